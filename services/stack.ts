@@ -1,0 +1,82 @@
+import { join } from 'node:path';
+import { readAnonKey, startBackend } from './backend/index.ts';
+import { startCharts } from './charts/index.ts';
+import { ensureClientBuild } from './client-build.ts';
+import type { RunningService } from './service.ts';
+import { startSite } from './site/index.ts';
+import { TileTokens } from './tile-tokens.ts';
+
+export interface StackOptions {
+  /** The site's port; the backend and the chart service take the two after it. */
+  port: number;
+  dataDir: string;
+  /** Where the cut charts are kept; the data folder unless several stacks share them. */
+  chartsDir?: string;
+  outDir: string;
+  extraFeatureFiles?: string[];
+  log(line: string): void;
+}
+
+export interface Stack extends RunningService {
+  backendUrl: string;
+  chartsUrl: string;
+  anonKey: string;
+}
+
+/** Pages of the desktop application come from these origins. */
+const DESKTOP_ORIGINS = ['app://dudariva', 'http://dudariva.localhost'];
+
+/** Everything the application needs from outside, on this machine. */
+export async function startStack(options: StackOptions): Promise<Stack> {
+  const { port, dataDir, log } = options;
+  const siteOrigin = `http://localhost:${port}`;
+  const backendUrl = `http://localhost:${port + 1}`;
+  const chartsUrl = `http://localhost:${port + 2}`;
+  const tileTokens = TileTokens.fromFile(join(dataDir, 'keys', 'tile-tokens'));
+  const anonKey = await readAnonKey(dataDir);
+  const running: RunningService[] = [];
+  const close = async () => {
+    await Promise.all(running.splice(0).map((service) => service.close()));
+  };
+
+  try {
+    const build = ensureClientBuild({
+      outDir: options.outDir,
+      settings: {
+        MIRL_SUPABASE_URL: backendUrl,
+        MIRL_SUPABASE_ANON_KEY: anonKey,
+        TILE_WORKER_BASE: chartsUrl,
+        SITE_ORIGIN: siteOrigin,
+        SITE_KIND: 'local',
+      },
+    });
+    const charts = await startCharts({
+      port: port + 2,
+      dataDir: options.chartsDir ?? dataDir,
+      tileTokens,
+      extraFeatureFiles: options.extraFeatureFiles ?? [],
+      log,
+    });
+    running.push(charts);
+    log(`Charts:  ${charts.url}`);
+    const backend = await startBackend({
+      port: port + 1,
+      dataDir,
+      siteOrigin,
+      desktopOrigins: DESKTOP_ORIGINS,
+      tileTokens,
+      buildTags: () => charts.buildTags(),
+      log,
+    });
+    running.push(backend);
+    log(`Backend: ${backend.url}`);
+    await build;
+    const site = await startSite({ port, folder: options.outDir });
+    running.push(site);
+    log(`Site:    ${site.url}`);
+    return { url: site.url, backendUrl, chartsUrl, anonKey, close };
+  } catch (error) {
+    await close();
+    throw error;
+  }
+}
