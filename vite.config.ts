@@ -5,7 +5,16 @@ export default defineConfig({
   plugins: [react()],
   publicDir: 'public-mirl',
   // Settings of the build that the client may read; their meaning stands in src/site/build-settings.ts.
-  envPrefix: ['MIRL_', 'SITE_', 'TILE_WORKER_', 'OFFLINE_'],
+  envPrefix: [
+    'MIRL_',
+    'SITE_',
+    'TILE_WORKER_',
+    'OFFLINE_',
+    'APP_STORE_URL',
+    'APP_STORE_DEVELOPER_URL',
+    'PLAY_STORE_URL',
+    'UPDATE_FEED',
+  ],
   build: {
     outDir: 'dist-mirl',
     target: 'es2022',

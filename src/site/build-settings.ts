@@ -1,14 +1,32 @@
-/** Settings fixed when the client is built. The values of a public release come from its build. */
-const env = import.meta.env as Record<string, string | undefined>;
+/**
+ * Settings fixed when the client is built. The values of a public release come from its build.
+ *
+ * Each setting is read by its full name, so that a build carries these values and nothing else of
+ * its environment. Outside a build (the desktop's core process) every setting has its default.
+ */
+const text = (value: string | undefined, whenUnset = ''): string => value?.trim() || whenUnset;
 
-const text = (name: string, fallback = ''): string => (env[name] ?? fallback).trim();
+const withoutEndSlashes = (url: string): string => url.replace(/\/+$/, '');
 
 export const BUILD_SETTINGS = {
-  backendUrl: text('MIRL_SUPABASE_URL'),
-  backendAnonKey: text('MIRL_SUPABASE_ANON_KEY'),
-  siteOrigin: text('SITE_ORIGIN', 'https://dudariva.example').replace(/\/+$/, ''),
+  backendUrl: text(import.meta.env?.MIRL_SUPABASE_URL),
+  backendAnonKey: text(import.meta.env?.MIRL_SUPABASE_ANON_KEY),
+  siteOrigin: withoutEndSlashes(text(import.meta.env?.SITE_ORIGIN, 'https://dudariva.example')),
   /** "public" marks a build that never uses the staging tile service. */
-  siteKind: text('SITE_KIND', 'public'),
-  tileWorkerBase: text('TILE_WORKER_BASE'),
-  offlineBaseUrl: text('OFFLINE_BASE_URL').replace(/\/+$/, ''),
+  siteKind: text(import.meta.env?.SITE_KIND, 'public'),
+  tileWorkerBase: text(import.meta.env?.TILE_WORKER_BASE),
+  offlineBaseUrl: withoutEndSlashes(text(import.meta.env?.OFFLINE_BASE_URL)),
+
+  /** Store listings. Without one of their own, the App Store links lead to its front page. */
+  appStoreUrl: text(import.meta.env?.APP_STORE_URL, 'https://apps.apple.com/'),
+  appStoreDeveloperUrl: text(import.meta.env?.APP_STORE_DEVELOPER_URL, 'https://apps.apple.com/'),
+  playStoreUrl: text(import.meta.env?.PLAY_STORE_URL),
+  /** Where the desktop's updates are published; its installers lie on the same origin. */
+  updateFeed: text(import.meta.env?.UPDATE_FEED),
+
+  contactEmail: text(import.meta.env?.SITE_CONTACT_EMAIL, 'hello@dudariva.example'),
+  socialX: text(import.meta.env?.SITE_SOCIAL_X),
+  socialInstagram: text(import.meta.env?.SITE_SOCIAL_INSTAGRAM),
+  socialLinkedIn: text(import.meta.env?.SITE_SOCIAL_LINKEDIN),
+  socialGitHub: text(import.meta.env?.SITE_SOCIAL_GITHUB),
 } as const;

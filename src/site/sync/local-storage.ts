@@ -1,0 +1,33 @@
+/** The part of a page's local storage that the small stores use. */
+export type LocalStorageLike = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
+
+/** Local storage whose calls never throw: a failing read finds nothing, a failing write does nothing. */
+export type LocalTexts = {
+  read(key: string): string | null;
+  write(key: string, value: string): void;
+  remove(key: string): void;
+};
+
+/** The page's local storage, or null without a window or where the browser refuses it. */
+export function pageLocalStorage(): Storage | null {
+  try {
+    return typeof window === 'undefined' ? null : (window.localStorage ?? null);
+  } catch {
+    return null;
+  }
+}
+
+export function safeLocalTexts(local: LocalStorageLike | null): LocalTexts {
+  const attempt = <T>(act: () => T, otherwise: T): T => {
+    try {
+      return act();
+    } catch {
+      return otherwise;
+    }
+  };
+  return {
+    read: (key) => attempt(() => local?.getItem(key) ?? null, null),
+    write: (key, value) => attempt(() => local?.setItem(key, value), undefined),
+    remove: (key) => attempt(() => local?.removeItem(key), undefined),
+  };
+}
