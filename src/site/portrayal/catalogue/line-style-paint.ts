@@ -1,4 +1,5 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
+import { caseExpression } from '../expressions/branches.ts';
 import { LINE_STYLES } from './line-styles.ts';
 
 /** The id under which a line style's picture is registered with the renderer. */
@@ -19,18 +20,20 @@ type StyleCase = readonly [condition: ExpressionSpecification, name: string];
 
 /** The paint of a line layer whose features pick their style: the first condition that holds. */
 export function lineStyleCaseExpression(
-  cases: readonly [StyleCase, ...StyleCase[]],
+  cases: readonly StyleCase[],
   defaultName: string,
 ): { 'line-pattern': ExpressionSpecification; 'line-width': ExpressionSpecification } {
   const fallback = knownStyle(defaultName);
-  const styles = cases.map(([condition, name]) => ({ condition, style: knownStyle(name) }));
-  const choose = (output: (style: typeof fallback) => string | number) => {
-    const branches = styles.flatMap(({ condition, style }) => [condition, output(style)]);
-    return ['case', ...branches, output(fallback)] as ExpressionSpecification;
-  };
+  const styles = cases.map(([condition, name]) => ({ condition, ...knownStyle(name) }));
   return {
-    'line-pattern': choose((style) => lineStyleImageId(style.name)),
-    'line-width': choose((style) => style.lineWidthPx),
+    'line-pattern': caseExpression(
+      styles.map(({ condition, name }) => [condition, lineStyleImageId(name)]),
+      lineStyleImageId(fallback.name),
+    ),
+    'line-width': caseExpression(
+      styles.map(({ condition, lineWidthPx }) => [condition, lineWidthPx]),
+      fallback.lineWidthPx,
+    ),
   };
 }
 
