@@ -1,0 +1,45 @@
+import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
+import type { ColourTableName } from '../catalogue/colour-tables.ts';
+import { resolveColourToken } from '../catalogue/colours.ts';
+
+/** The colour tokens that a sector's arc can take. */
+export type SectorArcToken = 'LITRD' | 'LITGN' | 'LITYW' | 'CHMGD' | 'CHBRN';
+
+/** The arc of a sector with these COLOUR codes; white shown with red or green counts as that. */
+export function sectorArcToken(codes: readonly number[], obscured: boolean): SectorArcToken {
+  if (obscured) return 'CHBRN';
+  switch (codes.toSorted((a, b) => a - b).join()) {
+    case '3':
+    case '1,3':
+      return 'LITRD';
+    case '4':
+    case '1,4':
+      return 'LITGN';
+    case '1':
+    case '6':
+    case '11':
+      return 'LITYW';
+    default:
+      return 'CHMGD';
+  }
+}
+
+/** The colour of a drawn sector arc, by the token in its `arcColourToken`. */
+export function sectorArcColourExpression(table: ColourTableName = 'DAY'): ExpressionSpecification {
+  const colour = (token: SectorArcToken) => resolveColourToken(token, table);
+  return [
+    'match',
+    ['get', 'arcColourToken'],
+    'LITRD',
+    colour('LITRD'),
+    'LITGN',
+    colour('LITGN'),
+    'LITYW',
+    colour('LITYW'),
+    'CHMGD',
+    colour('CHMGD'),
+    'CHBRN',
+    colour('CHBRN'),
+    colour('CHMGD'),
+  ];
+}
