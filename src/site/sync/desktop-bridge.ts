@@ -11,8 +11,8 @@ type Answer<T = unknown> = Promise<BridgeResult<T>>;
 type Unsubscribe = () => void;
 
 export type FilesBridge = {
-  read(path: string): Answer<Uint8Array>;
-  readRange(path: string, offset: number, length: number): Answer<Uint8Array>;
+  read(path: string): Answer<Uint8Array<ArrayBuffer>>;
+  readRange(path: string, offset: number, length: number): Answer<Uint8Array<ArrayBuffer>>;
   size(path: string): Answer<number>;
   write(path: string, bytes: Uint8Array): Answer<null>;
   remove(path: string): Answer<null>;
@@ -70,7 +70,7 @@ export type NmeaBridge = {
 
 export type BasemapBridge = {
   size(): Answer<number>;
-  readRange(offset: number, length: number): Answer<Uint8Array>;
+  readRange(offset: number, length: number): Answer<Uint8Array<ArrayBuffer>>;
 };
 
 export type FullScreenBridge = {

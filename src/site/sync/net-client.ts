@@ -1,0 +1,34 @@
+export type NetRequest = {
+  url: string;
+  method: string;
+  headers?: Record<string, string>;
+  body?: string;
+};
+
+export type NetAnswer = {
+  status: number;
+  /** True for a status from 200 to 299. */
+  ok: boolean;
+  /** The body read as JSON, or null when it is empty or is not JSON. */
+  json: unknown;
+  text: string;
+};
+
+/** Requests to the backend's tables and functions; they fail only when no answer arrives. */
+export type NetClient = { request(request: NetRequest): Promise<NetAnswer> };
+
+export const webNet: NetClient = {
+  async request({ url, method, headers, body }) {
+    const answer = await fetch(url, { method, headers, body });
+    const text = await answer.text();
+    return { status: answer.status, ok: answer.ok, json: parseJson(text), text };
+  },
+};
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
