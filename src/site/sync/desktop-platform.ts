@@ -26,7 +26,7 @@ export function createDesktopPlatform(
 
 /** Members that an older application may lack have a plainer way of their own. */
 export function createBridgeFileStore(files: FilesBridge): FileStore {
-  return {
+  const store: FileStore = {
     read: async (path) => unwrap(await files.read(path)),
     readRange: async (path, offset, length) => unwrap(await files.readRange(path, offset, length)),
     size: async (path) => unwrap(await files.size(path)),
@@ -44,14 +44,12 @@ export function createBridgeFileStore(files: FilesBridge): FileStore {
     freeSpace: async () => (files.freeSpace ? unwrap(await files.freeSpace()) : null),
     async digest(path) {
       if (files.digest) return unwrap(await files.digest(path));
-      const size = unwrap(await files.size(path));
-      const readRange = async (...range: [string, number, number]) =>
-        unwrap(await files.readRange(...range));
-      return digestByWindows({ readRange }, path, size);
+      return digestByWindows(store, path, await store.size(path));
     },
     sweepPartials: (keep) => countOrZero(() => files.sweepPartials?.([...keep])),
     partialSize: (path) => countOrZero(() => files.partialSize?.(path)),
   };
+  return store;
 }
 
 /** The value of a good answer; a bad one becomes a failure named after its code. */
@@ -108,7 +106,10 @@ async function streamingWriter(
     async close() {
       if (finished) return;
       finished = true;
-      if (failure) throw failure.cause;
+      if (failure) {
+        await discard();
+        throw failure.cause;
+      }
       unwrap(await files.closeWrite(id));
     },
     async keep() {

@@ -47,7 +47,7 @@ const DIGEST_WINDOW = 8 * 1024 * 1024;
 
 /** The digest of a file's first `size` bytes, holding one window of it at a time. */
 export async function digestByWindows(
-  files: { readRange(path: string, offset: number, length: number): Promise<Uint8Array> },
+  files: Pick<FileStore, 'readRange'>,
   path: string,
   size: number,
 ): Promise<string> {
