@@ -4,6 +4,18 @@
  */
 export type FeatureAttributes = Readonly<Record<string, unknown>>;
 
+/** An attribute as a number; null when it is missing, empty or no number. */
+export function readNumber(value: unknown): number | null {
+  if (value == null || String(value).trim() === '') return null;
+  const number = Number(value);
+  return Number.isFinite(number) ? number : null;
+}
+
+/** An attribute as text without the blanks around it; null when it is missing or empty. */
+export function readText(value: unknown): string | null {
+  return value == null ? null : String(value).trim() || null;
+}
+
 /** The numbers of a list attribute, repeats and order kept; an empty piece reads as 0. */
 export function parseNumberList(value: unknown): number[] {
   if (value == null) return [];

@@ -29,3 +29,37 @@ export const LIGHT_COLOURS: Readonly<Record<number, LightColour>> = Object.fromE
     return hex ? [[code, { ...names, hex }]] : [];
   }),
 );
+
+/** The theme colours in which a lamp is shown lit. */
+export type LampClass = 'lampWhite' | 'lampRed' | 'lampGreen' | 'lampYellow';
+
+const LAMP_CLASSES: Readonly<Record<string, LampClass>> = {
+  White: 'lampWhite',
+  Red: 'lampRed',
+  Green: 'lampGreen',
+  Yellow: 'lampYellow',
+  Amber: 'lampYellow',
+  Orange: 'lampYellow',
+};
+
+export function lampClassOf(code: number): LampClass | null {
+  return LAMP_CLASSES[LIGHT_COLOURS[code]?.name ?? ''] ?? null;
+}
+
+/** One entry for each code, and a single unknown lamp for no codes at all. */
+export function lampClassesOf(codes: readonly number[]): (LampClass | null)[] {
+  return codes.length > 0 ? codes.map(lampClassOf) : [null];
+}
+
+export function colourNameOf(code: number): string | null {
+  return LIGHT_COLOURS[code]?.name ?? null;
+}
+
+export function colourAbbrevOf(code: number): string | null {
+  return LIGHT_COLOURS[code]?.abbr ?? null;
+}
+
+/** Such as "WR"; null when no code is known. */
+export function colourAbbrevString(codes: readonly number[]): string | null {
+  return codes.map((code) => colourAbbrevOf(code) ?? '').join('') || null;
+}
