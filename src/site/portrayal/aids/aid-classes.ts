@@ -38,19 +38,3 @@ export const STRUCTURE_PART_CLASSES: ReadonlySet<string> = new Set([
   'DAYMAR',
   'TOPMAR',
 ]);
-
-/** CATBRG code to the word that a bridge is read by. */
-export const BRIDGE_CATEGORY_WORDS: Readonly<Record<number, string>> = {
-  1: 'Fixed bridge',
-  2: 'Opening bridge',
-  3: 'Swing bridge',
-  4: 'Lifting bridge',
-  5: 'Bascule bridge',
-  6: 'Pontoon bridge',
-  7: 'Drawbridge',
-  8: 'Transporter bridge',
-  9: 'Footbridge',
-  10: 'Viaduct',
-  11: 'Aqueduct',
-  12: 'Suspension bridge',
-};

@@ -3,7 +3,8 @@ import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { resolveColourToken } from '../catalogue/colours.ts';
 
 /** The colour tokens that a sector's arc can take. */
-export type SectorArcToken = 'LITRD' | 'LITGN' | 'LITYW' | 'CHMGD' | 'CHBRN';
+export const SECTOR_ARC_TOKENS = ['LITRD', 'LITGN', 'LITYW', 'CHMGD', 'CHBRN'] as const;
+export type SectorArcToken = (typeof SECTOR_ARC_TOKENS)[number];
 
 /** The arc of a sector with these COLOUR codes; white shown with red or green counts as that. */
 export function sectorArcToken(codes: readonly number[], obscured: boolean): SectorArcToken {
@@ -27,19 +28,13 @@ export function sectorArcToken(codes: readonly number[], obscured: boolean): Sec
 /** The colour of a drawn sector arc, by the token in its `arcColourToken`. */
 export function sectorArcColourExpression(table: ColourTableName = 'DAY'): ExpressionSpecification {
   const colour = (token: SectorArcToken) => resolveColourToken(token, table);
+  const [first, ...others] = SECTOR_ARC_TOKENS;
   return [
     'match',
     ['get', 'arcColourToken'],
-    'LITRD',
-    colour('LITRD'),
-    'LITGN',
-    colour('LITGN'),
-    'LITYW',
-    colour('LITYW'),
-    'CHMGD',
-    colour('CHMGD'),
-    'CHBRN',
-    colour('CHBRN'),
+    first,
+    colour(first),
+    ...others.flatMap((token) => [token, colour(token)]),
     colour('CHMGD'),
   ];
 }
