@@ -1,0 +1,195 @@
+import { randomUUID } from 'node:crypto';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { linksInNewestMail } from './index.ts';
+import { codeBehind, follow, PASSWORD, SITE, startTrial } from './support.ts';
+
+let trial: Awaited<ReturnType<typeof startTrial>>;
+beforeAll(async () => {
+  trial = await startTrial();
+}, 60_000);
+afterAll(() => trial.end());
+
+const api = (path: string, body: unknown, headers: Record<string, string> = {}) =>
+  fetch(`${trial.url}${path}`, {
+    method: 'POST',
+    headers: { apikey: trial.anonKey, ...headers },
+    body: JSON.stringify(body),
+  });
+
+it('opens an account only through the link of its letter', async () => {
+  const { auth } = trial.client();
+  const email = 'Ann@Example.com';
+  const options = { emailRedirectTo: `${SITE}/auth/callback`, data: { full_name: 'Ann Bea' } };
+  const signedUp = await auth.signUp({ email, password: PASSWORD, options });
+  expect(signedUp).toMatchObject({ error: null, data: { session: null } });
+  expect(trial.log.at(-1)).toMatch(/^mail: .*ann@example\.com\.txt$/);
+  const early = await auth.signInWithPassword({ email, password: PASSWORD });
+  expect(early.error?.code).toBe('email_not_confirmed');
+
+  const [link] = await linksInNewestMail(trial.dataDir, email);
+  const page = await follow(link!);
+  expect(page.origin + page.pathname).toBe(`${SITE}/auth/callback`);
+  const { data } = await auth.exchangeCodeForSession(page.searchParams.get('code')!);
+  expect(data.user?.user_metadata).toEqual({ full_name: 'Ann Bea' });
+  expect((await auth.getUser()).data.user?.email).toBe('ann@example.com');
+
+  const again = await follow(link!);
+  expect(again.searchParams.get('error_code')).toBe('otp_expired');
+  const wrong = await auth.signInWithPassword({ email, password: 'sea-room 8' });
+  expect(wrong.error).toMatchObject({ status: 400, code: 'invalid_credentials' });
+  expect((await auth.signInWithPassword({ email, password: PASSWORD })).error).toBeNull();
+  // A second sign-up looks like the first, sends nothing and changes nothing.
+  const letters = trial.log.length;
+  const second = await auth.signUp({ email, password: 'stranger' });
+  expect(second).toMatchObject({ error: null, data: { user: { email: 'ann@example.com' } } });
+  expect(trial.log).toHaveLength(letters);
+});
+
+it('confirms the password of the link, not of whoever signed up last', async () => {
+  const email = 'owner@example.com';
+  await trial.client().auth.signUp({ email, password: PASSWORD });
+  const [, anywhere] = await linksInNewestMail(trial.dataDir, email);
+  await trial.client().auth.signUp({ email, password: 'stranger' });
+  const token_hash = new URL(anywhere!).searchParams.get('token_hash')!;
+  const { auth } = trial.client();
+  expect((await auth.verifyOtp({ token_hash, type: 'email' })).data.session).toBeTruthy();
+  expect((await auth.verifyOtp({ token_hash, type: 'email' })).error?.code).toBe('otp_expired');
+  expect((await auth.signInWithPassword({ email, password: 'stranger' })).error).toBeTruthy();
+  expect((await auth.signInWithPassword({ email, password: PASSWORD })).error).toBeNull();
+});
+
+it('resets a forgotten password and puts the other devices out', async () => {
+  const email = 'forgetful@example.com';
+  const elsewhere = await trial.member(email);
+  const { auth } = trial.client();
+  const redirectTo = `${SITE}/reset-password`;
+  expect((await auth.resetPasswordForEmail(email, { redirectTo })).error).toBeNull();
+  expect((await trial.client().auth.resetPasswordForEmail('nobody@example.com')).error).toBeNull();
+  expect(await linksInNewestMail(trial.dataDir, 'nobody@example.com')).toEqual([]);
+  const page = await follow((await linksInNewestMail(trial.dataDir, email))[0]!);
+  expect(page.href).toContain(redirectTo);
+  const { data } = await auth.exchangeCodeForSession(page.searchParams.get('code')!);
+  expect(data).toMatchObject({ redirectType: 'recovery' });
+
+  expect((await auth.updateUser({ password: 'short' })).error?.code).toBe('weak_password');
+  expect((await auth.updateUser({ password: PASSWORD })).error?.code).toBe('same_password');
+  expect((await auth.updateUser({ password: 'new sea-room' })).error).toBeNull();
+  expect((await elsewhere.auth.refreshSession()).error).toBeTruthy();
+  expect((await auth.refreshSession()).error).toBeNull();
+  expect((await auth.signInWithPassword({ email, password: PASSWORD })).error).toBeTruthy();
+});
+
+it('refuses a refresh token that was used, and ends its session', async () => {
+  const { auth } = await trial.member('robbed@example.com');
+  const stolen = (await auth.getSession()).data.session!.refresh_token;
+  const fresh = (await auth.refreshSession()).data.session!.refresh_token;
+  const refresh = async (refresh_token: string) => {
+    const answer = await api('/auth/v1/token?grant_type=refresh_token', { refresh_token });
+    return [answer.status, ((await answer.json()) as { code?: string }).code];
+  };
+  expect(await refresh(stolen)).toEqual([400, 'refresh_token_already_used']);
+  expect(await refresh(fresh)).toEqual([400, 'refresh_token_not_found']);
+  expect((await auth.getUser()).error).toBeTruthy();
+});
+
+it('keeps a session whose new tokens were lost on the way', async () => {
+  const { auth } = await trial.member('offshore@example.com');
+  await api('/__control/fault', { path: '/auth/v1/token', cutAfterBytes: 20 });
+  // The client tries again by itself with the token that it still has.
+  expect((await auth.refreshSession()).error).toBeNull();
+});
+
+it('signs out this device and leaves the others', async () => {
+  const email = 'two-devices@example.com';
+  const phone = (await trial.member(email)).auth;
+  const { auth } = trial.client();
+  await auth.signInWithPassword({ email, password: PASSWORD });
+  const old = (await auth.getSession()).data.session!.access_token;
+  expect((await auth.signOut({ scope: 'local' })).error).toBeNull();
+  expect((await trial.client().auth.getUser(old)).data.user).toBeNull();
+  expect((await phone.refreshSession()).error).toBeNull();
+});
+
+it('signs in with a provider, on the web and over the loopback address', async () => {
+  const { auth } = trial.client();
+  const email = 'pat@example.com';
+  const choose = async (redirectTo: string, choice: Record<string, string>) => {
+    const { data } = await auth.signInWithOAuth({ provider: 'google', options: { redirectTo } });
+    const form = new URLSearchParams(new URL(data.url!).search);
+    for (const [name, value] of Object.entries(choice)) form.set(name, value);
+    return follow(`${trial.url}/auth/v1/callback`, { method: 'POST', body: form });
+  };
+  const loopback = 'http://127.0.0.1:53111/auth/callback';
+  const page = await choose(loopback, { email, name: 'Pat "<b>" Doe' });
+  expect(page.href.split('?')[0]).toBe(loopback);
+  const { data } = await auth.exchangeCodeForSession(page.searchParams.get('code')!);
+  expect(data.user).toMatchObject({ email, user_metadata: { full_name: 'Pat "<b>" Doe' } });
+
+  const start = await auth.signInWithOAuth({ provider: 'google' });
+  expect(await (await fetch(start.data.url!)).text()).toContain('Pat &#34;&#60;b&#62;&#34; Doe');
+  const back = await choose(`${SITE}/auth/callback`, { known: `${email} Pat Doe` });
+  const again = await auth.exchangeCodeForSession(back.searchParams.get('code')!);
+  expect(again.data.user?.id).toBe(data.user?.id);
+  expect((await choose(loopback, { cancel: '1' })).searchParams.get('error')).toBe('access_denied');
+  // The code is worth nothing without the verifier of the page that asked.
+  const stolen = await choose(`${SITE}/auth/callback`, { email, name: 'Pat' });
+  const thief = { auth_code: stolen.searchParams.get('code'), code_verifier: 'guessed' };
+  expect((await api('/auth/v1/token?grant_type=pkce', thief)).status).toBe(400);
+});
+
+it.each([
+  'https://evil.example/auth/callback',
+  `${SITE}@evil.example/`,
+  `${SITE}.evil.example/`,
+  'http://127.0.0.1:5000/other',
+  'http://127.0.0.1.evil.example:80/auth/callback',
+  'javascript:alert(1)',
+])('never sends a code to %s', async (redirectTo) => {
+  const email = `${randomUUID()}@example.com`;
+  const { auth } = trial.client();
+  await auth.signUp({ email, password: PASSWORD, options: { emailRedirectTo: redirectTo } });
+  const [link] = await linksInNewestMail(trial.dataDir, email);
+  const forged = new URL(link!);
+  forged.searchParams.set('redirect_to', redirectTo);
+  const page = await follow(forged.href);
+  expect(page.origin).toBe(SITE);
+  expect(page.searchParams.get('code')).toBeTruthy();
+});
+
+it('mints tile tokens for members only', async () => {
+  const member = await trial.member('navigator@example.com');
+  const mint = (body: object) => member.functions.invoke('mint-mirl-tile-token', { body });
+  const { data } = await mint({});
+  const build_tags = { NOAA_ENC: 'enc-1', ZAVO_LAND: 'land-1' };
+  expect(data).toMatchObject({ region: 'NOAA_ENC', build_tag: 'enc-1', build_tags });
+  const { id } = (await member.auth.getUser()).data.user!;
+  expect(trial.tileTokens.open(data.token)).toMatchObject({ region: 'NOAA_ENC', userId: id });
+  expect(Math.abs(data.expires_at - Date.now() / 1000 - 900)).toBeLessThan(60);
+  expect((await mint({ region: '__proto__' })).error.context.status).toBe(404);
+  await api('/__control/token-life', { tileSeconds: 5 });
+  expect((await mint({})).data.expires_at).toBeLessThan(data.expires_at - 800);
+
+  const refused = async (headers: Record<string, string>) => {
+    const answer = await api('/functions/v1/mint-mirl-tile-token', {}, headers);
+    return [answer.status, await answer.json()];
+  };
+  expect(await refused({})).toEqual([401, { error: 'missing_session' }]);
+  expect(await refused({ authorization: 'Bearer a.b.c' })).toEqual([
+    401,
+    { error: 'invalid_session' },
+  ]);
+  const anon = { authorization: `Bearer ${trial.anonKey}` };
+  expect(await refused(anon)).toEqual([401, { error: 'anonymous_session' }]);
+});
+
+it('answers pages of the site and the desktop, and no others', async () => {
+  const allowed = async (origin: string) => {
+    const headers = { origin, 'access-control-request-headers': 'apikey' };
+    const answer = await fetch(`${trial.url}/auth/v1/user`, { method: 'OPTIONS', headers });
+    return answer.headers.get('access-control-allow-origin');
+  };
+  expect(await allowed(SITE)).toBe(SITE);
+  expect(await allowed('app://dudariva')).toBe('app://dudariva');
+  expect(await allowed('https://evil.example')).toBeNull();
+  expect(await codeBehind(`${trial.url}/auth/v1/verify?token=x&type=signup`)).toBe('');
+});

@@ -1,0 +1,80 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createClient, type SupabaseClient } from '@supabase/supabase-js';
+import { vi } from 'vitest';
+import { WebSocket } from 'ws';
+import { TileTokens } from '../tile-tokens.ts';
+import { Database } from './database.ts';
+import { linksInNewestMail, startBackend } from './index.ts';
+
+// Never connected, but the client insists on having one.
+vi.stubGlobal('WebSocket', WebSocket);
+
+export const SITE = 'http://localhost:4180';
+export const PASSWORD = 'sea-room 7';
+
+/** A backend of its own for one test file, with a schema beside the real one. */
+export async function startTrial(schema = '') {
+  const dataDir = await mkdtemp(join(tmpdir(), 'backend-'));
+  const log: string[] = [];
+  if (schema) {
+    const database = await Database.open(join(dataDir, 'backend', 'database'), () => {});
+    await database.own((sql) => sql.exec(schema));
+    await database.close();
+  }
+  const tileTokens = new TileTokens(Buffer.alloc(32, 7));
+  const backend = await startBackend({
+    port: 0,
+    dataDir,
+    siteOrigin: SITE,
+    desktopOrigins: ['app://dudariva'],
+    tileTokens,
+    buildTags: () => ({ NOAA_ENC: 'enc-1', ZAVO_LAND: 'land-1' }),
+    log: (line) => log.push(line),
+  });
+  const client = () => newClient(backend.url, backend.anonKey);
+  return {
+    ...backend,
+    dataDir,
+    log,
+    tileTokens,
+    client,
+    /** Signs up, follows the letter's link and exchanges its code, as a page does. */
+    async member(email: string): Promise<SupabaseClient> {
+      const member = client();
+      const { error } = await member.auth.signUp({ email, password: PASSWORD });
+      if (error) throw error;
+      const [link] = await linksInNewestMail(dataDir, email);
+      const { error: refused } = await member.auth.exchangeCodeForSession(await codeBehind(link!));
+      if (refused) throw refused;
+      return member;
+    },
+    async end() {
+      await backend.close();
+      await rm(dataDir, { recursive: true });
+    },
+  };
+}
+
+/** Follows a link as a browser does, as far as the page that it leads to. */
+export async function follow(link: string, init?: RequestInit): Promise<URL> {
+  const answer = await fetch(link, { redirect: 'manual', ...init });
+  return new URL(answer.headers.get('location') ?? `about:blank?status=${answer.status}`);
+}
+
+export async function codeBehind(link: string): Promise<string> {
+  return (await follow(link)).searchParams.get('code') ?? '';
+}
+
+function newClient(url: string, anonKey: string): SupabaseClient {
+  const kept = new Map<string, string>();
+  const storage = {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => void kept.set(key, value),
+    removeItem: (key: string) => void kept.delete(key),
+  };
+  return createClient(url, anonKey, {
+    auth: { storage, flowType: 'pkce', autoRefreshToken: false, storageKey: 'trial' },
+  });
+}
