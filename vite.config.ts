@@ -1,8 +1,9 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import { siteDocument } from './scripts/site-document.ts';
 
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), siteDocument()],
   publicDir: 'public-mirl',
   // Settings of the build that the client may read; their meaning stands in src/site/build-settings.ts.
   envPrefix: [
@@ -10,8 +11,7 @@ export default defineConfig({
     'SITE_',
     'TILE_WORKER_',
     'OFFLINE_',
-    'APP_STORE_URL',
-    'APP_STORE_DEVELOPER_URL',
+    'APP_STORE_',
     'PLAY_STORE_URL',
     'UPDATE_FEED',
   ],
@@ -20,6 +20,14 @@ export default defineConfig({
     target: 'es2022',
     sourcemap: false,
     chunkSizeWarningLimit: 1500,
+    rolldownOptions: {
+      input: { 'index.mirl': 'index.html' },
+      output: { assetFileNames: ({ names }) => assetName(names[0]) },
+    },
   },
   worker: { format: 'es' },
 });
+
+/** The client's style sheet is named after its page, not after its script. */
+const assetName = (name = '') =>
+  name === 'index.mirl.css' ? 'assets/index-[hash][extname]' : 'assets/[name]-[hash][extname]';

@@ -20,13 +20,25 @@ export const BUILD_SETTINGS = {
   /** Store listings. Without one of their own, the App Store links lead to its front page. */
   appStoreUrl: text(import.meta.env?.APP_STORE_URL, 'https://apps.apple.com/'),
   appStoreDeveloperUrl: text(import.meta.env?.APP_STORE_DEVELOPER_URL, 'https://apps.apple.com/'),
+  /** The store's public lookup of the phone application, which names the version on offer. */
+  appStoreLookup: text(import.meta.env?.APP_STORE_LOOKUP),
   playStoreUrl: text(import.meta.env?.PLAY_STORE_URL),
   /** Where the desktop's updates are published; its installers lie on the same origin. */
   updateFeed: text(import.meta.env?.UPDATE_FEED),
 
+  makerName: text(import.meta.env?.SITE_MAKER_NAME, 'ZAVO Co.'),
   contactEmail: text(import.meta.env?.SITE_CONTACT_EMAIL, 'hello@dudariva.example'),
+  securityEmail: text(import.meta.env?.SITE_SECURITY_EMAIL, 'security@dudariva.example'),
+  privacyEmail: text(import.meta.env?.SITE_PRIVACY_EMAIL, 'privacy@dudariva.example'),
   socialX: text(import.meta.env?.SITE_SOCIAL_X),
   socialInstagram: text(import.meta.env?.SITE_SOCIAL_INSTAGRAM),
   socialLinkedIn: text(import.meta.env?.SITE_SOCIAL_LINKEDIN),
   socialGitHub: text(import.meta.env?.SITE_SOCIAL_GITHUB),
+
+  /** The one origin that search engines may index. */
+  productionOrigin: withoutEndSlashes(
+    text(import.meta.env?.SITE_PRODUCTION_ORIGIN, 'https://dudariva.example'),
+  ),
+  /** The developer interface's description, which needs no account. */
+  apiDocumentUrl: text(import.meta.env?.SITE_API_DOCUMENT_URL),
 } as const;

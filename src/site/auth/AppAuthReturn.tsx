@@ -1,0 +1,115 @@
+import type { EmailOtpType } from '@supabase/supabase-js';
+import { useEffect, useState } from 'react';
+import { Link } from 'react-router';
+import { NOTHING_OPENED_NOTE, openInAppRoute } from '../chart/open-in-app.ts';
+import { usePageMeta } from '../pages/use-page-meta.ts';
+import { classifyDevice, readDeviceTraits } from '../shell/device.ts';
+import { Button } from '../ui/Button.tsx';
+import { Progress } from '../ui/Progress.tsx';
+import AuthCallback from './AuthCallback.tsx';
+import controls from './AuthControls.module.css';
+import { AuthAlert } from './AuthControls.tsx';
+import { AuthLayout } from './AuthLayout.tsx';
+import {
+  accountOriginNote,
+  appAuthLink,
+  parseAuthReturn,
+  readEmailLinkToken,
+} from './app-return.ts';
+import { loadBackend } from './backend-access.ts';
+import { useMirlAuth } from './MirlAuthContext.tsx';
+
+/** Where the links in e-mails lead that carry a one-time token. */
+export default function AppAuthReturn() {
+  const { session, loading, configured } = useMirlAuth();
+  const [params] = useState(() => parseAuthReturn(location.search));
+  const [opensApp] = useState(() => {
+    const traits = readDeviceTraits();
+    return traits !== null && openInAppRoute(classifyDevice(traits)) !== null;
+  });
+  const check = useEmailLinkCheck(configured);
+
+  if (check === 'failed') return <ExpiredLink />;
+  if (check === 'pending') return <CheckingLink />;
+  if (loading || !session) return <AuthCallback />;
+
+  const note = accountOriginNote(params.origin);
+  return (
+    <AuthLayout
+      title="Email confirmed"
+      subtitle={`Your address is confirmed and you are signed in${opensApp ? '' : ' on this device'}.`}
+      footer={<Link to="/account">Continue on the web</Link>}
+    >
+      <ReturnPageMeta />
+      {opensApp && (
+        <>
+          <Button wide onClick={() => location.assign(appAuthLink(params))}>
+            Open in DUDAriva
+          </Button>
+          <p className={controls.small}>{NOTHING_OPENED_NOTE}</p>
+        </>
+      )}
+      {note && <p className={controls.small}>{note}</p>}
+    </AuthLayout>
+  );
+}
+
+type EmailLinkCheck = 'idle' | 'pending' | 'failed';
+
+/** Redeems the address's token once; the session it gives arrives as a sign-in. */
+function useEmailLinkCheck(configured: boolean): EmailLinkCheck {
+  const [token] = useState(() => readEmailLinkToken(location.search));
+  const [check, setCheck] = useState<EmailLinkCheck>(token && configured ? 'pending' : 'idle');
+  useEffect(() => {
+    if (!token || !configured) return;
+    let left = false;
+    redeem(token).then((done) => {
+      if (!left) setCheck(done ? 'idle' : 'failed');
+    });
+    return () => {
+      left = true;
+    };
+  }, [token, configured]);
+  return check;
+}
+
+async function redeem({ tokenHash, type }: { tokenHash: string; type: string }): Promise<boolean> {
+  try {
+    const backend = await loadBackend();
+    // The backend judges the type; it may know more of them than its client's list.
+    const answer = await backend?.auth.verifyOtp({
+      token_hash: tokenHash,
+      type: type as EmailOtpType,
+    });
+    return !answer?.error;
+  } catch {
+    return false;
+  }
+}
+
+const ExpiredLink = () => (
+  <AuthLayout
+    title="That link has expired"
+    subtitle="Confirmation links can only be used once."
+    footer={<Link to="/signin">Go to sign in</Link>}
+  >
+    <ReturnPageMeta />
+    <AuthAlert>If the link worked the first time, the account is ready — try signing in.</AuthAlert>
+  </AuthLayout>
+);
+
+const CheckingLink = () => (
+  <AuthLayout title="Confirming your email" subtitle="One moment.">
+    <ReturnPageMeta />
+    <Progress label="Confirming your email" />
+  </AuthLayout>
+);
+
+function ReturnPageMeta() {
+  usePageMeta({
+    path: '/app/auth',
+    title: 'Email confirmed — DUDAriva',
+    description: 'Completing sign-in.',
+  });
+  return null;
+}

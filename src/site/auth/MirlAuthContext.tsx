@@ -1,0 +1,84 @@
+import type { Session } from '@supabase/supabase-js';
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from 'react';
+import { siteUrl } from '../site-links.ts';
+import { readDesktopBridge } from '../sync/desktop-bridge.ts';
+import { type AuthOperations, createAuthOperations } from './auth-operations.ts';
+import { loadBackend, SIGN_IN_CONFIGURED } from './backend-access.ts';
+import { SessionKeeper } from './session-keeper.ts';
+import {
+  type AccountUser,
+  forgetStoredSession,
+  noteAuthEvent,
+  readSessionReach,
+} from './session-reach.ts';
+import { announceSessionChange } from './signed-in-identity.ts';
+
+export interface MirlAuthContextValue extends AuthOperations {
+  session: Session | null;
+  /** Also known while the server that could confirm the sign-in is out of reach. */
+  user: AccountUser | null;
+  loading: boolean;
+  configured: boolean;
+  signOut(): Promise<void>;
+}
+
+/**
+ * What a sign-out clears on this device before the session itself, in this order. Each store of
+ * account data puts its own line here.
+ */
+const TEARDOWN: readonly ((userId: string | null) => Promise<unknown>)[] = [
+  async () => (await import('./consent.ts')).forgetAcknowledgement(),
+];
+
+const Context = createContext<MirlAuthContextValue | null>(null);
+
+const operations = createAuthOperations({
+  backend: loadBackend,
+  loopback: () => readDesktopBridge()?.auth ?? null,
+  siteUrl,
+});
+
+export function MirlAuthProvider({ children }: { children: ReactNode }) {
+  const [keeper] = useState(
+    () =>
+      new SessionKeeper({
+        backend: loadBackend,
+        readReach: readSessionReach,
+        forgetStoredSession,
+        noteAuthEvent,
+        announce: announceSessionChange,
+        teardown: TEARDOWN,
+      }),
+  );
+  useEffect(keeper.start, [keeper]);
+  const { session, unreachableUser, loading } = useSyncExternalStore(
+    keeper.subscribe,
+    keeper.state,
+  );
+  const value = useMemo(
+    () => ({
+      ...operations,
+      session,
+      user: session?.user ?? unreachableUser,
+      loading,
+      configured: SIGN_IN_CONFIGURED,
+      signOut: keeper.signOut,
+    }),
+    [keeper, session, unreachableUser, loading],
+  );
+  return <Context value={value}>{children}</Context>;
+}
+
+export function useMirlAuth(): MirlAuthContextValue {
+  const value = useContext(Context);
+  if (!value) throw new Error('useMirlAuth must be used inside MirlAuthProvider');
+  return value;
+}

@@ -1,0 +1,111 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import type { AuthBridge } from '../sync/desktop-bridge.ts';
+
+export type Provider = 'apple' | 'google';
+
+/** The sentence to show, or null when the step succeeded. A sign-in itself arrives as an auth event. */
+type Outcome = Promise<string | null>;
+
+export interface AuthOperations {
+  signInWithPassword(email: string, password: string): Outcome;
+  signUpWithPassword(email: string, password: string, name: string): Outcome;
+  signInWithProvider(provider: Provider): Outcome;
+  sendPasswordReset(email: string): Outcome;
+  updatePassword(password: string): Outcome;
+}
+
+interface Surroundings {
+  backend(): Promise<Pick<SupabaseClient, 'auth'> | null>;
+  /** Takes a provider's answer on the desktop, where the provider's pages open in the browser. */
+  loopback(): AuthBridge | null;
+  siteUrl(path: string): string;
+}
+
+export const AUTH_NOT_CONFIGURED =
+  'Sign-in is not available on this deployment yet. Please try again later.';
+
+const OFFLINE = 'This device cannot reach ZAVO right now. Please try again once it is back online.';
+
+export function createAuthOperations({ backend, loopback, siteUrl }: Surroundings): AuthOperations {
+  /** Runs one step on the backend; whatever goes wrong becomes a sentence. */
+  const attempt = async (
+    fallback: string,
+    step: (auth: SupabaseClient['auth']) => Promise<{ error: unknown }>,
+    inWords = authErrorSentence,
+  ): Outcome => {
+    try {
+      const client = await backend();
+      if (!client) return AUTH_NOT_CONFIGURED;
+      const { error } = await step(client.auth);
+      return error ? inWords(error, fallback) : null;
+    } catch {
+      return `${fallback} ${OFFLINE}`;
+    }
+  };
+
+  return {
+    signInWithPassword: (email, password) =>
+      attempt('Could not sign in.', (auth) => auth.signInWithPassword({ email, password })),
+
+    signUpWithPassword: (email, password, name) =>
+      attempt(
+        'Could not create the account.',
+        (auth) =>
+          auth.signUp({
+            email,
+            password,
+            options: { data: { full_name: name }, emailRedirectTo: siteUrl('/auth/callback') },
+          }),
+        (error, fallback) =>
+          isSignupDisabled(error)
+            ? 'Sign-ups are not open yet. If you have an invite, sign in instead.'
+            : authErrorSentence(error, fallback),
+      ),
+
+    sendPasswordReset: (email) =>
+      attempt('Could not send the reset email.', (auth) =>
+        auth.resetPasswordForEmail(email, { redirectTo: siteUrl('/reset-password') }),
+      ),
+
+    updatePassword: (password) =>
+      attempt('Could not update the password.', (auth) => auth.updateUser({ password })),
+
+    async signInWithProvider(provider) {
+      const desktop = loopback();
+      const begun = await desktop?.begin();
+      if (begun && begun.status !== 'ok') return 'Could not start sign-in on this device.';
+      const refused = await attempt('Could not start sign-in.', (auth) =>
+        auth.signInWithOAuth({
+          provider,
+          options: {
+            redirectTo: begun?.value ?? siteUrl('/auth/callback'),
+            // Google would otherwise take the account it used last, without asking.
+            ...(provider === 'google' ? { queryParams: { prompt: 'select_account' } } : {}),
+          },
+        }),
+      );
+      if (refused) void desktop?.cancel();
+      if (refused || !desktop) return refused;
+      const code = await desktop.awaitCode();
+      if (code.status !== 'ok') return code.message;
+      return attempt('Could not finish sign-in.', (auth) =>
+        auth.exchangeCodeForSession(code.value),
+      );
+    },
+  };
+}
+
+/** The backend's own message when it has one. A request without an answer has none of use. */
+export function authErrorSentence(error: unknown, fallback: string): string {
+  if (typeof error !== 'object' || error === null) return fallback;
+  if (Reflect.get(error, 'name') === 'AuthRetryableFetchError') return `${fallback} ${OFFLINE}`;
+  const message: unknown = Reflect.get(error, 'message');
+  return typeof message === 'string' && message.trim() ? message : fallback;
+}
+
+function isSignupDisabled(error: unknown): boolean {
+  if (typeof error !== 'object' || error === null) return false;
+  const { code, status, message } = error as Record<string, unknown>;
+  if (code === 'signup_disabled') return true;
+  return status === 422 && typeof message === 'string' && /signups? not allowed/i.test(message);
+}

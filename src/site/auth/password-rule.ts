@@ -1,0 +1,2 @@
+/** Counted as the browser counts text. */
+export const MIN_PASSWORD_LENGTH = 6;

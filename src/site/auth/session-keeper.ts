@@ -1,0 +1,124 @@
+import type { AuthChangeEvent, Session, SupabaseClient } from '@supabase/supabase-js';
+import { type AccountUser, SESSION_REFRESH_WAIT_MS, type SessionReach } from './session-reach.ts';
+import { withinMs } from './within-ms.ts';
+
+export interface AuthState {
+  session: Session | null;
+  /** Signed in on this device, while the server that could confirm it does not answer. */
+  unreachableUser: AccountUser | null;
+  /** Nothing is known yet. */
+  loading: boolean;
+}
+
+type AuthClient = Pick<SupabaseClient['auth'], 'onAuthStateChange' | 'signOut'>;
+
+interface Surroundings {
+  backend(): Promise<{ auth: AuthClient } | null>;
+  readReach(): Promise<SessionReach>;
+  forgetStoredSession(): Promise<void>;
+  noteAuthEvent(event: string, session: Session | null): void;
+  announce(): void;
+  /** What must go from this device with the session, one after the other. */
+  teardown: readonly ((userId: string | null) => Promise<unknown>)[];
+}
+
+const SIGNED_OUT: AuthState = { session: null, unreachableUser: null, loading: false };
+
+/** Follows who is signed in, and signs out so that nothing of the account stays on the device. */
+export class SessionKeeper {
+  readonly #around: Surroundings;
+  readonly #listeners = new Set<() => void>();
+  #state: AuthState = { ...SIGNED_OUT, loading: true };
+  #signingOut = false;
+
+  constructor(around: Surroundings) {
+    this.#around = around;
+  }
+
+  readonly state = (): AuthState => this.#state;
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  };
+
+  /** Answers the function that ends it. */
+  readonly start = (): (() => void) => {
+    let ended = false;
+    let unsubscribe = () => {};
+    let classified = false;
+
+    this.#around.readReach().then((reach) => {
+      classified = true;
+      if (ended) return;
+      this.#set({
+        session: reach.kind === 'live' ? reach.session : null,
+        unreachableUser: reach.kind === 'unreachable' ? reach.user : null,
+        loading: false,
+      });
+    });
+    this.#around.backend().then(
+      (client) => {
+        if (ended || !client) return;
+        const { data } = client.auth.onAuthStateChange((event, session) =>
+          this.#follow(event, session, classified),
+        );
+        unsubscribe = () => data.subscription.unsubscribe();
+      },
+      // Without the client's code the stored session is all there is to go by.
+      () => undefined,
+    );
+    return () => {
+      ended = true;
+      unsubscribe();
+    };
+  };
+
+  readonly signOut = async (): Promise<void> => {
+    const client = await this.#around.backend().catch(() => undefined);
+    if (client === null) return;
+    const reach = await this.#around.readReach();
+    const userId =
+      this.#state.session?.user.id ?? (reach.kind === 'unreachable' ? reach.user.id : null);
+    for (const step of this.#around.teardown) await step(userId).catch(() => undefined);
+    await this.#signOutLocally(client?.auth, reach.kind === 'unreachable');
+  };
+
+  #follow(event: AuthChangeEvent, session: Session | null, classified: boolean): void {
+    this.#around.noteAuthEvent(event, session);
+    // A refresh that was under way must not bring back a session that is being given up.
+    if (this.#signingOut && event === 'TOKEN_REFRESHED') return;
+    if (event === 'SIGNED_OUT' || event === 'SIGNED_IN') this.#signingOut = false;
+    const signedOut = event === 'SIGNED_OUT';
+    this.#set({
+      session,
+      unreachableUser: session || signedOut ? null : this.#state.unreachableUser,
+      // "No session" at the start may only mean that the server is out of reach: wait to be sure.
+      loading: this.#state.loading && !session && !signedOut && !classified,
+    });
+    this.#around.announce();
+  }
+
+  /** A server that is out of reach, or silent, cannot keep anybody signed in here. */
+  async #signOutLocally(auth: AuthClient | undefined, force: boolean): Promise<void> {
+    const signOut = async (): Promise<'done' | 'failed'> => {
+      const answer = await auth?.signOut({ scope: 'local' }).catch(() => null);
+      return answer && !answer.error ? 'done' : 'failed';
+    };
+    if (!force && (await withinMs(SESSION_REFRESH_WAIT_MS, signOut(), () => 'failed')) === 'done') {
+      return;
+    }
+    this.#signingOut = true;
+    await this.#around.forgetStoredSession();
+    this.#set(SIGNED_OUT);
+    this.#around.announce();
+    void signOut().then((end) =>
+      end === 'failed' ? this.#around.forgetStoredSession() : undefined,
+    );
+  }
+
+  #set(state: AuthState): void {
+    this.#state = state;
+    for (const listener of this.#listeners) listener();
+  }
+}

@@ -1,0 +1,184 @@
+import type { Session, SupabaseClient } from '@supabase/supabase-js';
+import {
+  AUTH_STORAGE_KEY,
+  authSessionStorage,
+  type MirroredStorage,
+} from '../sync/session-storage.ts';
+import { loadBackend, SIGN_IN_CONFIGURED } from './backend-access.ts';
+import { withinMs } from './within-ms.ts';
+
+/** What the stored session and the backend both say of a person. */
+export interface AccountUser {
+  id: string;
+  email?: string;
+  user_metadata?: Record<string, unknown>;
+  app_metadata?: Record<string, unknown>;
+}
+
+/** How much of the sign-in kept on this device can be used now. */
+export type SessionReach =
+  | { kind: 'live'; session: Session }
+  /** Signed in, but the server that could confirm it does not answer. */
+  | { kind: 'unreachable'; user: AccountUser }
+  | { kind: 'none' };
+
+export class AuthServerUnreachableError extends Error {
+  override name = 'AuthServerUnreachableError';
+
+  constructor() {
+    super('The DUDAriva session could not be refreshed without a network.');
+  }
+}
+
+/** The longest anybody waits to learn whether a person is signed in. */
+export const SESSION_REFRESH_WAIT_MS = 3_000;
+/** A session this near its end must be refreshed, which takes a network. */
+export const REFRESH_MARGIN_MS = 90_000;
+
+const STORED_KEYS = [
+  AUTH_STORAGE_KEY,
+  `${AUTH_STORAGE_KEY}-code-verifier`,
+  `${AUTH_STORAGE_KEY}-user`,
+];
+
+interface Surroundings {
+  configured: boolean;
+  backend(): Promise<{ auth: Pick<SupabaseClient['auth'], 'getSession'> } | null>;
+  storage: Pick<MirroredStorage, 'getItem' | 'removeItem'>;
+  now(): number;
+  isOffline(): boolean;
+  whenOnline(listener: () => void): void;
+}
+
+interface StoredSession {
+  user: AccountUser;
+  expiresAtMs: number | null;
+}
+
+/**
+ * Tells a sign-in that cannot be refreshed at sea from a sign-out. Once the server has failed to
+ * answer, everybody is told so at once, until something shows that it may answer again.
+ */
+export class SessionReader {
+  readonly #around: Surroundings;
+  #serverIsSilent = false;
+  #listensForNetwork = false;
+  #reading: Promise<SessionReach> | null = null;
+
+  constructor(around: Surroundings) {
+    this.#around = around;
+  }
+
+  /** `fresh` asks the backend also when it was silent before, or the device says it is offline. */
+  async read({ fresh = false } = {}): Promise<SessionReach> {
+    if (!this.#around.configured) return { kind: 'none' };
+    const stored = await this.#readStored();
+    if (!stored) return this.#ask(null);
+    this.#listenForNetwork();
+    const unreachable: SessionReach = { kind: 'unreachable', user: stored.user };
+    if (!fresh && (this.#serverIsSilent || this.#needsMissingNetwork(stored))) return unreachable;
+
+    this.#reading ??= this.#ask(stored).finally(() => {
+      this.#reading = null;
+    });
+    return withinMs(SESSION_REFRESH_WAIT_MS, this.#reading, () => {
+      this.#serverIsSilent = true;
+      return unreachable;
+    });
+  }
+
+  async readAccessToken(): Promise<string | null> {
+    const reach = await this.read();
+    if (reach.kind === 'unreachable') throw new AuthServerUnreachableError();
+    return reach.kind === 'live' ? reach.session.access_token : null;
+  }
+
+  async forget(): Promise<void> {
+    this.#serverIsSilent = false;
+    await Promise.allSettled(STORED_KEYS.map((key) => this.#around.storage.removeItem(key)));
+  }
+
+  noteAuthEvent(event: string, session: Session | null): void {
+    if (session || event === 'SIGNED_OUT') this.#serverIsSilent = false;
+  }
+
+  async #ask(stored: StoredSession | null): Promise<SessionReach> {
+    let session: Session | null = null;
+    let unanswered = false;
+    try {
+      const answer = await (await this.#around.backend())?.auth.getSession();
+      session = answer?.data.session ?? null;
+      unanswered = answer?.error?.name === 'AuthRetryableFetchError';
+    } catch {
+      // Not even the client's own code could be had.
+      unanswered = true;
+    }
+    if (session) {
+      this.#serverIsSilent = false;
+      return { kind: 'live', session };
+    }
+    if (!stored || !unanswered) return { kind: 'none' };
+    this.#serverIsSilent = true;
+    return { kind: 'unreachable', user: stored.user };
+  }
+
+  #needsMissingNetwork({ expiresAtMs }: StoredSession): boolean {
+    return (
+      expiresAtMs !== null &&
+      expiresAtMs - this.#around.now() < REFRESH_MARGIN_MS &&
+      this.#around.isOffline()
+    );
+  }
+
+  #listenForNetwork(): void {
+    if (this.#listensForNetwork) return;
+    this.#listensForNetwork = true;
+    this.#around.whenOnline(() => {
+      this.#serverIsSilent = false;
+    });
+  }
+
+  async #readStored(): Promise<StoredSession | null> {
+    try {
+      const text = await this.#around.storage.getItem(AUTH_STORAGE_KEY);
+      return text ? asStoredSession(JSON.parse(text)) : null;
+    } catch {
+      return null;
+    }
+  }
+}
+
+const reader = new SessionReader({
+  configured: SIGN_IN_CONFIGURED,
+  backend: loadBackend,
+  storage: authSessionStorage,
+  now: Date.now,
+  isOffline: () => navigator.onLine === false,
+  whenOnline: (listener) => window.addEventListener('online', listener),
+});
+
+export const readSessionReach = (options?: { fresh?: boolean }): Promise<SessionReach> =>
+  reader.read(options);
+
+/** The live token, or null when nobody is signed in; fails with `AuthServerUnreachableError`. */
+export const readAccessToken = (): Promise<string | null> => reader.readAccessToken();
+
+export const forgetStoredSession = (): Promise<void> => reader.forget();
+
+export const noteAuthEvent = (event: string, session: Session | null): void =>
+  reader.noteAuthEvent(event, session);
+
+function asStoredSession(value: unknown): StoredSession | null {
+  if (!isRecord(value) || typeof value.access_token !== 'string') return null;
+  if (typeof value.refresh_token !== 'string' || value.refresh_token === '') return null;
+  if (!('expires_at' in value) || !isAccountUser(value.user)) return null;
+  const { user, expires_at: expiresAt } = value;
+  const isTime = typeof expiresAt === 'number' && Number.isFinite(expiresAt);
+  return { user, expiresAtMs: isTime ? expiresAt * 1000 : null };
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+const isAccountUser = (value: unknown): value is AccountUser =>
+  isRecord(value) && typeof value.id === 'string' && value.id !== '';

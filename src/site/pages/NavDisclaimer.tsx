@@ -1,0 +1,18 @@
+import { classes } from '../ui/classes.ts';
+import { WarningGlyph } from '../ui/glyphs.tsx';
+import styles from './NavDisclaimer.module.css';
+
+/** Ends the credits of every live chart on the site. */
+export const NAV_DISCLAIMER_TEXT = 'Not for primary navigation · Not SOLAS-compliant';
+
+/** Lies over a live chart without being in the way of a pointer. */
+export const NavDisclaimerPill = ({ className }: { className?: string }) => (
+  <span
+    role="note"
+    aria-label="Safety disclaimer: not for primary navigation, not SOLAS-compliant"
+    className={classes(styles.pill, className)}
+  >
+    <WarningGlyph size={14} />
+    {NAV_DISCLAIMER_TEXT}
+  </span>
+);

@@ -1,0 +1,17 @@
+import { Link } from 'react-router';
+import { LogoMark } from '../shell/BrandMarks.tsx';
+import { buttonClass } from '../ui/Button.tsx';
+import styles from './NotFound.module.css';
+
+export default function NotFoundPage() {
+  return (
+    <div className={styles.page}>
+      <LogoMark size={32} />
+      <h1>Page not found</h1>
+      <p>That page doesn’t exist here.</p>
+      <Link to="/" className={buttonClass('filled')}>
+        Back to home
+      </Link>
+    </div>
+  );
+}

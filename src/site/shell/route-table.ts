@@ -1,0 +1,38 @@
+import type { ComponentType } from 'react';
+
+/** Loads the code of a screen; runs when the screen is first needed. */
+type LoadScreen = () => Promise<{ default: ComponentType }>;
+
+export type SiteRoute =
+  | {
+      path: string;
+      screen: LoadScreen;
+      /** The screen may ask who is signed in, and sign people in and out. */
+      auth?: true;
+      /** The screen stands between the site's header and footer. */
+      site?: true;
+    }
+  | { path: string; redirect: string };
+
+/**
+ * Every address of the client. Menus, header and footer show the links whose address is listed
+ * here, so a screen appears everywhere by being added to this table.
+ */
+export const ROUTES: readonly SiteRoute[] = [
+  { path: '/signin', auth: true, screen: () => import('../auth/SignIn.tsx') },
+  { path: '/signup', auth: true, screen: () => import('../auth/SignUp.tsx') },
+  { path: '/forgot-password', auth: true, screen: () => import('../auth/ForgotPassword.tsx') },
+  { path: '/reset-password', auth: true, screen: () => import('../auth/ResetPassword.tsx') },
+  { path: '/auth/callback', auth: true, screen: () => import('../auth/AuthCallback.tsx') },
+  { path: '/app/auth', auth: true, screen: () => import('../auth/AppAuthReturn.tsx') },
+  { path: '/account', auth: true, site: true, screen: () => import('../account/Account.tsx') },
+  // Until the site has a home page. The account page shows the way to the chart, or to sign in.
+  { path: '/', redirect: '/account' },
+  { path: '/chart', redirect: '/app/chart' },
+  { path: '*', site: true, screen: () => import('../pages/NotFound.tsx') },
+];
+
+const SCREENS = new Set(ROUTES.flatMap((route) => ('screen' in route ? [route.path] : [])));
+
+/** True when the address of a link, less its query and fragment, leads to a screen. */
+export const hasScreen = (to: string): boolean => SCREENS.has(to.replace(/[?#].*$/, ''));

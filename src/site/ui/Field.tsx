@@ -1,0 +1,41 @@
+import { type ComponentProps, type ReactNode, useId } from 'react';
+import { classes } from './classes.ts';
+import styles from './Field.module.css';
+
+/** A label with its hint above whatever takes the value; the control gets the label's id. */
+export function Field({
+  label,
+  hint,
+  children,
+}: {
+  label: string;
+  hint?: ReactNode;
+  children: (id: string) => ReactNode;
+}) {
+  const id = useId();
+  return (
+    <div className={styles.field}>
+      <div className={styles.head}>
+        <label className={styles.label} htmlFor={id}>
+          {label}
+        </label>
+        {hint && <span className={styles.hint}>{hint}</span>}
+      </div>
+      {children(id)}
+    </div>
+  );
+}
+
+/** A text input; `end` stands inside its frame, at the end (a `FieldButton`). */
+export function TextInput({ end, ...rest }: ComponentProps<'input'> & { end?: ReactNode }) {
+  return (
+    <span className={styles.frame}>
+      <input className={classes(styles.input, end !== undefined && styles.hasEnd)} {...rest} />
+      {end}
+    </span>
+  );
+}
+
+export function FieldButton(props: ComponentProps<'button'>) {
+  return <button type="button" className={styles.end} {...props} />;
+}
