@@ -1,7 +1,7 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
-import { Faults } from './faults';
+import { Faults } from './faults.ts';
 
 const SITE = 'http://localhost:4180';
 const tags: string[] = [];

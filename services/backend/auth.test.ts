@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { linksInNewestMail } from './index.ts';
-import { codeBehind, follow, PASSWORD, SITE, startTrial } from './support.ts';
+import { codeBehind, follow, PASSWORD, SITE, startTrial } from './trial.ts';
 
 let trial: Awaited<ReturnType<typeof startTrial>>;
 beforeAll(async () => {

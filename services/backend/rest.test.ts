@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { startTrial } from './support.ts';
+import { startTrial } from './trial.ts';
 
 const SCHEMA = `
   create table public.mark (
