@@ -1,0 +1,63 @@
+import { BOX_HOST, PAGE_HOST } from './origin.ts';
+
+export interface BrowserSetup {
+  dataFolder: string;
+  /** Port of the page server and of the gate for plain WebSockets, both on 127.0.0.1. */
+  pagePort: number;
+  gatePort: number;
+  hidden: boolean;
+  /** Running as root, where the engine's sandbox can't work. */
+  root: boolean;
+  engineSwitches: readonly string[];
+}
+
+/** The browser's command line, up to the window that it opens first. */
+export function browserArguments(setup: BrowserSetup): string[] {
+  return [
+    '--remote-debugging-pipe',
+    `--user-data-dir=${setup.dataFolder}`,
+    `--host-resolver-rules=${[PAGE_HOST, BOX_HOST]
+      .map((host) => `MAP ${host} 127.0.0.1:${setup.pagePort}`)
+      .join(', ')}`,
+    // Only plain WebSockets take the way through the gate, which sees where they want to go.
+    `--proxy-server=127.0.0.1:${setup.gatePort}`,
+    `--proxy-bypass-list=<-loopback>;http://*;https://*;wss://*;ws://${PAGE_HOST}`,
+    '--class=DUDAriva',
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--hide-crash-restore-bubble',
+    '--disable-sync',
+    '--disable-component-update',
+    '--disable-domain-reliability',
+    '--no-pings',
+    // The core watches pages itself and speaks to the user about them.
+    '--disable-hang-monitor',
+    // Alarms must sound before anybody has touched the page, and on time in a covered window.
+    '--autoplay-policy=no-user-gesture-required',
+    '--disable-background-timer-throttling',
+    '--disable-renderer-backgrounding',
+    '--disable-backgrounding-occluded-windows',
+    // The chart is drawn even where there is no graphics card to draw it.
+    '--enable-unsafe-swiftshader',
+    `--disable-features=${[
+      'Translate',
+      'BackForwardCache',
+      'MediaRouter',
+      'GlobalMediaControls',
+      'AutofillServerCommunication',
+      'OptimizationHints',
+    ].join(',')}`,
+    ...(setup.hidden ? ['--headless'] : []),
+    ...(setup.root ? ['--no-sandbox'] : []),
+    ...setup.engineSwitches,
+  ];
+}
+
+/** The command line that makes a running browser open one more window. */
+export function moreWindowArguments(setup: BrowserSetup, address: string): string[] {
+  return [
+    `--user-data-dir=${setup.dataFolder}`,
+    ...(setup.root ? ['--no-sandbox'] : []),
+    `--app=${address}`,
+  ];
+}
