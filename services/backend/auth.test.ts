@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { linksInNewestMail } from './index.ts';
-import { codeBehind, follow, PASSWORD, SITE, startTrial } from './trial.ts';
+import { codeBehind, follow, PASSWORD, SITE, startTrial, TILE_TOKENS } from './trial.ts';
 
 let trial: Awaited<ReturnType<typeof startTrial>>;
 beforeAll(async () => {
@@ -163,7 +163,7 @@ it('mints tile tokens for members only', async () => {
   const build_tags = { NOAA_ENC: 'enc-1', ZAVO_LAND: 'land-1' };
   expect(data).toMatchObject({ region: 'NOAA_ENC', build_tag: 'enc-1', build_tags });
   const { id } = (await member.auth.getUser()).data.user!;
-  expect(trial.tileTokens.open(data.token)).toMatchObject({ region: 'NOAA_ENC', userId: id });
+  expect(TILE_TOKENS.open(data.token)).toMatchObject({ region: 'NOAA_ENC', userId: id });
   expect(Math.abs(data.expires_at - Date.now() / 1000 - 900)).toBeLessThan(60);
   expect((await mint({ region: '__proto__' })).error.context.status).toBe(404);
   await api('/__control/token-life', { tileSeconds: 5 });

@@ -80,6 +80,8 @@ export class Auth {
         return this.#signUp(call);
       case 'POST token':
         return this.#token(call);
+      case 'GET health':
+        return Promise.resolve({ status: 200, body: { name: 'local-backend' } });
       case 'GET user':
         return this.#readUser(call);
       case 'PUT user':

@@ -13,6 +13,7 @@ import { Redirects } from './redirects.ts';
 import { Rest } from './rest.ts';
 import { type Backend, loadFunctions } from './server-function.ts';
 import { Signer } from './signing.ts';
+import { becomeSoleOwner } from './sole-owner.ts';
 import { answerStorage } from './storage.ts';
 
 export { linksInNewestMail } from './mail.ts';
@@ -39,6 +40,7 @@ export async function startBackend(
 ): Promise<RunningService & { anonKey: string }> {
   const { dataDir, log, siteOrigin, desktopOrigins, tileTokens, buildTags } = options;
   const signer = await Signer.fromFolder(dataDir);
+  const functions = await loadFunctions();
   const lives = { ...LIVES };
   const origins = new Set([siteOrigin, ...desktopOrigins]);
   const faults = new Faults({
@@ -49,16 +51,17 @@ export async function startBackend(
   // The port comes first: a second copy must fail before it touches the first one's database.
   const server = createServer(notYet);
   const url = await listen(server, options.port);
+  const folder = join(dataDir, 'backend');
   let database: Database;
   try {
-    database = await Database.open(join(dataDir, 'backend', 'database'), log);
+    await becomeSoleOwner(folder, url, signer.anonKey);
+    database = await Database.open(join(folder, 'database'), log);
   } catch (error) {
     server.close();
     throw error;
   }
   const accounts = new Accounts(database, signer, lives);
   const backend: Backend = { database, accounts, lives, tileTokens, buildTags, log };
-  const functions = await loadFunctions();
   const rest = new Rest(database, signer);
   const redirects = new Redirects(siteOrigin, desktopOrigins);
   const auth = new Auth(database, accounts, new Mailbox(dataDir, log), redirects, {

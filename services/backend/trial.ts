@@ -13,6 +13,7 @@ vi.stubGlobal('WebSocket', WebSocket);
 
 export const SITE = 'http://localhost:4180';
 export const PASSWORD = 'sea-room 7';
+export const TILE_TOKENS = new TileTokens(Buffer.alloc(32, 7));
 
 /** A backend of its own for one test file, with a schema beside the real one. */
 export async function startTrial(schema = '') {
@@ -23,22 +24,12 @@ export async function startTrial(schema = '') {
     await database.own((sql) => sql.exec(schema));
     await database.close();
   }
-  const tileTokens = new TileTokens(Buffer.alloc(32, 7));
-  const backend = await startBackend({
-    port: 0,
-    dataDir,
-    siteOrigin: SITE,
-    desktopOrigins: ['app://dudariva'],
-    tileTokens,
-    buildTags: () => ({ NOAA_ENC: 'enc-1', ZAVO_LAND: 'land-1' }),
-    log: (line) => log.push(line),
-  });
+  const backend = await startCopy(dataDir, (line) => log.push(line));
   const client = () => newClient(backend.url, backend.anonKey);
   return {
     ...backend,
     dataDir,
     log,
-    tileTokens,
     client,
     /** Signs up, follows the letter's link and exchanges its code, as a page does. */
     async member(email: string): Promise<SupabaseClient> {
@@ -55,6 +46,18 @@ export async function startTrial(schema = '') {
       await rm(dataDir, { recursive: true });
     },
   };
+}
+
+export function startCopy(dataDir: string, log: (line: string) => void = () => {}) {
+  return startBackend({
+    port: 0,
+    dataDir,
+    siteOrigin: SITE,
+    desktopOrigins: ['app://dudariva'],
+    tileTokens: TILE_TOKENS,
+    buildTags: () => ({ NOAA_ENC: 'enc-1', ZAVO_LAND: 'land-1' }),
+    log,
+  });
 }
 
 /** Follows a link as a browser does, as far as the page that it leads to. */
