@@ -9,6 +9,11 @@ export function attributeValue(acronym: string, missing: string | number): Expre
   return ['coalesce', ['get', acronym], ['get', acronym.toLowerCase()], missing];
 }
 
+/** An attribute as a number, `missing` when it has none: a comparison of text paints nothing. */
+export function attributeNumber(acronym: string, missing: number): ExpressionSpecification {
+  return ['to-number', attributeValue(acronym, missing), missing];
+}
+
 /** An attribute as text: a number in decimals, a list as JSON, the empty text when it is missing. */
 export function attributeText(acronym: string): ExpressionSpecification {
   return ['to-string', attributeValue(acronym, '')];

@@ -6,7 +6,7 @@ import type {
 } from '@maplibre/maplibre-gl-style-spec';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { resolveColourToken } from '../catalogue/colours.ts';
-import { attributeValue } from './attributes.ts';
+import { attributeNumber } from './attributes.ts';
 import { caseExpression } from './branches.ts';
 
 /** The shades of shallow water, shallowest first. What is deeper is DEPDW. */
@@ -26,22 +26,17 @@ export function depthAreaFill(
   colourTable: ColourTableName = 'DAY',
   safetyContour: unknown = DEFAULT_SAFETY_CONTOUR_M,
 ): ExpressionSpecification {
-  const least = depth('DRVAL1', -1);
+  const least = attributeNumber('DRVAL1', -1);
   const shade = (token: string) => resolveColourToken(token, colourTable);
   return caseExpression(
     [
-      [['all', ['<', least, 0], ['<=', depth('DRVAL2', 0), 0]], shade('DEPIT')],
+      [['all', ['<', least, 0], ['<=', attributeNumber('DRVAL2', 0), 0]], shade('DEPIT')],
       [['<', least, SHALLOW_CONTOUR_M], shade('DEPVS')],
       [['<', least, clampSafetyContour(safetyContour)], shade('DEPMS')],
       [['<', least, DEEP_CONTOUR_M], shade('DEPMD')],
     ],
     shade('DEPDW'),
   );
-}
-
-/** Numeric text counts as its number: a comparison of text with a number would paint nothing. */
-function depth(acronym: string, missing: number): ExpressionSpecification {
-  return ['to-number', attributeValue(acronym, missing), missing];
 }
 
 interface DepthFillBranch {

@@ -1,0 +1,42 @@
+import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
+import type { Polygon, Position } from 'geojson';
+
+/** The box to which a chart can be locked. */
+export interface LockedBounds {
+  sw: [longitude: number, latitude: number];
+  ne: [longitude: number, latitude: number];
+}
+
+export function withinBoundsFilter({ sw, ne }: LockedBounds): ExpressionSpecification {
+  const [west, south] = sw;
+  const [east, north] = ne;
+  const ring: Position[] = [
+    [west, south],
+    [east, south],
+    [east, north],
+    [west, north],
+    [west, south],
+  ];
+  return ['within', { type: 'Polygon', coordinates: [ring] }];
+}
+
+/** Everything but the box: what the canvas greys out. */
+export function outsideBoundsPolygon({ sw, ne }: LockedBounds): Polygon {
+  const [west, south] = sw;
+  const [east, north] = ne;
+  const world: Position[] = [
+    [-180, -85],
+    [180, -85],
+    [180, 85],
+    [-180, 85],
+    [-180, -85],
+  ];
+  const hole: Position[] = [
+    [west, south],
+    [west, north],
+    [east, north],
+    [east, south],
+    [west, south],
+  ];
+  return { type: 'Polygon', coordinates: [world, hole] };
+}
