@@ -1,0 +1,21 @@
+import type { ColourToken } from '../catalogue/colour-tables.ts';
+import { circle, fill, line, type Mark, stroke } from './drawing.ts';
+
+/** The small dot inside a simplified buoy or beacon. */
+export function positionDot(x: number, y: number, colour: ColourToken = 'OUTLW'): Mark[] {
+  return [...stroke(circle(x, y, 0.1), colour), ...fill(circle(x, y, 0.1), colour)];
+}
+
+/** The line on which a paper-chart buoy or beacon stands, with its position circle at 0, 0. */
+export function waterline(
+  halfWidth: number,
+  { colour = 'CHBLK', pixels = 2 }: { colour?: ColourToken; pixels?: number } = {},
+): Mark[] {
+  const radius = pixels === 1 ? 0.5 : 0.55;
+  return [
+    ...stroke(line(-halfWidth, 0, -radius, 0), colour, pixels),
+    ...stroke(line(radius, 0, halfWidth, 0), colour, pixels),
+    ...fill(circle(0, 0, radius), 'CHWHT'),
+    ...stroke(circle(0, 0, radius), colour, pixels),
+  ];
+}
