@@ -75,11 +75,9 @@ export const BEACON_SYMBOLS: Readonly<Record<string, string>> = {
   CAIRNS11: cairn('CHBLK'),
   // A notice board on its post.
   NOTBRD11: drawSymbol([
-    ...fill(rect(-1.9, -5.4, 3.8, 3.2), 'CHWHT'),
-    ...stroke(rect(-1.9, -5.4, 3.8, 3.2), 'CHBLK', 2),
-    ...stroke(line(-1, -4.3, 1, -4.3)),
-    ...stroke(line(-1, -3.4, 1, -3.4)),
+    ...fill(rect(-1.6, -4.2, 3.2, 1.9), 'CHWHT'),
+    ...stroke(rect(-1.6, -4.2, 3.2, 1.9), 'CHBLK', 2),
     ...stroke(line(0, -2.2, 0, 0), 'CHBLK', 2),
-    ...waterline(1.9),
+    ...stroke(line(-1.2, 0, 1.2, 0), 'CHBLK', 2),
   ]),
 };

@@ -19,7 +19,7 @@ function flare(colour: ColourToken): string {
   /** A place along the flare's axis and to its side. */
   const at = (along: number, aside: number) =>
     `${(along - aside) * Math.SQRT1_2} ${(along + aside) * Math.SQRT1_2}`;
-  const outline = `M${at(0.5, 0)}L${at(6, 1.15)}C${at(7.9, 1.15)} ${at(7.9, -1.15)} ${at(6, -1.15)}Z`;
+  const outline = `M${at(1.2, 0)}L${at(6, 1.15)}C${at(7.9, 1.15)} ${at(7.9, -1.15)} ${at(6, -1.15)}Z`;
   return drawSymbol(moved(body(path(outline), colour), -FLARE_SHIFT_MM, -FLARE_SHIFT_MM), {
     pivot: 'origin',
   });
@@ -44,7 +44,7 @@ export const LIGHT_AND_SIGNAL_SYMBOLS: Readonly<Record<string, string>> = {
   // Sound spreading from the mark to the lower left, where the chart puts this symbol.
   FOGSIG01: drawSymbol(
     moved(
-      [3, 4.3, 5.6].flatMap((radius) => stroke(arc(radius, 115, 170), 'CHMGD', 2)),
+      [3, 4.3, 5.6].flatMap((radius) => stroke(arc(radius, 115, 170), 'TRFCD', 2)),
       3.52,
       -2.88,
     ),
@@ -53,11 +53,11 @@ export const LIGHT_AND_SIGNAL_SYMBOLS: Readonly<Record<string, string>> = {
   LIGHTS11: flare('LITRD'),
   LIGHTS12: flare('LITGN'),
   LIGHTS13: flare('LITYW'),
-  LIGHTS81: drawSymbol(stroke(path('M0 2.6L0.8 0L1.6 2.6L2.4 0L3.2 2.6L4 0'), 'CHMGD', 2)),
+  LIGHTS81: drawSymbol(stroke(path('M0 2.6L0.8 0L1.6 2.6L2.4 0L3.2 2.6L4 0'), 'TRFCD', 2)),
   LIGHTS82: drawSymbol([
-    ...stroke(circle(1.2, 2.1, 1.2), 'CHMGD', 2),
+    ...stroke(circle(1.2, 2.1, 1.2), 'TRFCD', 2),
     ...[line(2.9, 1, 6.6, 0), line(3.1, 2.1, 7, 2.1), line(2.9, 3.2, 6.6, 4.2)].flatMap((ray) =>
-      stroke(ray, 'CHMGD', 2),
+      stroke(ray, 'TRFCD', 2),
     ),
   ]),
   LITDEF11: flare('CHMGD'),
@@ -70,8 +70,8 @@ export const LIGHT_AND_SIGNAL_SYMBOLS: Readonly<Record<string, string>> = {
     ...stroke(line(3.9, 0, 3.9, 2.1), 'CHBLK', 2),
   ]),
   RADRFL03: drawSymbol([
-    ...stroke(circle(0, 0, 1.6), 'CHMGD'),
-    ...RAYS.flatMap((ray) => stroke(ray, 'CHMGD')),
+    ...stroke(circle(0, 0, 1.6), 'TRFCD'),
+    ...RAYS.flatMap((ray) => stroke(ray, 'TRFCD')),
   ]),
   RETRFL02: drawSymbol(
     [
@@ -79,7 +79,7 @@ export const LIGHT_AND_SIGNAL_SYMBOLS: Readonly<Record<string, string>> = {
       line(0, 0.2, 2.4, 0.2),
       line(0, 1.8, 2.4, 1.8),
       line(0, 3.4, 2.4, 3.4),
-    ].flatMap((bar) => stroke(bar, 'CHMGD')),
+    ].flatMap((bar) => stroke(bar, 'TRFCD')),
   ),
-  RTPBCN02: drawSymbol(stroke(circle(0, 0, 3.3), 'CHMGD', 2, [5.6, 2.5])),
+  RTPBCN02: drawSymbol(stroke(circle(0, 0, 3.3), 'TRFCD', 2, [5.6, 2.5])),
 };

@@ -9,7 +9,7 @@ const LIFT_MM = 3.84;
 /** Clears the buoys and beacons whose body is one shape. */
 const FOOT_MM = 2.9;
 /** Two shapes, one over the other, belong to marks that are taller themselves. */
-const DOUBLE_FOOT_MM = 3.5;
+const DOUBLE_FOOT_MM = 3.7;
 
 /** How far a floating mark leans to the right with each millimetre of height. */
 const LEAN = 0.27;
