@@ -2,6 +2,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
+import { chartAids } from './aids.ts';
 import { Atlas, type SampleFeature } from './atlas.ts';
 import { CELLS } from './cells.ts';
 import { chartCoverage, chartDepths, surveyCell } from './depths.ts';
@@ -31,6 +32,7 @@ export function drawSampleCharts(): Atlas {
     chartDepths(atlas, ground);
     chartSoundings(atlas, ground);
   }
+  chartAids(atlas);
   return atlas;
 }
 
