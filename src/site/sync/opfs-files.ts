@@ -87,7 +87,7 @@ export function createOpfsFileStore(root: Root = navigatorOpfsRoot): FileStore {
           if (finished) return;
           finished = true;
           await stream.abort().catch(() => undefined);
-          await folder.removeEntry(name).catch(() => undefined);
+          await removeReleased(folder, name).catch(() => undefined);
         },
       };
     },
@@ -95,7 +95,7 @@ export function createOpfsFileStore(root: Root = navigatorOpfsRoot): FileStore {
     async remove(path) {
       try {
         const { folder, name } = await locate(path, false);
-        await folder.removeEntry(name, { recursive: true });
+        await removeReleased(folder, name);
       } catch (error) {
         if (!isNotFound(error)) throw error;
       }
@@ -136,6 +136,19 @@ export function createOpfsFileStore(root: Root = navigatorOpfsRoot): FileStore {
     partialSize: (path) => store.size(path).catch(() => 0),
   };
   return store;
+}
+
+/** The browser answers that a writer has ended a moment before it lets go of the writer's file. */
+async function removeReleased(folder: FileSystemDirectoryHandle, name: string): Promise<void> {
+  for (let waitMs = 1; ; waitMs *= 2) {
+    try {
+      return await folder.removeEntry(name, { recursive: true });
+    } catch (error) {
+      const held = error instanceof Error && error.name === 'NoModificationAllowedError';
+      if (!held || waitMs > 500) throw error;
+      await new Promise((resolve) => setTimeout(resolve, waitMs));
+    }
+  }
 }
 
 export async function navigatorOpfsRoot(): Promise<FileSystemDirectoryHandle> {
