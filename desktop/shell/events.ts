@@ -26,8 +26,10 @@ export class Emitter<Events> implements Source<Events> {
     return end;
   }
 
-  emit<Name extends keyof Events>(name: Name, event: Events[Name]): void {
-    for (const listener of [...(this.#listeners.get(name) ?? [])]) {
+  /** Answers whether anybody listens. */
+  emit<Name extends keyof Events>(name: Name, event: Events[Name]): boolean {
+    const listeners = [...(this.#listeners.get(name) ?? [])];
+    for (const listener of listeners) {
       try {
         (listener as (event: Events[Name]) => void)(event);
       } catch (error) {
@@ -37,5 +39,6 @@ export class Emitter<Events> implements Source<Events> {
         });
       }
     }
+    return listeners.length > 0;
   }
 }

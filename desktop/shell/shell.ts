@@ -81,8 +81,11 @@ export interface Application extends Source<ApplicationEvents> {
   openOutside(address: string): Promise<void>;
   /** Opens a folder in the file manager; answers the failure's text, or an empty text. */
   openFolder(path: string): Promise<string>;
-  /** Makes the application the system's handler of `{scheme}://` links; false when it can't. */
-  claimScheme(
+  /**
+   * Makes the application the system's handler of `{scheme}://` links; false when it can't. Absent
+   * where the shell has no such means.
+   */
+  claimScheme?(
     scheme: string,
     command?: { program: string; arguments: readonly string[] },
   ): Promise<boolean>;

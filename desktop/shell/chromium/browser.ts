@@ -1,0 +1,249 @@
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { existsSync, mkdirSync, readFileSync, readlinkSync, writeFileSync } from 'node:fs';
+import { hostname } from 'node:os';
+import path from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { Emitter } from '../events.ts';
+import { type BrowserSetup, browserArguments, moreWindowArguments } from './arguments.ts';
+import { ProtocolPipe, type Session } from './pipe.ts';
+
+const WINDOW_WAIT_MS = 30_000;
+const ORPHAN_WAIT_MS = 3_000;
+const END_WAIT_MS = 1_500;
+const KEPT_COMPLAINTS = 4_000;
+
+/** What a browser would do by itself and an application's windows must not. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+  browser: { enable_spellchecking: false },
+};
+
+export interface BrowserEvents {
+  /** A page that no window of ours asked for; it is closed already. */
+  stray: { opener: string | undefined; address: string };
+  'page-closed': { target: string };
+  'page-crashed': { target: string; reason: string; exitCode: number };
+  'developer-tools': { open: boolean };
+  started: undefined;
+  ended: undefined;
+}
+
+/** The one browser process that hosts every window. It starts with the first and ends with the last. */
+export class Browser extends Emitter<BrowserEvents> {
+  #program = '';
+  #setup: BrowserSetup | null = null;
+  readonly #expected = new Map<string, (target: string) => void>();
+  readonly #owned = new Set<string>();
+  readonly #developerTools = new Set<string>();
+  #process: ChildProcess | null = null;
+  #pipe: ProtocolPipe | null = null;
+  #starting: Promise<unknown> = Promise.resolve();
+
+  /** Once, before the first window. */
+  prepare(program: string, setup: BrowserSetup): void {
+    this.#program = program;
+    this.#setup = setup;
+  }
+
+  get running(): boolean {
+    return this.#process !== null;
+  }
+
+  get session(): Session {
+    if (!this.#pipe) throw new Error('the browser is not running');
+    return this.#pipe;
+  }
+
+  /** Opens a window without browser controls on an address nobody else uses; answers its page. */
+  async openWindow(address: string, size: { width: number; height: number }): Promise<string> {
+    // One after another: the first window starts the browser, the others need it running.
+    const opening = this.#starting.then(() => this.#open(address, size));
+    this.#starting = opening.catch(() => {});
+    return opening;
+  }
+
+  async attach(target: string): Promise<{ session: Session; detach: () => void }> {
+    const pipe = this.#pipe;
+    if (!pipe) throw new Error('the browser is not running');
+    const { sessionId } = await pipe.send('Target.attachToTarget', {
+      targetId: target,
+      flatten: true,
+    });
+    return { session: pipe.session(sessionId), detach: () => pipe.end(sessionId) };
+  }
+
+  /** Ends with every window; by force when it takes too long. */
+  async close(): Promise<void> {
+    const running = this.#process;
+    if (!running) return;
+    const ended = new Promise<void>((resolve) => running.once('exit', () => resolve()));
+    this.#pipe?.send('Browser.close').catch(() => {});
+    const late = setTimeout(() => this.kill(), END_WAIT_MS);
+    await ended;
+    clearTimeout(late);
+  }
+
+  kill(): void {
+    const pid = this.#process?.pid;
+    if (pid === undefined) return;
+    try {
+      // Its helpers are in its group.
+      process.kill(process.platform === 'win32' ? pid : -pid, 'SIGKILL');
+    } catch {
+      // Gone already.
+    }
+  }
+
+  async #open(address: string, size: { width: number; height: number }): Promise<string> {
+    const setup = this.#setup;
+    if (!setup) throw new Error('a window before the application is ready');
+    const appeared = new Promise<string>((resolve, reject) => {
+      this.#expected.set(address, resolve);
+      const late = setTimeout(() => reject(new Error('the window did not open')), WINDOW_WAIT_MS);
+      late.unref();
+      this.once('ended', () => reject(new Error('the browser ended before the window opened')));
+    });
+    appeared.catch(() => {});
+    try {
+      const started = this.#process === null;
+      if (started) await this.#start(setup, address, size);
+      if (setup.hidden) {
+        await this.session.send('Target.createTarget', { url: address, ...size });
+      } else if (!started) {
+        // The running browser takes the command line of a second one and opens the window itself.
+        execFile(this.#program, moreWindowArguments(setup, address), () => {});
+      }
+      const target = await appeared;
+      this.#owned.add(target);
+      return target;
+    } finally {
+      this.#expected.delete(address);
+    }
+  }
+
+  async #start(
+    setup: BrowserSetup,
+    address: string,
+    size: { width: number; height: number },
+  ): Promise<void> {
+    const { dataFolder, hidden } = setup;
+    await endOrphan(dataFolder);
+    writePreferences(dataFolder);
+    const first = hidden
+      ? ['--no-startup-window']
+      : [`--window-size=${size.width},${size.height}`, `--app=${address}`];
+    const started = spawn(this.#program, [...browserArguments(setup), ...first], {
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      // A group of its own: Ctrl-C in the terminal is for the core, which then ends the browser.
+      detached: true,
+    });
+    this.#process = started;
+    let complaints = '';
+    started.stderr?.setEncoding('utf8').on('data', (text: string) => {
+      complaints = (complaints + text).slice(-KEPT_COMPLAINTS);
+    });
+    const failed = new Promise<never>((_, reject) => {
+      started.once('error', (error) => {
+        this.#over(started);
+        reject(error);
+      });
+      started.once('exit', () => {
+        this.#over(started);
+        reject(
+          new Error(`${this.#program} could not show a window. ${lastLine(complaints)}`.trim()),
+        );
+      });
+    });
+    failed.catch(() => {});
+    const pipe = new ProtocolPipe(started.stdio[3] as Writable, started.stdio[4] as Readable);
+    this.#pipe = pipe;
+    this.#watch(pipe);
+    await Promise.race([pipe.send('Target.setDiscoverTargets', { discover: true }), failed]);
+    this.emit('started', undefined);
+  }
+
+  #over(which: ChildProcess): void {
+    if (this.#process !== which) return;
+    this.#process = null;
+    this.#pipe?.end();
+    this.#pipe = null;
+    this.#developerTools.clear();
+    for (const target of [...this.#owned]) this.#closed(target);
+    this.emit('ended', undefined);
+  }
+
+  #watch(pipe: ProtocolPipe): void {
+    pipe.on('Target.targetCreated', ({ targetInfo }) => {
+      const { targetId, type, url, openerId } = targetInfo;
+      if (url.startsWith('devtools://')) {
+        this.#developerTools.add(targetId);
+        this.emit('developer-tools', { open: true });
+        return;
+      }
+      if (type !== 'page') return;
+      const expected = this.#expected.get(url);
+      if (expected) {
+        expected(targetId);
+        return;
+      }
+      pipe.send('Target.closeTarget', { targetId }).catch(() => {});
+      this.emit('stray', { opener: openerId, address: url });
+    });
+    pipe.on('Target.targetDestroyed', ({ targetId }) => {
+      if (this.#developerTools.delete(targetId) && this.#developerTools.size === 0)
+        this.emit('developer-tools', { open: false });
+      this.#closed(targetId);
+    });
+    pipe.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
+      if (this.#owned.has(targetId))
+        this.emit('page-crashed', { target: targetId, reason: status, exitCode: errorCode });
+    });
+  }
+
+  #closed(target: string): void {
+    if (this.#owned.delete(target)) this.emit('page-closed', { target });
+  }
+}
+
+function writePreferences(dataFolder: string): void {
+  const file = path.join(dataFolder, 'Default', 'Preferences');
+  if (existsSync(file)) return;
+  mkdirSync(path.dirname(file), { recursive: true });
+  writeFileSync(file, JSON.stringify(PREFERENCES));
+}
+
+/**
+ * A browser whose core was killed ends by itself, but not in the same moment. Whoever starts now holds
+ * the profile, so a browser still on its data is such a left-over; a new one would join it and end.
+ */
+async function endOrphan(dataFolder: string): Promise<void> {
+  const until = Date.now() + ORPHAN_WAIT_MS;
+  for (let pid = holderOf(dataFolder); pid !== null; pid = holderOf(dataFolder)) {
+    if (Date.now() > until) {
+      process.kill(pid, 'SIGKILL');
+      return;
+    }
+    await new Promise((resolve) => setTimeout(resolve, 25));
+  }
+}
+
+function holderOf(dataFolder: string): number | null {
+  try {
+    const [, host, pid] =
+      /^(.*)-(\d+)$/.exec(readlinkSync(path.join(dataFolder, 'SingletonLock'))) ?? [];
+    if (host !== hostname() || process.platform !== 'linux') return null;
+    // The number may belong to another program by now.
+    const command = readFileSync(`/proc/${pid}/cmdline`, 'utf8').split('\0');
+    return command.includes(`--user-data-dir=${dataFolder}`) ? Number(pid) : null;
+  } catch {
+    return null;
+  }
+}
+
+function lastLine(complaints: string): string {
+  const lines = complaints.split('\n').filter((line) => /error|cannot|missing|unable/i.test(line));
+  return lines.at(-1)?.replace(/^\[[^\]]*\]\s*/, '') ?? '';
+}

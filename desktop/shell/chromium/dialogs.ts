@@ -1,0 +1,182 @@
+import { readFile } from 'node:fs/promises';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import type {
+  Dialogs,
+  MessageBox,
+  OpenBox,
+  PageAnswer,
+  PageRequest,
+  ShellWindow,
+} from '../shell.ts';
+import { waiting } from '../waiting.ts';
+import type { Browser } from './browser.ts';
+import { BOX_ORIGIN } from './origin.ts';
+import type { Session } from './pipe.ts';
+import { ChromiumWindow } from './window.ts';
+
+const PAGES = fileURLToPath(new URL('../../_desktop/', import.meta.url));
+const FILES: Record<string, string> = {
+  'dialog.html': 'text/html; charset=utf-8',
+  'dialog.css': 'text/css; charset=utf-8',
+  'dialog.js': 'text/javascript; charset=utf-8',
+};
+const WIDTH = 480;
+const FIRST_HEIGHT = 260;
+const COLOUR_WAIT_MS = 300;
+const LOAD_WAIT_MS = 10_000;
+
+let asked = 0;
+
+export interface DialogSurroundings {
+  browser: Browser;
+  /** Nothing is seen, so nobody could answer. */
+  hidden: boolean;
+  applicationName: () => string;
+  answerBox: ((box: MessageBox) => number | null) | undefined;
+}
+
+export class ChromiumDialogs implements Dialogs {
+  readonly #around: DialogSurroundings;
+
+  constructor(around: DialogSurroundings) {
+    this.#around = around;
+  }
+
+  ask(window: ShellWindow | null, box: MessageBox): OpenBox<number> {
+    const buttons = box.buttons?.length ? box.buttons : ['OK'];
+    const dismissed = box.cancelButton ?? buttons.length - 1;
+    const given = this.#around.answerBox?.(box) ?? (this.#around.hidden ? dismissed : null);
+    if (given !== null) return { answer: Promise.resolve(given), close: () => {} };
+    const answered = waiting<number>();
+    const parent = window instanceof ChromiumWindow ? window : null;
+    const opened = this.#open(
+      parent,
+      { ...box, buttons, cancelButton: dismissed },
+      answered.resolve,
+    );
+    opened.catch(answered.reject);
+    return {
+      answer: answered.promise,
+      close: () => {
+        answered.resolve(dismissed);
+        opened.then((close) => close()).catch(() => {});
+      },
+    };
+  }
+
+  async chooseFile(
+    window: ShellWindow | null,
+    options: { filters: readonly { name: string; extensions: readonly string[] }[] },
+  ): Promise<string | null> {
+    if (!(window instanceof ChromiumWindow)) throw new Error('a file is chosen in a window');
+    const endings = options.filters.flatMap(({ extensions }) => extensions);
+    return window.page.chooseFile(endings.map((ending) => `.${ending}`).join(','));
+  }
+
+  /** Opens the box's window; answers what closes it. */
+  async #open(
+    parent: ChromiumWindow | null,
+    box: MessageBox & { buttons: readonly string[]; cancelButton: number },
+    answer: (button: number) => void,
+  ): Promise<() => void> {
+    const { browser } = this.#around;
+    const red = (await parent?.page.isRed(COLOUR_WAIT_MS)) ?? false;
+    asked += 1;
+    const address = `${BOX_ORIGIN}/dialog.html?${asked}`;
+    const target = await browser.openWindow(address, { width: WIDTH, height: FIRST_HEIGHT });
+    const { session, detach } = await browser.attach(target);
+    const raise = () => void session.send('Page.bringToFront').catch(() => {});
+    const close = () =>
+      void browser.session.send('Target.closeTarget', { targetId: target }).catch(() => {});
+    // A box behind its window would look like a window that doesn't answer.
+    const endings = [
+      parent?.on('focus', raise),
+      parent?.on('closed', close),
+      browser.on('page-closed', (closed) => {
+        if (closed.target !== target) return;
+        for (const end of endings) end?.();
+        detach();
+        answer(box.cancelButton);
+      }),
+    ];
+    session.on('Runtime.bindingCalled', ({ name, payload }) => {
+      if (name !== 'answerBox') return;
+      answer(Number(payload));
+      close();
+    });
+    await session.send('Runtime.enable');
+    await session.send('Runtime.addBinding', { name: 'answerBox' });
+    const height = await drawBox(session, {
+      type: box.type,
+      title: box.title ?? this.#around.applicationName(),
+      message: box.message,
+      detail: box.detail ?? '',
+      buttons: box.buttons,
+      defaultButton: box.defaultButton ?? 0,
+      cancelButton: box.cancelButton,
+      red,
+    });
+    await place(browser, session, target, parent, height);
+    raise();
+    return close;
+  }
+}
+
+async function drawBox(session: Session, box: object): Promise<number> {
+  const until = Date.now() + LOAD_WAIT_MS;
+  while (Date.now() < until) {
+    const { result } = await session.send('Runtime.evaluate', {
+      expression: `globalThis.showBox?.(${JSON.stringify(box)})`,
+    });
+    if (typeof result.value === 'number') return result.value;
+    // Its window is there before its page is.
+    await new Promise((resolve) => setTimeout(resolve, 15));
+  }
+  throw new Error('the message box did not load');
+}
+
+/** As high as its words need, over the middle of the window it belongs to. */
+async function place(
+  browser: Browser,
+  session: Session,
+  target: string,
+  parent: ChromiumWindow | null,
+  inside: number,
+): Promise<void> {
+  const { result } = await session.send('Runtime.evaluate', {
+    expression: '[outerHeight - innerHeight, screen.availWidth, screen.availHeight].join()',
+  });
+  const [frame = 0, screenWidth = 0, screenHeight = 0] = String(result.value)
+    .split(',')
+    .map(Number);
+  const height = Math.min(inside + frame, screenHeight);
+  const over = parent?.bounds;
+  const middle = (start = 0, size: number, own: number) => Math.round(start + (size - own) / 2);
+  const { windowId } = await browser.session.send('Browser.getWindowForTarget', {
+    targetId: target,
+  });
+  await browser.session.send('Browser.setWindowBounds', {
+    windowId,
+    bounds: {
+      width: WIDTH,
+      height,
+      left: Math.max(0, middle(over?.left, over?.width ?? screenWidth, WIDTH)),
+      top: Math.max(0, middle(over?.top, over?.height ?? screenHeight, height)),
+    },
+  });
+}
+
+export async function serveBox(request: PageRequest): Promise<PageAnswer> {
+  const name = new URL(request.address).pathname.slice(1);
+  const type = FILES[name];
+  if (!type) return { status: 404, body: 'not found' };
+  return {
+    status: 200,
+    headers: {
+      'content-type': type,
+      'content-security-policy': "default-src 'self'; img-src data:",
+    },
+    body: await readFile(path.join(PAGES, name)),
+  };
+}

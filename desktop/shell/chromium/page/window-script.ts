@@ -1,0 +1,74 @@
+import { openBridge, tellWindow } from './bridge-world.ts';
+import { MenuBar, type MenuModel } from './menu-bar.ts';
+import { FROM_WINDOW, SETTINGS, WINDOW_OFFER, type WindowSettings } from './names.ts';
+
+// The window's own script: runs in the bridge's world before the bridge script, top document only.
+
+const INPUT_PAUSE_MS = 1_000;
+
+export function startWindowScript(): void {
+  const settings = (globalThis as unknown as Record<string, WindowSettings>)[SETTINGS]!;
+  const openWindow = (address: string) => tellWindow({ kind: 'window-wanted', address });
+  openBridge(settings, { [WINDOW_OFFER]: { openWindow } });
+  reportInput();
+  reportFocus();
+  catchLinksToNewWindows(openWindow);
+  if (settings.fixedTitle !== null) keepTitle(settings.fixedTitle);
+  if (settings.menu) {
+    const bar = new MenuBar((path) => tellWindow({ kind: 'menu', path }));
+    Object.defineProperty(globalThis, FROM_WINDOW, {
+      value: (menu: MenuModel) => bar.show(menu),
+    });
+  }
+}
+
+function keepTitle(title: string): void {
+  const keep = () => {
+    if (document.title !== title) document.title = title;
+  };
+  document.addEventListener('DOMContentLoaded', () => {
+    keep();
+    new MutationObserver(keep).observe(document.head, {
+      subtree: true,
+      childList: true,
+      characterData: true,
+    });
+  });
+}
+
+function reportInput(): void {
+  let last = Number.NEGATIVE_INFINITY;
+  const note = (event: Event) => {
+    if (!event.isTrusted || event.timeStamp - last < INPUT_PAUSE_MS) return;
+    last = event.timeStamp;
+    tellWindow({ kind: 'input' });
+  };
+  for (const name of ['keydown', 'pointerdown', 'pointermove', 'wheel', 'touchstart'])
+    window.addEventListener(name, note, { capture: true, passive: true });
+}
+
+/** Focus, and everything that tells that the window itself may have changed. */
+function reportFocus(): void {
+  const note = () => tellWindow({ kind: 'changed', focused: document.hasFocus() });
+  for (const name of ['focus', 'blur', 'resize']) window.addEventListener(name, note);
+  document.addEventListener('visibilitychange', note);
+  note();
+}
+
+/** A link that would open a window is handed to the core before the browser makes one. */
+function catchLinksToNewWindows(openWindow: (address: string) => void): void {
+  const judge = (event: MouseEvent) => {
+    if (event.defaultPrevented || event.button > 1) return;
+    const link = event
+      .composedPath()
+      .find((element) => element instanceof HTMLAnchorElement && element.href !== '');
+    if (!(link instanceof HTMLAnchorElement) || link.hasAttribute('download')) return;
+    const elsewhere = !['', '_self', '_top', '_parent'].includes(link.target.toLowerCase());
+    const asked = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
+    if (!elsewhere && !asked) return;
+    event.preventDefault();
+    openWindow(link.href);
+  };
+  window.addEventListener('click', judge);
+  window.addEventListener('auxclick', judge);
+}
