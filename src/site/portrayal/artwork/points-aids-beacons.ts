@@ -1,5 +1,16 @@
 import type { ColourToken } from '../catalogue/colour-tables.ts';
-import { body, circle, drawSymbol, fill, line, path, polygon, rect, stroke } from './drawing.ts';
+import {
+  body,
+  circle,
+  drawSymbol,
+  edged,
+  fill,
+  line,
+  path,
+  polygon,
+  rect,
+  stroke,
+} from './drawing.ts';
 import { positionDot, waterline } from './position-marks.ts';
 import { questionMark } from './question-mark.ts';
 
@@ -44,9 +55,12 @@ export const BEACON_SYMBOLS: Readonly<Record<string, string>> = {
     ...positionDot(1, 2.3),
     ...questionMark(3.1, 0),
   ]),
-  BCNGEN01: drawSymbol([...fill(rect(-0.75, -4.6, 1.5, 4.6)), ...waterline(1.5)]),
+  BCNGEN01: drawSymbol(edged([...fill(rect(-0.75, -4.6, 1.5, 4.6)), ...waterline(1.5)])),
   BCNGEN03: drawSymbol(
-    [...stroke(line(0, -4.8, 0, 0), 'CHBLK', 3), ...waterline(1.6), ...questionMark(2.4, -4.6)],
+    [
+      ...edged([...stroke(line(0, -4.8, 0, 0), 'CHBLK', 2), ...waterline(1.6)]),
+      ...questionMark(2.4, -4.6),
+    ],
     { pivot: [16, 16.025] },
   ),
   BCNISD21: drawSymbol([
@@ -57,27 +71,28 @@ export const BEACON_SYMBOLS: Readonly<Record<string, string>> = {
   BCNLAT16: majorBeacon('CHGRN'),
   BCNLAT21: minorBeacon('CHRED'),
   BCNLAT22: minorBeacon('CHGRN'),
-  BCNLTC01: drawSymbol([
-    ...stroke(TOWER, 'CHBLK', 2),
-    ...stroke(path('M-1.2 -4.2L1.6 -2L-1.9 -0.2M1.2 -4.2L-1.6 -2L1.9 -0.2')),
-    ...waterline(2.5),
-  ]),
+  BCNLTC01: drawSymbol(
+    edged([
+      ...stroke(TOWER),
+      ...stroke(path('M-1.2 -4.2L1.6 -2L-1.9 -0.2M1.2 -4.2L-1.6 -2L1.9 -0.2')),
+      ...waterline(2.5),
+    ]),
+  ),
   BCNSAW13: majorBeacon('CHBLK'),
   BCNSAW21: minorBeacon('CHBLK'),
   BCNSPP13: majorBeacon('CHYLW'),
   BCNSPP21: minorBeacon('CHYLW'),
-  BCNSTK02: drawSymbol([
-    ...stroke(line(0, -4.8, 0, 0), 'CHBLK', 2),
-    ...stroke(line(-1.4, 0, 1.4, 0), 'CHBLK', 2),
-  ]),
-  BCNTOW01: drawSymbol([...stroke(TOWER, 'CHBLK', 2), ...waterline(2.5)]),
+  BCNSTK02: drawSymbol(edged([...stroke(line(0, -4.8, 0, 0)), ...stroke(line(-1.4, 0, 1.4, 0))])),
+  BCNTOW01: drawSymbol(edged([...stroke(TOWER), ...waterline(2.5)])),
   CAIRNS01: cairn('LANDF'),
   CAIRNS11: cairn('CHBLK'),
   // A notice board on its post.
-  NOTBRD11: drawSymbol([
-    ...fill(rect(-1.6, -4.2, 3.2, 1.9), 'CHWHT'),
-    ...stroke(rect(-1.6, -4.2, 3.2, 1.9), 'CHBLK', 2),
-    ...stroke(line(0, -2.2, 0, 0), 'CHBLK', 2),
-    ...stroke(line(-1.2, 0, 1.2, 0), 'CHBLK', 2),
-  ]),
+  NOTBRD11: drawSymbol(
+    edged([
+      ...fill(rect(-1.6, -4.2, 3.2, 1.9), 'CHWHT'),
+      ...stroke(rect(-1.6, -4.2, 3.2, 1.9)),
+      ...stroke(line(0, -2.2, 0, 0)),
+      ...stroke(line(-1.2, 0, 1.2, 0)),
+    ]),
+  ),
 };

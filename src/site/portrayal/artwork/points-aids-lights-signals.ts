@@ -3,6 +3,7 @@ import {
   body,
   circle,
   drawSymbol,
+  edged,
   fill,
   line,
   moved,
@@ -61,14 +62,15 @@ export const LIGHT_AND_SIGNAL_SYMBOLS: Readonly<Record<string, string>> = {
     ),
   ]),
   LITDEF11: flare('CHMGD'),
-  LITFLT02: drawSymbol([
-    ...fill(polygon(0, 0.8, 6.4, 0.8, 5.3, 2.6, 1.1, 2.6)),
-    ...stroke(rect(2, 0, 2.4, 0.9)),
-  ]),
-  LITVES02: drawSymbol([
-    ...fill(polygon(0, 2, 7.8, 2, 6.4, 4.2, 1.4, 4.2)),
-    ...stroke(line(3.9, 0, 3.9, 2.1), 'CHBLK', 2),
-  ]),
+  LITFLT02: drawSymbol(
+    edged([
+      ...fill(polygon(0, 0.8, 6.4, 0.8, 5.3, 2.6, 1.1, 2.6)),
+      ...stroke(rect(2, 0, 2.4, 0.9)),
+    ]),
+  ),
+  LITVES02: drawSymbol(
+    edged([...fill(polygon(0, 2, 7.8, 2, 6.4, 4.2, 1.4, 4.2)), ...stroke(line(3.9, 0, 3.9, 2.1))]),
+  ),
   RADRFL03: drawSymbol([
     ...stroke(circle(0, 0, 1.6), 'TRFCD'),
     ...RAYS.flatMap((ray) => stroke(ray, 'TRFCD')),

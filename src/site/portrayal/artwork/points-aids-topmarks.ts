@@ -1,4 +1,14 @@
-import { circle, drawSymbol, fill, line, type Mark, moved, polygon, stroke } from './drawing.ts';
+import {
+  circle,
+  drawSymbol,
+  edged,
+  fill,
+  line,
+  type Mark,
+  moved,
+  polygon,
+  stroke,
+} from './drawing.ts';
 import type { Point } from './path-geometry.ts';
 
 /**
@@ -21,10 +31,10 @@ const area = (place: Place, ...corners: Point[]) =>
   fill(polygon(...corners.flatMap(([x, height]) => place(x, height))));
 
 const frame = (place: Place, ...corners: Point[]) =>
-  stroke(polygon(...corners.flatMap(([x, height]) => place(x, height))), 'CHBLK', 2);
+  stroke(polygon(...corners.flatMap(([x, height]) => place(x, height))));
 
-const bar = (place: Place, from: Point, to: Point, pixels = 2) =>
-  stroke(line(...place(...from), ...place(...to)), 'CHBLK', pixels);
+const bar = (place: Place, from: Point, to: Point) =>
+  stroke(line(...place(...from), ...place(...to)));
 
 const coneUp = (place: Place, foot = 0) =>
   area(place, [-1.25, foot], [1.25, foot], [0, foot + 2.1]);
@@ -36,7 +46,7 @@ const sphere = (place: Place, foot = 0) => fill(circle(...place(0, foot + 1.1), 
 
 /** Three twigs, bound together at the foot or at the top. */
 const brush = (place: Place, below: number, above: number) =>
-  [-1, 0, 1].flatMap((side) => bar(place, [side * below, 0], [side * above, 2.9], 1));
+  [-1, 0, 1].flatMap((side) => bar(place, [side * below, 0], [side * above, 2.9]));
 
 const FORMS = {
   coneUp,
@@ -77,7 +87,7 @@ const DOUBLE: ReadonlySet<Form> = new Set([
 function topmark(form: Form, lean: number): string {
   const foot = DOUBLE.has(form) ? DOUBLE_FOOT_MM : FOOT_MM;
   const marks = FORMS[form]((x, height) => [x + lean * height, -foot - height]);
-  return drawSymbol(moved(marks, 0, LIFT_MM), { pivot: 'origin' });
+  return drawSymbol(moved(edged(marks), 0, LIFT_MM), { pivot: 'origin' });
 }
 
 /** Topmarks of floating marks. */

@@ -7,15 +7,12 @@ export function positionDot(x: number, y: number, colour: ColourToken = 'OUTLW')
 }
 
 /** The line on which a paper-chart buoy or beacon stands, with its position circle at 0, 0. */
-export function waterline(
-  halfWidth: number,
-  { colour = 'CHBLK', pixels = 2 }: { colour?: ColourToken; pixels?: number } = {},
-): Mark[] {
-  const radius = pixels === 1 ? 0.5 : 0.55;
+export function waterline(halfWidth: number): Mark[] {
+  const radius = 0.55;
   return [
-    ...stroke(line(-halfWidth, 0, -radius, 0), colour, pixels),
-    ...stroke(line(radius, 0, halfWidth, 0), colour, pixels),
+    ...stroke(line(-halfWidth, 0, -radius, 0)),
+    ...stroke(line(radius, 0, halfWidth, 0)),
     ...fill(circle(0, 0, radius), 'CHWHT'),
-    ...stroke(circle(0, 0, radius), colour, pixels),
+    ...stroke(circle(0, 0, radius)),
   ];
 }
