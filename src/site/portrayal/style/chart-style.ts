@@ -105,6 +105,45 @@ export type FeatureLayer = Extract<
   { type: 'fill' | 'line' | 'circle' | 'symbol' }
 >;
 
+interface FeatureLayerParts {
+  id: string;
+  type: FeatureLayer['type'];
+  source: string;
+  'source-layer': string;
+  minzoom?: number;
+  maxzoom?: number;
+  filter?: LayerFilter;
+  layout?: Readonly<Record<string, unknown>>;
+  paint?: Readonly<Record<string, unknown>>;
+  metadata: StyleLayerMetadata;
+}
+
+/** A layer put together from tables of properties; the tests hold it against the style language. */
+export function featureLayer(parts: FeatureLayerParts): FeatureLayer {
+  return parts as FeatureLayer;
+}
+
+interface LayerCopy {
+  id: string;
+  /** Without one the copy keeps the layer's own. */
+  filter?: LayerFilter;
+  /** Without one the copy is drawn from the lowest zoom. */
+  minzoom?: number;
+  /** Without one the copy is drawn to the highest zoom. */
+  maxzoom?: number;
+  metadata?: StyleLayerMetadata;
+}
+
+/** A layer under a new id, with zooms of its own. */
+export function copyLayer(layer: FeatureLayer, copy: LayerCopy): FeatureLayer {
+  const { minzoom, maxzoom, ...rest } = layer;
+  return { ...rest, ...copy };
+}
+
+export function filterOf(layer: FeatureLayer): LayerFilter | undefined {
+  return layer.filter as LayerFilter | undefined;
+}
+
 export type LayerFilter = ExpressionFilterSpecification;
 
 export function metadataOf(layer: LayerSpecification): StyleLayerMetadata {

@@ -1,0 +1,108 @@
+import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
+import { copyLayer, type FeatureLayer, filterOf, type LayerFilter } from './chart-style.ts';
+import {
+  NAVIGATIONAL_PURPOSES,
+  type NavigationalPurpose,
+  PURPOSE_MINZOOM,
+  purposeMinZoom,
+} from './navigational-purposes.ts';
+import {
+  andFilter,
+  anyPurposeDominanceFilter,
+  cellPurposeFilter,
+  dominatedByFilter,
+  UNDOMINATED_FILTER,
+} from './purpose-filters.ts';
+import { zoomRamp } from './zoom-ramp.ts';
+
+type OpacityStop = readonly [zoom: number, opacity: number];
+
+/** Names of areas fade as the user comes closer; those of coarse cells start fainter. */
+const CELL_LABEL_OPACITY_RAMPS: Readonly<Record<NavigationalPurpose, readonly OpacityStop[]>> = {
+  1: [
+    [3, 0.5],
+    [5, 0.42],
+    [16, 0.34],
+  ],
+  2: [
+    [5, 0.52],
+    [7, 0.44],
+    [16, 0.34],
+  ],
+  3: [
+    [7, 0.55],
+    [9, 0.46],
+    [16, 0.36],
+  ],
+  4: [
+    [9, 0.58],
+    [11, 0.5],
+    [16, 0.42],
+  ],
+  5: [
+    [11, 0.62],
+    [13, 0.52],
+    [18, 0.44],
+  ],
+  6: [
+    [13, 0.75],
+    [16, 0.6],
+    [22, 0.5],
+  ],
+};
+
+/** Names on land stand out more from zoom 11 on. */
+const CELL_LABEL_LAND_MULTIPLIERS: Readonly<Record<string, number>> = {
+  LNDARE: 1.45,
+  LNDRGN: 1.4,
+  BUAARE: 1.25,
+};
+const LAND_MULTIPLIER_FROM_ZOOM = 11;
+const MAX_OPACITY = 0.92;
+
+/** The label layers of a class of large named areas, one or more for each purpose. */
+export function cellLabelLayers(
+  label: FeatureLayer,
+  bandFan: string,
+  objectClass: string,
+): FeatureLayer[] {
+  return NAVIGATIONAL_PURPOSES.flatMap((purpose) => {
+    const opensAt = PURPOSE_MINZOOM[purpose];
+    const minzoom = Math.max(label.minzoom ?? opensAt, opensAt);
+    const ofPurpose = andFilter(filterOf(label), cellPurposeFilter(purpose));
+    const faded = {
+      ...label,
+      paint: { ...label.paint, 'text-opacity': opacityRamp(purpose, objectClass) },
+    } as FeatureLayer;
+    const id = `${label.id}-cell${purpose}`;
+    const copy = (suffix: string, filter: LayerFilter, maxzoom = label.maxzoom) =>
+      copyLayer(faded, {
+        id: id + suffix,
+        filter,
+        minzoom,
+        ...(maxzoom !== undefined && { maxzoom }),
+      });
+    if (bandFan === 'collapsed') {
+      return [copy('-notdom', andFilter(ofPurpose, anyPurposeDominanceFilter(minzoom)))];
+    }
+    return [
+      copy('-notdom', andFilter(ofPurpose, UNDOMINATED_FILTER)),
+      ...NAVIGATIONAL_PURPOSES.filter((other) => purposeMinZoom(other) > minzoom).map((other) =>
+        copy(
+          `-domBy${other}`,
+          andFilter(ofPurpose, dominatedByFilter(other)),
+          purposeMinZoom(other),
+        ),
+      ),
+    ];
+  });
+}
+
+function opacityRamp(purpose: NavigationalPurpose, objectClass: string): ExpressionSpecification {
+  const onLand = CELL_LABEL_LAND_MULTIPLIERS[objectClass] ?? 1;
+  const stops = CELL_LABEL_OPACITY_RAMPS[purpose].map(([zoom, opacity]) => {
+    const scaled = opacity * (zoom >= LAND_MULTIPLIER_FROM_ZOOM ? onLand : 1);
+    return [zoom, Math.round(Math.min(scaled, MAX_OPACITY) * 100) / 100] as const;
+  });
+  return zoomRamp(...stops);
+}

@@ -1,0 +1,42 @@
+/** Areas that cover the whole chart between them; drawn opaque. */
+export const BAND_FILL_CLASSES: readonly string[] = [
+  'LNDARE',
+  'DEPARE',
+  'UNSARE',
+  'LAKARE',
+  'DRGARE',
+  'SEAARE',
+];
+
+/** Fills that have to be there before a finer cell's zoom begins, so that no gap shows. */
+export const OPEN_FILL_CLASSES: readonly string[] = [...BAND_FILL_CLASSES, 'RIVERS'];
+
+/** Areas of coarse cells that would clutter a harbour. */
+export const COARSE_CAPPED_AREA_CLASSES: readonly string[] = [
+  'BUAARE',
+  'RESARE',
+  'CTNARE',
+  'ADMARE',
+];
+
+/** Land and aids never give way: the finer cell draws the same ones in the same place. */
+export const DOMINANCE_EXEMPT_CLASSES: readonly string[] = [
+  'LNDARE',
+  'BOYLAT',
+  'BOYCAR',
+  'BOYSPP',
+  'BOYISD',
+  'BOYSAW',
+  'BOYINB',
+  'BCNLAT',
+  'BCNCAR',
+  'BCNSPP',
+  'BCNISD',
+  'BCNSAW',
+  'LIGHTS',
+  'LITFLT',
+  'LITVES',
+  'FOGSIG',
+  'RTPBCN',
+  'RDOSTA',
+];
