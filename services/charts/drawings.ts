@@ -1,0 +1,84 @@
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { Worker } from 'node:worker_threads';
+import type { Drawn, DrawOrder } from './draw-worker.ts';
+
+/** Relief tiles and letters: drawn beside the server's own thread when first asked for, then kept. */
+export class Drawings {
+  readonly #folder: string;
+  readonly #asked = new Map<string, Promise<Uint8Array | null>>();
+  readonly #waiting = new Map<
+    number,
+    { resolve(bytes: Uint8Array | null): void; reject(error: Error): void }
+  >();
+  #worker: Worker | null = null;
+  #orders = 0;
+
+  constructor(folder: string) {
+    this.#folder = folder;
+  }
+
+  /** Null for a font that isn't known. */
+  get(order: DrawOrder): Promise<Uint8Array | null> {
+    const name = nameOf(order);
+    const asked = this.#asked.get(name);
+    if (asked) return asked;
+    const made = this.#readOrDraw(name, order).finally(() => this.#asked.delete(name));
+    this.#asked.set(name, made);
+    return made;
+  }
+
+  async close(): Promise<void> {
+    await this.#worker?.terminate();
+  }
+
+  async #readOrDraw(name: string, order: DrawOrder): Promise<Uint8Array | null> {
+    const path = join(this.#folder, name);
+    const kept = await readFile(path).catch(() => null);
+    if (kept) return kept;
+    const drawn = await this.#draw(order);
+    if (!drawn) return null;
+    await mkdir(this.#folder, { recursive: true });
+    const unfinished = `${path}.${process.pid}.part`;
+    await writeFile(unfinished, drawn);
+    await rename(unfinished, path);
+    return drawn;
+  }
+
+  #draw(order: DrawOrder): Promise<Uint8Array | null> {
+    this.#worker ??= this.#startWorker();
+    const id = this.#orders++;
+    return new Promise((resolve, reject) => {
+      this.#waiting.set(id, { resolve, reject });
+      this.#worker?.postMessage({ id, order });
+    });
+  }
+
+  #startWorker(): Worker {
+    const module = new URL('./draw-worker.ts', import.meta.url).href;
+    const worker = new Worker(new URL('./worker-entry.mjs', import.meta.url), {
+      workerData: { module },
+      execArgv: [],
+    });
+    worker.unref();
+    worker.on('message', (drawn: Drawn) => {
+      const waiting = this.#waiting.get(drawn.id);
+      this.#waiting.delete(drawn.id);
+      if ('failure' in drawn) waiting?.reject(new Error(drawn.failure));
+      else waiting?.resolve(drawn.bytes);
+    });
+    const fail = (error: Error) => {
+      this.#worker = null;
+      for (const { reject } of this.#waiting.values()) reject(error);
+      this.#waiting.clear();
+    };
+    worker.once('error', fail);
+    worker.once('exit', () => fail(new Error('The chart service is closing.')));
+    return worker;
+  }
+}
+
+function nameOf(order: DrawOrder): string {
+  if (order.kind === 'relief') return `relief-${order.z}-${order.x}-${order.y}.png`;
+  return `glyphs-${encodeURIComponent(order.fontStack)}-${order.start}.pbf`;
+}

@@ -1,0 +1,52 @@
+import { parentPort, workerData } from 'node:worker_threads';
+import { worldDetail, worldGround } from '../../../basemap/natural-earth.ts';
+import { cutTiles, type Share } from './cut.ts';
+import { readFeatureFile } from './feature-files.ts';
+import { VECTOR_SETS } from './tile-sets.ts';
+
+/** What a worker is started with: all features, of which it cuts its share. */
+export interface CutOrder {
+  featureFiles: string[];
+  share: Share;
+}
+
+/** The tiles of one set that a worker cut, laid end to end. */
+export interface TileBatch {
+  set: string;
+  ids: Float64Array<ArrayBuffer>;
+  runs: Float64Array<ArrayBuffer>;
+  ends: Float64Array<ArrayBuffer>;
+  bytes: Uint8Array<ArrayBuffer>;
+}
+
+const { featureFiles, share } = workerData as CutOrder;
+const features = [...worldGround(), ...worldDetail()];
+for (const file of featureFiles) {
+  for (const feature of await readFeatureFile(file)) features.push(feature);
+}
+
+for (const plan of VECTOR_SETS) {
+  const held = features.filter((feature) => plan.holds(feature.class));
+  const tiles = [...cutTiles(held, plan, share)];
+  let end = 0;
+  const ends = Float64Array.from(tiles, ({ data }) => {
+    end += data.length;
+    return end;
+  });
+  const bytes = new Uint8Array(end);
+  tiles.forEach(({ data }, i) => {
+    bytes.set(data, ends[i]! - data.length);
+  });
+  const batch: TileBatch = {
+    set: plan.id,
+    ids: Float64Array.from(tiles, ({ id }) => id),
+    runs: Float64Array.from(tiles, ({ run }) => run),
+    ends,
+    bytes,
+  };
+  const parts = [batch.ids, batch.runs, batch.ends, batch.bytes];
+  parentPort?.postMessage(
+    batch,
+    parts.map(({ buffer }) => buffer),
+  );
+}

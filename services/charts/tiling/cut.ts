@@ -1,0 +1,188 @@
+import { gzipSync } from 'node:zlib';
+import GeoJSONVT, { type RawFeature } from 'geojson-vt';
+import { zxyToTileId } from 'pmtiles';
+import type { ArchiveTile } from './archive.ts';
+import { encodeTile, TILE_EXTENT, type TileFeature } from './encode-tile.ts';
+import type { ChartFeature } from './feature-files.ts';
+import { nameAnchor } from './name-anchor.ts';
+import type { TileSetPlan } from './tile-sets.ts';
+import { type ZoomSpan, zoomSpans } from './zoom-spans.ts';
+
+/** One of several equal shares of the work; together they cut every tile once. */
+export interface Share {
+  part: number;
+  of: number;
+}
+
+/** In tile units, an eighth of a pixel each: enough to lighten a coast, too little to be seen. */
+const SIMPLIFICATION = 1.5;
+
+/** Most tiles hold a few hundred bytes: preparing a whole window for each took most of the time. */
+const SMALL_TILE_BYTES = 4096;
+const SMALL_WINDOW = { windowBits: 12, memLevel: 5, chunkSize: SMALL_TILE_BYTES };
+
+interface Piece {
+  feature: ChartFeature;
+  span: ZoomSpan;
+  anchor: [number, number] | null;
+  /** What the pieces without the name carry. */
+  nameless: Record<string, unknown>;
+}
+
+interface Tile {
+  features: readonly RawFeature[];
+  /** The clipped features before simplification: rings as [length, size, x, y, weight, x, …, length, …]. */
+  source: { type: number; geometry: ArrayLike<number>; tags: unknown }[] | null;
+}
+
+/** The tile index keeps what it was cut from until its children are cut; its typings don't say so. */
+type Index = { tiles: Record<number, Tile>; options: { worldScale: number } };
+
+/** Cuts features into the tiles of a set, in no particular order. */
+export function* cutTiles(
+  features: readonly ChartFeature[],
+  plan: Pick<TileSetPlan, 'maxZoom' | 'buffer' | 'dealtZoom'>,
+  share: Share = { part: 0, of: 1 },
+): Generator<ArchiveTile> {
+  const { maxZoom, buffer, dealtZoom } = plan;
+  const spans = zoomSpans(features, maxZoom);
+  const index = new GeoJSONVT(
+    {
+      type: 'FeatureCollection',
+      features: features.map((feature, i) => {
+        const anchor = nameAnchor(feature);
+        const nameless = anchor ? { ...feature.properties, _label_anchor: false } : {};
+        const piece: Piece = { feature, span: spans[i]!, anchor, nameless };
+        return { type: 'Feature', geometry: feature.geometry, properties: { piece } };
+      }),
+    },
+    {
+      maxZoom,
+      indexMaxZoom: 0,
+      indexMaxPoints: 0,
+      tolerance: SIMPLIFICATION,
+      extent: TILE_EXTENT,
+      buffer,
+    },
+  );
+  const { tiles, options } = index as unknown as Index;
+  let dealt = 0;
+  const isMine = () => dealt++ % share.of === share.part;
+
+  function* cut(z: number, x: number, y: number, mine: boolean): Generator<ArchiveTile> {
+    if (!index.getTileRaw(z, x, y)?.features.length) return;
+    const key = (2 ** z * y + x) * 32 + z;
+    const tile = tiles[key]!;
+    const own = z > dealtZoom ? mine : isMine();
+    const covering = coveringPieces(
+      tile,
+      (options.worldScale / 2 ** z) * (1 + (2 * buffer) / TILE_EXTENT),
+      z,
+      x,
+      y,
+    );
+    if (covering) {
+      if (own) yield* fillSubtree(covering, buffer, z, x, y, maxZoom);
+    } else {
+      if (own) {
+        const data = pack(visible(tile.features, z, x, y));
+        if (data) yield { id: zxyToTileId(z, x, y), run: 1, data };
+      }
+      if (z < maxZoom && (own || z < dealtZoom)) {
+        for (const [right, down] of [
+          [0, 0],
+          [1, 0],
+          [0, 1],
+          [1, 1],
+        ] as const) {
+          yield* cut(z + 1, 2 * x + right, 2 * y + down, own);
+        }
+      }
+    }
+    delete tiles[key];
+  }
+  yield* cut(0, 0, 0, false);
+}
+
+function* visible(features: readonly RawFeature[], z: number, x: number, y: number) {
+  for (const raw of features) {
+    const piece = pieceOf(raw.tags);
+    if (!isShown(piece, z)) continue;
+    const { shape, parts } = geometryOf(raw);
+    yield asTileFeature(piece, shape, parts, !piece.anchor || isIn(piece.anchor, z, x, y));
+  }
+}
+
+function geometryOf(raw: RawFeature): Pick<TileFeature, 'shape' | 'parts'> {
+  if (raw.type === 4) return { shape: 1, parts: [[raw.x, raw.y]] };
+  if (raw.type === 1) return { shape: 1, parts: [raw.geometry] };
+  return { shape: raw.type, parts: raw.geometry };
+}
+
+function asTileFeature(
+  { feature, nameless }: Piece,
+  shape: TileFeature['shape'],
+  parts: TileFeature['parts'],
+  named: boolean,
+): TileFeature {
+  return { layer: feature.class, shape, parts, properties: named ? feature.properties : nameless };
+}
+
+const pieceOf = (tags: unknown) => (tags as { piece: Piece }).piece;
+const isShown = ({ span }: Piece, z: number) => span.from <= z && z <= span.to;
+const isIn = ([atX, atY]: [number, number], z: number, x: number, y: number) =>
+  Math.floor(atX * 2 ** z) === x && Math.floor(atY * 2 ** z) === y;
+
+function pack(features: Iterable<TileFeature>): Uint8Array | null {
+  const tile = encodeTile(features);
+  return tile && gzipSync(tile, tile.length < SMALL_TILE_BYTES ? SMALL_WINDOW : {});
+}
+
+/**
+ * The areas of a tile in which nothing else lies: the open sea, a continent's inside. All tiles below
+ * such a tile are alike, however many thousands they are.
+ */
+function coveringPieces(tile: Tile, side: number, z: number, x: number, y: number): Piece[] | null {
+  if (!tile.source?.length) return null;
+  const pieces: Piece[] = [];
+  for (const { type, geometry, tags } of tile.source) {
+    const piece = pieceOf(tags);
+    const oneRing = type === 3 && geometry.length === 2 + 3 * geometry[0]!;
+    if (!oneRing || (piece.anchor && isIn(piece.anchor, z, x, y))) return null;
+    if (ringArea(geometry) < side * side * 0.999_999) return null;
+    pieces.push(piece);
+  }
+  return pieces;
+}
+
+function ringArea(geometry: ArrayLike<number>): number {
+  const [x0, y0] = [geometry[2]!, geometry[3]!];
+  let twice = 0;
+  for (let i = 2; i + 4 < geometry.length; i += 3) {
+    twice +=
+      (geometry[i]! - x0) * (geometry[i + 4]! - y0) -
+      (geometry[i + 3]! - x0) * (geometry[i + 1]! - y0);
+  }
+  return Math.abs(twice / 2);
+}
+
+function* fillSubtree(
+  pieces: Piece[],
+  buffer: number,
+  z: number,
+  x: number,
+  y: number,
+  maxZoom: number,
+): Generator<ArchiveTile> {
+  const [low, high] = [-buffer, TILE_EXTENT + buffer];
+  const square = [[low, low, high, low, high, high, low, high]];
+  const firstOf = (zoom: number) => (4 ** zoom - 1) / 3;
+  const place = zxyToTileId(z, x, y) - firstOf(z);
+  for (let zoom = z; zoom <= maxZoom; zoom++) {
+    const shown = pieces.filter((piece) => isShown(piece, zoom));
+    const data = pack(shown.map((piece) => asTileFeature(piece, 3, square, !piece.anchor)));
+    // The tiles below one tile follow each other in the archive's order.
+    const run = 4 ** (zoom - z);
+    if (data) yield { id: firstOf(zoom) + place * run, run, data };
+  }
+}

@@ -1,0 +1,52 @@
+/** How a tile set is cut, and which classes of features it holds. */
+export interface TileSetPlan {
+  id: string;
+  maxZoom: number;
+  /** What a tile sees of its neighbours, in tile units (8 to a pixel). */
+  buffer: number;
+  /** Tiles of this zoom, with all below them, are dealt out to the threads that cut. */
+  dealtZoom: number;
+  holds(featureClass: string): boolean;
+}
+
+const WORLD_CLASSES = new Set([
+  'base_earth',
+  'base_water',
+  'base_river',
+  'base_boundary',
+  'state_boundary',
+  'country_boundary',
+  'jurisdiction',
+  'state_label',
+  'inland_water',
+  'inland_shore',
+  'inland_water_label',
+  'inland_water_label_detail',
+]);
+
+export const CHART_SET: TileSetPlan = {
+  id: 'NOAA_ENC',
+  maxZoom: 14,
+  buffer: 128,
+  dealtZoom: 11,
+  holds: (name) => !LAND_SET.holds(name) && !WORLD_SET.holds(name),
+};
+
+/** The fade along the land's edge is 40 pixels wide on either side and must not end at a tile's. */
+export const LAND_SET: TileSetPlan = {
+  id: 'ZAVO_LAND',
+  maxZoom: 14,
+  buffer: 384,
+  dealtZoom: 11,
+  holds: (name) => name.startsWith('land_'),
+};
+
+export const WORLD_SET: TileSetPlan = {
+  id: 'ZAVO_BASE',
+  maxZoom: 11,
+  buffer: 64,
+  dealtZoom: 5,
+  holds: (name) => WORLD_CLASSES.has(name),
+};
+
+export const VECTOR_SETS: readonly TileSetPlan[] = [CHART_SET, LAND_SET, WORLD_SET];
