@@ -23,6 +23,8 @@ export function browserArguments(setup: BrowserSetup): string[] {
     `--proxy-server=127.0.0.1:${setup.gatePort}`,
     `--proxy-bypass-list=<-loopback>;http://*;https://*;wss://*;ws://${PAGE_HOST}`,
     '--class=DUDAriva',
+    // Without it the browser puts a warning about the rules above over the chart.
+    '--test-type',
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
@@ -57,6 +59,7 @@ export function browserArguments(setup: BrowserSetup): string[] {
 export function moreWindowArguments(setup: BrowserSetup, address: string): string[] {
   return [
     `--user-data-dir=${setup.dataFolder}`,
+    '--test-type',
     ...(setup.root ? ['--no-sandbox'] : []),
     `--app=${address}`,
   ];

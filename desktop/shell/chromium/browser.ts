@@ -18,7 +18,17 @@ const PREFERENCES = {
   profile: { password_manager_enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
-  browser: { enable_spellchecking: false },
+  browser: {
+    enable_spellchecking: false,
+    // The first message box opens in its own size, like all later ones.
+    app_window_placement: {
+      'dudariva-box': {
+        'localhost_/dialog': {
+          html: { left: 400, top: 300, right: 880, bottom: 530, maximized: false },
+        },
+      },
+    },
+  },
 };
 
 export interface BrowserEvents {

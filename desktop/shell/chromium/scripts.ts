@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
+import { PAGE_ORIGIN } from './origin.ts';
 import { SETTINGS, TO_WINDOW, type WindowSettings } from './page/names.ts';
 
 const PAGE_FOLDER = fileURLToPath(new URL('./page/', import.meta.url));
@@ -31,7 +32,7 @@ export async function windowScripts(
 
 function bridgeWorld(settings: WindowSettings, own: string, bridge: string): string {
   // Frames have the world too, but only the top document of the application gets the script.
-  return `if (window === window.top) {
+  return `if (window === window.top && location.origin === '${PAGE_ORIGIN}') {
 globalThis.${SETTINGS} = ${JSON.stringify(settings)};
 ${own}
 dudarivaWindow.startWindowScript();

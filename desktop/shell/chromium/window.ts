@@ -39,7 +39,12 @@ export interface WindowSurroundings {
 
 type Bounds = Protocol.Browser.Bounds;
 
-const ZOOM_STEPS = { zoomIn: 1, zoomOut: -1, resetZoom: 0 };
+/** The browser zooms its windows by keys alone: their names and numbers. */
+const ZOOM_KEYS: Partial<Record<MenuRole, [string, number]>> = {
+  zoomIn: ['=', 187],
+  zoomOut: ['-', 189],
+  resetZoom: ['0', 48],
+};
 
 let made = 0;
 
@@ -162,13 +167,14 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   /** What the standard entries of the menu do. */
   perform(role: MenuRole): void {
     const edits: readonly MenuRole[] = ['undo', 'redo', 'cut', 'copy', 'paste', 'selectAll'];
+    const zoom = ZOOM_KEYS[role];
     if (role === 'close') this.close();
     else if (role === 'minimize') this.minimise();
     else if (role === 'zoom') this.#setState(this.maximised ? 'normal' : 'maximized');
     else if (role === 'front') this.focus();
     else if (role === 'togglefullscreen') this.setFullScreen(!this.fullScreen);
     else if (edits.includes(role)) this.page.edit(role);
-    else if (role in ZOOM_STEPS) this.page.zoom(ZOOM_STEPS[role as keyof typeof ZOOM_STEPS]);
+    else if (zoom) this.page.press(...zoom);
   }
 
   changed(focused: boolean): void {
@@ -259,8 +265,9 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
           windowId: this.#windowId,
           bounds: { windowState: state },
         });
-      // The browser goes from one special state to another only by way of the ordinary one.
-      if (this.#bounds.windowState !== 'normal' && windowState !== 'normal') await set('normal');
+      // From these the browser goes on only by way of the ordinary state.
+      const first = this.minimised || this.fullScreen;
+      if (first && windowState !== 'normal') await set('normal');
       await set(windowState);
       await this.#lookAtWindow();
     });
@@ -441,15 +448,18 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
 
   /** An editing command, done where the cursor is, as its keys would do it. */
   edit(command: string): void {
-    this.#ready
-      .then((session) =>
-        session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] }),
-      )
-      .catch(() => {});
+    this.#type({ type: 'rawKeyDown', commands: [command] });
   }
 
-  zoom(step: number): void {
-    void step;
+  /** A key with Control or Command, which the page lets through to the browser. */
+  press(key: string, number: number): void {
+    this.#type({
+      type: 'rawKeyDown',
+      modifiers: process.platform === 'darwin' ? 4 : 2,
+      key,
+      windowsVirtualKeyCode: number,
+      nativeVirtualKeyCode: number,
+    });
   }
 
   /** Whether the page is drawn in red for the night; a page that doesn't answer counts as not. */
@@ -496,6 +506,10 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
     clearTimeout(this.#asking);
     this.#dropLane();
     this.emit('destroyed', undefined);
+  }
+
+  #type(event: Protocol.Input.DispatchKeyEventRequest): void {
+    this.#ready.then((session) => session.send('Input.dispatchKeyEvent', event)).catch(() => {});
   }
 
   async #prepare(session: Session): Promise<void> {

@@ -13,6 +13,7 @@ export function startWindowScript(): void {
   reportInput();
   reportFocus();
   catchLinksToNewWindows(openWindow);
+  shutOutBrowserKeys(settings.menu);
   if (settings.fixedTitle !== null) keepTitle(settings.fixedTitle);
   if (settings.menu) {
     const bar = new MenuBar((path) => tellWindow({ kind: 'menu', path }));
@@ -20,6 +21,17 @@ export function startWindowScript(): void {
       value: (menu: MenuModel) => bar.show(menu),
     });
   }
+}
+
+/** Keys with which a browser would open a window, print or save, and the chart must not. */
+function shutOutBrowserKeys(menu: boolean): void {
+  const keys = ['n', 't', 'o', 's', 'p', 'u', 'h', 'j', 'd'];
+  // Where there is a menu, these keys are one of its own; elsewhere they close the window.
+  if (menu) keys.push('w');
+  window.addEventListener('keydown', (event) => {
+    if ((event.ctrlKey || event.metaKey) && keys.includes(event.key.toLowerCase()))
+      event.preventDefault();
+  });
 }
 
 function keepTitle(title: string): void {
