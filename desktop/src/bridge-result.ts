@@ -1,0 +1,16 @@
+import type { BridgeResult } from '../../src/site/sync/desktop-bridge.ts';
+
+/** The answer to every request of a page. */
+export type { BridgeResult };
+
+export const ok = <T>(value: T): BridgeResult<T> => ({ status: 'ok', value });
+
+/** `code` is a short name that pages test; `message` a sentence for the log or the user. */
+export const err = (code: string, message: string): BridgeResult<never> => ({
+  status: 'error',
+  code,
+  message,
+});
+
+export const wordsOf = (failure: unknown): string =>
+  failure instanceof Error && failure.message ? failure.message : String(failure);

@@ -1,0 +1,71 @@
+/** Settings of the build by name, as the client's build reads them. */
+export type BuildSettings = Readonly<Record<string, string | undefined>>;
+
+/**
+ * The outside origins that pages may reach. Those of the maker's own services come from the build's
+ * settings; one that isn't set isn't allowed.
+ */
+export function cspHosts(settings: BuildSettings) {
+  const backend = originOf(settings.MIRL_SUPABASE_URL);
+  return {
+    mirlSupabase: backend,
+    mirlSupabaseSocket: backend.replace(/^http/, 'ws'),
+    zavoSupabase: originOf(settings.ZAVO_SUPABASE_URL),
+    zavoSupabaseStaging: originOf(settings.ZAVO_SUPABASE_STAGING_URL),
+    tiles: originOf(settings.TILE_WORKER_BASE),
+    tilesStaging: originOf(settings.TILE_WORKER_STAGING_BASE),
+    offline: originOf(settings.OFFLINE_BASE_URL),
+    offlineStaging: originOf(settings.OFFLINE_STAGING_URL),
+    /** The object stores that serve chart packs: "https://*." and their domain. */
+    r2Packs: originOf(settings.OFFLINE_PACK_HOSTS),
+    cartoApex: 'https://basemaps.cartocdn.com',
+    cartoWildcard: 'https://*.basemaps.cartocdn.com',
+    glyphs: 'https://fonts.openmaptiles.org',
+    noaa: 'https://api.weather.gov',
+    turnstile: 'https://challenges.cloudflare.com',
+    googleAvatars: 'https://lh3.googleusercontent.com',
+    googleFontsCss: 'https://fonts.googleapis.com',
+    googleFontsFiles: 'https://fonts.gstatic.com',
+    sentry: originOf(settings.ERROR_REPORT_HOSTS),
+    betterstack: originOf(settings.LOG_INGEST_HOSTS),
+    /** Any plain WebSocket; which of them may open, the session's own rule decides. */
+    signalK: 'ws:',
+  } as const;
+}
+
+export type CspHosts = ReturnType<typeof cspHosts>;
+
+/** The content security policy of every page. `connect` adds sources that pages may reach. */
+export function desktopCsp(hosts: CspHosts, { connect = [] }: { connect?: string[] } = {}): string {
+  const directives: readonly (readonly string[])[] = [
+    ['default-src', "'self'"],
+    ['base-uri', "'self'"],
+    ['object-src', "'none'"],
+    ['frame-ancestors', "'none'"],
+    ['form-action', "'self'"],
+    ['script-src', "'self'", hosts.turnstile],
+    ['style-src', "'self'", "'unsafe-inline'", hosts.googleFontsCss],
+    ['font-src', "'self'", 'data:', hosts.googleFontsFiles],
+    [
+      ...['img-src', "'self'", 'data:', 'blob:'],
+      ...[hosts.cartoApex, hosts.cartoWildcard, hosts.googleAvatars],
+    ],
+    ['worker-src', "'self'", 'blob:'],
+    [
+      ...['connect-src', "'self'", hosts.mirlSupabase, hosts.mirlSupabaseSocket],
+      ...[hosts.zavoSupabase, hosts.zavoSupabaseStaging, hosts.turnstile],
+      ...[hosts.tiles, hosts.tilesStaging, hosts.offline, hosts.offlineStaging, hosts.r2Packs],
+      ...[hosts.cartoApex, hosts.cartoWildcard, hosts.glyphs, hosts.noaa],
+      ...[hosts.sentry, hosts.betterstack, hosts.signalK, ...connect],
+    ],
+    ['frame-src', hosts.turnstile],
+    ['manifest-src', "'self'"],
+  ];
+  return directives.map((words) => words.filter(Boolean).join(' ')).join('; ');
+}
+
+/** Scheme, host and port of a setting's address; empty when it is unset or no web address. */
+function originOf(address = ''): string {
+  const url = URL.canParse(address) ? new URL(address) : null;
+  return url?.protocol === 'https:' || url?.protocol === 'http:' ? url.origin : '';
+}

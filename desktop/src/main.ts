@@ -1,0 +1,113 @@
+import { fileURLToPath } from 'node:url';
+import { openShell } from '../shell/open.ts';
+import type { Shell, ShellWindow } from '../shell/shell.ts';
+import { wordsOf } from './bridge-result.ts';
+import { createWindow, type FeedOffer } from './chart-window.ts';
+import { CLIENT_PATH, ORIGIN, pageOf } from './client-surfaces.ts';
+import { type BuildSettings, cspHosts, desktopCsp } from './csp.ts';
+import { pageFiles } from './page-files.ts';
+import { ProviderSignIn } from './sign-in.ts';
+import type { SignalKServer } from './signalk-gate.ts';
+import { applySecurity, applySessionRules } from './window-rules.ts';
+
+/** The application's own folder: bridge scripts, desktop pages, basemap. */
+const BUNDLE_DIR = fileURLToPath(new URL('../', import.meta.url));
+
+/** What the pages come from, and the services they were built for. */
+export interface Surroundings {
+  /** The web client's build. */
+  siteFolder: string;
+  settings: BuildSettings;
+}
+
+export interface LaunchOptions {
+  version: string;
+  packaged: boolean;
+  /** Asked only in the copy that is going to show a window. */
+  surroundings(): Promise<Surroundings>;
+}
+
+/**
+ * One launch of the application, from its first moment to its first page. Null when another copy
+ * runs on the profile; this one then ends.
+ */
+export async function launch(options: LaunchOptions): Promise<Shell | null> {
+  const { version, packaged } = options;
+  const shell = openShell({ version, packaged, resources: BUNDLE_DIR });
+  const { application } = shell;
+  application.name = 'DUDAriva';
+  process.on('uncaughtException', (error) => console.error('[main] uncaught exception:', error));
+  process.on('unhandledRejection', (reason) =>
+    console.error('[main] unhandled rejection:', reason),
+  );
+
+  if (!(await application.takeSingleInstanceLock())) {
+    // The copy that holds the profile has this launch's arguments.
+    application.quit();
+    return null;
+  }
+  application.on('second-launch', () => {
+    console.log('[launch] a second launch handed this copy its arguments');
+    const [window] = shell.windows;
+    if (window?.minimised) window.restore();
+    window?.focus();
+  });
+  application.on('every-window-closed', () => {
+    if (process.platform !== 'darwin') application.quit();
+  });
+
+  try {
+    await application.whenReady();
+  } catch (error) {
+    console.error(wordsOf(error));
+    application.exit(1);
+  }
+  await startShell(shell, options).catch((error: unknown) => {
+    console.error('[main] unhandled rejection:', error);
+    // Without a window nobody could end this copy, and it would turn every later one away.
+    if (shell.windows.length === 0) application.exit(1);
+  });
+  return shell;
+}
+
+async function startShell(shell: Shell, options: LaunchOptions): Promise<void> {
+  const { application, power, session } = shell;
+  const { siteFolder, settings } = await options.surroundings();
+  const hosts = cspHosts(settings);
+  /** Set by the instrument feeds. */
+  const feeds: FeedOffer & { signalKServer: SignalKServer | null } = {
+    canOffered: false,
+    nmeaAutomatic: false,
+    signalKServer: null,
+  };
+
+  const signIn = new ProviderSignIn(shell);
+  signIn.registerAuthHandlers();
+
+  const folders = {
+    site: siteFolder,
+    shell: fileURLToPath(new URL('../_desktop', import.meta.url)),
+  };
+  session.serve(pageFiles(folders, desktopCsp(hosts), options.packaged));
+  applySessionRules(session, hosts, () => feeds.signalKServer);
+
+  const openChartWindow = (): ShellWindow => {
+    const window = createWindow(shell, feeds);
+    applySecurity(window, shell, hosts, signIn);
+    return window;
+  };
+  const chartWindow = openChartWindow();
+
+  application.on('page-gone', ({ page, reason, exitCode }) =>
+    console.error(
+      `[recovery] a page is gone (${reason}, exit code ${exitCode}, on ${pageOf(page.address)})`,
+    ),
+  );
+  power.on('suspend', () => console.log('[power] suspend'));
+  power.on('resume', () => console.log('[power] resume'));
+  application.on('activate', () => {
+    if (shell.windows.length === 0) openChartWindow().page.load(ORIGIN + CLIENT_PATH);
+  });
+
+  await chartWindow.page.load(ORIGIN + CLIENT_PATH);
+}

@@ -1,0 +1,44 @@
+import { fork } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { ensureClientBuild, PROJECT_ROOT } from '../services/client-build.ts';
+import { launch, type Surroundings } from './src/main.ts';
+
+// Starts the application from its source tree, with the local services unless the settings name a
+// hosted backend.
+
+const CLIENT_DIR = join(PROJECT_ROOT, 'dist-mirl');
+
+/** Beginnings of the settings that a client's build reads. */
+const SETTING_NAMES = /^(MIRL_|SITE_|TILE_WORKER_|OFFLINE_|APP_STORE_|PLAY_STORE_URL|UPDATE_FEED)/;
+
+const { version } = JSON.parse(readFileSync(join(PROJECT_ROOT, 'package.json'), 'utf8'));
+await launch({
+  version,
+  packaged: false,
+  surroundings: () => (process.env.MIRL_SUPABASE_URL ? hostedServices() : localServices()),
+});
+
+async function hostedServices(): Promise<Surroundings> {
+  const settings = Object.fromEntries(
+    Object.entries(process.env).filter((entry): entry is [string, string] =>
+      SETTING_NAMES.test(entry[0]),
+    ),
+  );
+  await ensureClientBuild({ outDir: CLIENT_DIR, settings });
+  return { siteFolder: CLIENT_DIR, settings: process.env };
+}
+
+/** In a process of their own, which ends with this one, however this one ends. */
+function localServices(): Promise<Surroundings> {
+  const services = fork(join(PROJECT_ROOT, 'services', 'start.ts'), {
+    cwd: PROJECT_ROOT,
+    execArgv: ['--import', 'tsx'],
+  });
+  return new Promise((resolve, reject) => {
+    services.once('message', (settings: Record<string, string>) =>
+      resolve({ siteFolder: CLIENT_DIR, settings }),
+    );
+    services.once('exit', () => reject(new Error('The local services did not start.')));
+  });
+}
