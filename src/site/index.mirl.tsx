@@ -15,8 +15,5 @@ function renderApp(): void {
   );
 }
 
-preloadScreen(location.pathname);
 // In the desktop application a preference that local storage has lost comes back first.
-const hydrated = hydrateDurablePrefs();
-if (hydrated) hydrated.then(renderApp, renderApp);
-else renderApp();
+Promise.allSettled([hydrateDurablePrefs(), preloadScreen(location.pathname)]).then(renderApp);

@@ -39,63 +39,63 @@ const SOUNDINGS = [
 
 const RAYS = [-34, -12, 10, 32];
 
-/** A piece of coast with its light, its fairway and its depths: an ornament, not a chart. */
+const BOX = { viewBox: '0 0 700 560', preserveAspectRatio: 'xMinYMid slice' } as const;
+
+/**
+ * A piece of coast with its light, its fairway and its depths: an ornament, not a chart. What moves
+ * is a layer of its own, so that moving it costs the boat's battery next to nothing.
+ */
 export function AuthChartArt() {
-  const id = useId();
+  const glow = useId();
   return (
-    <svg
-      className={styles.art}
-      viewBox="0 0 700 560"
-      preserveAspectRatio="xMinYMid slice"
-      aria-hidden="true"
-    >
-      <defs>
-        <radialGradient id={`${id}glow`} cx="30%" cy="42%" r="70%">
+    <div className={styles.art} aria-hidden="true">
+      <svg {...BOX} aria-hidden="true">
+        <radialGradient id={glow} cx="30%" cy="42%" r="70%">
           <stop offset="0" className={styles.glowCentre} />
           <stop offset="1" className={styles.glowEdge} />
         </radialGradient>
-        <linearGradient id={`${id}fade`} x1="0" x2="0" y1="0" y2="1">
-          <stop offset="0" className={styles.fadeTop} />
-          <stop offset="1" className={styles.fadeBottom} />
-        </linearGradient>
-      </defs>
-      <rect width="700" height="560" fill={`url(#${id}glow)`} />
-      <path
-        className={styles.grid}
-        d="M70 0v560M210 0v560M350 0v560M490 0v560M630 0v560M0 56h700M0 168h700M0 280h700M0 392h700M0 504h700"
-      />
-      <g className={styles.drift}>
-        {CONTOURS.map(({ opacity, path }) => (
-          <path key={opacity} className={styles.contour} d={path} opacity={opacity} />
-        ))}
+        <rect width="700" height="560" fill={`url(#${glow})`} />
         <path
-          className={styles.land}
-          d="M-40-40h150c14 40-6 66 4 104s-30 60-22 92 20 40 8 72-44 52-30 92 34 54 26 96-36 62-26 104 12 50 2 80H-40Z"
+          className={styles.grid}
+          d="M70 0v560M210 0v560M350 0v560M490 0v560M630 0v560M0 56h700M0 168h700M0 280h700M0 392h700M0 504h700"
         />
-        <path className={styles.land} d="M232 296c10-14 30-12 36 2s-4 34-20 34-26-22-16-36Z" />
-        <path className={styles.land} d="M452 60c14-10 34 0 32 14s-24 20-36 12-10-18 4-26Z" />
-        <path className={styles.track} d="M650 600C560 470 470 420 400 322S316 180 306 90" />
-        {RED_MARKS.map(([x, y]) => (
-          <Mark key={x} x={x} y={y} className={styles.red} />
-        ))}
-        {GREEN_MARKS.map(([x, y]) => (
-          <Mark key={x} x={x} y={y} className={styles.green} />
-        ))}
-        <g transform="translate(98 222)">
-          <circle r="30" className={styles.flash} />
-          {RAYS.map((angle) => (
-            <path key={angle} className={styles.ray} d="M8 0h32" transform={`rotate(${angle})`} />
+      </svg>
+      <div className={styles.drift}>
+        <svg {...BOX} aria-hidden="true">
+          {CONTOURS.map(({ opacity, path }) => (
+            <path key={opacity} className={styles.contour} d={path} opacity={opacity} />
           ))}
-          <circle r="4" className={styles.lamp} />
-        </g>
-        {SOUNDINGS.map(([depth, x, y]) => (
-          <text key={depth} className={styles.sounding} x={x} y={y}>
-            {depth}
-          </text>
-        ))}
-      </g>
-      <rect width="700" height="560" fill={`url(#${id}fade)`} />
-    </svg>
+          <path
+            className={styles.land}
+            d="M-40-40h150c14 40-6 66 4 104s-30 60-22 92 20 40 8 72-44 52-30 92 34 54 26 96-36 62-26 104 12 50 2 80H-40Z"
+          />
+          <path className={styles.land} d="M232 296c10-14 30-12 36 2s-4 34-20 34-26-22-16-36Z" />
+          <path className={styles.land} d="M452 60c14-10 34 0 32 14s-24 20-36 12-10-18 4-26Z" />
+          <path className={styles.track} d="M650 600C560 470 470 420 400 322S316 180 306 90" />
+          {RED_MARKS.map(([x, y]) => (
+            <Mark key={x} x={x} y={y} className={styles.red} />
+          ))}
+          {GREEN_MARKS.map(([x, y]) => (
+            <Mark key={x} x={x} y={y} className={styles.green} />
+          ))}
+          <g transform="translate(98 222)">
+            {RAYS.map((angle) => (
+              <path key={angle} className={styles.ray} d="M8 0h32" transform={`rotate(${angle})`} />
+            ))}
+            <circle r="4" className={styles.lamp} />
+          </g>
+          {SOUNDINGS.map(([depth, x, y]) => (
+            <text key={depth} className={styles.sounding} x={x} y={y}>
+              {depth}
+            </text>
+          ))}
+        </svg>
+        <svg {...BOX} aria-hidden="true" className={styles.flash}>
+          <circle cx="98" cy="222" r="30" className={styles.lamp} />
+        </svg>
+      </div>
+      <div className={styles.fade} />
+    </div>
   );
 }
 

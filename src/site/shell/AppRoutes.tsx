@@ -1,20 +1,23 @@
-import { type ComponentType, lazy, type ReactNode } from 'react';
+import type { ComponentType, ReactNode } from 'react';
 import { BrowserRouter, matchPath, Navigate, Route, Routes, useLocation } from 'react-router';
 import { ChartLinkListener } from './ChartLinkListener.tsx';
 import { HasScreenContext } from './has-screen.ts';
+import { lazyScreen } from './lazy-screen.tsx';
 import { RouteSuspense } from './RouteSuspense.tsx';
 import { hasScreen, ROUTES, type SiteRoute } from './route-table.ts';
 import { ScrollOnArrival } from './ScrollOnArrival.tsx';
 import { SiteLayout } from './SiteLayout.tsx';
 
-const loadAuthScope = () => import('../auth/AuthScope.tsx');
-const AuthScope = lazy(loadAuthScope);
+const AuthScope = lazyScreen(() => import('../auth/AuthScope.tsx'));
 
 type ScreenRoute = Extract<SiteRoute, { screen: unknown }>;
 
 const isScreen = (route: SiteRoute): route is ScreenRoute => 'screen' in route;
 
-const SCREENS = ROUTES.filter(isScreen).map((route) => ({ ...route, Screen: lazy(route.screen) }));
+const SCREENS = ROUTES.filter(isScreen).map((route) => ({
+  ...route,
+  ...lazyScreen(route.screen),
+}));
 
 export const AppRoutes = () => (
   <HasScreenContext value={hasScreen}>
@@ -24,7 +27,7 @@ export const AppRoutes = () => (
         <Route
           element={
             <RouteSuspense>
-              <AuthScope />
+              <AuthScope.Screen />
             </RouteSuspense>
           }
         >
@@ -49,13 +52,19 @@ export const AppRoutes = () => (
   </HasScreenContext>
 );
 
-/** Starts fetching what the page's address needs, before anything is drawn. */
-export function preloadScreen(path: string): void {
+const SETTLED_MS = 1500;
+
+/** Fetches the code of the address's screen, so that the first thing drawn is the screen. */
+export async function preloadScreen(path: string): Promise<void> {
   const route = SCREENS.find((candidate) => matchPath(candidate.path, path));
-  if (!route) return;
-  // A failure shows when the screen itself is asked for.
-  if (route.auth) loadAuthScope().catch(() => undefined);
-  route.screen().catch(() => undefined);
+  // A failure shows when the screen itself is drawn.
+  await Promise.allSettled([route?.preload(), route?.auth && AuthScope.preload()]);
+  if (route?.auth) setTimeout(preloadSignedInScreens, SETTLED_MS);
+}
+
+/** Somebody who signs in is about to go on; these screens are small. */
+function preloadSignedInScreens(): void {
+  for (const { auth, preload } of SCREENS) if (auth) preload().catch(() => undefined);
 }
 
 /** The same place under another address; Back does not return to the old one. */

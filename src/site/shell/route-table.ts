@@ -1,7 +1,4 @@
-import type { ComponentType } from 'react';
-
-/** Loads the code of a screen; runs when the screen is first needed. */
-type LoadScreen = () => Promise<{ default: ComponentType }>;
+import type { LoadScreen } from './lazy-screen.tsx';
 
 export type SiteRoute =
   | {

@@ -1,0 +1,120 @@
+import type { Browser, BrowserContext, Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, inject, it } from 'vitest';
+import { linksInNewestMail } from '../services/backend/mail.ts';
+import { DESKTOP, launchBrowser } from './support/browser.ts';
+
+const site = inject('siteUrl');
+let browser: Browser;
+let context: BrowserContext;
+let page: Page;
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+});
+afterAll(() => browser.close());
+beforeEach(async () => {
+  context = await browser.newContext({ ...DESKTOP, baseURL: site });
+  page = await context.newPage();
+});
+afterEach(() => context.close());
+
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const heading = (name: string) => page.getByRole('heading', { name, exact: true }).waitFor();
+const alert = () => page.getByRole('alert').innerText();
+
+async function signIn(email: string, password: string): Promise<void> {
+  await page.getByLabel('Email').fill(email);
+  await page.getByLabel('Password').fill(password);
+  await press('Sign in');
+}
+
+async function openLinkInMail(email: string): Promise<void> {
+  const [link] = await linksInNewestMail(inject('dataDir'), email);
+  await page.goto(link!);
+}
+
+/** Everything that the page keeps of a sign-in, in both places. */
+const keptSession = () =>
+  page.evaluate(async () => {
+    const database = await new Promise<IDBDatabase>((resolve, reject) => {
+      const opening = indexedDB.open('dudariva-auth');
+      opening.onsuccess = () => resolve(opening.result);
+      opening.onerror = () => reject(opening.error);
+    });
+    const copies = await new Promise<IDBValidKey[]>((resolve, reject) => {
+      const reading = database.transaction('session').objectStore('session').getAllKeys();
+      reading.onsuccess = () => resolve(reading.result);
+      reading.onerror = () => reject(reading.error);
+    });
+    database.close();
+    const local = Object.keys(localStorage).filter((key) => key.startsWith('dudariva.auth'));
+    return [...local, ...copies];
+  });
+
+it('creates an account, stays signed in, signs out, and resets a forgotten password', async () => {
+  const email = 'ann.cole@example.com';
+  await page.goto('/signup');
+  await page.getByLabel('Name').fill('Ann Cole');
+  await page.getByLabel('Email').fill(` ${email} `);
+  await page.getByLabel('Password').fill('fair winds 1');
+  await press('Create account');
+  await page.getByText(`We have sent a link to ${email}`).waitFor();
+  await openLinkInMail(email);
+  await heading('Your account');
+  expect(await page.getByRole('definition').allInnerTexts()).toEqual(['Ann Cole', email, 'email']);
+
+  // A new start of the browser, with what this one has kept.
+  const kept = await context.storageState({ indexedDB: true });
+  await context.close();
+  context = await browser.newContext({ ...DESKTOP, baseURL: site, storageState: kept });
+  page = await context.newPage();
+  await page.goto('/');
+  await heading('Your account');
+  await page.getByLabel('signed in as Ann Cole').waitFor();
+
+  await press('Sign out');
+  await heading('Sign in');
+  expect(await keptSession()).toEqual([]);
+
+  await signIn(email, 'foul winds 1');
+  expect(await alert()).toBe('Invalid login credentials');
+
+  await page.getByRole('link', { name: 'Forgot?' }).click();
+  await page.getByLabel('Email').fill(email);
+  await press('Send reset link');
+  await page.getByText('a reset link is on its way').waitFor();
+  await openLinkInMail(email);
+  await heading('Set a new password');
+  await page.getByLabel('New password').fill('short');
+  await press('Update password');
+  expect(await alert()).toBe('Password must be at least 6 characters.');
+  await page.getByLabel('New password').fill('following seas 2');
+  await press('Update password');
+  await page.getByText('Password updated').waitFor();
+  await heading('Your account');
+
+  await press('Sign out');
+  await heading('Sign in');
+  await signIn(email, 'following seas 2');
+  await heading('Your account');
+});
+
+it('signs in with a provider and returns to where the person was going', async () => {
+  await page.goto('/signin?returnTo=%2Faccount%3Ffrom%3Dhere');
+  await press('Continue with Google');
+  await page.waitForURL((url) => url.searchParams.get('prompt') === 'select_account');
+  await page.getByLabel('Name').fill('Dan Reef');
+  await page.getByLabel('Email').fill('dan@example.com');
+  await press('Continue');
+  await heading('Your account');
+  expect(page.url()).toBe(`${site}/account?from=here`);
+  await page.getByText('Signing out of DUDAriva does not sign you out of Google').waitFor();
+});
+
+it('explains a sign-in that the provider did not give', async () => {
+  await page.goto('/auth/callback?error=access_denied');
+  await heading("That sign-in didn't complete");
+  expect(await alert()).toBe('The provider did not return a sign-in.');
+  await page.goto('/auth/callback#error=x&error_description=Signups+not+allowed');
+  await heading("There's no account for that yet");
+});

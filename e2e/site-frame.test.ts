@@ -1,0 +1,100 @@
+import type { Browser, BrowserContext, Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, inject, it } from 'vitest';
+import { DESKTOP, launchBrowser } from './support/browser.ts';
+
+const site = inject('siteUrl');
+let browser: Browser;
+let context: BrowserContext;
+let page: Page;
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+});
+afterAll(() => browser.close());
+beforeEach(async () => {
+  context = await browser.newContext({ ...DESKTOP, baseURL: site });
+  page = await context.newPage();
+});
+afterEach(() => context.close());
+
+it('moves an old chart address on, and Back does not return to it', async () => {
+  await page.goto('/forgot-password');
+  await page.goto('/chart?c=50.5,-1.25&z=9#x');
+  await page.waitForURL((url) => url.pathname !== '/chart');
+  // Somebody who is not signed in may already have been sent on from there.
+  expect(decodeURIComponent(page.url())).toContain('/app/chart?c=50.5,-1.25&z=9');
+  await page.goBack();
+  expect(new URL(page.url()).pathname).toBe('/forgot-password');
+});
+
+it('says so between header and footer when there is no such page', async () => {
+  await page.goto('/app/other');
+  await page.getByRole('heading', { name: 'Page not found' }).waitFor();
+  expect(await page.getByRole('banner').innerText()).toContain('Log in');
+  expect(await page.getByRole('contentinfo').innerText()).toContain('must not be used for');
+  // What the frame links to is there.
+  const links = await page
+    .getByRole('link')
+    .evaluateAll((all) =>
+      all
+        .map((link) => (link as HTMLAnchorElement).href)
+        .filter((href) => !/^mailto:|#/.test(href)),
+    );
+  for (const link of new Set(links)) {
+    await page.goto(link);
+    await page.getByRole('heading', { level: 1 }).waitFor();
+    expect(await page.getByRole('heading', { level: 1 }).innerText(), link).not.toMatch(
+      'not found',
+    );
+  }
+});
+
+it('asks for a reload when a screen fails, and tells the desktop application once', async () => {
+  await page.addInitScript(() => {
+    const reports: number[] = [];
+    Object.assign(globalThis, {
+      reports,
+      zuruDevivor: { recovery: { pageFailed: () => reports.push(1) } },
+    });
+  });
+  await page.route('**/assets/SignIn-*.js', (route) => route.abort());
+  await page.goto('/signin');
+  await page.getByRole('heading', { name: 'Something went wrong' }).waitFor();
+  expect(await page.evaluate('reports.length')).toBe(1);
+  await page.unrouteAll();
+  await page.getByRole('button', { name: 'Reload page' }).click();
+  await page.getByRole('heading', { name: 'Sign in' }).waitFor();
+});
+
+it('shows the safety line when the client does not load, and only then', async () => {
+  const safety = page.locator('#safety');
+  await page.goto('/signin');
+  await page.getByRole('heading', { name: 'Sign in' }).waitFor();
+  expect(await safety.isVisible()).toBe(false);
+  await page.route('**/assets/*.js', (route) => route.abort());
+  await page.reload();
+  await safety.waitFor();
+  expect(await safety.innerText()).toContain('not SOLAS-compliant');
+});
+
+it('asks in the desktop application first whether there is an account', async () => {
+  await page.addInitScript(() => {
+    const names = ['read', 'readRange', 'size', 'write', 'remove', 'exists'];
+    const files = Object.fromEntries(
+      names.map((name) => [name, async () => ({ status: 'error' })]),
+    );
+    Object.assign(globalThis, { zuruDevivor: { kind: 'desktop', platform: 'linux', files } });
+  });
+  await page.goto('/signin');
+  await page.getByRole('heading', { name: 'Do you have an account?' }).waitFor();
+  await page.getByRole('button', { name: 'Yes — sign in' }).click();
+  await page.getByText('Deny is fine').waitFor();
+
+  const password = page.getByLabel('Password', { exact: true });
+  await password.fill('secret');
+  await page.getByRole('button', { name: 'Show password' }).click();
+  expect(await password.getAttribute('type')).toBe('text');
+  expect(await password.evaluate((field) => field === document.activeElement)).toBe(true);
+  await page.getByLabel('Email').focus();
+  expect(await password.getAttribute('type')).toBe('password');
+});

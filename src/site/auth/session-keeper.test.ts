@@ -1,0 +1,93 @@
+import type { AuthChangeEvent, Session } from '@supabase/supabase-js';
+import { expect, it, vi } from 'vitest';
+import { SessionKeeper } from './session-keeper.ts';
+import type { SessionReach } from './session-reach.ts';
+
+const ANN = { id: 'ann' };
+const SESSION = { access_token: 't', user: ANN } as unknown as Session;
+
+type Listener = (event: AuthChangeEvent, session: Session | null) => void;
+
+function start(reach: SessionReach | Promise<SessionReach>) {
+  const log: string[] = [];
+  let emit: Listener = () => {};
+  const signOut = vi.fn(async (): Promise<{ error: unknown }> => {
+    log.push('sign-out');
+    return { error: null };
+  });
+  const keeper = new SessionKeeper({
+    backend: async () => ({
+      auth: {
+        onAuthStateChange: (listener: Listener) => {
+          emit = listener;
+          return { data: { subscription: { unsubscribe: () => log.push('unsubscribed') } } };
+        },
+        signOut,
+      } as never,
+    }),
+    readReach: async () => reach,
+    forgetStoredSession: async () => void log.push('forgotten'),
+    noteAuthEvent: () => {},
+    announce: () => {},
+    teardown: [
+      async (userId) => {
+        log.push(`sync ${userId}`);
+        throw new Error('worker gone');
+      },
+      async () => log.push('acknowledgement'),
+    ],
+  });
+  const end = keeper.start();
+  return { keeper, log, signOut, end, emit: ((...event) => emit(...event)) as Listener };
+}
+
+const settled = () => vi.waitFor(() => Promise.resolve());
+
+it('does not take "no session yet" for signed out while the stored session is being looked at', async () => {
+  let answer = (_: SessionReach) => {};
+  const { keeper, emit } = start(
+    new Promise<SessionReach>((resolve) => {
+      answer = resolve;
+    }),
+  );
+  await settled();
+  emit('INITIAL_SESSION', null);
+  expect(keeper.state().loading).toBe(true);
+  answer({ kind: 'unreachable', user: ANN });
+  await settled();
+  expect(keeper.state()).toEqual({ session: null, unreachableUser: ANN, loading: false });
+  emit('TOKEN_REFRESHED', SESSION);
+  expect(keeper.state()).toEqual({ session: SESSION, unreachableUser: null, loading: false });
+});
+
+it('clears the account from the device before the session, whatever fails', async () => {
+  const { keeper, log } = start({ kind: 'live', session: SESSION });
+  await settled();
+  await keeper.signOut();
+  expect(log).toEqual(['sync ann', 'acknowledgement', 'sign-out']);
+});
+
+it('signs out without the server, and no late refresh undoes it', async () => {
+  const { keeper, log, signOut, emit } = start({ kind: 'unreachable', user: ANN });
+  signOut.mockReturnValue(new Promise(() => {}));
+  await settled();
+  await keeper.signOut();
+  expect(log).toEqual(['sync ann', 'acknowledgement', 'forgotten']);
+  emit('TOKEN_REFRESHED', SESSION);
+  expect(keeper.state()).toEqual({ session: null, unreachableUser: null, loading: false });
+  emit('SIGNED_IN', SESSION);
+  expect(keeper.state().session).toBe(SESSION);
+});
+
+it('does not wait for a server that has fallen silent', async () => {
+  vi.useFakeTimers();
+  const { keeper, log, signOut } = start({ kind: 'live', session: SESSION });
+  signOut.mockReturnValue(new Promise(() => {}));
+  await vi.advanceTimersByTimeAsync(0);
+  const done = keeper.signOut();
+  await vi.advanceTimersByTimeAsync(3000);
+  await done;
+  vi.useRealTimers();
+  expect(log.at(-1)).toBe('forgotten');
+  expect(keeper.state().session).toBeNull();
+});
