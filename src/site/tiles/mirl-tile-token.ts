@@ -1,0 +1,96 @@
+import { readSessionReach } from '../auth/session-reach.ts';
+import { mirlAnonKey, mirlClient, mirlFunctionsUrl } from '../backend.ts';
+import type { ChartSourceChoice } from '../offline/chart-source.ts';
+import { DEFAULT_REGION } from '../portrayal/catalogue/tile-sets.ts';
+import { type MintedTileToken, mintTileTokenWithRetry } from './mint-tile-token.ts';
+import { clearPackReaders, packTileUrl, unmountPackReader } from './pack-protocol.ts';
+import { onNetworkChange, onPageVisible } from './page-signals.ts';
+import type { ReconnectState } from './reconnect-policy.ts';
+import { ChartAccess, type TileTokenProvider } from './tile-access.ts';
+import type { TileScope } from './tile-scope.ts';
+import { openWorldBasemap, type WorldBasemap } from './world-basemap.ts';
+
+export type { BuildTags } from './build-tags.ts';
+export type { MintedTileToken } from './mint-tile-token.ts';
+export type { ReconnectState } from './reconnect-policy.ts';
+export type { TileAccess, TileTokenProvider } from './tile-access.ts';
+export { TileAccessError } from './tile-access-error.ts';
+export { DEFAULT_REGION };
+
+/** This page's access to charts. */
+const access = new ChartAccess({
+  mint: (region, fresh) =>
+    mintTileTokenWithRetry(
+      {
+        functionsUrl: mirlClient && mirlFunctionsUrl,
+        anonKey: mirlAnonKey,
+        isOffline: () => navigator.onLine === false,
+        readSessionReach,
+        fetch: (...request) => fetch(...request),
+      },
+      region,
+      fresh,
+    ),
+  chooseSource: resolveSourceChoice,
+  openWorldBasemap,
+  packTileUrl,
+  unmountPacks: unmountPackReader,
+  onPageVisible,
+  onNetworkChange,
+});
+
+export const createMirlTokenProvider = (
+  userId: string,
+  region: string = DEFAULT_REGION,
+  options?: { preferPack?: boolean },
+): TileTokenProvider => access.provider({ userId, region }, options);
+
+/** A token for requests of one's own; it stays valid for at least a minute. */
+export const getMirlTileToken = (
+  userId: string,
+  region: string,
+  options?: { fresh?: boolean },
+): Promise<MintedTileToken> => access.tokens.get({ userId, region }, options);
+
+/** The token in hand, or null; never asks for one. */
+export const peekMirlTileToken = (userId: string, region: string): MintedTileToken | null =>
+  access.tokens.peek({ userId, region });
+
+export const readChartSource = (userId: string, region: string): ChartSourceChoice | null =>
+  access.sources.read({ userId, region });
+export const subscribeChartSource = access.sources.subscribe;
+
+export const readBaseBundle = (userId: string, region: string): WorldBasemap | null =>
+  access.baseBundles.read({ userId, region });
+export const subscribeBaseBundle = access.baseBundles.subscribe;
+
+export const readReconnect = (userId: string, region: string): ReconnectState | null =>
+  access.reconnects.states.read({ userId, region });
+export const subscribeReconnect = access.reconnects.states.subscribe;
+
+/** Ends the story of a broken connection that has been dealt with; one that still waits goes on. */
+export const settleReconnect = (userId: string, region: string): void =>
+  access.reconnects.settle({ userId, region });
+
+/** At sign-out. */
+export function clearMirlTileTokens(): void {
+  access.clear();
+  clearPackReaders();
+}
+
+async function resolveSourceChoice(
+  { userId, region }: TileScope,
+  liveBuildTag: string | null,
+  preferPack: boolean,
+): Promise<ChartSourceChoice | null> {
+  try {
+    const [{ resolveChartSource }, { hostPlatform: platform }] = await Promise.all([
+      import('../offline/chart-source.ts'),
+      import('../sync/host-platform.ts'),
+    ]);
+    return await resolveChartSource({ platform, userId, region, liveBuildTag, preferPack });
+  } catch (failure) {
+    console.warn('[offline] could not resolve a chart pack; using the network', failure);
+    return null;
+  }
+}

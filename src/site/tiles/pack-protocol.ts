@@ -1,0 +1,109 @@
+/** Chart tiles out of the packs that are kept on the device, for the map renderer. */
+export const PACK_PROTOCOL = 'zavopack';
+
+/** One opened pack. */
+export interface PackReader {
+  /** The pack's own region, unique within its tile set. */
+  region: string;
+  /** The tile set that the pack serves. */
+  source: string;
+  pack: PackRecord;
+  minZoom: number;
+  maxZoom: number;
+  /** Null where the pack has no tile; fails when the pack can't be read. */
+  readTile(z: number, x: number, y: number): Promise<Uint8Array | null>;
+}
+
+/** What tile access needs to know of a stored pack. */
+export interface PackRecord {
+  region: string;
+  source: string;
+  buildTag: string;
+}
+
+type Lost = (reader: PackReader, failure: unknown) => void;
+
+interface Mounted {
+  reader: PackReader;
+  onLost: Lost;
+  lostReported: boolean;
+}
+
+export class PackProtocolError extends Error {
+  override name = 'PackProtocolError';
+}
+
+const LIVE_TILE = /\/v1\/tiles\/(\w+)\/(\d+)\/(\d+)\/(\d+)\.mvt(?:\?.*)?$/;
+const PACK_TILE = /^zavopack:\/\/(\w+)\/(\d+)\/(\d+)\/(\d+)\.mvt$/;
+
+const mounted = new Map<string, readonly Mounted[]>();
+
+/** The address of the same tile in the packs of its set; null for any other address. */
+export function packTileUrl(url: string, source: string): string | null {
+  const [, set, z, x, y] = LIVE_TILE.exec(url) ?? [];
+  return set === source ? `${PACK_PROTOCOL}://${set}/${z}/${x}/${y}.mvt` : null;
+}
+
+/** Packs answer in the order of mounting. `onLost` is called once when the pack can't be read. */
+export function mountPackReader(reader: PackReader, onLost: Lost = () => {}): void {
+  const entry: Mounted = { reader, onLost, lostReported: false };
+  const list = mounted.get(reader.source) ?? [];
+  const isSame = (each: Mounted) => each.reader.region === reader.region;
+  mounted.set(
+    reader.source,
+    list.some(isSame) ? list.map((each) => (isSame(each) ? entry : each)) : [...list, entry],
+  );
+}
+
+/** Without a region, every pack of the tile set. */
+export function unmountPackReader(source: string, region?: string): void {
+  const list = mounted.get(source) ?? [];
+  const kept = region === undefined ? [] : list.filter(({ reader }) => reader.region !== region);
+  if (kept.length > 0) mounted.set(source, kept);
+  else mounted.delete(source);
+}
+
+export const clearPackReaders = (): void => mounted.clear();
+
+export const mountedPackReaders = (source: string): PackReader[] =>
+  (mounted.get(source) ?? []).map(({ reader }) => reader);
+
+export const mountedPackReader = (source: string): PackReader | null =>
+  mountedPackReaders(source)[0] ?? null;
+
+let registered: Promise<void> | null = null;
+
+/** Once for each page; a renderer that could not be loaded is tried again. */
+export function registerPackProtocol(): Promise<void> {
+  registered ??= import('maplibre-gl').then(
+    ({ addProtocol }) => addProtocol(PACK_PROTOCOL, ({ url }) => servePackTile(url)),
+    (failure) => {
+      registered = null;
+      throw failure;
+    },
+  );
+  return registered;
+}
+
+export async function servePackTile(url: string): Promise<{ data: ArrayBuffer }> {
+  const [, set = '', ...place] = PACK_TILE.exec(url) ?? [];
+  if (!set) throw new PackProtocolError(`not a pack tile URL: ${url}`);
+  const [z, x, y] = place.map(Number) as [number, number, number];
+  const packs = mounted.get(set);
+  if (!packs) throw new PackProtocolError(`no pack is mounted for ${set}`);
+  let lost: { failure: unknown } | null = null;
+  for (const entry of packs) {
+    try {
+      const tile = await entry.reader.readTile(z, x, y);
+      if (tile) return { data: new Uint8Array(tile).buffer };
+    } catch (failure) {
+      lost = { failure };
+      if (!entry.lostReported) {
+        entry.lostReported = true;
+        entry.onLost(entry.reader, failure);
+      }
+    }
+  }
+  if (lost) throw lost.failure;
+  return { data: new ArrayBuffer(0) };
+}

@@ -1,0 +1,186 @@
+import { withinMs } from '../auth/within-ms.ts';
+import type { ChartSourceChoice } from '../offline/chart-source.ts';
+import type { BuildTags } from './build-tags.ts';
+import type { MintedTileToken } from './mint-tile-token.ts';
+import type { Drawing } from './reconnect-policy.ts';
+import { isNetworkError, Reconnects } from './reconnects.ts';
+import { signInNeeded, TileAccessError } from './tile-access-error.ts';
+import { ScopedStore, type TileScope } from './tile-scope.ts';
+import { TileTokenCache } from './tile-token-cache.ts';
+import type { WorldBasemap } from './world-basemap.ts';
+
+/** What a map needs to draw one region for one user. Providers with equal keys are interchangeable. */
+export interface TileTokenProvider {
+  key: string;
+  /** Settles what the chart is drawn from; fails when there is nothing to draw it from. */
+  mint(): Promise<TileAccess>;
+  /** Signs a tile request or turns it to the device's own charts; nothing for any other address. */
+  transformRequest(url: string): { url: string; headers?: Record<string, string> } | undefined;
+  canSign(): boolean;
+  /** The builds that the tile service has now; null without a token. */
+  currentBuildTags(): BuildTags | null;
+}
+
+/** Without a token the chart is drawn from the device, and nothing is known of the live builds. */
+export interface TileAccess {
+  buildTag: string;
+  buildTags: BuildTags;
+  /** The world basemap that ships with the application, when the chart lies on it. */
+  baseBundle?: { tiles: string };
+}
+
+export interface AccessSurroundings {
+  mint(region: string, fresh: boolean): Promise<MintedTileToken>;
+  /** Null when the device's packs can't be looked at. */
+  chooseSource(
+    scope: TileScope,
+    liveBuildTag: string | null,
+    preferPack: boolean,
+  ): Promise<ChartSourceChoice | null>;
+  openWorldBasemap(): Promise<WorldBasemap | null>;
+  /** The address of the same tile in the stored packs of its set. */
+  packTileUrl(url: string, source: string): string | null;
+  unmountPacks(region: string): void;
+  onPageVisible(listener: () => void): void;
+  onNetworkChange(listener: () => void): void;
+}
+
+/** How long a chart that the user wants from the device waits for a word of the broker. */
+export const OFFLINE_CHOSEN_BROKER_GRACE_MS = 3_000;
+
+/** A tile of the tile service, whatever its host; a group may stand between set and zoom. */
+const SIGNED_TILE = /\/v1\/tiles\/\w+(?:\/[a-z][a-z\d-]*)?\/\d+\/\d+\/\d+\.(?:mvt|png)(?:\?.*)?$/i;
+
+type Answer = { token: MintedTileToken } | { failure: unknown };
+
+/** All access of one page to charts: tokens, what is drawn, and the way back to the tile service. */
+export class ChartAccess {
+  readonly tokens: TileTokenCache;
+  readonly reconnects: Reconnects;
+  readonly sources = new ScopedStore<ChartSourceChoice>();
+  readonly baseBundles = new ScopedStore<WorldBasemap>();
+  readonly #around: AccessSurroundings;
+
+  constructor(around: AccessSurroundings) {
+    this.#around = around;
+    const drawing = (scope: TileScope): Drawing => (this.#drawsPack(scope) ? 'chosen' : 'live');
+    this.tokens = new TileTokenCache({
+      mint: around.mint,
+      onPageVisible: around.onPageVisible,
+      reconnects: {
+        has: (scope) => this.reconnects.has(scope),
+        refreshFailed: (scope) => this.reconnects.wait(scope, drawing(scope)),
+        refreshRefused: (scope) => this.reconnects.refuse(scope, drawing(scope)),
+      },
+    });
+    this.reconnects = new Reconnects({
+      ask: (scope) => this.tokens.get(scope, { fresh: true }),
+      signsForMs: (scope) => this.tokens.signsForMs(scope),
+      onWake: (listener) => {
+        around.onNetworkChange(listener);
+        around.onPageVisible(listener);
+      },
+    });
+  }
+
+  provider(scope: TileScope, { preferPack = false } = {}): TileTokenProvider {
+    const { region } = scope;
+    return {
+      key: `mirl:${scope.userId}::${region}${preferPack ? '#pack' : ''}`,
+      mint: () => this.#mint(scope, preferPack),
+      transformRequest: (url) => {
+        const packUrl = this.#drawsPack(scope) ? this.#around.packTileUrl(url, region) : null;
+        if (packUrl) return { url: packUrl };
+        if (!SIGNED_TILE.test(url)) return undefined;
+        const held = this.tokens.peek(scope);
+        return held ? { url, headers: { Authorization: `Bearer ${held.token}` } } : { url };
+      },
+      canSign: () => this.tokens.peek(scope) !== null,
+      currentBuildTags: () => {
+        const tags = this.tokens.peek(scope)?.buildTags;
+        if (!tags) return null;
+        if (!this.#drawsPack(scope)) return tags;
+        return Object.fromEntries(Object.entries(tags).filter(([set]) => set !== region));
+      },
+    };
+  }
+
+  /** At sign-out: nothing of the account's access stays, and nothing under way brings it back. */
+  clear(): void {
+    this.tokens.clear();
+    this.sources.clear();
+    this.reconnects.clear();
+    this.baseBundles.clear();
+  }
+
+  #drawsPack(scope: TileScope): boolean {
+    return this.sources.read(scope)?.kind === 'pack';
+  }
+
+  async #mint(scope: TileScope, preferPack: boolean): Promise<TileAccess> {
+    const { reconnects, tokens } = this;
+    const late = reconnects.takeLateRefusal(scope);
+    if (late) throw late.failure;
+
+    const { generation } = tokens;
+    const startedAt = Date.now();
+    const minting = tokens.get(scope);
+    const answering: Promise<Answer> = minting.then(
+      (token) => ({ token }),
+      (failure: unknown) => ({ failure }),
+    );
+    const aboard = preferPack ? await this.#lookAboard(scope) : null;
+    const mayDrawFirst = aboard?.choice?.kind === 'pack' && !reconnects.mustHear(scope);
+    /** Null when the broker let the chart wait too long. */
+    const answer = mayDrawFirst ? await withinGrace(answering, startedAt) : await answering;
+    const failure = answer && 'failure' in answer ? answer.failure : null;
+    const token = answer && 'token' in answer ? answer.token : null;
+    if (answer && !token && !isNetworkError(failure)) {
+      if (generation === tokens.generation) reconnects.end(scope);
+      throw failure;
+    }
+
+    const choice = aboard
+      ? aboard.choice
+      : await this.#around.chooseSource(scope, token?.buildTag ?? null, preferPack);
+    const world = aboard ? aboard.world : token ? null : await this.#around.openWorldBasemap();
+    if (generation !== tokens.generation) {
+      this.#around.unmountPacks(scope.region);
+      throw signInNeeded(401);
+    }
+    if (token) reconnects.heard(scope);
+    if (choice) this.sources.write(scope, choice);
+    this.baseBundles.write(scope, world);
+    const baseBundle = world ? { baseBundle: { tiles: world.tiles } } : {};
+    if (token) return { buildTag: token.buildTag, buildTags: token.buildTags, ...baseBundle };
+
+    const drew = drawingWithoutToken(choice, world, answer !== null);
+    reconnects.wait(scope, drew, { replace: true });
+    if (!answer) reconnects.watch(scope, minting);
+    if (drew === 'nothing') throw failure ?? new TileAccessError('network_error', 'mint failed');
+    return { buildTag: '', buildTags: {}, ...baseBundle };
+  }
+
+  async #lookAboard(scope: TileScope) {
+    const [choice, world] = await Promise.all([
+      this.#around.chooseSource(scope, null, true),
+      this.#around.openWorldBasemap(),
+    ]);
+    return { choice, world };
+  }
+}
+
+function withinGrace(answering: Promise<Answer>, startedAt: number): Promise<Answer | null> {
+  const left = Math.max(0, startedAt + OFFLINE_CHOSEN_BROKER_GRACE_MS - Date.now());
+  return withinMs(left, answering, () => null);
+}
+
+function drawingWithoutToken(
+  choice: ChartSourceChoice | null,
+  world: WorldBasemap | null,
+  heard: boolean,
+): Drawing {
+  if (choice?.kind !== 'pack') return world ? 'world' : 'nothing';
+  if (!heard) return 'unheard';
+  return choice.reason === 'chosen' ? 'chosen' : 'pack';
+}

@@ -1,0 +1,167 @@
+import type { MintedTileToken } from './mint-tile-token.ts';
+import { isTransientMintFailure, signInNeeded, TileAccessError } from './tile-access-error.ts';
+import { scopeKey, type TileScope } from './tile-scope.ts';
+
+interface Entry {
+  scope: TileScope;
+  value: MintedTileToken;
+  timer?: ReturnType<typeof setTimeout>;
+  refreshing: boolean;
+  /** The broker refused a refresh of this token once. */
+  refused: boolean;
+}
+
+interface Surroundings {
+  mint(region: string, fresh: boolean): Promise<MintedTileToken>;
+  onPageVisible(listener: () => void): void;
+  /** What happens to a chart whose token could not be refreshed. */
+  reconnects: {
+    has(scope: TileScope): boolean;
+    /** The broker is out of reach: ask again until it answers. */
+    refreshFailed(scope: TileScope): void;
+    /** The broker gives no more tokens. */
+    refreshRefused(scope: TileScope): void;
+  };
+}
+
+/** A token with less left is not handed to new callers, and is refreshed. */
+const REFRESH_BEFORE_S = 60;
+const LAST_CHANCE_BEFORE_S = 20;
+/** A token with less left no longer signs requests. */
+const SIGNS_UNTIL_S = 5;
+/** Longer timers would fire at once. */
+const LONGEST_TIMER_MS = 2 ** 31 - 1;
+
+export const nowSeconds = (): number => Math.floor(Date.now() / 1000);
+
+/** The page's tile tokens, each refreshed before it expires. They are never written to storage. */
+export class TileTokenCache {
+  readonly #around: Surroundings;
+  readonly #entries = new Map<string, Entry>();
+  readonly #inFlight = new Map<string, Promise<MintedTileToken>>();
+  #watchesPage = false;
+  /** Grows at every sign-out; what was begun under an earlier number belongs to nobody. */
+  #generation = 0;
+
+  constructor(around: Surroundings) {
+    this.#around = around;
+  }
+
+  get generation(): number {
+    return this.#generation;
+  }
+
+  async get(scope: TileScope, { fresh = false } = {}): Promise<MintedTileToken> {
+    return this.#held(scope, REFRESH_BEFORE_S) ?? this.#mint(scope, fresh);
+  }
+
+  /** The token that can sign a request now; never asks the broker. */
+  peek(scope: TileScope): MintedTileToken | null {
+    return this.#held(scope, SIGNS_UNTIL_S);
+  }
+
+  /** How long requests can still be signed. */
+  signsForMs(scope: TileScope): number {
+    const { expiresAt } = this.#entries.get(scopeKey(scope))?.value ?? { expiresAt: 0 };
+    return Math.max(0, expiresAt - SIGNS_UNTIL_S - nowSeconds()) * 1000;
+  }
+
+  clear(): void {
+    this.#generation += 1;
+    for (const { timer } of this.#entries.values()) clearTimeout(timer);
+    this.#entries.clear();
+    this.#inFlight.clear();
+  }
+
+  #held(scope: TileScope, atLeastSeconds: number): MintedTileToken | null {
+    const value = this.#entries.get(scopeKey(scope))?.value;
+    return value && value.expiresAt - nowSeconds() > atLeastSeconds ? value : null;
+  }
+
+  /** Callers that ask while the broker is being asked share its answer. */
+  #mint(scope: TileScope, fresh: boolean): Promise<MintedTileToken> {
+    const key = scopeKey(scope);
+    const running = this.#inFlight.get(key);
+    if (running) return running;
+    const generation = this.#generation;
+    const minting = this.#around
+      .mint(scope.region, fresh)
+      .finally(() => {
+        if (this.#generation !== generation) throw signInNeeded(401);
+        this.#inFlight.delete(key);
+      })
+      .then((value) => {
+        this.#store(scope, value);
+        return value;
+      });
+    this.#inFlight.set(key, minting);
+    return minting;
+  }
+
+  #store(scope: TileScope, value: MintedTileToken): void {
+    clearTimeout(this.#entries.get(scopeKey(scope))?.timer);
+    const entry: Entry = { scope, value, refreshing: false, refused: false };
+    this.#entries.set(scopeKey(scope), entry);
+    this.#refreshAt(entry, value.expiresAt - REFRESH_BEFORE_S);
+    if (this.#watchesPage) return;
+    this.#watchesPage = true;
+    // Timers of a page in the background, or of a sleeping machine, come late.
+    this.#around.onPageVisible(() => {
+      for (const held of this.#entries.values()) {
+        if (held.value.expiresAt - nowSeconds() < REFRESH_BEFORE_S) void this.#refresh(held);
+      }
+    });
+  }
+
+  /** False when that moment has passed. */
+  #refreshAt(entry: Entry, atSeconds: number): boolean {
+    const seconds = atSeconds - nowSeconds();
+    if (seconds <= 0) return false;
+    const ms = Math.min(seconds * 1000, LONGEST_TIMER_MS);
+    entry.timer = setTimeout(() => this.#refresh(entry), ms);
+    return true;
+  }
+
+  async #refresh(entry: Entry): Promise<void> {
+    if (entry.refreshing) return;
+    entry.refreshing = true;
+    clearTimeout(entry.timer);
+    const { scope } = entry;
+    try {
+      await this.#mint(scope, false);
+    } catch (failure) {
+      entry.refreshing = false;
+      // After a sign-out, or when a newer token has come, nobody needs to know.
+      if (this.#entries.get(scopeKey(scope)) !== entry) return;
+      if (isTransientMintFailure(failure)) this.#retryLater(entry, failure);
+      else this.#giveUp(entry, failure);
+    }
+  }
+
+  #retryLater({ scope }: Entry, failure: unknown): void {
+    const { reconnects } = this.#around;
+    if (!reconnects.has(scope)) {
+      console.warn(
+        `[chart-token] could not refresh the chart token (${labelOf(failure)}) — asking again`,
+      );
+    }
+    reconnects.refreshFailed(scope);
+  }
+
+  /** One refusal may be a passing fault of the broker; the second is believed. */
+  #giveUp(entry: Entry, failure: unknown): void {
+    const again = entry.refused ? ' again' : '';
+    console.warn(`[chart-token] the broker refused a token refresh (${labelOf(failure)})${again}`);
+    if (!entry.refused && this.#refreshAt(entry, entry.value.expiresAt - LAST_CHANCE_BEFORE_S)) {
+      entry.refused = true;
+      return;
+    }
+    this.#entries.delete(scopeKey(entry.scope));
+    this.#around.reconnects.refreshRefused(entry.scope);
+  }
+}
+
+function labelOf(failure: unknown): string {
+  if (!(failure instanceof TileAccessError)) return 'unexpected';
+  return failure.status ? `${failure.code} ${failure.status}` : failure.code;
+}
