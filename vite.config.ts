@@ -1,9 +1,10 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { siteDocument } from './scripts/site-document.ts';
+import { tileWorker } from './scripts/tile-worker.ts';
 
 export default defineConfig({
-  plugins: [react(), siteDocument()],
+  plugins: [react(), siteDocument(), tileWorker()],
   publicDir: 'public-mirl',
   // Settings of the build that the client may read; their meaning stands in src/site/build-settings.ts.
   envPrefix: [

@@ -35,6 +35,7 @@ export interface MirlAuthContextValue extends AuthOperations {
  * account data puts its own line here.
  */
 const TEARDOWN: readonly ((userId: string | null) => Promise<unknown>)[] = [
+  async () => (await import('../tiles/mirl-tile-token.ts')).clearMirlTileTokens(),
   async () => (await import('./consent.ts')).forgetAcknowledgement(),
 ];
 

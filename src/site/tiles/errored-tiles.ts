@@ -1,0 +1,78 @@
+import type { Map as ChartMap, MapEventType } from 'maplibre-gl';
+import { type TilePlace, tileOfEvent, tileStateOf } from '../../lib/map/renderer-tiles.ts';
+
+/** What the record needs of a map. */
+export type TrackedMap = Pick<ChartMap, 'on' | 'off' | 'refreshTiles'>;
+
+interface ErroredTile extends TilePlace {
+  sourceId: string;
+  key: string;
+}
+
+/** Of each map; the tile that failed longest ago is forgotten first. */
+const ERRORED_TILE_LIMIT = 512;
+
+/** The renderer leaves a failed tile as it is, so somebody must remember to ask for it again. */
+const records = new WeakMap<object, Map<string, ErroredTile>>();
+
+/** Starts the record of a map; returns the function that ends it. */
+export function trackErroredTiles(map: TrackedMap): () => void {
+  const record = new Map<string, ErroredTile>();
+  records.set(map, record);
+  const note = (event: MapEventType['error']) => {
+    const sourceId: unknown = Reflect.get(event, 'sourceId');
+    const tile = tileOfEvent(event);
+    if (typeof sourceId !== 'string' || !tile || isAbort(event.error)) return;
+    const id = `${sourceId}\0${tile.key}`;
+    record.delete(id);
+    record.set(id, { sourceId, ...tile });
+    const [oldest] = record.keys();
+    if (record.size > ERRORED_TILE_LIMIT && oldest !== undefined) record.delete(oldest);
+  };
+  map.on('error', note);
+  return () => {
+    map.off('error', note);
+    if (records.get(map) === record) records.delete(map);
+  };
+}
+
+/** Tiles of a source that failed and have not been drawn since. */
+export function erroredTilesOf(map: object, sourceId: string): TilePlace[] {
+  return [...(records.get(map)?.values() ?? [])]
+    .filter((tile) => {
+      if (tile.sourceId !== sourceId) return false;
+      const state = tileStateOf(map, sourceId, tile.key);
+      // A tile out of view, or one that can't be looked at, has not been seen to load.
+      return state === 'errored' || state === 'gone' || state === 'unrecognised';
+    })
+    .map(placeOf);
+}
+
+/** Asks for the failed tiles in view once more; answers how many there were. */
+export function refreshErroredTiles(map: TrackedMap | null): number {
+  const record = map && records.get(map);
+  if (!record) return 0;
+  const failed = [...record.values()].filter(
+    ({ sourceId, key }) => tileStateOf(map, sourceId, key) === 'errored',
+  );
+  record.clear();
+  const bySource = new Map<string, Map<string, TilePlace>>();
+  for (const tile of failed) {
+    const places = bySource.get(tile.sourceId) ?? new Map<string, TilePlace>();
+    bySource.set(tile.sourceId, places.set(`${tile.z}/${tile.x}/${tile.y}`, placeOf(tile)));
+  }
+  let asked = 0;
+  for (const [sourceId, places] of bySource) {
+    try {
+      map.refreshTiles(sourceId, [...places.values()]);
+      asked += places.size;
+    } catch {
+      // A source that is being taken away; the others still need their tiles.
+    }
+  }
+  return asked;
+}
+
+const isAbort = (error: object): boolean => Reflect.get(error, 'name') === 'AbortError';
+
+const placeOf = ({ x, y, z }: TilePlace): TilePlace => ({ x, y, z });

@@ -1,0 +1,49 @@
+import type { BuildTags } from './build-tags.ts';
+
+/** The page's side of the service worker that keeps chart tiles. Without one, charts still draw. */
+
+const SCRIPT = '/zavo-tile-sw.js';
+
+let registered = false;
+let shellArmed = false;
+let lastBuilds = '';
+
+export function registerTileWorker(): void {
+  const workers = serviceWorkers();
+  if (registered || !workers) return;
+  registered = true;
+  workers.register(SCRIPT).catch((failure: unknown) => {
+    console.warn('[zavo-tile-sw] registration failed', failure);
+  });
+}
+
+/** Lets the client start without a network on this device from now on. */
+export function armOfflineShell(): void {
+  if (shellArmed) return;
+  shellArmed = true;
+  post({ type: 'arm-offline-shell' });
+}
+
+/** Tells which builds the chart draws; tiles of all others are deleted. */
+export function postBuildTagsToWorker(buildTags: BuildTags): void {
+  const builds = Object.fromEntries(
+    Object.entries(buildTags)
+      .filter(([, tag]) => typeof tag === 'string' && tag !== '')
+      .sort(([a], [b]) => (a < b ? -1 : 1)),
+  );
+  const text = JSON.stringify(builds);
+  if (text === '{}' || text === lastBuilds) return;
+  lastBuilds = text;
+  post({ type: 'set-build-tags', builds });
+}
+
+function post(message: { type: string; builds?: BuildTags }): void {
+  const workers = serviceWorkers();
+  workers?.ready
+    .then(({ active }) => (active ?? workers.controller)?.postMessage(message))
+    .catch(() => undefined);
+}
+
+/** Absent on pages that the browser doesn't count as secure. */
+const serviceWorkers = (): ServiceWorkerContainer | undefined =>
+  typeof navigator === 'undefined' ? undefined : navigator.serviceWorker;

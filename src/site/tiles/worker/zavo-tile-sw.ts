@@ -1,0 +1,87 @@
+/**
+ * The service worker between the chart and the network. Tiles are answered from a cache that lasts,
+ * or fetched with patience; where a page has asked for it, the client itself starts offline too.
+ * Requests pass unchanged: the page signs them.
+ */
+import { BUILD_SETTINGS } from '../../build-settings.ts';
+import { DEFAULT_TILE_BASE_URL } from '../../portrayal/catalogue/tile-sets.ts';
+import { OfflineShell } from './offline-shell.ts';
+import { PatientFetch } from './patient-fetch.ts';
+import { TileCaches } from './tile-caches.ts';
+import { workerAddresses } from './worker-addresses.ts';
+
+interface LastingEvent extends Event {
+  waitUntil(work: Promise<unknown>): void;
+}
+
+interface PageMessage extends LastingEvent {
+  data: unknown;
+  source: { url?: string } | null;
+}
+
+interface PageRequest extends LastingEvent {
+  request: Request;
+  respondWith(answer: Promise<Response>): void;
+}
+
+/** The worker's own global scope, as far as it is used here. */
+interface WorkerScope {
+  location: Location;
+  clients: { claim(): Promise<void> };
+  skipWaiting(): Promise<void>;
+  addEventListener(type: 'install' | 'activate', listener: (event: LastingEvent) => void): void;
+  addEventListener(type: 'message', listener: (event: PageMessage) => void): void;
+  addEventListener(type: 'fetch', listener: (event: PageRequest) => void): void;
+}
+
+const worker = self as unknown as WorkerScope;
+const { origin } = worker.location;
+const askNetwork: typeof fetch = (...request) => fetch(...request);
+
+const addresses = workerAddresses(BUILD_SETTINGS.tileWorkerBase || DEFAULT_TILE_BASE_URL);
+const tiles = new TileCaches(caches);
+const patient = new PatientFetch(askNetwork);
+const shell = new OfflineShell({ caches, fetch: askNetwork, origin });
+
+worker.addEventListener('install', (event) => event.waitUntil(worker.skipWaiting()));
+
+worker.addEventListener('activate', (event) =>
+  event.waitUntil(
+    worker.clients.claim().finally(() => tiles.deleteLegacy().catch(() => undefined)),
+  ),
+);
+
+worker.addEventListener('message', (event) => {
+  const { data } = event;
+  if (typeof data !== 'object' || data === null || !('type' in data)) return;
+  if (data.type === 'set-build-tags' && 'builds' in data) {
+    event.waitUntil(tiles.setBuilds(data.builds).catch(() => undefined));
+  } else if (data.type === 'arm-offline-shell') {
+    event.waitUntil(shell.arm(event.source?.url));
+  }
+});
+
+worker.addEventListener('fetch', (event) => {
+  const { request } = event;
+  if (request.method !== 'GET') return;
+  const tileSet = addresses.tileSetOf(request.url);
+  if (tileSet !== null) event.respondWith(serveTile(request, tileSet));
+  else if (shell.mayServe && belongsToShell(request)) event.respondWith(shell.serve(request));
+});
+
+function belongsToShell({ mode, url }: Request): boolean {
+  if (mode === 'navigate' || addresses.isChartResource(url)) return true;
+  return url.startsWith(`${origin}/`) && addresses.isClientFile(url);
+}
+
+async function serveTile(request: Request, tileSet: string): Promise<Response> {
+  const cache = await tiles.open(tileSet);
+  if (!cache) return patient.fetch(request);
+  // The key has no headers, so that a new token finds the tiles of the old one.
+  const key = new Request(request.url);
+  const kept = await cache.match(key).catch(() => undefined);
+  if (kept) return kept;
+  const answer = await patient.fetch(request);
+  if (answer.ok) cache.put(key, answer.clone()).catch(() => undefined);
+  return answer;
+}
