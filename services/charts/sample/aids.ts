@@ -275,7 +275,7 @@ function dangerMarks(): Mark[] {
   const twoBalls = { shape: 4, colours: [COLOUR.black] };
   return [
     cardinal('south', LEDGES.sawtooth, 'Sawtooth Ledge', 'SL', 4),
-    cardinal('east', LEDGES.graves, 'The Harrows', 'TH', 4),
+    cardinal('east', LEDGES.harrows, 'The Harrows', 'TH', 4),
     cardinal('north', LEDGES.middleGround, 'Middle Ground', 'MG', 4),
     cardinal('west', LEDGES.widow, 'Widow Shoal', 'WS', 4),
     {
@@ -385,8 +385,8 @@ function lighthouses(): Mark[] {
     },
     {
       objectClass: 'BCNSPP',
-      name: 'Castle Island Light',
-      place: ashore(ahead(ISLANDS.castle.at, 190, 180), 8),
+      name: 'Garrison Island Light',
+      place: ashore(ahead(ISLANDS.garrison.at, 190, 180), 8),
       purpose: 4,
       attributes: { BCNSHP: 3, CATSPM: codes(27), COLOUR: codes(1) },
       lights: [{ character: 'Iso', seconds: 6, colour: 'white', height: 14, miles: 10 }],
@@ -505,7 +505,7 @@ function otherMarks(): Mark[] {
       lights: [yellow(6, '(2)')],
     }),
     special(14, 6, 'Visitor Mooring V2', [1_380, 1_480], 5, { attributes: { COLOUR: codes(1) } }),
-    special(24, 2, 'No Wake Buoy NW', [640, -1_620], 5, { attributes: orange }),
+    special(24, 2, 'No Wake Buoy NW', [1_010, -1_640], 5, { attributes: orange }),
     {
       objectClass: 'BCNSPP',
       name: 'Speed Limit Board',

@@ -76,7 +76,7 @@ export const CELLS: readonly Cell[] = [
     north: 42.395,
     step: 0.000125,
     contours: [0, 2, 5, 10, 20],
-    spacing: 170,
+    spacing: 185,
     scale: 12_000,
   },
   {
@@ -109,11 +109,11 @@ export const CELLS: readonly Cell[] = [
     purpose: 6,
     west: -71.0675,
     south: 42.3475,
-    east: -71.0315,
+    east: -71.03,
     north: 42.3765,
     step: 0.00005,
     contours: [0, 2, 5, 10],
-    spacing: 75,
+    spacing: 95,
     scale: 4_000,
   },
 ];
@@ -126,4 +126,13 @@ export function covers(cell: Cell, lon: number, lat: number): boolean {
 export function dominatorAt(cell: Cell, lon: number, lat: number): number {
   const finer = CELLS.filter((other) => other.purpose > cell.purpose && covers(other, lon, lat));
   return finer.length === 0 ? 0 : Math.min(...finer.map((other) => other.purpose));
+}
+
+/** The marks of a feature that finer cells cover. Berthing cells have a mark of their own. */
+export function coveredBy(dominator: number): {
+  _dominated_by_min?: number;
+  _dominated?: boolean;
+} {
+  if (dominator === 0) return {};
+  return dominator === 6 ? { _dominated: true } : { _dominated_by_min: dominator };
 }

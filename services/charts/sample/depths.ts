@@ -1,11 +1,12 @@
 import type { Position } from 'geojson';
 import { type Atlas, codes, degrees, type Properties } from './atlas.ts';
-import { type Cell, dominatorAt } from './cells.ts';
-import { type Point, toX, toY } from './frame.ts';
-import { type Area, type Edge, partition, type Side } from './partition.ts';
-import { DREDGED } from './plan.ts';
-import { depthInside } from './shapes.ts';
-import { groundAt, HIGH_WATER, quayAt } from './terrain.ts';
+import { type Cell, coveredBy, dominatorAt } from './cells.ts';
+import { type Point, toLat, toLon, toX, toY } from './frame.ts';
+import { ringHolds } from './lines.ts';
+import { type Area, type Edge, partition } from './partition.ts';
+import { DREDGED, type DredgedArea, ISLANDS, UNSURVEYED } from './plan.ts';
+import { depthInside, type Outline } from './shapes.ts';
+import { HIGH_WATER, naturalGroundAt, quayAt } from './terrain.ts';
 
 /** Heights of the ground at the points of a cell's grid. */
 export interface Ground {
@@ -26,16 +27,15 @@ export function surveyCell(cell: Cell): Ground {
     const y = toY(cell.south + row * cell.step);
     for (let column = 0; column < columns; column++, at++) {
       const x = toX(cell.west + column * cell.step);
-      heights[at] = groundAt(x, y, detail, false);
+      heights[at] = naturalGroundAt(x, y, detail, false);
       quays[at] = quayAt(x, y);
     }
   }
   return { cell, columns, rows, heights, quays };
 }
 
-const QUAY = 0;
-const SHORE = 1;
-const FIRST_DREDGED = 2;
+/** What each claim of the survey stands for; the depth bands follow, shoalest first. */
+type Ashore = 'quay' | 'shore' | 'unsounded' | DredgedArea;
 
 /** The whole cell is charted: what lies under its edge belongs to it. */
 export function chartCoverage(atlas: Atlas, cell: Cell): void {
@@ -51,25 +51,31 @@ export function chartCoverage(atlas: Atlas, cell: Cell): void {
   atlas.chart(cell, 'M_COVR', whole, { CATCOV: 1 });
   atlas.chart(cell, 'M_NSYS', whole, { MARSYS: 2 });
   const survey = { CATZOC: [5, 4, 4, 3, 2, 1][cell.purpose - 1], SURSTA: '2019', SUREND: '2024' };
+  atlas.chart(cell, 'M_NPUB', whole, { INFORM: 'Invented sample data. Not for navigation.' });
+  const compass = { type: 'Point' as const, coordinates: [(west + east) / 2, (south + north) / 2] };
+  atlas.chart(cell, 'MAGVAR', compass, { VALMAG: -14.2, VALACM: 0.1, RYRMGV: '2025' });
   atlas.chart(cell, 'M_QUAL', whole, { ...survey, ...sourceOf(cell) });
 }
 
 /** Charts land, depths, contours and shores of a cell, all from one survey, without a gap. */
 export function chartDepths(atlas: Atlas, ground: Ground): void {
-  const { cell } = ground;
+  const { cell, quays, heights } = ground;
   const dredged = cell.purpose < 4 ? [] : DREDGED;
-  const claims = [
-    { field: ground.quays, from: 0 },
-    { field: ground.heights, from: HIGH_WATER },
-    ...dredged.map((area) => ({ field: insideOf(ground, area.shape), from: 0 })),
-    ...cell.contours.map((metres) => ({ field: ground.heights, from: -metres })),
-  ];
-  const firstDepth = FIRST_DREDGED + dredged.length;
+  const kinds: Ashore[] = ['quay', ...dredged, 'shore', 'unsounded'];
+  const shore = kinds.indexOf('shore');
+  /** Small scales have no room for an unsurveyed pool: there the claim is never met. */
+  const unsounded = cell.purpose < 4 ? 1e9 : 0;
   const { edges, areas } = partition({
     columns: ground.columns,
     rows: ground.rows,
-    claims,
-    groups: [...claims, null].map((_, claim) => (claim === QUAY ? SHORE : claim)),
+    claims: [
+      { field: quays, from: 0 },
+      ...dredged.map((area) => ({ field: insideOf(ground, area.shape), from: 0 })),
+      { field: heights, from: HIGH_WATER },
+      { field: cell.purpose < 4 ? heights : insideOf(ground, UNSURVEYED), from: unsounded },
+      ...cell.contours.map((metres) => ({ field: heights, from: -metres })),
+    ],
+    groups: [...kinds, ...cell.contours, null].map((kind, i) => (kind === 'quay' ? shore : i)),
     zoneOf: (column, row) =>
       dominatorAt(
         cell,
@@ -80,27 +86,9 @@ export function chartDepths(atlas: Atlas, ground: Ground): void {
     tolerance: 0.22,
     smallest: [30, 25, 10, 6, 5, 5][cell.purpose - 1]!,
   });
-
-  const depthsOf = (claim: number): Properties => ({
-    DRVAL1: claim === firstDepth ? -HIGH_WATER : cell.contours[claim - firstDepth - 1]!,
-    DRVAL2: cell.contours[claim - firstDepth] ?? DEEPEST[cell.purpose - 1]!,
-  });
-  for (const area of areas) {
-    const marks = { _dominated_by_min: area.zone || undefined };
-    const geometry = { type: 'Polygon' as const, coordinates: ringsOf(cell, area) };
-    const fill = { ...marks, _terminal_fill: cell.isTerminal };
-    if (area.group === SHORE) {
-      atlas.chart(cell, 'LNDARE', geometry, marks);
-    } else if (area.group < firstDepth) {
-      const { metres, name } = dredged[area.group - FIRST_DREDGED]!;
-      const quality = { DRVAL1: metres, QUASOU: codes(10), OBJNAM: name };
-      atlas.chart(cell, 'DRGARE', geometry, { ...quality, ...sourceOf(cell), ...fill });
-    } else {
-      atlas.chart(cell, 'DEPARE', geometry, { ...depthsOf(area.group), ...fill });
-    }
-  }
+  for (const area of areas) chartArea(atlas, cell, area, kinds);
   for (const edge of edges) {
-    const line = lineOf(cell, edge, firstDepth);
+    const line = lineOf(cell, edge, kinds);
     if (!line) continue;
     const coordinates = edge.points.map((point) => toPosition(cell, point));
     atlas.chart(cell, line.objectClass, { type: 'LineString', coordinates }, line.properties);
@@ -109,28 +97,54 @@ export function chartDepths(atlas: Atlas, ground: Ground): void {
 
 const DEEPEST = [5000, 1000, 200, 100, 50, 20];
 
+function chartArea(atlas: Atlas, cell: Cell, area: Area, kinds: readonly Ashore[]): void {
+  const geometry = { type: 'Polygon' as const, coordinates: ringsOf(cell, area) };
+  const marks = coveredBy(area.zone);
+  const fill = { ...marks, _terminal_fill: cell.isTerminal };
+  const kind = kinds[area.group];
+  if (kind === 'shore') {
+    atlas.chart(cell, 'LNDARE', geometry, { OBJNAM: islandIn(cell, area), ...marks });
+  } else if (kind === 'unsounded') {
+    atlas.chart(cell, 'UNSARE', geometry, fill);
+  } else if (typeof kind === 'object') {
+    const kept = { DRVAL1: kind.metres, QUASOU: codes(10), OBJNAM: kind.name };
+    atlas.chart(cell, 'DRGARE', geometry, { ...kept, ...sourceOf(cell), ...fill });
+  } else {
+    const band = area.group - kinds.length;
+    const DRVAL1 = cell.contours[band - 1] ?? -HIGH_WATER;
+    const DRVAL2 = cell.contours[band] ?? DEEPEST[cell.purpose - 1]!;
+    atlas.chart(cell, 'DEPARE', geometry, { DRVAL1, DRVAL2, ...fill });
+  }
+}
+
+/** The name of the island that an area of land is, if it is one. */
+function islandIn(cell: Cell, { rings }: Area): string | undefined {
+  if (rings[0]!.length > 400) return undefined;
+  const island = Object.values(ISLANDS).find(({ at: [x, y] }) =>
+    ringHolds(rings[0]!, (toLon(x) - cell.west) / cell.step, (toLat(y) - cell.south) / cell.step),
+  );
+  return island?.name;
+}
+
 function lineOf(
   cell: Cell,
   { left, right }: Edge,
-  firstDepth: number,
+  kinds: readonly Ashore[],
 ): { objectClass: string; properties: Properties } | null {
   if (!right || left.zone !== right.zone) return null;
-  const marks = { _dominated_by_min: left.zone || undefined };
-  const [upper, lower]: [Side, Side] = left.claim < right.claim ? [left, right] : [right, left];
-  if (upper.claim === QUAY) {
+  const marks = coveredBy(left.zone);
+  const sides = [kinds[left.claim], kinds[right.claim]];
+  if (sides.includes('quay')) {
     const wall = { CATSLC: 6, WATLEV: 2, ...sourceOf(cell), ...marks };
     return { objectClass: 'SLCONS', properties: wall };
   }
-  if (upper.claim === SHORE) {
+  if (sides.includes('shore')) {
     const shore = { ...sourceOf(cell), ...marks, _terminal_shore: cell.isTerminal };
     return { objectClass: 'COALNE', properties: shore };
   }
-  if (upper.claim < firstDepth) return null;
-  const metres = cell.contours[lower.claim - firstDepth - 1]!;
-  return {
-    objectClass: 'DEPCNT',
-    properties: { VALDCO: metres, SCAMIN: scaleLimit(cell, 3), ...marks },
-  };
+  if (sides.some((side) => side !== undefined)) return null;
+  const VALDCO = cell.contours[Math.max(left.claim, right.claim) - kinds.length - 1];
+  return { objectClass: 'DEPCNT', properties: { VALDCO, SCAMIN: scaleLimit(cell, 3), ...marks } };
 }
 
 export function sourceOf(cell: Cell): Properties {
@@ -142,12 +156,19 @@ export function scaleLimit(cell: Cell, times: number): number {
   return Math.ceil((cell.scale * times) / 10_000) * 10_000 - 1;
 }
 
-function insideOf(ground: Ground, shape: Parameters<typeof depthInside>[0]): Float32Array {
-  const { cell, columns } = ground;
-  return Float32Array.from(ground.heights, (_, at) => {
-    const x = toX(cell.west + (at % columns) * cell.step);
-    return depthInside(shape, x, toY(cell.south + Math.floor(at / columns) * cell.step), 200);
-  });
+function insideOf({ cell, columns, rows }: Ground, shape: Outline): Float32Array {
+  const inside = new Float32Array(columns * rows).fill(-1e4);
+  const margin = 2 * cell.step * 111_132;
+  for (let row = 0; row < rows; row++) {
+    const y = toY(cell.south + row * cell.step);
+    if (y < shape.south - margin || y > shape.north + margin) continue;
+    for (let column = 0; column < columns; column++) {
+      const x = toX(cell.west + column * cell.step);
+      if (x < shape.west - margin || x > shape.east + margin) continue;
+      inside[row * columns + column] = depthInside(shape, x, y);
+    }
+  }
+  return inside;
 }
 
 function ringsOf(cell: Cell, area: Area): Position[][] {

@@ -6,6 +6,14 @@ import { chartAids } from './aids.ts';
 import { Atlas, type SampleFeature } from './atlas.ts';
 import { CELLS } from './cells.ts';
 import { chartCoverage, chartDepths, surveyCell } from './depths.ts';
+import { chartHazards } from './hazards.ts';
+import { chartInlandWaterway } from './inland.ts';
+import { drawLand } from './land.ts';
+import { chartLimits } from './limits.ts';
+import { chartNames } from './names.ts';
+import { chartNotes } from './notes.ts';
+import { chartPort } from './port.ts';
+import { chartSea } from './sea.ts';
 import { chartSoundings } from './soundings.ts';
 
 export { sampleHeight } from './terrain.ts';
@@ -33,6 +41,14 @@ export function drawSampleCharts(): Atlas {
     chartSoundings(atlas, ground);
   }
   chartAids(atlas);
+  chartHazards(atlas);
+  chartSea(atlas);
+  chartLimits(atlas);
+  chartPort(atlas);
+  chartInlandWaterway(atlas);
+  chartNames(atlas);
+  chartNotes(atlas);
+  drawLand(atlas);
   return atlas;
 }
 

@@ -86,6 +86,7 @@ export const CREEKS: readonly Ribbon[] = [
 ];
 
 export interface Island {
+  name: string;
   at: Point;
   long: number;
   wide: number;
@@ -94,15 +95,71 @@ export interface Island {
 }
 
 export const ISLANDS = {
-  castle: { at: [6_350, 1_250], long: 520, wide: 290, degreesTrue: 60, top: 24 },
-  long: { at: [7_500, -2_250], long: 900, wide: 250, degreesTrue: 30, top: 17 },
-  calf: { at: [9_100, -3_350], long: 350, wide: 210, degreesTrue: 100, top: 12 },
-  nut: { at: [5_450, -1_450], long: 210, wide: 150, degreesTrue: 20, top: 9 },
-  mill: { at: [1_750, -900], long: 230, wide: 130, degreesTrue: 140, top: 6 },
-  sisterNorth: { at: [9_800, 2_900], long: 150, wide: 100, degreesTrue: 40, top: 8 },
-  sisterMiddle: { at: [10_150, 2_550], long: 110, wide: 85, degreesTrue: 80, top: 6 },
-  sisterSouth: { at: [10_050, 2_120], long: 95, wide: 70, degreesTrue: 10, top: 5 },
-  beaconRock: { at: [12_050, 450], long: 130, wide: 90, degreesTrue: 70, top: 9 },
+  garrison: {
+    name: 'Garrison Island',
+    at: [6_350, 1_250],
+    long: 520,
+    wide: 290,
+    degreesTrue: 60,
+    top: 24,
+  },
+  halyard: {
+    name: 'Halyard Island',
+    at: [7_500, -2_250],
+    long: 900,
+    wide: 250,
+    degreesTrue: 30,
+    top: 17,
+  },
+  ferrier: {
+    name: 'Ferrier Island',
+    at: [9_100, -3_350],
+    long: 350,
+    wide: 210,
+    degreesTrue: 100,
+    top: 12,
+  },
+  pippin: {
+    name: 'Pippin Island',
+    at: [5_450, -1_450],
+    long: 210,
+    wide: 150,
+    degreesTrue: 20,
+    top: 9,
+  },
+  mill: { name: 'Mill Island', at: [1_750, -900], long: 230, wide: 130, degreesTrue: 140, top: 6 },
+  sisterNorth: {
+    name: 'North Sister',
+    at: [9_800, 2_900],
+    long: 150,
+    wide: 100,
+    degreesTrue: 40,
+    top: 8,
+  },
+  sisterMiddle: {
+    name: 'Middle Sister',
+    at: [10_150, 2_550],
+    long: 110,
+    wide: 85,
+    degreesTrue: 80,
+    top: 6,
+  },
+  sisterSouth: {
+    name: 'South Sister',
+    at: [10_050, 2_120],
+    long: 95,
+    wide: 70,
+    degreesTrue: 10,
+    top: 5,
+  },
+  beaconRock: {
+    name: 'Beacon Rock',
+    at: [12_050, 450],
+    long: 130,
+    wide: 90,
+    degreesTrue: 70,
+    top: 9,
+  },
 } as const satisfies Record<string, Island>;
 
 export interface Ledge {
@@ -117,7 +174,7 @@ export const LEDGES = {
   anvil: { at: [8_500, 1_050], radius: 190, top: -1.4 },
   porpoise: { at: [5_150, 950], radius: 120, top: 0.4 },
   middleGround: { at: [12_900, -3_350], radius: 620, top: -3.6 },
-  graves: { at: [11_500, 3_800], radius: 300, top: 1.1 },
+  harrows: { at: [11_500, 3_800], radius: 300, top: 1.1 },
   widow: { at: [14_900, 1_900], radius: 330, top: -4.2 },
   cobbler: { at: [2_350, -420], radius: 100, top: -0.8 },
   hen: { at: [7_900, 3_500], radius: 210, top: -2.2 },
@@ -249,7 +306,7 @@ export const QUAYS: readonly Outline[] = [
     [2_500, 1_950],
   ]),
   /** Tanker jetty. */
-  outline(box([2_480, 640], 220, 300, 16)),
+  outline(box([2_545, 704], 40, 480, 16)),
   outline(box([2_390, 520], 310, 190, 22)),
   /** Breakwater before the marina. */
   outline(
@@ -263,3 +320,43 @@ export const QUAYS: readonly Outline[] = [
     ),
   ),
 ];
+
+/** A lagoon that nobody has sounded. */
+export const UNSURVEYED = outline([
+  [13_000, -9_850],
+  [15_300, -9_850],
+  [15_300, -13_300],
+  [13_000, -13_300],
+]);
+
+export const TOWNS = {
+  city: outline([
+    [-1_240, 660],
+    [-700, 1_380],
+    [60, 1_820],
+    [420, 2_260],
+    [-150, 2_850],
+    [-1_150, 3_000],
+    [-2_150, 2_250],
+    [-2_550, 1_350],
+    [-2_050, 690],
+  ]),
+  southside: outline([
+    [-950, -420],
+    [60, -1_240],
+    [-90, -1_440],
+    [-10, -1_780],
+    [-900, -2_450],
+    [-2_100, -2_200],
+    [-2_350, -1_100],
+    [-1_700, -320],
+  ]),
+  narrowsgate: outline([
+    [2_550, 1_650],
+    [3_050, 1_250],
+    [3_900, 1_350],
+    [4_050, 2_250],
+    [3_100, 2_700],
+    [2_450, 2_350],
+  ]),
+} as const;

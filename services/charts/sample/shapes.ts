@@ -1,4 +1,5 @@
 import { ahead, bearing, type Point } from './frame.ts';
+import { noise } from './noise.ts';
 
 /** A closed outline with the box around it, ready for many distance questions. */
 export interface Outline {
@@ -75,6 +76,20 @@ export function band(line: readonly Point[], width: number): Point[] {
 export function box(middle: Point, degreesTrue: number, length: number, width: number): Point[] {
   const tail = ahead(middle, degreesTrue + 180, length / 2);
   return band([tail, ahead(tail, degreesTrue, length)], width);
+}
+
+export function circle(middle: Point, radius: number, corners = 40): Point[] {
+  return Array.from({ length: corners }, (_, i) => ahead(middle, (i * 360) / corners, radius));
+}
+
+/** A round-about shape such as nature makes, the same for the same `salt`. */
+export function blob(middle: Point, radius: number, salt: number, corners = 26): Point[] {
+  return Array.from({ length: corners }, (_, i) => {
+    const angle = (i * 360) / corners;
+    const turn = (angle * Math.PI) / 180;
+    const uneven = noise(salt * 9.7 + Math.cos(turn) * 1.3, salt * 3.1 + Math.sin(turn) * 1.3);
+    return ahead(middle, angle, radius * (1 + 0.6 * uneven));
+  });
 }
 
 function alongSegment(

@@ -1,5 +1,5 @@
 import { ahead, type Point } from './frame.ts';
-import { groundAt, HIGH_WATER, quayAt } from './terrain.ts';
+import { groundAt, HIGH_WATER, QUAY_HEIGHT, quayAt } from './terrain.ts';
 
 /** Finds the real place for something whose place on the plan is only meant about. */
 
@@ -17,8 +17,9 @@ export function ashore(near: Point, clear = 15): Point {
   );
 }
 
-/** Depth below chart datum, to the tenth; negative where the ground dries. */
+/** Depth below chart datum, to the tenth; negative where the ground dries or is built on. */
 export function depthAt([x, y]: Point): number {
+  if (quayAt(x, y) > 0) return -QUAY_HEIGHT;
   return Math.floor(-groundAt(x, y, 0, false) * 10) / 10;
 }
 
@@ -39,4 +40,17 @@ function nearest(near: Point, suits: (place: Point) => boolean): Point {
     }
   }
   throw new Error(`No fitting place near ${near.map(Math.round).join(', ')}`);
+}
+
+/** Where a straight walk over the water from `from` first meets the shore. */
+export function bankFrom(from: Point, degreesTrue: number, most = 3_000): Point {
+  for (let metres = 0; metres < most; metres += 4) {
+    const place = ahead(from, degreesTrue, metres);
+    if (onQuay(place) || groundAt(place[0], place[1], 0, false) > HIGH_WATER) return place;
+  }
+  throw new Error(`No shore from ${from.map(Math.round).join(', ')} towards ${degreesTrue}`);
+}
+
+export function isDry(place: Point): boolean {
+  return onQuay(place) || groundAt(place[0], place[1], 0, false) > HIGH_WATER;
 }

@@ -1,9 +1,9 @@
 import { type Atlas, at } from './atlas.ts';
-import { type Cell, dominatorAt } from './cells.ts';
+import { type Cell, coveredBy, dominatorAt } from './cells.ts';
 import { type Ground, scaleLimit, sourceOf } from './depths.ts';
 import { distance, type Point, toLat, toLon, toX, toY } from './frame.ts';
 import { chance } from './noise.ts';
-import { DREDGED } from './plan.ts';
+import { DREDGED, UNSURVEYED } from './plan.ts';
 import { depthInside } from './shapes.ts';
 
 interface Sounding {
@@ -20,11 +20,13 @@ export function chartSoundings(atlas: Atlas, ground: Ground): void {
   const name = atlas.reserve(cell);
   const limit = { SCAMIN: scaleLimit(cell, 2), ...sourceOf(cell) };
   for (const { place, depth } of spread(candidates(ground), cell.spacing * 0.68)) {
-    const dominator = dominatorAt(cell, toLon(place[0]), toLat(place[1]));
-    const covered = { _dominated_by_min: dominator || undefined };
+    const covered = coveredBy(dominatorAt(cell, toLon(place[0]), toLat(place[1])));
     atlas.chart(cell, 'SOUNDG', at(place), { ...limit, depth, ...covered }, name);
   }
 }
+
+/** Dredged areas are charted by the depth they are kept at. */
+const UNSOUNDED = [UNSURVEYED, ...DREDGED.map(({ shape }) => shape)];
 
 /** One for each square of the sounding net: mostly its shoalest point, now and then its deepest. */
 function candidates({ cell, columns, rows, heights, quays }: Ground): Sounding[] {
@@ -51,7 +53,7 @@ function candidates({ cell, columns, rows, heights, quays }: Ground): Sounding[]
       if (best < 0) continue;
       const x = toX(cell.west + (best % columns) * cell.step);
       const y = toY(cell.south + Math.floor(best / columns) * cell.step);
-      if (DREDGED.some(({ shape }) => depthInside(shape, x, y, 100) > -30)) continue;
+      if (UNSOUNDED.some((shape) => depthInside(shape, x, y, 100) > -30)) continue;
       found.push({ place: [x, y], depth: rounded(-heights[best]!) });
     }
   }

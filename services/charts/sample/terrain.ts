@@ -33,11 +33,16 @@ export function quayAt(x: number, y: number): number {
   return best;
 }
 
+/** Height of the ground under water and off the quays, dredged where ships need it. */
+export function groundAt(x: number, y: number, detail: number, hills = true): number {
+  return dredge(x, y, naturalGroundAt(x, y, detail, hills));
+}
+
 /**
- * Height of the ground under water and off the quays. `detail` is the spacing of the asking grid;
+ * Height of the ground before anybody dredged it. `detail` is the spacing of the asking grid;
  * without `hills` the land lies flat, which is all that a depth chart asks and twice as quick.
  */
-export function groundAt(x: number, y: number, detail: number, hills = true): number {
+export function naturalGroundAt(x: number, y: number, detail: number, hills = true): number {
   const local = nearHarbour(x, y);
   const inland = local === 1 ? 0 : openShore(x, y, detail);
   if (local === 0) {
@@ -61,7 +66,7 @@ export function groundAt(x: number, y: number, detail: number, hills = true): nu
     const share = Math.exp(-1.3 * away * away * rugged);
     if (height < ledge.top) height += (ledge.top - height) * share;
   }
-  return dredge(x, y, height);
+  return height;
 }
 
 const LEDGE_LIST = Object.values(LEDGES);
@@ -73,7 +78,8 @@ const ISLAND_LIST = Object.values(ISLANDS).map((island: Island) => ({
 
 /** How much the hand-made plan counts here: all of it around the harbour, nothing far away. */
 function nearHarbour(x: number, y: number): number {
-  const away = Math.hypot(x - 3_500, y);
+  /** The river reaches far inland. */
+  const away = Math.hypot(x < 3_500 ? (x - 3_500) * 0.6 : x - 3_500, y);
   return away < 11_500 ? 1 : away > 17_000 ? 0 : smooth((17_000 - away) / 5_500);
 }
 
@@ -90,7 +96,7 @@ function openShore(x: number, y: number, detail: number): number {
   return metres + 900 * ragged;
 }
 
-const PLAN = { west: -14_000, south: -17_500, step: 50, columns: 701, rows: 701 } as const;
+const PLAN = { west: -25_500, south: -17_500, step: 50, columns: 931, rows: 701 } as const;
 let planned: Float32Array | null = null;
 
 /** Metres into the planned water, from a grid made once: the plan is asked for millions of points. */
