@@ -1,0 +1,73 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import {
+  clearPackReaders,
+  mountedPackReader,
+  mountedPackReaders,
+  mountPackReader,
+  type PackReader,
+  packTileUrl,
+  servePackTile,
+  unmountPackReader,
+} from './pack-protocol.ts';
+
+beforeEach(clearPackReaders);
+
+/** A pack of one tile set that holds the named tiles; a tile named "broken" fails. */
+function packOf(region: string, tiles: Record<string, string>, source = 'NOAA_ENC'): PackReader {
+  return {
+    region,
+    source,
+    pack: { region, source, buildTag: 'a1' },
+    minZoom: 0,
+    maxZoom: 14,
+    async readTile(z, x, y) {
+      const text = tiles[`${z}/${x}/${y}`];
+      if (text === 'broken') throw new Error(`${region} can't be read`);
+      return text === undefined ? null : new TextEncoder().encode(text);
+    },
+  };
+}
+
+const served = async (place: string) =>
+  new TextDecoder().decode((await servePackTile(`zavopack://NOAA_ENC/${place}.mvt`)).data);
+
+it('gives the first tile that a mounted pack holds, and an empty one where none does', async () => {
+  mountPackReader(packOf('north', { '1/0/0': 'north' }));
+  mountPackReader(packOf('south', { '1/0/0': 'south', '1/0/1': 'south' }));
+  expect([await served('1/0/0'), await served('1/0/1'), await served('1/1/1')]).toEqual([
+    'north',
+    'south',
+    '',
+  ]);
+});
+
+it('goes round a pack that is lost, and reports it once for each mounting', async () => {
+  const lost = vi.fn();
+  const north = packOf('north', { '1/0/0': 'broken', '1/0/1': 'broken' });
+  mountPackReader(north, lost);
+  mountPackReader(packOf('south', { '1/0/0': 'south' }));
+  expect([await served('1/0/0'), await served('1/0/0')]).toEqual(['south', 'south']);
+  await expect(served('1/0/1')).rejects.toThrow("north can't be read");
+  expect(lost.mock.calls).toEqual([[north, new Error("north can't be read")]]);
+  mountPackReader(north, lost);
+  await served('1/0/0');
+  expect(lost).toHaveBeenCalledTimes(2);
+  expect(mountedPackReader('NOAA_ENC')).toBe(north);
+
+  unmountPackReader('NOAA_ENC', 'north');
+  expect(mountedPackReaders('NOAA_ENC').map(({ region }) => region)).toEqual(['south']);
+  unmountPackReader('NOAA_ENC');
+  await expect(served('1/0/0')).rejects.toThrow('no pack is mounted for NOAA_ENC');
+  await expect(servePackTile('zavopack://NOAA_ENC/7/36/50.mvt?v=1')).rejects.toThrow(
+    'not a pack tile URL: zavopack://NOAA_ENC/7/36/50.mvt?v=1',
+  );
+});
+
+it.each([
+  ['https://t.example/v1/tiles/NOAA_ENC/7/36/50.mvt?v=abc', 'zavopack://NOAA_ENC/7/36/50.mvt'],
+  ['https://t.example/v1/tiles/ZAVO_LAND/7/36/50.mvt', null],
+  ['https://t.example/v1/tiles/NOAA_ENC/night/7/36/50.mvt', null],
+  ['https://t.example/v1/tiles/NOAA_ENC/7/36/50.png', null],
+])('%s', (url, expected) => {
+  expect(packTileUrl(url, 'NOAA_ENC')).toBe(expected);
+});

@@ -1,0 +1,25 @@
+import { expect, it, vi } from 'vitest';
+import { armOfflineShell, postBuildTagsToWorker, registerTileWorker } from './tile-worker.ts';
+
+it('registers once, arms once, and tells of builds only when they change', async () => {
+  const postMessage = vi.fn();
+  const register = vi.fn(async () => ({}));
+  const ready = Promise.resolve({ active: { postMessage } });
+  vi.stubGlobal('navigator', { serviceWorker: { register, ready } });
+  for (const _visit of [1, 2]) {
+    registerTileWorker();
+    armOfflineShell();
+    postBuildTagsToWorker({ ZAVO_RELIEF: 'b2', NOAA_ENC: 'a1', ZAVO_LAND: '' });
+    postBuildTagsToWorker({});
+    postBuildTagsToWorker({ ZAVO_LAND: '' });
+  }
+  await ready;
+  expect(register.mock.calls).toEqual([['/zavo-tile-sw.js']]);
+  expect(JSON.stringify(postMessage.mock.calls)).toBe(
+    JSON.stringify([
+      [{ type: 'arm-offline-shell' }],
+      [{ type: 'set-build-tags', builds: { NOAA_ENC: 'a1', ZAVO_RELIEF: 'b2' } }],
+    ]),
+  );
+  vi.unstubAllGlobals();
+});
