@@ -111,6 +111,28 @@ it('signs in with a provider and returns to where the person was going', async (
   await page.getByText('Signing out of DUDAriva does not sign you out of Google').waitFor();
 });
 
+it('keeps a person signed in, and lets them sign out, while the backend is silent', async () => {
+  await page.goto('/signin');
+  await press('Continue with Apple');
+  await page.getByLabel('Name').fill('Eve Sound');
+  await page.getByLabel('Email').fill('eve@example.com');
+  await press('Continue');
+  await heading('Your account');
+
+  await page.evaluate(() => {
+    const session = JSON.parse(localStorage.getItem('dudariva.auth') ?? '');
+    localStorage.setItem('dudariva.auth', JSON.stringify({ ...session, expires_at: 1 }));
+  });
+  // Requests go out and nobody answers.
+  await page.route(`${inject('backendUrl')}/**`, () => {});
+  await page.reload();
+  await heading('Your account');
+  await page.getByText('eve@example.com').waitFor();
+  await press('Sign out');
+  await heading('Sign in');
+  expect(await keptSession()).toEqual([]);
+});
+
 it('explains a sign-in that the provider did not give', async () => {
   await page.goto('/auth/callback?error=access_denied');
   await heading("That sign-in didn't complete");

@@ -8,6 +8,7 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
+import { rememberReturnTo } from '../return-to.ts';
 import { siteUrl } from '../site-links.ts';
 import { readDesktopBridge } from '../sync/desktop-bridge.ts';
 import { type AuthOperations, createAuthOperations } from './auth-operations.ts';
@@ -37,6 +38,7 @@ export interface MirlAuthContextValue extends AuthOperations {
 const TEARDOWN: readonly ((userId: string | null) => Promise<unknown>)[] = [
   async () => (await import('../tiles/mirl-tile-token.ts')).clearMirlTileTokens(),
   async () => (await import('./consent.ts')).forgetAcknowledgement(),
+  async () => rememberReturnTo(null),
 ];
 
 const Context = createContext<MirlAuthContextValue | null>(null);

@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import type { AuthBridge } from '../sync/desktop-bridge.ts';
+import { withinMs } from './within-ms.ts';
 
 export type Provider = 'apple' | 'google';
 
@@ -24,6 +25,10 @@ interface Surroundings {
 export const AUTH_NOT_CONFIGURED =
   'Sign-in is not available on this deployment yet. Please try again later.';
 
+/** A harbour's network may take a request and never answer it. */
+const ANSWER_WAIT_MS = 20_000;
+const NO_ANSWER = { name: 'AuthRetryableFetchError' };
+
 const OFFLINE = 'This device cannot reach ZAVO right now. Please try again once it is back online.';
 
 export function createAuthOperations({ backend, loopback, siteUrl }: Surroundings): AuthOperations {
@@ -36,7 +41,9 @@ export function createAuthOperations({ backend, loopback, siteUrl }: Surrounding
     try {
       const client = await backend();
       if (!client) return AUTH_NOT_CONFIGURED;
-      const { error } = await step(client.auth);
+      const { error } = await withinMs(ANSWER_WAIT_MS, step(client.auth), () => ({
+        error: NO_ANSWER,
+      }));
       return error ? inWords(error, fallback) : null;
     } catch {
       return `${fallback} ${OFFLINE}`;
@@ -98,7 +105,7 @@ export function createAuthOperations({ backend, loopback, siteUrl }: Surrounding
 /** The backend's own message when it has one. A request without an answer has none of use. */
 export function authErrorSentence(error: unknown, fallback: string): string {
   if (typeof error !== 'object' || error === null) return fallback;
-  if (Reflect.get(error, 'name') === 'AuthRetryableFetchError') return `${fallback} ${OFFLINE}`;
+  if (Reflect.get(error, 'name') === NO_ANSWER.name) return `${fallback} ${OFFLINE}`;
   const message: unknown = Reflect.get(error, 'message');
   return typeof message === 'string' && message.trim() ? message : fallback;
 }
