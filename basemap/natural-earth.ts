@@ -5,6 +5,7 @@ import { mesh, feature as toGeoJson } from 'topojson-client';
 import type { GeometryCollection, GeometryObject, Topology } from 'topojson-specification';
 import type { ChartFeature } from '../services/charts/tiling/feature-files.ts';
 import { STATE_NAMES } from './state-names.ts';
+import { unrollLine, unrollRing, withoutDateLine } from './unroll.ts';
 
 /** Countries in whose waters the charts are made; their land is painted as charted land. */
 const CHARTED_COUNTRIES = new Set(['840']);
@@ -62,7 +63,9 @@ function areas(
           : geometry.type === 'Polygon'
             ? [geometry.coordinates]
             : [];
-      return polygons.map((coordinates) => charted(name, { type: 'Polygon', coordinates }));
+      return polygons.map((rings) =>
+        charted(name, { type: 'Polygon', coordinates: rings.map(unrollRing) }),
+      );
     });
 }
 
@@ -73,7 +76,9 @@ function lines(
   wanted: (a: GeometryObject, b: GeometryObject) => boolean,
 ): ChartFeature[] {
   const { coordinates } = mesh(topology, topology.objects[object] as GeometryCollection, wanted);
-  return coordinates.map((line) => charted(name, { type: 'LineString', coordinates: line }));
+  return coordinates
+    .flatMap(withoutDateLine)
+    .map((line) => charted(name, { type: 'LineString', coordinates: unrollLine(line) }));
 }
 
 function stateLabel({ id, properties }: Feature): ChartFeature[] {

@@ -1,7 +1,8 @@
 import { parentPort, workerData } from 'node:worker_threads';
 import { worldDetail, worldGround } from '../../../basemap/natural-earth.ts';
 import { cutTiles, type Share } from './cut.ts';
-import { readFeatureFile } from './feature-files.ts';
+import { type ChartFeature, readFeatureFile } from './feature-files.ts';
+import { markLoneCells } from './lone-cells.ts';
 import { VECTOR_SETS } from './tile-sets.ts';
 
 /** What a worker is started with: all features, of which it cuts its share. */
@@ -20,10 +21,11 @@ export interface TileBatch {
 }
 
 const { featureFiles, share } = workerData as CutOrder;
-const features = [...worldGround(), ...worldDetail()];
+const charted: ChartFeature[] = [];
 for (const file of featureFiles) {
-  for (const feature of await readFeatureFile(file)) features.push(feature);
+  for (const feature of await readFeatureFile(file)) charted.push(feature);
 }
+const features = [...worldGround(), ...worldDetail(), ...markLoneCells(charted)];
 
 for (const plan of VECTOR_SETS) {
   const held = features.filter((feature) => plan.holds(feature.class));
