@@ -50,20 +50,22 @@ function shoreDistances(): Float32Array {
   const rings = landRings();
   const nearest = seedNearestShore(rings);
   sweep(nearest);
+  const crossings = shoreCrossings(rings);
   const distances = new Float32Array(COLUMNS * ROWS);
   for (let j = 0; j < ROWS; j++) {
-    const lat = REGION.south + j * REGION.step;
-    const crossings = crossingsAt(rings, lat + 1e-7);
+    const y = toY(REGION.south + j * REGION.step);
     let next = 0;
     let onLand = false;
     for (let i = 0; i < COLUMNS; i++) {
       const lon = REGION.west + i * REGION.step;
-      while (next < crossings.length && crossings[next]! < lon) {
+      while (crossings[j]![next]! < lon) {
         onLand = !onLand;
         next++;
       }
       const at = j * COLUMNS + i;
-      const gap = Math.hypot(nearest.x[at]! - toX(lon), nearest.y[at]! - toY(lat));
+      const dx = nearest.x[at]! - toX(lon);
+      const dy = nearest.y[at]! - y;
+      const gap = Math.sqrt(dx * dx + dy * dy);
       distances[at] = onLand ? gap : -gap;
     }
   }
@@ -137,18 +139,14 @@ function sweep(nearest: Nearest): void {
 }
 
 function ask(nearest: Nearest, i: number, j: number, rowStep: number): void {
-  for (const [di, dj] of [
-    [-1, 0],
-    [1, 0],
-    [-1, rowStep],
-    [0, rowStep],
-    [1, rowStep],
-  ] as const) {
-    const ni = i + di;
-    const nj = j + dj;
-    if (ni < 0 || nj < 0 || ni >= COLUMNS || nj >= ROWS) continue;
-    const from = nj * COLUMNS + ni;
-    if (nearest.x[from]! < 1e9) offer(nearest, i, j, nearest.x[from]!, nearest.y[from]!);
+  for (let di = -1; di <= 1; di++) {
+    for (let dj = 0; dj <= 1; dj++) {
+      const column = i + di;
+      const row = j + dj * rowStep;
+      if (column < 0 || row < 0 || column >= COLUMNS || row >= ROWS) continue;
+      const from = row * COLUMNS + column;
+      if (nearest.x[from]! < 1e9) offer(nearest, i, j, nearest.x[from]!, nearest.y[from]!);
+    }
   }
 }
 
@@ -164,14 +162,23 @@ function offer(nearest: Nearest, i: number, j: number, x: number, y: number): vo
   }
 }
 
-function crossingsAt(rings: readonly Position[][], lat: number): number[] {
-  const crossings: number[] = [];
+/** For each row of the grid the longitudes at which it crosses the shore, from west to east. */
+function shoreCrossings(rings: readonly Position[][]): number[][] {
+  const rows = Array.from({ length: ROWS }, (): number[] => []);
+  /** Rows are taken a hair higher, so that none runs through a corner of the shore. */
+  const rowOf = (lat: number) => (lat - REGION.south - 1e-7) / REGION.step;
   for (const ring of rings) {
     for (let k = 1; k < ring.length; k++) {
       const [ax, ay] = ring[k - 1] as [number, number];
       const [bx, by] = ring[k] as [number, number];
-      if (ay > lat !== by > lat) crossings.push(ax + ((bx - ax) * (lat - ay)) / (by - ay));
+      const low = Math.min(rowOf(ay), rowOf(by));
+      const high = Math.max(rowOf(ay), rowOf(by));
+      for (let j = Math.max(0, Math.ceil(low)); j < Math.min(ROWS, high); j++) {
+        const lat = REGION.south + j * REGION.step + 1e-7;
+        rows[j]!.push(ax + ((bx - ax) * (lat - ay)) / (by - ay));
+      }
     }
   }
-  return crossings.sort((a, b) => a - b);
+  for (const row of rows) row.sort((a, b) => a - b);
+  return rows;
 }

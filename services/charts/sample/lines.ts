@@ -121,10 +121,23 @@ export function crossingLines(lines: readonly (readonly Point[])[], cell: number
 
 /** Whether two segments share a point that is not an end of both. */
 function cross(a: Point, b: Point, c: Point, d: Point): boolean {
-  const side = (p: Point, q: Point, r: Point) =>
-    Math.sign((q[0] - p[0]) * (r[1] - p[1]) - (q[1] - p[1]) * (r[0] - p[0]));
-  const same = (p: Point, q: Point) => p[0] === q[0] && p[1] === q[1];
-  const joined = same(a, c) || same(a, d) || same(b, c) || same(b, d);
-  if (joined) return (same(a, c) && same(b, d)) || (same(a, d) && same(b, c));
+  if (same(a, c) || same(a, d) || same(b, c) || same(b, d)) {
+    return (same(a, c) && same(b, d)) || (same(a, d) && same(b, c));
+  }
+  const apart = [0, 1].some(
+    (axis) =>
+      Math.max(a[axis]!, b[axis]!) < Math.min(c[axis]!, d[axis]!) ||
+      Math.max(c[axis]!, d[axis]!) < Math.min(a[axis]!, b[axis]!),
+  );
+  if (apart) return false;
   return side(a, b, c) * side(a, b, d) <= 0 && side(c, d, a) * side(c, d, b) <= 0;
+}
+
+function same(p: Point, q: Point): boolean {
+  return p[0] === q[0] && p[1] === q[1];
+}
+
+/** On which side of the line from p to q the point r lies. */
+function side(p: Point, q: Point, r: Point): number {
+  return Math.sign((q[0] - p[0]) * (r[1] - p[1]) - (q[1] - p[1]) * (r[0] - p[0]));
 }

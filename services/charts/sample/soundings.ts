@@ -2,9 +2,10 @@ import { type Atlas, at } from './atlas.ts';
 import { type Cell, coveredBy, dominatorAt } from './cells.ts';
 import { type Ground, scaleLimit, sourceOf } from './depths.ts';
 import { distance, type Point, toLat, toLon, toX, toY } from './frame.ts';
+import { ringHolds } from './lines.ts';
 import { chance } from './noise.ts';
 import { DREDGED, UNSURVEYED } from './plan.ts';
-import { depthInside } from './shapes.ts';
+import { depthInside, outline } from './shapes.ts';
 
 interface Sounding {
   place: Point;
@@ -19,10 +20,31 @@ export function chartSoundings(atlas: Atlas, ground: Ground): void {
   const { cell } = ground;
   const name = atlas.reserve(cell);
   const limit = { SCAMIN: scaleLimit(cell, 2), ...sourceOf(cell) };
-  for (const { place, depth } of spread(candidates(ground), cell.spacing * 0.68)) {
+  const isShown = chartedDepths(atlas, cell);
+  const fitting = candidates(ground).filter(isShown);
+  for (const { place, depth } of spread(fitting, cell.spacing * 0.68)) {
     const covered = coveredBy(dominatorAt(cell, toLon(place[0]), toLat(place[1])));
     atlas.chart(cell, 'SOUNDG', at(place), { ...limit, depth, ...covered }, name);
   }
+}
+
+/** Small pools and humps are not charted: a figure from one would contradict the area around it. */
+function chartedDepths(atlas: Atlas, cell: Cell): (sounding: Sounding) => boolean {
+  const areas = (atlas.files().get(cell.name) ?? []).flatMap(({ geometry, properties }) => {
+    if (properties.DRVAL2 === undefined || geometry.type !== 'Polygon') return [];
+    const rings = geometry.coordinates as [number, number][][];
+    const [from, to] = [Number(properties.DRVAL1), Number(properties.DRVAL2)];
+    return [{ rings, box: outline(rings[0]!), from, to }];
+  });
+  return ({ place, depth }) => {
+    const lon = toLon(place[0]);
+    const lat = toLat(place[1]);
+    return areas.some(({ rings, box, from, to }) => {
+      if (depth < from || depth > to) return false;
+      if (lon < box.west || lon > box.east || lat < box.south || lat > box.north) return false;
+      return rings.filter((ring) => ringHolds(ring, lon, lat)).length === 1;
+    });
+  };
 }
 
 /** Dredged areas are charted by the depth they are kept at. */
