@@ -16,8 +16,10 @@ export const BAY = outline([
   [5_400, 2_900],
   [4_600, 2_300],
   [4_100, 1_400],
-  [3_700, 620],
-  [3_700, -280],
+  [3_750, 620],
+  [2_900, 600],
+  [2_900, -260],
+  [3_750, -280],
   [4_200, -900],
   [4_500, -2_000],
   [5_300, -2_900],
@@ -31,7 +33,8 @@ export const BAY = outline([
 ]);
 
 export const INNER_HARBOUR = outline([
-  [3_900, 620],
+  [4_900, 620],
+  [3_700, 620],
   [3_050, 760],
   [2_500, 1_350],
   [1_700, 1_950],
@@ -47,7 +50,8 @@ export const INNER_HARBOUR = outline([
   [1_900, -1_700],
   [2_500, -1_050],
   [3_000, -480],
-  [3_900, -280],
+  [3_700, -280],
+  [4_900, -280],
 ]);
 
 type Ribbon = readonly (readonly [x: number, y: number, halfWidth: number])[];
@@ -306,7 +310,7 @@ export const QUAYS: readonly Outline[] = [
     [2_500, 1_950],
   ]),
   /** Tanker jetty. */
-  outline(box([2_545, 704], 40, 480, 16)),
+  outline(box([2_589, 757], 40, 620, 16)),
   outline(box([2_390, 520], 310, 190, 22)),
   /** Breakwater before the marina. */
   outline(

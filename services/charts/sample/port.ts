@@ -173,7 +173,7 @@ function tankerJetty(): Drawing[] {
     ['MORFAC', at([2_300, 605]), { CATMOR: 1, WATLEV: 2, OBJNAM: 'Dolphin A' }],
     ['MORFAC', at([2_478, 435]), { CATMOR: 1, WATLEV: 2, OBJNAM: 'Dolphin B' }],
     ['OILBAR', along(boom), { CATOLB: 2 }],
-    ['HRBFAC', at([2_720, 940]), { CATHAF: codes(7), OBJNAM: 'Narrows Oil Terminal' }],
+    ['HRBFAC', at(ashore([2_870, 1_060], 20)), { CATHAF: codes(7), OBJNAM: 'Narrows Oil Terminal' }],
     ['LNDMRK', at(ashore([3_180, 1_420], 20)), { CATLMK: codes(6), CONVIS: 1, HEIGHT: 44 }],
   ];
 }
@@ -259,7 +259,7 @@ function shoreWorks(): Drawing[] {
     ['CANALS', along(canal), { OBJNAM: 'Southside Canal', HORWID: 14 }],
     ['CANALS', within(basin), { OBJNAM: 'Canal Basin', _label_anchor: false }],
     ['DAMCON', along([weir, bankFrom([1_050, 3_180], 270)]), { CATDAM: 1, OBJNAM: 'Tanner Weir' }],
-    ['DAMCON', within(box([-880, -3_330], 60, 190, 16)), { CATDAM: 2 }],
+    ['DAMCON', within(box([-910, -3_285], 75, 190, 16)), { CATDAM: 2 }],
     ['LAKARE', within(blob([-980, -3_020], 300, 51)), { OBJNAM: 'Reservoir Pond' }],
     ['LAKARE', within(blob([2_350, 3_120], 210, 52)), { OBJNAM: 'Heron Pond' }],
     [
