@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 
 export const PROJECT_ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
@@ -10,6 +11,9 @@ const SOURCES = [
   ...['src', 'public-mirl', 'content', 'index.html', 'vite.config.ts'],
   ...['package-lock.json', 'desktop/src/channels.ts'],
 ];
+
+const LONGEST_WAIT_MS = 120_000;
+const LOOK_MS = 500;
 
 export interface ClientBuild {
   outDir: string;
@@ -48,8 +52,22 @@ function fingerprint(settings: Record<string, string>): string {
   }
 }
 
-function viteBuild(outDir: string, settings: Record<string, string>): Promise<void> {
-  return new Promise((resolve, reject) => {
+/** Vite builds a project once at a time; a build that finds another one under way waits for its turn. */
+async function viteBuild(outDir: string, settings: Record<string, string>): Promise<void> {
+  const until = Date.now() + LONGEST_WAIT_MS;
+  for (;;) {
+    const failure = await runVite(outDir, settings);
+    if (failure === null) return;
+    if (!failure.includes('Found another Vite build') || Date.now() > until) {
+      throw new Error(`The client could not be built.\n${failure}`);
+    }
+    await sleep(LOOK_MS);
+  }
+}
+
+/** What the build said when it failed; null when it succeeded. */
+function runVite(outDir: string, settings: Record<string, string>): Promise<string | null> {
+  return new Promise((resolve) => {
     const child = spawn(
       process.execPath,
       [
@@ -65,9 +83,6 @@ function viteBuild(outDir: string, settings: Record<string, string>): Promise<vo
     const output: Buffer[] = [];
     child.stdout.on('data', (bytes: Buffer) => output.push(bytes));
     child.stderr.on('data', (bytes: Buffer) => output.push(bytes));
-    child.on('close', (code) => {
-      if (code === 0) resolve();
-      else reject(new Error(`The client could not be built.\n${Buffer.concat(output)}`));
-    });
+    child.on('close', (code) => resolve(code === 0 ? null : Buffer.concat(output).toString()));
   });
 }
