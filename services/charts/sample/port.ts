@@ -173,7 +173,11 @@ function tankerJetty(): Drawing[] {
     ['MORFAC', at([2_300, 605]), { CATMOR: 1, WATLEV: 2, OBJNAM: 'Dolphin A' }],
     ['MORFAC', at([2_478, 435]), { CATMOR: 1, WATLEV: 2, OBJNAM: 'Dolphin B' }],
     ['OILBAR', along(boom), { CATOLB: 2 }],
-    ['HRBFAC', at(ashore([2_870, 1_060], 20)), { CATHAF: codes(7), OBJNAM: 'Narrows Oil Terminal' }],
+    [
+      'HRBFAC',
+      at(ashore([2_870, 1_060], 20)),
+      { CATHAF: codes(7), OBJNAM: 'Narrows Oil Terminal' },
+    ],
     ['LNDMRK', at(ashore([3_180, 1_420], 20)), { CATLMK: codes(6), CONVIS: 1, HEIGHT: 44 }],
   ];
 }

@@ -46,7 +46,7 @@ export function naturalGroundAt(x: number, y: number, detail: number, hills = tr
   const local = nearHarbour(x, y);
   const inland = local === 1 ? 0 : openShore(x, y, detail);
   if (local === 0) {
-    return profile(x, y, inland, () => seaDepth(x, y, inland, detail), 700, detail, hills);
+    return profile(x, y, inland, () => seaDepth(x, y, inland, detail), OPEN_BEACH, detail, hills);
   }
   const shore = harbourShore(x, y, detail);
   const metres = shore * local + inland * (1 - local);
@@ -54,8 +54,8 @@ export function naturalGroundAt(x: number, y: number, detail: number, hills = tr
   const depth = () =>
     harbourDepth(x, y, detail) * local +
     (local === 1 ? 0 : seaDepth(x, y, inland, detail) * (1 - local));
-  const flats = (x < -1_150 ? 45 : 150) * Math.exp(1.1 * noise(x / 1_700, y / 1_700));
-  const beach = flats + Math.max(0, x - 3_000) * 0.02;
+  const flats = (150 - 105 * upRiver(x)) * Math.exp(1.1 * noise(x / 1_700, y / 1_700));
+  const beach = (flats + Math.max(0, x - 3_000) * 0.02) * local + OPEN_BEACH * (1 - local);
   let height = profile(x, y, metres, depth, beach, detail, hills);
   for (const ledge of LEDGE_LIST) {
     const dx = x - ledge.at[0];
@@ -68,6 +68,9 @@ export function naturalGroundAt(x: number, y: number, detail: number, hills = tr
   }
   return height;
 }
+
+/** Metres over which the open coast falls off to most of its depth. */
+const OPEN_BEACH = 700;
 
 const LEDGE_LIST = Object.values(LEDGES);
 const ISLAND_LIST = Object.values(ISLANDS).map((island: Island) => ({
@@ -83,6 +86,11 @@ function nearHarbour(x: number, y: number): number {
   return away < 11_500 ? 1 : away > 17_000 ? 0 : smooth((17_000 - away) / 5_500);
 }
 
+/** 0 in the harbour, 1 in the river, where everything is narrower. */
+function upRiver(x: number): number {
+  return smooth((-900 - x) / 700);
+}
+
 function smooth(t: number): number {
   const held = Math.min(Math.max(t, 0), 1);
   return held * held * (3 - 2 * held);
@@ -91,9 +99,9 @@ function smooth(t: number): number {
 /** Metres inland of the open coast, negative at sea. */
 function openShore(x: number, y: number, detail: number): number {
   const metres = metresInland(toLon(x), toLat(y));
-  if (metres > 3_000 || metres < -9_000) return metres;
-  const ragged = ripples(x, y, 7_000, 90, 0.52, detail);
-  return metres + 900 * ragged;
+  const beside = smooth(metres > 0 ? (4_000 - metres) / 1_500 : (10_000 + metres) / 3_000);
+  if (beside === 0) return metres;
+  return metres + 900 * beside * ripples(x, y, 7_000, 90, 0.52, detail);
 }
 
 const PLAN = { west: -25_500, south: -17_500, step: 50, columns: 931, rows: 701 } as const;
@@ -128,10 +136,11 @@ function harbourShore(x: number, y: number, detail: number): number {
   const isOffRiver = x < -1_500 && detail > 100;
   let inland = isOffRiver ? 500 : -plannedWater(x, y);
   for (const island of ISLAND_LIST) inland = Math.max(inland, insideIsland(island, x, y));
-  if (inland > 450) return inland;
+  const beside = smooth((700 - inland) / 300);
+  if (beside === 0) return inland;
   const calm = smooth((Math.hypot(x - 500, y) - 2_500) / 3_000);
-  const upriver = x < -1_200 ? 0.35 : 1;
-  return inland + upriver * (80 + 70 * calm) * ripples(x, y, 900, 25, 0.55, detail);
+  const ragged = beside * (1 - 0.65 * upRiver(x)) * (80 + 70 * calm);
+  return inland + ragged * ripples(x, y, 900, 25, 0.55, detail);
 }
 
 function insideIsland(island: (typeof ISLAND_LIST)[number], x: number, y: number): number {
@@ -147,7 +156,7 @@ function harbourDepth(x: number, y: number, detail: number): number {
   const narrows = 8 * Math.exp(-(((x - 3_500) / 900) ** 2));
   const seaward = Math.max(0, x - 5_000) * 0.0019 + Math.max(0, x - 11_000) * 0.0016;
   const river = smooth((-1_000 - x) / 3_000) * 3.2;
-  const inner = x < 2_500 ? 0.55 : 1;
+  const inner = 0.55 + 0.45 * smooth((x - 1_800) / 1_400);
   const rolling = ripples(x, y, 2_600, 130, 0.45, detail);
   return Math.max(1.2, (7.6 - river + narrows + seaward) * (1 + 0.42 * rolling * inner));
 }
