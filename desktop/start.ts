@@ -35,10 +35,13 @@ function localServices(): Promise<Surroundings> {
     cwd: PROJECT_ROOT,
     execArgv: ['--import', 'tsx'],
   });
-  return new Promise((resolve, reject) => {
-    services.once('message', (settings: Record<string, string>) =>
-      resolve({ siteFolder: CLIENT_DIR, settings }),
-    );
-    services.once('exit', () => reject(new Error('The local services did not start.')));
+  return new Promise((resolve) => {
+    // They have said why.
+    const failed = () => process.exit(1);
+    services.once('exit', failed);
+    services.once('message', (settings: Record<string, string>) => {
+      services.off('exit', failed);
+      resolve({ siteFolder: CLIENT_DIR, settings });
+    });
   });
 }

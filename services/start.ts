@@ -1,14 +1,18 @@
 import { delimiter, join, resolve } from 'node:path';
 import { PROJECT_ROOT } from './client-build.ts';
-import { startStack } from './stack.ts';
+import { shareStack } from './shared-stack.ts';
 
 const port = Number(process.env.PORT ?? 4180);
+
+// Started by the desktop application, the services tell it where they are and end with it.
+const leave = () => process.exit(0);
+process.on('disconnect', leave);
 
 try {
   if (!Number.isInteger(port) || port < 1 || port > 65_533) {
     throw new Error(`PORT must be a port number, not "${process.env.PORT}".`);
   }
-  const stack = await startStack({
+  const stack = await shareStack({
     port,
     dataDir: join(PROJECT_ROOT, '.local'),
     outDir: join(PROJECT_ROOT, 'dist-mirl'),
@@ -23,6 +27,8 @@ try {
   };
   process.on('SIGINT', stop);
   process.on('SIGTERM', stop);
+  process.off('disconnect', leave).on('disconnect', stop);
+  process.send?.({ MIRL_SUPABASE_URL: stack.backendUrl, TILE_WORKER_BASE: stack.chartsUrl });
   console.log(`Ready: ${stack.url}`);
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);

@@ -1,0 +1,197 @@
+import { spawnSync } from 'node:child_process';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, inject, it, vi } from 'vitest';
+import { PROJECT_ROOT } from '../services/client-build.ts';
+import { DesktopApp, startDisplay } from './support/desktop.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'desktop-'));
+const profile = join(folder, 'profile');
+const opened = join(folder, 'opened.txt');
+let screen: Awaited<ReturnType<typeof startDisplay>>;
+const running: DesktopApp[] = [];
+
+beforeAll(async () => {
+  screen = await startDisplay();
+  // Stands in for the user's own browser.
+  mkdirSync(join(folder, 'bin'));
+  writeFileSync(join(folder, 'bin', 'xdg-open'), `#!/bin/sh\necho "$1" >> ${opened}\n`, {
+    mode: 0o755,
+  });
+});
+afterEach(async () => {
+  for (const app of running.splice(0)) {
+    app.process.kill('SIGKILL');
+    await app.ended;
+  }
+});
+afterAll(() => {
+  screen.end();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+});
+
+function start(siteFolder = inject('clientDir')): DesktopApp {
+  const app = new DesktopApp({
+    profile,
+    env: { DISPLAY: screen.display, PATH: `${join(folder, 'bin')}:${process.env.PATH}` },
+    surroundings: {
+      siteFolder,
+      MIRL_SUPABASE_URL: inject('backendUrl'),
+      TILE_WORKER_BASE: inject('chartsUrl'),
+    },
+  });
+  running.push(app);
+  return app;
+}
+
+/** Processes of the browser that shows the windows. */
+const browsers = () =>
+  readdirSync('/proc')
+    .filter((name) => /^\d+$/.test(name))
+    .filter((pid) => {
+      try {
+        return readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(`${profile}/browser`);
+      } catch {
+        return false;
+      }
+    });
+
+it('shows the client in one window, whose page reaches the core through its bridge alone', async () => {
+  const app = start();
+  expect(
+    await app.run(`[outerWidth, outerHeight, zuruDevivor.kind, zuruDevivor.platform]`),
+  ).toEqual([1440, 900, 'desktop', 'linux']);
+  expect(await app.run('zuruDevivor.overnight.snapshot()')).toMatchObject({
+    status: 'error',
+    code: 'DesktopBridgeError',
+  });
+  expect(
+    await app.run(`Object.keys(globalThis).filter((name) => /zavo|dudariva/i.test(name))`),
+  ).toEqual([]);
+
+  const headers = ['content-type', 'content-security-policy', 'x-content-type-options'];
+  const ask = (path: string) =>
+    app.run(`fetch('${path}').then(async (answer) => [
+      answer.status, (await answer.text()).slice(0, 15),
+      ...${JSON.stringify(headers)}.map((name) => answer.headers.get(name)?.slice(0, 18))])`);
+  const page = [200, '<!doctype html>', 'text/html; charset', "default-src 'self'", 'nosniff'];
+  expect(await ask('/app/chart')).toEqual(page);
+  expect(await ask('/signin')).toEqual(page);
+  const missing = [404, 'not found', null, null, null];
+  expect(await ask('/x.png')).toEqual(missing);
+  expect(await ask('/_desktop/none.html')).toEqual(missing);
+  expect(await ask('/_desktop/..%2fstart.ts')).toEqual(missing);
+
+  const second = start();
+  expect(await second.ended).toEqual([0, null]);
+  await vi.waitFor(() =>
+    expect(app.output).toContain('[launch] a second launch handed this copy its arguments'),
+  );
+
+  await app.close();
+  await vi.waitFor(() => expect(browsers()).toEqual([]));
+  expect(existsSync(join(profile, 'SingletonLock'))).toBe(false);
+});
+
+it('lets no page open a plain socket, and reaches the services of its build', async () => {
+  let reached = false;
+  const server = createServer().on('connection', () => {
+    reached = true;
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const { port } = server.address() as AddressInfo;
+  const app = start();
+  const socket = (host: string) =>
+    app.run(`new Promise((done) => {
+      const socket = new WebSocket('ws://${host}:${port}/signalk/v1/stream');
+      socket.onopen = () => done('open');
+      socket.onerror = () => done('refused');
+    })`);
+  expect(await socket('127.0.0.1')).toBe('refused');
+  expect(await socket('localhost')).toBe('refused');
+  expect(reached).toBe(false);
+  server.close();
+  expect(
+    await app.run(`Promise.all(${JSON.stringify([inject('backendUrl'), inject('chartsUrl')])}
+      .map((url) => fetch(url, { mode: 'no-cors' }).then(() => 'reached')))`),
+  ).toEqual(['reached', 'reached']);
+});
+
+it('starts again at once after it was killed, and keeps what its pages stored', async () => {
+  const transact = (mode: string, work: string) => `new Promise((done, fail) => {
+    const opening = indexedDB.open('trial');
+    opening.onupgradeneeded = () => opening.result.createObjectStore('kept');
+    opening.onsuccess = () => {
+      const change = opening.result.transaction('kept', '${mode}', { durability: 'strict' });
+      const request = change.objectStore('kept').${work};
+      change.oncomplete = () => done(request.result);
+      change.onabort = fail;
+    };
+  })`;
+  const killed = start();
+  await killed.run(transact('readwrite', `put('yes', 'key')`));
+  killed.process.kill('SIGKILL');
+  await killed.ended;
+  expect(await start().run(transact('readonly', `get('key')`))).toBe('yes');
+});
+
+it('signs in with a provider in the user’s browser and brings the session back', async () => {
+  const app = start();
+  const press = (words: string) =>
+    vi.waitFor(
+      async () =>
+        expect(
+          await app.run(`(() => {
+            const button = [...document.querySelectorAll('button, a')]
+              .find((each) => each.textContent.includes(${JSON.stringify(words)}));
+            button?.click();
+            return button !== undefined;
+          })()`),
+        ).toBe(true),
+      { timeout: 10_000, interval: 100 },
+    );
+  await app.run(`void (location.href = '/signin?returnTo=%2Faccount')`);
+  await press('Yes');
+  await press('with Google');
+  const address = await vi.waitFor(() => new URL(readFileSync(opened, 'utf8').trim()), {
+    timeout: 10_000,
+  });
+  expect(address.pathname).toBe('/auth/v1/authorize');
+
+  address.searchParams.set('name', 'Ida Sound');
+  address.searchParams.set('email', 'ida@example.com');
+  const back = await fetch(new URL('/auth/v1/callback', address), {
+    method: 'POST',
+    body: address.searchParams,
+  });
+  expect(await back.text()).toContain('Signed in. You can close this window');
+  await vi.waitFor(
+    async () =>
+      expect(await app.run('document.body.innerText')).toMatch(/Your account[\s\S]*Ida Sound/),
+    { timeout: 10_000, interval: 100 },
+  );
+});
+
+it('says in one sentence that it needs a screen', () => {
+  const { DISPLAY: _, WAYLAND_DISPLAY: __, ...env } = process.env;
+  const { status, stderr, stdout } = spawnSync(
+    process.execPath,
+    ['--import', 'tsx', join(PROJECT_ROOT, 'desktop', 'start.ts'), `--user-data-dir=${profile}`],
+    { cwd: PROJECT_ROOT, env, encoding: 'utf8' },
+  );
+  expect([status, stdout]).toEqual([1, '']);
+  expect(stderr.trim()).toBe(
+    'DUDAriva needs a screen: start it from a desktop session, or set DISPLAY.',
+  );
+});

@@ -1,0 +1,88 @@
+import { type ChildProcess, fork, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { join } from 'node:path';
+import { PROJECT_ROOT } from '../../services/client-build.ts';
+import type { Fulfilment, Wish } from './desktop-app.ts';
+
+/** A screen that nobody sees. Ends with the function that it answers. */
+export async function startDisplay(): Promise<{ display: string; end(): void }> {
+  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  });
+  const [number] = await once(server.stdio[3]!, 'data');
+  return { display: `:${String(number).trim()}`, end: () => server.kill() };
+}
+
+/** One copy of the desktop application. */
+export class DesktopApp {
+  readonly process: ChildProcess;
+  readonly ended: Promise<unknown>;
+  output = '';
+  #ready: Promise<unknown>;
+  #count = 0;
+
+  constructor(options: {
+    profile: string;
+    env: Record<string, string>;
+    surroundings: { siteFolder: string } & Record<string, string>;
+  }) {
+    this.process = fork(
+      join(PROJECT_ROOT, 'e2e', 'support', 'desktop-app.ts'),
+      [`--user-data-dir=${options.profile}`],
+      {
+        cwd: PROJECT_ROOT,
+        execArgv: ['--import', 'tsx'],
+        env: {
+          ...process.env,
+          ...options.env,
+          SURROUNDINGS: JSON.stringify(options.surroundings),
+        },
+        stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+      },
+    );
+    for (const stream of [this.process.stdout, this.process.stderr])
+      stream?.on('data', (bytes) => {
+        this.output += bytes;
+      });
+    this.ended = once(this.process, 'exit');
+    this.#ready = this.#message((message) => message === 'ready');
+    this.#ready.catch(() => {});
+  }
+
+  /** Runs a script in the page of the chart window and answers its value. */
+  async run(script: string): Promise<unknown> {
+    return this.#ask({ run: script });
+  }
+
+  async capture(): Promise<Buffer> {
+    return Buffer.from(String(await this.#ask('capture')), 'base64');
+  }
+
+  async close(): Promise<void> {
+    await this.#ask('close');
+    await this.ended;
+  }
+
+  async #ask(what: Wish['what']): Promise<unknown> {
+    await this.#ready;
+    this.#count += 1;
+    const id = this.#count;
+    const answer = this.#message((message) => (message as Fulfilment).id === id);
+    this.process.send({ id, what } satisfies Wish);
+    const fulfilment = (await answer) as Fulfilment;
+    if ('failure' in fulfilment) throw new Error(fulfilment.failure);
+    return fulfilment.value;
+  }
+
+  #message(wanted: (message: unknown) => boolean): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      const hear = (message: unknown) => {
+        if (!wanted(message)) return;
+        this.process.off('message', hear);
+        resolve(message);
+      };
+      this.process.on('message', hear);
+      this.ended.then(() => reject(new Error(`the application has ended\n${this.output}`)));
+    });
+  }
+}
