@@ -1,7 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { pathToFileURL } from 'node:url';
 import { writeArchive } from '../services/charts/tiling/archive.ts';
-import { cutTiles } from '../services/charts/tiling/cut.ts';
+import { TileCutter } from '../services/charts/tiling/cut.ts';
+import { WORLD_SET } from '../services/charts/tiling/tile-sets.ts';
 import {
   BASEMAP_BUNDLE_CREDIT,
   BASEMAP_BUNDLE_LAYERS,
@@ -12,8 +13,9 @@ import { worldGround } from './natural-earth.ts';
 
 /** Writes the world basemap that the desktop application carries inside its own files. */
 export async function buildWorldBasemap(outFile: string): Promise<void> {
-  const plan = { maxZoom: BASEMAP_BUNDLE_MAX_ZOOM, buffer: 64, dealtZoom: 0 };
-  const tiles = [...cutTiles(worldGround(), plan)].sort((a, b) => a.id - b.id);
+  const zooms = { maxZoom: BASEMAP_BUNDLE_MAX_ZOOM, archiveZoom: BASEMAP_BUNDLE_MAX_ZOOM };
+  const cutter = new TileCutter(worldGround(), { ...WORLD_SET, ...zooms });
+  const tiles = [...cutter.all()].sort((a, b) => a.id - b.id);
   await writeArchive(outFile, tiles, {
     minZoom: 0,
     maxZoom: BASEMAP_BUNDLE_MAX_ZOOM,

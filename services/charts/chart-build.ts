@@ -10,6 +10,7 @@ import { cutArchives } from './tiling/cut-archives.ts';
 export interface ChartBuild {
   folder: string;
   tag: string;
+  featureFiles: string[];
 }
 
 /** Builds of other chart files and other versions stay for a while, so that going back is quick. */
@@ -25,23 +26,26 @@ export async function ensureChartBuild(options: {
   const tag = (await fingerprint(options.extraFeatureFiles)).slice(0, 12);
   const folder = join(options.folder, tag);
   const finished = join(folder, FINISHED);
+  const features = join(folder, 'features');
   try {
     await access(finished);
     await utimes(folder, new Date(), new Date());
-    return { folder, tag };
+    const sample = (await readdir(features)).map((file) => join(features, file));
+    return { folder, tag, featureFiles: [...sample, ...options.extraFeatureFiles] };
   } catch {
     options.log('Drawing and cutting the charts, once; this takes a moment.');
   }
   await mkdir(folder, { recursive: true });
-  const sample = await writeSampleCharts(join(folder, 'features'));
+  const sample = await writeSampleCharts(features);
+  const featureFiles = [...sample, ...options.extraFeatureFiles];
   await cutArchives({
-    featureFiles: [...sample, ...options.extraFeatureFiles],
+    featureFiles,
     folder,
     metadata: ({ id }) => ({ name: id, format: 'pbf', 'zavo:build_tag': tag }),
   });
   await writeFile(finished, '');
   await dropOldBuilds(options.folder);
-  return { folder, tag };
+  return { folder, tag, featureFiles };
 }
 
 const SOURCES = ['tiling', 'sample', 'glyphs', 'relief', '../../basemap'];

@@ -1,27 +1,49 @@
-import { parentPort } from 'node:worker_threads';
+import { parentPort, workerData } from 'node:worker_threads';
 import { openFace } from './glyphs/fonts.ts';
 import { writeGlyphRange } from './glyphs/glyph-range.ts';
 import { drawRelief } from './relief/relief-tile.ts';
+import { readAllFeatures } from './tiling/all-features.ts';
+import { TileCutter } from './tiling/cut.ts';
+import { WORLD_SET } from './tiling/tile-sets.ts';
+
+export interface DrawWorkerData {
+  featureFiles: readonly string[];
+}
 
 export type DrawOrder =
   | { kind: 'glyphs'; fontStack: string; start: number }
-  | { kind: 'relief'; z: number; x: number; y: number };
+  | { kind: 'relief'; z: number; x: number; y: number }
+  | { kind: 'world'; z: number; x: number; y: number };
 
-/** `bytes` is null for a font that isn't known. */
+/** `bytes` is null for an unknown font and an empty tile. */
 export type Drawn = { id: number; bytes: Uint8Array | null } | { id: number; failure: string };
 
-parentPort?.on('message', ({ id, order }: { id: number; order: DrawOrder }) => {
+parentPort?.on('message', async ({ id, order }: { id: number; order: DrawOrder }) => {
   let drawn: Drawn;
   try {
-    drawn = { id, bytes: draw(order) };
+    drawn = { id, bytes: await draw(order) };
   } catch (error) {
     drawn = { id, failure: String(error) };
   }
   parentPort?.postMessage(drawn);
 });
 
-function draw(order: DrawOrder): Uint8Array | null {
+async function draw(order: DrawOrder): Promise<Uint8Array | null> {
   if (order.kind === 'relief') return drawRelief(order.z, order.x, order.y);
+  if (order.kind === 'world') return (await openWorld()).tile(order.z, order.x, order.y);
   const face = openFace(order.fontStack);
   return face && writeGlyphRange(face, order.fontStack, order.start);
+}
+
+let world: Promise<TileCutter> | null = null;
+
+function openWorld(): Promise<TileCutter> {
+  world ??= readAllFeatures((workerData as DrawWorkerData).featureFiles).then(
+    (features) =>
+      new TileCutter(
+        features.filter(({ class: name }) => WORLD_SET.holds(name)),
+        WORLD_SET,
+      ),
+  );
+  return world;
 }

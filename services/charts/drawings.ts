@@ -1,11 +1,12 @@
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
-import type { Drawn, DrawOrder } from './draw-worker.ts';
+import type { Drawn, DrawOrder, DrawWorkerData } from './draw-worker.ts';
 
-/** Relief tiles and letters: drawn beside the server's own thread when first asked for, then kept. */
+/** Relief, letters and near views of the world: drawn beside the server's own thread when first asked for, then kept. */
 export class Drawings {
   readonly #folder: string;
+  readonly #data: DrawWorkerData;
   readonly #asked = new Map<string, Promise<Uint8Array | null>>();
   readonly #waiting = new Map<
     number,
@@ -14,11 +15,12 @@ export class Drawings {
   #worker: Worker | null = null;
   #orders = 0;
 
-  constructor(folder: string) {
+  constructor(folder: string, data: DrawWorkerData) {
     this.#folder = folder;
+    this.#data = data;
   }
 
-  /** Null for a font that isn't known. */
+  /** Null for an unknown font and an empty tile. */
   get(order: DrawOrder): Promise<Uint8Array | null> {
     const name = nameOf(order);
     const asked = this.#asked.get(name);
@@ -57,7 +59,7 @@ export class Drawings {
   #startWorker(): Worker {
     const module = new URL('./draw-worker.ts', import.meta.url).href;
     const worker = new Worker(new URL('./worker-entry.mjs', import.meta.url), {
-      workerData: { module },
+      workerData: { module, ...this.#data },
       execArgv: [],
     });
     worker.unref();
@@ -79,6 +81,6 @@ export class Drawings {
 }
 
 function nameOf(order: DrawOrder): string {
-  if (order.kind === 'relief') return `relief-${order.z}-${order.x}-${order.y}.png`;
-  return `glyphs-${encodeURIComponent(order.fontStack)}-${order.start}.pbf`;
+  if (order.kind !== 'glyphs') return `${order.kind}-${order.z}-${order.x}-${order.y}`;
+  return `glyphs-${encodeURIComponent(order.fontStack)}-${order.start}`;
 }

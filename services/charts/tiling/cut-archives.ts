@@ -30,7 +30,7 @@ export async function cutArchives(options: CutArchivesOptions): Promise<void> {
     tiles.sort((a, b) => a.id - b.id);
     await writeArchive(archivePath(options.folder, plan.id), tiles, {
       minZoom: 0,
-      maxZoom: plan.maxZoom,
+      maxZoom: plan.archiveZoom,
       bounds: [-180, -85.0511, 180, 85.0511],
       metadata: options.metadata(plan),
     });

@@ -1,8 +1,6 @@
 import { parentPort, workerData } from 'node:worker_threads';
-import { worldDetail, worldGround } from '../../../basemap/natural-earth.ts';
-import { cutTiles, type Share } from './cut.ts';
-import { type ChartFeature, readFeatureFile } from './feature-files.ts';
-import { markLoneCells } from './lone-cells.ts';
+import { readAllFeatures } from './all-features.ts';
+import { type Share, TileCutter } from './cut.ts';
 import { VECTOR_SETS } from './tile-sets.ts';
 
 /** What a worker is started with: all features, of which it cuts its share. */
@@ -21,15 +19,10 @@ export interface TileBatch {
 }
 
 const { featureFiles, share } = workerData as CutOrder;
-const charted: ChartFeature[] = [];
-for (const file of featureFiles) {
-  for (const feature of await readFeatureFile(file)) charted.push(feature);
-}
-const features = [...worldGround(), ...worldDetail(), ...markLoneCells(charted)];
-
+const features = await readAllFeatures(featureFiles);
 for (const plan of VECTOR_SETS) {
   const held = features.filter((feature) => plan.holds(feature.class));
-  const tiles = [...cutTiles(held, plan, share)];
+  const tiles = [...new TileCutter(held, plan).all(share)];
   let end = 0;
   const ends = Float64Array.from(tiles, ({ data }) => {
     end += data.length;

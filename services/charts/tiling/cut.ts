@@ -38,70 +38,75 @@ interface Tile {
 /** The tile index keeps what it was cut from until its children are cut; its typings don't say so. */
 type Index = { tiles: Record<number, Tile>; options: { worldScale: number } };
 
-/** Cuts features into the tiles of a set, in no particular order. */
-export function* cutTiles(
-  features: readonly ChartFeature[],
-  plan: Pick<TileSetPlan, 'maxZoom' | 'buffer' | 'dealtZoom'>,
-  share: Share = { part: 0, of: 1 },
-): Generator<ArchiveTile> {
-  const { maxZoom, buffer, dealtZoom } = plan;
-  const spans = zoomSpans(features, maxZoom);
-  const index = new GeoJSONVT(
-    {
-      type: 'FeatureCollection',
-      features: features.map((feature, i) => {
-        const anchor = nameAnchor(feature);
-        const nameless = anchor ? { ...feature.properties, _label_anchor: false } : {};
-        const piece: Piece = { feature, span: spans[i]!, anchor, nameless };
-        return { type: 'Feature', geometry: feature.geometry, properties: { piece } };
-      }),
-    },
-    {
-      maxZoom,
-      indexMaxZoom: 0,
-      indexMaxPoints: 0,
-      tolerance: SIMPLIFICATION,
-      extent: TILE_EXTENT,
-      buffer,
-    },
-  );
-  const { tiles, options } = index as unknown as Index;
-  let dealt = 0;
-  const isMine = () => dealt++ % share.of === share.part;
+const QUARTERS = [
+  [0, 0],
+  [1, 0],
+  [0, 1],
+  [1, 1],
+] as const;
 
-  function* cut(z: number, x: number, y: number, mine: boolean): Generator<ArchiveTile> {
-    if (!index.getTileRaw(z, x, y)?.features.length) return;
-    const key = (2 ** z * y + x) * 32 + z;
-    const tile = tiles[key]!;
-    const own = z > dealtZoom ? mine : isMine();
-    const covering = coveringPieces(
-      tile,
-      (options.worldScale / 2 ** z) * (1 + (2 * buffer) / TILE_EXTENT),
-      z,
-      x,
-      y,
+/** Cuts features into gzipped vector tiles. */
+export class TileCutter {
+  readonly #index: GeoJSONVT;
+  readonly #plan: TileSetPlan;
+
+  constructor(features: readonly ChartFeature[], plan: TileSetPlan) {
+    const spans = zoomSpans(features, plan.maxZoom);
+    const pieces = features.map((feature, i) => {
+      const anchor = nameAnchor(feature);
+      const nameless = anchor ? { ...feature.properties, _label_anchor: false } : {};
+      const piece: Piece = { feature, span: spans[i]!, anchor, nameless };
+      return { type: 'Feature' as const, geometry: feature.geometry, properties: { piece } };
+    });
+    this.#plan = plan;
+    this.#index = new GeoJSONVT(
+      { type: 'FeatureCollection', features: pieces },
+      {
+        maxZoom: plan.maxZoom,
+        indexMaxZoom: 0,
+        indexMaxPoints: 0,
+        tolerance: SIMPLIFICATION,
+        extent: TILE_EXTENT,
+        buffer: plan.buffer,
+      },
     );
-    if (covering) {
-      if (own) yield* fillSubtree(covering, buffer, z, x, y, maxZoom);
-    } else {
-      if (own) {
-        const data = pack(visible(tile.features, z, x, y));
+  }
+
+  /** One tile on its own. Not to be mixed with `all`, which gives up what it has cut. */
+  tile(z: number, x: number, y: number): Uint8Array | null {
+    return pack(visible(this.#index.getTileRaw(z, x, y)?.features ?? [], z, x, y));
+  }
+
+  /** All tiles down to the archive's deepest zoom, in no particular order. */
+  *all(share: Share = { part: 0, of: 1 }): Generator<ArchiveTile> {
+    const { archiveZoom, dealtZoom, buffer } = this.#plan;
+    const index = this.#index;
+    const { tiles, options } = index as unknown as Index;
+    let dealt = 0;
+    const isMine = () => dealt++ % share.of === share.part;
+
+    function* cut(z: number, x: number, y: number, mine: boolean): Generator<ArchiveTile> {
+      index.getTileRaw(z, x, y);
+      const key = (2 ** z * y + x) * 32 + z;
+      const tile = tiles[key];
+      // What is too small to be drawn here may still show in the tiles below.
+      if (!tile?.source?.length) return;
+      const own = z > dealtZoom ? mine : isMine();
+      const side = (options.worldScale / 2 ** z) * (1 + (2 * buffer) / TILE_EXTENT);
+      const covering = coveringPieces(tile, side, z, x, y);
+      if (covering) {
+        if (own) yield* fillSubtree(covering, buffer, z, x, y, archiveZoom);
+      } else {
+        const data = own && pack(visible(tile.features, z, x, y));
         if (data) yield { id: zxyToTileId(z, x, y), run: 1, data };
-      }
-      if (z < maxZoom && (own || z < dealtZoom)) {
-        for (const [right, down] of [
-          [0, 0],
-          [1, 0],
-          [0, 1],
-          [1, 1],
-        ] as const) {
-          yield* cut(z + 1, 2 * x + right, 2 * y + down, own);
+        if (z < archiveZoom && (own || z < dealtZoom)) {
+          for (const [right, down] of QUARTERS) yield* cut(z + 1, 2 * x + right, 2 * y + down, own);
         }
       }
+      delete tiles[key];
     }
-    delete tiles[key];
+    yield* cut(0, 0, 0, false);
   }
-  yield* cut(0, 0, 0, false);
 }
 
 function* visible(features: readonly RawFeature[], z: number, x: number, y: number) {
@@ -147,23 +152,31 @@ function coveringPieces(tile: Tile, side: number, z: number, x: number, y: numbe
   const pieces: Piece[] = [];
   for (const { type, geometry, tags } of tile.source) {
     const piece = pieceOf(tags);
-    const oneRing = type === 3 && geometry.length === 2 + 3 * geometry[0]!;
-    if (!oneRing || (piece.anchor && isIn(piece.anchor, z, x, y))) return null;
-    if (ringArea(geometry) < side * side * 0.999_999) return null;
-    pieces.push(piece);
+    if (type !== 3 || (piece.anchor && isIn(piece.anchor, z, x, y))) return null;
+    let layers = 0;
+    for (let start = 0; start < geometry.length; start += 2 + 3 * geometry[start]!) {
+      const area = ringArea(geometry, start);
+      if (Math.abs(area) < side * side * 0.999_999) return null;
+      layers += Math.sign(area);
+    }
+    // A ring around the tile and a hole around it, too, leave nothing.
+    if (layers !== 0) pieces.push(piece);
   }
   return pieces;
 }
 
-function ringArea(geometry: ArrayLike<number>): number {
-  const [x0, y0] = [geometry[2]!, geometry[3]!];
+/** Signed by the direction in which the ring runs; `start` is where its length stands. */
+function ringArea(geometry: ArrayLike<number>, start: number): number {
+  const first = start + 2;
+  const end = first + 3 * geometry[start]!;
+  const [x0, y0] = [geometry[first]!, geometry[first + 1]!];
   let twice = 0;
-  for (let i = 2; i + 4 < geometry.length; i += 3) {
+  for (let i = first; i + 4 < end; i += 3) {
     twice +=
       (geometry[i]! - x0) * (geometry[i + 4]! - y0) -
       (geometry[i + 3]! - x0) * (geometry[i + 1]! - y0);
   }
-  return Math.abs(twice / 2);
+  return twice / 2;
 }
 
 function* fillSubtree(

@@ -2,6 +2,8 @@
 export interface TileSetPlan {
   id: string;
   maxZoom: number;
+  /** Tiles down to this zoom are cut beforehand; deeper ones when they are first asked for. */
+  archiveZoom: number;
   /** What a tile sees of its neighbours, in tile units (8 to a pixel). */
   buffer: number;
   /** Tiles of this zoom, with all below them, are dealt out to the threads that cut. */
@@ -27,8 +29,9 @@ const WORLD_CLASSES = new Set([
 export const CHART_SET: TileSetPlan = {
   id: 'NOAA_ENC',
   maxZoom: 14,
+  archiveZoom: 14,
   buffer: 128,
-  dealtZoom: 11,
+  dealtZoom: 10,
   holds: (name) => !LAND_SET.holds(name) && !WORLD_SET.holds(name),
 };
 
@@ -36,14 +39,17 @@ export const CHART_SET: TileSetPlan = {
 export const LAND_SET: TileSetPlan = {
   id: 'ZAVO_LAND',
   maxZoom: 14,
+  archiveZoom: 14,
   buffer: 384,
-  dealtZoom: 11,
+  dealtZoom: 10,
   holds: (name) => name.startsWith('land_'),
 };
 
+/** Near by, the world has hundreds of thousands of tiles, of which a user sees a handful. */
 export const WORLD_SET: TileSetPlan = {
   id: 'ZAVO_BASE',
   maxZoom: 11,
+  archiveZoom: 8,
   buffer: 64,
   dealtZoom: 5,
   holds: (name) => WORLD_CLASSES.has(name),

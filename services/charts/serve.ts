@@ -1,0 +1,231 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { join } from 'node:path';
+import { gunzipSync, gzipSync } from 'node:zlib';
+import { PNG } from 'pngjs';
+import { Faults } from '../faults.ts';
+import { listen } from '../listen.ts';
+import type { RunningService, ServiceOptions } from '../service.ts';
+import type { TileTokens } from '../tile-tokens.ts';
+import type { ChartBuild } from './chart-build.ts';
+import { Drawings } from './drawings.ts';
+import { readRange } from './glyphs/glyph-range.ts';
+import { noticeOf } from './notices.ts';
+import { RELIEF_ZOOMS } from './relief/relief-tile.ts';
+import { TileArchive } from './tile-archive.ts';
+import { archivePath } from './tiling/cut-archives.ts';
+import { CHART_SET, VECTOR_SETS, WORLD_SET } from './tiling/tile-sets.ts';
+
+const RELIEF_SET = 'ZAVO_RELIEF';
+const SET_IDS = [...VECTOR_SETS.map(({ id }) => id), RELIEF_SET];
+
+export interface ChartService extends RunningService {
+  /** Tile set id to the tag of its present build. */
+  buildTags(): Record<string, string>;
+}
+
+export interface ChartServiceOptions extends ServiceOptions {
+  tileTokens: TileTokens;
+  /** Gzipped feature files of the user's own, drawn beside the sample charts. */
+  extraFeatureFiles: string[];
+}
+
+/** Serves the tiles of a build, and relief, letters and sprites with them. */
+export async function serveCharts(
+  build: ChartBuild,
+  options: ChartServiceOptions,
+): Promise<ChartService> {
+  const { log } = options;
+  const desk = await ChartDesk.open(build, options.tileTokens, options.extraFeatureFiles);
+  const server = createServer((req, res) => {
+    desk.answer(req, res).catch((error: unknown) => {
+      log(`Charts: ${req.url} failed: ${error}`);
+      if (!res.headersSent) refuse(res, 500, 'internal_error', 'The chart service failed.');
+      else res.destroy();
+    });
+  });
+  try {
+    const running = await listen(server, options.port);
+    return {
+      url: running.url,
+      buildTags: () => ({ ...desk.buildTags }),
+      close: async () => {
+        await running.close();
+        await desk.close();
+      },
+    };
+  } catch (error) {
+    await desk.close();
+    throw error;
+  }
+}
+
+/** What a route needs: the path's parts, and the answer to write to. */
+type Route = (parts: string[], req: IncomingMessage, res: ServerResponse) => Promise<void> | void;
+
+class ChartDesk {
+  readonly buildTags: Record<string, string>;
+  readonly #faults = new Faults({ orders: { 'build-tag': (order) => this.#publish(order) } });
+  readonly #routes: [RegExp, Route][] = [
+    [/^\/v1\/tiles\/(\w+)\/tiles\.json$/, (parts, req, res) => this.#notice(parts, req, res)],
+    [
+      /^\/v1\/tiles\/(\w+)\/(\d{1,2})\/(\d{1,8})\/(\d{1,8})\.(mvt|png)$/,
+      (parts, req, res) => this.#tile(parts, req, res),
+    ],
+    [/^\/v1\/glyphs\/([^/]+)\/([^/]+)\.pbf$/, (parts, req, res) => this.#glyphs(parts, req, res)],
+    [/^\/v1\/sprites\/\w+-\w+(?:@2x)?\.(json|png)$/, sprite],
+  ];
+
+  private constructor(
+    private readonly build: ChartBuild,
+    private readonly tokens: TileTokens,
+    private readonly ownFiles: readonly string[],
+    private readonly archives: ReadonlyMap<string, TileArchive>,
+    private readonly drawings: Drawings,
+  ) {
+    this.buildTags = Object.fromEntries(SET_IDS.map((id) => [id, build.tag]));
+  }
+
+  static async open(
+    build: ChartBuild,
+    tokens: TileTokens,
+    ownFiles: readonly string[],
+  ): Promise<ChartDesk> {
+    const archives = new Map<string, TileArchive>();
+    for (const { id } of VECTOR_SETS) {
+      archives.set(id, await TileArchive.open(archivePath(build.folder, id)));
+    }
+    const drawings = new Drawings(join(build.folder, 'drawn'), {
+      featureFiles: build.featureFiles,
+    });
+    return new ChartDesk(build, tokens, ownFiles, archives, drawings);
+  }
+
+  async answer(req: IncomingMessage, res: ServerResponse): Promise<void> {
+    if (await this.#faults.handle(req, res)) return;
+    res.setHeader('access-control-allow-origin', '*');
+    res.setHeader('access-control-expose-headers', 'retry-after');
+    if (req.method === 'OPTIONS') {
+      res.setHeader('access-control-allow-headers', 'authorization');
+      res.setHeader('access-control-allow-methods', 'GET, HEAD');
+      res.setHeader('access-control-max-age', 7200);
+      res.writeHead(204).end();
+      return;
+    }
+    if (req.method !== 'GET' && req.method !== 'HEAD') {
+      return refuse(res, 405, 'method_not_allowed', 'Charts can only be read.');
+    }
+    const path = (req.url ?? '/').split('?')[0]!;
+    for (const [pattern, route] of this.#routes) {
+      const parts = pattern.exec(path);
+      if (parts) return route(parts.slice(1), req, res);
+    }
+    refuse(res, 404, 'not_found', 'There is nothing at this address.');
+  }
+
+  async close(): Promise<void> {
+    await Promise.all([...this.archives.values()].map((archive) => archive.close()));
+    await this.drawings.close();
+  }
+
+  /** A new tag makes clients fetch all tiles of a set anew, as they do after an update of the charts. */
+  #publish({ set = CHART_SET.id, tag }: Record<string, unknown>): unknown {
+    if (typeof set !== 'string' || !SET_IDS.includes(set)) {
+      throw new RangeError(`"set" must be one of ${SET_IDS.join(', ')}`);
+    }
+    if (tag !== undefined && typeof tag !== 'string') throw new RangeError('"tag" must be a text');
+    this.buildTags[set] = tag ?? `${this.build.tag}-${Date.now().toString(36)}`;
+    return { build_tags: this.buildTags };
+  }
+
+  #notice([set = '']: string[], req: IncomingMessage, res: ServerResponse): void {
+    if (!this.#admit(set, req, res)) return;
+    const notice = { ...noticeOf(set, this.ownFiles), build_tag: this.buildTags[set] };
+    send(req, res, 'application/json', gzipSync(JSON.stringify(notice)));
+  }
+
+  async #tile(parts: string[], req: IncomingMessage, res: ServerResponse): Promise<void> {
+    const [set = '', ...rest] = parts;
+    const [z, x, y] = rest.slice(0, 3).map(Number) as [number, number, number];
+    const form = set === RELIEF_SET ? 'png' : 'mvt';
+    if (!this.#admit(set, req, res)) return;
+    if (rest[3] !== form || z > 24 || x >= 2 ** z || y >= 2 ** z) {
+      return refuse(res, 404, 'not_found', 'This set has no such tile.');
+    }
+    // The client keeps tiles itself, by build.
+    res.setHeader('cache-control', 'no-store');
+    if (set !== RELIEF_SET) {
+      const near = set === WORLD_SET.id && z > WORLD_SET.archiveZoom && z <= WORLD_SET.maxZoom;
+      const tile = near
+        ? await this.drawings.get({ kind: 'world', z, x, y })
+        : await this.archives.get(set)?.tile(z, x, y);
+      if (tile) return send(req, res, 'application/vnd.mapbox-vector-tile', tile);
+    } else if (z >= RELIEF_ZOOMS.from && z <= RELIEF_ZOOMS.to) {
+      const relief = await this.drawings.get({ kind: 'relief', z, x, y });
+      res.setHeader('content-type', 'image/png');
+      res.end(relief);
+      return;
+    }
+    res.writeHead(204).end();
+  }
+
+  async #glyphs([stack = '', range = '']: string[], req: IncomingMessage, res: ServerResponse) {
+    const start = readRange(range);
+    const fontStack = decode(stack);
+    const glyphs =
+      start === null || fontStack === null
+        ? null
+        : await this.drawings.get({ kind: 'glyphs', fontStack, start });
+    if (!glyphs) return refuse(res, 404, 'not_found', 'There is no such font or range of letters.');
+    res.setHeader('cache-control', 'public, max-age=86400');
+    send(req, res, 'application/x-protobuf', gzipSync(glyphs));
+  }
+
+  /** A token opens the charts of its own region, and with them the land and the world around. */
+  #admit(set: string, req: IncomingMessage, res: ServerResponse): boolean {
+    const [, token] = /^Bearer (.+)$/i.exec(req.headers.authorization ?? '') ?? [];
+    const grant = token ? this.tokens.open(token) : null;
+    if (!grant) {
+      res.setHeader('www-authenticate', 'Bearer');
+      refuse(res, 401, 'invalid_token', 'A valid tile token is needed.');
+    } else if (!SET_IDS.includes(set)) {
+      refuse(res, 404, 'not_found', 'There is no such tile set.');
+    } else if (set === CHART_SET.id && grant.region !== set) {
+      refuse(res, 403, 'wrong_region', 'The token is for another region.');
+    } else {
+      return true;
+    }
+    return false;
+  }
+}
+
+const NO_IMAGE = PNG.sync.write(new PNG({ width: 1, height: 1 }));
+
+/** The client draws its own symbols; the renderer only wants to find a sheet. */
+const sprite: Route = ([form], req, res) => {
+  if (form === 'json') return send(req, res, 'application/json', gzipSync('{}'));
+  res.setHeader('content-type', 'image/png');
+  res.end(NO_IMAGE);
+};
+
+function send(req: IncomingMessage, res: ServerResponse, type: string, gzipped: Uint8Array): void {
+  const accepts = /\bgzip\b/.test(String(req.headers['accept-encoding'] ?? ''));
+  const body = accepts ? gzipped : gunzipSync(gzipped);
+  if (accepts) res.setHeader('content-encoding', 'gzip');
+  res.setHeader('vary', 'accept-encoding');
+  res.setHeader('content-type', type);
+  res.setHeader('content-length', body.length);
+  res.end(body);
+}
+
+function refuse(res: ServerResponse, status: number, error: string, message: string): void {
+  res.writeHead(status, { 'content-type': 'application/json' });
+  res.end(JSON.stringify({ error, message }));
+}
+
+function decode(part: string): string | null {
+  try {
+    return decodeURIComponent(part);
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,137 @@
+import type { Position } from 'geojson';
+import { tileIdToZxy } from 'pmtiles';
+import { expect, it } from 'vitest';
+import { decodeTile, tileAt } from '../decode-tile.ts';
+import { TileCutter } from './cut.ts';
+import type { ChartFeature } from './feature-files.ts';
+import { CHART_SET, type TileSetPlan } from './tile-sets.ts';
+
+const plan: TileSetPlan = { ...CHART_SET, maxZoom: 12, archiveZoom: 12, dealtZoom: 8 };
+const cell = { _cell_id: 'ZV1AT01M' };
+
+const feature = (
+  name: string,
+  geometry: ChartFeature['geometry'],
+  properties: Record<string, unknown> = {},
+): ChartFeature => ({ class: name, geometry, properties: { ...cell, ...properties } });
+
+const point = (...coordinates: Position) => ({ type: 'Point' as const, coordinates });
+const box = (west: number, south: number, east: number, north: number) => ({
+  type: 'Polygon' as const,
+  coordinates: [
+    [
+      [west, south],
+      [east, south],
+      [east, north],
+      [west, north],
+      [west, south],
+    ],
+  ],
+});
+
+/** All tiles as "z/x/y" to their features; runs are laid out tile by tile. */
+function cutAll(features: ChartFeature[], share?: { part: number; of: number }) {
+  const tiles = new Map<string, ReturnType<typeof decodeTile>>();
+  for (const { id, run, data } of new TileCutter(features, plan).all(share)) {
+    for (let i = 0; i < run; i++) {
+      const [z, x, y] = tileIdToZxy(id + i);
+      const key = `${z}/${x}/${y}`;
+      expect(tiles.has(key)).toBe(false);
+      tiles.set(key, decodeTile(data, z, x, y));
+    }
+  }
+  return tiles;
+}
+
+const keyAt = (lon: number, lat: number, zoom: number) => {
+  const { z, x, y } = tileAt(lon, lat, zoom);
+  return `${z}/${x}/${y}`;
+};
+
+it('keeps the exact values and kinds of attributes', () => {
+  const properties = {
+    ...cell,
+    depth: 2.1,
+    VALSOU: -1.4,
+    HEIGHT: 12,
+    ELEVAT: -3,
+    conflict: false,
+    COLOUR: '["3","4","3"]',
+    OBJNAM: 'Grüne Tonne',
+  };
+  const extra = { NATSUR: ['4', '6'], SCAMIN: null, INFORM: undefined };
+  const tiles = cutAll([feature('resare', point(-71, 42), { ...properties, ...extra })]);
+  const [found] = tiles.get(keyAt(-71, 42, 12))!.resare!;
+  expect({ ...found!.properties }).toEqual({ ...properties, NATSUR: '["4","6"]' });
+});
+
+it('holds what is too small to be seen from afar in the near tiles', () => {
+  const rock = feature('LNDARE', box(-71.0002, 42, -71, 42.0002));
+  const tiles = cutAll([rock]);
+  expect(tiles.get(keyAt(-71, 42, 4))).toBeUndefined();
+  expect(tiles.get(keyAt(-71.0001, 42.0001, 12))?.LNDARE).toHaveLength(1);
+});
+
+it('covers a wide sea without gaps, with the hole and the rock that lie in it', () => {
+  const sea = box(-73, 40, -69, 44);
+  const island = box(-71.3, 42, -71, 42.3).coordinates[0]!.toReversed();
+  const features = [
+    feature('DEPARE', { ...sea, coordinates: [...sea.coordinates, island] }, { DRVAL1: 20 }),
+    feature('UWTROC', point(-70, 41)),
+  ];
+  const tiles = cutAll(features);
+  const layersAt = (lon: number, lat: number) => Object.keys(tiles.get(keyAt(lon, lat, 12)) ?? {});
+  expect(layersAt(-70, 41)).toEqual(['DEPARE', 'UWTROC']);
+  expect(layersAt(-71.15, 42.15)).toEqual([]);
+  for (let lon = -72.95; lon < -69; lon += 0.17) {
+    for (let lat = 40.05; lat < 41.9; lat += 0.17) expect(layersAt(lon, lat)).toContain('DEPARE');
+  }
+  // Several threads cut the same tiles between them, each once.
+  const shares = [0, 1, 2].map((part) => cutAll(features, { part, of: 3 }));
+  expect(shares.flatMap((share) => [...share.keys()]).sort()).toEqual([...tiles.keys()].sort());
+});
+
+it('lets one piece only of a wide bay carry its name', () => {
+  const tiles = cutAll([feature('SEAARE', box(-72, 41, -70, 43), { OBJNAM: 'Merrow Bay' })]);
+  for (const zoom of [5, 9, 12]) {
+    const pieces = [...tiles]
+      .filter(([key]) => key.startsWith(`${zoom}/`))
+      .flatMap(([, { SEAARE = [] }]) => SEAARE);
+    const named = pieces.filter(({ properties }) => properties?._label_anchor !== false);
+    expect(named).toHaveLength(1);
+  }
+});
+
+it('draws the charts of a purpose from the zoom at which they are used', () => {
+  const harbour = { _cell_id: 'ZV5WX22M' };
+  const tiles = cutAll([
+    feature('BOYLAT', point(-71, 42), harbour),
+    feature('LIGHTS', point(-71, 42), harbour),
+    feature('LNDARE', box(-71.4, 42, -71, 42.4), { ...harbour, _terminal_fill: true }),
+    feature('DEPARE', box(-71.4, 42, -71, 42.4), harbour),
+    feature('DEPARE', box(-71.4, 42, -71, 42.4)),
+  ]);
+  const countsAt = (zoom: number) =>
+    Object.fromEntries(
+      Object.entries(tiles.get(keyAt(-71, 42, zoom)) ?? {}).map(([name, all]) => [
+        name,
+        all.length,
+      ]),
+    );
+  expect(countsAt(6)).toEqual({ LIGHTS: 1, LNDARE: 1, DEPARE: 1 });
+  expect(countsAt(11)).toEqual({ BOYLAT: 1, LIGHTS: 1, LNDARE: 1, DEPARE: 2 });
+});
+
+it('keeps the shoalest of soundings that fall together, and all of them near by', () => {
+  const depths = [7.2, 3.1, 9.4, 12];
+  const tiles = cutAll(
+    depths.map((depth, i) => feature('SOUNDG', point(-71 - i * 1e-4, 42), { depth })),
+  );
+  const shown = (zoom: number) =>
+    tiles
+      .get(keyAt(-71.0001, 42, zoom))!
+      .SOUNDG!.map(({ properties }) => properties?.depth)
+      .sort();
+  expect(shown(6)).toEqual([3.1]);
+  expect(shown(12)).toEqual([12, 3.1, 7.2, 9.4]);
+});
