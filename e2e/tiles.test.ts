@@ -1,0 +1,201 @@
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Browser, BrowserContext, Page } from 'playwright-core';
+import { build } from 'vite';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { PROJECT_ROOT } from '../services/client-build.ts';
+import type { Fault } from '../services/faults.ts';
+import { type Stack, startStack } from '../services/stack.ts';
+import { DESKTOP, launchBrowser, watchErrors } from './support/browser.ts';
+import type {} from './support/tiles-page/page.ts';
+
+/** Services of its own, because this test breaks them for everybody. */
+const PORT = Number(process.env.E2E_PORT ?? 4380) + 100;
+const DATA = join(PROJECT_ROOT, '.local', 'e2e-tiles');
+const SITE = join(DATA, 'site');
+
+let stack: Stack;
+let browser: Browser;
+let context: BrowserContext;
+let page: Page;
+let userId: string;
+
+beforeAll(async () => {
+  rmSync(DATA, { recursive: true, force: true });
+  stack = await startStack({
+    port: PORT,
+    dataDir: DATA,
+    chartsDir: join(PROJECT_ROOT, '.local'),
+    outDir: SITE,
+    log: () => {},
+  });
+  await buildTrialPage();
+  mkdirSync(join(SITE, 'admin'));
+  writeFileSync(join(SITE, 'admin', 'index.html'), '<!doctype html><h1>Content</h1>');
+  browser = await launchBrowser();
+  context = await browser.newContext({ ...DESKTOP, baseURL: stack.url });
+  page = await context.newPage();
+  await signIn();
+});
+
+afterAll(async () => {
+  await browser?.close();
+  await stack?.close();
+});
+
+async function buildTrialPage(): Promise<void> {
+  const settings = {
+    MIRL_SUPABASE_URL: stack.backendUrl,
+    MIRL_SUPABASE_ANON_KEY: stack.anonKey,
+    TILE_WORKER_BASE: stack.chartsUrl,
+  };
+  await build({
+    configFile: false,
+    root: join(PROJECT_ROOT, 'e2e', 'support', 'tiles-page'),
+    base: '/trial/',
+    logLevel: 'error',
+    define: Object.fromEntries(
+      Object.entries(settings).map(([name, value]) => [
+        `import.meta.env.${name}`,
+        JSON.stringify(value),
+      ]),
+    ),
+    worker: { format: 'es' },
+    build: { outDir: join(SITE, 'trial'), chunkSizeWarningLimit: 5000 },
+  });
+}
+
+async function signIn(): Promise<void> {
+  await page.goto('/signin');
+  await page.getByRole('button', { name: 'Continue with Apple' }).click();
+  await page.getByLabel('Name').fill('Tess Tide');
+  await page.getByLabel('Email').fill('tess@example.com');
+  await page.getByRole('button', { name: 'Continue', exact: true }).click();
+  await page.getByRole('heading', { name: 'Your account' }).waitFor();
+  userId = await page.evaluate(() => {
+    const kept = Object.keys(localStorage).find((key) => key.startsWith('dudariva.auth'));
+    return JSON.parse(localStorage.getItem(kept ?? '') ?? '{}').user.id;
+  });
+}
+
+async function order(name: 'fault' | 'clear', input: object = {}): Promise<void> {
+  const answer = await fetch(`${stack.chartsUrl}/__control/${name}`, {
+    method: 'POST',
+    body: JSON.stringify(input),
+  });
+  if (!answer.ok) throw new Error(await answer.text());
+}
+
+const breakTiles = (fault: Partial<Fault>) =>
+  order('fault', { path: '/v1/tiles/', method: 'GET', times: 100_000, ...fault });
+
+async function openTrial(): Promise<void> {
+  await page.goto('/trial/');
+  await page.waitForFunction(() => window.trial && navigator.serviceWorker.controller);
+}
+
+const draw = (tiles?: string) =>
+  page.evaluate(
+    async ([id, url]) => {
+      await window.trial.draw(id!, url);
+      return ['DEPARE', 'LNDARE', 'land_base'].map((layer) => window.trial.drawn(layer) > 0);
+    },
+    [userId, tiles] as const,
+  );
+
+const tileCaches = () =>
+  page.evaluate(async () => (await caches.keys()).filter((name) => name.includes('tiles')).sort());
+
+it('asks the broker once for two callers, and draws the tiles that the token opens', async () => {
+  await openTrial();
+  const errors = watchErrors(page);
+  const asked: string[] = [];
+  page.on('request', (request) => {
+    if (request.url().endsWith('mint-mirl-tile-token')) asked.push(request.postData() ?? '');
+  });
+  const same = await page.evaluate(async (id) => {
+    const mint = () => window.trial.getMirlTileToken(id, 'NOAA_ENC');
+    const [first, second] = await Promise.all([mint(), mint()]);
+    return first === second;
+  }, userId);
+  expect([same, asked]).toEqual([true, ['{"region":"NOAA_ENC"}']]);
+  expect(await draw()).toEqual([true, true, true]);
+  expect(errors).toEqual([]);
+});
+
+it('draws from its cache while the tile service is down, also after the worker has slept', async () => {
+  await openTrial();
+  await draw();
+  await breakTiles({ cutAfterBytes: 0 });
+  await page.reload();
+  await page.waitForFunction(() => window.trial);
+  expect(await draw()).toEqual([true, true, true]);
+
+  const session = await context.newCDPSession(page);
+  await session.send('ServiceWorker.enable');
+  await session.send('ServiceWorker.stopAllWorkers');
+  const status = await page.evaluate(async () => {
+    const name = (await caches.keys()).find((key) => key.includes('NOAA_ENC')) ?? '';
+    const [tile] = await (await caches.open(name)).keys();
+    return (await fetch(tile!.url)).status;
+  });
+  expect(status).toBe(200);
+  await order('clear');
+});
+
+it('gives up the tiles of a set whose build has changed, and of no other', async () => {
+  await openTrial();
+  await draw();
+  const before = await tileCaches();
+  expect(before.map((name) => name.replace(/-[^-]+$/, ''))).toEqual([
+    'zavo-tiles-v2-NOAA_ENC',
+    'zavo-tiles-v2-ZAVO_LAND',
+  ]);
+  await page.evaluate(async (id) => {
+    const { buildTags } = await window.trial.getMirlTileToken(id, 'NOAA_ENC');
+    window.trial.postBuildTagsToWorker({});
+    window.trial.postBuildTagsToWorker({ ...buildTags, NOAA_ENC: 'next' });
+  }, userId);
+  await expect.poll(tileCaches).toEqual([before[1]]);
+});
+
+it('knows which tiles the renderer could not load, and asks for them again', async () => {
+  await openTrial();
+  await page.evaluate(async () => {
+    for (const name of await caches.keys()) await caches.delete(name);
+  });
+  await breakTiles({ path: '/v1/tiles/ZAVO_LAND/', status: 403 });
+  expect(await draw()).toEqual([true, true, false]);
+  const failed = () =>
+    page.evaluate(() => window.trial.erroredTilesOf(window.trial.map!, 'ZAVO_LAND').length);
+  expect(await failed()).toBeGreaterThan(0);
+  await order('clear');
+  const asked = await page.evaluate(async () => {
+    const count = window.trial.refreshErroredTiles(window.trial.map);
+    await window.trial.map?.once('idle');
+    return count;
+  });
+  expect([asked > 0, await failed()]).toEqual([true, 0]);
+  expect(await page.evaluate(() => window.trial.drawn('land_base'))).toBeGreaterThan(0);
+});
+
+it('draws a stored pack', async () => {
+  await openTrial();
+  await page.evaluate((id) => window.trial.mountPack(id), userId);
+  expect(await draw('zavopack://NOAA_ENC/{z}/{x}/{y}.mvt')).toEqual([true, true, true]);
+});
+
+it('starts the client without any network once a page has asked for it', async () => {
+  await openTrial();
+  await page.evaluate(() => window.trial.armOfflineShell());
+  await expect.poll(() => page.evaluate(() => caches.has('zavo-shell-v1'))).toBe(true);
+  await page.goto('/account');
+  await page.getByRole('heading', { name: 'Your account' }).waitFor();
+  await page.goto('/admin/');
+  await page.getByRole('heading', { name: 'Content' }).waitFor();
+  await stack.close();
+  await page.goto('/account?from=sea');
+  await page.getByRole('heading', { name: 'Your account' }).waitFor();
+  await page.goto('/admin/');
+  await page.getByRole('heading', { name: 'Content' }).waitFor();
+});
