@@ -5,12 +5,17 @@ import { wordsOf } from './bridge-result.ts';
 import { createWindow, type FeedOffer } from './chart-window.ts';
 import { CLIENT_PATH, ORIGIN, pageOf } from './client-surfaces.ts';
 import { type BuildSettings, cspHosts, desktopCsp } from './csp.ts';
+import { EmbeddedBasemap } from './embedded-basemap.ts';
+import { registerBasemapHandlers } from './file-requests.ts';
 import { pageFiles } from './page-files.ts';
 import { ProviderSignIn } from './sign-in.ts';
 import type { SignalKServer } from './signalk-gate.ts';
 import { applySecurity, applySessionRules } from './window-rules.ts';
 
-/** The application's own folder: bridge scripts, desktop pages, basemap. */
+/** The folder of all files that the application ships: the world basemap lies there. */
+const SHIPPED_DIR = fileURLToPath(new URL('../../', import.meta.url));
+
+/** The desktop's own part of it: bridge scripts and desktop pages. */
 const BUNDLE_DIR = fileURLToPath(new URL('../', import.meta.url));
 
 /** What the pages come from, and the services they were built for. */
@@ -83,6 +88,7 @@ async function startShell(shell: Shell, options: LaunchOptions): Promise<void> {
 
   const signIn = new ProviderSignIn(shell);
   signIn.registerAuthHandlers();
+  registerBasemapHandlers(shell.channels, new EmbeddedBasemap(SHIPPED_DIR));
 
   const folders = {
     site: siteFolder,
