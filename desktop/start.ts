@@ -2,6 +2,7 @@ import { fork } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { ensureClientBuild, PROJECT_ROOT } from '../services/client-build.ts';
+import { ensureWorldBasemap } from './ensure-basemap.ts';
 import { launch, type Surroundings } from './src/main.ts';
 
 // Starts the application from its source tree, with the local services unless the settings name a
@@ -16,7 +17,11 @@ const { version } = JSON.parse(readFileSync(join(PROJECT_ROOT, 'package.json'), 
 await launch({
   version,
   packaged: false,
-  surroundings: () => (process.env.MIRL_SUPABASE_URL ? hostedServices() : localServices()),
+  async surroundings() {
+    const services = process.env.MIRL_SUPABASE_URL ? hostedServices() : localServices();
+    const [surroundings] = await Promise.all([services, ensureWorldBasemap()]);
+    return surroundings;
+  },
 });
 
 async function hostedServices(): Promise<Surroundings> {
