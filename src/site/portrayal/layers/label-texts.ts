@@ -1,0 +1,204 @@
+import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
+import {
+  abbreviationMatchExpression,
+  attributeValueAbbreviations,
+  attributeValueNames,
+} from '../catalogue/attribute-names.ts';
+import {
+  attributeText,
+  attributeValue,
+  firstListedMatchExpression,
+  listMatchExpression,
+} from '../expressions/attributes.ts';
+import { caseExpression } from '../expressions/branches.ts';
+import { FEET_PER_METRE, type HeightUnits } from '../expressions/light-notation.ts';
+import { featureNameExpression } from '../style/feature-name.ts';
+
+const NAME: ExpressionSpecification = ['to-string', ['get', 'OBJNAM']];
+const HAS_NAME: ExpressionSpecification = ['!=', NAME, ''];
+
+/** The depth of a sounding; some cells have it under another name. */
+export const SOUNDED_DEPTH: ExpressionSpecification = [
+  'coalesce',
+  ['get', 'depth'],
+  ['get', 'DEPTH'],
+  ['get', 'VALSOU'],
+];
+
+export function soundingLabelExpression(units: HeightUnits): ExpressionSpecification {
+  return [
+    'to-string',
+    units === 'feet' ? wholeFeet(['to-number', SOUNDED_DEPTH, 0]) : SOUNDED_DEPTH,
+  ];
+}
+
+export function contourLabelExpression(units: HeightUnits): ExpressionSpecification {
+  const depth: ExpressionSpecification = ['get', 'VALDCO'];
+  return textWhen(
+    ['has', 'VALDCO'],
+    ...(units === 'feet' ? [wholeFeet(['to-number', depth, 0]), 'ft'] : [depth, 'm']),
+  );
+}
+
+/** The least depth over a wreck, rock or obstruction. */
+export function dangerDepthExpression(units: HeightUnits): ExpressionSpecification {
+  const depth: ExpressionSpecification = ['to-number', attributeValue('VALSOU', 0), 0];
+  return textWhen(
+    ['>', depth, 0],
+    ...(units === 'feet'
+      ? [wholeFeet(depth), 'ft']
+      : [['/', ['round', ['*', depth, 10]], 10] satisfies ExpressionSpecification, 'm']),
+  );
+}
+
+export function clearanceLabelExpression(): ExpressionSpecification {
+  return textWhen(['has', 'VERCLR'], ['get', 'VERCLR'], 'm');
+}
+
+export function variationLabelExpression(): ExpressionSpecification {
+  const degrees: ExpressionSpecification = ['to-number', ['get', 'VALMAG'], 0];
+  return ['concat', ['floor', ['abs', degrees]], ['case', ['<', degrees, 0], '°W', '°E']];
+}
+
+export function fogSignalLabelExpression(): ExpressionSpecification {
+  return abbreviationMatchExpression('CATFOG', 'abbr', ['to-number', ['get', 'CATFOG'], 0], '');
+}
+
+const NON_DESIGNATION_WORDS = ['Buoy', 'Can', 'Nun', 'Bell', 'Gong', 'Mark'];
+const LONGEST_DESIGNATION = 4;
+
+/** What the tiles call an aid, else the number it wears, such as `R "12"`, else its name. */
+export function navAidLabelExpression(): ExpressionSpecification {
+  const colour = firstListedMatchExpression(
+    'COLOUR',
+    [
+      ['3', 'R '],
+      ['4', 'G '],
+      ['6', 'Y '],
+    ],
+    '',
+  );
+  return [
+    'case',
+    ['has', '_navAidLabel'],
+    ['to-string', ['get', '_navAidLabel']],
+    ['has', 'OBJNAM'],
+    ['concat', colour, navAidDesignationExpression()],
+    '',
+  ];
+}
+
+/** The short last word of a name in quotes, unless it says what the aid is. */
+function navAidDesignationExpression(): ExpressionSpecification {
+  const lengths = Array.from({ length: LONGEST_DESIGNATION }, (_, index) => index + 1);
+  const lastWord = caseExpression(
+    lengths.map((length) => {
+      const word: ExpressionSpecification = ['slice', NAME, -length];
+      const before: ExpressionSpecification = ['slice', NAME, -length - 1, -length];
+      return [['all', ['==', before, ' '], ['!', ['in', ' ', word]]], word];
+    }),
+    '',
+  );
+  const word: ExpressionSpecification = ['var', 'word'];
+  return [
+    'let',
+    'word',
+    lastWord,
+    ['match', word, ['', ...NON_DESIGNATION_WORDS], NAME, ['concat', '"', word, '"']],
+  ];
+}
+
+/** A landmark's name or what it is, and whether it stands out. */
+export function landmarkLabelExpression(): ExpressionSpecification {
+  const base: ExpressionSpecification = ['var', 'base'];
+  const conspicuous = ` (${attributeValueAbbreviations('CONVIS')[1]})`;
+  return [
+    'let',
+    'base',
+    nameOrCategory('CATLMK'),
+    [
+      'case',
+      ['all', ['!=', base, ''], ['==', ['to-number', ['get', 'CONVIS'], 0], 1]],
+      ['concat', base, conspicuous],
+      base,
+    ],
+  ];
+}
+
+export function harbourFacilityLabelExpression(): ExpressionSpecification {
+  return nameOrCategory('CATHAF');
+}
+
+function nameOrCategory(acronym: string): ExpressionSpecification {
+  const categories = Object.entries(attributeValueNames(acronym));
+  return ['case', HAS_NAME, featureNameExpression(), listMatchExpression(acronym, categories, '')];
+}
+
+const SEABED_ABBREVIATIONS = {
+  NATSUR: [
+    [1, 'M'],
+    [2, 'Cy'],
+    [3, 'Si'],
+    [4, 'S'],
+    [5, 'St'],
+    [6, 'G'],
+    [7, 'P'],
+    [8, 'Cb'],
+    [9, 'R'],
+    [11, 'La'],
+    [14, 'Co'],
+    [17, 'Sh'],
+    [18, 'Bo'],
+  ],
+  NATQUA: [
+    [1, 'f'],
+    [2, 'm'],
+    [3, 'c'],
+    [4, 'bk'],
+    [5, 'sy'],
+    [6, 'so'],
+    [7, 'sf'],
+    [8, 'v'],
+    [9, 'ca'],
+    [10, 'h'],
+  ],
+} as const;
+
+/** The seabed as charts note it: fine sand and gravel is "fS.G". */
+export function seabedLabelExpression(): ExpressionSpecification {
+  const list: ExpressionSpecification = ['var', 'list'];
+  const lists = (code: number): ExpressionSpecification => [
+    'any',
+    ['in', `"${code}"`, list],
+    ['in', `,${code},`, list],
+  ];
+  const inList = (acronym: string, text: ExpressionSpecification): ExpressionSpecification => [
+    'let',
+    'list',
+    ['concat', ',', attributeText(acronym), ','],
+    text,
+  ];
+  const { NATQUA, NATSUR } = SEABED_ABBREVIATIONS;
+  const quality = caseExpression(
+    NATQUA.map(([code, abbreviation]) => [lists(code), abbreviation]),
+    '',
+  );
+  const natures: ExpressionSpecification = [
+    'concat',
+    ...NATSUR.map(([code, abbreviation]) => textWhen(lists(code), `.${abbreviation}`)),
+  ];
+  return ['concat', inList('NATQUA', quality), inList('NATSUR', ['slice', natures, 1])];
+}
+
+function wholeFeet(metres: ExpressionSpecification): ExpressionSpecification {
+  return ['round', ['*', metres, FEET_PER_METRE]];
+}
+
+function textWhen(
+  condition: ExpressionSpecification,
+  ...parts: readonly (string | ExpressionSpecification)[]
+): ExpressionSpecification {
+  const [only, second] = parts;
+  const isPlain = typeof only === 'string' && second === undefined;
+  return ['case', condition, isPlain ? only : ['concat', ...parts], ''];
+}

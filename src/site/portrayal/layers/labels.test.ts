@@ -1,0 +1,171 @@
+import { describe, expect, it } from 'vitest';
+import { drawOrderClasses } from '../catalogue/draw-order.ts';
+import { evaluate } from '../expressions/evaluate.fixture.ts';
+import type { HeightUnits } from '../expressions/light-notation.ts';
+import { haloRoleColours, textRoleColours } from './label-colours.ts';
+import {
+  buildLabelLayer,
+  LABEL_CLASSES,
+  labelBandPolicy,
+  labelPriorityFor,
+  seaAreaRankExpression,
+} from './labels.ts';
+import { layerFaults, propertyOf } from './layers.fixture.ts';
+
+type Feature = Record<string, unknown>;
+
+function labelOf(objectClass: string, units?: HeightUnits, table: 'DAY' | 'NIGHT' = 'DAY') {
+  const layer = buildLabelLayer(objectClass, table, 'charts', units, { safetyContour: 8 });
+  if (!layer) throw new Error(`${objectClass} has no label`);
+  return layer;
+}
+
+function textOf(objectClass: string, feature: Feature, units?: HeightUnits): string {
+  return String(propertyOf(labelOf(objectClass, units), 'text-field', feature));
+}
+
+it('labels 36 classes in sound style language', () => {
+  expect(LABEL_CLASSES.size).toBe(36);
+  const tables = ['DAY', 'DUSK', 'NIGHT', 'EINK_COLOR', 'EINK_MONO', 'EINK_NIGHT'] as const;
+  for (const table of tables) {
+    const layers = drawOrderClasses().flatMap((name) => buildLabelLayer(name, table) ?? []);
+    expect(layers).toHaveLength(36);
+    expect(layerFaults(layers)).toEqual([]);
+  }
+  expect(buildLabelLayer('RESARE')).toBeNull();
+});
+
+it.each([
+  { objectClass: 'LIGHTS', priority: 100, policy: 'feature-band-gated' },
+  { objectClass: 'FOGSIG', priority: 250, policy: 'feature-band-gated' },
+  { objectClass: 'RESARE', priority: 450, policy: 'feature-band-gated' },
+  { objectClass: 'LNDARE', priority: 900, policy: 'orientation-cross-band' },
+])('$objectClass has priority $priority', ({ objectClass, priority, policy }) => {
+  expect(labelPriorityFor(objectClass)).toBe(priority);
+  expect(labelBandPolicy(objectClass)).toBe(policy);
+});
+
+describe('texts', () => {
+  it.each([
+    { objectClass: 'SOUNDG', feature: { depth: 7.3 }, metres: '7.3', feet: '24' },
+    { objectClass: 'SOUNDG', feature: { VALSOU: 8 }, metres: '8', feet: '26' },
+    { objectClass: 'OBSTRN', feature: { VALSOU: 2.46 }, metres: '2.5m', feet: '8ft' },
+    { objectClass: 'WRECKS', feature: { VALSOU: 0 }, metres: '', feet: '' },
+    { objectClass: 'UWTROC', feature: {}, metres: '', feet: '' },
+    { objectClass: 'DEPCNT', feature: { VALDCO: 5 }, metres: '5m', feet: '16ft' },
+    { objectClass: 'DEPCNT', feature: {}, metres: '', feet: '' },
+    { objectClass: 'CBLOHD', feature: { VERCLR: 21.5 }, metres: '21.5m', feet: '21.5m' },
+    {
+      objectClass: 'LIGHTS',
+      feature: { LITCHR: 2, COLOUR: '["1"]', HEIGHT: 10 },
+      metres: 'Fl W 10m',
+      feet: 'Fl W 33ft',
+    },
+  ])('$objectClass $feature reads "$metres" or "$feet"', (row) => {
+    const { objectClass, feature, metres, feet } = row;
+    expect(textOf(objectClass, feature)).toBe(metres);
+    expect(textOf(objectClass, feature, 'feet')).toBe(feet);
+  });
+
+  it.each([
+    { objectClass: 'SBDARE', feature: { NATQUA: 1, NATSUR: '["6","4"]' }, text: 'fS.G' },
+    { objectClass: 'SBDARE', feature: { NATQUA: '["9","5"]', NATSUR: '17,18' }, text: 'sySh.Bo' },
+    { objectClass: 'SBDARE', feature: { natsur: '14' }, text: 'Co' },
+    { objectClass: 'WEDKLP', feature: {}, text: 'Wd' },
+    { objectClass: 'MAGVAR', feature: { VALMAG: -3.5 }, text: '3°W' },
+    { objectClass: 'MAGVAR', feature: { VALMAG: 2.7 }, text: '2°E' },
+    { objectClass: 'FOGSIG', feature: { CATFOG: 10 }, text: 'HORN' },
+    { objectClass: 'FOGSIG', feature: {}, text: '' },
+    { objectClass: 'LNDMRK', feature: { CATLMK: 17, CONVIS: 1 }, text: 'Tower (conspic)' },
+    { objectClass: 'LNDMRK', feature: { OBJNAM: 'Old Mill', CATLMK: 17 }, text: 'Old Mill' },
+    { objectClass: 'LNDMRK', feature: { CONVIS: 1 }, text: '' },
+    { objectClass: 'HRBFAC', feature: { CATHAF: '["5"]' }, text: 'Yacht harbour/marina' },
+    { objectClass: 'BUAARE', feature: { OBJNAM: 'Troms?', NOBJNM: 'Tromsø' }, text: 'Tromsø' },
+  ])('$objectClass $feature reads "$text"', ({ objectClass, feature, text }) => {
+    expect(textOf(objectClass, feature)).toBe(text);
+  });
+
+  it.each([
+    { aid: { OBJNAM: 'Port Alder Channel Buoy 12', COLOUR: '["3"]' }, text: 'R "12"' },
+    { aid: { OBJNAM: 'Entrance Lighted Buoy 14WR', COLOUR: 4 }, text: 'G "14WR"' },
+    { aid: { OBJNAM: 'Alder Rock Bell', COLOUR: 3 }, text: 'R Alder Rock Bell' },
+    { aid: { OBJNAM: 'North Beacon', COLOUR: '["2","6","3"]' }, text: 'Y North Beacon' },
+    { aid: { OBJNAM: '7', COLOUR: 2 }, text: '7' },
+    { aid: { OBJNAM: 'Buoy 7', _navAidLabel: 'RW "SC"' }, text: 'RW "SC"' },
+    { aid: { COLOUR: 3 }, text: '' },
+  ])('the aid $aid reads $text', ({ aid, text }) => {
+    expect(textOf('BOYLAT', aid)).toBe(text);
+  });
+});
+
+describe('colours', () => {
+  it('makes soundings at and beyond the safety contour paler', () => {
+    const colour = (feature: Feature) => propertyOf(labelOf('SOUNDG'), 'text-color', feature);
+    expect(colour({ depth: 7.9 })).toBe('#1a1d23');
+    expect(colour({ DEPTH: 8 })).toBe('#4a5560');
+    expect(colour({})).toBe('#1a1d23');
+    const plain = buildLabelLayer('SOUNDG', 'DUSK', 'a', 'meters', { twoShadeSoundings: false });
+    expect(propertyOf(plain ?? undefined, 'text-color')).toBe('#b0b0b0');
+  });
+
+  it.each([
+    { table: 'DAY', white: ['#1a1d23', '#ffffff'], magenta: ['#c545c3', '#1a1d23'] },
+    { table: 'DUSK', white: ['#1a1d23', '#b0b0b0'], magenta: ['#c545c3', '#1a1d23'] },
+    { table: 'NIGHT', white: ['#c8aa78', '#0a0a08'], magenta: ['#bc42ba', '#0a0a08'] },
+    { table: 'EINK_MONO', white: ['#000000', '#ffffff'], magenta: ['#000000', '#ffffff'] },
+    { table: 'EINK_NIGHT', white: ['#aaaaaa', '#000000'], magenta: ['#aaaaaa', '#000000'] },
+  ] as const)('letters and halos in $table', ({ table, white, magenta }) => {
+    expect(Object.values(haloRoleColours('NAV_WHITE', table))).toEqual(white);
+    expect(Object.values(textRoleColours('MAGENTA', table))).toEqual(magenta);
+  });
+});
+
+describe('place', () => {
+  it('keeps a light label clear of the sectors', () => {
+    const offset = (feature: Feature) => propertyOf(labelOf('LIGHTS'), 'text-offset', feature);
+    expect(offset({})).toEqual([2, 0]);
+    expect(offset({ SECTR1: 10, SECTR2: 90 })).toEqual([3.6, 0]);
+    expect(offset({ _sectorColours: 'WRG' })).toEqual([3.6, 0]);
+  });
+
+  it.each([
+    { name: 'Gulf of Alder', rank: 2 },
+    { name: 'Gulf of Alder', CATSEA: 3, rank: 5 },
+    { name: 'Outer Anchorage Area', CATSEA: 5, rank: 4 },
+    { name: 'North Atlantic Ocean', rank: 1 },
+    { name: 'Alder Bay', rank: 3 },
+    { name: 'Alder Bay Shoal', rank: 5 },
+    { name: 'The Deeps', CATSEA: '12', rank: 3 },
+    { rank: 5 },
+  ])('the sea area $name of category $CATSEA has rank $rank', ({ name, CATSEA, rank }) => {
+    expect(evaluate(seaAreaRankExpression(), { OBJNAM: name, CATSEA })).toBe(rank);
+  });
+
+  it.each([
+    { objectClass: 'SEAARE', feature: { _cell_id: 'US3AB1M', OBJNAM: 'Gulf of Alder' }, key: 302 },
+    { objectClass: 'SEAARE', feature: { OBJNAM: 'Gulf of Alder' }, key: 902 },
+    { objectClass: 'CANALS', feature: { _cell_id: 'X' }, key: 900 },
+    { objectClass: 'CANALS', feature: { _cell_id: 'USX12' }, key: 900 },
+    { objectClass: 'BOYLAT', feature: { VALNMR: 4 }, key: 200_296 },
+    { objectClass: 'BOYLAT', feature: { OBJNAM: 'Buoy 12' }, key: 200_407 },
+    { objectClass: 'LIGHTS', feature: { VALNMR: '18' }, key: 100_282 },
+    { objectClass: 'SOUNDG', feature: { depth: 3.4 }, key: 300_003.4 },
+    { objectClass: 'OBSTRN', feature: { valsou: 2.5 }, key: 100_025 },
+    { objectClass: 'CBLOHD', feature: {}, key: 100_995 },
+    { objectClass: 'BUISGL', feature: {}, key: 400_000 },
+  ])('$objectClass $feature is placed by $key', ({ objectClass, feature, key }) => {
+    expect(propertyOf(labelOf(objectClass), 'symbol-sort-key', feature)).toBeCloseTo(key);
+  });
+
+  it.each([
+    { objectClass: 'SEAARE', name: 'Gulf of Alder', sizes: { 4: 10.5, 4.8: 12.5, 9: 13, 13: 0 } },
+    { objectClass: 'SEAARE', name: 'Alder Bay', sizes: { 4: 0, 4.8: 0, 5: 9, 7: 12 } },
+    { objectClass: 'LNDRGN', name: 'Alder Neck', sizes: { 5: 0, 6.8: 0, 6.9: 5.5, 7: 11, 11: 12 } },
+    { objectClass: 'BUAARE', name: 'Port Alder', sizes: { 6: 0, 7: 9, 10.8: 12, 16: 10 } },
+  ])('$name grows and goes with the zoom', ({ objectClass, name, sizes }) => {
+    for (const [zoom, size] of Object.entries(sizes)) {
+      const shown = propertyOf(labelOf(objectClass), 'text-size', { OBJNAM: name }, Number(zoom));
+      expect(shown, `at zoom ${zoom}`).toBeCloseTo(size);
+    }
+  });
+});

@@ -1,0 +1,558 @@
+import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
+import type { ColourTableName } from '../catalogue/colour-tables.ts';
+import { resolveColourToken } from '../catalogue/colours.ts';
+import { DEFAULT_REGION } from '../catalogue/tile-sets.ts';
+import { DEFAULT_SAFETY_CONTOUR_M } from '../expressions/depth-area-fill.ts';
+import type { HeightUnits } from '../expressions/light-notation.ts';
+import { lightDescriptionExpression } from '../expressions/light-notation-expression.ts';
+import { type FeatureLayer, featureLayer } from '../style/chart-style.ts';
+import { featureNameExpression } from '../style/feature-name.ts';
+import { GEOMETRY_FILTERS } from '../style/geometry-filters.ts';
+import { zoomRamp } from '../style/zoom-ramp.ts';
+import {
+  haloRoleColours,
+  LABEL_INK,
+  type LabelColourRole,
+  type LabelColours,
+  textRoleColours,
+} from './label-colours.ts';
+import {
+  AID_LABEL_SORT_KEY,
+  areaNameSortKey,
+  LIGHT_LABEL_SORT_KEY,
+  STRUCTURE_LABEL_SORT_KEY,
+  soundingSortKey,
+  symbolSortKey,
+} from './label-sort-keys.ts';
+import {
+  clearanceLabelExpression,
+  contourLabelExpression,
+  dangerDepthExpression,
+  fogSignalLabelExpression,
+  harbourFacilityLabelExpression,
+  landmarkLabelExpression,
+  navAidLabelExpression,
+  SOUNDED_DEPTH,
+  seabedLabelExpression,
+  soundingLabelExpression,
+  variationLabelExpression,
+} from './label-texts.ts';
+import { sectoredLightTest } from './light-symbols.ts';
+import {
+  AIRPORT_NAMES,
+  BUILT_UP_NAMES,
+  LAKE_NAMES,
+  LAND_AREA_NAMES,
+  LAND_REGION_NAMES,
+  RIVER_NAMES,
+  SEA_AREA_NAMES,
+  seaAreaRankExpression,
+} from './name-ranks.ts';
+
+export { seaAreaRankExpression };
+
+export const DEFAULT_LABEL_PRIORITY = 450;
+/** Of the names of large areas: everything else is placed before them. */
+export const AREA_NAME_LABEL_PRIORITY = 900;
+
+/** Lower numbers are placed first and lie on top. */
+const LABEL_PRIORITIES: Readonly<Record<string, number>> = {
+  LIGHTS: 100,
+  UWTROC: 100,
+  OBSTRN: 100,
+  WRECKS: 100,
+  CBLOHD: 100,
+  PIPOHD: 100,
+  BOYLAT: 200,
+  BOYCAR: 200,
+  BOYSPP: 200,
+  BOYISD: 200,
+  BOYSAW: 200,
+  BCNLAT: 200,
+  BCNCAR: 200,
+  BCNSPP: 200,
+  FOGSIG: 250,
+  SOUNDG: 300,
+  DEPCNT: 300,
+  BRIDGE: 400,
+  LNDMRK: 400,
+  PILPNT: 400,
+  MORFAC: 400,
+  SLCONS: 400,
+  BUISGL: 400,
+  HRBFAC: 400,
+  SBDARE: 500,
+  MAGVAR: 500,
+  WEDKLP: 500,
+};
+
+/** Orientation names are shown across cells of all scales; features name themselves where drawn. */
+export type LabelBandPolicy = 'orientation-cross-band' | 'feature-band-gated';
+
+const ORIENTATION_CLASSES: ReadonlySet<string> = new Set([
+  'SEAARE',
+  'LNDRGN',
+  'LAKARE',
+  'RIVERS',
+  'CANALS',
+  'BUAARE',
+  'AIRARE',
+  'LNDARE',
+  'PRDARE',
+]);
+
+/** Sea names up to this rank are placed among the labels of aids. */
+export const SEA_NAME_HOIST_RANK = 3;
+export const HOIST_INSERT_PRIORITY = 280;
+/** From this zoom on, so are the names of islands and headlands. */
+export const LAND_NAME_HOIST_ZOOM = 12;
+
+export function labelBandPolicy(objectClass: string): LabelBandPolicy {
+  return ORIENTATION_CLASSES.has(objectClass) ? 'orientation-cross-band' : 'feature-band-gated';
+}
+
+export function labelPriorityFor(objectClass: string): number {
+  return ORIENTATION_CLASSES.has(objectClass)
+    ? AREA_NAME_LABEL_PRIORITY
+    : (LABEL_PRIORITIES[objectClass] ?? DEFAULT_LABEL_PRIORITY);
+}
+
+export interface LabelOptions {
+  /** Metres. */
+  safetyContour?: number;
+  /** Soundings beyond the safety contour are paler. */
+  twoShadeSoundings?: boolean;
+  soundingFontWeight?: string;
+}
+
+/** The label layer of an object class, or null for a class without labels. */
+export function buildLabelLayer(
+  objectClass: string,
+  table: ColourTableName = 'DAY',
+  sourceId: string = DEFAULT_REGION,
+  units: HeightUnits = 'meters',
+  options: LabelOptions = {},
+): FeatureLayer | null {
+  const style = labelStyleFor(objectClass, { ...options, table, units });
+  if (!style) return null;
+  const filter = labelFilter(objectClass);
+  const priority = labelPriorityFor(objectClass);
+  return featureLayer({
+    id: `s52-${objectClass}-label`,
+    type: 'symbol',
+    source: sourceId,
+    'source-layer': objectClass,
+    minzoom: style.minzoom,
+    ...(filter && { filter }),
+    layout: {
+      'text-field': style.text,
+      'text-size': style.size,
+      'text-font': [style.font ?? REGULAR],
+      'text-offset': style.offset ?? [0, 0],
+      'text-anchor': 'top',
+      'text-allow-overlap': false,
+      'text-optional': true,
+      'text-padding': 4,
+      'symbol-sort-key': symbolSortKey(priority),
+      ...style.layout,
+    },
+    paint: {
+      'text-color': style.colours.text,
+      'text-halo-color': style.colours.halo,
+      'text-halo-width': style.haloWidth,
+    },
+    metadata: { 's52:objectClass': objectClass, 'zavo:labelPriority': priority },
+  });
+}
+
+function labelFilter(objectClass: string): ExpressionSpecification | null {
+  if (ORIENTATION_CLASSES.has(objectClass)) return LABEL_ANCHOR_FILTER;
+  switch (objectClass) {
+    case 'DEPCNT':
+    case 'CBLOHD':
+    case 'PIPOHD':
+      return GEOMETRY_FILTERS.line;
+    case 'SBDARE':
+    case 'MAGVAR':
+      return null;
+    default:
+      return GEOMETRY_FILTERS.symbol;
+  }
+}
+
+/** An area that is cut into pieces is named once. */
+const LABEL_ANCHOR_FILTER: ExpressionSpecification = ['!=', ['get', '_label_anchor'], false];
+
+const REGULAR = 'Open Sans Regular';
+const SEMIBOLD = 'Open Sans Semibold';
+const ITALIC = 'Open Sans Italic';
+
+type Value<Constant> = Constant | ExpressionSpecification;
+
+export interface LabelStyle {
+  text: Value<string>;
+  size: Value<number>;
+  font?: string;
+  colours: { text: Value<string>; halo: string };
+  haloWidth: Value<number>;
+  offset?: readonly [number, number] | ExpressionSpecification;
+  minzoom: number;
+  /** In place of what all labels have in common. */
+  layout?: Readonly<Record<string, unknown>>;
+}
+
+interface LabelContext extends LabelOptions {
+  table: ColourTableName;
+  units: HeightUnits;
+}
+
+/** How a class is labelled, or null for a class without labels. */
+export function labelStyleFor(
+  objectClass: string,
+  { table = 'DAY', units = 'meters', ...options }: Partial<LabelContext> = {},
+): LabelStyle | null {
+  const style = Object.hasOwn(LABEL_STYLES, objectClass) ? LABEL_STYLES[objectClass] : undefined;
+  return style?.({ ...options, table, units }) ?? null;
+}
+
+const AID_LABEL_SIZE = zoomRamp([10, 8], [14, 10], [18, 13]);
+export const AREA_NAME_HALO_WIDTH = zoomRamp([8, 1.6], [11, 1.5], [14, 1], [16, 0.7]);
+const LAND_NAME_HALO_WIDTH = zoomRamp([8, 1.6], [11, 1.7], [14, 1.8], [16, 1.8]);
+
+const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyle>> = {
+  SOUNDG: (context) => ({
+    text: soundingLabelExpression(context.units),
+    size: zoomRamp([8, 7], [11, 8], [14, 10], [16, 12]),
+    font: (context.soundingFontWeight ?? 'semibold') === 'semibold' ? SEMIBOLD : REGULAR,
+    colours: soundingColours(context),
+    haloWidth: 1,
+    minzoom: 8,
+    layout: {
+      'text-anchor': 'center',
+      'text-padding': 6,
+      'text-letter-spacing': 0.02,
+      'symbol-sort-key': symbolSortKey(300, ['to-number', SOUNDED_DEPTH, 999]),
+    },
+  }),
+
+  SEAARE: areaName({
+    font: ITALIC,
+    role: 'WATER_DEEP',
+    ...SEA_AREA_NAMES,
+    minzoom: 5,
+    layout: {
+      'text-letter-spacing': 0.15,
+      'text-max-width': 9,
+      'text-padding': zoomRamp([5, 20], [9, 14], [11, 8], [13, 2]),
+    },
+  }),
+  LAKARE: areaName({
+    font: ITALIC,
+    role: 'WATER',
+    ...LAKE_NAMES,
+    minzoom: 7,
+  }),
+  RIVERS: areaName({
+    font: ITALIC,
+    role: 'WATER',
+    ...RIVER_NAMES,
+    minzoom: 7,
+  }),
+  CANALS: areaName({
+    font: ITALIC,
+    role: 'WATER',
+    size: zoomRamp([11, 10], [13, 9], [16, 9]),
+    minzoom: 11,
+  }),
+  LNDRGN: areaName({
+    role: 'LAND_REGION',
+    ...LAND_REGION_NAMES,
+    haloWidth: LAND_NAME_HALO_WIDTH,
+    minzoom: 5,
+  }),
+  LNDARE: areaName({
+    role: 'LAND_NATURAL',
+    ...LAND_AREA_NAMES,
+    haloWidth: LAND_NAME_HALO_WIDTH,
+    minzoom: 5,
+  }),
+  BUAARE: areaName({
+    role: 'CITY',
+    ...BUILT_UP_NAMES,
+    minzoom: 3,
+    layout: { 'text-letter-spacing': 0.05 },
+  }),
+  AIRARE: areaName({
+    role: 'AIRPORT',
+    ...AIRPORT_NAMES,
+    minzoom: 7,
+  }),
+  PRDARE: areaName({
+    font: ITALIC,
+    role: 'MAGENTA',
+    coloursOf: textRoleColours,
+    size: zoomRamp([11, 9], [13, 8], [16, 8]),
+    minzoom: 8,
+  }),
+
+  LIGHTS: ({ table, units }) => ({
+    text: lightDescriptionExpression({ units }),
+    size: AID_LABEL_SIZE,
+    font: SEMIBOLD,
+    colours: haloRoleColours('NAV_CREAM', table),
+    haloWidth: 1.5,
+    // Clear of the arcs of its sectors.
+    offset: [
+      'case',
+      ['any', ['has', '_sectorColours'], sectoredLightTest()],
+      ['literal', [3.6, 0]],
+      ['literal', [2, 0]],
+    ],
+    minzoom: 9,
+    layout: {
+      'text-anchor': 'left',
+      'text-ignore-placement': false,
+      'text-padding': 2,
+      'symbol-sort-key': LIGHT_LABEL_SORT_KEY,
+    },
+  }),
+  FOGSIG: ({ table }) => ({
+    text: fogSignalLabelExpression(),
+    size: AID_LABEL_SIZE,
+    font: SEMIBOLD,
+    colours: haloRoleColours('NAV_BLUE', table),
+    haloWidth: 1.5,
+    offset: [2, 1.2],
+    minzoom: 11,
+    layout: { 'text-anchor': 'left' },
+  }),
+  BOYLAT: aidLabel('NAV_WHITE'),
+  BCNLAT: aidLabel('NAV_WHITE'),
+  BOYISD: aidLabel('NAV_WHITE'),
+  BOYSAW: aidLabel('NAV_WHITE'),
+  BOYCAR: aidLabel('NAV_CREAM'),
+  BCNCAR: aidLabel('NAV_CREAM'),
+  BOYSPP: aidLabel('NAV_YELLOW'),
+  BCNSPP: aidLabel('NAV_YELLOW'),
+
+  LNDMRK: ({ table }) => ({
+    text: landmarkLabelExpression(),
+    size: 9,
+    colours: haloRoleColours('AIRPORT', table),
+    haloWidth: 1.5,
+    minzoom: 9,
+    layout: besideSymbol(1.2),
+  }),
+  HRBFAC: ({ table }) => ({
+    text: harbourFacilityLabelExpression(),
+    size: 9,
+    colours: haloRoleColours('AIRPORT', table),
+    haloWidth: 1.5,
+    minzoom: 12,
+    layout: besideSymbol(1.2),
+  }),
+  BRIDGE: ({ table }) => ({
+    text: featureNameExpression(),
+    size: 9,
+    colours: textRoleColours('STRUCTURE', table),
+    haloWidth: 1.5,
+    minzoom: 12,
+    layout: besideSymbol(1),
+  }),
+  PILPNT: structureName(textRoleColours, 'STRUCTURE_LIGHT', { offset: [0, 1.2], minzoom: 13 }),
+  MORFAC: structureName(textRoleColours, 'STRUCTURE_LIGHT', { offset: [0, 1.2], minzoom: 13 }),
+  SLCONS: structureName(textRoleColours, 'STRUCTURE', { offset: [0, 1], minzoom: 13 }),
+  BUISGL: structureName(haloRoleColours, 'STRUCTURE_LIGHT', { offset: [0, 1.2], minzoom: 14 }),
+
+  SBDARE: seabedLabel(seabedLabelExpression(), 'SOUNDING'),
+  WEDKLP: seabedLabel('Wd', 'KELP'),
+  MAGVAR: ({ table }) => ({
+    text: variationLabelExpression(),
+    size: zoomRamp([10, 9], [14, 11]),
+    font: ITALIC,
+    colours: textRoleColours('SOUNDING', table),
+    haloWidth: 1,
+    minzoom: 10,
+    layout: { ...CENTRED, 'text-padding': 6 },
+  }),
+
+  UWTROC: dangerLabel,
+  OBSTRN: dangerLabel,
+  WRECKS: dangerLabel,
+  CBLOHD: overheadLabel('MAGENTA'),
+  PIPOHD: overheadLabel('PIPELINE'),
+  DEPCNT: ({ table, units }) => ({
+    text: contourLabelExpression(units),
+    size: zoomRamp([10, 8], [14, 10]),
+    colours: haloRoleColours('SOUNDING', table),
+    haloWidth: 1.2,
+    minzoom: 9,
+    layout: {
+      ...ALONG_LINE,
+      'symbol-sort-key': symbolSortKey(300, ['to-number', ['get', 'VALDCO'], 999]),
+    },
+  }),
+};
+
+export const LABEL_CLASSES: ReadonlySet<string> = new Set(Object.keys(LABEL_STYLES));
+
+/** Depths that matter to this boat stand out. */
+function soundingColours({
+  table,
+  safetyContour = DEFAULT_SAFETY_CONTOUR_M,
+  twoShadeSoundings = true,
+}: LabelContext): LabelStyle['colours'] {
+  const isDay = table === 'DAY';
+  const shoaler = isDay ? LABEL_INK : resolveColourToken('SNDG2', table);
+  const deeper = isDay ? '#4a5560' : resolveColourToken('SNDG1', table);
+  const depth: ExpressionSpecification = ['to-number', SOUNDED_DEPTH, 9999];
+  return {
+    text: twoShadeSoundings ? ['case', ['<', depth, safetyContour], shoaler, deeper] : shoaler,
+    halo: isDay ? '#ffffff' : resolveColourToken('UIBCK', table),
+  };
+}
+
+interface AreaName {
+  font?: string;
+  role: LabelColourRole;
+  coloursOf?: (role: LabelColourRole, table: ColourTableName) => LabelColours;
+  rank?: ExpressionSpecification;
+  size: ExpressionSpecification;
+  haloWidth?: ExpressionSpecification;
+  minzoom: number;
+  layout?: Readonly<Record<string, unknown>>;
+}
+
+function areaName({
+  font,
+  role,
+  coloursOf = haloRoleColours,
+  rank,
+  size,
+  haloWidth = AREA_NAME_HALO_WIDTH,
+  minzoom,
+  layout,
+}: AreaName): (context: LabelContext) => LabelStyle {
+  return ({ table }) => ({
+    text: featureNameExpression(),
+    size,
+    font,
+    colours: coloursOf(role, table),
+    haloWidth,
+    minzoom,
+    layout: {
+      'text-anchor': 'center',
+      'text-ignore-placement': false,
+      'text-padding': 15,
+      'symbol-sort-key': areaNameSortKey(rank),
+      ...layout,
+    },
+  });
+}
+
+function aidLabel(role: LabelColourRole): (context: LabelContext) => LabelStyle {
+  return ({ table }) => ({
+    text: navAidLabelExpression(),
+    size: AID_LABEL_SIZE,
+    font: SEMIBOLD,
+    colours: haloRoleColours(role, table),
+    haloWidth: 1.5,
+    offset: [0, 1.5],
+    minzoom: 10,
+    layout: { 'text-ignore-placement': false, 'symbol-sort-key': AID_LABEL_SORT_KEY },
+  });
+}
+
+function structureName(
+  coloursOf: typeof haloRoleColours,
+  role: LabelColourRole,
+  place: Pick<LabelStyle, 'offset' | 'minzoom'>,
+): (context: LabelContext) => LabelStyle {
+  return ({ table }) => ({
+    text: featureNameExpression(),
+    size: 8,
+    colours: coloursOf(role, table),
+    haloWidth: 1.2,
+    ...place,
+  });
+}
+
+/** On whichever side there is room; `distance` from the symbol's centre in ems. */
+function besideSymbol(distance: number): LabelStyle['layout'] {
+  return {
+    'text-variable-anchor': ['top', 'bottom', 'right', 'left'],
+    'text-radial-offset': distance,
+    'text-justify': 'auto',
+    'symbol-sort-key': STRUCTURE_LABEL_SORT_KEY,
+  };
+}
+
+const CENTRED = {
+  'symbol-placement': 'point',
+  'text-anchor': 'center',
+  'text-letter-spacing': 0.02,
+} as const;
+
+const ALONG_LINE = {
+  'symbol-placement': 'line',
+  'text-anchor': 'center',
+  'symbol-spacing': 250,
+  'text-rotation-alignment': 'map',
+} as const;
+
+function seabedLabel(
+  text: LabelStyle['text'],
+  role: LabelColourRole,
+): (context: LabelContext) => LabelStyle {
+  return ({ table }) => ({
+    text,
+    size: zoomRamp([12, 9], [16, 11]),
+    font: ITALIC,
+    colours: haloRoleColours(role, table),
+    haloWidth: 1,
+    minzoom: 12,
+    layout: CENTRED,
+  });
+}
+
+function dangerLabel({ table, units }: LabelContext): LabelStyle {
+  return {
+    text: dangerDepthExpression(units),
+    size: zoomRamp([12, 9], [16, 11]),
+    colours: {
+      text: resolveColourToken('CHBLK', table),
+      halo: resolveColourToken('CHWHT', table),
+    },
+    haloWidth: 1.2,
+    minzoom: 12,
+    layout: {
+      'text-variable-anchor': ['top-left', 'bottom-left', 'top-right', 'bottom-right'],
+      'text-radial-offset': 0.9,
+      'text-justify': 'auto',
+      'text-allow-overlap': true,
+      'text-padding': 2,
+      'symbol-sort-key': soundingSortKey(),
+    },
+  };
+}
+
+/** The room under a cable or pipe, written along it; the lowest are placed first. */
+function overheadLabel(role: LabelColourRole): (context: LabelContext) => LabelStyle {
+  const clearance: ExpressionSpecification = [
+    'to-number',
+    ['coalesce', ['get', 'VERCLR'], 199],
+    199,
+  ];
+  return ({ table }) => ({
+    text: clearanceLabelExpression(),
+    size: zoomRamp([11, 8], [14, 10], [17, 11]),
+    colours: textRoleColours(role, table),
+    haloWidth: 1.4,
+    minzoom: 11,
+    layout: {
+      ...ALONG_LINE,
+      'text-letter-spacing': 0.02,
+      'symbol-sort-key': symbolSortKey(100, ['*', 5, clearance]),
+    },
+  });
+}
