@@ -1,5 +1,5 @@
-import { type Atlas, along, cellAt, codes, type Properties } from './atlas.ts';
-import { scaleLimit, sourceOf } from './depths.ts';
+import { type Atlas, along, codes, type Properties } from './atlas.ts';
+import { draw } from './draw.ts';
 import { ahead, bearing, distance, type Point, toX, toY } from './frame.ts';
 import { COLOUR, chartMark, type Light, type Mark } from './marks.ts';
 import {
@@ -549,11 +549,9 @@ function otherMarks(): Mark[] {
 /** The track in the dredged channel is full, the line on to the lights only leads the eye. */
 function chartLeadingLine(atlas: Atlas): void {
   const [outer, bend] = CHANNEL as [Point, Point, Point];
-  const cell = cellAt(outer, 4);
-  const common = { ORIENT: LEADING_COURSE, SCAMIN: scaleLimit(cell, 4), ...sourceOf(cell) };
-  atlas.chart(cell, 'RECTRC', along([outer, bend]), { CATTRK: 1, TRAFIC: 4, ...common });
-  atlas.chart(cell, 'NAVLNE', along([bend, LEADING_FRONT, LEADING_REAR]), {
-    CATNAV: 3,
-    ...common,
-  });
+  const ORIENT = LEADING_COURSE;
+  draw(atlas, 4, [
+    ['RECTRC', along([outer, bend]), { CATTRK: 1, TRAFIC: 4, ORIENT }],
+    ['NAVLNE', along([bend, LEADING_FRONT, LEADING_REAR]), { CATNAV: 3, ORIENT }],
+  ]);
 }

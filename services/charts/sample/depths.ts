@@ -103,7 +103,10 @@ function chartArea(atlas: Atlas, cell: Cell, area: Area, kinds: readonly Ashore[
   const fill = { ...marks, _terminal_fill: cell.isTerminal };
   const kind = kinds[area.group];
   if (kind === 'shore') {
-    atlas.chart(cell, 'LNDARE', geometry, { OBJNAM: islandIn(cell, area), ...marks });
+    const OBJNAM = islandIn(cell, area);
+    /** Tiles cut an island to pieces: its name is printed by a point. */
+    const named = OBJNAM ? { OBJNAM, _label_anchor: false } : {};
+    atlas.chart(cell, 'LNDARE', geometry, { ...named, ...marks });
   } else if (kind === 'unsounded') {
     atlas.chart(cell, 'UNSARE', geometry, fill);
   } else if (typeof kind === 'object') {

@@ -1,5 +1,6 @@
 import type { Geometry, Position } from 'geojson';
 import { type Atlas, cellAt, type Properties } from './atlas.ts';
+import { CELLS, type Cell, coveredBy, covers } from './cells.ts';
 import { scaleLimit, sourceOf } from './depths.ts';
 import { type Point, toX, toY } from './frame.ts';
 
@@ -10,13 +11,48 @@ export type Drawing = readonly [
   properties?: Properties | undefined,
 ];
 
-/** Charts things in the cells of one purpose (or the next coarser one) in which their middles lie. */
+/**
+ * Charts things from the cells of one purpose on. A point stands in one cell. The land and water of a
+ * finer cell would hide a coarser cell's lines and areas, so each cell they pass has them too.
+ */
 export function draw(atlas: Atlas, purpose: number, drawings: readonly Drawing[]): void {
   for (const [objectClass, geometry, properties] of drawings) {
-    const cell = cellAt(middleOf(geometry), purpose);
-    const common = { SCAMIN: scaleLimit(cell, 4), ...sourceOf(cell) };
-    atlas.chart(cell, objectClass, geometry, { ...common, ...properties });
+    const cells = cellsOf(geometry, purpose);
+    cells.forEach((cell, i) => {
+      const finer = cells[i + 1]?.purpose ?? 0;
+      atlas.chart(cell, objectClass, geometry, {
+        SCAMIN: scaleLimit(cell, 4),
+        ...sourceOf(cell),
+        ...properties,
+        ...coveredBy(Math.min(finer, HARBOUR)),
+      });
+    });
   }
+}
+
+const HARBOUR = 5;
+
+/** One cell for each scale; harbour and berthing cells open at one zoom, so the finest is enough. */
+function cellsOf(geometry: Geometry, purpose: number): Cell[] {
+  const places = positionsOf(geometry);
+  const standsIn = cellAt(middleOf(geometry), purpose);
+  if (geometry.type === 'Point') return [standsIn];
+  const passed = CELLS.filter((cell) => cell.purpose >= purpose && passes(places, cell));
+  const finest = passed.at(-1);
+  if (!finest) return [standsIn];
+  const coarser = passed.filter(
+    (cell, i) => cell.purpose < HARBOUR && cell.purpose !== passed[i - 1]?.purpose,
+  );
+  return [...coarser.filter((cell) => cell !== finest), finest];
+}
+
+function passes(places: readonly Position[], cell: Cell): boolean {
+  return places.some(([lon, lat], i) => {
+    const [nextLon, nextLat] = places[i + 1] ?? [lon!, lat!];
+    return [0, 0.2, 0.4, 0.6, 0.8].some((t) =>
+      covers(cell, lon! + (nextLon! - lon!) * t, lat! + (nextLat! - lat!) * t),
+    );
+  });
 }
 
 export function middleOf(geometry: Geometry): Point {

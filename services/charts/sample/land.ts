@@ -1,8 +1,8 @@
 import type { Geometry } from 'geojson';
 import { type Atlas, along, at, degrees, within } from './atlas.ts';
 import { CELLS } from './cells.ts';
-import { middleOf } from './draw.ts';
-import { ahead, distance, type Point, toLon, toX, toY } from './frame.ts';
+import { draw, middleOf } from './draw.ts';
+import { ahead, distance, type Point, toX, toY } from './frame.ts';
 import { chance, ripples } from './noise.ts';
 import { partition } from './partition.ts';
 import { TOWNS } from './plan.ts';
@@ -109,10 +109,9 @@ function drawContours(atlas: Atlas, ground: Field): void {
       index_z: isIndex ? 11 : undefined,
     });
     if (level !== 50) continue;
-    const cell = CELLS.find(({ purpose }) => purpose === 4)!;
     const [x] = middleOf(geometry);
-    if (toLon(x) > cell.west && geometry.coordinates.length > 20) {
-      atlas.chart(cell, 'LNDELV', geometry, { ELEVAT: level });
+    if (x > -4_000 && geometry.coordinates.length > 20) {
+      draw(atlas, 4, [['LNDELV', geometry, { ELEVAT: level }]]);
     }
   }
 }

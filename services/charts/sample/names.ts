@@ -1,9 +1,9 @@
-import type { Geometry } from 'geojson';
 import { type Atlas, at, type Properties, within } from './atlas.ts';
 import { CELLS, coveredBy, covers, dominatorAt } from './cells.ts';
 import { scaleLimit, sourceOf } from './depths.ts';
+import { draw } from './draw.ts';
 import { type Point, toLat, toLon, toX, toY } from './frame.ts';
-import { LEDGES, TOWNS } from './plan.ts';
+import { ISLANDS, LEDGES, TOWNS } from './plan.ts';
 import { blob, type Outline } from './shapes.ts';
 
 interface Name {
@@ -29,8 +29,7 @@ export function chartNames(atlas: Atlas): void {
     for (const cell of cells) {
       /** Beyond the finest cell that prints a name, the last one keeps it. */
       const finer = dominatorAt(cell, toLon(x), toLat(y));
-      const geometry = shapeOf(name, rank, cell.purpose);
-      atlas.chart(cell, name.objectClass, geometry, {
+      atlas.chart(cell, name.objectClass, at(name.place), {
         OBJNAM: name.name,
         ...name.attributes,
         SCAMIN: scaleLimit(cell, 3),
@@ -38,6 +37,7 @@ export function chartNames(atlas: Atlas): void {
         ...coveredBy(finer <= name.to ? finer : 0),
       });
     }
+    drawExtent(atlas, name, rank);
     const coarsest = cells[0];
     if (!coarsest) throw new Error(`${name.name} lies outside the charts that should print it`);
     atlas.chart(coarsest, 'PLACENAME', at(name.place), {
@@ -51,10 +51,12 @@ export function chartNames(atlas: Atlas): void {
   });
 }
 
-/** Small scales print a town as a point. */
-function shapeOf({ place, extent }: Name, rank: number, purpose: number): Geometry {
-  if (typeof extent === 'number') return within(blob(place, extent, rank));
-  return extent && purpose > 3 ? within(extent.points) : at(place);
+/** Tiles would print the name of an area once in each of them: a point carries it instead. */
+function drawExtent(atlas: Atlas, { objectClass, name, place, extent, from }: Name, rank: number) {
+  if (!extent) return;
+  const shape = typeof extent === 'number' ? blob(place, extent, rank) : extent.points;
+  const properties = { OBJNAM: name, _label_anchor: false };
+  draw(atlas, Math.max(from, 4), [[objectClass, within(shape), properties]]);
 }
 
 function sea(
@@ -117,6 +119,7 @@ const NAMES: readonly Name[] = [
   sea('Tanner Cove', [760, 2_430], [5, 5], 120, 6, 5),
   sea('Pippin Gut', [4_800, -1_050], [5, 5], 130, 7),
   sea('Tarrant River', [-2_950, 330], [5, 5], 60, 6, 53),
+  ...Object.values(ISLANDS).map(({ name, at: place }) => land(name, place, [4, 5], 6)),
   sea('Sawtooth Ledge', LEDGES.sawtooth.at, [5, 5], 190, 7, 10),
   sea('Anvil Ledge', LEDGES.anvil.at, [5, 5], 150, 7, 10),
   sea('Middle Ground Shoal', LEDGES.middleGround.at, [4, 5], 420, 7, 13),

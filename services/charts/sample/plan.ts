@@ -213,8 +213,8 @@ export interface DredgedArea {
 export const DREDGED: readonly DredgedArea[] = [
   {
     shape: outline([
-      [1_520, 210],
-      [1_520, 490],
+      [1_648, 190],
+      [1_648, 480],
       [900, 680],
       [560, 1_010],
       [420, 1_560],

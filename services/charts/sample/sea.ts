@@ -8,8 +8,8 @@ import { afloat, bankFrom } from './siting.ts';
 /** Routes, limits and areas at sea. */
 export function chartSea(atlas: Atlas): void {
   draw(atlas, 3, [...trafficScheme(), ...windFarm()]);
-  draw(atlas, 4, [...approachAreas(), ...pipesAndCables()]);
-  draw(atlas, 5, [...bayAreas(), ...ferries()]);
+  draw(atlas, 4, [...approachAreas(), ...bayAreas(), ...pipesAndCables(), ...ferries()]);
+  draw(atlas, 5, smallAreas());
 }
 
 const SEAWARD = LEADING_COURSE - 180;
@@ -162,6 +162,12 @@ function bayAreas(): Drawing[] {
         INFORM: 'Landing prohibited from April to August.',
       },
     ],
+  ];
+}
+
+/** What only harbour charts have room for. */
+function smallAreas(): Drawing[] {
+  return [
     [
       'RESARE',
       within(band([ahead([2_250, 1_030], 310, 40), [2_560, 1_000]], 240)),
