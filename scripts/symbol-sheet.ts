@@ -16,7 +16,6 @@ import {
   S52_COLOUR_TABLES,
 } from '../src/site/portrayal/catalogue/colour-tables.ts';
 import { resolveColourToken } from '../src/site/portrayal/catalogue/colours.ts';
-// biome-ignore lint/correctness/useImportExtensions: plain JavaScript with its types beside it
 import { findChromium } from './chromium.mjs';
 
 const ARTWORK = 'src/site/portrayal/artwork';

@@ -130,9 +130,9 @@ export function body(
  * Puts a dark edge under marks that are all black by day. Chart black turns light grey at dusk,
  * when deep water is light too; this edge stays dark in every colour table.
  */
-export function edged(marks: readonly Mark[]): Mark[] {
+export function edged(marks: readonly Mark[], edge: ColourToken = 'BKAJ2'): Mark[] {
   const edges = marks.flatMap(({ shape, pen }) =>
-    stroke(shape, 'BKAJ2', (pen?.pixels ?? 0) + 1, pen?.dashes),
+    stroke(shape, edge, (pen?.pixels ?? 0) + 1, pen?.dashes),
   );
   return [...edges, ...marks];
 }

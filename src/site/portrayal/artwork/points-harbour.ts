@@ -1,0 +1,125 @@
+import type { ColourToken } from '../catalogue/colour-tables.ts';
+import {
+  body,
+  circle,
+  drawSymbol,
+  edged,
+  fill,
+  line,
+  type Mark,
+  moved,
+  path,
+  polygon,
+  rect,
+  type Shape,
+  stroke,
+} from './drawing.ts';
+import { BUOY_SYMBOLS } from './points-aids-buoys.ts';
+import { waterline } from './position-marks.ts';
+
+const ink = (pixels: number, ...shapes: Shape[]): Mark[] =>
+  shapes.flatMap((shape) => stroke(shape, 'CHBLK', pixels));
+
+const LETTERS = {
+  C: 'M1.5 0.5C1.3 0.15 1.05 0 0.8 0C0.3 0 0 0.5 0 1.2C0 1.9 0.3 2.4 0.8 2.4C1.05 2.4 1.3 2.25 1.5 1.9',
+  G: 'M1.5 0.5C1.3 0.15 1.05 0 0.8 0C0.3 0 0 0.5 0 1.2C0 1.9 0.3 2.4 0.8 2.4C1.15 2.4 1.5 2.2 1.5 1.9V1.3H0.85',
+  S: 'M1.45 0.5C1.3 0.15 1.05 0 0.75 0C0.35 0 0.05 0.2 0.05 0.6C0.05 1.4 1.5 1 1.5 1.8C1.5 2.2 1.15 2.4 0.75 2.4C0.4 2.4 0.15 2.25 0 1.9',
+};
+
+/** Two letters on a board. */
+function station(letters: readonly (keyof typeof LETTERS)[], colour: ColourToken) {
+  return [
+    ...fill(rect(0, 0, 6, 4.2), 'CHWHT'),
+    ...stroke(rect(0, 0, 6, 4.2), colour, 2),
+    ...letters.flatMap((letter, place) =>
+      moved(stroke(path(LETTERS[letter]), colour, 2), 1.15 + 2.2 * place, 0.9),
+    ),
+  ];
+}
+
+/** Bridges in side view, 6 mm long, the water under them. */
+const bridge = (marks: readonly Mark[], pivotY: number) =>
+  drawSymbol(edged(marks), { margin: 4, pivot: [16, pivotY] });
+
+const PIERS = ink(1, line(0.6, 0, 0.6, 2.4), line(5.4, 0, 5.4, 2.4));
+
+export const HARBOUR_SYMBOLS: Readonly<Record<string, string>> = {
+  BRIDGE01: bridge(
+    [...ink(2, line(0, 0, 6, 0)), ...ink(1, path('M0.6 2.4C0.8 0.2 5.2 0.2 5.4 2.4'))],
+    15,
+  ),
+  // Opening: the closed span is dashed.
+  BRIDGE02: bridge(
+    [
+      ...ink(2, line(0, 0, 1.6, 0), line(4.4, 0, 6, 0)),
+      ...stroke(line(1.6, 0, 4.4, 0), 'CHBLK', 1, [3, 2]),
+      ...PIERS,
+    ],
+    15,
+  ),
+  // Swing: the span turns on the pier in its middle.
+  BRIDGE03: bridge(
+    [
+      ...ink(2, line(0, 0, 6, 0)),
+      ...ink(1, line(3, 0, 3, 2.4), path('M1.6 1.1C1.6 1.9 4.4 1.9 4.4 1.1'), path('M4 1.4L4.4 1L4.9 1.4')),
+    ],
+    17.5,
+  ),
+  // Lifting: the span hangs between two towers.
+  BRIDGE04: bridge(
+    [
+      ...ink(2, line(0, 0, 1.4, 0), line(4.6, 0, 6, 0), line(1.4, -1.4, 4.6, -1.4)),
+      ...ink(1, line(1.4, -2.4, 1.4, 1.6), line(4.6, -2.4, 4.6, 1.6)),
+    ],
+    15,
+  ),
+  // Bascule: both leaves are up.
+  BRIDGE05: bridge(
+    [
+      ...ink(2, line(0, 0, 1.5, 0), line(4.5, 0, 6, 0)),
+      ...ink(2, line(1.5, 0, 2.5, -2), line(4.5, 0, 3.5, -2)),
+      ...ink(1, line(1.4, 0, 1.4, 1.6), line(4.6, 0, 4.6, 1.6)),
+    ],
+    15,
+  ),
+  BRTHNO01: drawSymbol(stroke(circle(0, 0, 3.5), 'TRFCD')),
+  CABLE01: drawSymbol(
+    stroke(path('M0 0.7C0.7 -0.3 1.4 -0.3 2.1 0.7C2.8 1.7 3.5 1.7 4.2 0.7'), 'TRFCD'),
+    { box: 16 },
+  ),
+  CABOHD01: drawSymbol(
+    [
+      ...stroke(path('M0.3 0.3C1.4 1.5 2.8 1.5 3.9 0.3'), 'TRFCD'),
+      ...ink(1, line(0.3, 0, 0.3, 2.8), line(3.9, 0, 3.9, 2.8)),
+    ],
+    { box: 16 },
+  ),
+  CGUSTA02: drawSymbol(station(['C', 'G'], 'TRFCD'), { pivot: [16, 16.01] }),
+  // A tower crane with its counterweight and hook.
+  CRANES01: drawSymbol([
+    ...edged(ink(1, line(-2.4, -4.2, 3.2, -4.2), line(2.4, -4.2, 2.4, -2.6)), 'CHBRN'),
+    ...body(rect(-2.4, -4.2, 1, 1.1), 'CHBRN'),
+    ...body(rect(-0.4, -5, 0.8, 5), 'CHBRN'),
+    ...edged(waterline(1.8)),
+  ]),
+  // The chart gives this name to mooring buoys.
+  MORFAC03: BUOY_SYMBOLS.BOYMOR11!,
+  // A dolphin: piles that lean on each other.
+  MORFAC04: drawSymbol(
+    edged([
+      ...ink(1, polygon(-1.7, 0, -0.8, -3.4, 0.8, -3.4, 1.7, 0), line(0, -4.9, 0, 0)),
+    ]),
+  ),
+  OFSPLF01: drawSymbol([
+    ...fill(rect(0, 0, 4, 4), 'CHWHT'),
+    ...edged(ink(2, rect(0, 0, 4, 4))),
+    ...edged(fill(circle(2, 2, 0.45))),
+  ]),
+  PILBOP02: drawSymbol([
+    ...fill(circle(0, 0, 2.65), 'CHWHT'),
+    ...stroke(circle(0, 0, 2.65), 'TRFCD', 2),
+    ...fill(polygon(0, -2.2, 1.1, 0, 0, 2.2, -1.1, 0), 'TRFCD'),
+  ]),
+  PILPNT02: drawSymbol(edged(fill(circle(0, 0, 1)))),
+  SISTAT02: drawSymbol(station(['S', 'S'], 'TRFCD')),
+};
