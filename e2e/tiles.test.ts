@@ -3,10 +3,12 @@ import { join } from 'node:path';
 import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { build } from 'vite';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { ensureWorldBasemap } from '../desktop/ensure-basemap.ts';
 import { PROJECT_ROOT } from '../services/client-build.ts';
 import type { Fault } from '../services/faults.ts';
 import { type Stack, startStack } from '../services/stack.ts';
 import { DESKTOP, launchBrowser, watchErrors } from './support/browser.ts';
+import { DesktopApp, startDisplay } from './support/desktop.ts';
 import type {} from './support/tiles-page/page.ts';
 
 /** Services of its own, because this test breaks them for everybody. */
@@ -19,8 +21,11 @@ let browser: Browser;
 let context: BrowserContext;
 let page: Page;
 let userId: string;
+let screen: Awaited<ReturnType<typeof startDisplay>>;
+let app: DesktopApp;
 
 beforeAll(async () => {
+  screen = await startDisplay();
   rmSync(DATA, { recursive: true, force: true });
   stack = await startStack({
     port: PORT,
@@ -39,6 +44,8 @@ beforeAll(async () => {
 });
 
 afterAll(async () => {
+  app?.process.kill('SIGKILL');
+  screen.end();
   await browser?.close();
   await stack?.close();
 });
@@ -102,6 +109,15 @@ const draw = (tiles?: string) =>
     },
     [userId, tiles] as const,
   );
+
+/** The same in the desktop window, with the world basemap last. */
+const drawnInWindow = () =>
+  app.run(`(async () => {
+    while (!window.trial) await new Promise((resolve) => setTimeout(resolve, 50));
+    await navigator.serviceWorker.ready;
+    await trial.draw('${userId}');
+    return ['DEPARE', 'land_base', 'base_earth'].map((layer) => trial.drawn(layer) > 0);
+  })()`);
 
 const tileCaches = () =>
   page.evaluate(async () => (await caches.keys()).filter((name) => name.includes('tiles')).sort());
@@ -185,6 +201,24 @@ it('draws a stored pack', async () => {
   expect(await draw('zavopack://NOAA_ENC/{z}/{x}/{y}.mvt')).toEqual([true, true, true]);
 });
 
+it('draws in the desktop window too', async () => {
+  await ensureWorldBasemap();
+  app = new DesktopApp({
+    profile: join(DATA, 'profile'),
+    env: { DISPLAY: screen.display },
+    surroundings: {
+      siteFolder: SITE,
+      MIRL_SUPABASE_URL: stack.backendUrl,
+      TILE_WORKER_BASE: stack.chartsUrl,
+    },
+  });
+  const session = await page.evaluate(() => Object.entries(localStorage));
+  await app.run(`for (const [key, value] of ${JSON.stringify(session)})
+    localStorage.setItem(key, value)`);
+  await app.run(`void (location.href = '/trial/index.html')`);
+  expect(await drawnInWindow()).toEqual([true, true, false]);
+});
+
 it('starts the client without any network once a page has asked for it', async () => {
   await openTrial();
   await page.evaluate(() => window.trial.armOfflineShell());
@@ -198,4 +232,9 @@ it('starts the client without any network once a page has asked for it', async (
   await page.getByRole('heading', { name: 'Your account' }).waitFor();
   await page.goto('/admin/');
   await page.getByRole('heading', { name: 'Content' }).waitFor();
+});
+
+it('draws the world in the desktop window when nothing can be reached', async () => {
+  await app.run('void location.reload()');
+  expect(await drawnInWindow()).toEqual([false, false, true]);
 });

@@ -27,7 +27,7 @@ const trial = {
   /** Draws the harbour as the user; `tiles` stands in for the chart's own address. */
   async draw(userId: string, tiles?: string): Promise<ChartMap> {
     const provider = access.createMirlTokenProvider(userId);
-    const { buildTags } = await provider.mint();
+    const { buildTags, baseBundle } = await provider.mint();
     postBuildTagsToWorker(buildTags);
     const sources = buildChartSources({
       tileBaseUrl: RESOLVED_TILE_BASE_URL,
@@ -35,6 +35,9 @@ const trial = {
       land: true,
     });
     if (tiles) sources.NOAA_ENC = { type: 'vector', tiles: [tiles], maxzoom: 14 };
+    if (baseBundle) {
+      sources.ZAVO_BASE = { type: 'vector', tiles: [baseBundle.tiles], maxzoom: 6 };
+    }
     const fill = (source: string, layer: string, colour: string) =>
       ({
         id: layer,
@@ -54,6 +57,7 @@ const trial = {
         sources,
         layers: [
           { id: 'sea', type: 'background', paint: { 'background-color': '#a7d9fb' } },
+          ...(baseBundle ? [fill('ZAVO_BASE', 'base_earth', '#d9cf9a')] : []),
           fill('NOAA_ENC', 'DEPARE', '#61b7ff'),
           fill('NOAA_ENC', 'LNDARE', '#c9b97a'),
           fill('ZAVO_LAND', 'land_base', '#c9b97a'),
@@ -69,7 +73,7 @@ const trial = {
 
   /** How many features of a class are on the screen. */
   drawn: (layer: string): number =>
-    trial.map?.queryRenderedFeatures({ layers: [layer] }).length ?? 0,
+    trial.map?.getLayer(layer) ? trial.map.queryRenderedFeatures({ layers: [layer] }).length : 0,
 
   /** A stored pack that holds what the tile service gives the user. */
   async mountPack(userId: string): Promise<void> {
