@@ -34,7 +34,7 @@ function imagesOfStyle(): string[] {
 }
 
 describe('the sprite table', () => {
-  // Fails on purpose until all drawings are in: then both become plain tests.
+  // Area patterns and line styles are still being drawn: make this a plain test with the last.
   it.fails('answers every image that a chart style can name', () => {
     const images = imagesOfStyle();
     expect(images.length).toBeGreaterThan(200);
@@ -56,7 +56,7 @@ describe('the sprite table', () => {
     expect(themeSymbolSvg(svg, 'NIGHT')).toBe(svg.replace('stroke="CHBLK"', 'stroke="#c8aa78"'));
   });
 
-  it.fails('knows an area pattern by its bare name, unless a point symbol has it', () => {
+  it('knows an area pattern by its bare name, unless a point symbol has it', () => {
     expect(spriteSvg('MARSHES1')).toBe(spriteSvg('AP:MARSHES1'));
     expect(spriteSvg('AIRARE02')).not.toBe(spriteSvg('AP:AIRARE02'));
     expect(spriteSvg('NOSUCH01')).toBeNull();
