@@ -91,6 +91,17 @@ describe('every point symbol', () => {
   });
 });
 
+it.each([
+  { plain: 'BUIREL01', conspicuous: 'BUIREL13' },
+  { plain: 'BUIREL04', conspicuous: 'BUIREL14' },
+  { plain: 'BUIREL05', conspicuous: 'BUIREL15' },
+  { plain: 'CAIRNS01', conspicuous: 'CAIRNS11' },
+])('$conspicuous is $plain in black', ({ plain, conspicuous }) => {
+  const svg = POINT_SYMBOL_SVGS[plain]!;
+  expect(svg).toContain('"LANDF"');
+  expect(svg.replaceAll('"LANDF"', '"CHBLK"')).toBe(POINT_SYMBOL_SVGS[conspicuous]);
+});
+
 describe('the drawing kit', () => {
   it('centres a drawing, scales it to its size on the chart and keeps pens whole', () => {
     // 4.8 mm are 15 pixels, half of the 30 free units of the box.

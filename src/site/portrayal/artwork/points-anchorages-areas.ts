@@ -1,31 +1,50 @@
 import type { ColourToken } from '../catalogue/colour-tables.ts';
-import {
-  circle,
-  drawSymbol,
-  fill,
-  line,
-  type Mark,
-  moved,
-  path,
-  polygon,
-  rect,
-  type Shape,
-  stroke,
-} from './drawing.ts';
+import { circle, drawSymbol, fill, line, type Mark, path, type Shape, stroke } from './drawing.ts';
 
-/** Ring, stock, shank and arms of an anchor; `size` is its height, and 0, 0 its middle. */
-function anchor(size: number): Shape[] {
-  const at = (...numbers: number[]) => numbers.map((part) => Number((part * size).toFixed(4)));
-  const [ring] = at(0.09);
-  const [arm, bottom, tip, bend] = at(0.4, 0.5, 0.17, 0.46);
+/** An anchor around 0, 0: 5 mm high at size 1. */
+const anchor = (size: number): Shape[] => {
+  const [arm, tip, bottom] = [2 * size, 0.8 * size, 3.05 * size];
+  const barb = (side: -1 | 1) =>
+    `M${side * 1.25 * size} ${1.35 * size}L${side * arm} ${tip}L${side * 2.3 * size} ${1.65 * size}`;
   return [
-    circle(0, ...(at(-0.41) as [number]), ring!),
-    line(...(at(0, -0.32, 0, 0.5) as [number, number, number, number])),
-    line(...(at(-0.24, -0.2, 0.24, -0.2) as [number, number, number, number])),
-    path(`M${-arm!} ${tip}C${-bend! * 0.75} ${bottom} ${bend! * 0.75} ${bottom} ${arm} ${tip}`),
+    circle(0, -1.95 * size, 0.55 * size),
+    line(0, -1.4 * size, 0, 2.5 * size),
+    line(-1.25 * size, -0.75 * size, 1.25 * size, -0.75 * size),
+    path(`M${-arm} ${tip}C${-0.9 * arm} ${bottom} ${0.9 * arm} ${bottom} ${arm} ${tip}`),
+    path(barb(-1) + barb(1)),
   ];
-}
-void anchor;
-void fill; void moved; void polygon; void rect;
-export type { ColourToken, Mark };
-void drawSymbol; void stroke;
+};
+
+const pen = (shapes: readonly Shape[], colour: ColourToken, pixels: number): Mark[] =>
+  shapes.flatMap((shape) => stroke(shape, colour, pixels));
+
+const LARGE_ANCHOR = pen(anchor(1.8), 'CHMGF', 2);
+
+/** Anchoring is forbidden or restricted. */
+const NO_ANCHORING = [...LARGE_ANCHOR, ...stroke(line(-3.8, 4, 3.8, -4), 'CHMGF', 3)];
+
+export const ANCHORAGE_AND_AREA_SYMBOLS: Readonly<Record<string, string>> = {
+  ACHARE02: drawSymbol(pen(anchor(1), 'TRFCD', 2)),
+  ACHARE51: drawSymbol(pen(anchor(1.95), 'CHMGF', 2)),
+  // The berth's number stands in the ring.
+  ACHBRT07: drawSymbol([
+    ...pen(anchor(1.05), 'TRFCD', 2),
+    ...fill(circle(0, 0.3, 1.1), 'CHWHT'),
+    ...stroke(circle(0, 0.3, 1.1), 'TRFCD', 2),
+  ]),
+  ACHPNT01: drawSymbol(pen(anchor(0.7), 'TRFCD', 1)),
+  ACHRES51: drawSymbol(NO_ANCHORING),
+  // With other cautions.
+  ACHRES61: drawSymbol([
+    ...NO_ANCHORING,
+    ...stroke(line(4.8, 1.2, 4.8, 3.4), 'CHMGD', 2),
+    ...fill(circle(4.8, 4.3, 0.4), 'CHMGD'),
+  ]),
+  // With other information.
+  ACHRES71: drawSymbol([
+    ...NO_ANCHORING,
+    ...stroke(line(-4.8, 2.4, -4.8, 4.6), 'CHMGD', 2),
+    ...fill(circle(-4.8, 1.4, 0.4), 'CHMGD'),
+  ]),
+  CBLARE51: drawSymbol(stroke(path('M2.9 0L0.3 5.2L4 5.9L1.4 11.4'), 'CHMGF', 3)),
+};

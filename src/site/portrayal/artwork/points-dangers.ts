@@ -45,8 +45,8 @@ const WAVE = 'c1.3 -0.1 1.2 -2 2.4 -2c0.9 0 1.2 0.9 0.5 1.3';
  */
 export const DANGER_SYMBOLS: Readonly<Record<string, string>> = {
   DNGCIR01: drawSymbol([
-    ...stroke(circle(0, 0, 4), 'TRFCF', 3, [5, 2.85]),
-    ...stroke(circle(0, 0, 4), 'TRFCD', 2, [5, 2.85]),
+    ...stroke(circle(0, 0, 4), 'TRFCF', 2, [5, 2.85]),
+    ...stroke(circle(0, 0, 4), 'TRFCD', 1, [5, 2.85]),
   ]),
   // Part of it always stands out of the water.
   OBSTRN01: drawSymbol([
@@ -63,9 +63,7 @@ export const DANGER_SYMBOLS: Readonly<Record<string, string>> = {
   UWTROC03: drawSymbol([
     ...dangerLine(2.05),
     ...edged(plus(1.3)),
-    ...[-0.75, 0.75].flatMap((x) =>
-      [-0.75, 0.75].flatMap((y) => fill(circle(x, y, 0.2), 'CHBLK')),
-    ),
+    ...[-0.75, 0.75].flatMap((x) => [-0.75, 0.75].flatMap((y) => fill(circle(x, y, 0.2), 'CHBLK'))),
   ]),
   // Always under water.
   UWTROC04: drawSymbol([...dangerLine(2.05), ...edged(plus(1.3))]),

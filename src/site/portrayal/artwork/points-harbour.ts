@@ -29,7 +29,6 @@ const LETTERS = {
 /** Two letters on a board. */
 function station(letters: readonly (keyof typeof LETTERS)[], colour: ColourToken) {
   return [
-    ...fill(rect(0, 0, 6, 4.2), 'CHWHT'),
     ...stroke(rect(0, 0, 6, 4.2), colour, 2),
     ...letters.flatMap((letter, place) =>
       moved(stroke(path(LETTERS[letter]), colour, 2), 1.15 + 2.2 * place, 0.9),
@@ -37,48 +36,46 @@ function station(letters: readonly (keyof typeof LETTERS)[], colour: ColourToken
   ];
 }
 
-/** Bridges in side view, 6 mm long, the water under them. */
+/** A bridge in side view, 7.2 mm long. */
 const bridge = (marks: readonly Mark[], pivotY: number) =>
   drawSymbol(edged(marks), { margin: 4, pivot: [16, pivotY] });
 
-const PIERS = ink(1, line(0.6, 0, 0.6, 2.4), line(5.4, 0, 5.4, 2.4));
+const APPROACHES = ink(2, line(0, 0, 1.8, 0), line(5.4, 0, 7.2, 0));
 
 export const HARBOUR_SYMBOLS: Readonly<Record<string, string>> = {
   BRIDGE01: bridge(
-    [...ink(2, line(0, 0, 6, 0)), ...ink(1, path('M0.6 2.4C0.8 0.2 5.2 0.2 5.4 2.4'))],
+    [...ink(2, line(0, 0, 7.2, 0)), ...ink(1, path('M0.7 2.9C1.2 0.4 6 0.4 6.5 2.9'))],
     15,
   ),
-  // Opening: the closed span is dashed.
+  // Opening: the span that goes away is dashed.
   BRIDGE02: bridge(
     [
-      ...ink(2, line(0, 0, 1.6, 0), line(4.4, 0, 6, 0)),
-      ...stroke(line(1.6, 0, 4.4, 0), 'CHBLK', 1, [3, 2]),
-      ...PIERS,
+      ...APPROACHES,
+      ...stroke(line(2, 0, 5.2, 0), 'CHBLK', 1, [3, 2]),
+      ...ink(1, line(1.7, 0, 1.7, 2.4), line(5.5, 0, 5.5, 2.4)),
     ],
     15,
   ),
   // Swing: the span turns on the pier in its middle.
   BRIDGE03: bridge(
-    [
-      ...ink(2, line(0, 0, 6, 0)),
-      ...ink(1, line(3, 0, 3, 2.4), path('M1.6 1.1C1.6 1.9 4.4 1.9 4.4 1.1'), path('M4 1.4L4.4 1L4.9 1.4')),
-    ],
+    [...ink(2, line(0, 0, 7.2, 0)), ...ink(1, line(3.6, 0, 3.6, 1.2), circle(3.6, 2, 0.9))],
     17.5,
   ),
   // Lifting: the span hangs between two towers.
   BRIDGE04: bridge(
     [
-      ...ink(2, line(0, 0, 1.4, 0), line(4.6, 0, 6, 0), line(1.4, -1.4, 4.6, -1.4)),
-      ...ink(1, line(1.4, -2.4, 1.4, 1.6), line(4.6, -2.4, 4.6, 1.6)),
+      ...APPROACHES,
+      ...ink(2, line(1.8, -1.6, 5.4, -1.6)),
+      ...ink(1, line(1.8, -2.8, 1.8, 1.8), line(5.4, -2.8, 5.4, 1.8)),
     ],
     15,
   ),
   // Bascule: both leaves are up.
   BRIDGE05: bridge(
     [
-      ...ink(2, line(0, 0, 1.5, 0), line(4.5, 0, 6, 0)),
-      ...ink(2, line(1.5, 0, 2.5, -2), line(4.5, 0, 3.5, -2)),
-      ...ink(1, line(1.4, 0, 1.4, 1.6), line(4.6, 0, 4.6, 1.6)),
+      ...APPROACHES,
+      ...ink(2, line(1.7, 0.1, 2.9, -2.3), line(5.5, 0.1, 4.3, -2.3)),
+      ...ink(1, line(1.7, 0, 1.7, 2), line(5.5, 0, 5.5, 2)),
     ],
     15,
   ),
@@ -106,9 +103,7 @@ export const HARBOUR_SYMBOLS: Readonly<Record<string, string>> = {
   MORFAC03: BUOY_SYMBOLS.BOYMOR11!,
   // A dolphin: piles that lean on each other.
   MORFAC04: drawSymbol(
-    edged([
-      ...ink(1, polygon(-1.7, 0, -0.8, -3.4, 0.8, -3.4, 1.7, 0), line(0, -4.9, 0, 0)),
-    ]),
+    edged([...ink(1, polygon(-1.7, 0, -0.8, -3.4, 0.8, -3.4, 1.7, 0), line(0, -4.9, 0, 0))]),
   ),
   OFSPLF01: drawSymbol([
     ...fill(rect(0, 0, 4, 4), 'CHWHT'),
@@ -116,7 +111,6 @@ export const HARBOUR_SYMBOLS: Readonly<Record<string, string>> = {
     ...edged(fill(circle(2, 2, 0.45))),
   ]),
   PILBOP02: drawSymbol([
-    ...fill(circle(0, 0, 2.65), 'CHWHT'),
     ...stroke(circle(0, 0, 2.65), 'TRFCD', 2),
     ...fill(polygon(0, -2.2, 1.1, 0, 0, 2.2, -1.1, 0), 'TRFCD'),
   ]),

@@ -34,10 +34,7 @@ const conspicuous = (...shapes: Shape[]): Mark[] =>
 const ground = (halfWidth: number) => edged(waterline(halfWidth));
 
 const TOWER = [polygon(-1.4, 0, -0.8, -4.9, 0.8, -4.9, 1.4, 0), rect(-0.8, -6.2, 1.6, 1.1)];
-const WATER_TOWER = [
-  polygon(-1.1, 0, -0.7, -3.7, 0.7, -3.7, 1.1, 0),
-  rect(-1.6, -5.4, 3.2, 1.7),
-];
+const WATER_TOWER = [polygon(-1.1, 0, -0.7, -3.7, 0.7, -3.7, 1.1, 0), rect(-1.6, -5.4, 3.2, 1.7)];
 
 const SMOKE = path('M0.2 -5.6C-0.4 -6.6 0.9 -7 1.4 -6.6C2 -7.3 3.4 -7 3.6 -6.3');
 
@@ -98,11 +95,7 @@ const temple = (colour: ColourToken) =>
 /** A crescent on its staff. */
 const mosque = (colour: ColourToken) =>
   framed(
-    [
-      path('M-1.7 -4.4C-1.2 -2.7 1.2 -2.7 1.7 -4.4'),
-      line(0, -3.1, 0, -0.9),
-      circle(0, 0, 0.9),
-    ],
+    [path('M-1.7 -4.4C-1.2 -2.7 1.2 -2.7 1.7 -4.4'), line(0, -3.1, 0, -0.9), circle(0, 0, 0.9)],
     colour,
   );
 
@@ -132,10 +125,7 @@ export const LANDMARK_SYMBOLS: Readonly<Record<string, string>> = {
     ...plainLines(SMOKE),
     ...ground(1.6),
   ]),
-  DOMES011: drawSymbol([
-    ...conspicuous(path('M-1.8 0A2.3 2.3 0 1 1 1.8 0Z')),
-    ...ground(2.4),
-  ]),
+  DOMES011: drawSymbol([...conspicuous(path('M-1.8 0A2.3 2.3 0 1 1 1.8 0Z')), ...ground(2.4)]),
   DSHAER01: drawSymbol([
     ...plain(polygon(-1, 0, 0, -2.6, 1, 0), path('M-1.9 -4.6C-1.6 -2.4 0.2 -1.6 1.7 -2.4Z')),
     ...plainLines(line(0, -3.5, 1.2, -4.8)),
@@ -146,27 +136,24 @@ export const LANDMARK_SYMBOLS: Readonly<Record<string, string>> = {
     ...plain(rect(0, -5, 2.2, 1.6)),
     ...ground(1.4),
   ]),
-  // A white tower with its gallery and lantern, and the beams to either side.
+  // A white tower with gallery and lantern. Charts give it to every tower, so that a light shows by
+  // the flare of the light itself.
   LIGHTHOUSE01: drawSymbol([
-    ...body(polygon(-1.6, 0, -1, -5, 1, -5, 1.6, 0), 'CHWHT'),
-    ...fill(polygon(-1.4, -1.7, -1.2, -3.3, 1.2, -3.3, 1.4, -1.7)),
-    ...body(rect(-0.75, -6.5, 1.5, 1.4), 'LITYW'),
+    ...edged(body(polygon(-1.6, 0, -1, -5, 1, -5, 1.6, 0), 'CHWHT')),
     ...edged([
-      ...stroke(line(-1.6, -5.05, 1.6, -5.05)),
-      ...fill(polygon(-1, -6.5, 0, -7.4, 1, -6.5)),
-      ...[-1, 1].flatMap((side) =>
-        [-6.7, -5.8, -4.9].flatMap((y, ray) =>
-          stroke(line(1.7 * side, -5.8 + 0.35 * (ray - 1), 3.4 * side, y + 0.45 * (ray - 1))),
-        ),
-      ),
+      ...stroke(line(-1.7, -5, 1.7, -5), 'CHBLK', 2),
+      ...fill(rect(-0.7, -6.3, 1.4, 1.3)),
+      ...fill(polygon(-1.1, -6.3, 0, -7.3, 1.1, -6.3)),
     ]),
     ...ground(2.3),
   ]),
   LNDMRK18: windmill,
   LNDMRK19: windTurbine,
   MONUMT12: drawSymbol([
-    ...conspicuous(polygon(-1.1, 0, -0.6, -3.6, 0, -4.3, 0.6, -3.6, 1.1, 0)),
-    ...conspicuousLines(line(-1.3, -0.8, 1.3, -0.8)),
+    ...conspicuous(
+      polygon(-0.5, -0.9, -0.3, -4.1, 0, -4.6, 0.3, -4.1, 0.5, -0.9),
+      rect(-1.1, -0.9, 2.2, 0.9),
+    ),
     ...ground(1.8),
   ]),
   MSTCON04: drawSymbol([...plain(polygon(-0.9, 0, 0, -6.5, 0.9, 0)), ...ground(1.5)]),
