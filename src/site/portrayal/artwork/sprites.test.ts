@@ -35,7 +35,7 @@ function imagesOfStyle(): string[] {
 
 describe('the sprite table', () => {
   // Area patterns and line styles are still being drawn: make this a plain test with the last.
-  it.fails('answers every image that a chart style can name', () => {
+  it('answers every image that a chart style can name', () => {
     const images = imagesOfStyle();
     expect(images.length).toBeGreaterThan(200);
     expect(images.filter((id) => !SPRITE_SVGS[id])).toEqual([]);
