@@ -121,7 +121,11 @@ export class Browser extends Emitter<BrowserEvents> {
       const started = this.#process === null;
       if (started) await this.#start(setup, address, size);
       if (setup.hidden) {
-        await this.session.send('Target.createTarget', { url: address, ...size });
+        await this.session.send('Target.createTarget', {
+          url: address,
+          width: size.width,
+          height: size.height,
+        });
       } else if (!started) {
         // The running browser takes the command line of a second one and opens the window itself.
         execFile(this.#program, moreWindowArguments(setup, address), () => {});

@@ -6,6 +6,9 @@ export const APP_ORIGIN = 'app://dudariva';
 export const PAGE_HOST = 'dudariva.localhost';
 export const PAGE_ORIGIN = `http://${PAGE_HOST}`;
 
+/** Paths of the shell's own at the page origin; the core never sees them. */
+export const WINDOW_PATH = '/.window/';
+
 /** Message boxes have a site of their own, so that they never share a process with a stuck page. */
 export const BOX_HOST = 'dudariva-box.localhost';
 export const BOX_ORIGIN = `http://${BOX_HOST}`;

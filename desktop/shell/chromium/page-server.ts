@@ -3,10 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { PageAnswer, PageRequest } from '../shell.ts';
-import { APP_ORIGIN, BOX_HOST, PAGE_HOST, toBrowser, toCore } from './origin.ts';
-
-/** Paths of the shell's own at the page origin; the core never sees them. */
-export const WINDOW_PATH = '/.window/';
+import { APP_ORIGIN, BOX_HOST, PAGE_HOST, toBrowser, toCore, WINDOW_PATH } from './origin.ts';
 
 type Handler = (request: PageRequest) => PageAnswer | Promise<PageAnswer>;
 

@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
-import { PAGE_ORIGIN } from './origin.ts';
+import { PAGE_ORIGIN, WINDOW_PATH } from './origin.ts';
 import { SETTINGS, TO_WINDOW, type WindowSettings } from './page/names.ts';
 
 const PAGE_FOLDER = fileURLToPath(new URL('./page/', import.meta.url));
@@ -32,7 +32,8 @@ export async function windowScripts(
 
 function bridgeWorld(settings: WindowSettings, own: string, bridge: string): string {
   // Frames have the world too, but only the top document of the application gets the script.
-  return `if (window === window.top && location.origin === '${PAGE_ORIGIN}') {
+  const place = `location.origin === '${PAGE_ORIGIN}' && !location.pathname.startsWith('${WINDOW_PATH}')`;
+  return `if (window === window.top && ${place}) {
 globalThis.${SETTINGS} = ${JSON.stringify(settings)};
 ${own}
 dudarivaWindow.startWindowScript();

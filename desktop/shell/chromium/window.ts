@@ -15,10 +15,10 @@ import { waiting } from '../waiting.ts';
 import type { Browser } from './browser.ts';
 import type { DocumentLane, DocumentLanes, LaneOwner } from './document-lanes.ts';
 import { chosenEntry, menuModel } from './menu.ts';
-import { isAppAddress, PAGE_ORIGIN, toBrowser, toCore } from './origin.ts';
+import { isAppAddress, PAGE_ORIGIN, toBrowser, toCore, WINDOW_PATH } from './origin.ts';
 import { MENU_BAR_HEIGHT } from './page/menu-bar-style.ts';
 import { BRIDGE_WORLD, FROM_WINDOW, TO_WINDOW, type WindowNote } from './page/names.ts';
-import { blankAddress, WINDOW_PATH } from './page-server.ts';
+import { blankAddress } from './page-server.ts';
 import type { Session } from './pipe.ts';
 import { windowScripts } from './scripts.ts';
 
@@ -208,6 +208,8 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     const { session, detach } = await browser.attach(target);
     this.#detach = detach;
     if (!this.#around.hidden) await this.#fit(target);
+    // A window nobody sees still has the browser's controls, which take room from the page.
+    else await session.send('Emulation.setDeviceMetricsOverride', unseenScreen(options));
     return { target, session };
   }
 
@@ -298,6 +300,10 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       },
     };
   }
+}
+
+function unseenScreen({ width, height }: WindowOptions) {
+  return { width, height, deviceScaleFactor: 0, mobile: false };
 }
 
 const CONSOLE_LEVELS: Partial<Record<string, 'debug' | 'warning' | 'error'>> = {
