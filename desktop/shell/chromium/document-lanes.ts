@@ -7,9 +7,16 @@ import { LANE_PATH } from './page/names.ts';
 import type { PageServer } from './page-server.ts';
 
 const HELLO_WAIT_MS = 5_000;
+const SECRET_WAIT_MS = 1_000;
+const MAX_SECRET_BYTES = 64;
 const MAX_EARLY_PUSHES = 1_000;
 /** A page that takes nothing for this long in bytes gets no further pushes until it does. */
 const MAX_WAITING_BYTES = 64 * 1024 * 1024;
+
+interface Piece {
+  data: Buffer;
+  isBinary: boolean;
+}
 
 export interface LaneOwner {
   request(channel: string, values: unknown[]): Promise<unknown>;
@@ -35,8 +42,8 @@ export class DocumentLanes {
     perMessageDeflate: false,
     skipUTF8Validation: true,
   });
-  readonly #expected = new Map<string, (socket: WebSocket) => void>();
-  readonly #strangers = new Map<string, (known: boolean) => void>();
+  readonly #expected = new Map<string, (socket: WebSocket, following: Piece[]) => void>();
+  readonly #strangers = new Map<string, () => void>();
 
   constructor(server: PageServer) {
     server.http.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
@@ -52,8 +59,8 @@ export class DocumentLanes {
   /** Waits for the connection of the document that made up this secret. */
   expect(secret: string, owner: LaneOwner): DocumentLane {
     const lane = new Lane(owner, () => this.#expected.delete(secret));
-    this.#expected.set(secret, (socket) => lane.connect(socket));
-    this.#strangers.get(secret)?.(true);
+    this.#expected.set(secret, (socket, following) => lane.connect(socket, following));
+    this.#strangers.get(secret)?.();
     return lane;
   }
 
@@ -66,24 +73,31 @@ export class DocumentLanes {
     socket.on('error', () => socket.terminate());
     const late = setTimeout(() => socket.terminate(), HELLO_WAIT_MS);
     socket.once('close', () => clearTimeout(late));
-    socket.once('message', async (data: Buffer) => {
+    socket.once('message', async (hello: Buffer) => {
       clearTimeout(late);
-      const secret = data.length <= 64 ? data.toString() : '';
-      // The secret comes by another way than the connection and may be the later of the two.
-      socket.pause();
-      if (!this.#expected.has(secret)) await this.#told(secret);
+      // What follows may be here already, and waits until it is known whose it is.
+      const following: Piece[] = [];
+      const keep = (data: Buffer, isBinary: boolean) => following.push({ data, isBinary });
+      socket.on('message', keep);
+      const secret = hello.length <= MAX_SECRET_BYTES ? hello.toString() : '';
+      if (!this.#expected.has(secret)) {
+        socket.pause();
+        await this.#told(secret);
+        socket.resume();
+      }
+      socket.off('message', keep);
       const connect = this.#expected.get(secret);
       this.#expected.delete(secret);
-      if (connect) connect(socket);
+      if (connect) connect(socket, following);
       else socket.terminate();
-      socket.resume();
     });
   }
 
-  #told(secret: string): Promise<boolean> {
-    return new Promise<boolean>((resolve) => {
+  /** The secret comes by another way than the connection and may be the later of the two. */
+  #told(secret: string): Promise<void> {
+    return new Promise<void>((resolve) => {
       this.#strangers.set(secret, resolve);
-      setTimeout(resolve, HELLO_WAIT_MS, false).unref();
+      setTimeout(resolve, SECRET_WAIT_MS).unref();
     }).finally(() => this.#strangers.delete(secret));
   }
 }
@@ -100,21 +114,23 @@ class Lane implements DocumentLane {
     this.#forget = forget;
   }
 
-  connect(socket: WebSocket): void {
+  connect(socket: WebSocket, following: readonly Piece[]): void {
     if (this.#ended) {
       socket.terminate();
       return;
     }
     this.#socket = socket;
     const reader = new MessageReader();
-    socket.on('message', (data: Buffer, isBinary) => {
+    const read = (data: Buffer, isBinary: boolean) => {
       try {
         const message = reader.take(isBinary ? data : data.toString());
         if (message) this.#receive(message.value);
       } catch {
         socket.terminate();
       }
-    });
+    };
+    for (const { data, isBinary } of following) read(data, isBinary);
+    socket.on('message', read);
     socket.on('close', () => this.end());
     for (const message of this.#early) this.#send(message);
     this.#early = [];

@@ -1,0 +1,208 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { WebSocketServer } from 'ws';
+import type { ChromiumPage } from '../desktop/shell/chromium/window.ts';
+import { openShell } from '../desktop/shell/open.ts';
+import type { Shell, ShellWindow } from '../desktop/shell/shell.ts';
+import { startDisplay } from './support/desktop.ts';
+
+const PAGE = `<!doctype html><title>Trial</title>
+<a id="away" href="https://example.org/away">away</a>
+<a id="new" target="_blank" href="https://example.org/new">new</a>`;
+
+const SIZE = { width: 800, height: 600, leastWidth: 300, leastHeight: 200 };
+const LOOK = { shown: true, background: '#0b1220', title: 'Trial' };
+
+const profile = mkdtempSync(join(tmpdir(), 'shell-'));
+let screen: Awaited<ReturnType<typeof startDisplay>>;
+let shell: Shell;
+let window: ShellWindow;
+
+beforeAll(async () => {
+  screen = await startDisplay();
+  process.env.DISPLAY = screen.display;
+  shell = openShell({ version: '1', packaged: false, resources: profile });
+  shell.application.setProfileFolder(profile);
+  // Stays when its windows are gone: the test goes on.
+  shell.application.on('every-window-closed', () => {});
+  await shell.application.whenReady();
+  shell.session.serve(() => ({
+    status: 200,
+    headers: {
+      'content-type': 'text/html',
+      'content-security-policy': "script-src 'self'; connect-src 'self' ws: http:",
+    },
+    body: PAGE,
+  }));
+  window = shell.createWindow({
+    ...SIZE,
+    ...LOOK,
+    menu: true,
+    bridge: fileURLToPath(new URL('./support/shell-bridge.ts', import.meta.url)),
+    bridgeArguments: ['--one'],
+  });
+  await window.page.load('app://dudariva/trial');
+});
+
+afterAll(async () => {
+  for (const open of shell.windows) open.close();
+  await vi.waitFor(() => expect(shell.windows).toEqual([]));
+  screen.end();
+  rmSync(profile, { recursive: true, force: true, maxRetries: 10 });
+});
+
+it('carries bytes, functions, failures and pushes between the core and the page', async () => {
+  const { page } = window;
+  shell.channels.handle('echo', ({ page: sender }, value) => [sender === page, value]);
+  shell.channels.handle('fails', () => {
+    throw new Error('no such chart');
+  });
+  expect(
+    await page.run(`trial.send('echo', new Uint8Array([1, 2, 3, 4]).subarray(1, 3))
+      .then(([mine, bytes]) => [mine, bytes instanceof Uint8Array, ...bytes, ...trial.words])`),
+  ).toEqual([true, true, 2, 3, '--one']);
+  const failure = (script: string) => page.run(`${script}.catch((error) => error.message)`);
+  expect(await failure(`trial.send('fails')`)).toBe('no such chart');
+  expect(await failure(`trial.send('nobody')`)).toContain('nobody');
+  expect(await failure(`trial.send('echo', { f() {} })`)).toContain("can't be copied");
+
+  await page.run(
+    `globalThis.heard = []; globalThis.end = trial.hear((news) => heard.push(news)), 0`,
+  );
+  for (const news of [1, 2, 3]) page.push('news', news);
+  await vi.waitFor(async () => expect(await page.run('heard')).toEqual([1, 2, 3]));
+  await page.run('end()');
+  page.push('news', 4);
+  const done = new Promise((resolve) =>
+    shell.channels.listen('done', (_, answer) => resolve(answer)),
+  );
+  await page.run('trial.serve(async (job) => ({ job, heard })), 0');
+  page.push('job', 'count');
+  expect(await done).toEqual({ job: 'count', heard: [1, 2, 3] });
+});
+
+it('gives the bridge to no frame, no other window and no connection of the page’s own', async () => {
+  expect(
+    await window.page.run(`new Promise((done) => {
+      const frame = document.createElement('iframe');
+      frame.src = '/frame';
+      frame.onload = () => done([typeof trial, typeof frame.contentWindow.trial]);
+      document.body.append(frame);
+    })`),
+  ).toEqual(['object', 'undefined']);
+  expect(
+    await window.page.run(`new Promise((done) => {
+      const lane = new WebSocket('ws://' + location.host + '/.window/lane');
+      lane.onopen = () => lane.send('0'.repeat(48));
+      lane.onmessage = () => done('answered');
+      lane.onclose = () => done('closed');
+    })`),
+  ).toBe('closed');
+
+  const plain = shell.createWindow({ ...SIZE, ...LOOK, fixedPage: true });
+  await plain.page.load('app://dudariva/plain');
+  expect(await plain.page.run(`location.href = '/elsewhere', typeof trial`)).toBe('undefined');
+  plain.close();
+  await vi.waitFor(() => expect(shell.windows).toEqual([window]));
+  expect(plain.page.address).toBe('app://dudariva/plain');
+});
+
+it('keeps the page where it is and reports where it wanted to go', async () => {
+  const wanted: string[] = [];
+  const ends = [
+    window.page.on('navigation-wanted', (navigation) => {
+      wanted.push(navigation.address);
+      navigation.prevent();
+    }),
+    window.page.on('window-wanted', ({ address }) => wanted.push(address)),
+  ];
+  await window.page.run(`document.querySelector('#new').click()`);
+  expect(await window.page.run(`window.open('https://example.org/open')`)).toBeNull();
+  await window.page.run(`document.querySelector('#away').click()`);
+  await vi.waitFor(() => expect(wanted).toHaveLength(3));
+  expect(wanted).toEqual(['new', 'open', 'away'].map((path) => `https://example.org/${path}`));
+  expect(window.page.address).toBe('app://dudariva/trial');
+  expect(shell.windows).toEqual([window]);
+  for (const end of ends) end();
+});
+
+it('lets plain sockets through only where the rule says so', async () => {
+  const server = new WebSocketServer({ host: '127.0.0.1', port: 0 });
+  server.on('connection', (socket) => socket.send('hello'));
+  await new Promise((resolve) => server.once('listening', resolve));
+  const { port } = server.address() as AddressInfo;
+  const open = (path: string) =>
+    window.page.run(`new Promise((done) => {
+      const socket = new WebSocket('ws://127.0.0.1:${port}${path}');
+      socket.onmessage = ({ data }) => done(data);
+      socket.onerror = () => done('refused');
+    })`);
+  expect(await open('/stream')).toBe('refused');
+  shell.session.setSocketRule((address) => new URL(address).pathname === '/stream');
+  expect(await open('/stream?a=1')).toBe('hello');
+  expect(await open('/other')).toBe('refused');
+  for (const socket of server.clients) socket.terminate();
+  server.close();
+});
+
+it('lets the core mend the answer headers of chosen hosts, preflights included', async () => {
+  const answer = ({ method }: IncomingMessage, response: ServerResponse) =>
+    method === 'OPTIONS' ? response.writeHead(403).end() : response.writeHead(206).end('56789');
+  const server = createServer(answer);
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const ask = () =>
+    window.page.run(`fetch('${origin}/pack', { headers: { 'x-part': '5' } })
+      .then(async (answer) => [answer.status, await answer.text()], () => 'refused')`);
+  expect(await ask()).toBe('refused');
+  shell.session.onAnswerHeaders([`${origin}/*`], ({ method, headers }) => ({
+    ...(method === 'OPTIONS' && { statusLine: 'HTTP/1.1 204 No Content' }),
+    headers: {
+      ...headers,
+      'Access-Control-Allow-Origin': ['app://dudariva'],
+      'Access-Control-Allow-Headers': ['x-part'],
+    },
+  }));
+  expect(await ask()).toEqual([206, '56789']);
+  server.close();
+});
+
+it('hears the menu’s keys before the browser does', async () => {
+  const chosen = new Promise((resolve) =>
+    shell.setMenu([
+      {
+        label: 'View',
+        submenu: [
+          { label: 'Weather', accelerator: 'CmdOrCtrl+W', click: () => resolve('weather') },
+        ],
+      },
+    ]),
+  );
+  // The bar is drawn once the page knows the menu; until then these keys do nothing.
+  const pressing = setInterval(() => (window.page as ChromiumPage).press('w', 87), 50);
+  expect(await chosen).toBe('weather');
+  clearInterval(pressing);
+  expect(shell.windows).toEqual([window]);
+});
+
+it('asks and is answered while the page is stuck, ends the page, and loads it again', async () => {
+  const gone = new Promise((resolve) => window.page.once('gone', resolve));
+  window.page.run('for (;;);').catch(() => {});
+  const box = shell.dialogs.ask(window, {
+    type: 'warning',
+    message: 'The chart is not responding',
+    buttons: ['Wait', 'Reload'],
+    cancelButton: 0,
+  });
+  setTimeout(box.close, 500);
+  expect(await box.answer).toBe(0);
+  window.page.crash();
+  expect(await gone).toMatchObject({ reason: 'crashed' });
+  await window.page.load('app://dudariva/again');
+  expect(await window.page.run(`trial.send('echo', 5)`)).toEqual([true, 5]);
+});
