@@ -14,28 +14,35 @@ import {
 } from './drawing.ts';
 import { waterline } from './position-marks.ts';
 
-const ink = (...shapes: Shape[]): Mark[] => shapes.flatMap((shape) => stroke(shape));
+const ink = (pixels: number, ...shapes: Shape[]): Mark[] =>
+  shapes.flatMap((shape) => stroke(shape, 'CHBLK', pixels));
+
+// A mark that stands on shoal-water blue shows in every colour table with a pen of two pixels. One
+// that stands on the chart itself has a pixel of it turned into a dark edge.
 
 /** The dotted line that sets a danger apart, around water as shallow as the chart can show. */
 function dangerLine(halfWidth: number, halfHeight = halfWidth): Mark[] {
   const outline = path(
     `M${halfWidth} 0A${halfWidth} ${halfHeight} 0 0 1 ${-halfWidth} 0A${halfWidth} ${halfHeight} 0 0 1 ${halfWidth} 0`,
   );
-  const around = Math.PI * (halfWidth + halfHeight);
+  const around = (Math.PI * (halfWidth + halfHeight)) / PIXEL_MM;
   const dot = 1.7;
-  const dots = Math.round(around / PIXEL_MM / (2 * dot));
-  const gap = around / PIXEL_MM / dots - dot;
-  return [...fill(outline, 'DEPVS'), ...edged(stroke(outline, 'CHBLK', 1, [dot, gap]))];
+  const gap = around / Math.round(around / (2 * dot)) - dot;
+  return [
+    ...fill(outline, 'DEPVS'),
+    ...stroke(outline, 'DEPVS', 2),
+    ...stroke(outline, 'CHBLK', 2, [dot, gap]),
+  ];
 }
 
-const plus = (arm: number) => ink(line(-arm, 0, arm, 0), line(0, -arm, 0, arm));
+const PLUS = ink(2, line(-1.3, 0, 1.3, 0), line(0, -1.3, 0, 1.3));
 
-const WRECK = ink(
+const WRECK = [
   line(-2.5, 0, 2.5, 0),
   line(-1.3, -0.9, -1.3, 0.9),
   line(0, -1.5, 0, 1.5),
   line(1.3, -0.9, 1.3, 0.9),
-);
+];
 
 const WAVE = 'c1.3 -0.1 1.2 -2 2.4 -2c0.9 0 1.2 0.9 0.5 1.3';
 
@@ -51,23 +58,27 @@ export const DANGER_SYMBOLS: Readonly<Record<string, string>> = {
   // Part of it always stands out of the water.
   OBSTRN01: drawSymbol([
     ...dangerLine(2.05),
-    ...fill(rect(-0.75, -0.75, 1.5, 1.5), 'CHBRN'),
-    ...edged(ink(rect(-0.75, -0.75, 1.5, 1.5))),
+    ...fill(rect(-0.8, -0.8, 1.6, 1.6), 'CHBRN'),
+    ...ink(1, rect(-0.8, -0.8, 1.6, 1.6)),
   ]),
   OBSTRN03: drawSymbol(dangerLine(2.05)),
   // Covers and uncovers.
   UWTROC01: drawSymbol(
-    edged(ink(line(-2, 0, 2, 0), line(-1.05, -1.75, 1.05, 1.75), line(-1.05, 1.75, 1.05, -1.75))),
+    edged(
+      ink(1, line(-2, 0, 2, 0), line(-1.05, -1.75, 1.05, 1.75), line(-1.05, 1.75, 1.05, -1.75)),
+    ),
   ),
   // Awash at low water.
   UWTROC03: drawSymbol([
     ...dangerLine(2.05),
-    ...edged(plus(1.3)),
-    ...[-0.75, 0.75].flatMap((x) => [-0.75, 0.75].flatMap((y) => fill(circle(x, y, 0.2), 'CHBLK'))),
+    ...PLUS,
+    ...[-0.95, 0.95].flatMap((x) =>
+      [-0.95, 0.95].flatMap((y) => fill(circle(x, y, 0.22), 'CHBLK')),
+    ),
   ]),
   // Always under water.
-  UWTROC04: drawSymbol([...dangerLine(2.05), ...edged(plus(1.3))]),
-  WATTUR01: drawSymbol(edged(ink(path(`M0 2${WAVE}M2.9 2${WAVE}M5.8 2${WAVE}`)))),
+  UWTROC04: drawSymbol([...dangerLine(2.05), ...PLUS]),
+  WATTUR01: drawSymbol(edged(ink(1, path(`M0 2${WAVE}M2.9 2${WAVE}M5.8 2${WAVE}`)))),
   // The hull heels over at the waterline, its mast still up.
   WRECKS01: drawSymbol(
     edged([
@@ -77,6 +88,6 @@ export const DANGER_SYMBOLS: Readonly<Record<string, string>> = {
       ...waterline(3.5),
     ]),
   ),
-  WRECKS04: drawSymbol(edged(WRECK)),
-  WRECKS05: drawSymbol([...dangerLine(3, 2.1), ...edged(WRECK)]),
+  WRECKS04: drawSymbol(edged(ink(1, ...WRECK))),
+  WRECKS05: drawSymbol([...dangerLine(3, 2.1), ...ink(2, ...WRECK)]),
 };
