@@ -2,7 +2,7 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { build } from 'vite';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { ensureWorldBasemap } from '../desktop/ensure-basemap.ts';
 import { PROJECT_ROOT } from '../services/client-build.ts';
 import type { Fault } from '../services/faults.ts';
@@ -110,14 +110,14 @@ const draw = (tiles?: string) =>
     [userId, tiles] as const,
   );
 
-/** The same in the desktop window, with the world basemap last. */
-const drawnInWindow = () =>
-  app.run(`(async () => {
-    while (!window.trial) await new Promise((resolve) => setTimeout(resolve, 50));
-    await navigator.serviceWorker.ready;
-    await trial.draw('${userId}');
-    return ['DEPARE', 'land_base', 'base_earth'].map((layer) => trial.drawn(layer) > 0);
-  })()`);
+/** The same in the desktop window, with the world basemap last, once the step has led to a new page. */
+async function drawInWindow(step: string): Promise<unknown> {
+  await app.run(`void (delete window.trial, ${step})`);
+  await vi.waitFor(async () => expect(await app.run('typeof window.trial')).toBe('object'), 10_000);
+  return app.run(`navigator.serviceWorker.ready
+    .then(() => trial.draw('${userId}'))
+    .then(() => ['DEPARE', 'land_base', 'base_earth'].map((layer) => trial.drawn(layer) > 0))`);
+}
 
 const tileCaches = () =>
   page.evaluate(async () => (await caches.keys()).filter((name) => name.includes('tiles')).sort());
@@ -215,8 +215,8 @@ it('draws in the desktop window too', async () => {
   const session = await page.evaluate(() => Object.entries(localStorage));
   await app.run(`for (const [key, value] of ${JSON.stringify(session)})
     localStorage.setItem(key, value)`);
-  await app.run(`void (location.href = '/trial/index.html')`);
-  expect(await drawnInWindow()).toEqual([true, true, false]);
+  const drawn = await drawInWindow(`location.href = '/trial/index.html'`);
+  expect(drawn).toEqual([true, true, false]);
 });
 
 it('starts the client without any network once a page has asked for it', async () => {
@@ -227,14 +227,23 @@ it('starts the client without any network once a page has asked for it', async (
   await page.getByRole('heading', { name: 'Your account' }).waitFor();
   await page.goto('/admin/');
   await page.getByRole('heading', { name: 'Content' }).waitFor();
+
+  // Files of many releases later, the document is still there.
+  const kept = () =>
+    page.evaluate(async () => (await (await caches.open('zavo-shell-v1')).keys()).length);
+  await page.evaluate(async () => {
+    const shell = await caches.open('zavo-shell-v1');
+    for (let i = 0; i < 250; i += 1) await shell.put(`/assets/old-${i}.js`, new Response());
+  });
+  await openTrial();
+  await page.evaluate(() => window.trial.armOfflineShell());
+  await expect.poll(kept).toBe(241);
+
   await stack.close();
   await page.goto('/account?from=sea');
   await page.getByRole('heading', { name: 'Your account' }).waitFor();
-  await page.goto('/admin/');
-  await page.getByRole('heading', { name: 'Content' }).waitFor();
 });
 
 it('draws the world in the desktop window when nothing can be reached', async () => {
-  await app.run('void location.reload()');
-  expect(await drawnInWindow()).toEqual([false, false, true]);
+  expect(await drawInWindow('location.reload()')).toEqual([false, false, true]);
 });

@@ -10,6 +10,7 @@ export const PROJECT_ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
 const SOURCES = [
   ...['src', 'public-mirl', 'content', 'index.html', 'vite.config.ts'],
   ...['package-lock.json', 'desktop/src/channels.ts'],
+  ...['scripts/site-document.ts', 'scripts/tile-worker.ts'],
 ];
 
 const LONGEST_WAIT_MS = 120_000;
