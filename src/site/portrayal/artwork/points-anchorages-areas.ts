@@ -1,5 +1,15 @@
 import type { ColourToken } from '../catalogue/colour-tables.ts';
-import { circle, drawSymbol, fill, line, type Mark, path, type Shape, stroke } from './drawing.ts';
+import {
+  circle,
+  drawSymbol,
+  edged,
+  fill,
+  line,
+  type Mark,
+  path,
+  type Shape,
+  stroke,
+} from './drawing.ts';
 
 /** An anchor around 0, 0: 5 mm high at size 1. */
 const anchor = (size: number): Shape[] => {
@@ -24,13 +34,13 @@ const LARGE_ANCHOR = pen(anchor(1.8), 'CHMGF', 2);
 const NO_ANCHORING = [...LARGE_ANCHOR, ...stroke(line(-3.8, 4, 3.8, -4), 'CHMGF', 3)];
 
 export const ANCHORAGE_AND_AREA_SYMBOLS: Readonly<Record<string, string>> = {
-  ACHARE02: drawSymbol(pen(anchor(1), 'TRFCD', 2)),
+  ACHARE02: drawSymbol(edged(pen(anchor(1.05), 'TRFCD', 1), 'TRFCF')),
   ACHARE51: drawSymbol(pen(anchor(1.95), 'CHMGF', 2)),
   // The berth's number stands in the ring.
   ACHBRT07: drawSymbol([
-    ...pen(anchor(1.05), 'TRFCD', 2),
+    ...edged(pen(anchor(1.05), 'TRFCD', 1), 'TRFCF'),
     ...fill(circle(0, 0.3, 1.1), 'CHWHT'),
-    ...stroke(circle(0, 0.3, 1.1), 'TRFCD', 2),
+    ...edged(stroke(circle(0, 0.3, 1.1), 'TRFCD'), 'TRFCF'),
   ]),
   ACHPNT01: drawSymbol(pen(anchor(0.7), 'TRFCD', 1)),
   ACHRES51: drawSymbol(NO_ANCHORING),

@@ -1,4 +1,3 @@
-import type { ColourToken } from '../catalogue/colour-tables.ts';
 import {
   body,
   circle,
@@ -20,6 +19,9 @@ import { waterline } from './position-marks.ts';
 const ink = (pixels: number, ...shapes: Shape[]): Mark[] =>
   shapes.flatMap((shape) => stroke(shape, 'CHBLK', pixels));
 
+/** The lighter edge keeps magenta marks in sight at night. */
+const magenta = (marks: readonly Mark[]) => edged(marks, 'TRFCF');
+
 const LETTERS = {
   C: 'M1.5 0.5C1.3 0.15 1.05 0 0.8 0C0.3 0 0 0.5 0 1.2C0 1.9 0.3 2.4 0.8 2.4C1.05 2.4 1.3 2.25 1.5 1.9',
   G: 'M1.5 0.5C1.3 0.15 1.05 0 0.8 0C0.3 0 0 0.5 0 1.2C0 1.9 0.3 2.4 0.8 2.4C1.15 2.4 1.5 2.2 1.5 1.9V1.3H0.85',
@@ -27,14 +29,13 @@ const LETTERS = {
 };
 
 /** Two letters on a board. */
-function station(letters: readonly (keyof typeof LETTERS)[], colour: ColourToken) {
-  return [
-    ...stroke(rect(0, 0, 6, 4.2), colour, 2),
+const station = (...letters: (keyof typeof LETTERS)[]) =>
+  magenta([
+    ...stroke(rect(0, 0, 6, 4.2), 'TRFCD'),
     ...letters.flatMap((letter, place) =>
-      moved(stroke(path(LETTERS[letter]), colour, 2), 1.15 + 2.2 * place, 0.9),
+      moved(stroke(path(LETTERS[letter]), 'TRFCD'), 1.15 + 2.2 * place, 0.9),
     ),
-  ];
-}
+  ]);
 
 /** A bridge in side view, 7.2 mm long. */
 const bridge = (marks: readonly Mark[], pivotY: number) =>
@@ -91,7 +92,7 @@ export const HARBOUR_SYMBOLS: Readonly<Record<string, string>> = {
     ],
     { box: 16 },
   ),
-  CGUSTA02: drawSymbol(station(['C', 'G'], 'TRFCD'), { pivot: [16, 16.01] }),
+  CGUSTA02: drawSymbol(station('C', 'G'), { pivot: [16, 16.01] }),
   // A tower crane with its counterweight and hook.
   CRANES01: drawSymbol([
     ...edged(ink(1, line(-2.4, -4.2, 3.2, -4.2), line(2.4, -4.2, 2.4, -2.6)), 'CHBRN'),
@@ -110,10 +111,12 @@ export const HARBOUR_SYMBOLS: Readonly<Record<string, string>> = {
     ...edged(ink(2, rect(0, 0, 4, 4))),
     ...edged(fill(circle(2, 2, 0.45))),
   ]),
-  PILBOP02: drawSymbol([
-    ...stroke(circle(0, 0, 2.65), 'TRFCD', 2),
-    ...fill(polygon(0, -2.2, 1.1, 0, 0, 2.2, -1.1, 0), 'TRFCD'),
-  ]),
+  PILBOP02: drawSymbol(
+    magenta([
+      ...stroke(circle(0, 0, 2.65), 'TRFCD'),
+      ...fill(polygon(0, -2, 1, 0, 0, 2, -1, 0), 'TRFCD'),
+    ]),
+  ),
   PILPNT02: drawSymbol(edged(fill(circle(0, 0, 1)))),
-  SISTAT02: drawSymbol(station(['S', 'S'], 'TRFCD')),
+  SISTAT02: drawSymbol(station('S', 'S')),
 };
