@@ -1,5 +1,5 @@
 import type { Map as ChartMap, MapEventType } from 'maplibre-gl';
-import { type TilePlace, tileOfEvent, tileStateOf } from '../../lib/map/renderer-tiles.ts';
+import { type TilePlace, tileOfEvent, tileStateOf } from '../../lib/map/renderer-internals.ts';
 
 /** What the record needs of a map. */
 export type TrackedMap = Pick<ChartMap, 'on' | 'off' | 'refreshTiles'>;

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 
 /** Small line drawings beside words; they say nothing on their own to assistive technology. */
-function Glyph({ size = 20, children }: { size?: number; children: ReactNode }) {
+export function Glyph({ size = 20, children }: { size?: number; children: ReactNode }) {
   return (
     <svg
       aria-hidden="true"

@@ -1,0 +1,147 @@
+import type { LayerSpecification, Map as RendererMap } from 'maplibre-gl';
+
+/**
+ * What the map renderer can do and has no public way to ask for. Its inner parts are touched here and
+ * nowhere else; each is tested first, because a new release may move it.
+ */
+
+export interface TilePlace {
+  x: number;
+  y: number;
+  z: number;
+}
+
+const TILE_STATES = ['loading', 'loaded', 'reloading', 'unloaded', 'errored', 'expired'] as const;
+
+/** "gone": no longer in view. "unrecognised": this renderer can't be asked. */
+export type TileState = (typeof TILE_STATES)[number] | 'gone' | 'unrecognised';
+
+/** A tile that the renderer keeps for the view. */
+export interface InViewTile {
+  /** Stays the same object for as long as the renderer keeps the tile. */
+  identity: object;
+  key: string | null;
+  place: TilePlace | null;
+  state: TileState;
+}
+
+export interface InViewSource {
+  sourceId: string;
+  type: string;
+  /** The address of its tiles, with the places of the tile still open. */
+  template: string | null;
+  tiles: InViewTile[];
+}
+
+/** The tiles of each source, local ones too; a source that can't be asked answers "unrecognised". */
+export function inViewTiles(map: object): (InViewSource | 'unrecognised')[] | 'unrecognised' {
+  const managers = member(member(map, 'style'), 'tileManagers');
+  if (typeof managers !== 'object' || managers === null) return 'unrecognised';
+  return Object.entries(managers).map(([sourceId, manager]: [string, unknown]) => {
+    const getTile = member(manager, 'getTileByID');
+    const source = member(manager, '_source');
+    try {
+      const keys = call(manager, 'getIds');
+      if (!Array.isArray(keys) || typeof getTile !== 'function') return 'unrecognised';
+      const template: unknown = [member(source, 'tiles')].flat()[0];
+      return {
+        sourceId,
+        type: String(member(source, 'type')),
+        template: typeof template === 'string' ? template : null,
+        tiles: keys.flatMap((key: unknown) => describeTile(getTile.call(manager, key)) ?? []),
+      };
+    } catch {
+      return 'unrecognised';
+    }
+  });
+}
+
+/** The state of the tile that the renderer knows by `key` within a source. */
+export function tileStateOf(map: object, sourceId: string, key: string): TileState {
+  const manager = managerOf(map, sourceId);
+  const getTile = member(manager, 'getTileByID');
+  if (typeof getTile !== 'function') return manager === undefined ? 'gone' : 'unrecognised';
+  return describeTile(getTile.call(manager, key))?.state ?? 'gone';
+}
+
+/** The tile that an event of the map is about, and the key that the renderer knows it by. */
+export function tileOfEvent(event: object): (TilePlace & { key: string }) | null {
+  const tile = describeTile(member(event, 'tile'));
+  return tile?.key != null && tile.place ? { key: tile.key, ...tile.place } : null;
+}
+
+/** Gives up the request that a tile waits for. */
+export function abortTile(map: object, sourceId: string, key: string): void {
+  const manager = managerOf(map, sourceId);
+  const source = member(manager, '_source');
+  const aborted = call(source, 'abortTile', call(manager, 'getTileByID', key));
+  if (aborted instanceof Promise) aborted.catch(() => undefined);
+}
+
+/** Sends a new request for one vector tile; false when this renderer can't. */
+export function reaskVectorTile(map: object, sourceId: string, key: string): boolean {
+  const manager = managerOf(map, sourceId);
+  const tile = call(manager, 'getTileByID', key);
+  if (typeof member(manager, '_reloadTile') !== 'function') return false;
+  if (typeof tile !== 'object' || tile === null) return false;
+  // A tile that still counts as loading would wait for the request that was given up.
+  Reflect.set(tile, 'state', 'expired');
+  const reloaded = call(manager, '_reloadTile', key, 'expired');
+  if (reloaded instanceof Promise) reloaded.catch(() => undefined);
+  return true;
+}
+
+/**
+ * Adds a layer on top without holding it against the style language, which takes longer with every
+ * layer there is; false when this renderer can't.
+ */
+export function addLayerUnchecked(map: RendererMap, layer: LayerSpecification): boolean {
+  const { style } = map;
+  if (typeof style?.addLayer !== 'function') return false;
+  style.addLayer(layer, undefined, { validate: false });
+  return true;
+}
+
+/** Between the loss of its drawing context and the return of it, a map has no style to ask or change. */
+export const hasStyle = (map: RendererMap): boolean => Boolean(map.style);
+
+/** How long symbols take to appear, in milliseconds. */
+export function setFadeDuration(map: object, ms: number): void {
+  if (typeof member(map, '_fadeDuration') === 'number') Reflect.set(map, '_fadeDuration', ms);
+}
+
+/** How far a finger may slip before a tap becomes a pan, in pixels; null for the renderer's own. */
+export function setTouchPanTolerance(map: object, pixels: number | null): void {
+  const touchPan = member(member(map, 'dragPan'), '_touchPan');
+  const own = member(map, '_clickTolerance');
+  if (typeof touchPan !== 'object' || touchPan === null || typeof own !== 'number') return;
+  if (typeof member(touchPan, '_clickTolerance') !== 'number') return;
+  Reflect.set(touchPan, '_clickTolerance', pixels ?? own);
+}
+
+function describeTile(tile: unknown): InViewTile | null {
+  if (typeof tile !== 'object' || tile === null) return null;
+  const id = member(tile, 'tileID');
+  const canonical = member(id, 'canonical');
+  const [x, y, z] = ['x', 'y', 'z'].map((name) => member(canonical, name));
+  const isPlaced = typeof x === 'number' && typeof y === 'number' && typeof z === 'number';
+  const key = member(id, 'key');
+  const state = TILE_STATES.find((known) => known === member(tile, 'state'));
+  return {
+    identity: tile,
+    key: typeof key === 'string' ? key : null,
+    place: isPlaced ? { x, y, z } : null,
+    state: state ?? 'unrecognised',
+  };
+}
+
+const managerOf = (map: object, sourceId: string): unknown =>
+  member(member(member(map, 'style'), 'tileManagers'), sourceId);
+
+const member = (value: unknown, name: string): unknown =>
+  typeof value === 'object' && value !== null ? Reflect.get(value, name) : undefined;
+
+function call(target: unknown, name: string, ...args: unknown[]): unknown {
+  const operation = member(target, name);
+  return typeof operation === 'function' ? operation.apply(target, args) : undefined;
+}

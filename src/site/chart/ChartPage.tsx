@@ -1,0 +1,36 @@
+import { useState } from 'react';
+import { Navigate, useLocation } from 'react-router';
+import { useMirlAuth } from '../auth/MirlAuthContext.tsx';
+import { usePageMeta } from '../pages/use-page-meta.ts';
+import { signInPathWithReturn } from '../return-to.ts';
+import { createMirlTokenProvider, DEFAULT_REGION } from '../tiles/mirl-tile-token.ts';
+import { armOfflineShell, registerTileWorker } from '../tiles/tile-worker.ts';
+import styles from './ChartPage.module.css';
+import { ChartCanvas } from './canvas/ChartCanvas.tsx';
+
+registerTileWorker();
+armOfflineShell();
+
+/** The chart of whoever is signed in. */
+export default function ChartPage() {
+  usePageMeta({
+    path: '/app/chart',
+    title: 'Chart — DUDAriva',
+    description:
+      'Official ENC charts for situational awareness only. Not for primary navigation, not SOLAS-compliant.',
+  });
+  const { user, loading } = useMirlAuth();
+  const { pathname, search } = useLocation();
+  if (loading) return null;
+  if (!user) return <Navigate to={signInPathWithReturn(pathname + search)} replace />;
+  return <UserChart key={user.id} userId={user.id} />;
+}
+
+function UserChart({ userId }: { userId: string }) {
+  const [provider] = useState(() => createMirlTokenProvider(userId));
+  return (
+    <main className={styles.page}>
+      <ChartCanvas tokenProvider={provider} region={DEFAULT_REGION} land base />
+    </main>
+  );
+}

@@ -1,0 +1,300 @@
+import 'maplibre-gl/dist/maplibre-gl.css';
+import type { Map as RendererMap } from 'maplibre-gl';
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import type { TileProgress } from '../../../lib/map/tile-progress.ts';
+import { createValueStore, type ValueStore } from '../../../lib/map/value-store.ts';
+import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts';
+import { bandsForZoom, type ChartBand } from '../../portrayal/style/chart-bands.ts';
+import type { SymbolFamily } from '../../portrayal/style/chart-style.ts';
+import type { TileAccessError, TileTokenProvider } from '../../tiles/mirl-tile-token.ts';
+import { useDistanceUnits } from '../../units.ts';
+import { CanvasControls } from './CanvasControls.tsx';
+import { LoadingTiles, MintErrorCard } from './CanvasNotices.tsx';
+import styles from './ChartCanvas.module.css';
+import { RefreshGlyph } from './canvas-glyphs.tsx';
+import type { CanvasSymbolScales, ChartLayerFilter, MapMode } from './chart-configuration.ts';
+import { type ChartMapSettings, type ChartMapState, DEFAULT_VIEW } from './chart-map.ts';
+import { type MapCamera, mapCamera } from './map-camera.ts';
+import { type SafetyWash, washState } from './safety-wash.ts';
+import type { SymbolImageProgress } from './symbol-images.ts';
+import { useChartMap } from './use-chart-map.ts';
+import { useProjection } from './use-projection.ts';
+import { useTileAccess } from './use-tile-access.ts';
+
+export interface ChartCanvasState {
+  bootStep: 'minting' | 'building' | 'styled' | 'layered';
+  depthUnits: 'meters' | 'feet';
+  band: ChartBand;
+  zoom: number;
+  mode: MapMode;
+  ready: boolean;
+  symbolFamily: SymbolFamily;
+  symbolFamilyPending: boolean;
+  symbolFamilyError: string | null;
+  tiles: ValueStore<TileProgress | null>;
+  symbolRetheme: SymbolImageProgress | null;
+  symbolRethemeError: string | null;
+}
+
+export interface CanvasView {
+  center: { lng: number; lat: number };
+  zoom: number;
+  mode: MapMode;
+  band: ChartBand;
+  colorTable: ColourTableName;
+}
+
+export interface ChartCanvasProps {
+  tokenProvider: TileTokenProvider;
+  /** The tile set of the charts. */
+  region: string;
+  /** The first view; its centre and zoom count only together. */
+  initialView?: {
+    mode?: MapMode;
+    band?: ChartBand;
+    center?: [longitude: number, latitude: number];
+    zoom?: number;
+  };
+  palette?: ColourTableName;
+  /** Nothing glides or fades, as electronic paper needs it. */
+  still?: boolean;
+  header?: ReactNode;
+  /** "bare" leaves all controls to the owner. */
+  chrome?: 'platform' | 'bare';
+  footer?(state: ChartCanvasState): ReactNode;
+  renderMintError?(error: TileAccessError, retry: () => void): ReactNode;
+  onViewChange?(view: CanvasView): void;
+  onPaletteChange?(palette: ColourTableName): void;
+  onMapReady?(map: RendererMap | null): void;
+  onCamera?(camera: MapCamera | null): void;
+  symbolFamily?: SymbolFamily;
+  /** Another number asks for the same family once more. */
+  symbolFamilyAttempt?: number;
+  layerFilter?: ChartLayerFilter | null;
+  land?: boolean;
+  relief?: boolean;
+  base?: boolean;
+  sectorLights?: boolean;
+  lamps?: boolean;
+  /** Soundings farther from the middle of the map stay away. */
+  soundingsWithinM?: number | null;
+  symbolScales?: Partial<CanvasSymbolScales>;
+  observer?: { longitude: number; latitude: number } | null;
+  safetyWash?: SafetyWash;
+  /** Another number builds the map anew, with fresh access and the same view. */
+  rebuildEpoch?: number;
+}
+
+const NO_SCALES: Partial<CanvasSymbolScales> = {};
+
+/** The official chart on the screen. */
+export function ChartCanvas(props: ChartCanvasProps) {
+  const {
+    tokenProvider,
+    region,
+    initialView,
+    palette,
+    still = false,
+    header,
+    chrome = 'platform',
+    footer,
+    renderMintError,
+    onViewChange,
+    onPaletteChange,
+    onMapReady,
+    onCamera,
+    rebuildEpoch = 0,
+  } = props;
+  const [mode, setMode] = useState<MapMode>(initialView?.mode ?? 'continuous');
+  const [band, setBand] = useState<ChartBand>(initialView?.band ?? 'Coastal');
+  const [colorTable, setColorTable] = useFollowingState(palette ?? 'DAY');
+  const [tiles] = useState(() => createValueStore<TileProgress | null>(null));
+  const { access, retry } = useTileAccess(tokenProvider, region, rebuildEpoch);
+  const settings = useMapSettings(props, { mode, band, colorTable, still });
+  const container = useRef<HTMLDivElement>(null);
+  const { chart, state } = useChartMap({
+    container,
+    access,
+    provider: tokenProvider,
+    region,
+    settings,
+    initialView: firstView(initialView),
+    hasControls: chrome === 'platform',
+    onTileProgress: tiles.set,
+  });
+  const isReady = state?.ready ?? false;
+  const map = isReady && chart ? chart.map : null;
+
+  useEffect(() => {
+    if (!map || !onMapReady) return;
+    onMapReady(map);
+    return () => onMapReady(null);
+  }, [map, onMapReady]);
+  useEffect(() => {
+    if (!onCamera) return;
+    onCamera(map && mapCamera(map));
+    return () => onCamera(null);
+  }, [map, onCamera]);
+  useEffect(() => onPaletteChange?.(colorTable), [colorTable, onPaletteChange]);
+  useEffect(() => {
+    if (!map || !onViewChange) return;
+    const report = () => {
+      const { lng, lat } = map.getCenter();
+      onViewChange({ center: { lng, lat }, zoom: map.getZoom(), mode, band, colorTable });
+    };
+    report();
+    map.on('moveend', report);
+    return () => void map.off('moveend', report);
+  }, [map, onViewChange, mode, band, colorTable]);
+
+  if (access.kind === 'refused') {
+    return (
+      <div className={styles.canvas}>
+        {header}
+        {renderMintError?.(access.error, retry) ?? (
+          <MintErrorCard error={access.error} region={region} onRetry={retry} />
+        )}
+      </div>
+    );
+  }
+
+  const zoom = state?.zoom ?? initialView?.zoom ?? DEFAULT_VIEW.zoom;
+  const canvasState: ChartCanvasState = {
+    bootStep: bootStep(access.kind === 'minted', state),
+    depthUnits: settings.depthUnits,
+    band: mode === 'chart' ? band : (bandsForZoom(zoom)[0] ?? band),
+    zoom,
+    mode,
+    ready: isReady,
+    symbolFamily: state?.symbolFamily ?? settings.symbolFamily,
+    symbolFamilyPending: state?.symbolFamilyPending ?? false,
+    symbolFamilyError: state?.symbolFamilyError ?? null,
+    tiles,
+    symbolRetheme: state?.symbolRetheme ?? null,
+    symbolRethemeError: state?.symbolRethemeError ?? null,
+  };
+  return (
+    <div className={styles.canvas}>
+      {header}
+      <div className={styles.mapArea}>
+        <div ref={container} className={styles.map} data-testid="chart.mapContainer" />
+        {chrome === 'platform' && (
+          <CanvasControls
+            map={map}
+            region={region}
+            state={canvasState}
+            colorTable={colorTable}
+            isLocked={state?.lockedBounds != null}
+            underlays={settings}
+            onMode={setMode}
+            onBand={setBand}
+            onColorTable={setColorTable}
+          />
+        )}
+        {state?.movedOut && (
+          <button type="button" className={styles.refresh} onClick={() => chart?.lockToView()}>
+            <RefreshGlyph />
+            Refresh chart in this area
+          </button>
+        )}
+        {footer && <div className={styles.footer}>{footer(canvasState)}</div>}
+        {chrome === 'platform' && !isReady && <LoadingTiles />}
+      </div>
+    </div>
+  );
+}
+
+export default ChartCanvas;
+
+function useMapSettings(
+  props: ChartCanvasProps,
+  chosen: { mode: MapMode; band: ChartBand; colorTable: ColourTableName; still: boolean },
+): ChartMapSettings {
+  const { projection } = useProjection();
+  const depthUnits = useDistanceUnits() === 'imperial' ? 'feet' : 'meters';
+  const { mode, band, colorTable, still } = chosen;
+  const {
+    symbolFamily = 's52',
+    symbolFamilyAttempt = 0,
+    layerFilter = null,
+    land = false,
+    relief = false,
+    base = false,
+    sectorLights = true,
+    lamps = false,
+    soundingsWithinM = null,
+    observer = null,
+    safetyWash,
+  } = props;
+  const {
+    landLabels = 100,
+    waterLabels = 100,
+    depthNumbers = 100,
+    chartIcons = 100,
+  } = props.symbolScales ?? NO_SCALES;
+  const { visible, metres } = washState(safetyWash?.enabled ?? false, safetyWash?.basis ?? null);
+  return useMemo(
+    () => ({
+      mapMode: mode,
+      band,
+      colourTable: colorTable,
+      still,
+      projection,
+      depthUnits,
+      symbolFamily,
+      symbolFamilyAttempt,
+      layerFilter,
+      land,
+      relief: relief && land,
+      base,
+      sectorLights,
+      lamps,
+      soundingsWithinM,
+      observer,
+      symbolScales: { landLabels, waterLabels, depthNumbers, chartIcons },
+      wash: { visible, metres },
+    }),
+    [
+      mode,
+      band,
+      colorTable,
+      still,
+      projection,
+      depthUnits,
+      symbolFamily,
+      symbolFamilyAttempt,
+      layerFilter,
+      land,
+      relief,
+      base,
+      sectorLights,
+      lamps,
+      soundingsWithinM,
+      observer,
+      landLabels,
+      waterLabels,
+      depthNumbers,
+      chartIcons,
+      visible,
+      metres,
+    ],
+  );
+}
+
+/** State of one's own that takes up each new value of a property. */
+function useFollowingState<Value>(given: Value) {
+  const [held, setHeld] = useState({ given, value: given });
+  const value = held.given === given ? held.value : given;
+  return [value, (next: Value) => setHeld({ given, value: next })] as const;
+}
+
+function firstView(view: ChartCanvasProps['initialView']) {
+  const { center, zoom } = view ?? {};
+  return center && zoom !== undefined ? { center, zoom } : null;
+}
+
+function bootStep(isMinted: boolean, state: ChartMapState | null): ChartCanvasState['bootStep'] {
+  if (!isMinted) return 'minting';
+  if (!state?.ready) return 'building';
+  return state.layered ? 'layered' : 'styled';
+}

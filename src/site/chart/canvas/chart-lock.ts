@@ -1,0 +1,54 @@
+import type { GeoJSONSource, Map as RendererMap } from 'maplibre-gl';
+import type { ChartBand } from '../../portrayal/style/chart-bands.ts';
+import { type LockedBounds, outsideBoundsPolygon } from '../../portrayal/style/locked-bounds.ts';
+import type { MapMode } from './chart-configuration.ts';
+
+/** The band whose chart is locked to the part that was in view when it was chosen. */
+const LOCK_BAND: ChartBand = 'Harbor';
+
+const GREYOUT_SOURCE = 'zavo-chart-lock-greyout';
+const GREYOUT_LAYER = 'zavo-chart-lock-greyout-fill';
+
+export const isChartLocked = (mode: MapMode, band: ChartBand): boolean =>
+  mode === 'chart' && band === LOCK_BAND;
+
+export function viewBounds(map: RendererMap): LockedBounds {
+  const bounds = map.getBounds();
+  return {
+    sw: [bounds.getWest(), bounds.getSouth()],
+    ne: [bounds.getEast(), bounds.getNorth()],
+  };
+}
+
+/** The edges count as inside. */
+export function isOutside({ sw, ne }: LockedBounds, { lng, lat }: { lng: number; lat: number }) {
+  return lng < sw[0] || lng > ne[0] || lat < sw[1] || lat > ne[1];
+}
+
+/** Dims areas outside the locked part, and leaves symbols and words legible. */
+export function addGreyout(map: RendererMap): void {
+  if (map.getSource(GREYOUT_SOURCE)) return;
+  map.addSource(GREYOUT_SOURCE, {
+    type: 'geojson',
+    data: { type: 'FeatureCollection', features: [] },
+  });
+  const firstSymbols = map.getLayersOrder().find((id) => {
+    const type = map.getLayer(id)?.type;
+    return id.startsWith('s52-') && (type === 'symbol' || type === 'circle');
+  });
+  map.addLayer(
+    {
+      id: GREYOUT_LAYER,
+      type: 'fill',
+      source: GREYOUT_SOURCE,
+      layout: { visibility: 'none' },
+      paint: { 'fill-color': '#0a0d12', 'fill-opacity': 0.55 },
+    },
+    firstSymbols,
+  );
+}
+
+export function showGreyout(map: RendererMap, bounds: LockedBounds | null): void {
+  if (bounds) map.getSource<GeoJSONSource>(GREYOUT_SOURCE)?.setData(outsideBoundsPolygon(bounds));
+  map.setLayoutProperty(GREYOUT_LAYER, 'visibility', bounds ? 'visible' : 'none');
+}

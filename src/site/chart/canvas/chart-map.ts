@@ -1,0 +1,376 @@
+import type { LayerSpecification } from 'maplibre-gl';
+import { NavigationControl, Map as RendererMap } from '../../../lib/map/renderer.ts';
+import { hasStyle } from '../../../lib/map/renderer-internals.ts';
+import { type TileProgress, trackTileProgress } from '../../../lib/map/tile-progress.ts';
+import { createValueStore, type ValueStore } from '../../../lib/map/value-store.ts';
+import { buildBootStyle } from '../../portrayal/style/build-chart-style.ts';
+import { CHART_BANDS } from '../../portrayal/style/chart-bands.ts';
+import type { SymbolFamily } from '../../portrayal/style/chart-style.ts';
+import type { LockedBounds } from '../../portrayal/style/locked-bounds.ts';
+import type { TileTokenProvider } from '../../tiles/mirl-tile-token.ts';
+import { RESOLVED_TILE_BASE_URL } from '../../tiles/tile-base-url.ts';
+import {
+  type ChartConfiguration,
+  type ChartSupply,
+  configurationKey,
+  configuredLayers,
+  residentUnion,
+} from './chart-configuration.ts';
+import { addGreyout, isChartLocked, isOutside, showGreyout, viewBounds } from './chart-lock.ts';
+import { placeSectorOverlays } from './light-overlay-order.ts';
+import { type LightOverlaySettings, LightOverlays } from './light-overlays.ts';
+import { guardTiles, whenMapReady } from './map-guards.ts';
+import { ResidentLayers } from './resident-layers.ts';
+import { limitSoundings } from './soundings-limit.ts';
+import { applyStillTuning, installEasingGuard } from './still-map.ts';
+import {
+  collectLayerImageIds,
+  loadS52SymbolImages,
+  type SymbolImageProgress,
+  serveSymbolImages,
+  stopSymbolImages,
+} from './symbol-images.ts';
+import type { MapProjection } from './use-projection.ts';
+
+/** What may change while the map stays. */
+export interface ChartMapSettings
+  extends Omit<ChartConfiguration, 'lockedBounds'>,
+    LightOverlaySettings {
+  /** Another number asks for the same symbol family once more. */
+  symbolFamilyAttempt: number;
+  soundingsWithinM: number | null;
+  still: boolean;
+  projection: MapProjection;
+}
+
+export interface MapView {
+  center: [longitude: number, latitude: number];
+  zoom: number;
+  bearing?: number;
+  pitch?: number;
+}
+
+export interface ChartMapState {
+  /** The map can be drawn on. */
+  ready: boolean;
+  /** The chart's layers are on it. */
+  layered: boolean;
+  zoom: number;
+  /** The view has left the part that the chart is locked to. */
+  movedOut: boolean;
+  lockedBounds: LockedBounds | null;
+  symbolFamily: SymbolFamily;
+  symbolFamilyPending: boolean;
+  symbolFamilyError: string | null;
+  symbolRetheme: SymbolImageProgress | null;
+  symbolRethemeError: string | null;
+}
+
+export interface ChartMapOptions {
+  container: HTMLElement;
+  supply: ChartSupply;
+  provider: TileTokenProvider;
+  settings: ChartMapSettings;
+  /** Null when nobody has chosen a view. */
+  view: MapView | null;
+  hasControls: boolean;
+  onTileProgress(progress: TileProgress): void;
+}
+
+export const DEFAULT_VIEW: MapView = { center: [-71.05, 42.36], zoom: 8 };
+
+const RESIDENT_ADD_DEADLINE_MS = 200;
+const BAND_EASE_MS = 500;
+
+const COLOUR_TABLE_LABELS = {
+  DAY: 'Day',
+  DUSK: 'Dusk',
+  NIGHT: 'Night',
+  EINK_COLOR: 'E-ink colour',
+  EINK_MONO: 'E-ink mono',
+  EINK_NIGHT: 'E-ink night',
+} as const;
+
+/** One chart on the screen, from the creation of its map to the end of it. */
+export class ChartMap {
+  readonly map: RendererMap;
+  readonly state: ValueStore<ChartMapState>;
+  readonly #supply: ChartSupply;
+  readonly #startsAtBand: boolean;
+  readonly #stops: (() => void)[];
+  /** As last asked for, and as last carried out; they part while the map has no style. */
+  #wanted: ChartMapSettings;
+  #settings: ChartMapSettings;
+  #layers: ResidentLayers | null = null;
+  #current: readonly LayerSpecification[] = [];
+  #shownKey = '';
+  #overlays: LightOverlays | null = null;
+  #familyRun = 0;
+  #rethemeRun = 0;
+
+  constructor(options: ChartMapOptions) {
+    const { container, supply, provider, settings, view, hasControls } = options;
+    this.#supply = supply;
+    this.#wanted = settings;
+    this.#settings = settings;
+    this.#startsAtBand = view === null && settings.mapMode === 'chart';
+    const { center, zoom, bearing, pitch } = view ?? DEFAULT_VIEW;
+    this.state = createValueStore<ChartMapState>({
+      ready: false,
+      layered: false,
+      zoom,
+      movedOut: false,
+      lockedBounds: null,
+      symbolFamily: settings.symbolFamily,
+      symbolFamilyPending: false,
+      symbolFamilyError: null,
+      symbolRetheme: null,
+      symbolRethemeError: null,
+    });
+    const glyphs = `${RESOLVED_TILE_BASE_URL.replace(/\/+$/, '')}/v1/glyphs/{fontstack}/{range}.pbf`;
+    const map = new RendererMap({
+      container,
+      style: {
+        ...buildBootStyle({ glyphs, colorTable: settings.colourTable }),
+        projection: { type: settings.projection },
+        // By night a chart must not pass through half-bright colours.
+        transition: { duration: 0, delay: 0 },
+      },
+      center,
+      zoom,
+      bearing,
+      pitch,
+      transformRequest: (url) => provider.transformRequest(url),
+      attributionControl: false,
+      refreshExpiredTiles: false,
+    });
+    this.map = map;
+    serveSymbolImages(map, settings.colourTable);
+    applyStillTuning(map, settings.still);
+    if (hasControls) map.addControl(new NavigationControl(), 'top-right');
+    this.#listen();
+    this.#stops = [
+      installEasingGuard(map, () => this.#wanted.still),
+      repaintWhenSeen(map),
+      guardTiles(map, provider, supply.access.buildTags),
+      trackTileProgress(map, options.onTileProgress),
+      whenMapReady(map, () => this.#begin()),
+    ];
+  }
+
+  /** Carries out whatever differs from the settings before. */
+  apply(settings: ChartMapSettings): void {
+    this.#wanted = settings;
+    if (!this.state.get().ready || !hasStyle(this.map)) return;
+    const previous = this.#settings;
+    this.#settings = settings;
+    if (settings.still !== previous.still) applyStillTuning(this.map, settings.still);
+    if (settings.projection !== previous.projection) {
+      this.map.setProjection({ type: settings.projection });
+    }
+    const isRecoloured = settings.colourTable !== previous.colourTable;
+    const asksFamily =
+      settings.symbolFamily !== previous.symbolFamily ||
+      settings.symbolFamilyAttempt !== previous.symbolFamilyAttempt;
+    this.#followLock();
+    this.#reconcile();
+    this.#overlays?.apply(settings);
+    if (settings.soundingsWithinM !== previous.soundingsWithinM) this.#limitSoundings();
+    if (asksFamily) this.#switchFamily();
+    else if (isRecoloured) this.#redrawSymbols();
+  }
+
+  /** Locks the chart to what is in view now. */
+  lockToView(): void {
+    this.#set({ lockedBounds: viewBounds(this.map), movedOut: false });
+    this.#reconcile();
+  }
+
+  /** The view, to be taken up by the next map. */
+  view(): MapView {
+    const { lng, lat } = this.map.getCenter();
+    const view = { bearing: this.map.getBearing(), pitch: this.map.getPitch() };
+    return { center: [lng, lat], zoom: this.map.getZoom(), ...view };
+  }
+
+  remove(): void {
+    this.#familyRun += 1;
+    this.#rethemeRun += 1;
+    this.#overlays?.stop();
+    for (const stop of this.#stops) stop();
+    stopSymbolImages(this.map);
+    this.map.remove();
+  }
+
+  #set(change: Partial<ChartMapState>): void {
+    this.state.set({ ...this.state.get(), ...change });
+  }
+
+  #listen(): void {
+    const { map } = this;
+    map.on('error', ({ error }) => {
+      if (!this.state.get().ready) console.warn('[ChartCanvas] map error during boot', error);
+    });
+    map.on('webglcontextlost', () => {
+      console.error(
+        '[ChartCanvas] WebGL context lost — the chart is not drawing until it is restored',
+      );
+    });
+    map.on('webglcontextrestored', () => console.warn('[ChartCanvas] WebGL context restored'));
+    // The style that comes back is the one that was lost; the user may have gone on meanwhile.
+    map.on('style.load', () => this.apply(this.#wanted));
+    map.on('moveend', () => {
+      this.#set({ zoom: map.getZoom() });
+      this.#noteMovedOut();
+      if (this.#settings.soundingsWithinM !== null) this.#limitSoundings();
+    });
+  }
+
+  #begin(): void {
+    this.#set({ ready: true });
+    this.#settings = this.#wanted;
+    this.#overlays = new LightOverlays(this.map, this.#supply.region, this.#settings);
+    this.#stops.push(whenIdle(() => this.#addLayers(), RESIDENT_ADD_DEADLINE_MS));
+    if (this.#startsAtBand) {
+      const zoom = CHART_BANDS[this.#settings.band].defaultZoom;
+      this.map.easeTo({ zoom, duration: BAND_EASE_MS });
+    }
+  }
+
+  #addLayers(): void {
+    const { map } = this;
+    if (!hasStyle(map)) return;
+    this.#followLock();
+    const configuration = this.#configuration();
+    const { layers, sources } = residentUnion(configuration, this.#supply);
+    this.#current = configuredLayers(configuration, this.#supply);
+    for (const [id, source] of Object.entries(sources)) {
+      if (!map.getSource(id)) map.addSource(id, source);
+    }
+    this.#layers = new ResidentLayers(map, layers, this.#current);
+    this.#shownKey = configurationKey(configuration);
+    addGreyout(map);
+    showGreyout(map, configuration.lockedBounds);
+    this.#afterLayers();
+    this.#set({ layered: true });
+  }
+
+  #reconcile(): void {
+    const configuration = this.#configuration();
+    const key = configurationKey(configuration);
+    if (!this.#layers || key === this.#shownKey) return;
+    this.#shownKey = key;
+    showGreyout(this.map, configuration.lockedBounds);
+    this.#current = configuredLayers(configuration, this.#supply);
+    this.#layers.reconcile(this.#current);
+    this.#afterLayers();
+  }
+
+  #afterLayers(): void {
+    placeSectorOverlays(this.map);
+    this.#overlays?.applyVisibility();
+    if (this.#settings.soundingsWithinM !== null) this.#limitSoundings();
+    this.map.triggerRepaint();
+  }
+
+  #configuration(): ChartConfiguration {
+    const { symbolFamily, lockedBounds } = this.state.get();
+    return { ...this.#settings, symbolFamily, lockedBounds };
+  }
+
+  #followLock(): void {
+    const { mapMode, band } = this.#settings;
+    const { lockedBounds } = this.state.get();
+    const isLocked = isChartLocked(mapMode, band);
+    if (isLocked === (lockedBounds !== null)) return;
+    this.#set({ lockedBounds: isLocked ? viewBounds(this.map) : null, movedOut: false });
+  }
+
+  #noteMovedOut(): void {
+    const { lockedBounds, movedOut } = this.state.get();
+    const isOut = lockedBounds !== null && isOutside(lockedBounds, this.map.getCenter());
+    if (isOut !== movedOut) this.#set({ movedOut: isOut });
+  }
+
+  #limitSoundings(): void {
+    if (!hasStyle(this.map)) return;
+    limitSoundings(this.map, this.#current, this.#settings.soundingsWithinM);
+  }
+
+  /** The chart keeps its symbols until those of the other family are there. */
+  async #switchFamily(): Promise<void> {
+    const { symbolFamily: asked, colourTable } = this.#settings;
+    this.#familyRun += 1;
+    const run = this.#familyRun;
+    if (asked === this.state.get().symbolFamily) {
+      this.#set({ symbolFamilyPending: false, symbolFamilyError: null });
+      return;
+    }
+    this.#set({ symbolFamilyPending: true, symbolFamilyError: null });
+    try {
+      await loadS52SymbolImages(this.map, colourTable, asked);
+      if (run !== this.#familyRun) return;
+      this.#set({ symbolFamily: asked, symbolFamilyPending: false });
+      if (hasStyle(this.map)) this.#reconcile();
+    } catch (error) {
+      if (run !== this.#familyRun) return;
+      console.warn('[ChartCanvas] symbol-family switch failed', asked, error);
+      const symbolFamilyError = error instanceof Error ? error.message : String(error);
+      this.#set({ symbolFamilyPending: false, symbolFamilyError });
+    }
+  }
+
+  async #redrawSymbols(): Promise<void> {
+    const { colourTable } = this.#settings;
+    const label = COLOUR_TABLE_LABELS[colourTable];
+    this.#rethemeRun += 1;
+    const run = this.#rethemeRun;
+    const isCurrent = () => run === this.#rethemeRun;
+    try {
+      const result = await loadS52SymbolImages(
+        this.map,
+        colourTable,
+        this.state.get().symbolFamily,
+        {
+          drawable: collectLayerImageIds(this.#current),
+          onProgress: (progress) => {
+            const symbolRetheme = progress.done < progress.total ? progress : null;
+            if (isCurrent()) this.#set({ symbolRetheme });
+          },
+        },
+      );
+      if (!isCurrent() || result.aborted) return;
+      const { failed } = result;
+      if (failed > 0) {
+        console.warn('[ChartCanvas] symbol re-theme left images on the old palette', result);
+      }
+      const symbols = failed === 1 ? 'symbol' : 'symbols';
+      const symbolRethemeError =
+        failed > 0 ? `${failed} chart ${symbols} could not be redrawn for ${label}` : null;
+      this.#set({ symbolRetheme: null, symbolRethemeError });
+    } catch (error) {
+      if (!isCurrent()) return;
+      console.warn('[ChartCanvas] symbol re-theme failed', error);
+      const symbolRethemeError = `The chart symbols could not be redrawn for ${label}`;
+      this.#set({ symbolRetheme: null, symbolRethemeError });
+    }
+  }
+}
+
+/** A page that comes back into view may hold an old picture. */
+function repaintWhenSeen(map: RendererMap): () => void {
+  const repaint = () => {
+    if (document.visibilityState === 'visible') map.triggerRepaint();
+  };
+  document.addEventListener('visibilitychange', repaint);
+  return () => document.removeEventListener('visibilitychange', repaint);
+}
+
+function whenIdle(act: () => void, deadlineMs: number): () => void {
+  if (typeof requestIdleCallback !== 'function') {
+    const timer = setTimeout(act);
+    return () => clearTimeout(timer);
+  }
+  const handle = requestIdleCallback(act, { timeout: deadlineMs });
+  return () => cancelIdleCallback(handle);
+}

@@ -1,0 +1,34 @@
+import type { LayerSpecification } from 'maplibre-gl';
+import { BASE_TILE_SET, LAND_TILE_SET } from '../../portrayal/catalogue/tile-sets.ts';
+import { splitOpaqueDepthAreas } from '../../portrayal/expressions/depth-area-fill.ts';
+import { metadataOf, objectClassOf } from '../../portrayal/style/chart-style.ts';
+
+const LAND_LAYER_PREFIX = 'zerevore-';
+const UNDER_LAND_FILL = /^s52-(LNDARE|DEPARE|DRGARE|UNSARE|LAKARE)-fill-band(\d)$/;
+
+/**
+ * A style's layers as the map holds them. Under the land tiles the charted areas go by other names,
+ * because there they stand elsewhere in the order, and the map keeps both.
+ */
+export function prepareLayerList(layers: readonly LayerSpecification[]): LayerSpecification[] {
+  const hasLand = layers.some(({ id }) => id.startsWith(LAND_LAYER_PREFIX));
+  const named = hasLand ? layers.map((layer) => ({ ...layer, id: underLandId(layer.id) })) : layers;
+  return splitOpaqueDepthAreas(named);
+}
+
+function underLandId(id: string): string {
+  const [, objectClass, band] = UNDER_LAND_FILL.exec(id) ?? [];
+  return objectClass ? `zavo-${objectClass.toLowerCase()}-under-zerevore-b${band}` : id;
+}
+
+const HOISTED_CLASSES = ['SEAARE', 'LNDARE', 'LNDRGN'];
+const HOISTED_PRIORITY = 100;
+
+/** Names of places, which stand above all other labels. */
+export function isHoistedLabelLayer(layer: LayerSpecification): boolean {
+  if (metadataOf(layer)['zavo:labelPriority'] === HOISTED_PRIORITY) return true;
+  if (layer.type === 'background') return false;
+  if (layer.source === LAND_TILE_SET || layer.source === BASE_TILE_SET) return true;
+  const objectClass = objectClassOf(layer) ?? layer['source-layer'] ?? '';
+  return HOISTED_CLASSES.includes(objectClass.toUpperCase());
+}

@@ -1,0 +1,51 @@
+import type { LngLatBoundsLike, LngLatLike, PaddingOptions, Map as RendererMap } from 'maplibre-gl';
+
+/** What lies over the map, in pixels. */
+export interface ChromeInsets {
+  trailingInset?: number;
+}
+
+/** Moves the chart so that what is asked for lies clear of an open side panel. */
+export interface MapCamera {
+  flyTo(center: LngLatLike, zoom: number, insets?: ChromeInsets): void;
+  fitBounds(bounds: LngLatBoundsLike, maxZoom: number, insets?: ChromeInsets): void;
+}
+
+const MARGIN_PX = 64;
+/** What a panel leaves of the map at least. */
+const LEAST_OPEN_PX = 40;
+
+export function mapCamera(map: RendererMap): MapCamera {
+  return {
+    flyTo(center, zoom, insets) {
+      const offset = cameraOffsetForInsets(insets);
+      map.flyTo({ center, zoom, essential: true, ...(offset && { offset }) });
+    },
+    fitBounds(bounds, maxZoom, insets) {
+      const padding = fitPaddingForInsets(insets, map.getContainer().clientWidth);
+      map.fitBounds(bounds, { maxZoom, padding, essential: true });
+    },
+  };
+}
+
+export function cameraOffsetForInsets(insets?: ChromeInsets): [number, number] | null {
+  const inset = usable(insets?.trailingInset);
+  return inset ? [-inset / 2, 0] : null;
+}
+
+export function fitPaddingForInsets(
+  insets: ChromeInsets | undefined,
+  width: number,
+): PaddingOptions {
+  const room = usable(width);
+  const covered = room
+    ? Math.min(usable(insets?.trailingInset), Math.max(0, room - LEAST_OPEN_PX))
+    : 0;
+  const side = covered
+    ? Math.min(MARGIN_PX, Math.max(0, Math.floor((room - covered - LEAST_OPEN_PX) / 2)))
+    : MARGIN_PX;
+  return { top: MARGIN_PX, bottom: MARGIN_PX, left: side, right: side + covered };
+}
+
+const usable = (length: number | undefined): number =>
+  length !== undefined && Number.isFinite(length) && length > 0 ? length : 0;

@@ -1,0 +1,75 @@
+import type { LayerSpecification, Map as RendererMap } from 'maplibre-gl';
+import {
+  addLayerBatch,
+  hiddenLayerSpec,
+  hideResidentLayer,
+  planLayerReconcile,
+  showResidentLayer,
+  updateLayerInPlace,
+} from '../../../lib/map/layer-reconcile.ts';
+import { restoreZoomSplitLabelOrder } from './label-order.ts';
+
+/** The layers of the chart on the map, and what each was last told. */
+export class ResidentLayers {
+  readonly #map: RendererMap;
+  /** As text, by layer id. */
+  readonly #applied = new Map<string, string>();
+  readonly #hidden = new Set<string>();
+
+  /** Adds all layers that any configuration needs; those outside `inForce` stay hidden. */
+  constructor(
+    map: RendererMap,
+    union: readonly LayerSpecification[],
+    inForce: readonly LayerSpecification[],
+  ) {
+    this.#map = map;
+    const shown = new Map(inForce.map((layer) => [layer.id, layer]));
+    const layers = union.map((layer) => {
+      const current = shown.get(layer.id);
+      this.#applied.set(layer.id, JSON.stringify(current ?? layer));
+      if (!current) this.#hidden.add(layer.id);
+      return current ?? hiddenLayerSpec(layer);
+    });
+    addLayerBatch(
+      map,
+      layers.filter(({ id }) => !map.getLayer(id)),
+    );
+  }
+
+  /** Makes the map show exactly these layers. */
+  reconcile(layers: readonly LayerSpecification[]): void {
+    const map = this.#map;
+    const plan = planLayerReconcile(layers, this.#applied.keys(), this.#applied, this.#hidden);
+    const specs = new Map(layers.map((layer) => [layer.id, layer]));
+    for (const id of plan.hideIds) this.#hidden.add(id);
+    for (const id of plan.showIds) this.#hidden.delete(id);
+    for (const { layer, prev, specJson } of plan.updates) {
+      try {
+        updateLayerInPlace(map, layer, prev);
+      } catch (error) {
+        console.warn('[ChartCanvas] in-place update failed', layer.id, error);
+      }
+      this.#applied.set(layer.id, specJson);
+    }
+    for (const id of plan.showIds) showResidentLayer(map, specs.get(id)!);
+    for (const id of this.#hidden) hideResidentLayer(map, id);
+    try {
+      restoreZoomSplitLabelOrder(map, layers);
+    } catch (error) {
+      console.warn('[ChartCanvas] label order for the zoom split failed', error);
+    }
+    this.#addMissing(plan.missingIds.flatMap((id) => specs.get(id) ?? []));
+  }
+
+  #addMissing(layers: readonly LayerSpecification[]): void {
+    if (layers.length === 0) return;
+    console.warn(
+      '[ChartCanvas] layer ids outside the resident union — adding them (this forces a full symbol placement)',
+      layers.map(({ id }) => id),
+    );
+    for (const layer of layers) {
+      if (!this.#map.getLayer(layer.id)) this.#map.addLayer(layer);
+      this.#applied.set(layer.id, JSON.stringify(layer));
+    }
+  }
+}

@@ -1,0 +1,93 @@
+import type {
+  ExpressionFilterSpecification,
+  FillLayerSpecification,
+  LayerSpecification,
+} from 'maplibre-gl';
+import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts';
+import { attributeNumber } from '../../portrayal/expressions/attributes.ts';
+import {
+  appendFilterConditions,
+  opaqueSplitOf,
+} from '../../portrayal/expressions/depth-area-fill.ts';
+
+/** The boat's safety depth in metres, and whether the user wants to see it on the chart. */
+export interface SafetyWash {
+  enabled: boolean;
+  basis: { meters: number } | null;
+}
+
+export interface WashState {
+  visible: boolean;
+  /** Null when there is no depth to hold the chart against. */
+  metres: number | null;
+}
+
+export const SAFETY_WASH_COLOURS: Readonly<Record<ColourTableName, string>> = {
+  DAY: '#F73BB2',
+  DUSK: '#FF5C33',
+  NIGHT: '#FF6B4D',
+  EINK_COLOR: '#C800C8',
+  EINK_MONO: '#000000',
+  EINK_NIGHT: '#ffffff',
+};
+export const SAFETY_WASH_OPACITY = 0.4;
+
+/** Charted depths, as they lie alone and as they are drawn again over the land tiles. */
+const WASHED_FILL = /^s52-(DEPARE|DRGARE)-fill-band(\d)(-overpair(?:-domBy\d)?)?$/;
+
+export function washState(enabled: boolean, basis: SafetyWash['basis']): WashState {
+  const metres = enabled && Number.isFinite(basis?.meters) ? (basis?.meters ?? null) : null;
+  return { visible: metres !== null, metres };
+}
+
+export const washKey = ({ visible, metres }: WashState): string => `${visible}:${metres ?? 'none'}`;
+
+/** Tints what is shallower than the given depth, right above the fill of each charted area. */
+export function insertSafetyWash(
+  layers: readonly LayerSpecification[],
+  metres: number,
+  table: ColourTableName,
+  visible: boolean,
+): LayerSpecification[] {
+  const result: LayerSpecification[] = [];
+  let pending: { fill: string; wash: LayerSpecification } | null = null;
+  for (const layer of layers) {
+    if (pending && opaqueSplitOf(layer) !== pending.fill) {
+      result.push(pending.wash);
+      pending = null;
+    }
+    result.push(layer);
+    const wash = buildSafetyWash(layer, metres, table, visible);
+    if (wash) pending = { fill: layer.id, wash };
+  }
+  if (pending) result.push(pending.wash);
+  return result;
+}
+
+export function buildSafetyWash(
+  fill: LayerSpecification,
+  metres: number,
+  table: ColourTableName,
+  visible: boolean,
+): FillLayerSpecification | null {
+  const [, objectClass, band, repaint = ''] = WASHED_FILL.exec(fill.id) ?? [];
+  if (!objectClass || fill.type !== 'fill' || !fill['source-layer']) return null;
+  return {
+    id: `zavo-safety-wash-${objectClass}-b${band}${repaint}`,
+    type: 'fill',
+    source: fill.source,
+    'source-layer': fill['source-layer'],
+    ...(fill.minzoom !== undefined && { minzoom: fill.minzoom }),
+    ...(fill.maxzoom !== undefined && { maxzoom: fill.maxzoom }),
+    filter: appendFilterConditions(fill.filter as ExpressionFilterSpecification | undefined, [
+      // An area of unknown depth counts as shallow.
+      ['<', attributeNumber('DRVAL1', -1), metres],
+    ]),
+    layout: { visibility: visible ? 'visible' : 'none' },
+    paint: {
+      'fill-color': SAFETY_WASH_COLOURS[table],
+      'fill-opacity': SAFETY_WASH_OPACITY,
+      'fill-antialias': false,
+    },
+  };
+}

@@ -1,0 +1,129 @@
+import type {
+  MapGeoJSONFeature,
+  MapMouseEvent,
+  PointLike,
+  Popup,
+  PopupOptions,
+  Map as RendererMap,
+} from 'maplibre-gl';
+import { type ReactNode, type ReactPortal, useEffect, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { Popup as RendererPopup } from '../../../lib/map/renderer.ts';
+import { describeNavAid } from '../../portrayal/aids/aid-description.ts';
+import { buildFlashPattern } from '../../portrayal/aids/flash-pattern.ts';
+import { AID_LAYER_IDS } from '../../portrayal/aids/inspected-layers.ts';
+import { collectLightSectors, type Position } from '../../portrayal/aids/light-sectors.ts';
+import { isPlacerLabelId } from '../../portrayal/style/danger-depth-placers.ts';
+import { describeChartObject } from '../../portrayal/words/charted-objects.ts';
+import { readDistanceUnits } from '../../units.ts';
+import { FeaturePopup, NavAidPopup } from './AidPopup.tsx';
+import { completeAid } from './complete-aid.ts';
+
+const SEARCH_PX = 16;
+const NEAR_TOP_PX = 340;
+const NEAR_SIDE_PX = 180;
+const OFFSET_PX = 8;
+
+/** A click on the chart tells what is charted there. */
+export function useChartPopup(map: RendererMap | null, region: string): ReactPortal | null {
+  const [open, setOpen] = useState<{ content: ReactNode; element: HTMLElement } | null>(null);
+  useEffect(() => {
+    if (!map) return;
+    let popup: Popup | null = null;
+    const close = () => {
+      popup?.remove();
+      popup = null;
+      setOpen(null);
+    };
+    const show = (event: MapMouseEvent) => {
+      close();
+      const feature = chartFeatureAt(map, region, event.point);
+      if (!feature) return;
+      const element = document.createElement('div');
+      const place = popupPlace(event.point, map.getCanvas().clientWidth);
+      popup = new RendererPopup({
+        ...place,
+        closeButton: true,
+        closeOnClick: false,
+        className: 'nav-aid-popup',
+        maxWidth: '340px',
+      })
+        .setLngLat(event.lngLat)
+        .setDOMContent(element)
+        .addTo(map);
+      popup.once('close', () =>
+        setOpen((current) => (current?.element === element ? null : current)),
+      );
+      setOpen({ content: describe(map, region, feature, event), element });
+    };
+    const closeOnEscape = ({ key }: KeyboardEvent) => {
+      if (key === 'Escape') close();
+    };
+    map.on('click', show);
+    window.addEventListener('keydown', closeOnEscape);
+    return () => {
+      map.off('click', show);
+      window.removeEventListener('keydown', closeOnEscape);
+      close();
+    };
+  }, [map, region]);
+  return open && createPortal(open.content, open.element);
+}
+
+/** What of the official chart lies on top at a point of the screen. */
+export const chartFeatureAt = (
+  map: RendererMap,
+  region: string,
+  at: PointLike | [PointLike, PointLike],
+): MapGeoJSONFeature | undefined => chartFeatures(map, region, at)[0];
+
+const chartFeatures = (map: RendererMap, region: string, at: PointLike | [PointLike, PointLike]) =>
+  map
+    .queryRenderedFeatures(at)
+    .filter(({ source, layer }) => source === region && !isPlacerLabelId(layer.id));
+
+export function popupPlace(
+  { x, y }: { x: number; y: number },
+  width: number,
+): Pick<PopupOptions, 'anchor' | 'offset'> {
+  const side = x > width - NEAR_SIDE_PX ? 'right' : x < NEAR_SIDE_PX ? 'left' : null;
+  const edge = y < NEAR_TOP_PX ? 'top' : 'bottom';
+  const anchor = side ? (`${edge}-${side}` as const) : edge;
+  return { anchor, offset: [0, edge === 'top' ? OFFSET_PX : -OFFSET_PX] };
+}
+
+function describe(
+  map: RendererMap,
+  region: string,
+  feature: MapGeoJSONFeature,
+  { point: { x, y }, lngLat: { lng, lat } }: MapMouseEvent,
+): ReactNode {
+  const objectClass = feature.sourceLayer ?? '';
+  const layer = `enc-${objectClass}`;
+  const at: Position = [lng, lat];
+  if (!AID_LAYER_IDS.includes(layer)) {
+    const description = describeChartObject(layer, feature.properties);
+    return <FeaturePopup {...description} coordinates={at} layerName={objectClass} />;
+  }
+  const around = chartFeatures(map, region, [
+    [x - SEARCH_PX, y - SEARCH_PX],
+    [x + SEARCH_PX, y + SEARCH_PX],
+  ]).map(({ sourceLayer = '', properties, geometry }) => ({
+    objectClass: sourceLayer,
+    properties,
+    geometry,
+  }));
+  const query = (sourceLayer: string) => map.querySourceFeatures(region, { sourceLayer });
+  const aid = completeAid(objectClass, feature.properties, at, around, query);
+  const units = readDistanceUnits() === 'imperial' ? 'feet' : 'meters';
+  const decoded = describeNavAid(layer, aid, at, { units });
+  // Symbol, sectors and words of one light are drawn by layers of their own.
+  const lights = new Map(
+    around
+      .filter((each) => each.objectClass === 'LIGHTS')
+      .map(({ properties }) => [JSON.stringify(properties), properties]),
+  );
+  const sectors = collectLightSectors([...lights.values()]);
+  const described = sectors.length > 0 ? { ...decoded, sectors, isSectorLight: true } : decoded;
+  return <NavAidPopup decoded={described} flashPattern={buildFlashPattern(described)} />;
+}
