@@ -1,2 +1,115 @@
+// Colours are those of the house palette, which dims them for dusk, night and e-paper.
+const INK = '#101418';
+const WHITE = '#F8FAFC';
+const RED = '#E5484D';
+const YELLOW = '#FFC805';
+const MAGENTA = '#D671C1';
+
+/** Side of an icon; its middle lies on the charted position unless the chart shifts the icon. */
+const SIDE = 40;
+
+/** The foot of a floating mark and the ground under a fixed one. */
+const FLOAT = 'M5 29H35Q32 36 20 36Q8 36 5 29Z';
+const GROUND = 'M6 32H34V36H6Z';
+
 /** The drawings of the house family and the patterns of the world, by name. */
-export const HOUSE_ICON_SVGS: Readonly<Record<string, string>> = {};
+export const HOUSE_ICON_SVGS: Readonly<Record<string, string>> = {
+  'buoy-can': tinted(`M11 6H29V30H11Z${FLOAT}`),
+  'buoy-conical': tinted(`M20 4Q30 15 31 30H9Q10 15 20 4Z${FLOAT}`),
+  'buoy-spherical': tinted(
+    `M7.5 20A12.5 12.5 0 0 1 32.5 20Q32.5 26 30 30H10Q7.5 26 7.5 20Z${FLOAT}`,
+  ),
+  'buoy-pillar': tinted(`M17 4H23L24.5 19L31 30H9L15.5 19Z${FLOAT}`),
+  'buoy-spar': tinted(`M17 4H23V30H17Z${'M11 29H29Q27 36 20 36Q13 36 11 29Z'}`),
+  'buoy-barrel': tinted(`M11 13H29Q34 13 34 21.5Q34 30 29 30H11Q6 30 6 21.5Q6 13 11 13Z${FLOAT}`),
+  'buoy-super': tinted(`M18 4H22V15H29L36 29Q32 36 20 36Q8 36 4 29L11 15H18Z`),
+  'beacon-generic': tinted(`M15 5H25V33H15Z${GROUND}`),
+  'beacon-tower': tinted(`M14 5H26L31 33H9Z${GROUND}`),
+  'beacon-lattice': tinted(
+    `M15 4H25L32 33H8ZM20 8L16.6 17H23.4ZM15.4 21L13 32H27L24.6 21Z${GROUND}`,
+  ),
+  'beacon-stake': tinted(`M17.5 4H22.5V33H17.5Z${'M11 32H29V36H11Z'}`),
+  'beacon-cairn': tinted(
+    'M20 5A7.5 7.5 0 0 1 26 17A8.5 8.5 0 0 1 34 31V36H6V31A8.5 8.5 0 0 1 14 17A7.5 7.5 0 0 1 20 5Z',
+  ),
+  // The chart shifts the flare by 14 to the lower right: its tip points at the light.
+  'light-flare': tinted('M8 8L35 22.5A9.5 9.5 0 1 1 22.5 35Z'),
+  lightship: tinted('M18 4H22V9H27V16H22V21H36L31 34H9L4 21H18V16H13V9H18Z'),
+  // The chart lifts daymarks by 20, onto the top of the beacon that carries them.
+  'daymark-triangle': tinted('M20 4L31 22H22V26H18V22H9Z'),
+  'daymark-triangle-down': tinted('M9 4H31L22 19V26H18V19Z'),
+  'daymark-square': tinted('M11 4H29V22H22V26H18V22H11Z'),
+  'daymark-rhombus': tinted('M20 4L30 14L22 22V26H18V22L10 14Z'),
+
+  'cardinal-n': cones('up', 'up'),
+  'cardinal-e': cones('up', 'down'),
+  'cardinal-s': cones('down', 'down'),
+  'cardinal-w': cones('down', 'up'),
+  'isolated-danger': icon(SIDE, [
+    outlined('M20 4A7 7 0 1 1 19.99 4ZM20 22A7 7 0 1 1 19.99 22Z', INK, RED),
+  ]),
+  'safe-water': icon(SIDE, [
+    `<circle cx="20" cy="20" r="14" fill="${WHITE}"/>`,
+    `<path d="M15 7V33A14 14 0 0 1 15 7ZM25 7A14 14 0 0 1 25 33Z" fill="${RED}"/>`,
+    `<circle cx="20" cy="20" r="14" fill="none" stroke="${INK}" stroke-width="2"/>`,
+  ]),
+  'badge-sound': badge('M8 11H11L15 7.5V18.5L11 15H8ZM17.5 10Q19 13 17.5 16'),
+  'badge-radar': badge('M13 13L18 8M8 13A5 5 0 0 0 13 18M7.5 8.5A7 7 0 0 1 13 6'),
+
+  'hatch-nocoverage': pattern(16, 'M-4 4L4 -4M0 16L16 0M12 20L20 12', '#8C9BA5', 1),
+  'hatch-uncharted': pattern(12, 'M-3 3L3 -3M0 12L12 0M9 15L15 9', '#5B7383', 1),
+  'eink-dots': crisp(12, 'M2 3H4M8 9H10', 2),
+  'eink-hatch': crisp(8, 'M-2 2L2 -2M0 8L8 0M6 10L10 6', 1),
+  'eink-danger': crisp(8, 'M0 0L8 8M0 8L8 0', 1),
+};
+
+/**
+ * The renderer tints these icons and draws their halo by a field of distances: three quarters
+ * opaque at the edge, and an eighth less with each pixel from it.
+ */
+function tinted(outline: string): string {
+  let opacity = 0;
+  const around = Array.from({ length: 10 }, (_, step) => {
+    const reach = 5 - step / 2;
+    const wanted = 0.75 - (reach - 0.25) / 8;
+    const added = (wanted - opacity) / (1 - opacity);
+    opacity = wanted;
+    return `<path d="${outline}" fill="none" stroke="#000000" stroke-width="${2 * reach}" stroke-opacity="${added.toFixed(3)}" stroke-linejoin="round"/>`;
+  });
+  return icon(SIDE, [...around, `<path d="${outline}" fill="#000000"/>`]);
+}
+
+/** Two black cones, edged in yellow. */
+function cones(upper: 'up' | 'down', lower: 'up' | 'down'): string {
+  const cone = (top: number, points: 'up' | 'down') =>
+    points === 'up' ? `M20 ${top}L30 ${top + 13}H10Z` : `M10 ${top}H30L20 ${top + 13}Z`;
+  return icon(SIDE, [outlined(cone(4.5, upper) + cone(22.5, lower), INK, YELLOW)]);
+}
+
+function outlined(outline: string, colour: string, edge: string): string {
+  return `<path d="${outline}" fill="${colour}" stroke="${edge}" stroke-width="4" stroke-linejoin="round" paint-order="stroke"/>`;
+}
+
+/** A round badge beside the mark that sounds or answers radar. */
+function badge(sign: string): string {
+  return icon(26, [
+    `<circle cx="13" cy="13" r="11.5" fill="${MAGENTA}" stroke="${INK}" stroke-width="1.5"/>`,
+    `<path d="${sign}" fill="none" stroke="${INK}" stroke-width="2" stroke-linecap="round" stroke-linejoin="round"/>`,
+  ]);
+}
+
+/** A square that continues on all sides. */
+function pattern(side: number, lines: string, colour: string, pen: number, form = ''): string {
+  return icon(side, [
+    `<path d="${lines}" fill="none" stroke="${colour}" stroke-width="${pen}"${form}/>`,
+  ]);
+}
+
+/** E-paper has four greys: soft edges would only blur it. */
+function crisp(side: number, lines: string, pen: number): string {
+  return pattern(side, lines, '#000000', pen, ' shape-rendering="crispEdges"');
+}
+
+function icon(side: number, elements: readonly string[]): string {
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}" viewBox="0 0 ${side} ${side}">${elements.join('')}</svg>`;
+}

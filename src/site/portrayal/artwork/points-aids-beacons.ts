@@ -43,7 +43,7 @@ const cairn = (colour: ColourToken) =>
     { pivot: [15.99, 16] },
   );
 
-const TOWER = path('M-1.9 0L-1.1 -4.6H1.1L1.9 0');
+export const TOWER = path('M-1.9 0L-1.1 -4.6H1.1L1.9 0');
 
 export const BEACON_SYMBOLS: Readonly<Record<string, string>> = {
   BCNCAR01: cardinal('up', 'up'),

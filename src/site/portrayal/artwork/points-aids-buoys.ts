@@ -45,16 +45,16 @@ const cardinal = (upper: 'up' | 'down', lower: 'up' | 'down') => {
 /** With the dark edge, two pixels wide. */
 const heavy = (...shapes: Shape[]): Mark[] => shapes.flatMap((shape) => stroke(shape));
 
-const CAN = [path('M-2.3 0L-1.2 -3.7H2.8L1.7 0')];
-const CONE = [path('M-2.3 0C-2.2 -2.2 -0.8 -3.9 1 -4.7C1.9 -3.2 2.3 -1.6 2.3 0')];
-const BARREL = [
+export const CAN = [path('M-2.3 0L-1.2 -3.7H2.8L1.7 0')];
+export const CONE = [path('M-2.3 0C-2.2 -2.2 -0.8 -3.9 1 -4.7C1.9 -3.2 2.3 -1.6 2.3 0')];
+export const BARREL = [
   path('M-2.3 0V-1.6C-2.3 -3.2 -1.3 -4.2 0.1 -4.2C1.5 -4.2 2.3 -3.2 2.3 -1.7V0'),
   path('M-1.5 -3.6C-0.8 -2.7 -0.5 -1.6 -0.4 -0.4'),
 ];
-const SPHERE = [path('M-1.6 0A2.4 2.4 0 1 1 1.6 0')];
-const PILLAR = [path('M-2.4 0L-0.5 -1.9L0.3 -4.6H1.9L1.7 -1.9L2.3 0')];
-const SUPER_BUOY = [path('M-3 0L-2.1 -2.7H2.1L3 0')];
-const MAST = line(0, -2.7, 0, -4.7);
+export const SPHERE = [path('M-1.6 0A2.4 2.4 0 1 1 1.6 0')];
+export const PILLAR = [path('M-2.4 0L-0.5 -1.9L0.3 -4.6H1.9L1.7 -1.9L2.3 0')];
+export const SUPER_BUOY = [path('M-3 0L-2.1 -2.7H2.1L3 0')];
+export const MAST = line(0, -2.7, 0, -4.7);
 const STAR = [line(-0.9, -5.2, 0.9, -4.2), line(-0.9, -4.2, 0.9, -5.2), line(0, -5.7, 0, -2.7)];
 
 const mooringRing = (x: number, y: number) => heavy(circle(x, y, 0.6));

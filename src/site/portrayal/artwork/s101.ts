@@ -2,7 +2,7 @@ import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { circle, drawSymbol, fill, line, moved, path, stroke } from './drawing.ts';
 import { POINT_SYMBOL_SVGS } from './point-symbols.ts';
 import { S101_COLOUR_TABLES } from './s101-colour-tables.ts';
-import { TOKEN_ATTRIBUTE } from './symbol-theming.ts';
+import { atMapSize, TOKEN_ATTRIBUTE } from './symbol-theming.ts';
 
 export { S101_COLOUR_TABLES };
 
@@ -39,16 +39,10 @@ const S101_TOKENS: Readonly<Record<string, string>> = {
   PIPLN: 'ARPAT',
 };
 
-/**
- * The map shows these drawings at their declared size, and point symbols of S-52 at 64 pixels:
- * declaring 64 lets a mark keep its size when the family changes.
- */
 const fromS52 = (svg: string) =>
-  svg
-    .replace(/ width="\d+" height="\d+"/, ' width="64" height="64"')
-    .replace(TOKEN_ATTRIBUTE, (attribute: string, name: string, token: string) =>
-      token in S101_TOKENS ? `${name}="${S101_TOKENS[token]}"` : attribute,
-    );
+  atMapSize(svg).replace(TOKEN_ATTRIBUTE, (attribute: string, name: string, token: string) =>
+    token in S101_TOKENS ? `${name}="${S101_TOKENS[token]}"` : attribute,
+  );
 
 /** S-101 draws the boards of daymarks open and in one colour, whatever colour they are painted. */
 const openBoard = (outline: string) =>

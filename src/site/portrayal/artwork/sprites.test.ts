@@ -34,7 +34,6 @@ function imagesOfStyle(): string[] {
 }
 
 describe('the sprite table', () => {
-  // Area patterns and line styles are still being drawn: make this a plain test with the last.
   it('answers every image that a chart style can name', () => {
     const images = imagesOfStyle();
     expect(images.length).toBeGreaterThan(200);

@@ -18,3 +18,11 @@ export function svgPixelSize(svg: string): { w: number; h: number } | null {
   const size = /\bwidth="(\d+)"\s+height="(\d+)"/.exec(svg);
   return size && { w: Number(size[1]), h: Number(size[2]) };
 }
+
+/**
+ * The map shows point symbols 64 pixels wide, and the drawings of other families at their declared
+ * size: with this one a mark keeps its size when the family changes.
+ */
+export function atMapSize(svg: string): string {
+  return svg.replace(/\bwidth="\d+" height="\d+"/, 'width="64" height="64"');
+}
