@@ -1,0 +1,124 @@
+import type { LayerSpecification } from '@maplibre/maplibre-gl-style-spec';
+import type { ColourTableName } from '../catalogue/colour-tables.ts';
+import { resolveColourToken } from '../catalogue/colours.ts';
+import { drawOrderClasses } from '../catalogue/draw-order.ts';
+import { DEFAULT_REGION } from '../catalogue/tile-sets.ts';
+import { buildLabelLayer } from '../layers/labels.ts';
+import { buildLampLayers, buildSectorLightLayers } from '../layers/light-symbols.ts';
+import {
+  buildInlandWaterLayers,
+  buildLandLayers,
+  buildWorldBaseLayers,
+} from '../layers/world-land.ts';
+import { isChartBand } from './chart-bands.ts';
+import { type ChartStyleOptions, type FeatureLayer, featureLayer } from './chart-style.ts';
+import { GEOMETRY_FILTERS } from './geometry-filters.ts';
+import { assembleLabels, type ClassLabel } from './label-list.ts';
+import { stackLandAndWater } from './land-water-order.ts';
+import { orderLayersByType, raiseLayers } from './layer-order.ts';
+import { buildObjectClassLayers } from './object-class-layers.ts';
+import { chartFan, continuousFan, type PurposeFan } from './purpose-fans.ts';
+
+/** Classes that describe the chart, not the sea: they get no layers. */
+const HIDDEN_META_CLASSES: ReadonlySet<string> = new Set([
+  'DSID',
+  'C_AGGR',
+  'C_ASSO',
+  'CTRPNT',
+  'MAGVAR',
+  'M_COVR',
+  'M_NPUB',
+  'M_NSYS',
+  'M_QUAL',
+  'M_SREL',
+  'M_SDAT',
+  'M_VDAT',
+  'M_CSCL',
+  'TS_FEB',
+  'TS_TIS',
+  'LOCMAG',
+]);
+
+/** Borders and the names of large towns are read over everything else. */
+const RAISED_LAYERS = ['zavobase-country-boundary', 'zerevore-town-port', 'zerevore-city-major'];
+
+/** Every layer of the chart in drawing order, before symbol families and scales. */
+export function assembleLayers(
+  table: ColourTableName,
+  options: ChartStyleOptions,
+): LayerSpecification[] {
+  const { region = DEFAULT_REGION, depthUnits = 'meters', chartMode, safetyContour } = options;
+  const fan =
+    chartMode && isChartBand(chartMode.band)
+      ? chartFan({ ...chartMode, bandFan: options.bandFan })
+      : continuousFan(options.bandFan);
+  const classes = drawOrderClasses().filter((name) => !HIDDEN_META_CLASSES.has(name));
+  const labels = classes.flatMap((objectClass): ClassLabel[] => {
+    const { twoShadeSoundings, soundingFontWeight } = options;
+    const look = { safetyContour, twoShadeSoundings, soundingFontWeight };
+    const label = buildLabelLayer(objectClass, table, region, depthUnits, look);
+    return label ? [{ objectClass, label }] : [];
+  });
+
+  const layers: LayerSpecification[] = [
+    {
+      id: 'zavo-background',
+      type: 'background',
+      paint: { 'background-color': resolveColourToken('NODTA', table) },
+    },
+    ...(options.base ? worldLayers(table, region) : []),
+    ...(options.land ? buildLandLayers({ palette: table, relief: options.relief === true }) : []),
+    ...(options.base ? buildInlandWaterLayers({ palette: table }) : []),
+    ...classFeatureLayers(classes, fan, (name) =>
+      buildObjectClassLayers(name, table, region, { safetyContour }),
+    ),
+    ...buildSectorLightLayers(region, table),
+    ...buildLampLayers(region, table),
+    ...assembleLabels(labels, fan, {
+      table,
+      region,
+      depthUnits,
+      placeNames: options.labels === 'placename',
+    }),
+  ];
+  const stacked = options.land ? stackLandAndWater(layers, table) : layers;
+  return orderLayersByType(raiseLayers(stacked, RAISED_LAYERS));
+}
+
+/** The world, with the water of charted areas over its no-coverage hatch. */
+function worldLayers(table: ColourTableName, region: string): LayerSpecification[] {
+  const world = buildWorldBaseLayers({ palette: table });
+  const jurisdiction = world.findIndex(({ id }) => id === 'zavobase-jurisdiction');
+  return world.toSpliced(
+    jurisdiction < 0 ? world.length : jurisdiction,
+    0,
+    coverageGround(table, region),
+  );
+}
+
+function coverageGround(table: ColourTableName, region: string): FeatureLayer {
+  return featureLayer({
+    id: 's52-coverage-ground',
+    type: 'fill',
+    source: region,
+    'source-layer': 'M_COVR',
+    filter: ['all', GEOMETRY_FILTERS.fill, ['==', ['to-number', ['get', 'CATCOV'], 0], 1]],
+    paint: { 'fill-color': resolveColourToken('DEPDW', table) },
+    metadata: { 's52:objectClass': 'M_COVR', 's52:role': 'coverage-ground' },
+  });
+}
+
+/** Sea areas under everything, lights over everything; between them coarse cells under finer ones. */
+function classFeatureLayers(
+  classes: readonly string[],
+  fan: PurposeFan,
+  layersOf: (objectClass: string) => FeatureLayer[],
+): FeatureLayer[] {
+  const between = classes.filter((name) => name !== 'SEAARE' && name !== 'LIGHTS');
+  return [['SEAARE'], between, ['LIGHTS']].flatMap((group) => {
+    const layers = group.flatMap(layersOf);
+    return fan.purposes.flatMap((purpose) =>
+      layers.flatMap((layer) => fan.layersOf(layer, purpose)),
+    );
+  });
+}

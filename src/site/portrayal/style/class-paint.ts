@@ -1,0 +1,99 @@
+import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
+import type { ColourTableName } from '../catalogue/colour-tables.ts';
+import { resolveColourToken } from '../catalogue/colours.ts';
+import { type ClassStyle, OBJECT_CLASSES } from '../catalogue/object-classes.ts';
+import { depthAreaFill } from '../expressions/depth-area-fill.ts';
+import { vegetationPatternExpression } from '../expressions/vegetation-pattern.ts';
+import { BAND_FILL_CLASSES } from './class-sets.ts';
+import { symbolImageFor } from './class-symbols.ts';
+import { scaminToZoom } from './scamin.ts';
+import { zoomRamp } from './zoom-ramp.ts';
+
+export interface ClassLayerOptions {
+  /** Metres. */
+  safetyContour?: number;
+}
+
+type StyleProperties = Record<string, unknown>;
+
+export interface ClassLayerStyle {
+  type: ClassStyle['type'];
+  paint: StyleProperties;
+  layout?: StyleProperties;
+  minzoom?: number;
+}
+
+const COLOUR_TOKEN = /^[A-Z]{4,5}\d?$/;
+
+/** Line widths at zoom 8 and 14. */
+const LINE_WIDTH_RAMPS: Readonly<Record<string, readonly [number, number]>> = {
+  DEPCNT: [0.3, 0.8],
+  COALNE: [0.5, 1.5],
+  SLCONS: [0.6, 1.5],
+  TSSBND: [0.5, 1],
+  BRIDGE: [1, 2],
+  DAMCON: [1, 2],
+};
+
+/** The main layer of a class in the colours of one table, or null for a class we do not know. */
+export function resolveLayerStyle(
+  objectClass: string,
+  table: ColourTableName,
+  options: ClassLayerOptions = {},
+): ClassLayerStyle | null {
+  const entry = OBJECT_CLASSES.get(objectClass);
+  if (!entry) return null;
+  const { style } = entry;
+  if (style.type === 'symbol') {
+    const layout = {
+      'icon-image': symbolImageFor(objectClass),
+      'icon-ignore-placement': false,
+      ...style.layout,
+    };
+    return { type: 'symbol', paint: {}, layout };
+  }
+  const paint = resolveClassPaint(objectClass, { ...style.paint }, style.type, table, options);
+  if (style.type === 'fill' && BAND_FILL_CLASSES.includes(objectClass)) paint['fill-opacity'] = 1;
+  const widths = style.type === 'line' && LINE_WIDTH_RAMPS[objectClass];
+  if (widths) paint['line-width'] = zoomRamp([8, widths[0]], [14, widths[1]]);
+  const minzoom = scaminToZoom(entry.scamin);
+  return { type: style.type, paint, ...(minzoom !== undefined && { minzoom }) };
+}
+
+/** A class's paint with colours in place of tokens, and with what its attributes decide. */
+export function resolveClassPaint(
+  objectClass: string,
+  paint: Readonly<StyleProperties>,
+  type: ClassStyle['type'],
+  table: ColourTableName,
+  { safetyContour }: ClassLayerOptions = {},
+): StyleProperties {
+  const resolved: StyleProperties = Object.fromEntries(
+    Object.entries(paint).map(([property, value]) => [
+      property,
+      typeof value === 'string' && COLOUR_TOKEN.test(value)
+        ? resolveColourToken(value, table)
+        : value,
+    ]),
+  );
+  if (type !== 'fill') return resolved;
+  if (objectClass === 'DEPARE') resolved['fill-color'] = depthAreaFill(table, safetyContour);
+  if (objectClass === 'DRGARE') {
+    resolved['fill-color'] = dredgedAreaFill(table, safetyContour);
+  }
+  if (objectClass === 'VEGATN') resolved['fill-pattern'] = vegetationPatternExpression();
+  return resolved;
+}
+
+/** A dredged channel is as safe as its least depth says; without one it counts as fairly deep. */
+function dredgedAreaFill(
+  table: ColourTableName,
+  safetyContour: number | undefined,
+): ExpressionSpecification {
+  return [
+    'case',
+    ['any', ['has', 'DRVAL1'], ['has', 'drval1']],
+    depthAreaFill(table, safetyContour),
+    resolveColourToken('DEPMD', table),
+  ];
+}

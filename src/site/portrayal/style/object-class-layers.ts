@@ -1,0 +1,206 @@
+import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
+import type { ColourTableName } from '../catalogue/colour-tables.ts';
+import { OBJECT_CLASSES, type ObjectClassEntry } from '../catalogue/object-classes.ts';
+import { DEFAULT_REGION } from '../catalogue/tile-sets.ts';
+import { attributeNumber, listHasAnyCondition } from '../expressions/attributes.ts';
+import { extinguishedCondition } from '../expressions/light-notation-expression.ts';
+import { EXTINGUISHED_LIGHT_OPACITY, sectoredLightTest } from '../layers/light-symbols.ts';
+import { type FeatureLayer, featureLayer, type LayerFilter } from './chart-style.ts';
+import { type ClassLayerOptions, resolveLayerStyle } from './class-paint.ts';
+import { companionLayers } from './companion-layers.ts';
+import { GEOMETRY_FILTERS } from './geometry-filters.ts';
+import { allOf, andFilter } from './purpose-filters.ts';
+import { scaminFilter, scaminToZoom } from './scamin.ts';
+import { zoomRamp } from './zoom-ramp.ts';
+
+/** Areas of which only the edge is drawn. */
+const POLYGON_EDGE_LINE_CLASSES: ReadonlySet<string> = new Set([
+  'CTNARE',
+  'RESARE',
+  'resare',
+  'MIPARE',
+  'TESARE',
+  'MAGVAR',
+  'PRDARE',
+  'TUNNEL',
+  'ADMARE',
+  'COSARE',
+  'CONZNE',
+  'EXEZNE',
+  'TSEZNE',
+  'DWRTPT',
+  'TWRTPT',
+]);
+
+/** Classes whose features are held back one by one, each by its own SCAMIN. */
+const SCAMIN_FILTERED_CLASSES: ReadonlySet<string> = new Set([
+  'OFSPLF',
+  'PIPSOL',
+  'PIPARE',
+  'CBLSUB',
+  'CBLARE',
+]);
+
+/** Aids and dangers: they are drawn over whatever lies there, and larger. */
+const OVERLAP_VIEWING_GROUPS: ReadonlySet<number> = new Set([24020, 27010, 27070, 27080]);
+const DANGER_VIEWING_GROUP = 24020;
+
+/** Pixels of the picture by which a symbol stands beside the aid that it belongs to. */
+const ICON_OFFSETS: Readonly<Record<string, readonly [right: number, down: number]>> = {
+  FOGSIG: [-22, 18],
+  RTPBCN: [22, 18],
+  TOPMAR: [0, -24],
+  DAYMAR: [0, -20],
+  LIGHTS: [14, 14],
+};
+
+const OVERLAP_ICON_SIZE = zoomRamp([6, 0.56], [12, 0.63], [14, 0.85], [18, 1.4]);
+const LIGHT_ICON_SIZE = zoomRamp([6, 0.3], [12, 0.42], [14, 0.6], [18, 1]);
+const DANGER_ICON_SIZE = zoomRamp(
+  [10, 0.16],
+  [11, 0.22],
+  [12, 0.3],
+  [13, 0.5],
+  [14, 0.9],
+  [16, 1.2],
+  [18, 1.5],
+);
+
+/** Lights of at least this range, in nautical miles, are seen from afar and drawn from afar. */
+const MAJOR_LIGHT_RANGE_NM = 10;
+const MAJOR_LIGHT_MIN_ZOOM = 6;
+
+/** Every layer that draws the features of one class, the lowest first; labels stand elsewhere. */
+export function buildObjectClassLayers(
+  objectClass: string,
+  table: ColourTableName,
+  source: string = DEFAULT_REGION,
+  options: ClassLayerOptions = {},
+): FeatureLayer[] {
+  const entry = OBJECT_CLASSES.get(objectClass);
+  const primary = primaryLayer(objectClass, table, source, options);
+  if (!entry || !primary) return [];
+  if (objectClass === 'LNDMRK') return landmarkLayers(primary, scaminToZoom(entry.scamin));
+  return [
+    ...(objectClass === 'LIGHTS' ? lightsByRange(primary, scaminToZoom(entry.scamin)) : [primary]),
+    ...companionLayers({
+      objectClass,
+      primaryType: primary.type,
+      isDanger: entry.viewingGroup === DANGER_VIEWING_GROUP,
+      table,
+      source,
+      safetyContour: options.safetyContour,
+    }),
+  ];
+}
+
+function primaryLayer(
+  objectClass: string,
+  table: ColourTableName,
+  source: string,
+  options: ClassLayerOptions,
+): FeatureLayer | null {
+  const entry = OBJECT_CLASSES.get(objectClass);
+  const style = resolveLayerStyle(objectClass, table, options);
+  if (!entry || !style) return null;
+  const { type, minzoom } = style;
+  const paint =
+    objectClass === 'LIGHTS'
+      ? {
+          'icon-opacity': ['case', extinguishedCondition(), EXTINGUISHED_LIGHT_OPACITY, 1],
+        }
+      : style.paint;
+  const layout = type === 'symbol' ? symbolLayout(entry, style.layout) : style.layout;
+  return featureLayer({
+    id: `s52-${objectClass}-${type}`,
+    type,
+    source,
+    'source-layer': objectClass,
+    filter: primaryFilter(objectClass, type),
+    ...(minzoom !== undefined && { minzoom }),
+    ...(layout && { layout }),
+    paint,
+    metadata: {
+      's52:objectClass': objectClass,
+      's52:displayCategory': entry.displayCategory,
+      's52:category': entry.category,
+    },
+  });
+}
+
+function primaryFilter(objectClass: string, type: FeatureLayer['type']): LayerFilter {
+  const strokesPolygons = type === 'line' && POLYGON_EDGE_LINE_CLASSES.has(objectClass);
+  const conditions = [GEOMETRY_FILTERS[strokesPolygons ? 'fill' : type]];
+  if (SCAMIN_FILTERED_CLASSES.has(objectClass)) conditions.push(scaminFilter());
+  if (objectClass === 'LIGHTS') conditions.push(['!', sectoredLightTest()]);
+  return allOf(conditions);
+}
+
+function symbolLayout(
+  { objectClass, viewingGroup = 0 }: ObjectClassEntry,
+  layout: Readonly<Record<string, unknown>> = {},
+): Record<string, unknown> {
+  const isOverlapping = OVERLAP_VIEWING_GROUPS.has(viewingGroup);
+  const offset = ICON_OFFSETS[objectClass];
+  return {
+    'icon-image': layout['icon-image'],
+    'icon-allow-overlap': true,
+    'icon-ignore-placement': false,
+    'icon-optional': !isOverlapping,
+    ...(offset && { 'icon-offset': offset }),
+    'icon-size': isOverlapping ? OVERLAP_ICON_SIZE : layout['icon-size'],
+    ...(viewingGroup === DANGER_VIEWING_GROUP && {
+      'icon-size': DANGER_ICON_SIZE,
+      'icon-optional': false,
+      'icon-padding': 2,
+      'symbol-sort-key': dangerSortKey(),
+    }),
+    ...(objectClass === 'LIGHTS' && {
+      'icon-ignore-placement': true,
+      'icon-size': LIGHT_ICON_SIZE,
+    }),
+  };
+}
+
+/** Dangers that show above the water come first, then covered ones, then those that come and go. */
+function dangerSortKey(): ExpressionSpecification {
+  return ['match', attributeNumber('WATLEV', 0), [1, 2], 0, 5, 2, 4, 3, 1];
+}
+
+function lightsByRange(lights: FeatureLayer, minorMinZoom: number | undefined): FeatureLayer[] {
+  const range = attributeNumber('VALNMR', 0);
+  return [
+    restrict(lights, '-major', ['>=', range, MAJOR_LIGHT_RANGE_NM], MAJOR_LIGHT_MIN_ZOOM),
+    restrict(lights, '', ['<', range, MAJOR_LIGHT_RANGE_NM], minorMinZoom),
+  ];
+}
+
+function landmarkLayers(landmarks: FeatureLayer, otherMinZoom: number | undefined): FeatureLayer[] {
+  const isWindPowered = listHasAnyCondition('CATLMK', ['18', '19']);
+  const isTower = listHasAnyCondition('CATLMK', ['17']);
+  const named = (kind: string) => ({ ...landmarks, id: `s52-LNDMRK-${kind}-symbol` });
+  const lighthouses = {
+    ...named('lighthouse'),
+    layout: { ...landmarks.layout, 'icon-image': 'LIGHTHOUSE01' },
+  } as FeatureLayer;
+  return [
+    restrict(named('wind'), '', isWindPowered),
+    restrict(lighthouses, '', ['all', isTower, ['!', isWindPowered]]),
+    restrict(
+      named('other'),
+      '',
+      ['!', listHasAnyCondition('CATLMK', ['17', '18', '19'])],
+      otherMinZoom,
+    ),
+  ];
+}
+
+function restrict(
+  layer: FeatureLayer,
+  suffix: string,
+  condition: ExpressionSpecification,
+  minzoom?: number,
+): FeatureLayer {
+  const filter = andFilter(layer.filter as LayerFilter, condition);
+  return { ...layer, id: layer.id + suffix, filter, ...(minzoom !== undefined && { minzoom }) };
+}
