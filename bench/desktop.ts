@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { openShell } from '../desktop/shell/open.ts';
+import { ChromiumShell } from '../desktop/shell/chromium/chromium-shell.ts';
 import type { PageAnswer } from '../desktop/shell/shell.ts';
 import { type Figure, median } from './measure.ts';
 
@@ -12,7 +12,12 @@ const RUNS = 5;
 /** How fast bytes cross the bridge of the desktop's pages, beside a plain fetch of the same bytes. */
 export default async function (): Promise<Figure[]> {
   const profile = mkdtempSync(join(tmpdir(), 'bench-desktop-'));
-  const shell = openShell({ version: '0', packaged: false, resources: profile, hidden: true });
+  const shell = new ChromiumShell({
+    version: '0',
+    packaged: false,
+    resources: profile,
+    hidden: true,
+  });
   shell.application.setProfileFolder(profile);
   shell.application.on('every-window-closed', () => {});
   await shell.application.whenReady();
@@ -66,9 +71,7 @@ export default async function (): Promise<Figure[]> {
       unit: 'ms',
     },
   ];
-  const closed = new Promise<void>((resolve) => window.once('closed', () => resolve()));
-  window.close();
-  await closed;
+  await shell.close();
   rmSync(profile, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
   return figures;
 }

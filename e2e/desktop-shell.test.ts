@@ -6,9 +6,9 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
+import { ChromiumShell } from '../desktop/shell/chromium/chromium-shell.ts';
 import type { ChromiumPage } from '../desktop/shell/chromium/window.ts';
-import { openShell } from '../desktop/shell/open.ts';
-import type { Shell, ShellWindow } from '../desktop/shell/shell.ts';
+import type { ShellWindow } from '../desktop/shell/shell.ts';
 import { startDisplay } from './support/desktop.ts';
 
 const PAGE = `<!doctype html><title>Trial</title>
@@ -20,13 +20,13 @@ const LOOK = { shown: true, background: '#0b1220', title: 'Trial' };
 
 const profile = mkdtempSync(join(tmpdir(), 'shell-'));
 let screen: Awaited<ReturnType<typeof startDisplay>>;
-let shell: Shell;
+let shell: ChromiumShell;
 let window: ShellWindow;
 
 beforeAll(async () => {
   screen = await startDisplay();
   process.env.DISPLAY = screen.display;
-  shell = openShell({ version: '1', packaged: false, resources: profile });
+  shell = new ChromiumShell({ version: '1', packaged: false, resources: profile });
   shell.application.setProfileFolder(profile);
   // Stays when its windows are gone: the test goes on.
   shell.application.on('every-window-closed', () => {});
@@ -50,8 +50,7 @@ beforeAll(async () => {
 });
 
 afterAll(async () => {
-  for (const open of shell.windows) open.close();
-  await vi.waitFor(() => expect(shell.windows).toEqual([]));
+  await shell.close();
   screen.end();
   rmSync(profile, { recursive: true, force: true, maxRetries: 10 });
 });

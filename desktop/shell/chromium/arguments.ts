@@ -29,6 +29,8 @@ export function browserArguments(setup: BrowserSetup): string[] {
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
     '--disable-sync',
+    // Else the system may ask for the password of its key ring before the chart appears.
+    '--password-store=basic',
     '--disable-component-update',
     '--disable-domain-reliability',
     '--no-pings',

@@ -83,7 +83,7 @@ export class ChromiumShell implements Shell {
     this.#hidden = options.hidden === true;
     this.application = new NodeApplication(options, {
       start: () => this.#start(),
-      closeWindows: () => this.#closeWindows(),
+      closeWindows: () => this.close(),
       kill: () => this.#browser.kill(),
       comeToFront: () => this.#windows[0]?.show(),
       showAbout: () => this.#showAbout(),
@@ -134,6 +134,15 @@ export class ChromiumShell implements Shell {
     for (const window of this.#windows) window.setMenu(entries);
   }
 
+  /** Ends the windows and all that served them; the process goes on. */
+  async close(): Promise<void> {
+    await this.#browser.close();
+    this.power.stop();
+    this.#lanes.close();
+    this.#server.close();
+    this.#gate.close();
+  }
+
   #dataFolder(): string {
     return path.join(this.application.folder('profile'), 'browser');
   }
@@ -152,14 +161,6 @@ export class ChromiumShell implements Shell {
       root: process.getuid?.() === 0,
       engineSwitches: this.application.engineSwitches,
     });
-  }
-
-  async #closeWindows(): Promise<void> {
-    await this.#browser.close();
-    this.power.stop();
-    this.#lanes.close();
-    this.#server.close();
-    this.#gate.close();
   }
 
   #watchBrowser(): void {

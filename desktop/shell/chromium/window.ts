@@ -60,6 +60,8 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   #target: string | null = null;
   #windowId = 0;
   #bounds: Bounds = { windowState: 'normal' };
+  #least = { width: 0, height: 0 };
+  #widened = false;
   #focused = false;
   #destroyed = false;
   #shown: boolean;
@@ -145,13 +147,14 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   drawMenu(): void {
     const bar = this.menuBar;
     if (!bar) return;
+    const visible = bar.visible && this.#menu.length > 0;
     this.page.tellWindowScript({
       menus: menuModel(this.#menu),
-      visible: bar.visible,
+      visible,
       hidesItself: bar.hidesItself,
       mac: process.platform === 'darwin',
     });
-    const top = bar.visible && !bar.hidesItself ? MENU_BAR_HEIGHT : 0;
+    const top = visible && !bar.hidesItself ? MENU_BAR_HEIGHT : 0;
     // The page keeps clear of the bar as it does of a phone's notch.
     this.#act(({ session }) =>
       session.send('Emulation.setSafeAreaInsetsOverride', { insets: { top } }),
@@ -207,18 +210,28 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     this.#target = target;
     const { session, detach } = await browser.attach(target);
     this.#detach = detach;
-    if (!this.#around.hidden) await this.#fit(target);
+    if (!this.#around.hidden) await this.#fit(target, session);
     // A window nobody sees still has the browser's controls, which take room from the page.
     else await session.send('Emulation.setDeviceMetricsOverride', unseenScreen(options));
     return { target, session };
   }
 
-  async #fit(target: string): Promise<void> {
+  /** Its full size, or what the screen has room for. */
+  async #fit(target: string, session: Session): Promise<void> {
     const { browser } = this.#around;
-    const { width, height } = this.options;
     const { windowId, bounds } = await browser.session.send('Browser.getWindowForTarget', {
       targetId: target,
     });
+    const { result } = await session.send('Runtime.evaluate', {
+      expression: '[screen.availWidth, screen.availHeight].join()',
+    });
+    const [roomWide = 0, roomHigh = 0] = String(result.value).split(',').map(Number);
+    const { options } = this;
+    const [width, height] = [Math.min(options.width, roomWide), Math.min(options.height, roomHigh)];
+    this.#least = {
+      width: Math.min(options.leastWidth, roomWide),
+      height: Math.min(options.leastHeight, roomHigh),
+    };
     this.#windowId = windowId;
     this.#bounds = bounds;
     if (bounds.windowState === 'normal' && (bounds.width !== width || bounds.height !== height)) {
@@ -253,9 +266,15 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
 
   #keepLeastSize(): void {
     const { width = 0, height = 0, windowState } = this.#bounds;
-    const { leastWidth, leastHeight } = this.options;
-    if (windowState !== 'normal' || (width >= leastWidth && height >= leastHeight)) return;
-    this.moveTo({ width: Math.max(width, leastWidth), height: Math.max(height, leastHeight) });
+    const least = this.#least;
+    if (windowState !== 'normal' || (width >= least.width && height >= least.height)) {
+      this.#widened = false;
+      return;
+    }
+    // Once: a window manager that lays windows out itself would take it back again and again.
+    if (this.#widened) return;
+    this.#widened = true;
+    this.moveTo({ width: Math.max(width, least.width), height: Math.max(height, least.height) });
   }
 
   #setState(windowState: Protocol.Browser.WindowState): void {
@@ -326,7 +345,8 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   #loaded = '';
   #context: number | null = null;
   #lane: DocumentLane | null = null;
-  #ownLoad = false;
+  /** Where the core is sending the page just now. */
+  #ownLoad: string | null = null;
   #debugged = false;
   #painted = false;
   #asking: NodeJS.Timeout | undefined;
@@ -376,15 +396,15 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
       this.on('gone', ({ reason }) => finished.reject(new Error(`the page ended (${reason})`))),
       this.on('destroyed', () => finished.reject(new Error('the window was closed'))),
     ];
-    this.#ownLoad = true;
+    const url = new URL(toBrowser(address));
+    this.#ownLoad = withoutFragment(url.href);
     try {
-      const { errorText, loaderId } = await session.send('Page.navigate', {
-        url: toBrowser(address),
-      });
+      const { errorText, loaderId } = await session.send('Page.navigate', { url: url.href });
+      this.#ownLoad = null;
       if (errorText) throw new Error(`${address} could not be loaded: ${errorText}`);
       if (loaderId && loaderId !== this.#loaded) await finished.promise;
     } finally {
-      this.#ownLoad = false;
+      this.#ownLoad = null;
       for (const end of ends) end();
     }
     // Nothing lies before the first page; "back" must not lead to the empty window.
@@ -426,7 +446,8 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
 
   /** Whether the main frame may go to an address; the core is asked when the page wants to leave. */
   mayNavigate(browserAddress: string): boolean {
-    if (this.#ownLoad || browserAddress.startsWith(`${PAGE_ORIGIN}${WINDOW_PATH}`)) return true;
+    if (withoutFragment(browserAddress) === this.#ownLoad) return true;
+    if (browserAddress.startsWith(`${PAGE_ORIGIN}${WINDOW_PATH}`)) return true;
     if (this.window.options.fixedPage) return false;
     if (isAppAddress(browserAddress)) return true;
     let allowed = true;
@@ -667,6 +688,10 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
         this.#asking.unref();
       });
   }
+}
+
+function withoutFragment(address: string): string {
+  return address.replace(/#.*$/s, '');
 }
 
 function wordsOf(value: Protocol.Runtime.RemoteObject): string {

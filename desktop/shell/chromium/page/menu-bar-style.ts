@@ -7,7 +7,7 @@ export const MENU_BAR_STYLE = `
   --ground: #0b0e13; --text: #a9b3c1; --faint: #6b7686; --line: #232a35; --over: #1b2330;
   font: 13px/1 Inter, system-ui, sans-serif; color: var(--text); user-select: none; }
 :host([hidden]) { display: none; }
-:host-context(html:has(.theme-rednight)) { --ground: #0a0000; --text: #b03030; --faint: #6e2020;
+:host(.red) { --ground: #0a0000; --text: #b03030; --faint: #6e2020;
   --line: #2a0a0a; --over: #240808; }
 :host(.hides) { transform: translateY(-100%); }
 :host(.hides.near), :host(.hides[data-open]) { transform: none; }

@@ -64,13 +64,14 @@ export class MenuBar {
       passive: true,
     });
     this.#catchAlt();
+    this.#followNight();
   }
 
   show(model: MenuModel): void {
     this.#model = model;
     this.#bar.replaceChildren(...model.menus.map((menu, index) => this.#title(menu, index)));
     this.#show(this.#open);
-    this.#host.className = model.hidesItself ? 'hides' : '';
+    this.#host.classList.toggle('hides', model.hidesItself);
     this.#host.hidden = !model.visible;
     this.#attach();
   }
@@ -192,6 +193,17 @@ export class MenuBar {
 
   #focusTitle(): void {
     this.#bar.children[this.#open ?? 0]?.querySelector('button')?.focus();
+  }
+
+  /** Red when any part of the page is. */
+  #followNight(): void {
+    const red = document.getElementsByClassName('theme-rednight');
+    const follow = () => this.#host.classList.toggle('red', red.length > 0);
+    new MutationObserver(follow).observe(document, {
+      subtree: true,
+      childList: true,
+      attributeFilter: ['class'],
+    });
   }
 
   /** Alt alone, pressed and let go, goes to the menu and back. */
