@@ -91,7 +91,7 @@ function symbol(iconImage: string, size: number | ExpressionSpecification): Clas
   return { type: 'symbol', paint: {}, layout, iconImage };
 }
 
-const ENTRIES: readonly ObjectClassEntry[] = [
+const COASTAL: readonly ObjectClassEntry[] = [
   {
     objectClass: 'DEPARE',
     name: 'Depth Area',
@@ -1581,117 +1581,22 @@ const ENTRIES: readonly ObjectClassEntry[] = [
     style: { type: 'fill', paint: { 'fill-color': 'CHGRF', 'fill-opacity': 0 } },
     auditIgnore: true,
   },
-  {
-    objectClass: 'achare',
-    name: 'Anchorage Area (Inland)',
-    category: 'Regulated Areas',
-    displayCategory: 'STANDARD',
-    int1Ref: 'N12',
-    style: { type: 'fill', paint: { 'fill-color': 'TRFCD', 'fill-opacity': 0.1 } },
-    viewingGroup: 26010,
-    scamin: 90000,
-  },
-  {
-    objectClass: 'resare',
-    name: 'Restricted Area (Inland)',
-    category: 'Regulated Areas',
-    displayCategory: 'STANDARD',
-    int1Ref: 'N2',
-    style: {
-      type: 'line',
-      paint: {
-        'line-color': 'TRFCD',
-        'line-width': 1.2,
-        'line-opacity': 0.7,
-        'line-dasharray': [4, 3],
-      },
-    },
-    viewingGroup: 26010,
-    scamin: 90000,
-  },
-  {
-    objectClass: 'bridge',
-    name: 'Bridge (Inland)',
-    category: 'Infrastructure',
-    displayCategory: 'STANDARD',
-    int1Ref: 'D20',
-    style: { type: 'line', paint: { 'line-color': 'CHGRD', 'line-width': 2 } },
-    hasConditional: true,
-    conditionalAttributes: ['CATBRG', 'VERCLR'],
-    viewingGroup: 12210,
-    scamin: 22000,
-  },
-  {
-    objectClass: 'hrbfac',
-    name: 'Harbour Facility (Inland)',
-    category: 'Infrastructure',
-    displayCategory: 'OTHER',
-    int1Ref: 'F10',
-    style: {
-      type: 'circle',
-      paint: {
-        'circle-color': 'TRFCD',
-        'circle-radius': 4,
-        'circle-stroke-color': 'CHBLK',
-        'circle-stroke-width': 0.5,
-      },
-    },
-    viewingGroup: 12410,
-    scamin: 22000,
-  },
-  {
-    objectClass: 'berths',
-    name: 'Berth (Inland)',
-    category: 'Infrastructure',
-    displayCategory: 'OTHER',
-    int1Ref: 'F19',
-    style: { type: 'line', paint: { 'line-color': 'CHBLK', 'line-width': 1.5 } },
-    viewingGroup: 12410,
-    scamin: 22000,
-  },
-  {
-    objectClass: 'cblohd',
-    name: 'Overhead Cable (Inland)',
-    category: 'Infrastructure',
-    displayCategory: 'STANDARD',
-    int1Ref: 'L31',
-    style: { type: 'line', paint: { 'line-color': 'CHMGD', 'line-width': 1 } },
-    hasConditional: true,
-    conditionalAttributes: ['CATCBL', 'VERCLR', 'STATUS'],
-    viewingGroup: 24070,
-    scamin: 90000,
-  },
-  {
-    objectClass: 'dismar',
-    name: 'Distance Mark (Inland)',
-    category: 'Navigation Aids',
-    displayCategory: 'OTHER',
-    int1Ref: 'B25',
-    style: {
-      type: 'circle',
-      paint: { 'circle-color': 'CHBLK', 'circle-radius': 3, 'circle-stroke-width': 0 },
-    },
-    viewingGroup: 27010,
-    scamin: 22000,
-  },
-  {
-    objectClass: 'sistat',
-    name: 'Signal Station, Traffic (Inland)',
-    category: 'Infrastructure',
-    displayCategory: 'OTHER',
-    int1Ref: 'T20',
-    style: symbol('SISTAT02', 0.6),
-    viewingGroup: 27080,
-    scamin: 22000,
-  },
-  {
-    objectClass: 'm_nsys',
-    name: 'Nav System of Marks (Inland)',
-    category: 'Meta',
-    displayCategory: 'META',
-    style: { type: 'fill', paint: { 'fill-color': 'CHGRF', 'fill-opacity': 0 } },
-    auditIgnore: true,
-  },
+];
+
+/** Classes of the inland charts that draw and behave as their coastal namesakes. */
+const INLAND_TWINS: readonly ObjectClassEntry[] = [
+  inlandTwin('achare'),
+  inlandTwin('resare', { viewingGroup: 26010 }),
+  inlandTwin('bridge'),
+  inlandTwin('hrbfac'),
+  inlandTwin('berths'),
+  inlandTwin('cblohd'),
+  inlandTwin('dismar'),
+  inlandTwin('sistat', { name: 'Signal Station, Traffic (Inland)' }),
+  inlandTwin('m_nsys'),
+];
+
+const INLAND: readonly ObjectClassEntry[] = [
   {
     objectClass: 'sistaw',
     name: 'Signal Station, Warning (Inland)',
@@ -1763,5 +1668,14 @@ const ENTRIES: readonly ObjectClassEntry[] = [
 
 /** The entries by class, in the order above. Inland classes are written in lower case. */
 export const OBJECT_CLASSES: ReadonlyMap<string, ObjectClassEntry> = new Map(
-  ENTRIES.map((entry) => [entry.objectClass, entry]),
+  [...COASTAL, ...INLAND_TWINS, ...INLAND].map((entry) => [entry.objectClass, entry]),
 );
+
+function inlandTwin(
+  objectClass: string,
+  differences: Partial<ObjectClassEntry> = {},
+): ObjectClassEntry {
+  const coastal = COASTAL.find((entry) => entry.objectClass === objectClass.toUpperCase());
+  if (!coastal) throw new Error(`There is no coastal class for ${objectClass}`);
+  return { ...coastal, name: `${coastal.name} (Inland)`, ...differences, objectClass };
+}
