@@ -4,10 +4,10 @@ import {
   type HeightUnits,
   lightAttributesOf,
 } from '../expressions/light-notation.ts';
+import { listedNames } from '../words/attribute-readings.ts';
 import { AID_CLASS_NAMES } from './aid-classes.ts';
 import { type Dayboard, fogSignalCodeFromText, navAidNumberLabel } from './aid-words.ts';
 import {
-  codeListNames,
   type FeatureAttributes,
   firstListCode,
   parseCodeList,
@@ -118,7 +118,7 @@ export function describeNavAid(
     fullName: fullName === name ? null : fullName,
     type: AID_CLASS_NAMES[classAcronym] ?? classAcronym,
     layerName: classAcronym,
-    colour: namesOf('COLOUR', values.COLOUR),
+    colour: listedNames('COLOUR', values.COLOUR),
     colourHex,
     colourHexList,
     lightColourHex: colourHexList[0] ?? colourHex,
@@ -126,8 +126,8 @@ export function describeNavAid(
     topmark: nameOfCode('TOPSHP', topmark),
     topmarkMeaning: topmarkMeaning(topmark, classAcronym),
     dayboard: isDaymark ? null : linkedDayboard(values),
-    colourPattern: namesOf('COLPAT', values.COLPAT),
-    construction: namesOf('NATCON', values.NATCON),
+    colourPattern: listedNames('COLPAT', values.COLPAT),
+    construction: listedNames('NATCON', values.NATCON),
     lightCharacter: character?.abbr ?? null,
     lightCharacterFull: character?.name ?? null,
     period: readNumber(values.SIGPER),
@@ -137,7 +137,7 @@ export function describeNavAid(
     fogSignalAbbr: fogSignal?.abbr ?? null,
     radarReflector: (readText(values.RETRFL) ?? '0') !== '0',
     depth: readNumber(values.VALSOU),
-    status: namesOf('STATUS', values.STATUS),
+    status: listedNames('STATUS', values.STATUS),
     markingSystem: nameOfCode('MARSYS', chartedCode(values.MARSYS)),
     category: categoryOf(values),
     information: readText(values.INFORM),
@@ -163,8 +163,8 @@ function shapeOf(values: FeatureAttributes, isDaymark: boolean): string | null {
 
 function linkedDayboard(values: FeatureAttributes): Dayboard | null {
   const shape = nameOfCode('TOPSHP', chartedCode(values._daymark_topshp));
-  const colour = namesOf('COLOUR', values._daymark_colour);
-  const pattern = namesOf('COLPAT', values._daymark_colpat);
+  const colour = listedNames('COLOUR', values._daymark_colour);
+  const pattern = listedNames('COLPAT', values._daymark_colpat);
   if (!shape && !colour && !pattern) return null;
   return { shape, colour, pattern, count: Math.max(readNumber(values._daymark_count) ?? 1, 1) };
 }
@@ -181,7 +181,7 @@ function categoryOf(values: FeatureAttributes): string | null {
     const code = chartedCode(values[acronym]);
     if (code !== null) return nameOfCode(acronym, code);
   }
-  return namesOf('CATLMK', values.CATLMK, ' / ') ?? namesOf('CATSPM', values.CATSPM, ' / ');
+  return listedNames('CATLMK', values.CATLMK, ' / ') ?? listedNames('CATSPM', values.CATSPM, ' / ');
 }
 
 function displayHex(colourCode: number | null): string {
@@ -195,8 +195,4 @@ function chartedCode(value: unknown): number | null {
 
 function nameOfCode(acronym: string, code: number | null): string | null {
   return attributeValueNames(acronym)[code ?? 0] ?? null;
-}
-
-function namesOf(acronym: string, value: unknown, separator = ', '): string | null {
-  return codeListNames(value, attributeValueNames(acronym)).join(separator) || null;
 }

@@ -90,7 +90,8 @@ function listPieces(raw: string): string[] {
   return parseJsonList(text)?.map(String) ?? text.split(/[,;]/);
 }
 
-function parseJsonList(text: string): unknown[] | null {
+/** The entries of a list written as JSON; null for a text that is none. */
+export function parseJsonList(text: string): unknown[] | null {
   if (!text.startsWith('[')) return null;
   try {
     return JSON.parse(text) as unknown[];

@@ -1,6 +1,6 @@
-import type { FeatureAttributes } from '../aids/feature-readers.ts';
+import { type FeatureAttributes, readNumber, readText } from '../aids/feature-readers.ts';
 import { attributeValueNames } from '../catalogue/attribute-names.ts';
-import { leadingCode, leadingWord, listedNames, numberOf, textOf } from './attribute-readings.ts';
+import { leadingCode, leadingWord, listedNames } from './attribute-readings.ts';
 import { BRIDGE_CATEGORY_WORDS } from './value-words.ts';
 
 /** What a chart says about a bridge. Clearances are in metres. */
@@ -22,18 +22,18 @@ export interface BridgeAttributes {
 
 export function readBridgeAttributes(attributes: FeatureAttributes): BridgeAttributes {
   return {
-    name: textOf(attributes.OBJNAM),
+    name: readText(attributes.OBJNAM),
     categoryCode: leadingCode(attributes.CATBRG),
     categoryLabel: leadingWord(attributes.CATBRG, BRIDGE_CATEGORY_WORDS),
-    verticalClearance: numberOf(attributes.VERCLR),
-    verticalClearanceClosed: numberOf(attributes.VERCCL),
-    verticalClearanceOpen: numberOf(attributes.VERCOP),
-    horizontalClearance: numberOf(attributes.HORCLR),
-    status: listedNames(attributes, 'STATUS', ', '),
+    verticalClearance: readNumber(attributes.VERCLR),
+    verticalClearanceClosed: readNumber(attributes.VERCCL),
+    verticalClearanceOpen: readNumber(attributes.VERCOP),
+    horizontalClearance: readNumber(attributes.HORCLR),
+    status: listedNames('STATUS', attributes.STATUS),
     condition: leadingWord(attributes.CONDTN, attributeValueNames('CONDTN')),
-    information: textOf(attributes.INFORM),
-    nationalName: textOf(attributes.NOBJNM),
-    sourceIndication: textOf(attributes.SORIND),
-    sourceDate: textOf(attributes.SORDAT),
+    information: readText(attributes.INFORM),
+    nationalName: readText(attributes.NOBJNM),
+    sourceIndication: readText(attributes.SORIND),
+    sourceDate: readText(attributes.SORDAT),
   };
 }

@@ -1,6 +1,7 @@
-import type { FeatureAttributes } from '../aids/feature-readers.ts';
+import { type FeatureAttributes, readNumber, readText } from '../aids/feature-readers.ts';
+import { classOfLayer } from '../aids/inspected-layers.ts';
 import { attributeValueNames, type CodeTexts } from '../catalogue/attribute-names.ts';
-import { leadingCode, leadingWord, listedNames, numberOf, textOf } from './attribute-readings.ts';
+import { leadingCode, leadingWord, listedNames } from './attribute-readings.ts';
 import {
   AIRFIELDS,
   BRIDGE_CONDITIONS,
@@ -28,10 +29,10 @@ export function describeChartObject(
   layer: string,
   attributes: FeatureAttributes,
 ): ChartObjectDescription {
-  const objectClass = layer.replace(/^enc-/, '').replace(/-(point|line|polygon|midpoint)$/, '');
+  const objectClass = classOfLayer(layer);
   const words = CLASS_WORDS.get(objectClass);
   const type = words?.specificType?.(attributes) ?? words?.type ?? objectClass;
-  const title = textOf(attributes.OBJNAM) ?? words?.title?.(attributes) ?? type;
+  const title = readText(attributes.OBJNAM) ?? words?.title?.(attributes) ?? type;
   const properties = [...(words?.facts ?? []), ...COMMON_FACTS].flatMap(([label, read]) => {
     const value = read(attributes);
     return value === null ? [] : [{ label, value }];
@@ -54,14 +55,14 @@ interface ClassWords {
 }
 
 const COMMON_FACTS: readonly Fact[] = [
-  ['Information', (attributes) => textOf(attributes.INFORM)],
-  ['Text Description', (attributes) => textOf(attributes.TXTDSC)],
-  ['Status', (attributes) => listedNames(attributes, 'STATUS', ', ')],
+  ['Information', (attributes) => readText(attributes.INFORM)],
+  ['Text Description', (attributes) => readText(attributes.TXTDSC)],
+  ['Status', (attributes) => listedNames('STATUS', attributes.STATUS)],
 ];
 
 const RESTRICTIONS: Fact = [
   'Restrictions',
-  (attributes) => listedNames(attributes, 'RESTRN', '; '),
+  (attributes) => listedNames('RESTRN', attributes.RESTRN, '; '),
 ];
 const TRAFFIC: Fact = ['Traffic', named('TRAFIC')];
 const ORIENTATION: Fact = ['Orientation', measured('ORIENT', '°')];
@@ -72,7 +73,7 @@ const VERTICAL_CLEARANCE: Fact = ['Vertical Clearance', measured('VERCLR', 'm')]
 const HEIGHT: Fact = ['Height', measured('VERLEN', 'm')];
 
 const depthRange: Reading = ({ DRVAL1, DRVAL2 }) => {
-  const [least, greatest] = [numberOf(DRVAL1), numberOf(DRVAL2)];
+  const [least, greatest] = [readNumber(DRVAL1), readNumber(DRVAL2)];
   return least === null || greatest === null ? null : `${least}m – ${greatest}m`;
 };
 
@@ -129,9 +130,9 @@ const CLASS_WORDS: ReadonlyMap<string, ClassWords> = new Map<string, ClassWords>
         ['Clearance (closed)', measured('VERCCL', ' m')],
         ['Clearance (open)', measured('VERCOP', ' m')],
         ['Horizontal Clearance', measured('HORCLR', ' m')],
-        ['Construction', (attributes) => listedNames(attributes, 'NATCON', ', ')],
+        ['Construction', (attributes) => listedNames('NATCON', attributes.NATCON)],
         ['Condition', worded('CONDTN', BRIDGE_CONDITIONS)],
-        ['National Name', (attributes) => textOf(attributes.NOBJNM)],
+        ['National Name', (attributes) => readText(attributes.NOBJNM)],
       ],
     },
   ],
@@ -206,7 +207,7 @@ const CLASS_WORDS: ReadonlyMap<string, ClassWords> = new Map<string, ClassWords>
 /** A number as the chart has it, with its unit. */
 function measured(acronym: string, unit: string): Reading {
   return ({ [acronym]: value }) =>
-    numberOf(value) === null ? null : `${String(value).trim()}${unit}`;
+    readNumber(value) === null ? null : `${String(value).trim()}${unit}`;
 }
 
 /** The catalogue's name of an attribute's first code. */
