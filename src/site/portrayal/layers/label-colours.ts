@@ -45,11 +45,12 @@ export interface LabelColours {
 
 /** Dark letters on a halo in the role's colour; on a dark chart, letters in the colour itself. */
 export function haloRoleColours(role: LabelColourRole, table: ColourTableName): LabelColours {
-  const { text, halo } = textRoleColours(role, table);
-  return table === 'DAY' || table === 'DUSK' ? { text: halo, halo: text } : { text, halo };
+  const colours = textRoleColours(role, table);
+  const isDark = table !== 'DAY' && table !== 'DUSK';
+  return isDark ? colours : { text: LABEL_INK, halo: colours.text };
 }
 
-/** Letters in the role's colour on a dark halo. */
+/** Letters in the role's colour, on a dark halo where that can be. */
 export function textRoleColours(role: LabelColourRole, table: ColourTableName): LabelColours {
   const { day }: ColourRole = LABEL_COLOUR_ROLES[role];
   switch (table) {
@@ -63,7 +64,8 @@ export function textRoleColours(role: LabelColourRole, table: ColourTableName): 
     case 'DUSK':
       return { text: capLuminance(day, DUSK_CEILING), halo: LABEL_INK };
     default:
-      return { text: day, halo: LABEL_INK };
+      // Magenta is so dark that a dark halo would blur it, and with it the height of a cable.
+      return { text: day, halo: role === 'MAGENTA' ? EINK_GREYS.PAPER : LABEL_INK };
   }
 }
 

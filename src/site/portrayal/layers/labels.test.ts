@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { drawOrderClasses } from '../catalogue/draw-order.ts';
 import { evaluate } from '../expressions/evaluate.fixture.ts';
 import type { HeightUnits } from '../expressions/light-notation.ts';
+import { relativeLuminance } from '../palette-light.ts';
 import { haloRoleColours, textRoleColours } from './label-colours.ts';
 import {
   buildLabelLayer,
@@ -11,6 +12,7 @@ import {
   seaAreaRankExpression,
 } from './labels.ts';
 import { layerFaults, propertyOf } from './layers.fixture.ts';
+import { buildBridgeNoteLayers, buildDredgeNoteLayers } from './notes.ts';
 
 type Feature = Record<string, unknown>;
 
@@ -109,7 +111,7 @@ describe('colours', () => {
   });
 
   it.each([
-    { table: 'DAY', white: ['#1a1d23', '#ffffff'], magenta: ['#c545c3', '#1a1d23'] },
+    { table: 'DAY', white: ['#1a1d23', '#ffffff'], magenta: ['#c545c3', '#ffffff'] },
     { table: 'DUSK', white: ['#1a1d23', '#b0b0b0'], magenta: ['#c545c3', '#1a1d23'] },
     { table: 'NIGHT', white: ['#c8aa78', '#0a0a08'], magenta: ['#bc42ba', '#0a0a08'] },
     { table: 'EINK_MONO', white: ['#000000', '#ffffff'], magenta: ['#000000', '#ffffff'] },
@@ -119,6 +121,27 @@ describe('colours', () => {
     expect(Object.values(textRoleColours('MAGENTA', table))).toEqual(magenta);
   });
 });
+
+it.each(['DAY', 'DUSK', 'NIGHT', 'EINK_COLOR', 'EINK_MONO', 'EINK_NIGHT'] as const)(
+  'writes depths, clearances and notes in %s so that they can be read',
+  (table) => {
+    const label = (name: string) => buildLabelLayer(name, table) ?? undefined;
+    const figures = [
+      [label('SOUNDG'), { depth: 2 }],
+      [label('SOUNDG'), { depth: 40 }],
+      [label('WRECKS'), {}],
+      [label('CBLOHD'), {}],
+      [buildDredgeNoteLayers('charts', table)[0], {}],
+      [buildBridgeNoteLayers('charts', table)[0], {}],
+    ] as const;
+    for (const [layer, feature] of figures) {
+      const [light, dark] = ['text-color', 'text-halo-color']
+        .map((name) => relativeLuminance(String(propertyOf(layer, name, feature))))
+        .toSorted((a, b) => b - a);
+      expect(((light ?? 0) + 0.05) / ((dark ?? 0) + 0.05), layer?.id).toBeGreaterThan(3);
+    }
+  },
+);
 
 describe('place', () => {
   it('keeps a light label clear of the sectors', () => {

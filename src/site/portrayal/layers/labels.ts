@@ -193,7 +193,7 @@ export interface LabelStyle {
   text: Value<string>;
   size: Value<number>;
   font?: string;
-  colours: { text: Value<string>; halo: string };
+  colours: { text: Value<string>; halo: Value<string> };
   haloWidth: Value<number>;
   offset?: readonly [number, number] | ExpressionSpecification;
   minzoom: number;
@@ -405,10 +405,19 @@ function soundingColours({
   const isDay = table === 'DAY';
   const shoaler = isDay ? LABEL_INK : resolveColourToken('SNDG2', table);
   const deeper = isDay ? '#4a5560' : resolveColourToken('SNDG1', table);
+  const halo = isDay ? '#ffffff' : resolveColourToken('UIBCK', table);
+  if (!twoShadeSoundings) return { text: shoaler, halo };
   const depth: ExpressionSpecification = ['to-number', SOUNDED_DEPTH, 9999];
+  const byDepth = (shoal: string, deep: string): ExpressionSpecification => [
+    'case',
+    ['<', depth, safetyContour],
+    shoal,
+    deep,
+  ];
   return {
-    text: twoShadeSoundings ? ['case', ['<', depth, safetyContour], shoaler, deeper] : shoaler,
-    halo: isDay ? '#ffffff' : resolveColourToken('UIBCK', table),
+    text: byDepth(shoaler, deeper),
+    // At dusk the deeper figures are dark: on the dark halo nobody could read them.
+    halo: table === 'DUSK' ? byDepth(halo, resolveColourToken('DEPDW', table)) : halo,
   };
 }
 
@@ -521,7 +530,7 @@ function dangerLabel({ table, units }: LabelContext): LabelStyle {
     size: zoomRamp([12, 9], [16, 11]),
     colours: {
       text: resolveColourToken('CHBLK', table),
-      halo: resolveColourToken('CHWHT', table),
+      halo: resolveColourToken('UIBCK', table),
     },
     haloWidth: 1.2,
     minzoom: 12,

@@ -116,6 +116,15 @@ const NOTE_LAYOUT = {
   ...IF_THERE_IS_ROOM,
 } as const;
 
+/** Ink on the colour of the ground, or at dusk, when both are alike, on a dark halo. */
+function notePaint(ground: 'DEPMD' | 'LANDA', table: ColourTableName) {
+  return {
+    'text-color': resolveColourToken('CHBLK', table),
+    'text-halo-color': resolveColourToken(table === 'DUSK' ? 'UIBCK' : ground, table),
+    'text-halo-width': 1,
+  };
+}
+
 const NOTE_MIN_ZOOM = 13;
 /** From this zoom on, a note also says which place its channel serves. */
 const DREDGE_NOTE_FULL_ZOOM = 16;
@@ -149,11 +158,7 @@ export function buildDredgeNoteLayers(
           ['*', 1000, ['to-number', ['get', 'depth_m'], 99]],
         ],
       },
-      paint: {
-        'text-color': resolveColourToken('CHBLK', table),
-        'text-halo-color': resolveColourToken('DEPMD', table),
-        'text-halo-width': 1,
-      },
+      paint: notePaint('DEPMD', table),
       metadata: { 'zavo:dredgeNote': true, 'zavo:labelPriority': DREDGE_NOTE_PRIORITY },
     }),
   ];
@@ -259,11 +264,7 @@ export function buildBridgeNoteLayers(
         ],
         'text-anchor': 'center',
       },
-      paint: {
-        'text-color': resolveColourToken('CHBLK', table),
-        'text-halo-color': resolveColourToken('LANDA', table),
-        'text-halo-width': 1,
-      },
+      paint: notePaint('LANDA', table),
       metadata: { 'zavo:bridgeNote': true, 'zavo:labelPriority': BRIDGE_NOTE_PRIORITY },
     }),
   ];

@@ -82,9 +82,9 @@ it('fades the coast out over 40 pixels on each side', () => {
     ['line-width', 'line-gap-width', 'line-opacity'].map((name) => propertyOf(ring, name)),
   );
   expect(paints).toHaveLength(16);
-  expect(paints[0]).toEqual([5, undefined, 0.484375]);
-  expect(paints[1]).toEqual([2.5, 5, 0.453125]);
-  expect(paints[15]).toEqual([2.5, 75, 0.015625]);
+  expect(paints[0]).toEqual([5, undefined, expect.closeTo(0.155)]);
+  expect(paints[1]).toEqual([2.5, 5, expect.closeTo(0.145)]);
+  expect(paints[15]).toEqual([2.5, 75, expect.closeTo(0.005)]);
 });
 
 it('hands inland water over from coarse to detailed shapes at zoom 9', () => {

@@ -414,8 +414,11 @@ function landFadeRings(source: string, colour: string): LineLayerSpecification[]
   }));
 }
 
+/** No more, or shoal water along the coast would take on the shade of deeper water. */
+const LAND_FADE_PEAK = 0.16;
+
 function landFadeOpacity(pixelsFromCoast: number): number {
-  return Math.max(0, (LAND_FADE_WIDTH_PX / 2 - pixelsFromCoast) / LAND_FADE_WIDTH_PX);
+  return LAND_FADE_PEAK * Math.max(0, 1 - pixelsFromCoast / (LAND_FADE_WIDTH_PX / 2));
 }
 
 /** A town that is also a port of the charts; one of this rank is a city. */
