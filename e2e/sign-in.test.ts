@@ -80,6 +80,7 @@ it('creates an account, stays signed in, signs out, and resets a forgotten passw
   expect(await alert()).toBe('Invalid login credentials');
 
   await page.getByRole('link', { name: 'Forgot?' }).click();
+  await heading('Reset your password');
   await page.getByLabel('Email').fill(email);
   await press('Send reset link');
   await page.getByText('a reset link is on its way').waitFor();
