@@ -39,15 +39,15 @@ const DREDGE_NOTES: readonly (readonly [string, Point, number, Properties])[] = 
       width_m: CHANNEL_WIDTH - 20,
       width_ft: 820,
       date: 'MAR 2025',
-      size_s: 34,
-      size_f: 14,
+      size_s: 20,
+      size_f: 10,
     },
   ],
   [
     'Inner Harbor Basin',
     [-300, 260],
     90,
-    { date: 'MAR 2025', qual_m: 9.8, qual_part: 'at the city piers', size_s: 34, size_f: 16 },
+    { date: 'MAR 2025', qual_m: 9.8, qual_part: 'at the city piers', size_s: 20, size_f: 10 },
   ],
   [
     'Tarrant River Channel',
@@ -58,12 +58,13 @@ const DREDGE_NOTES: readonly (readonly [string, Point, number, Properties])[] = 
   ['Saltbox Creek Channel', [780, -1_200], 165, { date: 'JUN 2024' }],
 ];
 
+/** They stand ashore, clear of the soundings: a note without room is not shown. */
 const BRIDGE_NOTES: readonly (readonly [Point, Properties])[] = [
-  [[-2_215, 520], { name: 'Mill Street Bridge', cat: 1, horclr_m: 30.5, verclr_m: 6.4 }],
+  [[-2_215, 730], { name: 'Mill Street Bridge', cat: 1, horclr_m: 30.5, verclr_m: 6.4 }],
   [
-    [-2_275, 260],
+    [-2_275, 40],
     { name: 'Mill Street Bridge', cat: 5, horclr_m: 42.7, verccl_m: 6.1, vercop_m: 41, rung: 1 },
   ],
-  [[-3_950, 415], { name: 'Tarrant Rail Bridge', cat: 3, horclr_m: 24.4, verccl_m: 3.4 }],
-  [[-7_050, 1_215], { name: 'Ashdown Bridge', cat: 1, verclr_m: 5.2, cable_m: 14.6, rung: 1 }],
+  [[-4_072, 810], { name: 'Tarrant Rail Bridge', cat: 3, horclr_m: 24.4, verccl_m: 3.4 }],
+  [[-7_220, 1_540], { name: 'Ashdown Bridge', cat: 1, verclr_m: 5.2, cable_m: 14.6, rung: 1 }],
 ];
