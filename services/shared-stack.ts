@@ -1,7 +1,7 @@
-import { mkdir, rm } from 'node:fs/promises';
-import { connect, createServer, type Server, type Socket } from 'node:net';
-import { join, relative } from 'node:path';
+import { mkdir } from 'node:fs/promises';
+import { connect, type Server, type Socket } from 'node:net';
 import { createInterface } from 'node:readline';
+import { listenAlone, socketIn } from '../src/lib/sole-listener.ts';
 import { type Stack, type StackOptions, startStack } from './stack.ts';
 
 /**
@@ -10,14 +10,13 @@ import { type Stack, type StackOptions, startStack } from './stack.ts';
  * ports when that one ends. Who listens on the socket in the folder runs the services.
  */
 export async function shareStack(options: StackOptions): Promise<Stack> {
-  const socket = socketIn(options.dataDir);
   await mkdir(options.dataDir, { recursive: true });
+  const socket = socketIn(options.dataDir, 'services.sock');
   for (;;) {
-    const door = await openDoor(socket);
+    const door = await listenAlone(socket);
     if (door) return runStack(door, options);
     const joined = await joinStack(socket, options);
-    if (typeof joined === 'object') return joined;
-    if (joined === 'killed') await rm(socket, { force: true });
+    if (joined) return joined;
   }
 }
 
@@ -48,17 +47,15 @@ async function runStack(door: Server, options: StackOptions): Promise<Stack> {
   }
 }
 
-/** "ended": the other copy stopped before its services ran; "killed": it left its socket behind. */
-function joinStack(socket: string, options: StackOptions): Promise<Stack | 'ended' | 'killed'> {
+/** Null when the other copy stopped before its services ran. */
+function joinStack(socket: string, options: StackOptions): Promise<Stack | null> {
   const { log } = options;
   return new Promise((resolve) => {
     const host = connect(socket);
     let own: Stack | null = null;
     let leaving = false;
-    host.on('error', ({ code }: NodeJS.ErrnoException) =>
-      resolve(code === 'ECONNREFUSED' ? 'killed' : 'ended'),
-    );
-    host.on('close', () => resolve('ended'));
+    host.on('error', () => {});
+    host.on('close', () => resolve(null));
     createInterface({ input: host, crlfDelay: Number.POSITIVE_INFINITY })
       .on('error', () => {})
       .once('line', (line) => {
@@ -85,22 +82,4 @@ function joinStack(socket: string, options: StackOptions): Promise<Stack | 'ende
         });
       });
   });
-}
-
-/** Null when another copy has it, alive or dead. */
-function openDoor(socket: string): Promise<Server | null> {
-  return new Promise((resolve, reject) => {
-    const door = createServer();
-    door.once('error', (error: NodeJS.ErrnoException) =>
-      error.code === 'EADDRINUSE' ? resolve(null) : reject(error),
-    );
-    door.listen(socket, () => resolve(door));
-  });
-}
-
-/** Relative, since a socket's name may not be long. */
-function socketIn(dataDir: string): string {
-  return process.platform === 'win32'
-    ? `\\\\.\\pipe\\${join(dataDir, 'services').replaceAll('\\', '-')}`
-    : relative(process.cwd(), join(dataDir, 'services.sock'));
 }
