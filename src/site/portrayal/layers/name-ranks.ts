@@ -15,7 +15,8 @@ export interface RankedNames {
   size: ExpressionSpecification;
 }
 
-const NAME: ExpressionSpecification = ['to-string', ['get', 'OBJNAM']];
+/** Set by `byName`: ranks stand in a style many times, and a variable is short. */
+const NAME: ExpressionSpecification = ['var', 'name'];
 
 /** Zooms within which a name appears or goes. */
 const POP_ZOOMS = 0.2;
@@ -44,8 +45,8 @@ const BAY_CATEGORIES = [5, 12];
 
 /** 1 oceans, 2 seas and gulfs, 3 bays and straits, 4 anchorages, 5 everything else. */
 export function seaAreaRankExpression(): ExpressionSpecification {
-  const category = attributeNumber('CATSEA', 0);
-  return [
+  const category: ExpressionSpecification = ['var', 'category'];
+  const rank: ExpressionSpecification = [
     'case',
     nameHas('Anchorage Area'),
     4,
@@ -63,6 +64,7 @@ export function seaAreaRankExpression(): ExpressionSpecification {
     2,
     5,
   ];
+  return byName(['let', 'category', attributeNumber('CATSEA', 0), rank]);
 }
 
 export const SEA_AREA_NAMES = rankedNames(seaAreaRankExpression(), [
@@ -76,7 +78,7 @@ export const SEA_AREA_NAMES = rankedNames(seaAreaRankExpression(), [
 ]);
 
 export const LAND_REGION_NAMES = rankedNames(
-  ['case', underseaFeatureNameTest(), 2, ['all', nameIsWithin(12), noComma()], 1, 2],
+  byName(['case', underseaFeatureNameTest(), 2, ['all', nameIsWithin(12), noComma()], 1, 2]),
   [
     [5, [0, 0]],
     [7, [11, 0]],
@@ -124,7 +126,7 @@ export const BUILT_UP_NAMES = rankedNames(
     1,
     5,
     2,
-    ['case', nameIsWithin(8), 1, nameIsWithin(14), 2, 3],
+    byName(['case', nameIsWithin(8), 1, nameIsWithin(14), 2, 3]),
   ],
   [
     [3, [11, 0, 0]],
@@ -149,6 +151,10 @@ function rankedNames(rank: ExpressionSpecification, sizes: readonly RankedSizes[
   return { rank, size: rankedSizeRamp(rank, sizes) };
 }
 
+function byName(rank: ExpressionSpecification): ExpressionSpecification {
+  return ['let', 'name', ['to-string', ['get', 'OBJNAM']], rank];
+}
+
 /** Features of the sea floor are charted as sea areas and land regions too. */
 function underseaFeatureNameTest(): ExpressionSpecification {
   return nameHas(...UNDERSEA_WORDS);
@@ -167,7 +173,7 @@ function noComma(): ExpressionSpecification {
 }
 
 function oneOrTwo(isFirst: ExpressionSpecification): ExpressionSpecification {
-  return ['case', isFirst, 1, 2];
+  return byName(['case', isFirst, 1, 2]);
 }
 
 /**
