@@ -1,7 +1,7 @@
 import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, inject, it } from 'vitest';
 import { linksInNewestMail } from '../services/backend/mail.ts';
-import { DESKTOP, launchBrowser } from './support/browser.ts';
+import { DESKTOP, KEEPS_PAGES, launchBrowser } from './support/browser.ts';
 
 const site = inject('siteUrl');
 let browser: Browser;
@@ -9,7 +9,7 @@ let context: BrowserContext;
 let page: Page;
 
 beforeAll(async () => {
-  browser = await launchBrowser();
+  browser = await launchBrowser(KEEPS_PAGES);
 });
 afterAll(() => browser.close());
 beforeEach(async () => {
@@ -100,6 +100,34 @@ it('creates an account, stays signed in, signs out, and resets a forgotten passw
   await heading('Your account');
 });
 
+it('lets a password be reset in another browser than the one that asked', async () => {
+  const email = 'fay.skerry@example.com';
+  const password = 'fair winds 1';
+  await page.goto('/signup');
+  await page.getByLabel('Name').fill('Fay Skerry');
+  await page.getByLabel('Email').fill(email);
+  await page.getByLabel('Password').fill(password);
+  await press('Create account');
+  await page.getByText(`We have sent a link to ${email}`).waitFor();
+  await page.goto('/forgot-password');
+  await page.getByLabel('Email').fill(email);
+  await press('Send reset link');
+  await page.getByText('a reset link is on its way').waitFor();
+
+  await context.close();
+  context = await browser.newContext({ ...DESKTOP, baseURL: site });
+  page = await context.newPage();
+  const [, anywhere] = await linksInNewestMail(inject('dataDir'), email);
+  await page.goto(anywhere!);
+  await heading('Email confirmed');
+  // The link has done its work, and the page says so as long as it is there.
+  await page.reload();
+  await page.getByRole('link', { name: 'Set a new password' }).click();
+  await page.getByLabel('New password').fill('following seas 2');
+  await press('Update password');
+  await heading('Your account');
+});
+
 it('signs in with a provider and returns to where the person was going', async () => {
   await page.goto('/signin?returnTo=%2Faccount%3Ffrom%3Dhere');
   await press('Continue with Google');
@@ -110,6 +138,16 @@ it('signs in with a provider and returns to where the person was going', async (
   await heading('Your account');
   expect(page.url()).toBe(`${site}/account?from=here`);
   await page.getByText('Signing out of DUDAriva does not sign you out of Google').waitFor();
+});
+
+it('can be tried again after Back from the provider', async () => {
+  await page.goto('/signin');
+  await press('Continue with Google');
+  await page.getByLabel('Name').waitFor();
+  // A page that is shown as it was left does not load again.
+  await page.goBack({ waitUntil: 'commit' });
+  await press('Continue with Apple');
+  await page.getByLabel('Name').waitFor();
 });
 
 it('keeps a person signed in, and lets them sign out, while the backend is silent', async () => {

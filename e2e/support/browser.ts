@@ -1,4 +1,10 @@
-import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
+import {
+  type Browser,
+  type BrowserContextOptions,
+  chromium,
+  type LaunchOptions,
+  type Page,
+} from 'playwright-core';
 import { findChromium } from '../../scripts/chromium.mjs';
 
 /** Chromium's own traffic is kept off, and WebGL is drawn in software where there is no GPU. */
@@ -12,9 +18,14 @@ const SWITCHES = [
   '--ignore-gpu-blocklist',
 ];
 
-export function launchBrowser(): Promise<Browser> {
-  return chromium.launch({ executablePath: findChromium(), args: SWITCHES });
+export function launchBrowser(options: LaunchOptions = {}): Promise<Browser> {
+  return chromium.launch({ executablePath: findChromium(), args: SWITCHES, ...options });
 }
+
+/** Lets Back show a page just as it was left, as browsers do outside of tests. */
+export const KEEPS_PAGES: LaunchOptions = {
+  ignoreDefaultArgs: ['--disable-back-forward-cache'],
+};
 
 export const PHONE: BrowserContextOptions = {
   viewport: { width: 390, height: 844 },

@@ -459,7 +459,7 @@ function letter(ask: string, [here, anywhere]: [string, string]): string {
 
 ${here}
 
-On another device, open this one instead:
+In another browser than the one that asked, or on another device, open this one instead:
 
 ${anywhere}
 

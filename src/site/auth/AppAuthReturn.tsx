@@ -1,10 +1,10 @@
 import type { EmailOtpType } from '@supabase/supabase-js';
 import { useEffect, useState } from 'react';
-import { Link } from 'react-router';
+import { Link, useNavigate } from 'react-router';
 import { NOTHING_OPENED_NOTE, openInAppRoute } from '../chart/open-in-app.ts';
 import { usePageMeta } from '../pages/use-page-meta.ts';
 import { classifyDevice, readDeviceTraits } from '../shell/device.ts';
-import { Button } from '../ui/Button.tsx';
+import { Button, buttonClass } from '../ui/Button.tsx';
 import { Progress } from '../ui/Progress.tsx';
 import AuthCallback from './AuthCallback.tsx';
 import controls from './AuthControls.module.css';
@@ -15,6 +15,7 @@ import {
   appAuthLink,
   parseAuthReturn,
   readEmailLinkToken,
+  withoutEmailLinkToken,
 } from './app-return.ts';
 import { loadBackend } from './backend-access.ts';
 import { useMirlAuth } from './MirlAuthContext.tsx';
@@ -34,6 +35,8 @@ export default function AppAuthReturn() {
   if (loading || !session) return <AuthCallback />;
 
   const note = accountOriginNote(params.origin);
+  // The new password is chosen here: the application is not signed in by this link.
+  const resetsPassword = params.purpose === 'reset';
   return (
     <AuthLayout
       title="Email confirmed"
@@ -41,9 +44,18 @@ export default function AppAuthReturn() {
       footer={<Link to="/account">Continue on the web</Link>}
     >
       <ReturnPageMeta />
+      {resetsPassword && (
+        <Link to="/reset-password" className={buttonClass('filled', true)}>
+          Set a new password
+        </Link>
+      )}
       {opensApp && (
         <>
-          <Button wide onClick={() => location.assign(appAuthLink(params))}>
+          <Button
+            wide
+            look={resetsPassword ? 'outline' : 'filled'}
+            onClick={() => location.assign(appAuthLink(params))}
+          >
             Open in DUDAriva
           </Button>
           <p className={controls.small}>{NOTHING_OPENED_NOTE}</p>
@@ -60,6 +72,7 @@ type EmailLinkCheck = 'idle' | 'pending' | 'failed';
 function useEmailLinkCheck(configured: boolean): EmailLinkCheck {
   const [token] = useState(() => readEmailLinkToken(location.search));
   const [check, setCheck] = useState<EmailLinkCheck>(token && configured ? 'pending' : 'idle');
+  const navigate = useNavigate();
   useEffect(() => {
     if (!token || !configured) return;
     let left = false;
@@ -70,6 +83,12 @@ function useEmailLinkCheck(configured: boolean): EmailLinkCheck {
       left = true;
     };
   }, [token, configured]);
+  useEffect(() => {
+    // Whoever reloads the page, or comes back to it, must not be told that the link has expired.
+    if (token && configured && check === 'idle') {
+      navigate({ search: withoutEmailLinkToken(location.search) }, { replace: true });
+    }
+  }, [token, configured, check, navigate]);
   return check;
 }
 

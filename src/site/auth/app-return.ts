@@ -30,6 +30,13 @@ export function readEmailLinkToken(query: string): { tokenHash: string; type: st
   return tokenHash && type ? { tokenHash, type } : null;
 }
 
+export function withoutEmailLinkToken(query: string): string {
+  const pairs = new URLSearchParams(query);
+  pairs.delete('token_hash');
+  pairs.delete('type');
+  return pairs.toString();
+}
+
 export const accountOriginNote = (origin: AuthReturn['origin']): string | null =>
   origin === 'web' || origin === 'desktop'
     ? 'This account was created on the web. The same sign-in works in the app.'

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useLocation } from 'react-router';
 import { readRememberedReturnTo, readReturnTo, rememberReturnTo } from '../return-to.ts';
 import type { Provider } from './auth-operations.ts';
@@ -27,6 +27,15 @@ export function useSignInRoads(setError: (sentence: string | null) => void) {
   const returnPath = readReturnTo(useLocation().search);
   const [remembered] = useState(readRememberedReturnTo);
   const [provider, setProvider] = useState<Provider | null>(null);
+
+  useEffect(() => {
+    // Back from the provider may show this page just as it was left.
+    const freeButtons = (event: PageTransitionEvent) => {
+      if (event.persisted) setProvider(null);
+    };
+    window.addEventListener('pageshow', freeButtons);
+    return () => window.removeEventListener('pageshow', freeButtons);
+  }, []);
 
   const onSelect = async (chosen: Provider) => {
     setProvider(chosen);
