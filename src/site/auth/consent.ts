@@ -1,9 +1,14 @@
 import { durablePrefs } from '../sync/durable-prefs.ts';
 import { loadBackend } from './backend-access.ts';
-import { readSessionReach } from './session-reach.ts';
+import { readSessionReach, SESSION_REFRESH_WAIT_MS } from './session-reach.ts';
 
 /** On this device: who is known to have acknowledged that the chart is not for navigation. */
 const LOCAL_KEY = 'dudariva.non-solas-ack';
+
+/** A harbour's network may take a request and never answer it. */
+const ANSWER_WAIT_MS = 20_000;
+/** The status of a request that got no answer. */
+const NO_ANSWER = 0;
 
 const WORDS = {
   notAvailable: 'Sign-in is not available on this deployment yet.',
@@ -16,15 +21,19 @@ const WORDS = {
 export async function readAcknowledgement(userId: string): Promise<boolean | null> {
   const reach = await readSessionReach();
   if (reach.kind === 'none') return null;
-  if (reach.kind === 'unreachable') return readLocalCopy(userId);
-  const backend = await loadBackend().catch(() => null);
-  if (!backend) return readLocalCopy(userId);
+  const copy = await readLocalCopy(userId);
+  const backend = reach.kind === 'live' ? await loadBackend().catch(() => null) : null;
+  if (!backend) return copy;
+  // Whoever is known here already does not wait long for their chart.
+  const waitMs = copy ? SESSION_REFRESH_WAIT_MS : ANSWER_WAIT_MS;
   const { data, error } = await backend
     .from('profiles')
     .select('non_solas_acknowledged_at')
     .eq('id', userId)
+    .retry(!copy)
+    .abortSignal(AbortSignal.timeout(waitMs))
     .maybeSingle();
-  if (error) return readLocalCopy(userId);
+  if (error) return copy;
   const acknowledged = Boolean(data?.non_solas_acknowledged_at);
   if (acknowledged) writeLocalCopy(userId);
   else await forgetAcknowledgement();
@@ -41,13 +50,17 @@ export async function recordAcknowledgement(
   const reach = await readSessionReach({ fresh: true });
   if (reach.kind !== 'live' || !backend) return WORDS.unreachable;
   const now = new Date().toISOString();
-  const { error } = await backend.from('profiles').upsert({
-    id: userId,
-    ...(email ? { email } : {}),
-    non_solas_acknowledged_at: now,
-    terms_accepted_at: now,
-    privacy_accepted_at: now,
-  });
+  const { error, status } = await backend
+    .from('profiles')
+    .upsert({
+      id: userId,
+      ...(email ? { email } : {}),
+      non_solas_acknowledged_at: now,
+      terms_accepted_at: now,
+      privacy_accepted_at: now,
+    })
+    .abortSignal(AbortSignal.timeout(ANSWER_WAIT_MS));
+  if (status === NO_ANSWER) return WORDS.unreachable;
   if (error) return error.message || WORDS.failed;
   // The next start may be at sea, where only this copy opens the chart.
   writeLocalCopy(userId);
