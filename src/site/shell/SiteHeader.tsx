@@ -23,15 +23,19 @@ export function SiteHeader() {
   const sentinel = useRef<HTMLDivElement>(null);
   const scrolled = useScrolledPast(sentinel);
   const menuButton = useRef<HTMLButtonElement>(null);
-  // The menu belongs to the page it was opened on, so that going elsewhere closes it.
-  const [menuPath, setMenuPath] = useState<string | null>(null);
-  const menuOpen = menuPath === pathname;
+  const [menuOpen, setMenuOpen] = useState(false);
+  const [menuPath, setMenuPath] = useState(pathname);
+  if (menuPath !== pathname) {
+    // Another page closes the menu, and coming back does not open it again.
+    setMenuPath(pathname);
+    setMenuOpen(false);
+  }
 
   useEffect(() => {
     if (!menuOpen) return;
     const closeOnEscape = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return;
-      setMenuPath(null);
+      setMenuOpen(false);
       menuButton.current?.focus();
     };
     document.addEventListener('keydown', closeOnEscape);
@@ -74,7 +78,7 @@ export function SiteHeader() {
               aria-label={menuOpen ? 'Close menu' : 'Open menu'}
               aria-expanded={menuOpen}
               aria-controls="site-nav-mobile"
-              onClick={() => setMenuPath(menuOpen ? null : pathname)}
+              onClick={() => setMenuOpen(!menuOpen)}
             >
               <MenuGlyph open={menuOpen} />
             </button>

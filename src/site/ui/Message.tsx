@@ -12,8 +12,12 @@ export function Alert({ children }: { children?: ReactNode }) {
   );
 }
 
-/** Something went well, or is worth knowing. Draws nothing without a text. */
+/** Something went well, or is worth knowing; read out when there is time. Draws nothing without a text. */
 export function Notice({ children }: { children?: ReactNode }) {
   if (!children) return null;
-  return <p className={classes(styles.message, styles.notice)}>{children}</p>;
+  return (
+    <p role="status" className={classes(styles.message, styles.notice)}>
+      {children}
+    </p>
+  );
 }
