@@ -30,6 +30,24 @@ export function AuthField({
   );
 }
 
+export const EmailField = ({
+  value,
+  onChange,
+}: {
+  value: string;
+  onChange: (text: string) => void;
+}) => (
+  <AuthField
+    label="Email"
+    type="email"
+    autoComplete="email"
+    required
+    placeholder="you@example.com"
+    value={value}
+    onChange={(event) => onChange(event.target.value)}
+  />
+);
+
 /** A password that can be looked at while somebody works in its field, and only then. */
 export function PasswordField(input: ComponentProps<'input'>) {
   const [shown, setShown] = useState(false);

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Link, useLocation } from 'react-router';
 import { usePageMeta } from '../pages/use-page-meta.ts';
 import { readReturnTo, signInPathWithReturn } from '../return-to.ts';
-import { AuthAlert, AuthField, AuthNotice, SubmitButton } from './AuthControls.tsx';
+import { AuthAlert, AuthNotice, EmailField, SubmitButton } from './AuthControls.tsx';
 import { AuthLayout } from './AuthLayout.tsx';
 import styles from './auth-page.module.css';
 import { chooserState } from './chooser-state.ts';
@@ -48,15 +48,7 @@ export default function ForgotPassword() {
             if (await attempt(() => sendPasswordReset(address))) setSent(true);
           }}
         >
-          <AuthField
-            label="Email"
-            type="email"
-            autoComplete="email"
-            required
-            placeholder="you@example.com"
-            value={email}
-            onChange={(event) => setEmail(event.target.value)}
-          />
+          <EmailField value={email} onChange={setEmail} />
           <AuthAlert>{error}</AuthAlert>
           <SubmitButton busy={busy}>Send reset link</SubmitButton>
         </form>

@@ -3,7 +3,14 @@ import { Link, Navigate, useLocation, useNavigate } from 'react-router';
 import { usePageMeta } from '../pages/use-page-meta.ts';
 import { withReturnTo } from '../return-to.ts';
 import { AccountChooser } from './AccountFaces.tsx';
-import { AuthAlert, AuthField, OrDivider, ProviderButtons, SubmitButton } from './AuthControls.tsx';
+import {
+  AuthAlert,
+  AuthField,
+  EmailField,
+  OrDivider,
+  ProviderButtons,
+  SubmitButton,
+} from './AuthControls.tsx';
 import { AuthLayout } from './AuthLayout.tsx';
 import styles from './auth-page.module.css';
 import { AUTH_WORDS, HOST_AUTH_FLAGS } from './auth-words.ts';
@@ -62,15 +69,7 @@ export default function SignIn() {
               attempt(() => signInWithPassword(email.trim(), password));
             }}
           >
-            <AuthField
-              label="Email"
-              type="email"
-              autoComplete="email"
-              required
-              placeholder="you@example.com"
-              value={email}
-              onChange={(event) => setEmail(event.target.value)}
-            />
+            <EmailField value={email} onChange={setEmail} />
             <AuthField
               label="Password"
               type="password"

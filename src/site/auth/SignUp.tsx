@@ -9,6 +9,7 @@ import {
   AuthAlert,
   AuthField,
   AuthNotice,
+  EmailField,
   OrDivider,
   ProviderButtons,
   SubmitButton,
@@ -104,15 +105,7 @@ export default function SignUp() {
               value={name}
               onChange={(event) => setName(event.target.value)}
             />
-            <AuthField
-              label="Email"
-              type="email"
-              autoComplete="email"
-              required
-              placeholder="you@example.com"
-              value={email}
-              onChange={(event) => setEmail(event.target.value)}
-            />
+            <EmailField value={email} onChange={setEmail} />
             <AuthField
               label="Password"
               type="password"

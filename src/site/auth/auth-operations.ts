@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
+import { withinMs } from '../../lib/within-ms.ts';
 import type { AuthBridge } from '../sync/desktop-bridge.ts';
-import { withinMs } from './within-ms.ts';
 
 export type Provider = 'apple' | 'google';
 

@@ -1,6 +1,6 @@
 import type { AuthChangeEvent, Session, SupabaseClient } from '@supabase/supabase-js';
+import { withinMs } from '../../lib/within-ms.ts';
 import { type AccountUser, SESSION_REFRESH_WAIT_MS, type SessionReach } from './session-reach.ts';
-import { withinMs } from './within-ms.ts';
 
 export interface AuthState {
   session: Session | null;

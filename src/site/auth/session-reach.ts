@@ -1,11 +1,11 @@
 import type { Session, SupabaseClient } from '@supabase/supabase-js';
+import { withinMs } from '../../lib/within-ms.ts';
 import {
   AUTH_STORAGE_KEY,
   authSessionStorage,
   type MirroredStorage,
 } from '../sync/session-storage.ts';
 import { loadBackend, SIGN_IN_CONFIGURED } from './backend-access.ts';
-import { withinMs } from './within-ms.ts';
 
 /** What the stored session and the backend both say of a person. */
 export interface AccountUser {

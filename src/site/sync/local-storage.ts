@@ -1,7 +1,10 @@
 /** The part of a page's local storage that the small stores use. */
 export type LocalStorageLike = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
 
-/** Local storage whose calls never throw: a failing read finds nothing, a failing write does nothing. */
+/**
+ * Local storage whose calls never throw: a failing read finds nothing, and a value that could not be
+ * written is missing rather than old.
+ */
 export type LocalTexts = {
   read(key: string): string | null;
   write(key: string, value: string): void;
@@ -25,9 +28,16 @@ export function safeLocalTexts(local: LocalStorageLike | null): LocalTexts {
       return otherwise;
     }
   };
+  const remove = (key: string) => attempt(() => local?.removeItem(key), undefined);
   return {
     read: (key) => attempt(() => local?.getItem(key) ?? null, null),
-    write: (key, value) => attempt(() => local?.setItem(key, value), undefined),
-    remove: (key) => attempt(() => local?.removeItem(key), undefined),
+    write(key, value) {
+      try {
+        local?.setItem(key, value);
+      } catch {
+        remove(key);
+      }
+    },
+    remove,
   };
 }

@@ -52,6 +52,14 @@ describe('the session storage', () => {
     expect(local.getItem('dudariva.auth')).toBeNull();
   });
 
+  it('does not go on with an old session when the new one does not fit', async () => {
+    const storage = createMirroredStorage(local, createIdbKeyValue(factory));
+    await storage.setItem('dudariva.auth', 'old');
+    local.setItem = brokenLocal.setItem;
+    await storage.setItem('dudariva.auth', 'new');
+    expect(await storage.getItem('dudariva.auth')).toBe('new');
+  });
+
   it('works with either store missing or refused', async () => {
     const withoutDatabase = createMirroredStorage(local, createIdbKeyValue(undefined));
     await withoutDatabase.setItem('a', '1');

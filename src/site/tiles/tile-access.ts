@@ -1,4 +1,4 @@
-import { withinMs } from '../auth/within-ms.ts';
+import { withinMs } from '../../lib/within-ms.ts';
 import type { ChartSourceChoice } from '../offline/chart-source.ts';
 import type { BuildTags } from './build-tags.ts';
 import type { MintedTileToken } from './mint-tile-token.ts';
