@@ -1,11 +1,12 @@
 import { gzipSync } from 'node:zlib';
 import GeoJSONVT, { type RawFeature } from 'geojson-vt';
 import { zxyToTileId } from 'pmtiles';
+import { simplify } from '../sample/lines.ts';
 import type { ArchiveTile } from './archive.ts';
 import { encodeTile, TILE_EXTENT, type TileFeature } from './encode-tile.ts';
 import type { ChartFeature } from './feature-files.ts';
 import { nameAnchor } from './name-anchor.ts';
-import type { TileSetPlan } from './tile-sets.ts';
+import { LAND_SET, type TileSetPlan } from './tile-sets.ts';
 import { type ZoomSpan, zoomSpans } from './zoom-spans.ts';
 
 /** One of several equal shares of the work; together they cut every tile once. */
@@ -114,8 +115,23 @@ function* visible(features: readonly RawFeature[], z: number, x: number, y: numb
     const piece = pieceOf(raw.tags);
     if (!isShown(piece, z)) continue;
     const { shape, parts } = geometryOf(raw);
-    yield asTileFeature(piece, shape, parts, !piece.anchor || isIn(piece.anchor, z, x, y));
+    const drawn = isFadedEdge(piece, z) ? parts.map(withoutBends) : parts;
+    yield asTileFeature(piece, shape, drawn, !piece.anchor || isIn(piece.anchor, z, x, y));
   }
+}
+
+/** The coast fades out over a band so wide that it would fold over itself in every small bend. */
+const isFadedEdge = ({ feature }: Piece, z: number) =>
+  feature.class === 'land_edge' && z < LAND_SET.maxZoom;
+/** In tile units: five pixels. */
+const FADED_EDGE_TOLERANCE = 40;
+
+function withoutBends(part: ArrayLike<number>): number[] {
+  const line = Array.from(
+    { length: part.length / 2 },
+    (_, i) => [part[2 * i]!, part[2 * i + 1]!] as const,
+  );
+  return simplify(line, FADED_EDGE_TOLERANCE, 1).flat();
 }
 
 function geometryOf(raw: RawFeature): Pick<TileFeature, 'shape' | 'parts'> {
