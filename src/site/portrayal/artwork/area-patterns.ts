@@ -34,7 +34,7 @@ export const AREA_PATTERN_SVGS: Readonly<Record<string, string>> = {
   DQUALU01: tile('DQUALU01', [lozenge(), path('M7.1 0.95V2.4A0.92 0.92 0 0 0 8.94 2.4V0.95')]),
   // Dredged areas show no pattern.
   DRGARE01: svg(16, []),
-  FOULAR11: tile('FOULAR11', [cross(0, 0), cross(4.5, 4.78)]),
+  FOULAR11: tile('FOULAR11', [cross(0, 0), cross(3.68, 3.68)]),
   FSHFAC03: tile('FSHFAC03', [path('M0 0V1.51H6.04V0M1.51 0V1.51M3.02 0V1.51M4.53 0V1.51')]),
   FSHFAC04: tile('FSHFAC04', [path('M0 2.1H5.11V4.38H0ZM2.9 2.1L0.8 0')]),
   FSHHAV02: tile('FSHHAV02', [
@@ -56,10 +56,10 @@ export const AREA_PATTERN_SVGS: Readonly<Record<string, string>> = {
   MARSHES1: tile(
     'MARSHES1',
     [],
-    [path('M0 3.93H4M2 3.5V0M1.1 3.5L0.7 1.1M2.9 3.5L3.3 1.1M0.4 3.4L0 2.5M3.6 3.4L4 2.5')],
+    [path('M0.9 3.93H3.1M2 3.2V0M1.5 3.2L1 1.1M2.5 3.2L3 1.1M1 3.2L0 2.1M3 3.2L4 2.1')],
   ),
   // Two dashes in one stroke of the pen, so that tiles show staggered rows.
-  NODATA03: tile('NODATA03', [], [path('M0 0H2.51M3.51 3.96H6.02')]),
+  NODATA03: tile('NODATA03', [], [path('M0 0H2.78M3.24 3.24H6.02')]),
   OVERSC01: tile('OVERSC01', [path('M0 0V4')]),
   PIPARE01: hatch('PIPLN'),
   PRTSUR01: tile('PRTSUR01', [], [path('M0 0H2.01')]),
@@ -70,7 +70,7 @@ export const AREA_PATTERN_SVGS: Readonly<Record<string, string>> = {
   ),
   RCKLDG01: tile('RCKLDG01', [
     path(
-      'M0 1.6L0.5 0L1.5 1.4M4.1 0.3L5.3 1.5L3.7 2M7.2 1.8L7.6 0.2L8.7 1.4M11 0L10.6 1.6L12.1 1.1M13.9 1.7L15.41 1.1L14.9 2.6M1.6 3.7L3.1 4.2L1.8 5.2M5.5 5.3L6 3.7L7 5M9 3.4L9.3 5L10.6 4.1M12.5 5.4L12.7 3.8L13.9 4.9M0.2 6.8L1.3 8L-0 8.6M3.6 8.5L4.2 7L5.1 8.4M7 6.8L8.5 7.4L7.2 8.4M10.4 8.4L11 6.9L11.9 8.3M13.4 7L14.9 7.5L13.8 8.6M1.9 10L2 11.6L3.4 10.8M5.4 11.8L5.7 10.2L6.9 11.3M9 10.1L10.3 11L8.9 11.7M12 11.8L12.7 10.3L13.5 11.7M0.1 13.32L0.6 11.9L1.5 13.1M7.3 13.32L7.9 12.2L8.7 13.3M14 12.6L15.3 12.1L15 13.32',
+      'M1.5 1L0.1 1.1L1 0M3.8 0L4.7 1.1L3.2 0.9M7.2 0L7.7 1.3L6.4 0.6M10 0.9L11 0L11.1 1.3M14.1 0L14 1.5L13 0.4M2.2 5.4L0.8 5.2L2 4.3M4.9 5.7L4.6 4.2L5.8 5.1M8.4 5.6L7.4 4.5L8.8 4.5M11.9 5.4L10.7 4.6L12.1 4.3M15.4 4.6L14.4 5.4L14.7 3.9M0.1 8.4L1.5 9L0.1 9.6M3.4 9.4L4.2 8.2L4.6 9.6M8.3 8.9L7.1 9.7L7.4 8.3M10.2 9.5L10.6 8.1L11.3 9.4M14.5 8.2L13.7 9.5L13.3 8.1M0.8 13.1L2.2 12.7L1.5 13.3M5.8 13.3L4.4 13.2L5.8 12.6M7.4 12.7L8.9 13.1L7.6 13.3M12 13.3L11.1 12.7L12.5 12.7M14.2 13.3L15 12.4L15.4 13.3',
     ),
   ]),
   SNDWAV01: tile('SNDWAV01', [
@@ -80,7 +80,9 @@ export const AREA_PATTERN_SVGS: Readonly<Record<string, string>> = {
   ]),
   TSSJCT02: tile('TSSJCT02', [path('M0 5L5 0')]),
   VEGATN03: tile('VEGATN03', [
-    path('M1.2 0H2.42M0.4 0.7H3.22M0 1.4H3.62M0.4 2.1H3.22M1.81 0V3.99M0.9 3.99H2.72'),
+    path(
+      'M1.8 3.99V1.5M0.9 2.8Q0 2.8 0 2Q0 1.3 0.6 1.2Q0.6 0 1.8 0Q3 0 3 1.2Q3.6 1.3 3.6 2Q3.6 2.8 2.7 2.8Z',
+    ),
   ]),
   VEGATN04: tile('VEGATN04', [circle(2, 1.3, 1.3), path('M0 3H4M2 3V1.5')]),
 };
@@ -108,7 +110,7 @@ function lozenge(): Shape {
 }
 
 function cross(x: number, y: number): Shape {
-  return path(`M${x} ${y}L${x + 1.2} ${y + 2.06}M${x + 1.2} ${y}L${x} ${y + 2.06}`);
+  return path(`M${x} ${y}l2.02 3.16M${x + 2.02} ${y}l-2.02 3.16`);
 }
 
 function tile(name: string, light: readonly Shape[], heavy: readonly Shape[] = []): string {

@@ -21,7 +21,7 @@ export const HOUSE_ICON_SVGS: Readonly<Record<string, string>> = {
   ),
   'buoy-pillar': tinted(`M17 4H23L24.5 19L31 30H9L15.5 19Z${FLOAT}`),
   'buoy-spar': tinted(`M17 4H23V30H17Z${'M11 29H29Q27 36 20 36Q13 36 11 29Z'}`),
-  'buoy-barrel': tinted(`M11 13H29Q34 13 34 21.5Q34 30 29 30H11Q6 30 6 21.5Q6 13 11 13Z${FLOAT}`),
+  'buoy-barrel': tinted(`M12 15H28Q35 15 35 22.5Q35 30 28 30H12Q5 30 5 22.5Q5 15 12 15Z${FLOAT}`),
   'buoy-super': tinted(`M18 4H22V15H29L36 29Q32 36 20 36Q8 36 4 29L11 15H18Z`),
   'beacon-generic': tinted(`M15 5H25V33H15Z${GROUND}`),
   'beacon-tower': tinted(`M14 5H26L31 33H9Z${GROUND}`),
@@ -32,14 +32,14 @@ export const HOUSE_ICON_SVGS: Readonly<Record<string, string>> = {
   'beacon-cairn': tinted(
     'M20 5A7.5 7.5 0 0 1 26 17A8.5 8.5 0 0 1 34 31V36H6V31A8.5 8.5 0 0 1 14 17A7.5 7.5 0 0 1 20 5Z',
   ),
-  // The chart shifts the flare by 14 to the lower right: its tip points at the light.
-  'light-flare': tinted('M8 8L35 22.5A9.5 9.5 0 1 1 22.5 35Z'),
-  lightship: tinted('M18 4H22V9H27V16H22V21H36L31 34H9L4 21H18V16H13V9H18Z'),
+  // The chart shifts the flare by 14 to the lower right, so that the light stands at 18, 18.
+  'light-flare': tinted('M22 22L51 36A10 10 0 0 1 36 51Z', 64),
+  lightship: tinted('M20 4A4.5 4.5 0 0 1 22 12.5V23H36L31 34H9L4 23H18V12.5A4.5 4.5 0 0 1 20 4Z'),
   // The chart lifts daymarks by 20, onto the top of the beacon that carries them.
-  'daymark-triangle': tinted('M20 4L31 22H22V26H18V22H9Z'),
-  'daymark-triangle-down': tinted('M9 4H31L22 19V26H18V19Z'),
-  'daymark-square': tinted('M11 4H29V22H22V26H18V22H11Z'),
-  'daymark-rhombus': tinted('M20 4L30 14L22 22V26H18V22L10 14Z'),
+  'daymark-triangle': tinted('M20 4L31.5 24H8.5Z'),
+  'daymark-triangle-down': tinted('M8.5 4H31.5L20 24Z'),
+  'daymark-square': tinted('M11 5H29V23H11Z'),
+  'daymark-rhombus': tinted('M20 4L31 14.5L20 25L9 14.5Z'),
 
   'cardinal-n': cones('up', 'up'),
   'cardinal-e': cones('up', 'down'),
@@ -54,7 +54,7 @@ export const HOUSE_ICON_SVGS: Readonly<Record<string, string>> = {
     `<circle cx="20" cy="20" r="14" fill="none" stroke="${INK}" stroke-width="2"/>`,
   ]),
   'badge-sound': badge('M8 11H11L15 7.5V18.5L11 15H8ZM17.5 10Q19 13 17.5 16'),
-  'badge-radar': badge('M13 13L18 8M8 13A5 5 0 0 0 13 18M7.5 8.5A7 7 0 0 1 13 6'),
+  'badge-radar': badge('M9 17H9.01M9 12.5A4.5 4.5 0 0 1 13.5 17M9 8A9 9 0 0 1 18 17'),
 
   'hatch-nocoverage': pattern(16, 'M-4 4L4 -4M0 16L16 0M12 20L20 12', '#8C9BA5', 1),
   'hatch-uncharted': pattern(12, 'M-3 3L3 -3M0 12L12 0M9 15L15 9', '#5B7383', 1),
@@ -67,7 +67,7 @@ export const HOUSE_ICON_SVGS: Readonly<Record<string, string>> = {
  * The renderer tints these icons and draws their halo by a field of distances: three quarters
  * opaque at the edge, and an eighth less with each pixel from it.
  */
-function tinted(outline: string): string {
+function tinted(outline: string, side = SIDE): string {
   let opacity = 0;
   const around = Array.from({ length: 10 }, (_, step) => {
     const reach = 5 - step / 2;
@@ -76,7 +76,7 @@ function tinted(outline: string): string {
     opacity = wanted;
     return `<path d="${outline}" fill="none" stroke="#000000" stroke-width="${2 * reach}" stroke-opacity="${added.toFixed(3)}" stroke-linejoin="round"/>`;
   });
-  return icon(SIDE, [...around, `<path d="${outline}" fill="#000000"/>`]);
+  return icon(side, [...around, `<path d="${outline}" fill="#000000"/>`]);
 }
 
 /** Two black cones, edged in yellow. */

@@ -183,7 +183,7 @@ export const LINE_STYLE_SVGS: Readonly<Record<string, string>> = {
   FSHRES51: strip('FSHRES51', [
     ...light(
       path(
-        'M60 -110Q110 0 60 110Q200 90 300 0Q410 -120 500 -90Q580 -60 620 0Q580 60 500 90Q410 120 300 0Q200 -90 60 -110',
+        'M70 -110C200 -60 260 130 450 130Q590 120 660 0Q590 -120 450 -130C260 -130 200 60 70 110Q110 0 70 -110Z',
       ),
       path('M130 230L550 -230'),
     ),
@@ -249,7 +249,7 @@ export const LINE_STYLE_SVGS: Readonly<Record<string, string>> = {
   RESARE51: strip('RESARE51', heavy(dash(40, 260), path('M150 0V135'))),
   SCLBDY51: strip('SCLBDY51', [...heavy(dash(0, 610)), ...light(path('M0 110H610'))]),
   TIDINF51: strip('TIDINF51', [
-    ...light(path('M90 0H200A170 170 0 0 1 540 0A170 170 0 0 0 880 0H990')),
+    ...light(path('M90 0H210C210 -220 540 -220 540 0C540 220 870 220 870 0H990')),
     ...notches(1386, 2141, 2896),
   ]),
   UNITFTH1: strip('UNITFTH1', [
@@ -294,7 +294,8 @@ function strip(name: string, strokes: readonly Stroke[], cornerX = 0, cornerY = 
 function written({ shape, pen }: Stroke, style: LineStyleEntry, right: number, down: number) {
   const placing = {
     x: (units: number) => String(units + right),
-    y: (units: number) => String(units + down),
+    // The map renderer mirrors its line patterns across the line.
+    y: (units: number) => String(down - units),
     length: String,
   };
   const ends = shape.element === 'path' ? ' stroke-linecap="butt" stroke-linejoin="round"' : '';
