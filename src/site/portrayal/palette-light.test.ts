@@ -8,6 +8,7 @@ import {
   HOUSE_COLOURS,
   HOUSE_INK,
   houseColourExpression,
+  houseIconSvg,
   houseLightColourExpression,
   houseThemeColour,
   linearToSrgbByte,
@@ -91,4 +92,13 @@ it.each([
   const shown = (code: number) => houseThemeColour(HOUSE_COLOURS[code] ?? '', table);
   expect(evaluate(houseColourExpression(table), feature)).toBe(shown(mark));
   expect(evaluate(houseLightColourExpression(table), feature)).toBe(shown(light));
+});
+
+it('draws the hatches of the world in strokes of their own', () => {
+  const strokes = (name: string, table: ColourTableName) =>
+    new Set(houseIconSvg(name, table)?.match(/(?<=stroke=")#\w+/g));
+  expect(strokes('hatch-uncharted', 'DAY')).toEqual(new Set(['#5B7383']));
+  expect(strokes('hatch-uncharted', 'EINK_MONO')).toEqual(new Set(['#555555']));
+  expect(strokes('hatch-nocoverage', 'EINK_NIGHT')).toEqual(new Set(['#555555']));
+  expect(houseIconSvg('no-such-icon', 'DAY')).toBeNull();
 });

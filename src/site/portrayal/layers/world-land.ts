@@ -395,7 +395,7 @@ const LAND_FADE_RING_COUNT = 16;
 const LAND_FADE_WIDTH_PX = 80;
 const RING_PX = LAND_FADE_WIDTH_PX / 2 / LAND_FADE_RING_COUNT;
 
-/** A band that fades out on both sides of the coast. Blurred lines would not: they bleed at joins. */
+/** A band that fades out on both sides of the coast, in rings side by side. */
 function landFadeRings(source: string, colour: string): LineLayerSpecification[] {
   return Array.from({ length: LAND_FADE_RING_COUNT }, (_, ring) => ({
     id: `zerevore-fade-${ring}`,
