@@ -21,6 +21,12 @@ export const IDB_NAMESPACES = [
 export type Namespace = (typeof IDB_NAMESPACES)[number];
 
 /**
+ * What every namespace but "kv" holds, under the key "{userId}:{record id}", so that several
+ * accounts can share the device.
+ */
+export type AccountRecordEnvelope<Kept> = { userId: string; record: Kept };
+
+/**
  * Records by namespace and key. What is read is whatever an earlier release left there, so callers
  * check it. Every write answers once it is safely stored, and fails when the device refused it.
  */

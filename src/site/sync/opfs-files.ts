@@ -138,6 +138,8 @@ export function createOpfsFileStore(root: Root = navigatorOpfsRoot): FileStore {
   return store;
 }
 
+export const webFiles = createOpfsFileStore();
+
 /** The browser answers that a writer has ended a moment before it lets go of the writer's file. */
 async function removeReleased(folder: FileSystemDirectoryHandle, name: string): Promise<void> {
   for (let waitMs = 1; ; waitMs *= 2) {

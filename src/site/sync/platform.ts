@@ -2,7 +2,7 @@ import { type KvStore, type RecordStore, webKv, webRecords } from './browser-dat
 import type { FileStore } from './file-store.ts';
 import { type HostWords, WEB_WORDS } from './host-words.ts';
 import { type NetClient, webNet } from './net-client.ts';
-import { createOpfsFileStore } from './opfs-files.ts';
+import { webFiles } from './opfs-files.ts';
 
 /** What the client's stores and engines stand on, the same on the web and in the desktop application. */
 export type HostPlatform = {
@@ -20,5 +20,5 @@ export const webPlatform: HostPlatform = {
   kv: webKv,
   records: webRecords,
   net: webNet,
-  files: createOpfsFileStore(),
+  files: webFiles,
 };
