@@ -125,7 +125,9 @@ it('keeps the page where it is and reports where it wanted to go', async () => {
   await window.page.run(`document.querySelector('#away').click()`);
   await vi.waitFor(() => expect(wanted).toHaveLength(3));
   expect(wanted).toEqual(['new', 'open', 'away'].map((path) => `https://example.org/${path}`));
-  expect(window.page.address).toBe('app://dudariva/trial');
+  for (const place of [`'about:blank'`, `URL.createObjectURL(new Blob(['x']))`])
+    await window.page.run(`void (location.href = ${place})`);
+  expect(await window.page.run('location.pathname')).toBe('/trial');
   expect(shell.windows).toEqual([window]);
   for (const end of ends) end();
 });

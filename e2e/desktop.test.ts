@@ -146,6 +146,14 @@ it('starts again at once after it was killed, and keeps what its pages stored', 
   expect(await start().run(transact('readonly', `get('key')`))).toBe('yes');
 });
 
+it('says so when what shows its windows dies', async () => {
+  const app = start();
+  await app.run('1');
+  for (const pid of browsers()) process.kill(Number(pid), 'SIGKILL');
+  expect(await app.ended).toEqual([1, null]);
+  expect(app.output).toContain('has ended by itself (SIGKILL)');
+});
+
 it('signs in with a provider in the user’s browser and brings the session back', async () => {
   const app = start();
   const press = (words: string) =>

@@ -28,7 +28,9 @@ try {
   process.on('SIGINT', stop);
   process.on('SIGTERM', stop);
   process.off('disconnect', leave).on('disconnect', stop);
-  process.send?.({ MIRL_SUPABASE_URL: stack.backendUrl, TILE_WORKER_BASE: stack.chartsUrl });
+  // Who started them may have ended before anything here could hear it.
+  if (process.connected === false) stop();
+  else process.send?.({ MIRL_SUPABASE_URL: stack.backendUrl, TILE_WORKER_BASE: stack.chartsUrl });
   console.log(`Ready: ${stack.url}`);
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);

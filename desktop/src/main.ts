@@ -46,7 +46,12 @@ export async function launch(options: LaunchOptions): Promise<Shell | null> {
     console.error('[main] unhandled rejection:', reason),
   );
 
-  if (!(await application.takeSingleInstanceLock())) {
+  const alone = await application.takeSingleInstanceLock().catch((error: unknown) => {
+    const folder = application.folder('profile');
+    console.error(`DUDAriva can't keep its data in ${folder}: ${wordsOf(error)}.`);
+    return application.exit(1);
+  });
+  if (!alone) {
     // The copy that holds the profile has this launch's arguments.
     application.quit();
     return null;
@@ -115,5 +120,8 @@ async function startShell(shell: Shell, options: LaunchOptions): Promise<void> {
     if (shell.windows.length === 0) openChartWindow().page.load(ORIGIN + CLIENT_PATH);
   });
 
-  await chartWindow.page.load(ORIGIN + CLIENT_PATH);
+  await chartWindow.page.load(ORIGIN + CLIENT_PATH).catch((error: unknown) => {
+    // Closed before its page was there: the user has changed his mind, or the shell has said why.
+    if (!chartWindow.destroyed) throw error;
+  });
 }

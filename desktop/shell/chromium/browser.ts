@@ -1,35 +1,14 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, readlinkSync, writeFileSync } from 'node:fs';
-import { hostname } from 'node:os';
-import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { Emitter } from '../events.ts';
+import { waiting } from '../waiting.ts';
 import { type BrowserSetup, browserArguments, moreWindowArguments } from './arguments.ts';
+import { endOrphan, settleSettings } from './browser-data.ts';
 import { ProtocolPipe, type Session } from './pipe.ts';
 
 const WINDOW_WAIT_MS = 30_000;
-const ORPHAN_WAIT_MS = 3_000;
 const END_WAIT_MS = 1_500;
 const KEPT_COMPLAINTS = 4_000;
-
-/** What a browser would do by itself and an application's windows must not. */
-const PREFERENCES = {
-  credentials_enable_service: false,
-  profile: { password_manager_enabled: false },
-  autofill: { profile_enabled: false, credit_card_enabled: false },
-  translate: { enabled: false },
-  browser: {
-    enable_spellchecking: false,
-    // The first message box opens in its own size, like all later ones.
-    app_window_placement: {
-      'dudariva-box': {
-        'localhost_/dialog': {
-          html: { left: 400, top: 300, right: 880, bottom: 530, maximized: false },
-        },
-      },
-    },
-  },
-};
 
 export interface BrowserEvents {
   /** A page that no window of ours asked for; it is closed already. */
@@ -38,7 +17,8 @@ export interface BrowserEvents {
   'page-crashed': { target: string; reason: string; exitCode: number };
   'developer-tools': { open: boolean };
   started: undefined;
-  ended: undefined;
+  /** `failure`: how it ended when nobody had asked it to, for example "SIGSEGV". */
+  ended: { failure: string | null };
 }
 
 /** The one browser process that hosts every window. It starts with the first and ends with the last. */
@@ -51,6 +31,7 @@ export class Browser extends Emitter<BrowserEvents> {
   #process: ChildProcess | null = null;
   #pipe: ProtocolPipe | null = null;
   #starting: Promise<unknown> = Promise.resolve();
+  #closing = false;
 
   /** Once, before the first window. */
   prepare(program: string, setup: BrowserSetup): void {
@@ -89,6 +70,7 @@ export class Browser extends Emitter<BrowserEvents> {
   async close(): Promise<void> {
     const running = this.#process;
     if (!running) return;
+    this.#closing = true;
     const ended = new Promise<void>((resolve) => running.once('exit', () => resolve()));
     this.#pipe?.send('Browser.close').catch(() => {});
     const late = setTimeout(() => this.kill(), END_WAIT_MS);
@@ -110,13 +92,13 @@ export class Browser extends Emitter<BrowserEvents> {
   async #open(address: string, size: { width: number; height: number }): Promise<string> {
     const setup = this.#setup;
     if (!setup) throw new Error('a window before the application is ready');
-    const appeared = new Promise<string>((resolve, reject) => {
-      this.#expected.set(address, resolve);
-      const late = setTimeout(() => reject(new Error('the window did not open')), WINDOW_WAIT_MS);
-      late.unref();
-      this.once('ended', () => reject(new Error('the browser ended before the window opened')));
-    });
+    const { promise: appeared, resolve, reject } = waiting<string>();
     appeared.catch(() => {});
+    this.#expected.set(address, resolve);
+    const late = setTimeout(() => reject(new Error('the window did not open')), WINDOW_WAIT_MS);
+    const hearEnd = this.once('ended', () =>
+      reject(new Error('the browser ended before the window opened')),
+    );
     try {
       const started = this.#process === null;
       if (started) await this.#start(setup, address, size);
@@ -134,6 +116,8 @@ export class Browser extends Emitter<BrowserEvents> {
       this.#owned.add(target);
       return target;
     } finally {
+      clearTimeout(late);
+      hearEnd();
       this.#expected.delete(address);
     }
   }
@@ -145,7 +129,7 @@ export class Browser extends Emitter<BrowserEvents> {
   ): Promise<void> {
     const { dataFolder, hidden } = setup;
     await endOrphan(dataFolder);
-    writePreferences(dataFolder);
+    settleSettings(dataFolder);
     const first = hidden
       ? ['--no-startup-window']
       : [`--window-size=${size.width},${size.height}`, `--app=${address}`];
@@ -159,13 +143,15 @@ export class Browser extends Emitter<BrowserEvents> {
     started.stderr?.setEncoding('utf8').on('data', (text: string) => {
       complaints = (complaints + text).slice(-KEPT_COMPLAINTS);
     });
+    let serves = false;
     const failed = new Promise<never>((_, reject) => {
       started.once('error', (error) => {
-        this.#over(started);
+        this.#over(started, null);
         reject(error);
       });
-      started.once('exit', () => {
-        this.#over(started);
+      started.once('exit', (code, signal) => {
+        const wanted = !serves || this.#closing || code === 0;
+        this.#over(started, wanted ? null : (signal ?? `code ${code}`));
         reject(
           new Error(`${this.#program} could not show a window. ${lastLine(complaints)}`.trim()),
         );
@@ -175,18 +161,22 @@ export class Browser extends Emitter<BrowserEvents> {
     const pipe = new ProtocolPipe(started.stdio[3] as Writable, started.stdio[4] as Readable);
     this.#pipe = pipe;
     this.#watch(pipe);
-    await Promise.race([pipe.send('Target.setDiscoverTargets', { discover: true }), failed]);
+    // A browser that ends takes the pipe with it, and says itself why.
+    const answered = pipe.send('Target.setDiscoverTargets', { discover: true }).catch(() => failed);
+    await Promise.race([answered, failed]);
+    serves = true;
+    this.#closing = false;
     this.emit('started', undefined);
   }
 
-  #over(which: ChildProcess): void {
+  #over(which: ChildProcess, failure: string | null): void {
     if (this.#process !== which) return;
     this.#process = null;
     this.#pipe?.end();
     this.#pipe = null;
     this.#developerTools.clear();
     for (const target of [...this.#owned]) this.#closed(target);
-    this.emit('ended', undefined);
+    this.emit('ended', { failure });
   }
 
   #watch(pipe: ProtocolPipe): void {
@@ -219,41 +209,6 @@ export class Browser extends Emitter<BrowserEvents> {
 
   #closed(target: string): void {
     if (this.#owned.delete(target)) this.emit('page-closed', { target });
-  }
-}
-
-function writePreferences(dataFolder: string): void {
-  const file = path.join(dataFolder, 'Default', 'Preferences');
-  if (existsSync(file)) return;
-  mkdirSync(path.dirname(file), { recursive: true });
-  writeFileSync(file, JSON.stringify(PREFERENCES));
-}
-
-/**
- * A browser whose core was killed ends by itself, but not in the same moment. Whoever starts now holds
- * the profile, so a browser still on its data is such a left-over; a new one would join it and end.
- */
-async function endOrphan(dataFolder: string): Promise<void> {
-  const until = Date.now() + ORPHAN_WAIT_MS;
-  for (let pid = holderOf(dataFolder); pid !== null; pid = holderOf(dataFolder)) {
-    if (Date.now() > until) {
-      process.kill(pid, 'SIGKILL');
-      return;
-    }
-    await new Promise((resolve) => setTimeout(resolve, 25));
-  }
-}
-
-function holderOf(dataFolder: string): number | null {
-  try {
-    const [, host, pid] =
-      /^(.*)-(\d+)$/.exec(readlinkSync(path.join(dataFolder, 'SingletonLock'))) ?? [];
-    if (host !== hostname() || process.platform !== 'linux') return null;
-    // The number may belong to another program by now.
-    const command = readFileSync(`/proc/${pid}/cmdline`, 'utf8').split('\0');
-    return command.includes(`--user-data-dir=${dataFolder}`) ? Number(pid) : null;
-  } catch {
-    return null;
   }
 }
 

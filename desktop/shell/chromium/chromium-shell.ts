@@ -165,6 +165,11 @@ export class ChromiumShell implements Shell {
 
   #watchBrowser(): void {
     const browser = this.#browser;
+    browser.on('ended', ({ failure }) => {
+      if (failure === null) return;
+      console.error(`[window] the browser that shows the windows has ended by itself (${failure})`);
+      process.exitCode = 1;
+    });
     browser.on('page-closed', ({ target }) => this.#windowOf(target)?.closedByBrowser());
     browser.on('page-crashed', ({ target, reason, exitCode }) =>
       this.#windowOf(target)?.page.ended({ reason, exitCode }),

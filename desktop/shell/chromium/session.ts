@@ -113,19 +113,21 @@ export class ChromiumSession implements PageSession {
 
   #applyPermissions(): void {
     const rule = this.#mayUse ?? (() => false);
+    const set = (name: string, granted: boolean, origin?: string) =>
+      this.#browser.session
+        .send('Browser.setPermission', {
+          permission: { name },
+          setting: granted ? 'granted' : 'denied',
+          ...(origin && { origin }),
+        })
+        // A browser that doesn't know a permission doesn't grant it either.
+        .catch(() => {});
     for (const name of PERMISSIONS) {
-      const set = (granted: boolean, origin?: string) =>
-        this.#browser.session
-          .send('Browser.setPermission', {
-            permission: { name },
-            setting: granted ? 'granted' : 'denied',
-            ...(origin && { origin }),
-          })
-          // A browser that doesn't know a permission doesn't grant it either.
-          .catch(() => {});
-      set(false);
-      set(rule(name, APP_ORIGIN), PAGE_ORIGIN);
+      set(name, false);
+      set(name, rule(name, APP_ORIGIN), PAGE_ORIGIN);
     }
+    // No question to a person: the browser may not clear the pages' data to make room on the disk.
+    set('persistent-storage', true, PAGE_ORIGIN);
   }
 
   #applyHooks(): void {

@@ -74,8 +74,10 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     this.menuBar = options.menu ? this.#makeMenuBar() : null;
     this.#opened = this.#open();
     this.page = new ChromiumPage(this, this.#opened, around);
-    this.#opened.catch((error: unknown) => {
-      if (!this.#destroyed) console.error('[window] a window could not be opened:', error);
+    this.#opened.catch((error: Error) => {
+      if (this.#destroyed) return;
+      console.error(`[window] "${options.title}" could not be opened: ${error.message}`);
+      process.exitCode = 1;
       this.closedByBrowser();
     });
   }
@@ -447,7 +449,8 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   /** Whether the main frame may go to an address; the core is asked when the page wants to leave. */
   mayNavigate(browserAddress: string): boolean {
     if (withoutFragment(browserAddress) === this.#ownLoad) return true;
-    if (browserAddress.startsWith(`${PAGE_ORIGIN}${WINDOW_PATH}`)) return true;
+    // Where a window begins, and never comes back to.
+    if (browserAddress.startsWith(`${PAGE_ORIGIN}${WINDOW_PATH}`)) return this.#address === '';
     if (this.window.options.fixedPage) return false;
     if (isAppAddress(browserAddress)) return true;
     let allowed = true;

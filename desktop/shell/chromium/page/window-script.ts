@@ -13,7 +13,10 @@ export function startWindowScript(): void {
   reportInput();
   reportFocus();
   catchLinksToNewWindows(openWindow);
+  stayOnPages();
   shutOutBrowserKeys(settings.menu);
+  shutOutBrowserMenu();
+  navigator.storage.persist().catch(() => {});
   if (settings.fixedTitle !== null) keepTitle(settings.fixedTitle);
   if (settings.menu) {
     const bar = new MenuBar((path) => tellWindow({ kind: 'menu', path }));
@@ -23,13 +26,36 @@ export function startWindowScript(): void {
   }
 }
 
+/**
+ * The core judges every address that is asked of the network. Of those that the browser would open by
+ * itself, a blank page for example, only mail links lead anywhere: to the user's own mail program.
+ */
+function stayOnPages(): void {
+  navigation.addEventListener('navigate', (event) => {
+    const saves = event.downloadRequest !== null;
+    if (!saves && !/^(https?|mailto):/.test(event.destination.url)) event.preventDefault();
+  });
+}
+
+/** Its own menu for a click or a long press is of use only to edit and to copy. */
+function shutOutBrowserMenu(): void {
+  window.addEventListener('contextmenu', (event) => {
+    const [element] = event.composedPath();
+    const edits =
+      element instanceof HTMLElement && element.matches('input, textarea, [contenteditable] *');
+    if (!edits && getSelection()?.isCollapsed !== false) event.preventDefault();
+  });
+}
+
 /** Keys with which a browser would open a window, print or save, and the chart must not. */
 function shutOutBrowserKeys(menu: boolean): void {
   const keys = ['n', 't', 'o', 's', 'p', 'u', 'h', 'j', 'd'];
   // Where there is a menu, these keys are one of its own; elsewhere they close the window.
   if (menu) keys.push('w');
   window.addEventListener('keydown', (event) => {
-    if ((event.ctrlKey || event.metaKey) && keys.includes(event.key.toLowerCase()))
+    const command = event.ctrlKey || event.metaKey;
+    // F7 asks whether to move through the page with a text cursor.
+    if (event.key === 'F7' || (command && keys.includes(event.key.toLowerCase())))
       event.preventDefault();
   });
 }

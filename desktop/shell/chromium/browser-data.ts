@@ -1,0 +1,89 @@
+import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { hostname } from 'node:os';
+import path from 'node:path';
+
+// What the browser keeps between two launches, put in order before it starts.
+
+const ORPHAN_WAIT_MS = 3_000;
+
+/** What a browser would do by itself and an application's windows must not. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  // The chart's address holds a position: no other place is told it, even where a page asks for that.
+  enable_referrers: false,
+  profile: { password_manager_enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+  // An application asks where a file shall go, and has no corner in which a browser shows it.
+  download: { prompt_for_download: true },
+  download_bubble: { partial_view_enabled: false },
+  browser: {
+    enable_spellchecking: false,
+    // The first message box opens in its own size, like all later ones.
+    app_window_placement: {
+      'dudariva-box': {
+        'localhost_/dialog': {
+          html: { left: 400, top: 300, right: 880, bottom: 530, maximized: false },
+        },
+      },
+    },
+  },
+};
+
+/**
+ * Gives a new browser its settings, and one whose settings a power cut has ruined new ones: it would
+ * complain about them over the chart. Without room for them it starts as it is.
+ */
+export function settleSettings(dataFolder: string): void {
+  for (const [name, settings] of [
+    [path.join('Default', 'Preferences'), PREFERENCES],
+    ['Local State', {}],
+  ] as const) {
+    const file = path.join(dataFolder, name);
+    if (holdsRecord(file)) continue;
+    try {
+      rmSync(file, { recursive: true, force: true });
+      mkdirSync(path.dirname(file), { recursive: true });
+      writeFileSync(file, JSON.stringify(settings));
+    } catch (error) {
+      console.error(`[window] the browser keeps its own settings: ${String(error)}`);
+    }
+  }
+}
+
+function holdsRecord(file: string): boolean {
+  try {
+    const value: unknown = JSON.parse(readFileSync(file, 'utf8'));
+    return typeof value === 'object' && value !== null && !Array.isArray(value);
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * A browser whose core was killed ends by itself, but not in the same moment. Whoever starts now holds
+ * the profile, so a browser still on its data is such a left-over; a new one would join it and end.
+ */
+export async function endOrphan(dataFolder: string): Promise<void> {
+  const until = Date.now() + ORPHAN_WAIT_MS;
+  for (let pid = holderOf(dataFolder); pid !== null; pid = holderOf(dataFolder)) {
+    if (Date.now() > until) {
+      process.kill(pid, 'SIGKILL');
+      return;
+    }
+    await new Promise((resolve) => setTimeout(resolve, 25));
+  }
+}
+
+function holderOf(dataFolder: string): number | null {
+  try {
+    const [, host, pid] =
+      /^(.*)-(\d+)$/.exec(readlinkSync(path.join(dataFolder, 'SingletonLock'))) ?? [];
+    if (host !== hostname() || process.platform !== 'linux') return null;
+    // The number may belong to another program by now.
+    const command = readFileSync(`/proc/${pid}/cmdline`, 'utf8').split('\0');
+    return command.includes(`--user-data-dir=${dataFolder}`) ? Number(pid) : null;
+  } catch {
+    return null;
+  }
+}
