@@ -136,6 +136,10 @@ interface LayerCopy {
 
 /** A layer under a new id, with zooms of its own. */
 export function copyLayer(layer: FeatureLayer, copy: LayerCopy): FeatureLayer {
+  const hasOldZooms =
+    (layer.minzoom !== undefined && copy.minzoom === undefined) ||
+    (layer.maxzoom !== undefined && copy.maxzoom === undefined);
+  if (!hasOldZooms) return { ...layer, ...copy };
   const { minzoom, maxzoom, ...rest } = layer;
   return { ...rest, ...copy };
 }

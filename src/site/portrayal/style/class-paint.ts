@@ -53,7 +53,7 @@ export function resolveLayerStyle(
     return { type: 'symbol', paint: {}, layout };
   }
   const paint = resolveClassPaint(objectClass, { ...style.paint }, style.type, table, options);
-  if (style.type === 'fill' && BAND_FILL_CLASSES.includes(objectClass)) paint['fill-opacity'] = 1;
+  if (style.type === 'fill' && BAND_FILL_CLASSES.has(objectClass)) paint['fill-opacity'] = 1;
   const widths = style.type === 'line' && LINE_WIDTH_RAMPS[objectClass];
   if (widths) paint['line-width'] = zoomRamp([8, widths[0]], [14, widths[1]]);
   const minzoom = scaminToZoom(entry.scamin);

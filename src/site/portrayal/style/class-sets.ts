@@ -1,26 +1,26 @@
 /** Areas that cover the whole chart between them; drawn opaque. */
-export const BAND_FILL_CLASSES: readonly string[] = [
+export const BAND_FILL_CLASSES: ReadonlySet<string> = new Set([
   'LNDARE',
   'DEPARE',
   'UNSARE',
   'LAKARE',
   'DRGARE',
   'SEAARE',
-];
+]);
 
 /** Fills that have to be there before a finer cell's zoom begins, so that no gap shows. */
-export const OPEN_FILL_CLASSES: readonly string[] = [...BAND_FILL_CLASSES, 'RIVERS'];
+export const OPEN_FILL_CLASSES: ReadonlySet<string> = new Set([...BAND_FILL_CLASSES, 'RIVERS']);
 
 /** Areas of coarse cells that would clutter a harbour. */
-export const COARSE_CAPPED_AREA_CLASSES: readonly string[] = [
+export const COARSE_CAPPED_AREA_CLASSES: ReadonlySet<string> = new Set([
   'BUAARE',
   'RESARE',
   'CTNARE',
   'ADMARE',
-];
+]);
 
 /** Land and aids never give way: the finer cell draws the same ones in the same place. */
-export const DOMINANCE_EXEMPT_CLASSES: readonly string[] = [
+export const DOMINANCE_EXEMPT_CLASSES: ReadonlySet<string> = new Set([
   'LNDARE',
   'BOYLAT',
   'BOYCAR',
@@ -39,4 +39,4 @@ export const DOMINANCE_EXEMPT_CLASSES: readonly string[] = [
   'FOGSIG',
   'RTPBCN',
   'RDOSTA',
-];
+]);

@@ -9,10 +9,7 @@ import {
 } from './navigational-purposes.ts';
 import { andFilter, dominatedByFilter, UNDOMINATED_FILTER } from './purpose-filters.ts';
 
-const LAND_FILL = /^s52-LNDARE-fill-band\d+$/;
-const WATER_FILL = /^s52-(DEPARE|DRGARE|UNSARE)-fill-band\d+$/;
-const LAKE_FILL = /^s52-LAKARE-fill-band\d+$/;
-const SEA_FILL = /^s52-SEAARE-fill-band\d+$/;
+const AREA_FILL = /^s52-([A-Z]+)-fill-band\d+$/;
 const COASTLINE = /^s52-COALNE-line-band\d(-domBy\d)?$/;
 const REPAINT = /-overpair(?=-|$)/;
 
@@ -20,6 +17,25 @@ const REPAINT = /-overpair(?=-|$)/;
 const LAND_REPAINT_FROM_PURPOSE = 4;
 /** Coastlines of the ends of the chart are drawn below this zoom, all of them from it on. */
 const COASTLINE_REPAINT_ZOOM = 9;
+
+/** Where a layer goes in the stack. */
+type Place = 'ground' | 'sea' | 'water' | 'land' | 'lake' | 'rest';
+
+const AREA_PLACES: Readonly<Record<string, Place>> = {
+  SEAARE: 'sea',
+  DEPARE: 'water',
+  DRGARE: 'water',
+  UNSARE: 'water',
+  LNDARE: 'land',
+  LAKARE: 'lake',
+};
+
+function placeOf({ id, type }: LayerSpecification): Place {
+  if (id.startsWith('zavobase-')) return id.startsWith('zavobase-inland-') ? 'rest' : 'ground';
+  if (type !== 'fill') return 'rest';
+  if (id === 's52-coverage-ground') return 'ground';
+  return AREA_PLACES[AREA_FILL.exec(id)?.[1] ?? ''] ?? 'rest';
+}
 
 /**
  * The land tiles cover the ground, charted land and water included. The charted areas therefore move
@@ -29,30 +45,30 @@ export function stackLandAndWater(
   layers: readonly LayerSpecification[],
   table: ColourTableName,
 ): LayerSpecification[] {
-  const fills = stackedFills(layers, landBaseColour(table));
-  const isFill = ({ id }: LayerSpecification) =>
-    LAND_FILL.test(id) || WATER_FILL.test(id) || LAKE_FILL.test(id);
-  const isSea = ({ id }: LayerSpecification) => SEA_FILL.test(id);
-  const [background, ...rest] = layers.filter(
-    (layer) => !isFill(layer) && !isSea(layer) && !isWorldGround(layer),
-  );
+  const placed: Record<Place, LayerSpecification[]> = {
+    ground: [],
+    sea: [],
+    water: [],
+    land: [],
+    lake: [],
+    rest: [],
+  };
+  for (const layer of layers) placed[placeOf(layer)].push(layer);
+  const fills = stackFills(placed, landBaseColour(table));
+  const [background, ...rest] = placed.rest;
   const inlandWater = rest.findIndex(({ id }) => id === 'zavobase-inland-water');
+  const stacked = [
+    ...(background ? [background] : []),
+    ...placed.ground,
+    ...placed.sea,
+    ...fills.map(({ layer }) => layer),
+  ];
+  if (inlandWater < 0) return [...stacked, ...rest];
   const repaints = [
     ...fills.flatMap(repaintsOf),
-    ...layers.filter(isCoastline).flatMap(coastlineRepaints),
+    ...rest.filter(isCoastline).flatMap(coastlineRepaints),
   ];
-  return liftLandOverlays([
-    ...(background ? [background] : []),
-    ...layers.filter(isWorldGround),
-    ...layers.filter(isSea),
-    ...fills.map(({ layer }) => layer),
-    ...(inlandWater < 0 ? rest : rest.toSpliced(inlandWater, 0, ...repaints)),
-  ]);
-}
-
-function isWorldGround({ id }: LayerSpecification): boolean {
-  if (id === 's52-coverage-ground') return true;
-  return id.startsWith('zavobase-') && !id.startsWith('zavobase-inland-');
+  return liftLandOverlays([...stacked, ...rest.toSpliced(inlandWater, 0, ...repaints)]);
 }
 
 interface ChartedFill {
@@ -62,27 +78,20 @@ interface ChartedFill {
 }
 
 /** The charted areas of each purpose: water, then land in the colour of the land tiles, then lakes. */
-function stackedFills(layers: readonly LayerSpecification[], landColour: string): ChartedFill[] {
-  const charted = (pattern: RegExp) =>
-    layers
-      .filter((layer): layer is FeatureLayer => pattern.test(layer.id))
-      .map(
-        (layer): ChartedFill => ({
-          layer,
-          isLand: pattern === LAND_FILL,
-          purpose: layer.id.slice(-1) as NavigationalPurpose,
-        }),
-      );
-  const land = charted(LAND_FILL).map((fill) => ({
-    ...fill,
-    layer: {
-      ...fill.layer,
-      paint: { ...fill.layer.paint, 'fill-color': landColour },
-    } as FeatureLayer,
-  }));
-  return [...charted(WATER_FILL), ...land, ...charted(LAKE_FILL)].sort(
-    (a, b) => Number(a.purpose) - Number(b.purpose),
+function stackFills(
+  { water, land, lake }: Record<'water' | 'land' | 'lake', LayerSpecification[]>,
+  landColour: string,
+): ChartedFill[] {
+  const colouredLand = land.map(
+    (layer) => ({ ...layer, paint: { ...layer.paint, 'fill-color': landColour } }) as FeatureLayer,
   );
+  return [...water, ...colouredLand, ...lake]
+    .map((layer) => ({
+      layer: layer as FeatureLayer,
+      isLand: layer.id.startsWith('s52-LNDARE-'),
+      purpose: layer.id.slice(-1) as NavigationalPurpose,
+    }))
+    .sort((a, b) => Number(a.purpose) - Number(b.purpose));
 }
 
 function repaintsOf({ layer, isLand, purpose }: ChartedFill): FeatureLayer[] {

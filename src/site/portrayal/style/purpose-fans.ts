@@ -49,12 +49,12 @@ export function continuousFan(bandFan: string = COLLAPSED): PurposeFan {
   };
 }
 
-const TERMINAL_FILL = new RegExp(`^s52-(?:${BAND_FILL_CLASSES.join('|')})-fill-band[456]$`);
+const TERMINAL_FILL = new RegExp(`^s52-(?:${[...BAND_FILL_CLASSES].join('|')})-fill-band[456]$`);
 
 /** Areas that no coarser cell draws are there at every zoom. */
 function openTerminalFill(layer: FeatureLayer): FeatureLayer {
   const { id, minzoom = 0 } = layer;
-  if (minzoom <= 0 || !TERMINAL_FILL.test(id)) return layer;
+  if (layer.type !== 'fill' || minzoom <= 0 || !TERMINAL_FILL.test(id)) return layer;
   return copyLayer(layer, {
     id,
     filter: [

@@ -24,8 +24,17 @@ export function allOf(parts: readonly ExpressionSpecification[]): ExpressionSpec
 export function cellPurposeFilter(
   purposes: NavigationalPurpose | readonly NavigationalPurpose[],
 ): ExpressionSpecification {
-  return purposeFilter(['slice', ['coalesce', ['get', '_cell_id'], ''], 2, 3], purposes);
+  return typeof purposes === 'string'
+    ? ONE_PURPOSE[purposes]
+    : purposeFilter(CELL_PURPOSE, purposes);
 }
+
+const CELL_PURPOSE: ExpressionSpecification = [
+  'slice',
+  ['coalesce', ['get', '_cell_id'], ''],
+  2,
+  3,
+];
 
 export function purposeFilter(
   purpose: ExpressionSpecification,
@@ -85,3 +94,8 @@ function untilTakenOver(
       ['<', ['zoom'], purposeMinZoom(purpose)],
     ]);
 }
+
+/** Every layer of the chart holds one of these. */
+const ONE_PURPOSE = Object.fromEntries(
+  NAVIGATIONAL_PURPOSES.map((purpose) => [purpose, purposeFilter(CELL_PURPOSE, purpose)]),
+) as Readonly<Record<NavigationalPurpose, ExpressionSpecification>>;

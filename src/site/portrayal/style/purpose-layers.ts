@@ -38,8 +38,8 @@ export function isDominanceExempt(layer: FeatureLayer): boolean {
   return belongsTo(layer, DOMINANCE_EXEMPT_CLASSES) || isBandFillLayer(layer);
 }
 
-function belongsTo({ id }: FeatureLayer, classes: readonly string[]): boolean {
-  return classes.includes(/^s52-([^-]+)-/.exec(id)?.[1] ?? '');
+function belongsTo({ id }: FeatureLayer, classes: ReadonlySet<string>): boolean {
+  return id.startsWith('s52-') && classes.has(id.slice(4, id.indexOf('-', 4)));
 }
 
 export function bandLayerMinZoom(layer: FeatureLayer, purpose: NavigationalPurpose): number {
