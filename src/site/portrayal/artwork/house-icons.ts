@@ -20,7 +20,7 @@ export const HOUSE_ICON_SVGS: Readonly<Record<string, string>> = {
     `M7.5 20A12.5 12.5 0 0 1 32.5 20Q32.5 26 30 30H10Q7.5 26 7.5 20Z${FLOAT}`,
   ),
   'buoy-pillar': tinted(`M17 4H23L24.5 19L31 30H9L15.5 19Z${FLOAT}`),
-  'buoy-spar': tinted(`M17 4H23V30H17Z${'M11 29H29Q27 36 20 36Q13 36 11 29Z'}`),
+  'buoy-spar': tinted('M17 4H23V30H17ZM11 29H29Q27 36 20 36Q13 36 11 29Z'),
   'buoy-barrel': tinted(`M12 15H28Q35 15 35 22.5Q35 30 28 30H12Q5 30 5 22.5Q5 15 12 15Z${FLOAT}`),
   'buoy-super': tinted(`M18 4H22V15H29L36 29Q32 36 20 36Q8 36 4 29L11 15H18Z`),
   'beacon-generic': tinted(`M15 5H25V33H15Z${GROUND}`),
@@ -28,7 +28,7 @@ export const HOUSE_ICON_SVGS: Readonly<Record<string, string>> = {
   'beacon-lattice': tinted(
     `M15 4H25L32 33H8ZM20 8L16.6 17H23.4ZM15.4 21L13 32H27L24.6 21Z${GROUND}`,
   ),
-  'beacon-stake': tinted(`M17.5 4H22.5V33H17.5Z${'M11 32H29V36H11Z'}`),
+  'beacon-stake': tinted('M17.5 4H22.5V33H17.5ZM11 32H29V36H11Z'),
   'beacon-cairn': tinted(
     'M20 5A7.5 7.5 0 0 1 26 17A8.5 8.5 0 0 1 34 31V36H6V31A8.5 8.5 0 0 1 14 17A7.5 7.5 0 0 1 20 5Z',
   ),
@@ -58,7 +58,7 @@ export const HOUSE_ICON_SVGS: Readonly<Record<string, string>> = {
 
   'hatch-nocoverage': pattern(16, 'M-4 4L4 -4M0 16L16 0M12 20L20 12', '#8C9BA5', 1),
   'hatch-uncharted': pattern(12, 'M-3 3L3 -3M0 12L12 0M9 15L15 9', '#5B7383', 1),
-  'eink-dots': crisp(12, 'M2 3H4M8 9H10', 2),
+  'eink-dots': crisp(16, 'M3 4H5M11 12H13', 2),
   'eink-hatch': crisp(8, 'M-2 2L2 -2M0 8L8 0M6 10L10 6', 1),
   'eink-danger': crisp(8, 'M0 0L8 8M0 8L8 0', 1),
 };
@@ -93,7 +93,7 @@ function outlined(outline: string, colour: string, edge: string): string {
 /** A round badge beside the mark that sounds or answers radar. */
 function badge(sign: string): string {
   return icon(26, [
-    `<circle cx="13" cy="13" r="11.5" fill="${MAGENTA}" stroke="${INK}" stroke-width="1.5"/>`,
+    `<circle cx="13" cy="13" r="11" fill="${WHITE}" stroke="${MAGENTA}" stroke-width="3"/>`,
     `<path d="${sign}" fill="none" stroke="${INK}" stroke-width="2" stroke-linecap="round" stroke-linejoin="round"/>`,
   ]);
 }

@@ -53,15 +53,15 @@ const sphere = floating(SPHERE, 2.9, 0.2);
 const pillar = floating(PILLAR, 3, 0.25);
 const barrel = floating(BARREL, 3.1);
 const superBuoy = floating([...SUPER_BUOY, MAST], 4.2);
-const spar = floating([path('M-0.7 0L0.2 -4.9H1.7L0.8 0')], 1.6, 0.2);
+const spar = floating([path('M-0.8 0L0.2 -4.9H1.9L0.9 0')], 1.7, 0.2);
 const mooringCan = floating([...CAN, circle(0.9, -4.6, 0.6)], 3.1, 0.25);
 
-const post = floating([path('M-0.75 0V-4.8H0.75V0')], 1.7);
+const post = floating([path('M-0.9 0V-4.8H0.9V0')], 1.8);
 const tower = floating([TOWER], 2.5);
 const pointedTower = floating([path('M-2 0L0 -4.8L2 0')], 2.6);
 const stake: Body = {
-  shapes: [path('M-0.5 0V-5H0.5V0')],
-  base: stroke(line(-1.5, 0, 1.5, 0)),
+  shapes: [path('M-0.7 0V-5H0.7V0')],
+  base: stroke(line(-1.6, 0, 1.6, 0)),
   lean: 0,
 };
 
