@@ -53,8 +53,13 @@ function houseLayer(layer: LayerSpecification, table: ColourTableName): LayerSpe
   };
 }
 
+/** Their icon has one shape too: without a tint it would be black, and unseen at night. */
+const LIGHT_VESSELS: ReadonlySet<string> = new Set(['LITFLT', 'LITVES']);
+
 function tintOf(objectClass: string, table: ColourTableName) {
-  if (HOUSE_TINTED_CLASSES.has(objectClass)) return houseColourExpression(table);
+  if (HOUSE_TINTED_CLASSES.has(objectClass) || LIGHT_VESSELS.has(objectClass)) {
+    return houseColourExpression(table);
+  }
   return objectClass === 'LIGHTS' ? houseLightColourExpression(table) : null;
 }
 
