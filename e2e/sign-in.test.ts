@@ -179,3 +179,15 @@ it('explains a sign-in that the provider did not give', async () => {
   await page.goto('/auth/callback#error=x&error_description=Signups+not+allowed');
   await heading("There's no account for that yet");
 });
+
+it('leads back to sign-in when the backend says nothing', async () => {
+  await page.clock.install();
+  await page.goto('/signin');
+  await heading('Sign in');
+  await page.evaluate(() => localStorage.setItem('dudariva.auth-code-verifier', '"kept"'));
+  await page.route(`${inject('backendUrl')}/**`, () => {});
+  await page.goto('/auth/callback?code=lost');
+  await page.getByRole('status', { name: 'Completing sign-in' }).waitFor();
+  await page.clock.fastForward(20_000);
+  await heading('Sign in');
+});

@@ -10,6 +10,8 @@ import { parseProviderError } from './provider-error.ts';
 
 /** How long a sign-in may take to arrive before its page gives up. */
 const GIVE_UP_MS = 6_000;
+/** The same while the backend has not said anything yet: a poor network gets more time. */
+const SILENT_MS = 20_000;
 
 /** Where a provider, or the link in a confirmation e-mail, brings somebody back to. */
 export default function AuthCallback() {
@@ -24,12 +26,12 @@ export default function AuthCallback() {
     description: 'Completing sign-in.',
   });
 
-  const waiting = !loading && !session && !failure;
+  const waitMs = session || failure ? null : loading ? SILENT_MS : GIVE_UP_MS;
   useEffect(() => {
-    if (!waiting) return;
-    const timer = setTimeout(() => navigate(signInPath, { replace: true }), GIVE_UP_MS);
+    if (waitMs === null) return;
+    const timer = setTimeout(() => navigate(signInPath, { replace: true }), waitMs);
     return () => clearTimeout(timer);
-  }, [waiting, navigate, signInPath]);
+  }, [waitMs, navigate, signInPath]);
 
   if (!loading && session) return <Navigate to={returnPath ?? '/account'} replace />;
 
