@@ -7,7 +7,7 @@ import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
 import { ChromiumShell } from '../desktop/shell/chromium/chromium-shell.ts';
-import type { ChromiumPage } from '../desktop/shell/chromium/window.ts';
+import type { ChromiumPage } from '../desktop/shell/chromium/window-page.ts';
 import type { ShellWindow } from '../desktop/shell/shell.ts';
 import { startDisplay } from './support/desktop.ts';
 

@@ -19,7 +19,8 @@ import { PageServer } from './page-server.ts';
 import { MachinePower } from './power.ts';
 import { ChromiumSession } from './session.ts';
 import { SocketGate } from './socket-gate.ts';
-import { type ChromiumPage, ChromiumWindow, type WindowSurroundings } from './window.ts';
+import { ChromiumWindow, type WindowSurroundings } from './window.ts';
+import type { ChromiumPage } from './window-page.ts';
 
 type Handler = (sender: Sender, ...values: unknown[]) => unknown;
 
