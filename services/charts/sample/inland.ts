@@ -62,10 +62,7 @@ function reach(): Drawing[] {
     ['achare', within(band(roads, 90)), { CATACH: codes(1), OBJNAM: 'Barge Anchorage' }],
     [
       'resare',
-      along([
-        [-6_150, 1_430],
-        [-6_150, 1_570],
-      ]),
+      within(box([-6_150, 1_500], 90, 160, 140)),
       { CATREA: codes(27), RESTRN: codes(13) },
     ],
     ...kilometres,

@@ -8,7 +8,10 @@ import { BASE_TILE_SET } from '../catalogue/tile-sets.ts';
 import type { ChartStyle } from './chart-style.ts';
 
 /** Draws the world from the archive that ships with the application. Changes the given style. */
-export function applyBasemapBundle(style: ChartStyle, bundle: { tiles: string }): ChartStyle {
+export function applyBasemapBundle<Style extends Pick<ChartStyle, 'layers' | 'sources'>>(
+  style: Style,
+  bundle: { tiles: string },
+): Style {
   style.layers = style.layers.filter(isInBundle);
   style.sources[BASE_TILE_SET] = {
     type: 'vector',

@@ -200,7 +200,10 @@ const GEOMETRY_COMPANIONS: Readonly<Record<string, readonly Companion[]>> = {
   SLOGRD: [dots('CHBRN', [12, 1.4], [14, 2], [17, 3], ['CHBLK', 0.4], 0.7)],
   RUNWAY: [lines('line', 'CHGRF', zoomRamp([10, 0.6], [14, 1.2], [17, 2]))],
   FORSTC: [lines('line', 'CHBLK', zoomRamp([10, 0.6], [14, 1.2], [17, 1.8]))],
-  FSHFAC: [dots('CHBLK', [12, 1.4], [14, 2], [17, 2.8], ['CHBLK', 0.4])],
+  FSHFAC: [
+    dots('CHBLK', [12, 1.4], [14, 2], [17, 2.8], ['CHBLK', 0.4]),
+    lines('line', 'CHGRD', 1, [3, 2]),
+  ],
   OBSTRN: [
     areas('CHBLK', 0.1),
     areaEdges('CHBLK', zoomRamp([8, 0.8], [14, 1.4]), { dashes: [3, 2] }),

@@ -1,5 +1,8 @@
 import type { LayerSpecification } from '@maplibre/maplibre-gl-style-spec';
 import { describe, expect, it } from 'vitest';
+import { HOUSE_ICON_SVGS } from '../artwork/house-icons.ts';
+import { RASTER_SYMBOLS } from '../artwork/raster-symbols.ts';
+import { S101_SYMBOL_SVGS } from '../artwork/s101.ts';
 import { buildChartStyle } from './build-chart-style.ts';
 import { addDangerDepthPlacers, isPlacerLabelId } from './danger-depth-placers.ts';
 import { applyEinkStyle, safetyContourValues, scaleExpression } from './eink-pass.ts';
@@ -186,6 +189,28 @@ describe('symbol families', () => {
     const layer = layerById(layers, id);
     return JSON.stringify(layer.type === 'symbol' ? layer.layout?.['icon-image'] : null);
   };
+
+  it('names no picture that nobody drew', () => {
+    const drawn = {
+      zavo: HOUSE_ICON_SVGS,
+      raster: RASTER_SYMBOLS,
+      s101: S101_SYMBOL_SVGS,
+    };
+    for (const [symbolSet, table] of [
+      ['zavo', 'DAY'],
+      ['zavo', 'EINK_MONO'],
+      ['zavo', 'EINK_NIGHT'],
+      ['raster', 'DAY'],
+      ['s101', 'DAY'],
+    ] as const) {
+      const { layers } = buildChartStyle(table, { symbolSet, land: true, base: true });
+      const named = [...JSON.stringify(layers).matchAll(/"(zavo|raster|s101):([^"]+)"(?!:)/g)].map(
+        ([, family, name = '']) => ({ family: family as keyof typeof drawn, name }),
+      );
+      expect(named.some(({ family }) => family === symbolSet)).toBe(true);
+      expect(named.filter(({ family, name }) => !drawn[family][name])).toEqual([]);
+    }
+  });
 
   it('draws tinted house icons with a halo, and keeps sector lights', () => {
     const s52 = buildChartStyle('DAY').layers;
