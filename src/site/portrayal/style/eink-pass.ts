@@ -27,6 +27,9 @@ const EINK_HAZARD_CLASSES: ReadonlySet<string> = new Set(['OBSTRN', 'WRECKS', 'U
 const SEE_THROUGH_CLASSES: ReadonlySet<string> = new Set(['SWPARE']);
 const DEPTH_FILL_CLASSES: ReadonlySet<string> = new Set(['DEPARE', 'DRGARE']);
 
+/** Hairlines around land and depth areas; in solid ink they would box in every chart cell. */
+const CELL_EDGE = /^s52-(DEPARE|LNDARE)-outline/;
+
 /** The depths of contours on metric charts, and in metres those on charts in fathoms and feet. */
 const SAFETY_CONTOUR_LADDER_M = [0, 2, 5, 10, 15, 20, 30, 50, 100, 200, 500, 1000];
 const SAFETY_CONTOUR_LADDER_FT = [
@@ -62,7 +65,7 @@ export function applyEinkStyle(
 }
 
 function isWorthInk({ id, type }: LayerSpecification): boolean {
-  return type !== 'hillshade' && !id.startsWith('zerevore-fade-');
+  return type !== 'hillshade' && !id.startsWith('zerevore-fade-') && !CELL_EDGE.test(id);
 }
 
 /** The layer in solid ink; the given one stays as it is. */

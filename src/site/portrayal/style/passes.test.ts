@@ -41,6 +41,7 @@ describe('on electronic paper', () => {
     expect(ids.indexOf(dots)).toBe(ids.indexOf('s52-DEPARE-fill-band5') + 1);
     expect(ids).toContain('zavo-eink-depth-of-s52-DRGARE-fill-b5');
     expect(ids).toContain(contour);
+    expect(ids.filter((id) => id.startsWith('s52-DEPARE-outline'))).toEqual([]);
     // A solid swept area would cover the dots.
     expect(paintOf(mono ?? [], 's52-SWPARE-fill-band5')).toMatchObject({ 'fill-opacity': 0 });
     expect(paintOf(mono ?? [], 's52-OBSTRN-polygon-band5')).toMatchObject({
