@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type FilterSpecification, featureFilter } from '@maplibre/maplibre-gl-style-spec';
 import { PNG } from 'pngjs';
@@ -46,9 +46,7 @@ describe('the sample harbour looks like a chart', () => {
     writeFileSync(join(DRAWN, name), png);
     const drawn = thumbnail(PNG.sync.read(png));
     const expected = join(EXPECTED, name);
-    if (process.env.UPDATE_PICTURES || !existsSync(expected)) {
-      writeFileSync(expected, PNG.sync.write(drawn));
-    }
+    if (process.env.UPDATE_PICTURES) writeFileSync(expected, PNG.sync.write(drawn));
     const share = differingShare(drawn, PNG.sync.read(readFileSync(expected)));
     expect(share, `See ${join(DRAWN, name)}`).toBeLessThan(MAY_DIFFER);
   });
