@@ -32,7 +32,7 @@ export interface TileStallSettings {
   onReask(tiles: readonly StalledTile[]): void;
 }
 
-const DEFAULTS = { stalledAfterMs: 45_000, probeTimeoutMs: 10_000, now: Date.now };
+const DEFAULTS = { stalledAfterMs: 45_000, probeTimeoutMs: 10_000, now: () => Date.now() };
 
 /** Waits after one, two, and more failed probes in a row. */
 const PROBE_WAITS_MS = [30_000, 60_000, 120_000];

@@ -7,12 +7,18 @@ import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts
 import { bandsForZoom, type ChartBand } from '../../portrayal/style/chart-bands.ts';
 import type { SymbolFamily } from '../../portrayal/style/chart-style.ts';
 import type { TileAccessError, TileTokenProvider } from '../../tiles/mirl-tile-token.ts';
+import { classes } from '../../ui/classes.ts';
 import { useDistanceUnits } from '../../units.ts';
 import { CanvasControls } from './CanvasControls.tsx';
 import { LoadingTiles, MintErrorCard } from './CanvasNotices.tsx';
 import styles from './ChartCanvas.module.css';
 import { RefreshGlyph } from './canvas-glyphs.tsx';
-import type { CanvasSymbolScales, ChartLayerFilter, MapMode } from './chart-configuration.ts';
+import {
+  type CanvasSymbolScales,
+  type ChartLayerFilter,
+  type MapMode,
+  prepareChart,
+} from './chart-configuration.ts';
 import { type ChartMapSettings, type ChartMapState, DEFAULT_VIEW } from './chart-map.ts';
 import { type MapCamera, mapCamera } from './map-camera.ts';
 import { type SafetyWash, washState } from './safety-wash.ts';
@@ -85,6 +91,15 @@ export interface ChartCanvasProps {
   rebuildEpoch?: number;
 }
 
+const PAGE_THEMES: Readonly<Record<ColourTableName, string>> = {
+  DAY: 'chart-day',
+  DUSK: 'chart-dusk',
+  NIGHT: 'chart-night',
+  EINK_COLOR: 'chart-day',
+  EINK_MONO: 'chart-day',
+  EINK_NIGHT: 'chart-night',
+};
+
 const NO_SCALES: Partial<CanvasSymbolScales> = {};
 
 /** The official chart on the screen. */
@@ -111,6 +126,7 @@ export function ChartCanvas(props: ChartCanvasProps) {
   const [tiles] = useState(() => createValueStore<TileProgress | null>(null));
   const { access, retry } = useTileAccess(tokenProvider, region, rebuildEpoch);
   const settings = useMapSettings(props, { mode, band, colorTable, still });
+  usePreparation(access.kind === 'minting', settings, region);
   const container = useRef<HTMLDivElement>(null);
   const { chart, state } = useChartMap({
     container,
@@ -147,9 +163,14 @@ export function ChartCanvas(props: ChartCanvasProps) {
     return () => void map.off('moveend', report);
   }, [map, onViewChange, mode, band, colorTable]);
 
+  // Controls of one's own are as dark as the chart; an owner's follow the page.
+  const look = classes(
+    styles.canvas,
+    chrome === 'platform' && `theme-standard ${PAGE_THEMES[colorTable]}`,
+  );
   if (access.kind === 'refused') {
     return (
-      <div className={styles.canvas}>
+      <div className={look}>
         {header}
         {renderMintError?.(access.error, retry) ?? (
           <MintErrorCard error={access.error} region={region} onRetry={retry} />
@@ -174,7 +195,7 @@ export function ChartCanvas(props: ChartCanvasProps) {
     symbolRethemeError: state?.symbolRethemeError ?? null,
   };
   return (
-    <div className={styles.canvas}>
+    <div className={look}>
       {header}
       <div className={styles.mapArea}>
         <div ref={container} className={styles.map} data-testid="chart.mapContainer" />
@@ -279,6 +300,15 @@ function useMapSettings(
       metres,
     ],
   );
+}
+
+/** Nothing else is to do while the broker answers. */
+function usePreparation(isWaiting: boolean, settings: ChartMapSettings, region: string): void {
+  useEffect(() => {
+    if (!isWaiting) return;
+    const timer = setTimeout(() => prepareChart({ ...settings, lockedBounds: null }, region));
+    return () => clearTimeout(timer);
+  }, [isWaiting, settings, region]);
 }
 
 /** State of one's own that takes up each new value of a property. */

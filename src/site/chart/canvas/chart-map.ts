@@ -14,9 +14,11 @@ import {
   type ChartSupply,
   configurationKey,
   configuredLayers,
+  residentSources,
   residentUnion,
 } from './chart-configuration.ts';
 import { addGreyout, isChartLocked, isOutside, showGreyout, viewBounds } from './chart-lock.ts';
+import { isGround } from './layer-list.ts';
 import { placeSectorOverlays } from './light-overlay-order.ts';
 import { type LightOverlaySettings, LightOverlays } from './light-overlays.ts';
 import { guardTiles, whenMapReady } from './map-guards.ts';
@@ -80,6 +82,8 @@ export interface ChartMapOptions {
 export const DEFAULT_VIEW: MapView = { center: [-71.05, 42.36], zoom: 8 };
 
 const RESIDENT_ADD_DEADLINE_MS = 200;
+/** A slow network is no reason to leave the processor idle. */
+const GROUND_DEADLINE_MS = 1_500;
 const BAND_EASE_MS = 500;
 
 const COLOUR_TABLE_LABELS = {
@@ -218,7 +222,10 @@ export class ChartMap {
     });
     map.on('webglcontextrestored', () => console.warn('[ChartCanvas] WebGL context restored'));
     // The style that comes back is the one that was lost; the user may have gone on meanwhile.
-    map.on('style.load', () => this.apply(this.#wanted));
+    map.on('style.load', () => {
+      if (this.state.get().ready && !this.#layers) this.#addLayers();
+      this.apply(this.#wanted);
+    });
     map.on('moveend', () => {
       this.#set({ zoom: map.getZoom() });
       this.#noteMovedOut();
@@ -237,22 +244,32 @@ export class ChartMap {
     }
   }
 
+  /** Land and depths first: the rest takes long to prepare, and this much is a chart already. */
   #addLayers(): void {
     const { map } = this;
     if (!hasStyle(map)) return;
     this.#followLock();
     const configuration = this.#configuration();
-    const { layers, sources } = residentUnion(configuration, this.#supply);
+    const union = residentUnion(configuration, this.#supply);
     this.#current = configuredLayers(configuration, this.#supply);
-    for (const [id, source] of Object.entries(sources)) {
+    for (const [id, source] of Object.entries(residentSources(this.#supply))) {
       if (!map.getSource(id)) map.addSource(id, source);
     }
-    this.#layers = new ResidentLayers(map, layers, this.#current);
-    this.#shownKey = configurationKey(configuration);
-    addGreyout(map);
-    showGreyout(map, configuration.lockedBounds);
-    this.#afterLayers();
-    this.#set({ layered: true });
+    const layers = new ResidentLayers(map, union, this.#current);
+    layers.add(isGround);
+    const finish = () => {
+      if (!hasStyle(map)) return;
+      layers.add();
+      this.#layers = layers;
+      this.#shownKey = configurationKey(configuration);
+      addGreyout(map);
+      showGreyout(map, configuration.lockedBounds);
+      this.#afterLayers();
+      this.#set({ layered: true });
+      // Whatever was chosen meanwhile.
+      this.#reconcile();
+    };
+    this.#stops.push(whenTilesDrawn(map, this.#supply.region, finish));
   }
 
   #reconcile(): void {
@@ -373,4 +390,22 @@ function whenIdle(act: () => void, deadlineMs: number): () => void {
   }
   const handle = requestIdleCallback(act, { timeout: deadlineMs });
   return () => cancelIdleCallback(handle);
+}
+
+/** Calls back once the charts in view are drawn, or when that takes too long. */
+function whenTilesDrawn(map: RendererMap, region: string, act: () => void): () => void {
+  const look = () => {
+    if (map.isSourceLoaded(region) && map.areTilesLoaded()) finish();
+  };
+  const finish = () => {
+    stop();
+    act();
+  };
+  const timer = setTimeout(finish, GROUND_DEADLINE_MS);
+  const stop = () => {
+    clearTimeout(timer);
+    map.off('render', look);
+  };
+  map.on('render', look);
+  return stop;
 }

@@ -21,6 +21,16 @@ function underLandId(id: string): string {
   return objectClass ? `zavo-${objectClass.toLowerCase()}-under-zerevore-b${band}` : id;
 }
 
+const GROUND_CLASSES = ['DEPARE', 'DRGARE', 'UNSARE', 'LNDARE', 'LAKARE'];
+
+/** What colours the chart before anything is drawn on it: water by its depth, and land. */
+export function isGround(layer: LayerSpecification): boolean {
+  if (layer.layout?.visibility === 'none') return false;
+  if (layer.type !== 'fill') return layer.type === 'background';
+  const objectClass = objectClassOf(layer);
+  return objectClass === undefined || GROUND_CLASSES.includes(objectClass);
+}
+
 const HOISTED_CLASSES = ['SEAARE', 'LNDARE', 'LNDRGN'];
 const HOISTED_PRIORITY = 100;
 

@@ -16,7 +16,9 @@ export class ResidentLayers {
   readonly #applied = new Map<string, string>();
   readonly #hidden = new Set<string>();
 
-  /** Adds all layers that any configuration needs; those outside `inForce` stay hidden. */
+  readonly #union: readonly LayerSpecification[];
+
+  /** The map gets all layers that any configuration needs; those outside `inForce` stay hidden. */
   constructor(
     map: RendererMap,
     union: readonly LayerSpecification[],
@@ -24,16 +26,17 @@ export class ResidentLayers {
   ) {
     this.#map = map;
     const shown = new Map(inForce.map((layer) => [layer.id, layer]));
-    const layers = union.map((layer) => {
+    this.#union = union.map((layer) => {
       const current = shown.get(layer.id);
       this.#applied.set(layer.id, JSON.stringify(current ?? layer));
       if (!current) this.#hidden.add(layer.id);
       return current ?? hiddenLayerSpec(layer);
     });
-    addLayerBatch(
-      map,
-      layers.filter(({ id }) => !map.getLayer(id)),
-    );
+  }
+
+  /** Puts the layers that pass on the map. */
+  add(passes: (layer: LayerSpecification) => boolean = () => true): void {
+    this.#insert(this.#union, passes);
   }
 
   /** Makes the map show exactly these layers. */
@@ -58,18 +61,30 @@ export class ResidentLayers {
     } catch (error) {
       console.warn('[ChartCanvas] label order for the zoom split failed', error);
     }
-    this.#addMissing(plan.missingIds.flatMap((id) => specs.get(id) ?? []));
-  }
-
-  #addMissing(layers: readonly LayerSpecification[]): void {
-    if (layers.length === 0) return;
+    if (plan.missingIds.length === 0) return;
     console.warn(
       '[ChartCanvas] layer ids outside the resident union — adding them (this forces a full symbol placement)',
-      layers.map(({ id }) => id),
+      plan.missingIds,
     );
-    for (const layer of layers) {
-      if (!this.#map.getLayer(layer.id)) this.#map.addLayer(layer);
-      this.#applied.set(layer.id, JSON.stringify(layer));
+    const missing = new Set(plan.missingIds);
+    this.#insert(layers, ({ id }) => missing.has(id));
+    for (const id of missing) this.#applied.set(id, JSON.stringify(specs.get(id)));
+  }
+
+  /** Adds the layers of a list that pass, each in its place among those that the map holds. */
+  #insert(
+    list: readonly LayerSpecification[],
+    passes: (layer: LayerSpecification) => boolean,
+  ): void {
+    let run: LayerSpecification[] = [];
+    for (const layer of list) {
+      if (this.#map.getLayer(layer.id)) {
+        addLayerBatch(this.#map, run, layer.id);
+        run = [];
+      } else if (passes(layer)) {
+        run.push(layer);
+      }
     }
+    addLayerBatch(this.#map, run);
   }
 }

@@ -32,8 +32,9 @@ export const SAFETY_WASH_COLOURS: Readonly<Record<ColourTableName, string>> = {
 };
 export const SAFETY_WASH_OPACITY = 0.4;
 
-/** Charted depths, as they lie alone and as they are drawn again over the land tiles. */
-const WASHED_FILL = /^s52-(DEPARE|DRGARE)-fill-band(\d)(-overpair(?:-domBy\d)?)?$/;
+/** Charted depths: alone or drawn again over the land tiles, and under the land tiles. */
+const CHART_FILL = /^s52-(DEPARE|DRGARE)-fill-band(\d)(-overpair(?:-domBy\d)?)?$/;
+const UNDER_LAND_FILL = /^zavo-(depare|drgare)-under-zerevore-b(\d)$/;
 
 export function washState(enabled: boolean, basis: SafetyWash['basis']): WashState {
   const metres = enabled && Number.isFinite(basis?.meters) ? (basis?.meters ?? null) : null;
@@ -70,10 +71,10 @@ export function buildSafetyWash(
   table: ColourTableName,
   visible: boolean,
 ): FillLayerSpecification | null {
-  const [, objectClass, band, repaint = ''] = WASHED_FILL.exec(fill.id) ?? [];
-  if (!objectClass || fill.type !== 'fill' || !fill['source-layer']) return null;
+  const id = washId(fill.id);
+  if (id === null || fill.type !== 'fill' || !fill['source-layer']) return null;
   return {
-    id: `zavo-safety-wash-${objectClass}-b${band}${repaint}`,
+    id,
     type: 'fill',
     source: fill.source,
     'source-layer': fill['source-layer'],
@@ -90,4 +91,13 @@ export function buildSafetyWash(
       'fill-antialias': false,
     },
   };
+}
+
+function washId(fillId: string): string | null {
+  const [, chartClass, chartBand, repaint = ''] = CHART_FILL.exec(fillId) ?? [];
+  if (chartClass) return `zavo-safety-wash-${chartClass}-b${chartBand}${repaint}`;
+  const [, landClass, landBand] = UNDER_LAND_FILL.exec(fillId) ?? [];
+  return landClass
+    ? `zavo-safety-wash-${landClass.toUpperCase()}-under-zerevore-b${landBand}`
+    : null;
 }

@@ -3,7 +3,6 @@ import type {
   MapMouseEvent,
   PointLike,
   Popup,
-  PopupOptions,
   Map as RendererMap,
 } from 'maplibre-gl';
 import { type ReactNode, type ReactPortal, useEffect, useState } from 'react';
@@ -18,11 +17,9 @@ import { describeChartObject } from '../../portrayal/words/charted-objects.ts';
 import { readDistanceUnits } from '../../units.ts';
 import { FeaturePopup, NavAidPopup } from './AidPopup.tsx';
 import { completeAid } from './complete-aid.ts';
+import { popupPlace } from './popup-place.ts';
 
 const SEARCH_PX = 16;
-const NEAR_TOP_PX = 340;
-const NEAR_SIDE_PX = 180;
-const OFFSET_PX = 8;
 
 /** A click on the chart tells what is charted there. */
 export function useChartPopup(map: RendererMap | null, region: string): ReactPortal | null {
@@ -70,26 +67,30 @@ export function useChartPopup(map: RendererMap | null, region: string): ReactPor
   return open && createPortal(open.content, open.element);
 }
 
-/** What of the official chart lies on top at a point of the screen. */
-export const chartFeatureAt = (
+/**
+ * What of the official chart is meant at a point of the screen. Symbols are drawn on wide empty
+ * ground, so among several the one whose own place is nearest counts, not the uppermost.
+ */
+export function chartFeatureAt(
   map: RendererMap,
   region: string,
-  at: PointLike | [PointLike, PointLike],
-): MapGeoJSONFeature | undefined => chartFeatures(map, region, at)[0];
+  at: { x: number; y: number },
+): MapGeoJSONFeature | undefined {
+  const features = chartFeatures(map, region, [at.x, at.y]);
+  const distanceOf = ({ geometry }: MapGeoJSONFeature) => {
+    if (geometry.type !== 'Point') return Number.POSITIVE_INFINITY;
+    const { x, y } = map.project(geometry.coordinates as [number, number]);
+    return Math.hypot(x - at.x, y - at.y);
+  };
+  return features
+    .map((feature) => ({ feature, distance: distanceOf(feature) }))
+    .sort((a, b) => (a.distance === b.distance ? 0 : a.distance - b.distance))[0]?.feature;
+}
 
-const chartFeatures = (map: RendererMap, region: string, at: PointLike | [PointLike, PointLike]) =>
-  map
+function chartFeatures(map: RendererMap, region: string, at: PointLike | [PointLike, PointLike]) {
+  return map
     .queryRenderedFeatures(at)
     .filter(({ source, layer }) => source === region && !isPlacerLabelId(layer.id));
-
-export function popupPlace(
-  { x, y }: { x: number; y: number },
-  width: number,
-): Pick<PopupOptions, 'anchor' | 'offset'> {
-  const side = x > width - NEAR_SIDE_PX ? 'right' : x < NEAR_SIDE_PX ? 'left' : null;
-  const edge = y < NEAR_TOP_PX ? 'top' : 'bottom';
-  const anchor = side ? (`${edge}-${side}` as const) : edge;
-  return { anchor, offset: [0, edge === 'top' ? OFFSET_PX : -OFFSET_PX] };
 }
 
 function describe(
