@@ -137,6 +137,14 @@ export function edged(marks: readonly Mark[], edge: ColourToken = 'BKAJ2'): Mark
   return [...edges, ...marks];
 }
 
+/**
+ * Puts a thin light edge under magenta marks: it keeps them in sight at night, when magenta is
+ * nearly as dark as the water, and sets them off from the lines around them by day.
+ */
+export function magenta(marks: readonly Mark[]): Mark[] {
+  return edged(marks, 'LITWT');
+}
+
 export interface DrawingOptions {
   /**
    * What stands on the charted position: the middle of the drawing unless given; 'origin' is the

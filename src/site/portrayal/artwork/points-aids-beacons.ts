@@ -1,17 +1,7 @@
 import type { ColourToken } from '../catalogue/colour-tables.ts';
-import {
-  body,
-  circle,
-  drawSymbol,
-  edged,
-  fill,
-  line,
-  path,
-  polygon,
-  rect,
-  stroke,
-} from './drawing.ts';
-import { positionDot, waterline } from './position-marks.ts';
+import { body, circle, drawSymbol, polygon, rect } from './drawing.ts';
+import { PAPER_AIDS } from './paper-aids.ts';
+import { positionDot } from './position-marks.ts';
 import { questionMark } from './question-mark.ts';
 
 // Simplified beacons stand upright.
@@ -34,17 +24,6 @@ const cone = (y: number, points: 'up' | 'down') =>
 const cardinal = (upper: 'up' | 'down', lower: 'up' | 'down') =>
   drawSymbol([...cone(0, upper), ...cone(3.5, lower)]);
 
-/** Three stones, one on the others; those of a conspicuous cairn are black. */
-const cairn = (colour: ColourToken) =>
-  drawSymbol(
-    [circle(1.2, 3.5, 1.2), circle(3.6, 3.5, 1.2), circle(2.4, 1.3, 1.3)].flatMap((stone) =>
-      body(stone, colour),
-    ),
-    { pivot: [15.99, 16] },
-  );
-
-export const TOWER = path('M-1.9 0L-1.1 -4.6H1.1L1.9 0');
-
 export const BEACON_SYMBOLS: Readonly<Record<string, string>> = {
   BCNCAR01: cardinal('up', 'up'),
   BCNCAR02: cardinal('up', 'down'),
@@ -55,14 +34,8 @@ export const BEACON_SYMBOLS: Readonly<Record<string, string>> = {
     ...positionDot(1, 2.3),
     ...questionMark(3.1, 0),
   ]),
-  BCNGEN01: drawSymbol(edged([...fill(rect(-0.75, -4.6, 1.5, 4.6)), ...waterline(1.5)])),
-  BCNGEN03: drawSymbol(
-    [
-      ...edged([...stroke(line(0, -4.8, 0, 0), 'CHBLK', 2), ...waterline(1.6)]),
-      ...questionMark(2.4, -4.6),
-    ],
-    { pivot: [16, 16.025] },
-  ),
+  BCNGEN01: drawSymbol(PAPER_AIDS.BCNGEN01),
+  BCNGEN03: drawSymbol(PAPER_AIDS.BCNGEN03, { pivot: [16, 16.025] }),
   BCNISD21: drawSymbol([
     ...body(circle(0, 0, 1.1), 'CHRED'),
     ...body(circle(0, 3.3, 1.1), 'CHRED'),
@@ -71,28 +44,14 @@ export const BEACON_SYMBOLS: Readonly<Record<string, string>> = {
   BCNLAT16: majorBeacon('CHGRN'),
   BCNLAT21: minorBeacon('CHRED'),
   BCNLAT22: minorBeacon('CHGRN'),
-  BCNLTC01: drawSymbol(
-    edged([
-      ...stroke(TOWER),
-      ...stroke(path('M-1.2 -4.2L1.6 -2L-1.9 -0.2M1.2 -4.2L-1.6 -2L1.9 -0.2')),
-      ...waterline(2.5),
-    ]),
-  ),
+  BCNLTC01: drawSymbol(PAPER_AIDS.BCNLTC01),
   BCNSAW13: majorBeacon('CHBLK'),
   BCNSAW21: minorBeacon('CHBLK'),
   BCNSPP13: majorBeacon('CHYLW'),
   BCNSPP21: minorBeacon('CHYLW'),
-  BCNSTK02: drawSymbol(edged([...stroke(line(0, -4.8, 0, 0)), ...stroke(line(-1.4, 0, 1.4, 0))])),
-  BCNTOW01: drawSymbol(edged([...stroke(TOWER), ...waterline(2.5)])),
-  CAIRNS01: cairn('LANDF'),
-  CAIRNS11: cairn('CHBLK'),
-  // A notice board on its post.
-  NOTBRD11: drawSymbol(
-    edged([
-      ...fill(rect(-1.6, -4.2, 3.2, 1.9), 'CHWHT'),
-      ...stroke(rect(-1.6, -4.2, 3.2, 1.9)),
-      ...stroke(line(0, -2.2, 0, 0)),
-      ...stroke(line(-1.2, 0, 1.2, 0)),
-    ]),
-  ),
+  BCNSTK02: drawSymbol(PAPER_AIDS.BCNSTK02),
+  BCNTOW01: drawSymbol(PAPER_AIDS.BCNTOW01),
+  CAIRNS01: drawSymbol(PAPER_AIDS.CAIRNS01, { pivot: [15.99, 16] }),
+  CAIRNS11: drawSymbol(PAPER_AIDS.CAIRNS11, { pivot: [15.99, 16] }),
+  NOTBRD11: drawSymbol(PAPER_AIDS.NOTBRD11),
 };

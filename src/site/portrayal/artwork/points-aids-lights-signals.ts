@@ -6,6 +6,7 @@ import {
   edged,
   fill,
   line,
+  magenta,
   moved,
   path,
   polygon,
@@ -45,7 +46,7 @@ export const LIGHT_AND_SIGNAL_SYMBOLS: Readonly<Record<string, string>> = {
   // Sound spreading from the mark to the lower left, where the chart puts this symbol.
   FOGSIG01: drawSymbol(
     moved(
-      [3, 4.3, 5.6].flatMap((radius) => stroke(arc(radius, 115, 170), 'TRFCD', 2)),
+      magenta([3, 4.3, 5.6].flatMap((radius) => stroke(arc(radius, 115, 170), 'TRFCD', 2))),
       3.52,
       -2.88,
     ),
@@ -54,13 +55,17 @@ export const LIGHT_AND_SIGNAL_SYMBOLS: Readonly<Record<string, string>> = {
   LIGHTS11: flare('LITRD'),
   LIGHTS12: flare('LITGN'),
   LIGHTS13: flare('LITYW'),
-  LIGHTS81: drawSymbol(stroke(path('M0 2.6L0.8 0L1.6 2.6L2.4 0L3.2 2.6L4 0'), 'TRFCD', 2)),
-  LIGHTS82: drawSymbol([
-    ...stroke(circle(1.2, 2.1, 1.2), 'TRFCD', 2),
-    ...[line(2.9, 1, 6.6, 0), line(3.1, 2.1, 7, 2.1), line(2.9, 3.2, 6.6, 4.2)].flatMap((ray) =>
-      stroke(ray, 'TRFCD', 2),
+  LIGHTS81: drawSymbol(magenta(stroke(path('M0 2.6L0.8 0L1.6 2.6L2.4 0L3.2 2.6L4 0'), 'TRFCD', 2))),
+  LIGHTS82: drawSymbol(
+    magenta(
+      [
+        circle(1.2, 2.1, 1.2),
+        line(2.9, 1, 6.6, 0),
+        line(3.1, 2.1, 7, 2.1),
+        line(2.9, 3.2, 6.6, 4.2),
+      ].flatMap((shape) => stroke(shape, 'TRFCD', 2)),
     ),
-  ]),
+  ),
   LITDEF11: flare('CHMGD'),
   LITFLT02: drawSymbol(
     edged([
@@ -71,17 +76,18 @@ export const LIGHT_AND_SIGNAL_SYMBOLS: Readonly<Record<string, string>> = {
   LITVES02: drawSymbol(
     edged([...fill(polygon(0, 2, 7.8, 2, 6.4, 4.2, 1.4, 4.2)), ...stroke(line(3.9, 0, 3.9, 2.1))]),
   ),
-  RADRFL03: drawSymbol([
-    ...stroke(circle(0, 0, 1.6), 'TRFCD'),
-    ...RAYS.flatMap((ray) => stroke(ray, 'TRFCD')),
-  ]),
-  RETRFL02: drawSymbol(
-    [
-      line(0, 0, 0, 3.6),
-      line(0, 0.2, 2.4, 0.2),
-      line(0, 1.8, 2.4, 1.8),
-      line(0, 3.4, 2.4, 3.4),
-    ].flatMap((bar) => stroke(bar, 'TRFCD')),
+  RADRFL03: drawSymbol(
+    magenta([circle(0, 0, 1.6), ...RAYS].flatMap((shape) => stroke(shape, 'TRFCD'))),
   ),
-  RTPBCN02: drawSymbol(stroke(circle(0, 0, 3.3), 'TRFCD', 2, [5.6, 2.5])),
+  RETRFL02: drawSymbol(
+    magenta(
+      [
+        line(0, 0, 0, 3.6),
+        line(0, 0.2, 2.4, 0.2),
+        line(0, 1.8, 2.4, 1.8),
+        line(0, 3.4, 2.4, 3.4),
+      ].flatMap((bar) => stroke(bar, 'TRFCD')),
+    ),
+  ),
+  RTPBCN02: drawSymbol(magenta(stroke(circle(0, 0, 3.3), 'TRFCD', 2, [5.6, 2.5]))),
 };

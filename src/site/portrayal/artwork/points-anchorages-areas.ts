@@ -2,10 +2,10 @@ import type { ColourToken } from '../catalogue/colour-tables.ts';
 import {
   circle,
   drawSymbol,
-  edged,
   fill,
   line,
   type Mark,
+  magenta,
   path,
   type Shape,
   stroke,
@@ -28,33 +28,34 @@ const anchor = (size: number): Shape[] => {
 const pen = (shapes: readonly Shape[], colour: ColourToken, pixels: number): Mark[] =>
   shapes.flatMap((shape) => stroke(shape, colour, pixels));
 
-const LARGE_ANCHOR = pen(anchor(1.8), 'CHMGF', 2);
-
 /** Anchoring is forbidden or restricted. */
-const NO_ANCHORING = [...LARGE_ANCHOR, ...stroke(line(-3.8, 4, 3.8, -4), 'CHMGF', 3)];
+const NO_ANCHORING = [
+  ...pen(anchor(1.95), 'CHMGF', 2),
+  ...stroke(line(-4.1, 4.3, 4.1, -4.3), 'CHMGF', 3),
+];
 
 export const ANCHORAGE_AND_AREA_SYMBOLS: Readonly<Record<string, string>> = {
-  ACHARE02: drawSymbol(edged(pen(anchor(1.05), 'TRFCD', 1), 'TRFCF')),
+  ACHARE02: drawSymbol(magenta(pen(anchor(1.05), 'TRFCD', 1))),
   ACHARE51: drawSymbol(pen(anchor(1.95), 'CHMGF', 2)),
   // The berth's number stands in the ring.
   ACHBRT07: drawSymbol([
-    ...edged(pen(anchor(1.05), 'TRFCD', 1), 'TRFCF'),
+    ...magenta(pen(anchor(1.05), 'TRFCD', 1)),
     ...fill(circle(0, 0.3, 1.1), 'CHWHT'),
-    ...edged(stroke(circle(0, 0.3, 1.1), 'TRFCD'), 'TRFCF'),
+    ...magenta(stroke(circle(0, 0.3, 1.1), 'TRFCD')),
   ]),
-  ACHPNT01: drawSymbol(pen(anchor(0.7), 'TRFCD', 1)),
+  ACHPNT01: drawSymbol(magenta(pen(anchor(0.7), 'TRFCD', 1))),
   ACHRES51: drawSymbol(NO_ANCHORING),
   // With other cautions.
   ACHRES61: drawSymbol([
     ...NO_ANCHORING,
-    ...stroke(line(4.8, 1.2, 4.8, 3.4), 'CHMGD', 2),
-    ...fill(circle(4.8, 4.3, 0.4), 'CHMGD'),
+    ...stroke(line(5.2, 1.2, 5.2, 3.4), 'CHMGD', 2),
+    ...fill(circle(5.2, 4.3, 0.4), 'CHMGD'),
   ]),
   // With other information.
   ACHRES71: drawSymbol([
     ...NO_ANCHORING,
-    ...stroke(line(-4.8, 2.4, -4.8, 4.6), 'CHMGD', 2),
-    ...fill(circle(-4.8, 1.4, 0.4), 'CHMGD'),
+    ...stroke(line(-5.2, 2.4, -5.2, 4.6), 'CHMGD', 2),
+    ...fill(circle(-5.2, 1.4, 0.4), 'CHMGD'),
   ]),
   CBLARE51: drawSymbol(stroke(path('M2.9 0L0.3 5.2L4 5.9L1.4 11.4'), 'CHMGF', 3)),
 };

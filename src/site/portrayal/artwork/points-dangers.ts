@@ -5,6 +5,7 @@ import {
   fill,
   line,
   type Mark,
+  magenta,
   PIXEL_MM,
   path,
   polygon,
@@ -51,10 +52,7 @@ const WAVE = 'c1.3 -0.1 1.2 -2 2.4 -2c0.9 0 1.2 0.9 0.5 1.3';
  * and 04 to those that never show. Each drawing is the paper chart's mark for what it stands on.
  */
 export const DANGER_SYMBOLS: Readonly<Record<string, string>> = {
-  DNGCIR01: drawSymbol([
-    ...stroke(circle(0, 0, 4), 'TRFCF', 2, [5, 2.85]),
-    ...stroke(circle(0, 0, 4), 'TRFCD', 1, [5, 2.85]),
-  ]),
+  DNGCIR01: drawSymbol(magenta(stroke(circle(0, 0, 4), 'TRFCD', 1, [5, 2.85]))),
   // Part of it always stands out of the water.
   OBSTRN01: drawSymbol([
     ...dangerLine(2.05),

@@ -6,6 +6,7 @@ import {
   fill,
   line,
   type Mark,
+  magenta,
   moved,
   path,
   polygon,
@@ -18,9 +19,6 @@ import { waterline } from './position-marks.ts';
 
 const ink = (pixels: number, ...shapes: Shape[]): Mark[] =>
   shapes.flatMap((shape) => stroke(shape, 'CHBLK', pixels));
-
-/** The lighter edge keeps magenta marks in sight at night. */
-const magenta = (marks: readonly Mark[]) => edged(marks, 'TRFCF');
 
 const LETTERS = {
   C: 'M1.5 0.5C1.3 0.15 1.05 0 0.8 0C0.3 0 0 0.5 0 1.2C0 1.9 0.3 2.4 0.8 2.4C1.05 2.4 1.3 2.25 1.5 1.9',
@@ -80,7 +78,7 @@ export const HARBOUR_SYMBOLS: Readonly<Record<string, string>> = {
     ],
     15,
   ),
-  BRTHNO01: drawSymbol(stroke(circle(0, 0, 3.5), 'TRFCD')),
+  BRTHNO01: drawSymbol(magenta(stroke(circle(0, 0, 3.5), 'TRFCD'))),
   CABLE01: drawSymbol(
     stroke(path('M0 0.7C0.7 -0.3 1.4 -0.3 2.1 0.7C2.8 1.7 3.5 1.7 4.2 0.7'), 'TRFCD'),
     { box: 16 },

@@ -77,7 +77,7 @@ const cross = (colour: ColourToken) =>
 
 const framed = (shapes: readonly Shape[], colour: ColourToken) =>
   drawSymbol([
-    ...shapes.flatMap((shape) => stroke(shape, 'OUTLW', 3)),
+    ...shapes.flatMap((shape) => stroke(shape, 'OUTLW', 2)),
     ...shapes.flatMap((shape) => stroke(shape, colour)),
   ]);
 
@@ -125,7 +125,7 @@ export const LANDMARK_SYMBOLS: Readonly<Record<string, string>> = {
     ...plainLines(SMOKE),
     ...ground(1.6),
   ]),
-  DOMES011: drawSymbol([...conspicuous(path('M-1.8 0A2.3 2.3 0 1 1 1.8 0Z')), ...ground(2.4)]),
+  DOMES011: drawSymbol([...conspicuousLines(path('M-1.7 0A2.1 2.1 0 1 1 1.7 0')), ...ground(2.4)]),
   DSHAER01: drawSymbol([
     ...plain(polygon(-1, 0, 0, -2.6, 1, 0), path('M-1.9 -4.6C-1.6 -2.4 0.2 -1.6 1.7 -2.4Z')),
     ...plainLines(line(0, -3.5, 1.2, -4.8)),
@@ -172,8 +172,8 @@ export const LANDMARK_SYMBOLS: Readonly<Record<string, string>> = {
   TNKCON12: drawSymbol(conspicuousLines(TANK)),
   TOWERS01: drawSymbol([...plain(...TOWER), ...ground(1.9)]),
   TOWERS02: drawSymbol([...plain(...WATER_TOWER), ...ground(1.7)]),
-  TOWERS03: drawSymbol([...conspicuous(...TOWER), ...ground(1.9)]),
-  TOWERS12: drawSymbol([...conspicuous(...WATER_TOWER), ...ground(1.7)]),
+  TOWERS03: drawSymbol([...conspicuousLines(...TOWER), ...ground(2.2)]),
+  TOWERS12: drawSymbol([...conspicuousLines(...WATER_TOWER), ...ground(2)]),
   WIMCON11: windTurbine,
   WNDMIL12: windmill,
 };

@@ -13,6 +13,16 @@ it('leaves no aid of a paper chart without its symbol', () => {
   expect(names.filter((name) => !rasterImageId(name))).toEqual([]);
 });
 
+it('puts their position circles on the charted position', () => {
+  const circles = Object.entries(RASTER_SYMBOLS).flatMap(([name, svg]) => {
+    const position = /translate\(-(\S+) -(\S+)\)/.exec(svg)!.slice(1);
+    const circle = /<circle cx="(\S+)" cy="(\S+)" r="\S+" fill="CHWHT"/.exec(svg)?.slice(1);
+    return circle ? [{ name, circle, position }] : [];
+  });
+  expect(circles.length).toBeGreaterThan(100);
+  for (const { name, circle, position } of circles) expect(circle, name).toEqual(position);
+});
+
 it('shows them as large as the official symbols', () => {
   for (const [name, svg] of Object.entries(RASTER_SYMBOLS)) {
     expect(svgPixelSize(svg), name).toEqual({ w: 64, h: 64 });

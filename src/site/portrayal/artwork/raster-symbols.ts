@@ -12,9 +12,18 @@ import {
   type Shape,
   stroke,
 } from './drawing.ts';
+import {
+  BARREL,
+  CAN,
+  CONE,
+  MAST,
+  PAPER_AIDS,
+  PILLAR,
+  SPHERE,
+  SUPER_BUOY,
+  TOWER,
+} from './paper-aids.ts';
 import type { Point } from './path-geometry.ts';
-import { TOWER } from './points-aids-beacons.ts';
-import { BARREL, CAN, CONE, MAST, PILLAR, SPHERE, SUPER_BUOY } from './points-aids-buoys.ts';
 import { waterline } from './position-marks.ts';
 import { atMapSize } from './symbol-theming.ts';
 
@@ -53,14 +62,14 @@ const sphere = floating(SPHERE, 2.9, 0.2);
 const pillar = floating(PILLAR, 3, 0.25);
 const barrel = floating(BARREL, 3.1);
 const superBuoy = floating([...SUPER_BUOY, MAST], 4.2);
-const spar = floating([path('M-0.8 0L0.2 -4.9H1.9L0.9 0')], 1.7, 0.2);
-const mooringCan = floating([...CAN, circle(0.9, -4.6, 0.6)], 3.1, 0.25);
+const spar = floating([path('M-0.8 0L0.2 -4.8H1.9L0.9 0')], 1.7, 0.2);
+const mooringCan = floating([...CAN, circle(0.9, -4.25, 0.55)], 3.1, 0.25);
 
 const post = floating([path('M-0.9 0V-4.8H0.9V0')], 1.8);
 const tower = floating([TOWER], 2.5);
 const pointedTower = floating([path('M-2 0L0 -4.8L2 0')], 2.6);
 const stake: Body = {
-  shapes: [path('M-0.7 0V-5H0.7V0')],
+  shapes: [path('M-0.7 0V-4.8H0.7V0')],
   base: stroke(line(-1.6, 0, 1.6, 0)),
   lean: 0,
 };
@@ -70,11 +79,11 @@ const lightFloat = floating([HULL, path('M-1.3 -1.9L-1 -3.1H1L1.3 -1.9')], 4.5);
 const lightVessel = floating(
   [
     HULL,
-    line(0, -1.9, 0, -6.6),
-    line(-1.1, -6, 1.1, -4.8),
-    line(-1.1, -4.8, 1.1, -6),
-    line(-1.9, -2, -1.9, -3.4),
-    line(1.9, -2, 1.9, -3.4),
+    line(0, -1.8, 0, -4.8),
+    line(-0.9, -4.4, 0.9, -3.4),
+    line(-0.9, -3.4, 0.9, -4.4),
+    line(-2, -2, -2, -3.3),
+    line(2, -2, 2, -3.3),
   ],
   4.5,
 );
@@ -101,7 +110,12 @@ function painted({ shapes, base, lean }: Body, colours: string): string {
     });
   });
   const lines = shapes.flatMap((shape) => stroke(shape));
-  return atMapSize(drawSymbol([...areas, ...edged([...lines, ...base])]));
+  return onPosition([...areas, ...edged([...lines, ...base])]);
+}
+
+/** With the position circle on the charted position. */
+function onPosition(marks: readonly Mark[]): string {
+  return atMapSize(drawSymbol(marks, { pivot: 'origin' }));
 }
 
 /** The part of an outline where the measure is not negative. */
@@ -125,21 +139,23 @@ const paintAll = (body: Body, marks: Readonly<Record<string, string>>) =>
 /** A branch stuck in the mud, its twigs pointing up or down. */
 const withy = (twigs: 'up' | 'down') => {
   const [inner, outer] = twigs === 'up' ? [0.9, 0] : [0, 0.9];
-  return atMapSize(
-    drawSymbol(
-      edged([
-        ...stroke(line(0, -5, 0, 0)),
-        ...[-4.7, -3.5, -2.3].flatMap((y) =>
-          stroke(path(`M-1.1 ${y + outer}L0 ${y + inner}L1.1 ${y + outer}`)),
-        ),
-        ...stroke(line(-1.5, 0, 1.5, 0)),
-      ]),
-    ),
+  return onPosition(
+    edged([
+      ...stroke(line(0, -4.8, 0, 0)),
+      ...[-4.7, -3.5, -2.3].flatMap((y) =>
+        stroke(path(`M-1.1 ${y + outer}L0 ${y + inner}L1.1 ${y + outer}`)),
+      ),
+      ...stroke(line(-1.5, 0, 1.5, 0)),
+    ]),
   );
 };
 
 /** The symbols of paper charts in their colours, by the names of the paper look-up tables. */
 export const RASTER_SYMBOLS: Readonly<Record<string, string>> = {
+  // Those without a colour.
+  ...Object.fromEntries(
+    Object.entries(PAPER_AIDS).map(([name, marks]) => [name, onPosition(marks)]),
+  ),
   ...paintAll(barrel, { BOYBAR60: 'R', BOYBAR61: 'G', BOYBAR62: 'Y' }),
   ...paintAll(can, {
     BOYCAN60: 'R',
@@ -288,16 +304,14 @@ export const RASTER_SYMBOLS: Readonly<Record<string, string>> = {
   ...paintAll(pointedTower, { BCNCON81: 'B/RW/B' }),
   ...paintAll(lightFloat, { LITFLT01: 'W', LITFLT10: 'RW', LITFLT61: 'G' }),
   ...paintAll(lightVessel, { LITVES01: 'W', LITVES60: 'R', LITVES61: 'G' }),
-  NOTBRD12: atMapSize(
-    drawSymbol([
-      ...fill(rect(-1.6, -4.2, 3.2, 1.9), 'CHYLW'),
-      ...edged([
-        ...stroke(rect(-1.6, -4.2, 3.2, 1.9)),
-        ...stroke(line(0, -2.2, 0, 0)),
-        ...stroke(line(-1.2, 0, 1.2, 0)),
-      ]),
+  NOTBRD12: onPosition([
+    ...fill(rect(-1.6, -4.2, 3.2, 1.9), 'CHYLW'),
+    ...edged([
+      ...stroke(rect(-1.6, -4.2, 3.2, 1.9)),
+      ...stroke(line(0, -2.2, 0, 0)),
+      ...stroke(line(-1.2, 0, 1.2, 0)),
     ]),
-  ),
+  ]),
   PRICKE03: withy('up'),
   PRICKE04: withy('down'),
 };

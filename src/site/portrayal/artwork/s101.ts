@@ -1,5 +1,5 @@
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
-import { circle, drawSymbol, fill, line, moved, path, stroke } from './drawing.ts';
+import { circle, drawSymbol, fill, line, magenta, moved, path, stroke } from './drawing.ts';
 import { POINT_SYMBOL_SVGS } from './point-symbols.ts';
 import { S101_COLOUR_TABLES } from './s101-colour-tables.ts';
 import { atMapSize, TOKEN_ATTRIBUTE } from './symbol-theming.ts';
@@ -29,8 +29,10 @@ const SHARED = `
   .trim()
   .split(/\s+/);
 
-/** What stands in for colours that S-101 does not name. */
+/** What stands in for colours that S-101 does not name, or names for another ground. */
 const S101_TOKENS: Readonly<Record<string, string>> = {
+  // The black of S-101 stays dark at night, for a chart whose sea is black: ours takes its lighter one.
+  CHBLK: 'SNDG2',
   APTS1: 'TRFCD',
   ISHDG: 'DNGHL',
   LITBL: 'UINFB',
@@ -49,11 +51,11 @@ const openBoard = (outline: string) =>
   fromS52(
     drawSymbol(
       moved(
-        [
+        magenta([
           ...stroke(path(outline), 'CHMGD'),
           ...stroke(line(0, -2.9, 0, 0), 'CHMGD'),
           ...fill(circle(0, -2.9, 0.5), 'CHMGD'),
-        ],
+        ]),
         0,
         3.2,
       ),

@@ -54,6 +54,18 @@ const ICON_OFFSETS: Readonly<Record<string, readonly [right: number, down: numbe
   LIGHTS: [14, 14],
 };
 
+/**
+ * The topmarks of cardinal marks and isolated dangers, by TOPSHP. The simplified symbol of such a
+ * mark is its topmark already.
+ */
+const REPEATED_TOPMARKS = [4, 10, 11, 13, 14];
+
+const ICON_OPACITIES: Readonly<Record<string, () => ExpressionSpecification>> = {
+  LIGHTS: () => ['case', extinguishedCondition(), EXTINGUISHED_LIGHT_OPACITY, 1],
+  // Unseen, they still tell a popup about the mark that carries them.
+  TOPMAR: () => ['match', attributeNumber('TOPSHP', 0), REPEATED_TOPMARKS, 0, 1],
+};
+
 const OVERLAP_ICON_SIZE = zoomRamp([6, 0.56], [12, 0.63], [14, 0.85], [18, 1.4]);
 const LIGHT_ICON_SIZE = zoomRamp([6, 0.3], [12, 0.42], [14, 0.6], [18, 1]);
 const DANGER_ICON_SIZE = zoomRamp(
@@ -104,12 +116,8 @@ function primaryLayer(
   const style = resolveLayerStyle(objectClass, table, options);
   if (!entry || !style) return null;
   const { type, minzoom } = style;
-  const paint =
-    objectClass === 'LIGHTS'
-      ? {
-          'icon-opacity': ['case', extinguishedCondition(), EXTINGUISHED_LIGHT_OPACITY, 1],
-        }
-      : style.paint;
+  const opacity = ICON_OPACITIES[objectClass]?.();
+  const paint = opacity ? { 'icon-opacity': opacity } : style.paint;
   const layout = type === 'symbol' ? symbolLayout(entry, style.layout) : style.layout;
   return featureLayer({
     id: `s52-${objectClass}-${type}`,

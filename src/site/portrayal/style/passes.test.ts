@@ -1,8 +1,9 @@
-import type { LayerSpecification } from '@maplibre/maplibre-gl-style-spec';
+import type { ExpressionSpecification, LayerSpecification } from '@maplibre/maplibre-gl-style-spec';
 import { describe, expect, it } from 'vitest';
 import { HOUSE_ICON_SVGS } from '../artwork/house-icons.ts';
 import { RASTER_SYMBOLS } from '../artwork/raster-symbols.ts';
 import { S101_SYMBOL_SVGS } from '../artwork/s101.ts';
+import { evaluate } from '../expressions/evaluate.fixture.ts';
 import { buildChartStyle } from './build-chart-style.ts';
 import { addDangerDepthPlacers, isPlacerLabelId } from './danger-depth-placers.ts';
 import { applyEinkStyle, safetyContourValues, scaleExpression } from './eink-pass.ts';
@@ -279,5 +280,20 @@ describe('symbol families', () => {
       const id = `s52-${objectClass}-symbol-band5`;
       expect(imageOf(layers, id) === imageOf(s52, id)).toBe(isSame);
     }
+  });
+
+  it('shows the topmark of a cardinal mark once', () => {
+    const topmarks = (symbolSet: 's52' | 's101' | 'zavo' | 'raster') =>
+      paintOf(buildChartStyle('DAY', { symbolSet }).layers, 's52-TOPMAR-symbol-band5');
+    const opacity = { 'icon-opacity': expect.any(Array) };
+    expect(topmarks('s52')).toEqual(opacity);
+    expect(topmarks('s101')).toEqual(opacity);
+    expect(topmarks('zavo')).toEqual(opacity);
+    expect(topmarks('raster'), 'paper marks have no topmark of their own').toEqual({});
+    const shown = (TOPSHP: number) =>
+      evaluate((topmarks('s52') as { 'icon-opacity': ExpressionSpecification })['icon-opacity'], {
+        TOPSHP,
+      });
+    expect([1, 3, 4, 10, 11, 13, 14].map(shown)).toEqual([1, 1, 0, 0, 0, 0, 0]);
   });
 });

@@ -27,6 +27,15 @@ function rulesOf(table: SymbolLookupTable | undefined): string | undefined {
   return table && JSON.stringify([table.rows, table.defaultSymbol]);
 }
 
+/**
+ * Paper-chart marks stand on their position, so what they carry stands higher than over simplified
+ * symbols. Pixels of the picture.
+ */
+const RAISED_OFFSETS: Readonly<Record<string, readonly [right: number, down: number]>> = {
+  TOPMAR: [0, -37],
+  DAYMAR: [0, -32],
+};
+
 /** Draws aids as a paper chart does. Changes the given style. */
 export function applyRasterSymbolSet(style: ChartStyle): ChartStyle {
   const images = new Map<string, ExpressionSpecification | string>();
@@ -38,6 +47,9 @@ export function applyRasterSymbolSet(style: ChartStyle): ChartStyle {
   style.layers = style.layers.map((layer) => {
     const objectClass = objectClassOf(layer) ?? '';
     if (layer.type !== 'symbol' || !layer.layout?.['icon-image']) return layer;
+    const offset = RAISED_OFFSETS[objectClass];
+    if (offset)
+      return { ...layer, layout: { ...layer.layout, 'icon-offset': [...offset] }, paint: {} };
     if (!PAPER_DIFFERING_CLASSES.has(objectClass)) return layer;
     return { ...layer, layout: { ...layer.layout, 'icon-image': imageOf(objectClass) } };
   });
