@@ -50,7 +50,7 @@ export function haloRoleColours(role: LabelColourRole, table: ColourTableName): 
   return isDark ? colours : { text: LABEL_INK, halo: colours.text };
 }
 
-/** Letters in the role's colour, on a dark halo where that can be. */
+/** Letters in the role's colour, on a dark halo where the table has colours. */
 export function textRoleColours(role: LabelColourRole, table: ColourTableName): LabelColours {
   const { day }: ColourRole = LABEL_COLOUR_ROLES[role];
   switch (table) {
@@ -64,9 +64,19 @@ export function textRoleColours(role: LabelColourRole, table: ColourTableName): 
     case 'DUSK':
       return { text: capLuminance(day, DUSK_CEILING), halo: LABEL_INK };
     default:
-      // Magenta is so dark that a dark halo would blur it, and with it the height of a cable.
-      return { text: day, halo: role === 'MAGENTA' ? EINK_GREYS.PAPER : LABEL_INK };
+      return { text: day, halo: LABEL_INK };
   }
+}
+
+/** Chart ink on the colour of its ground; at dusk, when both are light, on a dark halo. */
+export function inkColours(
+  ground: 'CHWHT' | 'DEPMD' | 'LANDA',
+  table: ColourTableName,
+): LabelColours {
+  return {
+    text: resolveColourToken('CHBLK', table),
+    halo: resolveColourToken(table === 'DUSK' ? 'UIBCK' : ground, table),
+  };
 }
 
 function nightColour(role: LabelColourRole): string {

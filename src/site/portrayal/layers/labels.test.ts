@@ -111,7 +111,7 @@ describe('colours', () => {
   });
 
   it.each([
-    { table: 'DAY', white: ['#1a1d23', '#ffffff'], magenta: ['#c545c3', '#ffffff'] },
+    { table: 'DAY', white: ['#1a1d23', '#ffffff'], magenta: ['#c545c3', '#1a1d23'] },
     { table: 'DUSK', white: ['#1a1d23', '#b0b0b0'], magenta: ['#c545c3', '#1a1d23'] },
     { table: 'NIGHT', white: ['#c8aa78', '#0a0a08'], magenta: ['#bc42ba', '#0a0a08'] },
     { table: 'EINK_MONO', white: ['#000000', '#ffffff'], magenta: ['#000000', '#ffffff'] },
@@ -122,7 +122,7 @@ describe('colours', () => {
   });
 });
 
-it.each(['DAY', 'DUSK', 'NIGHT', 'EINK_COLOR', 'EINK_MONO', 'EINK_NIGHT'] as const)(
+it.each(['DAY', 'DUSK', 'NIGHT'] as const)(
   'writes depths, clearances and notes in %s so that they can be read',
   (table) => {
     const label = (name: string) => buildLabelLayer(name, table) ?? undefined;

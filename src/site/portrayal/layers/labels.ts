@@ -11,6 +11,7 @@ import { GEOMETRY_FILTERS } from '../style/geometry-filters.ts';
 import { zoomRamp } from '../style/zoom-ramp.ts';
 import {
   haloRoleColours,
+  inkColours,
   LABEL_INK,
   type LabelColourRole,
   type LabelColours,
@@ -528,10 +529,7 @@ function dangerLabel({ table, units }: LabelContext): LabelStyle {
   return {
     text: dangerDepthExpression(units),
     size: zoomRamp([12, 9], [16, 11]),
-    colours: {
-      text: resolveColourToken('CHBLK', table),
-      halo: resolveColourToken('UIBCK', table),
-    },
+    colours: inkColours('CHWHT', table),
     haloWidth: 1.2,
     minzoom: 12,
     layout: {

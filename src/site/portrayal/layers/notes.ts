@@ -1,10 +1,14 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
-import { resolveColourToken } from '../catalogue/colours.ts';
 import { FEET_PER_METRE, type HeightUnits } from '../expressions/light-notation.ts';
 import { type FeatureLayer, featureLayer } from '../style/chart-style.ts';
 import { zoomRamp } from '../style/zoom-ramp.ts';
-import { haloRoleColours, type LabelColourRole } from './label-colours.ts';
+import {
+  haloRoleColours,
+  inkColours,
+  type LabelColourRole,
+  type LabelColours,
+} from './label-colours.ts';
 import { AREA_NAME_HALO_WIDTH, AREA_NAME_LABEL_PRIORITY } from './labels.ts';
 import { type RankedSizes, rankedSizeRamp } from './name-ranks.ts';
 
@@ -116,13 +120,8 @@ const NOTE_LAYOUT = {
   ...IF_THERE_IS_ROOM,
 } as const;
 
-/** Ink on the colour of the ground, or at dusk, when both are alike, on a dark halo. */
-function notePaint(ground: 'DEPMD' | 'LANDA', table: ColourTableName) {
-  return {
-    'text-color': resolveColourToken('CHBLK', table),
-    'text-halo-color': resolveColourToken(table === 'DUSK' ? 'UIBCK' : ground, table),
-    'text-halo-width': 1,
-  };
+function notePaint({ text, halo }: LabelColours) {
+  return { 'text-color': text, 'text-halo-color': halo, 'text-halo-width': 1 };
 }
 
 const NOTE_MIN_ZOOM = 13;
@@ -158,7 +157,7 @@ export function buildDredgeNoteLayers(
           ['*', 1000, ['to-number', ['get', 'depth_m'], 99]],
         ],
       },
-      paint: notePaint('DEPMD', table),
+      paint: notePaint(inkColours('DEPMD', table)),
       metadata: { 'zavo:dredgeNote': true, 'zavo:labelPriority': DREDGE_NOTE_PRIORITY },
     }),
   ];
@@ -264,7 +263,7 @@ export function buildBridgeNoteLayers(
         ],
         'text-anchor': 'center',
       },
-      paint: notePaint('LANDA', table),
+      paint: notePaint(inkColours('LANDA', table)),
       metadata: { 'zavo:bridgeNote': true, 'zavo:labelPriority': BRIDGE_NOTE_PRIORITY },
     }),
   ];
