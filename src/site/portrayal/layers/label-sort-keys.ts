@@ -1,5 +1,6 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
 import { attributeValue } from '../expressions/attributes.ts';
+import { textOf } from './text-pieces.ts';
 
 /*
  * Within a layer, labels with lower keys are placed first and so win the room. The thousands are
@@ -25,7 +26,7 @@ export function soundingSortKey(): ExpressionSpecification {
 
 const RANGE: ExpressionSpecification = ['to-number', ['get', 'VALNMR'], 0];
 const FARTHEST_FIRST: ExpressionSpecification = ['-', 300, ['min', 299, RANGE]];
-const NAME_LENGTH: ExpressionSpecification = ['length', ['to-string', ['get', 'OBJNAM']]];
+const NAME_LENGTH: ExpressionSpecification = ['length', textOf('OBJNAM')];
 
 /** Lights that are seen from afar first. */
 export const LIGHT_LABEL_SORT_KEY = symbolSortKey(100, FARTHEST_FIRST);
@@ -46,7 +47,7 @@ export function areaNameSortKey(rank?: ExpressionSpecification): ExpressionSpeci
   // from reading as 0.
   const purpose: ExpressionSpecification = [
     'to-number',
-    ['concat', ['slice', ['to-string', ['get', '_cell_id']], 2, 3], '.'],
+    ['concat', ['slice', textOf('_cell_id'), 2, 3], '.'],
     9,
   ];
   const hundreds: ExpressionSpecification = ['*', 100, purpose];

@@ -11,10 +11,11 @@ import {
   listMatchExpression,
 } from '../expressions/attributes.ts';
 import { caseExpression } from '../expressions/branches.ts';
-import { FEET_PER_METRE, type HeightUnits } from '../expressions/light-notation.ts';
+import type { HeightUnits } from '../expressions/light-notation.ts';
 import { featureNameExpression } from '../style/feature-name.ts';
+import { textOf, textWhen, wholeFeet } from './text-pieces.ts';
 
-const NAME: ExpressionSpecification = ['to-string', ['get', 'OBJNAM']];
+const NAME = textOf('OBJNAM');
 const HAS_NAME: ExpressionSpecification = ['!=', NAME, ''];
 
 /** The depth of a sounding; some cells have it under another name. */
@@ -81,7 +82,7 @@ export function navAidLabelExpression(): ExpressionSpecification {
   return [
     'case',
     ['has', '_navAidLabel'],
-    ['to-string', ['get', '_navAidLabel']],
+    textOf('_navAidLabel'),
     ['has', 'OBJNAM'],
     ['concat', colour, navAidDesignationExpression()],
     '',
@@ -188,17 +189,4 @@ export function seabedLabelExpression(): ExpressionSpecification {
     ...NATSUR.map(([code, abbreviation]) => textWhen(lists(code), `.${abbreviation}`)),
   ];
   return ['concat', inList('NATQUA', quality), inList('NATSUR', ['slice', natures, 1])];
-}
-
-function wholeFeet(metres: ExpressionSpecification): ExpressionSpecification {
-  return ['round', ['*', metres, FEET_PER_METRE]];
-}
-
-function textWhen(
-  condition: ExpressionSpecification,
-  ...parts: readonly (string | ExpressionSpecification)[]
-): ExpressionSpecification {
-  const [only, second] = parts;
-  const isPlain = typeof only === 'string' && second === undefined;
-  return ['case', condition, isPlain ? only : ['concat', ...parts], ''];
 }

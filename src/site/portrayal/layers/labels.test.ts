@@ -4,14 +4,10 @@ import { evaluate } from '../expressions/evaluate.fixture.ts';
 import type { HeightUnits } from '../expressions/light-notation.ts';
 import { relativeLuminance } from '../palette-light.ts';
 import { haloRoleColours, textRoleColours } from './label-colours.ts';
-import {
-  buildLabelLayer,
-  LABEL_CLASSES,
-  labelBandPolicy,
-  labelPriorityFor,
-  seaAreaRankExpression,
-} from './labels.ts';
+import { labelBandPolicy, labelPriorityFor } from './label-priorities.ts';
+import { buildLabelLayer, LABEL_CLASSES } from './labels.ts';
 import { layerFaults, propertyOf } from './layers.fixture.ts';
+import { seaAreaRankExpression } from './name-ranks.ts';
 import { buildBridgeNoteLayers, buildDredgeNoteLayers } from './notes.ts';
 
 type Feature = Record<string, unknown>;

@@ -17,6 +17,7 @@ import {
   type LabelColours,
   textRoleColours,
 } from './label-colours.ts';
+import { labelBandPolicy, labelPriorityFor } from './label-priorities.ts';
 import {
   AID_LABEL_SORT_KEY,
   areaNameSortKey,
@@ -47,76 +48,7 @@ import {
   LAND_REGION_NAMES,
   RIVER_NAMES,
   SEA_AREA_NAMES,
-  seaAreaRankExpression,
 } from './name-ranks.ts';
-
-export { seaAreaRankExpression };
-
-export const DEFAULT_LABEL_PRIORITY = 450;
-/** Of the names of large areas: everything else is placed before them. */
-export const AREA_NAME_LABEL_PRIORITY = 900;
-
-/** Lower numbers are placed first and lie on top. */
-const LABEL_PRIORITIES: Readonly<Record<string, number>> = {
-  LIGHTS: 100,
-  UWTROC: 100,
-  OBSTRN: 100,
-  WRECKS: 100,
-  CBLOHD: 100,
-  PIPOHD: 100,
-  BOYLAT: 200,
-  BOYCAR: 200,
-  BOYSPP: 200,
-  BOYISD: 200,
-  BOYSAW: 200,
-  BCNLAT: 200,
-  BCNCAR: 200,
-  BCNSPP: 200,
-  FOGSIG: 250,
-  SOUNDG: 300,
-  DEPCNT: 300,
-  BRIDGE: 400,
-  LNDMRK: 400,
-  PILPNT: 400,
-  MORFAC: 400,
-  SLCONS: 400,
-  BUISGL: 400,
-  HRBFAC: 400,
-  SBDARE: 500,
-  MAGVAR: 500,
-  WEDKLP: 500,
-};
-
-/** Orientation names are shown across cells of all scales; features name themselves where drawn. */
-export type LabelBandPolicy = 'orientation-cross-band' | 'feature-band-gated';
-
-const ORIENTATION_CLASSES: ReadonlySet<string> = new Set([
-  'SEAARE',
-  'LNDRGN',
-  'LAKARE',
-  'RIVERS',
-  'CANALS',
-  'BUAARE',
-  'AIRARE',
-  'LNDARE',
-  'PRDARE',
-]);
-
-/** Sea names up to this rank are placed among the labels of aids. */
-export const SEA_NAME_HOIST_RANK = 3;
-export const HOIST_INSERT_PRIORITY = 280;
-/** From this zoom on, so are the names of islands and headlands. */
-export const LAND_NAME_HOIST_ZOOM = 12;
-
-export function labelBandPolicy(objectClass: string): LabelBandPolicy {
-  return ORIENTATION_CLASSES.has(objectClass) ? 'orientation-cross-band' : 'feature-band-gated';
-}
-
-export function labelPriorityFor(objectClass: string): number {
-  return ORIENTATION_CLASSES.has(objectClass)
-    ? AREA_NAME_LABEL_PRIORITY
-    : (LABEL_PRIORITIES[objectClass] ?? DEFAULT_LABEL_PRIORITY);
-}
 
 export interface LabelOptions {
   /** Metres. */
@@ -167,7 +99,7 @@ export function buildLabelLayer(
 }
 
 function labelFilter(objectClass: string): ExpressionSpecification | null {
-  if (ORIENTATION_CLASSES.has(objectClass)) return LABEL_ANCHOR_FILTER;
+  if (labelBandPolicy(objectClass) === 'orientation-cross-band') return LABEL_ANCHOR_FILTER;
   switch (objectClass) {
     case 'DEPCNT':
     case 'CBLOHD':

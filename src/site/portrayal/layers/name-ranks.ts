@@ -1,5 +1,6 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
 import { attributeNumber } from '../expressions/attributes.ts';
+import { textOf } from './text-pieces.ts';
 
 /*
  * Names of areas come in ranks: 1 for the few that a reader from afar looks for. Charts have no
@@ -152,7 +153,7 @@ function rankedNames(rank: ExpressionSpecification, sizes: readonly RankedSizes[
 }
 
 function byName(rank: ExpressionSpecification): ExpressionSpecification {
-  return ['let', 'name', ['to-string', ['get', 'OBJNAM']], rank];
+  return ['let', 'name', textOf('OBJNAM'), rank];
 }
 
 /** Features of the sea floor are charted as sea areas and land regions too. */

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
 import type { HeightUnits } from '../expressions/light-notation.ts';
 import { draws, layerFaults, propertyOf } from './layers.fixture.ts';
-import { buildBridgeNoteLayers, buildDredgeNoteLayers, buildPlaceNameLayers } from './notes.ts';
+import { buildBridgeNoteLayers, buildDredgeNoteLayers } from './notes.ts';
+import { buildPlaceNameLayers } from './place-names.ts';
 
 type Note = Record<string, unknown>;
 

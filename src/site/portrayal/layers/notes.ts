@@ -1,113 +1,10 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
-import { FEET_PER_METRE, type HeightUnits } from '../expressions/light-notation.ts';
+import type { HeightUnits } from '../expressions/light-notation.ts';
 import { type FeatureLayer, featureLayer } from '../style/chart-style.ts';
-import { zoomRamp } from '../style/zoom-ramp.ts';
-import {
-  haloRoleColours,
-  inkColours,
-  type LabelColourRole,
-  type LabelColours,
-} from './label-colours.ts';
-import { AREA_NAME_HALO_WIDTH, AREA_NAME_LABEL_PRIORITY } from './labels.ts';
-import { type RankedSizes, rankedSizeRamp } from './name-ranks.ts';
-
-export const DREDGE_NOTE_PRIORITY = 300;
-export const BRIDGE_NOTE_PRIORITY = 320;
-
-interface PlaceNames {
-  id: string;
-  classes: readonly string[];
-  font: string;
-  role: LabelColourRole;
-  letterSpacing: number;
-  /** By tier. */
-  sizes: readonly RankedSizes[];
-}
-
-const PLACE_NAMES: readonly PlaceNames[] = [
-  {
-    id: 'zavo-placename-water',
-    classes: ['SEAARE', 'LAKARE', 'RIVERS', 'CANALS', 'PRDARE'],
-    font: 'Open Sans Italic',
-    role: 'WATER_DEEP',
-    letterSpacing: 0.05,
-    sizes: [
-      [3, [14, 9, 0, 0, 0, 0, 0, 0, 0, 0]],
-      [5, [16, 13, 9, 0, 0, 0, 0, 0, 0, 0]],
-      [7, [14, 14, 12, 9, 0, 0, 0, 0, 0, 0]],
-      [9, [12, 13, 14, 11, 10, 9, 0, 9, 9, 9]],
-      [11, [10, 12, 13, 12, 10, 9, 9, 11, 11, 9]],
-      [13, [9, 11, 12, 11, 10, 10, 10, 11, 11, 10]],
-      [16, [9, 10, 11, 10, 9, 9, 9, 10, 10, 9]],
-    ],
-  },
-  {
-    id: 'zavo-placename-land',
-    classes: ['LNDRGN', 'LNDARE', 'BUAARE', 'AIRARE'],
-    font: 'Open Sans Regular',
-    role: 'LAND_REGION',
-    letterSpacing: 0.02,
-    sizes: [
-      [3, [0, 0, 11, 0, 0, 0, 0, 0, 0, 0]],
-      [5, [0, 0, 13, 0, 0, 0, 0, 0, 0, 0]],
-      [7, [0, 0, 13, 9, 9, 0, 0, 0, 0, 0]],
-      [9, [0, 0, 12, 12, 11, 0, 0, 0, 0, 0]],
-      [11, [0, 0, 11, 12, 11, 9, 9, 0, 0, 9]],
-      [13, [0, 0, 10, 11, 10, 11, 10, 10, 10, 10]],
-      [16, [0, 0, 10, 10, 9, 10, 9, 9, 9, 9]],
-    ],
-  },
-];
-
-/** The names of waters and lands that the tiles have chosen for each zoom. */
-export function buildPlaceNameLayers(
-  sourceId: string,
-  table: ColourTableName = 'DAY',
-): FeatureLayer[] {
-  return PLACE_NAMES.map(({ id, classes, font, role, letterSpacing, sizes }) => {
-    const { text, halo } = haloRoleColours(role, table);
-    return featureLayer({
-      id,
-      type: 'symbol',
-      source: sourceId,
-      'source-layer': 'PLACENAME',
-      minzoom: 3,
-      filter: [
-        'all',
-        ['in', ['get', 'cls'], ['literal', [...classes]]],
-        ['<=', number('min_z', 0), ['zoom']],
-        ['>=', number('max_z', 14), ['zoom']],
-      ],
-      layout: {
-        'text-field': textOf('name'),
-        'text-font': [font],
-        'text-size': rankedSizeRamp(number('tier', 9), sizes),
-        'text-letter-spacing': letterSpacing,
-        'text-max-width': 9,
-        'text-padding': 4,
-        ...IF_THERE_IS_ROOM,
-        'text-variable-anchor': ['center', 'top', 'bottom', 'left', 'right'],
-        'text-radial-offset': 0.3,
-        'text-justify': 'auto',
-        'symbol-sort-key': number('rank', 9_999_999),
-      },
-      paint: {
-        'text-color': text,
-        'text-halo-color': halo,
-        'text-halo-width': AREA_NAME_HALO_WIDTH,
-        'text-opacity': zoomRamp([3, 0.55], [9, 0.5], [12, 0.4], [16, 0.3]),
-      },
-      metadata: { 'zavo:placename': true, 'zavo:labelPriority': AREA_NAME_LABEL_PRIORITY },
-    });
-  });
-}
-
-const IF_THERE_IS_ROOM = {
-  'text-allow-overlap': false,
-  'text-ignore-placement': false,
-  'text-optional': true,
-} as const;
+import { inkColours, type LabelColours } from './label-colours.ts';
+import { BRIDGE_NOTE_PRIORITY, DREDGE_NOTE_PRIORITY } from './label-priorities.ts';
+import { numberOf, textOf, textWhen, wholeFeet } from './text-pieces.ts';
 
 /** The lettering of notes; a note is broken where the tiles say, not by its width. */
 const NOTE_LAYOUT = {
@@ -117,7 +14,9 @@ const NOTE_LAYOUT = {
   'text-line-height': 1.2,
   'text-max-width': 512,
   'text-padding': 3,
-  ...IF_THERE_IS_ROOM,
+  'text-allow-overlap': false,
+  'text-ignore-placement': false,
+  'text-optional': true,
 } as const;
 
 function notePaint({ text, halo }: LabelColours) {
@@ -148,7 +47,7 @@ export function buildDredgeNoteLayers(
         ...NOTE_LAYOUT,
         'text-field': dredgeNoteText(units),
         'text-size': dredgeNoteTextSize(),
-        'text-rotate': number('rotate', 0),
+        'text-rotate': numberOf('rotate', 0),
         'text-rotation-alignment': 'map',
         'symbol-sort-key': [
           'case',
@@ -166,7 +65,7 @@ export function buildDredgeNoteLayers(
 /** A depth of the tiles in capitals, such as "4.5 M". */
 export function noteDepthText(field: string, units: HeightUnits): ExpressionSpecification {
   return units === 'feet'
-    ? ['concat', feet(['to-number', ['get', field], 0]), ' FT']
+    ? ['concat', wholeFeet(['to-number', ['get', field], 0]), ' FT']
     : ['concat', textOf(field), ' M'];
 }
 
@@ -175,10 +74,10 @@ function dredgeNoteText(units: HeightUnits): ExpressionSpecification {
   const depth: ExpressionSpecification = [
     'concat',
     noteDepthText('depth_m', units),
-    when(isAboveZero('qual_m'), '  ', noteDepthText('qual_m', units), ' ', textOf('qual_part')),
-    when(isAboveZero(width), '  FOR A WIDTH OF ', textOf(width), unit),
-    when(['!=', textOf('date'), ''], '  ', textOf('date')),
-    when(['==', ['get', 'unmaintained'], true], '  NOT MAINTAINED'),
+    textWhen(isAboveZero('qual_m'), '  ', noteDepthText('qual_m', units), ' ', textOf('qual_part')),
+    textWhen(isAboveZero(width), '  FOR A WIDTH OF ', textOf(width), unit),
+    textWhen(['!=', textOf('date'), ''], '  ', textOf('date')),
+    textWhen(['==', ['get', 'unmaintained'], true], '  NOT MAINTAINED'),
   ];
   const designation: ExpressionSpecification = [
     'to-string',
@@ -190,12 +89,12 @@ function dredgeNoteText(units: HeightUnits): ExpressionSpecification {
   ];
   const designated = (separatorField: string): ExpressionSpecification => [
     'concat',
-    when(['!=', designation, ''], designation, separator(separatorField)),
+    textWhen(['!=', designation, ''], designation, separator(separatorField)),
     depth,
   ];
   const full: ExpressionSpecification = [
     'concat',
-    when(['!=', textOf('place'), ''], textOf('place'), separator('sep_fp')),
+    textWhen(['!=', textOf('place'), ''], textOf('place'), separator('sep_fp')),
     designated('sep_ft'),
   ];
   return ['step', ['zoom'], designated('sep_s'), DREDGE_NOTE_FULL_ZOOM, full];
@@ -241,7 +140,7 @@ export function buildBridgeNoteLayers(
   table: ColourTableName = 'DAY',
   units: HeightUnits = 'meters',
 ): FeatureLayer[] {
-  const size = number(units === 'feet' ? 'size_ft' : 'size_m', 4);
+  const size = numberOf(units === 'feet' ? 'size_ft' : 'size_m', 4);
   return [
     featureLayer({
       id: 'zavo-bridge-note-label',
@@ -273,10 +172,10 @@ export function buildBridgeNoteLayers(
 function bridgeNoteText(units: HeightUnits): ExpressionSpecification {
   const clearance = (field: string, lead: string, trail = '') => {
     const metres: ExpressionSpecification = ['to-number', ['get', field], 0];
-    return when(
+    return textWhen(
       ['all', ['==', ['get', 'conflict'], false], ['!=', textOf(field), '']],
       `\n${lead} `,
-      units === 'feet' ? feet(metres) : ['/', ['round', ['*', metres, 10]], 10],
+      units === 'feet' ? wholeFeet(metres) : ['/', ['round', ['*', metres, 10]], 10],
       units === 'feet' ? ' FT' : ' M',
       trail,
     );
@@ -294,7 +193,7 @@ function bridgeNoteText(units: HeightUnits): ExpressionSpecification {
   ) as [ExpressionSpecification, ExpressionSpecification, ExpressionSpecification];
   const named = (words: ExpressionSpecification): ExpressionSpecification => [
     'concat',
-    when(['!=', name, ''], words, '\n'),
+    textWhen(['!=', name, ''], words, '\n'),
     kind,
     all,
   ];
@@ -321,7 +220,7 @@ function bridgeNoteText(units: HeightUnits): ExpressionSpecification {
       ],
       [
         'step',
-        number('rung', 0),
+        numberOf('rung', 0),
         named(name),
         1,
         named(firstWord),
@@ -336,25 +235,6 @@ function bridgeNoteText(units: HeightUnits): ExpressionSpecification {
   ];
 }
 
-function number(field: string, missing: number): ExpressionSpecification {
-  return ['to-number', ['coalesce', ['get', field], missing], missing];
-}
-
-function textOf(field: string): ExpressionSpecification {
-  return ['to-string', ['get', field]];
-}
-
 function isAboveZero(field: string): ExpressionSpecification {
   return ['>', ['to-number', ['get', field], -1], 0];
-}
-
-function feet(metres: ExpressionSpecification): ExpressionSpecification {
-  return ['round', ['*', metres, FEET_PER_METRE]];
-}
-
-function when(
-  condition: ExpressionSpecification,
-  ...parts: readonly (string | ExpressionSpecification)[]
-): ExpressionSpecification {
-  return ['case', condition, ['concat', ...parts], ''];
 }

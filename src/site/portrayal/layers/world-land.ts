@@ -10,6 +10,7 @@ import { NO_COVERAGE_HATCH, UNCHARTED_HATCH } from '../palette-light.ts';
 import { zoomRamp } from '../style/zoom-ramp.ts';
 import { inlandWaterColour, ofColourTable, WORLD_PALETTES } from '../world-palettes.ts';
 import { LAND_PALETTES, type LandPalette } from './land-palettes.ts';
+import { numberOf, textOf } from './text-pieces.ts';
 
 interface WorldOptions {
   palette?: ColourTableName;
@@ -125,7 +126,7 @@ export function buildWorldBaseLayers({
   ];
 }
 
-const NAME: ExpressionSpecification = ['to-string', ['get', 'name']];
+const NAME = textOf('name');
 
 /** Detailed lakes and rivers, which say their kind, take over from coarse ones at this zoom. */
 const INLAND_SPLIT_ZOOM = 9;
@@ -184,14 +185,14 @@ export function buildInlandWaterLayers({
       source,
       'source-layer': 'inland_water_label_detail',
       minzoom: INLAND_SPLIT_ZOOM,
-      filter: ['>=', ['zoom'], numberPropertyExpression('min_zoom', 0)],
+      filter: ['>=', ['zoom'], numberOf('min_zoom', 0)],
       layout: {
         ...name,
         'text-size': zoomRamp([9, 9], [12, 10.5], [15, 11]),
         'text-max-width': 8,
         'text-allow-overlap': false,
         'text-padding': 6,
-        'symbol-sort-key': numberPropertyExpression('min_zoom', 0),
+        'symbol-sort-key': numberOf('min_zoom', 0),
       },
       paint: { ...namePaint, 'text-halo-width': 1, 'text-opacity': 0.9 },
     },
@@ -224,12 +225,13 @@ export function buildLandLayers({
   relief = false,
 }: LandOptions = {}): LayerSpecification[] {
   const colours = ofColourTable(LAND_PALETTES, palette);
-  const layers: LayerSpecification[] = [
+  return [
     {
       id: 'zerevore-base',
       type: 'fill',
       source,
       'source-layer': 'land_base',
+      minzoom: LAND_DETAIL_MIN_ZOOM,
       paint: { 'fill-color': colours.base },
     },
     {
@@ -237,6 +239,7 @@ export function buildLandLayers({
       type: 'fill',
       source,
       'source-layer': 'land_cover',
+      minzoom: LAND_DETAIL_MIN_ZOOM,
       filter: SHOWN,
       paint: { 'fill-color': coverColour(colours), 'fill-opacity': 0.85 },
     },
@@ -246,6 +249,7 @@ export function buildLandLayers({
       type: 'line',
       source,
       'source-layer': 'land_contour',
+      minzoom: LAND_DETAIL_MIN_ZOOM,
       filter: ['all', SHOWN, IS_INDEX_CONTOUR],
       paint: { 'line-color': colours.contourIndex, 'line-width': 0.8, 'line-opacity': 0.7 },
     },
@@ -254,6 +258,7 @@ export function buildLandLayers({
       type: 'line',
       source,
       'source-layer': 'land_contour',
+      minzoom: LAND_DETAIL_MIN_ZOOM,
       filter: ['all', SHOWN, ['!', IS_INDEX_CONTOUR]],
       paint: { 'line-color': colours.contour, 'line-width': 0.4, 'line-opacity': 0.7 },
     },
@@ -262,6 +267,7 @@ export function buildLandLayers({
       type: 'fill',
       source,
       'source-layer': 'land_water',
+      minzoom: LAND_DETAIL_MIN_ZOOM,
       filter: SHOWN,
       paint: { 'fill-color': inlandWaterColour(palette) },
     },
@@ -291,11 +297,11 @@ export function buildLandLayers({
       id: 'zerevore-summit',
       sourceLayer: 'land_summit',
       minzoom: 11.5,
-      filter: ['all', SHOWN, ['>=', numberPropertyExpression('peak_m', 0), SUMMIT_MIN_METRES]],
+      filter: ['all', SHOWN, ['>=', numberOf('peak_m', 0), SUMMIT_MIN_METRES]],
       offset: 0.8,
       haloWidth: 1.2,
       layout: {
-        'text-field': ['concat', NAME, '\n', ['to-string', ['get', 'peak_m']], ' m'],
+        'text-field': ['concat', NAME, '\n', textOf('peak_m'), ' m'],
         'text-size': zoomRamp([11.5, 8.5], [14, 11]),
         'text-padding': 5,
         'symbol-sort-key': 3,
@@ -317,11 +323,6 @@ export function buildLandLayers({
       },
     }),
   ];
-  return layers.map((layer) =>
-    isLandDetailLayer(layer.id)
-      ? { ...layer, minzoom: Math.max(layer.minzoom ?? 0, LAND_DETAIL_MIN_ZOOM) }
-      : layer,
-  );
 }
 
 /** The ground colour of land, which charted land takes too where both are drawn. */
@@ -334,22 +335,13 @@ export function isLandOverlayLayer(layerId: string): boolean {
   return layerId.startsWith('zerevore-') && layerId !== 'zerevore-base';
 }
 
-function isLandDetailLayer(layerId: string): boolean {
-  return /^zerevore-(base$|cover$|hillshade$|water$|contour|fade-)/.test(layerId);
-}
-
-/** A property as a number; the fallback when it is missing or can't be read. */
-function numberPropertyExpression(key: string, fallback: number): ExpressionSpecification {
-  return ['to-number', ['coalesce', ['get', key], fallback], fallback];
-}
-
 /** The feature is meant for this zoom. */
-const SHOWN: ExpressionSpecification = ['<=', numberPropertyExpression('min_z', 0), ['zoom']];
+const SHOWN: ExpressionSpecification = ['<=', numberOf('min_z', 0), ['zoom']];
 
 const IS_INDEX_CONTOUR: ExpressionSpecification = [
   'any',
-  ['<=', numberPropertyExpression('index_z', 99), ['zoom']],
-  ['==', numberPropertyExpression('is_index', 0), 1],
+  ['<=', numberOf('index_z', 99), ['zoom']],
+  ['==', numberOf('is_index', 0), 1],
 ];
 
 const SUMMIT_MIN_METRES = 40;
@@ -375,6 +367,7 @@ function hillshade(source: string, colours: LandPalette): LayerSpecification {
     id: 'zerevore-hillshade',
     type: 'hillshade',
     source,
+    minzoom: LAND_DETAIL_MIN_ZOOM,
     paint: {
       'hillshade-exaggeration': colours.exaggeration,
       'hillshade-shadow-color': colours.shadow,
@@ -402,6 +395,7 @@ function landFadeRings(source: string, colour: string): LineLayerSpecification[]
     type: 'line',
     source,
     'source-layer': 'land_edge',
+    minzoom: LAND_DETAIL_MIN_ZOOM,
     layout: { 'line-join': 'bevel' },
     paint: {
       'line-color': colour,
@@ -425,12 +419,12 @@ function landFadeOpacity(pixelsFromCoast: number): number {
 const CITY_RANK = 10;
 
 function townLayers(source: string, colours: LandPalette): LayerSpecification[] {
-  const rank = numberPropertyExpression('prank', CITY_RANK);
-  const isCity: ExpressionSpecification = ['>=', numberPropertyExpression('prank', 0), CITY_RANK];
+  const rank = numberOf('prank', CITY_RANK);
+  const isCity: ExpressionSpecification = ['>=', numberOf('prank', 0), CITY_RANK];
   const isPort: ExpressionSpecification = ['==', ['get', 'enc_dup'], true];
   const inCapitals: ExpressionSpecification = ['==', ['get', 'upcase'], true];
   const name: ExpressionSpecification = ['case', inCapitals, ['upcase', NAME], NAME];
-  const largestFirst: ExpressionSpecification = ['-', numberPropertyExpression('pop', 0)];
+  const largestFirst: ExpressionSpecification = ['-', numberOf('pop', 0)];
   return [
     landLabel(source, colours, {
       id: 'zerevore-city-major',

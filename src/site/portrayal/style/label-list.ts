@@ -2,18 +2,18 @@ import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import type { HeightUnits } from '../expressions/light-notation.ts';
 import {
+  BRIDGE_NOTE_PRIORITY,
+  DEFAULT_LABEL_PRIORITY,
+  DREDGE_NOTE_PRIORITY,
   HOIST_INSERT_PRIORITY,
   LAND_NAME_HOIST_ZOOM,
   labelBandPolicy,
   labelPriorityFor,
   SEA_NAME_HOIST_RANK,
-  seaAreaRankExpression,
-} from '../layers/labels.ts';
-import {
-  buildBridgeNoteLayers,
-  buildDredgeNoteLayers,
-  buildPlaceNameLayers,
-} from '../layers/notes.ts';
+} from '../layers/label-priorities.ts';
+import { seaAreaRankExpression } from '../layers/name-ranks.ts';
+import { buildBridgeNoteLayers, buildDredgeNoteLayers } from '../layers/notes.ts';
+import { buildPlaceNameLayers } from '../layers/place-names.ts';
 import { cellLabelLayers } from './cell-labels.ts';
 import { copyLayer, type FeatureLayer, filterOf, metadataOf } from './chart-style.ts';
 import type { PurposeFan } from './purpose-fans.ts';
@@ -32,10 +32,6 @@ interface LabelContext {
   /** Place names stand in for the names of large areas. */
   placeNames: boolean;
 }
-
-const DEFAULT_LABEL_PRIORITY = 450;
-const DREDGE_NOTE_PRIORITY = 300;
-const BRIDGE_NOTE_PRIORITY = 320;
 
 /** Room around the names of large seas, so that few stand on the chart at once. */
 const SEA_NAME_HOIST_PADDING = zoomRamp([5, 24], [9, 20], [13, 16], [16, 14]);
