@@ -8,25 +8,22 @@ const MAGENTA = '#D671C1';
 /** Side of an icon; its middle lies on the charted position unless the chart shifts the icon. */
 const SIDE = 40;
 
-/** The foot of a floating mark and the ground under a fixed one. */
-const FLOAT = 'M5 29H35Q32 36 20 36Q8 36 5 29Z';
+/** The ground under an upright mark; floating marks lean, and are round below. */
 const GROUND = 'M6 32H34V36H6Z';
 
 /** The drawings of the house family and the patterns of the world, by name. */
 export const HOUSE_ICON_SVGS: Readonly<Record<string, string>> = {
-  'buoy-can': tinted(`M11 6H29V30H11Z${FLOAT}`),
-  'buoy-conical': tinted(`M20 4Q30 15 31 30H9Q10 15 20 4Z${FLOAT}`),
-  'buoy-spherical': tinted(
-    `M7.5 20A12.5 12.5 0 0 1 32.5 20Q32.5 26 30 30H10Q7.5 26 7.5 20Z${FLOAT}`,
-  ),
-  'buoy-pillar': tinted(`M17 4H23L24.5 19L31 30H9L15.5 19Z${FLOAT}`),
-  'buoy-spar': tinted('M17 4H23V30H17ZM11 29H29Q27 36 20 36Q13 36 11 29Z'),
-  'buoy-barrel': tinted(`M12 15H28Q35 15 35 22.5Q35 30 28 30H12Q5 30 5 22.5Q5 15 12 15Z${FLOAT}`),
-  'buoy-super': tinted(`M18 4H22V15H29L36 29Q32 36 20 36Q8 36 4 29L11 15H18Z`),
+  'buoy-can': tinted('M6 31L11.5 6H34.5L29 31Q17.5 37 6 31Z'),
+  'buoy-conical': tinted('M6 31Q8 13 24.5 4Q34 16 34 31Q20 37 6 31Z'),
+  'buoy-spherical': tinted('M20 6A14 14 0 1 1 19.99 6Z'),
+  'buoy-pillar': tinted('M6 30L15.5 19.5L19 4H27L25.5 19.5L33 30Q19.5 37 6 30Z'),
+  'buoy-spar': tinted('M15 30L20.5 4H27.5L22 30L28 31Q25 36 18.5 36Q12 36 9 31Z'),
+  'buoy-barrel': tinted('M8 12Q20 8 32 12Q36 21 32 30Q20 34 8 30Q4 21 8 12Z'),
+  'buoy-super': tinted('M4 29L10.5 16H18V4H22V16H29.5L36 29Q20 38 4 29Z'),
   'beacon-generic': tinted(`M15 5H25V33H15Z${GROUND}`),
   'beacon-tower': tinted(`M14 5H26L31 33H9Z${GROUND}`),
   'beacon-lattice': tinted(
-    `M15 4H25L32 33H8ZM20 8L16.6 17H23.4ZM15.4 21L13 32H27L24.6 21Z${GROUND}`,
+    `M12 4H28V8H12ZM13.5 7H17L11 33H7ZM23 7H26.5L33 33H29ZM14 9L17 8L32 32H28ZM23 8L26 9L12 32H8Z${GROUND}`,
   ),
   'beacon-stake': tinted('M17.5 4H22.5V33H17.5ZM11 32H29V36H11Z'),
   'beacon-cairn': tinted(
@@ -34,7 +31,7 @@ export const HOUSE_ICON_SVGS: Readonly<Record<string, string>> = {
   ),
   // The chart shifts the flare by 14 to the lower right, so that the light stands at 18, 18.
   'light-flare': tinted('M22 22L51 36A10 10 0 0 1 36 51Z', 64),
-  lightship: tinted('M20 4A4.5 4.5 0 0 1 22 12.5V23H36L31 34H9L4 23H18V12.5A4.5 4.5 0 0 1 20 4Z'),
+  lightship: tinted('M3 20Q20 27 37 20L32 35H8ZM18 25V12H22V25ZM20 3L26 9.5L20 16L14 9.5Z'),
   // The chart lifts daymarks by 20, onto the top of the beacon that carries them.
   'daymark-triangle': tinted('M20 4L31.5 24H8.5Z'),
   'daymark-triangle-down': tinted('M8.5 4H31.5L20 24Z'),
