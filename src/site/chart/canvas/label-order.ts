@@ -1,5 +1,5 @@
 import type { LayerSpecification, Map as RendererMap } from 'maplibre-gl';
-import { isHoistedLabelLayer } from './layer-list.ts';
+import { hasText, isZoomSplitExempt } from '../../portrayal/style/symbol-scale-groups.ts';
 
 const SOUNDINGS_LABEL = 's52-SOUNDG-label';
 
@@ -23,7 +23,7 @@ export function restoreZoomSplitLabelOrder(
       held !== undefined &&
       hasText(layer) &&
       !layer.id.startsWith(SOUNDINGS_LABEL) &&
-      !isHoistedLabelLayer(layer);
+      !isZoomSplitExempt(layer, false);
     return isCandidate && held > anchor !== index > anchorAt ? [index] : [];
   });
   for (const index of misplaced.toReversed()) {
@@ -32,6 +32,3 @@ export function restoreZoomSplitLabelOrder(
   }
   return misplaced.length;
 }
-
-const hasText = (layer: LayerSpecification): boolean =>
-  layer.type === 'symbol' && layer.layout?.['text-field'] !== undefined;

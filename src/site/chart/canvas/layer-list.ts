@@ -1,7 +1,6 @@
 import type { LayerSpecification } from 'maplibre-gl';
-import { BASE_TILE_SET, LAND_TILE_SET } from '../../portrayal/catalogue/tile-sets.ts';
 import { splitOpaqueDepthAreas } from '../../portrayal/expressions/depth-area-fill.ts';
-import { metadataOf, objectClassOf } from '../../portrayal/style/chart-style.ts';
+import { objectClassOf } from '../../portrayal/style/chart-style.ts';
 
 const LAND_LAYER_PREFIX = 'zerevore-';
 const UNDER_LAND_FILL = /^s52-(LNDARE|DEPARE|DRGARE|UNSARE|LAKARE)-fill-band(\d)$/;
@@ -29,16 +28,4 @@ export function isGround(layer: LayerSpecification): boolean {
   if (layer.type !== 'fill') return layer.type === 'background';
   const objectClass = objectClassOf(layer);
   return objectClass === undefined || GROUND_CLASSES.includes(objectClass);
-}
-
-const HOISTED_CLASSES = ['SEAARE', 'LNDARE', 'LNDRGN'];
-const HOISTED_PRIORITY = 100;
-
-/** Names of places, which stand above all other labels. */
-export function isHoistedLabelLayer(layer: LayerSpecification): boolean {
-  if (metadataOf(layer)['zavo:labelPriority'] === HOISTED_PRIORITY) return true;
-  if (layer.type === 'background') return false;
-  if (layer.source === LAND_TILE_SET || layer.source === BASE_TILE_SET) return true;
-  const objectClass = objectClassOf(layer) ?? layer['source-layer'] ?? '';
-  return HOISTED_CLASSES.includes(objectClass.toUpperCase());
 }

@@ -19,6 +19,7 @@ type StyleProperties = Record<string, unknown>;
 export interface ClassLayerStyle {
   type: ClassStyle['type'];
   paint: StyleProperties;
+  /** Of symbols. */
   layout?: StyleProperties;
   minzoom?: number;
 }

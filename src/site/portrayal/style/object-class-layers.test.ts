@@ -42,6 +42,8 @@ describe('which layers draw a feature', () => {
     ['OBSTRN', { VALSOU: 12 }, {}, ['symbol']],
     ['OBSTRN', { VALSOU: 12 }, { safetyContour: 15 }, ['symbol', 'danger-ring']],
     ['OBSTRN', { VALSOU: 12, WATLEV: 4 }, {}, ['symbol', 'danger-ring']],
+    ['FSHFAC', { WATLEV: 4 }, {}, ['point']],
+    ['FSHFAC', {}, { geometry: 'LineString' }, ['line']],
     ['OBSTRN', {}, { geometry: 'Polygon' }, ['polygon', 'polygon-outline']],
     ['ACHARE', {}, { geometry: 'Polygon' }, ['fill', 'outline', 'boundary', 'anchor-icon']],
     ['resare', {}, { geometry: 'Polygon' }, ['line']],

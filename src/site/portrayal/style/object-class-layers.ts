@@ -5,8 +5,8 @@ import { DEFAULT_REGION } from '../catalogue/tile-sets.ts';
 import { attributeNumber, listHasAnyCondition } from '../expressions/attributes.ts';
 import { extinguishedCondition } from '../expressions/light-notation-expression.ts';
 import { EXTINGUISHED_LIGHT_OPACITY, sectoredLightTest } from '../layers/light-symbols.ts';
-import { type FeatureLayer, featureLayer, type LayerFilter } from './chart-style.ts';
-import { type ClassLayerOptions, resolveLayerStyle } from './class-paint.ts';
+import { type FeatureLayer, featureLayer, filterOf, type LayerFilter } from './chart-style.ts';
+import { type ClassLayerOptions, type ClassLayerStyle, resolveLayerStyle } from './class-paint.ts';
 import { companionLayers } from './companion-layers.ts';
 import { GEOMETRY_FILTERS } from './geometry-filters.ts';
 import { allOf, andFilter } from './purpose-filters.ts';
@@ -90,15 +90,17 @@ export function buildObjectClassLayers(
   options: ClassLayerOptions = {},
 ): FeatureLayer[] {
   const entry = OBJECT_CLASSES.get(objectClass);
-  const primary = primaryLayer(objectClass, table, source, options);
-  if (!entry || !primary) return [];
-  if (objectClass === 'LNDMRK') return landmarkLayers(primary, scaminToZoom(entry.scamin));
+  const style = resolveLayerStyle(objectClass, table, options);
+  if (!entry || !style) return [];
+  const primary = primaryLayer(entry, style, source);
+  const minZoom = scaminToZoom(entry.scamin);
+  if (objectClass === 'LNDMRK') return landmarkLayers(primary, minZoom);
   return [
-    ...(objectClass === 'LIGHTS' ? lightsByRange(primary, scaminToZoom(entry.scamin)) : [primary]),
+    ...(objectClass === 'LIGHTS' ? lightsByRange(primary, minZoom) : [primary]),
     ...companionLayers({
       objectClass,
       primaryType: primary.type,
-      isDanger: entry.viewingGroup === DANGER_VIEWING_GROUP,
+      isDanger: primary.type === 'symbol' && entry.viewingGroup === DANGER_VIEWING_GROUP,
       table,
       source,
       safetyContour: options.safetyContour,
@@ -107,18 +109,12 @@ export function buildObjectClassLayers(
 }
 
 function primaryLayer(
-  objectClass: string,
-  table: ColourTableName,
+  entry: ObjectClassEntry,
+  { type, paint, layout, minzoom }: ClassLayerStyle,
   source: string,
-  options: ClassLayerOptions,
-): FeatureLayer | null {
-  const entry = OBJECT_CLASSES.get(objectClass);
-  const style = resolveLayerStyle(objectClass, table, options);
-  if (!entry || !style) return null;
-  const { type, minzoom } = style;
-  const opacity = ICON_OPACITIES[objectClass]?.();
-  const paint = opacity ? { 'icon-opacity': opacity } : style.paint;
-  const layout = type === 'symbol' ? symbolLayout(entry, style.layout) : style.layout;
+): FeatureLayer {
+  const { objectClass, displayCategory, category } = entry;
+  const opacity = ICON_OPACITIES[objectClass];
   return featureLayer({
     id: `s52-${objectClass}-${type}`,
     type,
@@ -126,12 +122,12 @@ function primaryLayer(
     'source-layer': objectClass,
     filter: primaryFilter(objectClass, type),
     ...(minzoom !== undefined && { minzoom }),
-    ...(layout && { layout }),
-    paint,
+    ...(layout && { layout: symbolLayout(entry, layout) }),
+    paint: opacity ? { 'icon-opacity': opacity() } : paint,
     metadata: {
       's52:objectClass': objectClass,
-      's52:displayCategory': entry.displayCategory,
-      's52:category': entry.category,
+      's52:displayCategory': displayCategory,
+      's52:category': category,
     },
   });
 }
@@ -146,7 +142,7 @@ function primaryFilter(objectClass: string, type: FeatureLayer['type']): LayerFi
 
 function symbolLayout(
   { objectClass, viewingGroup = 0 }: ObjectClassEntry,
-  layout: Readonly<Record<string, unknown>> = {},
+  layout: Readonly<Record<string, unknown>>,
 ): Record<string, unknown> {
   const isOverlapping = OVERLAP_VIEWING_GROUPS.has(viewingGroup);
   const offset = ICON_OFFSETS[objectClass];
@@ -209,6 +205,6 @@ function restrict(
   condition: ExpressionSpecification,
   minzoom?: number,
 ): FeatureLayer {
-  const filter = andFilter(layer.filter as LayerFilter, condition);
+  const filter = andFilter(filterOf(layer), condition);
   return { ...layer, id: layer.id + suffix, filter, ...(minzoom !== undefined && { minzoom }) };
 }

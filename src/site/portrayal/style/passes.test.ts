@@ -6,14 +6,10 @@ import { S101_SYMBOL_SVGS } from '../artwork/s101.ts';
 import { evaluate } from '../expressions/evaluate.fixture.ts';
 import { buildChartStyle } from './build-chart-style.ts';
 import { addDangerDepthPlacers, isPlacerLabelId } from './danger-depth-placers.ts';
-import { applyEinkStyle, safetyContourValues, scaleExpression } from './eink-pass.ts';
+import { applyEinkStyle, safetyContourValues } from './eink-pass.ts';
 import { PAPER_DIFFERING_CLASSES, paperLookupExpression, rasterImageId } from './raster-family.ts';
-import {
-  applySymbolScales,
-  clampSymbolScale,
-  scaledSoundingPadding,
-  scaleSizeValue,
-} from './symbol-scales.ts';
+import { scaledSoundingPadding, scaleExpression, scaleSizeValue } from './scaled-sizes.ts';
+import { applySymbolScales, clampSymbolScale } from './symbol-scales.ts';
 
 const layerById = (layers: readonly LayerSpecification[], id: string) => {
   const layer = layers.find((candidate) => candidate.id === id);
@@ -42,7 +38,8 @@ describe('on electronic paper', () => {
     expect(ids.indexOf(dots)).toBe(ids.indexOf('s52-DEPARE-fill-band5') + 1);
     expect(ids).toContain('zavo-eink-depth-of-s52-DRGARE-fill-b5');
     expect(ids).toContain(contour);
-    expect(ids.filter((id) => id.startsWith('s52-DEPARE-outline'))).toEqual([]);
+    // Contours begin closer in; until then the edges of depth areas stand for them.
+    expect(ids).toContain('s52-DEPARE-outline-band3');
     // A solid swept area would cover the dots.
     expect(paintOf(mono ?? [], 's52-SWPARE-fill-band5')).toMatchObject({ 'fill-opacity': 0 });
     expect(paintOf(mono ?? [], 's52-OBSTRN-polygon-band5')).toMatchObject({

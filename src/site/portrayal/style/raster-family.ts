@@ -48,8 +48,10 @@ export function applyRasterSymbolSet(style: ChartStyle): ChartStyle {
     const objectClass = objectClassOf(layer) ?? '';
     if (layer.type !== 'symbol' || !layer.layout?.['icon-image']) return layer;
     const offset = RAISED_OFFSETS[objectClass];
-    if (offset)
+    if (offset) {
+      // No paper-chart mark has its topmark drawn in, so none is hidden.
       return { ...layer, layout: { ...layer.layout, 'icon-offset': [...offset] }, paint: {} };
+    }
     if (!PAPER_DIFFERING_CLASSES.has(objectClass)) return layer;
     return { ...layer, layout: { ...layer.layout, 'icon-image': imageOf(objectClass) } };
   });
