@@ -70,9 +70,10 @@ function sheetPage(ids: readonly string[], table: ColourTableName): string {
   });
   return `<style>
     body { margin: 8px; font: 12px sans-serif; display: flex; flex-wrap: wrap; gap: 8px; }
-    figure { margin: 0; border: 1px solid #999; display: flex; flex-wrap: wrap; width: min-content; }
-    span { display: flex; align-items: center; flex-grow: 1; }
-    figcaption { width: 100%; text-align: center; padding: 2px; }
+    figure { margin: 0; border: 1px solid #999; display: grid; grid-template-columns: auto auto; }
+    span { display: flex; align-items: center; }
+    span:first-child { grid-row: span 2; }
+    figcaption { grid-column: span 2; text-align: center; padding: 2px; }
   </style>
   <svg width="0" height="0" style="position: absolute"><filter id="tinted"><feComponentTransfer>
     <feFuncA type="linear" slope="16" intercept="-11.5"/>
@@ -100,7 +101,7 @@ function repeated(id: string, image: SymbolImageSpec): string {
 mkdirSync(folder, { recursive: true });
 const browser = await chromium.launch({ executablePath: findChromium(), args: ['--no-sandbox'] });
 try {
-  const page = await browser.newPage({ viewport: { width: 1500, height: 200 } });
+  const page = await browser.newPage({ viewport: { width: 2000, height: 200 } });
   const beginnings = values.names.split(',');
   for (const family of values.family.split(',') as Family[]) {
     const ids = idsOf(family).filter((id) =>

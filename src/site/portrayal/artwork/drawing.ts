@@ -112,6 +112,15 @@ export function stroke(
   return [{ shape, pen: { colour, pixels, ...(dashes && { dashes }) } }];
 }
 
+/** The same pen along several outlines. */
+export function strokes(
+  shapes: readonly Shape[],
+  colour: ColourToken = 'CHBLK',
+  pixels = 1,
+): Mark[] {
+  return shapes.flatMap((shape) => stroke(shape, colour, pixels));
+}
+
 /** A coloured body with its outline, the way buoys, beacons and boards are drawn. */
 export function body(
   shape: Shape,

@@ -30,7 +30,7 @@ export const HOUSE_ICON_SVGS: Readonly<Record<string, string>> = {
     'M20 5A7.5 7.5 0 0 1 26 17A8.5 8.5 0 0 1 34 31V36H6V31A8.5 8.5 0 0 1 14 17A7.5 7.5 0 0 1 20 5Z',
   ),
   // The chart shifts the flare by 14 to the lower right, so that the light stands at 18, 18.
-  'light-flare': tinted('M22 22L51 36A10 10 0 0 1 36 51Z', 64),
+  'light-flare': tinted('M24 24L51 37A9.5 9.5 0 0 1 37 51Z', 64),
   lightship: tinted('M3 20Q20 27 37 20L32 35H8ZM18 25V12H22V25ZM20 3L26 9.5L20 16L14 9.5Z'),
   // The chart lifts daymarks by 20, onto the top of the beacon that carries them.
   'daymark-triangle': tinted('M20 4L31.5 24H8.5Z'),

@@ -1,5 +1,16 @@
 import type { ColourToken } from '../catalogue/colour-tables.ts';
-import { circle, edged, fill, line, type Mark, path, rect, type Shape, stroke } from './drawing.ts';
+import {
+  circle,
+  edged,
+  fill,
+  line,
+  type Mark,
+  path,
+  rect,
+  type Shape,
+  stroke,
+  strokes,
+} from './drawing.ts';
 import { waterline } from './position-marks.ts';
 import { questionMark } from './question-mark.ts';
 
@@ -22,14 +33,14 @@ const STAR = [line(-0.8, -4.5, 0.8, -3.5), line(-0.8, -3.5, 0.8, -4.5), line(0, 
 
 /** With the dark edge, two pixels wide. */
 const outlined = (halfWidth: number, ...shapes: Shape[]): Mark[] =>
-  edged([...shapes.flatMap((shape) => stroke(shape)), ...waterline(halfWidth)]);
+  edged([...strokes(shapes), ...waterline(halfWidth)]);
 
 /** Three stones, one on the others; those of a conspicuous cairn are black. */
 const cairn = (colour: ColourToken): Mark[] => {
   const stones = [circle(-1.25, -1.3, 1.15), circle(1.25, -1.3, 1.15), circle(0, -3.45, 1.15)];
   return [
-    ...edged(stones.flatMap((stone) => stroke(stone, 'OUTLW', 2))),
-    ...stones.flatMap((stone) => stroke(stone, colour)),
+    ...edged(strokes(stones, 'OUTLW', 2)),
+    ...strokes(stones, colour),
     ...edged(waterline(2.3)),
   ];
 };

@@ -4,10 +4,16 @@ import { body, drawSymbol, line, moved, path, stroke } from './drawing.ts';
 /** The chart lifts daymarks by 10 box units over their position, where the pole has its foot. */
 const LIFT_MM = 3.2;
 
-const dayboard = (outline: string, colour: ColourToken) =>
-  drawSymbol(moved([...stroke(line(0, -3, 0, 0)), ...body(path(outline), colour)], 0, LIFT_MM), {
-    pivot: 'origin',
-  });
+const dayboard = (outline: string, colour: ColourToken) => {
+  const board = path(outline);
+  const marks = [
+    ...stroke(line(0, -3, 0, 0)),
+    ...body(board, colour),
+    // Once more: white boards have a wider rim below, and their white line would shine through.
+    ...stroke(board, 'OUTLW'),
+  ];
+  return drawSymbol(moved(marks, 0, LIFT_MM), { pivot: 'origin' });
+};
 
 /** One board of each shape; the other colours and the rhombus are made from these. */
 export const DAYMARK_BOARD_SYMBOLS = {

@@ -12,6 +12,7 @@ import {
   polygon,
   rect,
   stroke,
+  strokes,
 } from './drawing.ts';
 
 /** The flare springs from the position to the lower right; the chart shifts it by 7 box units. */
@@ -46,7 +47,13 @@ export const LIGHT_AND_SIGNAL_SYMBOLS: Readonly<Record<string, string>> = {
   // Sound spreading from the mark to the lower left, where the chart puts this symbol.
   FOGSIG01: drawSymbol(
     moved(
-      magenta([3, 4.3, 5.6].flatMap((radius) => stroke(arc(radius, 115, 170), 'TRFCD', 2))),
+      magenta(
+        strokes(
+          [3, 4.3, 5.6].map((radius) => arc(radius, 115, 170)),
+          'TRFCD',
+          2,
+        ),
+      ),
       3.52,
       -2.88,
     ),
@@ -58,12 +65,16 @@ export const LIGHT_AND_SIGNAL_SYMBOLS: Readonly<Record<string, string>> = {
   LIGHTS81: drawSymbol(magenta(stroke(path('M0 2.6L0.8 0L1.6 2.6L2.4 0L3.2 2.6L4 0'), 'TRFCD', 2))),
   LIGHTS82: drawSymbol(
     magenta(
-      [
-        circle(1.2, 2.1, 1.2),
-        line(2.9, 1, 6.6, 0),
-        line(3.1, 2.1, 7, 2.1),
-        line(2.9, 3.2, 6.6, 4.2),
-      ].flatMap((shape) => stroke(shape, 'TRFCD', 2)),
+      strokes(
+        [
+          circle(1.2, 2.1, 1.2),
+          line(2.9, 1, 6.6, 0),
+          line(3.1, 2.1, 7, 2.1),
+          line(2.9, 3.2, 6.6, 4.2),
+        ],
+        'TRFCD',
+        2,
+      ),
     ),
   ),
   LITDEF11: flare('CHMGD'),
@@ -76,17 +87,18 @@ export const LIGHT_AND_SIGNAL_SYMBOLS: Readonly<Record<string, string>> = {
   LITVES02: drawSymbol(
     edged([...fill(polygon(0, 2, 7.8, 2, 6.4, 4.2, 1.4, 4.2)), ...stroke(line(3.9, 0, 3.9, 2.1))]),
   ),
-  RADRFL03: drawSymbol(
-    magenta([circle(0, 0, 1.6), ...RAYS].flatMap((shape) => stroke(shape, 'TRFCD'))),
-  ),
+  RADRFL03: drawSymbol(magenta(strokes([circle(0, 0, 1.6), ...RAYS], 'TRFCD'))),
   RETRFL02: drawSymbol(
     magenta(
-      [
-        line(0, 0, 0, 3.6),
-        line(0, 0.2, 2.4, 0.2),
-        line(0, 1.8, 2.4, 1.8),
-        line(0, 3.4, 2.4, 3.4),
-      ].flatMap((bar) => stroke(bar, 'TRFCD')),
+      strokes(
+        [
+          line(0, 0, 0, 3.6),
+          line(0, 0.2, 2.4, 0.2),
+          line(0, 1.8, 2.4, 1.8),
+          line(0, 3.4, 2.4, 3.4),
+        ],
+        'TRFCD',
+      ),
     ),
   ),
   RTPBCN02: drawSymbol(magenta(stroke(circle(0, 0, 3.3), 'TRFCD', 2, [5.6, 2.5]))),

@@ -1,14 +1,13 @@
-import type { ColourToken } from '../catalogue/colour-tables.ts';
 import {
   circle,
   drawSymbol,
   fill,
   line,
-  type Mark,
   magenta,
   path,
   type Shape,
   stroke,
+  strokes,
 } from './drawing.ts';
 
 /** An anchor around 0, 0: 5 mm high at size 1. */
@@ -25,25 +24,22 @@ const anchor = (size: number): Shape[] => {
   ];
 };
 
-const pen = (shapes: readonly Shape[], colour: ColourToken, pixels: number): Mark[] =>
-  shapes.flatMap((shape) => stroke(shape, colour, pixels));
-
 /** Anchoring is forbidden or restricted. */
 const NO_ANCHORING = [
-  ...pen(anchor(1.95), 'CHMGF', 2),
+  ...strokes(anchor(1.95), 'CHMGF', 2),
   ...stroke(line(-4.1, 4.3, 4.1, -4.3), 'CHMGF', 3),
 ];
 
 export const ANCHORAGE_AND_AREA_SYMBOLS: Readonly<Record<string, string>> = {
-  ACHARE02: drawSymbol(magenta(pen(anchor(1.05), 'TRFCD', 1))),
-  ACHARE51: drawSymbol(pen(anchor(1.95), 'CHMGF', 2)),
+  ACHARE02: drawSymbol(magenta(strokes(anchor(1.05), 'TRFCD'))),
+  ACHARE51: drawSymbol(strokes(anchor(1.95), 'CHMGF', 2)),
   // The berth's number stands in the ring.
   ACHBRT07: drawSymbol([
-    ...magenta(pen(anchor(1.05), 'TRFCD', 1)),
+    ...magenta(strokes(anchor(1.05), 'TRFCD')),
     ...fill(circle(0, 0.3, 1.1), 'CHWHT'),
     ...magenta(stroke(circle(0, 0.3, 1.1), 'TRFCD')),
   ]),
-  ACHPNT01: drawSymbol(magenta(pen(anchor(0.7), 'TRFCD', 1))),
+  ACHPNT01: drawSymbol(magenta(strokes(anchor(0.7), 'TRFCD'))),
   ACHRES51: drawSymbol(NO_ANCHORING),
   // With other cautions.
   ACHRES61: drawSymbol([

@@ -10,13 +10,10 @@ import {
   path,
   polygon,
   rect,
-  type Shape,
   stroke,
+  strokes,
 } from './drawing.ts';
 import { waterline } from './position-marks.ts';
-
-const ink = (pixels: number, ...shapes: Shape[]): Mark[] =>
-  shapes.flatMap((shape) => stroke(shape, 'CHBLK', pixels));
 
 // A mark that stands on shoal-water blue shows in every colour table with a pen of two pixels. One
 // that stands on the chart itself has a pixel of it turned into a dark edge.
@@ -36,7 +33,7 @@ function dangerLine(halfWidth: number, halfHeight = halfWidth): Mark[] {
   ];
 }
 
-const PLUS = ink(2, line(-1.3, 0, 1.3, 0), line(0, -1.3, 0, 1.3));
+const PLUS = strokes([line(-1.3, 0, 1.3, 0), line(0, -1.3, 0, 1.3)], 'CHBLK', 2);
 
 const WRECK = [
   line(-2.5, 0, 2.5, 0),
@@ -57,13 +54,13 @@ export const DANGER_SYMBOLS: Readonly<Record<string, string>> = {
   OBSTRN01: drawSymbol([
     ...dangerLine(2.05),
     ...fill(rect(-0.8, -0.8, 1.6, 1.6), 'CHBRN'),
-    ...ink(1, rect(-0.8, -0.8, 1.6, 1.6)),
+    ...strokes([rect(-0.8, -0.8, 1.6, 1.6)]),
   ]),
   OBSTRN03: drawSymbol(dangerLine(2.05)),
   // Covers and uncovers.
   UWTROC01: drawSymbol(
     edged(
-      ink(1, line(-2, 0, 2, 0), line(-1.05, -1.75, 1.05, 1.75), line(-1.05, 1.75, 1.05, -1.75)),
+      strokes([line(-2, 0, 2, 0), line(-1.05, -1.75, 1.05, 1.75), line(-1.05, 1.75, 1.05, -1.75)]),
     ),
   ),
   // Awash at low water.
@@ -76,7 +73,7 @@ export const DANGER_SYMBOLS: Readonly<Record<string, string>> = {
   ]),
   // Always under water.
   UWTROC04: drawSymbol([...dangerLine(2.05), ...PLUS]),
-  WATTUR01: drawSymbol(edged(ink(1, path(`M0 2${WAVE}M2.9 2${WAVE}M5.8 2${WAVE}`)))),
+  WATTUR01: drawSymbol(edged(strokes([path(`M0 2${WAVE}M2.9 2${WAVE}M5.8 2${WAVE}`)]))),
   // The hull heels over at the waterline, its mast still up.
   WRECKS01: drawSymbol(
     edged([
@@ -86,6 +83,6 @@ export const DANGER_SYMBOLS: Readonly<Record<string, string>> = {
       ...waterline(3.5),
     ]),
   ),
-  WRECKS04: drawSymbol(edged(ink(1, ...WRECK))),
-  WRECKS05: drawSymbol([...dangerLine(3, 2.1), ...ink(2, ...WRECK)]),
+  WRECKS04: drawSymbol(edged(strokes(WRECK))),
+  WRECKS05: drawSymbol([...dangerLine(3, 2.1), ...strokes(WRECK, 'CHBLK', 2)]),
 };

@@ -11,14 +11,11 @@ import {
   path,
   polygon,
   rect,
-  type Shape,
   stroke,
+  strokes,
 } from './drawing.ts';
 import { BUOY_SYMBOLS } from './points-aids-buoys.ts';
 import { waterline } from './position-marks.ts';
-
-const ink = (pixels: number, ...shapes: Shape[]): Mark[] =>
-  shapes.flatMap((shape) => stroke(shape, 'CHBLK', pixels));
 
 const LETTERS = {
   C: 'M1.5 0.5C1.3 0.15 1.05 0 0.8 0C0.3 0 0 0.5 0 1.2C0 1.9 0.3 2.4 0.8 2.4C1.05 2.4 1.3 2.25 1.5 1.9',
@@ -39,11 +36,14 @@ const station = (...letters: (keyof typeof LETTERS)[]) =>
 const bridge = (marks: readonly Mark[], pivotY: number) =>
   drawSymbol(edged(marks), { margin: 4, pivot: [16, pivotY] });
 
-const APPROACHES = ink(2, line(0, 0, 1.8, 0), line(5.4, 0, 7.2, 0));
+const APPROACHES = strokes([line(0, 0, 1.8, 0), line(5.4, 0, 7.2, 0)], 'CHBLK', 2);
 
 export const HARBOUR_SYMBOLS: Readonly<Record<string, string>> = {
   BRIDGE01: bridge(
-    [...ink(2, line(0, 0, 7.2, 0)), ...ink(1, path('M0.7 2.9C1.2 0.4 6 0.4 6.5 2.9'))],
+    [
+      ...strokes([line(0, 0, 7.2, 0)], 'CHBLK', 2),
+      ...strokes([path('M0.7 2.9C1.2 0.4 6 0.4 6.5 2.9')]),
+    ],
     15,
   ),
   // Opening: the span that goes away is dashed.
@@ -51,21 +51,24 @@ export const HARBOUR_SYMBOLS: Readonly<Record<string, string>> = {
     [
       ...APPROACHES,
       ...stroke(line(2, 0, 5.2, 0), 'CHBLK', 1, [3, 2]),
-      ...ink(1, line(1.7, 0, 1.7, 2.4), line(5.5, 0, 5.5, 2.4)),
+      ...strokes([line(1.7, 0, 1.7, 2.4), line(5.5, 0, 5.5, 2.4)]),
     ],
     15,
   ),
   // Swing: the span turns on the pier in its middle.
   BRIDGE03: bridge(
-    [...ink(2, line(0, 0, 7.2, 0)), ...ink(1, line(3.6, 0, 3.6, 1.2), circle(3.6, 2, 0.9))],
+    [
+      ...strokes([line(0, 0, 7.2, 0)], 'CHBLK', 2),
+      ...strokes([line(3.6, 0, 3.6, 1.2), circle(3.6, 2, 0.9)]),
+    ],
     17.5,
   ),
   // Lifting: the span hangs between two towers.
   BRIDGE04: bridge(
     [
       ...APPROACHES,
-      ...ink(2, line(1.8, -1.6, 5.4, -1.6)),
-      ...ink(1, line(1.8, -2.8, 1.8, 1.8), line(5.4, -2.8, 5.4, 1.8)),
+      ...strokes([line(1.8, -1.6, 5.4, -1.6)], 'CHBLK', 2),
+      ...strokes([line(1.8, -2.8, 1.8, 1.8), line(5.4, -2.8, 5.4, 1.8)]),
     ],
     15,
   ),
@@ -73,8 +76,8 @@ export const HARBOUR_SYMBOLS: Readonly<Record<string, string>> = {
   BRIDGE05: bridge(
     [
       ...APPROACHES,
-      ...ink(2, line(1.7, 0.1, 2.9, -2.3), line(5.5, 0.1, 4.3, -2.3)),
-      ...ink(1, line(1.7, 0, 1.7, 2), line(5.5, 0, 5.5, 2)),
+      ...strokes([line(1.7, 0.1, 2.9, -2.3), line(5.5, 0.1, 4.3, -2.3)], 'CHBLK', 2),
+      ...strokes([line(1.7, 0, 1.7, 2), line(5.5, 0, 5.5, 2)]),
     ],
     15,
   ),
@@ -86,14 +89,14 @@ export const HARBOUR_SYMBOLS: Readonly<Record<string, string>> = {
   CABOHD01: drawSymbol(
     [
       ...stroke(path('M0.3 0.3C1.4 1.5 2.8 1.5 3.9 0.3'), 'TRFCD'),
-      ...ink(1, line(0.3, 0, 0.3, 2.8), line(3.9, 0, 3.9, 2.8)),
+      ...strokes([line(0.3, 0, 0.3, 2.8), line(3.9, 0, 3.9, 2.8)]),
     ],
     { box: 16 },
   ),
   CGUSTA02: drawSymbol(station('C', 'G'), { pivot: [16, 16.01] }),
   // A tower crane with its counterweight and hook.
   CRANES01: drawSymbol([
-    ...edged(ink(1, line(-2.4, -4.2, 3.2, -4.2), line(2.4, -4.2, 2.4, -2.6)), 'CHBRN'),
+    ...edged(strokes([line(-2.4, -4.2, 3.2, -4.2), line(2.4, -4.2, 2.4, -2.6)]), 'CHBRN'),
     ...body(rect(-2.4, -4.2, 1, 1.1), 'CHBRN'),
     ...body(rect(-0.4, -5, 0.8, 5), 'CHBRN'),
     ...edged(waterline(1.8)),
@@ -102,11 +105,11 @@ export const HARBOUR_SYMBOLS: Readonly<Record<string, string>> = {
   MORFAC03: BUOY_SYMBOLS.BOYMOR11!,
   // A dolphin: piles that lean on each other.
   MORFAC04: drawSymbol(
-    edged([...ink(1, polygon(-1.7, 0, -0.8, -3.4, 0.8, -3.4, 1.7, 0), line(0, -4.9, 0, 0))]),
+    edged([...strokes([polygon(-1.7, 0, -0.8, -3.4, 0.8, -3.4, 1.7, 0), line(0, -4.9, 0, 0)])]),
   ),
   OFSPLF01: drawSymbol([
     ...fill(rect(0, 0, 4, 4), 'CHWHT'),
-    ...edged(ink(2, rect(0, 0, 4, 4))),
+    ...edged(strokes([rect(0, 0, 4, 4)], 'CHBLK', 2)),
     ...edged(fill(circle(2, 2, 0.45))),
   ]),
   PILBOP02: drawSymbol(

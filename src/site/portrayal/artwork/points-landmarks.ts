@@ -12,19 +12,17 @@ import {
   rect,
   type Shape,
   stroke,
+  strokes,
 } from './drawing.ts';
 import { waterline } from './position-marks.ts';
 
 // Landmarks stand on a ground line with their position circle at 0, 0. Those that catch the eye
 // from the sea are drawn heavily in black; the others have light outlines and brown bodies.
 
-const lines = (shapes: readonly Shape[], pixels = 1): Mark[] =>
-  shapes.flatMap((shape) => stroke(shape, 'CHBLK', pixels));
-
 /** What is drawn in lines alone has brown edges in place of a brown body. */
-const plainLines = (...shapes: Shape[]): Mark[] => edged(lines(shapes), 'CHBRN');
+const plainLines = (...shapes: Shape[]): Mark[] => edged(strokes(shapes), 'CHBRN');
 
-const conspicuousLines = (...shapes: Shape[]): Mark[] => edged(lines(shapes, 2));
+const conspicuousLines = (...shapes: Shape[]): Mark[] => edged(strokes(shapes, 'CHBLK', 2));
 
 const plain = (...shapes: Shape[]): Mark[] => shapes.flatMap((shape) => body(shape, 'CHBRN'));
 
@@ -76,10 +74,7 @@ const cross = (colour: ColourToken) =>
   );
 
 const framed = (shapes: readonly Shape[], colour: ColourToken) =>
-  drawSymbol([
-    ...shapes.flatMap((shape) => stroke(shape, 'OUTLW', 2)),
-    ...shapes.flatMap((shape) => stroke(shape, colour)),
-  ]);
+  drawSymbol([...strokes(shapes, 'OUTLW', 2), ...strokes(shapes, colour)]);
 
 /** A hall with curved gables, crossed out. */
 const temple = (colour: ColourToken) =>

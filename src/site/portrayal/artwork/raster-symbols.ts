@@ -11,6 +11,7 @@ import {
   rect,
   type Shape,
   stroke,
+  strokes,
 } from './drawing.ts';
 import {
   BARREL,
@@ -109,8 +110,7 @@ function painted({ shapes, base, lean }: Body, colours: string): string {
       return fill(polygon(...part.flat()), COLOURS[letter]);
     });
   });
-  const lines = shapes.flatMap((shape) => stroke(shape));
-  return onPosition([...areas, ...edged([...lines, ...base])]);
+  return onPosition([...areas, ...edged([...strokes(shapes), ...base])]);
 }
 
 /** With the position circle on the charted position. */
