@@ -37,11 +37,11 @@ const outlined = (halfWidth: number, ...shapes: Shape[]): Mark[] =>
 
 /** Three stones, one on the others; those of a conspicuous cairn are black. */
 const cairn = (colour: ColourToken): Mark[] => {
-  const stones = [circle(-1.25, -1.3, 1.15), circle(1.25, -1.3, 1.15), circle(0, -3.45, 1.15)];
+  const stones = [circle(-1.1, -1.15, 1), circle(1.1, -1.15, 1), circle(0, -3, 1)];
   return [
     ...edged(strokes(stones, 'OUTLW', 2)),
     ...strokes(stones, colour),
-    ...edged(waterline(2.3)),
+    ...edged(waterline(2)),
   ];
 };
 

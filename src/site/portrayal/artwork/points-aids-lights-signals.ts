@@ -62,7 +62,7 @@ export const LIGHT_AND_SIGNAL_SYMBOLS: Readonly<Record<string, string>> = {
   LIGHTS11: flare('LITRD'),
   LIGHTS12: flare('LITGN'),
   LIGHTS13: flare('LITYW'),
-  LIGHTS81: drawSymbol(magenta(stroke(path('M0 2.6L0.8 0L1.6 2.6L2.4 0L3.2 2.6L4 0'), 'TRFCD', 2))),
+  LIGHTS81: drawSymbol(magenta(stroke(path('M0 2.5L0.7 0L1.5 2.5L2.3 0L3.1 2.5L3.8 0'), 'TRFCD'))),
   LIGHTS82: drawSymbol(
     magenta(
       strokes(
@@ -73,7 +73,6 @@ export const LIGHT_AND_SIGNAL_SYMBOLS: Readonly<Record<string, string>> = {
           line(2.9, 3.2, 6.6, 4.2),
         ],
         'TRFCD',
-        2,
       ),
     ),
   ),

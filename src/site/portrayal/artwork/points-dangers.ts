@@ -78,8 +78,8 @@ export const DANGER_SYMBOLS: Readonly<Record<string, string>> = {
   WRECKS01: drawSymbol(
     edged([
       ...fill(polygon(-3.3, -2.2, 2.4, -0.4, 2, 0, -2, 0)),
-      ...stroke(line(-0.2, -1, 0.9, -4), 'CHBLK', 2),
-      ...stroke(line(-0.4, -2.9, 1.6, -2.2)),
+      ...stroke(line(-0.2, -1, 0.7, -3.4), 'CHBLK', 2),
+      ...stroke(line(-0.5, -2.5, 1.3, -1.9)),
       ...waterline(3.5),
     ]),
   ),

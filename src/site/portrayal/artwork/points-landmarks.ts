@@ -31,32 +31,32 @@ const conspicuous = (...shapes: Shape[]): Mark[] =>
 
 const ground = (halfWidth: number) => edged(waterline(halfWidth));
 
-const TOWER = [polygon(-1.4, 0, -0.8, -4.9, 0.8, -4.9, 1.4, 0), rect(-0.8, -6.2, 1.6, 1.1)];
-const WATER_TOWER = [polygon(-1.1, 0, -0.7, -3.7, 0.7, -3.7, 1.1, 0), rect(-1.6, -5.4, 3.2, 1.7)];
+const TOWER = [polygon(-1.3, 0, -0.75, -4.6, 0.75, -4.6, 1.3, 0), rect(-0.75, -5.6, 1.5, 1)];
+const WATER_TOWER = [polygon(-1, 0, -0.65, -3.3, 0.65, -3.3, 1, 0), rect(-1.4, -4.8, 2.8, 1.5)];
 
 const SMOKE = path('M0.2 -5.6C-0.4 -6.6 0.9 -7 1.4 -6.6C2 -7.3 3.4 -7 3.6 -6.3');
 
-const WINDMILL_SAILS = [line(-2.3, -6.3, 2.3, -1.7), line(-2.3, -1.7, 2.3, -6.3)];
+const WINDMILL_SAILS = [line(-1.7, -4.8, 1.7, -1.4), line(-1.7, -1.4, 1.7, -4.8)];
 
 const windmill = drawSymbol([
-  ...conspicuous(polygon(-1.3, 0, -0.7, -4, 0, -4.7, 0.7, -4, 1.3, 0)),
+  ...conspicuous(polygon(-1, 0, -0.6, -2.9, 0, -3.5, 0.6, -2.9, 1, 0)),
   ...conspicuousLines(...WINDMILL_SAILS),
-  ...ground(1.9),
+  ...ground(1.6),
 ]);
 
-/** A blade of a wind turbine whose hub is at 0, -4.2; degrees run clockwise from the right. */
+/** A blade of a wind turbine whose hub is at 0, -3.7; degrees run clockwise from the right. */
 function blade(degrees: number): Shape {
   const angle = (degrees * Math.PI) / 180;
   const at = (along: number, aside: number): [number, number] => [
     along * Math.cos(angle) - aside * Math.sin(angle),
-    -4.2 + along * Math.sin(angle) + aside * Math.cos(angle),
+    -3.7 + along * Math.sin(angle) + aside * Math.cos(angle),
   ];
-  return polygon(...at(0, 0), ...at(0.9, 0.35), ...at(2.9, 0));
+  return polygon(...at(0, 0), ...at(0.8, 0.3), ...at(2.4, 0));
 }
 
 const windTurbine = drawSymbol([
   ...edged([
-    ...stroke(line(0, -4.2, 0, 0), 'CHBLK', 2),
+    ...stroke(line(0, -3.7, 0, 0), 'CHBLK', 2),
     ...[-90, 30, 150].map(blade).flatMap((shape) => [...fill(shape), ...stroke(shape)]),
   ]),
   ...ground(1.6),
@@ -134,13 +134,13 @@ export const LANDMARK_SYMBOLS: Readonly<Record<string, string>> = {
   // A white tower with gallery and lantern. Charts give it to every tower, so that a light shows by
   // the flare of the light itself.
   LIGHTHOUSE01: drawSymbol([
-    ...edged(body(polygon(-1.6, 0, -1, -5, 1, -5, 1.6, 0), 'CHWHT')),
+    ...edged(body(polygon(-1.5, 0, -0.9, -4.3, 0.9, -4.3, 1.5, 0), 'CHWHT')),
     ...edged([
-      ...stroke(line(-1.7, -5, 1.7, -5), 'CHBLK', 2),
-      ...fill(rect(-0.7, -6.3, 1.4, 1.3)),
-      ...fill(polygon(-1.1, -6.3, 0, -7.3, 1.1, -6.3)),
+      ...stroke(line(-1.5, -4.3, 1.5, -4.3), 'CHBLK', 2),
+      ...fill(rect(-0.65, -5.4, 1.3, 1.1)),
+      ...fill(polygon(-1, -5.4, 0, -6.3, 1, -5.4)),
     ]),
-    ...ground(2.3),
+    ...ground(2.1),
   ]),
   LNDMRK18: windmill,
   LNDMRK19: windTurbine,
@@ -167,8 +167,8 @@ export const LANDMARK_SYMBOLS: Readonly<Record<string, string>> = {
   TNKCON12: drawSymbol(conspicuousLines(TANK)),
   TOWERS01: drawSymbol([...plain(...TOWER), ...ground(1.9)]),
   TOWERS02: drawSymbol([...plain(...WATER_TOWER), ...ground(1.7)]),
-  TOWERS03: drawSymbol([...conspicuousLines(...TOWER), ...ground(2.2)]),
-  TOWERS12: drawSymbol([...conspicuousLines(...WATER_TOWER), ...ground(2)]),
+  TOWERS03: drawSymbol([...conspicuousLines(...TOWER), ...ground(1.8)]),
+  TOWERS12: drawSymbol([...conspicuousLines(...WATER_TOWER), ...ground(1.6)]),
   WIMCON11: windTurbine,
   WNDMIL12: windmill,
 };
