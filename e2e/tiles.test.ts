@@ -1,7 +1,6 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Browser, BrowserContext, Page } from 'playwright-core';
-import { build } from 'vite';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { ensureWorldBasemap } from '../desktop/ensure-basemap.ts';
 import { PROJECT_ROOT } from '../services/client-build.ts';
@@ -10,6 +9,7 @@ import { type Stack, startStack } from '../services/stack.ts';
 import { DESKTOP, launchBrowser, watchErrors } from './support/browser.ts';
 import { DesktopApp, startDisplay } from './support/desktop.ts';
 import type {} from './support/tiles-page/page.ts';
+import { buildTrialPage, signIn } from './support/trial-page.ts';
 
 /** Services of its own, because this test breaks them for everybody. */
 const PORT = Number(process.env.E2E_PORT ?? 4380) + 100;
@@ -34,13 +34,13 @@ beforeAll(async () => {
     outDir: SITE,
     log: () => {},
   });
-  await buildTrialPage();
+  await buildTrialPage('tiles-page', stack, SITE);
   mkdirSync(join(SITE, 'admin'));
   writeFileSync(join(SITE, 'admin', 'index.html'), '<!doctype html><h1>Content</h1>');
   browser = await launchBrowser();
   context = await browser.newContext({ ...DESKTOP, baseURL: stack.url });
   page = await context.newPage();
-  await signIn();
+  userId = await signIn(page);
 });
 
 afterAll(async () => {
@@ -49,41 +49,6 @@ afterAll(async () => {
   await browser?.close();
   await stack?.close();
 });
-
-async function buildTrialPage(): Promise<void> {
-  const settings = {
-    MIRL_SUPABASE_URL: stack.backendUrl,
-    MIRL_SUPABASE_ANON_KEY: stack.anonKey,
-    TILE_WORKER_BASE: stack.chartsUrl,
-  };
-  await build({
-    configFile: false,
-    root: join(PROJECT_ROOT, 'e2e', 'support', 'tiles-page'),
-    base: '/trial/',
-    logLevel: 'error',
-    define: Object.fromEntries(
-      Object.entries(settings).map(([name, value]) => [
-        `import.meta.env.${name}`,
-        JSON.stringify(value),
-      ]),
-    ),
-    worker: { format: 'es' },
-    build: { outDir: join(SITE, 'trial'), chunkSizeWarningLimit: 5000 },
-  });
-}
-
-async function signIn(): Promise<void> {
-  await page.goto('/signin');
-  await page.getByRole('button', { name: 'Continue with Apple' }).click();
-  await page.getByLabel('Name').fill('Tess Tide');
-  await page.getByLabel('Email').fill('tess@example.com');
-  await page.getByRole('button', { name: 'Continue', exact: true }).click();
-  await page.getByRole('heading', { name: 'Your account' }).waitFor();
-  userId = await page.evaluate(() => {
-    const kept = Object.keys(localStorage).find((key) => key.startsWith('dudariva.auth'));
-    return JSON.parse(localStorage.getItem(kept ?? '') ?? '{}').user.id;
-  });
-}
 
 async function order(name: 'fault' | 'clear', input: object = {}): Promise<void> {
   const answer = await fetch(`${stack.chartsUrl}/__control/${name}`, {

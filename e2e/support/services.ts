@@ -1,8 +1,9 @@
-import { rmSync } from 'node:fs';
+import { mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { TestProject } from 'vitest/node';
 import { PROJECT_ROOT } from '../../services/client-build.ts';
 import { startStack } from '../../services/stack.ts';
+import { listenAlone, socketIn } from '../../src/lib/sole-listener.ts';
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -18,11 +19,18 @@ declare module 'vitest' {
 
 /** Starts the local services once for all browser tests, with an empty database. */
 export default async function setup(project: TestProject) {
-  const dataDir = join(PROJECT_ROOT, '.local', 'e2e');
-  const clientDir = join(PROJECT_ROOT, '.local', 'e2e-site');
-  rmSync(dataDir, { recursive: true, force: true });
+  const port = Number(process.env.E2E_PORT ?? 4380);
+  const dataDir = join(PROJECT_ROOT, '.local', `e2e-${port}`);
+  const clientDir = join(dataDir, 'site');
+  mkdirSync(dataDir, { recursive: true });
+  const alone = await listenAlone(socketIn(dataDir, 'tests.sock'));
+  if (!alone) throw new Error(`Browser tests run on port ${port} already; name one in E2E_PORT.`);
+  // The keys stay, and with them the client's build.
+  for (const old of ['backend/database', 'mail']) {
+    rmSync(join(dataDir, old), { recursive: true, force: true });
+  }
   const stack = await startStack({
-    port: Number(process.env.E2E_PORT ?? 4380),
+    port,
     dataDir,
     chartsDir: join(PROJECT_ROOT, '.local'),
     outDir: clientDir,
@@ -34,5 +42,8 @@ export default async function setup(project: TestProject) {
   project.provide('anonKey', stack.anonKey);
   project.provide('clientDir', clientDir);
   project.provide('dataDir', dataDir);
-  return () => stack.close();
+  return async () => {
+    await stack.close();
+    alone.close();
+  };
 }

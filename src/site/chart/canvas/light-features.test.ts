@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import {
   type ChartedLight,
   rhythmLampFeatures,
+  rhythmPhase,
   sectorLightFeatures,
   sectorRadiusNm,
 } from './light-features.ts';
@@ -59,4 +60,6 @@ it('gives one lamp to each rhythm that is charted and not extinguished', () => {
     { rp: 4, rn: 2, r1: 1, o1: 1, o2: 0, VALNMR: 6 },
     { rp: 0, rn: 0 },
   ]);
+  const phases = [0.9, 1, 3.9, 4].map((time) => rhythmPhase(lamps[0]?.properties ?? {}, time));
+  expect(phases).toEqual([1, 2, 2, 1]);
 });

@@ -90,6 +90,14 @@ export function rhythmLampFeatures(
   return [...found.values()];
 }
 
+/** Which of its phases a lamp is in, by the properties that carry its rhythm. */
+export function rhythmPhase(properties: Record<string, unknown>, timeSeconds: number): number {
+  const at = timeSeconds % Math.max(Number(properties.rp), 0.001);
+  let phase = 1;
+  while (phase < Number(properties.rn) && Number(properties[`r${phase}`]) <= at) phase += 1;
+  return phase;
+}
+
 /** A light whose rhythm can't be read burns steadily. */
 function rhythmOf(sigseq: unknown, sigper: number | null, colours: readonly string[]) {
   const rhythm = parseSignalSequence(sigseq, sigper);

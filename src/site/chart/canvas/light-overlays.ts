@@ -4,6 +4,7 @@ import type {
   LayerSpecification,
   Map as RendererMap,
 } from 'maplibre-gl';
+import { hasStyle } from '../../../lib/map/renderer-internals.ts';
 import {
   LAMP_TICK_MS,
   rhythmColourExpression,
@@ -20,7 +21,12 @@ import {
 } from '../../portrayal/layers/light-symbols.ts';
 import { NIGHT_MUTED_INK } from '../../portrayal/palette-light.ts';
 import { isPageHidden } from '../page-hidden.ts';
-import { type ChartedLight, rhythmLampFeatures, sectorLightFeatures } from './light-features.ts';
+import {
+  type ChartedLight,
+  rhythmLampFeatures,
+  rhythmPhase,
+  sectorLightFeatures,
+} from './light-features.ts';
 import {
   RHYTHM_LAMP_IDS,
   SECTOR_LAMP_IDS,
@@ -52,6 +58,7 @@ export class LightOverlays {
   #frame = 0;
   #clock: ReturnType<typeof setInterval> | undefined;
   readonly #given = new Map<string, string>();
+  #lamps: readonly GeoJSON.Feature[] = [];
 
   constructor(map: RendererMap, region: string, settings: LightOverlaySettings) {
     this.#map = map;
@@ -112,7 +119,7 @@ export class LightOverlays {
   readonly #schedule = () => {
     cancelAnimationFrame(this.#frame);
     this.#frame = requestAnimationFrame(() => {
-      if (!isPageHidden()) this.#compute();
+      if (!isPageHidden() && hasStyle(this.#map)) this.#compute();
     });
   };
 
@@ -122,8 +129,11 @@ export class LightOverlays {
     const { lng, lat } = this.#map.getCenter();
     const from: Position = observer ? [observer.longitude, observer.latitude] : [lng, lat];
     const view = { zoom: this.#map.getZoom(), observer: from, table };
-    this.#give(SECTOR_SOURCE, sectorLightFeatures(lights, view));
-    this.#give(RHYTHM_SOURCE, rhythmLampFeatures(lights, table));
+    const sectors = sectorLightFeatures(lights, view);
+    const rhythms = rhythmLampFeatures(lights, table);
+    this.#give(SECTOR_SOURCE, sectors);
+    this.#give(RHYTHM_SOURCE, rhythms);
+    this.#lamps = [...sectors, ...rhythms].filter(({ properties }) => properties?.rn > 0);
   }
 
   #chartedLights(): ChartedLight[] {
@@ -165,9 +175,16 @@ export class LightOverlays {
     clearInterval(this.#clock);
     if (!this.#settings.lamps) return;
     const start = performance.now();
+    let shown = '';
     const tick = () => {
-      if (isPageHidden()) return;
+      if (isPageHidden() || !hasStyle(this.#map)) return;
       const time = ((performance.now() - start) / 1000) % CLOCK_WRAP_S;
+      // Between two flashes there is nothing to draw.
+      const phases = this.#lamps
+        .map(({ properties }) => rhythmPhase(properties ?? {}, time))
+        .join();
+      if (phases === shown) return;
+      shown = phases;
       for (const id of LAMP_IDS) {
         const opacity = id.endsWith('glow') ? LAMP_OPACITY.glow : LAMP_OPACITY.core;
         const paint = {

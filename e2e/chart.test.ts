@@ -1,0 +1,260 @@
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Browser, BrowserContext, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { PROJECT_ROOT } from '../services/client-build.ts';
+import type { Fault } from '../services/faults.ts';
+import { type Stack, startStack } from '../services/stack.ts';
+import type { ChartCanvasProps } from '../src/site/chart/canvas/ChartCanvas.tsx';
+import { launchBrowser, watchErrors } from './support/browser.ts';
+import type {} from './support/chart-page/page.tsx';
+import { buildTrialPage, signIn } from './support/trial-page.ts';
+
+/** Services of its own, because this test breaks them for everybody. */
+const PORT = Number(process.env.E2E_PORT ?? 4380) + 110;
+const DATA = join(PROJECT_ROOT, '.local', 'e2e-chart');
+const SITE = join(DATA, 'site');
+/** Charts are drawn without a graphics card here, so every pixel takes its time. */
+const VIEWPORT = { width: 900, height: 600 };
+const HARBOUR: ChartCanvasProps['initialView'] = { center: [-71.03, 42.357], zoom: 13 };
+
+let stack: Stack;
+let browser: Browser;
+let context: BrowserContext;
+let page: Page;
+let userId: string;
+
+beforeAll(async () => {
+  rmSync(DATA, { recursive: true, force: true });
+  stack = await startStack({
+    port: PORT,
+    dataDir: DATA,
+    chartsDir: join(PROJECT_ROOT, '.local'),
+    outDir: SITE,
+    log: () => {},
+  });
+  await buildTrialPage('chart-page', stack, SITE);
+  browser = await launchBrowser();
+  context = await browser.newContext({ viewport: VIEWPORT, baseURL: stack.url });
+  page = await context.newPage();
+  userId = await signIn(page);
+});
+
+afterAll(async () => {
+  await browser?.close();
+  await stack?.close();
+});
+
+async function order(service: string, name: 'fault' | 'clear', input: object = {}): Promise<void> {
+  const answer = await fetch(`${service}/__control/${name}`, {
+    method: 'POST',
+    body: JSON.stringify(input),
+  });
+  if (!answer.ok) throw new Error(await answer.text());
+}
+
+const breakPath = (service: string, fault: Omit<Fault, 'times'>) =>
+  order(service, 'fault', { times: 100_000, ...fault });
+
+/** Draws the canvas with these properties changed, and waits until the chart is complete. */
+async function draw(changes: Partial<ChartCanvasProps>): Promise<void> {
+  await page.evaluate(([id, props]) => window.canvas.draw(id, props), [userId, changes] as const);
+  await settle();
+}
+
+async function settle(): Promise<void> {
+  await page.waitForFunction(() => window.canvas.state?.bootStep === 'layered');
+  await page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        window.canvas.map?.once('idle', resolve);
+        window.canvas.map?.triggerRepaint();
+      }),
+  );
+}
+
+async function open(changes: Partial<ChartCanvasProps> = {}): Promise<void> {
+  await page.goto('/trial/');
+  await page.waitForFunction(() => window.canvas);
+  await draw({ land: true, base: true, initialView: HARBOUR, ...changes });
+}
+
+/** What the map shows of layers whose ids begin so. */
+const shown = (prefix: string) =>
+  page.evaluate((start) => {
+    const map = window.canvas.map!;
+    const layers = map.getLayersOrder().filter((id) => id.startsWith(start));
+    return map.queryRenderedFeatures({ layers }).map(({ properties }) => properties);
+  }, prefix);
+
+const paint = (layer: string, property: string) =>
+  page.evaluate(([id, name]) => window.canvas.map!.getPaintProperty(id, name as 'fill-color'), [
+    layer,
+    property,
+  ] as const);
+
+it('shows the chart to whoever is signed in, and keeps it when the tile service stops', async () => {
+  const errors = watchErrors(page);
+  await page.goto('/app/chart');
+  await page.getByRole('note', { name: /Safety disclaimer/ }).waitFor();
+  await page.getByText('NOAA Office of Coast Survey').waitFor();
+  await page.goto('/trial/');
+  await page.waitForFunction(() => window.canvas && navigator.serviceWorker.controller);
+  await draw({ land: true, base: true });
+  expect(
+    await page.evaluate(() => {
+      const { steps, views } = window.canvas;
+      return { steps, first: views[0] };
+    }),
+  ).toMatchObject({
+    steps: ['minting', 'building', 'styled', 'layered'],
+    first: { center: { lat: 42.36, lng: -71.05 }, zoom: 8, mode: 'continuous', colorTable: 'DAY' },
+  });
+  const before = (await shown('s52-DEPARE')).length;
+  expect(before).toBeGreaterThan(0);
+  expect(errors).toEqual([]);
+
+  await breakPath(stack.chartsUrl, { path: '/v1/tiles/', cutAfterBytes: 0 });
+  await page.goto('/trial/');
+  await page.waitForFunction(() => window.canvas && navigator.serviceWorker.controller);
+  await draw({ land: true, base: true });
+  expect((await shown('s52-DEPARE')).length).toBe(before);
+  await order(stack.chartsUrl, 'clear');
+});
+
+it('says why there is no chart, and draws it once access is granted', async () => {
+  await breakPath(stack.backendUrl, {
+    path: '/functions/v1/mint-mirl-tile-token',
+    status: 403,
+    body: {},
+  });
+  await page.goto('/app/chart');
+  await page.getByText('unexpected_response — Broker HTTP 403').waitFor();
+  await order(stack.backendUrl, 'clear');
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await page.getByTestId('chart.mapContainer').locator('canvas').waitFor();
+});
+
+it('has a renderer whose inner parts are where they are looked for', async () => {
+  await open({ still: true });
+  const found = await page.evaluate(() => {
+    const { internals, map } = window.canvas;
+    const sources = internals.inViewTiles(map!);
+    if (sources === 'unrecognised') return null;
+    const chart = sources.find((each) => each !== 'unrecognised' && each.sourceId === 'NOAA_ENC');
+    if (!chart || chart === 'unrecognised') return null;
+    const [tile] = chart.tiles;
+    const key = tile?.key ?? '';
+    return {
+      recognised: sources.every((each) => each !== 'unrecognised'),
+      type: chart.type,
+      template: chart.template,
+      place: tile?.place,
+      state: internals.tileStateOf(map!, 'NOAA_ENC', key),
+      asked: internals.reaskVectorTile(map!, 'NOAA_ENC', key),
+      after: internals.tileStateOf(map!, 'NOAA_ENC', key),
+      fade: Reflect.get(map!, '_fadeDuration'),
+      tolerance: Reflect.get(Reflect.get(map!.dragPan, '_touchPan'), '_clickTolerance'),
+    };
+  });
+  expect(found).toMatchObject({
+    recognised: true,
+    type: 'vector',
+    template: expect.stringContaining('/v1/tiles/NOAA_ENC/{z}/{x}/{y}.mvt?v='),
+    place: { z: 13 },
+    state: 'loaded',
+    asked: true,
+    after: 'expired',
+    fade: 0,
+    tolerance: 10,
+  });
+  await settle();
+  expect(await shown('s52-DEPARE')).not.toEqual([]);
+});
+
+it('tints what is too shallow for the boat, and takes nothing away for a change of looks', async () => {
+  await open({ safetyWash: { enabled: true, basis: { meters: 3.2 } } });
+  const depths = (await shown('zavo-safety-wash-DEPARE')).map(({ DRVAL1 }) => Number(DRVAL1 ?? -1));
+  expect(depths.length).toBeGreaterThan(0);
+  expect(Math.max(...depths)).toBeLessThan(3.2);
+  const order = () => page.evaluate(() => window.canvas.map!.getLayersOrder().length);
+  const layers = await order();
+
+  for (let turn = 0; turn < 20; turn += 1) {
+    const palette = (['NIGHT', 'DUSK', 'DAY'] as const)[turn % 3];
+    await page.evaluate(([id, props]) => window.canvas.draw(id, props), [
+      userId,
+      { palette },
+    ] as const);
+  }
+  await draw({ palette: 'NIGHT', safetyWash: { enabled: false, basis: null } });
+  expect(await shown('zavo-safety-wash')).toEqual([]);
+  expect(await order()).toBe(layers);
+  const night = await paint('zavo-background', 'background-color');
+
+  await page.evaluate(async () => {
+    const gl = window.canvas.map!.getCanvas().getContext('webgl2');
+    const context = gl?.getExtension('WEBGL_lose_context');
+    context?.loseContext();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    Object.assign(window, { restore: () => context?.restoreContext() });
+  });
+  await page.evaluate(([id, props]) => window.canvas.draw(id, props), [
+    userId,
+    { palette: 'DAY' },
+  ] as const);
+  await page.evaluate(() => Reflect.get(window, 'restore')());
+  await page.waitForFunction(() => window.canvas.map?.isStyleLoaded());
+  await settle();
+  expect(await paint('zavo-background', 'background-color')).not.toBe(night);
+  expect(await shown('s52-LIGHTS')).not.toEqual([]);
+});
+
+it('locks a harbour chart to what is in view, and offers to move on', async () => {
+  await open({ initialView: { ...HARBOUR, mode: 'chart', band: 'Harbor' } });
+  const refresh = page.getByRole('button', { name: 'Refresh chart in this area' });
+  expect(await refresh.isVisible()).toBe(false);
+  await page.evaluate(() => window.canvas.map!.jumpTo({ center: [-70.9, 42.357] }));
+  await refresh.click();
+  await refresh.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Continuous' }).click();
+  await settle();
+  const greyout = 'zavo-chart-lock-greyout-fill';
+  const isGrey = (id: string) => window.canvas.map!.getLayoutProperty(id, 'visibility');
+  expect(await page.evaluate(isGrey, greyout)).toBe('none');
+});
+
+it('tells of a light what it shows and when, and draws its sectors as far as they reach', async () => {
+  await open();
+  const light = await page.evaluate(() => {
+    const map = window.canvas.map!;
+    const lights = map.querySourceFeatures('NOAA_ENC', { sourceLayer: 'LIGHTS' });
+    const flashing = lights.find(
+      ({ properties }) => properties.SIGPER === 2.5 && !properties.SECTR1,
+    );
+    if (flashing?.geometry.type !== 'Point') throw new Error('The sample has no such light.');
+    const { x, y } = map.project(flashing.geometry.coordinates as [number, number]);
+    return { x, y };
+  });
+  await page.mouse.click(light.x, light.y);
+  const popup = page.getByTestId('chart.aidPopup');
+  await popup.getByText(/^Fl [RG] 2\.5s 6m 4M$/).waitFor();
+  await popup.getByText('2.1s').waitFor();
+  await page.keyboard.press('Escape');
+  await popup.waitFor({ state: 'detached' });
+
+  const widest = async () => {
+    const rings = await page.evaluate(() =>
+      window.canvas
+        .map!.querySourceFeatures('zavo-sector-arcs')
+        .flatMap(({ geometry, properties }) =>
+          'sectorIndex' in properties && geometry.type === 'Polygon' ? [geometry.coordinates] : [],
+        ),
+    );
+    const longitudes = rings.flat(2).map(([longitude]) => longitude ?? 0);
+    return Math.max(...longitudes) - Math.min(...longitudes);
+  };
+  const near = await widest();
+  await page.evaluate(() => window.canvas.map!.jumpTo({ zoom: 11 }));
+  await expect.poll(widest).toBeGreaterThan(1.5 * near);
+});

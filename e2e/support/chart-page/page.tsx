@@ -1,0 +1,119 @@
+import type { Map as RendererMap } from 'maplibre-gl';
+import { createRoot } from 'react-dom/client';
+import { MemoryRouter } from 'react-router';
+import { Map as Renderer } from '../../../src/lib/map/renderer.ts';
+import * as internals from '../../../src/lib/map/renderer-internals.ts';
+import {
+  ChartCanvas,
+  type ChartCanvasProps,
+  type ChartCanvasState,
+} from '../../../src/site/chart/canvas/ChartCanvas.tsx';
+import { buildChartSources } from '../../../src/site/portrayal/catalogue/tile-sources.ts';
+import * as access from '../../../src/site/tiles/mirl-tile-token.ts';
+import { RESOLVED_TILE_BASE_URL } from '../../../src/site/tiles/tile-base-url.ts';
+import { registerTileWorker } from '../../../src/site/tiles/tile-worker.ts';
+import '../../../src/site/ui/tokens.css';
+import '../../../src/site/ui/base.css';
+
+const root = createRoot(document.getElementById('root')!);
+let provider: access.TileTokenProvider | null = null;
+let props: Partial<ChartCanvasProps> = {};
+
+/** The canvas alone, with its properties in the hands of the browser tests. */
+const trial = {
+  access,
+  internals,
+  map: null as RendererMap | null,
+  state: null as ChartCanvasState | null,
+  steps: [] as string[],
+  views: [] as Parameters<NonNullable<ChartCanvasProps['onViewChange']>>[0][],
+  camera: null as Parameters<NonNullable<ChartCanvasProps['onCamera']>>[0],
+
+  /** Draws the canvas, with these properties changed. */
+  draw(userId: string, changes: Partial<ChartCanvasProps> = {}): void {
+    provider ??= access.createMirlTokenProvider(userId);
+    props = { ...props, ...changes };
+    root.render(
+      <MemoryRouter>
+        <ChartCanvas
+          tokenProvider={provider}
+          region={access.DEFAULT_REGION}
+          footer={noteState}
+          onMapReady={noteMap}
+          onViewChange={noteView}
+          onCamera={noteCamera}
+          {...props}
+        />
+      </MemoryRouter>,
+    );
+  },
+  end: () => root.render(null),
+
+  /** The renderer alone, with the same tiles and five layers: what the chart is measured against. */
+  bare({ provider, buildTags, ...view }: BareMap): RendererMap {
+    const sources = buildChartSources({
+      tileBaseUrl: RESOLVED_TILE_BASE_URL,
+      buildTags,
+      land: true,
+      base: true,
+    });
+    const fill = (source: string, layer: string, colour: string) =>
+      ({
+        id: layer,
+        type: 'fill',
+        source,
+        'source-layer': layer,
+        paint: { 'fill-color': colour },
+      }) as const;
+    return new Renderer({
+      container: document.getElementById('root')!,
+      ...view,
+      transformRequest: provider.transformRequest,
+      style: {
+        version: 8,
+        sources,
+        layers: [
+          { id: 'sea', type: 'background', paint: { 'background-color': '#a7d9fb' } },
+          fill('ZAVO_BASE', 'base_earth', '#d9cf9a'),
+          fill('ZAVO_LAND', 'land_base', '#c9b97a'),
+          fill('NOAA_ENC', 'DEPARE', '#61b7ff'),
+          fill('NOAA_ENC', 'LNDARE', '#c9b97a'),
+        ],
+      },
+    });
+  },
+};
+
+function noteState(state: ChartCanvasState) {
+  trial.state = state;
+  if (trial.steps.at(-1) !== state.bootStep) trial.steps.push(state.bootStep);
+  return null;
+}
+
+function noteMap(map: RendererMap | null) {
+  trial.map = map;
+}
+
+function noteCamera(camera: typeof trial.camera) {
+  trial.camera = camera;
+}
+
+function noteView(view: (typeof trial.views)[number]) {
+  trial.views.push(view);
+}
+
+interface BareMap {
+  center: [number, number];
+  zoom: number;
+  provider: access.TileTokenProvider;
+  buildTags: access.BuildTags;
+}
+
+declare global {
+  interface Window {
+    canvas: typeof trial;
+  }
+}
+
+window.canvas = trial;
+registerTileWorker();
