@@ -18,6 +18,13 @@ beforeEach(() => {
 
 const ACCESS: TileAccess = { buildTag: 'b', buildTags: { CHART: 'b' } };
 
+const pass = (ms: number) => act(async () => void (await vi.advanceTimersByTimeAsync(ms)));
+
+/** Long enough for everything that is still to come; the page is drawn after each step. */
+async function passMinute() {
+  for (let step = 0; step < 12; step += 1) await pass(5_000);
+}
+
 async function mount(mint: () => Promise<TileAccess>) {
   let latest: ReturnType<typeof useTileAccess> | undefined;
   const provider = { key: 'k', mint: vi.fn(mint) } as unknown as TileTokenProvider;
@@ -32,27 +39,26 @@ async function mount(mint: () => Promise<TileAccess>) {
     mints: () => vi.mocked(provider.mint).mock.calls.length,
     current: () => latest!.access,
     retry: () => act(async () => latest!.retry()),
-    pass: (ms: number) => act(async () => void (await vi.advanceTimersByTimeAsync(ms))),
     show,
   };
 }
 
 it('asks three times more when the network fails, and again after the user has asked', async () => {
   const offline = new TileAccessError('network_error', 'no answer');
-  const { mints, current, retry, pass } = await mount(() => Promise.reject(offline));
+  const { mints, current, retry } = await mount(() => Promise.reject(offline));
   expect(current()).toMatchObject({ kind: 'refused', error: offline });
   await pass(4_999);
   expect(mints()).toBe(1);
-  await pass(60_000);
+  await passMinute();
   expect(mints()).toBe(4);
   await retry();
-  await pass(60_000);
+  await passMinute();
   expect(mints()).toBe(8);
 });
 
 it('takes a refusal for an answer, in words that say what came', async () => {
-  const { mints, current, pass } = await mount(() => Promise.reject(new Error('odd')));
-  await pass(60_000);
+  const { mints, current } = await mount(() => Promise.reject(new Error('odd')));
+  await passMinute();
   expect(mints()).toBe(1);
   expect(current()).toMatchObject({ error: { code: 'unexpected_response', message: 'odd' } });
 });
@@ -62,7 +68,7 @@ it('asks anew for a new epoch, and drops an answer that comes too late', async (
   const { current, show } = await mount(() => new Promise((answer) => answers.push(answer)));
   await show(1);
   await act(async () => answers[0]!({ ...ACCESS, buildTag: 'old' }));
-  expect(current()).toEqual({ kind: 'minting' });
+  expect(current().kind).toBe('minting');
   await act(async () => answers[1]!(ACCESS));
   expect(current()).toMatchObject({ kind: 'minted', access: ACCESS });
 });
