@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { readAnonKey, startBackend } from './backend/index.ts';
 import { startCharts } from './charts/index.ts';
 import { ensureClientBuild } from './client-build.ts';
+import { needRoom } from './disk-room.ts';
 import type { RunningService } from './service.ts';
 import { startSite } from './site/index.ts';
 import { TileTokens } from './tile-tokens.ts';
@@ -33,7 +34,8 @@ export async function startStack(options: StackOptions): Promise<Stack> {
   const backendUrl = `http://localhost:${port + 1}`;
   const chartsUrl = `http://localhost:${port + 2}`;
   const tileTokens = TileTokens.fromFile(join(dataDir, 'keys', 'tile-tokens'));
-  const anonKey = await readAnonKey(dataDir);
+  const anonKey = readAnonKey(dataDir);
+  await needRoom(dataDir);
   const running: RunningService[] = [];
   const close = async () => {
     await Promise.all(running.splice(0).map((service) => service.close()));

@@ -1,6 +1,5 @@
-import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { createHmac, timingSafeEqual } from 'node:crypto';
+import { keptKey } from './kept-key.ts';
 
 /** The right to read one region's tiles until `expiresAt` (epoch seconds). */
 export interface TileGrant {
@@ -17,16 +16,8 @@ export class TileTokens {
     this.#key = key;
   }
 
-  /** The key is made at the first start and kept readable by its owner only. */
   static fromFile(path: string): TileTokens {
-    try {
-      return new TileTokens(readFileSync(path));
-    } catch {
-      const key = randomBytes(32);
-      mkdirSync(dirname(path), { recursive: true });
-      writeFileSync(path, key, { mode: 0o600 });
-      return new TileTokens(key);
-    }
+    return new TileTokens(keptKey(path));
   }
 
   seal(grant: TileGrant): string {

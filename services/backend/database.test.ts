@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { Database } from './database.ts';
-import { startCopy, startTrial } from './trial.ts';
 
 it('keeps its rows over a restart, and guards every table by row rules', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'database-'));
@@ -28,12 +27,4 @@ it('keeps its rows over a restart, and guards every table by row rules', async (
   await (await open()).close();
   expect(log).toContainEqual(expect.stringContaining('schema/001-profiles.sql has changed'));
   await rm(folder, { recursive: true });
-}, 60_000);
-
-it('lets no second copy write to a database in use', async () => {
-  const trial = await startTrial();
-  await expect(startCopy(trial.dataDir)).rejects.toThrow(`The backend at ${trial.url} is using`);
-  await trial.close();
-  await (await startCopy(trial.dataDir)).close();
-  await rm(trial.dataDir, { recursive: true });
 }, 60_000);

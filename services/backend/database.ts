@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { PGlite, type Transaction } from '@electric-sql/pglite';
+import { needRoom } from '../disk-room.ts';
 import { type Catalogue, readCatalogue } from './catalogue.ts';
 import type { Claims } from './signing.ts';
 
@@ -11,20 +12,23 @@ const MIGRATIONS = ['hosted', 'schema'] as const;
 
 /** Postgres in this process. Requests run one after another, each in a transaction of its own. */
 export class Database {
+  readonly #folder: string;
   readonly #postgres: PGlite;
   readonly catalogue: Catalogue;
 
-  private constructor(postgres: PGlite, catalogue: Catalogue) {
+  private constructor(folder: string, postgres: PGlite, catalogue: Catalogue) {
+    this.#folder = folder;
     this.#postgres = postgres;
     this.catalogue = catalogue;
   }
 
   static async open(folder: string, log: (line: string) => void): Promise<Database> {
     await mkdir(folder, { recursive: true, mode: 0o700 });
+    await needRoom(folder);
     const postgres = await PGlite.create(folder);
     try {
       await migrate(postgres, log);
-      return new Database(postgres, await readCatalogue(postgres));
+      return new Database(folder, postgres, await readCatalogue(postgres));
     } catch (error) {
       await postgres.close();
       throw error;
@@ -32,7 +36,12 @@ export class Database {
   }
 
   /** Under the role and the claims of a token: row rules hold. */
-  as<T>(claims: Claims, access: 'read' | 'write', work: (sql: Sql) => Promise<T>): Promise<T> {
+  async as<T>(
+    claims: Claims,
+    access: 'read' | 'write',
+    work: (sql: Sql) => Promise<T>,
+  ): Promise<T> {
+    if (access === 'write') await needRoom(this.#folder);
     return this.#postgres.transaction(async (sql) => {
       if (access === 'read') await sql.exec('set transaction read only');
       await sql.query(`select set_config('request.jwt.claims', $1, true)`, [
@@ -46,7 +55,8 @@ export class Database {
   }
 
   /** As the backend itself, past every row rule. */
-  own<T>(work: (sql: Sql) => Promise<T>): Promise<T> {
+  async own<T>(work: (sql: Sql) => Promise<T>): Promise<T> {
+    await needRoom(this.#folder);
     return this.#postgres.transaction(work);
   }
 

@@ -1,7 +1,7 @@
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { Faults } from '../faults.ts';
+import { listen } from '../listen.ts';
 import type { RunningService, ServiceOptions } from '../service.ts';
 import type { TileTokens } from '../tile-tokens.ts';
 import { Accounts, type TokenLives } from './accounts.ts';
@@ -13,7 +13,6 @@ import { Redirects } from './redirects.ts';
 import { Rest } from './rest.ts';
 import { type Backend, loadFunctions } from './server-function.ts';
 import { Signer } from './signing.ts';
-import { becomeSoleOwner } from './sole-owner.ts';
 import { answerStorage } from './storage.ts';
 
 export { linksInNewestMail } from './mail.ts';
@@ -39,7 +38,7 @@ export async function startBackend(
   options: BackendOptions,
 ): Promise<RunningService & { anonKey: string }> {
   const { dataDir, log, siteOrigin, desktopOrigins, tileTokens, buildTags } = options;
-  const signer = await Signer.fromFolder(dataDir);
+  const signer = Signer.fromFolder(dataDir);
   const functions = await loadFunctions();
   const lives = { ...LIVES };
   const origins = new Set([siteOrigin, ...desktopOrigins]);
@@ -48,16 +47,14 @@ export async function startBackend(
     orders: { 'token-life': (input) => Object.assign(lives, readLives(input)) },
   });
 
-  // The port comes first: a second copy must fail before it touches the first one's database.
+  // A taken port fails before the database is touched.
   const server = createServer(notYet);
-  const url = await listen(server, options.port);
-  const folder = join(dataDir, 'backend');
+  const { url, close } = await listen(server, options.port);
   let database: Database;
   try {
-    await becomeSoleOwner(folder, url, signer.anonKey);
-    database = await Database.open(join(folder, 'database'), log);
+    database = await Database.open(join(dataDir, 'backend', 'database'), log);
   } catch (error) {
-    server.close();
+    await close();
     throw error;
   }
   const accounts = new Accounts(database, signer, lives);
@@ -122,9 +119,7 @@ export async function startBackend(
     url,
     anonKey: signer.anonKey,
     async close() {
-      const closed = new Promise((done) => server.close(done));
-      server.closeAllConnections();
-      await closed;
+      await close();
       await database.close();
     },
   };
@@ -132,16 +127,6 @@ export async function startBackend(
 
 function notYet(_req: IncomingMessage, res: ServerResponse): void {
   res.writeHead(503, { 'retry-after': '1' }).end();
-}
-
-function listen(server: Server, port: number): Promise<string> {
-  return new Promise((done, fail) => {
-    server.once('error', fail);
-    server.listen(port, '127.0.0.1', () => {
-      server.off('error', fail);
-      done(`http://localhost:${(server.address() as AddressInfo).port}`);
-    });
-  });
 }
 
 /** Lets the site and the desktop's pages read the answer, and no other page. */

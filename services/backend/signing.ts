@@ -1,7 +1,6 @@
-import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { createHmac, timingSafeEqual } from 'node:crypto';
 import { join } from 'node:path';
-import { isObject } from './call.ts';
+import { keptKey } from '../kept-key.ts';
 
 /** What a token says of its bearer; row rules read the same record. */
 export interface Claims extends Record<string, unknown> {
@@ -24,16 +23,8 @@ export class Signer {
     this.#key = key;
   }
 
-  /** The key is made at the first start and kept readable by its owner only. */
-  static async fromFolder(dataDir: string): Promise<Signer> {
-    const folder = join(dataDir, 'backend');
-    const path = join(folder, 'signing-key');
-    await mkdir(folder, { recursive: true });
-    // The build and the service may start together: whoever writes first decides.
-    await writeFile(path, randomBytes(32), { mode: 0o600, flag: 'wx' }).catch((error) => {
-      if (!isObject(error) || error.code !== 'EEXIST') throw error;
-    });
-    return new Signer(await readFile(path));
+  static fromFolder(dataDir: string): Signer {
+    return new Signer(keptKey(join(dataDir, 'backend', 'signing-key')));
   }
 
   get anonKey(): string {
@@ -64,8 +55,8 @@ export class Signer {
 }
 
 /** The public client key, known before the service runs: the client is built with it. */
-export async function readAnonKey(dataDir: string): Promise<string> {
-  return (await Signer.fromFolder(dataDir)).anonKey;
+export function readAnonKey(dataDir: string): string {
+  return Signer.fromFolder(dataDir).anonKey;
 }
 
 function encode(value: object): string {

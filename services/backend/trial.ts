@@ -24,7 +24,15 @@ export async function startTrial(schema = '') {
     await database.own((sql) => sql.exec(schema));
     await database.close();
   }
-  const backend = await startCopy(dataDir, (line) => log.push(line));
+  const backend = await startBackend({
+    port: 0,
+    dataDir,
+    siteOrigin: SITE,
+    desktopOrigins: ['app://dudariva'],
+    tileTokens: TILE_TOKENS,
+    buildTags: () => ({ NOAA_ENC: 'enc-1', ZAVO_LAND: 'land-1' }),
+    log: (line) => log.push(line),
+  });
   const client = () => newClient(backend.url, backend.anonKey);
   return {
     ...backend,
@@ -46,18 +54,6 @@ export async function startTrial(schema = '') {
       await rm(dataDir, { recursive: true });
     },
   };
-}
-
-export function startCopy(dataDir: string, log: (line: string) => void = () => {}) {
-  return startBackend({
-    port: 0,
-    dataDir,
-    siteOrigin: SITE,
-    desktopOrigins: ['app://dudariva'],
-    tileTokens: TILE_TOKENS,
-    buildTags: () => ({ NOAA_ENC: 'enc-1', ZAVO_LAND: 'land-1' }),
-    log,
-  });
 }
 
 /** Follows a link as a browser does, as far as the page that it leads to. */

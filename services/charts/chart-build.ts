@@ -5,6 +5,7 @@ import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { writeSampleCharts } from './sample/index.ts';
 import { cutArchives } from './tiling/cut-archives.ts';
+import { readFeatureFile } from './tiling/feature-files.ts';
 
 /** The archives of one state of the charts: the same charts and the same code give the same tag. */
 export interface ChartBuild {
@@ -33,6 +34,8 @@ export async function ensureChartBuild(options: {
     const sample = (await readdir(features)).map((file) => join(features, file));
     return { folder, tag, featureFiles: [...sample, ...options.extraFeatureFiles] };
   } catch {
+    // A wrong file is told of at once, not after the sample has been drawn.
+    for (const file of options.extraFeatureFiles) await readFeatureFile(file);
     options.log('Drawing and cutting the charts, once; this takes a moment.');
   }
   await mkdir(folder, { recursive: true });

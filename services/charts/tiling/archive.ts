@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdir, open, rename } from 'node:fs/promises';
+import { mkdir, open, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
 /** Tiles of one content: `run` of them, one after another in the archive's order of ids. */
@@ -58,14 +58,21 @@ export async function writeArchive(
 
   await mkdir(dirname(path), { recursive: true });
   const unfinished = `${path}.${process.pid}.part`;
-  const file = await open(unfinished, 'w');
   try {
-    await file.writev([header, root, metadata, leaves]);
-    for (let i = 0; i < contents.length; i += 1000) await file.writev(contents.slice(i, i + 1000));
-  } finally {
-    await file.close();
+    const file = await open(unfinished, 'w');
+    try {
+      await file.writev([header, root, metadata, leaves]);
+      for (let i = 0; i < contents.length; i += 1000) {
+        await file.writev(contents.slice(i, i + 1000));
+      }
+    } finally {
+      await file.close();
+    }
+    await rename(unfinished, path);
+  } catch (error) {
+    await rm(unfinished, { force: true });
+    throw error;
   }
-  await rename(unfinished, path);
 }
 
 function placeTiles(tiles: Iterable<ArchiveTile>) {

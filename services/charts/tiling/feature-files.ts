@@ -45,7 +45,6 @@ export async function readFeatureFile(path: string): Promise<ChartFeature[]> {
     }
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
-    if (code === 'ENOENT') throw new Error(`There is no chart file ${path}.`);
     if (code?.startsWith('Z_')) throw new Error(`${path} is not a whole gzipped file.`);
     throw error;
   }
