@@ -34,6 +34,8 @@ it.each([
   ['/tiles.pmtiles', 'tiles', 'application/octet-stream'],
   ['/_desktop/host.html?x=1', 'host page', 'text/html; charset=utf-8'],
   ['/..%2fpages/host', 'the client', 'text/html; charset=utf-8'],
+  ['/assets/', 'the client', 'text/html; charset=utf-8'],
+  ['/100%', 'the client', 'text/html; charset=utf-8'],
 ])('%s answers %s', async (path, body, type) => {
   const answer = await ask(path);
   expect([answer.status, String(answer.body)]).toEqual([200, body]);
@@ -48,6 +50,8 @@ it.each([
   '/x.png',
   '/_desktop/none.html',
   '/_desktop/index',
+  '/_desktop/',
+  '/assets/%.svg',
   '/..%2fsecret.txt',
   '/%2e%2e%2f%2e%2e%2fsecret.txt',
   '/..%2fsite-secret.txt',

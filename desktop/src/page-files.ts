@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, extname, posix, resolve, sep } from 'node:path';
 import type { PageAnswer, PageRequest } from '../shell/shell.ts';
@@ -65,12 +65,17 @@ export function pageFiles(folders: PageFolders, policy: string, packaged: boolea
   }
 }
 
-/** The file or folder that a request path names, or null when there is none inside the folder. */
+/** The file that a request path names, or null when there is none inside the folder. */
 export function resolveAsset(folder: string, requestPath: string): string | null {
-  const asked = posix.normalize(`/${decodeURIComponent(requestPath)}`);
-  const found = resolve(folder, `.${asked}`);
-  const inside = found === resolve(folder) || found.startsWith(resolve(folder) + sep);
-  return inside && existsSync(found) ? found : null;
+  try {
+    const asked = posix.normalize(`/${decodeURIComponent(requestPath)}`);
+    const found = resolve(folder, `.${asked}`);
+    const inside = found.startsWith(resolve(folder) + sep);
+    return inside && statSync(found).isFile() ? found : null;
+  } catch {
+    // Nothing is there, or the path can't be decoded.
+    return null;
+  }
 }
 
 function missingBuildPage(siteFolder: string, packaged: boolean): string {
