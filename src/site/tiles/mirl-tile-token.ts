@@ -2,35 +2,32 @@ import { readSessionReach } from '../auth/session-reach.ts';
 import { mirlAnonKey, mirlClient, mirlFunctionsUrl } from '../backend.ts';
 import type { ChartSourceChoice } from '../offline/chart-source.ts';
 import { DEFAULT_REGION } from '../portrayal/catalogue/tile-sets.ts';
-import { type MintedTileToken, mintTileTokenWithRetry } from './mint-tile-token.ts';
 import { clearPackReaders, packTileUrl, unmountPackReader } from './pack-protocol.ts';
 import { onNetworkChange, onPageVisible } from './page-signals.ts';
 import type { ReconnectState } from './reconnect-policy.ts';
 import { ChartAccess, type TileTokenProvider } from './tile-access.ts';
 import type { TileScope } from './tile-scope.ts';
+import { type MintedTileToken, TileTokenBroker } from './tile-token-broker.ts';
 import { openWorldBasemap, type WorldBasemap } from './world-basemap.ts';
 
 export type { BuildTags } from './build-tags.ts';
-export type { MintedTileToken } from './mint-tile-token.ts';
 export type { ReconnectState } from './reconnect-policy.ts';
 export type { TileAccess, TileTokenProvider } from './tile-access.ts';
 export { TileAccessError } from './tile-access-error.ts';
+export type { MintedTileToken } from './tile-token-broker.ts';
 export { DEFAULT_REGION };
+
+const broker = new TileTokenBroker({
+  functionsUrl: mirlClient && mirlFunctionsUrl,
+  anonKey: mirlAnonKey,
+  isOffline: () => navigator.onLine === false,
+  readSessionReach,
+  fetch: (...request) => fetch(...request),
+});
 
 /** This page's access to charts. */
 const access = new ChartAccess({
-  mint: (region, fresh) =>
-    mintTileTokenWithRetry(
-      {
-        functionsUrl: mirlClient && mirlFunctionsUrl,
-        anonKey: mirlAnonKey,
-        isOffline: () => navigator.onLine === false,
-        readSessionReach,
-        fetch: (...request) => fetch(...request),
-      },
-      region,
-      fresh,
-    ),
+  mint: (scope, fresh) => broker.mintTileTokenWithRetry(scope, fresh),
   chooseSource: resolveSourceChoice,
   openWorldBasemap,
   packTileUrl,

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ChartSourceChoice } from '../offline/chart-source.ts';
-import type { MintedTileToken } from './mint-tile-token.ts';
 import { packTileUrl } from './pack-protocol.ts';
 import { ChartAccess } from './tile-access.ts';
 import { TileAccessError } from './tile-access-error.ts';
+import type { TileScope } from './tile-scope.ts';
+import type { MintedTileToken } from './tile-token-broker.ts';
 
 const SCOPE = { userId: 'u', region: 'NOAA_ENC' };
 const TAGS = { NOAA_ENC: 'a1', ZAVO_LAND: 'b2' };
@@ -28,7 +29,7 @@ interface Broker {
 
 function setUp(aboard: { choice?: ChartSourceChoice; world?: typeof WORLD } = {}) {
   const broker: Broker = { lifeSeconds: 900, failure: null, afterMs: 0 };
-  const mint = vi.fn(async (region: string): Promise<MintedTileToken> => {
+  const mint = vi.fn(async ({ region }: TileScope): Promise<MintedTileToken> => {
     const { failure, lifeSeconds, afterMs } = broker;
     if (afterMs > 0) await new Promise((resolve) => setTimeout(resolve, afterMs));
     if (failure) throw failure;
@@ -113,6 +114,20 @@ describe('the tokens of a page', () => {
     showPage();
     await seconds(0);
     expect(access.tokens.peek(SCOPE)?.token).toBe('t3');
+  });
+
+  it('sign by a clock that is ahead, too, and by one that is set right meanwhile', async () => {
+    const { access, broker, mint } = setUp();
+    broker.lifeSeconds = -3_600;
+    await after(0, access.tokens.get(SCOPE));
+    expect(access.tokens.peek(SCOPE)?.token).toBe('t1');
+    broker.lifeSeconds = 3 * 86_400;
+    await seconds(240);
+    expect(access.tokens.peek(SCOPE)?.token).toBe('t2');
+    vi.setSystemTime(Date.now() + 3 * 86_400_000);
+    await seconds(60);
+    expect(access.tokens.peek(SCOPE)?.token).toBe('t3');
+    expect(mint).toHaveBeenCalledTimes(3);
   });
 
   it('that the broker refuses to refresh twice are given up', async () => {

@@ -1,11 +1,11 @@
 import { withinMs } from '../../lib/within-ms.ts';
 import type { ChartSourceChoice } from '../offline/chart-source.ts';
 import type { BuildTags } from './build-tags.ts';
-import type { MintedTileToken } from './mint-tile-token.ts';
 import type { Drawing } from './reconnect-policy.ts';
 import { isNetworkError, Reconnects } from './reconnects.ts';
 import { signInNeeded, TileAccessError } from './tile-access-error.ts';
 import { ScopedStore, type TileScope } from './tile-scope.ts';
+import type { MintedTileToken } from './tile-token-broker.ts';
 import { TileTokenCache } from './tile-token-cache.ts';
 import type { WorldBasemap } from './world-basemap.ts';
 
@@ -30,7 +30,7 @@ export interface TileAccess {
 }
 
 export interface AccessSurroundings {
-  mint(region: string, fresh: boolean): Promise<MintedTileToken>;
+  mint(scope: TileScope, fresh: boolean): Promise<MintedTileToken>;
   /** Null when the device's packs can't be looked at. */
   chooseSource(
     scope: TileScope,

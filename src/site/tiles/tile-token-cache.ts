@@ -1,10 +1,12 @@
-import type { MintedTileToken } from './mint-tile-token.ts';
 import { isTransientMintFailure, signInNeeded, TileAccessError } from './tile-access-error.ts';
 import { scopeKey, type TileScope } from './tile-scope.ts';
+import type { MintedTileToken } from './tile-token-broker.ts';
 
 interface Entry {
   scope: TileScope;
   value: MintedTileToken;
+  /** When the token runs out by this device's clock, in seconds since the epoch. */
+  endsAt: number;
   timer?: ReturnType<typeof setTimeout>;
   refreshing: boolean;
   /** The broker refused a refresh of this token once. */
@@ -12,7 +14,7 @@ interface Entry {
 }
 
 interface Surroundings {
-  mint(region: string, fresh: boolean): Promise<MintedTileToken>;
+  mint(scope: TileScope, fresh: boolean): Promise<MintedTileToken>;
   onPageVisible(listener: () => void): void;
   /** What happens to a chart whose token could not be refreshed. */
   reconnects: {
@@ -29,8 +31,10 @@ const REFRESH_BEFORE_S = 60;
 const LAST_CHANCE_BEFORE_S = 20;
 /** A token with less left no longer signs requests. */
 const SIGNS_UNTIL_S = 5;
-/** Longer timers would fire at once. */
-const LONGEST_TIMER_MS = 2 ** 31 - 1;
+/** What a token is taken to live when the device's clock is too wrong to tell. */
+const LIFE_BY_WRONG_CLOCK_S = 300;
+/** A clock that is set right meanwhile is noticed after so long. */
+const LONGEST_TIMER_MS = 60_000;
 
 export const nowSeconds = (): number => Math.floor(Date.now() / 1000);
 
@@ -62,8 +66,8 @@ export class TileTokenCache {
 
   /** How long requests can still be signed. */
   signsForMs(scope: TileScope): number {
-    const { expiresAt } = this.#entries.get(scopeKey(scope))?.value ?? { expiresAt: 0 };
-    return Math.max(0, expiresAt - SIGNS_UNTIL_S - nowSeconds()) * 1000;
+    const { endsAt } = this.#entries.get(scopeKey(scope)) ?? { endsAt: 0 };
+    return Math.max(0, endsAt - SIGNS_UNTIL_S - nowSeconds()) * 1000;
   }
 
   clear(): void {
@@ -74,8 +78,8 @@ export class TileTokenCache {
   }
 
   #held(scope: TileScope, atLeastSeconds: number): MintedTileToken | null {
-    const value = this.#entries.get(scopeKey(scope))?.value;
-    return value && value.expiresAt - nowSeconds() > atLeastSeconds ? value : null;
+    const entry = this.#entries.get(scopeKey(scope));
+    return entry && entry.endsAt - nowSeconds() > atLeastSeconds ? entry.value : null;
   }
 
   /** Callers that ask while the broker is being asked share its answer. */
@@ -85,7 +89,7 @@ export class TileTokenCache {
     if (running) return running;
     const generation = this.#generation;
     const minting = this.#around
-      .mint(scope.region, fresh)
+      .mint(scope, fresh)
       .finally(() => {
         if (this.#generation !== generation) throw signInNeeded(401);
         this.#inFlight.delete(key);
@@ -100,25 +104,26 @@ export class TileTokenCache {
 
   #store(scope: TileScope, value: MintedTileToken): void {
     clearTimeout(this.#entries.get(scopeKey(scope))?.timer);
-    const entry: Entry = { scope, value, refreshing: false, refused: false };
+    const endsAt = endByOwnClock(value.expiresAt);
+    const entry: Entry = { scope, value, endsAt, refreshing: false, refused: false };
     this.#entries.set(scopeKey(scope), entry);
-    this.#refreshAt(entry, value.expiresAt - REFRESH_BEFORE_S);
+    this.#refreshAt(entry, endsAt - REFRESH_BEFORE_S);
     if (this.#watchesPage) return;
     this.#watchesPage = true;
     // Timers of a page in the background, or of a sleeping machine, come late.
     this.#around.onPageVisible(() => {
       for (const held of this.#entries.values()) {
-        if (held.value.expiresAt - nowSeconds() < REFRESH_BEFORE_S) void this.#refresh(held);
+        if (held.endsAt - nowSeconds() < REFRESH_BEFORE_S) void this.#refresh(held);
       }
     });
   }
 
   /** False when that moment has passed. */
   #refreshAt(entry: Entry, atSeconds: number): boolean {
-    const seconds = atSeconds - nowSeconds();
-    if (seconds <= 0) return false;
-    const ms = Math.min(seconds * 1000, LONGEST_TIMER_MS);
-    entry.timer = setTimeout(() => this.#refresh(entry), ms);
+    const ms = (atSeconds - nowSeconds()) * 1000;
+    if (ms <= 0) return false;
+    const act = () => this.#refreshAt(entry, atSeconds) || void this.#refresh(entry);
+    entry.timer = setTimeout(act, Math.min(ms, LONGEST_TIMER_MS));
     return true;
   }
 
@@ -152,13 +157,19 @@ export class TileTokenCache {
   #giveUp(entry: Entry, failure: unknown): void {
     const again = entry.refused ? ' again' : '';
     console.warn(`[chart-token] the broker refused a token refresh (${labelOf(failure)})${again}`);
-    if (!entry.refused && this.#refreshAt(entry, entry.value.expiresAt - LAST_CHANCE_BEFORE_S)) {
+    if (!entry.refused && this.#refreshAt(entry, entry.endsAt - LAST_CHANCE_BEFORE_S)) {
       entry.refused = true;
       return;
     }
     this.#entries.delete(scopeKey(entry.scope));
     this.#around.reconnects.refreshRefused(entry.scope);
   }
+}
+
+/** A new token that has run out already shows that the device's clock is ahead. */
+function endByOwnClock(expiresAt: number): number {
+  const now = nowSeconds();
+  return expiresAt - now > SIGNS_UNTIL_S ? expiresAt : now + LIFE_BY_WRONG_CLOCK_S;
 }
 
 function labelOf(failure: unknown): string {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { SessionReach } from '../auth/session-reach.ts';
-import { mintTileTokenWithRetry } from './mint-tile-token.ts';
+import { TileTokenBroker } from './tile-token-broker.ts';
 
-const LIVE = { kind: 'live', session: { access_token: 'user' } } as SessionReach;
+const LIVE = { kind: 'live', session: { access_token: 'user', user: { id: 'u' } } } as SessionReach;
 const TOKEN = { token: 't', expires_at: 5000, build_tag: 'a1' };
 
 beforeEach(() => {
@@ -17,10 +17,17 @@ interface Case {
   offline?: boolean;
   reach?: SessionReach;
   functionsUrl?: string | null;
+  userId?: string;
 }
 
 /** Mints against a broker that always answers the same; waits are skipped. */
-async function mint({ answer = json(TOKEN), offline = false, reach = LIVE, ...rest }: Case) {
+async function mint({
+  answer = json(TOKEN),
+  offline = false,
+  reach = LIVE,
+  userId = 'u',
+  ...rest
+}: Case) {
   const send = vi.fn<typeof fetch>(answer);
   const around = {
     functionsUrl: rest.functionsUrl === undefined ? 'https://b.example/functions/v1/' : null,
@@ -30,7 +37,8 @@ async function mint({ answer = json(TOKEN), offline = false, reach = LIVE, ...re
     fetch: send,
   };
   const startedAt = Date.now();
-  const outcome = mintTileTokenWithRetry(around, 'NOAA_ENC').then(
+  const broker = new TileTokenBroker(around);
+  const outcome = broker.mintTileTokenWithRetry({ userId, region: 'NOAA_ENC' }).then(
     (token) => token,
     ({ code, message, status }) => ({ code, message, status }),
   );
@@ -87,6 +95,11 @@ it.each<[string, Case, { tries: number; code: string; message: string; status?: 
   [
     'nobody signed in',
     { reach: { kind: 'none' } },
+    { tries: 0, code: 'missing_auth', message: SIGN_IN, status: 401 },
+  ],
+  [
+    'somebody else signed in',
+    { userId: 'another' },
     { tries: 0, code: 'missing_auth', message: SIGN_IN, status: 401 },
   ],
   [
