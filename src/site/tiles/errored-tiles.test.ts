@@ -12,6 +12,7 @@ type Place = [z: number, x: number, y: number];
 function mapOf(states: Record<string, string>) {
   const listeners = new Set<(event: object) => void>();
   const manager = (source: string) => ({
+    getIds: () => [],
     getTileByID: (key: string) => {
       const state = states[`${source} ${key}`];
       return state && { state };
@@ -48,6 +49,10 @@ it('asks once more for the tiles that are still failed', () => {
     { z: 1, x: 0, y: 0 },
     { z: 1, x: 1, y: 1 },
   ]);
+  const { style } = map as unknown as { style: object };
+  Object.assign(map, { style: undefined });
+  expect(refreshErroredTiles(map)).toBe(0);
+  Object.assign(map, { style });
   refresh.mockImplementationOnce(() => {
     throw new Error('the source is gone');
   });

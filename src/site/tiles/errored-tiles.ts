@@ -1,5 +1,10 @@
 import type { Map as ChartMap, MapEventType } from 'maplibre-gl';
-import { type TilePlace, tileOfEvent, tileStateOf } from '../../lib/map/renderer-internals.ts';
+import {
+  inViewTiles,
+  type TilePlace,
+  tileOfEvent,
+  tileStateOf,
+} from '../../lib/map/renderer-internals.ts';
 
 /** What the record needs of a map. */
 export type TrackedMap = Pick<ChartMap, 'on' | 'off' | 'refreshTiles'>;
@@ -51,7 +56,8 @@ export function erroredTilesOf(map: object, sourceId: string): TilePlace[] {
 /** Asks for the failed tiles in view once more; answers how many there were. */
 export function refreshErroredTiles(map: TrackedMap | null): number {
   const record = map && records.get(map);
-  if (!record) return 0;
+  // Without its drawing context a map has no tiles to ask for; they are still owed.
+  if (!record || inViewTiles(map) === 'unrecognised') return 0;
   const failed = [...record.values()].filter(
     ({ sourceId, key }) => tileStateOf(map, sourceId, key) === 'errored',
   );
