@@ -1,7 +1,12 @@
+import { withinMs } from '../../../lib/within-ms.ts';
+
 /** Its existence says that some page has asked for the shell to be kept. */
 const SHELL_CACHE = 'zavo-shell-v1';
 const SHELL_DOC_KEY = '/__zavo_shell_document__';
 const SHELL_MAX_ENTRIES = 240;
+
+/** How long the network may be silent about what is stored here as well. */
+const PATIENCE_MS = 5_000;
 
 /** Stands in the client's own document only: the name of its entry script. */
 const CLIENT_DOCUMENT_MARK = 'index.mirl';
@@ -12,21 +17,34 @@ interface Surroundings {
   origin: string;
 }
 
+/** The client's document as a page has just got it, perhaps the first of a new release. */
+interface Arrival {
+  pageId: string;
+  document: Response;
+  /** The page has loaded everything that a chart needs, but perhaps the renderer's worker. */
+  hasChart: boolean;
+}
+
 /**
  * Keeps what the client needs to start without a network: its document, its files, and what charts
- * need beside tiles. Always asks the network first.
+ * need beside tiles.
  */
 export class OfflineShell {
   readonly #caches: CacheStorage;
   readonly #fetch: typeof fetch;
+  readonly #origin: string;
   readonly #documentKey: Request;
   /** Unknown until the browser has said whether the cache exists. */
   #armed: boolean | null = null;
   readonly #looking: Promise<void>;
+  #arrival: Arrival | null = null;
+  /** Files of the client that a page has asked for and not got. */
+  readonly #missing = new Set<string>();
 
   constructor({ caches, fetch, origin }: Surroundings) {
     this.#caches = caches;
     this.#fetch = fetch;
+    this.#origin = origin;
     this.#documentKey = new Request(origin + SHELL_DOC_KEY);
     this.#looking = caches.has(SHELL_CACHE).then(
       (exists) => {
@@ -48,35 +66,56 @@ export class OfflineShell {
     this.#armed = true;
     try {
       const cache = await this.#caches.open(SHELL_CACHE);
-      if (pageUrl) await this.#storePage(cache, pageUrl);
+      if (pageUrl && !(await cache.match(this.#documentKey))) {
+        const answer = await this.#fetch(pageUrl, { cache: 'reload' }).catch(() => null);
+        if (answer?.ok) await this.#storePage(cache, pageUrl, answer);
+      }
       await this.#trim(cache);
     } catch {
       // Without storage the client starts with a network only, as before.
     }
   }
 
-  async serve(request: Request): Promise<Response> {
+  /** `pageId` names the page that a navigation leads to. */
+  async serve(request: Request, pageId?: string): Promise<Response> {
     await this.#looking;
     const cache = await this.#open();
     if (!cache) return this.#fetch(request);
-    const isPage = request.mode === 'navigate';
-    const key = new Request(request.url);
-    try {
-      const answer = await this.#fetch(request);
-      if (answer.ok) {
-        const kept = isPage
-          ? this.#storeDocument(cache, key, answer.clone())
-          : cache.put(key, answer.clone());
-        kept.catch(() => undefined);
-      }
-      return answer;
-    } catch (failure) {
-      for (const wanted of isPage ? [key, this.#documentKey] : [key]) {
-        const found = await cache.match(wanted).catch(() => undefined);
-        if (found) return found;
-      }
-      throw failure;
+    const { url, mode } = request;
+    const isPage = mode === 'navigate';
+    const isFile = !isPage && url.startsWith(`${this.#origin}/`);
+    const stored = await find(cache, isPage ? [url, this.#documentKey] : [url]);
+    // The names of the client's own files change with their content.
+    if (stored && isFile) return stored;
+    if (stored && isPage && this.#missing.size > 0) {
+      // The last page came without some of its files. The stored client has them all.
+      this.#missing.clear();
+      return stored;
     }
+
+    if (isFile) this.#missing.add(url);
+    const asking = this.#fetch(request);
+    const answer = await (stored
+      ? withinMs(PATIENCE_MS, asking, () => stored).catch(() => stored)
+      : asking);
+    this.#missing.delete(url);
+    if (answer !== stored && answer.ok) this.#keep(cache, request, answer.clone(), pageId);
+    return answer;
+  }
+
+  /** A page draws a chart. */
+  noteChart(pageId: string | undefined): void {
+    const arrival = this.#arrival;
+    if (arrival && arrival.pageId === pageId) arrival.hasChart = true;
+  }
+
+  /** The renderer asks for tiles, so the new client works: it takes the place of the stored one. */
+  async noteTile(): Promise<void> {
+    if (!this.#arrival?.hasChart) return;
+    const { document } = this.#arrival;
+    this.#arrival = null;
+    const cache = await this.#open();
+    await cache?.put(this.#documentKey, document).catch(() => undefined);
   }
 
   async #open(): Promise<Cache | null> {
@@ -88,20 +127,26 @@ export class OfflineShell {
     }
   }
 
-  async #storePage(cache: Cache, url: string): Promise<void> {
-    const answer = await this.#fetch(url, { cache: 'reload' }).catch(() => null);
-    if (answer?.ok) await this.#storeDocument(cache, new Request(url), answer);
+  /** Nobody waits for it. */
+  #keep(cache: Cache, { url, mode }: Request, answer: Response, pageId?: string): void {
+    // Some hosts answer a file that is gone with the site's page.
+    const isDocument = answer.headers.get('content-type')?.startsWith('text/html');
+    if (mode === 'navigate') this.#storePage(cache, url, answer, pageId).catch(() => undefined);
+    else if (!isDocument) cache.put(url, answer).catch(() => undefined);
   }
 
-  /** Only the client's own document can start the client at any address. */
-  async #storeDocument(cache: Cache, key: Request, answer: Response): Promise<void> {
+  /**
+   * The client's document starts the client at any address. A new one waits until its page draws
+   * charts: on a weak link it may have come without its files, and the old client still works.
+   */
+  async #storePage(cache: Cache, url: string, answer: Response, pageId = ''): Promise<void> {
     const { status, headers } = answer;
     const text = await answer.text();
-    // A new answer each time: a browser refuses a page whose stored answer came by a redirect.
-    await cache.put(key, new Response(text, { status, headers }));
-    if (text.includes(CLIENT_DOCUMENT_MARK)) {
-      await cache.put(this.#documentKey, new Response(text, { status, headers }));
-    }
+    // A new answer: a browser refuses a page whose stored answer came by a redirect.
+    const page = new Response(text, { status, headers });
+    if (!text.includes(CLIENT_DOCUMENT_MARK)) await cache.put(url, page);
+    else if (!(await cache.match(this.#documentKey))) await cache.put(this.#documentKey, page);
+    else this.#arrival = { pageId, document: page, hasChart: false };
   }
 
   /** What was stored longest ago goes first; the document stays. */
@@ -111,4 +156,12 @@ export class OfflineShell {
     const given = oldest.filter(({ url }) => !url.endsWith(SHELL_DOC_KEY));
     await Promise.all(given.map((key) => cache.delete(key)));
   }
+}
+
+async function find(cache: Cache, keys: readonly (string | Request)[]) {
+  for (const key of keys) {
+    const found = await cache.match(key).catch(() => undefined);
+    if (found) return found;
+  }
+  return undefined;
 }

@@ -63,6 +63,54 @@ it.each<{ name: string; replies: Reply[]; end: number | Error; tries: number; se
   expect(Date.now() - startedAt).toBe(seconds * 1000);
 });
 
+it('asks again for a tile that breaks off half-way', async () => {
+  const broken = new ReadableStream({
+    pull(stream) {
+      stream.enqueue(new Uint8Array(9));
+      stream.error(lost);
+    },
+  });
+  const replies = [new Response(broken), new Response('a whole tile')];
+  const answer = new PatientFetch(async () => replies.shift()!).fetch(new Request(TILE));
+  await vi.runAllTimersAsync();
+  expect(await (await answer).text()).toBe('a whole tile');
+});
+
+it('gives up a dead connection, and lets a slow one go on', async () => {
+  const given: string[] = [];
+  /** Sends a byte every 20 seconds on the slow line, nothing on the others. */
+  const fetcher: typeof fetch = (request, init) => {
+    const { url } = request as Request;
+    const { signal } = init as { signal: AbortSignal };
+    const ended = new Promise<never>((_, reject) => {
+      signal.addEventListener('abort', () => {
+        given.push(url);
+        reject(signal.reason);
+      });
+    });
+    if (url !== TILE) return ended;
+    let left = 4;
+    const body = new ReadableStream({
+      async pull(stream) {
+        await Promise.race([ended, new Promise((resolve) => setTimeout(resolve, 20_000))]);
+        stream.enqueue(new Uint8Array(1));
+        left -= 1;
+        if (left === 0) stream.close();
+      },
+    });
+    return Promise.resolve(new Response(body));
+  };
+  const patient = new PatientFetch(fetcher);
+  const slow = patient.fetch(new Request(TILE));
+  const dead = patient.fetch(new Request(`${TILE}?dead`)).catch(({ name }) => name);
+  await vi.advanceTimersByTimeAsync(80_000);
+  expect((await slow).status).toBe(200);
+  expect(given).toEqual([]);
+  await vi.runAllTimersAsync();
+  expect(await dead).toBe('TimeoutError');
+  expect(given).toHaveLength(3);
+});
+
 it('lets six tiles wait for a retry and 32 for their turn, and gives up the rest at once', async () => {
   const patient = new PatientFetch(server(503));
   const ended = vi.fn();

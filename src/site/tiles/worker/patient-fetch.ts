@@ -5,6 +5,9 @@ const MAX_CONCURRENT_RETRIES = 6;
 const MAX_QUEUED_RETRIES = 32;
 /** A random share, so that tiles that failed together don't come back together. */
 const JITTER = 0.25;
+/** When nothing has come for so long, the connection is dead. */
+const SILENCE_MS = 30_000;
+const SILENCE_CHECK_MS = 5_000;
 
 type Outcome = { answer: Response } | { failure: unknown };
 
@@ -16,6 +19,8 @@ export class PatientFetch {
   readonly #fetch: typeof fetch;
   #slotsInUse = 0;
   readonly #queue: (() => void)[] = [];
+  /** When any tile last got a byte. */
+  #heardAt = 0;
 
   constructor(fetcher: typeof fetch) {
     this.#fetch = fetcher;
@@ -45,10 +50,39 @@ export class PatientFetch {
 
   async #once(request: Request): Promise<Outcome> {
     try {
-      return { answer: await this.#fetch(request) };
+      return { answer: await this.#fetchWhole(request) };
     } catch (failure) {
       if (failure instanceof Error && failure.name === 'AbortError') throw failure;
       return { failure };
+    }
+  }
+
+  /**
+   * Answers when the last byte is there, so that a tile that breaks off counts as failed. A dead
+   * request is given up here, because not every browser tells the worker when the page gives it up.
+   */
+  async #fetchWhole(request: Request): Promise<Response> {
+    const line = new AbortController();
+    let heardAt = performance.now();
+    let hasBegun = false;
+    const watch = setInterval(() => {
+      // Before its answer begins, a tile may only be waiting for others to get through.
+      const latest = hasBegun ? heardAt : Math.max(heardAt, this.#heardAt);
+      if (performance.now() - latest < SILENCE_MS) return;
+      line.abort(new DOMException('The tile service has fallen silent', 'TimeoutError'));
+    }, SILENCE_CHECK_MS);
+    try {
+      const signal = AbortSignal.any([request.signal, line.signal]);
+      const answer = await this.#fetch(request, { signal });
+      hasBegun = true;
+      const body = answer.clone().body?.getReader();
+      do {
+        heardAt = performance.now();
+        this.#heardAt = heardAt;
+      } while (body && !(await body.read()).done);
+      return answer;
+    } finally {
+      clearInterval(watch);
     }
   }
 

@@ -16,11 +16,13 @@ interface LastingEvent extends Event {
 
 interface PageMessage extends LastingEvent {
   data: unknown;
-  source: { url?: string } | null;
+  source: { id?: string; url?: string } | null;
 }
 
 interface PageRequest extends LastingEvent {
   request: Request;
+  /** The page that a navigation leads to. */
+  resultingClientId: string;
   respondWith(answer: Promise<Response>): void;
 }
 
@@ -55,6 +57,7 @@ worker.addEventListener('message', (event) => {
   const { data } = event;
   if (typeof data !== 'object' || data === null || !('type' in data)) return;
   if (data.type === 'set-build-tags' && 'builds' in data) {
+    shell.noteChart(event.source?.id);
     event.waitUntil(tiles.setBuilds(data.builds).catch(() => undefined));
   } else if (data.type === 'arm-offline-shell') {
     event.waitUntil(shell.arm(event.source?.url));
@@ -62,11 +65,15 @@ worker.addEventListener('message', (event) => {
 });
 
 worker.addEventListener('fetch', (event) => {
-  const { request } = event;
+  const { request, resultingClientId } = event;
   if (request.method !== 'GET') return;
   const tileSet = addresses.tileSetOf(request.url);
-  if (tileSet !== null) event.respondWith(serveTile(request, tileSet));
-  else if (shell.mayServe && belongsToShell(request)) event.respondWith(shell.serve(request));
+  if (tileSet !== null) {
+    event.respondWith(serveTile(request, tileSet));
+    event.waitUntil(shell.noteTile());
+  } else if (shell.mayServe && belongsToShell(request)) {
+    event.respondWith(shell.serve(request, resultingClientId));
+  }
 });
 
 function belongsToShell({ mode, url }: Request): boolean {
