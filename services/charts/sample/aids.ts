@@ -86,54 +86,47 @@ function lateralBeacon(
   };
 }
 
-/** Gates of the ship channel: metres from its seaward end, and the lights of port and starboard. */
-const GATES: readonly { metres: number; lights: readonly (Omit<Light, 'colour'> | undefined)[] }[] =
-  [
-    {
-      metres: 60,
-      lights: [
-        { character: 'Fl', seconds: 2.5, miles: 4, isTimed: true },
-        { character: 'Fl', seconds: 2.5, miles: 4, isTimed: true },
-      ],
-    },
-    { metres: 1_750, lights: [undefined, undefined] },
-    {
-      metres: 3_500,
-      lights: [
-        { character: 'Fl', seconds: 4, miles: 4, isTimed: true },
-        { character: 'Fl', seconds: 4, miles: 4, isTimed: true },
-      ],
-    },
-    { metres: 5_200, lights: [undefined, undefined] },
-    {
-      metres: 6_950,
-      lights: [
-        { character: 'Q', seconds: 1, miles: 4 },
-        { character: 'Q', seconds: 1, miles: 4 },
-      ],
-    },
-    { metres: 8_300, lights: [undefined, { character: 'Fl', seconds: 4, miles: 3 }] },
-    {
-      metres: 9_650,
-      lights: [{ character: 'Fl', group: '(2)', seconds: 5, miles: 3 }, undefined],
-    },
-    { metres: 11_650, lights: [undefined, undefined] },
-  ];
+interface Gate {
+  /** From the channel's seaward end. */
+  metres: number;
+  /** Port, then starboard. */
+  lights: readonly (Omit<Light, 'colour'> | undefined)[];
+  /** Where the shores stand close, beacons take the place of buoys, so far from the middle. */
+  beaconsAside?: number;
+}
+
+const GATES: readonly Gate[] = [
+  { metres: 60, lights: both({ character: 'Fl', seconds: 2.5, miles: 4, isTimed: true }) },
+  { metres: 1_750, lights: [] },
+  { metres: 3_500, lights: both({ character: 'Fl', seconds: 4, miles: 4, isTimed: true }) },
+  { metres: 5_200, lights: [] },
+  { metres: 6_950, lights: both({ character: 'Q', seconds: 1, miles: 4 }) },
+  { metres: 8_300, lights: [undefined, { character: 'Fl', seconds: 4, miles: 3 }] },
+  { metres: 9_650, lights: [{ character: 'Fl', group: '(2)', seconds: 5, miles: 3 }] },
+  {
+    metres: 10_550,
+    lights: both({ character: 'Fl', seconds: 2.5, height: 6, miles: 4 }),
+    beaconsAside: 255,
+  },
+  { metres: 12_200, lights: [] },
+];
+
+function both(light: Omit<Light, 'colour'>): Gate['lights'] {
+  return [light, light];
+}
 
 function channelMarks(): Mark[] {
-  const gates = GATES.flatMap(({ metres, lights }, gate) => {
+  const gates = GATES.flatMap(({ metres, lights, beaconsAside }, gate) => {
     const { place, course } = downChannel(metres);
-    const aside = CHANNEL_WIDTH / 2 + 22;
+    const aside = beaconsAside ?? CHANNEL_WIDTH / 2 + 22;
     return (['port', 'starboard'] as const).map((hand, i) => {
       const light = lights[i];
-      const number = gate * 2 + 1 + i;
-      const kind = light ? 'Lighted Buoy' : 'Buoy';
       const spot = ahead(place, course + (hand === 'port' ? -90 : 90), aside);
-      const name = `Wexcombe Channel ${kind} ${number}`;
-      return lateralBuoy(hand, name, spot, gate < 4 ? 4 : 5, light);
+      const kind = beaconsAside ? 'Light' : light ? 'Lighted Buoy' : 'Buoy';
+      const mark = beaconsAside ? lateralBeacon : lateralBuoy;
+      return mark(hand, `Wexcombe Channel ${kind} ${gate * 2 + 1 + i}`, spot, 5, light);
     });
   });
-  const narrows = downChannel(10_550);
   const junction: Mark = {
     objectClass: 'BOYLAT',
     name: 'Saltbox Creek Junction Lighted Buoy SC',
@@ -168,20 +161,6 @@ function channelMarks(): Mark[] {
       racon: 'W',
     },
     ...gates,
-    lateralBeacon(
-      'port',
-      'The Narrows Light 17',
-      ahead(narrows.place, narrows.course - 90, 250),
-      5,
-      { character: 'Fl', seconds: 2.5, height: 6, miles: 4 },
-    ),
-    lateralBeacon(
-      'starboard',
-      'The Narrows Light 18',
-      ahead(narrows.place, narrows.course + 90, 265),
-      5,
-      { character: 'Fl', seconds: 2.5, height: 6, miles: 4 },
-    ),
     junction,
   ];
 }
@@ -214,24 +193,17 @@ function alternating(
 function riverMarks(): Mark[] {
   const places: Point[] = [
     [-1_250, 150],
-    [-1_600, 345],
-    [-2_150, 310],
     [-2_650, 480],
-    [-3_080, 250],
-    [-3_500, 265],
-    [-3_990, 360],
+    [-3_480, 120],
     [-4_330, 655],
   ];
-  return alternating('Tarrant River', places, 5, [1, 6]);
+  return alternating('Tarrant River', places, 5, [1, 4]);
 }
 
 function creekMarks(): Mark[] {
   const places: Point[] = [
     [760, -1_290],
-    [820, -1_560],
-    [905, -1_900],
     [965, -2_180],
-    [1_115, -2_480],
   ];
   return alternating('Saltbox Creek', places, 5, [1]);
 }
@@ -330,6 +302,15 @@ const TOWER = { CATLMK: codes(17), FUNCTN: codes(33), CONVIS: 1 };
 function lighthouses(): Mark[] {
   const rock = ISLANDS.beaconRock.at;
   const widowFrom = bearing(LEDGES.widow.at, rock);
+  const ferrierFrom = Math.round(bearing(ISLANDS.ferrier.at, rock));
+  const main: Light = {
+    character: 'Fl',
+    group: '(2)',
+    seconds: 15,
+    colour: 'white',
+    height: 31,
+    miles: 19,
+  };
   return [
     {
       objectClass: 'LNDMRK',
@@ -338,7 +319,16 @@ function lighthouses(): Mark[] {
       purpose: 3,
       attributes: { ...TOWER, COLOUR: codes(1), HEIGHT: 27 },
       lights: [
-        { character: 'Fl', group: '(2)', seconds: 15, colour: 'white', height: 31, miles: 19 },
+        main,
+        /** Ferrier Island stands before it. */
+        {
+          ...main,
+          attributes: {
+            SECTR1: ferrierFrom - 4,
+            SECTR2: ferrierFrom + 4,
+            LITVIS: codes(7),
+          },
+        },
         {
           character: 'F',
           colour: 'red',
@@ -388,7 +378,7 @@ function lighthouses(): Mark[] {
       name: 'Garrison Island Light',
       place: ashore(ahead(ISLANDS.garrison.at, 190, 180), 8),
       purpose: 4,
-      attributes: { BCNSHP: 3, CATSPM: codes(27), COLOUR: codes(1) },
+      attributes: { BCNSHP: 3, CATSPM: codes(27), COLOUR: codes(1), CONVIS: 1 },
       lights: [{ character: 'Iso', seconds: 6, colour: 'white', height: 14, miles: 10 }],
     },
   ];
@@ -397,7 +387,7 @@ function lighthouses(): Mark[] {
 /** Two lights in line lead up the outer channel, the front one below the rear one. */
 function leadingLights(): Mark[] {
   const board = { shape: 21, colours: [3, 1, 3], pattern: 2 };
-  const structure = { BCNSHP: 4, CATSPM: codes(16), COLOUR: codes(1) };
+  const structure = { BCNSHP: 4, CATSPM: codes(16), COLOUR: codes(1), CONVIS: 1 };
   const light = (category: number, height: number): Light => ({
     character: category === 12 ? 'Q' : 'Iso',
     seconds: category === 12 ? 1 : 6,
@@ -412,7 +402,7 @@ function leadingLights(): Mark[] {
       name: 'Wexcombe Channel Range Front Light',
       place: LEADING_FRONT,
       purpose: 4,
-      attributes: structure,
+      attributes: { ...structure, _navAidLabel: 'Front range' },
       daymark: board,
       lights: [light(12, 11)],
     },
@@ -421,7 +411,7 @@ function leadingLights(): Mark[] {
       name: 'Wexcombe Channel Range Rear Light',
       place: LEADING_REAR,
       purpose: 4,
-      attributes: structure,
+      attributes: { ...structure, _navAidLabel: 'Rear range' },
       daymark: board,
       lights: [light(13, 26)],
     },
@@ -470,14 +460,14 @@ function special(
   purpose: number,
   more: Partial<Mark> = {},
 ): Mark {
-  const colour = { COLOUR: codes(COLOUR.yellow), _navAidLabel: more.attributes?._navAidLabel };
+  const look = { BOYSHP: shape, CATSPM: codes(category), COLOUR: codes(COLOUR.yellow) };
   return {
     objectClass: 'BOYSPP',
     name,
     place: afloat(place, 2),
     purpose,
     ...more,
-    attributes: { BOYSHP: shape, CATSPM: codes(category), ...colour, ...more.attributes },
+    attributes: { ...look, ...more.attributes },
   };
 }
 
@@ -489,7 +479,7 @@ function otherMarks(): Mark[] {
     colour: 'yellow',
     miles: 4,
   });
-  const orange = { COLOUR: codes(1, 11, 1), COLPAT: codes(1) };
+  const orange = { COLOUR: codes(1, 11, 1), COLPAT: codes(1), INFORM: 'white/orange' };
   const cross = { shape: 7, colours: [COLOUR.yellow] };
   return [
     special(9, 7, 'Offshore Data Buoy ODAS', [44_000, 9_000], 2, { lights: [yellow(20, '(5)')] }),

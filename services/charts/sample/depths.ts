@@ -106,11 +106,11 @@ function chartArea(atlas: Atlas, cell: Cell, area: Area, kinds: readonly Ashore[
     const OBJNAM = islandIn(cell, area);
     /** Tiles cut an island to pieces: its name is printed by a point. */
     const named = OBJNAM ? { OBJNAM, _label_anchor: false } : {};
-    atlas.chart(cell, 'LNDARE', geometry, { ...named, ...marks });
+    atlas.chart(cell, 'LNDARE', geometry, { ...named, ...fill });
   } else if (kind === 'unsounded') {
     atlas.chart(cell, 'UNSARE', geometry, fill);
   } else if (typeof kind === 'object') {
-    const kept = { DRVAL1: kind.metres, QUASOU: codes(10), OBJNAM: kind.name };
+    const kept = { DRVAL1: kind.metres, DRVAL2: kind.metres, QUASOU: codes(10), OBJNAM: kind.name };
     atlas.chart(cell, 'DRGARE', geometry, { ...kept, ...sourceOf(cell), ...fill });
   } else {
     const band = area.group - kinds.length;

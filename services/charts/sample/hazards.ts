@@ -129,6 +129,7 @@ function obstructions(): Drawing[] {
 }
 
 function growthAndTides(): Drawing[] {
+  const breakers = afloat([11_300, 650], 4);
   const kelp = [LEDGES.harrows, LEDGES.sawtooth, LEDGES.hen, LEDGES.anvil, ISLANDS.sisterSouth];
   return [
     ...kelp.map(({ at: middle }, i): Drawing => {
@@ -138,7 +139,7 @@ function growthAndTides(): Drawing[] {
     ['WEDKLP', within(blob([9_880, 2_330], 210, 21)), { CATWED: 1 }],
     ['WEDKLP', at(afloat([1_250, -2_700], 0.2, 5)), { CATWED: 3 }],
     ['WATTUR', at(afloat([3_780, -120], 6)), { CATWAT: 3, INFORM: 'Tide rips on the ebb' }],
-    ['WATTUR', at(afloat([11_300, 650], 4)), { CATWAT: 1 }],
+    ['WATTUR', at(breakers), { CATWAT: 1, WATLEV: 3, VALSOU: depthAt(breakers) }],
     ['WATTUR', within(box([3_900, 260], 95, 520, 190)), { CATWAT: 2 }],
     ['SNDWAV', within(blob([17_800, -9_400], 1_100, 31)), { VERLEN: 2.5 }],
     [

@@ -64,7 +64,14 @@ function measure(
   return { west, south, step, columns, rows, values };
 }
 
-const COUNTRY = [-71.24, 42.2, -70.76, 42.52] as const;
+const COUNTRY = [-71.36, 42.2, -70.76, 42.52] as const;
+
+/** Metres from the edge of the drawn country, uneven: nothing may end along a ruler. */
+function fromEdge(x: number, y: number): number {
+  const [west, south, east, north] = COUNTRY;
+  const nearest = Math.min(x - toX(west), toX(east) - x, y - toY(south), toY(north) - y);
+  return nearest - 900 * (1 + ripples(x, y, 2_600, 300, 0.5, 90));
+}
 
 function surveyHills(): Field {
   return measure(COUNTRY, 0.001, (x, y) => (quayAt(x, y) > 0 ? QUAY_HEIGHT : groundAt(x, y, 90)));
@@ -186,7 +193,7 @@ function drawCover(atlas: Atlas): void {
   );
   const woods = measure(COUNTRY, 0.001, (x, y) => {
     const thick = ripples(x + 40_000, y, 3_800, 300, 0.5, 90) - 0.14;
-    return Math.min(thick * 400, clearOfWater(x, y) - 70, -townAt(x, y) - 60);
+    return Math.min(thick * 400, clearOfWater(x, y) - 70, -townAt(x, y) - 60, fromEdge(x, y));
   });
   cover('wood', 11, woods);
   const marsh = outline([

@@ -81,6 +81,7 @@ export function chartMark(atlas: Atlas, mark: Mark): void {
   atlas.chart(cell, mark.objectClass, at(mark.place), {
     LNAM_REFS: parts.length > 0 ? codes(...parts) : undefined,
     OBJNAM: mark.name,
+    VALNMR: mark.lights && Math.max(...mark.lights.map(({ miles }) => miles ?? 0)),
     ...mark.attributes,
     ...common,
     _topmark_topshp: mark.topmark?.shape,

@@ -4,7 +4,7 @@ import { scaleLimit, sourceOf } from './depths.ts';
 import { draw } from './draw.ts';
 import { type Point, toLat, toLon, toX, toY } from './frame.ts';
 import { ISLANDS, LEDGES, TOWNS } from './plan.ts';
-import { blob, type Outline } from './shapes.ts';
+import { blob, inBlocks, type Outline } from './shapes.ts';
 
 interface Name {
   objectClass: 'SEAARE' | 'LNDRGN' | 'BUAARE';
@@ -30,7 +30,7 @@ export function chartNames(atlas: Atlas): void {
       /** Beyond the finest cell that prints a name, the last one keeps it. */
       const finer = dominatorAt(cell, toLon(x), toLat(y));
       atlas.chart(cell, name.objectClass, at(name.place), {
-        OBJNAM: name.name,
+        ...spelled(name.name),
         ...name.attributes,
         SCAMIN: scaleLimit(cell, 3),
         ...sourceOf(cell),
@@ -51,11 +51,17 @@ export function chartNames(atlas: Atlas): void {
   });
 }
 
+/** A chart's first name knows plain letters only; the name as people write it stands beside it. */
+function spelled(name: string): Properties {
+  const OBJNAM = name.replace(/[^ -~]/g, '?');
+  return { OBJNAM, NOBJNM: OBJNAM === name ? undefined : name };
+}
+
 /** Tiles would print the name of an area once in each of them: a point carries it instead. */
 function drawExtent(atlas: Atlas, { objectClass, name, place, extent, from }: Name, rank: number) {
   if (!extent) return;
-  const shape = typeof extent === 'number' ? blob(place, extent, rank) : extent.points;
-  const properties = { OBJNAM: name, _label_anchor: false };
+  const shape = typeof extent === 'number' ? blob(place, extent, rank) : inBlocks(extent, rank);
+  const properties = { ...spelled(name), _label_anchor: false };
   draw(atlas, Math.max(from, 4), [[objectClass, within(shape), properties]]);
 }
 
@@ -108,7 +114,7 @@ const NAMES: readonly Name[] = [
   land('Tern Point', [9_600, -6_700], [3, 5], 5),
   land('Saltbox Neck', [2_250, -2_700], [4, 5], 6),
   land('Signal Hill', [-2_500, 2_750], [4, 5], 6),
-  land('Sable Point', [3_550, -750], [5, 5], 6),
+  land('Pointe Sablé', [3_550, -750], [5, 5], 6),
   land('Kettle Marsh, Lower Reach', [4_050, -3_350], [5, 5], 7),
   town('Southside', [-1_300, -1_650], [4, 5], 5, 2, TOWNS.southside),
   town('Narrowsgate', [3_250, 2_050], [4, 5], 5, 3, TOWNS.narrowsgate),

@@ -20,7 +20,8 @@ export function chartPort(atlas: Atlas): void {
     ...stations(),
     ...roadsAndRails(),
   ]);
-  draw(atlas, 4, landmarks());
+  draw(atlas, 4, landmarks(FAR_SEEN));
+  draw(atlas, 5, landmarks(NEAR_SEEN));
 }
 
 /** The terminal's quay, from its northern corner. */
@@ -34,7 +35,7 @@ function containerTerminal(): Drawing[] {
     const ends = [onQuay(20 + i * 340, 0), onQuay(350 + i * 340, 0)];
     return ['BERTHS', along(ends), { OBJNAM: `Berth ${i + 1}`, DRVAL1: 10.7 }];
   });
-  const cranes = [150, 390, 560, 830, 1_060].map((metres): Drawing => {
+  const cranes = [150, 560, 1_060].map((metres): Drawing => {
     return ['CRANES', at(onQuay(metres, 18)), { CATCRN: 2, CONVIS: 1, HEIGHT: 62 }];
   });
   const sheds = Array.from({ length: 10 }, (_, i): Drawing => {
@@ -172,6 +173,11 @@ function tankerJetty(): Drawing[] {
     ['SILTNK', within(circle(ashore([3_060, 1_500], 25), 19, 20)), { CATSIL: 2, CONVIS: 1 }],
     ['MORFAC', at([2_300, 605]), { CATMOR: 1, WATLEV: 2, OBJNAM: 'Dolphin A' }],
     ['MORFAC', at([2_478, 435]), { CATMOR: 1, WATLEV: 2, OBJNAM: 'Dolphin B' }],
+    [
+      'LIGHTS',
+      at([2_478, 435]),
+      { CATLIT: codes(20), MLTYLT: 2, COLOUR: codes(3), LITCHR: 1, VALNMR: 2, EXCLIT: 4 },
+    ],
     ['OILBAR', along(boom), { CATOLB: 2 }],
     [
       'HRBFAC',
@@ -191,8 +197,8 @@ function marina(): Drawing[] {
       return ['PONTON', along([start, ahead(start, way, 62)]), {}];
     });
   });
-  const posts = Array.from({ length: 12 }, (_, i): Drawing => {
-    return ['PILPNT', at(afloat([1_150 + (i % 6) * 42, -1_560 - (i > 5 ? 45 : 0)], 0.3, 3)), {}];
+  const posts = [1, 2, 3].map((post): Drawing => {
+    return ['PILPNT', at(afloat([1_020 + post * 130, -1_560], 0.3, 3)), { OBJNAM: `Post ${post}` }];
   });
   return [
     ['PONTON', within(band([root, head], 9)), { OBJNAM: 'Saltbox Marina' }],
@@ -236,7 +242,10 @@ function airfield(): Drawing[] {
     [
       'LIGHTS',
       at(ahead(middle, 80, 150)),
-      { CATLIT: codes(5), COLOUR: codes(1, 4), LITCHR: 19, SIGPER: 10, HEIGHT: 28, VALNMR: 9 },
+      {
+        ...{ CATLIT: codes(5), COLOUR: codes(1, 4), LITCHR: 19, SIGPER: 10, HEIGHT: 28, VALNMR: 9 },
+        STATUS: codes(2),
+      },
     ],
   ];
 }
@@ -264,8 +273,8 @@ function shoreWorks(): Drawing[] {
     ['CANALS', within(basin), { OBJNAM: 'Canal Basin', _label_anchor: false }],
     ['DAMCON', along([weir, bankFrom([1_050, 3_180], 270)]), { CATDAM: 1, OBJNAM: 'Tanner Weir' }],
     ['DAMCON', within(box([-910, -3_285], 75, 190, 16)), { CATDAM: 2 }],
-    ['LAKARE', within(blob([-980, -3_020], 300, 51)), { OBJNAM: 'Reservoir Pond' }],
-    ['LAKARE', within(blob([2_350, 3_120], 210, 52)), { OBJNAM: 'Heron Pond' }],
+    ['LAKARE', within(blob([-980, -3_020], 300, 51)), { OBJNAM: 'Reservoir Pond', CATLAK: 2 }],
+    ['LAKARE', within(blob([2_350, 3_120], 210, 52)), { OBJNAM: 'Heron Pond', CATLAK: 1 }],
     [
       'RIVERS',
       along([
@@ -318,9 +327,9 @@ function shoreWorks(): Drawing[] {
       ]),
       { CATDYK: 1 },
     ],
-    ['VEGATN', within(blob([2_060, -2_660], 190, 53)), { CATVEG: codes(7) }],
-    ['VEGATN', within(blob([-350, -2_900], 330, 54)), { CATVEG: codes(3) }],
-    ['VEGATN', within(blob([3_150, 2_650], 380, 55)), { CATVEG: codes(6) }],
+    ['VEGATN', within(blob([2_060, -2_660], 190, 53)), { CATVEG: 7 }],
+    ['VEGATN', within(blob([-350, -2_900], 330, 54)), { CATVEG: 3 }],
+    ['VEGATN', within(blob([3_150, 2_650], 380, 55)), { CATVEG: 6 }],
     ['LNDARE', at(afloat([8_250, 5_330], 0.5, 4)), { OBJNAM: 'Gull Rock' }],
     ['LNDARE', at(afloat([10_420, 2_900], 0.5, 4)), {}],
     [
@@ -362,23 +371,28 @@ function stations(): Drawing[] {
   ];
 }
 
-function landmarks(): Drawing[] {
-  const marks: readonly (readonly [string | undefined, number, Point, Properties?])[] = [
-    ['St Brannock Church', 20, [-1_020, 1_560], { CONVIS: 1 }],
-    ['Old North Spire', 20, [-420, 1_930], { CONVIS: 2 }],
-    ['Gas Works Chimney', 3, [-1_330, -1_050], { CONVIS: 1, HEIGHT: 71 }],
-    ['Signal Hill Mast', 7, [-2_350, 3_050], { CONVIS: 1, HEIGHT: 118 }],
-    ['Shipyard Water Tower', 17, [3_050, 1_780], { CONVIS: 1, HEIGHT: 39 }],
-    ['Mariners Monument', 9, [90, 2_020], { CONVIS: 2 }],
-    ['State House Dome', 15, [-1_380, 1_240], { CONVIS: 1 }],
-    ['Penhallow Mill', 18, [5_100, 3_900], { CONVIS: 1 }],
-    [undefined, 19, [8_050, 7_350], { CONVIS: 1, HEIGHT: 92 }],
-    [undefined, 19, [7_650, 7_700], { CONVIS: 1, HEIGHT: 92 }],
-    [undefined, 19, [7_250, 8_050], { CONVIS: 1, HEIGHT: 92 }],
-    ['Ferrier Island Cairn', 1, ISLANDS.ferrier.at],
-    [undefined, 2, [2_350, -2_650]],
-    [undefined, 17, [9_300, -6_650], { CONVIS: 2 }],
-  ];
+type Landmark = readonly [name: string | undefined, category: number, near: Point, Properties?];
+
+/** Ships take bearings of these from the approaches. */
+const FAR_SEEN: readonly Landmark[] = [
+  ['Gas Works Chimney', 3, [-1_330, -1_050], { CONVIS: 1, HEIGHT: 71 }],
+  ['Signal Hill Mast', 7, [-2_350, 3_050], { CONVIS: 1, HEIGHT: 118 }],
+  ['Penhallow Mill', 18, [5_100, 3_900], { CONVIS: 1 }],
+  [undefined, 19, [7_650, 7_700], { CONVIS: 1, HEIGHT: 92 }],
+];
+
+const NEAR_SEEN: readonly Landmark[] = [
+  ['St Brannock Church', 20, [-1_020, 1_560], { CONVIS: 1 }],
+  ['Old North Spire', 20, [-420, 1_930], { CONVIS: 2 }],
+  ['Shipyard Water Tower', 17, [3_050, 1_780], { CONVIS: 1, HEIGHT: 39 }],
+  ['Mariners Monument', 9, [90, 2_020], { CONVIS: 2 }],
+  ['State House Dome', 15, [-1_380, 1_240], { CONVIS: 1 }],
+  ['Ferrier Island Cairn', 1, ISLANDS.ferrier.at],
+  [undefined, 2, [2_350, -2_650]],
+  [undefined, 17, [9_300, -6_650], { CONVIS: 2 }],
+];
+
+function landmarks(marks: readonly Landmark[]): Drawing[] {
   return marks.map(([OBJNAM, kind, near, more]) => {
     return ['LNDMRK', at(ashore(near, 10)), { CATLMK: codes(kind), OBJNAM, ...more }];
   });

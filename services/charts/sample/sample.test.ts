@@ -171,7 +171,7 @@ describe('land and water', () => {
 
 describe('aids to navigation', () => {
   const channel = () =>
-    of('BOYLAT')
+    of('BOYLAT', 'BCNLAT')
       .filter(({ properties }) => /^Wexcombe Channel/.test(String(properties.OBJNAM)))
       .map((buoy) => ({
         number: Number(/\d+$/.exec(String(buoy.properties.OBJNAM))),

@@ -41,6 +41,9 @@ function trafficScheme(): Drawing[] {
   ];
 }
 
+/** Smaller scales show the farm's limits alone: its turbines would lie one on the other. */
+const ONE_BY_ONE = 179_999;
+
 function windFarm(): Drawing[] {
   const corner: Point = [39_000, 22_000];
   const places = Array.from({ length: 16 }, (_, i) =>
@@ -54,7 +57,11 @@ function windFarm(): Drawing[] {
       (place, i): Drawing => [
         'OFSPLF',
         at(place),
-        { CATOFP: codes(10), OBJNAM: `Corrie Bank Turbine ${'ABCD'[i >> 2]}${(i % 4) + 1}` },
+        {
+          CATOFP: codes(10),
+          OBJNAM: `Corrie Bank Turbine ${'ABCD'[i >> 2]}${(i % 4) + 1}`,
+          SCAMIN: ONE_BY_ONE,
+        },
       ],
     ),
   ];

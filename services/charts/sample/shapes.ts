@@ -1,5 +1,5 @@
-import { ahead, bearing, type Point } from './frame.ts';
-import { noise } from './noise.ts';
+import { ahead, bearing, distance, type Point } from './frame.ts';
+import { chance, noise } from './noise.ts';
 
 /** A closed outline with the box around it, ready for many distance questions. */
 export interface Outline {
@@ -89,6 +89,26 @@ export function blob(middle: Point, radius: number, salt: number, corners = 26):
     const turn = (angle * Math.PI) / 180;
     const uneven = noise(salt * 9.7 + Math.cos(turn) * 1.3, salt * 3.1 + Math.sin(turn) * 1.3);
     return ahead(middle, angle, radius * (1 + 0.6 * uneven));
+  });
+}
+
+/** The outline with its long edges set back in steps, as the last streets and yards of a town end. */
+export function inBlocks(shape: Outline, salt: number): Point[] {
+  const corner = 130;
+  return shape.points.flatMap((from, i) => {
+    const to = shape.points[(i + 1) % shape.points.length]!;
+    const course = bearing(from, to);
+    const middle = ahead(from, course, distance(from, to) / 2);
+    const inward = depthInside(shape, ...ahead(middle, course - 90, 5)) > 0 ? -90 : 90;
+    const long = distance(from, to) - 2 * corner;
+    const blocks = Math.max(0, Math.round(long / 230));
+    const steps = Array.from({ length: blocks }, (_, block) => {
+      const back = 110 * chance(i, block, salt);
+      return [block, block + 1].map((end) =>
+        ahead(ahead(from, course, corner + (long * end) / blocks), course + inward, back),
+      );
+    });
+    return [from, ...steps.flat()];
   });
 }
 
