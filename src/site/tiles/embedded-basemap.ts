@@ -6,6 +6,7 @@ import {
   BASEMAP_BUNDLE_SCHEMA,
 } from '../portrayal/catalogue/basemap-bundle.ts';
 import type { BasemapBridge } from '../sync/desktop-bridge.ts';
+import { type TileData, tileProtocol } from './tile-protocol.ts';
 
 /** Tiles of the world basemap that ships with the desktop application, for the map renderer. */
 export const BASEMAP_PROTOCOL = 'zavobase';
@@ -116,21 +117,9 @@ export function mountEmbeddedBasemap(basemap: OpenedBasemap | null): void {
 
 export const mountedEmbeddedBasemap = (): OpenedBasemap | null => mounted;
 
-let registered: Promise<void> | null = null;
+export const registerBasemapProtocol = tileProtocol(BASEMAP_PROTOCOL, serveBasemapTile);
 
-/** Once for each page; a renderer that could not be loaded is tried again. */
-export function registerBasemapProtocol(): Promise<void> {
-  registered ??= import('maplibre-gl').then(
-    ({ addProtocol }) => addProtocol(BASEMAP_PROTOCOL, ({ url }) => serveBasemapTile(url)),
-    (failure) => {
-      registered = null;
-      throw failure;
-    },
-  );
-  return registered;
-}
-
-export async function serveBasemapTile(url: string): Promise<{ data: ArrayBuffer }> {
+export async function serveBasemapTile(url: string): Promise<TileData> {
   const place = BASEMAP_TILE.exec(url)?.slice(1).map(Number);
   if (!place) throw new EmbeddedBasemapError(`not an embedded basemap URL: ${url}`);
   if (!mounted) throw new EmbeddedBasemapError('no embedded basemap is mounted');

@@ -1,3 +1,5 @@
+import { type TileData, tileProtocol } from './tile-protocol.ts';
+
 /** Chart tiles out of the packs that are kept on the device, for the map renderer. */
 export const PACK_PROTOCOL = 'zavopack';
 
@@ -71,21 +73,9 @@ export const mountedPackReaders = (source: string): PackReader[] =>
 export const mountedPackReader = (source: string): PackReader | null =>
   mountedPackReaders(source)[0] ?? null;
 
-let registered: Promise<void> | null = null;
+export const registerPackProtocol = tileProtocol(PACK_PROTOCOL, servePackTile);
 
-/** Once for each page; a renderer that could not be loaded is tried again. */
-export function registerPackProtocol(): Promise<void> {
-  registered ??= import('maplibre-gl').then(
-    ({ addProtocol }) => addProtocol(PACK_PROTOCOL, ({ url }) => servePackTile(url)),
-    (failure) => {
-      registered = null;
-      throw failure;
-    },
-  );
-  return registered;
-}
-
-export async function servePackTile(url: string): Promise<{ data: ArrayBuffer }> {
+export async function servePackTile(url: string): Promise<TileData> {
   const [, set = '', ...place] = PACK_TILE.exec(url) ?? [];
   if (!set) throw new PackProtocolError(`not a pack tile URL: ${url}`);
   const [z, x, y] = place.map(Number) as [number, number, number];

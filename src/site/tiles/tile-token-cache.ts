@@ -36,7 +36,7 @@ const LIFE_BY_WRONG_CLOCK_S = 300;
 /** A clock that is set right meanwhile is noticed after so long. */
 const LONGEST_TIMER_MS = 60_000;
 
-export const nowSeconds = (): number => Math.floor(Date.now() / 1000);
+const nowSeconds = (): number => Math.floor(Date.now() / 1000);
 
 /** The page's tile tokens, each refreshed before it expires. They are never written to storage. */
 export class TileTokenCache {
