@@ -41,7 +41,7 @@ it('hides, shows and changes layers until the map shows the new style, and then 
   });
 });
 
-it('touches only what differs, and never whether a layer is seen', () => {
+it('touches only what differs', () => {
   const calls: unknown[][] = [];
   const map = new Proxy({} as RendererMap, {
     get:
@@ -60,5 +60,6 @@ it('touches only what differs, and never whether a layer is seen', () => {
     ['setLayerZoomRange', 'a', 0, 24],
     ['setPaintProperty', 'a', 'line-color', 'red'],
     ['setPaintProperty', 'a', 'line-blur', undefined],
+    ['setLayoutProperty', 'a', 'visibility', 'none'],
   ]);
 });

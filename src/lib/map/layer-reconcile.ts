@@ -102,14 +102,17 @@ export function updateLayerInPlace(
     map.setPaintProperty(id, name as PaintName, value as never, UNCHECKED);
   }
   for (const [name, value] of changedProperties(layer.layout, prev?.layout)) {
-    if (name === 'visibility') continue;
-    map.setLayoutProperty(id, name as LayoutName, value as never, UNCHECKED);
+    if (name !== 'visibility')
+      map.setLayoutProperty(id, name as LayoutName, value as never, UNCHECKED);
+  }
+  if (visibilityOf(layer) !== (prev && visibilityOf(prev))) {
+    map.setLayoutProperty(id, 'visibility', visibilityOf(layer));
   }
 }
 
 export function showResidentLayer(map: RendererMap, layer: LayerSpecification): void {
   map.setLayerZoomRange(layer.id, ...zoomsOf(layer));
-  map.setLayoutProperty(layer.id, 'visibility', 'visible');
+  map.setLayoutProperty(layer.id, 'visibility', visibilityOf(layer));
 }
 
 export function hideResidentLayer(map: RendererMap, id: string): void {
@@ -159,6 +162,8 @@ const UNCHECKED = { validate: false } as const;
 
 const zoomsOf = ({ minzoom = MIN_ZOOM, maxzoom = MAX_ZOOM }: LayerSpecification) =>
   [minzoom, maxzoom] as const;
+
+const visibilityOf = ({ layout }: LayerSpecification) => layout?.visibility ?? 'visible';
 
 const filterOf = (layer: LayerSpecification) => ('filter' in layer ? layer.filter : undefined);
 

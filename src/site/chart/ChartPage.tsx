@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { lazy, Suspense, useEffect, useState } from 'react';
 import { Navigate, useLocation } from 'react-router';
 import { useMirlAuth } from '../auth/MirlAuthContext.tsx';
 import { usePageMeta } from '../pages/use-page-meta.ts';
@@ -6,10 +6,9 @@ import { signInPathWithReturn } from '../return-to.ts';
 import { createMirlTokenProvider, DEFAULT_REGION } from '../tiles/mirl-tile-token.ts';
 import { armOfflineShell, registerTileWorker } from '../tiles/tile-worker.ts';
 import styles from './ChartPage.module.css';
-import { ChartCanvas } from './canvas/ChartCanvas.tsx';
 
-registerTileWorker();
-armOfflineShell();
+const loadCanvas = () => import('./canvas/ChartCanvas.tsx');
+const ChartCanvas = lazy(loadCanvas);
 
 /** The chart of whoever is signed in. */
 export default function ChartPage() {
@@ -19,6 +18,12 @@ export default function ChartPage() {
     description:
       'Official ENC charts for situational awareness only. Not for primary navigation, not SOLAS-compliant.',
   });
+  useEffect(() => {
+    registerTileWorker();
+    armOfflineShell();
+    // The renderer is large; it comes while the sign-in is looked up. A failure shows when it is drawn.
+    loadCanvas().catch(() => undefined);
+  }, []);
   const { user, loading } = useMirlAuth();
   const { pathname, search } = useLocation();
   if (loading) return null;
@@ -30,7 +35,9 @@ function UserChart({ userId }: { userId: string }) {
   const [provider] = useState(() => createMirlTokenProvider(userId));
   return (
     <main className={styles.page}>
-      <ChartCanvas tokenProvider={provider} region={DEFAULT_REGION} land base />
+      <Suspense>
+        <ChartCanvas tokenProvider={provider} region={DEFAULT_REGION} land base />
+      </Suspense>
     </main>
   );
 }

@@ -25,30 +25,29 @@ export function isOutside({ sw, ne }: LockedBounds, { lng, lat }: { lng: number;
   return lng < sw[0] || lng > ne[0] || lat < sw[1] || lat > ne[1];
 }
 
-/** Dims areas outside the locked part, and leaves symbols and words legible. */
 export function addGreyout(map: RendererMap): void {
   if (map.getSource(GREYOUT_SOURCE)) return;
   map.addSource(GREYOUT_SOURCE, {
     type: 'geojson',
     data: { type: 'FeatureCollection', features: [] },
   });
+  map.addLayer({
+    id: GREYOUT_LAYER,
+    type: 'fill',
+    source: GREYOUT_SOURCE,
+    layout: { visibility: 'none' },
+    paint: { 'fill-color': '#0a0d12', 'fill-opacity': 0.55 },
+  });
+}
+
+/** Dims what lies outside the bounds: areas and lines, while symbols and words stay legible. */
+export function showGreyout(map: RendererMap, bounds: LockedBounds | null): void {
+  map.setLayoutProperty(GREYOUT_LAYER, 'visibility', bounds ? 'visible' : 'none');
+  if (!bounds) return;
+  map.getSource<GeoJSONSource>(GREYOUT_SOURCE)?.setData(outsideBoundsPolygon(bounds));
   const firstSymbols = map.getLayersOrder().find((id) => {
     const type = map.getLayer(id)?.type;
     return id.startsWith('s52-') && (type === 'symbol' || type === 'circle');
   });
-  map.addLayer(
-    {
-      id: GREYOUT_LAYER,
-      type: 'fill',
-      source: GREYOUT_SOURCE,
-      layout: { visibility: 'none' },
-      paint: { 'fill-color': '#0a0d12', 'fill-opacity': 0.55 },
-    },
-    firstSymbols,
-  );
-}
-
-export function showGreyout(map: RendererMap, bounds: LockedBounds | null): void {
-  if (bounds) map.getSource<GeoJSONSource>(GREYOUT_SOURCE)?.setData(outsideBoundsPolygon(bounds));
-  map.setLayoutProperty(GREYOUT_LAYER, 'visibility', bounds ? 'visible' : 'none');
+  map.moveLayer(GREYOUT_LAYER, firstSymbols);
 }

@@ -1,4 +1,5 @@
 import type { LayerSpecification } from 'maplibre-gl';
+import { restoreLayerOrder } from '../../../lib/map/layer-order.ts';
 import { NavigationControl, Map as RendererMap } from '../../../lib/map/renderer.ts';
 import { hasStyle } from '../../../lib/map/renderer-internals.ts';
 import { type TileProgress, trackTileProgress } from '../../../lib/map/tile-progress.ts';
@@ -260,6 +261,10 @@ export class ChartMap {
     const finish = () => {
       if (!hasStyle(map)) return;
       layers.add();
+      restoreLayerOrder(
+        map,
+        this.#current.map(({ id }) => id),
+      );
       this.#layers = layers;
       this.#shownKey = configurationKey(configuration);
       addGreyout(map);
@@ -277,9 +282,9 @@ export class ChartMap {
     const key = configurationKey(configuration);
     if (!this.#layers || key === this.#shownKey) return;
     this.#shownKey = key;
-    showGreyout(this.map, configuration.lockedBounds);
     this.#current = configuredLayers(configuration, this.#supply);
     this.#layers.reconcile(this.#current);
+    showGreyout(this.map, configuration.lockedBounds);
     this.#afterLayers();
   }
 

@@ -31,9 +31,7 @@ const list = (ids: string): LayerSpecification[] =>
   ids.split(' ').map((id) => ({
     id,
     type: 'symbol',
-    source: 'NOAA_ENC',
-    'source-layer': id.split('-')[1] ?? id,
-    layout: id.includes('label') ? { 'text-field': 'x' } : {},
+    source: 'chart',
   }));
 
 it('goes from one set of layers to another without losing their order', () => {
@@ -45,19 +43,9 @@ it('goes from one set of layers to another without losing their order', () => {
   expect(order.join(' ')).toBe('boot a b c d');
   layers.reconcile(list('b new d'));
   expect(seen()).toBe('boot b new d');
-  layers.reconcile(list('a b c'));
-  expect(seen()).toBe('boot a b c');
+  layers.reconcile(list('c a b'));
+  expect(seen()).toBe('boot c a b');
   expect(console.warn).toHaveBeenCalledOnce();
-});
-
-it('keeps labels on their side of the soundings', () => {
-  const start = 's52-X-label s52-SOUNDG-label s52-Y-label s52-SEAARE-label';
-  const { map, order } = layeredMap([]);
-  const layers = new ResidentLayers(map, list(start), list(start));
-  layers.add();
-  const next = 's52-Y-label s52-SOUNDG-label s52-X-label s52-SEAARE-label';
-  layers.reconcile(list(next));
-  expect(order.join(' ')).toBe(next);
 });
 
 it('keeps what is drawn over lights right below their symbols', () => {

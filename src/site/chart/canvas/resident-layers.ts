@@ -1,4 +1,5 @@
 import type { LayerSpecification, Map as RendererMap } from 'maplibre-gl';
+import { restoreLayerOrder } from '../../../lib/map/layer-order.ts';
 import {
   addLayerBatch,
   hiddenLayerSpec,
@@ -7,7 +8,6 @@ import {
   showResidentLayer,
   updateLayerInPlace,
 } from '../../../lib/map/layer-reconcile.ts';
-import { restoreZoomSplitLabelOrder } from './label-order.ts';
 
 /** The layers of the chart on the map, and what each was last told. */
 export class ResidentLayers {
@@ -56,19 +56,18 @@ export class ResidentLayers {
     }
     for (const id of plan.showIds) showResidentLayer(map, specs.get(id)!);
     for (const id of this.#hidden) hideResidentLayer(map, id);
-    try {
-      restoreZoomSplitLabelOrder(map, layers);
-    } catch (error) {
-      console.warn('[ChartCanvas] label order for the zoom split failed', error);
-    }
-    if (plan.missingIds.length === 0) return;
+    if (plan.missingIds.length > 0) this.#addMissing(plan.missingIds, layers);
+    restoreLayerOrder(map, [...specs.keys()]);
+  }
+
+  #addMissing(ids: readonly string[], layers: readonly LayerSpecification[]): void {
     console.warn(
       '[ChartCanvas] layer ids outside the resident union — adding them (this forces a full symbol placement)',
-      plan.missingIds,
+      ids,
     );
-    const missing = new Set(plan.missingIds);
-    this.#insert(layers, ({ id }) => missing.has(id));
-    for (const id of missing) this.#applied.set(id, JSON.stringify(specs.get(id)));
+    const missing = layers.filter(({ id }) => ids.includes(id));
+    this.#insert(layers, (layer) => missing.includes(layer));
+    for (const layer of missing) this.#applied.set(layer.id, JSON.stringify(layer));
   }
 
   /** Adds the layers of a list that pass, each in its place among those that the map holds. */
