@@ -180,7 +180,7 @@ async function switchColours(page: Page, userId: string): Promise<Figure[]> {
     {
       name: 'Layers added by colour switches',
       value: switches.reduce((sum, { added }) => sum + added, 0),
-      unit: '',
+      unit: 'layers',
     },
     { name: `Memory after ${SWITCHES} switches`, value: (await heapMiB()) - before, unit: 'MiB' },
   ];

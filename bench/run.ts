@@ -11,7 +11,12 @@ for (const file of readdirSync(import.meta.dirname).sort()) {
     default: () => Promise<Figure[]>;
   };
   for (const { name, value, unit } of await measure()) {
-    console.log(`${name} ${Number(value.toPrecision(4))} ${unit}`);
+    console.log(`${inOneWord(name)} ${Number(value.toPrecision(4))} ${unit}`);
   }
 }
 process.exit(0);
+
+/** So that a program can read the lines, too. */
+function inOneWord(name: string): string {
+  return name.toLowerCase().replace(/[^a-z0-9]+/g, '-');
+}

@@ -40,11 +40,11 @@ export default async function measureStyle(): Promise<Figure[]> {
       value: JSON.stringify({ ...document, layers }).length / 1024,
       unit: 'KiB',
     },
-    { name: 'Layers of a chart style', value: layers.length, unit: '' },
+    { name: 'Layers of a chart style', value: layers.length, unit: 'layers' },
     ...[6, 10, 13, 16].map((zoom) => ({
       name: `Layers alive at zoom ${zoom}`,
       value: aliveAt(zoom),
-      unit: '',
+      unit: 'layers',
     })),
     {
       name: 'Colour all images for one table',
