@@ -103,17 +103,21 @@ describe('the tokens of a page', () => {
   });
 
   it('are refreshed a minute before their end, or when a sleeping page is shown again', async () => {
-    const { access, mint, showPage } = setUp();
+    const { access, mint, state, showPage } = setUp();
     await after(0, access.tokens.get(SCOPE));
     await seconds(839);
     expect(mint).toHaveBeenCalledTimes(1);
     await seconds(1);
     expect(access.tokens.peek(SCOPE)?.token).toBe('t2');
+    expect(state()).toBeNull();
     vi.setSystemTime(Date.now() + 3_600_000);
     showPage();
     showPage();
     await seconds(0);
     expect(access.tokens.peek(SCOPE)?.token).toBe('t3');
+    // Tiles that failed meanwhile are worth asking for again.
+    await seconds(0);
+    expect(state()).toEqual({ drew: 'live', phase: 'back' });
   });
 
   it('sign by a clock that is ahead, too, and by one that is set right meanwhile', async () => {

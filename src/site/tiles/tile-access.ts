@@ -70,6 +70,7 @@ export class ChartAccess {
       reconnects: {
         has: (scope) => this.reconnects.has(scope),
         refreshFailed: (scope) => this.reconnects.wait(scope, drawing(scope)),
+        refreshedLate: (scope) => this.reconnects.wait(scope, drawing(scope)),
         refreshRefused: (scope) => this.reconnects.refuse(scope, drawing(scope)),
       },
     });

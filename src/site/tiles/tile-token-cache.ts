@@ -21,6 +21,8 @@ interface Surroundings {
     has(scope: TileScope): boolean;
     /** The broker is out of reach: ask again until it answers. */
     refreshFailed(scope: TileScope): void;
+    /** The new token came after the old one had run out. */
+    refreshedLate(scope: TileScope): void;
     /** The broker gives no more tokens. */
     refreshRefused(scope: TileScope): void;
   };
@@ -132,8 +134,11 @@ export class TileTokenCache {
     entry.refreshing = true;
     clearTimeout(entry.timer);
     const { scope } = entry;
+    const hasRunOut = this.peek(scope) === null;
     try {
       await this.#mint(scope, false);
+      // Tiles that were asked for meanwhile went unsigned and failed.
+      if (hasRunOut) this.#around.reconnects.refreshedLate(scope);
     } catch (failure) {
       entry.refreshing = false;
       // After a sign-out, or when a newer token has come, nobody needs to know.

@@ -21,7 +21,11 @@ function cacheStorage(): CacheStorage {
     const answers = new Map<string, Response>();
     return {
       match: async (key: string | Request) => answers.get(urlOf(key))?.clone(),
-      put: async (key: string | Request, answer: Response) => void answers.set(urlOf(key), answer),
+      put: async (key: string | Request, answer: Response) => {
+        answers.delete(urlOf(key));
+        answers.set(urlOf(key), answer);
+      },
+      delete: async (key: string | Request) => answers.delete(urlOf(key)),
       keys: async () => [...answers.keys()].map((url) => new Request(url)),
     } as unknown as Cache;
   };
@@ -114,4 +118,18 @@ it('goes on with its files when the site has given them up', async () => {
   expect(await get(SCRIPT)).toBe('script');
   network[SCRIPT] = new Response('page', html);
   expect(await get(SCRIPT)).toBe('script');
+});
+
+it('makes room at the cost of files that are no longer used', async () => {
+  const file = (index: number) => `${SITE}/assets/${index}.js`;
+  const files = Array.from({ length: 250 }, (_, index) => file(index));
+  const network: Network = Object.fromEntries(files.map((url) => [url, new Response('script')]));
+  network[CHART] = release('1');
+  const { shell, get } = await armedShell(network);
+  for (const url of [...files, file(0)]) await get(url);
+  await shell.arm(CHART);
+  for (const url of Object.keys(network)) delete network[url];
+  expect(await get(CHART, 'offline')).toContain('mirl-1');
+  expect(await get(file(0))).toBe('script');
+  await expect(get(file(1))).rejects.toThrow('Failed to fetch');
 });

@@ -85,8 +85,11 @@ export class OfflineShell {
     const isPage = mode === 'navigate';
     const isFile = !isPage && url.startsWith(`${this.#origin}/`);
     const stored = await find(cache, isPage ? [url, this.#documentKey] : [url]);
-    // The names of the client's own files change with their content.
-    if (stored && isFile) return stored;
+    if (stored && isFile) {
+      // Its name would change with its content. Stored again, it counts as new when room is made.
+      cache.put(url, stored.clone()).catch(() => undefined);
+      return stored;
+    }
     if (stored && isPage && this.#missing.size > 0) {
       // The last page came without some of its files. The stored client has them all.
       this.#missing.clear();
