@@ -63,6 +63,7 @@ export class PatientFetch {
    */
   async #fetchWhole(request: Request): Promise<Response> {
     const line = new AbortController();
+    request.signal.addEventListener('abort', () => line.abort(request.signal.reason));
     let heardAt = performance.now();
     let hasBegun = false;
     const watch = setInterval(() => {
@@ -72,8 +73,7 @@ export class PatientFetch {
       line.abort(new DOMException('The tile service has fallen silent', 'TimeoutError'));
     }, SILENCE_CHECK_MS);
     try {
-      const signal = AbortSignal.any([request.signal, line.signal]);
-      const answer = await this.#fetch(request, { signal });
+      const answer = await this.#fetch(request, { signal: line.signal });
       hasBegun = true;
       const body = answer.clone().body?.getReader();
       do {
