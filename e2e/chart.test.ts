@@ -15,7 +15,7 @@ const PORT = Number(process.env.E2E_PORT ?? 4380) + 110;
 const DATA = join(PROJECT_ROOT, '.local', 'e2e-chart');
 const SITE = join(DATA, 'site');
 /** Charts are drawn without a graphics card here, so every pixel takes its time. */
-const VIEWPORT = { width: 900, height: 600 };
+const VIEWPORT = { width: 640, height: 480 };
 const HARBOUR: ChartCanvasProps['initialView'] = { center: [-71.03, 42.357], zoom: 13 };
 
 let stack: Stack;
@@ -66,8 +66,9 @@ async function settle(): Promise<void> {
   await page.waitForFunction(() => window.canvas.state?.bootStep === 'layered');
   await page.evaluate(
     () =>
-      new Promise((resolve) => {
-        window.canvas.map?.once('idle', resolve);
+      new Promise<void>((resolve) => {
+        // The event itself holds the whole map, which would take seconds to hand over.
+        window.canvas.map?.once('idle', () => resolve());
         window.canvas.map?.triggerRepaint();
       }),
   );
@@ -98,6 +99,7 @@ it('shows the chart to whoever is signed in, and keeps it when the tile service 
   await page.goto('/app/chart');
   await page.getByRole('note', { name: /Safety disclaimer/ }).waitFor();
   await page.getByText('NOAA Office of Coast Survey').waitFor();
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready));
   await page.goto('/trial/');
   await page.waitForFunction(() => window.canvas && navigator.serviceWorker.controller);
   await draw({ land: true, base: true });
@@ -225,24 +227,7 @@ it('locks a harbour chart to what is in view, and offers to move on', async () =
 });
 
 it('tells of a light what it shows and when, and draws its sectors as far as they reach', async () => {
-  await open();
-  const light = await page.evaluate(() => {
-    const map = window.canvas.map!;
-    const lights = map.querySourceFeatures('NOAA_ENC', { sourceLayer: 'LIGHTS' });
-    const flashing = lights.find(
-      ({ properties }) => properties.SIGPER === 2.5 && !properties.SECTR1,
-    );
-    if (flashing?.geometry.type !== 'Point') throw new Error('The sample has no such light.');
-    const { x, y } = map.project(flashing.geometry.coordinates as [number, number]);
-    return { x, y };
-  });
-  await page.mouse.click(light.x, light.y);
-  const popup = page.getByTestId('chart.aidPopup');
-  await popup.getByText(/^Fl [RG] 2\.5s 6m 4M$/).waitFor();
-  await popup.getByText('2.1s').waitFor();
-  await page.keyboard.press('Escape');
-  await popup.waitFor({ state: 'detached' });
-
+  await open({ initialView: { center: [-71.055, 42.36], zoom: 13 } });
   const widest = async () => {
     const rings = await page.evaluate(() =>
       window.canvas
@@ -254,7 +239,27 @@ it('tells of a light what it shows and when, and draws its sectors as far as the
     const longitudes = rings.flat(2).map(([longitude]) => longitude ?? 0);
     return Math.max(...longitudes) - Math.min(...longitudes);
   };
+  await expect.poll(widest).toBeGreaterThan(0);
   const near = await widest();
   await page.evaluate(() => window.canvas.map!.jumpTo({ zoom: 11 }));
   await expect.poll(widest).toBeGreaterThan(1.5 * near);
+
+  await page.evaluate(async () => {
+    const map = window.canvas.map!;
+    map.jumpTo({ center: [-71.01, 42.36], zoom: 13 });
+    await map.once('idle');
+    const lights = map.querySourceFeatures('NOAA_ENC', { sourceLayer: 'LIGHTS' });
+    const flashing = lights.find(
+      ({ properties }) => properties.SIGPER === 2.5 && !properties.SECTR1,
+    );
+    if (flashing?.geometry.type !== 'Point') throw new Error('The sample has no such light.');
+    map.jumpTo({ center: flashing.geometry.coordinates as [number, number], zoom: 14 });
+    await map.once('idle');
+  });
+  await page.mouse.click(VIEWPORT.width / 2, VIEWPORT.height / 2);
+  const popup = page.getByTestId('chart.aidPopup');
+  await popup.getByText(/^Fl [RG] 2\.5s 6m 4M$/).waitFor();
+  await popup.getByText('2.1s').waitFor();
+  await page.keyboard.press('Escape');
+  await popup.waitFor({ state: 'detached' });
 });
