@@ -22,6 +22,7 @@ import {
 import { type ChartMapSettings, type ChartMapState, DEFAULT_VIEW } from './chart-map.ts';
 import { type MapCamera, mapCamera } from './map-camera.ts';
 import { type SafetyWash, washState } from './safety-wash.ts';
+import { offerTraceRun } from './staging-trace.ts';
 import type { SymbolImageProgress } from './symbol-images.ts';
 import { useChartMap } from './use-chart-map.ts';
 import { useProjection } from './use-projection.ts';
@@ -151,6 +152,13 @@ export function ChartCanvas(props: ChartCanvasProps) {
     onCamera(map && mapCamera(map));
     return () => onCamera(null);
   }, [map, onCamera]);
+  useEffect(() => {
+    if (!map) return;
+    return offerTraceRun(map, (nextMode, nextBand) => {
+      setMode(nextMode);
+      if (nextBand) setBand(nextBand);
+    });
+  }, [map]);
   useEffect(() => onPaletteChange?.(colorTable), [colorTable, onPaletteChange]);
   useEffect(() => {
     if (!map || !onViewChange) return;

@@ -25,6 +25,7 @@ import { type LightOverlaySettings, LightOverlays } from './light-overlays.ts';
 import { guardTiles, whenMapReady } from './map-guards.ts';
 import { ResidentLayers } from './resident-layers.ts';
 import { limitSoundings } from './soundings-limit.ts';
+import { type BandTracer, markStart, traceBands, viewName } from './staging-trace.ts';
 import { applyStillTuning, installEasingGuard } from './still-map.ts';
 import {
   collectLayerImageIds,
@@ -110,6 +111,7 @@ export class ChartMap {
   #current: readonly LayerSpecification[] = [];
   #shownKey = '';
   #overlays: LightOverlays | null = null;
+  readonly #tracer: BandTracer | null;
   #familyRun = 0;
   #rethemeRun = 0;
 
@@ -133,6 +135,7 @@ export class ChartMap {
       symbolRethemeError: null,
     });
     const glyphs = `${RESOLVED_TILE_BASE_URL.replace(/\/+$/, '')}/v1/glyphs/{fontstack}/{range}.pbf`;
+    markStart('map-create-start');
     const map = new RendererMap({
       container,
       style: {
@@ -149,7 +152,9 @@ export class ChartMap {
       attributionControl: false,
       refreshExpiredTiles: false,
     });
+    markStart('map-create-end');
     this.map = map;
+    this.#tracer = traceBands(map);
     serveSymbolImages(map, settings.colourTable);
     applyStillTuning(map, settings.still);
     if (hasControls) map.addControl(new NavigationControl(), 'top-right');
@@ -177,6 +182,7 @@ export class ChartMap {
     const asksFamily =
       settings.symbolFamily !== previous.symbolFamily ||
       settings.symbolFamilyAttempt !== previous.symbolFamilyAttempt;
+    this.#traceSwitch(previous, settings);
     this.#followLock();
     this.#reconcile();
     this.#overlays?.apply(settings);
@@ -201,6 +207,7 @@ export class ChartMap {
   remove(): void {
     this.#familyRun += 1;
     this.#rethemeRun += 1;
+    this.#tracer?.stop();
     this.#overlays?.stop();
     for (const stop of this.#stops) stop();
     stopSymbolImages(this.map);
@@ -229,12 +236,14 @@ export class ChartMap {
     });
     map.on('moveend', () => {
       this.#set({ zoom: map.getZoom() });
+      this.#tracer?.zoomed(this.#settings.mapMode);
       this.#noteMovedOut();
       if (this.#settings.soundingsWithinM !== null) this.#limitSoundings();
     });
   }
 
   #begin(): void {
+    markStart('map-ready');
     this.#set({ ready: true });
     this.#settings = this.#wanted;
     this.#overlays = new LightOverlays(this.map, this.#supply.region, this.#settings);
@@ -271,6 +280,8 @@ export class ChartMap {
       showGreyout(map, configuration.lockedBounds);
       this.#afterLayers();
       this.#set({ layered: true });
+      markStart('enc-layers-added');
+      map.once('idle', () => markStart('symbols-loaded'));
       // Whatever was chosen meanwhile.
       this.#reconcile();
     };
@@ -282,10 +293,22 @@ export class ChartMap {
     const key = configurationKey(configuration);
     if (!this.#layers || key === this.#shownKey) return;
     this.#shownKey = key;
+    const start = performance.now();
     this.#current = configuredLayers(configuration, this.#supply);
-    this.#layers.reconcile(this.#current);
+    const built = performance.now();
+    const touched = this.#layers.reconcile(this.#current);
+    const applyMs = performance.now() - built;
+    this.#tracer?.reconciled({ styleBuildMs: built - start, applyMs, ...touched });
     showGreyout(this.map, configuration.lockedBounds);
     this.#afterLayers();
+  }
+
+  #traceSwitch(before: ChartMapSettings, after: ChartMapSettings): void {
+    const from = viewName(before.mapMode, before.band);
+    const to = viewName(after.mapMode, after.band);
+    if (from === to) return;
+    const kind = before.mapMode === after.mapMode ? 'chart-band-switch' : 'mode-switch';
+    this.#tracer?.begin(kind, from, to);
   }
 
   #afterLayers(): void {

@@ -39,8 +39,8 @@ export class ResidentLayers {
     this.#insert(this.#union, passes);
   }
 
-  /** Makes the map show exactly these layers. */
-  reconcile(layers: readonly LayerSpecification[]): void {
+  /** Makes the map show exactly these layers; answers how many it had to touch. */
+  reconcile(layers: readonly LayerSpecification[]) {
     const map = this.#map;
     const plan = planLayerReconcile(layers, this.#applied.keys(), this.#applied, this.#hidden);
     const specs = new Map(layers.map((layer) => [layer.id, layer]));
@@ -58,6 +58,8 @@ export class ResidentLayers {
     for (const id of this.#hidden) hideResidentLayer(map, id);
     if (plan.missingIds.length > 0) this.#addMissing(plan.missingIds, layers);
     restoreLayerOrder(map, [...specs.keys()]);
+    const added = plan.showIds.length + plan.missingIds.length;
+    return { removed: plan.hideIds.length, updated: plan.updates.length, added };
   }
 
   #addMissing(ids: readonly string[], layers: readonly LayerSpecification[]): void {

@@ -5,6 +5,7 @@ import {
   type TileTokenProvider,
 } from '../../tiles/mirl-tile-token.ts';
 import { postBuildTagsToWorker } from '../../tiles/tile-worker.ts';
+import { markStart } from './staging-trace.ts';
 
 const MINT_RETRY_LIMIT = 3;
 const MINT_RETRY_DELAY_MS = 5_000;
@@ -31,10 +32,12 @@ export function useTileAccess(provider: TileTokenProvider, region: string, rebui
     let isCurrent = true;
     let timer: ReturnType<typeof setTimeout> | undefined;
     setState({ kind: 'minting', asked });
+    markStart('mint-start');
     latest.current.mint().then(
       (access) => {
         if (!isCurrent) return;
         retries.current = 0;
+        markStart('mint-ready');
         postBuildTagsToWorker(access.buildTags);
         setState({ kind: 'minted', access, asked });
       },
