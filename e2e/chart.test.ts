@@ -114,6 +114,9 @@ it('shows the chart to whoever is signed in, and keeps it when the tile service 
   });
   const before = (await shown('s52-DEPARE')).length;
   expect(before).toBeGreaterThan(0);
+  // What no chart covers must not look like open water.
+  const hatch = 'zavo:hatch-nocoverage';
+  expect(await page.evaluate((id) => window.canvas.map!.hasImage(id), hatch)).toBe(true);
   expect(errors).toEqual([]);
 
   await breakPath(stack.chartsUrl, { path: '/v1/tiles/', cutAfterBytes: 0 });

@@ -50,7 +50,7 @@ const SETTINGS: TileProgressSettings = {
 
 const SAMPLED_EVENTS = ['sourcedata', 'dataloading', 'data', 'moveend', 'idle'] as const;
 
-export const FIRST_TILE_PROGRESS: TileProgressState = {
+const FIRST_TILE_PROGRESS: TileProgressState = {
   progress: { phase: 'unavailable', settled: 0, total: 0, run: 0 },
   coverKey: '',
   changedAt: 0,
@@ -59,7 +59,7 @@ export const FIRST_TILE_PROGRESS: TileProgressState = {
 };
 
 /** Null when the renderer's tiles can't be read. */
-export function sampleTiles(map: object): TileSample | null {
+function sampleTiles(map: object): TileSample | null {
   const sources = inViewTiles(map);
   if (sources === 'unrecognised') return null;
   const keys: string[] = [];
@@ -74,7 +74,7 @@ export function sampleTiles(map: object): TileSample | null {
   return { total: keys.length, settled, coverKey: keys.sort().join(',') };
 }
 
-export function nextTileProgress(
+function nextTileProgress(
   state: TileProgressState,
   sample: TileSample | null,
   now: number,

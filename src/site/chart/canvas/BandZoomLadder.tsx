@@ -78,7 +78,9 @@ export function BandZoomLadder(props: BandZoomLadderProps) {
         style={{ top: Math.min(Math.max(0, marker - TAG_HEIGHT_PX / 2), height - TAG_HEIGHT_PX) }}
       >
         <span>z{zoom.toFixed(1)}</span>
-        <span style={{ color: CHART_BAND_COLOURS[named] }}>{CHART_BANDS[named].label}</span>
+        <span style={{ color: `color-mix(in srgb, ${CHART_BAND_COLOURS[named]} 65%, white)` }}>
+          {CHART_BANDS[named].label}
+        </span>
       </div>
       <div
         ref={ladder}

@@ -30,6 +30,7 @@ import { applyStillTuning, installEasingGuard } from './still-map.ts';
 import {
   collectLayerImageIds,
   loadS52SymbolImages,
+  loadWorldHatchImages,
   type SymbolImageProgress,
   serveSymbolImages,
   stopSymbolImages,
@@ -265,6 +266,7 @@ export class ChartMap {
     for (const [id, source] of Object.entries(residentSources(this.#supply))) {
       if (!map.getSource(id)) map.addSource(id, source);
     }
+    loadWorldHatchImages(map, this.#current);
     const layers = new ResidentLayers(map, union, this.#current);
     layers.add(isGround);
     const finish = () => {
@@ -312,6 +314,7 @@ export class ChartMap {
   }
 
   #afterLayers(): void {
+    loadWorldHatchImages(this.map, this.#current);
     placeSectorOverlays(this.map);
     this.#overlays?.applyVisibility();
     if (this.#settings.soundingsWithinM !== null) this.#limitSoundings();

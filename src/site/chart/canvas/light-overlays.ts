@@ -48,6 +48,8 @@ const SECTOR_SOURCE = 'zavo-sector-arcs';
 const RHYTHM_SOURCE = 'zavo-lamps-rhythm';
 const LAMP_IDS = [...RHYTHM_LAMP_IDS, ...SECTOR_LAMP_IDS] as const;
 const LAMP_OPACITY = { glow: 0.55, core: 1 };
+/** Farther out, lights stand too close for their sectors to be told apart. */
+const LEAST_ZOOM = 6;
 const CLOCK_WRAP_S = 3600;
 
 /** Sectors and lamps over the charted lights in view, computed anew as the view changes. */
@@ -68,7 +70,9 @@ export class LightOverlays {
       map.addSource(source, { type: 'geojson', data: { type: 'FeatureCollection', features: [] } });
     }
     const anchor = sectorOverlayAnchor(map.getLayersOrder()) ?? undefined;
-    for (const layer of overlayLayers(region, settings.colourTable)) map.addLayer(layer, anchor);
+    for (const layer of overlayLayers(region, settings.colourTable)) {
+      map.addLayer({ ...layer, minzoom: LEAST_ZOOM }, anchor);
+    }
     map.on('moveend', this.#schedule);
     map.on('sourcedata', this.#onSourceData);
     this.applyVisibility();

@@ -51,12 +51,29 @@ export function serveSymbolImages(map: RendererMap, table: ColourTableName): voi
     runs: 0,
   };
   states.set(map, state);
-  map.setMissingStyleImageResolver((id) => {
-    state.asked.add(id);
-    // A tile asks for all of its images at once; they are drawn together.
-    state.drawing ??= Promise.resolve().then(() => drawAsked(map, state));
-    return state.drawing;
-  });
+  map.setMissingStyleImageResolver((id) => askFor(map, state, id));
+}
+
+/** Backgrounds lie in no tile, so nobody asks for their patterns. */
+export function loadWorldHatchImages(
+  map: RendererMap,
+  layers: readonly LayerSpecification[],
+): void {
+  const state = states.get(map);
+  const backgrounds = layers.filter(({ type }) => type === 'background');
+  for (const id of collectLayerImageIds(backgrounds)) {
+    if (!state || map.hasImage(id)) continue;
+    askFor(map, state, id).catch((error: unknown) => {
+      console.warn('[ChartCanvas] world hatch images failed', error);
+    });
+  }
+}
+
+function askFor(map: RendererMap, state: MapImages, id: string): Promise<void> {
+  state.asked.add(id);
+  // A tile asks for all of its images at once; they are drawn together.
+  state.drawing ??= Promise.resolve().then(() => drawAsked(map, state));
+  return state.drawing;
 }
 
 /** Ends all drawing for a map that goes. */
