@@ -111,12 +111,12 @@ function flashes({ character, group = '(1)', seconds = 1 }: Light): string {
   const step = (lit: number, dark: number) => `${twoDigits(lit)}+(${twoDigits(dark)})`;
   if (character === 'Iso') return step(seconds / 2, seconds / 2);
   if (character === 'Oc') return step(seconds - 1, 1);
-  if (character === 'Mo') return `${step(0.4, 0.6)},${step(2, seconds - 3)}`;
+  if (character === 'Mo') return `${step(0.4, 0.6)}+${step(2, seconds - 3)}`;
   const lit = character === 'LFl' ? 2 : character === 'Fl' ? 0.5 : 0.3;
   const dark = character === 'Fl' ? 1.5 : 0.7;
   const count = Number(/\d+/.exec(group)?.[0] ?? 1);
   const pause = seconds - count * lit - (count - 1) * dark;
-  return [...Array<string>(count - 1).fill(step(lit, dark)), step(lit, pause)].join(',');
+  return [...Array<string>(count - 1).fill(step(lit, dark)), step(lit, pause)].join('+');
 }
 
 function twoDigits(seconds: number): string {
