@@ -1,17 +1,24 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
+import { S52_COLOUR_TABLES } from '../portrayal/catalogue/colour-tables.ts';
 
 const css = readFileSync(join(import.meta.dirname, 'tokens.css'), 'utf8');
 const block = (selector: string) => css.split(`${selector} {`).at(-1)!.split('\n}')[0]!;
 
+const BLOCKS = {
+  light: ':root,\n.theme-standard',
+  dark: ':root,\n.theme-standard',
+  night: '\n.theme-standard.chart-night',
+  rednight: '\n.theme-rednight',
+};
+
 /** The colours of a theme, by token name. */
-function colours(theme: 'light' | 'dark' | 'rednight'): Record<string, string> {
-  const source = block(theme === 'rednight' ? '\n.theme-rednight' : ':root,\n.theme-standard');
-  const value =
-    theme === 'rednight'
-      ? /--mirl-([\w-]+): (#\w{6})/g
-      : /--mirl-([\w-]+): light-dark\((#\w{6}), (#\w{6})\)/g;
+function colours(theme: keyof typeof BLOCKS): Record<string, string> {
+  const source = block(BLOCKS[theme]);
+  const value = source.includes('light-dark')
+    ? /--mirl-([\w-]+): light-dark\((#\w{6}), (#\w{6})\)/g
+    : /--mirl-([\w-]+): (#\w{6})/g;
   return Object.fromEntries(
     [...source.matchAll(value)].map(([, name, first, second]) => [
       name,
@@ -42,12 +49,13 @@ const PAIRS = [
   { ink: 'primary', on: ['background', 'surface'], least: 4.5 },
   { ink: 'danger', on: ['background', 'surface'], least: 4.5 },
   { ink: 'primary-foreground', on: ['primary', 'primary-strong'], least: 4.5 },
+  { ink: 'chosen-foreground', on: ['chosen'], least: 4.5 },
   { ink: 'warning', on: ['warning-surface'], least: 4.5 },
   { ink: 'notice', on: ['notice-surface'], least: 4.5 },
   { ink: 'control', on: ['background', 'surface'], least: 3 },
 ];
 
-describe.each(['light', 'dark', 'rednight'] as const)('%s', (theme) => {
+describe.each(['light', 'dark', 'night', 'rednight'] as const)('%s', (theme) => {
   const palette = colours(theme);
 
   it.each(PAIRS)('shows $ink clearly', ({ ink, on, least }) => {
@@ -55,6 +63,13 @@ describe.each(['light', 'dark', 'rednight'] as const)('%s', (theme) => {
       expect(contrast(palette[ink]!, palette[ground]!), `on ${ground}`).toBeGreaterThan(least);
     }
   });
+});
+
+it('keeps every control by night as dim as the lettering of the chart', () => {
+  const lettering = luminance(S52_COLOUR_TABLES.NIGHT.CHBLK);
+  for (const [name, hex] of Object.entries(colours('night'))) {
+    expect(luminance(hex), name).toBeLessThanOrEqual(lettering);
+  }
 });
 
 it('emits next to nothing but red light in red night', () => {

@@ -171,7 +171,11 @@ const PopupFooter = ({ coordinates, code }: { coordinates: Position | null; code
 
 function AidChip({ icon, label, color }: { icon: LegendSymbol; label: string; color?: string }) {
   const tint: CSSProperties | undefined = color
-    ? { color, background: `color-mix(in srgb, ${color} 16%, transparent)` }
+    ? {
+        // Yellow on white would be lost in the sun.
+        color: `color-mix(in srgb, ${color} 55%, var(--mirl-foreground))`,
+        background: `color-mix(in srgb, ${color} 16%, transparent)`,
+      }
     : undefined;
   return (
     <span className={styles.chip} style={tint}>

@@ -55,15 +55,15 @@ export function CanvasControls(props: CanvasControlsProps) {
         onZoomChange={(wanted) => map?.zoomTo(wanted)}
         onBandClick={chooseBand}
       />
-      {map && (
-        <ScaleBar
-          map={map}
-          units={depthUnits === 'feet' ? 'imperial' : 'metric'}
-          onUnitsChange={setDistanceUnits}
-        />
-      )}
-      {pointer.feature && <HoverReadout {...pointer.feature} />}
-      <div className={styles.corner}>
+      <div className={styles.bottom}>
+        {pointer.feature && <HoverReadout {...pointer.feature} />}
+        {map && (
+          <ScaleBar
+            map={map}
+            units={depthUnits === 'feet' ? 'imperial' : 'metric'}
+            onUnitsChange={setDistanceUnits}
+          />
+        )}
         {pointer.at && <CursorReadout {...pointer.at} />}
         <CreditLine region={region} underlays={underlays} />
       </div>

@@ -5,11 +5,13 @@ import styles from './CanvasNotices.module.css';
 import { LoaderGlyph, RefreshGlyph } from './canvas-glyphs.tsx';
 
 export const LoadingTiles = () => (
-  <div className={styles.loading} role="status">
-    <span className={styles.spinner}>
-      <LoaderGlyph />
-    </span>
-    Loading tiles…
+  <div className={styles.overlay}>
+    <div className={styles.loading} role="status">
+      <span className={styles.spinner}>
+        <LoaderGlyph />
+      </span>
+      Loading tiles…
+    </div>
   </div>
 );
 

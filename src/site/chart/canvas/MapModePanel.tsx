@@ -7,6 +7,7 @@ import {
   type ChartBand,
 } from '../../portrayal/style/chart-bands.ts';
 import { useHasScreen } from '../../shell/has-screen.ts';
+import { classes } from '../../ui/classes.ts';
 import { ChevronGlyph } from '../../ui/glyphs.tsx';
 import {
   AnchorGlyph,
@@ -39,18 +40,23 @@ const COLOUR_CHOICES = [
 
 export function MapModePanel(props: MapModePanelProps) {
   const { region, mode, band, colorTable, isLocked, onMode, onBand, onColorTable } = props;
+  const [isOpen, setOpen] = useState(false);
   return (
-    <section className={styles.panel} aria-label="Chart view">
+    <section className={classes(styles.panel, isOpen && styles.open)} aria-label="Chart view">
       <h2>Map Mode</h2>
       <div className={styles.choices}>
-        <Choice isChosen={mode === 'continuous'} onChoose={() => onMode('continuous')}>
-          <NavigationGlyph />
-          Continuous
-        </Choice>
-        <Choice isChosen={mode === 'chart'} onChoose={() => onMode('chart')}>
-          <AnchorGlyph />
-          Chart
-        </Choice>
+        <Choice
+          name="Continuous"
+          Glyph={NavigationGlyph}
+          isChosen={mode === 'continuous'}
+          onChoose={() => onMode('continuous')}
+        />
+        <Choice
+          name="Chart"
+          Glyph={AnchorGlyph}
+          isChosen={mode === 'chart'}
+          onChoose={() => onMode('chart')}
+        />
       </div>
       {mode === 'chart' && (
         <>
@@ -78,30 +84,35 @@ export function MapModePanel(props: MapModePanelProps) {
       <h2>Color Table</h2>
       <div className={styles.choices}>
         {COLOUR_CHOICES.map(({ table, name, Glyph }) => (
-          <Choice key={table} isChosen={table === colorTable} onChoose={() => onColorTable(table)}>
-            <Glyph />
-            {name}
-          </Choice>
+          <Choice
+            key={table}
+            {...{ name, Glyph }}
+            isChosen={table === colorTable}
+            onChoose={() => onColorTable(table)}
+          />
         ))}
       </div>
       <p>Region: {region}</p>
-      <Attribution region={region} />
+      <Attribution region={region} isOpen={isOpen} onToggle={() => setOpen(!isOpen)} />
     </section>
   );
 }
 
 function Choice({
+  name,
+  Glyph,
   isChosen,
   onChoose,
-  children,
 }: {
+  name: string;
+  Glyph: typeof SunGlyph;
   isChosen: boolean;
   onChoose(): void;
-  children: ReactNode;
 }) {
   return (
-    <button type="button" aria-pressed={isChosen} onClick={onChoose}>
-      {children}
+    <button type="button" title={name} aria-pressed={isChosen} onClick={onChoose}>
+      <Glyph />
+      <span className={styles.name}>{name}</span>
     </button>
   );
 }
@@ -113,21 +124,28 @@ const bandLook = (band: ChartBand) => ({
   color: DARK_BANDS.includes(band) ? '#ffffff' : '#0b1116',
 });
 
-function Attribution({ region }: { region: string }) {
-  const [isOpen, setOpen] = useState(false);
+function Attribution({
+  region,
+  isOpen,
+  onToggle,
+}: {
+  region: string;
+  isOpen: boolean;
+  onToggle(): void;
+}) {
   const hasScreen = useHasScreen();
   return (
     <>
       <button
         type="button"
-        className={isOpen ? styles.attributionOpen : styles.attribution}
+        className={styles.attribution}
         title={isOpen ? 'Hide attribution' : 'Show attribution'}
         aria-expanded={isOpen}
         aria-controls="map-attribution-body"
-        onClick={() => setOpen(!isOpen)}
+        onClick={onToggle}
       >
         <InfoGlyph />
-        Attribution
+        <span className={styles.name}>Attribution</span>
         <ChevronGlyph size={14} />
       </button>
       {isOpen && (
