@@ -96,8 +96,9 @@ const paint = (layer: string, property: string) =>
 
 it('shows the chart to whoever is signed in, and keeps it when the tile service stops', async () => {
   const errors = watchErrors(page);
-  await page.goto('/app/chart');
+  await page.goto('/app/chart?c=42.357,-71.03&z=13');
   await page.getByRole('note', { name: /Safety disclaimer/ }).waitFor();
+  await page.getByText('z13.0').waitFor({ state: 'attached' });
   await page.getByText('NOAA Office of Coast Survey').waitFor();
   await page.evaluate(async () => void (await navigator.serviceWorker.ready));
   await page.goto('/trial/');

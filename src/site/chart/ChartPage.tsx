@@ -1,11 +1,13 @@
 import { lazy, Suspense, useEffect, useState } from 'react';
 import { Navigate, useLocation } from 'react-router';
 import { useMirlAuth } from '../auth/MirlAuthContext.tsx';
+import { parseChartView } from '../chart-address.ts';
 import { usePageMeta } from '../pages/use-page-meta.ts';
 import { signInPathWithReturn } from '../return-to.ts';
 import { createMirlTokenProvider, DEFAULT_REGION } from '../tiles/mirl-tile-token.ts';
 import { armOfflineShell, registerTileWorker } from '../tiles/tile-worker.ts';
 import styles from './ChartPage.module.css';
+import type { ChartCanvasProps } from './canvas/ChartCanvas.tsx';
 
 const loadCanvas = () => import('./canvas/ChartCanvas.tsx');
 const ChartCanvas = lazy(loadCanvas);
@@ -33,10 +35,21 @@ export default function ChartPage() {
 
 function UserChart({ userId }: { userId: string }) {
   const [provider] = useState(() => createMirlTokenProvider(userId));
+  const { search } = useLocation();
+  const [initialView] = useState((): ChartCanvasProps['initialView'] => {
+    const view = parseChartView(search);
+    return view ? { center: [view.lon, view.lat], zoom: view.zoom } : undefined;
+  });
   return (
     <main className={styles.page}>
       <Suspense>
-        <ChartCanvas tokenProvider={provider} region={DEFAULT_REGION} land base />
+        <ChartCanvas
+          tokenProvider={provider}
+          region={DEFAULT_REGION}
+          initialView={initialView}
+          land
+          base
+        />
       </Suspense>
     </main>
   );
