@@ -196,6 +196,6 @@ type LegendSymbol = keyof typeof LEGEND_SYMBOLS;
 function LegendIcon({ symbolId, size = 14 }: { symbolId: LegendSymbol; size?: number }) {
   const svg = spriteSvg(LEGEND_SYMBOLS[symbolId]);
   if (!svg) return null;
-  const address = `data:image/svg+xml,${encodeURIComponent(svg)}`;
-  return <img src={address} alt="" width={size} height={size} />;
+  const maskImage = `url("data:image/svg+xml,${encodeURIComponent(svg)}")`;
+  return <span className={styles.icon} style={{ maskImage, width: size, height: size }} />;
 }

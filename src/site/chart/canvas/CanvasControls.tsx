@@ -2,7 +2,10 @@ import type { MapMouseEvent, Map as RendererMap } from 'maplibre-gl';
 import { useEffect, useState } from 'react';
 import { Link } from 'react-router';
 import { NavDisclaimerPill } from '../../pages/NavDisclaimer.tsx';
-import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts';
+import {
+  type ColourTableName,
+  S52_COLOUR_TABLES,
+} from '../../portrayal/catalogue/colour-tables.ts';
 import { chartDataCredits } from '../../portrayal/catalogue/tile-credits.ts';
 import type { ChartBand } from '../../portrayal/style/chart-bands.ts';
 import { useHasScreen } from '../../shell/has-screen.ts';
@@ -43,6 +46,8 @@ export function CanvasControls(props: CanvasControlsProps) {
   };
   return (
     <>
+      {/* What the browser draws around the page. */}
+      <meta name="theme-color" content={S52_COLOUR_TABLES[colorTable].UIBCK} />
       <MapModePanel
         {...{ region, mode, band, colorTable, isLocked, onMode, onBand, onColorTable }}
       />
@@ -152,19 +157,23 @@ function CreditLine({
   underlays: { land, relief, base },
 }: Pick<CanvasControlsProps, 'region' | 'underlays'>) {
   const hasScreen = useHasScreen();
-  const credits = chartDataCredits({ land, relief: relief && land, base });
+  // No line begins with a dot.
+  const credits = chartDataCredits({ land, relief: relief && land, base })?.replaceAll(
+    ' ·',
+    '\u00a0·',
+  );
   return (
     <div className={styles.credit}>
       <ChartDataCredit region={region} />
       {hasScreen('/attribution') && (
         <>
-          {' · '}
+          {'\u00a0· '}
           <Link to="/attribution" onClick={(event) => event.stopPropagation()}>
             Attribution
           </Link>
         </>
       )}
-      {credits && <span data-testid="map.contextAttribution"> · {credits}</span>}
+      {credits && <span data-testid="map.contextAttribution">{`\u00a0· ${credits}`}</span>}
     </div>
   );
 }

@@ -41,12 +41,12 @@ export function ScaleBar({ map, units: given, onUnitsChange }: ScaleBarProps) {
   };
   return (
     <div className={styles.scale}>
-      <div className={styles.measure} style={{ width: Math.round(pixels) }}>
+      <div className={styles.measure}>
         <div className={classes(styles.labels, !isWide && styles.alone)}>
           {isWide && <span>0</span>}
           <span>{length.label}</span>
         </div>
-        <div className={styles.bar}>
+        <div className={styles.bar} style={{ width: Math.round(pixels) }}>
           {Array.from({ length: isWide ? scaleSegments(length) : 1 }, (_, part) => (
             <span key={part.toString()} />
           ))}
