@@ -35,6 +35,8 @@ const UNLIT: Readonly<Record<ChartBand, string>> = {
 };
 
 const TAG_HEIGHT_PX = 28;
+/** How far a press may slip and still choose a band. */
+const SLIP_PX = 4;
 
 export interface BandZoomLadderProps {
   zoom: number;
@@ -62,6 +64,7 @@ export const ladderZoom = (position: number, { from, to }: ZoomSpan): number =>
 export function BandZoomLadder(props: BandZoomLadderProps) {
   const { zoom, mapMode, selectedBand, onZoomChange, onBandClick } = props;
   const ladder = useRef<HTMLDivElement>(null);
+  const press = useRef({ from: 0, isDrag: false });
   const height = useHeight(ladder);
   const span = ladderSpan(mapMode, selectedBand);
   const marker = ladderPosition(zoom, span) * height;
@@ -86,11 +89,16 @@ export function BandZoomLadder(props: BandZoomLadderProps) {
         ref={ladder}
         className={styles.bar}
         onPointerDown={(event) => {
-          event.currentTarget.setPointerCapture(event.pointerId);
+          press.current = { from: event.clientY, isDrag: false };
+          // The band itself holds the pointer: whoever holds it gets the click.
+          if (event.target instanceof Element) event.target.setPointerCapture(event.pointerId);
           zoomTo(event);
         }}
         onPointerMove={(event) => {
-          if (event.currentTarget.hasPointerCapture(event.pointerId)) zoomTo(event);
+          const { target, pointerId, clientY } = event;
+          if (!(target instanceof Element) || !target.hasPointerCapture(pointerId)) return;
+          press.current.isDrag ||= Math.abs(clientY - press.current.from) > SLIP_PX;
+          if (press.current.isDrag) zoomTo(event);
         }}
       >
         {CHART_BAND_ORDER.map((band) => (
@@ -106,7 +114,9 @@ export function BandZoomLadder(props: BandZoomLadderProps) {
             }}
             onClick={(event) => {
               event.stopPropagation();
-              onBandClick?.(band);
+              const { isDrag } = press.current;
+              press.current.isDrag = false;
+              if (!isDrag) onBandClick?.(band);
             }}
           />
         ))}

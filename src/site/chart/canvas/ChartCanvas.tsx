@@ -1,6 +1,6 @@
 import 'maplibre-gl/dist/maplibre-gl.css';
 import type { Map as RendererMap } from 'maplibre-gl';
-import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { TileProgress } from '../../../lib/map/tile-progress.ts';
 import { createValueStore, type ValueStore } from '../../../lib/map/value-store.ts';
 import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts';
@@ -140,14 +140,15 @@ export function ChartCanvas(props: ChartCanvasProps) {
     onTileProgress: tiles.set,
   });
   const isReady = state?.ready ?? false;
-  const map = isReady && chart ? chart.map : null;
+  const map = access.kind === 'minted' && isReady && chart ? chart.map : null;
 
-  useEffect(() => {
+  // Before the effect that removes the map: its owner still has things to take off it.
+  useLayoutEffect(() => {
     if (!map || !onMapReady) return;
     onMapReady(map);
     return () => onMapReady(null);
   }, [map, onMapReady]);
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!onCamera) return;
     onCamera(map && mapCamera(map));
     return () => onCamera(null);

@@ -9,6 +9,7 @@ import { CHART_BANDS } from '../../portrayal/style/chart-bands.ts';
 import type { SymbolFamily } from '../../portrayal/style/chart-style.ts';
 import type { LockedBounds } from '../../portrayal/style/locked-bounds.ts';
 import type { TileTokenProvider } from '../../tiles/mirl-tile-token.ts';
+import { onPageVisible } from '../../tiles/page-signals.ts';
 import { RESOLVED_TILE_BASE_URL } from '../../tiles/tile-base-url.ts';
 import {
   type ChartConfiguration,
@@ -118,6 +119,7 @@ export class ChartMap {
 
   constructor(options: ChartMapOptions) {
     const { container, supply, provider, settings, view, hasControls } = options;
+    markStart('effect-start');
     this.#supply = supply;
     this.#wanted = settings;
     this.#settings = settings;
@@ -162,7 +164,8 @@ export class ChartMap {
     this.#listen();
     this.#stops = [
       installEasingGuard(map, () => this.#wanted.still),
-      repaintWhenSeen(map),
+      // A page that comes back into view may hold an old picture.
+      onPageVisible(() => map.triggerRepaint()),
       guardTiles(map, provider, supply.access.buildTags),
       trackTileProgress(map, options.onTileProgress),
       whenMapReady(map, () => this.#begin()),
@@ -188,8 +191,9 @@ export class ChartMap {
     this.#reconcile();
     this.#overlays?.apply(settings);
     if (settings.soundingsWithinM !== previous.soundingsWithinM) this.#limitSoundings();
-    if (asksFamily) this.#switchFamily();
-    else if (isRecoloured) this.#redrawSymbols();
+    const isOtherFamily = settings.symbolFamily !== this.state.get().symbolFamily;
+    if (asksFamily || (isRecoloured && isOtherFamily)) this.#switchFamily();
+    if (isRecoloured && !isOtherFamily) this.#redrawSymbols();
   }
 
   /** Locks the chart to what is in view now. */
@@ -221,6 +225,8 @@ export class ChartMap {
 
   #listen(): void {
     const { map } = this;
+    map.once('style.load', () => markStart('style-load'));
+    map.once('load', () => markStart('map-load'));
     map.on('error', ({ error }) => {
       if (!this.state.get().ready) console.warn('[ChartCanvas] map error during boot', error);
     });
@@ -245,9 +251,10 @@ export class ChartMap {
 
   #begin(): void {
     markStart('map-ready');
-    this.#set({ ready: true });
-    this.#settings = this.#wanted;
+    this.#set({ ready: true, symbolFamily: this.#wanted.symbolFamily });
     this.#overlays = new LightOverlays(this.map, this.#supply.region, this.#settings);
+    // Whatever was chosen while the map was being made.
+    this.apply(this.#wanted);
     this.#stops.push(whenIdle(() => this.#addLayers(), RESIDENT_ADD_DEADLINE_MS));
     if (this.#startsAtBand) {
       const zoom = CHART_BANDS[this.#settings.band].defaultZoom;
@@ -298,9 +305,9 @@ export class ChartMap {
     const start = performance.now();
     this.#current = configuredLayers(configuration, this.#supply);
     const built = performance.now();
-    const touched = this.#layers.reconcile(this.#current);
-    const applyMs = performance.now() - built;
-    this.#tracer?.reconciled({ styleBuildMs: built - start, applyMs, ...touched });
+    const { planMs, ...counts } = this.#layers.reconcile(this.#current);
+    const applyMs = performance.now() - built - planMs;
+    this.#tracer?.reconciled({ styleBuildMs: built - start, planMs, applyMs }, counts);
     showGreyout(this.map, configuration.lockedBounds);
     this.#afterLayers();
   }
@@ -360,6 +367,8 @@ export class ChartMap {
       if (run !== this.#familyRun) return;
       this.#set({ symbolFamily: asked, symbolFamilyPending: false });
       if (hasStyle(this.map)) this.#reconcile();
+      // The switch has taken over from a redraw that may have been at work.
+      this.#redrawSymbols();
     } catch (error) {
       if (run !== this.#familyRun) return;
       console.warn('[ChartCanvas] symbol-family switch failed', asked, error);
@@ -403,15 +412,6 @@ export class ChartMap {
       this.#set({ symbolRetheme: null, symbolRethemeError });
     }
   }
-}
-
-/** A page that comes back into view may hold an old picture. */
-function repaintWhenSeen(map: RendererMap): () => void {
-  const repaint = () => {
-    if (document.visibilityState === 'visible') map.triggerRepaint();
-  };
-  document.addEventListener('visibilitychange', repaint);
-  return () => document.removeEventListener('visibilitychange', repaint);
 }
 
 function whenIdle(act: () => void, deadlineMs: number): () => void {

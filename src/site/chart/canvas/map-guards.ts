@@ -3,8 +3,10 @@ import { hasStyle } from '../../../lib/map/renderer-internals.ts';
 import { createTileProbe, createTileStallWatchdog } from '../../../lib/map/tile-stall-watchdog.ts';
 import { refreshErroredTiles, trackErroredTiles } from '../../tiles/errored-tiles.ts';
 import type { BuildTags, TileTokenProvider } from '../../tiles/mirl-tile-token.ts';
+import { onNetworkChange } from '../../tiles/page-signals.ts';
 import { postBuildTagsToWorker } from '../../tiles/tile-worker.ts';
 import { changedBuildTags, createBuildTagSettle, repointBuildTags } from './build-cutover.ts';
+import { markStart } from './staging-trace.ts';
 
 const READY_TICK_MS = 2_000;
 const READY_GRACE_MS = 6_000;
@@ -31,7 +33,9 @@ export function whenMapReady(map: RendererMap, onReady: () => void): () => void 
     map.triggerRepaint();
     const age = Date.now() - createdAt;
     if (age < READY_GRACE_MS) return;
-    if (isStyleLoaded(map) || (hasStyleData && age >= READY_FALLBACK_MS)) finish();
+    if (!isStyleLoaded(map) && !(hasStyleData && age >= READY_FALLBACK_MS)) return;
+    markStart('map-ready-watchdog');
+    finish();
   }, READY_TICK_MS);
   const stop = () => {
     clearInterval(timer);
@@ -108,17 +112,13 @@ function followBuilds(map: RendererMap, provider: TileProvider, buildTags: Build
 function onNetworkReturn(refresh: () => void): () => void {
   let timers: ReturnType<typeof setTimeout>[] = [];
   const cancel = () => timers.forEach(clearTimeout);
-  const schedule = () => {
+  const stop = onNetworkChange(() => {
     cancel();
     timers = ERRORED_TILE_REFRESH_MS.map((ms) => setTimeout(refresh, ms));
-  };
-  const connection: unknown = Reflect.get(navigator, 'connection');
-  const targets = [window, ...(connection instanceof EventTarget ? [connection] : [])];
-  const eventOf = (target: EventTarget) => (target === window ? 'online' : 'change');
-  for (const target of targets) target.addEventListener(eventOf(target), schedule);
+  });
   return () => {
     cancel();
-    for (const target of targets) target.removeEventListener(eventOf(target), schedule);
+    stop();
   };
 }
 

@@ -39,10 +39,12 @@ export class ResidentLayers {
     this.#insert(this.#union, passes);
   }
 
-  /** Makes the map show exactly these layers; answers how many it had to touch. */
+  /** Makes the map show exactly these layers; answers what it had to touch. */
   reconcile(layers: readonly LayerSpecification[]) {
     const map = this.#map;
+    const start = performance.now();
     const plan = planLayerReconcile(layers, this.#applied.keys(), this.#applied, this.#hidden);
+    const planMs = performance.now() - start;
     const specs = new Map(layers.map((layer) => [layer.id, layer]));
     for (const id of plan.hideIds) this.#hidden.add(id);
     for (const id of plan.showIds) this.#hidden.delete(id);
@@ -58,8 +60,14 @@ export class ResidentLayers {
     for (const id of this.#hidden) hideResidentLayer(map, id);
     if (plan.missingIds.length > 0) this.#addMissing(plan.missingIds, layers);
     restoreLayerOrder(map, [...specs.keys()]);
-    const added = plan.showIds.length + plan.missingIds.length;
-    return { removed: plan.hideIds.length, updated: plan.updates.length, added };
+    return {
+      planMs,
+      hidden: plan.hideIds.length,
+      updatedInPlace: plan.updates.length,
+      shown: plan.showIds.length + plan.missingIds.length,
+      unchanged: plan.unchangedCount,
+      resident: this.#applied.size,
+    };
   }
 
   #addMissing(ids: readonly string[], layers: readonly LayerSpecification[]): void {

@@ -7,6 +7,7 @@ const trace = (settleMs: number, frameGapsMs: number[] = []): BandTrace => ({
   to: 'Approach',
   startedAt: 0,
   styleBuildMs: 0,
+  planMs: 0,
   applyMs: settleMs / 10,
   removed: 0,
   updated: 0,

@@ -23,6 +23,7 @@ export interface BandTrace {
   to: string;
   startedAt: number;
   styleBuildMs: number;
+  planMs: number;
   applyMs: number;
   /** Layers hidden, changed in place, and shown or added. */
   removed: number;
@@ -37,10 +38,20 @@ export interface BandTrace {
   fastRequests: number;
 }
 
-type Work = Pick<BandTrace, 'styleBuildMs' | 'applyMs' | 'removed' | 'updated' | 'added'>;
+type WorkTimes = Pick<BandTrace, 'styleBuildMs' | 'planMs' | 'applyMs'>;
+
+/** How many layers a change of the chart touched, and how many it left alone. */
+interface LayerCounts {
+  hidden: number;
+  updatedInPlace: number;
+  shown: number;
+  unchanged: number;
+  resident: number;
+}
 
 const NO_WORK = {
   styleBuildMs: 0,
+  planMs: 0,
   applyMs: 0,
   removed: 0,
   updated: 0,
@@ -149,11 +160,13 @@ export class BandTracer {
   }
 
   /** What a change of the layers cost. */
-  reconciled(work: Work): void {
-    console.debug('[ChartCanvas] ENC switch', work);
+  reconciled(times: WorkTimes, counts: LayerCounts): void {
+    console.debug('[ChartCanvas] ENC switch', counts);
     if (!this.#open) return;
     const { trace } = this.#open;
-    Object.assign(trace, work, { addsDoneMs: performance.now() - trace.startedAt });
+    const { hidden: removed, updatedInPlace: updated, shown: added } = counts;
+    const addsDoneMs = performance.now() - trace.startedAt;
+    Object.assign(trace, times, { removed, updated, added, addsDoneMs });
   }
 
   stop(): void {
