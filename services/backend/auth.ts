@@ -1,4 +1,9 @@
-import { randomUUID } from 'node:crypto';
+import {
+  accountByEmail,
+  accountOfProvider,
+  createAccount,
+  strangerWith,
+} from './account-records.ts';
 import {
   type Account,
   type Accounts,
@@ -8,42 +13,28 @@ import {
   one,
   userRecord,
 } from './accounts.ts';
-import { type Call, isObject, type Reply, readObject } from './call.ts';
-import type { Database, Sql } from './database.ts';
+import {
+  challengeOf,
+  emailOf,
+  inputOf,
+  isEmail,
+  LONGEST_TEXT,
+  newPasswordOf,
+  textOf,
+} from './auth-input.ts';
+import { type Call, isObject, type Reply } from './call.ts';
+import type { Database } from './database.ts';
 import type { Mailbox } from './mail.ts';
+import { newCode, newLink, redeem } from './one-time-secrets.ts';
 import { PROVIDERS, providerPage } from './provider-page.ts';
 import type { Redirects } from './redirects.ts';
-import { digestOf, fitsChallenge, hashPassword, newSecret, passwordFits } from './secrets.ts';
+import { digestOf, fitsChallenge, hashPassword, passwordFits } from './secrets.ts';
 
 interface Settings {
   /** This service's own address, for the links in letters. */
   url: string;
   siteOrigin: string;
 }
-
-/** What the page proves later: that the code went back to the one who asked. */
-interface Challenge {
-  text: string;
-  method: string;
-}
-
-interface OneTimeToken {
-  user_id: string;
-  kind: 'confirm' | 'recovery';
-  encrypted_password: string | null;
-  raw_user_meta_data: Record<string, unknown> | null;
-  code_challenge: string | null;
-  code_challenge_method: string | null;
-}
-
-const SHORTEST_PASSWORD = 6;
-const LONGEST_TEXT = 1_000;
-const LINK_HOURS = { confirm: 24, recovery: 1 };
-const LINK_KINDS: Readonly<Record<string, 'confirm' | 'recovery'>> = {
-  signup: 'confirm',
-  email: 'confirm',
-  recovery: 'recovery',
-};
 
 /** Sessions ended by each scope; $2 is the one that asks. */
 const SIGN_OUT = new Map([
@@ -120,7 +111,7 @@ export class Auth {
             [before.id, hash, words],
           )
         : await createAccount(sql, { email, hash, words, provider: 'email' });
-      const secret = await this.#newLink(sql, account.id, 'confirm', challengeOf(input), {
+      const secret = await newLink(sql, account.id, 'confirm', challengeOf(input), {
         hash,
         words,
       });
@@ -289,7 +280,7 @@ export class Auth {
       const account = await accountByEmail(sql, email);
       if (!account) return null;
       await sql.query('update auth.users set recovery_sent_at = now() where id = $1', [account.id]);
-      return this.#newLink(sql, account.id, 'recovery', challengeOf(input));
+      return newLink(sql, account.id, 'recovery', challengeOf(input));
     });
     if (secret) {
       await this.#mailbox.send({
@@ -398,39 +389,6 @@ export class Auth {
     return sendTo(target, { code });
   }
 
-  async #newLink(
-    sql: Sql,
-    userId: string,
-    kind: 'confirm' | 'recovery',
-    challenge: Challenge | null,
-    chosen?: { hash: string; words: object },
-  ): Promise<string> {
-    const secret = newSecret();
-    await sql.query('delete from auth.one_time_tokens where expires_at < now()');
-    if (kind === 'recovery') {
-      await sql.query('delete from auth.one_time_tokens where user_id = $1 and kind = $2', [
-        userId,
-        kind,
-      ]);
-    }
-    await sql.query(
-      `insert into auth.one_time_tokens (token_hash, user_id, kind, encrypted_password,
-         raw_user_meta_data, code_challenge, code_challenge_method, expires_at)
-       values ($1, $2, $3, $4, $5, $6, $7, now() + make_interval(hours => $8))`,
-      [
-        digestOf(secret),
-        userId,
-        kind,
-        chosen?.hash ?? null,
-        chosen?.words ?? null,
-        challenge?.text ?? null,
-        challenge?.method ?? null,
-        LINK_HOURS[kind],
-      ],
-    );
-    return secret;
-  }
-
   /** One link for the browser that asked, one that works on every device. */
   #links(
     secret: string,
@@ -483,176 +441,7 @@ function signedIn(bearer: Bearer): Extract<Bearer, { kind: 'signed-in' }> {
   }
 }
 
-/** Spends the token of a letter and does to the account what the letter was for. */
-async function redeem(sql: Sql, secret: string, type: string): Promise<OneTimeToken | null> {
-  const kind = Object.hasOwn(LINK_KINDS, type) ? LINK_KINDS[type] : undefined;
-  if (!kind) return null;
-  const { rows } = await sql.query<OneTimeToken>(
-    `delete from auth.one_time_tokens where token_hash = $1 and kind = $2 and expires_at > now()
-     returning *`,
-    [digestOf(secret), kind],
-  );
-  const token = rows[0];
-  if (!token) return null;
-  if (kind === 'confirm') {
-    await sql.query(
-      `update auth.users set email_confirmed_at = now(), updated_at = now(),
-         encrypted_password = $2, raw_user_meta_data = $3
-       where id = $1 and email_confirmed_at is null`,
-      [token.user_id, token.encrypted_password, token.raw_user_meta_data],
-    );
-    await sql.query(`delete from auth.one_time_tokens where user_id = $1 and kind = 'confirm'`, [
-      token.user_id,
-    ]);
-  } else {
-    await confirmOwner(sql, token.user_id);
-  }
-  return token;
-}
-
-/** Proves an address by another way than its sign-up, whose password may be a stranger's. */
-async function confirmOwner(sql: Sql, userId: string): Promise<void> {
-  const { affectedRows } = await sql.query(
-    `update auth.users set email_confirmed_at = now(), encrypted_password = null
-     where id = $1 and email_confirmed_at is null`,
-    [userId],
-  );
-  if (!affectedRows) return;
-  await sql.query(`delete from auth.one_time_tokens where user_id = $1 and kind = 'confirm'`, [
-    userId,
-  ]);
-}
-
-async function accountByEmail(sql: Sql, email: string): Promise<Account | undefined> {
-  const { rows } = await sql.query<Account>('select * from auth.users where email = $1', [email]);
-  return rows[0];
-}
-
-async function createAccount(
-  sql: Sql,
-  made: { email: string; hash: string | null; words: object; provider: string },
-): Promise<Account> {
-  const account = await one<Account>(
-    sql,
-    `insert into auth.users (email, encrypted_password, raw_user_meta_data, raw_app_meta_data,
-       confirmation_sent_at)
-     values ($1, $2, $3, $4, case when $2::text is null then null else now() end) returning *`,
-    [made.email, made.hash, made.words, { provider: made.provider, providers: [made.provider] }],
-  );
-  if (made.provider === 'email') {
-    await sql.query(
-      `insert into auth.identities (user_id, provider, provider_id, identity_data)
-       values ($1, 'email', $1::uuid::text, $2)`,
-      [account.id, { sub: account.id, email: made.email }],
-    );
-  }
-  return account;
-}
-
-/** The account behind a provider's person; one with the same address is theirs already. */
-async function accountOfProvider(
-  sql: Sql,
-  provider: string,
-  email: string,
-  name: string,
-): Promise<string> {
-  const words = { full_name: name, name, email, email_verified: true };
-  const account =
-    (await accountByEmail(sql, email)) ??
-    (await createAccount(sql, { email, hash: null, words, provider }));
-  await confirmOwner(sql, account.id);
-  await sql.query(
-    `insert into auth.identities (user_id, provider, provider_id, identity_data)
-     values ($1, $2, $3, $4)
-     on conflict (provider, provider_id) do update
-       set identity_data = excluded.identity_data, last_sign_in_at = now(), updated_at = now()`,
-    [account.id, provider, email, words],
-  );
-  await sql.query(
-    `update auth.users set updated_at = now(),
-       raw_user_meta_data = raw_user_meta_data || $2::jsonb,
-       raw_app_meta_data = raw_app_meta_data || jsonb_build_object('providers',
-         (select jsonb_agg(provider order by created_at) from auth.identities where user_id = $1))
-     where id = $1`,
-    [account.id, words],
-  );
-  return account.id;
-}
-
-async function newCode(
-  sql: Sql,
-  userId: string,
-  method: string,
-  challenge: Challenge,
-): Promise<string> {
-  const code = newSecret();
-  await sql.query('delete from auth.flow_codes where expires_at < now()');
-  await sql.query(
-    `insert into auth.flow_codes (code_hash, user_id, method, code_challenge,
-       code_challenge_method, expires_at)
-     values ($1, $2, $3, $4, $5, now() + interval '5 minutes')`,
-    [digestOf(code), userId, method, challenge.text, challenge.method],
-  );
-  return code;
-}
-
 function sendTo(target: URL, parameters: Record<string, string>): Reply {
   for (const [name, value] of Object.entries(parameters)) target.searchParams.set(name, value);
   return { status: 303, headers: { location: target.href, 'cache-control': 'no-store' } };
-}
-
-/** Looks like the record of a new account, and stands for none. */
-function strangerWith(email: string, words: Record<string, unknown>): Account {
-  const now = new Date();
-  return {
-    id: randomUUID(),
-    email,
-    encrypted_password: null,
-    email_confirmed_at: null,
-    confirmation_sent_at: now,
-    recovery_sent_at: null,
-    last_sign_in_at: null,
-    raw_app_meta_data: { provider: 'email', providers: ['email'] },
-    raw_user_meta_data: words,
-    created_at: now,
-    updated_at: now,
-  };
-}
-
-function inputOf(call: Call): Record<string, unknown> {
-  const input = readObject(call.body);
-  if (!input) throw authRefusal(400, 'bad_json', 'Could not parse request body as JSON');
-  return input;
-}
-
-function challengeOf(input: Record<string, unknown>): Challenge | null {
-  const { code_challenge: text, code_challenge_method: method } = input;
-  if (typeof text !== 'string' || text === '') return null;
-  return { text, method: typeof method === 'string' ? method : 'plain' };
-}
-
-function emailOf(value: unknown): string {
-  const email = typeof value === 'string' ? value.trim().toLowerCase() : '';
-  if (isEmail(email)) return email;
-  throw authRefusal(400, 'validation_failed', 'Unable to validate email address: invalid format');
-}
-
-function isEmail(text: string): boolean {
-  return text.length <= 255 && /^[^\s@]+@[^\s@]+$/.test(text);
-}
-
-function newPasswordOf(value: unknown): string {
-  const password = textOf(value, 'password');
-  if (password.length >= SHORTEST_PASSWORD) return password;
-  throw authRefusal(
-    422,
-    'weak_password',
-    `Password should be at least ${SHORTEST_PASSWORD} characters.`,
-    { weak_password: { reasons: ['length'] } },
-  );
-}
-
-function textOf(value: unknown, name: string): string {
-  if (typeof value === 'string' && value !== '' && value.length <= LONGEST_TEXT) return value;
-  throw authRefusal(400, 'validation_failed', `"${name}" is missing or not a text`);
 }
