@@ -348,8 +348,8 @@ export class ChartMap {
   }
 
   #limitSoundings(): void {
-    if (!hasStyle(this.map)) return;
-    limitSoundings(this.map, this.#current, this.#settings.soundingsWithinM);
+    if (!this.#layers || !hasStyle(this.map)) return;
+    limitSoundings(this.map, this.#layers.ofClass('SOUNDG'), this.#settings.soundingsWithinM);
   }
 
   /** The chart keeps its symbols until those of the other family are there. */

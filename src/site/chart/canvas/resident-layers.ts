@@ -8,6 +8,7 @@ import {
   showResidentLayer,
   updateLayerInPlace,
 } from '../../../lib/map/layer-reconcile.ts';
+import { objectClassOf } from '../../portrayal/style/chart-style.ts';
 
 /** The layers of the chart on the map, and what each was last told. */
 export class ResidentLayers {
@@ -37,6 +38,14 @@ export class ResidentLayers {
   /** Puts the layers that pass on the map. */
   add(passes: (layer: LayerSpecification) => boolean = () => true): void {
     this.#insert(this.#union, passes);
+  }
+
+  /** The layers of an object class as the map was last given them, those out of sight too. */
+  ofClass(objectClass: string): LayerSpecification[] {
+    return [...this.#applied.values()]
+      .filter((text) => text.includes(`"${objectClass}"`))
+      .map((text): LayerSpecification => JSON.parse(text))
+      .filter((layer) => objectClassOf(layer) === objectClass);
   }
 
   /** Makes the map show exactly these layers; answers what it had to touch. */

@@ -5,7 +5,6 @@ import type {
   Map as RendererMap,
 } from 'maplibre-gl';
 import { appendFilterConditions } from '../../portrayal/expressions/depth-area-fill.ts';
-import { objectClassOf } from '../../portrayal/style/chart-style.ts';
 
 const EARTH_RADIUS_M = 6_371_000;
 const CIRCLE_STEPS = 32;
@@ -13,14 +12,13 @@ const CIRCLE_STEPS = 32;
 /** Draws soundings around the middle of the map only; null draws them all. */
 export function limitSoundings(
   map: RendererMap,
-  /** The layers as they were last given to the map, without any limit. */
+  /** Every layer of soundings as the map was last given it, those out of sight too. */
   layers: readonly LayerSpecification[],
   withinM: number | null,
 ): void {
   const circle = withinM === null ? null : circleAround(map.getCenter(), withinM);
   for (const layer of layers) {
-    if (objectClassOf(layer) !== 'SOUNDG' || layer.type === 'background') continue;
-    if (!map.getLayer(layer.id)) continue;
+    if (layer.type === 'background' || !map.getLayer(layer.id)) continue;
     const filter = layer.filter as ExpressionFilterSpecification | undefined;
     const limited = circle ? appendFilterConditions(filter, [['within', circle]]) : filter;
     map.setFilter(layer.id, limited ?? null, { validate: false });
