@@ -12,7 +12,7 @@ import { buildTrialPage, signIn } from './support/trial-page.ts';
 
 /** Services of its own, because this test breaks them for everybody. */
 const PORT = Number(process.env.E2E_PORT ?? 4380) + 110;
-const DATA = join(PROJECT_ROOT, '.local', 'e2e-chart');
+const DATA = join(PROJECT_ROOT, '.local', `e2e-chart-${PORT}`);
 const SITE = join(DATA, 'site');
 /** Charts are drawn without a graphics card here, so every pixel takes its time. */
 const VIEWPORT = { width: 640, height: 480 };
@@ -218,6 +218,17 @@ it('tints what is too shallow for the boat, and takes nothing away for a change 
 
 it('locks a harbour chart to what is in view, and offers to move on', async () => {
   await open({ initialView: { ...HARBOUR, mode: 'chart', band: 'Harbor' } });
+  const greyout = () =>
+    page.evaluate(() => {
+      const map = window.canvas.map!;
+      const id = 'zavo-chart-lock-greyout-fill';
+      const order = map.getLayersOrder();
+      const undimmed = order
+        .slice(order.indexOf(id) + 1)
+        .filter((each) => each.startsWith('s52-') && map.getLayer(each)?.type === 'fill');
+      return { visibility: map.getLayoutProperty(id, 'visibility'), undimmed };
+    });
+  expect(await greyout()).toEqual({ visibility: 'visible', undimmed: [] });
   const refresh = page.getByRole('button', { name: 'Refresh chart in this area' });
   expect(await refresh.isVisible()).toBe(false);
   await page.evaluate(() => window.canvas.map!.jumpTo({ center: [-70.9, 42.357] }));
@@ -225,9 +236,86 @@ it('locks a harbour chart to what is in view, and offers to move on', async () =
   await refresh.waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Continuous' }).click();
   await settle();
-  const greyout = 'zavo-chart-lock-greyout-fill';
-  const isGrey = (id: string) => window.canvas.map!.getLayoutProperty(id, 'visibility');
-  expect(await page.evaluate(isGrey, greyout)).toBe('none');
+  expect(await greyout()).toMatchObject({ visibility: 'none' });
+});
+
+it('keeps its view when it is built anew, and takes up what was chosen meanwhile', async () => {
+  await open();
+  const view = { center: { lng: -71.02, lat: 42.35 }, zoom: 12.5, bearing: 20, pitch: 10 };
+  const wasLetGo = page.evaluate(async (next) => {
+    const map = window.canvas.map!;
+    map.jumpTo(next);
+    await map.once('remove');
+    return window.canvas.map === null;
+  }, view);
+  /** Of each image the sum of its colours. */
+  const images = () =>
+    page.evaluate(() => {
+      const map = window.canvas.map!;
+      const sum = (id: string) =>
+        map.getImage(id)?.data?.data.reduce((total, value) => total + value, 0);
+      return Object.fromEntries(map.listImages().map((id) => [id, sum(id)]));
+    });
+  const day = await images();
+  await page.evaluate(
+    async ([id, rebuild, recolour]) => {
+      const { canvas } = window;
+      canvas.draw(id, rebuild);
+      while (canvas.state?.bootStep !== 'building') await new Promise(requestAnimationFrame);
+      canvas.draw(id, recolour);
+    },
+    [userId, { rebuildEpoch: 1 }, { palette: 'NIGHT' }] as const,
+  );
+  await settle();
+  expect(await wasLetGo).toBe(true);
+  expect(
+    await page.evaluate(() => {
+      const map = window.canvas.map!;
+      const { lng, lat } = map.getCenter();
+      const camera = { bearing: map.getBearing(), pitch: map.getPitch() };
+      return { center: { lng, lat }, zoom: map.getZoom(), ...camera };
+    }),
+  ).toEqual(view);
+  const night = await images();
+  expect(Object.keys(night).filter((id) => id in day && night[id] !== day[id])).not.toEqual([]);
+});
+
+it('draws soundings around the middle only while it is asked to', async () => {
+  await open();
+  const filters = () =>
+    page.evaluate(() => {
+      const map = window.canvas.map!;
+      const layers = map.getLayersOrder().filter((id) => id.startsWith('s52-SOUNDG'));
+      return layers.map((id) => [id, map.getFilter(id)]);
+    });
+  const [own, all] = [await filters(), (await shown('s52-SOUNDG')).length];
+  await draw({ soundingsWithinM: 600 });
+  const near = (await shown('s52-SOUNDG')).length;
+  expect(near).toBeGreaterThan(0);
+  expect(near).toBeLessThan(all / 2);
+  // Some of the limited layers are out of sight when the limit goes.
+  await page.getByRole('button', { name: 'Chart', exact: true }).click();
+  await draw({ soundingsWithinM: null });
+  await page.getByRole('button', { name: 'Continuous' }).click();
+  await settle();
+  expect(await filters()).toEqual(own);
+});
+
+it('takes a zoom or a band from a finger on the ladder', async () => {
+  await page.setViewportSize({ width: 800, height: 480 });
+  await open();
+  const seen = () =>
+    page.evaluate(() => [window.canvas.state?.mode, window.canvas.state?.band].join(' '));
+  const coastal = page.getByRole('button', { name: 'Coastal band' });
+  const { x, y, height } = (await coastal.boundingBox())!;
+  await page.mouse.move(x + 5, y + 2);
+  await page.mouse.down();
+  await page.mouse.move(x + 60, y + height - 2, { steps: 3 });
+  await page.mouse.up();
+  await expect.poll(seen).toBe('continuous Coastal');
+  await coastal.click();
+  await expect.poll(seen).toBe('chart Coastal');
+  await page.setViewportSize(VIEWPORT);
 });
 
 it('tells of a light what it shows and when, and draws its sectors as far as they reach', async () => {
@@ -266,4 +354,16 @@ it('tells of a light what it shows and when, and draws its sectors as far as the
   await popup.getByText('2.1s').waitFor();
   await page.keyboard.press('Escape');
   await popup.waitFor({ state: 'detached' });
+
+  // All sectors count, whichever of them the chart has room to name.
+  await page.evaluate(async () => {
+    const map = window.canvas.map!;
+    map.jumpTo({ center: [-71.06605, 42.3654] });
+    await map.once('idle');
+  });
+  await page.mouse.click(VIEWPORT.width / 2, VIEWPORT.height / 2);
+  await popup.getByText('City Wharf Directional Light').waitFor();
+  for (const sector of ['252°–274°', '274°–277°', '277°–299°']) {
+    await popup.getByText(sector).waitFor({ timeout: 2000 });
+  }
 });

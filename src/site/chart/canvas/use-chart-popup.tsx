@@ -1,4 +1,5 @@
 import type {
+  GeoJSONFeature,
   MapGeoJSONFeature,
   MapMouseEvent,
   PointLike,
@@ -16,7 +17,7 @@ import { isPlacerLabelId } from '../../portrayal/style/danger-depth-placers.ts';
 import { describeChartObject } from '../../portrayal/words/charted-objects.ts';
 import { readDistanceUnits } from '../../units.ts';
 import { FeaturePopup, NavAidPopup } from './AidPopup.tsx';
-import { completeAid } from './complete-aid.ts';
+import { type ChartedFeature, completeAid } from './complete-aid.ts';
 import { popupPlace } from './popup-place.ts';
 
 const SEARCH_PX = 16;
@@ -106,7 +107,8 @@ function describe(
     const description = describeChartObject(layer, feature.properties);
     return <FeaturePopup {...description} coordinates={at} layerName={objectClass} />;
   }
-  const around = chartFeatures(map, region, [
+  const query = (sourceLayer: string) => map.querySourceFeatures(region, { sourceLayer });
+  const drawn = chartFeatures(map, region, [
     [x - SEARCH_PX, y - SEARCH_PX],
     [x + SEARCH_PX, y + SEARCH_PX],
   ]).map(({ sourceLayer = '', properties, geometry }) => ({
@@ -114,7 +116,8 @@ function describe(
     properties,
     geometry,
   }));
-  const query = (sourceLayer: string) => map.querySourceFeatures(region, { sourceLayer });
+  // Of a light with sectors, only the words of one may be drawn, and those beside it.
+  const around = [...drawn, ...lightsInPlaceOf(feature, query('LIGHTS'))];
   const aid = completeAid(objectClass, feature.properties, at, around, query);
   const units = readDistanceUnits() === 'imperial' ? 'feet' : 'meters';
   const decoded = describeNavAid(layer, aid, at, { units });
@@ -127,4 +130,15 @@ function describe(
   const sectors = collectLightSectors([...lights.values()]);
   const described = sectors.length > 0 ? { ...decoded, sectors, isSectorLight: true } : decoded;
   return <NavAidPopup decoded={described} flashPattern={buildFlashPattern(described)} />;
+}
+
+function lightsInPlaceOf(
+  structure: MapGeoJSONFeature,
+  lights: readonly GeoJSONFeature[],
+): ChartedFeature[] {
+  const place = ({ geometry, properties }: GeoJSONFeature) =>
+    geometry.type === 'Point' && `${properties._cell_id} ${geometry.coordinates}`;
+  return lights
+    .filter((light) => place(light) === place(structure))
+    .map(({ properties, geometry }) => ({ objectClass: 'LIGHTS', properties, geometry }));
 }
