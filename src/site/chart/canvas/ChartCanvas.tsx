@@ -3,7 +3,10 @@ import type { Map as RendererMap } from 'maplibre-gl';
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { TileProgress } from '../../../lib/map/tile-progress.ts';
 import { createValueStore, type ValueStore } from '../../../lib/map/value-store.ts';
-import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts';
+import {
+  type ColourTableName,
+  S52_COLOUR_TABLES,
+} from '../../portrayal/catalogue/colour-tables.ts';
 import { bandsForZoom, type ChartBand } from '../../portrayal/style/chart-bands.ts';
 import type { SymbolFamily } from '../../portrayal/style/chart-style.ts';
 import type { TileAccessError, TileTokenProvider } from '../../tiles/mirl-tile-token.ts';
@@ -207,7 +210,13 @@ export function ChartCanvas(props: ChartCanvasProps) {
     <div className={look}>
       {header}
       <div className={styles.mapArea}>
-        <div ref={container} className={styles.map} data-testid="chart.mapContainer" />
+        {/* The ground of the first picture, so that it comes without a flash. */}
+        <div
+          ref={container}
+          className={styles.map}
+          style={{ background: S52_COLOUR_TABLES[colorTable].NODTA }}
+          data-testid="chart.mapContainer"
+        />
         {chrome === 'platform' && (
           <CanvasControls
             map={map}
