@@ -195,6 +195,13 @@ it('tints what is too shallow for the boat, and takes nothing away for a change 
   }
   await draw({ palette: 'NIGHT', safetyWash: { enabled: false, basis: null } });
   expect(await shown('zavo-safety-wash')).toEqual([]);
+  await draw({ symbolFamily: 'raster' });
+  await expect
+    .poll(() => page.evaluate(() => window.canvas.state))
+    .toMatchObject({ symbolFamily: 'raster', symbolFamilyPending: false, symbolFamilyError: null });
+  await settle();
+  const images = await page.evaluate(() => window.canvas.map!.listImages());
+  expect(images.filter((id) => id.startsWith('raster:'))).not.toEqual([]);
   expect(await order()).toBe(layers);
   const night = await paint('zavo-background', 'background-color');
 
@@ -248,24 +255,41 @@ it('keeps its view when it is built anew, and takes up what was chosen meanwhile
     await map.once('remove');
     return window.canvas.map === null;
   }, view);
-  /** Of each image the sum of its colours. */
+  /** How bright each image is where it is opaque; elsewhere colours are rounded in store. */
   const images = () =>
     page.evaluate(() => {
       const map = window.canvas.map!;
-      const sum = (id: string) =>
-        map.getImage(id)?.data?.data.reduce((total, value) => total + value, 0);
-      return Object.fromEntries(map.listImages().map((id) => [id, sum(id)]));
+      const brightness = (id: string) =>
+        map
+          .getImage(id)
+          ?.data?.data.reduce(
+            (sum, value, index, all) => (all[index | 3] === 255 ? sum + value : sum),
+            0,
+          );
+      return Object.fromEntries(map.listImages().map((id) => [id, brightness(id)]));
     });
   const day = await images();
-  await page.evaluate(
-    async ([id, rebuild, recolour]) => {
-      const { canvas } = window;
-      canvas.draw(id, rebuild);
-      while (canvas.state?.bootStep !== 'building') await new Promise(requestAnimationFrame);
-      canvas.draw(id, recolour);
-    },
-    [userId, { rebuildEpoch: 1 }, { palette: 'NIGHT' }] as const,
-  );
+  // A page in the background gets no frames, so its map isn't ready before it is looked at.
+  await page.evaluate(() => {
+    const { requestAnimationFrame: ask } = window;
+    const waiting: FrameRequestCallback[] = [];
+    window.requestAnimationFrame = (callback) => waiting.push(callback);
+    Object.assign(window, {
+      comeBack() {
+        window.requestAnimationFrame = ask;
+        for (const callback of waiting) ask(callback);
+      },
+    });
+  });
+  const change = (props: Partial<ChartCanvasProps>) =>
+    page.evaluate(([id, next]) => window.canvas.draw(id, next), [userId, props] as const);
+  await change({ rebuildEpoch: 1 });
+  await page.waitForFunction(() => window.canvas.state?.bootStep === 'building', null, {
+    polling: 50,
+  });
+  await change({ palette: 'NIGHT' });
+  await page.evaluate(() => new Promise((later) => setTimeout(later, 100)));
+  await page.evaluate(() => Reflect.get(window, 'comeBack')());
   await settle();
   expect(await wasLetGo).toBe(true);
   expect(

@@ -300,7 +300,7 @@ export class ChartMap {
   #reconcile(): void {
     const configuration = this.#configuration();
     const key = configurationKey(configuration);
-    if (!this.#layers || key === this.#shownKey) return;
+    if (!this.#layers || !hasStyle(this.map) || key === this.#shownKey) return;
     this.#shownKey = key;
     const start = performance.now();
     this.#current = configuredLayers(configuration, this.#supply);
@@ -366,7 +366,7 @@ export class ChartMap {
       await loadS52SymbolImages(this.map, colourTable, asked);
       if (run !== this.#familyRun) return;
       this.#set({ symbolFamily: asked, symbolFamilyPending: false });
-      if (hasStyle(this.map)) this.#reconcile();
+      this.#reconcile();
       // The switch has taken over from a redraw that may have been at work.
       this.#redrawSymbols();
     } catch (error) {
