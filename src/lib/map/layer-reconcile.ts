@@ -122,24 +122,20 @@ export function hideResidentLayer(map: RendererMap, id: string): void {
 
 let hasWarnedOfSlowAdds = false;
 
-/**
- * Adds layers in their order, on top or below the layer of that name; one that fails doesn't hold up
- * the others.
- */
+/** Adds layers on top, in their order; one that fails doesn't hold up the others. */
 export function addLayerBatch(
   map: RendererMap,
   layers: readonly LayerSpecification[],
-  beforeId?: string,
 ): { added: number; failed: string[]; fellBack: boolean } {
   const failed: string[] = [];
   let fellBack = false;
   for (const [index, layer] of layers.entries()) {
     const isLast = index === layers.length - 1;
     try {
-      if (!isLast && !fellBack && addLayerUnchecked(map, layer, beforeId)) continue;
+      if (!isLast && !fellBack && addLayerUnchecked(map, layer)) continue;
       fellBack ||= !isLast;
       // The ordinary way also tells the map that there is something new to draw.
-      map.addLayer(layer, beforeId);
+      map.addLayer(layer);
     } catch (error) {
       failed.push(layer.id);
       console.error(`[map] layer ${layer.id} could not be added`, error);

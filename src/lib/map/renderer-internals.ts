@@ -95,14 +95,10 @@ export function reaskVectorTile(map: object, sourceId: string, key: string): boo
  * Adds a layer without holding it against the style language, which takes longer with every layer
  * there is; false when this renderer can't.
  */
-export function addLayerUnchecked(
-  map: RendererMap,
-  layer: LayerSpecification,
-  beforeId?: string,
-): boolean {
+export function addLayerUnchecked(map: RendererMap, layer: LayerSpecification): boolean {
   const { style } = map;
   if (typeof style?.addLayer !== 'function') return false;
-  style.addLayer(layer, beforeId, { validate: false });
+  style.addLayer(layer, undefined, { validate: false });
   return true;
 }
 

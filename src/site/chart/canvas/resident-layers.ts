@@ -35,9 +35,18 @@ export class ResidentLayers {
     });
   }
 
-  /** Puts the layers that pass on the map. */
+  /** Puts the layers that pass on the map, each in its place. */
   add(passes: (layer: LayerSpecification) => boolean = () => true): void {
-    this.#insert(this.#union, passes);
+    const map = this.#map;
+    // In one batch: the last layer of each is held against all others.
+    addLayerBatch(
+      map,
+      this.#union.filter((layer) => passes(layer) && !map.getLayer(layer.id)),
+    );
+    restoreLayerOrder(
+      map,
+      this.#union.map(({ id }) => id),
+    );
   }
 
   /** The layers of an object class as the map was last given them, those out of sight too. */
@@ -85,24 +94,7 @@ export class ResidentLayers {
       ids,
     );
     const missing = layers.filter(({ id }) => ids.includes(id));
-    this.#insert(layers, (layer) => missing.includes(layer));
+    addLayerBatch(this.#map, missing);
     for (const layer of missing) this.#applied.set(layer.id, JSON.stringify(layer));
-  }
-
-  /** Adds the layers of a list that pass, each in its place among those that the map holds. */
-  #insert(
-    list: readonly LayerSpecification[],
-    passes: (layer: LayerSpecification) => boolean,
-  ): void {
-    let run: LayerSpecification[] = [];
-    for (const layer of list) {
-      if (this.#map.getLayer(layer.id)) {
-        addLayerBatch(this.#map, run, layer.id);
-        run = [];
-      } else if (passes(layer)) {
-        run.push(layer);
-      }
-    }
-    addLayerBatch(this.#map, run);
   }
 }
