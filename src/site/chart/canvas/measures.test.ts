@@ -3,7 +3,7 @@ import { ladderPosition, ladderSpan, ladderZoom } from './BandZoomLadder.tsx';
 import { formatDms } from './format-dms.ts';
 import { legendItems } from './LightFlash.tsx';
 import { fitPaddingForInsets } from './map-camera.ts';
-import { popupPlace } from './popup-place.ts';
+import { popupPlace, popupRoom } from './popup-place.ts';
 import { pickScaleLength, scaleSegments } from './scale-length.ts';
 
 it.each([
@@ -48,11 +48,12 @@ it('counts flashes of one kind that follow each other', () => {
 });
 
 it.each([
-  { x: 90, y: 100, anchor: 'top-left', down: 8 },
-  { x: 700, y: 600, anchor: 'bottom', down: -8 },
-  { x: 1400, y: 600, anchor: 'bottom-right', down: -8 },
-])('opens a popup at $x, $y by its $anchor', ({ x, y, anchor, down }) => {
+  { x: 90, y: 100, anchor: 'top-left', down: 8, room: 776 },
+  { x: 700, y: 600, anchor: 'bottom', down: -8, room: 576 },
+  { x: 1400, y: 600, anchor: 'bottom-right', down: -8, room: 576 },
+])('opens a popup at $x, $y by its $anchor', ({ x, y, anchor, down, room }) => {
   expect(popupPlace({ x, y }, 1440)).toEqual({ anchor, offset: [0, down] });
+  expect(popupRoom(y, 900)).toBe(room);
 });
 
 it.each([

@@ -18,7 +18,7 @@ import { describeChartObject } from '../../portrayal/words/charted-objects.ts';
 import { readDistanceUnits } from '../../units.ts';
 import { FeaturePopup, NavAidPopup } from './AidPopup.tsx';
 import { type ChartedFeature, completeAid } from './complete-aid.ts';
-import { popupPlace } from './popup-place.ts';
+import { popupPlace, popupRoom } from './popup-place.ts';
 
 const SEARCH_PX = 16;
 
@@ -38,7 +38,8 @@ export function useChartPopup(map: RendererMap | null, region: string): ReactPor
       const feature = chartFeatureAt(map, region, event.point);
       if (!feature) return;
       const element = document.createElement('div');
-      const place = popupPlace(event.point, map.getCanvas().clientWidth);
+      const { clientWidth, clientHeight } = map.getCanvas();
+      const place = popupPlace(event.point, clientWidth);
       popup = new RendererPopup({
         ...place,
         closeButton: true,
@@ -49,6 +50,8 @@ export function useChartPopup(map: RendererMap | null, region: string): ReactPor
         .setLngLat(event.lngLat)
         .setDOMContent(element)
         .addTo(map);
+      const room = `${popupRoom(event.point.y, clientHeight)}px`;
+      popup.getElement().style.setProperty('--popup-room', room);
       popup.once('close', () =>
         setOpen((current) => (current?.element === element ? null : current)),
       );
