@@ -52,18 +52,24 @@ function useCurrentPhase({ phases, totalCycle }: FlashPattern): FlashPhase | nul
 /** The rhythm over time, and how long each part of it lasts. */
 export function FlashTimeline({ pattern }: { pattern: FlashPattern }) {
   const { phases, totalCycle } = pattern;
+  const [pointed, setPointed] = useState<FlashPhase | null>(null);
   if (totalCycle <= 0) return null;
   const cycles = Array.from({ length: FLASH_TIMELINE_CYCLES }, (_, cycle) => cycle);
   const colours = [...new Set(phases.flatMap(({ on, color }) => (on && color ? [color] : [])))];
   return (
     <div className={styles.timeline}>
-      <div className={styles.track}>
+      {pointed && (
+        <span className={styles.pointed} role="tooltip">
+          {phaseWords(pointed)}
+        </span>
+      )}
+      <div className={styles.track} onPointerLeave={() => setPointed(null)}>
         {cycles.map((cycle) => (
           <div key={cycle} className={styles.cycle}>
             {phases.map((phase, index) => (
               <span
                 key={`${index} ${phase.duration}`}
-                title={phaseWords(phase)}
+                onPointerEnter={() => setPointed(phase)}
                 style={{
                   flex: `${phase.duration} 0 0`,
                   minWidth: phase.on ? 4 : 2,
