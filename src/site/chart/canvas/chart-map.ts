@@ -266,7 +266,6 @@ export class ChartMap {
   #addLayers(): void {
     const { map } = this;
     if (!hasStyle(map)) return;
-    this.#followLock();
     const configuration = this.#configuration();
     const union = residentUnion(configuration, this.#supply);
     this.#current = configuredLayers(configuration, this.#supply);
