@@ -20,9 +20,10 @@ export function viewBounds(map: RendererMap): LockedBounds {
   };
 }
 
-/** The edges count as inside. */
+/** The edges count as inside. Bounds across the date line go on beyond 180 degrees, positions don't. */
 export function isOutside({ sw, ne }: LockedBounds, { lng, lat }: { lng: number; lat: number }) {
-  return lng < sw[0] || lng > ne[0] || lat < sw[1] || lat > ne[1];
+  const isWithin = [lng - 360, lng, lng + 360].some((turn) => turn >= sw[0] && turn <= ne[0]);
+  return !isWithin || lat < sw[1] || lat > ne[1];
 }
 
 export function addGreyout(map: RendererMap): void {

@@ -24,12 +24,15 @@ export function withinBoundsFilter({ sw, ne }: LockedBounds): ExpressionSpecific
 export function outsideBoundsPolygon({ sw, ne }: LockedBounds): Polygon {
   const [west, south] = sw;
   const [east, north] = ne;
+  // A box may reach across the date line; the world around it must reach as far.
+  const worldWest = Math.min(Math.max(-180, east - 360), west);
+  const worldEast = worldWest + 360;
   const world: Position[] = [
-    [-180, -85],
-    [180, -85],
-    [180, 85],
-    [-180, 85],
-    [-180, -85],
+    [worldWest, -85],
+    [worldEast, -85],
+    [worldEast, 85],
+    [worldWest, 85],
+    [worldWest, -85],
   ];
   const hole: Position[] = [
     [west, south],
