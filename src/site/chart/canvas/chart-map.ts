@@ -293,7 +293,7 @@ export class ChartMap {
       // Whatever was chosen meanwhile.
       this.#reconcile();
     };
-    this.#stops.push(whenTilesDrawn(map, this.#supply.region, finish));
+    this.#stops.push(whenTilesShown(map, this.#supply.region, finish));
   }
 
   #reconcile(): void {
@@ -422,16 +422,19 @@ function whenIdle(act: () => void, deadlineMs: number): () => void {
   return () => cancelIdleCallback(handle);
 }
 
-/** Calls back once the charts in view are drawn, or when that takes too long. */
-function whenTilesDrawn(map: RendererMap, region: string, act: () => void): () => void {
+/** Calls back once the charts in view are on the screen, or when that takes too long. */
+function whenTilesShown(map: RendererMap, region: string, act: () => void): () => void {
   const look = () => {
-    if (map.isSourceLoaded(region) && map.areTilesLoaded()) finish();
+    if (!map.isSourceLoaded(region) || !map.areTilesLoaded()) return;
+    stop();
+    // The browser shows a frame when the task that drew it has ended.
+    timer = setTimeout(act);
   };
   const finish = () => {
     stop();
     act();
   };
-  const timer = setTimeout(finish, GROUND_DEADLINE_MS);
+  let timer = setTimeout(finish, GROUND_DEADLINE_MS);
   const stop = () => {
     clearTimeout(timer);
     map.off('render', look);
