@@ -8,15 +8,18 @@ import { PROJECT_ROOT } from '../services/client-build.ts';
 import { startStack } from '../services/stack.ts';
 import { type Figure, median } from './measure.ts';
 
-const PORT = 4880;
+const PORT = Number(process.env.PORT ?? 4880);
 const DATA = join(PROJECT_ROOT, '.local', 'bench-chart');
 const VIEW = { center: [-71.03, 42.357] as [number, number], zoom: 13 };
 const VIEWPORT = { width: 1280, height: 800 };
 const RUNS = 5;
+const PANS = 4;
 const SWITCHES = 20;
 
 /** The chart itself, and a page of the bare renderer with the same tiles and five layers. */
-type Kind = 'chart' | 'bare';
+const KINDS = ['chart', 'bare'] as const;
+type Kind = (typeof KINDS)[number];
+type Both<Value> = Record<Kind, Value>;
 
 /** What the chart costs over the renderer that draws it. */
 export default async function measureChart(): Promise<Figure[]> {
@@ -38,31 +41,60 @@ export default async function measureChart(): Promise<Figure[]> {
     const newContext = () => freshContext(browser, stack.url, session);
     const figures: Figure[] = [];
     for (const cache of ['cold', 'warm'] as const) {
-      const times = { chart: [] as Picture[], bare: [] as Picture[] };
+      const pictures: Both<Picture[]> = { chart: [], bare: [] };
       for (let run = 0; run < RUNS; run += 1) {
-        for (const kind of ['bare', 'chart'] as const) {
+        for (const kind of KINDS) {
           const context = await newContext();
-          if (cache === 'warm') await openPage(context, kind, userId);
-          times[kind].push((await openPage(context, kind, userId)).picture);
+          if (cache === 'warm') await (await openPage(context, kind, userId)).page.close();
+          pictures[kind].push((await openPage(context, kind, userId)).picture);
           await context.close();
         }
       }
-      const first = (kind: Kind) => median(times[kind].map((time) => time.first));
-      figures.push(...compared(`First picture, ${cache} cache`, first('chart'), first('bare')), {
-        name: `Complete chart, ${cache} cache`,
-        value: median(times.chart.map((time) => time.complete)),
-        unit: 'ms',
-      });
+      for (const part of ['first', 'complete'] as const) {
+        const times = (kind: Kind) => pictures[kind].map((picture) => picture[part]);
+        const name = `${part} picture, ${cache} cache`;
+        figures.push(...compared(name, { chart: times('chart'), bare: times('bare') }));
+      }
     }
     const context = await newContext();
-    const { page } = await openPage(context, 'chart', userId);
-    const { page: barePage } = await openPage(context, 'bare', userId);
-    figures.push(
-      ...compared('Frame while panning', await panFrame(page), await panFrame(barePage)),
-    );
-    await barePage.close();
-    figures.push(...(await switchColours(page, userId)));
-    return figures;
+    const pages: Both<Page> = {
+      chart: (await openPage(context, 'chart', userId)).page,
+      bare: (await openPage(context, 'bare', userId)).page,
+    };
+    const frames: Both<number[]> = { chart: [], bare: [] };
+    for (let pan = 0; pan < PANS; pan += 1) {
+      for (const kind of KINDS) frames[kind].push(...(await panFrames(pages[kind], pan)));
+    }
+    figures.push(...compared('Frame while panning', frames));
+    const colours: Both<Colours> = {
+      chart: await switchColours(pages.chart, 'chart', userId),
+      bare: await switchColours(pages.bare, 'bare', userId),
+    };
+    const of = (pick: (colours: Colours) => number[]): Both<number[]> => ({
+      chart: pick(colours.chart),
+      bare: pick(colours.bare),
+    });
+    const { added, blank, grownMiB } = colours.chart;
+    return [
+      ...figures,
+      ...compared(
+        'Colour switch',
+        of(({ times }) => times),
+      ),
+      { name: 'Layers added by colour switches', value: added, unit: 'layers' },
+      { name: 'Blank frames in colour switches', value: blank, unit: 'frames' },
+      ...compared(
+        `Memory after ${SWITCHES} switches`,
+        of(({ heapMiB }) => [heapMiB]),
+        'MiB',
+      ),
+      { name: `Memory grown over ${SWITCHES} switches`, value: grownMiB, unit: 'MiB' },
+      {
+        name: `Memory grown over ${SWITCHES} switches, bare renderer`,
+        value: colours.bare.grownMiB,
+        unit: 'MiB',
+      },
+    ];
   } finally {
     await browser.close();
     await stack.close();
@@ -77,11 +109,14 @@ function freshContext(
   return browser.newContext({ viewport: VIEWPORT, baseURL, storageState });
 }
 
-const compared = (name: string, chart: number, bare: number): Figure[] => [
-  { name, value: chart, unit: 'ms' },
-  { name: `${name}, bare renderer`, value: bare, unit: 'ms' },
-  { name: `${name}, ratio`, value: chart / bare, unit: '×' },
-];
+function compared(name: string, values: Both<number[]>, unit = 'ms'): Figure[] {
+  const [chart, bare] = [median(values.chart), median(values.bare)];
+  return [
+    { name, value: chart, unit },
+    { name: `${name}, bare renderer`, value: bare, unit },
+    { name: `${name}, ratio`, value: chart / bare, unit: '×' },
+  ];
+}
 
 /** Milliseconds since the navigation. */
 interface Picture {
@@ -107,17 +142,16 @@ async function openPage(context: BrowserContext, kind: Kind, userId: string) {
         canvas.map = canvas.bare({ ...view, provider, buildTags });
       }
       const { map } = canvas;
-      const drawn = (isDue: () => boolean) =>
-        new Promise<number>((resolve) => {
-          const look = () => {
-            if (!isDue() || !map.getSource('NOAA_ENC') || !map.isSourceLoaded('NOAA_ENC')) return;
-            if (!map.areTilesLoaded()) return;
-            map.off('render', look);
-            resolve(performance.now());
-          };
-          map.on('render', look);
-        });
-      const first = await drawn(() => true);
+      const first = await new Promise<number>((resolve) => {
+        const look = () => {
+          if (!map.getSource('NOAA_ENC') || !map.isSourceLoaded('NOAA_ENC')) return;
+          if (!map.areTilesLoaded() || canvas.isBlank()) return;
+          map.off('render', look);
+          // The browser shows a frame when the task that drew it has ended.
+          setTimeout(() => resolve(performance.now()));
+        };
+        map.on('render', look);
+      });
       if (kind === 'bare') return { first, complete: first };
       while (canvas.state?.bootStep !== 'layered') await new Promise(requestAnimationFrame);
       await map.once('idle');
@@ -128,10 +162,11 @@ async function openPage(context: BrowserContext, kind: Kind, userId: string) {
   return { page, picture };
 }
 
-/** The median time between two frames while the chart is moved for two seconds. */
-async function panFrame(page: Page): Promise<number> {
+/** The times between two frames while the chart is moved for two seconds, there and back in turns. */
+async function panFrames(page: Page, turn: number): Promise<number[]> {
   await page.bringToFront();
-  const frames = await page.evaluate(async () => {
+  return page.evaluate(async (turn) => {
+    await window.canvas.settled();
     const map = window.canvas.map!;
     const times: number[] = [];
     let last = performance.now();
@@ -141,47 +176,74 @@ async function panFrame(page: Page): Promise<number> {
       last = now;
     };
     map.on('render', note);
-    map.panBy([600, 0], { duration: 2_000, easing: (part) => part });
+    map.panBy([turn % 2 ? -600 : 600, 0], { duration: 2_000, easing: (part) => part });
     await map.once('moveend');
     map.off('render', note);
     return times.slice(1);
-  });
-  return median(frames);
+  }, turn);
 }
 
-async function switchColours(page: Page, userId: string): Promise<Figure[]> {
+interface Colours {
+  times: number[];
+  added: number;
+  blank: number;
+  heapMiB: number;
+  grownMiB: number;
+}
+
+async function switchColours(page: Page, kind: Kind, userId: string): Promise<Colours> {
   await page.bringToFront();
   const cdp = await page.context().newCDPSession(page);
   const heapMiB = async () => {
     await cdp.send('HeapProfiler.collectGarbage');
-    return (await cdp.send('Runtime.getHeapUsage')).usedSize / 2 ** 20;
+    const { usedSize, backingStorageSize } = await cdp.send('Runtime.getHeapUsage');
+    return (usedSize + backingStorageSize) / 2 ** 20;
   };
   const switchTo = (palette: 'DAY' | 'NIGHT') =>
     page.evaluate(
-      async ({ palette, userId }) => {
-        const map = window.canvas.map!;
-        const layers = map.getLayersOrder().length;
+      async ({ kind, palette, userId }) => {
+        const { canvas } = window;
+        const map = canvas.map!;
+        const ground = kind === 'chart' ? 'zavo-background' : 'sea';
+        const colour = () => JSON.stringify(map.getPaintProperty(ground, 'background-color'));
+        const [layers, before] = [map.getLayersOrder().length, colour()];
+        let blank = 0;
+        let shownAt = 0;
+        const look = () => {
+          if (canvas.isBlank()) blank += 1;
+          if (colour() !== before) shownAt ||= performance.now();
+        };
+        map.on('render', look);
         const start = performance.now();
-        window.canvas.draw(userId, { palette });
-        await map.once('render');
-        const shown = performance.now() - start;
-        await map.once('idle');
-        return { shown, added: map.getLayersOrder().length - layers };
+        if (kind === 'chart') {
+          canvas.draw(userId, { palette });
+        } else {
+          const [sea, land] = palette === 'DAY' ? ['#a7d9fb', '#c9b97a'] : ['#0a1520', '#2b2716'];
+          map.setPaintProperty('sea', 'background-color', sea);
+          map.setPaintProperty('DEPARE', 'fill-color', sea);
+          for (const id of ['base_earth', 'land_base', 'LNDARE']) {
+            map.setPaintProperty(id, 'fill-color', land);
+          }
+        }
+        // The symbols follow the colours.
+        await canvas.settled();
+        map.off('render', look);
+        if (!shownAt) throw new Error(`The colours of ${palette} did not appear`);
+        return { ms: shownAt - start, added: map.getLayersOrder().length - layers, blank };
       },
-      { palette, userId },
+      { kind, palette, userId },
     );
   const both = async () => [await switchTo('NIGHT'), await switchTo('DAY')];
   await both();
   const before = await heapMiB();
   const switches = [];
   while (switches.length < SWITCHES) switches.push(...(await both()));
-  return [
-    { name: 'Colour switch', value: median(switches.map(({ shown }) => shown)), unit: 'ms' },
-    {
-      name: 'Layers added by colour switches',
-      value: switches.reduce((sum, { added }) => sum + added, 0),
-      unit: 'layers',
-    },
-    { name: `Memory after ${SWITCHES} switches`, value: (await heapMiB()) - before, unit: 'MiB' },
-  ];
+  const after = await heapMiB();
+  return {
+    times: switches.map(({ ms }) => ms),
+    added: switches.reduce((sum, { added }) => sum + added, 0),
+    blank: switches.reduce((sum, { blank }) => sum + blank, 0),
+    heapMiB: after,
+    grownMiB: after - before,
+  };
 }

@@ -49,6 +49,28 @@ const trial = {
   },
   end: () => root.render(null),
 
+  /** Waits until the picture is drawn; answers whether a line across it has one colour only. */
+  isBlank(): boolean {
+    const gl = trial.map?.getCanvas().getContext('webgl2');
+    if (!gl) return true;
+    const pixels = new Uint32Array(gl.drawingBufferWidth);
+    const middle = gl.drawingBufferHeight >> 1;
+    const bytes = new Uint8Array(pixels.buffer);
+    gl.readPixels(0, middle, pixels.length, 1, gl.RGBA, gl.UNSIGNED_BYTE, bytes);
+    return pixels.every((pixel) => pixel === pixels[0]);
+  },
+
+  /** Waits until nothing has been drawn for half a second. */
+  async settled(): Promise<void> {
+    let drawnAt = performance.now();
+    const note = () => {
+      drawnAt = performance.now();
+    };
+    trial.map?.on('render', note);
+    while (performance.now() - drawnAt < 500) await new Promise((wake) => setTimeout(wake, 50));
+    trial.map?.off('render', note);
+  },
+
   /** The renderer alone, with the same tiles and five layers: what the chart is measured against. */
   bare({ provider, buildTags, ...view }: BareMap): RendererMap {
     const sources = buildChartSources({
