@@ -1,7 +1,7 @@
 import type { LayerSpecification } from 'maplibre-gl';
 import { restoreLayerOrder } from '../../../lib/map/layer-order.ts';
 import { NavigationControl, Map as RendererMap } from '../../../lib/map/renderer.ts';
-import { hasStyle } from '../../../lib/map/renderer-internals.ts';
+import { hasStyle, setFadeDuration } from '../../../lib/map/renderer-internals.ts';
 import { type TileProgress, trackTileProgress } from '../../../lib/map/tile-progress.ts';
 import { createValueStore, type ValueStore } from '../../../lib/map/value-store.ts';
 import { buildBootStyle } from '../../portrayal/style/build-chart-style.ts';
@@ -273,6 +273,8 @@ export class ChartMap {
       if (!map.getSource(id)) map.addSource(id, source);
     }
     loadWorldHatchImages(map, this.#current);
+    // Symbols that fade in are placed bit by bit, over many frames: the first ones appear at once.
+    setFadeDuration(map, 0);
     const layers = new ResidentLayers(map, union, this.#current);
     layers.add(isGround);
     const finish = () => {
@@ -289,7 +291,10 @@ export class ChartMap {
       this.#afterLayers();
       this.#set({ layered: true });
       markStart('enc-layers-added');
-      map.once('idle', () => markStart('symbols-loaded'));
+      map.once('idle', () => {
+        markStart('symbols-loaded');
+        applyStillTuning(map, this.#wanted.still);
+      });
       // Whatever was chosen meanwhile.
       this.#reconcile();
     };
