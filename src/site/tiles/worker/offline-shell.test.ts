@@ -46,8 +46,13 @@ async function armedShell(network: Network) {
     caches: cacheStorage(),
     origin: SITE,
     fetch: async (wanted) => {
-      const answer = network[typeof wanted === 'string' ? wanted : (wanted as Request).url];
-      if (answer === 'silent') return new Promise(() => {});
+      const { url, signal } = typeof wanted === 'string' ? { url: wanted } : (wanted as Request);
+      const answer = network[url];
+      if (answer === 'silent') {
+        return new Promise((_, reject) => {
+          signal?.addEventListener('abort', () => reject(signal.reason));
+        });
+      }
       if (!answer) throw new TypeError('Failed to fetch');
       return answer.clone();
     },
@@ -55,7 +60,8 @@ async function armedShell(network: Network) {
   await shell.arm(CHART);
   const get = async (url: string, page?: string) => {
     const mode = page === undefined ? 'cors' : 'navigate';
-    const answering = shell.serve({ url, mode } as Request, page);
+    const { signal } = new AbortController();
+    const answering = shell.serve({ url, mode, signal } as Request, page);
     const [answer] = await Promise.all([answering, vi.advanceTimersByTimeAsync(5_000)]);
     return answer.text();
   };
@@ -107,6 +113,23 @@ it('starts the stored client when a new one came without its files', async () =>
   await expect(get(SCRIPT)).rejects.toThrow('Failed to fetch');
   expect(await get(CHART, 'page')).toContain('mirl-1');
   expect(await get(CHART, 'page')).toContain('mirl-2');
+});
+
+it('counts a file as missing when it is long in coming, not when its page was left', async () => {
+  const network: Network = { [CHART]: release('1'), [SCRIPT]: 'silent' };
+  const { shell, get } = await armedShell(network);
+  network[CHART] = release('2');
+  const leaving = new AbortController();
+  const asked = { url: SCRIPT, mode: 'cors', signal: leaving.signal } as Request;
+  const left = expect(shell.serve(asked)).rejects.toThrow('aborted');
+  await vi.advanceTimersByTimeAsync(100);
+  leaving.abort();
+  await left;
+  expect(await get(CHART, 'page')).toContain('mirl-2');
+
+  void get(SCRIPT);
+  await vi.advanceTimersByTimeAsync(5_000);
+  expect(await get(CHART, 'page')).toContain('mirl-1');
 });
 
 it('goes on with its files when the site has given them up', async () => {

@@ -38,8 +38,8 @@ export class OfflineShell {
   #armed: boolean | null = null;
   readonly #looking: Promise<void>;
   #arrival: Arrival | null = null;
-  /** Files of the client that a page has asked for and not got. */
-  readonly #missing = new Set<string>();
+  /** Files of the client that a page has asked for and not got, with the time when patience ends. */
+  readonly #missing = new Map<string, number>();
 
   constructor({ caches, fetch, origin }: Surroundings) {
     this.#caches = caches;
@@ -90,20 +90,34 @@ export class OfflineShell {
       cache.put(url, stored.clone()).catch(() => undefined);
       return stored;
     }
-    if (stored && isPage && this.#missing.size > 0) {
+    if (stored && isPage && [...this.#missing.values()].some((until) => until <= Date.now())) {
       // The last page came without some of its files. The stored client has them all.
       this.#missing.clear();
       return stored;
     }
 
-    if (isFile) this.#missing.add(url);
-    const asking = this.#fetch(request);
+    const asking = isFile ? this.#askForFile(request) : this.#fetch(request);
     const answer = await (stored
       ? withinMs(PATIENCE_MS, asking, () => stored).catch(() => stored)
       : asking);
-    this.#missing.delete(url);
     if (answer !== stored && answer.ok) this.#keep(cache, request, answer.clone(), pageId);
     return answer;
+  }
+
+  async #askForFile(request: Request): Promise<Response> {
+    const { url, signal } = request;
+    const patienceEnds = Date.now() + PATIENCE_MS;
+    this.#missing.set(url, patienceEnds);
+    try {
+      const answer = await this.#fetch(request);
+      this.#missing.delete(url);
+      return answer;
+    } catch (failure) {
+      // Nothing is wrong with a file whose page was left before it came.
+      if (signal.aborted && Date.now() < patienceEnds) this.#missing.delete(url);
+      else this.#missing.set(url, 0);
+      throw failure;
+    }
   }
 
   /** A page draws a chart. */
