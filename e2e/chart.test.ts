@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Browser, BrowserContext, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
 import { PROJECT_ROOT } from '../services/client-build.ts';
 import type { Fault } from '../services/faults.ts';
 import { type Stack, startStack } from '../services/stack.ts';
@@ -327,6 +327,7 @@ it('draws soundings around the middle only while it is asked to', async () => {
 
 it('takes a zoom or a band from a finger on the ladder', async () => {
   await page.setViewportSize({ width: 800, height: 480 });
+  onTestFinished(() => page.setViewportSize(VIEWPORT));
   await open();
   const seen = () =>
     page.evaluate(() => [window.canvas.state?.mode, window.canvas.state?.band].join(' '));
@@ -339,7 +340,6 @@ it('takes a zoom or a band from a finger on the ladder', async () => {
   await expect.poll(seen).toBe('continuous Coastal');
   await coastal.click();
   await expect.poll(seen).toBe('chart Coastal');
-  await page.setViewportSize(VIEWPORT);
 });
 
 it('tells of a light what it shows and when, and draws its sectors as far as they reach', async () => {
