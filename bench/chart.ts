@@ -1,11 +1,9 @@
-import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { launchBrowser } from '../e2e/support/browser.ts';
 import type {} from '../e2e/support/chart-page/page.tsx';
-import { buildTrialPage, signIn } from '../e2e/support/trial-page.ts';
+import { signIn, startTrialSite } from '../e2e/support/trial-page.ts';
 import { PROJECT_ROOT } from '../services/client-build.ts';
-import { startStack } from '../services/stack.ts';
 import { type Figure, median } from './measure.ts';
 
 const PORT = Number(process.env.PORT ?? 4880);
@@ -23,16 +21,7 @@ type Both<Value> = Record<Kind, Value>;
 
 /** What the chart costs over the renderer that draws it. */
 export default async function measureChart(): Promise<Figure[]> {
-  rmSync(DATA, { recursive: true, force: true });
-  const site = join(DATA, 'site');
-  const stack = await startStack({
-    port: PORT,
-    dataDir: DATA,
-    chartsDir: join(PROJECT_ROOT, '.local'),
-    outDir: site,
-    log: () => {},
-  });
-  await buildTrialPage('chart-page', stack, site);
+  const stack = await startTrialSite('chart-page', PORT, DATA);
   const browser = await launchBrowser();
   try {
     const user = await browser.newContext({ viewport: VIEWPORT, baseURL: stack.url });

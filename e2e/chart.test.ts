@@ -1,19 +1,17 @@
-import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
 import { PROJECT_ROOT } from '../services/client-build.ts';
 import type { Fault } from '../services/faults.ts';
-import { type Stack, startStack } from '../services/stack.ts';
+import type { Stack } from '../services/stack.ts';
 import type { ChartCanvasProps } from '../src/site/chart/canvas/ChartCanvas.tsx';
 import { launchBrowser, watchErrors } from './support/browser.ts';
 import type {} from './support/chart-page/page.tsx';
-import { buildTrialPage, signIn } from './support/trial-page.ts';
+import { order, signIn, startTrialSite } from './support/trial-page.ts';
 
 /** Services of its own, because this test breaks them for everybody. */
 const PORT = Number(process.env.E2E_PORT ?? 4380) + 110;
 const DATA = join(PROJECT_ROOT, '.local', `e2e-chart-${PORT}`);
-const SITE = join(DATA, 'site');
 /** Charts are drawn without a graphics card here, so every pixel takes its time. */
 const VIEWPORT = { width: 640, height: 480 };
 const HARBOUR: ChartCanvasProps['initialView'] = { center: [-71.03, 42.357], zoom: 13 };
@@ -25,15 +23,7 @@ let page: Page;
 let userId: string;
 
 beforeAll(async () => {
-  rmSync(DATA, { recursive: true, force: true });
-  stack = await startStack({
-    port: PORT,
-    dataDir: DATA,
-    chartsDir: join(PROJECT_ROOT, '.local'),
-    outDir: SITE,
-    log: () => {},
-  });
-  await buildTrialPage('chart-page', stack, SITE);
+  stack = await startTrialSite('chart-page', PORT, DATA);
   browser = await launchBrowser();
   context = await browser.newContext({ viewport: VIEWPORT, baseURL: stack.url });
   page = await context.newPage();
@@ -44,14 +34,6 @@ afterAll(async () => {
   await browser?.close();
   await stack?.close();
 });
-
-async function order(service: string, name: 'fault' | 'clear', input: object = {}): Promise<void> {
-  const answer = await fetch(`${service}/__control/${name}`, {
-    method: 'POST',
-    body: JSON.stringify(input),
-  });
-  if (!answer.ok) throw new Error(await answer.text());
-}
 
 const breakPath = (service: string, fault: Omit<Fault, 'times'>) =>
   order(service, 'fault', { times: 100_000, ...fault });

@@ -1,20 +1,20 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { ensureWorldBasemap } from '../desktop/ensure-basemap.ts';
 import { PROJECT_ROOT } from '../services/client-build.ts';
 import type { Fault } from '../services/faults.ts';
-import { type Stack, startStack } from '../services/stack.ts';
+import type { Stack } from '../services/stack.ts';
 import { DESKTOP, launchBrowser, watchErrors } from './support/browser.ts';
 import { DesktopApp, startDisplay } from './support/desktop.ts';
 import type {} from './support/tiles-page/page.ts';
-import { buildTrialPage, signIn } from './support/trial-page.ts';
+import { order, signIn, siteFolderOf, startTrialSite } from './support/trial-page.ts';
 
 /** Services of its own, because this test breaks them for everybody. */
 const PORT = Number(process.env.E2E_PORT ?? 4380) + 100;
 const DATA = join(PROJECT_ROOT, '.local', 'e2e-tiles');
-const SITE = join(DATA, 'site');
+const SITE = siteFolderOf(DATA);
 
 let stack: Stack;
 let browser: Browser;
@@ -26,15 +26,7 @@ let app: DesktopApp;
 
 beforeAll(async () => {
   screen = await startDisplay();
-  rmSync(DATA, { recursive: true, force: true });
-  stack = await startStack({
-    port: PORT,
-    dataDir: DATA,
-    chartsDir: join(PROJECT_ROOT, '.local'),
-    outDir: SITE,
-    log: () => {},
-  });
-  await buildTrialPage('tiles-page', stack, SITE);
+  stack = await startTrialSite('tiles-page', PORT, DATA);
   mkdirSync(join(SITE, 'admin'));
   writeFileSync(join(SITE, 'admin', 'index.html'), '<!doctype html><h1>Content</h1>');
   browser = await launchBrowser();
@@ -50,16 +42,8 @@ afterAll(async () => {
   await stack?.close();
 });
 
-async function order(name: 'fault' | 'clear', input: object = {}): Promise<void> {
-  const answer = await fetch(`${stack.chartsUrl}/__control/${name}`, {
-    method: 'POST',
-    body: JSON.stringify(input),
-  });
-  if (!answer.ok) throw new Error(await answer.text());
-}
-
 const breakTiles = (fault: Partial<Fault>) =>
-  order('fault', { path: '/v1/tiles/', method: 'GET', times: 100_000, ...fault });
+  order(stack.chartsUrl, 'fault', { path: '/v1/tiles/', method: 'GET', times: 100_000, ...fault });
 
 async function openTrial(): Promise<void> {
   await page.goto('/trial/');
@@ -121,7 +105,7 @@ it('draws from its cache while the tile service is down, also after the worker h
     return (await fetch(tile!.url)).status;
   });
   expect(status).toBe(200);
-  await order('clear');
+  await order(stack.chartsUrl, 'clear');
 });
 
 it('gives up the tiles of a set whose build has changed, and of no other', async () => {
@@ -150,7 +134,7 @@ it('knows which tiles the renderer could not load, and asks for them again', asy
   const failed = () =>
     page.evaluate(() => window.trial.erroredTilesOf(window.trial.map!, 'ZAVO_LAND').length);
   expect(await failed()).toBeGreaterThan(0);
-  await order('clear');
+  await order(stack.chartsUrl, 'clear');
   const asked = await page.evaluate(async () => {
     const count = window.trial.refreshErroredTiles(window.trial.map);
     await window.trial.map?.once('idle');

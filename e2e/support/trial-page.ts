@@ -1,12 +1,40 @@
+import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import react from '@vitejs/plugin-react';
 import type { Page } from 'playwright-core';
 import { build } from 'vite';
 import { PROJECT_ROOT } from '../../services/client-build.ts';
-import type { Stack } from '../../services/stack.ts';
+import { type Stack, startStack } from '../../services/stack.ts';
 
-/** Puts a page of this folder, with parts of the client in a test's hands, under /trial/ of a site. */
-export async function buildTrialPage(name: string, stack: Stack, site: string): Promise<void> {
+/**
+ * Starts a site with services of its own and, under /trial/, a page of this folder that puts parts of
+ * the client in a test's hands.
+ */
+export async function startTrialSite(page: string, port: number, dataDir: string): Promise<Stack> {
+  rmSync(dataDir, { recursive: true, force: true });
+  const outDir = siteFolderOf(dataDir);
+  const chartsDir = join(PROJECT_ROOT, '.local');
+  const stack = await startStack({ port, dataDir, chartsDir, outDir, log: () => {} });
+  await buildTrialPage(page, stack, outDir);
+  return stack;
+}
+
+export const siteFolderOf = (dataDir: string): string => join(dataDir, 'site');
+
+/** Has a service fail on demand, or work again. */
+export async function order(
+  service: string,
+  name: 'fault' | 'clear',
+  input: object = {},
+): Promise<void> {
+  const answer = await fetch(`${service}/__control/${name}`, {
+    method: 'POST',
+    body: JSON.stringify(input),
+  });
+  if (!answer.ok) throw new Error(await answer.text());
+}
+
+async function buildTrialPage(name: string, stack: Stack, site: string): Promise<void> {
   const settings = {
     MIRL_SUPABASE_URL: stack.backendUrl,
     MIRL_SUPABASE_ANON_KEY: stack.anonKey,

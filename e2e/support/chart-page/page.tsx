@@ -14,6 +14,7 @@ import { RESOLVED_TILE_BASE_URL } from '../../../src/site/tiles/tile-base-url.ts
 import { registerTileWorker } from '../../../src/site/tiles/tile-worker.ts';
 import '../../../src/site/ui/tokens.css';
 import '../../../src/site/ui/base.css';
+import { flatFill } from '../flat-fill.ts';
 
 const root = createRoot(document.getElementById('root')!);
 let provider: access.TileTokenProvider | null = null;
@@ -79,14 +80,6 @@ const trial = {
       land: true,
       base: true,
     });
-    const fill = (source: string, layer: string, colour: string) =>
-      ({
-        id: layer,
-        type: 'fill',
-        source,
-        'source-layer': layer,
-        paint: { 'fill-color': colour },
-      }) as const;
     return new Renderer({
       container: document.getElementById('root')!,
       ...view,
@@ -96,10 +89,10 @@ const trial = {
         sources,
         layers: [
           { id: 'sea', type: 'background', paint: { 'background-color': '#a7d9fb' } },
-          fill('ZAVO_BASE', 'base_earth', '#d9cf9a'),
-          fill('ZAVO_LAND', 'land_base', '#c9b97a'),
-          fill('NOAA_ENC', 'DEPARE', '#61b7ff'),
-          fill('NOAA_ENC', 'LNDARE', '#c9b97a'),
+          flatFill('ZAVO_BASE', 'base_earth', '#d9cf9a'),
+          flatFill('ZAVO_LAND', 'land_base', '#c9b97a'),
+          flatFill('NOAA_ENC', 'DEPARE', '#61b7ff'),
+          flatFill('NOAA_ENC', 'LNDARE', '#c9b97a'),
         ],
       },
     });

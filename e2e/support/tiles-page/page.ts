@@ -14,6 +14,7 @@ import {
   postBuildTagsToWorker,
   registerTileWorker,
 } from '../../../src/site/tiles/tile-worker.ts';
+import { flatFill } from '../flat-fill.ts';
 
 /** A chart of three layers over the client's tile access; what the browser tests drive. */
 const trial = {
@@ -38,14 +39,6 @@ const trial = {
     if (baseBundle) {
       sources.ZAVO_BASE = { type: 'vector', tiles: [baseBundle.tiles], maxzoom: 6 };
     }
-    const fill = (source: string, layer: string, colour: string) =>
-      ({
-        id: layer,
-        type: 'fill',
-        source,
-        'source-layer': layer,
-        paint: { 'fill-color': colour },
-      }) as const;
     const map = new ChartMap({
       container: 'map',
       center: [-71.05, 42.36],
@@ -57,10 +50,10 @@ const trial = {
         sources,
         layers: [
           { id: 'sea', type: 'background', paint: { 'background-color': '#a7d9fb' } },
-          ...(baseBundle ? [fill('ZAVO_BASE', 'base_earth', '#d9cf9a')] : []),
-          fill('NOAA_ENC', 'DEPARE', '#61b7ff'),
-          fill('NOAA_ENC', 'LNDARE', '#c9b97a'),
-          fill('ZAVO_LAND', 'land_base', '#c9b97a'),
+          ...(baseBundle ? [flatFill('ZAVO_BASE', 'base_earth', '#d9cf9a')] : []),
+          flatFill('NOAA_ENC', 'DEPARE', '#61b7ff'),
+          flatFill('NOAA_ENC', 'LNDARE', '#c9b97a'),
+          flatFill('ZAVO_LAND', 'land_base', '#c9b97a'),
         ],
       },
     });
