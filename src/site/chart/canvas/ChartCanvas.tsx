@@ -2,7 +2,7 @@ import 'maplibre-gl/dist/maplibre-gl.css';
 import type { Map as RendererMap } from 'maplibre-gl';
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { TileProgress } from '../../../lib/map/tile-progress.ts';
-import { createValueStore, type ValueStore } from '../../../lib/map/value-store.ts';
+import { createValueStore, type ValueStore } from '../../../lib/value-store.ts';
 import {
   type ColourTableName,
   S52_COLOUR_TABLES,

@@ -3,7 +3,7 @@ import { restoreLayerOrder } from '../../../lib/map/layer-order.ts';
 import { NavigationControl, Map as RendererMap } from '../../../lib/map/renderer.ts';
 import { hasStyle, setFadeDuration } from '../../../lib/map/renderer-internals.ts';
 import { type TileProgress, trackTileProgress } from '../../../lib/map/tile-progress.ts';
-import { createValueStore, type ValueStore } from '../../../lib/map/value-store.ts';
+import { createValueStore, type ValueStore } from '../../../lib/value-store.ts';
 import { buildBootStyle } from '../../portrayal/style/build-chart-style.ts';
 import { CHART_BANDS } from '../../portrayal/style/chart-bands.ts';
 import type { SymbolFamily } from '../../portrayal/style/chart-style.ts';
