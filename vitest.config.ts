@@ -10,7 +10,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           environment: 'node',
-          include: ['{src,desktop,services,scripts,basemap}/**/*.test.{ts,tsx}'],
+          include: ['{src,desktop,services,scripts,basemap,tiling}/**/*.test.{ts,tsx}'],
         },
       },
       {

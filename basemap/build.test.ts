@@ -3,13 +3,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PMTiles } from 'pmtiles';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { decodeTile, tileAt } from '../services/charts/decode-tile.ts';
-import { fileSource } from '../services/charts/tile-archive.ts';
 import {
   BASEMAP_BUNDLE_CREDIT,
   BASEMAP_BUNDLE_LAYERS,
   BASEMAP_BUNDLE_SCHEMA,
 } from '../src/site/portrayal/catalogue/basemap-bundle.ts';
+import { decodeTile, tileAt } from '../tiling/decode-tile.ts';
+import { fileSource } from '../tiling/tile-archive.ts';
 import { buildWorldBasemap } from './build.ts';
 
 let folder: string;

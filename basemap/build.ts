@@ -1,14 +1,14 @@
 import { readFileSync } from 'node:fs';
 import { pathToFileURL } from 'node:url';
-import { writeArchive } from '../services/charts/tiling/archive.ts';
-import { TileCutter } from '../services/charts/tiling/cut.ts';
-import { WORLD_SET } from '../services/charts/tiling/tile-sets.ts';
 import {
   BASEMAP_BUNDLE_CREDIT,
   BASEMAP_BUNDLE_LAYERS,
   BASEMAP_BUNDLE_MAX_ZOOM,
   BASEMAP_BUNDLE_SCHEMA,
 } from '../src/site/portrayal/catalogue/basemap-bundle.ts';
+import { writeArchive } from '../tiling/archive.ts';
+import { TileCutter } from '../tiling/cut.ts';
+import { WORLD_SET } from '../tiling/tile-sets.ts';
 import { worldGround } from './natural-earth.ts';
 
 /** Writes the world basemap that the desktop application carries inside its own files. */

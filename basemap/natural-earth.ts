@@ -3,7 +3,7 @@ import { createRequire } from 'node:module';
 import type { Feature, FeatureCollection, Geometry, Position } from 'geojson';
 import { mesh, feature as toGeoJson } from 'topojson-client';
 import type { GeometryCollection, GeometryObject, Topology } from 'topojson-specification';
-import type { ChartFeature } from '../services/charts/tiling/feature-files.ts';
+import type { ChartFeature } from '../tiling/feature-files.ts';
 import { STATE_NAMES } from './state-names.ts';
 import { unrollLine, unrollRing, withoutDateLine } from './unroll.ts';
 

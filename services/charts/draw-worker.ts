@@ -1,10 +1,10 @@
 import { parentPort, workerData } from 'node:worker_threads';
+import { TileCutter } from '../../tiling/cut.ts';
+import { WORLD_SET } from '../../tiling/tile-sets.ts';
+import { readAllFeatures } from './cutting/all-features.ts';
 import { openFace } from './glyphs/fonts.ts';
 import { writeGlyphRange } from './glyphs/glyph-range.ts';
 import { drawRelief } from './relief/relief-tile.ts';
-import { readAllFeatures } from './tiling/all-features.ts';
-import { TileCutter } from './tiling/cut.ts';
-import { WORLD_SET } from './tiling/tile-sets.ts';
 
 export interface DrawWorkerData {
   featureFiles: readonly string[];

@@ -2,7 +2,6 @@ import { join } from 'node:path';
 import { ensureChartBuild } from './chart-build.ts';
 import { type ChartService, type ChartServiceOptions, serveCharts } from './serve.ts';
 
-export { decodeTile, tileAt } from './decode-tile.ts';
 export type { ChartService } from './serve.ts';
 
 /** Draws and cuts the charts when that is still to be done, then serves them. */

@@ -3,13 +3,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PNG } from 'pngjs';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { writeArchive } from '../../tiling/archive.ts';
+import { TileCutter } from '../../tiling/cut.ts';
+import { decodeTile, tileAt } from '../../tiling/decode-tile.ts';
+import { VECTOR_SETS } from '../../tiling/tile-sets.ts';
 import { TileTokens } from '../tile-tokens.ts';
-import { decodeTile, tileAt } from './decode-tile.ts';
+import { archivePath } from './cutting/cut-archives.ts';
 import { type ChartService, serveCharts } from './serve.ts';
-import { writeArchive } from './tiling/archive.ts';
-import { TileCutter } from './tiling/cut.ts';
-import { archivePath } from './tiling/cut-archives.ts';
-import { VECTOR_SETS } from './tiling/tile-sets.ts';
 
 const tokens = new TileTokens(Buffer.alloc(32, 1));
 const grant = { region: 'NOAA_ENC', userId: 'u', expiresAt: Date.now() / 1000 + 900 };

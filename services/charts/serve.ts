@@ -2,18 +2,18 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { join } from 'node:path';
 import { gunzipSync, gzipSync } from 'node:zlib';
 import { PNG } from 'pngjs';
+import { TileArchive } from '../../tiling/tile-archive.ts';
+import { CHART_SET, VECTOR_SETS, WORLD_SET } from '../../tiling/tile-sets.ts';
 import { Faults } from '../faults.ts';
 import { listen } from '../listen.ts';
 import type { RunningService, ServiceOptions } from '../service.ts';
 import type { TileTokens } from '../tile-tokens.ts';
 import type { ChartBuild } from './chart-build.ts';
+import { archivePath } from './cutting/cut-archives.ts';
 import { Drawings } from './drawings.ts';
 import { readRange } from './glyphs/glyph-range.ts';
 import { noticeOf } from './notices.ts';
 import { RELIEF_ZOOMS } from './relief/relief-tile.ts';
-import { TileArchive } from './tile-archive.ts';
-import { archivePath } from './tiling/cut-archives.ts';
-import { CHART_SET, VECTOR_SETS, WORLD_SET } from './tiling/tile-sets.ts';
 
 const RELIEF_SET = 'ZAVO_RELIEF';
 const SET_IDS = [...VECTOR_SETS.map(({ id }) => id), RELIEF_SET];

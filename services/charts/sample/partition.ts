@@ -1,5 +1,6 @@
+import { simplify } from '../../../tiling/simplify.ts';
 import type { Point } from './frame.ts';
-import { crossingLines, ringArea, ringHolds, simplify } from './lines.ts';
+import { crossingLines, ringArea, ringHolds } from './lines.ts';
 
 /**
  * Cuts a grid of heights into areas that share their edges: where the shore, a depth contour and the

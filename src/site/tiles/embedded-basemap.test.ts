@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { EmbeddedBasemap } from '../../../desktop/src/embedded-basemap.ts';
-import { writeArchive } from '../../../services/charts/tiling/archive.ts';
+import { writeArchive } from '../../../tiling/archive.ts';
 import {
   BASEMAP_BUNDLE_CREDIT,
   BASEMAP_BUNDLE_LAYERS,

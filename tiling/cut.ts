@@ -1,11 +1,11 @@
 import { gzipSync } from 'node:zlib';
 import GeoJSONVT, { type RawFeature } from 'geojson-vt';
 import { zxyToTileId } from 'pmtiles';
-import { simplify } from '../sample/lines.ts';
 import type { ArchiveTile } from './archive.ts';
 import { encodeTile, TILE_EXTENT, type TileFeature } from './encode-tile.ts';
 import type { ChartFeature } from './feature-files.ts';
 import { nameAnchor } from './name-anchor.ts';
+import { simplify } from './simplify.ts';
 import { LAND_SET, type TileSetPlan } from './tile-sets.ts';
 import { type ZoomSpan, zoomSpans } from './zoom-spans.ts';
 

@@ -1,8 +1,8 @@
 import type { Position } from 'geojson';
 import { tileIdToZxy } from 'pmtiles';
 import { expect, it } from 'vitest';
-import { decodeTile, tileAt } from '../decode-tile.ts';
 import { TileCutter } from './cut.ts';
+import { decodeTile, tileAt } from './decode-tile.ts';
 import type { ChartFeature } from './feature-files.ts';
 import { CHART_SET, type TileSetPlan } from './tile-sets.ts';
 

@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { PMTiles, zxyToTileId } from 'pmtiles';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { fileSource } from '../tile-archive.ts';
 import { type ArchiveTile, writeArchive } from './archive.ts';
+import { fileSource } from './tile-archive.ts';
 
 let folder: string;
 beforeAll(async () => {

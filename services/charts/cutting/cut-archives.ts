@@ -1,9 +1,9 @@
 import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
-import { type ArchiveTile, writeArchive } from './archive.ts';
+import { type ArchiveTile, writeArchive } from '../../../tiling/archive.ts';
+import { type TileSetPlan, VECTOR_SETS } from '../../../tiling/tile-sets.ts';
 import type { CutOrder, TileBatch } from './cut-worker.ts';
-import { type TileSetPlan, VECTOR_SETS } from './tile-sets.ts';
 
 /** Each holds all features in memory, so that more workers than this cost more than they save. */
 const MOST_WORKERS = 4;

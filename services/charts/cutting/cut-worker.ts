@@ -1,7 +1,7 @@
 import { parentPort, workerData } from 'node:worker_threads';
+import { type Share, TileCutter } from '../../../tiling/cut.ts';
+import { VECTOR_SETS } from '../../../tiling/tile-sets.ts';
 import { readAllFeatures } from './all-features.ts';
-import { type Share, TileCutter } from './cut.ts';
-import { VECTOR_SETS } from './tile-sets.ts';
 
 /** What a worker is started with: all features, of which it cuts its share. */
 export interface CutOrder {
