@@ -36,18 +36,21 @@ describe('records', () => {
     expect(await webRecords.getAll('waypoint')).toEqual(['before']);
   });
 
-  it('count as written only when the transaction is committed', async () => {
+  it('count as written only when the transaction is committed to the disk', async () => {
+    const durabilities: string[] = [];
     const put = IDBObjectStore.prototype.put;
     vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (
       this: IDBObjectStore,
       ...args
     ) {
       const request = put.apply(this, args);
+      durabilities.push(this.transaction.durability);
       request.addEventListener('success', () => this.transaction.abort());
       return request;
     });
     await expect(webRecords.put('waypoint', 'a', 1)).rejects.toThrow();
     expect(await webRecords.get('waypoint', 'a')).toBeNull();
+    expect(durabilities).toEqual(['strict']);
   });
 
   it('are changed in one step, so that no edit in between is lost', async () => {

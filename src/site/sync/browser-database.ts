@@ -32,8 +32,8 @@ export type AccountRecordEnvelope<Kept> = { userId: string; record: Kept };
  */
 export type RecordStore = {
   get(namespace: Namespace, key: string): Promise<unknown>;
-  /** Every value, in ascending key order. */
-  getAll(namespace: Namespace): Promise<unknown[]>;
+  /** Every value, in ascending key order; with a prefix only those whose keys begin with it. */
+  getAll(namespace: Namespace, prefix?: string): Promise<unknown[]>;
   put(namespace: Namespace, key: string, value: unknown): Promise<void>;
   /** All of the pairs, or none. */
   putMany(namespace: Namespace, entries: readonly (readonly [string, unknown])[]): Promise<void>;
@@ -44,7 +44,8 @@ export type RecordStore = {
    */
   change<T>(namespace: Namespace, key: string, edit: (value: unknown) => T): Promise<T>;
   remove(namespace: Namespace, key: string): Promise<void>;
-  clear(namespace: Namespace): Promise<void>;
+  /** Removes every value, or all whose keys begin with the prefix. */
+  clear(namespace: Namespace, prefix?: string): Promise<void>;
 };
 
 export type KvStore = {
@@ -56,7 +57,8 @@ export type KvStore = {
 export const webRecords: RecordStore = {
   get: async (namespace, key) => (await read(namespace, (store) => store.get(key))) ?? null,
 
-  getAll: (namespace) => read(namespace, (store) => store.getAll()),
+  getAll: (namespace, prefix = '') =>
+    read(namespace, (store) => store.getAll(keysBeginningWith(prefix))),
 
   put: (namespace, key, value) => write(namespace, (store) => void store.put(value, key)),
 
@@ -87,7 +89,8 @@ export const webRecords: RecordStore = {
 
   remove: (namespace, key) => write(namespace, (store) => void store.delete(key)),
 
-  clear: (namespace) => write(namespace, (store) => void store.clear()),
+  clear: (namespace, prefix = '') =>
+    write(namespace, (store) => void store.delete(keysBeginningWith(prefix))),
 };
 
 /** Small texts under keys of their owners' choosing. */
@@ -162,6 +165,9 @@ export function runRequest<T>(request: IDBRequest<T>): Promise<T> {
   });
 }
 
+const keysBeginningWith = (prefix: string): IDBKeyRange =>
+  IDBKeyRange.bound(prefix, `${prefix}\uffff`);
+
 async function read<T>(namespace: Namespace, ask: (store: IDBObjectStore) => IDBRequest<T>) {
   const transaction = (await database()).transaction(namespace, 'readonly');
   return runRequest(ask(transaction.objectStore(namespace)));
@@ -175,7 +181,10 @@ async function write(
   namespace: Namespace,
   act: (store: IDBObjectStore, fail: (why: unknown) => void) => void,
 ): Promise<void> {
-  const transaction = (await database()).transaction(namespace, 'readwrite');
+  // Left to itself, a browser may say "complete" before the disk has it: a power cut would undo it.
+  const transaction = (await database()).transaction(namespace, 'readwrite', {
+    durability: 'strict',
+  });
   await new Promise<void>((resolve, reject) => {
     const fail = (why: unknown) => {
       reject(why);
