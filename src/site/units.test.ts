@@ -1,5 +1,4 @@
-// @vitest-environment happy-dom
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import {
   formatDepth,
   formatDistance,
@@ -7,9 +6,6 @@ import {
   formatDistanceWords,
   formatLength,
   formatLengthWords,
-  readDistanceUnits,
-  setDistanceUnits,
-  subscribeDistanceUnits,
 } from './units.ts';
 
 it.each([
@@ -33,22 +29,4 @@ it.each([
   [formatDistanceNm(18520, 'metric'), '10 nm'],
 ])('%s', (text, expected) => {
   expect(text).toBe(expected);
-});
-
-it('keeps the chosen units and tells whoever listens', () => {
-  const heard = vi.fn();
-  const stop = subscribeDistanceUnits(heard);
-  expect(readDistanceUnits()).toBe('metric');
-  setDistanceUnits('imperial');
-  expect(readDistanceUnits()).toBe('imperial');
-  expect(heard).toHaveBeenCalledTimes(1);
-
-  // Another page of the site: its own change, an unrelated one, and a cleared storage.
-  window.dispatchEvent(new StorageEvent('storage', { key: 'zavo-distance-units' }));
-  window.dispatchEvent(new StorageEvent('storage', { key: 'other' }));
-  window.dispatchEvent(new StorageEvent('storage', { key: null }));
-  expect(heard).toHaveBeenCalledTimes(3);
-  stop();
-  setDistanceUnits('metric');
-  expect(heard).toHaveBeenCalledTimes(3);
 });

@@ -1,42 +1,11 @@
-import { useSyncExternalStore } from 'react';
-import { durablePrefs } from './sync/durable-prefs.ts';
+import { METRES_PER_NM } from '../lib/geodesy.ts';
 
 /** How depths and distances, always kept in metres, are written for this device. */
-export type DistanceUnits = 'metric' | 'imperial';
+export const DISTANCE_UNITS = ['metric', 'imperial'] as const;
+export type DistanceUnits = (typeof DISTANCE_UNITS)[number];
 
-export const DISTANCE_UNITS_KEY = 'zavo-distance-units';
-export const DISTANCE_UNITS_EVENT = 'zavo:distance-units';
-
-export const METRES_PER_NM = 1852;
 const METRES_PER_KM = 1000;
 const FEET_PER_METRE = 3.280839895;
-
-export function readDistanceUnits(): DistanceUnits {
-  return durablePrefs.read(DISTANCE_UNITS_KEY) === 'imperial' ? 'imperial' : 'metric';
-}
-
-export function setDistanceUnits(units: DistanceUnits): void {
-  if (typeof window === 'undefined') return;
-  durablePrefs.write(DISTANCE_UNITS_KEY, units);
-  window.dispatchEvent(new Event(DISTANCE_UNITS_EVENT));
-}
-
-/** Calls the listener when this page or another one of the site changes the units. */
-export function subscribeDistanceUnits(listener: () => void): () => void {
-  if (typeof window === 'undefined') return () => {};
-  const onStorage = (event: StorageEvent) => {
-    if (event.key === DISTANCE_UNITS_KEY || event.key === null) listener();
-  };
-  window.addEventListener(DISTANCE_UNITS_EVENT, listener);
-  window.addEventListener('storage', onStorage);
-  return () => {
-    window.removeEventListener(DISTANCE_UNITS_EVENT, listener);
-    window.removeEventListener('storage', onStorage);
-  };
-}
-
-export const useDistanceUnits = (): DistanceUnits =>
-  useSyncExternalStore(subscribeDistanceUnits, readDistanceUnits, () => 'metric');
 
 export const isImperial = (units: DistanceUnits): boolean => units === 'imperial';
 

@@ -12,9 +12,14 @@ export type LocalTexts = {
 };
 
 /** The page's local storage, or null without a window or where the browser refuses it. */
-export function pageLocalStorage(): Storage | null {
+export const pageLocalStorage = (): Storage | null => pageStorage('localStorage');
+
+/** What lasts as long as the tab. */
+export const pageSessionStorage = (): Storage | null => pageStorage('sessionStorage');
+
+function pageStorage(kind: 'localStorage' | 'sessionStorage'): Storage | null {
   try {
-    return typeof window === 'undefined' ? null : (window.localStorage ?? null);
+    return typeof window === 'undefined' ? null : (window[kind] ?? null);
   } catch {
     return null;
   }

@@ -8,8 +8,9 @@ import {
 } from '../../portrayal/catalogue/colour-tables.ts';
 import { chartDataCredits } from '../../portrayal/catalogue/tile-credits.ts';
 import type { ChartBand } from '../../portrayal/style/chart-bands.ts';
+import { writePreference } from '../../preferences/preference-store.ts';
+import { PREFERENCES } from '../../preferences/table.ts';
 import { useHasScreen } from '../../shell/has-screen.ts';
-import { setDistanceUnits } from '../../units.ts';
 import { BandZoomLadder } from './BandZoomLadder.tsx';
 import styles from './CanvasControls.module.css';
 import type { ChartCanvasState } from './ChartCanvas.tsx';
@@ -66,7 +67,7 @@ export function CanvasControls(props: CanvasControlsProps) {
           <ScaleBar
             map={map}
             units={depthUnits === 'feet' ? 'imperial' : 'metric'}
-            onUnitsChange={setDistanceUnits}
+            onUnitsChange={(units) => writePreference(PREFERENCES.distanceUnits, units)}
           />
         )}
         {pointer.at && <CursorReadout {...pointer.at} />}

@@ -9,9 +9,10 @@ import {
 } from '../../portrayal/catalogue/colour-tables.ts';
 import { bandsForZoom, type ChartBand } from '../../portrayal/style/chart-bands.ts';
 import type { SymbolFamily } from '../../portrayal/style/chart-style.ts';
+import { PREFERENCES } from '../../preferences/table.ts';
+import { usePreference } from '../../preferences/use-preference.ts';
 import type { TileAccessError, TileTokenProvider } from '../../tiles/mirl-tile-token.ts';
 import { classes } from '../../ui/classes.ts';
-import { useDistanceUnits } from '../../units.ts';
 import { CanvasControls } from './CanvasControls.tsx';
 import { LoadingTiles, MintErrorCard } from './CanvasNotices.tsx';
 import styles from './ChartCanvas.module.css';
@@ -250,7 +251,8 @@ function useMapSettings(
   chosen: { mode: MapMode; band: ChartBand; colorTable: ColourTableName; still: boolean },
 ): ChartMapSettings {
   const { projection } = useProjection();
-  const depthUnits = useDistanceUnits() === 'imperial' ? 'feet' : 'meters';
+  const [units] = usePreference(PREFERENCES.distanceUnits);
+  const depthUnits = units === 'imperial' ? 'feet' : 'meters';
   const { mode, band, colorTable, still } = chosen;
   const {
     symbolFamily = 's52',

@@ -1,14 +1,16 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { useEffect, useState, useSyncExternalStore } from 'react';
+import { PREFERENCES } from '../../preferences/table.ts';
+import { usePreference } from '../../preferences/use-preference.ts';
 import { classes } from '../../ui/classes.ts';
-import { type DistanceUnits, readDistanceUnits, setDistanceUnits } from '../../units.ts';
+import type { DistanceUnits } from '../../units.ts';
 import { LoaderGlyph } from './canvas-glyphs.tsx';
 import styles from './ScaleBar.module.css';
 import { pickScaleLength, type ScaleLength, scaleSegments } from './scale-length.ts';
 
 interface ScaleBarProps {
   map: RendererMap;
-  /** Without units the bar keeps its own. */
+  /** Without units the bar shows and changes those of the device. */
   units?: DistanceUnits;
   onUnitsChange?(units: DistanceUnits): void;
 }
@@ -17,14 +19,11 @@ const CONVERTING_MS = 450;
 const WIDE_LAYOUT = '(min-width: 768px)';
 
 export function ScaleBar({ map, units: given, onUnitsChange }: ScaleBarProps) {
-  const [own, setOwn] = useState(readDistanceUnits);
+  const [own, setOwn] = usePreference(PREFERENCES.distanceUnits);
   const [isConverting, setConverting] = useState(false);
   const units = given ?? own;
   const isWide = useWideLayout();
   const measured = useScaleMeasurement(map, units, isWide);
-  useEffect(() => {
-    if (!given) setDistanceUnits(own);
-  }, [given, own]);
   useEffect(() => {
     if (!isConverting) return;
     const timer = setTimeout(() => setConverting(false), CONVERTING_MS);

@@ -15,7 +15,8 @@ import { AID_LAYER_IDS } from '../../portrayal/aids/inspected-layers.ts';
 import { collectLightSectors, type Position } from '../../portrayal/aids/light-sectors.ts';
 import { isPlacerLabelId } from '../../portrayal/style/danger-depth-placers.ts';
 import { describeChartObject } from '../../portrayal/words/charted-objects.ts';
-import { readDistanceUnits } from '../../units.ts';
+import { readPreference } from '../../preferences/preference-store.ts';
+import { PREFERENCES } from '../../preferences/table.ts';
 import { FeaturePopup, NavAidPopup } from './AidPopup.tsx';
 import { type ChartedFeature, completeAid } from './complete-aid.ts';
 import { popupPlace, popupRoom } from './popup-place.ts';
@@ -122,7 +123,7 @@ function describe(
   // Of a light with sectors, only the words of one may be drawn, and those beside it.
   const around = [...drawn, ...lightsInPlaceOf(feature, query('LIGHTS'))];
   const aid = completeAid(objectClass, feature.properties, at, around, query);
-  const units = readDistanceUnits() === 'imperial' ? 'feet' : 'meters';
+  const units = readPreference(PREFERENCES.distanceUnits) === 'imperial' ? 'feet' : 'meters';
   const decoded = describeNavAid(layer, aid, at, { units });
   // Symbol, sectors and words of one light are drawn by layers of their own.
   const lights = new Map(

@@ -9,7 +9,8 @@ import { addDangerDepthPlacers, isPlacerLabelId } from './danger-depth-placers.t
 import { applyEinkStyle, safetyContourValues } from './eink-pass.ts';
 import { PAPER_DIFFERING_CLASSES, paperLookupExpression, rasterImageId } from './raster-family.ts';
 import { scaledSoundingPadding, scaleExpression, scaleSizeValue } from './scaled-sizes.ts';
-import { applySymbolScales, clampSymbolScale } from './symbol-scales.ts';
+import { clampSymbolScale } from './symbol-scale-limits.ts';
+import { applySymbolScales } from './symbol-scales.ts';
 
 const layerById = (layers: readonly LayerSpecification[], id: string) => {
   const layer = layers.find((candidate) => candidate.id === id);

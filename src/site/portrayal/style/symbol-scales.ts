@@ -15,26 +15,12 @@ import {
   type SymbolScaleGroup,
   TOP_LABEL_PRIORITY,
 } from './symbol-scale-groups.ts';
-
-/** In percent; the steps are those of the controls that set a scale. */
-export const SYMBOL_SCALE_LIMITS = {
-  min: 50,
-  max: 200,
-  standard: 100,
-  buttonStep: 10,
-  sliderStep: 5,
-} as const;
+import { clampSymbolScale } from './symbol-scale-limits.ts';
 
 export const DEFAULT_SOUNDINGS_RULE: SoundingsRule = { kind: 'zoomSplit', harbourFrom: 14 };
 
 const LABEL_FONT_STACKS = ['Open Sans Regular', 'Open Sans Italic', 'Open Sans Semibold'];
 const DEFAULT_TEXT_SIZE = 16;
-
-export function clampSymbolScale(percent: unknown): number {
-  const { min, max, standard } = SYMBOL_SCALE_LIMITS;
-  if (typeof percent !== 'number' || !Number.isFinite(percent)) return standard;
-  return Math.min(Math.max(Math.round(percent), min), max);
-}
 
 /**
  * Sizes labels and icons as the user asked. Enlarged labels would push each other off the chart, so

@@ -1,0 +1,66 @@
+import { membersOf } from '../../lib/records.ts';
+import { durablePrefs } from '../sync/durable-prefs.ts';
+import { pageSessionStorage, safeLocalTexts } from '../sync/local-storage.ts';
+import type { Preference } from './preference.ts';
+
+export function readPreference<Value>(preference: Preference<Value>): Value {
+  return valueFrom(preference, storedText(preference));
+}
+
+export function writePreference<Value>(preference: Preference<Value>, value: Value): void {
+  if (typeof window === 'undefined') return;
+  const { key, form, event } = preference;
+  const text = form.write(value);
+  const texts = textsOf(preference);
+  if (text === null) texts.remove(key);
+  else texts.write(key, text);
+  if (text === null || texts.read(key) === text) unsaved.delete(key);
+  else unsaved.set(key, text);
+  window.dispatchEvent(new CustomEvent(event, { detail: { key } }));
+}
+
+/** Calls the listener when this page or another one of the site has written the preference. */
+export function subscribePreference<Value>(
+  { key, event, earlier }: Preference<Value>,
+  listener: () => void,
+): () => void {
+  if (typeof window === 'undefined') return () => {};
+  const onWrite = (written: Event) => {
+    if (membersOf(Reflect.get(written, 'detail')).key === key) listener();
+  };
+  const onStorage = ({ key: changed }: StorageEvent) => {
+    // No key: everything was cleared.
+    if (changed === null || changed === key || changed === earlier?.key) listener();
+  };
+  window.addEventListener(event, onWrite);
+  window.addEventListener('storage', onStorage);
+  return () => {
+    window.removeEventListener(event, onWrite);
+    window.removeEventListener('storage', onStorage);
+  };
+}
+
+/** What is stored, for those who compare before they read. */
+export function storedText<Value>(preference: Preference<Value>): string | null {
+  const { key, earlier } = preference;
+  const texts = textsOf(preference);
+  const text = texts.read(key) ?? unsaved.get(key) ?? null;
+  if (text !== null || !earlier) return text;
+  const old = texts.read(earlier.key);
+  return old === null ? null : earlier.translate(old);
+}
+
+export function valueFrom<Value>(
+  { form, fallback }: Preference<Value>,
+  text: string | null,
+): Value {
+  return (text === null ? null : form.read(text)) ?? fallback;
+}
+
+/** A full or forbidden storage must not keep the chart from turning dark: such choices last as long as the page. */
+const unsaved = new Map<string, string>();
+
+const tabTexts = safeLocalTexts(pageSessionStorage());
+
+const textsOf = ({ owner }: { readonly owner: Preference<unknown>['owner'] }) =>
+  owner === 'tab' ? tabTexts : durablePrefs;

@@ -1,0 +1,111 @@
+import { COMPLEXITY_LEVELS } from '../display/chart-detail.ts';
+import { CHART_THEMES, THEME_AUTOMATION_MODES } from '../display/chart-theme.ts';
+import { EINK_MODES } from '../display/eink-mode.ts';
+import { SYMBOL_FAMILIES } from '../portrayal/style/chart-style.ts';
+import { clampSymbolScale, SYMBOL_SCALE_LIMITS } from '../portrayal/style/symbol-scale-limits.ts';
+import { DISTANCE_UNITS } from '../units.ts';
+import type { Preference } from './preference.ts';
+import {
+  choiceOf,
+  numberOf,
+  numberWithin,
+  onOff,
+  type TextForm,
+  textUpTo,
+  wordOf,
+} from './text-forms.ts';
+
+export const AIS_CPA_LIMITS_NM = [0.1, 0.25, 0.5, 1, 2] as const;
+export const AIS_TCPA_LIMITS_MIN = [5, 10, 15, 20, 30] as const;
+export const AIS_OWN_MMSI_MAX = 24;
+export const BOAT_COLOURS = ['red', 'black', 'blue'] as const;
+export const MAP_PROJECTIONS = ['globe', 'mercator'] as const;
+
+const UNITS = 'zavo:distance-units';
+const PROJECTION = 'zavo:projection-change';
+const CHART = 'zavo:chart-preference';
+const CHROME = 'zavo:chrome-preference';
+const SIZES = 'zavo:chart-symbol-scales';
+const OFFLINE = 'zavo:offline-render';
+const EINK = 'zavo:eink-mode';
+const BOAT_COLOUR = 'zavo:ownship-colour';
+
+/** Every choice that outlives the page: its key, form, fallback and event. */
+export const PREFERENCES = {
+  distanceUnits: account('zavo-distance-units', choiceOf(DISTANCE_UNITS), 'metric', UNITS),
+  projection: device('zavo:map-projection', choiceOf(MAP_PROJECTIONS), 'globe', PROJECTION),
+
+  chartTheme: account('zavo.chart.theme', wordOf(CHART_THEMES), 'day', CHART),
+  themeAutomation: account(
+    'zavo.chart.themeAutomation',
+    choiceOf(THEME_AUTOMATION_MODES),
+    'auto',
+    CHART,
+  ),
+  redNight: device('zavo.chart.redNight', onOff, false, CHART),
+  symbolFamily: account('zavo.chart.symbolFamily', wordOf(SYMBOL_FAMILIES), 's52', CHART),
+  complexity: account('zavo.chart.complexity', wordOf(COMPLEXITY_LEVELS), 'medium', CHART),
+  safetyDepthWash: account('zavo.chart.safetyDepthWash', onOff, false, CHART),
+  landLayers: device('zavo.chart.land', onOff, true, CHART),
+  relief: device('zavo.chart.relief', onOff, true, CHART),
+  worldBase: device('zavo.chart.base', onOff, true, CHART),
+  marinePoi: device('zavo.chart.marinePoi', onOff, true, CHART),
+  weatherPanel: device('zavo.chart.weatherPanel', onOff, true, CHART),
+  sectorLights: device('zavo.chart.sectorLights', onOff, true, CHART),
+  aisTargets: device('zavo.chart.aisTargets', onOff, false, CHART),
+  aisCpaLimitNm: device('zavo.chart.aisCpaLimit', numberOf(AIS_CPA_LIMITS_NM), 0.5, CHART),
+  aisTcpaLimitMin: device('zavo.chart.aisTcpaLimit', numberOf(AIS_TCPA_LIMITS_MIN), 10, CHART),
+  aisOwnMmsi: device('zavo.chart.aisOwnMmsi', textUpTo(AIS_OWN_MMSI_MAX), '', CHART),
+
+  instrumentPills: account('zavo.chart.instrumentPills', onOff, true, CHROME),
+  positionBar: account('zavo.chart.positionBar', onOff, true, CHROME),
+  scaleBandChip: account('zavo.chart.scaleBandChip', onOff, true, CHROME),
+  scaleBar: device('zavo.chart.scaleBar', onOff, true, CHROME),
+  tideReadout: account('zavo.chart.tideReadout', onOff, true, CHROME),
+  rangeRings: account('zavo.chart.rangeRings', onOff, true, CHROME),
+  trackTrail: account('zavo.chart.trackTrail', onOff, true, CHROME),
+  cogLine: device('zavo.chart.cogLine', onOff, true, CHROME),
+
+  landLabelScale: size('zavo.chart.landLabelScale'),
+  waterLabelScale: size('zavo.chart.waterLabelScale'),
+  depthNumberScale: {
+    ...size('zavo.chart.depthNumberScale'),
+    earlier: { key: 'zavo.chart.depthLabelSize', translate: depthNumberScaleOf },
+  },
+  waypointScale: size('zavo.chart.waypointScale'),
+  chartIconScale: size('zavo.chart.chartIconScale'),
+
+  offlineRender: device('zavo.chart.offlineRender', onOff, false, OFFLINE),
+  einkMode: device('zavo.chart.einkMode', choiceOf(EINK_MODES), 'off', EINK),
+  einkOffered: device('zavo.chart.einkOffered', onOff, false, EINK),
+  boatColour: device('zavo.chart.ownshipColour', wordOf(BOAT_COLOURS), 'red', BOAT_COLOUR),
+};
+
+/** Never leaves the device. */
+function device<Value>(
+  key: string,
+  form: TextForm<Value>,
+  fallback: NoInfer<Value>,
+  event: string,
+): Preference<Value> {
+  return { key, form, fallback, owner: 'device', event };
+}
+
+/** Follows the user's account to other devices once the user wants that. */
+function account<Value>(
+  key: string,
+  form: TextForm<Value>,
+  fallback: NoInfer<Value>,
+  event: string,
+): Preference<Value> {
+  return { key, form, fallback, owner: 'account', event };
+}
+
+function size(key: string): Preference<number> {
+  return account(key, numberWithin(clampSymbolScale), SYMBOL_SCALE_LIMITS.standard, SIZES);
+}
+
+/** Depth numbers once had two sizes. */
+function depthNumberScaleOf(depthLabelSize: string): string | null {
+  return { large: '140', standard: '100' }[depthLabelSize.toLowerCase()] ?? null;
+}
