@@ -5,7 +5,7 @@ export const DISTANCE_UNITS = ['metric', 'imperial'] as const;
 export type DistanceUnits = (typeof DISTANCE_UNITS)[number];
 
 const METRES_PER_KM = 1000;
-const FEET_PER_METRE = 3.280839895;
+export const FEET_PER_METRE = 3.280839895;
 
 export const isImperial = (units: DistanceUnits): boolean => units === 'imperial';
 

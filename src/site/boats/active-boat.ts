@@ -1,0 +1,75 @@
+import { isFilledText, membersOf, parseJson } from '../../lib/records.ts';
+import type { HostPlatform } from '../sync/platform.ts';
+import { announceRecordChange, onRecordChange } from '../sync/record-changes.ts';
+import type { BoatRecord } from './boat.ts';
+import { boatStore } from './boat-store.ts';
+
+/**
+ * The boat whose numbers are in force. The choice is this device's own and never travels with the
+ * account; made for one account, it counts for no other.
+ */
+const ACTIVE_BOAT_KEY = 'dudariva.boat.active';
+
+export async function loadActiveBoat(
+  platform: HostPlatform,
+  userId: string,
+): Promise<BoatRecord | null> {
+  const boatId = await loadActiveBoatId(platform, userId);
+  const boat = boatId === null ? null : await boatStore(platform).get(userId, boatId);
+  return boat?.deletedAt === null ? boat : null;
+}
+
+/** An unreadable choice is none. */
+export async function loadActiveBoatId(
+  platform: HostPlatform,
+  userId: string,
+): Promise<string | null> {
+  const text = await platform.kv.get(ACTIVE_BOAT_KEY).catch(() => null);
+  const pointer = membersOf(parseJson(text));
+  return pointer.userId === userId && isFilledText(pointer.boatId) ? pointer.boatId : null;
+}
+
+export async function saveActiveBoatId(
+  platform: HostPlatform,
+  userId: string,
+  boatId: string | null,
+): Promise<void> {
+  await platform.kv.set(ACTIVE_BOAT_KEY, JSON.stringify({ userId, boatId }));
+  await announceChoice(userId);
+}
+
+/** Whichever account it was made for. */
+export async function clearActiveBoat(platform: HostPlatform): Promise<void> {
+  await platform.kv.remove(ACTIVE_BOAT_KEY);
+  await announceChoice('');
+}
+
+/**
+ * Tells the boat in force now, and again whenever she is edited or removed or another one is chosen,
+ * in any tab. Returns the function that ends it.
+ */
+export function watchActiveBoat(
+  platform: HostPlatform,
+  userId: string,
+  tell: (boat: BoatRecord | null) => void,
+): () => void {
+  let newest = 0;
+  async function read(): Promise<void> {
+    const asked = ++newest;
+    const boat = await loadActiveBoat(platform, userId).catch(() => null);
+    if (asked === newest) tell(boat);
+  }
+  const endChanges = onRecordChange(({ namespace, userId: changedUser, ids }) => {
+    const boats = namespace === 'boat' && changedUser === userId;
+    const choice = namespace === 'kv' && ids?.includes(ACTIVE_BOAT_KEY);
+    return boats || choice ? read() : undefined;
+  });
+  void read();
+  return () => {
+    newest += 1;
+    endChanges();
+  };
+}
+
+const announceChoice = (userId: string) =>
+  announceRecordChange({ namespace: 'kv', userId, ids: [ACTIVE_BOAT_KEY] });

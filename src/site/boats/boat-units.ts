@@ -1,0 +1,11 @@
+import { FEET_PER_METRE } from '../units.ts';
+
+/** The unit in which boats' measures are typed and shown; they are kept in metres. */
+export const GARAGE_UNITS = ['meters', 'feet'] as const;
+export type GarageUnit = (typeof GARAGE_UNITS)[number];
+
+export const depthFromMeters = (metres: number, unit: GarageUnit): number =>
+  unit === 'feet' ? metres * FEET_PER_METRE : metres;
+
+export const depthToMeters = (value: number, unit: GarageUnit): number =>
+  unit === 'feet' ? value / FEET_PER_METRE : value;
