@@ -1,7 +1,6 @@
-import type { BridgeResult } from '../../src/site/sync/desktop-bridge.ts';
-
 /** The answer to every request of a page. */
-export type { BridgeResult };
+export type BridgeResult<T = unknown> =
+  { status: 'ok'; value: T } | { status: 'error'; code: string; message: string };
 
 export const ok = <T>(value: T): BridgeResult<T> => ({ status: 'ok', value });
 

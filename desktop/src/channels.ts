@@ -1,6 +1,10 @@
+import type { BridgeResult } from './bridge-result.ts';
+import * as value from './channel-values.ts';
+
 /**
- * Every channel between the pages and the core process. Bridge scripts and pages read this list too,
- * so it imports nothing.
+ * Every channel between the pages and the core process: first the names, then in `REQUESTS`,
+ * `NOTICES` and `PUSHES` what goes over each. Bridge scripts and pages read this module too, so it
+ * imports nothing but how values are read.
  *
  * Request: a page asks and awaits one `BridgeResult`. Notice: a page tells the core something.
  * Push: the core tells one page, or every page.
@@ -180,3 +184,159 @@ export const BASEMAP_CHANNELS = {
   size: 'zavo:basemap:size',
   readRange: 'zavo:basemap:read-range',
 } as const;
+
+export interface Request<Values extends unknown[], Answer> {
+  /** How the core process reads what the page sent. */
+  takes: (sent: readonly unknown[]) => Values;
+  /** Whether a value is a successful answer. */
+  isAnswer: (value: unknown) => value is Answer;
+}
+
+function request<Values extends unknown[], Answer>(
+  readers: [...{ [At in keyof Values]: (sent: unknown) => Values[At] }],
+  isAnswer: (value: unknown) => value is Answer,
+): Request<Values, Answer> {
+  return { takes: (sent) => readers.map((read, at) => read(sent[at])) as Values, isAnswer };
+}
+
+const { asText, asNumber, numberOf, bytesOf, isTrue, asSent } = value;
+const { isAnything, isBoolean, isBytes, isNull, isNumber, isText, orNull } = value;
+
+export const REQUESTS = {
+  [FILE_CHANNELS.read]: request([asText], isBytes),
+  [FILE_CHANNELS.readRange]: request([asText, numberOf, numberOf], isBytes),
+  [FILE_CHANNELS.size]: request([asText], isNumber),
+  [FILE_CHANNELS.write]: request([asText, bytesOf], isNull),
+  [FILE_CHANNELS.openWrite]: request([asText, isTrue], value.isFileWriterStart),
+  [FILE_CHANNELS.writeChunk]: request([numberOf, bytesOf], isNull),
+  [FILE_CHANNELS.closeWrite]: request([numberOf], isNull),
+  [FILE_CHANNELS.keepWrite]: request([numberOf], isNull),
+  [FILE_CHANNELS.partialSize]: request([asText], isNumber),
+  [FILE_CHANNELS.abortWrite]: request([numberOf], isNull),
+  [FILE_CHANNELS.remove]: request([asText], isNull),
+  [FILE_CHANNELS.exists]: request([asText], isBoolean),
+  [FILE_CHANNELS.freeSpace]: request([], orNull(isNumber)),
+  [FILE_CHANNELS.digest]: request([asText], isText),
+  [FILE_CHANNELS.sweepPartials]: request([value.textsOf], isNumber),
+
+  [AUTH_CHANNELS.begin]: request([], isText),
+  [AUTH_CHANNELS.awaitCode]: request([], isText),
+  [AUTH_CHANNELS.cancel]: request([], isNull),
+
+  [WELCOME_CHANNELS.complete]: request([], isNull),
+  [WELCOME_CHANNELS.openLocationSettings]: request([], isNull),
+
+  [NAVIGATION_CHANNELS.resume]: request([], orNull(isText)),
+  [VISIBILITY_CHANNELS.state]: request([], value.isShownState),
+
+  [OVERNIGHT_CHANNELS.enqueue]: request([value.asDownloadOrder], isAnything),
+  [OVERNIGHT_CHANNELS.pause]: request([asText], isAnything),
+  [OVERNIGHT_CHANNELS.resume]: request([asText], isAnything),
+  [OVERNIGHT_CHANNELS.cancel]: request([asText], isAnything),
+  [OVERNIGHT_CHANNELS.setWindow]: request([value.asNightWindow], isAnything),
+  [OVERNIGHT_CHANNELS.snapshot]: request([], isAnything),
+  [OVERNIGHT_CHANNELS.settle]: request([value.asSettled], isAnything),
+  [OVERNIGHT_CHANNELS.grantReply]: request([value.asGrantReply], isNull),
+
+  [NMEA_CHANNELS.endpoint]: request([], isAnything),
+  [NMEA_CHANNELS.setEndpoint]: request([value.asEndpoint], isAnything),
+  [NMEA_CHANNELS.source]: request([], isAnything),
+  [NMEA_CHANNELS.setSource]: request([value.coerceSource], isAnything),
+  [NMEA_CHANNELS.devices]: request([], isAnything),
+  [NMEA_CHANNELS.discover]: request([], isAnything),
+  [NMEA_CHANNELS.canInterfaces]: request([], isAnything),
+  [NMEA_CHANNELS.stopDiscovery]: request([], isNull),
+  [NMEA_CHANNELS.status]: request([], isAnything),
+  [NMEA_CHANNELS.start]: request([], isAnything),
+  [NMEA_CHANNELS.stop]: request([], isAnything),
+  [NMEA_CHANNELS.holdTargets]: request([], isAnything),
+  [NMEA_CHANNELS.releaseTargets]: request([], isAnything),
+  [NMEA_CHANNELS.mode]: request([], isAnything),
+  [NMEA_CHANNELS.setMode]: request([value.asModeChange], isAnything),
+  [NMEA_CHANNELS.inventory]: request([], isAnything),
+  [NMEA_CHANNELS.lookAgain]: request([], isNull),
+  [NMEA_CHANNELS.pick]: request([value.asPick], isAnything),
+  [NMEA_CHANNELS.lookOnNetwork]: request([], isAnything),
+
+  [INSTRUMENTS_CHANNELS.counters]: request([], isAnything),
+  [INSTRUMENTS_CHANNELS.chartUse]: request([], isAnything),
+  [HOST_CHANNELS.view]: request([], isAnything),
+  [HOST_CHANNELS.act]: request([asSent], isNull),
+
+  [NAV_LIGHTS_CHANNELS.notify]: request([value.asNavLightsNotice], value.isNavLightsOutcome),
+  [FULL_SCREEN_CHANNELS.state]: request([], value.isFullScreenState),
+  [FULL_SCREEN_CHANNELS.exit]: request([], value.isFullScreenState),
+  [DISPLAY_CHANNELS.einkCandidates]: request([], isAnything),
+
+  [BASEMAP_CHANNELS.size]: request([], isNumber),
+  [BASEMAP_CHANNELS.readRange]: request([asNumber, asNumber], isBytes),
+};
+
+/** What the page sends with a notice. */
+export const NOTICES = {
+  [UPDATE_CHANNELS.action]: asText,
+  [READY_CHANNELS.chartLink]: value.nothing,
+  [READY_CHANNELS.openFile]: value.nothing,
+  [SURFACE_CHANNEL]: asText,
+  [PAGE_FAILED_CHANNEL]: value.nothing,
+  [HEARTBEAT_CHANNEL]: value.nothing,
+  [NAVIGATION_CHANNELS.keep]: asText,
+  [VISIBILITY_CHANNELS.page]: asText,
+  [OVERNIGHT_CHANNELS.attach]: asText,
+  [OVERNIGHT_CHANNELS.detach]: value.nothing,
+  [NMEA_CHANNELS.reportUse]: value.asPositionUse,
+  [FULL_SCREEN_CHANNELS.night]: value.asNight,
+};
+
+/** Pushes to every window. */
+const FEED_PUSHES = {
+  [NMEA_CHANNELS.changed]: asSent,
+  [NMEA_CHANNELS.sentences]: value.asTexts,
+  [NMEA_CHANNELS.inventoryChanged]: asSent,
+};
+
+/** What each window's bridge hears of the core process. */
+export const CHART_PUSHES = {
+  ...FEED_PUSHES,
+  [UPDATE_CHANNELS.view]: asSent,
+  [OPEN_FILE_CHANNEL]: value.asOpenedFile,
+  [CHART_LINK_CHANNEL]: asText,
+  [OPEN_PANEL_CHANNEL]: asText,
+  [VISIBILITY_CHANNELS.changed]: value.asShownState,
+  [OVERNIGHT_CHANNELS.changed]: asSent,
+  [OVERNIGHT_CHANNELS.grantRequest]: value.asGrantRequest,
+  [FULL_SCREEN_CHANNELS.changed]: value.asFullScreenState,
+};
+
+export const INSTRUMENTS_PUSHES = {
+  ...FEED_PUSHES,
+  [INSTRUMENTS_CHANNELS.chartUseChanged]: value.asPositionUse,
+};
+
+export const HOST_PUSHES = {
+  [HOST_CHANNELS.changed]: value.nothing,
+};
+
+export const PUSHES = { ...CHART_PUSHES, ...INSTRUMENTS_PUSHES, ...HOST_PUSHES };
+
+export type RequestChannel = keyof typeof REQUESTS;
+export type NoticeChannel = keyof typeof NOTICES;
+export type PushChannel = keyof typeof PUSHES;
+
+/** What a page gives with a request, and what a good answer holds. */
+export type RequestValues<Channel extends RequestChannel> = ReturnType<
+  (typeof REQUESTS)[Channel]['takes']
+>;
+export type AnswerValue<Channel extends RequestChannel> =
+  (typeof REQUESTS)[Channel] extends Request<infer _, infer Answer> ? Answer : never;
+
+export type NoticeValue<Channel extends NoticeChannel> = ReturnType<(typeof NOTICES)[Channel]>;
+export type PushValue<Channel extends PushChannel> = ReturnType<(typeof PUSHES)[Channel]>;
+
+/** Notices and pushes carry one value, or none. */
+export type OneOrNone<Value> = [Value] extends [undefined] ? [] : [value: Value];
+
+/** The operation by which a page makes a request. */
+export type Ask<Channel extends RequestChannel> = (
+  ...values: RequestValues<Channel>
+) => Promise<BridgeResult<AnswerValue<Channel>>>;

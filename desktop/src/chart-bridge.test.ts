@@ -1,8 +1,11 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest';
-import { readDesktopBridge, readNmeaBridge } from '../../src/site/sync/desktop-bridge.ts';
+import {
+  type ChartWindowBridge,
+  readDesktopBridge,
+  readNmeaBridge,
+} from '../../src/site/sync/desktop-bridge.ts';
 import type { BridgePort } from '../shell/bridge.ts';
-import type { ZuruDevivor } from './chart-bridge.ts';
 import type { ZavoInstruments } from './instruments-bridge.ts';
 
 const core = vi.hoisted(() => {
@@ -10,7 +13,7 @@ const core = vi.hoisted(() => {
   const core = {
     sent: [] as unknown[][],
     answers: {} as Record<string, unknown>,
-    page: {} as { zuruDevivor: ZuruDevivor; zavoInstruments: ZavoInstruments },
+    page: {} as { zuruDevivor: ChartWindowBridge; zavoInstruments: ZavoInstruments },
     push(channel: string, payload?: unknown) {
       for (const listener of listeners.get(channel) ?? []) listener(payload);
     },
@@ -62,42 +65,59 @@ it('settles every request with an answer', async () => {
   });
   core.answers = { 'zavo:files:size': { status: 'ok', value: 8 } };
   expect(await chart.files.size('packs/a')).toEqual({ status: 'ok', value: 8 });
+  core.answers = { 'zavo:files:size': { status: 'ok', value: '8' } };
+  expect(await chart.files.size('packs/a')).toMatchObject({ code: 'DesktopBridgeError' });
+  const noBytes: unknown = 'text';
+  expect(await chart.files.write('packs/a', noBytes as Uint8Array<ArrayBuffer>)).toMatchObject({
+    code: 'DesktopBridgeError',
+  });
 });
 
 it.each([
-  [() => chart.nmea.setEndpoint({ host: 10, port: '2000' }), [{ host: '10', port: 2000 }]],
-  [() => chart.nmea.setEndpoint(null), [null]],
+  ['nmea', 'setEndpoint', [{ host: 10, port: '2000' }], [{ host: '10', port: 2000 }]],
+  ['nmea', 'setEndpoint', [null], [null]],
   [
-    () => chart.nmea.setSource({ kind: 'serial', path: '/dev/ttyUSB0', baud: '4800', host: 'x' }),
+    ...['nmea', 'setSource'],
+    [{ kind: 'serial', path: '/dev/ttyUSB0', baud: '4800', host: 'x' }],
     [{ kind: 'serial', path: '/dev/ttyUSB0', baud: 4800 }],
   ],
   [
-    () => chart.nmea.setSource({ kind: 'can', interface: 'can0', format: 'ydraw' }),
+    ...['nmea', 'setSource'],
+    [{ kind: 'can', interface: 'can0', format: 'ydraw' }],
     [{ kind: 'can', interface: 'can0' }],
   ],
   [
-    () => chart.nmea.setSource({ kind: 'udp', port: 10110, format: 'ydraw' }),
+    ...['nmea', 'setSource'],
+    [{ kind: 'udp', port: 10110, format: 'ydraw' }],
     [{ kind: 'udp', host: '', port: 10110, format: 'ydraw' }],
   ],
-  [() => chart.nmea.setMode({ mode: 'pinned' }), [{ mode: 'pinned', excluded: [] }]],
-  [() => chart.nmea.pick({ picked: 'yes' }), [{ id: '', picked: false }]],
-  [() => chart.nmea.reportUse('browser'), [null]],
+  ['nmea', 'setMode', [{ mode: 'pinned' }], [{ mode: 'pinned', excluded: [] }]],
+  ['nmea', 'pick', [{ picked: 'yes' }], [{ id: '', picked: false }]],
+  ['nmea', 'reportUse', ['browser'], [null]],
   [
-    () => chart.nmea.reportUse({ source: 'browser', stream: 'fixed', stale: 1 }),
+    ...['nmea', 'reportUse'],
+    [{ source: 'browser', stream: 'fixed', stale: 1 }],
     [{ source: 'browser', stream: 'fixed', stale: false, held: false, tier: null }],
   ],
-  [() => chart.files.openWrite('packs/a', 'yes'), ['packs/a', false]],
-  [() => chart.files.sweepPartials('packs/a'), [[]]],
-  [() => chart.basemap.readRange('10', 5), [10, 5]],
+  ['files', 'openWrite', ['packs/a', 'yes'], ['packs/a', false]],
+  ['files', 'readRange', ['packs/a', '0', 8], ['packs/a', Number.NaN, 8]],
+  ['files', 'sweepPartials', ['packs/a'], [[]]],
+  ['files', 'sweepPartials', [['packs/a', 7]], [['packs/a']]],
+  ['basemap', 'readRange', ['10', 5], [10, 5]],
   [
-    () => chart.overnight.enqueue({ userId: 7, bundle: 'b', format: 'zip' }),
+    ...['overnight', 'enqueue'],
+    [{ userId: 7, bundle: 'b', format: 'zip' }],
     [{ userId: '7', bundle: 'b', format: 'pmtiles' }],
   ],
-  [() => chart.fullScreen.reportNight({ redNight: true }), [{ redNight: true, follow: false }]],
-])('%s sends plain values', (act, values) => {
-  act();
-  expect(core.sent.map(([, ...sent]) => sent)).toEqual([values]);
-});
+  ['overnight', 'settle', [7, 'yes', 'odd'], [{ id: '7', ok: false, note: 'odd' }]],
+  ['fullScreen', 'reportNight', [{ redNight: true }], [{ redNight: true, follow: false }]],
+] as [keyof ChartWindowBridge, string, unknown[], unknown[]][])(
+  '%s.%s sends plain values for %j',
+  (member, operation, given, sent) => {
+    Reflect.get(Object(chart[member]), operation)(...given);
+    expect(core.sent.map(([, ...values]) => values)).toEqual([sent]);
+  },
+);
 
 it('keeps a navigation of up to 4096 characters over a recovery', async () => {
   chart.recovery.keepNavigation('x'.repeat(4094));

@@ -1,11 +1,14 @@
-import type { FilesBridge, NmeaBridge } from '../../src/site/sync/desktop-bridge.ts';
+import { parseJson } from '../../src/lib/records.ts';
+import type { ChartWindowBridge, NmeaEvent } from '../../src/site/sync/desktop-bridge.ts';
 import { bridge } from '../shell/bridge.ts';
-import { invoke } from './bridge-invoke.ts';
-import type { BridgeResult } from './bridge-result.ts';
+import { Emitter } from '../shell/events.ts';
+import { ask, hear, invoke, tell } from './bridge-invoke.ts';
+import { asSettled } from './channel-values.ts';
 import {
   AUTH_CHANNELS,
   BASEMAP_CHANNELS,
   CHART_LINK_CHANNEL,
+  type CHART_PUSHES,
   DISPLAY_CHANNELS,
   FILE_CHANNELS,
   FULL_SCREEN_CHANNELS,
@@ -21,13 +24,14 @@ import {
   OPEN_PANEL_CHANNEL,
   OVERNIGHT_CHANNELS,
   PAGE_FAILED_CHANNEL,
+  type PushValue,
   READY_CHANNELS,
   SURFACE_CHANNEL,
   VISIBILITY_CHANNELS,
   WELCOME_CHANNELS,
 } from './channels.ts';
 import { startHeartbeat } from './heartbeat.ts';
-import { asText, asTexts, coerceSource, isRecord, isTrue, membersOf } from './page-values.ts';
+import { NOT_HEARD_YET } from './not-built-yet.ts';
 import { platformName } from './platform-name.ts';
 import { WindowShown } from './window-shown.ts';
 
@@ -36,259 +40,166 @@ import { WindowShown } from './window-shown.ts';
  * gives the page one object: `zuruDevivor`.
  */
 
-type Handler<Event> = (event: Event) => void;
-type Request = (...values: never[]) => Promise<BridgeResult>;
-
-startHeartbeat(
-  () => bridge.notify(HEARTBEAT_CHANNEL),
-  Reflect.get(globalThis, 'scheduler'),
-  HEARTBEAT_MS,
-);
+startHeartbeat(() => tell(HEARTBEAT_CHANNEL), Reflect.get(globalThis, 'scheduler'), HEARTBEAT_MS);
 
 const reportVisibility = () => tell(VISIBILITY_CHANNELS.page, document.visibilityState);
 reportVisibility();
 document.addEventListener('visibilitychange', reportVisibility);
 
+/** What the page may subscribe to. */
+const news = new Emitter<{
+  openedFile: PushValue<typeof OPEN_FILE_CHANNEL>;
+  chartLink: string;
+  panel: string;
+  overnight: unknown;
+  grantRequest: PushValue<typeof OVERNIGHT_CHANNELS.grantRequest>;
+  feed: NmeaEvent;
+  inventory: unknown;
+  fullScreen: PushValue<typeof FULL_SCREEN_CHANNELS.changed>;
+}>();
 const windowShown = new WindowShown();
-bridge.listen(VISIBILITY_CHANNELS.changed, (state) => windowShown.take(state));
+
+hear<keyof typeof CHART_PUSHES>({
+  ...NOT_HEARD_YET,
+  [OPEN_FILE_CHANNEL]: (file) => news.emit('openedFile', file),
+  [CHART_LINK_CHANNEL]: (link) => news.emit('chartLink', link),
+  [OPEN_PANEL_CHANNEL]: (panel) => news.emit('panel', panel),
+  [VISIBILITY_CHANNELS.changed]: (state) => windowShown.take(state),
+  [OVERNIGHT_CHANNELS.changed]: (snapshot) => news.emit('overnight', snapshot),
+  [OVERNIGHT_CHANNELS.grantRequest]: (request) => news.emit('grantRequest', request),
+  [NMEA_CHANNELS.changed]: (status) => news.emit('feed', { kind: 'status', status }),
+  [NMEA_CHANNELS.sentences]: (lines) => news.emit('feed', { kind: 'lines', lines }),
+  [NMEA_CHANNELS.inventoryChanged]: (inventory) => news.emit('inventory', inventory),
+  [FULL_SCREEN_CHANNELS.changed]: (state) => news.emit('fullScreen', state),
+});
+
 void invoke(VISIBILITY_CHANNELS.state).then((answer) => {
   if (answer.status === 'ok') windowShown.take(answer.value);
 });
 
-const auth = {
-  begin: () => invoke(AUTH_CHANNELS.begin),
-  awaitCode: () => invoke(AUTH_CHANNELS.awaitCode),
-  cancel: () => invoke(AUTH_CHANNELS.cancel),
-};
-
-const welcome = {
-  complete: () => invoke(WELCOME_CHANNELS.complete),
-  openLocationSettings: () => invoke(WELCOME_CHANNELS.openLocationSettings),
-};
-
-const openedFiles = {
-  subscribe: (handler: Handler<unknown>) =>
-    subscribeAndSayReady(OPEN_FILE_CHANNEL, handler, READY_CHANNELS.openFile),
-};
-
-const chartLinks = {
-  subscribe: (handler: Handler<unknown>) =>
-    subscribeAndSayReady(CHART_LINK_CHANNEL, handler, READY_CHANNELS.chartLink),
-};
-
-const menu = {
-  onOpenPanel: (handler: Handler<unknown>) => bridge.listen(OPEN_PANEL_CHANNEL, handler),
-  reportSurface: (surface: unknown) => tell(SURFACE_CHANNEL, surface),
-};
-
-const recovery = {
-  pageFailed: () => tell(PAGE_FAILED_CHANNEL),
-  keepNavigation(state: unknown) {
-    const text = toJson(state);
-    if (text !== null && text.length <= NAVIGATION_MAX_CHARS) tell(NAVIGATION_CHANNELS.keep, text);
-  },
-  async resumeNavigation(): Promise<unknown> {
-    const answer = await invoke(NAVIGATION_CHANNELS.resume);
-    return answer.status === 'ok' ? fromJson(answer.value) : null;
-  },
-};
-
-const overnight = {
-  snapshot: () => invoke(OVERNIGHT_CHANNELS.snapshot),
-  enqueue(input: unknown) {
-    const { userId, bundle, format } = membersOf(input);
-    return invoke(OVERNIGHT_CHANNELS.enqueue, {
-      userId: asText(userId),
-      bundle: asText(bundle),
-      format: format === 'mbtiles' ? 'mbtiles' : 'pmtiles',
-    });
-  },
-  pause: (id: unknown) => invoke(OVERNIGHT_CHANNELS.pause, asText(id)),
-  resume: (id: unknown) => invoke(OVERNIGHT_CHANNELS.resume, asText(id)),
-  cancel: (id: unknown) => invoke(OVERNIGHT_CHANNELS.cancel, asText(id)),
-  setWindow(window: unknown) {
-    const { startMinute, endMinute } = membersOf(window);
-    return invoke(
-      OVERNIGHT_CHANNELS.setWindow,
-      window === null ? null : { startMinute: Number(startMinute), endMinute: Number(endMinute) },
-    );
-  },
-  settle: (id: unknown, ok: unknown, note: unknown) =>
-    invoke(OVERNIGHT_CHANNELS.settle, { id: asText(id), ok: isTrue(ok), note }),
-  subscribe: (handler: Handler<unknown>) => bridge.listen(OVERNIGHT_CHANNELS.changed, handler),
-  serveGrants(userId: unknown, handler: (job: unknown) => unknown) {
-    const end = bridge.listen(OVERNIGHT_CHANNELS.grantRequest, async (request) => {
-      const { requestId, job } = membersOf(request);
-      const answer = await grant(handler, job);
-      await invoke(OVERNIGHT_CHANNELS.grantReply, { requestId, answer });
-    });
-    tell(OVERNIGHT_CHANNELS.attach, asText(userId));
-    return () => {
-      end();
-      tell(OVERNIGHT_CHANNELS.detach);
-    };
-  },
-};
-
-const basemap = {
-  size: () => invoke(BASEMAP_CHANNELS.size),
-  readRange: (offset: unknown, length: unknown) =>
-    invoke(BASEMAP_CHANNELS.readRange, Number(offset), Number(length)),
-};
-
-const nmea = {
-  endpoint: () => invoke(NMEA_CHANNELS.endpoint),
-  setEndpoint(endpoint: unknown) {
-    const { host, port } = membersOf(endpoint);
-    return invoke(
-      NMEA_CHANNELS.setEndpoint,
-      endpoint === null ? null : { host: asText(host), port: Number(port) },
-    );
-  },
-  source: () => invoke(NMEA_CHANNELS.source),
-  setSource: (source: unknown) =>
-    invoke(NMEA_CHANNELS.setSource, source === null ? null : coerceSource(source)),
-  devices: () => invoke(NMEA_CHANNELS.devices),
-  discover: () => invoke(NMEA_CHANNELS.discover),
-  stopDiscovery: () => invoke(NMEA_CHANNELS.stopDiscovery),
-  kinds: [
-    ...['tcp', 'serial', 'signalk', 'udp'],
-    ...(bridge.windowArguments.includes(NMEA_CAN_ARGUMENT) ? ['can'] : []),
-  ],
-  canInterfaces: () => invoke(NMEA_CHANNELS.canInterfaces),
-  status: () => invoke(NMEA_CHANNELS.status),
-  start: () => invoke(NMEA_CHANNELS.start),
-  stop: () => invoke(NMEA_CHANNELS.stop),
-  holdForTargets: () => invoke(NMEA_CHANNELS.holdTargets),
-  releaseForTargets: () => invoke(NMEA_CHANNELS.releaseTargets),
-  automatic: bridge.windowArguments.includes(NMEA_AUTOMATIC_ARGUMENT),
-  mode: () => invoke(NMEA_CHANNELS.mode),
-  setMode(change: unknown) {
-    const { mode, excluded } = membersOf(change);
-    return invoke(NMEA_CHANNELS.setMode, { mode: asText(mode), excluded: asTexts(excluded) });
-  },
-  inventory: () => invoke(NMEA_CHANNELS.inventory),
-  lookAgain: () => invoke(NMEA_CHANNELS.lookAgain),
-  lookOnNetwork: () => invoke(NMEA_CHANNELS.lookOnNetwork),
-  pick(change: unknown) {
-    const { id, picked } = membersOf(change);
-    return invoke(NMEA_CHANNELS.pick, { id: asText(id), picked: isTrue(picked) });
-  },
-  subscribeInventory: (handler: Handler<unknown>) =>
-    bridge.listen(NMEA_CHANNELS.inventoryChanged, handler),
-  subscribe(handler: Handler<unknown>) {
-    const ends = [
-      bridge.listen(NMEA_CHANNELS.changed, (status) => handler({ kind: 'status', status })),
-      bridge.listen(NMEA_CHANNELS.sentences, (lines) =>
-        handler({ kind: 'lines', lines: asTexts(lines) }),
-      ),
-    ];
-    return () => {
-      for (const end of ends) end();
-    };
-  },
-  reportUse(use: unknown) {
-    const { source, stream, stale, held, tier } = membersOf(use);
-    tell(
-      NMEA_CHANNELS.reportUse,
-      isRecord(use)
-        ? {
-            source: asText(source),
-            stream: asText(stream),
-            stale: isTrue(stale),
-            held: isTrue(held),
-            tier: tier === undefined || tier === null ? null : asText(tier),
-          }
-        : null,
-    );
-  },
-} satisfies Record<keyof NmeaBridge, unknown>;
-
-const navLights = {
-  notify(input: unknown) {
-    const { sunsetAt, leadMinutes } = membersOf(input);
-    return invoke(NAV_LIGHTS_CHANNELS.notify, {
-      sunsetAt: Number(sunsetAt),
-      leadMinutes: Number(leadMinutes),
-    });
-  },
-};
-
-const displays = {
-  einkCandidates: () => invoke(DISPLAY_CHANNELS.einkCandidates),
-};
-
-const fullScreen = {
-  state: () => invoke(FULL_SCREEN_CHANNELS.state),
-  exit: () => invoke(FULL_SCREEN_CHANNELS.exit),
-  reportNight(input: unknown) {
-    const { redNight, follow } = membersOf(input);
-    tell(FULL_SCREEN_CHANNELS.night, { redNight: isTrue(redNight), follow: isTrue(follow) });
-  },
-  subscribe: (handler: Handler<{ fullScreen: boolean }>) =>
-    bridge.listen(FULL_SCREEN_CHANNELS.changed, (state) =>
-      handler({ fullScreen: isTrue(membersOf(state).fullScreen) }),
-    ),
-};
-
-const files = {
-  read: (path: unknown) => invoke(FILE_CHANNELS.read, path),
-  readRange: (path: unknown, offset: unknown, length: unknown) =>
-    invoke(FILE_CHANNELS.readRange, path, offset, length),
-  size: (path: unknown) => invoke(FILE_CHANNELS.size, path),
-  write: (path: unknown, bytes: unknown) => invoke(FILE_CHANNELS.write, path, bytes),
-  openWrite: (path: unknown, append: unknown) =>
-    invoke(FILE_CHANNELS.openWrite, path, isTrue(append)),
-  writeChunk: (id: unknown, bytes: unknown) => invoke(FILE_CHANNELS.writeChunk, id, bytes),
-  closeWrite: (id: unknown) => invoke(FILE_CHANNELS.closeWrite, id),
-  keepWrite: (id: unknown) => invoke(FILE_CHANNELS.keepWrite, id),
-  partialSize: (path: unknown) => invoke(FILE_CHANNELS.partialSize, path),
-  abortWrite: (id: unknown) => invoke(FILE_CHANNELS.abortWrite, id),
-  remove: (path: unknown) => invoke(FILE_CHANNELS.remove, path),
-  exists: (path: unknown) => invoke(FILE_CHANNELS.exists, path),
-  freeSpace: () => invoke(FILE_CHANNELS.freeSpace),
-  digest: (path: unknown) => invoke(FILE_CHANNELS.digest, path),
-  sweepPartials: (keep: unknown) =>
-    invoke(FILE_CHANNELS.sweepPartials, Array.isArray(keep) ? [...keep] : []),
-} satisfies Record<keyof FilesBridge, Request>;
-
 const zuruDevivor = {
   kind: 'desktop',
   platform: platformName(bridge.system),
-  auth,
-  welcome,
-  openedFiles,
-  chartLinks,
-  menu,
-  recovery,
-  overnight,
-  basemap,
-  nmea,
-  navLights,
-  displays,
-  fullScreen,
+  auth: {
+    begin: ask(AUTH_CHANNELS.begin),
+    awaitCode: ask(AUTH_CHANNELS.awaitCode),
+    cancel: ask(AUTH_CHANNELS.cancel),
+  },
+  welcome: {
+    complete: ask(WELCOME_CHANNELS.complete),
+    openLocationSettings: ask(WELCOME_CHANNELS.openLocationSettings),
+  },
+  // The core process holds what arrives until a page says that it listens.
+  openedFiles: {
+    subscribe(handler) {
+      const end = news.on('openedFile', handler);
+      tell(READY_CHANNELS.openFile);
+      return end;
+    },
+  },
+  chartLinks: {
+    subscribe(handler) {
+      const end = news.on('chartLink', handler);
+      tell(READY_CHANNELS.chartLink);
+      return end;
+    },
+  },
+  menu: {
+    onOpenPanel: (handler) => news.on('panel', handler),
+    reportSurface: (surface) => tell(SURFACE_CHANNEL, surface),
+  },
+  recovery: {
+    pageFailed: () => tell(PAGE_FAILED_CHANNEL),
+    keepNavigation(state) {
+      const text = toJson(state);
+      if (text !== null && text.length <= NAVIGATION_MAX_CHARS)
+        tell(NAVIGATION_CHANNELS.keep, text);
+    },
+    async resumeNavigation() {
+      const answer = await invoke(NAVIGATION_CHANNELS.resume);
+      return answer.status === 'ok' ? parseJson(answer.value) : null;
+    },
+  },
+  overnight: {
+    snapshot: ask(OVERNIGHT_CHANNELS.snapshot),
+    enqueue: ask(OVERNIGHT_CHANNELS.enqueue),
+    pause: ask(OVERNIGHT_CHANNELS.pause),
+    resume: ask(OVERNIGHT_CHANNELS.resume),
+    cancel: ask(OVERNIGHT_CHANNELS.cancel),
+    setWindow: ask(OVERNIGHT_CHANNELS.setWindow),
+    settle: (id, ok, note) => invoke(OVERNIGHT_CHANNELS.settle, asSettled({ id, ok, note })),
+    subscribe: (handler) => news.on('overnight', handler),
+    serveGrants(userId, handler) {
+      const end = news.on('grantRequest', async ({ requestId, job }) => {
+        const answer = await grant(handler, job);
+        await invoke(OVERNIGHT_CHANNELS.grantReply, { requestId, answer });
+      });
+      tell(OVERNIGHT_CHANNELS.attach, userId);
+      return () => {
+        end();
+        tell(OVERNIGHT_CHANNELS.detach);
+      };
+    },
+  },
+  basemap: { size: ask(BASEMAP_CHANNELS.size), readRange: ask(BASEMAP_CHANNELS.readRange) },
+  nmea: {
+    endpoint: ask(NMEA_CHANNELS.endpoint),
+    setEndpoint: ask(NMEA_CHANNELS.setEndpoint),
+    source: ask(NMEA_CHANNELS.source),
+    setSource: ask(NMEA_CHANNELS.setSource),
+    devices: ask(NMEA_CHANNELS.devices),
+    discover: ask(NMEA_CHANNELS.discover),
+    stopDiscovery: ask(NMEA_CHANNELS.stopDiscovery),
+    kinds: [
+      ...['tcp', 'serial', 'signalk', 'udp'],
+      ...(bridge.windowArguments.includes(NMEA_CAN_ARGUMENT) ? ['can'] : []),
+    ],
+    canInterfaces: ask(NMEA_CHANNELS.canInterfaces),
+    status: ask(NMEA_CHANNELS.status),
+    start: ask(NMEA_CHANNELS.start),
+    stop: ask(NMEA_CHANNELS.stop),
+    holdForTargets: ask(NMEA_CHANNELS.holdTargets),
+    releaseForTargets: ask(NMEA_CHANNELS.releaseTargets),
+    automatic: bridge.windowArguments.includes(NMEA_AUTOMATIC_ARGUMENT),
+    mode: ask(NMEA_CHANNELS.mode),
+    setMode: ask(NMEA_CHANNELS.setMode),
+    inventory: ask(NMEA_CHANNELS.inventory),
+    lookAgain: ask(NMEA_CHANNELS.lookAgain),
+    lookOnNetwork: ask(NMEA_CHANNELS.lookOnNetwork),
+    pick: ask(NMEA_CHANNELS.pick),
+    subscribeInventory: (handler) => news.on('inventory', handler),
+    subscribe: (handler) => news.on('feed', handler),
+    reportUse: (use) => tell(NMEA_CHANNELS.reportUse, use),
+  },
+  navLights: { notify: ask(NAV_LIGHTS_CHANNELS.notify) },
+  displays: { einkCandidates: ask(DISPLAY_CHANNELS.einkCandidates) },
+  fullScreen: {
+    state: ask(FULL_SCREEN_CHANNELS.state),
+    exit: ask(FULL_SCREEN_CHANNELS.exit),
+    reportNight: (night) => tell(FULL_SCREEN_CHANNELS.night, night),
+    subscribe: (handler) => news.on('fullScreen', handler),
+  },
   windowShown: { shown: windowShown.shown, subscribe: windowShown.subscribe },
-  files,
-};
-export type ZuruDevivor = typeof zuruDevivor;
+  files: {
+    read: ask(FILE_CHANNELS.read),
+    readRange: ask(FILE_CHANNELS.readRange),
+    size: ask(FILE_CHANNELS.size),
+    write: ask(FILE_CHANNELS.write),
+    openWrite: ask(FILE_CHANNELS.openWrite),
+    writeChunk: ask(FILE_CHANNELS.writeChunk),
+    closeWrite: ask(FILE_CHANNELS.closeWrite),
+    keepWrite: ask(FILE_CHANNELS.keepWrite),
+    partialSize: ask(FILE_CHANNELS.partialSize),
+    abortWrite: ask(FILE_CHANNELS.abortWrite),
+    remove: ask(FILE_CHANNELS.remove),
+    exists: ask(FILE_CHANNELS.exists),
+    freeSpace: ask(FILE_CHANNELS.freeSpace),
+    digest: ask(FILE_CHANNELS.digest),
+    sweepPartials: ask(FILE_CHANNELS.sweepPartials),
+  },
+} satisfies ChartWindowBridge;
 
 bridge.expose('zuruDevivor', zuruDevivor);
-
-/** A notice never fails the page: one that can't be sent is dropped. */
-function tell(channel: string, ...payload: unknown[]): void {
-  try {
-    bridge.notify(channel, ...payload);
-  } catch {
-    // Nobody waits for an answer.
-  }
-}
-
-/** The core process holds what arrives until a page says that it listens. */
-function subscribeAndSayReady(channel: string, handler: Handler<unknown>, ready: string) {
-  const end = bridge.listen(channel, handler);
-  tell(ready);
-  return end;
-}
 
 /** A page that can't answer has no application for the asked user. */
 async function grant(handler: (job: unknown) => unknown, job: unknown): Promise<unknown> {
@@ -302,15 +213,6 @@ async function grant(handler: (job: unknown) => unknown, job: unknown): Promise<
 function toJson(value: unknown): string | null {
   try {
     return JSON.stringify(value) ?? null;
-  } catch {
-    return null;
-  }
-}
-
-function fromJson(text: unknown): unknown {
-  if (typeof text !== 'string') return null;
-  try {
-    return JSON.parse(text);
   } catch {
     return null;
   }

@@ -5,7 +5,7 @@ import { type BridgeResult, err, ok, wordsOf } from './bridge-result.ts';
 export const BASEMAP_DIRNAME = 'basemap';
 export const BASEMAP_FILENAME = 'ZAVO_BASE.pmtiles';
 
-type Archive = BridgeResult<Uint8Array>;
+type Archive = BridgeResult<Uint8Array<ArrayBuffer>>;
 
 /**
  * The world basemap that ships with the application, so that a chart without any network still has
@@ -25,7 +25,7 @@ export class EmbeddedBasemap {
   }
 
   /** At most `length` bytes; past the end there are none. */
-  async readRange(offset: number, length: number): Promise<BridgeResult<Uint8Array>> {
+  async readRange(offset: number, length: number): Promise<BridgeResult<Uint8Array<ArrayBuffer>>> {
     for (const [name, value] of Object.entries({ offset, length })) {
       if (Number.isInteger(value) && value >= 0) continue;
       return err('RangeError', `readRange ${name} ${value} is not a non-negative integer`);

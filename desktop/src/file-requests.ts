@@ -1,42 +1,43 @@
-import type { Channels } from '../shell/shell.ts';
-import type { BridgeResult } from './bridge-result.ts';
+import type { Ask } from './channels.ts';
 import { BASEMAP_CHANNELS, FILE_CHANNELS } from './channels.ts';
+import type { HandlersOf } from './page-handlers.ts';
 
 /**
- * What pages ask of the chart store. Everything arrives as the page sent it: the store checks paths,
- * numbers and writers, and answers with a failure record for bad ones.
+ * The chart store as pages ask it. It checks paths, numbers and writers itself, and answers with a
+ * failure record for bad ones.
  */
 export type ChartStoreRequests = {
-  [Name in keyof typeof FILE_CHANNELS]: (...values: unknown[]) => Promise<BridgeResult>;
+  [Name in keyof typeof FILE_CHANNELS]: Ask<(typeof FILE_CHANNELS)[Name]>;
 };
 
 /** `keepPaths`: files whose half-loaded parts the overnight downloads still need. */
-export function registerFileHandlers(
-  channels: Channels,
+export const fileHandlers = (
   store: ChartStoreRequests,
   keepPaths: () => readonly string[],
-): void {
-  for (const name of Object.keys(FILE_CHANNELS) as (keyof ChartStoreRequests)[]) {
-    channels.handle(FILE_CHANNELS[name], (_sender, ...values) => {
-      if (name === 'openWrite') return store.openWrite(values[0], values[1] === true);
-      if (name === 'sweepPartials')
-        return store.sweepPartials([...texts(values[0]), ...keepPaths()]);
-      return store[name](...values);
-    });
-  }
-}
+): HandlersOf<typeof FILE_CHANNELS> => ({
+  [FILE_CHANNELS.read]: (_, path) => store.read(path),
+  [FILE_CHANNELS.readRange]: (_, path, offset, length) => store.readRange(path, offset, length),
+  [FILE_CHANNELS.size]: (_, path) => store.size(path),
+  [FILE_CHANNELS.write]: (_, path, bytes) => store.write(path, bytes),
+  [FILE_CHANNELS.openWrite]: (_, path, append) => store.openWrite(path, append),
+  [FILE_CHANNELS.writeChunk]: (_, id, bytes) => store.writeChunk(id, bytes),
+  [FILE_CHANNELS.closeWrite]: (_, id) => store.closeWrite(id),
+  [FILE_CHANNELS.keepWrite]: (_, id) => store.keepWrite(id),
+  [FILE_CHANNELS.partialSize]: (_, path) => store.partialSize(path),
+  [FILE_CHANNELS.abortWrite]: (_, id) => store.abortWrite(id),
+  [FILE_CHANNELS.remove]: (_, path) => store.remove(path),
+  [FILE_CHANNELS.exists]: (_, path) => store.exists(path),
+  [FILE_CHANNELS.freeSpace]: () => store.freeSpace(),
+  [FILE_CHANNELS.digest]: (_, path) => store.digest(path),
+  [FILE_CHANNELS.sweepPartials]: (_, keep) => store.sweepPartials([...keep, ...keepPaths()]),
+});
 
 export interface BasemapRequests {
-  size(): Promise<BridgeResult<number>>;
-  readRange(offset: number, length: number): Promise<BridgeResult<Uint8Array>>;
+  size: Ask<typeof BASEMAP_CHANNELS.size>;
+  readRange: Ask<typeof BASEMAP_CHANNELS.readRange>;
 }
 
-export function registerBasemapHandlers(channels: Channels, basemap: BasemapRequests): void {
-  channels.handle(BASEMAP_CHANNELS.size, () => basemap.size());
-  channels.handle(BASEMAP_CHANNELS.readRange, (_sender, offset, length) =>
-    basemap.readRange(Number(offset), Number(length)),
-  );
-}
-
-const texts = (value: unknown): string[] =>
-  Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : [];
+export const basemapHandlers = (basemap: BasemapRequests): HandlersOf<typeof BASEMAP_CHANNELS> => ({
+  [BASEMAP_CHANNELS.size]: () => basemap.size(),
+  [BASEMAP_CHANNELS.readRange]: (_, offset, length) => basemap.readRange(offset, length),
+});

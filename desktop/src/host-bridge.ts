@@ -1,11 +1,21 @@
 import { bridge } from '../shell/bridge.ts';
-import { invoke } from './bridge-invoke.ts';
-import { HOST_CHANNELS } from './channels.ts';
+import { Emitter } from '../shell/events.ts';
+import { ask, hear } from './bridge-invoke.ts';
+import { HOST_CHANNELS, type HOST_PUSHES } from './channels.ts';
 
-/** The Host Mode window's bridge script. */
-bridge.expose('zavoHost', {
-  view: () => invoke(HOST_CHANNELS.view),
-  act: (action: unknown) => invoke(HOST_CHANNELS.act, action),
-  /** A push only says that the view changed; the page asks for it again. */
-  subscribe: (handler: () => void) => bridge.listen(HOST_CHANNELS.changed, () => handler()),
+const news = new Emitter<{ changed: undefined }>();
+
+hear<keyof typeof HOST_PUSHES>({
+  [HOST_CHANNELS.changed]: () => news.emit('changed', undefined),
 });
+
+/** The Host Mode window's bridge. */
+const zavoHost = {
+  view: ask(HOST_CHANNELS.view),
+  act: ask(HOST_CHANNELS.act),
+  /** A push only says that the view changed; the page asks for it again. */
+  subscribe: (handler: () => void) => news.on('changed', () => handler()),
+};
+export type ZavoHost = typeof zavoHost;
+
+bridge.expose('zavoHost', zavoHost);

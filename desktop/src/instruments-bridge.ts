@@ -1,33 +1,38 @@
 import { bridge } from '../shell/bridge.ts';
-import { invoke } from './bridge-invoke.ts';
-import { INSTRUMENTS_CHANNELS, NMEA_CHANNELS } from './channels.ts';
-import { asTexts } from './page-values.ts';
+import { Emitter } from '../shell/events.ts';
+import { ask, hear } from './bridge-invoke.ts';
+import {
+  INSTRUMENTS_CHANNELS,
+  type INSTRUMENTS_PUSHES,
+  NMEA_CHANNELS,
+  type PushValue,
+} from './channels.ts';
 
-/** The Instruments window's bridge script. Its page only reads and listens. */
+export type InstrumentsEvent =
+  | { kind: 'status'; status: unknown }
+  | { kind: 'lines'; lines: string[] }
+  | { kind: 'chartUse'; use: PushValue<typeof INSTRUMENTS_CHANNELS.chartUseChanged> }
+  | { kind: 'inventory'; inventory: unknown };
+
+const news = new Emitter<{ any: InstrumentsEvent }>();
+
+hear<keyof typeof INSTRUMENTS_PUSHES>({
+  [NMEA_CHANNELS.changed]: (status) => news.emit('any', { kind: 'status', status }),
+  [NMEA_CHANNELS.sentences]: (lines) => news.emit('any', { kind: 'lines', lines }),
+  [NMEA_CHANNELS.inventoryChanged]: (inventory) =>
+    news.emit('any', { kind: 'inventory', inventory }),
+  [INSTRUMENTS_CHANNELS.chartUseChanged]: (use) => news.emit('any', { kind: 'chartUse', use }),
+});
+
+/** The Instruments window's bridge. Its page only reads and listens. */
 const zavoInstruments = {
-  status: () => invoke(NMEA_CHANNELS.status),
-  source: () => invoke(NMEA_CHANNELS.source),
-  counters: () => invoke(INSTRUMENTS_CHANNELS.counters),
-  chartUse: () => invoke(INSTRUMENTS_CHANNELS.chartUse),
-  canInterfaces: () => invoke(NMEA_CHANNELS.canInterfaces),
-  inventory: () => invoke(NMEA_CHANNELS.inventory),
-  subscribe(handler: (event: unknown) => void) {
-    const ends = [
-      bridge.listen(NMEA_CHANNELS.changed, (status) => handler({ kind: 'status', status })),
-      bridge.listen(NMEA_CHANNELS.sentences, (lines) =>
-        handler({ kind: 'lines', lines: asTexts(lines) }),
-      ),
-      bridge.listen(INSTRUMENTS_CHANNELS.chartUseChanged, (use) =>
-        handler({ kind: 'chartUse', use }),
-      ),
-      bridge.listen(NMEA_CHANNELS.inventoryChanged, (inventory) =>
-        handler({ kind: 'inventory', inventory }),
-      ),
-    ];
-    return () => {
-      for (const end of ends) end();
-    };
-  },
+  status: ask(NMEA_CHANNELS.status),
+  source: ask(NMEA_CHANNELS.source),
+  counters: ask(INSTRUMENTS_CHANNELS.counters),
+  chartUse: ask(INSTRUMENTS_CHANNELS.chartUse),
+  canInterfaces: ask(NMEA_CHANNELS.canInterfaces),
+  inventory: ask(NMEA_CHANNELS.inventory),
+  subscribe: (handler: (event: InstrumentsEvent) => void) => news.on('any', handler),
 };
 export type ZavoInstruments = typeof zavoInstruments;
 

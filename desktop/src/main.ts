@@ -6,8 +6,10 @@ import { createWindow, type FeedOffer } from './chart-window.ts';
 import { CLIENT_PATH, ORIGIN, pageOf } from './client-surfaces.ts';
 import { type BuildSettings, cspHosts, desktopCsp } from './csp.ts';
 import { EmbeddedBasemap } from './embedded-basemap.ts';
-import { registerBasemapHandlers } from './file-requests.ts';
+import { basemapHandlers } from './file-requests.ts';
+import { NOT_BUILT_YET } from './not-built-yet.ts';
 import { pageFiles } from './page-files.ts';
+import { answerPages } from './page-handlers.ts';
 import { ProviderSignIn } from './sign-in.ts';
 import type { SignalKServer } from './signalk-gate.ts';
 import { applySecurity, applySessionRules } from './window-rules.ts';
@@ -92,8 +94,11 @@ async function startShell(shell: Shell, options: LaunchOptions): Promise<void> {
   };
 
   const signIn = new ProviderSignIn(shell);
-  signIn.registerAuthHandlers();
-  registerBasemapHandlers(shell.channels, new EmbeddedBasemap(SHIPPED_DIR));
+  answerPages(shell.channels, {
+    ...signIn.handlers,
+    ...basemapHandlers(new EmbeddedBasemap(SHIPPED_DIR)),
+    ...NOT_BUILT_YET,
+  });
 
   const folders = {
     site: siteFolder,

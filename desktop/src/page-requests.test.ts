@@ -1,19 +1,23 @@
 import { expect, it } from 'vitest';
 import type { Channels, ShellPage } from '../shell/shell.ts';
 import { ok } from './bridge-result.ts';
+import type { SentPositionUse } from './channel-values.ts';
 import { ChartUse } from './chart-use.ts';
-import {
-  type ChartStoreRequests,
-  registerBasemapHandlers,
-  registerFileHandlers,
-} from './file-requests.ts';
+import { basemapHandlers, type ChartStoreRequests, fileHandlers } from './file-requests.ts';
+import { NOT_BUILT_YET } from './not-built-yet.ts';
+import { answerPages, type PageHandlers } from './page-handlers.ts';
 
 type Handler = (sender: null, ...values: unknown[]) => unknown;
 
-function registered(register: (channels: Channels) => void) {
-  const handlers = new Map<string, Handler>();
-  register({ handle: handlers.set.bind(handlers) } as unknown as Channels);
-  return (channel: string, ...values: unknown[]) => handlers.get(channel)?.(null, ...values);
+/** Asks as a page does, of some handlers in the midst of all. */
+function answering(handlers: Partial<PageHandlers>) {
+  const registered = new Map<string, Handler>();
+  const channels = {
+    handle: registered.set.bind(registered),
+    listen: registered.set.bind(registered),
+  } as unknown as Channels;
+  answerPages(channels, { ...NOT_BUILT_YET, ...handlers } as PageHandlers);
+  return (channel: string, ...values: unknown[]) => registered.get(channel)?.(null, ...values);
 }
 
 it('hands file requests to the store, and keeps what the night’s downloads hold', async () => {
@@ -23,7 +27,7 @@ it('hands file requests to the store, and keeps what the night’s downloads hol
       async (...values: unknown[]) =>
         ok([operation, ...values]),
   });
-  const ask = registered((channels) => registerFileHandlers(channels, store, () => ['night']));
+  const ask = answering(fileHandlers(store, () => ['night']));
   const asked = async (channel: string, ...values: unknown[]) =>
     ((await ask(`zavo:files:${channel}`, ...values)) as { value: unknown }).value;
   expect(await asked('read-range', 'a', 0, 8)).toEqual(['readRange', 'a', 0, 8]);
@@ -35,8 +39,7 @@ it('hands file requests to the store, and keeps what the night’s downloads hol
 
 it('reads the basemap from the offset that a text names', () => {
   const readRange = async (...range: number[]) => ok(Uint8Array.from(range));
-  const basemap = { size: async () => ok(0), readRange };
-  const ask = registered((channels) => registerBasemapHandlers(channels, basemap));
+  const ask = answering(basemapHandlers({ size: async () => ok(0), readRange }));
   return expect(ask('zavo:basemap:read-range', '10', 5)).resolves.toEqual(ok(Uint8Array.of(10, 5)));
 });
 
@@ -44,11 +47,14 @@ it('tells the Instruments window of a changed position use, once', () => {
   const pushed: unknown[] = [];
   const page = { push: (_, use) => pushed.push(use) } as Partial<ShellPage> as ShellPage;
   let window: { destroyed: boolean; page: ShellPage } | null = null;
-  const use = new ChartUse<{ source: string }>(() => window);
-  use.setChartUse({ source: 'browser' });
+  const from = (source: string): SentPositionUse => ({
+    ...{ source, stream: 'fixed', stale: false, held: false, tier: null },
+  });
+  const use = new ChartUse(() => window);
+  use.setChartUse(from('browser'));
   window = { destroyed: false, page };
-  use.setChartUse({ source: 'browser' });
-  use.setChartUse({ source: 'signalk' });
+  use.setChartUse(from('browser'));
+  use.setChartUse(from('signalk'));
   use.setChartUse(null);
-  expect(pushed).toEqual([{ source: 'signalk' }, null]);
+  expect(pushed).toEqual([from('signalk'), null]);
 });

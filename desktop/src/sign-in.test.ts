@@ -1,11 +1,9 @@
 import { expect, it, vi } from 'vitest';
-import type { Shell } from '../shell/shell.ts';
-import type { BridgeResult } from './bridge-result.ts';
+import type { Sender, Shell } from '../shell/shell.ts';
 import { openLoopback, readCallback } from './oauth-loopback.ts';
 import { ProviderSignIn } from './sign-in.ts';
 
 function started() {
-  const handlers = new Map<string, () => BridgeResult | Promise<BridgeResult>>();
   const window = {
     destroyed: false,
     minimised: true,
@@ -16,15 +14,14 @@ function started() {
   const comeToFront = vi.fn();
   const ask = vi.fn(() => ({ answer: Promise.resolve(0), close() {} }));
   const signIn = new ProviderSignIn({
-    channels: { handle: handlers.set.bind(handlers) },
     windows: [window],
     application: { comeToFront },
     dialogs: { ask },
   } as unknown as Shell);
-  signIn.registerAuthHandlers();
-  const request = async (action: string) => {
-    const answer = await handlers.get(`zavo:auth:${action}`)?.();
-    return answer?.status === 'ok' ? answer.value : `${answer?.code}: ${answer?.message}`;
+  const request = async (action: 'begin' | 'await-code' | 'cancel') => {
+    const sender = {} as Sender;
+    const answer = await signIn.handlers[`zavo:auth:${action}`](sender);
+    return answer.status === 'ok' ? answer.value : `${answer.code}: ${answer.message}`;
   };
   return { signIn, request, window, comeToFront, ask };
 }

@@ -2,6 +2,7 @@ import type { Shell } from '../shell/shell.ts';
 import { err, ok, wordsOf } from './bridge-result.ts';
 import { AUTH_CHANNELS } from './channels.ts';
 import { type LoopbackSignIn, openLoopback } from './oauth-loopback.ts';
+import type { HandlersOf } from './page-handlers.ts';
 
 /** Sign-in with an outside provider: it happens in the user's browser and comes back here. */
 export class ProviderSignIn {
@@ -17,14 +18,15 @@ export class ProviderSignIn {
     return this.#live !== null;
   }
 
-  registerAuthHandlers(): void {
-    const { channels } = this.#shell;
-    channels.handle(AUTH_CHANNELS.begin, () => this.#begin());
-    channels.handle(AUTH_CHANNELS.awaitCode, () => this.#awaitCode());
-    channels.handle(AUTH_CHANNELS.cancel, () => {
-      this.#cancel();
-      return ok(null);
-    });
+  get handlers(): HandlersOf<typeof AUTH_CHANNELS> {
+    return {
+      [AUTH_CHANNELS.begin]: () => this.#begin(),
+      [AUTH_CHANNELS.awaitCode]: () => this.#awaitCode(),
+      [AUTH_CHANNELS.cancel]: () => {
+        this.#cancel();
+        return ok(null);
+      },
+    };
   }
 
   /** Once per launch, when a page goes to a provider without a way back. */

@@ -1,4 +1,4 @@
-import { membersOf } from './page-values.ts';
+import type { ShownState } from './channel-values.ts';
 
 /** Whether the page's window can be seen, as the core process last said. */
 export class WindowShown {
@@ -16,9 +16,8 @@ export class WindowShown {
     };
   };
 
-  take(state: unknown): void {
-    const { shown } = membersOf(state);
-    if (typeof shown !== 'boolean' || shown === this.#shown) return;
+  take({ shown }: ShownState): void {
+    if (shown === null || shown === this.#shown) return;
     this.#shown = shown;
     for (const handler of this.#handlers) handler(shown);
   }

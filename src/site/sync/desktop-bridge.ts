@@ -1,108 +1,132 @@
+import type { BridgeResult } from '../../../desktop/src/bridge-result.ts';
+import { asFullScreenState, type FullScreenState } from '../../../desktop/src/channel-values.ts';
+import type {
+  Ask,
+  AUTH_CHANNELS,
+  BASEMAP_CHANNELS,
+  DISPLAY_CHANNELS,
+  FILE_CHANNELS,
+  FULL_SCREEN_CHANNELS,
+  NAV_LIGHTS_CHANNELS,
+  NMEA_CHANNELS,
+  NoticeValue,
+  OPEN_FILE_CHANNEL,
+  OVERNIGHT_CHANNELS,
+  PushValue,
+  RequestChannel,
+  WELCOME_CHANNELS,
+} from '../../../desktop/src/channels.ts';
+import { isFilledText, isFiniteNumber, isRecord } from '../../lib/records.ts';
+
 /**
  * What a page knows of the desktop application: the object `zuruDevivor` that the chart window puts
  * on its page. Every reader answers null on the web site, and wherever a member lacks an operation
  * that its callers use.
  */
 
-export type BridgeResult<T = unknown> =
-  { status: 'ok'; value: T } | { status: 'error'; code: string; message: string };
+export type { BridgeResult };
 
-type Answer<T = unknown> = Promise<BridgeResult<T>>;
 type Unsubscribe = () => void;
-
-export type FilesBridge = {
-  read(path: string): Answer<Uint8Array<ArrayBuffer>>;
-  readRange(path: string, offset: number, length: number): Answer<Uint8Array<ArrayBuffer>>;
-  size(path: string): Answer<number>;
-  write(path: string, bytes: Uint8Array): Answer<null>;
-  remove(path: string): Answer<null>;
-  exists(path: string): Answer<boolean>;
-  openWrite?(path: string, append: boolean): Answer<{ id: number; startedAt: number }>;
-  writeChunk?(id: number, bytes: Uint8Array): Answer<null>;
-  closeWrite?(id: number): Answer<null>;
-  abortWrite?(id: number): Answer<null>;
-  keepWrite?(id: number): Answer<null>;
-  partialSize?(path: string): Answer<number>;
-  freeSpace?(): Answer<number | null>;
-  digest?(path: string): Answer<string>;
-  sweepPartials?(keep: string[]): Answer<number>;
+type Subscribe<News> = (handler: (news: News) => void) => Unsubscribe;
+/** An operation for each request of a channel table. */
+type Operations<Table extends Record<string, string>> = {
+  [Name in keyof Table as Table[Name] extends RequestChannel ? Name : never]: Ask<
+    Extract<Table[Name], RequestChannel>
+  >;
 };
+/** A member of which an older application may have these operations only. */
+type AtLeast<Member, Names extends keyof Member> = Pick<Member, Names> & Partial<Member>;
 
-export type AuthBridge = {
-  begin(): Answer<string>;
-  awaitCode(): Answer<string>;
-  cancel(): Answer<null>;
-};
+export type FilesBridge = AtLeast<
+  Operations<typeof FILE_CHANNELS>,
+  (typeof NEEDED_OF_FILES)[number]
+>;
 
-export type WelcomeBridge = {
-  complete(): Answer<null>;
-  openLocationSettings(): Answer<null>;
-};
+export type AuthBridge = Operations<typeof AUTH_CHANNELS>;
+export type WelcomeBridge = Operations<typeof WELCOME_CHANNELS>;
 
 export type NmeaEvent = { kind: 'status'; status: unknown } | { kind: 'lines'; lines: string[] };
 
-export type NmeaBridge = {
-  endpoint(): Answer;
-  setEndpoint(endpoint: { host: string; port: number } | null): Answer;
-  status(): Answer;
-  start(): Answer;
-  stop(): Answer;
-  subscribe(handler: (event: NmeaEvent) => void): Unsubscribe;
-  kinds?: readonly string[];
-  automatic?: boolean;
-  source?(): Answer;
-  setSource?(source: unknown): Answer;
-  devices?(): Answer;
-  discover?(): Answer;
-  stopDiscovery?(): Answer;
-  canInterfaces?(): Answer;
-  holdForTargets?(): Answer;
-  releaseForTargets?(): Answer;
-  mode?(): Answer;
-  setMode?(change: { mode: string; excluded?: string[] }): Answer;
-  inventory?(): Answer;
-  subscribeInventory?(handler: (inventory: unknown) => void): Unsubscribe;
-  lookAgain?(): Answer;
-  lookOnNetwork?(): Answer;
-  pick?(change: { id: string; picked: boolean }): Answer;
-  reportUse?(use: unknown): void;
+type FeedOperations = Omit<Operations<typeof NMEA_CHANNELS>, 'holdTargets' | 'releaseTargets'> & {
+  holdForTargets: Ask<typeof NMEA_CHANNELS.holdTargets>;
+  releaseForTargets: Ask<typeof NMEA_CHANNELS.releaseTargets>;
+  subscribe: Subscribe<NmeaEvent>;
+  subscribeInventory: Subscribe<unknown>;
+  reportUse(use: NoticeValue<typeof NMEA_CHANNELS.reportUse>): void;
+  kinds: readonly string[];
+  automatic: boolean;
 };
 
-export type BasemapBridge = {
-  size(): Answer<number>;
-  readRange(offset: number, length: number): Answer<Uint8Array<ArrayBuffer>>;
-};
+export type NmeaBridge = AtLeast<FeedOperations, (typeof NEEDED_OF_FEEDS)[number]>;
+export type BasemapBridge = Operations<typeof BASEMAP_CHANNELS>;
 
-export type FullScreenBridge = {
-  state(): Answer;
-  exit(): Answer;
-  reportNight(night: { redNight: boolean; follow: boolean }): void;
-  subscribe(handler: (state: unknown) => void): Unsubscribe;
+export type FullScreenBridge = Operations<typeof FULL_SCREEN_CHANNELS> & {
+  reportNight(night: NoticeValue<typeof FULL_SCREEN_CHANNELS.night>): void;
+  subscribe: Subscribe<FullScreenState>;
 };
 
 export type NavigationBridge = {
+  /** The page could not draw itself. */
+  pageFailed(): void;
   keepNavigation(state: unknown): void;
   /** What was kept across a recovery reload; null when there is nothing. */
   resumeNavigation(): Promise<unknown>;
 };
 
-export type NavLightsBridge = {
-  notify(notice: { sunsetAt: number; leadMinutes: number }): Answer;
-};
+export type NavLightsBridge = Operations<typeof NAV_LIGHTS_CHANNELS>;
 
 export type WindowShownBridge = {
   /** Null until the application has said whether the window is shown. */
   shown(): boolean | null;
-  subscribe(handler: (shown: boolean) => void): Unsubscribe;
+  subscribe: Subscribe<boolean>;
 };
 
-export type ChartLinksBridge = { subscribe(handler: (link: string) => void): Unsubscribe };
+export type ChartLinksBridge = { subscribe: Subscribe<string> };
+export type OpenedFilesBridge = {
+  subscribe: Subscribe<PushValue<typeof OPEN_FILE_CHANNEL>>;
+};
+
+export type MenuBridge = {
+  onOpenPanel: Subscribe<string>;
+  /** "chart" while the page shows the chart, else "other". */
+  reportSurface(surface: string): void;
+};
+
+export type OvernightBridge = Omit<
+  Operations<typeof OVERNIGHT_CHANNELS>,
+  'settle' | 'grantReply'
+> & {
+  settle(id: string, ok: boolean, note: unknown): ReturnType<Ask<typeof OVERNIGHT_CHANNELS.settle>>;
+  subscribe: Subscribe<unknown>;
+  /** Lends the page's account to the downloads until the returned function is called. */
+  serveGrants(userId: string, handler: (job: unknown) => unknown): Unsubscribe;
+};
+
+/** Everything that the chart window's bridge script gives its page. */
+export type ChartWindowBridge = {
+  kind: 'desktop';
+  platform: DesktopPlatform;
+  auth: AuthBridge;
+  welcome: WelcomeBridge;
+  openedFiles: OpenedFilesBridge;
+  chartLinks: ChartLinksBridge;
+  menu: MenuBridge;
+  recovery: NavigationBridge;
+  overnight: OvernightBridge;
+  basemap: BasemapBridge;
+  nmea: FeedOperations;
+  navLights: NavLightsBridge;
+  displays: Operations<typeof DISPLAY_CHANNELS>;
+  fullScreen: FullScreenBridge;
+  windowShown: WindowShownBridge;
+  files: Operations<typeof FILE_CHANNELS>;
+};
 
 export type HostNavBridge = {
   publish(course: unknown): unknown;
   onCommand(listener: (command: unknown) => void): Unsubscribe;
   answer(id: string, answer: { ok: boolean }): unknown;
-  resume(): Answer;
+  resume(): Promise<BridgeResult>;
 };
 
 export type HostRecBridge = {
@@ -110,7 +134,7 @@ export type HostRecBridge = {
   append(track: unknown): unknown;
   onCommand(listener: (command: unknown) => void): Unsubscribe;
   answer(id: string, answer: { ok: boolean }): unknown;
-  hosting(): Answer;
+  hosting(): Promise<BridgeResult>;
   onHosting(handler: (hosting: unknown) => void): Unsubscribe;
 };
 
@@ -133,9 +157,19 @@ type Members = {
   hostMode: HostModeBridge;
 };
 
+const NEEDED_OF_FILES = ['read', 'readRange', 'size', 'write', 'remove', 'exists'] as const;
+const NEEDED_OF_FEEDS = [
+  'endpoint',
+  'setEndpoint',
+  'status',
+  'start',
+  'stop',
+  'subscribe',
+] as const;
+
 /** The operations without which a member is of no use to its callers. */
 const NEEDED = {
-  nmea: ['endpoint', 'setEndpoint', 'status', 'start', 'stop', 'subscribe'],
+  nmea: NEEDED_OF_FEEDS,
   basemap: ['size', 'readRange'],
   fullScreen: ['state', 'exit', 'reportNight', 'subscribe'],
   recovery: ['keepNavigation', 'resumeNavigation'],
@@ -148,8 +182,6 @@ const NEEDED = {
   hostGps: ['subscribe'],
   hostMode: ['open'],
 } as const satisfies { [Name in keyof Members]: readonly (keyof Members[Name])[] };
-
-const NEEDED_OF_FILES = ['read', 'readRange', 'size', 'write', 'remove', 'exists'] as const;
 
 export type DesktopBridge = {
   kind: 'desktop';
@@ -208,9 +240,7 @@ export const offersNmea2000 = (nmea: NmeaBridge | null): boolean =>
 export const offersAutomatic = (nmea: NmeaBridge | null): boolean =>
   offers<NmeaBridge>(nmea, ['setMode', 'inventory']);
 
-export const asFullScreenState = (value: unknown): { fullScreen: boolean } => ({
-  fullScreen: isRecord(value) && value.fullScreen === true,
-});
+export { asFullScreenState };
 
 /** A phone that the application serves, as the position source of the boat. */
 export type HostGpsFix = {
@@ -277,14 +307,6 @@ const offersKind = (nmea: NmeaBridge | null, kind: string): boolean =>
 function offers<Member>(value: unknown, operations: readonly string[]): value is Member {
   return isRecord(value) && operations.every((name) => typeof value[name] === 'function');
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null;
-
-const isFilledText = (value: unknown): value is string =>
-  typeof value === 'string' && value.trim() !== '';
-
-const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);
 
 const isFiniteOrNull = (value: unknown): value is number | null =>
   value === null || isFiniteNumber(value);
