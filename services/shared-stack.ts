@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import { connect, type Server, type Socket } from 'node:net';
 import { createInterface } from 'node:readline';
-import { listenAlone, socketIn } from '../src/lib/sole-listener.ts';
+import { listenAlone, socketIn } from '../src/node/sole-listener.ts';
 import { type Stack, type StackOptions, startStack } from './stack.ts';
 
 /**

@@ -1,24 +1,7 @@
-import { statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { basename, extname, posix, resolve, sep } from 'node:path';
+import { basename, extname, posix } from 'node:path';
+import { contentType, resolveAsset } from '../../src/node/served-files.ts';
 import type { PageAnswer, PageRequest } from '../shell/shell.ts';
-
-const MIME: Readonly<Record<string, string>> = {
-  '.html': 'text/html; charset=utf-8',
-  '.js': 'text/javascript; charset=utf-8',
-  '.mjs': 'text/javascript; charset=utf-8',
-  '.css': 'text/css; charset=utf-8',
-  '.json': 'application/json; charset=utf-8',
-  '.svg': 'image/svg+xml',
-  '.png': 'image/png',
-  '.jpg': 'image/jpeg',
-  '.webp': 'image/webp',
-  '.ico': 'image/x-icon',
-  '.woff2': 'font/woff2',
-  '.txt': 'text/plain; charset=utf-8',
-  '.xml': 'application/xml; charset=utf-8',
-  '.webmanifest': 'application/manifest+json',
-};
 
 const SHELL_PREFIX = '/_desktop/';
 const NOT_FOUND: PageAnswer = { status: 404, body: 'not found' };
@@ -56,25 +39,12 @@ export function pageFiles(folders: PageFolders, policy: string, packaged: boolea
     return {
       status: 200,
       headers: {
-        'content-type': MIME[extname(file).toLowerCase()] ?? 'application/octet-stream',
+        'content-type': contentType(file),
         'content-security-policy': policy,
         'x-content-type-options': 'nosniff',
       },
       body: await readFile(file),
     };
-  }
-}
-
-/** The file that a request path names, or null when there is none inside the folder. */
-export function resolveAsset(folder: string, requestPath: string): string | null {
-  try {
-    const asked = posix.normalize(`/${decodeURIComponent(requestPath)}`);
-    const found = resolve(folder, `.${asked}`);
-    const inside = found.startsWith(resolve(folder) + sep);
-    return inside && statSync(found).isFile() ? found : null;
-  } catch {
-    // Nothing is there, or the path can't be decoded.
-    return null;
   }
 }
 

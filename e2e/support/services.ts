@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { TestProject } from 'vitest/node';
 import { PROJECT_ROOT } from '../../services/client-build.ts';
 import { startStack } from '../../services/stack.ts';
-import { listenAlone, socketIn } from '../../src/lib/sole-listener.ts';
+import { listenAlone, socketIn } from '../../src/node/sole-listener.ts';
 
 declare module 'vitest' {
   interface ProvidedContext {

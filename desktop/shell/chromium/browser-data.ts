@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { hostname } from 'node:os';
 import path from 'node:path';
+import { isRecord, parseJson } from '../../../src/lib/records.ts';
 
 // What the browser keeps between two launches, put in order before it starts.
 
@@ -53,8 +54,7 @@ export function settleSettings(dataFolder: string): void {
 
 function holdsRecord(file: string): boolean {
   try {
-    const value: unknown = JSON.parse(readFileSync(file, 'utf8'));
-    return typeof value === 'object' && value !== null && !Array.isArray(value);
+    return isRecord(parseJson(readFileSync(file, 'utf8')));
   } catch {
     return false;
   }

@@ -5,6 +5,7 @@ import type {
   Sender,
   Shell,
   ShellOptions,
+  ShellPage,
   ShellWindow,
   WindowOptions,
 } from '../shell.ts';
@@ -20,7 +21,6 @@ import { MachinePower } from './power.ts';
 import { ChromiumSession } from './session.ts';
 import { SocketGate } from './socket-gate.ts';
 import { ChromiumWindow, type WindowSurroundings } from './window.ts';
-import type { ChromiumPage } from './window-page.ts';
 
 type Handler = (sender: Sender, ...values: unknown[]) => unknown;
 
@@ -43,7 +43,7 @@ class PageChannels implements Channels {
     return () => listeners.delete(entry);
   }
 
-  owner(page: ChromiumPage): LaneOwner {
+  owner(page: ShellPage): LaneOwner {
     const sender = { page, window: page.window };
     return {
       request: async (channel, values) => {

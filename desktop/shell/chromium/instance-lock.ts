@@ -2,7 +2,8 @@ import { mkdirSync, rmSync, symlinkSync } from 'node:fs';
 import { connect, type Server, type Socket } from 'node:net';
 import { hostname } from 'node:os';
 import path from 'node:path';
-import { listenAlone, socketIn } from '../../../src/lib/sole-listener.ts';
+import { membersOf, parseJson } from '../../../src/lib/records.ts';
+import { listenAlone, socketIn } from '../../../src/node/sole-listener.ts';
 
 /** Arguments and folder of a launch, as one copy hands them to another. */
 export interface Launch {
@@ -83,13 +84,8 @@ function handOver(socket: string, launch: Launch): Promise<boolean> {
 }
 
 function readLaunch(text: string): Launch | null {
-  try {
-    const launch: unknown = JSON.parse(text);
-    if (typeof launch !== 'object' || launch === null) return null;
-    const { arguments: given, folder } = launch as Partial<Launch>;
-    if (!Array.isArray(given) || typeof folder !== 'string') return null;
-    return { arguments: given.filter((word) => typeof word === 'string'), folder };
-  } catch {
-    return null;
-  }
+  const { arguments: given, folder } = membersOf(parseJson(text));
+  return Array.isArray(given) && typeof folder === 'string'
+    ? { arguments: given.filter((word) => typeof word === 'string'), folder }
+    : null;
 }

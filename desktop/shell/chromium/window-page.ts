@@ -5,9 +5,9 @@ import { waiting } from '../waiting.ts';
 import type { DocumentLane } from './document-lanes.ts';
 import { isAppAddress, PAGE_ORIGIN, toBrowser, toCore, WINDOW_PATH } from './origin.ts';
 import { BRIDGE_WORLD, FROM_WINDOW, TO_WINDOW, type WindowNote } from './page/names.ts';
+import type { PageHost, PageSurroundings } from './page-host.ts';
 import type { Session } from './pipe.ts';
 import { windowScripts } from './scripts.ts';
-import type { ChromiumWindow, WindowSurroundings } from './window.ts';
 
 const ASK_PAGE_MS = 5_000;
 const UNRESPONSIVE_MS = 15_000;
@@ -22,8 +22,8 @@ const CONSOLE_LEVELS: Partial<Record<string, 'debug' | 'warning' | 'error'>> = {
 
 /** The page that a window shows, over all documents that it loads. */
 export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
-  readonly window: ChromiumWindow;
-  readonly #around: WindowSurroundings;
+  readonly window: PageHost;
+  readonly #around: PageSurroundings;
   readonly #ready: Promise<Session>;
   #target = '';
   #address = '';
@@ -40,9 +40,9 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   #asking: NodeJS.Timeout | undefined;
 
   constructor(
-    window: ChromiumWindow,
+    window: PageHost,
     opened: Promise<{ target: string; session: Session }>,
-    around: WindowSurroundings,
+    around: PageSurroundings,
   ) {
     super();
     this.window = window;
@@ -348,7 +348,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   #paintedOnce(): void {
     if (this.#painted) return;
     this.#painted = true;
-    this.window.emit('ready-to-show', undefined);
+    this.window.painted();
   }
 
   #dropLane(): void {

@@ -1,18 +1,10 @@
 import type { Protocol } from 'devtools-protocol';
 import { Emitter } from '../events.ts';
-import type {
-  MenuBar,
-  MenuEntry,
-  MenuRole,
-  ProcessEnd,
-  ShellWindow,
-  WindowEvents,
-  WindowOptions,
-} from '../shell.ts';
+import type { MenuBar, MenuEntry, MenuRole, WindowEvents, WindowOptions } from '../shell.ts';
 import type { Browser } from './browser.ts';
-import type { DocumentLanes, LaneOwner } from './document-lanes.ts';
 import { chosenEntry, menuModel } from './menu.ts';
 import { MENU_BAR_HEIGHT } from './page/menu-bar-style.ts';
+import type { PageHost, PageSurroundings } from './page-host.ts';
 import { blankAddress } from './page-server.ts';
 import type { Session } from './pipe.ts';
 import { ChromiumPage } from './window-page.ts';
@@ -20,14 +12,11 @@ import { ChromiumPage } from './window-page.ts';
 const LOOK_AT_WINDOW_MS = 1_000;
 
 /** What a window needs of the shell around it. */
-export interface WindowSurroundings {
+export interface WindowSurroundings extends PageSurroundings {
   browser: Browser;
-  lanes: DocumentLanes;
   hidden: boolean;
-  owner(page: ChromiumPage): LaneOwner;
   chosen(window: ChromiumWindow, entry: MenuEntry): void;
   focused(window: ChromiumWindow): void;
-  gone(page: ChromiumPage, end: ProcessEnd): void;
 }
 
 type Bounds = Protocol.Browser.Bounds;
@@ -41,7 +30,7 @@ const ZOOM_KEYS: Partial<Record<MenuRole, [string, number]>> = {
 
 let made = 0;
 
-export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow {
+export class ChromiumWindow extends Emitter<WindowEvents> implements PageHost {
   readonly page: ChromiumPage;
   readonly menuBar: MenuBar | null;
   readonly options: WindowOptions;
@@ -156,7 +145,6 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     );
   }
 
-  /** The user chose an entry; the path comes from the window's own script. */
   choose(path: readonly number[]): void {
     const entry = chosenEntry(this.#menu, path);
     if (entry) this.#around.chosen(this, entry);
@@ -183,6 +171,10 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       this.#around.focused(this);
     }
     this.#lookAtWindow();
+  }
+
+  painted(): void {
+    this.emit('ready-to-show', undefined);
   }
 
   closedByBrowser(): void {

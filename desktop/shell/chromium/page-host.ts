@@ -1,0 +1,20 @@
+import type { ProcessEnd, ShellPage, ShellWindow, WindowOptions } from '../shell.ts';
+import type { DocumentLanes, LaneOwner } from './document-lanes.ts';
+
+/** What a page tells the window that shows it. */
+export interface PageHost extends ShellWindow {
+  readonly options: WindowOptions;
+  drawMenu(): void;
+  /** The user chose an entry of the menu; the path comes from the window's own script. */
+  choose(path: readonly number[]): void;
+  /** The window's place, size or focus may be another one now. */
+  changed(focused: boolean): void;
+  /** The first page has painted. */
+  painted(): void;
+}
+
+export interface PageSurroundings {
+  lanes: DocumentLanes;
+  owner(page: ShellPage): LaneOwner;
+  gone(page: ShellPage, end: ProcessEnd): void;
+}
