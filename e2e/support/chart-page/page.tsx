@@ -8,6 +8,7 @@ import {
   type ChartCanvasProps,
   type ChartCanvasState,
 } from '../../../src/site/chart/canvas/ChartCanvas.tsx';
+import { showOverlay } from '../../../src/site/chart/overlays/map-overlays.ts';
 import { buildChartSources } from '../../../src/site/portrayal/catalogue/tile-sources.ts';
 import * as access from '../../../src/site/tiles/mirl-tile-token.ts';
 import { RESOLVED_TILE_BASE_URL } from '../../../src/site/tiles/tile-base-url.ts';
@@ -24,6 +25,7 @@ let props: Partial<ChartCanvasProps> = {};
 const trial = {
   access,
   internals,
+  showOverlay,
   map: null as RendererMap | null,
   state: null as ChartCanvasState | null,
   steps: [] as string[],
@@ -59,6 +61,19 @@ const trial = {
     const bytes = new Uint8Array(pixels.buffer);
     gl.readPixels(0, middle, pixels.length, 1, gl.RGBA, gl.UNSIGNED_BYTE, bytes);
     return pixels.every((pixel) => pixel === pixels[0]);
+  },
+
+  /** What the screen shows in the middle of the map, as red, green and blue. */
+  async middleColour(): Promise<number[]> {
+    const map = trial.map!;
+    const drawn = map.once('render');
+    map.triggerRepaint();
+    await drawn;
+    const gl = map.getCanvas().getContext('webgl2')!;
+    const pixel = new Uint8Array(4);
+    const [x, y] = [gl.drawingBufferWidth >> 1, gl.drawingBufferHeight >> 1];
+    gl.readPixels(x, y, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel);
+    return [...pixel.slice(0, 3)];
   },
 
   /** Waits until nothing has been drawn for half a second. */

@@ -11,6 +11,8 @@ import type { LockedBounds } from '../../portrayal/style/locked-bounds.ts';
 import type { TileTokenProvider } from '../../tiles/mirl-tile-token.ts';
 import { onPageVisible } from '../../tiles/page-signals.ts';
 import { RESOLVED_TILE_BASE_URL } from '../../tiles/tile-base-url.ts';
+import { type LightOverlaySettings, LightOverlays } from '../overlays/light-overlays.ts';
+import { MapOverlays } from '../overlays/map-overlays.ts';
 import {
   type ChartConfiguration,
   type ChartSupply,
@@ -21,8 +23,6 @@ import {
 } from './chart-configuration.ts';
 import { addGreyout, isChartLocked, isOutside, showGreyout, viewBounds } from './chart-lock.ts';
 import { isGround } from './layer-list.ts';
-import { placeSectorOverlays } from './light-overlay-order.ts';
-import { type LightOverlaySettings, LightOverlays } from './light-overlays.ts';
 import { guardTiles, whenMapReady } from './map-guards.ts';
 import { ResidentLayers } from './resident-layers.ts';
 import { limitSoundings } from './soundings-limit.ts';
@@ -112,7 +112,8 @@ export class ChartMap {
   #layers: ResidentLayers | null = null;
   #current: readonly LayerSpecification[] = [];
   #shownKey = '';
-  #overlays: LightOverlays | null = null;
+  #overlays: MapOverlays | null = null;
+  #lights: LightOverlays | null = null;
   readonly #tracer: BandTracer | null;
   #familyRun = 0;
   #rethemeRun = 0;
@@ -189,7 +190,8 @@ export class ChartMap {
     this.#traceSwitch(previous, settings);
     this.#followLock();
     this.#reconcile();
-    this.#overlays?.apply(settings);
+    this.#overlays?.recolour(settings.colourTable);
+    this.#lights?.apply(settings);
     if (settings.soundingsWithinM !== previous.soundingsWithinM) this.#limitSoundings();
     const isOtherFamily = settings.symbolFamily !== this.state.get().symbolFamily;
     if (asksFamily || (isRecoloured && isOtherFamily)) this.#switchFamily();
@@ -213,7 +215,7 @@ export class ChartMap {
     this.#familyRun += 1;
     this.#rethemeRun += 1;
     this.#tracer?.stop();
-    this.#overlays?.stop();
+    this.#lights?.stop();
     for (const stop of this.#stops) stop();
     stopSymbolImages(this.map);
     this.map.remove();
@@ -238,6 +240,7 @@ export class ChartMap {
     map.on('webglcontextrestored', () => console.warn('[ChartCanvas] WebGL context restored'));
     // The style that comes back is the one that was lost; the user may have gone on meanwhile.
     map.on('style.load', () => {
+      this.#overlays?.restore();
       if (this.state.get().ready && !this.#layers) this.#addLayers();
       this.apply(this.#wanted);
     });
@@ -251,8 +254,9 @@ export class ChartMap {
 
   #begin(): void {
     markStart('map-ready');
+    this.#overlays = new MapOverlays(this.map, this.#settings.colourTable);
+    this.#lights = new LightOverlays(this.map, this.#supply.region, this.#settings);
     this.#set({ ready: true, symbolFamily: this.#wanted.symbolFamily });
-    this.#overlays = new LightOverlays(this.map, this.#supply.region, this.#settings);
     // Whatever was chosen while the map was being made.
     this.apply(this.#wanted);
     this.#stops.push(whenIdle(() => this.#addLayers(), RESIDENT_ADD_DEADLINE_MS));
@@ -277,6 +281,7 @@ export class ChartMap {
     setFadeDuration(map, 0);
     const layers = new ResidentLayers(map, union, this.#current);
     layers.add(isGround);
+    this.#overlays?.place();
     const finish = () => {
       if (!hasStyle(map)) return;
       layers.add();
@@ -326,8 +331,8 @@ export class ChartMap {
 
   #afterLayers(): void {
     loadWorldHatchImages(this.map, this.#current);
-    placeSectorOverlays(this.map);
-    this.#overlays?.applyVisibility();
+    this.#overlays?.place();
+    this.#lights?.applyVisibility();
     if (this.#settings.soundingsWithinM !== null) this.#limitSoundings();
     this.map.triggerRepaint();
   }

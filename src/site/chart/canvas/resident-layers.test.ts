@@ -1,31 +1,7 @@
-import type { LayerSpecification, Map as RendererMap } from 'maplibre-gl';
+import type { LayerSpecification } from 'maplibre-gl';
 import { expect, it, vi } from 'vitest';
-import { placeSectorOverlays } from './light-overlay-order.ts';
+import { layeredMap } from '../../../lib/map/layered-map.fixture.ts';
 import { ResidentLayers } from './resident-layers.ts';
-
-/** The layers of a map, with the operations that change them. */
-function layeredMap(ids: string[]) {
-  const order = [...ids];
-  const hidden = new Set<string>();
-  const insert = (id: string, before?: string) =>
-    void order.splice(before ? order.indexOf(before) : order.length, 0, id);
-  const addLayer = ({ id }: LayerSpecification, before?: string) => insert(id, before);
-  const map = {
-    style: { addLayer },
-    addLayer,
-    getLayer: (id: string) => order.find((held) => held === id),
-    getLayersOrder: () => [...order],
-    moveLayer(id: string, before?: string) {
-      order.splice(order.indexOf(id), 1);
-      insert(id, before);
-    },
-    setLayerZoomRange: () => undefined,
-    setLayoutProperty: (id: string, _: string, value: string) =>
-      value === 'none' ? hidden.add(id) : hidden.delete(id),
-  };
-  const seen = () => order.filter((id) => !hidden.has(id)).join(' ');
-  return { map: map as unknown as RendererMap, order, seen };
-}
 
 const list = (ids: string): LayerSpecification[] =>
   ids.split(' ').map((id) => ({
@@ -46,13 +22,4 @@ it('goes from one set of layers to another without losing their order', () => {
   layers.reconcile(list('c a b'));
   expect(seen()).toBe('boot c a b');
   expect(console.warn).toHaveBeenCalledOnce();
-});
-
-it('keeps what is drawn over lights right below their symbols', () => {
-  const overlays = ['zavo-sector-fill', 'zavo-sector-lamp-core', 'zavo-sector-labels'];
-  const { map, order } = layeredMap([...overlays, 's52-A', 's52-LIGHTS-symbol', 's52-A-label']);
-  placeSectorOverlays(map);
-  expect(order).toEqual(['s52-A', ...overlays, 's52-LIGHTS-symbol', 's52-A-label']);
-  placeSectorOverlays(map);
-  expect(order.indexOf('s52-LIGHTS-symbol')).toBe(4);
 });

@@ -1,9 +1,4 @@
-import type {
-  ExpressionSpecification,
-  GeoJSONSource,
-  LayerSpecification,
-  Map as RendererMap,
-} from 'maplibre-gl';
+import type { Map as RendererMap } from 'maplibre-gl';
 import { hasStyle } from '../../../lib/map/renderer-internals.ts';
 import {
   LAMP_TICK_MS,
@@ -11,15 +6,8 @@ import {
   rhythmOpacityExpression,
 } from '../../portrayal/aids/lamp-animation.ts';
 import type { Position } from '../../portrayal/aids/light-sectors.ts';
-import { sectorArcColourExpression } from '../../portrayal/aids/sector-arc-colours.ts';
 import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts';
-import { resolveColourToken } from '../../portrayal/catalogue/colours.ts';
-import {
-  buildLampLayers,
-  LAMP_LAYER_IDS,
-  SECTOR_LIGHT_LAYER_IDS,
-} from '../../portrayal/layers/light-symbols.ts';
-import { NIGHT_MUTED_INK } from '../../portrayal/palette-light.ts';
+import { LAMP_LAYER_IDS, SECTOR_LIGHT_LAYER_IDS } from '../../portrayal/layers/light-symbols.ts';
 import { isPageHidden } from '../page-hidden.ts';
 import {
   type ChartedLight,
@@ -28,11 +16,13 @@ import {
   sectorLightFeatures,
 } from './light-features.ts';
 import {
-  RHYTHM_LAMP_IDS,
-  SECTOR_LAMP_IDS,
-  SECTOR_OVERLAY_IDS,
-  sectorOverlayAnchor,
-} from './light-overlay-order.ts';
+  LAMP_COLOUR,
+  LAMP_IDS,
+  RHYTHM_OVERLAY,
+  SECTOR_LAYER_IDS,
+  SECTOR_OVERLAY,
+} from './light-layers.ts';
+import { type ShownOverlay, showOverlay } from './map-overlays.ts';
 
 export interface LightOverlaySettings {
   colourTable: ColourTableName;
@@ -44,12 +34,7 @@ export interface LightOverlaySettings {
   observer: { longitude: number; latitude: number } | null;
 }
 
-const SECTOR_SOURCE = 'zavo-sector-arcs';
-const RHYTHM_SOURCE = 'zavo-lamps-rhythm';
-const LAMP_IDS = [...RHYTHM_LAMP_IDS, ...SECTOR_LAMP_IDS] as const;
 const LAMP_OPACITY = { glow: 0.55, core: 1 };
-/** Farther out, lights stand too close for their sectors to be told apart. */
-const LEAST_ZOOM = 6;
 const CLOCK_WRAP_S = 3600;
 
 /** Sectors and lamps over the charted lights in view, computed anew as the view changes. */
@@ -59,20 +44,17 @@ export class LightOverlays {
   #settings: LightOverlaySettings;
   #frame = 0;
   #clock: ReturnType<typeof setInterval> | undefined;
-  readonly #given = new Map<string, string>();
+  readonly #sectors: ShownOverlay;
+  readonly #rhythms: ShownOverlay;
+  readonly #given = new Map<ShownOverlay, string>();
   #lamps: readonly GeoJSON.Feature[] = [];
 
   constructor(map: RendererMap, region: string, settings: LightOverlaySettings) {
     this.#map = map;
     this.#region = region;
     this.#settings = settings;
-    for (const source of [SECTOR_SOURCE, RHYTHM_SOURCE]) {
-      map.addSource(source, { type: 'geojson', data: { type: 'FeatureCollection', features: [] } });
-    }
-    const anchor = sectorOverlayAnchor(map.getLayersOrder()) ?? undefined;
-    for (const layer of overlayLayers(region, settings.colourTable)) {
-      map.addLayer({ ...layer, minzoom: LEAST_ZOOM }, anchor);
-    }
+    this.#sectors = showOverlay(map, SECTOR_OVERLAY);
+    this.#rhythms = showOverlay(map, RHYTHM_OVERLAY);
     map.on('moveend', this.#schedule);
     map.on('sourcedata', this.#onSourceData);
     this.applyVisibility();
@@ -85,7 +67,6 @@ export class LightOverlays {
     this.#settings = settings;
     const { colourTable, sectorLights, lamps, observer } = settings;
     const isRecoloured = colourTable !== previous.colourTable;
-    if (isRecoloured) this.#recolour();
     if (sectorLights !== previous.sectorLights || lamps !== previous.lamps) this.applyVisibility();
     if (lamps !== previous.lamps) this.#runClock();
     const hasMoved =
@@ -97,7 +78,7 @@ export class LightOverlays {
   /** Also after the chart's own layers have come or have been shown: theirs give way to these. */
   applyVisibility(): void {
     const { sectorLights, lamps } = this.#settings;
-    this.#show(SECTOR_OVERLAY_IDS, sectorLights);
+    this.#show(SECTOR_LAYER_IDS, sectorLights);
     this.#show(SECTOR_LIGHT_LAYER_IDS, !sectorLights);
     this.#show([...LAMP_LAYER_IDS, ...LAMP_IDS], lamps);
   }
@@ -135,8 +116,8 @@ export class LightOverlays {
     const view = { zoom: this.#map.getZoom(), observer: from, table };
     const sectors = sectorLightFeatures(lights, view);
     const rhythms = rhythmLampFeatures(lights, table);
-    this.#give(SECTOR_SOURCE, sectors);
-    this.#give(RHYTHM_SOURCE, rhythms);
+    this.#give(this.#sectors, sectors);
+    this.#give(this.#rhythms, rhythms);
     this.#lamps = [...sectors, ...rhythms].filter(({ properties }) => properties?.rn > 0);
   }
 
@@ -151,26 +132,17 @@ export class LightOverlays {
     });
   }
 
-  #give(sourceId: string, features: readonly GeoJSON.Feature[]): void {
+  #give(overlay: ShownOverlay, features: readonly GeoJSON.Feature[]): void {
     const text = JSON.stringify(features);
-    if (this.#given.get(sourceId) === text) return;
-    this.#given.set(sourceId, text);
-    const source = this.#map.getSource<GeoJSONSource>(sourceId);
-    source?.setData({ type: 'FeatureCollection', features: [...features] });
+    if (this.#given.get(overlay) === text) return;
+    this.#given.set(overlay, text);
+    overlay.setFeatures(features);
   }
 
   #show(ids: readonly string[], visible: boolean): void {
     for (const id of ids) {
       if (!this.#map.getLayer(id)) continue;
       this.#map.setLayoutProperty(id, 'visibility', visible ? 'visible' : 'none');
-    }
-  }
-
-  #recolour(): void {
-    for (const { id, paint } of overlayLayers(this.#region, this.#settings.colourTable)) {
-      for (const [name, value] of Object.entries(paint ?? {})) {
-        if (/color$/.test(name)) this.#map.setPaintProperty(id, name as 'fill-color', value);
-      }
     }
   }
 
@@ -202,103 +174,4 @@ export class LightOverlays {
     };
     this.#clock = setInterval(tick, LAMP_TICK_MS);
   }
-}
-
-const LAMP_COLOUR: ExpressionSpecification = ['to-color', ['get', 'lampColour']];
-const FONTS = ['Open Sans Regular', 'Arial Unicode MS Regular'];
-
-/** Lowest first. */
-function overlayLayers(region: string, table: ColourTableName): LayerSpecification[] {
-  const arcs = sectorArcColourExpression(table);
-  const { ink, halo } = labelColours(table);
-  const isType = (type: string): ExpressionSpecification => ['==', ['get', 'type'], type];
-  const isArc: ExpressionSpecification = ['has', 'sectorIndex'];
-  const [glowPaint, corePaint] = buildLampLayers(region, table).map(({ paint }) => ({
-    ...paint,
-    'circle-color': LAMP_COLOUR,
-  }));
-  const lamps = (
-    [glow, core]: readonly [string, string],
-    source: string,
-    filter: ExpressionSpecification,
-  ): LayerSpecification[] => [
-    { id: glow, type: 'circle', source, filter, paint: glowPaint },
-    { id: core, type: 'circle', source, filter, paint: corePaint },
-  ];
-  const source = SECTOR_SOURCE;
-  const [fill, line, boundary, labels, ring, ringLabel] = SECTOR_OVERLAY_IDS;
-  const text = { 'text-size': 10, 'text-font': FONTS };
-  const textPaint = { 'text-color': ink, 'text-halo-color': halo, 'text-halo-width': 1.2 };
-  const dashed = (width: number, dashes: number[], opacity: number) => ({
-    'line-color': ink,
-    'line-width': width,
-    'line-dasharray': dashes,
-    'line-opacity': opacity,
-  });
-  return [
-    {
-      id: fill,
-      type: 'fill',
-      source,
-      filter: isArc,
-      paint: {
-        'fill-color': arcs,
-        'fill-opacity': ['case', ['==', ['get', 'obscured'], true], 0.25, 0.55],
-      },
-    },
-    {
-      id: line,
-      type: 'line',
-      source,
-      filter: isArc,
-      paint: { 'line-color': arcs, 'line-width': 0.6, 'line-opacity': 0.75 },
-    },
-    ...lamps(SECTOR_LAMP_IDS, source, [
-      'all',
-      isType('sector-lamp'),
-      ['==', ['get', 'lampVisible'], true],
-    ]),
-    {
-      id: boundary,
-      type: 'line',
-      source,
-      filter: isType('sector-boundary'),
-      paint: dashed(0.75, [4, 3], 0.45),
-    },
-    {
-      id: labels,
-      type: 'symbol',
-      source,
-      filter: isType('bearing-label'),
-      layout: { ...text, 'text-field': ['get', 'bearing'], 'text-padding': 2 },
-      paint: textPaint,
-    },
-    {
-      id: ring,
-      type: 'line',
-      source,
-      filter: isType('range-ring'),
-      paint: dashed(1, [6, 4], 0.4),
-    },
-    {
-      id: ringLabel,
-      type: 'symbol',
-      source,
-      filter: isType('range-label'),
-      layout: {
-        ...text,
-        'text-field': ['get', 'rangeLabel'],
-        'text-anchor': 'bottom',
-        'text-offset': [0, -0.5],
-      },
-      paint: textPaint,
-    },
-    ...lamps(RHYTHM_LAMP_IDS, RHYTHM_SOURCE, isType('rhythm-lamp')),
-  ];
-}
-
-function labelColours(table: ColourTableName): { ink: string; halo: string } {
-  if (table === 'DAY') return { ink: '#475569', halo: '#ffffff' };
-  if (table === 'NIGHT') return { ink: NIGHT_MUTED_INK, halo: resolveColourToken('UIBCK', table) };
-  return { ink: '#94a3b8', halo: '#0f172a' };
 }

@@ -1,0 +1,39 @@
+import type { LayerSpecification, Map as RendererMap } from 'maplibre-gl';
+
+/** The layers and sources of a map, with the operations that change them. */
+export function layeredMap(ids: string[]) {
+  const order = [...ids];
+  const hidden = new Set<string>();
+  const sources = new Map<string, { data: unknown; setData(data: unknown): void }>();
+  const insert = (id: string, before?: string) =>
+    void order.splice(before ? order.indexOf(before) : order.length, 0, id);
+  const addLayer = ({ id }: LayerSpecification, before?: string) => insert(id, before);
+  const map = {
+    style: { addLayer } as object | null,
+    addLayer,
+    getLayer: (id: string) => order.find((held) => held === id),
+    getLayersOrder: () => [...order],
+    removeLayer: (id: string) => void order.splice(order.indexOf(id), 1),
+    moveLayer(id: string, before?: string) {
+      map.removeLayer(id);
+      insert(id, before);
+    },
+    setLayerZoomRange: () => undefined,
+    setLayoutProperty: (id: string, _: string, value: string) =>
+      value === 'none' ? hidden.add(id) : hidden.delete(id),
+    setPaintProperty: () => undefined,
+    setFilter: () => undefined,
+    addSource(id: string, { data }: { data: unknown }) {
+      sources.set(id, {
+        data,
+        setData(next) {
+          this.data = next;
+        },
+      });
+    },
+    getSource: (id: string) => sources.get(id),
+    removeSource: (id: string) => sources.delete(id),
+  };
+  const seen = () => order.filter((id) => !hidden.has(id)).join(' ');
+  return { map: map as unknown as RendererMap, order, seen, sources };
+}

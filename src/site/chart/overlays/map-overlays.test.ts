@@ -1,0 +1,50 @@
+import { expect, it } from 'vitest';
+import { layeredMap } from '../../../lib/map/layered-map.fixture.ts';
+import { MapOverlays, showOverlay } from './map-overlays.ts';
+import type { OverlayId } from './overlay-order.ts';
+
+const CHART = ['s52-DEPARE', 's52-LIGHTS-symbol', 's52-SOUNDG-label'];
+const POINT: GeoJSON.Feature[] = [
+  { type: 'Feature', properties: {}, geometry: { type: 'Point', coordinates: [0, 0] } },
+];
+
+/** An overlay of two layers. */
+const overlay = (id: OverlayId) => ({
+  id,
+  layers: () =>
+    ['low', 'high'].map((part) => ({ id: `${id}-${part}`, type: 'circle' as const, source: id })),
+});
+
+it('keeps each overlay in its place, whatever comes first and what the chart adds', () => {
+  const { map, order } = layeredMap(['boot']);
+  const overlays = new MapOverlays(map, 'DAY');
+  for (const id of ['own-ship', 'zavo-sector-arcs', 'ais'] as const) showOverlay(map, overlay(id));
+  order.push(...CHART);
+  overlays.place();
+  expect(order.join(' ')).toBe(
+    'boot s52-DEPARE zavo-sector-arcs-low zavo-sector-arcs-high s52-LIGHTS-symbol ' +
+      's52-SOUNDG-label ais-low ais-high own-ship-low own-ship-high',
+  );
+});
+
+it('brings a style that was lost up to what has happened since', () => {
+  const { map, order, sources } = layeredMap([...CHART]);
+  const overlays = new MapOverlays(map, 'DAY');
+  const ship = showOverlay(map, overlay('own-ship'));
+  const marks = showOverlay(map, overlay('marks'));
+  const { style } = map;
+  Object.assign(map, { style: null });
+  ship.setFeatures(POINT);
+  marks.remove();
+  showOverlay(map, overlay('ais'));
+  Object.assign(map, { style });
+  overlays.restore();
+  expect(order.slice(CHART.length)).toEqual([
+    'ais-low',
+    'ais-high',
+    'own-ship-low',
+    'own-ship-high',
+  ]);
+  expect([...sources.keys()].sort()).toEqual(['ais', 'own-ship']);
+  expect(sources.get('own-ship')?.data).toMatchObject({ features: POINT });
+});

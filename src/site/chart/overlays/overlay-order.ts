@@ -1,0 +1,28 @@
+/** Overlays that give way to the symbols of charted lights, lowest first. */
+export const BELOW_LIGHT_SYMBOLS = ['zavo-sector-arcs', 'zavo-lamps-rhythm'] as const;
+
+/** Overlays that nothing of the chart may cover, lowest first. */
+export const ABOVE_CHART = [
+  'region-outlines',
+  'passage-tracks',
+  'routes',
+  'track-trail',
+  'marks',
+  'marinas',
+  'ais',
+  'own-ship',
+  'man-overboard',
+  'measuring',
+] as const;
+
+export type OverlayId = (typeof BELOW_LIGHT_SYMBOLS | typeof ABOVE_CHART)[number];
+
+const isLabel = (id: string): boolean => id.includes('-label');
+
+/** The lowest symbol of a charted light, or else the lowest words; undefined without a chart. */
+export function lightSymbolAnchor(order: readonly string[]): string | undefined {
+  return (
+    order.find((id) => id.startsWith('s52-LIGHTS-') && !isLabel(id)) ??
+    order.find((id) => id.startsWith('s52-') && isLabel(id))
+  );
+}
