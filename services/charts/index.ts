@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { ensureChartBuild } from './chart-build.ts';
 import { type ChartService, type ChartServiceOptions, serveCharts } from './serve.ts';
 
+export type { ChartCell, ChartedFeature } from './charted-features.ts';
 export type { ChartService } from './serve.ts';
 
 /** Draws and cuts the charts when that is still to be done, then serves them. */

@@ -9,6 +9,7 @@ import { listen } from '../listen.ts';
 import type { RunningService, ServiceOptions } from '../service.ts';
 import type { TileTokens } from '../tile-tokens.ts';
 import type { ChartBuild } from './chart-build.ts';
+import { type ChartedFeature, readChartedFeatures } from './charted-features.ts';
 import { archivePath } from './cutting/cut-archives.ts';
 import { Drawings } from './drawings.ts';
 import { readRange } from './glyphs/glyph-range.ts';
@@ -21,6 +22,8 @@ const SET_IDS = [...VECTOR_SETS.map(({ id }) => id), RELIEF_SET];
 export interface ChartService extends RunningService {
   /** Tile set id to the tag of its present build. */
   buildTags(): Record<string, string>;
+  /** What the charts hold: the sample's features and those of the user's own files. */
+  chartedFeatures(): AsyncIterable<ChartedFeature>;
 }
 
 export interface ChartServiceOptions extends ServiceOptions {
@@ -48,6 +51,7 @@ export async function serveCharts(
     return {
       url: running.url,
       buildTags: () => ({ ...desk.buildTags }),
+      chartedFeatures: () => readChartedFeatures(build.featureFiles),
       close: async () => {
         await running.close();
         await desk.close();
