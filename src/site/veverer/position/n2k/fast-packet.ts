@@ -20,7 +20,7 @@ export interface FastPacketCounters {
 }
 
 /** A message of which more frames are to come. */
-interface Partial {
+interface OpenMessage {
   sequence: number;
   start: number;
   bytes: Uint8Array;
@@ -38,7 +38,7 @@ const LATER_BYTES = 7;
  */
 export class FastPacketAssembler {
   /** By PGN and source, the oldest first. */
-  readonly #open = new Map<number, Partial>();
+  readonly #open = new Map<number, OpenMessage>();
   readonly #limits: FastPacketLimits;
   readonly #counters: FastPacketCounters = {
     completed: 0,
@@ -104,18 +104,18 @@ export class FastPacketAssembler {
     frame: N2kMessage,
     now: number,
   ): N2kMessage | null {
-    const partial = this.#open.get(key);
-    if (!partial) return this.#lose('orphaned');
-    if (this.#isOld(partial, now)) return this.#lose('timedOut', key);
-    if (partial.sequence !== sequence || partial.nextFrame !== counter) {
+    const open = this.#open.get(key);
+    if (!open) return this.#lose('orphaned');
+    if (this.#isOld(open, now)) return this.#lose('timedOut', key);
+    if (open.sequence !== sequence || open.nextFrame !== counter) {
       return this.#lose('outOfOrder', key);
     }
-    const { bytes, filled } = partial;
+    const { bytes, filled } = open;
     const added = Math.min(LATER_BYTES, bytes.length - filled, frame.data.length - 1);
     copy(frame.data, 1, bytes, filled, added);
-    partial.filled += added;
-    partial.nextFrame++;
-    if (partial.filled === bytes.length) {
+    open.filled += added;
+    open.nextFrame++;
+    if (open.filled === bytes.length) {
       this.#open.delete(key);
       return this.#complete(frame, bytes);
     }
@@ -134,8 +134,8 @@ export class FastPacketAssembler {
   }
 
   #dropOld(now: number): void {
-    for (const [key, partial] of this.#open) {
-      if (this.#isOld(partial, now)) this.#lose('timedOut', key);
+    for (const [key, open] of this.#open) {
+      if (this.#isOld(open, now)) this.#lose('timedOut', key);
     }
   }
 
@@ -146,8 +146,8 @@ export class FastPacketAssembler {
     }
   }
 
-  #isOld(partial: Partial, now: number): boolean {
-    return elapsedMs(partial.start, now) > this.#limits.timeoutMs;
+  #isOld(open: OpenMessage, now: number): boolean {
+    return elapsedMs(open.start, now) > this.#limits.timeoutMs;
   }
 }
 
