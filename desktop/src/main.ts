@@ -2,16 +2,19 @@ import { fileURLToPath } from 'node:url';
 import { openShell } from '../shell/open.ts';
 import type { Shell, ShellWindow } from '../shell/shell.ts';
 import { wordsOf } from './bridge-result.ts';
-import { createWindow, type FeedOffer } from './chart-window.ts';
+import { createWindow } from './chart-window.ts';
 import { CLIENT_PATH, ORIGIN, pageOf } from './client-surfaces.ts';
 import { type BuildSettings, cspHosts, desktopCsp } from './csp.ts';
 import { EmbeddedBasemap } from './embedded-basemap.ts';
 import { basemapHandlers } from './file-requests.ts';
+import { ChartUse } from './instruments/chart-use.ts';
+import { feedHandlers } from './instruments/feed-handlers.ts';
+import { InstrumentsWindow } from './instruments/instruments-window.ts';
+import { startNmea } from './instruments/start-nmea.ts';
 import { NOT_BUILT_YET } from './not-built-yet.ts';
 import { pageFiles } from './page-files.ts';
 import { answerPages } from './page-handlers.ts';
 import { ProviderSignIn } from './sign-in.ts';
-import type { SignalKServer } from './signalk-gate.ts';
 import { applySecurity, applySessionRules } from './window-rules.ts';
 
 /** The folder of all files that the application ships: the world basemap lies there. */
@@ -86,17 +89,16 @@ async function startShell(shell: Shell, options: LaunchOptions): Promise<void> {
   const { application, power, session } = shell;
   const { siteFolder, settings } = await options.surroundings();
   const hosts = cspHosts(settings);
-  /** Set by the instrument feeds. */
-  const feeds: FeedOffer & { signalKServer: SignalKServer | null } = {
-    canOffered: false,
-    nmeaAutomatic: false,
-    signalKServer: null,
-  };
+  const feeds = await startNmea(shell);
+  const instruments = new InstrumentsWindow(shell, feeds.demand);
+  const chartUse = new ChartUse(() => instruments.current);
 
   const signIn = new ProviderSignIn(shell);
   answerPages(shell.channels, {
     ...signIn.handlers,
     ...basemapHandlers(new EmbeddedBasemap(SHIPPED_DIR)),
+    ...feedHandlers(feeds),
+    ...chartUse.handlers,
     ...NOT_BUILT_YET,
   });
 
@@ -110,6 +112,7 @@ async function startShell(shell: Shell, options: LaunchOptions): Promise<void> {
   const openChartWindow = (): ShellWindow => {
     const window = createWindow(shell, feeds);
     applySecurity(window, shell, hosts, signIn);
+    chartUse.follow(window);
     return window;
   };
   const chartWindow = openChartWindow();

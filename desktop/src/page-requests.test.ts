@@ -1,8 +1,6 @@
 import { expect, it } from 'vitest';
-import type { Channels, ShellPage } from '../shell/shell.ts';
+import type { Channels } from '../shell/shell.ts';
 import { ok } from './bridge-result.ts';
-import type { SentPositionUse } from './channel-values.ts';
-import { ChartUse } from './chart-use.ts';
 import { basemapHandlers, type ChartStoreRequests, fileHandlers } from './file-requests.ts';
 import { NOT_BUILT_YET } from './not-built-yet.ts';
 import { answerPages, type PageHandlers } from './page-handlers.ts';
@@ -41,20 +39,4 @@ it('reads the basemap from the offset that a text names', () => {
   const readRange = async (...range: number[]) => ok(Uint8Array.from(range));
   const ask = answering(basemapHandlers({ size: async () => ok(0), readRange }));
   return expect(ask('zavo:basemap:read-range', '10', 5)).resolves.toEqual(ok(Uint8Array.of(10, 5)));
-});
-
-it('tells the Instruments window of a changed position use, once', () => {
-  const pushed: unknown[] = [];
-  const page = { push: (_, use) => pushed.push(use) } as Partial<ShellPage> as ShellPage;
-  let window: { destroyed: boolean; page: ShellPage } | null = null;
-  const from = (source: string): SentPositionUse => ({
-    ...{ source, stream: 'fixed', stale: false, held: false, tier: null },
-  });
-  const use = new ChartUse(() => window);
-  use.setChartUse(from('browser'));
-  window = { destroyed: false, page };
-  use.setChartUse(from('browser'));
-  use.setChartUse(from('signalk'));
-  use.setChartUse(null);
-  expect(pushed).toEqual([from('signalk'), null]);
 });

@@ -59,7 +59,7 @@ export function readSource(value: unknown, platform: Platform): SourceResult {
 }
 
 /** The saved source. The first files named no kind: they were all of a TCP source. */
-export function readStoredSource(text: string, platform: Platform): NmeaSource | null {
+export function readStoredSource(text: string | null, platform: Platform): NmeaSource | null {
   const stored = parseJson(text);
   if (!isRecord(stored)) return null;
   const read = readSource({ kind: 'tcp', ...stored }, platform);

@@ -1,0 +1,44 @@
+import { asChartPositionUse } from '../../../src/site/sync/position-use-check.ts';
+import type { ChartPositionUse } from '../../../src/site/veverer/instruments/feed-records.ts';
+import type { ShellWindow } from '../../shell/shell.ts';
+import { ok } from '../bridge-result.ts';
+import { pushTo } from '../broadcast.ts';
+import { INSTRUMENTS_CHANNELS, NMEA_CHANNELS } from '../channels.ts';
+import type { PageHandlers } from '../page-handlers.ts';
+
+/** What the chart page says it uses for its position, as the Instruments window shows it. */
+export class ChartUse {
+  readonly #instrumentsWindow: () => Pick<ShellWindow, 'destroyed' | 'page'> | null;
+  #chartWindow: ShellWindow | null = null;
+  #current: ChartPositionUse | null = null;
+
+  constructor(instrumentsWindow: () => Pick<ShellWindow, 'destroyed' | 'page'> | null) {
+    this.#instrumentsWindow = instrumentsWindow;
+  }
+
+  readonly handlers = {
+    [NMEA_CHANNELS.reportUse]: ({ window }, use) => {
+      if (window === this.#chartWindow) this.setChartUse(asChartPositionUse(use));
+    },
+    [INSTRUMENTS_CHANNELS.chartUse]: () => ok(this.#current),
+  } satisfies Partial<PageHandlers>;
+
+  /** Believes this window from now on, for as long as it shows one document. */
+  follow(chartWindow: ShellWindow): void {
+    this.#chartWindow = chartWindow;
+    const forget = () => {
+      if (this.#chartWindow === chartWindow) this.setChartUse(null);
+    };
+    chartWindow.page.on('navigation-starts', ({ mainFrame, sameDocument }) => {
+      if (mainFrame && !sameDocument) forget();
+    });
+    chartWindow.on('closed', forget);
+  }
+
+  setChartUse(use: ChartPositionUse | null): void {
+    const same = JSON.stringify(use) === JSON.stringify(this.#current);
+    this.#current = use;
+    const window = same ? null : this.#instrumentsWindow();
+    if (window && !window.destroyed) pushTo(window.page, INSTRUMENTS_CHANNELS.chartUseChanged, use);
+  }
+}

@@ -1,0 +1,47 @@
+import { err, ok } from '../bridge-result.ts';
+import { INSTRUMENTS_CHANNELS, NMEA_CHANNELS } from '../channels.ts';
+import type { PageHandlers } from '../page-handlers.ts';
+import type { InstrumentFeeds } from './instrument-feeds.ts';
+import { endpointOf } from './records/nmea-source.ts';
+
+/** What pages ask of the instrument feeds. */
+export function feedHandlers(feeds: InstrumentFeeds) {
+  const { demand } = feeds;
+  const status = () => ok(feeds.status);
+  return {
+    [NMEA_CHANNELS.source]: () => ok(feeds.source),
+    [NMEA_CHANNELS.setSource]: (_sender, source) => feeds.setSource(source),
+    [NMEA_CHANNELS.endpoint]: () => ok(endpointOf(feeds.source)),
+    [NMEA_CHANNELS.setEndpoint]: (_sender, endpoint) =>
+      feeds.setSource(endpoint && { ...endpoint, kind: 'tcp' }),
+    [NMEA_CHANNELS.status]: status,
+    [NMEA_CHANNELS.start]: () => {
+      demand.hold('client');
+      return status();
+    },
+    [NMEA_CHANNELS.stop]: () => {
+      demand.release('client');
+      return status();
+    },
+    [NMEA_CHANNELS.holdTargets]: () => {
+      demand.hold('targets');
+      return status();
+    },
+    [NMEA_CHANNELS.releaseTargets]: () => {
+      demand.release('targets');
+      return status();
+    },
+    [INSTRUMENTS_CHANNELS.counters]: () => ok(feeds.counters),
+  } satisfies Partial<PageHandlers>;
+}
+
+const notStarted = () => err('FeedNotStarted', 'no feed is started in a harness run');
+
+/** A self-check run reads no instrument, and its Instruments window still shows a state. */
+export const HARNESS_FEED_HANDLERS = {
+  [NMEA_CHANNELS.status]: notStarted,
+  [NMEA_CHANNELS.endpoint]: notStarted,
+  [NMEA_CHANNELS.source]: notStarted,
+  [NMEA_CHANNELS.canInterfaces]: notStarted,
+  [INSTRUMENTS_CHANNELS.counters]: notStarted,
+} satisfies Partial<PageHandlers>;

@@ -1,0 +1,136 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { FeedEvents, InstrumentFeed } from './feeds/retrying-feed.ts';
+import { InstrumentFeeds, type KeptText } from './instrument-feeds.ts';
+
+const tcp = { kind: 'tcp', host: '10.0.0.5', port: 10_110 } as const;
+const other = { ...tcp, port: 2000 };
+
+/** A state file in memory that can be full. */
+class Kept implements KeptText {
+  isFull = false;
+  constructor(public text: string | null) {}
+  async read() {
+    return this.text;
+  }
+  async write(text: string | null) {
+    if (this.isFull) throw new Error('no space left on device');
+    this.text = text;
+  }
+}
+
+class TrialFeed implements InstrumentFeed {
+  status: InstrumentFeed['status'] = { kind: 'off' };
+  counters = {};
+  constructor(
+    readonly source: unknown,
+    readonly events: FeedEvents,
+  ) {}
+  say(status: InstrumentFeed['status']) {
+    this.status = status;
+    this.events.onStatus(status);
+  }
+  start() {
+    if (this.status.kind === 'off') this.say({ kind: 'connecting', attempt: 1 });
+  }
+  stop() {
+    if (this.status.kind !== 'off') this.say({ kind: 'off' });
+  }
+}
+
+let made: TrialFeed[];
+let told: unknown[];
+let log: string[];
+
+async function launched(source: Kept, mode: Kept) {
+  return InstrumentFeeds.restore({
+    platform: 'linux',
+    sourceFile: source,
+    modeFile: mode,
+    feedFor(source, events) {
+      made.push(new TrialFeed(source, events));
+      return made.at(-1)!;
+    },
+    output: { onStatus: (status) => told.push(status), onLines: (lines) => told.push(lines) },
+    log: (line) => log.push(line),
+  });
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  made = [];
+  told = [];
+  log = [];
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+it('restores what was saved, and reads it while somebody holds the feed', async () => {
+  const mode = new Kept(null);
+  const feeds = await launched(new Kept(JSON.stringify(tcp)), mode);
+  expect(log).toEqual(['saved source at launch: tcp · mode: pinned']);
+  expect(JSON.parse(mode.text!)).toMatchObject({ mode: 'pinned' });
+  expect(told).toEqual([]);
+  feeds.demand.hold('client');
+  expect(feeds.status).toEqual({ kind: 'connecting', attempt: 1 });
+  made[0]!.events.onLines(['$GPGLL,']);
+  made[0]!.say({ kind: 'open', since: 1, quietSince: 2 });
+  made[0]!.events.onLines(['$GPGLL,']);
+  const lost = { fromLabel: 'GPS receiver on the network at 10.0.0.5:10110', why: 'chosenStopped' };
+  expect(told.splice(0)).toEqual([
+    { kind: 'connecting', attempt: 1 },
+    ['$GPGLL,'],
+    { kind: 'open', since: 1, quietSince: 2, lost },
+    { kind: 'open', since: 1, quietSince: 2 },
+    ['$GPGLL,'],
+  ]);
+  feeds.demand.release('client');
+  expect(told).toEqual([{ kind: 'off' }]);
+  expect(log.slice(1)).toEqual([
+    'tcp: silent, still open',
+    'nothing holds the feed now — closing it',
+    'tcp: off',
+  ]);
+});
+
+it('changes to another source without a word of the earlier one’s end', async () => {
+  const source = new Kept(null);
+  const mode = new Kept('{"mode":"off","excluded":["can:can0"]}');
+  const feeds = await launched(source, mode);
+  feeds.demand.hold('client');
+  expect(feeds.source).toBeNull();
+
+  expect(await feeds.setSource(tcp)).toEqual({ status: 'ok', value: tcp });
+  expect(log.slice(1)).toEqual(['source set: tcp', 'mode: pinned']);
+  expect(JSON.parse(mode.text!)).toMatchObject({ mode: 'pinned', excluded: ['can:can0'] });
+  made[0]!.say({ kind: 'open', since: 1 });
+
+  await feeds.setSource({ ...tcp, format: 'nmea0183' });
+  expect(made).toHaveLength(1);
+  told.length = 0;
+  await feeds.setSource(other);
+  expect(made[0]!.status).toEqual({ kind: 'off' });
+  expect(told.splice(0)).toEqual([{ kind: 'connecting', attempt: 1 }]);
+
+  await feeds.setSource(null);
+  expect(told).toEqual([{ kind: 'off' }]);
+  expect(source.text).toBeNull();
+  expect(feeds.status).toEqual({ kind: 'off' });
+});
+
+it('refuses what it can’t read, and changes nothing that the disk doesn’t take', async () => {
+  const source = new Kept(JSON.stringify(tcp));
+  const feeds = await launched(source, new Kept(null));
+  expect(await feeds.setSource({ ...tcp, host: 'fe80::1' })).toEqual({
+    status: 'error',
+    code: 'hostLooksLikeUrl',
+    message: 'source refused',
+  });
+  source.isFull = true;
+  await expect(feeds.setSource(other)).rejects.toThrow('no space');
+  expect(feeds.source).toEqual(tcp);
+  expect(log.slice(1)).toEqual(['source refused: hostLooksLikeUrl']);
+  source.isFull = false;
+  await Promise.all([feeds.setSource(tcp), feeds.setSource(other)]);
+  expect([feeds.source, JSON.parse(source.text!)]).toEqual([other, other]);
+});
