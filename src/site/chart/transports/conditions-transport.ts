@@ -1,5 +1,5 @@
 import { finiteOrNull, membersOf, textOrNull } from '../../../lib/records.ts';
-import { askFunction, isSuccess, type TransportSettings } from './function-exchange.ts';
+import { askFunction, type FunctionAccess, isSuccess } from '../../sync/function-exchange.ts';
 import { type ConditionsObservation, readObservation } from './observation.ts';
 
 export const CONDITIONS_TIMEOUT_MS = 12_000;
@@ -41,7 +41,7 @@ export interface ConditionsTransport {
 }
 
 export const createConditionsTransport = (
-  settings: TransportSettings,
+  settings: FunctionAccess,
   isOffline: () => boolean = () => navigator.onLine === false,
 ): ConditionsTransport => ({
   async conditions({ lat, lon, units = 'imperial', station, signal }) {

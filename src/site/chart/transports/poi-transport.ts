@@ -1,6 +1,6 @@
 import { membersOf } from '../../../lib/records.ts';
+import { askFunction, type FunctionAccess, isSuccess } from '../../sync/function-exchange.ts';
 import { type Box, filledTextOrNull, type RefusalCode, refusalCodeOf } from './answer-values.ts';
-import { askFunction, isSuccess, type TransportSettings } from './function-exchange.ts';
 import { type PoiAnswer, PoiWireError, readPoiAnswer } from './poi-answer.ts';
 import { POI_WORDS } from './transport-words.ts';
 
@@ -38,7 +38,7 @@ export interface PoiTransport {
   pois(question: PoiQuestion): Promise<PoiOutcome>;
 }
 
-export const createPoiTransport = (settings: TransportSettings): PoiTransport => ({
+export const createPoiTransport = (settings: FunctionAccess): PoiTransport => ({
   async pois({ bbox, category, limit = POI_DEFAULT_LIMIT, ifNoneMatch, signal }) {
     const exchange = await askFunction(settings, {
       name: 'poi-mirl',

@@ -1,6 +1,6 @@
 import { asRecord } from '../../../lib/records.ts';
+import { askFunction, type FunctionAccess, isSuccess } from '../../sync/function-exchange.ts';
 import { filledTextOrNull, type RefusalCode, refusalCodeOf } from './answer-values.ts';
-import { askFunction, isSuccess, type TransportSettings } from './function-exchange.ts';
 import { readSearchAnswer, type SearchAnswer } from './search-answer.ts';
 import { SEARCH_WORDS } from './transport-words.ts';
 
@@ -33,7 +33,7 @@ export interface SearchTransport {
   search(question: SearchQuestion): Promise<SearchAnswer>;
 }
 
-export const createSearchTransport = (settings: TransportSettings): SearchTransport => ({
+export const createSearchTransport = (settings: FunctionAccess): SearchTransport => ({
   async search({ q, near, limit = SEARCH_DEFAULT_LIMIT, signal }) {
     const exchange = await askFunction(settings, {
       name: 'search-mirl',

@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
+import type { FunctionAccess } from '../../sync/function-exchange.ts';
 import { createConditionsTransport } from './conditions-transport.ts';
-import type { TransportSettings } from './function-exchange.ts';
 import { observationStale, readObservation } from './observation.ts';
 import { createPoiTransport } from './poi-transport.ts';
 import { createSearchTransport } from './search-transport.ts';
@@ -11,9 +11,9 @@ const BOX = [-71.1, 42.3, -71, 42.4] as const;
 const PLACE = { name: 'Wex Bay', layer: 'SEAARE', lon: -71, lat: 42.3, bbox: BOX };
 
 /** The backend gives one answer; what it was asked is in the returned `asked`. */
-function backend(body: unknown, init: ResponseInit = {}, more: Partial<TransportSettings> = {}) {
+function backend(body: unknown, init: ResponseInit = {}, more: Partial<FunctionAccess> = {}) {
   const asked: { url: string; headers: Headers }[] = [];
-  const settings: TransportSettings = {
+  const settings: FunctionAccess = {
     functionsUrl: 'https://b.example/functions/v1/',
     anonKey: 'public',
     accessToken: async () => 'mine',
@@ -152,7 +152,7 @@ describe('a question for marinas', () => {
 });
 
 describe('a question for conditions', () => {
-  const ask = (settings: TransportSettings, station?: string, isOffline = () => false) =>
+  const ask = (settings: FunctionAccess, station?: string, isOffline = () => false) =>
     createConditionsTransport(settings, isOffline).conditions({ lat: 42.3, lon: -71, station });
 
   it.each([

@@ -1,5 +1,5 @@
-/** How a transport reaches the backend's server functions for the signed-in user. */
-export interface TransportSettings {
+/** How the page reaches the backend's server functions for the signed-in user. */
+export interface FunctionAccess {
   functionsUrl: string;
   anonKey: string;
   /** Null when nobody is signed in; fails when the account server cannot be reached. */
@@ -10,7 +10,9 @@ export interface TransportSettings {
 export interface FunctionQuestion {
   name: string;
   /** In the order in which they are sent; those without a value are left out. */
-  parameters: readonly (readonly [string, string | number | undefined])[];
+  parameters?: readonly (readonly [string, string | number | undefined])[];
+  /** Posted as JSON. */
+  body?: object;
   headers?: Record<string, string>;
   timeoutMs: number;
   signal?: AbortSignal;
@@ -25,7 +27,7 @@ export type Exchange =
 
 /** Asks one server function. Fails only with the caller's own cancellation. */
 export async function askFunction(
-  settings: TransportSettings,
+  settings: FunctionAccess,
   question: FunctionQuestion,
 ): Promise<Exchange> {
   const { signal, timeoutMs } = question;
@@ -53,21 +55,29 @@ const ended = (signal: AbortSignal): Promise<never> =>
   new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)));
 
 async function exchange(
-  { functionsUrl, anonKey, accessToken, fetch: request = fetch }: TransportSettings,
-  { name, parameters, headers }: FunctionQuestion,
+  { functionsUrl, anonKey, accessToken, fetch: request = fetch }: FunctionAccess,
+  { name, parameters = [], body, headers }: FunctionQuestion,
   signal: AbortSignal,
 ): Promise<Exchange> {
   const token = await accessToken();
   if (token === null) return { kind: 'signed-out' };
-  const query = new URLSearchParams(
-    parameters.flatMap(([key, value]) => (value === undefined ? [] : [[key, String(value)]])),
+  const given = parameters.flatMap(([key, value]) =>
+    value === undefined ? [] : [[key, String(value)]],
   );
-  const answer = await request(`${functionsUrl.replace(/\/+$/, '')}/${name}?${query}`, {
-    headers: { ...headers, apikey: anonKey, Authorization: `Bearer ${token}` },
+  const query = given.length > 0 ? `?${new URLSearchParams(given)}` : '';
+  const answer = await request(`${functionsUrl.replace(/\/+$/, '')}/${name}${query}`, {
+    method: body ? 'POST' : 'GET',
+    headers: {
+      ...headers,
+      ...(body && { 'content-type': 'application/json' }),
+      apikey: anonKey,
+      Authorization: `Bearer ${token}`,
+    },
+    body: body && JSON.stringify(body),
     signal,
   });
-  const body = readJson(await answer.text());
-  return { kind: 'answered', status: answer.status, headers: answer.headers, body };
+  const text = await answer.text();
+  return { kind: 'answered', status: answer.status, headers: answer.headers, body: readJson(text) };
 }
 
 export const isSuccess = (status: number): boolean => status >= 200 && status <= 299;
