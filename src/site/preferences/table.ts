@@ -1,15 +1,21 @@
+import { finiteOrNull } from '../../lib/records.ts';
 import { COMPLEXITY_LEVELS } from '../display/chart-detail.ts';
 import { CHART_THEMES, THEME_AUTOMATION_MODES } from '../display/chart-theme.ts';
 import { EINK_MODES } from '../display/eink-mode.ts';
+import { asNightRecord } from '../display/night-watch.ts';
+import { asBandMark } from '../display/sun-band.ts';
+import { asLatLon } from '../display/sun-place.ts';
 import { SYMBOL_FAMILIES } from '../portrayal/style/chart-style.ts';
 import { clampSymbolScale, SYMBOL_SCALE_LIMITS } from '../portrayal/style/symbol-scale-limits.ts';
 import { DISTANCE_UNITS } from '../units.ts';
+import { NAV_LIGHTS_LEADS } from '../veverer/reminders/nav-lights.ts';
 import type { Preference } from './preference.ts';
 import {
   choiceOf,
   numberOf,
   numberWithin,
   onOff,
+  recordOf,
   type TextForm,
   textUpTo,
   wordOf,
@@ -28,6 +34,8 @@ const CHROME = 'zavo:chrome-preference';
 const SIZES = 'zavo:chart-symbol-scales';
 const OFFLINE = 'zavo:offline-render';
 const EINK = 'zavo:eink-mode';
+const LIGHT = 'zavo:light-preference';
+const NAV_LIGHTS = 'zavo:nav-lights-preference';
 const BOAT_COLOUR = 'zavo:ownship-colour';
 
 /** Every choice that outlives the page: its key, form, fallback and event. */
@@ -78,6 +86,34 @@ export const PREFERENCES = {
   offlineRender: device('zavo.chart.offlineRender', onOff, false, OFFLINE),
   einkMode: device('zavo.chart.einkMode', choiceOf(EINK_MODES), 'off', EINK),
   einkOffered: device('zavo.chart.einkOffered', onOff, false, EINK),
+
+  /** What the user last decided about the theme, in which light. */
+  themePause: device('zavo.chart.themePause', recordOf(asBandMark), null, LIGHT),
+  redNightAct: device('zavo.chart.redNightAct', recordOf(asBandMark), null, LIGHT),
+  redNightFullScreen: device('zavo.chart.redNightFullScreen', onOff, false, LIGHT),
+  sunPlace: device('zavo.chart.sunPlace', recordOf(asLatLon), null, LIGHT),
+  /** The colours of the last picture, for the first one after a start. */
+  lastLook: device('zavo.chart.lastLook', textUpTo(80), '', LIGHT),
+  nightWatch: device('zavo.chart.nightWatch', onOff, true, LIGHT),
+  nightWatchRedNight: device('zavo.chart.nightWatchRedNight', onOff, false, LIGHT),
+  nightWatchThinDetail: device('zavo.chart.nightWatchThinDetail', onOff, false, LIGHT),
+  nightWatchPause: device('zavo.chart.nightWatchPause', recordOf(asBandMark), null, LIGHT),
+  nightWatchNight: device(
+    'zavo.chart.nightWatchRedNightNight',
+    recordOf(asNightRecord),
+    null,
+    LIGHT,
+  ),
+
+  navLights: device('zavo.reminder.navLights', onOff, false, NAV_LIGHTS),
+  navLightsLead: device('zavo.reminder.navLightsLead', numberOf(NAV_LIGHTS_LEADS), 15, NAV_LIGHTS),
+  navLightsLastSunset: device(
+    'zavo.reminder.navLightsLastSunset',
+    recordOf(finiteOrNull),
+    null,
+    NAV_LIGHTS,
+  ),
+
   boatColour: device('zavo.chart.ownshipColour', wordOf(BOAT_COLOURS), 'red', BOAT_COLOUR),
 };
 

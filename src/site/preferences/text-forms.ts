@@ -25,7 +25,8 @@ export const wordOf = <Choice extends string>(choices: readonly Choice[]): TextF
 });
 
 export const numberOf = <Choice extends number>(choices: readonly Choice[]): TextForm<Choice> => ({
-  read: (text) => oneOf(choices, Number(text)),
+  // An empty text would count as 0.
+  read: (text) => (text.trim() === '' ? null : oneOf(choices, Number(text))),
   write: String,
 });
 
