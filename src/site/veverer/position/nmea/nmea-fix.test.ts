@@ -1,0 +1,150 @@
+import { describe, expect, it } from 'vitest';
+import { NmeaFixAssembler } from './nmea-fix.ts';
+
+const NOW = Date.parse('2027-06-01T08:00:00Z');
+const HERE = '5400.000,N,01000.000,E';
+
+const rmc = ({ status = 'A', place = HERE, motion = '10.0,084.4', mode = 'A' } = {}) =>
+  `$GPRMC,080000,${status},${place},${motion},010627,,,${mode}`;
+const gga = ({ place = HERE, quality = '1', satellites = '08', hdop = '0.9' } = {}) =>
+  `$GPGGA,080000,${place},${quality},${satellites},${hdop},12.0,M,40.0,M,,`;
+const GST = '$GPGST,080000,2.1,,,,3.0,4.0,5.0';
+const VTG = '$GPVTG,120.0,T,,M,005.0,N,,K';
+
+const assembler = () => new NmeaFixAssembler({ now: () => NOW });
+
+/** What each line gives: "." for nothing yet, else where the position came from. */
+function hear(reader: NmeaFixAssembler, lines: readonly string[]): string[] {
+  return lines.map((line) => {
+    const { kind } = reader.accept(line);
+    return kind === 'pending' ? '.' : (reader.lastCycle?.position ?? kind);
+  });
+}
+
+describe('a cycle', () => {
+  it('ends with its RMC and takes accuracy, speed and course from the sentences around it', () => {
+    const reader = assembler();
+    expect(hear(reader, [gga(), GST, VTG])).toEqual(['.', '.', '.']);
+    expect(reader.accept(rmc())).toEqual({
+      kind: 'fix',
+      sample: {
+        latitude: 54,
+        longitude: 10,
+        accuracyM: 10,
+        speedMps: expect.closeTo(5.1444, 4),
+        courseDegreesTrue: 84.4,
+        at: NOW,
+      },
+    });
+    expect(reader.lastCycle).toMatchObject({
+      position: 'RMC',
+      speed: 'RMC',
+      accuracy: 'GST',
+      gga: { talker: 'GP' },
+    });
+
+    reader.accept(VTG);
+    expect(reader.accept(rmc({ motion: ',' }))).toMatchObject({
+      sample: {
+        accuracyM: null,
+        speedMps: expect.closeTo(2.572, 3),
+        courseDegreesTrue: 120,
+        unstated: { tier: 'ordinary', basis: 'HDOP 0.9 · 8 SV' },
+      },
+    });
+  });
+
+  it.each([
+    { receiver: 'RMC alone', lines: [rmc(), rmc()], fixes: ['RMC', 'RMC'] },
+    { receiver: 'GGA alone', lines: [gga(), gga(), gga()], fixes: ['.', 'GGA', 'GGA'] },
+    { receiver: 'both', lines: [gga(), rmc(), gga(), rmc()], fixes: ['.', 'RMC', '.', 'RMC'] },
+    {
+      receiver: 'a late RMC',
+      lines: [gga(), gga(), rmc(), gga()],
+      fixes: ['.', 'GGA', 'RMC', '.'],
+    },
+    {
+      receiver: 'half a position in each',
+      lines: [gga(), rmc({ place: '5400.000,N,,' })],
+      fixes: ['.', 'RMC+GGA'],
+    },
+    { receiver: 'no position', lines: [rmc({ place: ',,,' })], fixes: ['.'] },
+    {
+      receiver: 'the maker’s own sentences',
+      lines: ['$PGRMC,A,218.8,6378137.000,298.257223563', '$PGGGA,1', '$PGRMC,A'],
+      fixes: ['.', '.', '.'],
+    },
+    { receiver: 'damaged lines', lines: [`${rmc()}*00`, 'noise'], fixes: ['.', '.'] },
+  ])('of a receiver with $receiver', ({ lines, fixes }) => {
+    expect(hear(assembler(), lines)).toEqual(fixes);
+  });
+
+  it('uses a GGA for three fixes at most', () => {
+    const reader = assembler();
+    reader.accept(gga());
+    const bases = [1, 2, 3, 4].map(() => {
+      const outcome = reader.accept(rmc());
+      return outcome.kind === 'fix' && outcome.sample.unstated?.basis;
+    });
+    expect(bases).toEqual([...Array(3).fill('HDOP 0.9 · 8 SV'), 'NO HDOP']);
+  });
+});
+
+it('grades a fix without GGA as degraded', () => {
+  const unstated = { tier: 'degraded', basis: 'NO HDOP' };
+  expect(assembler().accept(rmc())).toMatchObject({ sample: { accuracyM: null, unstated } });
+});
+
+it('believes the HDOP of a receiver that always counts 0 satellites', () => {
+  const reader = assembler();
+  reader.accept(gga({ satellites: '00', quality: '2' }));
+  const unstated = { tier: 'ordinary', basis: 'HDOP 0.9 · 0 SV AS SENT · NOT USED' };
+  expect(reader.accept(rmc())).toMatchObject({ sample: { unstated } });
+});
+
+it.each([['$GPGST,080000,,,,,3.0,,5.0'], ['$GPGST,080000,,,,,0.0,0.0,0.0']])(
+  'takes no accuracy from %s',
+  (gst) => {
+    const reader = assembler();
+    reader.accept(gst);
+    expect(reader.accept(rmc())).toMatchObject({ kind: 'fix', sample: { accuracyM: null } });
+  },
+);
+
+describe('a position that is no fix', () => {
+  it.each([
+    { lines: [rmc({ status: 'V' })], said: undefined, by: 'RMC', stated: 'V' },
+    { lines: [rmc({ mode: 'E' })], said: 'estimated', by: 'RMC', stated: 'E' },
+    { lines: [rmc({ status: 'V', mode: 'S' })], said: 'simulated', by: 'RMC', stated: 'S' },
+    { lines: [rmc({ mode: 'N' })], said: undefined, by: 'RMC', stated: 'N' },
+    { lines: [gga({ quality: '0' }), rmc()], said: undefined, by: 'GGA', stated: '0' },
+    { lines: [gga({ quality: '6' }), rmc()], said: 'estimated', by: 'GGA', stated: '6' },
+    {
+      lines: [gga({ quality: '7' }), rmc({ status: 'V' })],
+      said: 'manual',
+      by: 'GGA',
+      stated: '7',
+    },
+  ])('as $by states $stated', ({ lines, said, by, stated }) => {
+    const reader = assembler();
+    const outcome = lines.map((line) => reader.accept(line)).at(-1);
+    expect(outcome).toStrictEqual(said ? { kind: 'noFix', said } : { kind: 'noFix' });
+    expect(reader.lastCycle).toMatchObject({
+      outcome: 'noFix',
+      refusedBy: by,
+      refusal: { stated },
+    });
+  });
+});
+
+it('takes nothing from before a lost connection into a new fix', () => {
+  const reader = assembler();
+  hear(reader, [gga(), rmc(), gga({ place: '5500.000,N,01100.000,E' }), GST]);
+  reader.flush();
+  expect(hear(reader, [rmc({ place: ',,,' })])).toEqual(['.']);
+  expect(reader.accept(rmc())).toMatchObject({
+    sample: { accuracyM: null, unstated: { basis: 'NO HDOP' } },
+  });
+  reader.flush();
+  expect(hear(reader, [gga()])).toEqual(['GGA']);
+});
