@@ -36,6 +36,10 @@ export function TextInput({ end, ...rest }: ComponentProps<'input'> & { end?: Re
   );
 }
 
+export function TextArea(props: ComponentProps<'textarea'>) {
+  return <textarea className={styles.input} {...props} />;
+}
+
 export function FieldButton(props: ComponentProps<'button'>) {
   return <button type="button" className={styles.end} {...props} />;
 }
