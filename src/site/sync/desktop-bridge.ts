@@ -148,6 +148,7 @@ type Members = {
   fullScreen: FullScreenBridge;
   recovery: NavigationBridge;
   navLights: NavLightsBridge;
+  displays: Operations<typeof DISPLAY_CHANNELS>;
   windowShown: WindowShownBridge;
   hostNav: HostNavBridge;
   hostRec: HostRecBridge;
@@ -174,6 +175,7 @@ const NEEDED = {
   fullScreen: ['state', 'exit', 'reportNight', 'subscribe'],
   recovery: ['keepNavigation', 'resumeNavigation'],
   navLights: ['notify'],
+  displays: ['einkCandidates'],
   windowShown: ['shown', 'subscribe'],
   hostNav: ['publish', 'onCommand', 'answer', 'resume'],
   hostRec: ['publish', 'append', 'onCommand', 'answer', 'hosting', 'onHosting'],
@@ -212,6 +214,7 @@ export const readDesktopBasemap = (scope?: object) => readMember('basemap', scop
 export const readFullScreenBridge = (scope?: object) => readMember('fullScreen', scope);
 export const readNavigationBridge = (scope?: object) => readMember('recovery', scope);
 export const readNavLightsBridge = (scope?: object) => readMember('navLights', scope);
+export const readDisplaysBridge = (scope?: object) => readMember('displays', scope);
 export const readWindowShownBridge = (scope?: object) => readMember('windowShown', scope);
 export const readHostNavBridge = (scope?: object) => readMember('hostNav', scope);
 export const readHostRecBridge = (scope?: object) => readMember('hostRec', scope);
