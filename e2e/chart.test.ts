@@ -158,6 +158,14 @@ it('has a renderer whose inner parts are where they are looked for', async () =>
   });
   await settle();
   expect(await shown('s52-DEPARE')).not.toEqual([]);
+  const behindGlobe = await page.evaluate(() => {
+    const { globeOcclusionTest, map } = window.canvas;
+    const near = globeOcclusionTest(map!);
+    map!.jumpTo({ center: [170, 40], zoom: 2 });
+    const far = globeOcclusionTest(map!);
+    return [near, far?.(-179, 50), far?.(-10, -40), far?.(20, 40)];
+  });
+  expect(behindGlobe).toEqual([null, false, true, true]);
 });
 
 it('tints what is too shallow for the boat, and takes nothing away for a change of looks', async () => {

@@ -1,6 +1,7 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { createRoot } from 'react-dom/client';
 import { MemoryRouter } from 'react-router';
+import { globeOcclusionTest } from '../../../src/lib/map/globe-occlusion.ts';
 import { Map as Renderer } from '../../../src/lib/map/renderer.ts';
 import * as internals from '../../../src/lib/map/renderer-internals.ts';
 import {
@@ -26,6 +27,7 @@ const trial = {
   access,
   internals,
   showOverlay,
+  globeOcclusionTest,
   map: null as RendererMap | null,
   state: null as ChartCanvasState | null,
   steps: [] as string[],

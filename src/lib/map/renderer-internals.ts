@@ -119,6 +119,17 @@ export function setTouchPanTolerance(map: object, pixels: number | null): void {
   Reflect.set(touchPan, '_clickTolerance', pixels ?? own);
 }
 
+/**
+ * The plane that parts the near side of the globe from the far side, as factors of a point on the unit
+ * sphere and a constant; null where the projection hides nothing.
+ */
+export function horizonPlane(map: object): readonly [number, number, number, number] | null {
+  const plane = member(member(member(map, '_camera'), 'projectedCamera'), 'clippingPlane');
+  const factors = [0, 1, 2, 3].map((index) => member(plane, String(index)));
+  const [a, b, c, d] = factors.map((factor) => (typeof factor === 'number' ? factor : Number.NaN));
+  return Number.isFinite(a! + b! + c! + d!) ? [a!, b!, c!, d!] : null;
+}
+
 function describeTile(tile: unknown): InViewTile | null {
   if (typeof tile !== 'object' || tile === null) return null;
   const id = member(tile, 'tileID');
