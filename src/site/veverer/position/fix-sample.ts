@@ -29,3 +29,12 @@ export type CycleOutcome =
   { kind: 'pending' } | { kind: 'noFix'; said?: NotMeasured } | { kind: 'fix'; sample: FixSample };
 
 export const PENDING: CycleOutcome = { kind: 'pending' };
+
+/** The metres that a fix states; null also for a figure that none can be, such as 0. */
+export function statedAccuracy({ accuracyM }: Pick<FixSample, 'accuracyM'>): number | null {
+  return accuracyM !== null && Number.isFinite(accuracyM) && accuracyM > 0 ? accuracyM : null;
+}
+
+/** True for a fix that is graded another way. */
+export const cannotStateMetres = ({ accuracyM, unstated }: FixSample): boolean =>
+  accuracyM === null && unstated !== undefined;

@@ -1,0 +1,114 @@
+import {
+  cannotStateMetres,
+  type FixSample,
+  type QualityTier,
+  statedAccuracy,
+} from './fix-sample.ts';
+import { QualityBands } from './quality-bands.ts';
+
+/** What can be said of the latest fix. */
+export interface FixQuality {
+  tier: QualityTier;
+  accuracyM: number | null;
+  /** What the source says of its fix in place of metres. */
+  basis?: string;
+}
+
+export interface FixQualityTuning {
+  degradedAboveM: number;
+  degradedClearsAtM: number;
+  unusableAboveM: number;
+  unusableClearsAtM: number;
+  staleAfterMs: number;
+  /** A stream too short to judge is never stale. */
+  staleMinimumFixes: number;
+  staleMinimumStreamMs: number;
+  /** Whether the time that the page is hidden counts as silence. */
+  discountHiddenTime: boolean;
+}
+
+/** For a device's own location, which may come only on change and rests while the page is hidden. */
+export const FIX_QUALITY_TUNING: FixQualityTuning = {
+  degradedAboveM: 30,
+  degradedClearsAtM: 15,
+  unusableAboveM: 500,
+  unusableClearsAtM: 250,
+  staleAfterMs: 90_000,
+  staleMinimumFixes: 3,
+  staleMinimumStreamMs: 30_000,
+  discountHiddenTime: true,
+};
+
+/** Follows the accepted fixes of one source. */
+export class FixQualityClassifier {
+  readonly tuning: FixQualityTuning;
+  readonly #bands: QualityBands;
+  #fixCount = 0;
+  #firstAt = Number.POSITIVE_INFINITY;
+  #latest: FixSample | null = null;
+  #hiddenSinceFixMs = 0;
+  #hiddenFrom: number | null = null;
+
+  constructor(tuning: FixQualityTuning = FIX_QUALITY_TUNING) {
+    this.tuning = tuning;
+    this.#bands = new QualityBands({
+      degradedAbove: tuning.degradedAboveM,
+      degradedClearsAt: tuning.degradedClearsAtM,
+      unusableAbove: tuning.unusableAboveM,
+      unusableClearsAt: tuning.unusableClearsAtM,
+    });
+  }
+
+  get fixCount(): number {
+    return this.#fixCount;
+  }
+
+  get latest(): FixSample | null {
+    return this.#latest;
+  }
+
+  /** A fix that says nothing at all of its accuracy is passed over. */
+  ingest(sample: FixSample): void {
+    const metres = statedAccuracy(sample);
+    if (metres === null && !cannotStateMetres(sample)) return;
+    if (metres !== null) this.#bands.move(metres);
+    this.#latest = sample;
+    this.#fixCount += 1;
+    // A clock that was set back begins the stream anew.
+    this.#firstAt = Math.min(this.#firstAt, sample.at);
+    this.#hiddenSinceFixMs = 0;
+    if (this.#hiddenFrom !== null) this.#hiddenFrom = Math.max(this.#hiddenFrom, sample.at);
+  }
+
+  /** Tells when the page is hidden and when it is shown again. */
+  note(hidden: boolean, at: number): void {
+    if (hidden) {
+      this.#hiddenFrom ??= at;
+    } else {
+      this.#hiddenSinceFixMs = this.#hiddenMs(at);
+      this.#hiddenFrom = null;
+    }
+  }
+
+  quality(): FixQuality | null {
+    if (!this.#latest) return null;
+    const { accuracyM, unstated } = this.#latest;
+    if (accuracyM !== null) return { tier: this.#bands.tier, accuracyM };
+    return { tier: unstated?.tier ?? 'unusable', accuracyM, basis: unstated?.basis };
+  }
+
+  isStale(now: number): boolean {
+    const { staleAfterMs, staleMinimumFixes, staleMinimumStreamMs } = this.tuning;
+    if (!this.#latest || this.#fixCount < staleMinimumFixes) return false;
+    const lastAt = this.#latest.at;
+    if (lastAt - this.#firstAt < staleMinimumStreamMs) return false;
+    const hiddenMs = this.tuning.discountHiddenTime ? this.#hiddenMs(now) : 0;
+    return now - lastAt - hiddenMs >= staleAfterMs;
+  }
+
+  /** How much of the time from the latest fix to now the page was hidden. */
+  #hiddenMs(now: number): number {
+    const running = this.#hiddenFrom === null ? 0 : Math.max(0, now - this.#hiddenFrom);
+    return this.#hiddenSinceFixMs + running;
+  }
+}
