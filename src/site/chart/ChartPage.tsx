@@ -1,18 +1,23 @@
-import { lazy, Suspense, useEffect, useState } from 'react';
-import { Navigate, useLocation } from 'react-router';
+import { lazy, Suspense, useCallback } from 'react';
+import { Navigate, useLocation, useNavigate } from 'react-router';
 import { useMirlAuth } from '../auth/MirlAuthContext.tsx';
-import { parseChartView } from '../chart-address.ts';
+import { chartRoutePath } from '../chart-address.ts';
 import { usePageMeta } from '../pages/use-page-meta.ts';
+import { DEFAULT_REGION } from '../portrayal/catalogue/tile-sets.ts';
 import { signInPathWithReturn } from '../return-to.ts';
-import { createMirlTokenProvider, DEFAULT_REGION } from '../tiles/mirl-tile-token.ts';
+import { APP_STORE_URL } from '../site-links.ts';
 import { armOfflineShell, registerTileWorker } from '../tiles/tile-worker.ts';
-import styles from './ChartPage.module.css';
-import type { ChartCanvasProps } from './canvas/ChartCanvas.tsx';
+import { useChartUrlBinding } from './address/use-chart-url-binding.ts';
+import { useSmartAppBanner } from './address/use-smart-app-banner.ts';
+import { NavigationAcknowledgement } from './gates/NavigationAcknowledgement.tsx';
+import { LoadingScreen, WAITS } from './loading/LoadingScreen.tsx';
 
-const loadCanvas = () => import('./canvas/ChartCanvas.tsx');
-const ChartCanvas = lazy(loadCanvas);
+const ChartSurface = lazy(() => import('./ChartSurface.tsx'));
 
-/** The chart of whoever is signed in. */
+registerTileWorker();
+armOfflineShell();
+
+/** The chart of whoever is signed in, has been told what it is not, and has set it up. */
 export default function ChartPage() {
   usePageMeta({
     path: '/app/chart',
@@ -20,37 +25,32 @@ export default function ChartPage() {
     description:
       'Official ENC charts for situational awareness only. Not for primary navigation, not SOLAS-compliant.',
   });
-  useEffect(() => {
-    registerTileWorker();
-    armOfflineShell();
-    // The renderer is large; it comes while the sign-in is looked up. A failure shows when it is drawn.
-    loadCanvas().catch(() => undefined);
-  }, []);
   const { user, loading } = useMirlAuth();
   const { pathname, search } = useLocation();
-  if (loading) return null;
+  useSmartAppBanner(chartRoutePath(search), APP_STORE_URL);
+  if (loading) return <LoadingScreen waitingOn={WAITS.signIn} />;
   if (!user) return <Navigate to={signInPathWithReturn(pathname + search)} replace />;
-  return <UserChart key={user.id} userId={user.id} />;
+  return (
+    <NavigationAcknowledgement>
+      <Suspense fallback={<LoadingScreen waitingOn={WAITS.software} pace="slow" />}>
+        <UserChart key={user.id} userId={user.id} />
+      </Suspense>
+    </NavigationAcknowledgement>
+  );
 }
 
 function UserChart({ userId }: { userId: string }) {
-  const [provider] = useState(() => createMirlTokenProvider(userId));
-  const { search } = useLocation();
-  const [initialView] = useState((): ChartCanvasProps['initialView'] => {
-    const view = parseChartView(search);
-    return view ? { center: [view.lon, view.lat], zoom: view.zoom } : undefined;
-  });
+  const { pathname, search } = useLocation();
+  const navigate = useNavigate();
+  const urlBinding = useChartUrlBinding();
+  const goToPage = useCallback((path: string) => void navigate(path), [navigate]);
   return (
-    <main className={styles.page}>
-      <Suspense>
-        <ChartCanvas
-          tokenProvider={provider}
-          region={DEFAULT_REGION}
-          initialView={initialView}
-          land
-          base
-        />
-      </Suspense>
-    </main>
+    <ChartSurface
+      userId={userId}
+      region={DEFAULT_REGION}
+      urlBinding={urlBinding}
+      onSignIn={() => goToPage(signInPathWithReturn(pathname + search))}
+      onNavigate={goToPage}
+    />
   );
 }

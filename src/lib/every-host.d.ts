@@ -1,0 +1,4 @@
+/** What pages, workers and the core process all have: all that pure code may use of its surroundings. */
+
+declare function setTimeout(run: () => void, ms?: number): ReturnType<typeof setTimeout>;
+declare function clearTimeout(timer: ReturnType<typeof setTimeout> | undefined): void;

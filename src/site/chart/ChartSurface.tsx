@@ -1,0 +1,159 @@
+import {
+  type CSSProperties,
+  lazy,
+  Suspense,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react';
+import { PREFERENCES } from '../preferences/table.ts';
+import { usePreference } from '../preferences/use-preference.ts';
+import type { TileAccessError } from '../tiles/tile-access-error.ts';
+import { TileAccessErrorCard } from './access/TileAccessErrorCard.tsx';
+import { useChartAccess } from './access/use-chart-access.ts';
+import { useTileJson } from './access/use-tile-json.ts';
+import { MintRetryOnReconnect, useTileRecovery } from './access/use-tile-recovery.ts';
+import { preloadChartGlyphs } from './activity/preload-chart-glyphs.ts';
+import { useIdleReady } from './activity/use-idle-ready.ts';
+import type { ChartUrlBinding } from './address/use-chart-url-binding.ts';
+import type { ChartCanvasState } from './canvas/ChartCanvas.tsx';
+import './chart-surface.css';
+import { useOpenPanel } from './panels/use-open-panel.ts';
+import { ChartFrame } from './screen/ChartFrame.tsx';
+import { ChartStateProbe, PresenceSignal } from './screen/ChartStateProbe.tsx';
+import { type ChartScreen, ChartScreenProvider } from './screen/chart-screen.ts';
+import { haveTilesSettled, NO_TILES, starvedTiles } from './screen/chart-state.ts';
+import { MapLayers } from './screen/MapLayers.tsx';
+import { useChartLook } from './screen/use-chart-look.ts';
+import { useSafetyWash, useSymbolScales, useUnderlays } from './screen/use-chart-settings.ts';
+import { useChartView } from './screen/use-chart-view.ts';
+import {
+  useHorizonCamera,
+  useOrientationCamera,
+  useTerrain,
+  useViewModeState,
+  ViewModeProvider,
+} from './screen/view-mode.tsx';
+
+const ChartCanvas = lazy(() => import('./canvas/ChartCanvas.tsx'));
+
+preloadChartGlyphs();
+
+export interface ChartSurfaceProps {
+  userId: string;
+  region: string;
+  urlBinding: ChartUrlBinding;
+  onSignIn(): void;
+  onNavigate(path: string): void;
+}
+
+/** The chart screen: the chart, what lies over it, and the frame around both. */
+export function ChartSurface({
+  userId,
+  region,
+  urlBinding,
+  onSignIn,
+  onNavigate,
+}: ChartSurfaceProps) {
+  const surface = useRef<HTMLDivElement>(null);
+  const panels = useOpenPanel();
+  const look = useChartLook();
+  const [drawsOffline] = usePreference(PREFERENCES.offlineRender);
+  const access = useChartAccess(userId, region, drawsOffline);
+  const notice = useTileJson(region, access.getToken, userId);
+  const underlays = useUnderlays(access.getToken, access.hasBaseBundle);
+  const { symbolScales, waypoints } = useSymbolScales();
+  const safetyWash = useSafetyWash(userId);
+  const [sectorLights] = usePreference(PREFERENCES.sectorLights);
+  const [symbolFamily] = usePreference(PREFERENCES.symbolFamily);
+  const view = useChartView(surface, urlBinding);
+  const [canvas, setCanvas] = useState<ChartCanvasState | null>(null);
+  const [hasMintFailed, setMintFailed] = useState(false);
+  const recovery = useTileRecovery(access.reconnect, userId, region, view.map);
+
+  const isStarved = recovery.state?.starved === true;
+  const ownTiles = canvas?.tiles ?? NO_TILES;
+  const tiles = useMemo(
+    () => (isStarved ? starvedTiles(ownTiles) : ownTiles),
+    [isStarved, ownTiles],
+  );
+  const hasSettled = useSyncExternalStore(tiles.subscribe, () => haveTilesSettled(tiles.get()));
+  const isDrawn = canvas?.ready === true && hasSettled;
+  const isIdle = useIdleReady(isDrawn);
+
+  const { map, center, camera, following } = view;
+  const viewMode = useViewModeState(null);
+  useOrientationCamera(map, viewMode, false, false);
+  useHorizonCamera(map, viewMode);
+  useTerrain(map, viewMode.is3d);
+  const screen = useMemo<ChartScreen>(
+    () => ({
+      ...{ userId, region, map, canvas, isIdle, center, camera, following, panels },
+      goToPage: onNavigate,
+    }),
+    [userId, region, map, canvas, isIdle, center, camera, following, panels, onNavigate],
+  );
+
+  if (access.loadError) {
+    return (
+      <div className={`mirl-chart-surface ${look.className}`}>
+        <TileAccessErrorCard error={access.loadError} onRetry={access.retry} onSignIn={onSignIn} />
+      </div>
+    );
+  }
+  const mintError = (error: TileAccessError, retry: () => void) => (
+    <>
+      <PresenceSignal onPresence={setMintFailed} />
+      <MintRetryOnReconnect state={recovery.state} retry={retry} />
+      <TileAccessErrorCard error={error} onRetry={retry} onSignIn={onSignIn} />
+    </>
+  );
+  return (
+    <ChartScreenProvider value={screen}>
+      <div
+        ref={surface}
+        tabIndex={-1}
+        className={`mirl-chart-surface ${look.className}`}
+        style={{ '--mirl-waypoint-scale': String(waypoints / 100) } as CSSProperties}
+      >
+        {access.provider && (
+          <Suspense>
+            <ChartCanvas
+              key={`${access.provider.key}#${urlBinding.viewEpoch}`}
+              tokenProvider={access.provider}
+              region={region}
+              chrome="bare"
+              initialView={urlBinding.initialView}
+              palette={look.colourTable}
+              symbolFamily={symbolFamily}
+              symbolScales={symbolScales}
+              sectorLights={sectorLights}
+              safetyWash={safetyWash}
+              {...underlays.shown}
+              {...view.canvasProps}
+              rebuildEpoch={recovery.rebuildEpoch}
+              footer={(state) => <ChartStateProbe state={state} onState={setCanvas} />}
+              renderMintError={mintError}
+            />
+          </Suspense>
+        )}
+        <ViewModeProvider mode={viewMode}>
+          <MapLayers />
+          <ChartFrame
+            tiles={tiles}
+            isDrawn={isDrawn}
+            hasProvider={access.provider !== null}
+            hasMintFailed={hasMintFailed}
+            drawsPack={access.drawsPack}
+            notice={notice}
+            underlays={underlays}
+            recovery={recovery}
+          />
+        </ViewModeProvider>
+      </div>
+    </ChartScreenProvider>
+  );
+}
+
+export default ChartSurface;

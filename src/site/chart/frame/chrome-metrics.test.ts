@@ -1,0 +1,44 @@
+import { describe, expect, it } from 'vitest';
+import {
+  chromeCssVariables,
+  chromeMetrics,
+  chromeRegime,
+  NOTHING_MEASURED,
+  settleMeasures,
+} from './chrome-metrics.ts';
+
+it.each([
+  [600, 600, 'regular'],
+  [600, 599, 'compact'],
+  [0, 0, 'compact'],
+  [Number.NaN, 900, 'compact'],
+])('%s × %s px is %s', (width, height, regime) => {
+  expect(chromeRegime(width, height)).toBe(regime);
+});
+
+describe('the rail', () => {
+  const measured = { width: 1000, height: 1000, top: 150, bottom: 90, footer: 40 };
+
+  it('has the height between the top and the bottom of the frame, and gives way to a person overboard', () => {
+    expect(chromeMetrics(measured, false)).toMatchObject({
+      railBand: 752,
+      hostsProvenanceRail: true,
+    });
+    expect(chromeMetrics(measured, true)).toMatchObject({
+      railBand: 352,
+      hostsProvenanceRail: false,
+    });
+    expect(chromeMetrics({ ...measured, height: 200 }, false).railBand).toBe(120);
+  });
+
+  it('has no limit in the styles before both ends are measured', () => {
+    const top = chromeMetrics({ ...NOTHING_MEASURED, height: 800, top: 150 }, false);
+    expect(chromeCssVariables(top)).toEqual({ '--mirl-chrome-top-height': '150px' });
+  });
+});
+
+it('keeps its measures while a change is too small to be seen', () => {
+  const kept = { ...NOTHING_MEASURED, top: 100 };
+  expect(settleMeasures(kept, { ...kept, top: 100.4 })).toBe(kept);
+  expect(settleMeasures(kept, { ...kept, top: 100.5 }).top).toBe(100.5);
+});

@@ -1,0 +1,82 @@
+/** What the frame around the chart measures of itself, in CSS pixels. */
+
+export type ChromeRegime = 'compact' | 'regular';
+
+export interface ChromeMeasures {
+  width: number;
+  height: number;
+  top: number;
+  bottom: number;
+  footer: number;
+}
+
+export interface ChromeMetrics {
+  width: number;
+  height: number;
+  regime: ChromeRegime;
+  topChromeHeight: number;
+  bottomChromeHeight: number;
+  footerHeight: number;
+  /** The height left for the rail on the leading side. */
+  railBand: number;
+  hostsProvenanceRail: boolean;
+  marginaliaScale: number;
+}
+
+export const NOTHING_MEASURED: ChromeMeasures = {
+  width: 0,
+  height: 0,
+  top: 0,
+  bottom: 0,
+  footer: 0,
+};
+
+const REGULAR_FROM_PX = 600;
+const LEAST_RAIL_BAND_PX = 120;
+const SPACING_PX = 8;
+const MOB_CARD_PX = 400;
+const PROVENANCE_PX = 190;
+const RAIL_BESIDE_PROVENANCE_PX = 450;
+/** Smaller changes would redraw the frame for the rounding of its own layout. */
+const DEAD_BAND_PX = 0.5;
+
+export function chromeRegime(width: number, height: number): ChromeRegime {
+  const isMeasured = [width, height].every((side) => Number.isFinite(side) && side > 0);
+  return isMeasured && Math.min(width, height) >= REGULAR_FROM_PX ? 'regular' : 'compact';
+}
+
+export function chromeMetrics(measures: ChromeMeasures, mobStanding: boolean): ChromeMetrics {
+  const { width, height, top, bottom, footer } = measures;
+  const regime = chromeRegime(width, height);
+  const free = height - top - bottom - SPACING_PX - (mobStanding ? MOB_CARD_PX : 0);
+  const railBand = Math.max(LEAST_RAIL_BAND_PX, free);
+  return {
+    width,
+    height,
+    regime,
+    topChromeHeight: top,
+    bottomChromeHeight: bottom,
+    footerHeight: footer,
+    railBand,
+    hostsProvenanceRail:
+      regime === 'regular' && railBand - PROVENANCE_PX >= RAIL_BESIDE_PROVENANCE_PX,
+    marginaliaScale: regime === 'regular' ? 1.75 : 1,
+  };
+}
+
+/** The kept measures, unless the new ones differ by what can be seen. */
+export function settleMeasures(kept: ChromeMeasures, next: ChromeMeasures): ChromeMeasures {
+  const names = Object.keys(kept) as (keyof ChromeMeasures)[];
+  return names.some((name) => Math.abs(kept[name] - next[name]) >= DEAD_BAND_PX) ? next : kept;
+}
+
+/** Heights for the style rules; one that isn't known yet stays unset, and their fall-back holds. */
+export function chromeCssVariables(metrics: ChromeMetrics): Record<string, string> {
+  const { topChromeHeight: top, bottomChromeHeight: bottom, footerHeight: footer } = metrics;
+  return {
+    ...(top > 0 && { '--mirl-chrome-top-height': `${top}px` }),
+    ...(bottom > 0 && { '--mirl-chrome-bottom-height': `${bottom}px` }),
+    ...(footer > 0 && { '--mirl-chrome-footer-height': `${footer}px` }),
+    ...(top > 0 && bottom > 0 && { '--mirl-chrome-rail-band': `${metrics.railBand}px` }),
+  };
+}

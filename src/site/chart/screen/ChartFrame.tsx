@@ -1,0 +1,82 @@
+import { useMemo, useSyncExternalStore } from 'react';
+import type { TileJsonNotice } from '../access/tile-notice.ts';
+import type { TileRecovery } from '../access/use-tile-recovery.ts';
+import { ActivityBar } from '../activity/ActivityBar.tsx';
+import { BootScreen } from '../activity/BootScreen.tsx';
+import { activityMilestones, summariseActivity } from '../activity/milestones.ts';
+import { ChartChrome } from '../frame/ChartChrome.tsx';
+import { Banners } from './Banners.tsx';
+import { ControlColumn, MenuButton, TopControls, ViewControls } from './Controls.tsx';
+import { useChartScreen } from './chart-screen.ts';
+import { scaleBandText, soundingsUnit, type TileStore, tilesCompleteness } from './chart-state.ts';
+import { Panels } from './Panels.tsx';
+import type { useUnderlays } from './use-chart-settings.ts';
+
+export interface ChartFrameProps {
+  tiles: TileStore;
+  /** The chart can be read. */
+  isDrawn: boolean;
+  hasProvider: boolean;
+  hasMintFailed: boolean;
+  drawsPack: boolean;
+  notice: TileJsonNotice | null;
+  underlays: ReturnType<typeof useUnderlays>;
+  recovery: TileRecovery;
+}
+
+/** Everything around the chart, by its place. */
+export function ChartFrame(props: ChartFrameProps) {
+  const { tiles, isDrawn, hasProvider, hasMintFailed, drawsPack, notice, underlays } = props;
+  const { canvas } = useChartScreen();
+  const progress = useSyncExternalStore(tiles.subscribe, tiles.get);
+  const completeness = useMemo(() => tilesCompleteness(tiles), [tiles]);
+  const summary = summariseActivity(
+    activityMilestones({
+      chart: {
+        mounted: canvas !== null,
+        ready: canvas?.ready ?? false,
+        failed: hasMintFailed,
+        symbolsPending: canvas?.symbolFamilyPending ?? false,
+        symbolsError: canvas?.symbolFamilyError ?? null,
+        symbolsRetheme: canvas?.symbolRetheme ?? null,
+        symbolsRethemeError: canvas?.symbolRethemeError ?? null,
+        tiles: progress,
+      },
+      warnings: 'idle',
+      forecast: 'idle',
+      conditions: 'idle',
+      search: 'idle',
+      tide: 'idle',
+      sync: null,
+      marks: null,
+    }),
+  );
+  const band = scaleBandText(canvas, drawsPack);
+  const soundings = soundingsUnit(canvas);
+  return (
+    <>
+      {!isDrawn && !hasMintFailed && (
+        <BootScreen
+          summary={summary}
+          milestones={{ provider: hasProvider, step: canvas?.bootStep ?? null, tiles: progress }}
+          recorder={null}
+        />
+      )}
+      <ChartChrome
+        progress={<ActivityBar summary={summary} />}
+        office={notice?.attribution}
+        contextCredit={underlays.credit}
+        disclaimerSentence={notice?.disclaimer}
+        soundings={soundings}
+        scaleBand={band}
+        completeness={completeness}
+        banner={<Banners recovery={props.recovery} />}
+        menu={<MenuButton />}
+        topControls={<TopControls />}
+        view={<ViewControls />}
+        controls={<ControlColumn />}
+        panels={<Panels office={notice?.attribution} band={band} soundings={soundings} />}
+      />
+    </>
+  );
+}

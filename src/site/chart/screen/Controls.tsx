@@ -1,0 +1,131 @@
+import type { NightWatchElement } from '../../display/night-watch-visibility.ts';
+import type { SfName } from '../../ui/icons/SfIcon.tsx';
+import { ChromeButton } from '../controls/ChromeButton.tsx';
+import { ChromeTooltip } from '../controls/ChromeTooltip.tsx';
+import { CHROME_CONTROL_NAMES } from '../controls/control-names.ts';
+import {
+  HorizonButton,
+  OrientationButton,
+  orientationName,
+  View3dButton,
+} from '../controls/OrientationButton.tsx';
+import type { ChartPanelId } from '../panels/use-open-panel.ts';
+import { useChartScreen } from './chart-screen.ts';
+import { useViewMode } from './view-mode.tsx';
+
+/** A button that opens and closes its panel. */
+function PanelButton({
+  panel,
+  icon,
+  entry,
+  side,
+  anchor,
+  nightWatch,
+  testId,
+}: {
+  panel: ChartPanelId;
+  icon: SfName;
+  entry: keyof typeof CHROME_CONTROL_NAMES;
+  side: 'leading' | 'trailing';
+  anchor: 'top' | 'bottom';
+  nightWatch: NightWatchElement;
+  testId?: string;
+}) {
+  const { panels } = useChartScreen();
+  const { name, description } = CHROME_CONTROL_NAMES[entry];
+  return (
+    <ChromeTooltip description={description} side={side} anchor={anchor} nightWatch={nightWatch}>
+      {(tipId) => (
+        <ChromeButton
+          icon={icon}
+          label={name}
+          describedBy={tipId}
+          aria-expanded={panels.isOpen(panel)}
+          data-testid={testId}
+          onClick={() => panels.toggle(panel)}
+        />
+      )}
+    </ChromeTooltip>
+  );
+}
+
+export const MenuButton = () => (
+  <PanelButton
+    panel="menu"
+    icon="line.3.horizontal"
+    entry="menu"
+    side="trailing"
+    anchor="top"
+    nightWatch="menuButton"
+    testId="chart.menuButton"
+  />
+);
+
+/** How the chart is turned and tilted. */
+export function TopControls() {
+  const { map } = useChartScreen();
+  const { orientation, setOrientation, course, is3d, set3d, isHorizon, setHorizon } = useViewMode();
+  const names = CHROME_CONTROL_NAMES;
+  return (
+    <>
+      <ChromeTooltip
+        description={orientationName(orientation, course).description}
+        side="trailing"
+        anchor="top"
+        nightWatch="orientationButton"
+      >
+        {(tipId) => (
+          <OrientationButton
+            mode={orientation}
+            onChange={setOrientation}
+            courseDegreesTrue={course}
+            map={map}
+            describedBy={tipId}
+          />
+        )}
+      </ChromeTooltip>
+      <ChromeTooltip
+        description={names[is3d ? 'view3dOn' : 'view3dOff'].description}
+        side="trailing"
+        anchor="top"
+        nightWatch="view3dButton"
+      >
+        {(tipId) => <View3dButton on={is3d} onChange={set3d} describedBy={tipId} />}
+      </ChromeTooltip>
+      {is3d && (
+        <ChromeTooltip
+          description={names[isHorizon ? 'horizonOn' : 'horizonOff'].description}
+          side="trailing"
+          anchor="top"
+          nightWatch="horizonButton"
+        >
+          {(tipId) => <HorizonButton on={isHorizon} onChange={setHorizon} describedBy={tipId} />}
+        </ChromeTooltip>
+      )}
+    </>
+  );
+}
+
+export const ViewControls = () => (
+  <PanelButton
+    panel="settings"
+    icon="slider.horizontal.3"
+    entry="settings"
+    side="leading"
+    anchor="top"
+    nightWatch="settingsButton"
+    testId="chart.settingsButton"
+  />
+);
+
+/** What is done with the chart, in reach of the thumb. */
+export const ControlColumn = () => (
+  <PanelButton
+    panel="layers"
+    icon="square.3.layers.3d"
+    entry="layers"
+    side="leading"
+    anchor="bottom"
+    nightWatch="layersButton"
+  />
+);

@@ -1,0 +1,43 @@
+import type { LngLatBoundsLike, Map as RendererMap } from 'maplibre-gl';
+import { createContext, useContext } from 'react';
+import type { ValueStore } from '../../../lib/value-store.ts';
+import type { ChartCanvasState } from '../canvas/ChartCanvas.tsx';
+import type { OpenPanel } from '../panels/use-open-panel.ts';
+
+export interface ChartPoint {
+  lat: number;
+  lon: number;
+}
+
+/** Moves the chart to what the user has picked: clear of an open panel, and no longer with the boat. */
+export interface PickCamera {
+  flyTo(point: ChartPoint, zoom: number): void;
+  fitBounds(bounds: LngLatBoundsLike, maxZoom: number): void;
+}
+
+/** What every part of the chart screen may rely on. */
+export interface ChartScreen {
+  userId: string;
+  region: string;
+  /** Null until the chart can be drawn on. */
+  map: RendererMap | null;
+  canvas: ChartCanvasState | null;
+  /** The chart is complete for the first time, and has left the browser time to spare. */
+  isIdle: boolean;
+  center: ChartPoint | null;
+  camera: PickCamera;
+  /** Whether the user wants the chart to stay with the boat. */
+  following: ValueStore<boolean>;
+  panels: OpenPanel;
+  goToPage(path: string): void;
+}
+
+const ScreenContext = createContext<ChartScreen | null>(null);
+
+export const ChartScreenProvider = ScreenContext.Provider;
+
+export function useChartScreen(): ChartScreen {
+  const screen = useContext(ScreenContext);
+  if (!screen) throw new Error('Only parts of the chart screen can ask for it');
+  return screen;
+}

@@ -1,0 +1,59 @@
+import type { Map as RendererMap } from 'maplibre-gl';
+import { type RefObject, useCallback, useMemo, useRef, useState } from 'react';
+import { createValueStore } from '../../../lib/value-store.ts';
+import type { ChartUrlBinding } from '../address/use-chart-url-binding.ts';
+import type { CanvasView } from '../canvas/ChartCanvas.tsx';
+import type { ChromeInsets, MapCamera } from '../canvas/map-camera.ts';
+import type { ChartPoint, PickCamera } from './chart-screen.ts';
+
+/** Where the chart looks, and the way to make it look elsewhere. */
+export function useChartView(surface: RefObject<HTMLElement | null>, binding: ChartUrlBinding) {
+  const [following] = useState(() => createValueStore(false));
+  const [map, setMap] = useState<RendererMap | null>(null);
+  const [center, setCenter] = useState<ChartPoint | null>(null);
+  const [handle, setHandle] = useState<MapCamera | null>(null);
+  const zoom = useRef<number | null>(null);
+  const { onViewChange: writeAddress } = binding;
+
+  const onViewChange = useCallback(
+    (view: CanvasView) => {
+      const { lat, lng: lon } = view.center;
+      zoom.current = view.zoom;
+      setCenter((kept) => (kept?.lat === lat && kept.lon === lon ? kept : { lat, lon }));
+      writeAddress(view);
+    },
+    [writeAddress],
+  );
+  const camera = useMemo<PickCamera>(
+    () => ({
+      flyTo({ lat, lon }, toZoom) {
+        following.set(false);
+        handle?.flyTo([lon, lat], toZoom, coveredBy(surface.current));
+      },
+      fitBounds(bounds, maxZoom) {
+        following.set(false);
+        handle?.fitBounds(bounds, maxZoom, coveredBy(surface.current));
+      },
+    }),
+    [handle, surface, following],
+  );
+  return {
+    map,
+    center,
+    camera,
+    following,
+    zoom,
+    canvasProps: { onMapReady: setMap, onCamera: setHandle, onViewChange },
+  };
+}
+
+/** How much of the chart an open panel on its trailing side covers. */
+export function coveredBy(surface: HTMLElement | null): ChromeInsets | undefined {
+  const panel = surface?.querySelector(
+    '.mirl-chrome-panel[data-open="true"][data-side="trailing"]',
+  );
+  if (!surface || !panel) return undefined;
+  const { right, width } = surface.getBoundingClientRect();
+  const trailingInset = Math.min(width, Math.max(0, right - panel.getBoundingClientRect().left));
+  return trailingInset > 0 ? { trailingInset } : undefined;
+}
