@@ -31,6 +31,7 @@ try {
   // Who started them may have ended before anything here could hear it.
   if (process.connected === false) stop();
   else process.send?.({ MIRL_SUPABASE_URL: stack.backendUrl, TILE_WORKER_BASE: stack.chartsUrl });
+  console.log('Instruments for it to read: npm run instruments -- passage');
   console.log(`Ready: ${stack.url}`);
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
