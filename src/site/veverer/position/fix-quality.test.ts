@@ -104,4 +104,11 @@ describe('silence', () => {
     expect(classifier.isStale(last - 1)).toBe(false);
     expect(classifier.isStale(last)).toBe(Number.isFinite(staleFrom));
   });
+
+  it('is not hidden by a clock that is set back', () => {
+    const classifier = new FixQualityClassifier(NMEA_FIX_QUALITY_TUNING);
+    classifier.ingest(fix(5, { at: 3_600_000 }));
+    expect(classifier.isStale(3_599_000)).toBe(false);
+    expect(classifier.isStale(0)).toBe(true);
+  });
 });

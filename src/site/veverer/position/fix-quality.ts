@@ -103,7 +103,8 @@ export class FixQualityClassifier {
     const lastAt = this.#latest.at;
     if (lastAt - this.#firstAt < staleMinimumStreamMs) return false;
     const hiddenMs = this.tuning.discountHiddenTime ? this.#hiddenMs(now) : 0;
-    return now - lastAt - hiddenMs >= staleAfterMs;
+    // A fix from far ahead was stamped before the clock was set back.
+    return Math.abs(now - lastAt) - hiddenMs >= staleAfterMs;
   }
 
   /** How much of the time from the latest fix to now the page was hidden. */
