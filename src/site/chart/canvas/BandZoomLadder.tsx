@@ -7,7 +7,7 @@ import {
   type ChartBand,
 } from '../../portrayal/style/chart-bands.ts';
 import styles from './BandZoomLadder.module.css';
-import type { MapMode } from './chart-configuration.ts';
+import type { MapMode } from './chart-settings.ts';
 
 interface ZoomSpan {
   from: number;

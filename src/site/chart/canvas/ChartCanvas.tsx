@@ -1,61 +1,32 @@
 import 'maplibre-gl/dist/maplibre-gl.css';
 import type { Map as RendererMap } from 'maplibre-gl';
-import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { TileProgress } from '../../../lib/map/tile-progress.ts';
-import { createValueStore, type ValueStore } from '../../../lib/value-store.ts';
+import { createValueStore } from '../../../lib/value-store.ts';
 import {
   type ColourTableName,
   S52_COLOUR_TABLES,
 } from '../../portrayal/catalogue/colour-tables.ts';
 import { bandsForZoom, type ChartBand } from '../../portrayal/style/chart-bands.ts';
-import type { SymbolFamily } from '../../portrayal/style/chart-style.ts';
-import { PREFERENCES } from '../../preferences/table.ts';
-import { usePreference } from '../../preferences/use-preference.ts';
 import type { TileAccessError, TileTokenProvider } from '../../tiles/mirl-tile-token.ts';
 import { classes } from '../../ui/classes.ts';
 import { CanvasControls } from './CanvasControls.tsx';
 import { LoadingTiles, MintErrorCard } from './CanvasNotices.tsx';
 import styles from './ChartCanvas.module.css';
 import { RefreshGlyph } from './canvas-glyphs.tsx';
-import {
-  type CanvasSymbolScales,
-  type ChartLayerFilter,
-  type MapMode,
-  prepareChart,
-} from './chart-configuration.ts';
-import { type ChartMapSettings, type ChartMapState, DEFAULT_VIEW } from './chart-map.ts';
+import type { CanvasView, ChartCanvasState } from './canvas-state.ts';
+import { prepareChart } from './chart-layers.ts';
+import { type ChartMapState, DEFAULT_VIEW } from './chart-map.ts';
+import type { ChartSettings, MapMode } from './chart-settings.ts';
 import { type MapCamera, mapCamera } from './map-camera.ts';
-import { type SafetyWash, washState } from './safety-wash.ts';
 import { offerTraceRun } from './staging-trace.ts';
-import type { SymbolImageProgress } from './symbol-images.ts';
 import { useChartMap } from './use-chart-map.ts';
-import { useProjection } from './use-projection.ts';
+import { type ChosenSettings, useChartSettings } from './use-chart-settings.ts';
 import { useTileAccess } from './use-tile-access.ts';
 
-export interface ChartCanvasState {
-  bootStep: 'minting' | 'building' | 'styled' | 'layered';
-  depthUnits: 'meters' | 'feet';
-  band: ChartBand;
-  zoom: number;
-  mode: MapMode;
-  ready: boolean;
-  symbolFamily: SymbolFamily;
-  symbolFamilyPending: boolean;
-  symbolFamilyError: string | null;
-  tiles: ValueStore<TileProgress | null>;
-  symbolRetheme: SymbolImageProgress | null;
-  symbolRethemeError: string | null;
-}
+export type { CanvasView, ChartCanvasState } from './canvas-state.ts';
 
-export interface CanvasView {
-  center: { lng: number; lat: number };
-  zoom: number;
-  mode: MapMode;
-  band: ChartBand;
-  colorTable: ColourTableName;
-}
-
-export interface ChartCanvasProps {
+export interface ChartCanvasProps extends ChosenSettings {
   tokenProvider: TileTokenProvider;
   /** The tile set of the charts. */
   region: string;
@@ -67,8 +38,6 @@ export interface ChartCanvasProps {
     zoom?: number;
   };
   palette?: ColourTableName;
-  /** Nothing glides or fades, as electronic paper needs it. */
-  still?: boolean;
   header?: ReactNode;
   /** "bare" leaves all controls to the owner. */
   chrome?: 'platform' | 'bare';
@@ -78,20 +47,6 @@ export interface ChartCanvasProps {
   onPaletteChange?(palette: ColourTableName): void;
   onMapReady?(map: RendererMap | null): void;
   onCamera?(camera: MapCamera | null): void;
-  symbolFamily?: SymbolFamily;
-  /** Another number asks for the same family once more. */
-  symbolFamilyAttempt?: number;
-  layerFilter?: ChartLayerFilter | null;
-  land?: boolean;
-  relief?: boolean;
-  base?: boolean;
-  sectorLights?: boolean;
-  lamps?: boolean;
-  /** Soundings farther from the middle of the map stay away. */
-  soundingsWithinM?: number | null;
-  symbolScales?: Partial<CanvasSymbolScales>;
-  observer?: { longitude: number; latitude: number } | null;
-  safetyWash?: SafetyWash;
   /** Another number builds the map anew, with fresh access and the same view. */
   rebuildEpoch?: number;
 }
@@ -105,8 +60,6 @@ const PAGE_THEMES: Readonly<Record<ColourTableName, string>> = {
   EINK_NIGHT: 'chart-night',
 };
 
-const NO_SCALES: Partial<CanvasSymbolScales> = {};
-
 /** The official chart on the screen. */
 export function ChartCanvas(props: ChartCanvasProps) {
   const {
@@ -114,7 +67,6 @@ export function ChartCanvas(props: ChartCanvasProps) {
     region,
     initialView,
     palette,
-    still = false,
     header,
     chrome = 'platform',
     footer,
@@ -130,7 +82,7 @@ export function ChartCanvas(props: ChartCanvasProps) {
   const [colorTable, setColorTable] = useFollowingState(palette ?? 'DAY');
   const [tiles] = useState(() => createValueStore<TileProgress | null>(null));
   const { access, retry } = useTileAccess(tokenProvider, region, rebuildEpoch);
-  const settings = useMapSettings(props, { mode, band, colorTable, still });
+  const settings = useChartSettings(props, { mapMode: mode, band, colourTable: colorTable });
   usePreparation(access.kind === 'minting', settings, region);
   const container = useRef<HTMLDivElement>(null);
   const { chart, state } = useChartMap({
@@ -246,87 +198,11 @@ export function ChartCanvas(props: ChartCanvasProps) {
 
 export default ChartCanvas;
 
-function useMapSettings(
-  props: ChartCanvasProps,
-  chosen: { mode: MapMode; band: ChartBand; colorTable: ColourTableName; still: boolean },
-): ChartMapSettings {
-  const { projection } = useProjection();
-  const [units] = usePreference(PREFERENCES.distanceUnits);
-  const depthUnits = units === 'imperial' ? 'feet' : 'meters';
-  const { mode, band, colorTable, still } = chosen;
-  const {
-    symbolFamily = 's52',
-    symbolFamilyAttempt = 0,
-    layerFilter = null,
-    land = false,
-    relief = false,
-    base = false,
-    sectorLights = true,
-    lamps = false,
-    soundingsWithinM = null,
-    observer = null,
-    safetyWash,
-  } = props;
-  const {
-    landLabels = 100,
-    waterLabels = 100,
-    depthNumbers = 100,
-    chartIcons = 100,
-  } = props.symbolScales ?? NO_SCALES;
-  const { visible, metres } = washState(safetyWash?.enabled ?? false, safetyWash?.basis ?? null);
-  return useMemo(
-    () => ({
-      mapMode: mode,
-      band,
-      colourTable: colorTable,
-      still,
-      projection,
-      depthUnits,
-      symbolFamily,
-      symbolFamilyAttempt,
-      layerFilter,
-      land,
-      relief: relief && land,
-      base,
-      sectorLights,
-      lamps,
-      soundingsWithinM,
-      observer,
-      symbolScales: { landLabels, waterLabels, depthNumbers, chartIcons },
-      wash: { visible, metres },
-    }),
-    [
-      mode,
-      band,
-      colorTable,
-      still,
-      projection,
-      depthUnits,
-      symbolFamily,
-      symbolFamilyAttempt,
-      layerFilter,
-      land,
-      relief,
-      base,
-      sectorLights,
-      lamps,
-      soundingsWithinM,
-      observer,
-      landLabels,
-      waterLabels,
-      depthNumbers,
-      chartIcons,
-      visible,
-      metres,
-    ],
-  );
-}
-
 /** Nothing else is to do while the broker answers. */
-function usePreparation(isWaiting: boolean, settings: ChartMapSettings, region: string): void {
+function usePreparation(isWaiting: boolean, settings: ChartSettings, region: string): void {
   useEffect(() => {
     if (!isWaiting) return;
-    const timer = setTimeout(() => prepareChart({ ...settings, lockedBounds: null }, region));
+    const timer = setTimeout(() => prepareChart(settings, region));
     return () => clearTimeout(timer);
   }, [isWaiting, settings, region]);
 }

@@ -17,7 +17,7 @@ import {
   SunGlyph,
   SunsetGlyph,
 } from './canvas-glyphs.tsx';
-import type { MapMode } from './chart-configuration.ts';
+import type { MapMode } from './chart-settings.ts';
 import { CHART_SOURCE_CREDITS } from './chart-source-credits.ts';
 import styles from './MapModePanel.module.css';
 

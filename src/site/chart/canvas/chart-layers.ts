@@ -1,70 +1,14 @@
 import type { LayerSpecification } from 'maplibre-gl';
 import { mergeLayerLists } from '../../../lib/map/layer-reconcile.ts';
-import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts';
 import { buildChartSources } from '../../portrayal/catalogue/tile-sources.ts';
 import { applyBasemapBundle } from '../../portrayal/style/basemap-bundle-style.ts';
 import { buildChartStyle } from '../../portrayal/style/build-chart-style.ts';
-import type { ChartBand } from '../../portrayal/style/chart-bands.ts';
-import type { ChartStyle, SymbolFamily } from '../../portrayal/style/chart-style.ts';
-import type { LockedBounds } from '../../portrayal/style/locked-bounds.ts';
+import type { ChartStyle } from '../../portrayal/style/chart-style.ts';
 import type { TileAccess } from '../../tiles/mirl-tile-token.ts';
 import { RESOLVED_TILE_BASE_URL } from '../../tiles/tile-base-url.ts';
+import { type ChartConfiguration, settingsKey } from './chart-settings.ts';
 import { prepareLayerList } from './layer-list.ts';
-import { insertSafetyWash, type WashState, washKey } from './safety-wash.ts';
-
-export type MapMode = 'continuous' | 'chart';
-
-/** Sizes in percent. */
-export interface CanvasSymbolScales {
-  landLabels: number;
-  waterLabels: number;
-  depthNumbers: number;
-  chartIcons: number;
-}
-
-/** Keeps the layers that a user wants to see; equal keys keep the same ones. */
-export interface ChartLayerFilter {
-  key: string;
-  include(layer: LayerSpecification): boolean;
-}
-
-/** Everything that decides which layers the chart has, and how they look. */
-export interface ChartConfiguration {
-  mapMode: MapMode;
-  band: ChartBand;
-  lockedBounds: LockedBounds | null;
-  colourTable: ColourTableName;
-  depthUnits: 'meters' | 'feet';
-  symbolScales: CanvasSymbolScales;
-  symbolFamily: SymbolFamily;
-  layerFilter: ChartLayerFilter | null;
-  land: boolean;
-  relief: boolean;
-  base: boolean;
-  wash: WashState;
-}
-
-/** The same for configurations that look the same. */
-export function configurationKey(configuration: ChartConfiguration): string {
-  const { symbolScales: scales, land, relief, base } = configuration;
-  return JSON.stringify({
-    mapMode: configuration.mapMode,
-    band: configuration.band,
-    lockedBbox: configuration.lockedBounds,
-    colorTable: configuration.colourTable,
-    depthUnits: configuration.depthUnits,
-    symbolScales: [
-      scales.landLabels,
-      scales.waterLabels,
-      scales.depthNumbers,
-      scales.chartIcons,
-    ].join(),
-    symbolFamily: configuration.symbolFamily,
-    layerFilterKey: configuration.layerFilter?.key ?? 'all',
-    landKey: [land, relief, base].join(':'),
-    washKey: washKey(configuration.wash),
-  });
-}
+import { insertSafetyWash } from './safety-wash.ts';
 
 /** What a chart is drawn from. */
 export interface ChartSupply {
@@ -77,19 +21,17 @@ export function configuredLayers(
   configuration: ChartConfiguration,
   { region, access }: ChartSupply,
 ): LayerSpecification[] {
-  const { layerFilter, wash, colourTable } = configuration;
+  const { layerFilter, tintBelowM, colourTable } = configuration;
   const layers = builtLayers(configuration, region, access.baseBundle);
   const kept = layerFilter ? layers.filter(layerFilter.include) : layers;
-  return wash.metres === null
-    ? kept
-    : insertSafetyWash(kept, wash.metres, colourTable, wash.visible);
+  return tintBelowM === null ? kept : insertSafetyWash(kept, tintBelowM, colourTable);
 }
 
 /** The layers of a chart that is about to be drawn, with the configuration they were made for. */
 let prepared: { key: string; layers: LayerSpecification[] } | null = null;
 
 const preparationKey = (configuration: ChartConfiguration, { region, access }: ChartSupply) =>
-  [region, access.baseBundle !== undefined, configurationKey(configuration)].join();
+  [region, access.baseBundle !== undefined, settingsKey(configuration)].join();
 
 /** Does the long part of the work early, while the network answers. */
 export function prepareChart(configuration: ChartConfiguration, region: string): void {
@@ -115,8 +57,8 @@ export function residentUnion(
     }),
   );
   const lists = variants.map((variant) => builtLayers(variant, region, access.baseBundle));
-  const { metres, visible } = configuration.wash;
-  return insertSafetyWash(mergeLayerLists(lists), metres ?? 0, configuration.colourTable, visible);
+  const { tintBelowM, colourTable } = configuration;
+  return insertSafetyWash(mergeLayerLists(lists), tintBelowM, colourTable);
 }
 
 /** The tile sets of the whole union. */

@@ -1,7 +1,7 @@
 import type { GeoJSONSource, Map as RendererMap } from 'maplibre-gl';
 import type { ChartBand } from '../../portrayal/style/chart-bands.ts';
 import { type LockedBounds, outsideBoundsPolygon } from '../../portrayal/style/locked-bounds.ts';
-import type { MapMode } from './chart-configuration.ts';
+import type { MapMode } from './chart-settings.ts';
 
 /** The band whose chart is locked to the part that was in view when it was chosen. */
 const LOCK_BAND: ChartBand = 'Harbor';

@@ -11,17 +11,22 @@ import type { LockedBounds } from '../../portrayal/style/locked-bounds.ts';
 import type { TileTokenProvider } from '../../tiles/mirl-tile-token.ts';
 import { onPageVisible } from '../../tiles/page-signals.ts';
 import { RESOLVED_TILE_BASE_URL } from '../../tiles/tile-base-url.ts';
-import { type LightOverlaySettings, LightOverlays } from '../overlays/light-overlays.ts';
+import { LightOverlays } from '../overlays/light-overlays.ts';
 import { MapOverlays } from '../overlays/map-overlays.ts';
 import {
-  type ChartConfiguration,
   type ChartSupply,
-  configurationKey,
   configuredLayers,
   residentSources,
   residentUnion,
-} from './chart-configuration.ts';
+} from './chart-layers.ts';
 import { addGreyout, isChartLocked, isOutside, showGreyout, viewBounds } from './chart-lock.ts';
+import {
+  type ChartConfiguration,
+  type ChartSettings,
+  DEFAULT_CONFIGURATION,
+  settingsKey,
+  withDefaults,
+} from './chart-settings.ts';
 import { isGround } from './layer-list.ts';
 import { guardTiles, whenMapReady } from './map-guards.ts';
 import { ResidentLayers } from './resident-layers.ts';
@@ -36,18 +41,6 @@ import {
   serveSymbolImages,
   stopSymbolImages,
 } from './symbol-images.ts';
-import type { MapProjection } from './use-projection.ts';
-
-/** What may change while the map stays. */
-export interface ChartMapSettings
-  extends Omit<ChartConfiguration, 'lockedBounds'>,
-    LightOverlaySettings {
-  /** Another number asks for the same symbol family once more. */
-  symbolFamilyAttempt: number;
-  soundingsWithinM: number | null;
-  still: boolean;
-  projection: MapProjection;
-}
 
 export interface MapView {
   center: [longitude: number, latitude: number];
@@ -76,7 +69,7 @@ export interface ChartMapOptions {
   container: HTMLElement;
   supply: ChartSupply;
   provider: TileTokenProvider;
-  settings: ChartMapSettings;
+  settings: ChartSettings;
   /** Null when nobody has chosen a view. */
   view: MapView | null;
   hasControls: boolean;
@@ -107,8 +100,8 @@ export class ChartMap {
   readonly #startsAtBand: boolean;
   readonly #stops: (() => void)[];
   /** As last asked for, and as last carried out; they part while the map has no style. */
-  #wanted: ChartMapSettings;
-  #settings: ChartMapSettings;
+  #wanted: ChartSettings;
+  #settings: ChartSettings;
   #layers: ResidentLayers | null = null;
   #current: readonly LayerSpecification[] = [];
   #shownKey = '';
@@ -174,7 +167,7 @@ export class ChartMap {
   }
 
   /** Carries out whatever differs from the settings before. */
-  apply(settings: ChartMapSettings): void {
+  apply(settings: ChartSettings): void {
     this.#wanted = settings;
     if (!this.state.get().ready || !hasStyle(this.map)) return;
     const previous = this.#settings;
@@ -290,7 +283,7 @@ export class ChartMap {
         this.#current.map(({ id }) => id),
       );
       this.#layers = layers;
-      this.#shownKey = configurationKey(configuration);
+      this.#shownKey = settingsKey(configuration);
       addGreyout(map);
       showGreyout(map, configuration.lockedBounds);
       this.#afterLayers();
@@ -308,7 +301,7 @@ export class ChartMap {
 
   #reconcile(): void {
     const configuration = this.#configuration();
-    const key = configurationKey(configuration);
+    const key = settingsKey(configuration);
     if (!this.#layers || !hasStyle(this.map) || key === this.#shownKey) return;
     this.#shownKey = key;
     const start = performance.now();
@@ -321,7 +314,7 @@ export class ChartMap {
     this.#afterLayers();
   }
 
-  #traceSwitch(before: ChartMapSettings, after: ChartMapSettings): void {
+  #traceSwitch(before: ChartSettings, after: ChartSettings): void {
     const from = viewName(before.mapMode, before.band);
     const to = viewName(after.mapMode, after.band);
     if (from === to) return;
@@ -339,7 +332,11 @@ export class ChartMap {
 
   #configuration(): ChartConfiguration {
     const { symbolFamily, lockedBounds } = this.state.get();
-    return { ...this.#settings, symbolFamily, lockedBounds };
+    return {
+      ...withDefaults(DEFAULT_CONFIGURATION, this.#settings),
+      symbolFamily,
+      lockedBounds,
+    };
   }
 
   #followLock(): void {

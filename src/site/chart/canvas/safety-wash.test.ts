@@ -3,22 +3,22 @@ import type { LayerSpecification } from 'maplibre-gl';
 import { expect, it } from 'vitest';
 import { buildChartStyle } from '../../portrayal/style/build-chart-style.ts';
 import { prepareLayerList } from './layer-list.ts';
-import { insertSafetyWash, washState } from './safety-wash.ts';
+import { insertSafetyWash, tintedBelowM } from './safety-wash.ts';
 
 it.each([
-  { enabled: true, basis: { meters: 3.2 }, state: { visible: true, metres: 3.2 } },
-  { enabled: false, basis: { meters: 3.2 }, state: { visible: false, metres: null } },
-  { enabled: true, basis: null, state: { visible: false, metres: null } },
-  { enabled: true, basis: { meters: Number.NaN }, state: { visible: false, metres: null } },
-])('is $state.visible for $enabled and $basis', ({ enabled, basis, state }) => {
-  expect(washState(enabled, basis)).toEqual(state);
+  { enabled: true, basis: { meters: 3.2 }, below: 3.2 },
+  { enabled: false, basis: { meters: 3.2 }, below: null },
+  { enabled: true, basis: null, below: null },
+  { enabled: true, basis: { meters: Number.NaN }, below: null },
+])('tints below $below m for $enabled and $basis', ({ below, ...wash }) => {
+  expect(tintedBelowM(wash)).toBe(below);
 });
 
 it.each([{}, { land: true }, { land: true, base: true }])(
   'tints what is shallower than the boat, %o',
   (sets) => {
     const { layers } = buildChartStyle('NIGHT', sets);
-    const washed = insertSafetyWash(prepareLayerList(layers), 3.2, 'NIGHT', true);
+    const washed = insertSafetyWash(prepareLayerList(layers), 3.2, 'NIGHT');
     const drawn = (properties: Record<string, unknown>) =>
       washed.filter(
         (layer) =>

@@ -16,12 +16,6 @@ export interface SafetyWash {
   basis: { meters: number } | null;
 }
 
-export interface WashState {
-  visible: boolean;
-  /** Null when there is no depth to hold the chart against. */
-  metres: number | null;
-}
-
 export const SAFETY_WASH_COLOURS: Readonly<Record<ColourTableName, string>> = {
   DAY: '#F73BB2',
   DUSK: '#FF5C33',
@@ -36,19 +30,19 @@ export const SAFETY_WASH_OPACITY = 0.4;
 const CHART_FILL = /^s52-(DEPARE|DRGARE)-fill-band(\d)(-overpair(?:-domBy\d)?)?$/;
 const UNDER_LAND_FILL = /^zavo-(depare|drgare)-under-zerevore-b(\d)$/;
 
-export function washState(enabled: boolean, basis: SafetyWash['basis']): WashState {
-  const metres = enabled && Number.isFinite(basis?.meters) ? (basis?.meters ?? null) : null;
-  return { visible: metres !== null, metres };
+/** Null when there is nothing to tint, or no depth to hold the chart against. */
+export function tintedBelowM({ enabled, basis }: SafetyWash): number | null {
+  return enabled && basis && Number.isFinite(basis.meters) ? basis.meters : null;
 }
 
-export const washKey = ({ visible, metres }: WashState): string => `${visible}:${metres ?? 'none'}`;
-
-/** Tints what is shallower than the given depth, right above the fill of each charted area. */
+/**
+ * Tints what is shallower than the given depth, right above the fill of each charted area; without a
+ * depth the layers are there, and hidden.
+ */
 export function insertSafetyWash(
   layers: readonly LayerSpecification[],
-  metres: number,
+  metres: number | null,
   table: ColourTableName,
-  visible: boolean,
 ): LayerSpecification[] {
   const result: LayerSpecification[] = [];
   let pending: { fill: string; wash: LayerSpecification } | null = null;
@@ -58,7 +52,7 @@ export function insertSafetyWash(
       pending = null;
     }
     result.push(layer);
-    const wash = buildSafetyWash(layer, metres, table, visible);
+    const wash = buildSafetyWash(layer, metres, table);
     if (wash) pending = { fill: layer.id, wash };
   }
   if (pending) result.push(pending.wash);
@@ -67,9 +61,8 @@ export function insertSafetyWash(
 
 export function buildSafetyWash(
   fill: LayerSpecification,
-  metres: number,
+  metres: number | null,
   table: ColourTableName,
-  visible: boolean,
 ): FillLayerSpecification | null {
   const id = washId(fill.id);
   if (id === null || fill.type !== 'fill' || !fill['source-layer']) return null;
@@ -82,9 +75,9 @@ export function buildSafetyWash(
     ...(fill.maxzoom !== undefined && { maxzoom: fill.maxzoom }),
     filter: appendFilterConditions(fill.filter as ExpressionFilterSpecification | undefined, [
       // An area of unknown depth counts as shallow.
-      ['<', attributeNumber('DRVAL1', -1), metres],
+      ['<', attributeNumber('DRVAL1', -1), metres ?? 0],
     ]),
-    layout: { visibility: visible ? 'visible' : 'none' },
+    layout: { visibility: metres === null ? 'none' : 'visible' },
     paint: {
       'fill-color': SAFETY_WASH_COLOURS[table],
       'fill-opacity': SAFETY_WASH_OPACITY,

@@ -4,7 +4,7 @@ import {
   CHART_BAND_ORDER,
   type ChartBand,
 } from '../../portrayal/style/chart-bands.ts';
-import type { MapMode } from './chart-configuration.ts';
+import type { MapMode } from './chart-settings.ts';
 
 /** Timings for the chart's developers. They are taken on staging hosts and nowhere else. */
 const IS_STAGING =

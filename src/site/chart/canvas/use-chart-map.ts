@@ -1,7 +1,8 @@
 import { type RefObject, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { TileProgress } from '../../../lib/map/tile-progress.ts';
 import type { TileTokenProvider } from '../../tiles/mirl-tile-token.ts';
-import { ChartMap, type ChartMapSettings, type ChartMapState, type MapView } from './chart-map.ts';
+import { ChartMap, type ChartMapState, type MapView } from './chart-map.ts';
+import type { ChartSettings } from './chart-settings.ts';
 import type { TileAccessState } from './use-tile-access.ts';
 
 interface ChartMapRequest {
@@ -9,7 +10,7 @@ interface ChartMapRequest {
   access: TileAccessState;
   provider: TileTokenProvider;
   region: string;
-  settings: ChartMapSettings;
+  settings: ChartSettings;
   initialView: MapView | null;
   hasControls: boolean;
   onTileProgress(progress: TileProgress | null): void;
