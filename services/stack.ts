@@ -68,6 +68,7 @@ export async function startStack(options: StackOptions): Promise<Stack> {
       desktopOrigins: DESKTOP_ORIGINS,
       tileTokens,
       buildTags: () => charts.buildTags(),
+      chartedFeatures: () => charts.chartedFeatures(),
       log,
     });
     running.push(backend);

@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { join } from 'node:path';
+import type { ChartedFeature } from '../charts/charted-features.ts';
 import { Faults } from '../faults.ts';
 import { listen } from '../listen.ts';
 import type { RunningService, ServiceOptions } from '../service.ts';
@@ -7,6 +8,7 @@ import type { TileTokens } from '../tile-tokens.ts';
 import { Accounts, type TokenLives } from './accounts.ts';
 import { Auth } from './auth.ts';
 import { type Call, Refusal, type Reply } from './call.ts';
+import { type ChartIndex, readChartIndex } from './charted/chart-index.ts';
 import { Database } from './database.ts';
 import { Mailbox } from './mail.ts';
 import { Redirects } from './redirects.ts';
@@ -24,6 +26,8 @@ export interface BackendOptions extends ServiceOptions {
   tileTokens: TileTokens;
   /** The current build tag of every tile set. */
   buildTags: () => Record<string, string>;
+  /** What the charts hold; read at the first question about it. */
+  chartedFeatures: () => AsyncIterable<ChartedFeature>;
 }
 
 type Part = (call: Call) => Promise<Reply>;
@@ -58,7 +62,15 @@ export async function startBackend(
     throw error;
   }
   const accounts = new Accounts(database, signer, lives);
-  const backend: Backend = { database, accounts, lives, tileTokens, buildTags, log };
+  let index: Promise<ChartIndex> | null = null;
+  const charts = () => {
+    index ??= readChartIndex(options.chartedFeatures()).catch((error: unknown) => {
+      index = null;
+      throw error;
+    });
+    return index;
+  };
+  const backend: Backend = { database, accounts, lives, tileTokens, buildTags, charts, log };
   const rest = new Rest(database, signer);
   const redirects = new Redirects(siteOrigin, desktopOrigins);
   const auth = new Auth(database, accounts, new Mailbox(dataDir, log), redirects, {
@@ -135,7 +147,7 @@ function allowPage(req: IncomingMessage, res: ServerResponse, origins: ReadonlyS
   const { origin } = req.headers;
   if (!origin || !origins.has(origin)) return;
   res.setHeader('access-control-allow-origin', origin);
-  res.setHeader('access-control-expose-headers', 'retry-after, x-supabase-api-version');
+  res.setHeader('access-control-expose-headers', 'etag, retry-after, x-supabase-api-version');
   if (req.method !== 'OPTIONS') return;
   res.setHeader('access-control-allow-methods', 'GET, POST, PUT, PATCH, DELETE');
   res.setHeader(

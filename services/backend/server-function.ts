@@ -2,6 +2,7 @@ import { readdir } from 'node:fs/promises';
 import type { TileTokens } from '../tile-tokens.ts';
 import type { Accounts, TokenLives } from './accounts.ts';
 import type { Call, Reply } from './call.ts';
+import type { ChartIndex } from './charted/chart-index.ts';
 import type { Database } from './database.ts';
 
 /** What server functions and storage handlers work with. */
@@ -11,6 +12,7 @@ export interface Backend {
   lives: TokenLives;
   tileTokens: TileTokens;
   buildTags: () => Record<string, string>;
+  charts: () => Promise<ChartIndex>;
   log(line: string): void;
 }
 

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { createClient, type SupabaseClient } from '@supabase/supabase-js';
 import { vi } from 'vitest';
 import { WebSocket } from 'ws';
+import type { ChartedFeature } from '../charts/charted-features.ts';
 import { TileTokens } from '../tile-tokens.ts';
 import { Database } from './database.ts';
 import { linksInNewestMail, startBackend } from './index.ts';
@@ -15,8 +16,8 @@ export const SITE = 'http://localhost:4180';
 export const PASSWORD = 'sea-room 7';
 export const TILE_TOKENS = new TileTokens(Buffer.alloc(32, 7));
 
-/** A backend of its own for one test file, with a schema beside the real one. */
-export async function startTrial(schema = '') {
+/** A backend of its own for one test file, with a schema beside the real one, and charts. */
+export async function startTrial(schema = '', charted: readonly ChartedFeature[] = []) {
   const dataDir = await mkdtemp(join(tmpdir(), 'backend-'));
   const log: string[] = [];
   if (schema) {
@@ -31,6 +32,9 @@ export async function startTrial(schema = '') {
     desktopOrigins: ['app://dudariva'],
     tileTokens: TILE_TOKENS,
     buildTags: () => ({ NOAA_ENC: 'enc-1', ZAVO_LAND: 'land-1' }),
+    async *chartedFeatures() {
+      yield* charted;
+    },
     log: (line) => log.push(line),
   });
   const client = () => newClient(backend.url, backend.anonKey);
