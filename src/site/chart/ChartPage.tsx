@@ -11,6 +11,7 @@ import { useChartUrlBinding } from './address/use-chart-url-binding.ts';
 import { useSmartAppBanner } from './address/use-smart-app-banner.ts';
 import { NavigationAcknowledgement } from './gates/NavigationAcknowledgement.tsx';
 import { LoadingScreen, WAITS } from './loading/LoadingScreen.tsx';
+import { OpenInAppControl } from './OpenInAppControl.tsx';
 
 const ChartSurface = lazy(() => import('./ChartSurface.tsx'));
 
@@ -34,6 +35,10 @@ export default function ChartPage() {
     <NavigationAcknowledgement>
       <Suspense fallback={<LoadingScreen waitingOn={WAITS.software} pace="slow" />}>
         <UserChart key={user.id} userId={user.id} />
+        <OpenInAppControl
+          search={search}
+          urlForcesRedNight={new URLSearchParams(search).get('theme') === 'rednight'}
+        />
       </Suspense>
     </NavigationAcknowledgement>
   );

@@ -19,6 +19,7 @@ import { useIdleReady } from './activity/use-idle-ready.ts';
 import type { ChartUrlBinding } from './address/use-chart-url-binding.ts';
 import type { ChartCanvasState } from './canvas/ChartCanvas.tsx';
 import './chart-surface.css';
+import { SharedPointMarker } from './overlays/SharedPointMarker.tsx';
 import { useOpenPanel } from './panels/use-open-panel.ts';
 import { ChartFrame } from './screen/ChartFrame.tsx';
 import { ChartStateProbe, PresenceSignal } from './screen/ChartStateProbe.tsx';
@@ -140,6 +141,11 @@ export function ChartSurface({
         )}
         <ViewModeProvider mode={viewMode}>
           <MapLayers />
+          <SharedPointMarker
+            map={map}
+            point={urlBinding.sharedPoint}
+            onDismiss={urlBinding.dismissSharedPoint}
+          />
           <ChartFrame
             tiles={tiles}
             isDrawn={isDrawn}

@@ -12,6 +12,7 @@ import { NAV_LIGHTS_LEADS } from '../veverer/reminders/nav-lights.ts';
 import type { Preference } from './preference.ts';
 import {
   choiceOf,
+  flag,
   numberOf,
   numberWithin,
   onOff,
@@ -82,6 +83,10 @@ export const PREFERENCES = {
   },
   waypointScale: size('zavo.chart.waypointScale'),
   chartIconScale: size('zavo.chart.chartIconScale'),
+
+  openInAppDismissed: device('dudariva.openInApp.dismissed', flag, false, CHROME),
+  /** The local day, as 2027-01-31. */
+  dailyDisclaimerShownOn: device('veverer.dailyDisclaimer.shownOn', textUpTo(10), '', CHROME),
 
   offlineRender: device('zavo.chart.offlineRender', onOff, false, OFFLINE),
   einkMode: device('zavo.chart.einkMode', choiceOf(EINK_MODES), 'off', EINK),

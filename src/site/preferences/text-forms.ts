@@ -13,6 +13,12 @@ export const onOff: TextForm<boolean> = {
   write: (isOn) => (isOn ? 'on' : 'off'),
 };
 
+/** Something that has happened, or has not yet. */
+export const flag: TextForm<boolean> = {
+  read: (text) => text === '1',
+  write: (isSet) => (isSet ? '1' : null),
+};
+
 export const choiceOf = <Choice extends string>(choices: readonly Choice[]): TextForm<Choice> => ({
   read: (text) => oneOf(choices, text),
   write: (choice) => choice,

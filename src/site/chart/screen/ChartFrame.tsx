@@ -5,6 +5,7 @@ import { ActivityBar } from '../activity/ActivityBar.tsx';
 import { BootScreen } from '../activity/BootScreen.tsx';
 import { activityMilestones, summariseActivity } from '../activity/milestones.ts';
 import { ChartChrome } from '../frame/ChartChrome.tsx';
+import { DailyDisclaimer } from '../frame/DailyDisclaimer.tsx';
 import { Banners } from './Banners.tsx';
 import { ControlColumn, MenuButton, TopControls, ViewControls } from './Controls.tsx';
 import { useChartScreen } from './chart-screen.ts';
@@ -70,6 +71,7 @@ export function ChartFrame(props: ChartFrameProps) {
         soundings={soundings}
         scaleBand={band}
         completeness={completeness}
+        dailyBanner={<DailyDisclaimer enabled={isDrawn} sentence={notice?.disclaimer} />}
         banner={<Banners recovery={props.recovery} />}
         menu={<MenuButton />}
         topControls={<TopControls />}
