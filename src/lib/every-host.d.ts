@@ -2,3 +2,11 @@
 
 declare function setTimeout(run: () => void, ms?: number): ReturnType<typeof setTimeout>;
 declare function clearTimeout(timer: ReturnType<typeof setTimeout> | undefined): void;
+
+interface URL {
+  readonly hostname: string;
+  readonly port: string;
+  readonly username: string;
+  readonly password: string;
+}
+declare var URL: { new (url: string): URL };
