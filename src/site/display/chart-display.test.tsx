@@ -1,0 +1,143 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { readPreference, writePreference } from '../preferences/preference-store.ts';
+import { PREFERENCES } from '../preferences/table.ts';
+import { DisplayBanners } from './DisplayBanners.tsx';
+import { DisplayProvider } from './display-context.ts';
+import { type ChartDisplay, useChartDisplay } from './use-chart-display.ts';
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+// On the equator at an equinox the sun is 6 degrees high at 17:43, sets at 18:10, and is 6 degrees
+// deep at 18:31.
+const at = (time: string) => Date.parse(`2024-03-20T${time}Z`);
+
+let root: Root;
+let display: ChartDisplay;
+
+function Screen({ redNight = false, isPanelOpen = false }) {
+  display = useChartDisplay({ redNightForcedByUrl: redNight, isPanelOpen, fix: null });
+  return (
+    <DisplayProvider value={display}>
+      <DisplayBanners />
+    </DisplayProvider>
+  );
+}
+
+const open = (time: string, props = {}) => {
+  vi.setSystemTime(at(time));
+  act(() => root.render(<Screen {...props} />));
+};
+const pass = (seconds: number) => act(() => vi.advanceTimersByTime(seconds * 1000));
+const wait = (until: string) => pass((at(until) - Date.now()) / 1000);
+const banner = () => document.querySelector('[role=status]')?.textContent ?? null;
+const press = (testId: string) =>
+  act(() => document.querySelector<HTMLElement>(`[data-testid="${testId}"]`)?.click());
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  localStorage.clear();
+  writePreference(PREFERENCES.sunPlace, { lat: 0, lon: 0 });
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+});
+afterEach(() => {
+  act(() => root.unmount());
+  vi.useRealTimers();
+  document.body.replaceChildren();
+});
+
+it('opens in the palette of the hour, without a word', () => {
+  writePreference(PREFERENCES.chartTheme, 'day');
+  open('21:00');
+  expect(display.look).toMatchObject({
+    className: 'theme-standard chart-night',
+    colourTable: 'NIGHT',
+  });
+  expect(banner()).toBeNull();
+  expect(document.documentElement.className).toBe('theme-standard chart-night');
+});
+
+it('tells of the dark, and lets the user keep the light until it changes', () => {
+  open('18:00');
+  expect(display.theme).toBe('dusk');
+  for (let minute = 0; minute < 60 && !banner(); minute += 1) pass(60);
+  expect(display.theme).toBe('night');
+  expect(banner()).toContain('GETTING DARK — CHART SET TO NIGHT.');
+  press('chart.themeBanner.action');
+  expect([display.theme, banner()]).toEqual(['dusk', null]);
+  wait('20:00');
+  expect(display.theme).toBe('dusk');
+  act(() => vi.setSystemTime(at('12:00') + 86_400_000));
+  pass(180);
+  expect(display.theme).toBe('day');
+});
+
+describe('red night', () => {
+  it('is forced by the address, whatever the light, until the user ends it', () => {
+    open('12:00', { redNight: true });
+    expect(display.look.className).toBe('theme-rednight chart-night');
+    wait('12:10');
+    expect(display.isRedNight).toBe(true);
+    act(() => display.setRedNight(false));
+    expect(display.isRedNight).toBe(false);
+  });
+
+  it('left on from the night ends by day, unless the user keeps it', () => {
+    writePreference(PREFERENCES.redNight, true);
+    open('12:00');
+    expect(banner()).toContain('DAYLIGHT — RED NIGHT TURNED OFF.');
+    press('chart.themeBanner.action');
+    wait('12:30');
+    expect(display.isRedNight).toBe(true);
+  });
+
+  it('comes and goes with the night when night watch may, but for the night the user ends it', () => {
+    writePreference(PREFERENCES.nightWatchRedNight, true);
+    open('21:00');
+    expect(display.isRedNight).toBe(true);
+    act(() => display.nightWatch.pause());
+    expect([display.nightWatch.stage, display.isRedNight]).toEqual(['day', false]);
+    act(() => display.nightWatch.resume());
+    expect([display.nightWatch.stage, display.isRedNight]).toEqual(['night', true]);
+    act(() => display.setRedNight(false));
+    wait('22:00');
+    expect(display.isRedNight).toBe(false);
+  });
+});
+
+it('shows the faded controls for ten seconds after a touch, and while a panel is open', () => {
+  const revealed = () => display.rootProps['data-night-watch-revealed'] ?? false;
+  const touch = () => act(() => void window.dispatchEvent(new Event('pointerdown')));
+  open('21:00');
+  expect(revealed()).toBe(false);
+  touch();
+  pass(8);
+  touch();
+  pass(8);
+  expect(revealed()).toBe(true);
+  pass(3);
+  expect(revealed()).toBe(false);
+  open('21:01', { isPanelOpen: true });
+  pass(60);
+  expect(revealed()).toBe(true);
+  act(() => root.render(<Screen />));
+  pass(11);
+  expect(revealed()).toBe(false);
+});
+
+it('reminds of the navigation lights once an evening', () => {
+  writePreference(PREFERENCES.navLights, true);
+  open('17:30');
+  wait('17:54');
+  expect(banner()).toBeNull();
+  wait('17:56');
+  expect(banner()).toMatch(/^SUNSET \d\d:\d\d — DON'T FORGET YOUR NAV LIGHTS\.$/);
+  press('chart.navLightsBanner.dismiss');
+  act(() => writePreference(PREFERENCES.navLights, false));
+  act(() => writePreference(PREFERENCES.navLights, true));
+  wait('18:20');
+  expect(banner()).toBeNull();
+  expect(readPreference(PREFERENCES.navLightsLastSunset)).not.toBeNull();
+});

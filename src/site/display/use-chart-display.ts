@@ -1,0 +1,89 @@
+import {
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from 'react';
+import { PREFERENCES } from '../preferences/table.ts';
+import { usePreference } from '../preferences/use-preference.ts';
+import { readHostLookBridge } from '../sync/desktop-bridge.ts';
+import { AutoTheme } from './auto-theme.ts';
+import { chartLook } from './chart-look.ts';
+import { deliverNavLights } from './deliver-nav-lights.ts';
+import { NavLightsReminder } from './nav-lights-reminder.ts';
+import { paintPage } from './page-colours.ts';
+import type { LatLon } from './sun-place.ts';
+import { shownTheme } from './theme-automation.ts';
+import { useFullScreen } from './use-full-screen.ts';
+import { useNightWatch } from './use-night-watch.ts';
+
+export type ChartDisplay = ReturnType<typeof useChartDisplay>;
+
+export interface ChartDisplayOptions {
+  /** The page's address asks for red night. */
+  redNightForcedByUrl: boolean;
+  /** Someone reads a panel, so the controls around the chart stay in sight. */
+  isPanelOpen: boolean;
+  /** Where the boat is. */
+  fix: LatLon | null;
+}
+
+/** How the chart screen looks now: by the light, the screen and the user's choices. */
+export function useChartDisplay({ redNightForcedByUrl, isPanelOpen, fix }: ChartDisplayOptions) {
+  const [autoTheme] = useState(() => new AutoTheme(redNightForcedByUrl));
+  const [navLights] = useState(() => new NavLightsReminder(deliverNavLights));
+  // Before the next picture, so that none shows what the light has already ended.
+  useLayoutEffect(() => autoTheme.start(), [autoTheme]);
+  useEffect(() => navLights.start(), [navLights]);
+  useEffect(() => {
+    autoTheme.feedFix(fix);
+    navLights.feedFix(fix);
+  }, [autoTheme, navLights, fix]);
+
+  const sun = useSyncExternalStore(autoTheme.state.subscribe, autoTheme.state.get);
+  const [mode] = usePreference(PREFERENCES.themeAutomation);
+  const [pick] = usePreference(PREFERENCES.chartTheme);
+  const [pause] = usePreference(PREFERENCES.themePause);
+  const [einkMode] = usePreference(PREFERENCES.einkMode);
+  const [wantsRedNight] = usePreference(PREFERENCES.redNight);
+  const isRedNight = wantsRedNight || sun.isRedNightForced;
+  const theme = shownTheme(mode, sun.sky.band, pause, pick);
+  const look = useMemo(() => chartLook(theme, isRedNight, einkMode), [theme, isRedNight, einkMode]);
+  useLayoutEffect(() => paintPage(look), [look]);
+  const { chartTheme, palette } = look;
+  useEffect(() => {
+    readHostLookBridge()?.publish({ theme: chartTheme, palette });
+  }, [chartTheme, palette]);
+
+  const setRedNight = useCallback(
+    (isOn: boolean) => autoTheme.setRedNightByWatch(isOn),
+    [autoTheme],
+  );
+  const nightWatch = useNightWatch({ sky: sun.sky, isRedNight, setRedNight, isPanelOpen });
+  const fullScreen = useFullScreen(palette === 'rednight');
+
+  return {
+    look,
+    theme,
+    isRedNight,
+    isThemePaused: mode === 'auto' && pause !== null,
+    sun,
+    autoTheme,
+    navLights,
+    nightWatch,
+    fullScreen,
+    setRedNight(isOn: boolean) {
+      autoTheme.setRedNight(isOn);
+      nightWatch.leaveRedNight();
+    },
+    /** For the element around the whole chart screen. */
+    rootProps: {
+      className: look.className,
+      'data-eink': look.eink ?? undefined,
+      'data-night-watch-stage': nightWatch.stage,
+      'data-night-watch-revealed': nightWatch.isRevealed || undefined,
+    },
+  };
+}

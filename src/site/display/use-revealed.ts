@@ -1,0 +1,69 @@
+import { useEffect, useRef, useState } from 'react';
+
+const REVEAL_MS = 10_000;
+const INPUTS = ['pointermove', 'pointerdown', 'wheel', 'keydown', 'touchstart', 'focusin'];
+
+/** Whether the controls that fade at night are in sight: for a while after the last input. */
+export function useRevealed(isNight: boolean, isHeld: boolean): boolean {
+  const [isRevealed, setRevealed] = useState(false);
+  const reveal = useRef<Reveal | null>(null);
+  useEffect(() => {
+    if (!isNight) return;
+    const running = new Reveal(setRevealed);
+    reveal.current = running;
+    const touch = () => running.touch();
+    for (const input of INPUTS) {
+      window.addEventListener(input, touch, { capture: true, passive: true });
+    }
+    return () => {
+      for (const input of INPUTS) window.removeEventListener(input, touch, true);
+      running.end();
+      reveal.current = null;
+    };
+  }, [isNight]);
+  // Also when the night begins with a panel open.
+  useEffect(() => {
+    if (isNight) reveal.current?.hold(isHeld);
+  }, [isNight, isHeld]);
+  return isNight && isRevealed;
+}
+
+class Reveal {
+  readonly #show: (isRevealed: boolean) => void;
+  #lastInput = 0;
+  #isHeld = false;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(show: (isRevealed: boolean) => void) {
+    this.#show = show;
+  }
+
+  /** Comes with every move of a pointer: a timer that runs is left to run. */
+  touch(): void {
+    this.#lastInput = Date.now();
+    if (this.#timer !== undefined) return;
+    this.#show(true);
+    this.#wait(REVEAL_MS);
+  }
+
+  hold(isHeld: boolean): void {
+    const hasChanged = isHeld !== this.#isHeld;
+    this.#isHeld = isHeld;
+    if (hasChanged) this.touch();
+  }
+
+  end(): void {
+    clearTimeout(this.#timer);
+    this.#show(false);
+  }
+
+  #wait(ms: number): void {
+    this.#timer = setTimeout(() => {
+      const rest = this.#lastInput + REVEAL_MS - Date.now();
+      if (this.#isHeld) return this.#wait(REVEAL_MS);
+      if (rest > 0) return this.#wait(rest);
+      this.#timer = undefined;
+      this.#show(false);
+    }, ms);
+  }
+}
