@@ -8,18 +8,8 @@ const SIGNS = {
 };
 
 /** Draws the box and answers how high the window has to be inside. */
-globalThis.showBox = ({
-  type,
-  title,
-  message,
-  detail,
-  buttons,
-  defaultButton,
-  cancelButton,
-  red,
-}) => {
+globalThis.showBox = ({ type, title, message, detail, buttons, defaultButton, cancelButton }) => {
   document.title = title;
-  document.documentElement.classList.toggle('red', red);
   document.body.className = type;
   document.querySelector('#sign path').setAttribute('d', SIGNS[type]);
   document.querySelector('#message').textContent = message;

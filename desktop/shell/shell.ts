@@ -13,6 +13,11 @@ export interface Shell {
   readonly channels: Channels;
   readonly dialogs: Dialogs;
   readonly power: Power;
+  readonly graphics: Graphics;
+  readonly displays: Displays;
+  readonly notifications: Notifications;
+  readonly crashReports: CrashReports;
+  readonly engine: Engine;
   /** Every window that is open, in the order in which they were made. */
   readonly windows: readonly ShellWindow[];
   /** Makes a window without a page; the caller loads one. Everything can be hooked before that. */
@@ -21,12 +26,17 @@ export interface Shell {
   setMenu(entries: readonly MenuEntry[]): void;
 
   // These come with the features that need them; an implementation without one leaves it out.
-  readonly notifications?: Notifications;
-  readonly graphics?: Graphics;
-  readonly displays?: Displays;
   readonly protectedStorage?: ProtectedStorage;
-  readonly crashReports?: CrashReports;
   readonly loginItems?: LoginItems;
+}
+
+/** What draws the pages, for the log. */
+export interface Engine {
+  readonly name: string;
+  /** Null until it has run once. */
+  readonly version: string | null;
+  /** Its own name for what `ShellPage.crash` does. */
+  readonly crashCall: string;
 }
 
 /** What the core says about itself when it opens the shell. */
@@ -68,6 +78,8 @@ export interface Application extends Source<ApplicationEvents> {
    */
   whenReady(): Promise<void>;
 
+  /** A quit has begun. */
+  readonly quitting: boolean;
   /** Ends the ordinary way: "quit-begins", windows close, "before-end", "quit". */
   quit(): void;
   /** Ends at once with this code; none of the quit events comes. */
@@ -202,7 +214,7 @@ export interface ShellPage extends Source<PageEvents> {
   run(script: string): Promise<unknown>;
   /** A PNG picture of what the page shows. */
   capture(): Promise<Uint8Array>;
-  /** The operating system's id of the page's process, or null when it has none. */
+  /** The operating system's id of the page's process, or null when it has none; also while it is stuck. */
   processId(): Promise<number | null>;
   /** Ends the page's process from within, also when its script is stuck in a loop. */
   crash(): void;
@@ -278,6 +290,8 @@ export interface PageSession {
   setSocketRule(allowed: (address: string) => boolean): void;
   /** Where the web engine keeps the pages' storage, or null when it keeps none on disk. */
   readonly storageFolder: string | null;
+  /** The file in a profile folder that is locked while a copy uses the pages' storage there. */
+  storageLockIn(profile: string): string;
   cacheSize(): Promise<number>;
   clear(what: { data: readonly 'cache'[]; origins: readonly string[] }): Promise<void>;
 }
@@ -377,13 +391,17 @@ export interface PowerEvents {
 }
 
 export interface Notifications {
-  readonly supported: boolean;
-  show(notice: { title: string; body: string; onClick?: () => void }): { close(): void };
+  /** Answers what takes the notice away; null when the system can't show one. */
+  show(notice: {
+    title: string;
+    body: string;
+    onClick: () => void;
+  }): Promise<{ close(): void } | null>;
 }
 
 export interface Graphics extends Source<GraphicsEvents> {
   /** Words of the web engine by feature: `webgl` ("enabled…" works), `gpu_compositing`, … */
-  featureStatus(): Record<string, string>;
+  featureStatus(): Promise<Readonly<Record<string, string>>>;
 }
 
 export interface GraphicsEvents {
@@ -393,14 +411,16 @@ export interface GraphicsEvents {
 }
 
 export interface Displays {
+  /** Once a window is open. */
   list(): Promise<Display[]>;
 }
 
 export interface Display {
-  id: number;
+  id: string;
   label: string;
   size: { width: number; height: number };
   scaleFactor: number;
+  /** In hertz; 0 when the system doesn't tell. */
   displayFrequency: number;
   colorDepth: number;
   depthPerComponent: number;
@@ -416,7 +436,7 @@ export interface ProtectedStorage {
 }
 
 export interface CrashReports {
-  /** Keeps reports of ended processes in this folder and sends them nowhere. */
+  /** Keeps reports of crashed processes in this folder and sends them nowhere. Before `whenReady`. */
   start(folder: string): void;
 }
 

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { basename, extname, posix } from 'node:path';
 import { contentType, resolveAsset } from '../../src/node/served-files.ts';
+import { ownPageFile } from '../shell/own-pages.ts';
 import type { PageAnswer, PageRequest } from '../shell/shell.ts';
 
 const SHELL_PREFIX = '/_desktop/';
@@ -19,7 +20,7 @@ export function pageFiles(folders: PageFolders, policy: string, packaged: boolea
     const { pathname } = new URL(request.address);
     const path = pathname === '/' ? '/index.html' : pathname;
     if (path.startsWith(SHELL_PREFIX)) {
-      const file = resolveAsset(folders.shell, path.slice(SHELL_PREFIX.length - 1));
+      const file = ownPageFile(path.slice(SHELL_PREFIX.length - 1), folders.shell);
       return file === null ? NOT_FOUND : respond(file);
     }
     const file = resolveAsset(folders.site, path);

@@ -41,7 +41,7 @@ export class NodeApplication extends Emitter<ApplicationEvents> implements Appli
       process.on(signal, () => this.quit());
     process.on('exit', () => {
       this.#body.kill();
-      this.#lock?.release();
+      this.#unlock();
       if (this.#relaunch) startApart(this.#relaunch.program, this.#relaunch.arguments);
     });
   }
@@ -81,12 +81,18 @@ export class NodeApplication extends Emitter<ApplicationEvents> implements Appli
     return this.#body.start();
   }
 
+  get quitting(): boolean {
+    return this.#quitting;
+  }
+
   quit(): void {
     if (this.#quitting) return;
     this.#quitting = true;
     // After whatever is running now, so that a quit asked for while starting finds its listeners.
     setImmediate(async () => {
       this.emit('quit-begins', undefined);
+      // A launch from now on is no longer this copy's: on Linux the new one waits until it has ended.
+      if (process.platform === 'linux') this.#unlock();
       await this.#body.closeWindows();
       this.emit('before-end', undefined);
       const code = Number(process.exitCode ?? 0);
@@ -114,6 +120,12 @@ export class NodeApplication extends Emitter<ApplicationEvents> implements Appli
 
   comeToFront(): void {
     this.#body.comeToFront();
+  }
+
+  /** Once only: by then the folder may be another copy's. */
+  #unlock(): void {
+    this.#lock?.release();
+    this.#lock = null;
   }
 
   async openOutside(address: string): Promise<void> {

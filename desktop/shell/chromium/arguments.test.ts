@@ -5,6 +5,7 @@ import { findBrowser } from './find-browser.ts';
 
 it('leaves the sandbox on unless root runs it, and shows windows unless hidden', () => {
   const setup = {
+    crashFolder: null,
     dataFolder: '/p',
     pagePort: 1,
     gatePort: 2,

@@ -2,6 +2,8 @@ import { BOX_HOST, PAGE_HOST } from './origin.ts';
 
 export interface BrowserSetup {
   dataFolder: string;
+  /** Where reports of crashed processes go, or null for the browser's own place. */
+  crashFolder: string | null;
   /** Port of the page server and of the gate for plain WebSockets, both on 127.0.0.1. */
   pagePort: number;
   gatePort: number;
@@ -34,6 +36,9 @@ export function browserArguments(setup: BrowserSetup): string[] {
     '--disable-component-update',
     '--disable-domain-reliability',
     '--no-pings',
+    // It says there when a helper process has crashed, and nowhere else.
+    '--enable-logging=stderr',
+    '--log-level=2',
     // The core watches pages itself and speaks to the user about them.
     '--disable-hang-monitor',
     // Alarms must sound before anybody has touched the page, and on time in a covered window.

@@ -7,6 +7,13 @@ import { isRecord, parseJson } from '../../../src/lib/records.ts';
 
 const ORPHAN_WAIT_MS = 3_000;
 
+/** The browser's folder in a profile folder. */
+export const dataFolderIn = (profile: string): string => path.join(profile, 'browser');
+
+/** Locked by the browser's storage process for as long as it runs. */
+export const storageLockIn = (profile: string): string =>
+  path.join(dataFolderIn(profile), 'Default', 'Local Storage', 'leveldb', 'LOCK');
+
 /** What a browser would do by itself and an application's windows must not. */
 const PREFERENCES = {
   credentials_enable_service: false,
@@ -38,7 +45,7 @@ const PREFERENCES = {
 export function settleSettings(dataFolder: string): void {
   for (const [name, settings] of [
     [path.join('Default', 'Preferences'), PREFERENCES],
-    ['Local State', {}],
+    ['Local State', { user_experience_metrics: { reporting_enabled: false } }],
   ] as const) {
     const file = path.join(dataFolder, name);
     if (holdsRecord(file)) continue;

@@ -1,4 +1,5 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { createInterface } from 'node:readline';
 import type { Readable, Writable } from 'node:stream';
 import { Emitter } from '../events.ts';
 import { waiting } from '../waiting.ts';
@@ -16,6 +17,8 @@ export interface BrowserEvents {
   'page-closed': { target: string };
   'page-crashed': { target: string; reason: string; exitCode: number };
   'developer-tools': { open: boolean };
+  /** A line that the browser wrote about a failure of its own. */
+  complaint: { line: string };
   started: undefined;
   /** `failure`: how it ended when nobody had asked it to, for example "SIGSEGV". */
   ended: { failure: string | null };
@@ -54,6 +57,15 @@ export class Browser extends Emitter<BrowserEvents> {
     const opening = this.#starting.then(() => this.#open(address, size));
     this.#starting = opening.catch(() => {});
     return opening;
+  }
+
+  /** A page that no window shows. */
+  async openHidden(address: string): Promise<{ session: Session; detach: () => void }> {
+    this.#expected.set(address, () => {});
+    const opened = await this.session
+      .send('Target.createTarget', { url: address, hidden: true })
+      .finally(() => this.#expected.delete(address));
+    return this.attach(opened.targetId);
   }
 
   async attach(target: string): Promise<{ session: Session; detach: () => void }> {
@@ -137,12 +149,19 @@ export class Browser extends Emitter<BrowserEvents> {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
       // A group of its own: Ctrl-C in the terminal is for the core, which then ends the browser.
       detached: true,
+      env: {
+        ...process.env,
+        ...(setup.crashFolder !== null && { BREAKPAD_DUMP_LOCATION: setup.crashFolder }),
+      },
     });
     this.#process = started;
     let complaints = '';
-    started.stderr?.setEncoding('utf8').on('data', (text: string) => {
-      complaints = (complaints + text).slice(-KEPT_COMPLAINTS);
-    });
+    if (started.stderr) {
+      createInterface({ input: started.stderr }).on('line', (line) => {
+        complaints = `${complaints}${line}\n`.slice(-KEPT_COMPLAINTS);
+        this.emit('complaint', { line });
+      });
+    }
     let serves = false;
     const failed = new Promise<never>((_, reject) => {
       started.once('error', (error) => {

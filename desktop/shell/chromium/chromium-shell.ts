@@ -1,6 +1,9 @@
+import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import type {
   Channels,
+  Display,
+  Engine,
   MenuEntry,
   Sender,
   Shell,
@@ -11,10 +14,13 @@ import type {
 } from '../shell.ts';
 import { NodeApplication } from './application.ts';
 import { Browser } from './browser.ts';
+import { dataFolderIn } from './browser-data.ts';
 import { ChromiumDialogs, serveBox } from './dialogs.ts';
 import { displayProblem } from './display.ts';
 import { DocumentLanes, type LaneOwner } from './document-lanes.ts';
 import { findBrowser } from './find-browser.ts';
+import { ChromiumGraphics } from './graphics.ts';
+import { ChromiumNotifications } from './notifications.ts';
 import { toCore } from './origin.ts';
 import { PageServer } from './page-server.ts';
 import { MachinePower } from './power.ts';
@@ -71,14 +77,23 @@ export class ChromiumShell implements Shell {
   readonly channels = new PageChannels();
   readonly dialogs: ChromiumDialogs;
   readonly power = new MachinePower();
+  readonly displays = { list: () => this.#displays() };
   readonly #hidden: boolean;
   readonly #browser = new Browser();
+  readonly graphics = new ChromiumGraphics(this.#browser);
+  readonly notifications = new ChromiumNotifications(this.#browser);
   readonly #server = new PageServer();
   readonly #gate = new SocketGate();
   readonly #lanes = new DocumentLanes(this.#server);
   readonly #around: WindowSurroundings;
   #windows: ChromiumWindow[] = [];
   #menu: readonly MenuEntry[] = [];
+  #crashFolder: string | null = null;
+  readonly crashReports = {
+    start: (folder: string) => {
+      this.#crashFolder = folder;
+    },
+  };
 
   constructor(options: ShellOptions) {
     this.#hidden = options.hidden === true;
@@ -145,7 +160,35 @@ export class ChromiumShell implements Shell {
   }
 
   #dataFolder(): string {
-    return path.join(this.application.folder('profile'), 'browser');
+    return dataFolderIn(this.application.folder('profile'));
+  }
+
+  /** Its version of the last run: asking the program takes longer than a launch may. */
+  get engine(): Engine {
+    let version: string | null = null;
+    try {
+      version = readFileSync(path.join(this.#dataFolder(), 'Last Version'), 'utf8').trim();
+    } catch {
+      // It has not run on this profile yet.
+    }
+    return { name: 'Chromium', version, crashCall: 'Page.crash' };
+  }
+
+  async #displays(): Promise<Display[]> {
+    const [window] = this.#windows;
+    if (!window) throw new Error('no window is open');
+    const screens = await window.page.screens();
+    return screens.map((screen) => ({
+      id: screen.id,
+      label: screen.label,
+      size: { width: screen.width, height: screen.height },
+      scaleFactor: screen.devicePixelRatio,
+      displayFrequency: 0,
+      colorDepth: screen.colorDepth,
+      depthPerComponent: Math.floor(screen.colorDepth / 3),
+      // A display that knows but one value for each point.
+      monochrome: screen.colorDepth < 3,
+    }));
   }
 
   async #start(): Promise<void> {
@@ -156,6 +199,7 @@ export class ChromiumShell implements Shell {
     this.power.start();
     this.#browser.prepare(program, {
       dataFolder: this.#dataFolder(),
+      crashFolder: this.#crashFolder,
       pagePort,
       gatePort,
       hidden: this.#hidden,

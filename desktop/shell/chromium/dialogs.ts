@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
-import path from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { contentType } from '../../../src/node/served-files.ts';
+import { ownPageFile } from '../own-pages.ts';
 import type {
   Dialogs,
   MessageBox,
@@ -15,15 +15,10 @@ import { BOX_ORIGIN } from './origin.ts';
 import type { Session } from './pipe.ts';
 import { ChromiumWindow } from './window.ts';
 
-const PAGES = fileURLToPath(new URL('../../_desktop/', import.meta.url));
-const FILES: Record<string, string> = {
-  'dialog.html': 'text/html; charset=utf-8',
-  'dialog.css': 'text/css; charset=utf-8',
-  'dialog.js': 'text/javascript; charset=utf-8',
-};
+const FILES = ['/dialog.html', '/dialog.css', '/dialog.js', '/notice.html', '/tokens.css'];
 const WIDTH = 480;
 const FIRST_HEIGHT = 260;
-const COLOUR_WAIT_MS = 300;
+const LOOK_WAIT_MS = 300;
 const LOAD_WAIT_MS = 10_000;
 
 let asked = 0;
@@ -81,9 +76,9 @@ export class ChromiumDialogs implements Dialogs {
     answer: (button: number) => void,
   ): Promise<() => void> {
     const { browser } = this.#around;
-    const red = (await parent?.page.isRed(COLOUR_WAIT_MS)) ?? false;
+    const look = (await parent?.page.look(LOOK_WAIT_MS)) ?? '';
     asked += 1;
-    const address = `${BOX_ORIGIN}/dialog.html?${asked}`;
+    const address = `${BOX_ORIGIN}/dialog.html?${new URLSearchParams({ look, asked: `${asked}` })}`;
     const target = await browser.openWindow(address, { width: WIDTH, height: FIRST_HEIGHT });
     const { session, detach } = await browser.attach(target);
     const raise = () => void session.send('Page.bringToFront').catch(() => {});
@@ -115,7 +110,6 @@ export class ChromiumDialogs implements Dialogs {
       buttons: box.buttons,
       defaultButton: box.defaultButton ?? 0,
       cancelButton: box.cancelButton,
-      red,
     });
     await place(browser, session, target, parent, height);
     raise();
@@ -168,15 +162,18 @@ async function place(
 }
 
 export async function serveBox(request: PageRequest): Promise<PageAnswer> {
-  const name = new URL(request.address).pathname.slice(1);
-  const type = FILES[name];
-  if (!type) return { status: 404, body: 'not found' };
+  const { pathname, searchParams } = new URL(request.address);
+  const file = FILES.includes(pathname) ? ownPageFile(pathname) : null;
+  if (file === null) return { status: 404, body: 'not found' };
+  const bytes = await readFile(file);
+  // In the colours of its window from the first moment: nothing may flash up at night.
+  const look = (searchParams.get('look') ?? '').replace(/[^a-z -]/g, '');
   return {
     status: 200,
     headers: {
-      'content-type': type,
+      'content-type': contentType(file),
       'content-security-policy': "default-src 'self'; img-src data:",
     },
-    body: await readFile(path.join(PAGES, name)),
+    body: look === '' ? bytes : String(bytes).replace('<html', `<html class="${look}"`),
   };
 }

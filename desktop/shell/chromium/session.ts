@@ -3,6 +3,7 @@ import path from 'node:path';
 import type { Protocol } from 'devtools-protocol';
 import type { AnswerHead, PageAnswer, PageRequest, PageSession } from '../shell.ts';
 import type { Browser } from './browser.ts';
+import { storageLockIn } from './browser-data.ts';
 import { APP_ORIGIN, PAGE_ORIGIN, toBrowser, toCore } from './origin.ts';
 import type { PageServer } from './page-server.ts';
 import type { SocketGate } from './socket-gate.ts';
@@ -68,6 +69,8 @@ export class ChromiumSession implements PageSession {
   get storageFolder(): string {
     return path.join(this.#dataFolder(), 'Default');
   }
+
+  readonly storageLockIn = storageLockIn;
 
   serve(handler: (request: PageRequest) => PageAnswer | Promise<PageAnswer>): void {
     this.#server.serve = handler;

@@ -6,6 +6,8 @@ import type { DocumentLane } from './document-lanes.ts';
 import { isAppAddress, PAGE_ORIGIN, toBrowser, toCore, WINDOW_PATH } from './origin.ts';
 import { BRIDGE_WORLD, FROM_WINDOW, TO_WINDOW, type WindowNote } from './page/names.ts';
 import type { PageHost, PageSurroundings } from './page-host.ts';
+import { LOOK_SCRIPT } from './page-look.ts';
+import { processOf } from './page-process.ts';
 import type { Session } from './pipe.ts';
 import { windowScripts } from './scripts.ts';
 
@@ -36,6 +38,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   /** Where the core is sending the page just now. */
   #ownLoad: string | null = null;
   #debugged = false;
+  #look = '';
   #painted = false;
   #asking: NodeJS.Timeout | undefined;
 
@@ -118,9 +121,14 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
     return Buffer.from(data, 'base64');
   }
 
-  /** The browser doesn't tell which of its processes draws a page. */
-  async processId(): Promise<null> {
-    return null;
+  async processId(): Promise<number | null> {
+    return this.#crashed ? null : processOf(await this.#ready, this.#target);
+  }
+
+  /** The displays that this page's window could be on. */
+  async screens(): Promise<Protocol.Emulation.ScreenInfo[]> {
+    const session = await this.#ready;
+    return (await session.send('Emulation.getScreenInfos')).screenInfos;
   }
 
   crash(): void {
@@ -178,14 +186,13 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
     });
   }
 
-  /** Whether the page is drawn in red for the night; a page that doesn't answer counts as not. */
-  async isRed(waitMs: number): Promise<boolean> {
-    const late = new Promise<false>((resolve) => setTimeout(resolve, waitMs, false));
-    const red = this.run("document.querySelector('.theme-rednight') !== null").then(
-      (value) => value === true,
-      () => false,
+  /** The theme that the page wears; of a page that doesn't answer, the last one it was seen in. */
+  async look(waitMs: number): Promise<string> {
+    const late = new Promise((resolve) => setTimeout(resolve, waitMs));
+    await Promise.race([this.run(LOOK_SCRIPT).then((look) => this.#seen(look)), late]).catch(
+      () => {},
     );
-    return Promise.race([red, late]);
+    return this.#look;
   }
 
   /** The system's own window for choosing a file, over this page. */
@@ -222,6 +229,10 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
     clearTimeout(this.#asking);
     this.#dropLane();
     this.emit('destroyed', undefined);
+  }
+
+  #seen(look: unknown): void {
+    if (typeof look === 'string' && look !== '') this.#look = look;
   }
 
   #type(event: Protocol.Input.DispatchKeyEventRequest): void {
@@ -367,7 +378,8 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
     }, UNRESPONSIVE_MS);
     tooLate.unref();
     session
-      .send('Runtime.evaluate', { expression: '1' })
+      .send('Runtime.evaluate', { expression: LOOK_SCRIPT })
+      .then(({ result }) => this.#seen(result.value))
       .catch(() => {})
       .then(() => {
         clearTimeout(tooLate);
