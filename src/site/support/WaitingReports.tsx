@@ -15,7 +15,7 @@ export function WaitingReports({
   if (pending.length === 0) return null;
   return (
     <details className={styles.waiting}>
-      <summary data-testid="report.pending">{REPORT_COPY.waiting(pending.length)}</summary>
+      <summary data-testid="report.pending">{countsOf(pending)}</summary>
       <ul>
         {pending.map((report) => (
           <li key={report.client_report_id}>
@@ -35,4 +35,13 @@ export function WaitingReports({
       </ul>
     </details>
   );
+}
+
+function countsOf(pending: Reports): string {
+  const lost = pending.filter(isRetired).length;
+  const waiting = pending.length - lost;
+  return [
+    ...(waiting > 0 ? [REPORT_COPY.waiting(waiting)] : []),
+    ...(lost > 0 ? [REPORT_COPY.undeliverableCount(lost)] : []),
+  ].join(' · ');
 }

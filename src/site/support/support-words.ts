@@ -41,6 +41,7 @@ export const REPORT_COPY = {
   waiting: (count: number) =>
     count === 1 ? '1 report waiting to send' : `${count} reports waiting to send`,
   undeliverable: 'Could not be delivered',
+  undeliverableCount: (count: number) => `${count} could not be delivered`,
   delete: 'Delete',
   deleteSpoken: (subject: string) => `Delete the report “${subject}”`,
   full: 'There are already 50 reports waiting to send. Send or delete some before adding another.',
