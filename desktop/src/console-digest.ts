@@ -32,7 +32,7 @@ export class ConsoleDigest {
       return `${level}: ${message}`;
     }
     const more = countMore(told, now);
-    return more && `${level}, ${more} more since it was last told: ${message}`;
+    return more === null ? null : `${level}, ${more} more since it was last told: ${message}`;
   }
 
   #performanceWarning(level: PageMessageLevel, message: string, now: number): string | null {
@@ -41,7 +41,9 @@ export class ConsoleDigest {
       return `${level}: ${message} (WebGL performance warnings are counted from here, not logged one by one)`;
     }
     const more = countMore(this.#performance, now);
-    return more && `${level}: ${more} more WebGL performance warnings since they were last counted`;
+    return more === null
+      ? null
+      : `${level}: ${more} more WebGL performance warnings since they were last counted`;
   }
 
   #lastError(level: PageMessageLevel, message: string, now: number): string {
