@@ -2,6 +2,7 @@ import { lazy, Suspense, useCallback } from 'react';
 import { Navigate, useLocation, useNavigate } from 'react-router';
 import { useMirlAuth } from '../auth/MirlAuthContext.tsx';
 import { chartRoutePath } from '../chart-address.ts';
+import { useStartingColours } from '../display/use-starting-colours.ts';
 import { usePageMeta } from '../pages/use-page-meta.ts';
 import { DEFAULT_REGION } from '../portrayal/catalogue/tile-sets.ts';
 import { signInPathWithReturn } from '../return-to.ts';
@@ -18,6 +19,9 @@ const ChartSurface = lazy(() => import('./ChartSurface.tsx'));
 registerTileWorker();
 armOfflineShell();
 
+const forcesRedNight = (search: string): boolean =>
+  new URLSearchParams(search).get('theme') === 'rednight';
+
 /** The chart of whoever is signed in, has been told what it is not, and has set it up. */
 export default function ChartPage() {
   usePageMeta({
@@ -29,16 +33,14 @@ export default function ChartPage() {
   const { user, loading } = useMirlAuth();
   const { pathname, search } = useLocation();
   useSmartAppBanner(chartRoutePath(search), APP_STORE_URL);
+  useStartingColours(forcesRedNight(search));
   if (loading) return <LoadingScreen waitingOn={WAITS.signIn} />;
   if (!user) return <Navigate to={signInPathWithReturn(pathname + search)} replace />;
   return (
     <NavigationAcknowledgement>
       <Suspense fallback={<LoadingScreen waitingOn={WAITS.software} pace="slow" />}>
         <UserChart key={user.id} userId={user.id} />
-        <OpenInAppControl
-          search={search}
-          urlForcesRedNight={new URLSearchParams(search).get('theme') === 'rednight'}
-        />
+        <OpenInAppControl search={search} urlForcesRedNight={forcesRedNight(search)} />
       </Suspense>
     </NavigationAcknowledgement>
   );
@@ -54,6 +56,7 @@ function UserChart({ userId }: { userId: string }) {
       userId={userId}
       region={DEFAULT_REGION}
       urlBinding={urlBinding}
+      redNightForcedByUrl={forcesRedNight(search)}
       onSignIn={() => goToPage(signInPathWithReturn(pathname + search))}
       onNavigate={goToPage}
     />

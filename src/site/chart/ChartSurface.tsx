@@ -7,6 +7,9 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
+import { DisplayProvider } from '../display/display-context.ts';
+import { useCanvasLook } from '../display/use-canvas-look.ts';
+import { useChartDisplay } from '../display/use-chart-display.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import type { TileAccessError } from '../tiles/tile-access-error.ts';
@@ -26,7 +29,6 @@ import { ChartStateProbe, PresenceSignal } from './screen/ChartStateProbe.tsx';
 import { type ChartScreen, ChartScreenProvider } from './screen/chart-screen.ts';
 import { haveTilesSettled, NO_TILES, starvedTiles } from './screen/chart-state.ts';
 import { MapLayers } from './screen/MapLayers.tsx';
-import { useChartLook } from './screen/use-chart-look.ts';
 import { useSafetyWash, useSymbolScales, useUnderlays } from './screen/use-chart-settings.ts';
 import { useChartView } from './screen/use-chart-view.ts';
 import {
@@ -45,6 +47,7 @@ export interface ChartSurfaceProps {
   userId: string;
   region: string;
   urlBinding: ChartUrlBinding;
+  redNightForcedByUrl: boolean;
   onSignIn(): void;
   onNavigate(path: string): void;
 }
@@ -54,12 +57,14 @@ export function ChartSurface({
   userId,
   region,
   urlBinding,
+  redNightForcedByUrl,
   onSignIn,
   onNavigate,
 }: ChartSurfaceProps) {
   const surface = useRef<HTMLDivElement>(null);
   const panels = useOpenPanel();
-  const look = useChartLook();
+  const isPanelOpen = panels.openPanel !== null;
+  const display = useChartDisplay({ redNightForcedByUrl, isPanelOpen, fix: null });
   const [drawsOffline] = usePreference(PREFERENCES.offlineRender);
   const access = useChartAccess(userId, region, drawsOffline);
   const notice = useTileJson(region, access.getToken, userId);
@@ -85,7 +90,8 @@ export function ChartSurface({
 
   const { map, center, camera, following } = view;
   const viewMode = useViewModeState(null);
-  useOrientationCamera(map, viewMode, false, false);
+  const canvasLook = useCanvasLook(display, viewMode.isHorizon);
+  useOrientationCamera(map, viewMode, false, canvasLook.still);
   useHorizonCamera(map, viewMode);
   useTerrain(map, viewMode.is3d);
   const screen = useMemo<ChartScreen>(
@@ -96,9 +102,13 @@ export function ChartSurface({
     [userId, region, map, canvas, isIdle, center, camera, following, panels, onNavigate],
   );
 
+  const surfaceProps = {
+    ...display.rootProps,
+    className: `mirl-chart-surface ${display.look.className}`,
+  };
   if (access.loadError) {
     return (
-      <div className={`mirl-chart-surface ${look.className}`}>
+      <div {...surfaceProps}>
         <TileAccessErrorCard error={access.loadError} onRetry={access.retry} onSignIn={onSignIn} />
       </div>
     );
@@ -115,7 +125,7 @@ export function ChartSurface({
       <div
         ref={surface}
         tabIndex={-1}
-        className={`mirl-chart-surface ${look.className}`}
+        {...surfaceProps}
         style={{ '--mirl-waypoint-scale': String(waypoints / 100) } as CSSProperties}
       >
         {access.provider && (
@@ -126,7 +136,7 @@ export function ChartSurface({
               region={region}
               chrome="bare"
               initialView={urlBinding.initialView}
-              palette={look.colourTable}
+              {...canvasLook}
               symbolFamily={symbolFamily}
               symbolScales={symbolScales}
               sectorLights={sectorLights}
@@ -139,24 +149,26 @@ export function ChartSurface({
             />
           </Suspense>
         )}
-        <ViewModeProvider mode={viewMode}>
-          <MapLayers />
-          <SharedPointMarker
-            map={map}
-            point={urlBinding.sharedPoint}
-            onDismiss={urlBinding.dismissSharedPoint}
-          />
-          <ChartFrame
-            tiles={tiles}
-            isDrawn={isDrawn}
-            hasProvider={access.provider !== null}
-            hasMintFailed={hasMintFailed}
-            drawsPack={access.drawsPack}
-            notice={notice}
-            underlays={underlays}
-            recovery={recovery}
-          />
-        </ViewModeProvider>
+        <DisplayProvider value={display}>
+          <ViewModeProvider mode={viewMode}>
+            <MapLayers />
+            <SharedPointMarker
+              map={map}
+              point={urlBinding.sharedPoint}
+              onDismiss={urlBinding.dismissSharedPoint}
+            />
+            <ChartFrame
+              tiles={tiles}
+              isDrawn={isDrawn}
+              hasProvider={access.provider !== null}
+              hasMintFailed={hasMintFailed}
+              drawsPack={access.drawsPack}
+              notice={notice}
+              underlays={underlays}
+              recovery={recovery}
+            />
+          </ViewModeProvider>
+        </DisplayProvider>
       </div>
     </ChartScreenProvider>
   );

@@ -48,6 +48,7 @@ export function useChartDisplay({ redNightForcedByUrl, isPanelOpen, fix }: Chart
   const [pause] = usePreference(PREFERENCES.themePause);
   const [einkMode] = usePreference(PREFERENCES.einkMode);
   const [wantsRedNight] = usePreference(PREFERENCES.redNight);
+  const [boatColour] = usePreference(PREFERENCES.boatColour);
   const isRedNight = wantsRedNight || sun.isRedNightForced;
   const theme = shownTheme(mode, sun.sky.band, pause, pick);
   const look = useMemo(() => chartLook(theme, isRedNight, einkMode), [theme, isRedNight, einkMode]);
@@ -82,6 +83,7 @@ export function useChartDisplay({ redNightForcedByUrl, isPanelOpen, fix }: Chart
     rootProps: {
       className: look.className,
       'data-eink': look.eink ?? undefined,
+      'data-ownship-colour': boatColour,
       'data-night-watch-stage': nightWatch.stage,
       'data-night-watch-revealed': nightWatch.isRevealed || undefined,
     },

@@ -1,3 +1,4 @@
+import { DisplayBanners } from '../../display/DisplayBanners.tsx';
 import type { TileRecovery } from '../access/use-tile-recovery.ts';
 import { BannerAction, ChartBanner } from '../controls/ChartBanner.tsx';
 import { SETTINGS_COPY } from '../settings/settings-words.ts';
@@ -23,6 +24,7 @@ export function Banners({ recovery }: { recovery: TileRecovery }) {
           }
         />
       )}
+      <DisplayBanners />
     </>
   );
 }
