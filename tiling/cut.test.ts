@@ -5,6 +5,7 @@ import { TileCutter } from './cut.ts';
 import { decodeTile, tileAt } from './decode-tile.ts';
 import type { ChartFeature } from './feature-files.ts';
 import { CHART_SET, type TileSetPlan } from './tile-sets.ts';
+import { unfilledAreas } from './unfilled-areas.fixture.ts';
 
 const plan: TileSetPlan = { ...CHART_SET, maxZoom: 12, archiveZoom: 12, dealtZoom: 8 };
 const cell = { _cell_id: 'ZV1AT01M' };
@@ -89,6 +90,24 @@ it('covers a wide sea without gaps, with the hole and the rock that lie in it', 
   // Several threads cut the same tiles between them, each once.
   const shares = [0, 1, 2].map((part) => cutAll(features, { part, of: 3 }));
   expect(shares.flatMap((share) => [...share.keys()]).sort()).toEqual([...tiles.keys()].sort());
+});
+
+it('fills land and water on either side of a ragged shore, at every zoom', () => {
+  /** Many small bends, which fold over one another once they are straightened and rounded. */
+  const shore = Array.from({ length: 2000 }, (_, i): Position => {
+    const angle = (i / 1000) * Math.PI;
+    const radius = 0.3 + 0.1 * Math.sin(i * 1.7) + 0.05 * Math.sin(i * 0.31);
+    return [-71 + radius * Math.cos(angle), 42 + radius * Math.sin(angle)];
+  });
+  const island = [...shore, shore[0]!];
+  const land = { type: 'Polygon' as const, coordinates: [island] };
+  const sea = box(-72, 41, -70, 43);
+  sea.coordinates.push(island.toReversed());
+  const cutter = new TileCutter([feature('LNDARE', land), feature('DEPARE', sea)], plan);
+  const wrong = [...cutter.all()].flatMap(({ id, data }) =>
+    unfilledAreas(data).map((name) => `${name} in ${tileIdToZxy(id).join('/')}`),
+  );
+  expect(wrong).toEqual([]);
 });
 
 it('lets one piece only of a wide bay carry its name', () => {

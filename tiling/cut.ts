@@ -2,6 +2,7 @@ import { gzipSync } from 'node:zlib';
 import GeoJSONVT, { type RawFeature } from 'geojson-vt';
 import { zxyToTileId } from 'pmtiles';
 import type { ArchiveTile } from './archive.ts';
+import { soundRings } from './area-overlay.ts';
 import { encodeTile, TILE_EXTENT, type TileFeature } from './encode-tile.ts';
 import type { ChartFeature } from './feature-files.ts';
 import { nameAnchor } from './name-anchor.ts';
@@ -116,7 +117,9 @@ function* visible(features: readonly RawFeature[], z: number, x: number, y: numb
     if (!isShown(piece, z)) continue;
     const { shape, parts } = geometryOf(raw);
     const drawn = isFadedEdge(piece, z) ? parts.map(withoutBends) : parts;
-    yield asTileFeature(piece, shape, drawn, !piece.anchor || isIn(piece.anchor, z, x, y));
+    // What was cut, straightened and rounded may cross itself: the renderer would fill it wrongly.
+    const sound = shape === 3 ? soundRings(drawn) : drawn;
+    yield asTileFeature(piece, shape, sound, !piece.anchor || isIn(piece.anchor, z, x, y));
   }
 }
 

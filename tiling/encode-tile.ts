@@ -87,28 +87,16 @@ function encodeGeometry(shape: 1 | 2 | 3, parts: TileFeature['parts']): number[]
     return out;
   }
   const fewest = shape === 3 ? 3 : 2;
-  let area = 0;
   for (const part of parts) {
     const path = withoutRepeats(part, shape === 3);
     if (path.length / 2 < fewest) continue;
-    if (shape === 3) area += twiceArea(path);
     out.push(command(MOVE_TO, 1));
     step(path[0]!, path[1]!);
     out.push(command(LINE_TO, path.length / 2 - 1));
     for (let i = 2; i < path.length; i += 2) step(path[i]!, path[i + 1]!);
     if (shape === 3) out.push(command(CLOSE_PATH, 1));
   }
-  // Inside a hole of an area, ring and hole are both clipped to the tile and leave nothing.
-  return shape === 3 && area === 0 ? [] : out;
-}
-
-function twiceArea(ring: readonly number[]): number {
-  let sum = 0;
-  for (let i = 0; i < ring.length; i += 2) {
-    const next = (i + 2) % ring.length;
-    sum += ring[i]! * ring[next + 1]! - ring[next]! * ring[i + 1]!;
-  }
-  return sum;
+  return out;
 }
 
 /** Rounding to tile units lets neighbours fall together; a ring is closed by its command. */
