@@ -67,9 +67,7 @@ export const NOT_BUILT_YET = {
   [OVERNIGHT_CHANNELS.detach]: ignore,
   [OVERNIGHT_CHANNELS.grantReply]: refuse,
 
-  [NMEA_CHANNELS.devices]: refuse,
   [NMEA_CHANNELS.discover]: refuse,
-  [NMEA_CHANNELS.canInterfaces]: refuse,
   [NMEA_CHANNELS.stopDiscovery]: refuse,
   [NMEA_CHANNELS.mode]: refuse,
   [NMEA_CHANNELS.setMode]: refuse,

@@ -1,6 +1,8 @@
 import { err, ok } from '../bridge-result.ts';
 import { INSTRUMENTS_CHANNELS, NMEA_CHANNELS } from '../channels.ts';
 import type { PageHandlers } from '../page-handlers.ts';
+import { listCanInterfaces } from './feeds/can-interfaces.ts';
+import { enumerate } from './feeds/serial-devices.ts';
 import type { InstrumentFeeds } from './instrument-feeds.ts';
 import { endpointOf } from './records/nmea-source.ts';
 
@@ -32,6 +34,9 @@ export function feedHandlers(feeds: InstrumentFeeds) {
       return status();
     },
     [INSTRUMENTS_CHANNELS.counters]: () => ok(feeds.counters),
+    [NMEA_CHANNELS.devices]: async () => ok(await enumerate(feeds.platform)),
+    [NMEA_CHANNELS.canInterfaces]: async () =>
+      ok(feeds.canOffered ? await listCanInterfaces() : []),
   } satisfies Partial<PageHandlers>;
 }
 

@@ -64,6 +64,10 @@ export class InstrumentFeeds {
     this.#pinnedFeed.point(this.source);
   }
 
+  get platform(): Platform {
+    return this.#around.platform;
+  }
+
   get canOffered(): boolean {
     return nmeaKindsFor(this.#around.platform).includes('can');
   }

@@ -4,24 +4,34 @@ import { broadcast } from '../broadcast.ts';
 import { NMEA_CHANNELS } from '../channels.ts';
 import { StateFile } from '../state-file.ts';
 import { feedMaker } from './feeds/feed-for.ts';
+import { udpFirewallReader } from './feeds/udp-firewall.ts';
+import { UdpPortHub } from './feeds/udp-ports.ts';
 import { InstrumentFeeds } from './instrument-feeds.ts';
 import { platformOf } from './records/nmea-device.ts';
 
 /** The instrument feeds of this launch, with the choices of the profile. */
 export async function startNmea(shell: Shell): Promise<InstrumentFeeds> {
+  const { application } = shell;
   const platform = platformOf(process.platform);
-  const profile = shell.application.folder('profile');
+  const hub = new UdpPortHub();
+  const inProfile = (name: string) => new StateFile(join(application.folder('profile'), name));
   const feeds = await InstrumentFeeds.restore({
     platform,
-    sourceFile: new StateFile(join(profile, 'nmea-endpoint.json')),
-    modeFile: new StateFile(join(profile, 'instrument-mode.json')),
-    feedFor: feedMaker(platform),
+    sourceFile: inProfile('nmea-endpoint.json'),
+    modeFile: inProfile('instrument-mode.json'),
+    feedFor: feedMaker({ platform, hub, firewall: platform === 'win32' ? firewall : null }),
     output: {
       onStatus: (status) => broadcast(shell, NMEA_CHANNELS.changed, status),
       onLines: (lines) => broadcast(shell, NMEA_CHANNELS.sentences, [...lines]),
     },
     log: (line) => console.log(`[feed] ${line}`),
   });
-  shell.application.on('quit-begins', () => feeds.dispose());
+  application.on('quit-begins', () => {
+    feeds.dispose();
+    hub.dispose();
+  });
   return feeds;
 }
+
+/** The program that reads Windows' firewall is not shipped yet. */
+const firewall = udpFirewallReader(() => Promise.reject(new Error('no companion program')));

@@ -1,7 +1,11 @@
 import type { NmeaSource } from '../../../../src/site/veverer/instruments/feed-records.ts';
 import type { Platform } from '../records/nmea-device.ts';
+import { NmeaCanFeed } from './nmea-can.ts';
 import { NmeaFeed } from './nmea-feed.ts';
+import { NmeaSerialFeed } from './nmea-serial.ts';
+import { type FirewallReader, NmeaUdpFeed } from './nmea-udp.ts';
 import type { FeedEvents, InstrumentFeed } from './retrying-feed.ts';
+import type { UdpPortHub } from './udp-ports.ts';
 
 /** Every source but a Signal K server, which the chart page reads by itself. */
 export type ReadableSource = Exclude<NmeaSource, { kind: 'signalk' }>;
@@ -9,13 +13,23 @@ export type ReadableSource = Exclude<NmeaSource, { kind: 'signalk' }>;
 /** Makes the feed of a source; it waits for its start. */
 export type FeedMaker = (source: ReadableSource, events: FeedEvents) => InstrumentFeed;
 
+export interface FeedMeans {
+  platform: Platform;
+  hub: UdpPortHub;
+  firewall: FirewallReader | null;
+}
+
 export const feedMaker =
-  (platform: Platform): FeedMaker =>
+  ({ platform, hub, firewall }: FeedMeans): FeedMaker =>
   (source, events) => {
     switch (source.kind) {
       case 'tcp':
         return new NmeaFeed(source, events, { platform });
-      default:
-        throw new Error(`no feed reads ${source.kind} yet`);
+      case 'serial':
+        return new NmeaSerialFeed(source, events, { platform });
+      case 'can':
+        return new NmeaCanFeed(source, events);
+      case 'udp':
+        return new NmeaUdpFeed(source, events, { hub, firewall });
     }
   };

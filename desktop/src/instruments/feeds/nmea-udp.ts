@@ -1,0 +1,101 @@
+import type {
+  FeedSilence,
+  NmeaSource,
+} from '../../../../src/site/veverer/instruments/feed-records.ts';
+import { type FeedFramer, framerFor } from '../../feed-framer.ts';
+import { QUIET_AFTER_MS, QuietWatch } from './quiet-watch.ts';
+import { atEndOf, type FeedEvents, RetryingFeed, type Try } from './retrying-feed.ts';
+import { systemTiming, type Timing } from './timing.ts';
+import type { UdpPortHub } from './udp-ports.ts';
+import { SilenceInquiry } from './udp-silence.ts';
+
+export const NMEA_UDP_TUNING = {
+  backoffStartMs: 1000,
+  backoffMaxMs: 30_000,
+  quietAfterMs: QUIET_AFTER_MS,
+  explainEveryMs: 30_000,
+};
+
+/** What the system's firewall does to a UDP port; null when it lets datagrams in. */
+export type FirewallReader = (port: number) => Promise<FeedSilence | null>;
+
+export interface NmeaUdpSurroundings extends Timing {
+  hub: UdpPortHub;
+  /** Only where a firewall can be read. */
+  firewall: FirewallReader | null;
+  tuning: typeof NMEA_UDP_TUNING;
+}
+
+/** Reads an instrument that sends its lines to a UDP port of this machine. */
+export class NmeaUdpFeed extends RetryingFeed {
+  readonly #source: Extract<NmeaSource, { kind: 'udp' }>;
+  readonly #around: NmeaUdpSurroundings;
+  readonly #framer: FeedFramer;
+
+  constructor(
+    source: Extract<NmeaSource, { kind: 'udp' }>,
+    events: FeedEvents,
+    around: Pick<NmeaUdpSurroundings, 'hub'> & Partial<NmeaUdpSurroundings>,
+  ) {
+    const surroundings = { ...systemTiming, firewall: null, tuning: NMEA_UDP_TUNING, ...around };
+    super(events, surroundings, surroundings.tuning);
+    this.#source = source;
+    this.#around = surroundings;
+    this.#framer = framerFor(source.format);
+  }
+
+  get counters() {
+    return this.#framer.counters;
+  }
+
+  protected open(one: Try): void {
+    const { hub, firewall, tuning } = this.#around;
+    const { host, port } = this.#source;
+    this.#framer.reset();
+    const inquiry = new SilenceInquiry({
+      timing: this.#around,
+      explainEveryMs: tuning.explainEveryMs,
+      counters: () => hub.counters(port),
+      firewall: firewall && (() => firewall(port)),
+      onFound: (silence) => {
+        const { status } = this;
+        if (status.kind !== 'open') return;
+        const { silence: _, ...quietStatus } = status;
+        this.publish(silence ? { ...quietStatus, silence } : quietStatus);
+      },
+    });
+    const quiet = new QuietWatch(this.#around, tuning.quietAfterMs, (status) => {
+      this.publish(status);
+      if (status.quietSince === undefined) inquiry.end();
+      else inquiry.begin();
+    });
+    const release = hub.subscribe(port, {
+      from: host,
+      onListening: () => {
+        inquiry.lineCame();
+        quiet.begin();
+      },
+      onDatagram: (text) => {
+        inquiry.datagramCame();
+        const lines = this.#framer.push(this.#ended(text));
+        if (lines.length === 0) return;
+        inquiry.lineCame();
+        quiet.heard();
+        this.forgetFailures();
+        this.passOn(lines);
+      },
+      onClosed: (reason) => this.fail(one, reason),
+    });
+    atEndOf(one, () => {
+      quiet.end();
+      inquiry.end();
+      release();
+    });
+  }
+
+  /** Many senders leave out the line end: the datagram's end is one. */
+  #ended(text: string): string {
+    const isWhole = this.#source.format === 'actisense-bst' || /[\r\n]$/.test(text);
+    return isWhole ? text : `${text}\r\n`;
+  }
+}

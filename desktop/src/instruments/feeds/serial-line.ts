@@ -1,0 +1,103 @@
+import { close, constants, createReadStream, open } from 'node:fs';
+import type { Readable } from 'node:stream';
+import { isatty, ReadStream } from 'node:tty';
+import { promisify } from 'node:util';
+import type { Platform, SerialDevice } from '../records/nmea-device.ts';
+import type { CommandRunner } from './run-command.ts';
+import { codeOf } from './system-error.ts';
+import { Alarm, type Timing } from './timing.ts';
+
+/** How a serial line is opened. A port is only ever read. */
+export interface LineSurroundings extends Timing {
+  platform: Platform;
+  run: CommandRunner;
+  openPort(path: string): Promise<Readable>;
+}
+
+/**
+ * Opens a line at its speed, as text with one character for each byte. Fails with the system's
+ * error, or with ETIMEDOUT; a port that opens after that is closed again.
+ */
+export async function openLine(
+  around: LineSurroundings,
+  { path, baud }: SerialDevice,
+  limitMs: number,
+): Promise<Readable> {
+  const setSpeed = async () => {
+    const command = lineSpeedCommand(around.platform, path, baud);
+    // Some adapters refuse a setting and read well all the same.
+    if (command) await around.run(command.file, command.args).catch(() => {});
+  };
+  await setSpeed();
+  const port = await openWithin(around, path, limitMs);
+  // The driver may have set its own speed at the opening.
+  await setSpeed();
+  return port.setEncoding('latin1');
+}
+
+function openWithin(around: LineSurroundings, path: string, limitMs: number): Promise<Readable> {
+  const limit = new Alarm(around);
+  return new Promise((resolve, reject) => {
+    let isLate = false;
+    limit.set(limitMs, () => {
+      isLate = true;
+      reject(Object.assign(new Error('open timed out'), { code: 'ETIMEDOUT' }));
+    });
+    around.openPort(path).then(
+      (port) => {
+        limit.cancel();
+        if (isLate) port.on('error', () => {}).destroy();
+        else resolve(port);
+      },
+      (error) => {
+        limit.cancel();
+        reject(error);
+      },
+    );
+  });
+}
+
+/** Opens a serial port for reading. */
+export async function openSerialPort(path: string): Promise<Readable> {
+  // A line whose modem signals are missing would hold an ordinary open, and the thread it runs on.
+  const { O_RDONLY, O_NOCTTY = 0, O_NONBLOCK = 0 } = constants;
+  const fd = await promisify(open)(path, O_RDONLY | O_NOCTTY | O_NONBLOCK);
+  try {
+    return isatty(fd) ? new ReadStream(fd) : createReadStream(path, { fd });
+  } catch (error) {
+    await promisify(close)(fd);
+    throw error;
+  }
+}
+
+const SETTINGS = 'cs8 -cstopb -parenb clocal -crtscts raw -echo -echoe -echok -echonl'.split(' ');
+const WINDOWS_SETTINGS = 'parity=n data=8 stop=1 to=off xon=off odsr=off octs=off rts=on dtr=on';
+
+/** The system's own program that sets a line's speed; null where there is none. */
+export function lineSpeedCommand(platform: Platform, path: string, baud: number) {
+  switch (platform) {
+    case 'darwin':
+      return { file: '/bin/stty', args: ['-f', path, String(baud), ...SETTINGS] };
+    case 'linux':
+      return { file: '/bin/stty', args: ['-F', path, String(baud), ...SETTINGS] };
+    case 'win32': {
+      const port = path.replace(/^\\\\\.\\/, '');
+      return { file: 'cmd.exe', args: ['/c', 'mode', `${port}:baud=${baud} ${WINDOWS_SETTINGS}`] };
+    }
+    case 'other':
+      return null;
+  }
+}
+
+const REASONS: Readonly<Record<string, string>> = {
+  ENOENT: 'unplugged',
+  ENXIO: 'unplugged',
+  ENODEV: 'unplugged',
+  EIO: 'unplugged',
+  EACCES: 'refusedByOs',
+  EPERM: 'refusedByOs',
+  EBUSY: 'busy',
+  ETIMEDOUT: 'willNotOpen',
+};
+
+export const serialCloseReason = (error: unknown): string => REASONS[codeOf(error)] ?? 'failed';
