@@ -14,6 +14,7 @@ import { NavigationAcknowledgement } from './gates/NavigationAcknowledgement.tsx
 import { LoadingScreen, WAITS } from './loading/LoadingScreen.tsx';
 import { OpenInAppControl } from './OpenInAppControl.tsx';
 
+const OnboardingGate = lazy(() => import('./onboarding/OnboardingGate.tsx'));
 const ChartSurface = lazy(() => import('./ChartSurface.tsx'));
 
 registerTileWorker();
@@ -39,8 +40,10 @@ export default function ChartPage() {
   return (
     <NavigationAcknowledgement>
       <Suspense fallback={<LoadingScreen waitingOn={WAITS.software} pace="slow" />}>
-        <UserChart key={user.id} userId={user.id} />
-        <OpenInAppControl search={search} urlForcesRedNight={forcesRedNight(search)} />
+        <OnboardingGate key={user.id} userId={user.id}>
+          <UserChart userId={user.id} />
+          <OpenInAppControl search={search} urlForcesRedNight={forcesRedNight(search)} />
+        </OnboardingGate>
       </Suspense>
     </NavigationAcknowledgement>
   );

@@ -84,6 +84,11 @@ export const PREFERENCES = {
   waypointScale: size('zavo.chart.waypointScale'),
   chartIconScale: size('zavo.chart.chartIconScale'),
 
+  boatPrompted: device('zavo.onboarding.boatPrompted', onOff, false, CHROME),
+  complexityPrompted: device('zavo.onboarding.complexityPrompted', onOff, false, CHROME),
+  complexityChosen: device('zavo.onboarding.complexityChosen', onOff, false, CHROME),
+  syncOffered: device('zavo.onboarding.syncOffered', onOff, false, CHROME),
+
   openInAppDismissed: device('dudariva.openInApp.dismissed', flag, false, CHROME),
   /** The local day, as 2027-01-31. */
   dailyDisclaimerShownOn: device('veverer.dailyDisclaimer.shownOn', textUpTo(10), '', CHROME),

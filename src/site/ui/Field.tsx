@@ -6,10 +6,14 @@ import styles from './Field.module.css';
 export function Field({
   label,
   hint,
+  note,
   children,
 }: {
   label: string;
+  /** A word beside the label. */
   hint?: ReactNode;
+  /** A sentence under the label. */
+  note?: ReactNode;
   children: (id: string) => ReactNode;
 }) {
   const id = useId();
@@ -21,6 +25,7 @@ export function Field({
         </label>
         {hint && <span className={styles.hint}>{hint}</span>}
       </div>
+      {note && <p className={styles.hint}>{note}</p>}
       {children(id)}
     </div>
   );

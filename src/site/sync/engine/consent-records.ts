@@ -1,0 +1,90 @@
+import { listOf } from '../../../lib/records.ts';
+import { readDeviceId } from '../device-id.ts';
+import type { HostPlatform } from '../platform.ts';
+import { mintRowId } from '../uuid.ts';
+import {
+  type ConsentAct,
+  clampedOccurredAt,
+  decodeConsentAct,
+  isGranted,
+  mayUpload,
+  toIsoTimestamp,
+} from './consent-acts.ts';
+import { SETTINGS_CONSENT_TEXT_VERSION } from './settings-consent-copy.ts';
+import type { SyncSession } from './sync-session.ts';
+
+/** What one consent governs. */
+export interface ConsentSlice {
+  kind: string;
+  textVersion: string;
+}
+
+export const SETTINGS_SLICE: ConsentSlice = {
+  kind: 'settings_sync',
+  textVersion: SETTINGS_CONSENT_TEXT_VERSION,
+};
+
+export type ConsentStatus = 'on' | 'pending' | 'off' | 'unreadable';
+
+type Outcome = { ok: true } | { ok: false; reason: string };
+
+export async function readConsentFor(
+  slice: ConsentSlice,
+  platform: HostPlatform,
+  session: SyncSession,
+  now = Date.now(),
+): Promise<{ status: ConsentStatus; acts: ConsentAct[] }> {
+  const answer = await platform.net
+    .request({
+      url: `${session.restUrl}consent_event?kind=eq.${slice.kind}&order=occurred_at.asc`,
+      method: 'GET',
+      headers: headersOf(session),
+    })
+    .catch(() => null);
+  if (!answer?.ok || !Array.isArray(answer.json)) return { status: 'unreadable', acts: [] };
+  const acts = listOf(answer.json)
+    .map((row) => decodeConsentAct(row, now))
+    .filter((act) => act !== null)
+    .filter(({ kind }) => kind === slice.kind);
+  return { status: mayUpload(acts) ? 'on' : isGranted(acts) ? 'pending' : 'off', acts };
+}
+
+export async function grantConsent(
+  slice: ConsentSlice,
+  platform: HostPlatform,
+  session: SyncSession,
+  now = Date.now(),
+): Promise<Outcome> {
+  const { status, acts } = await readConsentFor(slice, platform, session, now);
+  if (status === 'unreadable') return { ok: false, reason: 'consent-unreadable' };
+  const row = {
+    id: mintRowId(),
+    user_id: session.userId,
+    kind: slice.kind,
+    granted: true,
+    occurred_at: toIsoTimestamp(clampedOccurredAt(now, acts)),
+    consent_text_version: slice.textVersion,
+    device_id: await readDeviceId(platform.kv),
+  };
+  const answer = await platform.net.request({
+    url: `${session.restUrl}consent_event`,
+    method: 'POST',
+    headers: { ...headersOf(session), Prefer: 'return=minimal' },
+    body: JSON.stringify([row]),
+  });
+  // A row that is there already has been written by an answer that got lost.
+  if (answer.ok || answer.status === 409) return { ok: true };
+  return { ok: false, reason: `consent-insert-${answer.status}` };
+}
+
+export const grantSettingsSync = (
+  platform: HostPlatform,
+  session: SyncSession,
+  now?: number,
+): Promise<Outcome> => grantConsent(SETTINGS_SLICE, platform, session, now);
+
+const headersOf = ({ anonKey, accessToken }: SyncSession): Record<string, string> => ({
+  apikey: anonKey,
+  Authorization: `Bearer ${accessToken}`,
+  'Content-Type': 'application/json',
+});
