@@ -1,4 +1,4 @@
-import type { SignalKServer } from './signalk-address.ts';
+import type { SignalKServer } from './address.ts';
 
 /** What an address alone shows of where a host is. */
 export type HostClass = 'loopback' | 'local' | 'other';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { readSignalKAddress } from './signalk-address.ts';
+import { readSignalKAddress } from './address.ts';
 
 it.each([
   { host: ' Boat.Local ', port: '', server: 'boat.local 3000' },

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { hostClass, queryLocalNetworkPermission, signalKReach } from './signalk-reach.ts';
+import { hostClass, queryLocalNetworkPermission, signalKReach } from './reach.ts';
 
 it.each([
   ['loopback', ['localhost', 'a.localhost', '127.9.9.9', '[::1]']],
