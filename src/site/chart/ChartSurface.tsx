@@ -12,6 +12,7 @@ import { useCanvasLook } from '../display/use-canvas-look.ts';
 import { useChartDisplay } from '../display/use-chart-display.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
+import type { ChartContext } from '../support/chart-context.ts';
 import type { TileAccessError } from '../tiles/tile-access-error.ts';
 import { TileAccessErrorCard } from './access/TileAccessErrorCard.tsx';
 import { useChartAccess } from './access/use-chart-access.ts';
@@ -94,9 +95,14 @@ export function ChartSurface({
   useOrientationCamera(map, viewMode, false, canvasLook.still);
   useHorizonCamera(map, viewMode);
   useTerrain(map, viewMode.is3d);
+  const [reportContext, setReportContext] = useState<ChartContext | null>(null);
   const screen = useMemo<ChartScreen>(
     () => ({
       ...{ userId, region, map, canvas, isIdle, center, camera, following, panels },
+      report(context) {
+        setReportContext(context);
+        panels.open('report');
+      },
       goToPage: onNavigate,
     }),
     [userId, region, map, canvas, isIdle, center, camera, following, panels, onNavigate],
@@ -166,6 +172,7 @@ export function ChartSurface({
               notice={notice}
               underlays={underlays}
               recovery={recovery}
+              reportContext={reportContext}
             />
           </ViewModeProvider>
         </DisplayProvider>

@@ -1,4 +1,5 @@
 import { useMemo, useSyncExternalStore } from 'react';
+import type { ChartContext } from '../../support/chart-context.ts';
 import type { TileJsonNotice } from '../access/tile-notice.ts';
 import type { TileRecovery } from '../access/use-tile-recovery.ts';
 import { ActivityBar } from '../activity/ActivityBar.tsx';
@@ -7,6 +8,7 @@ import { activityMilestones, summariseActivity } from '../activity/milestones.ts
 import { ChartChrome } from '../frame/ChartChrome.tsx';
 import { DailyDisclaimer } from '../frame/DailyDisclaimer.tsx';
 import { Banners } from './Banners.tsx';
+import { useFeatureActivity, useMenuFacts } from './boards.ts';
 import { ControlColumn, MenuButton, TopControls, ViewControls } from './Controls.tsx';
 import { useChartScreen } from './chart-screen.ts';
 import { scaleBandText, soundingsUnit, type TileStore, tilesCompleteness } from './chart-state.ts';
@@ -23,12 +25,15 @@ export interface ChartFrameProps {
   notice: TileJsonNotice | null;
   underlays: ReturnType<typeof useUnderlays>;
   recovery: TileRecovery;
+  reportContext: ChartContext | null;
 }
 
 /** Everything around the chart, by its place. */
 export function ChartFrame(props: ChartFrameProps) {
   const { tiles, isDrawn, hasProvider, hasMintFailed, drawsPack, notice, underlays } = props;
   const { canvas } = useChartScreen();
+  const features = useFeatureActivity();
+  const { recorder } = useMenuFacts();
   const progress = useSyncExternalStore(tiles.subscribe, tiles.get);
   const completeness = useMemo(() => tilesCompleteness(tiles), [tiles]);
   const summary = summariseActivity(
@@ -43,13 +48,7 @@ export function ChartFrame(props: ChartFrameProps) {
         symbolsRethemeError: canvas?.symbolRethemeError ?? null,
         tiles: progress,
       },
-      warnings: 'idle',
-      forecast: 'idle',
-      conditions: 'idle',
-      search: 'idle',
-      tide: 'idle',
-      sync: null,
-      marks: null,
+      ...features,
     }),
   );
   const band = scaleBandText(canvas, drawsPack);
@@ -60,7 +59,7 @@ export function ChartFrame(props: ChartFrameProps) {
         <BootScreen
           summary={summary}
           milestones={{ provider: hasProvider, step: canvas?.bootStep ?? null, tiles: progress }}
-          recorder={null}
+          recorder={recorder?.phase ?? null}
         />
       )}
       <ChartChrome
@@ -77,7 +76,15 @@ export function ChartFrame(props: ChartFrameProps) {
         topControls={<TopControls />}
         view={<ViewControls />}
         controls={<ControlColumn />}
-        panels={<Panels office={notice?.attribution} band={band} soundings={soundings} />}
+        panels={
+          <Panels
+            office={notice?.attribution}
+            band={band}
+            soundings={soundings}
+            offered={underlays.offered}
+            reportContext={props.reportContext}
+          />
+        }
       />
     </>
   );

@@ -1,13 +1,71 @@
+import { lazy, Suspense } from 'react';
+import type { ChartContext } from '../../support/chart-context.ts';
+import { REPORT_COPY } from '../../support/support-words.ts';
+import { useReportOutbox } from '../../support/use-report-outbox.ts';
+import { pageFunctions } from '../../sync/page-functions.ts';
 import { DrawerAccountSection, DrawerMenu } from '../menu/MenuDrawer.tsx';
 import { menuStatuses } from '../menu/menu-statuses.ts';
 import { MENU_COPY } from '../menu/menu-words.ts';
 import { SidePanel } from '../panels/SidePanel.tsx';
+import { LayersCard, type OfferedGround } from '../settings/LayersCard.tsx';
+import { SettingsDrawer } from '../settings/SettingsDrawer.tsx';
+import { SettingsFooter } from '../settings/SettingsFooter.tsx';
+import { LAYERS_CARD_WORDS, SETTINGS_COPY } from '../settings/settings-words.ts';
+import { useMenuFacts } from './boards.ts';
 import { useChartScreen } from './chart-screen.ts';
 import type { SoundingsUnit } from './chart-state.ts';
 
+const ReportForm = lazy(() =>
+  import('../../support/ReportForm.tsx').then((module) => ({ default: module.ReportForm })),
+);
+
+interface PanelsProps {
+  office?: string;
+  band?: string;
+  soundings?: SoundingsUnit;
+  offered: OfferedGround;
+  reportContext: ChartContext | null;
+}
+
 /** The side panels, each with what fills it. */
-export function Panels(_chart: { office?: string; band?: string; soundings?: SoundingsUnit }) {
-  const { panels, goToPage } = useChartScreen();
+export function Panels(chart: PanelsProps) {
+  return (
+    <>
+      <ReportPanel context={chart.reportContext} />
+      <LayersPanel offered={chart.offered} />
+      <MenuPanel />
+      <SettingsPanel {...chart} />
+    </>
+  );
+}
+
+function ReportPanel({ context }: { context: ChartContext | null }) {
+  const { panels, userId } = useChartScreen();
+  const outbox = useReportOutbox(pageFunctions, userId);
+  const isOpen = panels.isOpen('report');
+  const close = () => panels.closeThis('report');
+  return (
+    <SidePanel open={isOpen} title={REPORT_COPY.title} onRequestClose={close}>
+      {isOpen && (
+        <Suspense fallback={<PanelBusy />}>
+          <ReportForm
+            presetCategory={context ? 'chart_issue' : undefined}
+            chartContext={context}
+            outbox={outbox}
+            signedIn
+            onClose={close}
+          />
+        </Suspense>
+      )}
+    </SidePanel>
+  );
+}
+
+/** While the code of a panel is on its way. */
+export const PanelBusy = () => <div className="mirl-panel-busy" aria-busy="true" />;
+
+function MenuPanel() {
+  const { panels, goToPage, report } = useChartScreen();
   const closeMenu = () => panels.closeThis('menu');
   return (
     <SidePanel
@@ -17,22 +75,51 @@ export function Panels(_chart: { office?: string; band?: string; soundings?: Sou
       trapFocus
       onRequestClose={closeMenu}
       footer={
-        <DrawerAccountSection onRequestClose={closeMenu} onAccount={() => goToPage('/account')} />
+        <DrawerAccountSection
+          onRequestClose={closeMenu}
+          onAccount={() => goToPage('/account')}
+          onReport={() => report(null)}
+        />
       }
     >
       <DrawerMenu
         onRequestClose={closeMenu}
         weatherVisible={false}
-        statuses={menuStatuses({
-          recorder: null,
-          marks: null,
-          routes: null,
-          warnings: null,
-          conditions: null,
-          activeBoatName: null,
-        })}
+        statuses={menuStatuses(useMenuFacts())}
         actions={{}}
       />
+    </SidePanel>
+  );
+}
+
+function LayersPanel({ offered }: Pick<PanelsProps, 'offered'>) {
+  const { panels, isIdle } = useChartScreen();
+  const isOpen = panels.isOpen('layers');
+  return (
+    <SidePanel
+      open={isOpen}
+      title={LAYERS_CARD_WORDS.title}
+      onRequestClose={() => panels.closeThis('layers')}
+    >
+      {(isOpen || isIdle) && <LayersCard offered={offered} />}
+    </SidePanel>
+  );
+}
+
+function SettingsPanel({ office, band, soundings, offered }: PanelsProps) {
+  const { panels, isIdle, goToPage } = useChartScreen();
+  const isOpen = panels.isOpen('settings');
+  return (
+    <SidePanel
+      open={isOpen}
+      title={SETTINGS_COPY.title}
+      trapFocus
+      onRequestClose={() => panels.closeThis('settings')}
+      footer={<SettingsFooter office={office} scaleBand={band} soundings={soundings} />}
+    >
+      {(isOpen || isIdle) && (
+        <SettingsDrawer offered={offered} onBoats={() => goToPage('/account#garage')} />
+      )}
     </SidePanel>
   );
 }

@@ -1,6 +1,7 @@
 import type { LngLatBoundsLike, Map as RendererMap } from 'maplibre-gl';
 import { createContext, useContext } from 'react';
 import type { ValueStore } from '../../../lib/value-store.ts';
+import type { ChartContext } from '../../support/chart-context.ts';
 import type { ChartCanvasState } from '../canvas/ChartCanvas.tsx';
 import type { OpenPanel } from '../panels/use-open-panel.ts';
 
@@ -29,6 +30,8 @@ export interface ChartScreen {
   /** Whether the user wants the chart to stay with the boat. */
   following: ValueStore<boolean>;
   panels: OpenPanel;
+  /** Opens the form that writes to the maker, with what it is about. */
+  report(context: ChartContext | null): void;
   goToPage(path: string): void;
 }
 
