@@ -1,0 +1,138 @@
+import { elapsedMs } from '../../../lib/elapsed.ts';
+import { membersOf } from '../../../lib/records.ts';
+import type { NmeaBridge, NmeaEvent } from '../../sync/desktop-bridge.ts';
+import { asAutomaticFeedSignal } from '../../sync/feed-checks.ts';
+import { type FeedStanding, judgeFeedStatus } from './feed-standing.ts';
+import type { CycleOutcome } from './fix-sample.ts';
+import { isN2kLine } from './n2k/frame.ts';
+import type { OwnShipReader } from './n2k/runtime.ts';
+import { NmeaFixAssembler } from './nmea/nmea-fix.ts';
+import type { PositionListener, PositionSource, PositionState } from './position-state.ts';
+
+export interface DesktopFeedDeps {
+  bridge: Pick<NmeaBridge, 'start' | 'stop' | 'subscribe'>;
+  now?: () => number;
+  /** The reader of NMEA 2000 traffic is large, and most boats do without. */
+  loadN2k?: () => Promise<{ createOwnShipReader(options: { now: () => number }): OwnShipReader }>;
+  logFailure(text: string, cause: unknown): void;
+}
+
+const LOAD_AGAIN_AFTER_MS = 5000;
+
+/** From one start to the next stop. */
+interface Run extends FeedStanding {
+  readonly listener: PositionListener;
+  assembler: NmeaFixAssembler;
+  n2kReader: OwnShipReader | null;
+  isLoading: boolean;
+  unsubscribe(): void;
+}
+
+/** The boat's position from the instruments that the desktop application reads. */
+export class DesktopFeedSource implements PositionSource {
+  readonly #deps: DesktopFeedDeps;
+  readonly #now: () => number;
+  #run: Run | null = null;
+  /** The instrument that automatic mode named last. */
+  #sourceId: string | null = null;
+  #loadFailedAt = Number.NEGATIVE_INFINITY;
+
+  constructor(deps: DesktopFeedDeps) {
+    this.#deps = deps;
+    this.#now = deps.now ?? Date.now;
+  }
+
+  start(listener: PositionListener): void {
+    if (this.#run) return;
+    const run: Run = {
+      listener,
+      hasFix: false,
+      isTroubled: false,
+      assembler: new NmeaFixAssembler({ now: this.#now }),
+      n2kReader: null,
+      isLoading: false,
+      unsubscribe: () => {},
+    };
+    this.#run = run;
+    this.#report(run, { kind: 'acquiring' });
+    run.unsubscribe = this.#deps.bridge.subscribe((event) => this.#onEvent(run, event));
+    void this.#hold(run);
+  }
+
+  stop(): void {
+    this.#run?.unsubscribe();
+    this.#run = null;
+    // The core process lets go by itself of a page that is gone.
+    this.#deps.bridge.stop().catch(() => undefined);
+  }
+
+  async #hold(run: Run): Promise<void> {
+    const answer = await this.#deps.bridge.start().catch(() => null);
+    if (answer?.status === 'ok') this.#onStatus(run, answer.value);
+    else this.#report(run, { kind: 'unavailable' });
+  }
+
+  #onEvent(run: Run, event: NmeaEvent): void {
+    if (event.kind === 'status') {
+      this.#followSource(run, event.status);
+      this.#onStatus(run, event.status);
+    } else {
+      for (const line of event.lines) this.#onLine(run, line);
+    }
+  }
+
+  /** Two instruments never make one fix. */
+  #followSource(run: Run, status: unknown): void {
+    const id = asAutomaticFeedSignal(status)?.source.id;
+    if (this.#run !== run || id === undefined || id === this.#sourceId) return;
+    if (this.#sourceId !== null) {
+      run.assembler = new NmeaFixAssembler({ now: this.#now });
+      run.n2kReader?.reset();
+      run.hasFix = false;
+    }
+    this.#sourceId = id;
+  }
+
+  #onStatus(run: Run, status: unknown): void {
+    if (membersOf(status).kind !== 'open') {
+      run.assembler.flush();
+      run.n2kReader?.reset();
+    }
+    const { state, ...standing } = judgeFeedStatus(status, run);
+    Object.assign(run, standing);
+    if (state) this.#report(run, state);
+  }
+
+  #onLine(run: Run, line: string): void {
+    if (this.#run !== run) return;
+    if (!isN2kLine(line)) this.#onOutcome(run, run.assembler.accept(line));
+    else if (run.n2kReader) this.#onOutcome(run, run.n2kReader.accept(line));
+    else void this.#loadReader(run);
+  }
+
+  #onOutcome(run: Run, outcome: CycleOutcome): void {
+    if (outcome.kind === 'pending') return;
+    run.hasFix = outcome.kind === 'fix';
+    if (outcome.kind === 'fix') this.#report(run, { kind: 'fixed', sample: outcome.sample });
+    else this.#report(run, { ...outcome, kind: 'unavailable' });
+  }
+
+  async #loadReader(run: Run): Promise<void> {
+    if (run.isLoading || elapsedMs(this.#loadFailedAt, this.#now()) < LOAD_AGAIN_AFTER_MS) return;
+    run.isLoading = true;
+    const load = this.#deps.loadN2k ?? (() => import('./n2k/runtime.ts'));
+    try {
+      run.n2kReader = (await load()).createOwnShipReader({ now: this.#now });
+    } catch (cause) {
+      if (this.#run !== run) return;
+      this.#deps.logFailure('NMEA 2000 reader failed to load', cause);
+      run.isLoading = false;
+      this.#loadFailedAt = this.#now();
+      this.#report(run, { kind: 'unavailable' });
+    }
+  }
+
+  #report(run: Run, state: PositionState): void {
+    if (this.#run === run) run.listener(state);
+  }
+}
