@@ -60,6 +60,10 @@ async function vitest(project) {
 const results = [
   ...(await Promise.all([
     run('type check', [bin('typescript/bin/tsc'), '--noEmit']).then(asResult),
+    run('type check of code for every host', [
+      bin('typescript/bin/tsc'),
+      ...['--project', 'tsconfig.pure.json'],
+    ]).then(asResult),
     run('linter', [bin('@biomejs/biome/bin/biome'), 'check', '--error-on-warnings', '.']).then(
       asResult,
     ),

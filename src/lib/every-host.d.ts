@@ -4,9 +4,15 @@ declare function setTimeout(run: () => void, ms?: number): ReturnType<typeof set
 declare function clearTimeout(timer: ReturnType<typeof setTimeout> | undefined): void;
 
 interface URL {
+  readonly href: string;
   readonly hostname: string;
   readonly port: string;
   readonly username: string;
   readonly password: string;
 }
-declare var URL: { new (url: string): URL };
+declare var URL: { new (url: string, base?: string): URL; canParse(url: string): boolean };
+
+/** What the build puts into the code. */
+interface ImportMeta {
+  readonly env?: Readonly<Record<string, string | undefined>>;
+}
