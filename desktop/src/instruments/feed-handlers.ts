@@ -1,15 +1,17 @@
-import { err, ok } from '../bridge-result.ts';
+import { err, ok, wordsOf } from '../bridge-result.ts';
 import { INSTRUMENTS_CHANNELS, NMEA_CHANNELS } from '../channels.ts';
 import type { PageHandlers } from '../page-handlers.ts';
 import { listCanInterfaces } from './feeds/can-interfaces.ts';
 import { enumerate } from './feeds/serial-devices.ts';
 import type { InstrumentFeeds } from './instrument-feeds.ts';
 import { endpointOf } from './records/nmea-source.ts';
+import { UserSearch } from './user-search.ts';
 
 /** What pages ask of the instrument feeds. */
 export function feedHandlers(feeds: InstrumentFeeds) {
   const { demand } = feeds;
   const status = () => ok(feeds.status);
+  const search = new UserSearch();
   return {
     [NMEA_CHANNELS.source]: () => ok(feeds.source),
     [NMEA_CHANNELS.setSource]: (_sender, source) => feeds.setSource(source),
@@ -37,6 +39,21 @@ export function feedHandlers(feeds: InstrumentFeeds) {
     [NMEA_CHANNELS.devices]: async () => ok(await enumerate(feeds.platform)),
     [NMEA_CHANNELS.canInterfaces]: async () =>
       ok(feeds.canOffered ? await listCanInterfaces() : []),
+    [NMEA_CHANNELS.discover]: () => search.run(),
+    [NMEA_CHANNELS.stopDiscovery]: () => {
+      search.stop();
+      return ok(null);
+    },
+    [NMEA_CHANNELS.mode]: () => ok(feeds.mode),
+    [NMEA_CHANNELS.setMode]: (_sender, change) => feeds.setMode(change),
+    [NMEA_CHANNELS.inventory]: () => ok(feeds.inventory),
+    [NMEA_CHANNELS.pick]: (_sender, change) => feeds.pick(change),
+    [NMEA_CHANNELS.lookAgain]: () => {
+      feeds.lookAgain();
+      return ok(null);
+    },
+    [NMEA_CHANNELS.lookOnNetwork]: () =>
+      feeds.lookOnNetwork().then(ok, (failure) => err('lookFailed', wordsOf(failure))),
   } satisfies Partial<PageHandlers>;
 }
 

@@ -1,65 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { FeedEvents, InstrumentFeed } from './feeds/retrying-feed.ts';
-import { InstrumentFeeds, type KeptText } from './instrument-feeds.ts';
+import { Kept, launched } from './instrument-feeds.fixture.ts';
 
 const tcp = { kind: 'tcp', host: '10.0.0.5', port: 10_110 } as const;
 const other = { ...tcp, port: 2000 };
 
-/** A state file in memory that can be full. */
-class Kept implements KeptText {
-  isFull = false;
-  constructor(public text: string | null) {}
-  async read() {
-    return this.text;
-  }
-  async write(text: string | null) {
-    if (this.isFull) throw new Error('no space left on device');
-    this.text = text;
-  }
-}
-
-class TrialFeed implements InstrumentFeed {
-  status: InstrumentFeed['status'] = { kind: 'off' };
-  counters = {};
-  constructor(
-    readonly source: unknown,
-    readonly events: FeedEvents,
-  ) {}
-  say(status: InstrumentFeed['status']) {
-    this.status = status;
-    this.events.onStatus(status);
-  }
-  start() {
-    if (this.status.kind === 'off') this.say({ kind: 'connecting', attempt: 1 });
-  }
-  stop() {
-    if (this.status.kind !== 'off') this.say({ kind: 'off' });
-  }
-}
-
-let made: TrialFeed[];
-let told: unknown[];
-let log: string[];
-
-async function launched(source: Kept, mode: Kept) {
-  return InstrumentFeeds.restore({
-    platform: 'linux',
-    sourceFile: source,
-    modeFile: mode,
-    feedFor(source, events) {
-      made.push(new TrialFeed(source, events));
-      return made.at(-1)!;
-    },
-    output: { onStatus: (status) => told.push(status), onLines: (lines) => told.push(lines) },
-    log: (line) => log.push(line),
-  });
-}
-
 beforeEach(() => {
-  vi.useFakeTimers();
-  made = [];
-  told = [];
-  log = [];
+  vi.useFakeTimers({ now: 1_000_000 });
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -67,7 +13,7 @@ afterEach(() => {
 
 it('restores what was saved, and reads it while somebody holds the feed', async () => {
   const mode = new Kept(null);
-  const feeds = await launched(new Kept(JSON.stringify(tcp)), mode);
+  const { feeds, made, told, log } = await launched(new Kept(JSON.stringify(tcp)), mode);
   expect(log).toEqual(['saved source at launch: tcp · mode: pinned']);
   expect(JSON.parse(mode.text!)).toMatchObject({ mode: 'pinned' });
   expect(told).toEqual([]);
@@ -96,7 +42,7 @@ it('restores what was saved, and reads it while somebody holds the feed', async 
 it('changes to another source without a word of the earlier one’s end', async () => {
   const source = new Kept(null);
   const mode = new Kept('{"mode":"off","excluded":["can:can0"]}');
-  const feeds = await launched(source, mode);
+  const { feeds, made, told, log } = await launched(source, mode);
   feeds.demand.hold('client');
   expect(feeds.source).toBeNull();
 
@@ -120,7 +66,7 @@ it('changes to another source without a word of the earlier one’s end', async 
 
 it('refuses what it can’t read, and changes nothing that the disk doesn’t take', async () => {
   const source = new Kept(JSON.stringify(tcp));
-  const feeds = await launched(source, new Kept(null));
+  const { feeds, log } = await launched(source, new Kept(null));
   expect(await feeds.setSource({ ...tcp, host: 'fe80::1' })).toEqual({
     status: 'error',
     code: 'hostLooksLikeUrl',

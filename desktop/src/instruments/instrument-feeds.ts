@@ -1,16 +1,32 @@
 import type {
+  FeedLineBatch,
   NmeaEndpoint,
   NmeaSource,
   TaggedFeedStatus,
 } from '../../../src/site/veverer/instruments/feed-records.ts';
+import { Emitter } from '../../shell/events.ts';
 import { type BridgeResult, err, ok } from '../bridge-result.ts';
+import { AutomaticMode } from './automatic-mode.ts';
+import type { WatchedKey } from './detection/detection-watch.ts';
+import type { DetectionDeps } from './detection/instrument-detect.ts';
 import { FeedLog } from './feed-log.ts';
 import type { FeedMaker } from './feeds/feed-for.ts';
+import { toPageInventory } from './instrument-registry.ts';
+import { InventoryNews } from './inventory-news.ts';
 import { FeedDemand } from './nmea-demand.ts';
-import { type FeedOutput, PinnedFeed } from './pinned-feed.ts';
-import { readStoredMode, type StoredInstrumentMode } from './records/instrument-mode.ts';
+import { PinnedFeed } from './pinned-feed.ts';
+import {
+  readModeChange,
+  readPick,
+  readStoredMode,
+  type StoredInstrumentMode,
+  withPick,
+} from './records/instrument-mode.ts';
 import type { Platform } from './records/nmea-device.ts';
 import { nmeaKindsFor, readSource, readStoredSource, signalKOf } from './records/nmea-source.ts';
+
+/** A launch has more urgent things to do than to look for instruments. */
+const FIRST_LOOK_AFTER_MS = 3000;
 
 /** A state file: `StateFile` on the disk. */
 export interface KeptText {
@@ -23,24 +39,43 @@ export interface FeedSurroundings {
   sourceFile: KeptText;
   modeFile: KeptText;
   feedFor: FeedMaker;
-  /** To every window. */
-  output: FeedOutput;
+  /** What automatic mode looks at, and what it watches. */
+  machine: Omit<DetectionDeps, 'excluded' | 'live'>;
+  watchedKeys: readonly WatchedKey[];
   log(line: string): void;
+}
+
+export interface FeedNews {
+  status: TaggedFeedStatus;
+  lines: FeedLineBatch;
+  /** What is known of the boat's instruments has changed. */
+  inventory: undefined;
+}
+
+/** What the user chose; both files hold it. */
+interface Choice {
+  saved: NmeaSource | null;
+  mode: StoredInstrumentMode;
 }
 
 /** What the core process reads of the boat's instruments, and what the user has chosen about it. */
 export class InstrumentFeeds {
   readonly #around: FeedSurroundings;
   readonly #log: FeedLog;
-  readonly #pinnedFeed: PinnedFeed;
+  readonly #pinned: PinnedFeed;
+  readonly #automatic: AutomaticMode;
+  readonly #inventoryNews = new InventoryNews(() => this.news.emit('inventory', undefined));
   #choice: Choice;
   #lastChange: Promise<unknown> = Promise.resolve();
 
+  readonly news = new Emitter<FeedNews>();
+
   readonly demand = new FeedDemand({
-    start: () => this.#pinnedFeed.start(),
+    start: () => this.#start(),
     stop: () => {
       this.#around.log('nothing holds the feed now — closing it');
-      this.#pinnedFeed.stop();
+      this.#pinned.stop();
+      this.#automatic.stop();
     },
   });
 
@@ -60,8 +95,15 @@ export class InstrumentFeeds {
     this.#around = around;
     this.#choice = choice;
     this.#log = new FeedLog(around.log);
-    this.#pinnedFeed = new PinnedFeed(around.feedFor, around.output, this.#log);
-    this.#pinnedFeed.point(this.source);
+    const output = {
+      onStatus: (status: TaggedFeedStatus) => this.news.emit('status', status),
+      onLines: (lines: FeedLineBatch) => this.news.emit('lines', lines),
+    };
+    this.#pinned = new PinnedFeed(around.feedFor, output, this.#log);
+    this.#automatic = new AutomaticMode({ ...around, output }, () => this.mode, this.#log);
+    this.#automatic.registry.subscribe(() => this.#inventoryNews.changed());
+    this.#pinned.point(this.source);
+    if (this.nmeaAutomatic) this.#automatic.enter(FIRST_LOOK_AFTER_MS);
   }
 
   get platform(): Platform {
@@ -69,11 +111,20 @@ export class InstrumentFeeds {
   }
 
   get canOffered(): boolean {
-    return nmeaKindsFor(this.#around.platform).includes('can');
+    return nmeaKindsFor(this.platform).includes('can');
+  }
+
+  get mode(): StoredInstrumentMode {
+    return this.#choice.mode;
   }
 
   get nmeaAutomatic(): boolean {
-    return this.#choice.mode.mode === 'automatic';
+    return this.mode.mode === 'automatic';
+  }
+
+  /** The saved source while it is the one to be read. */
+  get source(): NmeaSource | null {
+    return this.mode.mode === 'pinned' ? this.#choice.saved : null;
   }
 
   /** The one server whose stream pages may open. */
@@ -81,45 +132,84 @@ export class InstrumentFeeds {
     return signalKOf(this.source);
   }
 
-  /** The saved source while it is the one to be read. */
-  get source(): NmeaSource | null {
-    const { mode, saved } = this.#choice;
-    return mode.mode === 'pinned' ? saved : null;
-  }
-
   get status(): TaggedFeedStatus {
-    return this.#pinnedFeed.status;
+    return this.nmeaAutomatic ? this.#automatic.status : this.#pinned.status;
   }
 
   get counters() {
-    return this.#pinnedFeed.counters;
+    return this.nmeaAutomatic ? this.#automatic.counters : this.#pinned.counters;
+  }
+
+  get inventory() {
+    const snapshot = this.#automatic.registry.snapshot();
+    return { ...toPageInventory(snapshot), picked: this.mode.picked };
   }
 
   /** Reads this source from now on, whatever the mode was; null forgets the saved one. */
   async setSource(input: unknown): Promise<BridgeResult<NmeaSource | null>> {
     if (input === null || input === undefined) {
-      await this.#change('source cleared', (choice) => ({ ...choice, saved: null }));
+      await this.#change((choice) => ({ ...choice, saved: null }), 'source cleared');
       return ok(null);
     }
-    const read = readSource(input, this.#around.platform);
+    const read = readSource(input, this.platform);
     if (!read.ok) {
       this.#around.log(`source refused: ${read.reason}`);
       return err(read.reason, 'source refused');
     }
-    await this.#change(`source set: ${read.source.kind}`, ({ mode }) => ({
-      saved: read.source,
-      mode: mode.mode === 'pinned' ? mode : { ...mode, mode: 'pinned' },
-    }));
+    await this.#change(
+      ({ mode }) => ({
+        saved: read.source,
+        mode: mode.mode === 'pinned' ? mode : { ...mode, mode: 'pinned' },
+      }),
+      `source set: ${read.source.kind}`,
+    );
     return ok(read.source);
   }
 
+  async setMode(input: unknown): Promise<BridgeResult<StoredInstrumentMode>> {
+    const change = readModeChange(input);
+    if (!change) return err('modeRefused', 'mode refused');
+    await this.#change((choice) => ({ ...choice, mode: { ...choice.mode, ...change } }));
+    return ok(this.mode);
+  }
+
+  /** Lets automatic mode read a network source, or no longer. */
+  async pick(input: unknown): Promise<BridgeResult<StoredInstrumentMode>> {
+    const change = readPick(input);
+    if (!change) return err('pickRefused', 'pick refused');
+    const record = this.#automatic.registry.get(change.id);
+    const found = record?.source ? { label: record.label, source: record.source } : null;
+    const [transport] = change.id.split(':');
+    await this.#change(
+      (choice) => ({ ...choice, mode: withPick(choice.mode, change, found) }),
+      `${change.picked ? 'picked' : 'let go of'} a network source (${transport})`,
+    );
+    this.#inventoryNews.changed();
+    return ok(this.mode);
+  }
+
+  lookAgain(): void {
+    this.#automatic.lookAgain();
+  }
+
+  lookOnNetwork() {
+    return this.#automatic.lookOnNetwork();
+  }
+
   dispose(): void {
-    this.#pinnedFeed.stop();
+    void this.#automatic.leave();
+    this.#pinned.stop();
     this.#log.dispose();
+    this.#inventoryNews.dispose();
+  }
+
+  #start(): void {
+    if (this.nmeaAutomatic) this.#automatic.start();
+    else this.#pinned.start();
   }
 
   /** One change after the other, and each on the disk before it counts. */
-  #change(said: string, next: (choice: Choice) => Choice): Promise<void> {
+  #change(next: (choice: Choice) => Choice, said?: string): Promise<void> {
     const changed = this.#lastChange.then(async () => {
       const before = this.#choice;
       const choice = next(before);
@@ -129,18 +219,23 @@ export class InstrumentFeeds {
       if (choice.mode !== before.mode)
         await this.#around.modeFile.write(JSON.stringify(choice.mode));
       this.#choice = choice;
-      this.#around.log(said);
-      if (choice.mode.mode !== before.mode.mode) this.#around.log(`mode: ${choice.mode.mode}`);
-      this.#pinnedFeed.point(this.source);
-      if (this.demand.isHeld) this.#pinnedFeed.start();
+      if (said) this.#around.log(said);
+      await this.#follow(before);
     });
     this.#lastChange = changed.catch(() => {});
     return changed;
   }
-}
 
-/** What the user chose; both files hold it. */
-interface Choice {
-  saved: NmeaSource | null;
-  mode: StoredInstrumentMode;
+  async #follow(before: Choice): Promise<void> {
+    const { mode } = this.mode;
+    if (mode !== before.mode.mode) {
+      this.#around.log(`mode: ${mode}`);
+      // Detection may hold the very device that is to be read now.
+      if (before.mode.mode === 'automatic') await this.#automatic.leave();
+      if (mode === 'automatic') this.#automatic.enter(0);
+    }
+    this.#pinned.point(this.source);
+    if (this.mode !== before.mode) this.#automatic.followChoices();
+    if (this.demand.isHeld) this.#start();
+  }
 }

@@ -3,6 +3,8 @@ import type { Shell } from '../../shell/shell.ts';
 import { broadcast } from '../broadcast.ts';
 import { NMEA_CHANNELS } from '../channels.ts';
 import { StateFile } from '../state-file.ts';
+import { machineToDetect } from './detection/detection-runtime.ts';
+import { watchedKeys } from './detection/detection-watch.ts';
 import { feedMaker } from './feeds/feed-for.ts';
 import { udpFirewallReader } from './feeds/udp-firewall.ts';
 import { UdpPortHub } from './feeds/udp-ports.ts';
@@ -20,12 +22,15 @@ export async function startNmea(shell: Shell): Promise<InstrumentFeeds> {
     sourceFile: inProfile('nmea-endpoint.json'),
     modeFile: inProfile('instrument-mode.json'),
     feedFor: feedMaker({ platform, hub, firewall: platform === 'win32' ? firewall : null }),
-    output: {
-      onStatus: (status) => broadcast(shell, NMEA_CHANNELS.changed, status),
-      onLines: (lines) => broadcast(shell, NMEA_CHANNELS.sentences, [...lines]),
-    },
+    machine: machineToDetect(platform, hub),
+    watchedKeys: watchedKeys(platform),
     log: (line) => console.log(`[feed] ${line}`),
   });
+  feeds.news.on('status', (status) => broadcast(shell, NMEA_CHANNELS.changed, status));
+  feeds.news.on('lines', (lines) => broadcast(shell, NMEA_CHANNELS.sentences, [...lines]));
+  feeds.news.on('inventory', () =>
+    broadcast(shell, NMEA_CHANNELS.inventoryChanged, feeds.inventory),
+  );
   application.on('quit-begins', () => {
     feeds.dispose();
     hub.dispose();

@@ -68,7 +68,7 @@ export class NmeaSerialFeed extends RetryingFeed {
       return;
     }
     if (one.signal.aborted) return;
-    const port = await openLine(this.#around, this.#source, tuning.openTimeoutMs);
+    const port = await openLine(this.#around, this.#source, tuning.openTimeoutMs, one.signal);
     port.on('error', (error) => this.#failWith(one, serialCloseReason(error)));
     if (one.signal.aborted) {
       port.destroy();

@@ -5,7 +5,7 @@ import { promisify } from 'node:util';
 import type { Platform, SerialDevice } from '../records/nmea-device.ts';
 import type { CommandRunner } from './run-command.ts';
 import { codeOf } from './system-error.ts';
-import { Alarm, type Timing } from './timing.ts';
+import { pause, type Timing } from './timing.ts';
 
 /** How a serial line is opened. A port is only ever read. */
 export interface LineSurroundings extends Timing {
@@ -16,45 +16,42 @@ export interface LineSurroundings extends Timing {
 
 /**
  * Opens a line at its speed, as text with one character for each byte. Fails with the system's
- * error, or with ETIMEDOUT; a port that opens after that is closed again.
+ * error, or with ETIMEDOUT. A port that opens after that, or after `cut`, is closed again.
  */
 export async function openLine(
   around: LineSurroundings,
   { path, baud }: SerialDevice,
   limitMs: number,
+  cut: AbortSignal,
 ): Promise<Readable> {
   const setSpeed = async () => {
     const command = lineSpeedCommand(around.platform, path, baud);
     // Some adapters refuse a setting and read well all the same.
-    if (command) await around.run(command.file, command.args).catch(() => {});
+    if (command && !cut.aborted) await around.run(command.file, command.args).catch(() => {});
   };
   await setSpeed();
-  const port = await openWithin(around, path, limitMs);
+  const port = await openWithin(around, path, limitMs, cut);
   // The driver may have set its own speed at the opening.
   await setSpeed();
   return port.setEncoding('latin1');
 }
 
-function openWithin(around: LineSurroundings, path: string, limitMs: number): Promise<Readable> {
-  const limit = new Alarm(around);
-  return new Promise((resolve, reject) => {
-    let isLate = false;
-    limit.set(limitMs, () => {
-      isLate = true;
-      reject(Object.assign(new Error('open timed out'), { code: 'ETIMEDOUT' }));
-    });
-    around.openPort(path).then(
-      (port) => {
-        limit.cancel();
-        if (isLate) port.on('error', () => {}).destroy();
-        else resolve(port);
-      },
-      (error) => {
-        limit.cancel();
-        reject(error);
-      },
-    );
-  });
+async function openWithin(
+  around: LineSurroundings,
+  path: string,
+  limitMs: number,
+  cut: AbortSignal,
+): Promise<Readable> {
+  const settled = new AbortController();
+  const opening = around.openPort(path);
+  const limit = pause(around, limitMs, AbortSignal.any([cut, settled.signal])).then(() => null);
+  const port = await Promise.race([opening, limit]).finally(() => settled.abort());
+  if (port && !cut.aborted) return port;
+  opening.then(
+    (late) => late.on('error', () => {}).destroy(),
+    () => {},
+  );
+  throw Object.assign(new Error('open timed out'), { code: 'ETIMEDOUT' });
 }
 
 /** Opens a serial port for reading. */

@@ -39,3 +39,18 @@ export class Alarm {
     this.#timer = null;
   }
 }
+
+/** A wait that `cut` can end early. */
+export function pause(timing: Timing, ms: number, cut: AbortSignal): Promise<void> {
+  const limit = new Alarm(timing);
+  return new Promise((resolve) => {
+    const end = () => {
+      limit.cancel();
+      cut.removeEventListener('abort', end);
+      resolve();
+    };
+    cut.addEventListener('abort', end);
+    limit.set(ms, end);
+    if (cut.aborted) end();
+  });
+}

@@ -1,0 +1,118 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { SerialProbeResult } from './detection/serial-probe.ts';
+import { Kept, launched } from './instrument-feeds.fixture.ts';
+
+const START = 1_000_000;
+const GGA = '$GPGGA,120000.00,4221.6,N,07103.0,W,1,10,0.9,12.0,M,,M,,';
+const RMC = '$GPRMC,120000.00,A,4221.6,N,07103.0,W,5.0,90.0,010627,,,A';
+const closed = (reason: string) => ({ kind: 'closed', reason, retryInMs: 5000 });
+
+const usb = (...names: string[]) =>
+  names.map((name) => ({ path: `/dev/${name}`, label: name, usb: true }));
+const gps: SerialProbeResult = {
+  state: 'identified',
+  protocol: 'nmea0183',
+  baud: 4800,
+  sample: `${RMC}\r\n`,
+};
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: START });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+it('looks for instruments soon after the first launch, and reads them once it is asked to', async () => {
+  const mode = new Kept(null);
+  const { feeds, made, told, log } = await launched(new Kept(null), mode, {
+    listSerial: async () => usb('ttyUSB0'),
+    probeSerial: async () => gps,
+  });
+  expect(JSON.parse(mode.text!)).toEqual({
+    ...{ mode: 'automatic', excluded: [], picked: [], remembered: [] },
+  });
+  await vi.advanceTimersByTimeAsync(2999);
+  expect(log).toEqual(['saved source at launch: none · mode: automatic']);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(log[1]).toBe('detection can+serial: 1 identified of 1');
+  expect(made.map(({ status }) => status.kind)).toEqual(['off']);
+  expect(feeds.inventory.sources).toMatchObject([
+    { id: 'serial:/dev/ttyUSB0', label: 'GPS receiver on USB (ttyUSB0)', state: 'identified' },
+  ]);
+
+  feeds.demand.hold('client');
+  expect(feeds.status).toEqual(closed('noPositionFromSources'));
+  made[0]!.say({ kind: 'open', since: START });
+  made[0]!.events.onLines([GGA, RMC]);
+  await vi.advanceTimersByTimeAsync(1000);
+  const source = { id: 'serial:/dev/ttyUSB0', label: 'GPS receiver on USB (ttyUSB0)' };
+  expect(feeds.status).toEqual({ kind: 'open', since: START, source });
+  told.length = 0;
+  made[0]!.events.onLines([RMC]);
+  expect(told).toEqual([[RMC]]);
+
+  made[0]!.say({ kind: 'closed', reason: 'unplugged', retryInMs: 2000 });
+  const lost = { fromLabel: source.label, why: 'stopped' };
+  expect(feeds.status).toEqual({ ...closed('positionLost'), lost });
+  expect(log.slice(2)).toEqual([
+    'automatic: closed (noPositionFromSources)',
+    'automatic: chose → serial',
+    'automatic: open',
+    'automatic: lost (stopped) → nothing',
+    'automatic: closed (positionLost)',
+  ]);
+});
+
+it('says when there is nothing to read, or only what the user has not picked', async () => {
+  const { feeds, made } = await launched(new Kept(null), new Kept(null), {
+    probeUdp: async () => [
+      { host: '10.0.0.5', port: 10_110, protocol: 'nmea0183', sample: `${RMC}\r\n` },
+    ],
+  });
+  feeds.demand.hold('client');
+  expect(feeds.status).toEqual(closed('noSourceFound'));
+  expect(await feeds.lookOnNetwork()).toMatchObject({ found: 1, ended: 'complete' });
+  expect(feeds.status).toEqual(closed('networkNotPicked'));
+  await feeds.pick({ id: 'udp:10.0.0.5:10110', picked: true });
+  expect(made).toMatchObject([{ source: { kind: 'udp' }, status: { kind: 'connecting' } }]);
+  expect(feeds.mode.remembered).toMatchObject([{ id: 'udp:10.0.0.5:10110' }]);
+});
+
+it('reads eight sources at once', async () => {
+  const names = Array.from({ length: 9 }, (_, index) => `ttyUSB${index}`);
+  const { made } = await launched(new Kept(null), new Kept(null), {
+    listSerial: async () => usb(...names),
+    probeSerial: async () => gps,
+  });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(made).toHaveLength(8);
+});
+
+it('lets go of a device that it is listening to before that is read by choice', async () => {
+  const calls: string[] = [];
+  const { feeds, made } = await launched(new Kept(null), new Kept(null), {
+    listSerial: async () => usb('ttyUSB0'),
+    probeSerial: (_path, cut) =>
+      new Promise((resolve) =>
+        cut.addEventListener('abort', async () => {
+          await null;
+          calls.push(`device closed, ${made.length} feeds`);
+          resolve(gps);
+        }),
+      ),
+  });
+  feeds.demand.hold('client');
+  await vi.advanceTimersByTimeAsync(3000);
+  await feeds.setSource({ kind: 'serial', path: '/dev/ttyUSB0', baud: 4800 });
+  expect(calls).toEqual(['device closed, 0 feeds']);
+  expect(made).toMatchObject([{ status: { kind: 'connecting' } }]);
+  expect(feeds.inventory.sources).toEqual([]);
+});
+
+it('fails a look whose search fails', async () => {
+  const { feeds } = await launched(new Kept(null), new Kept(null), {
+    searchNetwork: () => Promise.reject(new Error('no sockets left')),
+  });
+  await expect(feeds.lookOnNetwork()).rejects.toThrow('no sockets left');
+});

@@ -1,0 +1,168 @@
+import type { NetworkLookResult } from '../../../src/site/veverer/instruments/feed-records.ts';
+import { DetectionWatch, type WatchedKey } from './detection/detection-watch.ts';
+import {
+  type DetectionDeps,
+  type DetectionPass,
+  type DetectionScope,
+  detect,
+} from './detection/instrument-detect.ts';
+import { foundOnNetwork, NetworkLook } from './detection/network-look.ts';
+import type { FeedLog } from './feed-log.ts';
+import type { FeedMaker } from './feeds/feed-for.ts';
+import { Alarm, systemTiming } from './feeds/timing.ts';
+import { InstrumentRegistry } from './instrument-registry.ts';
+import { type ChooserEvent, LiveSources } from './live-sources.ts';
+import type { FeedOutput } from './pinned-feed.ts';
+import type { StoredInstrumentMode } from './records/instrument-mode.ts';
+
+export interface AutomaticSurroundings {
+  /** What detection looks at. */
+  machine: Omit<DetectionDeps, 'excluded' | 'live'>;
+  watchedKeys: readonly WatchedKey[];
+  feedFor: FeedMaker;
+  output: FeedOutput;
+  log(line: string): void;
+}
+
+/** Finds the boat's instruments by itself, and reads the best of them while the feed is held. */
+export class AutomaticMode {
+  readonly #around: AutomaticSurroundings;
+  readonly #mode: () => StoredInstrumentMode;
+  readonly #live: LiveSources;
+  readonly #watch: DetectionWatch;
+  readonly #networkLook = new NetworkLook(() => this.#lookOnNetwork());
+  readonly #delay = new Alarm(systemTiming);
+  /** Scopes to detect once the pass under way is over. */
+  readonly #waiting = new Set<DetectionScope>();
+  #isDetecting = false;
+  /** Every pass under way, and what cuts them short. */
+  readonly #passes = new Set<Promise<unknown>>();
+  #cut = new AbortController();
+
+  readonly registry = new InstrumentRegistry();
+
+  constructor(around: AutomaticSurroundings, mode: () => StoredInstrumentMode, log: FeedLog) {
+    this.#around = around;
+    this.#mode = mode;
+    this.registry.remember(mode().remembered);
+    this.#live = new LiveSources({
+      registry: this.registry,
+      feedFor: around.feedFor,
+      picked: () => mode().picked,
+      output: {
+        onLines: around.output.onLines,
+        onStatus: (status) => {
+          around.output.onStatus(status);
+          log.next('automatic', status);
+        },
+        onChoice: (event) => around.log(`automatic: ${this.#describeChoice(event)}`),
+      },
+    });
+    this.#watch = new DetectionWatch(around.watchedKeys, (scopes) => void this.#detect(scopes));
+  }
+
+  get status() {
+    return this.#live.status;
+  }
+
+  get counters() {
+    return this.#live.counters;
+  }
+
+  /** Begins to look for instruments, after a while at launch. */
+  enter(delayMs: number): void {
+    this.#delay.set(delayMs, () => this.#watch.start());
+  }
+
+  /** Settles when nothing that automatic mode opened is open any more. */
+  async leave(): Promise<void> {
+    this.#delay.cancel();
+    this.#watch.stop();
+    this.#live.stop();
+    this.#waiting.clear();
+    this.#cut.abort();
+    await Promise.allSettled(this.#passes);
+    this.#cut = new AbortController();
+  }
+
+  start(): void {
+    this.#live.start();
+  }
+
+  stop(): void {
+    this.#live.stop();
+  }
+
+  /** The user has picked, let go of or excluded sources. */
+  followChoices(): void {
+    for (const id of this.#mode().excluded) this.registry.forget(id);
+    this.#live.sync();
+  }
+
+  /** Detects plugged-in instruments again, when automatic mode does that at all. */
+  lookAgain(): void {
+    this.#watch.lookAgain();
+  }
+
+  /** Looks on the network once, in any mode; fails when that fails. */
+  lookOnNetwork(): Promise<NetworkLookResult> {
+    return this.#networkLook.look();
+  }
+
+  /** One pass at a time; what is asked for meanwhile comes after it. */
+  async #detect(scopes: ReadonlySet<DetectionScope>): Promise<void> {
+    for (const scope of scopes) this.#waiting.add(scope);
+    if (this.#isDetecting) return;
+    this.#isDetecting = true;
+    while (this.#waiting.size > 0) {
+      const asked = new Set(this.#waiting);
+      this.#waiting.clear();
+      const { signal } = this.#cut;
+      try {
+        const pass = await this.#runPass(asked);
+        if (signal.aborted) continue;
+        this.#take(pass);
+        const identified = pass.sources.filter(({ state }) => state === 'identified').length;
+        const result = `${identified} identified of ${pass.sources.length}`;
+        this.#around.log(`detection ${[...asked].join('+')}: ${result}`);
+      } catch (error) {
+        this.#around.log(`detection failed: ${error instanceof Error ? error.name : 'error'}`);
+      }
+    }
+    this.#isDetecting = false;
+  }
+
+  async #lookOnNetwork(): Promise<DetectionPass> {
+    const pass = await this.#runPass(new Set(['network']));
+    this.#take(pass);
+    this.#around.log(`look on the network (pressed): ${foundOnNetwork(pass)} found`);
+    return pass;
+  }
+
+  async #runPass(scopes: ReadonlySet<DetectionScope>): Promise<DetectionPass> {
+    const deps = {
+      ...this.#around.machine,
+      excluded: new Set(this.#mode().excluded),
+      live: this.#live.heldIds,
+    };
+    const pass = detect(scopes, deps, this.#cut.signal);
+    this.#passes.add(pass);
+    try {
+      return await pass;
+    } finally {
+      this.#passes.delete(pass);
+    }
+  }
+
+  #take(pass: DetectionPass): void {
+    this.registry.apply(pass);
+    this.registry.remember(this.#mode().remembered);
+    this.#live.sync();
+  }
+
+  #describeChoice(event: ChooserEvent): string {
+    const why = 'why' in event ? ` (${event.why})` : '';
+    const to = 'to' in event ? (this.registry.get(event.to)?.transport ?? '?') : 'nothing';
+    return `${event.kind}${why} → ${to}`;
+  }
+}

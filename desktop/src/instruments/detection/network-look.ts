@@ -1,0 +1,48 @@
+import type { NetworkLookResult } from '../../../../src/site/veverer/instruments/feed-records.ts';
+import { Alarm, systemTiming, type Timing } from '../feeds/timing.ts';
+import type { DetectionPass } from './instrument-detect.ts';
+
+const NETWORK_LOOK_DEADLINE_MS = 15_000;
+
+/** Looks over the network when the user asks for it, once at a time, and answers within a limit. */
+export class NetworkLook {
+  readonly #run: () => Promise<DetectionPass>;
+  readonly #timing: Timing;
+  #underWay: Promise<NetworkLookResult> | null = null;
+
+  constructor(run: () => Promise<DetectionPass>, timing: Timing = systemTiming) {
+    this.#run = run;
+    this.#timing = timing;
+  }
+
+  /** Who asks while a look is under way shares it. Fails when the look does. */
+  look(): Promise<NetworkLookResult> {
+    this.#underWay ??= this.#look().finally(() => {
+      this.#underWay = null;
+    });
+    return this.#underWay;
+  }
+
+  async #look(): Promise<NetworkLookResult> {
+    const startedAt = this.#timing.now();
+    const deadline = new Alarm(this.#timing);
+    const late = new Promise<null>((resolve) => {
+      deadline.set(NETWORK_LOOK_DEADLINE_MS, () => resolve(null));
+    });
+    try {
+      // A look that takes longer goes on: what it finds still joins the inventory.
+      const pass = await Promise.race([this.#run(), late]);
+      return {
+        found: pass ? foundOnNetwork(pass) : 0,
+        ms: Math.max(this.#timing.now() - startedAt, 0),
+        ended: pass ? 'complete' : 'timeLimit',
+      };
+    } finally {
+      deadline.cancel();
+    }
+  }
+}
+
+/** The sources on the network that can be read. */
+export const foundOnNetwork = ({ sources }: DetectionPass): number =>
+  sources.filter(({ tier, state }) => tier === 'network' && state === 'identified').length;

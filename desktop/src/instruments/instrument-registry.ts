@@ -1,0 +1,179 @@
+import type {
+  InventoryState,
+  NmeaSource,
+  NmeaSourceKind,
+  SourceTier,
+} from '../../../src/site/veverer/instruments/feed-records.ts';
+import {
+  INSTRUMENT_KINDS,
+  type InstrumentKind,
+} from '../../../src/site/veverer/instruments/instrument-kinds.ts';
+import type {
+  DetectedSource,
+  DetectionPass,
+  DetectionScope,
+} from './detection/instrument-detect.ts';
+import type { RememberedSource } from './records/instrument-mode.ts';
+import { formatOf, whereOf } from './records/nmea-source.ts';
+import { sourceLabel } from './source-label.ts';
+import type { SummaryDevice } from './source-summary.ts';
+
+const REGISTRY_MAX_SOURCES = 32;
+
+const SCOPE_OF: Readonly<Record<NmeaSourceKind, DetectionScope>> = {
+  can: 'can',
+  serial: 'serial',
+  tcp: 'network',
+  udp: 'network',
+  signalk: 'network',
+};
+
+/** One source of the boat that is known now. */
+export interface InstrumentRecord {
+  id: string;
+  transport: NmeaSourceKind;
+  protocol: DetectedSource['protocol'];
+  tier: SourceTier;
+  state: InventoryState;
+  reason: string | null;
+  label: string;
+  where: string;
+  source: NmeaSource | null;
+  devices: readonly SummaryDevice[];
+  /** When each kind of data was last heard; null for never. */
+  carries: Readonly<Record<InstrumentKind, number | null>>;
+  foundAt: number;
+}
+
+/** Ids of the sources that automatic mode reads. */
+export interface ChosenSources {
+  position: string | null;
+  ais: string | null;
+}
+
+export interface RegistrySnapshot {
+  sources: readonly InstrumentRecord[];
+  chosen: ChosenSources;
+}
+
+/** The sources that detection has found, and those that the user picked earlier. */
+export class InstrumentRegistry {
+  readonly #now: () => number;
+  readonly #listeners = new Set<(snapshot: RegistrySnapshot) => void>();
+  #records: ReadonlyMap<string, InstrumentRecord> = new Map();
+  #chosen: ChosenSources = { position: null, ais: null };
+
+  constructor(now: () => number = Date.now) {
+    this.#now = now;
+  }
+
+  get(id: string): InstrumentRecord | null {
+    return this.#records.get(id) ?? null;
+  }
+
+  snapshot(): RegistrySnapshot {
+    return { sources: [...this.#records.values()], chosen: this.#chosen };
+  }
+
+  subscribe(listener: (snapshot: RegistrySnapshot) => void): () => void {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  }
+
+  /** What a pass has looked for and not found is gone, unless it is being read. */
+  apply({ scope, sources, held }: DetectionPass): void {
+    const records = new Map(
+      [...this.#records].filter(
+        ([id, { transport }]) => held.has(id) || !scope.has(SCOPE_OF[transport]),
+      ),
+    );
+    for (const source of sources) {
+      if (records.size >= REGISTRY_MAX_SOURCES && !records.has(source.id)) break;
+      records.set(source.id, this.#recordOf(source));
+    }
+    this.#records = records;
+    this.#publish();
+  }
+
+  /** Network sources that were picked before this launch, until detection finds them. */
+  remember(sources: readonly RememberedSource[]): void {
+    const records = new Map(this.#records);
+    for (const { id, label, source } of sources) {
+      if (records.has(id) || records.size >= REGISTRY_MAX_SOURCES) continue;
+      if (source.kind !== 'tcp' && source.kind !== 'udp') continue;
+      records.set(id, {
+        ...{ id, label, source, transport: source.kind, where: whereOf(source) },
+        protocol: formatOf(source) ?? 'nmea0183',
+        ...{ tier: 'network', state: 'identified', reason: null, devices: [] },
+        carries: heardAt([], this.#now()),
+        foundAt: this.#now(),
+      });
+    }
+    if (records.size === this.#records.size) return;
+    this.#records = records;
+    this.#publish();
+  }
+
+  forget(id: string): void {
+    if (!this.#records.has(id)) return;
+    this.#records = new Map([...this.#records].filter(([known]) => known !== id));
+    const { position, ais } = this.#chosen;
+    this.#chosen = {
+      position: position === id ? null : position,
+      ais: ais === id ? null : ais,
+    };
+    this.#publish();
+  }
+
+  /** Notes the kinds of data that a source has just sent. */
+  heard(id: string, kinds: readonly InstrumentKind[]): void {
+    const record = this.#records.get(id);
+    if (!record || kinds.length === 0) return;
+    const carries = heardAt(kinds, this.#now(), record.carries);
+    this.#records = new Map(this.#records).set(id, { ...record, carries });
+    this.#publish();
+  }
+
+  choose(chosen: ChosenSources): void {
+    const { position, ais } = this.#chosen;
+    if (chosen.position === position && chosen.ais === ais) return;
+    this.#chosen = chosen;
+    this.#publish();
+  }
+
+  #recordOf({ summary, ...found }: DetectedSource): InstrumentRecord {
+    const before = this.#records.get(found.id);
+    const devices = summary?.devices ?? before?.devices ?? [];
+    const talkers = (summary?.devices ?? []).filter(({ by }) => by === 'talker');
+    return {
+      ...found,
+      label: sourceLabel({ ...found, talkers: talkers.map(({ id }) => id) }),
+      devices: devices.slice(0, 16),
+      carries: heardAt(summary?.carries ?? [], this.#now(), before?.carries),
+      foundAt: before?.foundAt ?? this.#now(),
+    };
+  }
+
+  #publish(): void {
+    const snapshot = this.snapshot();
+    for (const listener of [...this.#listeners]) listener(snapshot);
+  }
+}
+
+const heardAt = (
+  kinds: readonly InstrumentKind[],
+  at: number,
+  before?: InstrumentRecord['carries'],
+): InstrumentRecord['carries'] =>
+  Object.fromEntries(
+    INSTRUMENT_KINDS.map((kind) => [kind, kinds.includes(kind) ? at : (before?.[kind] ?? null)]),
+  ) as Record<InstrumentKind, number | null>;
+
+/** The inventory as pages get it, without what the user picked. */
+export const toPageInventory = ({ sources, chosen }: RegistrySnapshot) => ({
+  sources: sources.map(({ where: _where, foundAt: _foundAt, devices, ...source }) => ({
+    ...source,
+    devices: devices.map(({ words, carries }) => ({ words, carries })),
+  })),
+  chosen,
+});

@@ -1,0 +1,23 @@
+import type { DiscoveryResult } from '../../../src/site/veverer/instruments/feed-records.ts';
+import { type BridgeResult, err, ok } from '../bridge-result.ts';
+import { InstrumentSearch } from './detection/nmea-discovery.ts';
+
+/** The search that a user starts in the settings: one at a time, for all windows together. */
+export class UserSearch {
+  #running: InstrumentSearch | null = null;
+
+  async run(): Promise<BridgeResult<DiscoveryResult>> {
+    if (this.#running) return err('busy', 'a search is already running');
+    this.#running = new InstrumentSearch();
+    try {
+      return ok(await this.#running.run());
+    } finally {
+      this.#running = null;
+    }
+  }
+
+  /** The search then answers what it has found. */
+  stop(): void {
+    this.#running?.stop();
+  }
+}
