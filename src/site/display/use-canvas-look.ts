@@ -8,7 +8,7 @@ import type { ChartDisplay } from './use-chart-display.ts';
 const HORIZON_SOUNDINGS_M = 600;
 
 /** What the display modes ask of the chart itself. */
-export function useCanvasLook({ look, nightWatch }: ChartDisplay, isHorizon: boolean) {
+export function useCanvasLook({ look, nightWatch, symbols }: ChartDisplay, isHorizon: boolean) {
   const [complexity] = usePreference(PREFERENCES.complexity);
   const { thinsDetail } = nightWatch;
   const layerFilter = useMemo(
@@ -18,6 +18,8 @@ export function useCanvasLook({ look, nightWatch }: ChartDisplay, isHorizon: boo
   return {
     palette: look.colourTable,
     still: look.eink !== null,
+    symbolFamily: symbols.symbolFamily,
+    symbolFamilyAttempt: symbols.symbolFamilyAttempt,
     layerFilter,
     lamps: isHorizon && look.colourTable === 'NIGHT',
     soundingsWithinM: isHorizon ? HORIZON_SOUNDINGS_M : null,

@@ -18,6 +18,7 @@ import type { LatLon } from './sun-place.ts';
 import { shownTheme } from './theme-automation.ts';
 import { useFullScreen } from './use-full-screen.ts';
 import { useNightWatch } from './use-night-watch.ts';
+import { useSymbolFamily } from './use-symbol-family.ts';
 
 export type ChartDisplay = ReturnType<typeof useChartDisplay>;
 
@@ -65,6 +66,8 @@ export function useChartDisplay({ redNightForcedByUrl, isPanelOpen, fix }: Chart
   const nightWatch = useNightWatch({ sky: sun.sky, isRedNight, setRedNight, isPanelOpen });
   const fullScreen = useFullScreen(palette === 'rednight');
 
+  const symbols = useSymbolFamily();
+
   return {
     look,
     theme,
@@ -75,6 +78,7 @@ export function useChartDisplay({ redNightForcedByUrl, isPanelOpen, fix }: Chart
     navLights,
     nightWatch,
     fullScreen,
+    symbols,
     setRedNight(isOn: boolean) {
       autoTheme.setRedNight(isOn);
       nightWatch.leaveRedNight();

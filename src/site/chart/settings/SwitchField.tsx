@@ -68,7 +68,7 @@ export function LabelledField({
   children: ReactNode;
 }) {
   return (
-    <div data-testid={testId}>
+    <div className="mirl-drawer-field" data-testid={testId}>
       {label && (
         <p className="mirl-drawer-toggle-label" aria-hidden="true">
           {label}
