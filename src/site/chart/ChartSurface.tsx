@@ -73,7 +73,6 @@ export function ChartSurface({
   const { symbolScales, waypoints } = useSymbolScales();
   const safetyWash = useSafetyWash(userId);
   const [sectorLights] = usePreference(PREFERENCES.sectorLights);
-  const [symbolFamily] = usePreference(PREFERENCES.symbolFamily);
   const view = useChartView(surface, urlBinding);
   const [canvas, setCanvas] = useState<ChartCanvasState | null>(null);
   const [hasMintFailed, setMintFailed] = useState(false);
@@ -143,7 +142,6 @@ export function ChartSurface({
               chrome="bare"
               initialView={urlBinding.initialView}
               {...canvasLook}
-              symbolFamily={symbolFamily}
               symbolScales={symbolScales}
               sectorLights={sectorLights}
               safetyWash={safetyWash}
