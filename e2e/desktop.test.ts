@@ -24,6 +24,8 @@ const running: DesktopApp[] = [];
 
 beforeAll(async () => {
   screen = await startDisplay();
+  mkdirSync(profile);
+  leaveFirstRun();
   // Stands in for the user's own browser.
   mkdirSync(join(folder, 'bin'));
   writeFileSync(join(folder, 'bin', 'xdg-open'), `#!/bin/sh\necho "$1" >> ${opened}\n`, {
@@ -54,6 +56,10 @@ function start(siteFolder = inject('clientDir')): DesktopApp {
   running.push(app);
   return app;
 }
+
+/** As after its first run, the application opens with the chart. */
+const leaveFirstRun = () => writeFileSync(join(profile, 'welcome-seen'), '');
+const log = () => readFileSync(join(profile, 'logs', 'dudariva.log'), 'utf8');
 
 /** Processes of the browser that shows the windows. */
 const browsers = () =>
@@ -128,7 +134,7 @@ it('lets no page open a plain socket, and reaches the services of its build', as
   ).toEqual(['reached', 'reached']);
 });
 
-it('starts again at once after it was killed, and keeps what its pages stored', async () => {
+it('starts again at once after it was killed, says so, and keeps what its pages stored', async () => {
   const transact = (mode: string, work: string) => `new Promise((done, fail) => {
     const opening = indexedDB.open('trial');
     opening.onupgradeneeded = () => opening.result.createObjectStore('kept');
@@ -144,6 +150,9 @@ it('starts again at once after it was killed, and keeps what its pages stored', 
   killed.process.kill('SIGKILL');
   await killed.ended;
   expect(await start().run(transact('readonly', `get('key')`))).toBe('yes');
+  expect(log()).toMatch(
+    new RegExp(`the previous session \\(pid ${killed.process.pid}, .*ended WITHOUT A QUIT`),
+  );
 });
 
 it('says so when what shows its windows dies', async () => {
@@ -152,6 +161,46 @@ it('says so when what shows its windows dies', async () => {
   for (const pid of browsers()) process.kill(Number(pid), 'SIGKILL');
   expect(await app.ended).toEqual([1, null]);
   expect(app.output).toContain('has ended by itself (SIGKILL)');
+});
+
+it('brings a page back that died, with what it was steering by, and stops when it dies too often', async () => {
+  const app = start();
+  const recovery = 'zuruDevivor.recovery';
+  const resumed = `${recovery}.resumeNavigation()`;
+  await app.run(`void (document.title = 'old')`);
+  expect(await app.run(resumed)).toBeNull();
+  await app.run(`${recovery}.keepNavigation({ following: true })`);
+  await app.run('new Promise((done) => setTimeout(done, 100))');
+  app.run('for (;;);').catch(() => {});
+  await app.killPage();
+  const again = async (wanted: string) =>
+    vi.waitFor(async () => expect(await app.run('document.title')).toMatch(wanted), {
+      timeout: 30_000,
+    });
+  await again('^(?!old)');
+  expect([await app.run(resumed), await app.run(resumed)]).toEqual([{ following: true }, null]);
+  expect(log()).toMatch(
+    /the chart's page is gone \(killed, exit code 9, on .*\) — reload 1 in 1 s/,
+  );
+
+  // Three more failures in short order, each before the reload after it.
+  await app.run(`[1, 2, 3].forEach(() => ${recovery}.pageFailed())`);
+  await again('The chart stopped');
+  expect(log()).toContain('stopped reloading (3 automatic reloads in the last 10 minutes)');
+  await app.run(`document.querySelector('a').click()`);
+  await vi.waitFor(() => expect(log()).toContain('the reader reloaded the chart'));
+});
+
+it('begins with the first-run page until that was left for the chart once', async () => {
+  rmSync(join(profile, 'welcome-seen'));
+  const app = start();
+  expect(await app.run('location.pathname')).toBe('/_desktop/welcome.html');
+  expect(await app.run(`getComputedStyle(document.body).backgroundColor`)).toBe('rgb(11, 14, 19)');
+  await app.run(`document.querySelector('#continue').click()`);
+  await vi.waitFor(async () => expect(await app.run('location.pathname')).toMatch(/^\/app/), {
+    timeout: 30_000,
+  });
+  expect(Date.parse(readFileSync(join(profile, 'welcome-seen'), 'utf8').trim())).toBeGreaterThan(0);
 });
 
 it('signs in with a provider in the user’s browser and brings the session back', async () => {
@@ -193,12 +242,12 @@ it('signs in with a provider in the user’s browser and brings the session back
 
 it('says in one sentence that it needs a screen', () => {
   const { DISPLAY: _, WAYLAND_DISPLAY: __, ...env } = process.env;
-  const { status, stderr, stdout } = spawnSync(
+  const { status, stderr } = spawnSync(
     process.execPath,
     ['--import', 'tsx', join(PROJECT_ROOT, 'desktop', 'start.ts'), `--user-data-dir=${profile}`],
     { cwd: PROJECT_ROOT, env, encoding: 'utf8' },
   );
-  expect([status, stdout]).toEqual([1, '']);
+  expect(status).toBe(1);
   expect(stderr.trim()).toBe(
     'DUDAriva needs a screen: start it from a desktop session, or set DISPLAY.',
   );

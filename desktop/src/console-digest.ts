@@ -1,3 +1,5 @@
+import type { ShellPage } from '../shell/shell.ts';
+
 const DIGEST_REPEAT_MS = 600_000;
 const DIGEST_MAX_KINDS = 100;
 const KIND_CHARS = 160;
@@ -53,6 +55,15 @@ export class ConsoleDigest {
       more > 0 ? `; ${more} WebGL performance warnings since they were last counted` : '';
     return `${level}: ${message} — the web view prints no further WebGL errors for this context, so a GL error after this line will not be in this log (a lost context still is: the chart logs that itself)${counted}`;
   }
+}
+
+/** Logs what a page prints, as far as it is a warning or worse. */
+export function digestConsole(digest: ConsoleDigest, page: Pick<ShellPage, 'on'>): void {
+  page.on('console', ({ level, text }) => {
+    if (level !== 'warning' && level !== 'error') return;
+    const line = digest.next(level, text, Date.now());
+    if (line !== null) console.log(`[page] ${line}`);
+  });
 }
 
 /** How many there were since the last telling, when it is time to tell again. */

@@ -1,8 +1,9 @@
 import { readdirSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import type { CrashReports } from '../shell/shell.ts';
 import { wordsOf } from './bridge-result.ts';
 
-export const CRASH_DUMPS_DIRNAME = 'Crashpad';
+const CRASH_DUMPS_DIRNAME = 'Crashpad';
 
 const DUMP_RETENTION = { maxReports: 20, maxAgeDays: 90, maxBytes: 64 * 1024 * 1024 };
 const DAY_MS = 86_400_000;
@@ -15,6 +16,19 @@ interface CrashReport {
   path: string;
   mtimeMs: number;
   size: number;
+}
+
+/** Keeps reports of crashed processes on this machine, the newest ones only. */
+export function startCrashReports(reports: CrashReports, profile: string): void {
+  const folder = join(profile, CRASH_DUMPS_DIRNAME);
+  try {
+    const { error } = pruneCrashDumps(folder);
+    if (error !== undefined) console.log(`[crash-dumps] could not prune ${folder}: ${error}`);
+    console.log(`[launch] ${describeCrashDumps(folder)}`);
+    reports.start(folder);
+  } catch (failure) {
+    console.log(`[crash-dumps] no crash handler this launch: ${wordsOf(failure)}`);
+  }
 }
 
 /** The reports in a crash folder, newest first. */

@@ -1,5 +1,5 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { release, version as systemVersion } from 'node:os';
+import { release, type } from 'node:os';
 import { join } from 'node:path';
 import type { Application } from '../shell/shell.ts';
 import { LOG_FILE, LOG_PREVIOUS } from './app-log.ts';
@@ -34,7 +34,7 @@ export interface Launch {
   version: string;
   packaged: boolean;
   /** A self-check run leaves no mark and reads none. */
-  harness: boolean;
+  harness?: boolean;
   arguments: readonly string[];
   /** Names and versions of what runs the core and draws the pages. */
   engines: readonly string[];
@@ -65,7 +65,7 @@ export function recordLaunch(launch: Launch): void {
 export function recordQuitPaths(
   application: Pick<Application, 'on'>,
   logDir: string,
-  harness: boolean,
+  harness = false,
 ): void {
   application.on('quit-begins', () => console.log('[quit] before-quit'));
   application.on('every-window-closed', () => console.log('[quit] every window is closed'));
@@ -106,7 +106,7 @@ function describeLaunch(launch: Launch): string[] {
   const how = `${packaged ? '' : ' (unpackaged)'}${harness ? ', harness run' : ''}`;
   const { XDG_SESSION_TYPE, WAYLAND_DISPLAY, DISPLAY, APPIMAGE } = environment;
   return [
-    `DUDAriva ${version}${how} · ${[...engines, process.arch].join(', ')} · ${systemVersion()} ${release()}`,
+    `DUDAriva ${version}${how} · ${[...engines, process.arch].join(', ')} · ${type()} ${release()}`,
     `args: ${logSafeArgs(launch.arguments) || '(none)'}`,
     `display: session ${XDG_SESSION_TYPE ?? '-'}, WAYLAND_DISPLAY ${WAYLAND_DISPLAY === undefined ? 'unset' : 'set'}, DISPLAY ${DISPLAY ?? 'unset'}${APPIMAGE === undefined ? '' : `, AppImage ${APPIMAGE}`}`,
   ];

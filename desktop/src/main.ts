@@ -1,20 +1,35 @@
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { openShell } from '../shell/open.ts';
-import type { Shell, ShellWindow } from '../shell/shell.ts';
+import { OWN_PAGES } from '../shell/own-pages.ts';
+import type { Engine, Shell, ShellWindow } from '../shell/shell.ts';
+import { AppLog, LOG_DIRNAME, teeConsole } from './app-log.ts';
 import { wordsOf } from './bridge-result.ts';
+import { ChartRecoveries } from './chart-recovery.ts';
 import { createWindow } from './chart-window.ts';
+import { watchChildProcesses } from './child-processes.ts';
 import { CLIENT_PATH, ORIGIN, pageOf } from './client-surfaces.ts';
+import { ConsoleDigest, digestConsole } from './console-digest.ts';
+import { startCrashReports } from './crash-dumps.ts';
 import { type BuildSettings, cspHosts, desktopCsp } from './csp.ts';
+import { displayHandlers, logDisplays } from './eink-displays.ts';
 import { EmbeddedBasemap } from './embedded-basemap.ts';
 import { basemapHandlers } from './file-requests.ts';
+import { FullScreens } from './full-screen.ts';
 import { ChartUse } from './instruments/chart-use.ts';
 import { feedHandlers } from './instruments/feed-handlers.ts';
 import { InstrumentsWindow } from './instruments/instruments-window.ts';
 import { startNmea } from './instruments/start-nmea.ts';
+import { recordLaunch, recordQuitPaths } from './launch-record.ts';
+import { navLightsHandlers } from './nav-lights-notice.ts';
 import { NOT_BUILT_YET } from './not-built-yet.ts';
 import { pageFiles } from './page-files.ts';
 import { answerPages } from './page-handlers.ts';
+import { PageVisibilities } from './page-visibility.ts';
+import { settleProfileFolder } from './profile-folder.ts';
 import { ProviderSignIn } from './sign-in.ts';
+import { waylandSwitches } from './wayland-switches.ts';
+import { hasSeenWelcome, WELCOME_PATH, welcomeHandlers } from './welcome.ts';
 import { applySecurity, applySessionRules } from './window-rules.ts';
 
 /** The folder of all files that the application ships: the world basemap lies there. */
@@ -38,29 +53,40 @@ export interface LaunchOptions {
 }
 
 /**
- * One launch of the application, from its first moment to its first page. Null when another copy
- * runs on the profile; this one then ends.
+ * One launch of the application, from its first moment to its first page. Null when it shows none:
+ * another copy runs on the profile, or there is no screen.
  */
 export async function launch(options: LaunchOptions): Promise<Shell | null> {
   const { version, packaged } = options;
   const shell = openShell({ version, packaged, resources: BUNDLE_DIR });
   const { application } = shell;
   application.name = 'DUDAriva';
-  process.on('uncaughtException', (error) => console.error('[main] uncaught exception:', error));
-  process.on('unhandledRejection', (reason) =>
-    console.error('[main] unhandled rejection:', reason),
-  );
+  // Later copies know this one by it.
+  process.title = 'dudariva';
+  const log = keepLog(application.folder('home'));
+  settleProfileFolder(shell);
 
+  const profile = application.folder('profile');
   const alone = await application.takeSingleInstanceLock().catch((error: unknown) => {
-    const folder = application.folder('profile');
-    console.error(`DUDAriva can't keep its data in ${folder}: ${wordsOf(error)}.`);
+    console.error(`DUDAriva can't keep its data in ${profile}: ${wordsOf(error)}.`);
     return application.exit(1);
   });
   if (!alone) {
     // The copy that holds the profile has this launch's arguments.
+    log.discard();
     application.quit();
     return null;
   }
+  const logDir = join(profile, LOG_DIRNAME);
+  log.open(logDir);
+  recordQuitPaths(application, logDir);
+  recordLaunch({
+    ...{ logDir, version, packaged, arguments: application.arguments, environment: process.env },
+    engines: [`node ${process.versions.node}`, engineWords(shell.engine)],
+  });
+  startCrashReports(shell.crashReports, profile);
+  for (const name of waylandSwitches(process.env)) application.appendEngineSwitch(name);
+
   application.on('second-launch', () => {
     console.log('[launch] a second launch handed this copy its arguments');
     const [window] = shell.windows;
@@ -75,9 +101,11 @@ export async function launch(options: LaunchOptions): Promise<Shell | null> {
     await application.whenReady();
   } catch (error) {
     console.error(wordsOf(error));
-    application.exit(1);
+    process.exitCode = 1;
+    application.quit();
+    return null;
   }
-  await startShell(shell, options).catch((error: unknown) => {
+  await startShell(shell, options, logDir).catch((error: unknown) => {
     console.error('[main] unhandled rejection:', error);
     // Without a window nobody could end this copy, and it would turn every later one away.
     if (shell.windows.length === 0) application.exit(1);
@@ -85,51 +113,90 @@ export async function launch(options: LaunchOptions): Promise<Shell | null> {
   return shell;
 }
 
-async function startShell(shell: Shell, options: LaunchOptions): Promise<void> {
-  const { application, power, session } = shell;
+async function startShell(shell: Shell, options: LaunchOptions, logDir: string): Promise<void> {
+  const { application, displays, engine, power, session } = shell;
   const { siteFolder, settings } = await options.surroundings();
   const hosts = cspHosts(settings);
   const feeds = await startNmea(shell);
   const instruments = new InstrumentsWindow(shell, feeds.demand);
   const chartUse = new ChartUse(() => instruments.current);
-
   const signIn = new ProviderSignIn(shell);
+  const recoveries = new ChartRecoveries({
+    ...{ application, dialogs: shell.dialogs, power, engine, platform: process.platform },
+    kill: (pid) => void process.kill(pid, 'SIGKILL'),
+  });
+  const visibilities = new PageVisibilities(engine);
+  const fullScreens = new FullScreens();
+  const consoleDigest = new ConsoleDigest();
+
   answerPages(shell.channels, {
     ...signIn.handlers,
     ...basemapHandlers(new EmbeddedBasemap(SHIPPED_DIR)),
     ...feedHandlers(feeds),
     ...chartUse.handlers,
+    ...recoveries.handlers,
+    ...visibilities.handlers,
+    ...fullScreens.handlers,
+    ...displayHandlers(displays),
+    ...navLightsHandlers(shell.notifications),
+    ...welcomeHandlers(application),
     ...NOT_BUILT_YET,
   });
-
-  const folders = {
-    site: siteFolder,
-    shell: fileURLToPath(new URL('../_desktop', import.meta.url)),
-  };
-  session.serve(pageFiles(folders, desktopCsp(hosts), options.packaged));
+  session.serve(
+    pageFiles({ site: siteFolder, shell: OWN_PAGES }, desktopCsp(hosts), options.packaged),
+  );
   applySessionRules(session, hosts, () => feeds.signalKServer);
 
+  let chartWindow: ShellWindow | null = null;
   const openChartWindow = (): ShellWindow => {
     const window = createWindow(shell, feeds);
     applySecurity(window, shell, hosts, signIn);
     chartUse.follow(window);
+    recoveries.attach(window);
+    visibilities.attach(window);
+    fullScreens.attach(window);
+    digestConsole(consoleDigest, window.page);
+    chartWindow = window;
     return window;
   };
-  const chartWindow = openChartWindow();
+  watchChildProcesses(shell, logDir, () => chartWindow);
 
-  application.on('page-gone', ({ page, reason, exitCode }) =>
-    console.error(
-      `[recovery] a page is gone (${reason}, exit code ${exitCode}, on ${pageOf(page.address)})`,
-    ),
-  );
+  application.on('page-gone', ({ page, reason, exitCode }) => {
+    if (recoveries.watches(page)) return;
+    const path = pageOf(page.address);
+    console.error(`[recovery] a page is gone (${reason}, exit code ${exitCode}, on ${path})`);
+  });
   power.on('suspend', () => console.log('[power] suspend'));
   power.on('resume', () => console.log('[power] resume'));
   application.on('activate', () => {
     if (shell.windows.length === 0) openChartWindow().page.load(ORIGIN + CLIENT_PATH);
   });
 
-  await chartWindow.page.load(ORIGIN + CLIENT_PATH).catch((error: unknown) => {
+  const firstWindow = openChartWindow();
+  void logDisplays(displays);
+  const firstPage = hasSeenWelcome(application.folder('profile')) ? CLIENT_PATH : WELCOME_PATH;
+  await firstWindow.page.load(ORIGIN + firstPage).catch((error: unknown) => {
     // Closed before its page was there: the user has changed his mind, or the shell has said why.
-    if (!chartWindow.destroyed) throw error;
+    if (!firstWindow.destroyed) throw error;
   });
 }
+
+/** From here on everything that is said is kept, and no failure ends the application. */
+function keepLog(home: string): AppLog {
+  const log = new AppLog({
+    home,
+    onFailure: (failure) =>
+      void process.stderr.write(`[log] cannot write the log: ${wordsOf(failure)}\n`),
+  });
+  teeConsole(log);
+  // The terminal may be gone long before the application.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
+  process.on('uncaughtException', (error) => console.error('[main] uncaught exception:', error));
+  process.on('unhandledRejection', (reason) =>
+    console.error('[main] unhandled rejection:', reason),
+  );
+  return log;
+}
+
+const engineWords = ({ name, version }: Engine): string =>
+  `${name.toLowerCase()} ${version ?? '(first start)'}`;

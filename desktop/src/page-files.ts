@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { basename, extname, posix } from 'node:path';
 import { contentType, resolveAsset } from '../../src/node/served-files.ts';
-import { ownPageFile } from '../shell/own-pages.ts';
+import { ownPage } from '../shell/own-pages.ts';
 import type { PageAnswer, PageRequest } from '../shell/shell.ts';
 
 const SHELL_PREFIX = '/_desktop/';
@@ -20,15 +20,15 @@ export function pageFiles(folders: PageFolders, policy: string, packaged: boolea
     const { pathname } = new URL(request.address);
     const path = pathname === '/' ? '/index.html' : pathname;
     if (path.startsWith(SHELL_PREFIX)) {
-      const file = ownPageFile(path.slice(SHELL_PREFIX.length - 1), folders.shell);
-      return file === null ? NOT_FOUND : respond(file);
+      const file = await ownPage(path.slice(SHELL_PREFIX.length - 1), folders.shell);
+      return file === null ? NOT_FOUND : respond(file.type, file.body);
     }
     const file = resolveAsset(folders.site, path);
-    if (file !== null) return respond(file);
+    if (file !== null) return respondFile(file);
     if (extname(posix.basename(path)) !== '') return NOT_FOUND;
     // Any other path is a route of the client.
     const index = resolveAsset(folders.site, '/index.html');
-    if (index !== null) return respond(index);
+    if (index !== null) return respondFile(index);
     return {
       status: 500,
       headers: { 'content-type': 'text/html; charset=utf-8' },
@@ -36,15 +36,19 @@ export function pageFiles(folders: PageFolders, policy: string, packaged: boolea
     };
   };
 
-  async function respond(file: string): Promise<PageAnswer> {
+  async function respondFile(file: string): Promise<PageAnswer> {
+    return respond(contentType(file), await readFile(file));
+  }
+
+  function respond(type: string, body: string | Uint8Array): PageAnswer {
     return {
       status: 200,
       headers: {
-        'content-type': contentType(file),
+        'content-type': type,
         'content-security-policy': policy,
         'x-content-type-options': 'nosniff',
       },
-      body: await readFile(file),
+      body,
     };
   }
 }

@@ -5,8 +5,8 @@ import { launch } from '../../desktop/src/main.ts';
 
 export interface Wish {
   id: number;
-  /** Runs a script in the page of the chart window, takes its picture, or closes the window. */
-  what: { run: string } | 'capture' | 'close';
+  /** Runs a script in the page of the chart window, takes its picture, kills it, or closes the window. */
+  what: { run: string } | 'capture' | 'kill page' | 'close';
 }
 
 export type Fulfilment = { id: number; value: unknown } | { id: number; failure: string };
@@ -24,7 +24,11 @@ process.on('message', async ({ id, what }: Wish) => {
     if (!window) throw new Error('there is no window');
     let value: unknown;
     if (what === 'close') window.close();
-    else if (what === 'capture')
+    else if (what === 'kill page') {
+      const pid = await window.page.processId();
+      if (pid === null) throw new Error('the page has no process');
+      process.kill(pid, 'SIGKILL');
+    } else if (what === 'capture')
       value = Buffer.from(await window.page.capture()).toString('base64');
     else value = await window.page.run(what.run);
     process.send?.({ id, value } satisfies Fulfilment);

@@ -58,6 +58,11 @@ export class DesktopApp {
     return Buffer.from(String(await this.#ask('capture')), 'base64');
   }
 
+  /** Ends the process of the chart window's page, also while it is stuck. */
+  async killPage(): Promise<void> {
+    await this.#ask('kill page');
+  }
+
   async close(): Promise<void> {
     await this.#ask('close');
     await this.ended;

@@ -27,6 +27,8 @@ const PREFERENCES = {
   download_bubble: { partial_view_enabled: false },
   browser: {
     enable_spellchecking: false,
+    // Dark, whatever the system is: it shows through when a page has died at night.
+    theme: { color_scheme2: 2 },
     // The first message box opens in its own size, like all later ones.
     app_window_placement: {
       'dudariva-box': {

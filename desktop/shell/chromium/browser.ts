@@ -151,6 +151,8 @@ export class Browser extends Emitter<BrowserEvents> {
       detached: true,
       env: {
         ...process.env,
+        // The window's ground until its page paints; one's own theme may be a bright one.
+        GTK_THEME: 'Adwaita:dark',
         ...(setup.crashFolder !== null && { BREAKPAD_DUMP_LOCATION: setup.crashFolder }),
       },
     });

@@ -26,6 +26,7 @@ import { PageServer } from './page-server.ts';
 import { MachinePower } from './power.ts';
 import { ChromiumSession } from './session.ts';
 import { SocketGate } from './socket-gate.ts';
+import { systemScheme } from './system-scheme.ts';
 import { ChromiumWindow, type WindowSurroundings } from './window.ts';
 
 type Handler = (sender: Sender, ...values: unknown[]) => unknown;
@@ -118,6 +119,7 @@ export class ChromiumShell implements Shell {
       answerBox: options.answerBox,
     });
     this.#around = {
+      scheme: systemScheme(),
       browser: this.#browser,
       lanes: this.#lanes,
       hidden: this.#hidden,

@@ -1,6 +1,4 @@
-import { readFile } from 'node:fs/promises';
-import { contentType } from '../../../src/node/served-files.ts';
-import { ownPageFile } from '../own-pages.ts';
+import { ownPage } from '../own-pages.ts';
 import type {
   Dialogs,
   MessageBox,
@@ -163,17 +161,16 @@ async function place(
 
 export async function serveBox(request: PageRequest): Promise<PageAnswer> {
   const { pathname, searchParams } = new URL(request.address);
-  const file = FILES.includes(pathname) ? ownPageFile(pathname) : null;
+  const file = FILES.includes(pathname) ? await ownPage(pathname) : null;
   if (file === null) return { status: 404, body: 'not found' };
-  const bytes = await readFile(file);
   // In the colours of its window from the first moment: nothing may flash up at night.
   const look = (searchParams.get('look') ?? '').replace(/[^a-z -]/g, '');
   return {
     status: 200,
     headers: {
-      'content-type': contentType(file),
+      'content-type': file.type,
       'content-security-policy': "default-src 'self'; img-src data:",
     },
-    body: look === '' ? bytes : String(bytes).replace('<html', `<html class="${look}"`),
+    body: look === '' ? file.body : String(file.body).replace('<html', `<html class="${look}"`),
   };
 }

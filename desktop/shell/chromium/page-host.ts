@@ -1,5 +1,6 @@
 import type { ProcessEnd, ShellPage, ShellWindow, WindowOptions } from '../shell.ts';
 import type { DocumentLanes, LaneOwner } from './document-lanes.ts';
+import type { ColourScheme } from './system-scheme.ts';
 
 /** What a page tells the window that shows it. */
 export interface PageHost extends ShellWindow {
@@ -14,6 +15,8 @@ export interface PageHost extends ShellWindow {
 }
 
 export interface PageSurroundings {
+  /** The system's choice, which pages follow. */
+  scheme: Promise<ColourScheme>;
   lanes: DocumentLanes;
   owner(page: ShellPage): LaneOwner;
   gone(page: ShellPage, end: ProcessEnd): void;

@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url';
-import { build } from 'esbuild';
+import { bundle } from '../bundle.ts';
 import { PAGE_ORIGIN, WINDOW_PATH } from './origin.ts';
 import { SETTINGS, TO_WINDOW, type WindowSettings } from './page/names.ts';
 
@@ -51,16 +51,7 @@ const built = new Map<string, Promise<string>>();
 function bundled(entry: string, globalName?: string): Promise<string> {
   const known = built.get(entry);
   if (known) return known;
-  const making = build({
-    entryPoints: [entry],
-    bundle: true,
-    write: false,
-    format: 'iife',
-    target: 'chrome120',
-    charset: 'utf8',
-    logLevel: 'silent',
-    ...(globalName && { globalName }),
-  }).then((result) => result.outputFiles[0]?.text ?? '');
+  const making = bundle(entry, globalName);
   if (entry.startsWith(PAGE_FOLDER)) built.set(entry, making);
   return making;
 }

@@ -255,8 +255,12 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
     const [red = 0, green = 0, blue = 0] = (options.background.match(/[\da-f]{2}/gi) ?? []).map(
       (part) => Number.parseInt(part, 16),
     );
+    const scheme = await this.#around.scheme;
     await Promise.all([
       session.send('Page.enable'),
+      session.send('Emulation.setEmulatedMedia', {
+        features: [{ name: 'prefers-color-scheme', value: scheme }],
+      }),
       session.send('Runtime.enable'),
       session.send('Log.enable'),
       session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
