@@ -8,6 +8,7 @@ import { asLatLon } from '../display/sun-place.ts';
 import { SYMBOL_FAMILIES } from '../portrayal/style/chart-style.ts';
 import { clampSymbolScale, SYMBOL_SCALE_LIMITS } from '../portrayal/style/symbol-scale-limits.ts';
 import { DISTANCE_UNITS } from '../units.ts';
+import { asStoredFeed } from '../veverer/position/stored-feed.ts';
 import { NAV_LIGHTS_LEADS } from '../veverer/reminders/nav-lights.ts';
 import type { Preference } from './preference.ts';
 import {
@@ -20,6 +21,7 @@ import {
   type TextForm,
   textUpTo,
   wordOf,
+  yesNo,
 } from './text-forms.ts';
 
 export const AIS_CPA_LIMITS_NM = [0.1, 0.25, 0.5, 1, 2] as const;
@@ -38,6 +40,7 @@ const EINK = 'zavo:eink-mode';
 const LIGHT = 'zavo:light-preference';
 const NAV_LIGHTS = 'zavo:nav-lights-preference';
 const BOAT_COLOUR = 'zavo:ownship-colour';
+const POSITION = 'zavo:position-preference';
 
 /** Every choice that outlives the page: its key, form, fallback and event. */
 export const PREFERENCES = {
@@ -125,6 +128,10 @@ export const PREFERENCES = {
   ),
 
   boatColour: device('zavo.chart.ownshipColour', wordOf(BOAT_COLOURS), 'red', BOAT_COLOUR),
+
+  /** The instrument feed that the user chose, and whether the choice is left to the application. */
+  positionFeed: device('zavo.position.nmeaEndpoint', recordOf(asStoredFeed), null, POSITION),
+  automaticFeed: device('zavo.position.nmeaAutomatic', yesNo, null, POSITION),
 };
 
 /** Never leaves the device. */

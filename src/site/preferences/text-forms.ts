@@ -13,6 +13,12 @@ export const onOff: TextForm<boolean> = {
   write: (isOn) => (isOn ? 'on' : 'off'),
 };
 
+/** A choice that may not have been made yet. */
+export const yesNo: TextForm<boolean | null> = {
+  read: (text) => (text === '1' ? true : text === '0' ? false : null),
+  write: (isYes) => (isYes === null ? null : isYes ? '1' : '0'),
+};
+
 /** Something that has happened, or has not yet. */
 export const flag: TextForm<boolean> = {
   read: (text) => text === '1',

@@ -1,5 +1,10 @@
 import { expect, it } from 'vitest';
-import { hostClass, queryLocalNetworkPermission, signalKReach } from './reach.ts';
+import {
+  hostClass,
+  type PermissionAnswer,
+  queryLocalNetworkPermission,
+  signalKReach,
+} from './reach.ts';
 
 it.each([
   ['loopback', ['localhost', 'a.localhost', '127.9.9.9', '[::1]']],
@@ -21,18 +26,15 @@ it.each([
   expect(signalKReach({ host, port: 3000 }, page)).toBe(reach);
 });
 
-it.each([
-  { reached: 'local' as const, browser: { 'local-network': 'prompt' }, answer: 'prompt' },
-  { reached: 'local' as const, browser: { 'local-network-access': 'denied' }, answer: 'denied' },
-  { reached: 'loopback' as const, browser: { 'loopback-network': 'granted' }, answer: 'granted' },
-  { reached: 'loopback' as const, browser: { 'local-network': 'granted' }, answer: 'unsupported' },
-  { reached: 'local' as const, browser: null, answer: 'unsupported' },
-])('a browser that knows $browser answers $answer for $reached', async (row) => {
-  const known = new Map<string, string>(Object.entries(row.browser ?? {}));
-  const query = async (name: string) => {
-    const state = known.get(name);
-    if (!state) throw new TypeError(name);
-    return state;
-  };
-  expect(await queryLocalNetworkPermission(row.reached, row.browser && query)).toBe(row.answer);
+it.each<{ reached: 'local' | 'loopback'; known: Record<string, PermissionAnswer>; answer: string }>(
+  [
+    { reached: 'local', known: { 'local-network': 'prompt' }, answer: 'prompt' },
+    { reached: 'local', known: { 'local-network-access': 'denied' }, answer: 'denied' },
+    { reached: 'loopback', known: { 'loopback-network': 'granted' }, answer: 'granted' },
+    { reached: 'loopback', known: { 'local-network': 'granted' }, answer: 'unsupported' },
+  ],
+)('a browser that knows $known answers $answer for $reached', async (row) => {
+  const known = new Map(Object.entries(row.known));
+  const ask = async (name: string) => known.get(name) ?? 'unsupported';
+  expect(await queryLocalNetworkPermission(row.reached, ask)).toBe(row.answer);
 });

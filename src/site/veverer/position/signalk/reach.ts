@@ -58,14 +58,14 @@ const PERMISSION_NAMES = {
   local: ['local-network', 'local-network-access'],
 };
 
-/** `query` asks the browser for a permission by its name, and fails for a name it doesn't know. */
+/** `ask` puts the question to the browser; a name that it doesn't know is "unsupported". */
 export async function queryLocalNetworkPermission(
   reached: Exclude<HostClass, 'other'>,
-  query: ((name: string) => Promise<string>) | null,
+  ask: (name: string) => Promise<PermissionAnswer>,
 ): Promise<PermissionAnswer> {
-  for (const name of query ? PERMISSION_NAMES[reached] : []) {
-    const answer = await query?.(name).catch(() => null);
-    if (answer === 'granted' || answer === 'denied' || answer === 'prompt') return answer;
+  for (const name of PERMISSION_NAMES[reached]) {
+    const answer = await ask(name);
+    if (answer !== 'unsupported') return answer;
   }
   return 'unsupported';
 }

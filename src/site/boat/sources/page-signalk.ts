@@ -1,0 +1,45 @@
+import type { SignalKServer } from '../../veverer/position/signalk/address.ts';
+import { SignalKClient, type SignalKClientDeps } from '../../veverer/position/signalk/client.ts';
+import {
+  type HostClass,
+  type PermissionAnswer,
+  queryLocalNetworkPermission,
+} from '../../veverer/position/signalk/reach.ts';
+import type { OpenSocket } from '../../veverer/position/signalk/stream.ts';
+import { askPagePermission } from './page-permission.ts';
+
+/** A client that reaches its server from this page. */
+export const createPageSignalKClient = (
+  server: SignalKServer,
+  inDesktop: boolean,
+  events: Pick<SignalKClientDeps, 'onOpen' | 'onHello'> = {},
+): SignalKClient =>
+  new SignalKClient({
+    server,
+    hostGates: inDesktop,
+    secure: globalThis.isSecureContext ?? true,
+    openSocket: openPageSocket,
+    permission: askLocalNetwork,
+    ...events,
+  });
+
+export const askLocalNetwork = (reached: Exclude<HostClass, 'other'>): Promise<PermissionAnswer> =>
+  queryLocalNetworkPermission(reached, askPagePermission);
+
+export const openPageSocket: OpenSocket = (url, events) => {
+  if (!globalThis.WebSocket)
+    throw Object.assign(new Error('no WebSocket'), { name: 'NoWebSocket' });
+  const socket = new WebSocket(url);
+  socket.onopen = () => events.onOpen();
+  socket.onmessage = ({ data }) => events.onMessage(data);
+  socket.onclose = () => events.onClose();
+  return {
+    send: (text) => socket.send(text),
+    close() {
+      socket.onopen = null;
+      socket.onmessage = null;
+      socket.onclose = null;
+      socket.close();
+    },
+  };
+};

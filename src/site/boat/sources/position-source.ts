@@ -1,0 +1,145 @@
+import { readPreference } from '../../preferences/preference-store.ts';
+import { PREFERENCES } from '../../preferences/table.ts';
+import {
+  type NmeaBridge,
+  offersAutomatic,
+  offersNmea2000,
+  offersSignalK,
+  readNmeaBridge,
+} from '../../sync/desktop-bridge.ts';
+import type { NmeaSource } from '../../veverer/instruments/feed-records.ts';
+import { DesktopFeedSource } from '../../veverer/position/desktop-feed-source.ts';
+import { FIX_QUALITY_TUNING, type FixQualityTuning } from '../../veverer/position/fix-quality.ts';
+import { NMEA_FIX_QUALITY_TUNING, NMEA_TICK_MS } from '../../veverer/position/nmea/nmea-tuning.ts';
+import type { PositionSource } from '../../veverer/position/position-state.ts';
+import type { SignalKServer } from '../../veverer/position/signalk/address.ts';
+import { hostClass, type PermissionAnswer } from '../../veverer/position/signalk/reach.ts';
+import { browserVoice } from '../../veverer/position/words/browser-voice.ts';
+import {
+  automaticVoice,
+  networkFeedVoice,
+  nmea2000Voice,
+  serialFeedVoice,
+  udpFeedVoice,
+} from '../../veverer/position/words/feed-voices.ts';
+import { signalKVoice } from '../../veverer/position/words/signalk-voice.ts';
+import type { SourceVoice } from '../../veverer/position/words/source-voice.ts';
+import { GeolocationSource, queryGeolocationPermission } from './geolocation-source.ts';
+import { askLocalNetwork, createPageSignalKClient } from './page-signalk.ts';
+
+/** When the position starts without a press. */
+export type PositionLaunch =
+  /** Always; the user can't switch it off. */
+  | { kind: 'feed' }
+  /** When it was on the last time. */
+  | { kind: 'remembered' }
+  /** When the browser has the user's consent already, and the user has not switched it off. */
+  | { kind: 'permission'; query(): Promise<PermissionAnswer> }
+  /** Never. */
+  | { kind: 'press' };
+
+/** Where the chart's position comes from, and all that depends on it. */
+export interface PositionSourceDescriptor {
+  kind: 'instrument' | 'signalk' | 'browser';
+  source: PositionSource;
+  tuning: FixQualityTuning;
+  /** How often the reading is judged anew. */
+  tickMs: number;
+  voice: SourceVoice;
+  launch: PositionLaunch;
+}
+
+interface Options {
+  bridge?: NmeaBridge | null;
+  /** The source that the user chose on this device. */
+  source?: NmeaSource | null;
+  /** The user leaves the choice to the application. */
+  automatic: boolean;
+}
+
+/** The choice that holds for as long as the chart's screen does. */
+export function readPositionSource(bridge = readNmeaBridge()): PositionSourceDescriptor {
+  const automatic = readPreference(PREFERENCES.automaticFeed) ?? bridge?.automatic === true;
+  return positionSourceFor({ bridge, source: readPreference(PREFERENCES.positionFeed), automatic });
+}
+
+export function positionSourceFor({
+  bridge = readNmeaBridge(),
+  source = null,
+  automatic,
+}: Options): PositionSourceDescriptor {
+  const inDesktop = bridge !== null;
+  if (source?.kind === 'signalk') {
+    if (inDesktop && !offersSignalK(bridge)) return browserSourceDescriptor(inDesktop);
+    return signalKSourceDescriptor(source, inDesktop);
+  }
+  if (!bridge) return browserSourceDescriptor(false);
+  if (!source)
+    return automatic && offersAutomatic(bridge)
+      ? instrumentDescriptor(bridge, automaticVoice)
+      : browserSourceDescriptor(true);
+  if (source.kind === 'can' && !offersNmea2000(bridge)) return browserSourceDescriptor(true);
+  return instrumentDescriptor(bridge, networkFeedVoice);
+}
+
+const instrumentDescriptor = (
+  bridge: NmeaBridge,
+  voice: SourceVoice,
+): PositionSourceDescriptor => ({
+  kind: 'instrument',
+  source: new DesktopFeedSource({ bridge, logFailure: console.error }),
+  tuning: NMEA_FIX_QUALITY_TUNING,
+  tickMs: NMEA_TICK_MS,
+  voice,
+  launch: { kind: 'feed' },
+});
+
+export const signalKSourceDescriptor = (
+  { host, port }: SignalKServer,
+  inDesktop: boolean,
+): PositionSourceDescriptor => ({
+  kind: 'signalk',
+  source: createPageSignalKClient({ host, port }, inDesktop),
+  tuning: NMEA_FIX_QUALITY_TUNING,
+  tickMs: NMEA_TICK_MS,
+  voice: signalKVoice,
+  launch: signalKLaunch(host, inDesktop),
+});
+
+/** In a browser an address that may be anywhere is only asked for by a press. */
+function signalKLaunch(host: string, inDesktop: boolean): PositionLaunch {
+  if (inDesktop) return { kind: 'feed' };
+  const reached = hostClass(host);
+  return reached === 'other'
+    ? { kind: 'press' }
+    : { kind: 'permission', query: () => askLocalNetwork(reached) };
+}
+
+export const browserSourceDescriptor = (remembered = false): PositionSourceDescriptor => ({
+  kind: 'browser',
+  source: new GeolocationSource(),
+  tuning: FIX_QUALITY_TUNING,
+  tickMs: 5000,
+  voice: browserVoice,
+  launch: remembered
+    ? { kind: 'remembered' }
+    : { kind: 'permission', query: queryGeolocationPermission },
+});
+
+/** A feed that the user changes in the settings speaks at once in the voice of its kind. */
+export function voiceFor(
+  { kind, voice }: Pick<PositionSourceDescriptor, 'kind' | 'voice'>,
+  stored: NmeaSource | null,
+): SourceVoice {
+  if (kind !== 'instrument') return voice;
+  switch (stored?.kind) {
+    case 'serial':
+      return serialFeedVoice;
+    case 'udp':
+      return udpFeedVoice;
+    case 'can':
+      return nmea2000Voice;
+    default:
+      return voice;
+  }
+}
