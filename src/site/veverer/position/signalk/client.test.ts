@@ -156,6 +156,16 @@ describe('a browser', () => {
     expect(page.sockets).toHaveLength(row.sockets);
   });
 
+  it('gives the user time to answer its question', async () => {
+    const permission = answers('prompt');
+    const page = setUp({ hostGates: false, permission });
+    page.start();
+    await page.seconds(60);
+    expect(page.latest().isClosed).toBe(false);
+    page.latest().onOpen();
+    expect(page.heard()).toEqual(['acquiring', 'acquiring']);
+  });
+
   it('that has answered after the end opens nothing', async () => {
     const { client, start, sockets, seconds } = setUp({ hostGates: false });
     start();

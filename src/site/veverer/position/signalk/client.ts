@@ -100,18 +100,19 @@ export class SignalKClient implements PositionSource {
       hasSeenFix: false,
     };
     this.#attempt = attempt;
+    let answer: PermissionAnswer = 'granted';
     if (this.#browserDecides) {
-      const answer = await this.#askBrowser();
+      answer = await this.#askBrowser();
       if (this.#attempt !== attempt) return;
       if (answer === 'unsupported' || answer === 'denied') {
         this.#giveUp(answer === 'denied' ? 'denied' : 'insecure');
         return;
       }
     }
-    this.#open(attempt);
+    this.#open(attempt, answer === 'prompt');
   }
 
-  #open(attempt: Attempt): void {
+  #open(attempt: Attempt, asksUser: boolean): void {
     try {
       attempt.socket = this.#deps.openSocket(signalKStreamUrl(this.server), {
         onOpen: () => this.#onOpen(attempt),
@@ -124,6 +125,8 @@ export class SignalKClient implements PositionSource {
       else this.#tryLater();
       return;
     }
+    // The browser's question to the user takes as long as the user does.
+    if (asksUser) return;
     this.#startTimer('connect', this.#tuning.connectTimeoutMs, () => this.#onClose(attempt));
   }
 

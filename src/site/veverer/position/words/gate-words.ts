@@ -10,7 +10,7 @@ export type GateNotice =
   | { kind: 'ignored'; ignored: FixObjection }
   | { kind: 'reacquired'; afterMs: number };
 
-export const seconds = (ms: number): number => Math.round(ms / 1000);
+const seconds = (ms: number): number => Math.round(ms / 1000);
 
 export function gateRow(notice: GateNotice, units: DistanceUnits): string {
   switch (notice.kind) {
