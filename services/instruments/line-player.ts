@@ -1,6 +1,6 @@
 import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
-import { createServer, type Socket } from 'node:net';
+import { type AddressInfo, createServer, type Socket } from 'node:net';
 
 /** Sends lines like a gateway on the boat's network: to every TCP client, and as UDP datagrams. */
 export class LinePlayer {
@@ -14,14 +14,16 @@ export class LinePlayer {
   });
   readonly #datagrams = createSocket('udp4');
 
-  /** Settles when clients can connect. */
-  async listen(port: number, host = '127.0.0.1'): Promise<void> {
-    this.#server.listen(port, host);
+  /** Answers the port once clients can connect; 0 asks for a free one. */
+  async listen(wanted: number, host = '127.0.0.1'): Promise<number> {
+    this.#server.listen(wanted, host);
     await once(this.#server, 'listening');
+    const { port } = this.#server.address() as AddressInfo;
     this.#datagrams.connect(port, host);
     await once(this.#datagrams, 'connect');
     // Nobody has to listen for datagrams.
     this.#datagrams.on('error', () => {});
+    return port;
   }
 
   get clients(): number {

@@ -1,0 +1,79 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, inject, it, vi } from 'vitest';
+import { LinePlayer } from '../services/instruments/line-player.ts';
+import { DesktopApp, startDisplay } from './support/desktop.ts';
+
+const GLL = '$GPGLL,4916.45,N,12311.12,W,225444,A,*1D';
+
+const profile = mkdtempSync(join(tmpdir(), 'instruments-'));
+let screen: Awaited<ReturnType<typeof startDisplay>>;
+const player = new LinePlayer();
+let port: number;
+const running: DesktopApp[] = [];
+
+beforeAll(async () => {
+  screen = await startDisplay();
+  port = await player.listen(0);
+});
+afterAll(async () => {
+  for (const app of running) {
+    app.process.kill('SIGKILL');
+    await app.ended;
+  }
+  player.close();
+  screen.end();
+  rmSync(profile, { recursive: true, force: true, maxRetries: 10 });
+});
+
+function start(): DesktopApp {
+  const app = new DesktopApp({
+    profile,
+    env: { DISPLAY: screen.display },
+    surroundings: {
+      siteFolder: inject('clientDir'),
+      MIRL_SUPABASE_URL: inject('backendUrl'),
+      TILE_WORKER_BASE: inject('chartsUrl'),
+    },
+  });
+  running.push(app);
+  return app;
+}
+
+it('brings the lines of an instrument to the page, and remembers it', async () => {
+  const app = start();
+  const stored = (name: string) => JSON.parse(readFileSync(join(profile, name), 'utf8'));
+  await app.run(`void (globalThis.heard = [],
+    zuruDevivor.nmea.subscribe((event) => heard.push(event.status?.kind ?? event.lines)))`);
+  expect(stored('instrument-mode.json')).toMatchObject({ mode: 'automatic' });
+  // The page reads its position from the instruments by itself, too.
+  await app.run('zuruDevivor.nmea.start()');
+
+  expect(
+    await app.run(`zuruDevivor.nmea.setSource({ kind: 'tcp', host: 'fe80::1', port: 1 })`),
+  ).toEqual({ status: 'error', code: 'hostLooksLikeUrl', message: 'source refused' });
+  const source = { kind: 'tcp', host: '127.0.0.1', port };
+  expect(await app.run(`zuruDevivor.nmea.setSource(${JSON.stringify(source)})`)).toEqual({
+    status: 'ok',
+    value: source,
+  });
+  await vi.waitFor(() => expect(player.clients).toBe(1));
+  player.send([GLL]);
+  await vi.waitFor(async () =>
+    expect(((await app.run('heard')) as unknown[]).slice(-3)).toEqual([
+      'connecting',
+      'open',
+      [GLL],
+    ]),
+  );
+  expect(app.output).toContain('[feed] source set: tcp');
+  expect(stored('nmea-endpoint.json')).toEqual(source);
+  await app.close();
+
+  const again = start();
+  await again.run('1');
+  await vi.waitFor(() =>
+    expect(again.output).toContain('[feed] saved source at launch: tcp · mode: pinned'),
+  );
+});
