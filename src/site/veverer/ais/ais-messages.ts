@@ -1,6 +1,6 @@
 import type { Position } from '../../../lib/geodesy.ts';
 import type { BitReader } from './ais-armour.ts';
-import type { AisReport, VesselClass } from './ais-report.ts';
+import type { AisPosition, AisReport, VesselClass } from './ais-report.ts';
 
 export type AisRefusal =
   | { kind: 'malformed'; messageType: number | null }
@@ -54,9 +54,11 @@ function classBPosition(bits: BitReader, mmsi: number) {
 }
 
 function classBExtendedPosition(bits: BitReader, mmsi: number) {
-  const report = classBPosition(bits, mmsi);
+  const report = vesselPosition(bits, mmsi, 'B', 46, null);
   if (report === 'noPosition') return report;
-  return { ...report, name: bits.text(143, 120), shipType: readShipType(bits, 263) };
+  report.name = bits.text(143, 120);
+  report.shipType = readShipType(bits, 263);
+  return report;
 }
 
 /** Both classes send speed, accuracy, position and course as one block. */
@@ -66,13 +68,13 @@ function vesselPosition(
   vesselClass: VesselClass,
   start: number,
   navigationalStatus: number | null,
-) {
+): AisPosition | 'noPosition' {
   const position = readPosition(bits, start + 11);
-  if (!position) return 'noPosition' as const;
+  if (!position) return 'noPosition';
   const sog = bits.unsigned(start, 10);
   const cog = bits.unsigned(start + 66, 12);
   return {
-    kind: 'position' as const,
+    kind: 'position',
     mmsi,
     vesselClass,
     latitude: position.latitude,
@@ -100,10 +102,15 @@ function classAStatic(bits: BitReader, mmsi: number) {
 /** Two messages: the name is in one, the rest in the other. */
 function classBStatic(bits: BitReader, mmsi: number) {
   const part = bits.unsigned(38, 2);
-  const head = { kind: 'static' as const, mmsi, vesselClass: 'B' as const };
-  if (part === 0) return { ...head, name: bits.text(40, 120), callSign: null, shipType: null };
-  if (part !== 1 || bits.length < 132) return 'malformed' as const;
-  return { ...head, name: null, callSign: bits.text(90, 42), shipType: readShipType(bits, 40) };
+  if (part > 1 || (part === 1 && bits.length < 132)) return 'malformed' as const;
+  return {
+    kind: 'static' as const,
+    mmsi,
+    vesselClass: 'B' as const,
+    name: part === 0 ? bits.text(40, 120) : null,
+    callSign: part === 1 ? bits.text(90, 42) : null,
+    shipType: part === 1 ? readShipType(bits, 40) : null,
+  };
 }
 
 /** Aids from this type on float, and may know that they have left their place. */

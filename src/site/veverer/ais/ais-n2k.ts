@@ -59,7 +59,8 @@ type FieldsOf<Pgn extends keyof typeof READ_SET> = (typeof READ_SET)[Pgn];
 
 function classAPosition(data: Uint8Array, fields: FieldsOf<129038>, mmsi: number) {
   const report = readPosition(data, fields, mmsi, 'A');
-  return report && { ...report, navigationalStatus: readNumber(data, fields.navStatus) };
+  if (report) report.navigationalStatus = readNumber(data, fields.navStatus);
+  return report;
 }
 
 function classBPosition(data: Uint8Array, fields: FieldsOf<129039>, mmsi: number) {
@@ -68,8 +69,10 @@ function classBPosition(data: Uint8Array, fields: FieldsOf<129039>, mmsi: number
 
 function classBExtendedPosition(data: Uint8Array, fields: FieldsOf<129040>, mmsi: number) {
   const report = readPosition(data, fields, mmsi, 'B');
-  const shipType = readShipType(data, fields.typeOfShip);
-  return report && { ...report, name: readName(data, fields.name), shipType };
+  if (!report) return null;
+  report.name = readName(data, fields.name);
+  report.shipType = readShipType(data, fields.typeOfShip);
+  return report;
 }
 
 function classAStatic(data: Uint8Array, fields: FieldsOf<129794>, mmsi: number): AisReport {

@@ -17,9 +17,9 @@ export interface N2kFixCycleRecord {
   refusal: { method: number; said: NotMeasured | null } | null;
 }
 
-/** A fix of which nothing is told yet. */
-export const NOTHING_USED: Omit<N2kFixCycleRecord, 'source'> = {
+export const newCycle = (source: number): N2kFixCycleRecord => ({
   outcome: 'fix',
+  source,
   method: null,
   hdop: null,
   satellites: null,
@@ -30,4 +30,4 @@ export const NOTHING_USED: Omit<N2kFixCycleRecord, 'source'> = {
   courseNotRead: null,
   accuracy: null,
   refusal: null,
-};
+});

@@ -1,9 +1,16 @@
 import { elapsedMs } from '../../../../lib/elapsed.ts';
-import { type CycleOutcome, type FixSample, type NotMeasured, PENDING } from '../fix-sample.ts';
+import type { Position } from '../../../../lib/geodesy.ts';
+import {
+  type CycleOutcome,
+  type FixSample,
+  type NotMeasured,
+  PENDING,
+  type UnstatedQuality,
+} from '../fix-sample.ts';
 import { accuracyFromGst } from '../nmea/nmea-fix.ts';
 import { NmeaQualityScale, statedSatellites } from '../nmea/quality-scale.ts';
 import type { N2kMessage } from './frame.ts';
-import { type N2kFixCycleRecord, NOTHING_USED } from './n2k-fix-cycle.ts';
+import { type N2kFixCycleRecord, newCycle } from './n2k-fix-cycle.ts';
 import {
   CycleReadings,
   courseOf,
@@ -182,23 +189,26 @@ export class N2kFixAssembler {
     this.#clearReadings();
 
     const evidence = statedSatellites(hdop, satellites);
-    const satellitesDisregarded = evidence.satellites !== satellites;
-    const record = { ...NOTHING_USED, source, method, hdop, satellites, satellitesDisregarded };
+    const cycle = newCycle(source);
+    cycle.method = method;
+    cycle.hdop = hdop;
+    cycle.satellites = satellites;
+    cycle.satellitesDisregarded = evidence.satellites !== satellites;
 
     const said = METHOD_REFUSALS.get(method);
     if (method !== null && said !== undefined) {
-      this.#lastCycle = { ...record, outcome: 'noFix', refusal: { method, said } };
+      cycle.outcome = 'noFix';
+      cycle.refusal = { method, said };
+      this.#lastCycle = cycle;
       return said ? { kind: 'noFix', said } : { kind: 'noFix' };
     }
     if (!position) return PENDING;
+    cycle.position = '129029';
     const accuracyM = accuracyFromGst(noise);
+    if (accuracyM !== null) cycle.accuracy = '129542';
     // Also beside stated metres, so that the scale has followed every fix when they stop.
     const unstated = this.#scale.read(evidence);
-    return this.#fix(
-      { ...record, position: '129029', accuracy: accuracyM === null ? null : '129542' },
-      { ...position, accuracyM, at: now, ...(accuracyM === null && { unstated }) },
-      motion,
-    );
+    return this.#fix(cycle, position, motion, accuracyM ?? unstated, now);
   }
 
   #closeOnRapid({ data, source }: N2kMessage, now: number): CycleOutcome {
@@ -207,27 +217,30 @@ export class N2kFixAssembler {
     const position = readRapidPosition(data);
     if (!position) return PENDING;
     this.#lastRapidFixAt = now;
-    return this.#fix(
-      { ...NOTHING_USED, source, position: '129025' },
-      { ...position, accuracyM: null, at: now, unstated: this.#scale.read(null) },
-      motion,
-    );
+    const cycle = newCycle(source);
+    cycle.position = '129025';
+    return this.#fix(cycle, position, motion, this.#scale.read(null), now);
   }
 
   #fix(
-    record: N2kFixCycleRecord,
-    fix: Omit<FixSample, 'speedMps' | 'courseDegreesTrue'>,
+    cycle: N2kFixCycleRecord,
+    { latitude, longitude }: Position,
     motion: Motion | null,
+    /** In metres, or what the source's own figures are worth. */
+    accuracy: number | UnstatedQuality,
+    at: number,
   ): CycleOutcome {
     const speedMps = motion?.sogMps ?? null;
-    const course = courseOf(motion);
-    this.#lastCycle = {
-      ...record,
-      speed: speedMps === null ? null : '129026',
-      course: course.degrees === null ? null : '129026',
-      courseNotRead: course.notRead,
-    };
-    return { kind: 'fix', sample: { ...fix, speedMps, courseDegreesTrue: course.degrees } };
+    const { degrees: courseDegreesTrue, notRead } = courseOf(motion);
+    if (speedMps !== null) cycle.speed = '129026';
+    if (courseDegreesTrue !== null) cycle.course = '129026';
+    cycle.courseNotRead = notRead;
+    this.#lastCycle = cycle;
+
+    const accuracyM = typeof accuracy === 'number' ? accuracy : null;
+    const sample: FixSample = { latitude, longitude, accuracyM, speedMps, courseDegreesTrue, at };
+    if (typeof accuracy !== 'number') sample.unstated = accuracy;
+    return { kind: 'fix', sample };
   }
 
   #clearReadings(): void {

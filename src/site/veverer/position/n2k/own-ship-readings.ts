@@ -79,30 +79,30 @@ export function courseOf(motion: Motion | null): Course {
   return { degrees: normalizeDegrees(toDegrees(motion.cogRadians)), notRead: null };
 }
 
-/** So many moments are told apart within one cycle. */
-const MAX_SIDS = 64;
+/** More than come between two positions, also where these are rare. */
+const MAX_READINGS = 64;
 
-/** The readings of one kind since the last cycle closed. */
+/** The readings of one kind since the last cycle closed, the latest last. */
 export class CycleReadings<Reading extends { sid: number | null }> {
-  #latest: Reading | null = null;
-  readonly #bySid = new Map<number, Reading>();
+  readonly #readings: Reading[] = [];
 
   get latest(): Reading | null {
-    return this.#latest;
+    return this.#readings.at(-1) ?? null;
   }
 
   add(reading: Reading): void {
-    this.#latest = reading;
-    if (reading.sid !== null && this.#bySid.size < MAX_SIDS) this.#bySid.set(reading.sid, reading);
+    this.#readings.push(reading);
+    if (this.#readings.length > MAX_READINGS) this.#readings.shift();
   }
 
   /** The reading of the same moment. */
   at(sid: number | null): Reading | null {
-    return sid === null ? null : (this.#bySid.get(sid) ?? null);
+    return sid === null
+      ? null
+      : (this.#readings.findLast((reading) => reading.sid === sid) ?? null);
   }
 
   clear(): void {
-    this.#latest = null;
-    this.#bySid.clear();
+    this.#readings.length = 0;
   }
 }
