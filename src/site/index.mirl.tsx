@@ -3,6 +3,7 @@ import { AppErrorBoundary } from './shell/AppErrorBoundary.tsx';
 import { AppRoutes, preloadScreen } from './shell/AppRoutes.tsx';
 import { hydrateDurablePrefs } from './sync/durable-prefs.ts';
 import './ui/tokens.css';
+import './ui/eink.css';
 import './ui/base.css';
 
 function renderApp(): void {

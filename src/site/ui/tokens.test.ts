@@ -3,7 +3,9 @@ import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
 import { S52_COLOUR_TABLES } from '../portrayal/catalogue/colour-tables.ts';
 
-const css = readFileSync(join(import.meta.dirname, 'tokens.css'), 'utf8');
+const css = ['tokens.css', 'eink.css']
+  .map((file) => readFileSync(join(import.meta.dirname, file), 'utf8'))
+  .join('\n');
 const block = (selector: string) => css.split(`${selector} {`).at(-1)!.split('\n}')[0]!;
 
 const BLOCKS = {
@@ -11,6 +13,9 @@ const BLOCKS = {
   dark: ':root,\n.theme-standard',
   night: '\n.theme-standard.chart-night',
   rednight: '\n.theme-rednight',
+  paper: '\n.theme-standard[data-eink]',
+  colourPaper: '\n.theme-standard[data-eink="colour"]',
+  nightPaper: '\n.theme-standard[data-eink="night"]',
 };
 
 /** The colours of a theme, by token name. */
@@ -55,8 +60,10 @@ const PAIRS = [
   { ink: 'control', on: ['background', 'surface'], least: 3 },
 ];
 
-describe.each(['light', 'dark', 'night', 'rednight'] as const)('%s', (theme) => {
-  const palette = colours(theme);
+describe.each([
+  ...(['light', 'dark', 'night', 'rednight', 'paper', 'colourPaper', 'nightPaper'] as const),
+])('%s', (theme) => {
+  const palette = { ...(theme === 'colourPaper' && colours('paper')), ...colours(theme) };
 
   it.each(PAIRS)('shows $ink clearly', ({ ink, on, least }) => {
     for (const ground of on) {

@@ -1,3 +1,4 @@
+import { ExitFullScreenButton } from '../../display/ExitFullScreenButton.tsx';
 import type { NightWatchElement } from '../../display/night-watch-visibility.ts';
 import type { SfName } from '../../ui/icons/SfIcon.tsx';
 import { ChromeButton } from '../controls/ChromeButton.tsx';
@@ -107,15 +108,18 @@ export function TopControls() {
 }
 
 export const ViewControls = () => (
-  <PanelButton
-    panel="settings"
-    icon="slider.horizontal.3"
-    entry="settings"
-    side="leading"
-    anchor="top"
-    nightWatch="settingsButton"
-    testId="chart.settingsButton"
-  />
+  <>
+    <ExitFullScreenButton />
+    <PanelButton
+      panel="settings"
+      icon="slider.horizontal.3"
+      entry="settings"
+      side="leading"
+      anchor="top"
+      nightWatch="settingsButton"
+      testId="chart.settingsButton"
+    />
+  </>
 );
 
 /** What is done with the chart, in reach of the thumb. */
