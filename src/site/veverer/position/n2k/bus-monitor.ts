@@ -1,25 +1,17 @@
 import { decodeN2kAis, type N2kAisOutcome } from '../../ais/ais-n2k.ts';
+import { type DeviceClaim, DeviceClaims } from '../../instruments/device-claims.ts';
 import type { FixSample } from '../fix-sample.ts';
 import { NMEA_FIX_QUALITY_TUNING } from '../nmea/nmea-tuning.ts';
 import { RateWindow } from '../rate-window.ts';
 import { BUS_DEFAULT_MAX_ROWS, BusLog, type BusLogKind, type BusLogRow } from './bus-log.ts';
 import { type BusSource, BusSources } from './bus-sources.ts';
 import { PGN_CATALOGUE } from './canboat/catalogue.ts';
-import { MANUFACTURER_CODES } from './canboat/manufacturers.ts';
-import { READ_SET } from './canboat/read-set.ts';
-import { readNumber, readText } from './decode.ts';
 import type { FastPacketCounters } from './fast-packet.ts';
-import { type N2kMessage, pgnOfLine, sourceOfLine } from './frame.ts';
+import { pgnOfLine, sourceOfLine } from './frame.ts';
 import { N2kFixAssembler } from './n2k-fix.ts';
 import type { N2kFixCycleRecord } from './n2k-fix-cycle.ts';
 import { isAisPgn, isFast, isIdentityPgn, isOwnShipPgn } from './pgn-policy.ts';
 import { N2kReceiver } from './receiver.ts';
-
-/** What a device says about itself. */
-interface Claims {
-  manufacturer: string | null;
-  model: string | null;
-}
 
 export interface BusSnapshot {
   /** When counting began. */
@@ -27,7 +19,7 @@ export interface BusSnapshot {
   frames: number;
   framesPerSecond: number;
   lastFrameAt: number | null;
-  sources: (BusSource & Claims)[];
+  sources: (BusSource & DeviceClaim)[];
   sourcesNotListed: number;
   addressesPresent: number;
   /** Lines of PGNs that are not counted by their name. */
@@ -54,7 +46,6 @@ interface AisCounts {
 }
 
 const PRESENT_WITHIN_MS = NMEA_FIX_QUALITY_TUNING.staleAfterMs;
-const MAX_MAKER_CHARS = 48;
 
 const AIS_OUTCOMES: Readonly<
   Record<Exclude<N2kAisOutcome['kind'], 'notAis'>, { count: keyof AisCounts; row: BusLogKind }>
@@ -76,13 +67,12 @@ const newBus = (now: () => number, maxRows: number) => ({
   otherFrames: 0,
   otherRate: new RateWindow(),
   sources: new BusSources(),
-  claims: new Map<number, Claims>(),
   ownShip: new N2kReceiver({ wants: isOwnShipPgn, isFast, now }),
   fixes: new N2kFixAssembler({ now }),
   cycle: null as BusCycle | null,
   ais: new N2kReceiver({ wants: isAisPgn, isFast, now }),
   aisCounts: { targets: 0, ownShip: 0, refused: 0, notVessel: 0, unusable: 0 },
-  identity: new N2kReceiver({ wants: isIdentityPgn, isFast, now }),
+  claims: new DeviceClaims(now),
   log: new BusLog(maxRows),
 });
 
@@ -109,8 +99,9 @@ export class CanBusMonitor {
 
   /** What was half received belongs to nothing that comes over the next connection. */
   connectionLost(): void {
-    const { ownShip, ais, identity, fixes } = this.#bus;
-    for (const reader of [ownShip, ais, identity, fixes]) reader.reset();
+    const { ownShip, ais, claims, fixes } = this.#bus;
+    for (const reader of [ownShip, ais, fixes]) reader.reset();
+    claims.connectionLost();
   }
 
   reset(): void {
@@ -127,7 +118,7 @@ export class CanBusMonitor {
       lastFrameAt: bus.lastFrameAt,
       sources: sources.list(now, since).map((source) => ({
         ...source,
-        ...(claims.get(source.address) ?? NO_CLAIMS),
+        ...claims.of(source.address),
       })),
       sourcesNotListed: sources.notListed,
       addressesPresent: sources.heardWithin(PRESENT_WITHIN_MS, now),
@@ -148,7 +139,7 @@ export class CanBusMonitor {
     this.#count(line, pgn, address, now);
     if (isOwnShipPgn(pgn)) this.#readOwnShip(line, now);
     else if (isAisPgn(pgn)) this.#readAis(line, now);
-    else if (isIdentityPgn(pgn)) this.#readClaim(line);
+    else if (isIdentityPgn(pgn)) this.#bus.claims.accept(line);
   }
 
   #count(line: string, pgn: number, address: number, now: number): void {
@@ -184,16 +175,6 @@ export class CanBusMonitor {
     log.add(message, row, outcome.kind === 'report' ? String(outcome.report.mmsi) : null, now);
   }
 
-  #readClaim(line: string): void {
-    const message = this.#bus.identity.accept(line);
-    if (!message) return;
-    const { claims } = this.#bus;
-    claims.set(message.source, {
-      ...(claims.get(message.source) ?? NO_CLAIMS),
-      ...claimOf(message),
-    });
-  }
-
   /** After the clock was set back, nothing counts as heard in the future. */
   #readClock(): number {
     const now = this.#now();
@@ -206,14 +187,4 @@ export class CanBusMonitor {
     }
     return now;
   }
-}
-
-const NO_CLAIMS: Claims = { manufacturer: null, model: null };
-
-function claimOf({ pgn, data }: N2kMessage): Partial<Claims> {
-  if (pgn !== 60928) return { model: readText(data, READ_SET[126996].modelId) };
-  const code = readNumber(data, READ_SET[60928].manufacturerCode);
-  if (code === null) return { manufacturer: null };
-  const maker = MANUFACTURER_CODES.get(code) ?? `manufacturer code ${code}`;
-  return { manufacturer: maker.slice(0, MAX_MAKER_CHARS) };
 }
