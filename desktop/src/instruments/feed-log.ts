@@ -74,7 +74,7 @@ export class FeedLog {
 }
 
 /** The word for a state; null for those that get no line. */
-export function feedKey(status: NmeaFeedStatus): string | null {
+function feedKey(status: NmeaFeedStatus): string | null {
   switch (status.kind) {
     case 'open':
       return status.quietSince === undefined ? 'open' : SILENT;

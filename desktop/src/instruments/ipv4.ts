@@ -25,7 +25,7 @@ export const isPrivateIpv4 = (address: string): boolean =>
 export const isLinkLocalIpv4 = (address: string): boolean => isWithin(address, '169.254.0.0', 16);
 export const isLoopbackIpv4 = (address: string): boolean => isWithin(address, '127.0.0.0', 8);
 /** Addresses that a provider shares among its customers; some boat routers hand them out. */
-export const isCgnatIpv4 = (address: string): boolean => isWithin(address, '100.64.0.0', 10);
+const isCgnatIpv4 = (address: string): boolean => isWithin(address, '100.64.0.0', 10);
 
 /** Whether an address that a device announces may be dialled. */
 export const dialableAnnounced = (address: string): boolean =>
@@ -34,7 +34,7 @@ export const dialableAnnounced = (address: string): boolean =>
   isLinkLocalIpv4(address) ||
   isCgnatIpv4(address);
 
-export const ipv4Entries = (interfaces: NetworkInterfaces) =>
+const ipv4Entries = (interfaces: NetworkInterfaces) =>
   Object.values(interfaces).flatMap((entries = []) => entries.filter(isIpv4));
 
 export const ownAddresses = (interfaces: NetworkInterfaces): string[] =>

@@ -180,7 +180,7 @@ function txtMap(entries: readonly string[]): Map<string, string> {
 }
 
 /** What a device says of itself, fit to be shown. */
-export const cleanText = (text: string): string =>
+const cleanText = (text: string): string =>
   text
     // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is taken out
     .replace(/[\u0000-\u001f\u007f]/g, '')

@@ -1,11 +1,14 @@
 import { createSocket, type Socket as UdpSocket } from 'node:dgram';
 import { once } from 'node:events';
 import { type AddressInfo, connect, createServer, type Server } from 'node:net';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { PATIENCE_MS, until } from '../feeds/feed-trial.fixture.ts';
 import type { NetworkInterfaces } from '../ipv4.ts';
 import { idleGateway, sniff } from './gateway-sniff.ts';
 import { DISCOVERY_TUNING, InstrumentSearch } from './nmea-discovery.ts';
 import { searchedNetworks, sweepTargets } from './nmea-discovery-plan.ts';
+
+vi.setConfig({ testTimeout: 2 * PATIENCE_MS });
 
 const GLL = '$GPGLL,4916.45,N,12311.12,W,225444,A,*1D\r\n';
 const YD_RAW = '11:45:30.505 R 09F80103 01 02 03 04 05 06 07 08\r\n';
@@ -18,10 +21,13 @@ const interfaces: NetworkInterfaces = {
   lo: entry('127.0.0.1', true),
   wlan0: entry('192.168.50.7'),
 };
-const tuning = { ...DISCOVERY_TUNING, sampleMs: 150, announceListenMs: 400, announceRepeatMs: 100 };
 
 const open: { close(): unknown }[] = [];
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+});
 afterEach(() => {
+  vi.useRealTimers();
   for (const each of open.splice(0)) each.close();
 });
 
@@ -31,7 +37,8 @@ async function boat(servers: Record<string, string>) {
   for (const [place, says] of Object.entries(servers)) {
     const server: Server = createServer((client) => {
       client.on('error', () => {});
-      client.write(says, 'latin1');
+      // One that has said something ends; a silent one stays.
+      if (says) client.end(says, 'latin1');
     });
     server.listen(0, '127.0.0.1');
     await once(server, 'listening');
@@ -101,9 +108,11 @@ it('finds what sends on the boat’s networks, and what announces itself', async
     ]),
     onSample: (host, port) => samples.push(`${host}:${port}`),
     ports: [1456, 2000, 10_110],
-    tuning,
   });
-  const result = await search.run();
+  const running = search.run();
+  await until(() => samples.length === 3);
+  vi.advanceTimersByTime(DISCOVERY_TUNING.announceListenMs);
+  const result = await running;
   expect(result).toMatchObject({
     networks: [{ interfaceName: 'wlan0', cidr: '192.168.50.0/24' }],
     ...{ checked: 3 * 254 + 1, notChecked: 0, announcementsDropped: 0, ended: 'complete' },
@@ -126,16 +135,16 @@ it('finds what sends on the boat’s networks, and what announces itself', async
 });
 
 it('answers at once when it is stopped, with what it has read', async () => {
+  let samples = 0;
   const search = new InstrumentSearch({
     networkInterfaces: () => ({}),
     connect: await boat({ '127.0.0.1:10110': GLL + GLL }),
     announceTo: await responder(Array(12).fill(0)),
-    onSample: () => {},
-    tuning: { ...tuning, sampleMs: 60_000, announceListenMs: 60_000 },
+    onSample: () => samples++,
   });
   search.stop();
   const running = search.run();
-  await new Promise((resolve) => setTimeout(resolve, 200));
+  await until(() => samples === 1);
   search.stop();
   const result = await running;
   expect(result).toMatchObject({ ended: 'stopped', checked: 4, notChecked: 0 });

@@ -6,7 +6,7 @@ import { sniff } from './gateway-sniff.ts';
 
 const UDP_LISTEN_PORTS = [10_110, 2000];
 
-export const UDP_PROBE_TUNING = {
+const UDP_PROBE_TUNING = {
   listenMs: 5000,
   maxSendersPerPort: 4,
   maxSampleBytes: 16_384,

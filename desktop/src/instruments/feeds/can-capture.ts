@@ -90,7 +90,7 @@ async function startWith(interpreter: string, interfaceName: string): Promise<Ch
 }
 
 /** What a packaged application sets for itself leads the system's Python astray. */
-export const interpreterEnvironment = (env: NodeJS.ProcessEnv): NodeJS.ProcessEnv =>
+const interpreterEnvironment = (env: NodeJS.ProcessEnv): NodeJS.ProcessEnv =>
   Object.fromEntries(
     Object.entries(env).filter(
       ([name, value]) =>

@@ -2,7 +2,7 @@ import type { CanTransportCounters } from '../../../../src/site/veverer/instrume
 import { LineCutter } from '../../line-cutter.ts';
 import { RateLimit } from '../../rate-limit.ts';
 
-export const CAN_FRAMER_LIMITS = {
+const CAN_FRAMER_LIMITS = {
   maxLineChars: 80,
   maxBufferChars: 4096,
   maxFramesPerWindow: 2000,

@@ -88,7 +88,7 @@ const UNKNOWN: Omit<CanInterfaceInfo, 'name'> = {
 };
 
 /** What the system's program says about CAN links, by name. */
-export function parseIpLinkJson(text: string | null): Map<string, CanInterfaceInfo> {
+function parseIpLinkJson(text: string | null): Map<string, CanInterfaceInfo> {
   const links = new Map<string, CanInterfaceInfo>();
   for (const link of listOf(parseJson(text)).map(membersOf)) {
     const named = readCanInterfaceName(link.ifname);

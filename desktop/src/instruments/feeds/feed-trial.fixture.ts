@@ -15,11 +15,14 @@ export function listening() {
   return { events, told, drained };
 }
 
+/** Programs start slowly on a machine that runs every check at once. */
+export const PATIENCE_MS = 20_000;
+
 /** Lets sockets, files and processes work until something holds; the check's clock stands still. */
 export async function until(holds: () => boolean): Promise<void> {
-  const deadline = performance.now() + 4000;
+  const deadline = performance.now() + PATIENCE_MS;
   while (!holds()) {
-    if (performance.now() > deadline) throw new Error(`not within 4 s: ${holds}`);
+    if (performance.now() > deadline) throw new Error(`never came true: ${holds}`);
     await new Promise((resolve) => setImmediate(resolve));
   }
 }

@@ -4,9 +4,11 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { CAN_CAPTURE_SOURCE } from './can-capture.ts';
 import { CanFramer } from './can-framer.ts';
 import { canLinks, listCanInterfaces } from './can-interfaces.ts';
-import { listening, until } from './feed-trial.fixture.ts';
+import { listening, PATIENCE_MS, until } from './feed-trial.fixture.ts';
 import { NmeaCanFeed } from './nmea-can.ts';
 import { hasPseudoTerminals as hasPython } from './pseudo-terminal.fixture.ts';
+
+vi.setConfig({ testTimeout: 2 * PATIENCE_MS });
 
 const FRAME = '09F80103#0102030405060708';
 const START = 1_000_000;

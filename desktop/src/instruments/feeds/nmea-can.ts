@@ -7,7 +7,7 @@ import { QUIET_AFTER_MS, QuietWatch } from './quiet-watch.ts';
 import { atEndOf, type FeedEvents, RetryingFeed, type Try } from './retrying-feed.ts';
 import { Alarm, systemTiming, type Timing } from './timing.ts';
 
-export const NMEA_CAN_TUNING = {
+const NMEA_CAN_TUNING = {
   backoffStartMs: 1000,
   backoffMaxMs: 30_000,
   absentRescanMs: 2000,

@@ -1,7 +1,9 @@
 import { type AddressInfo, createServer, type Server, type Socket } from 'node:net';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { listening, until } from './feed-trial.fixture.ts';
+import { listening, PATIENCE_MS, until } from './feed-trial.fixture.ts';
 import { closeReason, NmeaFeed } from './nmea-feed.ts';
+
+vi.setConfig({ testTimeout: 2 * PATIENCE_MS });
 
 const GLL = '$GPGLL,4916.45,N,12311.12,W,225444,A,*1D';
 const START = 1_000_000;

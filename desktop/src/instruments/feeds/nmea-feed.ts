@@ -7,7 +7,7 @@ import { atEndOf, type FeedEvents, RetryingFeed, type Try } from './retrying-fee
 import { codeOf } from './system-error.ts';
 import { Alarm, systemTiming, type Timing } from './timing.ts';
 
-export const NMEA_FEED_TUNING = {
+const NMEA_FEED_TUNING = {
   backoffStartMs: 1000,
   backoffMaxMs: 30_000,
   connectTimeoutMs: 10_000,

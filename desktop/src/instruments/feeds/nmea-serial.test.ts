@@ -1,11 +1,13 @@
 import { PassThrough } from 'node:stream';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { listening, until } from './feed-trial.fixture.ts';
+import { listening, PATIENCE_MS, until } from './feed-trial.fixture.ts';
 import { NmeaSerialFeed, type NmeaSerialSurroundings } from './nmea-serial.ts';
 import { hasPseudoTerminals, pseudoTerminal } from './pseudo-terminal.fixture.ts';
 import { runCommand } from './run-command.ts';
 import { enumerate, isPresent, parseWindowsDevices } from './serial-devices.ts';
 import { lineSpeedCommand, openSerialPort } from './serial-line.ts';
+
+vi.setConfig({ testTimeout: 2 * PATIENCE_MS });
 
 const GLL = '$GPGLL,4916.45,N,12311.12,W,225444,A,*1D';
 const START = 1_000_000;

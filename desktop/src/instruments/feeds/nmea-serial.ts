@@ -15,7 +15,7 @@ import {
 } from './serial-line.ts';
 import { Alarm, systemTiming } from './timing.ts';
 
-export const NMEA_SERIAL_TUNING = {
+const NMEA_SERIAL_TUNING = {
   backoffStartMs: 1000,
   backoffMaxMs: 30_000,
   /** A line that is open for so long without one sentence is read at a wrong speed, or no source. */

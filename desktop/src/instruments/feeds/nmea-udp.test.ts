@@ -2,10 +2,12 @@ import { createSocket, type Socket } from 'node:dgram';
 import { once } from 'node:events';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { FeedSilence } from '../../../../src/site/veverer/instruments/feed-records.ts';
-import { listening, until } from './feed-trial.fixture.ts';
+import { listening, PATIENCE_MS, until } from './feed-trial.fixture.ts';
 import { type FirewallReader, NmeaUdpFeed } from './nmea-udp.ts';
 import { type FirewallRule, type FirewallStatus, udpFirewallReader } from './udp-firewall.ts';
 import { UDP_MAX_DATAGRAM_BYTES, UDP_MAX_DATAGRAMS_PER_SECOND, UdpPortHub } from './udp-ports.ts';
+
+vi.setConfig({ testTimeout: 2 * PATIENCE_MS });
 
 const GLL = '$GPGLL,4916.45,N,12311.12,W,225444,A,*1D';
 const START = 1_000_000;

@@ -9,7 +9,7 @@ import { systemTiming, type Timing } from './timing.ts';
 import type { UdpPortHub } from './udp-ports.ts';
 import { SilenceInquiry } from './udp-silence.ts';
 
-export const NMEA_UDP_TUNING = {
+const NMEA_UDP_TUNING = {
   backoffStartMs: 1000,
   backoffMaxMs: 30_000,
   quietAfterMs: QUIET_AFTER_MS,

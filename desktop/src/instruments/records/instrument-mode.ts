@@ -33,7 +33,7 @@ export interface StoredInstrumentMode extends InstrumentMode {
   remembered: RememberedSource[];
 }
 
-export const defaultMode = (hasSavedSource: boolean): StoredInstrumentMode => ({
+const defaultMode = (hasSavedSource: boolean): StoredInstrumentMode => ({
   mode: hasSavedSource ? 'pinned' : 'automatic',
   excluded: [],
   picked: [],

@@ -1,4 +1,4 @@
-import { membersOf, parseJson } from '../../../../src/lib/records.ts';
+import { membersOf } from '../../../../src/lib/records.ts';
 import type { NmeaEndpoint } from '../../../../src/site/veverer/instruments/feed-records.ts';
 
 const MAX_HOST_CHARS = 253;
@@ -21,11 +21,6 @@ export function readEndpoint(value: unknown): EndpointResult {
   const port = asNumber(given.port);
   const reason = hostRefusal(host) ?? portRefusal(port);
   return reason ? { ok: false, reason } : { ok: true, endpoint: { host, port } };
-}
-
-export function readStoredEndpoint(text: string): NmeaEndpoint | null {
-  const read = readEndpoint(parseJson(text));
-  return read.ok ? read.endpoint : null;
 }
 
 /** Settings forms send numbers as text. */

@@ -8,16 +8,16 @@ import {
 } from '../../../../src/site/veverer/instruments/feed-records.ts';
 import { readFeedFormat } from '../../feed-framer.ts';
 import { isLinkLocalIpv4, isLoopbackIpv4, isPrivateIpv4 } from '../ipv4.ts';
-import { type DeviceRefusal, type Platform, readDevice, type SerialDevice } from './nmea-device.ts';
+import { type DeviceRefusal, type Platform, readDevice } from './nmea-device.ts';
 import { type EndpointRefusal, readEndpoint } from './nmea-endpoint.ts';
 
-export const NMEA_SOURCE_KINDS = ['tcp', 'serial', 'signalk', 'udp'] as const;
+const NMEA_SOURCE_KINDS = ['tcp', 'serial', 'signalk', 'udp'] as const;
 
 /** The kernel's own CAN sockets are a feature of Linux. */
 export const nmeaKindsFor = (platform: Platform): readonly NmeaSourceKind[] =>
   platform === 'linux' ? [...NMEA_SOURCE_KINDS, 'can'] : NMEA_SOURCE_KINDS;
 
-export type InterfaceRefusal = 'emptyInterface' | 'interfaceNameInvalid';
+type InterfaceRefusal = 'emptyInterface' | 'interfaceNameInvalid';
 export type SourceRefusal =
   | EndpointRefusal
   | DeviceRefusal
@@ -84,9 +84,6 @@ export const endpointOf = (source: NmeaSource | null): NmeaEndpoint | null =>
 
 export const signalKOf = (source: NmeaSource | null): NmeaEndpoint | null =>
   source?.kind === 'signalk' ? hostAndPort(source) : null;
-
-export const deviceOf = (source: NmeaSource | null): SerialDevice | null =>
-  source?.kind === 'serial' ? { path: source.path, baud: source.baud } : null;
 
 const hostAndPort = ({ host, port }: NmeaEndpoint): NmeaEndpoint => ({ host, port });
 
