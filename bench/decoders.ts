@@ -1,7 +1,7 @@
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
-import { framerFor } from '../desktop/src/feed-framer.ts';
 import { everyReader } from '../desktop/src/instruments/every-reader.fixture.ts';
+import { framerFor } from '../desktop/src/instruments/framing/feed-framer.ts';
 import { garbledLines } from '../desktop/src/instruments/garbled-lines.fixture.ts';
 import { SCENARIOS, type Scenario } from '../services/instruments/scenarios.ts';
 import { createVdmReader } from '../src/site/veverer/ais/vdm-reader.ts';

@@ -2,7 +2,7 @@ import {
   readIkonvertLine,
   readN2kAsciiLine,
   readYdRawLine,
-} from '../desktop/src/n2k-gateway-formats.ts';
+} from '../desktop/src/instruments/framing/n2k-gateway-formats.ts';
 import { secondsOf } from '../services/instruments/recording.ts';
 import type { N2kAisOutcome } from '../src/site/veverer/ais/ais-n2k.ts';
 import { createVdmReader, type VdmOutcome } from '../src/site/veverer/ais/vdm-reader.ts';

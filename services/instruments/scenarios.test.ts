@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { framerFor } from '../../desktop/src/feed-framer.ts';
+import { framerFor } from '../../desktop/src/instruments/framing/feed-framer.ts';
 import { distanceAndBearing, type Position } from '../../src/lib/geodesy.ts';
 import { readVdm, VdmAssembler } from '../../src/site/veverer/ais/ais-armour.ts';
 import { decodeAisMessage } from '../../src/site/veverer/ais/ais-messages.ts';

@@ -9,7 +9,7 @@ import {
 } from '../../../src/site/veverer/position/n2k/runtime.ts';
 import { InstrumentMonitor } from '../../../src/site/veverer/position/nmea/instrument-monitor.ts';
 import { NmeaFixAssembler } from '../../../src/site/veverer/position/nmea/nmea-fix.ts';
-import { framerFor } from '../feed-framer.ts';
+import { framerFor } from './framing/feed-framer.ts';
 
 /** Everything that reads lines of instruments, reading the same ones. */
 export function everyReader(now: () => number) {

@@ -4,8 +4,8 @@ import {
   WIRE_PROTOCOLS,
   type WireProtocol,
 } from '../../../../src/site/veverer/instruments/feed-records.ts';
-import { framerFor } from '../../feed-framer.ts';
-import { GatewayFramer } from '../../gateway-framer.ts';
+import { framerFor } from '../framing/feed-framer.ts';
+import { GatewayFramer } from '../framing/gateway-framer.ts';
 
 /** One sentence can come about by chance. */
 const SNIFF_MIN_UNITS = 2;

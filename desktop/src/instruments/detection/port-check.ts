@@ -1,7 +1,7 @@
 import type { Socket } from 'node:net';
-import { NmeaFramer } from '../../nmea-transport.ts';
 import { codeOf } from '../feeds/system-error.ts';
 import { Alarm, type Timing } from '../feeds/timing.ts';
+import { NmeaFramer } from '../framing/nmea-transport.ts';
 
 export interface PortCheckTuning {
   connectTimeoutMs: number;

@@ -1,6 +1,6 @@
 import type { CanTransportCounters } from '../../../../src/site/veverer/instruments/feed-records.ts';
-import { LineCutter } from '../../line-cutter.ts';
-import { RateLimit } from '../../rate-limit.ts';
+import { LineCutter } from '../framing/line-cutter.ts';
+import { RateLimit } from '../framing/rate-limit.ts';
 
 const CAN_FRAMER_LIMITS = {
   maxLineChars: 80,

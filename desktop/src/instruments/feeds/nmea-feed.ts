@@ -1,6 +1,6 @@
 import { connect, type Socket } from 'node:net';
 import type { NmeaSource } from '../../../../src/site/veverer/instruments/feed-records.ts';
-import { type FeedFramer, framerFor } from '../../feed-framer.ts';
+import { type FeedFramer, framerFor } from '../framing/feed-framer.ts';
 import type { Platform } from '../records/nmea-device.ts';
 import { QUIET_AFTER_MS, QuietWatch } from './quiet-watch.ts';
 import { atEndOf, type FeedEvents, RetryingFeed, type Try } from './retrying-feed.ts';

@@ -2,7 +2,7 @@ import type {
   NmeaSource,
   SerialDeviceInfo,
 } from '../../../../src/site/veverer/instruments/feed-records.ts';
-import { type FeedFramer, framerFor } from '../../feed-framer.ts';
+import { type FeedFramer, framerFor } from '../framing/feed-framer.ts';
 import type { Platform } from '../records/nmea-device.ts';
 import { atEndOf, type FeedEvents, RetryingFeed, type Try } from './retrying-feed.ts';
 import { runCommand } from './run-command.ts';

@@ -2,7 +2,7 @@ import type {
   FeedSilence,
   NmeaSource,
 } from '../../../../src/site/veverer/instruments/feed-records.ts';
-import { type FeedFramer, framerFor } from '../../feed-framer.ts';
+import { type FeedFramer, framerFor } from '../framing/feed-framer.ts';
 import { QUIET_AFTER_MS, QuietWatch } from './quiet-watch.ts';
 import { atEndOf, type FeedEvents, RetryingFeed, type Try } from './retrying-feed.ts';
 import { systemTiming, type Timing } from './timing.ts';

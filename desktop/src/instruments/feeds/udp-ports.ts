@@ -1,7 +1,7 @@
 import { createSocket, type RemoteInfo, type Socket } from 'node:dgram';
 import { networkInterfaces } from 'node:os';
 import { elapsedMs } from '../../../../src/lib/elapsed.ts';
-import { RateLimit } from '../../rate-limit.ts';
+import { RateLimit } from '../framing/rate-limit.ts';
 import { type NetworkInterfaces, onLocalLink } from '../ipv4.ts';
 import { isLanSender } from '../records/nmea-source.ts';
 import { codeOf } from './system-error.ts';

@@ -6,7 +6,7 @@ import {
   type NmeaSource,
   type NmeaSourceKind,
 } from '../../../../src/site/veverer/instruments/feed-records.ts';
-import { readFeedFormat } from '../../feed-framer.ts';
+import { readFeedFormat } from '../framing/feed-framer.ts';
 import { isLinkLocalIpv4, isLoopbackIpv4, isPrivateIpv4 } from '../ipv4.ts';
 import { type DeviceRefusal, type Platform, readDevice } from './nmea-device.ts';
 import { type EndpointRefusal, readEndpoint } from './nmea-endpoint.ts';

@@ -1,4 +1,4 @@
-import { elapsedMs } from '../../src/lib/elapsed.ts';
+import { elapsedMs } from '../../../../src/lib/elapsed.ts';
 
 /** Lets so many through in a window of time. The next window opens with the first one after it. */
 export class RateLimit {
