@@ -16,6 +16,7 @@ import { Rest } from './rest.ts';
 import { type Backend, loadFunctions } from './server-function.ts';
 import { Signer } from './signing.ts';
 import { answerStorage } from './storage.ts';
+import { loadTideStations } from './tide-stations.ts';
 
 export { linksInNewestMail } from './mail.ts';
 export { readAnonKey } from './signing.ts';
@@ -57,6 +58,7 @@ export async function startBackend(
   let database: Database;
   try {
     database = await Database.open(join(dataDir, 'backend', 'database'), log);
+    await loadTideStations(database);
   } catch (error) {
     await close();
     throw error;

@@ -5,6 +5,8 @@ import { createPoiTransport } from '../../src/site/chart/transports/poi-transpor
 import { createSearchTransport } from '../../src/site/chart/transports/search-transport.ts';
 import { submitSupportReport } from '../../src/site/support/submit-report.ts';
 import type { FunctionAccess } from '../../src/site/sync/function-exchange.ts';
+import { fetchNearestTideBundle } from '../../src/site/tides/fetch-station-bundle.ts';
+import { judgeTideBasis } from '../../src/site/tides/tide-basis.ts';
 import type { ChartedFeature } from '../charts/charted-features.ts';
 import { startTrial } from './trial.ts';
 
@@ -164,4 +166,20 @@ it('keeps a report once, however often its sender repeats it', async () => {
   expect(await submitSupportReport(report, accessOf(null))).toEqual({ kind: 'later' });
   const rows = await ann.from('support_report').select();
   expect(rows.error?.code).toBe('42501');
+});
+
+it('tells a visitor the nearest tide station that can be predicted', async () => {
+  const backend = { restUrl: `${trial.url}/rest/v1/`, anonKey: trial.anonKey };
+  const ask = (lat: number, lon: number) =>
+    fetchNearestTideBundle(lat, lon, new AbortController().signal, backend);
+  const boston = await ask(42.36, -71.03);
+  expect(boston).toMatchObject({ station: { name: 'Boston', stationType: 'R' } });
+  expect(boston?.distM).toBeCloseTo(1_799, 0);
+  const follower = await ask(38.95, -76.55);
+  expect(follower?.station.stationType).toBe('S');
+  for (const bundle of [boston, follower]) {
+    expect(bundle && judgeTideBasis(bundle)).toMatchObject({ kind: 'predictable' });
+  }
+  // The station that lies here has no mean level.
+  expect((await ask(40.605, -74.055))?.station.name).not.toBe('Fort Wadsworth');
 });

@@ -1,0 +1,32 @@
+import { METRES_PER_NM } from '../../lib/geodesy.ts';
+import { type DistanceUnits, FEET_PER_METRE, formatLength, isImperial } from '../units.ts';
+
+export type TideUnit = 'M' | 'FT';
+
+const LENGTHS = {
+  M: { units: 'metric', decimals: 2, unknown: '— m' },
+  FT: { units: 'imperial', decimals: 1, unknown: '— ft' },
+} as const;
+
+export function formatTideHeight(heightMeters: number, unit: TideUnit): string {
+  const { units, decimals, unknown } = LENGTHS[unit];
+  return Number.isFinite(heightMeters) ? formatLength(heightMeters, units, decimals) : unknown;
+}
+
+/** Made anew each time: a boat crosses into other time zones. */
+export const formatTideTime = (instant: number): string =>
+  new Date(instant).toLocaleTimeString(undefined, {
+    hour: '2-digit',
+    minute: '2-digit',
+    hourCycle: 'h23',
+  });
+
+/** Null for a distance that isn't known. */
+export function formatStationDistance(meters: number, units: DistanceUnits): string | null {
+  if (!(Number.isFinite(meters) && meters >= 0)) return null;
+  const miles = meters / METRES_PER_NM;
+  if (miles >= 0.1) return `${miles.toFixed(1)} NM`;
+  return isImperial(units)
+    ? `${Math.round(meters * FEET_PER_METRE)} ft`
+    : `${Math.round(meters)} m`;
+}

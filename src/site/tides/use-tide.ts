@@ -1,0 +1,66 @@
+import { useEffect, useMemo, useState } from 'react';
+import { haversineMetres } from '../../lib/geodesy.ts';
+import { useNow } from '../ui/use-now.ts';
+import { fetchNearestTideBundle } from './fetch-station-bundle.ts';
+import { isInGreatLakes } from './tide-places.ts';
+import { standingOf, type TideReading, tideStanding } from './tide-reading.ts';
+import { sampleTide } from './tide-sample.ts';
+
+const TIDE_REFETCH_METERS = 4_000;
+const TIDE_SAMPLE_INTERVAL_MS = 30_000;
+/** A boat's line to the shore comes back without a word. */
+const RETRY_MS = 60_000;
+
+interface Place {
+  latitude: number;
+  longitude: number;
+}
+
+/** The tide at a place, kept up to date with the place and the time. */
+export function useTide(lat: number | null, lon: number | null, enabled: boolean): TideReading {
+  const place = useSettledPlace(lat, lon, enabled);
+  const [standing, setStanding] = useState(() => tideStanding('loading'));
+
+  useEffect(() => {
+    if (!enabled || !place) return;
+    const { latitude, longitude } = place;
+    if (isInGreatLakes(latitude, longitude)) {
+      setStanding(tideStanding('greatLakes'));
+      return;
+    }
+    const caller = new AbortController();
+    let retry: ReturnType<typeof setTimeout> | undefined;
+    const ask = () => {
+      clearTimeout(retry);
+      fetchNearestTideBundle(latitude, longitude, caller.signal).then(
+        (bundle) => setStanding(standingOf(bundle)),
+        () => {
+          if (caller.signal.aborted) return;
+          setStanding(tideStanding('unreachable'));
+          retry = setTimeout(ask, RETRY_MS);
+        },
+      );
+    };
+    setStanding((kept) => ({ ...kept, state: 'loading' }));
+    ask();
+    return () => {
+      caller.abort();
+      clearTimeout(retry);
+    };
+  }, [place, enabled]);
+
+  const now = useNow(TIDE_SAMPLE_INTERVAL_MS);
+  const { basis } = standing;
+  const sample = useMemo(() => basis && sampleTide(now, basis), [now, basis]);
+  return useMemo(() => ({ ...standing, sample }), [standing, sample]);
+}
+
+/** The place last asked about, until the wanted one lies far enough from it. */
+function useSettledPlace(lat: number | null, lon: number | null, enabled: boolean): Place | null {
+  const [settled, setSettled] = useState<Place | null>(null);
+  if (!enabled || lat === null || lon === null) return settled;
+  const wanted = { latitude: lat, longitude: lon };
+  if (settled && haversineMetres(settled, wanted) < TIDE_REFETCH_METERS) return settled;
+  setSettled(wanted);
+  return wanted;
+}
