@@ -61,7 +61,7 @@ export class BstDecoder {
   }
 }
 
-export function readBstPacket(bytes: readonly number[]): GatewayReading {
+function readBstPacket(bytes: readonly number[]): GatewayReading {
   if (bytes.length < FRAMING_BYTES) return MALFORMED;
   if (bytes.reduce((sum, byte) => sum + byte, 0) % 256 !== 0) return { kind: 'badChecksum' };
   const [command, length, ...rest] = bytes;

@@ -43,22 +43,18 @@ export class NmeaFramer {
   }
 
   #passes(line: string): boolean {
-    const verdict = validateSentence(line);
-    const outcome =
-      verdict !== 'ok' ? REFUSED_AS[verdict] : this.#rate.admits() ? 'forwarded' : 'rateDropped';
+    const outcome = refusalOf(line) ?? (this.#rate.admits() ? 'forwarded' : 'rateDropped');
     this.#counters[outcome]++;
     return outcome === 'forwarded';
   }
 }
 
-const REFUSED_AS = { badChecksum: 'badChecksum', notASentence: 'notSentences' } as const;
-
 /** An address of five letters or digits, as all sentences have but those of some makers. */
 const ADDRESS = /^[$!][A-Za-z0-9]{5}(?:[,*]|$)/;
 
-export function validateSentence(line: string): 'ok' | keyof typeof REFUSED_AS {
-  if (!ADDRESS.test(line)) return 'notASentence';
+function refusalOf(line: string): 'badChecksum' | 'notSentences' | null {
+  if (!ADDRESS.test(line)) return 'notSentences';
   const read = readSentence(line);
-  if (read.ok) return 'ok';
-  return read.reason === 'badChecksum' ? 'badChecksum' : 'notASentence';
+  if (read.ok) return null;
+  return read.reason === 'badChecksum' ? 'badChecksum' : 'notSentences';
 }

@@ -49,7 +49,7 @@ const SIX_BITS = new Uint8Array(128).fill(0xff);
 for (let code = 48; code < 88; code++) SIX_BITS[code] = code - 48;
 for (let code = 96; code < 120; code++) SIX_BITS[code] = code - 56;
 
-export function isArmoured(payload: string): boolean {
+function isArmoured(payload: string): boolean {
   for (let at = 0; at < payload.length; at++) {
     if (!(SIX_BITS[payload.charCodeAt(at)]! < 64)) return false;
   }

@@ -1,4 +1,4 @@
-export const RATE_WINDOW_MS = 10_000;
+const RATE_WINDOW_MS = 10_000;
 const BUCKETS = RATE_WINDOW_MS / 1000;
 const EXACT_ARRIVALS = 32;
 

@@ -58,10 +58,6 @@ export class FastPacketAssembler {
     return { ...this.#counters };
   }
 
-  get open(): number {
-    return this.#open.size;
-  }
-
   /** The message that this frame completes, or null. */
   accept(frame: N2kMessage, now: number): N2kMessage | null {
     const { data } = frame;

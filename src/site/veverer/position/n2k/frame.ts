@@ -17,7 +17,7 @@ export interface N2kMessage {
   data: Uint8Array;
 }
 
-export const MESSAGE_HASH_AT = 11;
+const MESSAGE_HASH_AT = 11;
 export const MAX_MESSAGE_BYTES = 223;
 const MAX_MESSAGE_CHARS = MESSAGE_HASH_AT + 1 + 2 * MAX_MESSAGE_BYTES;
 
@@ -104,7 +104,7 @@ const isUpTo = (most: number, value: number): boolean =>
   Number.isInteger(value) && value >= 0 && value <= most;
 
 /** The identifier of an addressed frame holds the destination where others hold the PGN's end. */
-export const pgnOfId = (id: number): number => (id >> 8) & (isAddressed(id) ? 0x3ff00 : 0x3ffff);
+const pgnOfId = (id: number): number => (id >> 8) & (isAddressed(id) ? 0x3ff00 : 0x3ffff);
 
 const isAddressed = (id: number): boolean => ((id >> 16) & 0xff) < 240;
 
