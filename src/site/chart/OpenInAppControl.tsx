@@ -57,10 +57,7 @@ export function OpenInAppControl({
   if (isUnwanted || link === null || openInAppRoute(device) === null) return null;
   const words = DESKTOPS.includes(device) ? WORDS.desktop : WORDS.phone;
   return (
-    <div
-      className={`theme-standard ${styles.place}`}
-      data-eink={einkMode === 'off' ? undefined : einkMode}
-    >
+    <div className={styles.place} data-eink={einkMode === 'off' ? undefined : einkMode}>
       <div className={styles.pill} data-testid="chart.openInApp">
         <button
           type="button"
