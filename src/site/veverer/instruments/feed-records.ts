@@ -54,6 +54,10 @@ export type NmeaFeedStatus =
 /** The `why` of a loss when the feed that the user chose has stopped. */
 export const CHOSEN_FEED_STOPPED = 'chosenStopped';
 
+/** Why automatic mode leaves a source; "better" for one that still works. */
+export const SWITCH_REASONS = ['stopped', 'noFix', 'held', 'unusable', 'better'] as const;
+export type SwitchReason = (typeof SWITCH_REASONS)[number];
+
 export type FeedLoss = { fromLabel: string; why: string };
 
 /** What automatic mode says about the source that it chose. */

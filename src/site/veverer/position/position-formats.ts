@@ -1,5 +1,6 @@
 /** How times, bearings, ranges and coordinates are written beside the boat's position. */
 
+import { KNOTS_PER_MPS, normalizeDegrees } from '../../../lib/geodesy.ts';
 import { type DistanceUnits, formatDistanceNm } from '../../units.ts';
 
 /** Stands wherever there is no value. */
@@ -35,6 +36,18 @@ export const formatBearingTrue = (degrees: number | null): string =>
   degrees === null || !Number.isFinite(degrees)
     ? NO_VALUE
     : `${String(Math.round(degrees) % 360).padStart(3, '0')}°T`;
+
+/** A speed in knots, without its unit. */
+export const formatKnots = (metresPerSecond: number | null): string =>
+  metresPerSecond !== null && Number.isFinite(metresPerSecond) && metresPerSecond >= 0
+    ? (metresPerSecond * KNOTS_PER_MPS).toFixed(1)
+    : NO_VALUE;
+
+/** A course in whole degrees, without its unit. */
+export const formatCourse = (degrees: number | null): string =>
+  degrees !== null && Number.isFinite(degrees)
+    ? String(Math.round(normalizeDegrees(degrees)) % 360).padStart(3, '0')
+    : NO_VALUE;
 
 export const formatRange = (metres: number | null, units: DistanceUnits): string =>
   metres === null || !Number.isFinite(metres) ? NO_VALUE : formatDistanceNm(metres, units);
