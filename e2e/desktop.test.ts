@@ -38,7 +38,9 @@ afterEach(async () => {
     await app.ended;
   }
 });
-afterAll(() => {
+afterAll(async () => {
+  // A browser whose core was killed still tidies its folder for a moment.
+  await vi.waitFor(() => expect(browsers()).toEqual([]), { timeout: 30_000 });
   screen.end();
   rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
 });
@@ -167,17 +169,14 @@ it('brings a page back that died, with what it was steering by, and stops when i
   const app = start();
   const recovery = 'zuruDevivor.recovery';
   const resumed = `${recovery}.resumeNavigation()`;
-  await app.run(`void (document.title = 'old')`);
   expect(await app.run(resumed)).toBeNull();
   await app.run(`${recovery}.keepNavigation({ following: true })`);
   await app.run('new Promise((done) => setTimeout(done, 100))');
-  app.run('for (;;);').catch(() => {});
+  await app.run('void (globalThis.old = true)');
   await app.killPage();
-  const again = async (wanted: string) =>
-    vi.waitFor(async () => expect(await app.run('document.title')).toMatch(wanted), {
-      timeout: 30_000,
-    });
-  await again('^(?!old)');
+  const shows = (script: string) =>
+    vi.waitFor(async () => expect(await app.run(script)).toBe(true), { timeout: 30_000 });
+  await shows('!globalThis.old');
   expect([await app.run(resumed), await app.run(resumed)]).toEqual([{ following: true }, null]);
   expect(log()).toMatch(
     /the chart's page is gone \(killed, exit code 9, on .*\) — reload 1 in 1 s/,
@@ -185,7 +184,7 @@ it('brings a page back that died, with what it was steering by, and stops when i
 
   // Three more failures in short order, each before the reload after it.
   await app.run(`[1, 2, 3].forEach(() => ${recovery}.pageFailed())`);
-  await again('The chart stopped');
+  await shows(`document.querySelector('h1')?.textContent === 'The chart stopped'`);
   expect(log()).toContain('stopped reloading (3 automatic reloads in the last 10 minutes)');
   await app.run(`document.querySelector('a').click()`);
   await vi.waitFor(() => expect(log()).toContain('the reader reloaded the chart'));

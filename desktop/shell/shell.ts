@@ -214,7 +214,7 @@ export interface ShellPage extends Source<PageEvents> {
   run(script: string): Promise<unknown>;
   /** A PNG picture of what the page shows. */
   capture(): Promise<Uint8Array>;
-  /** The operating system's id of the page's process, or null when it has none; also while it is stuck. */
+  /** The operating system's id of the page's process, or null when it is not known. */
   processId(): Promise<number | null>;
   /** Ends the page's process from within, also when its script is stuck in a loop. */
   crash(): void;

@@ -48,6 +48,8 @@ export function browserArguments(setup: BrowserSetup): string[] {
     '--disable-backgrounding-occluded-windows',
     // The chart is drawn even where there is no graphics card to draw it.
     '--enable-unsafe-swiftshader',
+    // Page processes are looked up in traces; those need no process of their own.
+    '--enable-features=TracingServiceInProcess',
     `--disable-features=${[
       'Translate',
       'BackForwardCache',

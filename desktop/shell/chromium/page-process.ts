@@ -6,10 +6,7 @@ const TRACE_MS = 5_000;
 /** The trace's first entry names the process of every frame. */
 const FIRST_ENTRY = 'TracingStartedInBrowser';
 
-/**
- * The process that draws a page. The browser tells it in a trace only, and also while the page is
- * stuck.
- */
+/** The process that draws a page. The browser tells it in a trace only, and while the page answers. */
 export async function processOf(session: Session, frame: string): Promise<number | null> {
   let found: number | null = null;
   const over = waiting<void>();
@@ -27,7 +24,10 @@ export async function processOf(session: Session, frame: string): Promise<number
   try {
     await session.send('Tracing.start', {
       transferMode: 'ReportEvents',
-      traceConfig: { includedCategories: ['disabled-by-default-devtools.timeline'] },
+      traceConfig: {
+        includedCategories: ['disabled-by-default-devtools.timeline'],
+        excludedCategories: ['*'],
+      },
     });
     await session.send('Tracing.end');
     await over.promise;

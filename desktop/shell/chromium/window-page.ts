@@ -39,6 +39,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   #ownLoad: string | null = null;
   #debugged = false;
   #look = '';
+  #process: Promise<number | null> | null = null;
   #painted = false;
   #asking: NodeJS.Timeout | undefined;
 
@@ -122,7 +123,10 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   }
 
   async processId(): Promise<number | null> {
-    return this.#crashed ? null : processOf(await this.#ready, this.#target);
+    if (this.#crashed) return null;
+    const session = await this.#ready;
+    this.#process ??= processOf(session, this.#target).catch(() => null);
+    return this.#process;
   }
 
   /** The displays that this page's window could be on. */
@@ -290,6 +294,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id !== this.#target || frame.url.startsWith(`${PAGE_ORIGIN}${WINDOW_PATH}`)) return;
       this.#crashed = false;
+      this.#process = null;
       this.#address = toCore(frame.url + (frame.urlFragment ?? ''));
       this.emit('navigation-commits', { address: this.#address });
     });
@@ -389,6 +394,8 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
         clearTimeout(tooLate);
         if (late && !this.#crashed && !this.#destroyed) this.emit('responsive', undefined);
         if (this.#destroyed) return;
+        // Once a page is stuck, the browser can't tell its process any more.
+        if (this.#address !== '') void this.processId();
         this.#asking = setTimeout(() => this.#ask(session), ASK_PAGE_MS);
         this.#asking.unref();
       });
