@@ -7,6 +7,13 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
+import { FollowBoatProvider, useFollowBoat } from '../boat/follow/use-follow-boat.ts';
+import {
+  BoatPositionProvider,
+  useBoatPositionSource,
+  usePositionFact,
+  useRoughPlace,
+} from '../boat/position/use-boat-position.ts';
 import { DisplayProvider } from '../display/display-context.ts';
 import { useCanvasLook } from '../display/use-canvas-look.ts';
 import { useChartDisplay } from '../display/use-chart-display.ts';
@@ -65,7 +72,9 @@ export function ChartSurface({
   const surface = useRef<HTMLDivElement>(null);
   const panels = useOpenPanel();
   const isPanelOpen = panels.openPanel !== null;
-  const display = useChartDisplay({ redNightForcedByUrl, isPanelOpen, fix: null });
+  const position = useBoatPositionSource();
+  const fix = useRoughPlace(position);
+  const display = useChartDisplay({ redNightForcedByUrl, isPanelOpen, fix });
   const [drawsOffline] = usePreference(PREFERENCES.offlineRender);
   const access = useChartAccess(userId, region, drawsOffline);
   const notice = useTileJson(region, access.getToken, userId);
@@ -89,11 +98,14 @@ export function ChartSurface({
   const isIdle = useIdleReady(isDrawn);
 
   const { map, center, camera, following } = view;
-  const viewMode = useViewModeState(null);
+  const viewMode = useViewModeState(position);
   const canvasLook = useCanvasLook(display, viewMode.isHorizon);
-  useOrientationCamera(map, viewMode, false, canvasLook.still);
+  const { still: isStill, lamps } = canvasLook;
+  const follow = useFollowBoat({ position, following, surface, map, viewMode, isStill });
+  useOrientationCamera(map, viewMode, follow.state === 'following', isStill);
   useHorizonCamera(map, viewMode);
   useTerrain(map, viewMode.is3d);
+  const observer = usePositionFact(position, ({ sample }) => (lamps ? sample : null));
   const [reportContext, setReportContext] = useState<ChartContext | null>(null);
   const screen = useMemo<ChartScreen>(
     () => ({
@@ -142,6 +154,7 @@ export function ChartSurface({
               chrome="bare"
               initialView={urlBinding.initialView}
               {...canvasLook}
+              observer={observer}
               symbolScales={symbolScales}
               sectorLights={sectorLights}
               safetyWash={safetyWash}
@@ -155,23 +168,27 @@ export function ChartSurface({
         )}
         <DisplayProvider value={display}>
           <ViewModeProvider mode={viewMode}>
-            <MapLayers />
-            <SharedPointMarker
-              map={map}
-              point={urlBinding.sharedPoint}
-              onDismiss={urlBinding.dismissSharedPoint}
-            />
-            <ChartFrame
-              tiles={tiles}
-              isDrawn={isDrawn}
-              hasProvider={access.provider !== null}
-              hasMintFailed={hasMintFailed}
-              drawsPack={access.drawsPack}
-              notice={notice}
-              underlays={underlays}
-              recovery={recovery}
-              reportContext={reportContext}
-            />
+            <BoatPositionProvider value={position}>
+              <FollowBoatProvider value={follow}>
+                <MapLayers />
+                <SharedPointMarker
+                  map={map}
+                  point={urlBinding.sharedPoint}
+                  onDismiss={urlBinding.dismissSharedPoint}
+                />
+                <ChartFrame
+                  tiles={tiles}
+                  isDrawn={isDrawn}
+                  hasProvider={access.provider !== null}
+                  hasMintFailed={hasMintFailed}
+                  drawsPack={access.drawsPack}
+                  notice={notice}
+                  underlays={underlays}
+                  recovery={recovery}
+                  reportContext={reportContext}
+                />
+              </FollowBoatProvider>
+            </BoatPositionProvider>
           </ViewModeProvider>
         </DisplayProvider>
       </div>

@@ -9,3 +9,22 @@ export function isPageHidden(): boolean {
     return true;
   }
 }
+
+/** Calls whenever the page may have come into sight or gone out of it; returns the end. */
+export function onPageVisibilityChange(listener: () => void): () => void {
+  if (typeof document === 'undefined') return () => {};
+  document.addEventListener('visibilitychange', listener);
+  const endWindow = attempt(() => readWindowShownBridge()?.subscribe(listener));
+  return () => {
+    document.removeEventListener('visibilitychange', listener);
+    attempt(() => endWindow?.());
+  };
+}
+
+function attempt<Answer>(act: () => Answer): Answer | undefined {
+  try {
+    return act();
+  } catch {
+    return undefined;
+  }
+}

@@ -17,6 +17,7 @@ import {
   numberOf,
   numberWithin,
   onOff,
+  onOffOrUnset,
   recordOf,
   type TextForm,
   textUpTo,
@@ -132,6 +133,8 @@ export const PREFERENCES = {
   /** The instrument feed that the user chose, and whether the choice is left to the application. */
   positionFeed: device('zavo.position.nmeaEndpoint', recordOf(asStoredFeed), null, POSITION),
   automaticFeed: device('zavo.position.nmeaAutomatic', yesNo, null, POSITION),
+  /** Whether the user last switched the position on or off; null before the first time. */
+  ownPosition: device('zavo.position.ownPosition', onOffOrUnset, null, POSITION),
 };
 
 /** Never leaves the device. */

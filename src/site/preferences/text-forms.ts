@@ -13,6 +13,12 @@ export const onOff: TextForm<boolean> = {
   write: (isOn) => (isOn ? 'on' : 'off'),
 };
 
+/** A switch that may not have been touched yet. */
+export const onOffOrUnset: TextForm<boolean | null> = {
+  read: onOff.read,
+  write: (isOn) => (isOn === null ? null : onOff.write(isOn)),
+};
+
 /** A choice that may not have been made yet. */
 export const yesNo: TextForm<boolean | null> = {
   read: (text) => (text === '1' ? true : text === '0' ? false : null),

@@ -1,3 +1,6 @@
+import { describeLocateButton } from '../../boat/follow/locate-button.ts';
+import { useFollow } from '../../boat/follow/use-follow-boat.ts';
+import { useBoatPosition, usePositionFact } from '../../boat/position/use-boat-position.ts';
 import { ExitFullScreenButton } from '../../display/ExitFullScreenButton.tsx';
 import type { NightWatchElement } from '../../display/night-watch-visibility.ts';
 import type { SfName } from '../../ui/icons/SfIcon.tsx';
@@ -62,6 +65,37 @@ export const MenuButton = () => (
   />
 );
 
+/** Goes to the boat and stays with her, asking for her position first when there is none. */
+function LocateButton() {
+  const position = useBoatPosition();
+  const follow = useFollow();
+  const describe = () => describeLocateButton(follow.state, position.get());
+  usePositionFact(position, () => describe().entry);
+  const { entry, face, isAvailable } = describe();
+  const { name, description } = CHROME_CONTROL_NAMES[entry];
+  const press = () => {
+    if (describe().turnsOn) position.turnOn();
+    follow.toggle();
+  };
+  return (
+    <ChromeTooltip description={description} side="trailing" anchor="top" nightWatch="locateButton">
+      {(tipId) => (
+        <ChromeButton
+          icon="location.circle"
+          label={name}
+          describedBy={tipId}
+          className="mirl-locate"
+          aria-pressed={face !== undefined}
+          data-face={face}
+          data-testid="chart.locate"
+          disabled={!isAvailable}
+          onClick={press}
+        />
+      )}
+    </ChromeTooltip>
+  );
+}
+
 /** How the chart is turned and tilted. */
 export function TopControls() {
   const { map } = useChartScreen();
@@ -69,6 +103,7 @@ export function TopControls() {
   const names = CHROME_CONTROL_NAMES;
   return (
     <>
+      <LocateButton />
       <ChromeTooltip
         description={orientationName(orientation, course).description}
         side="trailing"

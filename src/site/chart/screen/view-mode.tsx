@@ -8,6 +8,8 @@ import {
   useRef,
   useState,
 } from 'react';
+import { courseUpBearing } from '../../boat/position/position-reading.ts';
+import { type BoatPosition, usePositionFact } from '../../boat/position/use-boat-position.ts';
 import { RELIEF_TILE_SET } from '../../portrayal/catalogue/tile-sets.ts';
 import { useMotionDuration } from '../../ui/use-reduced-motion.ts';
 import {
@@ -41,8 +43,11 @@ export const ViewModeProvider = ({ mode, children }: { mode: ViewMode; children:
   <ViewModeContext value={mode}>{children}</ViewModeContext>
 );
 
-export function useViewModeState(course: number | null): ViewMode {
+export function useViewModeState(position: BoatPosition): ViewMode {
   const [orientation, setOrientation] = useState<ChartOrientation>('north-up');
+  const course = usePositionFact(position, (reading) =>
+    orientation === 'cog-up' ? courseUpBearing(reading) : null,
+  );
   const [is3d, set3d] = useState(false);
   const [wantsHorizon, setHorizon] = useState(false);
   return useMemo(

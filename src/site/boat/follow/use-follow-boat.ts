@@ -1,0 +1,63 @@
+import type { Map as RendererMap } from 'maplibre-gl';
+import {
+  createContext,
+  type RefObject,
+  useContext,
+  useEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from 'react';
+import type { ValueStore } from '../../../lib/value-store.ts';
+import { orientationCamera } from '../../chart/controls/orientation.ts';
+import { coveredBy } from '../../chart/screen/use-chart-view.ts';
+import type { ViewMode } from '../../chart/screen/view-mode.tsx';
+import { useMotionDuration } from '../../ui/use-reduced-motion.ts';
+import type { BoatPosition } from '../position/use-boat-position.ts';
+import { BoatFollower, type FollowState } from './boat-follower.ts';
+
+export interface FollowBoat {
+  state: FollowState;
+  toggle(): void;
+}
+
+const FollowContext = createContext<FollowBoat | null>(null);
+
+export const FollowBoatProvider = FollowContext.Provider;
+
+export function useFollow(): FollowBoat {
+  const follow = useContext(FollowContext);
+  if (!follow) throw new Error('Only the chart screen follows the boat');
+  return follow;
+}
+
+/** Keeps the chart with the boat while the user wants that. */
+export function useFollowBoat({
+  position,
+  following,
+  surface,
+  map,
+  viewMode,
+  isStill,
+}: {
+  position: BoatPosition;
+  following: ValueStore<boolean>;
+  surface: RefObject<HTMLElement | null>;
+  map: RendererMap | null;
+  viewMode: ViewMode;
+  isStill: boolean;
+}): FollowBoat {
+  const [follower] = useState(
+    () => new BoatFollower({ position, following, coveredBy: () => coveredBy(surface.current) }),
+  );
+  const duration = useMotionDuration();
+  const { orientation: mode, course, is3d, isHorizon } = viewMode;
+  useEffect(() => follower.start(), [follower]);
+  useEffect(() => {
+    const orientation = orientationCamera(mode, course, is3d, isHorizon);
+    follower.hold({ orientation, isStill, duration });
+  }, [follower, mode, course, is3d, isHorizon, isStill, duration]);
+  useEffect(() => (map ? follower.attach(map) : undefined), [follower, map]);
+  const state = useSyncExternalStore(follower.subscribe, follower.getState);
+  return useMemo(() => ({ state, toggle: follower.toggle }), [state, follower]);
+}

@@ -1,0 +1,145 @@
+import { createValueStore } from '../../../lib/value-store.ts';
+import {
+  type FixObjection,
+  FixPlausibilityGate,
+  type GateVerdict,
+} from '../../veverer/position/fix-plausibility.ts';
+import { FixQualityClassifier, type FixQualityTuning } from '../../veverer/position/fix-quality.ts';
+import type { PositionSource, PositionState } from '../../veverer/position/position-state.ts';
+import type { GateNotice } from '../../veverer/position/words/gate-words.ts';
+import type { SourceVoice } from '../../veverer/position/words/source-voice.ts';
+import type { PositionReading } from './position-reading.ts';
+
+export interface PositionReaderOptions {
+  source: PositionSource;
+  tuning: FixQualityTuning;
+  /** How often the reading is judged anew while nothing arrives. */
+  tickMs: number;
+  voice: SourceVoice;
+  now?(): number;
+}
+
+const IDLE: PositionState = { kind: 'idle' };
+
+/** Judges every fix of one source before anyone on the chart sees it. */
+export class PositionReader {
+  readonly #source: PositionSource;
+  readonly #tickMs: number;
+  readonly #now: () => number;
+  readonly #gate = new FixPlausibilityGate();
+  readonly #classifier: FixQualityClassifier;
+  #voice: SourceVoice;
+  #state = IDLE;
+  /** Why the latest fix is not believed. */
+  #hold: FixObjection | null = null;
+  /** What there is to say of how the last hold ended, and since when. */
+  #ending: { notice: GateNotice; at: number } | null = null;
+  #ticking: ReturnType<typeof setInterval> | undefined;
+  readonly #readings;
+
+  constructor({ source, tuning, tickMs, voice, now = Date.now }: PositionReaderOptions) {
+    this.#source = source;
+    this.#tickMs = tickMs;
+    this.#now = now;
+    this.#voice = voice;
+    this.#classifier = new FixQualityClassifier(tuning);
+    this.#readings = createValueStore(this.#judge());
+  }
+
+  readonly get = (): PositionReading => this.#readings.get();
+  readonly subscribe = (listener: () => void): (() => void) => this.#readings.subscribe(listener);
+
+  start(): void {
+    if (this.#ticking !== undefined) return;
+    this.#ticking = setInterval(() => this.#update(), this.#tickMs);
+    this.#source.start((state) => this.#hear(state));
+    this.#update();
+  }
+
+  stop(): void {
+    clearInterval(this.#ticking);
+    this.#ticking = undefined;
+    this.#source.stop();
+    this.#state = IDLE;
+    this.#hold = null;
+    this.#ending = null;
+    this.#update();
+  }
+
+  speakAs(voice: SourceVoice): void {
+    this.#voice = voice;
+    this.#update();
+  }
+
+  /** A device may rest its location while nobody looks. */
+  noteHidden(isHidden: boolean): void {
+    this.#classifier.note(isHidden, this.#now());
+    this.#update();
+  }
+
+  #hear(state: PositionState): void {
+    if (state.kind === 'fixed') {
+      const verdict = this.#gate.consider(state.sample);
+      if (verdict.kind === 'quarantined') {
+        this.#hold = verdict.ignored;
+        this.#update();
+        return;
+      }
+      this.#hold = null;
+      const notice = endingOf(verdict);
+      if (notice) this.#ending = { notice, at: this.#now() };
+      this.#classifier.ingest(state.sample);
+    }
+    this.#state = state;
+    this.#update();
+  }
+
+  #update(): void {
+    const kept = this.#readings.get();
+    const next = this.#judge();
+    // Records that say the same stay the same, so that nobody draws anew for nothing.
+    next.quality = keepAlike(kept.quality, next.quality);
+    next.gate = keepAlike(kept.gate, next.gate);
+    const names = Object.keys(next) as (keyof PositionReading)[];
+    if (names.some((name) => kept[name] !== next[name])) this.#readings.set(next);
+  }
+
+  #judge(): PositionReading {
+    const running = this.#ticking !== undefined;
+    return {
+      state: this.#state,
+      quality: this.#classifier.quality(),
+      gate: running ? this.#gateNotice() : null,
+      sample: this.#state.kind === 'fixed' ? this.#state.sample : this.#classifier.latest,
+      stale: running && this.#classifier.isStale(this.#now()),
+      running,
+      voice: this.#voice,
+    };
+  }
+
+  #gateNotice(): GateNotice | null {
+    const now = this.#now();
+    if (this.#hold) {
+      const since = this.#gate.lastAccepted?.at ?? now;
+      return { kind: 'held', heldMs: Math.max(0, now - since), ignored: this.#hold };
+    }
+    if (!this.#ending) return null;
+    // After the clock was set back, the age of a notice can't be told.
+    const ageMs = now - this.#ending.at;
+    return ageMs >= 0 && ageMs <= this.#gate.tuning.noticeMs ? this.#ending.notice : null;
+  }
+}
+
+function endingOf(verdict: GateVerdict): GateNotice | null {
+  switch (verdict.kind) {
+    case 'reacquired':
+      return { kind: 'reacquired', afterMs: verdict.heldMs };
+    case 'acceptedAfterHold':
+      return { kind: 'ignored', ignored: verdict.ignored };
+    default:
+      return null;
+  }
+}
+
+const keepAlike = <Fact>(kept: Fact, next: Fact): Fact =>
+  JSON.stringify(kept) === JSON.stringify(next) ? kept : next;

@@ -1,0 +1,20 @@
+import type { FixSample } from '../../veverer/position/fix-sample.ts';
+import { browserVoice } from '../../veverer/position/words/browser-voice.ts';
+import type { PositionReading } from './position-reading.ts';
+
+/** A boat that is plainly where she is, under way to the east at 5.8 knots. */
+export const fixedReading = (
+  fix: Partial<FixSample> = {},
+  changes: Partial<PositionReading> = {},
+): PositionReading => {
+  const sample: FixSample = {
+    ...{ latitude: 0, longitude: 0, accuracyM: 5, speedMps: 3, courseDegreesTrue: 90, at: 0 },
+    ...fix,
+  };
+  return {
+    state: { kind: 'fixed', sample },
+    quality: { tier: 'ordinary', accuracyM: sample.accuracyM },
+    ...{ gate: null, sample, stale: false, running: true, voice: browserVoice },
+    ...changes,
+  };
+};

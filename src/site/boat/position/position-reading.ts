@@ -1,0 +1,37 @@
+import type { FixQuality } from '../../veverer/position/fix-quality.ts';
+import type { FixSample } from '../../veverer/position/fix-sample.ts';
+import type { PositionState } from '../../veverer/position/position-state.ts';
+import type { GateNotice } from '../../veverer/position/words/gate-words.ts';
+import { showsPosition } from '../../veverer/position/words/position-words.ts';
+import type { SourceVoice } from '../../veverer/position/words/source-voice.ts';
+
+/** Where the boat is, as far as it can be believed: what the whole chart screen works from. */
+export interface PositionReading {
+  state: PositionState;
+  /** Of the last accepted fix. */
+  quality: FixQuality | null;
+  gate: GateNotice | null;
+  /** The last accepted fix, also after the source has lost its position or was stopped. */
+  sample: FixSample | null;
+  /** Fixes have stopped arriving. */
+  stale: boolean;
+  running: boolean;
+  voice: SourceVoice;
+}
+
+/** The fix that may be shown, followed and copied. It may be stale. */
+export const usableFix = ({ state, quality, gate }: PositionReading): FixSample | null =>
+  state.kind === 'fixed' && quality && showsPosition(quality.tier, gate?.kind === 'held')
+    ? state.sample
+    : null;
+
+/** The same while fixes keep arriving. */
+export const currentFix = (reading: PositionReading): FixSample | null =>
+  reading.running && !reading.stale ? usableFix(reading) : null;
+
+/** What a course-up chart turns to. A fix that is held back does not make the chart turn away. */
+export function courseUpBearing({ state, quality }: PositionReading): number | null {
+  if (state.kind !== 'fixed' || !quality || !showsPosition(quality.tier)) return null;
+  const { courseDegreesTrue } = state.sample;
+  return Number.isFinite(courseDegreesTrue) ? courseDegreesTrue : null;
+}

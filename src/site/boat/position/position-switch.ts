@@ -1,0 +1,65 @@
+import { readPreference, writePreference } from '../../preferences/preference-store.ts';
+import { PREFERENCES } from '../../preferences/table.ts';
+import type { PositionLaunch } from '../sources/position-source.ts';
+
+interface Startable {
+  start(): void;
+  stop(): void;
+}
+
+/** Whether the position runs: as the user last left it, unless it comes from a feed, which always runs. */
+export class PositionSwitch {
+  readonly #position: Startable;
+  readonly #launch: PositionLaunch;
+  #isSettled = false;
+
+  constructor(position: Startable, launch: PositionLaunch) {
+    this.#position = position;
+    this.#launch = launch;
+  }
+
+  get isSwitchable(): boolean {
+    return this.#launch.kind !== 'feed';
+  }
+
+  /** When the chart opens. */
+  async launch(): Promise<void> {
+    this.#isSettled = false;
+    if (!(await this.#startsByItself()) || this.#isSettled) return;
+    this.#position.start();
+  }
+
+  /** Begins anew, because a source that was refused asks only once. */
+  turnOn(): void {
+    this.close();
+    this.#position.start();
+    if (this.isSwitchable) writePreference(PREFERENCES.ownPosition, true);
+  }
+
+  turnOff(): void {
+    if (!this.isSwitchable) return;
+    this.close();
+    writePreference(PREFERENCES.ownPosition, false);
+  }
+
+  /** When the chart goes. */
+  close(): void {
+    this.#isSettled = true;
+    this.#position.stop();
+  }
+
+  async #startsByItself(): Promise<boolean> {
+    const launch = this.#launch;
+    switch (launch.kind) {
+      case 'feed':
+        return true;
+      case 'remembered':
+        return readPreference(PREFERENCES.ownPosition) === true;
+      case 'permission':
+        if (readPreference(PREFERENCES.ownPosition) === false) return false;
+        return (await launch.query().catch(() => null)) === 'granted';
+      case 'press':
+        return false;
+    }
+  }
+}

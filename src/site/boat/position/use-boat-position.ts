@@ -1,0 +1,116 @@
+import {
+  createContext,
+  useContext,
+  useEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from 'react';
+import { isPageHidden, onPageVisibilityChange } from '../../chart/page-hidden.ts';
+import { PREFERENCES } from '../../preferences/table.ts';
+import { usePreference } from '../../preferences/use-preference.ts';
+import { readNmeaBridge } from '../../sync/desktop-bridge.ts';
+import { readPositionSource, voiceFor } from '../sources/position-source.ts';
+import { PositionReader } from './position-reader.ts';
+import type { PositionReading } from './position-reading.ts';
+import { PositionSwitch } from './position-switch.ts';
+
+/** The boat's position on the chart screen: to be read, followed and switched. */
+export interface BoatPosition {
+  get(): PositionReading;
+  subscribe(listener: () => void): () => void;
+  /** Comes from an instrument or a server rather than from the device itself. */
+  isFed: boolean;
+  isSwitchable: boolean;
+  /** Also asks again when the user or the browser refused. */
+  turnOn(): void;
+  turnOff(): void;
+}
+
+const PositionContext = createContext<BoatPosition | null>(null);
+
+export const BoatPositionProvider = PositionContext.Provider;
+
+export function useBoatPosition(): BoatPosition {
+  const position = useContext(PositionContext);
+  if (!position) throw new Error('Only the chart screen knows where the boat is');
+  return position;
+}
+
+/** The whole reading, as it changes with every fix. */
+export const usePositionReading = (): PositionReading => {
+  const { subscribe, get } = useBoatPosition();
+  return useSyncExternalStore(subscribe, get);
+};
+
+/** One value of the reading, for those who need nothing else; it must be no new object each time. */
+export const usePositionFact = <Fact>(
+  { subscribe, get }: Pick<BoatPosition, 'subscribe' | 'get'>,
+  select: (reading: PositionReading) => Fact,
+): Fact => useSyncExternalStore(subscribe, () => select(get()));
+
+/** Where the boat is to a mile, which is enough to know how the sun stands. */
+export function useRoughPlace(position: BoatPosition): { lat: number; lon: number } | null {
+  const lat = usePositionFact(position, ({ sample }) => sample && toHundredth(sample.latitude));
+  const lon = usePositionFact(position, ({ sample }) => sample && toHundredth(sample.longitude));
+  return useMemo(() => (lat === null || lon === null ? null : { lat, lon }), [lat, lon]);
+}
+
+const toHundredth = (degrees: number): number => Math.round(degrees * 100) / 100;
+
+/** Reads the boat's position for as long as the chart screen is there. */
+export function useBoatPositionSource(): BoatPosition {
+  const [{ source, reader, power, position }] = useState(openPosition);
+  const [feed] = usePreference(PREFERENCES.positionFeed);
+  useEffect(() => reader.speakAs(voiceFor(source, feed)), [reader, source, feed]);
+  useEffect(() => {
+    const note = () => reader.noteHidden(isPageHidden());
+    note();
+    return onPageVisibilityChange(note);
+  }, [reader]);
+  useEffect(() => {
+    void power.launch();
+    return () => power.close();
+  }, [power]);
+  useEffect(() => reportUse(source.kind, reader), [source, reader]);
+  return position;
+}
+
+function openPosition() {
+  const source = readPositionSource();
+  const reader = new PositionReader(source);
+  const power = new PositionSwitch(reader, source.launch);
+  const position: BoatPosition = {
+    get: reader.get,
+    subscribe: reader.subscribe,
+    isFed: source.kind !== 'browser',
+    isSwitchable: power.isSwitchable,
+    turnOn: () => power.turnOn(),
+    turnOff: () => power.turnOff(),
+  };
+  return { source, reader, power, position };
+}
+
+/** Tells the desktop application what the chart makes of the position, for its instruments window. */
+export function reportUse(
+  source: 'instrument' | 'signalk' | 'browser',
+  { get, subscribe }: Pick<BoatPosition, 'get' | 'subscribe'>,
+  bridge = readNmeaBridge(),
+): () => void {
+  let reported = '';
+  const report = () => {
+    const { state, stale, gate, quality } = get();
+    const standing = { stream: state.kind, stale, held: gate?.kind === 'held' };
+    const use = { source, ...standing, tier: quality?.tier ?? null };
+    const text = JSON.stringify(use);
+    if (text === reported) return;
+    reported = text;
+    bridge?.reportUse?.(use);
+  };
+  report();
+  const end = subscribe(report);
+  return () => {
+    end();
+    bridge?.reportUse?.(null);
+  };
+}
