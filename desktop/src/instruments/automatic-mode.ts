@@ -11,8 +11,9 @@ import type { FeedLog } from './feed-log.ts';
 import type { FeedMaker } from './feeds/feed-for.ts';
 import { Alarm, systemTiming } from './feeds/timing.ts';
 import { InstrumentRegistry } from './instrument-registry.ts';
-import { type ChooserEvent, LiveSources } from './live-sources.ts';
+import { LiveSources } from './live-sources.ts';
 import type { FeedOutput } from './pinned-feed.ts';
+import type { ChooserEvent } from './position-chooser.ts';
 import type { StoredInstrumentMode } from './records/instrument-mode.ts';
 
 export interface AutomaticSurroundings {

@@ -1,3 +1,4 @@
+import { elapsedMs } from '../../../src/lib/elapsed.ts';
 import type {
   FeedLineBatch,
   FeedLoss,
@@ -8,16 +9,22 @@ import type { FeedMaker, ReadableSource } from './feeds/feed-for.ts';
 import type { InstrumentFeed } from './feeds/retrying-feed.ts';
 import { Alarm, systemTiming, type Timing } from './feeds/timing.ts';
 import type { InstrumentRecord, InstrumentRegistry } from './instrument-registry.ts';
+import {
+  type ChooserEvent,
+  type ChooserMemory,
+  chooseAis,
+  choosePosition,
+  type Disagreement,
+  NO_CHOICE,
+} from './position-chooser.ts';
+import { sameSource } from './records/nmea-source.ts';
 import { isAisLine, SourceReader } from './source-reader.ts';
 
 const LIVE_MAX_SOURCES = 8;
 const CHOOSE_EVERY_MS = 1000;
 const LOOK_AGAIN_MS = 5000;
-
-export type ChooserEvent =
-  | { kind: 'chose'; to: string }
-  | { kind: 'switched'; from: string; to: string; why: string }
-  | { kind: 'lost'; from: string; why: string };
+/** How long the pages are told that the position comes from another source now. */
+const SWITCH_TOLD_MS = 30_000;
 
 export interface LiveOutput {
   onStatus(status: TaggedFeedStatus): void;
@@ -36,8 +43,11 @@ export interface LiveSurroundings {
 
 interface LiveSource {
   record: InstrumentRecord;
+  order: number;
   feed: InstrumentFeed;
   reader: SourceReader;
+  /** Over the connection that is open now. */
+  aisHeardAt: number | null;
 }
 
 /** Reads every source that may be read, and passes on the position of one and the AIS of one. */
@@ -45,11 +55,14 @@ export class LiveSources {
   readonly #around: LiveSurroundings;
   readonly #tick: Alarm;
   readonly #now: () => number;
-  /** In the order of the registry when each was found. */
   readonly #live = new Map<string, LiveSource>();
   #isRunning = false;
-  #chosen: string | null = null;
+  #memory: ChooserMemory = NO_CHOICE;
+  /** Of the chosen source: it may be gone when its end is told. */
+  #chosenLabel = '';
   #ais: string | null = null;
+  #disagreement: Disagreement | null = null;
+  #switched: (FeedLoss & { at: number }) | null = null;
   #lost: FeedLoss | null = null;
 
   constructor(around: LiveSurroundings) {
@@ -61,8 +74,8 @@ export class LiveSources {
 
   get status(): TaggedFeedStatus {
     if (!this.#isRunning) return { kind: 'off' };
-    const chosen = this.#chosen && this.#live.get(this.#chosen);
-    if (chosen) return tagged(chosen.feed.status, chosen.record);
+    const chosen = this.#chosen;
+    if (chosen) return this.#tag(chosen.feed.status, chosen.record);
     const closed = { kind: 'closed', retryInMs: LOOK_AGAIN_MS } as const;
     if (this.#lost) return { ...closed, reason: 'positionLost', lost: this.#lost };
     if (this.#live.size > 0) return { ...closed, reason: 'noPositionFromSources' };
@@ -73,7 +86,7 @@ export class LiveSources {
   }
 
   get counters() {
-    return (this.#chosen && this.#live.get(this.#chosen)?.feed.counters) || null;
+    return this.#chosen?.feed.counters ?? null;
   }
 
   /** Sources whose device or connection is in use now. */
@@ -96,8 +109,10 @@ export class LiveSources {
     if (!this.#isRunning) return;
     this.#isRunning = false;
     this.#tick.cancel();
-    this.#chosen = null;
+    this.#memory = NO_CHOICE;
     this.#ais = null;
+    this.#disagreement = null;
+    this.#switched = null;
     this.#lost = null;
     for (const { feed } of this.#live.values()) feed.stop();
     this.#around.registry.choose({ position: null, ais: null });
@@ -107,18 +122,30 @@ export class LiveSources {
   /** Follows what the registry knows and the user has picked. */
   sync(): void {
     const picked = this.#around.picked();
-    const wanted = this.#readable()
-      .filter(({ record: { tier, id } }) => tier === 'wired' || picked.includes(id))
-      .slice(0, LIVE_MAX_SOURCES);
-    for (const [id, { feed }] of this.#live) {
-      if (wanted.some(({ record }) => record.id === id)) continue;
+    const readable = this.#readable();
+    // What is plugged in never waits for a place behind sources on the network.
+    const wanted = [
+      ...readable.filter(({ record }) => record.tier === 'wired'),
+      ...readable.filter(({ record }) => record.tier === 'network' && picked.includes(record.id)),
+    ].slice(0, LIVE_MAX_SOURCES);
+    for (const [id, { record, feed }] of this.#live) {
+      const isWanted = wanted.some(
+        ({ record: { id: wantedId }, source }) =>
+          wantedId === id && sameSource(source, record.source),
+      );
+      if (isWanted) continue;
       this.#live.delete(id);
       feed.stop();
     }
-    for (const { record, source } of wanted)
-      if (!this.#live.has(record.id)) this.#add(record, source);
+    wanted.forEach(({ record, source }, order) => {
+      if (!this.#live.has(record.id)) this.#add(record, source, order);
+    });
     this.#choose();
     if (this.#isRunning && !this.#chosen) this.#around.output.onStatus(this.status);
+  }
+
+  get #chosen(): LiveSource | null {
+    return (this.#memory.chosen && this.#live.get(this.#memory.chosen)) || null;
   }
 
   #readable(): { record: InstrumentRecord; source: ReadableSource }[] {
@@ -130,14 +157,14 @@ export class LiveSources {
     });
   }
 
-  #add(record: InstrumentRecord, source: ReadableSource): void {
+  #add(record: InstrumentRecord, source: ReadableSource, order: number): void {
     const { id } = record;
-    const reader = new SourceReader(this.#now);
     const feed = this.#around.feedFor(source, {
       onStatus: (status) => this.#takeStatus(id, status),
       onLines: (lines) => this.#takeLines(id, lines),
     });
-    this.#live.set(id, { record, feed, reader });
+    const reader = new SourceReader(this.#now);
+    this.#live.set(id, { record, order, feed, reader, aisHeardAt: null });
     if (this.#isRunning) feed.start();
   }
 
@@ -145,10 +172,13 @@ export class LiveSources {
     const live = this.#live.get(id);
     if (!live) return;
     const { registry, output } = this.#around;
-    registry.heard(id, live.reader.accept(lines));
-    if (id === this.#chosen) {
+    const heard = live.reader.accept(lines);
+    if (heard.includes('ais')) live.aisHeardAt = this.#now();
+    registry.heard(id, heard);
+    if (id === this.#memory.chosen) {
       const isAisFromHere = this.#ais === null || this.#ais === id;
-      output.onLines(isAisFromHere ? lines : lines.filter((line) => !isAisLine(line)));
+      const passed = isAisFromHere ? lines : lines.filter((line) => !isAisLine(line));
+      if (passed.length > 0) output.onLines(passed);
     } else if (id === this.#ais) {
       const ais = lines.filter(isAisLine);
       if (ais.length > 0) output.onLines(ais);
@@ -158,10 +188,13 @@ export class LiveSources {
   #takeStatus(id: string, status: NmeaFeedStatus): void {
     const live = this.#live.get(id);
     if (!live) return;
-    if (status.kind !== 'open') live.reader.connectionLost();
-    if (id !== this.#chosen) return;
-    if (status.kind === 'closed' || status.kind === 'off') this.#choose();
-    if (id === this.#chosen) this.#around.output.onStatus(this.status);
+    if (status.kind !== 'open') {
+      live.reader.reset();
+      live.aisHeardAt = null;
+    }
+    const isPassedOn = id === this.#memory.chosen || id === this.#ais;
+    if (isPassedOn && (status.kind === 'closed' || status.kind === 'off')) this.#choose();
+    if (id === this.#memory.chosen) this.#around.output.onStatus(this.status);
   }
 
   #chooseLater(): void {
@@ -171,42 +204,55 @@ export class LiveSources {
     });
   }
 
-  /** A source stays chosen while it sends fixes; then wired ones come first, in their order. */
   #choose(): void {
     if (!this.#isRunning) return;
-    const before = this.#chosen;
-    const fixing = [...this.#live.values()].filter(
-      ({ feed, reader }) => feed.status.kind === 'open' && reader.hasFix,
-    );
-    const hearing = [...this.#live.values()].filter(({ reader }) => reader.hasAis);
-    const isStill = fixing.some(({ record }) => record.id === before);
-    this.#chosen = isStill ? before : firstOf(wiredOrAll(fixing), null);
-    this.#ais = firstOf(wiredOrAll(hearing), this.#chosen);
-    this.#around.registry.choose({ position: this.#chosen, ais: this.#ais });
-    if (before !== this.#chosen) this.#tellChoice(before, this.#chosen);
+    const now = this.#now();
+    const told = this.#notes;
+    const sources = [...this.#live.values()].map(({ record, order, feed, reader, aisHeardAt }) => {
+      const { id, tier } = record;
+      const { state } = reader;
+      // A connection that is not open gives nothing, however fresh its last fix.
+      const fix = feed.status.kind === 'open' ? state : { ...state, lastFix: null };
+      return { id, tier, order, aisHeardAt, fix };
+    });
+    const { memory, event, disagreement } = choosePosition(sources, this.#memory, now);
+    this.#memory = memory;
+    this.#disagreement = disagreement;
+    this.#ais = chooseAis(sources, memory.chosen, now);
+    this.#around.registry.choose({ position: memory.chosen, ais: this.#ais });
+    if (this.#switched && elapsedMs(this.#switched.at, now) > SWITCH_TOLD_MS) this.#switched = null;
+    if (event) this.#take(event, now);
+    this.#chosenLabel = this.#chosen?.record.label ?? '';
+    // Also once when a note ends, so that the pages take it away.
+    if (event || told || this.#notes) this.#around.output.onStatus(this.status);
   }
 
-  #tellChoice(from: string | null, to: string | null): void {
-    const why = 'stopped';
-    const fromLabel = (from && this.#around.registry.get(from)?.label) || from;
-    this.#lost = !to && fromLabel ? { fromLabel, why } : null;
-    if (from && to) this.#around.output.onChoice({ kind: 'switched', from, to, why });
-    else if (to) this.#around.output.onChoice({ kind: 'chose', to });
-    else if (from) this.#around.output.onChoice({ kind: 'lost', from, why });
-    this.#around.output.onStatus(this.status);
+  #take(event: ChooserEvent, now: number): void {
+    const left = 'from' in event ? { fromLabel: this.#chosenLabel, why: event.why } : null;
+    this.#switched = left && event.kind === 'switched' ? { ...left, at: now } : null;
+    this.#lost = event.kind === 'lost' ? left : null;
+    this.#around.output.onChoice(event);
+  }
+
+  /** Whether the chosen source's status says more than the feed's own. */
+  get #notes(): boolean {
+    return this.#switched !== null || this.#disagreement !== null;
+  }
+
+  #tag(status: NmeaFeedStatus, { id, label }: InstrumentRecord): TaggedFeedStatus {
+    const { fromLabel, why } = this.#switched ?? {};
+    const other = this.#disagreement && this.#live.get(this.#disagreement.with);
+    return {
+      ...status,
+      source: { id, label },
+      ...(fromLabel !== undefined && why !== undefined && { switched: { fromLabel, why } }),
+      ...(other &&
+        this.#disagreement && {
+          disagree: {
+            label: other.record.label,
+            metres: Math.round(this.#disagreement.metres),
+          },
+        }),
+    };
   }
 }
-
-/** A source on the network counts only when none is plugged in. */
-function wiredOrAll(sources: readonly LiveSource[]): readonly LiveSource[] {
-  const wired = sources.filter(({ record }) => record.tier === 'wired');
-  return wired.length > 0 ? wired : sources;
-}
-
-const firstOf = (sources: readonly LiveSource[], preferred: string | null): string | null =>
-  (sources.find(({ record }) => record.id === preferred) ?? sources[0])?.record.id ?? null;
-
-const tagged = (status: NmeaFeedStatus, { id, label }: InstrumentRecord): TaggedFeedStatus => ({
-  ...status,
-  source: { id, label },
-});

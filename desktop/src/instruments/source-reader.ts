@@ -1,4 +1,3 @@
-import { elapsedMs } from '../../../src/lib/elapsed.ts';
 import type { FeedLineBatch } from '../../../src/site/veverer/instruments/feed-records.ts';
 import {
   type InstrumentKind,
@@ -6,52 +5,108 @@ import {
   kindsOfSentence,
   orderedKinds,
 } from '../../../src/site/veverer/instruments/instrument-kinds.ts';
+import { FixPlausibilityGate } from '../../../src/site/veverer/position/fix-plausibility.ts';
+import { FixQualityClassifier } from '../../../src/site/veverer/position/fix-quality.ts';
+import type {
+  CycleOutcome,
+  FixSample,
+  NotMeasured,
+  QualityTier,
+} from '../../../src/site/veverer/position/fix-sample.ts';
 import { isN2kLine, pgnOfLine } from '../../../src/site/veverer/position/n2k/frame.ts';
 import { createOwnShipReader } from '../../../src/site/veverer/position/n2k/runtime.ts';
 import { NmeaFixAssembler } from '../../../src/site/veverer/position/nmea/nmea-fix.ts';
-import { QUIET_AFTER_MS } from './feeds/quiet-watch.ts';
+import { NMEA_FIX_QUALITY_TUNING } from '../../../src/site/veverer/position/nmea/nmea-tuning.ts';
+import { RateWindow } from '../../../src/site/veverer/position/rate-window.ts';
 
-/** AIS receivers in quiet waters hear something every few minutes only. */
-const AIS_FRESH_MS = 60_000;
+/** A fix that the chart would take, with the grade that the chart would give it. */
+export interface JudgedFix extends Omit<FixSample, 'unstated'> {
+  /** When it was read. */
+  at: number;
+  tier: QualityTier;
+  /** What the grade rests on where no metres are stated. */
+  basis: string | null;
+}
 
-/** Reads a source's lines as far as the choice among several needs it. */
+/** What a source has shown of its position so far. */
+export interface SourceReaderState {
+  lastFix: JudgedFix | null;
+  /** The instrument's latest word that it has no fix; null once it has one again. */
+  lastRefusal: { at: number; said: NotMeasured | null } | null;
+  /** Since when its fixes are not believed. */
+  holdingSince: number | null;
+  fixesPerSecond: number;
+}
+
+/** Judges the lines of one source as the chart page judges those that it gets. */
 export class SourceReader {
   readonly #now: () => number;
-  readonly #sentences = new NmeaFixAssembler();
-  readonly #bus = createOwnShipReader();
-  #fixAt: number | null = null;
-  #aisAt: number | null = null;
+  readonly #madeAt: number;
+  readonly #sentences: NmeaFixAssembler;
+  readonly #bus: ReturnType<typeof createOwnShipReader>;
+  readonly #gate = new FixPlausibilityGate();
+  readonly #quality = new FixQualityClassifier(NMEA_FIX_QUALITY_TUNING);
+  readonly #fixes = new RateWindow();
+  #lastFix: JudgedFix | null = null;
+  #lastRefusal: SourceReaderState['lastRefusal'] = null;
+  #holdingSince: number | null = null;
 
-  constructor(now: () => number) {
+  constructor(now: () => number = Date.now) {
     this.#now = now;
+    this.#madeAt = now();
+    this.#sentences = new NmeaFixAssembler({ now });
+    this.#bus = createOwnShipReader({ now });
   }
 
-  /** Whether it has sent a position lately, and not one that it calls none. */
-  get hasFix(): boolean {
-    return this.#fixAt !== null && elapsedMs(this.#fixAt, this.#now()) <= QUIET_AFTER_MS;
+  get state(): SourceReaderState {
+    return {
+      lastFix: this.#lastFix,
+      lastRefusal: this.#lastRefusal,
+      holdingSince: this.#holdingSince,
+      fixesPerSecond: this.#fixes.perSecond(this.#now(), this.#madeAt),
+    };
   }
 
-  get hasAis(): boolean {
-    return this.#aisAt !== null && elapsedMs(this.#aisAt, this.#now()) <= AIS_FRESH_MS;
-  }
-
-  /** The kinds of data in the lines. */
+  /** Answers the kinds of data in the lines. */
   accept(lines: FeedLineBatch): InstrumentKind[] {
     const heard = new Set<InstrumentKind>();
     for (const line of lines) {
       for (const kind of kindsOfLine(line)) heard.add(kind);
-      const outcome = isN2kLine(line) ? this.#bus.accept(line) : this.#sentences.accept(line);
-      if (outcome.kind === 'fix') this.#fixAt = this.#now();
-      if (outcome.kind === 'noFix') this.#fixAt = null;
+      this.#take(isN2kLine(line) ? this.#bus.accept(line) : this.#sentences.accept(line));
     }
-    if (heard.has('ais')) this.#aisAt = this.#now();
     return orderedKinds(heard);
   }
 
-  /** What was half heard belongs to no fix after it. */
-  connectionLost(): void {
+  /** The connection was lost: what was half heard belongs to no fix after it. */
+  reset(): void {
     this.#sentences.flush();
     this.#bus.reset();
+  }
+
+  #take(outcome: CycleOutcome): void {
+    if (outcome.kind === 'noFix')
+      this.#lastRefusal = { at: this.#now(), said: outcome.said ?? null };
+    if (outcome.kind === 'fix') this.#judge(outcome.sample);
+  }
+
+  #judge(sample: FixSample): void {
+    const at = this.#now();
+    if (this.#gate.consider(sample).kind === 'quarantined') {
+      this.#holdingSince ??= at;
+      return;
+    }
+    this.#holdingSince = null;
+    this.#quality.ingest(sample);
+    const quality = this.#quality.quality();
+    if (!quality) return;
+    const { latitude, longitude, speedMps, courseDegreesTrue } = sample;
+    const { tier, accuracyM, basis = null } = quality;
+    this.#fixes.add(at);
+    this.#lastRefusal = null;
+    this.#lastFix = {
+      ...{ at, latitude, longitude, speedMps, courseDegreesTrue },
+      ...{ tier, accuracyM, basis },
+    };
   }
 }
 

@@ -1,0 +1,172 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type {
+  FeedLineBatch,
+  TaggedFeedStatus,
+} from '../../../src/site/veverer/instruments/feed-records.ts';
+import type { DetectedSource } from './detection/instrument-detect.ts';
+import type { ReadableSource } from './feeds/feed-for.ts';
+import { TrialFeed } from './instrument-feeds.fixture.ts';
+import { InstrumentRegistry } from './instrument-registry.ts';
+import { LiveSources } from './live-sources.ts';
+import { whereOf } from './records/nmea-source.ts';
+
+const USB: ReadableSource = { kind: 'serial', path: '/dev/ttyUSB0', baud: 4800 };
+const TCP: ReadableSource = { kind: 'tcp', host: '10.0.0.5', port: 10_110 };
+const AIS: ReadableSource = { kind: 'serial', path: '/dev/ttyUSB1', baud: 38_400 };
+const VESSEL = '!AIVDM,1,1,,A,15M,0';
+const OWN_WAY = '$GPVTG,90.0,T,,M,5.0,N,,K';
+
+/** A fix that states 10 m, so many metres north of the first one. */
+const fix = (northM = 0) => [
+  `$GPGST,120000.00,,,,,${(5 / Math.SQRT2).toFixed(3)},${(5 / Math.SQRT2).toFixed(3)},9`,
+  `$GPRMC,120000.00,A,42${(21.6 + northM / 1852).toFixed(5)},N,07103.0000,W,5.0,90.0,010627,,,A`,
+];
+
+let feeds: TrialFeed[];
+let told: TaggedFeedStatus[];
+let passedOn: FeedLineBatch[];
+let registry: InstrumentRegistry;
+let live: LiveSources;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_000_000 });
+  feeds = [];
+  told = [];
+  passedOn = [];
+  registry = new InstrumentRegistry();
+  live = new LiveSources({
+    registry,
+    feedFor(source, events) {
+      feeds.push(new TrialFeed(source, events));
+      return feeds.at(-1)!;
+    },
+    picked: () => ['tcp:10.0.0.5:10110'],
+    output: {
+      onStatus: (status) => told.push(status),
+      onLines: (lines) => passedOn.push(lines),
+      onChoice: () => {},
+    },
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+function find(...sources: ReadableSource[]) {
+  registry.apply({
+    scope: new Set(['serial', 'network']),
+    held: new Set(),
+    sources: sources.map((source): DetectedSource => {
+      const where = whereOf(source);
+      const tier = source.kind === 'serial' ? 'wired' : 'network';
+      return {
+        ...{ id: `${source.kind}:${where}`, transport: source.kind, tier, where, source },
+        ...{ state: 'identified', reason: null, protocol: 'nmea0183', summary: null },
+      };
+    }),
+  });
+  live.sync();
+}
+
+type Sent = ReadonlyMap<ReadableSource, readonly string[]>;
+
+/** Lets so many seconds pass, in each of which the sources send these lines. */
+function hear(seconds: number, sent: Sent) {
+  for (let second = 0; second < seconds; second++) {
+    for (const [source, lines] of sent) feedOf(source).events.onLines(lines);
+    vi.advanceTimersByTime(1000);
+  }
+}
+const feedOf = (source: ReadableSource) => feeds.findLast((feed) => feed.source === source)!;
+const open = (...sources: ReadableSource[]) => {
+  for (const source of sources) feedOf(source).say({ kind: 'open', since: Date.now() });
+};
+
+it('puts the next best source in the place of an unplugged one at once, and says so for 30 s', () => {
+  find(TCP, USB);
+  live.start();
+  open(TCP, USB);
+  const both = new Map<ReadableSource, string[]>([
+    [TCP, fix()],
+    [USB, fix()],
+  ]);
+  hear(2, both);
+  const usb = { id: 'serial:/dev/ttyUSB0', label: 'NMEA 0183 feed on USB (ttyUSB0)' };
+  expect(live.status).toEqual({ kind: 'open', since: 1_000_000, source: usb });
+
+  told.length = 0;
+  feedOf(USB).say({ kind: 'closed', reason: 'unplugged', retryInMs: 2000 });
+  const switched = { fromLabel: usb.label, why: 'stopped' };
+  expect(told).toMatchObject([{ source: { id: 'tcp:10.0.0.5:10110' }, switched }]);
+  const tcpOnly = new Map([[TCP, fix()]]);
+  hear(30, tcpOnly);
+  expect(told).toHaveLength(31);
+  expect(told.at(-1)).toMatchObject({ switched });
+  hear(5, tcpOnly);
+  expect(told).toHaveLength(32);
+  expect(told.at(-1)).not.toHaveProperty('switched');
+
+  feedOf(TCP).say({ kind: 'closed', reason: 'reset', retryInMs: 1000 });
+  expect(live.status).toMatchObject({ reason: 'positionLost', lost: { why: 'stopped' } });
+});
+
+it('says how far two sources disagree for as long as they do', () => {
+  find(TCP, USB);
+  live.start();
+  open(TCP, USB);
+  const apart = (metres: number): Sent =>
+    new Map<ReadableSource, string[]>([
+      [USB, fix()],
+      [TCP, fix(metres)],
+    ]);
+  hear(2, apart(120));
+  const label = 'NMEA 0183 feed on the network at 10.0.0.5:10110';
+  expect(told.at(-1)).toMatchObject({ disagree: { label, metres: 120 } });
+  hear(1, apart(5));
+  expect(told.at(-1)).not.toHaveProperty('disagree');
+});
+
+it('takes the other vessels from the receiver plugged in, until that is gone', () => {
+  find(TCP, AIS);
+  live.start();
+  open(TCP, AIS);
+  hear(
+    1,
+    new Map<ReadableSource, string[]>([
+      [TCP, [...fix(), VESSEL]],
+      [AIS, [VESSEL]],
+    ]),
+  );
+  expect(registry.snapshot().chosen).toEqual({
+    position: 'tcp:10.0.0.5:10110',
+    ais: 'serial:/dev/ttyUSB1',
+  });
+  feedOf(AIS).events.onLines([VESSEL, OWN_WAY]);
+  feedOf(TCP).events.onLines([...fix(), VESSEL]);
+  feedOf(TCP).events.onLines([VESSEL]);
+  expect(passedOn.splice(0)).toEqual([[VESSEL], fix()]);
+
+  feedOf(AIS).say({ kind: 'closed', reason: 'unplugged', retryInMs: 2000 });
+  feedOf(TCP).events.onLines([VESSEL]);
+  expect(passedOn).toEqual([[VESSEL]]);
+});
+
+it('finds a place for what is plugged in, and reads a device as it is found now', () => {
+  const ports = Array.from({ length: 9 }, (_, index): ReadableSource => {
+    return { kind: 'serial', path: `/dev/ttyUSB${index + 2}`, baud: 4800 };
+  });
+  find(TCP, ...ports.slice(0, 7));
+  live.start();
+  expect(feeds).toHaveLength(8);
+  find(TCP, ...ports);
+  expect(feeds.filter(({ status }) => status.kind !== 'off')).toHaveLength(8);
+  expect(feedOf(TCP).status).toEqual({ kind: 'off' });
+
+  find(USB);
+  find({ ...USB, baud: 9600 });
+  expect(feeds.at(-1)).toMatchObject({ source: { baud: 9600 }, status: { kind: 'connecting' } });
+  live.stop();
+  told.length = 0;
+  live.stop();
+  expect(told).toEqual([]);
+});

@@ -1,0 +1,186 @@
+import { elapsedMs } from '../../../src/lib/elapsed.ts';
+import { haversineMetres } from '../../../src/lib/geodesy.ts';
+import type {
+  SourceTier,
+  SwitchReason,
+} from '../../../src/site/veverer/instruments/feed-records.ts';
+import type { QualityTier } from '../../../src/site/veverer/position/fix-sample.ts';
+import { NMEA_FIX_QUALITY_TUNING } from '../../../src/site/veverer/position/nmea/nmea-tuning.ts';
+import type { JudgedFix, SourceReaderState } from './source-reader.ts';
+
+export const CHOOSER_TUNING = {
+  staleAfterMs: NMEA_FIX_QUALITY_TUNING.staleAfterMs,
+  /** So long a source must be better in kind before one that works is left for it. */
+  switchAfterMs: 10_000,
+  disagreeMinM: 50,
+};
+export type ChooserTuning = typeof CHOOSER_TUNING;
+
+interface Candidate {
+  id: string;
+  tier: SourceTier;
+  /** Of two that are equal, the lower comes first. */
+  order: number;
+}
+
+export interface PositionCandidate extends Candidate {
+  fix: SourceReaderState;
+}
+
+/** What the choice has to remember from one time to the next. */
+export interface ChooserMemory {
+  chosen: string | null;
+  /** A source that is better in kind than the chosen one, and since when. */
+  challenger: { id: string; since: number } | null;
+}
+export const NO_CHOICE: ChooserMemory = { chosen: null, challenger: null };
+
+export type ChooserEvent =
+  | { kind: 'chose'; to: string }
+  | { kind: 'switched'; from: string; to: string; why: SwitchReason }
+  | { kind: 'lost'; from: string; why: SwitchReason };
+
+export interface Disagreement {
+  with: string;
+  metres: number;
+}
+
+export interface PositionChoice {
+  memory: ChooserMemory;
+  event: ChooserEvent | null;
+  disagreement: Disagreement | null;
+}
+
+/**
+ * Chooses the one source that gives the position. One that fails is replaced at once; one that works
+ * is left only for a better kind of source, and only when that has stayed better for a while.
+ */
+export function choosePosition(
+  candidates: readonly PositionCandidate[],
+  memory: ChooserMemory,
+  now: number,
+  tuning = CHOOSER_TUNING,
+): PositionChoice {
+  const eligible = candidates
+    .filter(({ fix }) => ineligibility(fix, now, tuning) === null)
+    .sort(compareCandidates);
+  const decided = decide(candidates, eligible, memory, now, tuning);
+  return {
+    ...decided,
+    disagreement: widestDisagreement(eligible, decided.memory.chosen, tuning),
+  };
+}
+
+function decide(
+  candidates: readonly PositionCandidate[],
+  eligible: readonly PositionCandidate[],
+  memory: ChooserMemory,
+  now: number,
+  tuning: ChooserTuning,
+): Omit<PositionChoice, 'disagreement'> {
+  const from = memory.chosen;
+  const best = eligible[0]?.id ?? null;
+  if (from === null)
+    return best === null
+      ? { memory: NO_CHOICE, event: null }
+      : { memory: chosenNow(best), event: { kind: 'chose', to: best } };
+
+  const current = candidates.find(({ id }) => id === from);
+  const why = current ? ineligibility(current.fix, now, tuning) : 'stopped';
+  if (!current || why)
+    return best === null
+      ? { memory: NO_CHOICE, event: { kind: 'lost', from, why: why ?? 'stopped' } }
+      : {
+          memory: chosenNow(best),
+          event: { kind: 'switched', from, to: best, why: why ?? 'stopped' },
+        };
+
+  const rival = eligible.find((candidate) => compareStrength(candidate, current) < 0)?.id;
+  if (rival === undefined) return { memory: chosenNow(from), event: null };
+  const since = memory.challenger?.id === rival ? memory.challenger.since : now;
+  return elapsedMs(since, now) >= tuning.switchAfterMs
+    ? { memory: chosenNow(rival), event: { kind: 'switched', from, to: rival, why: 'better' } }
+    : { memory: { chosen: from, challenger: { id: rival, since } }, event: null };
+}
+
+const chosenNow = (chosen: string): ChooserMemory => ({ chosen, challenger: null });
+
+/** Why a source can't give the position now; null when it can. */
+export function ineligibility(
+  { lastFix, lastRefusal, holdingSince }: SourceReaderState,
+  now: number,
+  { staleAfterMs }: Pick<ChooserTuning, 'staleAfterMs'> = CHOOSER_TUNING,
+): Exclude<SwitchReason, 'better'> | null {
+  if (!lastFix || elapsedMs(lastFix.at, now) > staleAfterMs) return 'stopped';
+  if (lastRefusal) return 'noFix';
+  if (holdingSince !== null) return 'held';
+  return lastFix.tier === 'unusable' ? 'unusable' : null;
+}
+
+/** Negative when the first of two that can give the position is the better one. */
+export const compareCandidates = (a: PositionCandidate, b: PositionCandidate): number =>
+  compareStrength(a, b) ||
+  compareAccuracy(a, b) ||
+  b.fix.fixesPerSecond - a.fix.fixesPerSecond ||
+  a.order - b.order;
+
+const TIER_RANK: Readonly<Record<QualityTier, number>> = { ordinary: 0, degraded: 1, unusable: 2 };
+
+/** What is plugged in comes before what is on the network; only then does quality count. */
+const compareStrength = (a: PositionCandidate, b: PositionCandidate): number =>
+  Number(a.tier === 'network') - Number(b.tier === 'network') || rankOf(a) - rankOf(b);
+
+const rankOf = ({ fix }: PositionCandidate): number => TIER_RANK[fix.lastFix?.tier ?? 'unusable'];
+
+/** A source that states no metres comes after those that do. */
+function compareAccuracy(a: PositionCandidate, b: PositionCandidate): number {
+  const [here, there] = [a, b].map(({ fix }) => fix.lastFix?.accuracyM ?? Number.MAX_VALUE);
+  return here! - there!;
+}
+
+/** The other source that lies furthest off, when their accuracies don't explain it. */
+function widestDisagreement(
+  eligible: readonly PositionCandidate[],
+  chosen: string | null,
+  { disagreeMinM }: ChooserTuning,
+): Disagreement | null {
+  const here = eligible.find(({ id }) => id === chosen)?.fix.lastFix;
+  if (!here) return null;
+  let widest: Disagreement | null = null;
+  for (const { id, fix } of eligible) {
+    if (id === chosen || !fix.lastFix) continue;
+    const metres = haversineMetres(here, fix.lastFix);
+    const explained =
+      (here.accuracyM ?? 0) + (fix.lastFix.accuracyM ?? 0) + madeGood(here, fix.lastFix);
+    if (metres > Math.max(disagreeMinM, explained) && metres > (widest?.metres ?? 0))
+      widest = { with: id, metres };
+  }
+  return widest;
+}
+
+/** How far the boat went between the two fixes: a source that has just stopped lies behind. */
+const madeGood = (here: JudgedFix, there: JudgedFix): number =>
+  ((here.speedMps ?? there.speedMps ?? 0) * Math.abs(here.at - there.at)) / 1000;
+
+/** Receivers in quiet waters hear a vessel every few minutes only. */
+const AIS_FRESH_MS = 60_000;
+
+export interface AisCandidate extends Candidate {
+  /** When AIS last came from it over the connection that it has now. */
+  aisHeardAt: number | null;
+}
+
+/** Chooses the one source that gives other vessels: the position's own, when that hears any. */
+export function chooseAis(
+  candidates: readonly AisCandidate[],
+  position: string | null,
+  now: number,
+  freshMs = AIS_FRESH_MS,
+): string | null {
+  const carrying = candidates
+    .filter(({ aisHeardAt }) => aisHeardAt !== null && elapsedMs(aisHeardAt, now) <= freshMs)
+    .sort((a, b) => a.order - b.order);
+  const wired = carrying.filter(({ tier }) => tier === 'wired');
+  const offered = wired.length > 0 ? wired : carrying;
+  return (offered.find(({ id }) => id === position) ?? offered[0])?.id ?? null;
+}
