@@ -1,5 +1,6 @@
 import type { NoDataReason } from './tide-basis.ts';
 import type { TideExtreme } from './tide-extremes.ts';
+import { formatTideHeight, formatTideTime, type TideUnit } from './tide-formats.ts';
 import type { TideProximity, TideReading } from './tide-reading.ts';
 import type { TideState } from './tide-sample.ts';
 
@@ -21,6 +22,10 @@ export const TIDE_WORDS = {
     `No further ${kind.toUpperCase()} in the prediction window.`,
   missing: (reason: NoDataReason) => `Missing: ${NO_DATA_WORDS[reason]}.`,
   fromYou: (distance: string) => `${distance} from you`,
+  marker: (name: string) => `Tide station ${name}`,
+  /** In the chart's corner, while there is no figure to show. */
+  chip: 'TIDE',
+  nearest: 'nearest',
 } as const;
 
 /** Each goes on after "Missing:". */
@@ -84,3 +89,28 @@ const PROXIMITY_WORDS = {
       'Far station — this is the nearest NOAA station there is, and timing and height will differ at your position.',
   },
 } as const;
+
+/** The tide at a place in one sentence, for those who listen; a far station adds its own. */
+export function spokenTide(reading: TideReading, unit: TideUnit): string {
+  const { state, bundle, sample, proximity } = reading;
+  if (!sample || !bundle) {
+    return [TIDE_WORDS.panel, tideStatusLine(state, bundle?.station.name ?? null)]
+      .filter(Boolean)
+      .join(': ');
+  }
+  const { heightMeters, nextExtreme } = sample;
+  const parts = [
+    `Tide at ${bundle.station.name}: ${formatTideHeight(heightMeters, unit)} above chart datum`,
+    TIDE_STATE_SENTENCES[sample.state],
+    nextExtreme && `next ${nextExtreme.kind} water at ${formatTideTime(nextExtreme.time)}`,
+  ].filter(Boolean);
+  return [`${parts.join(', ')}.`, proximityWords(proximity)?.spoken].filter(Boolean).join(' ');
+}
+
+export function curveLabel(extremes: readonly TideExtreme[], unit: TideUnit): string {
+  const turns = extremes.map(({ kind, time, heightMeters }) => {
+    const height = formatTideHeight(heightMeters, unit);
+    return `${kind === 'high' ? 'High' : 'Low'} ${height} at ${formatTideTime(time)}`;
+  });
+  return turns.length > 0 ? `${TIDE_WORDS.curveLabel} ${turns.join('. ')}.` : TIDE_WORDS.curveLabel;
+}

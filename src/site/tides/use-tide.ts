@@ -7,7 +7,7 @@ import { standingOf, type TideReading, tideStanding } from './tide-reading.ts';
 import { sampleTide } from './tide-sample.ts';
 
 const TIDE_REFETCH_METERS = 4_000;
-const TIDE_SAMPLE_INTERVAL_MS = 30_000;
+export const TIDE_SAMPLE_INTERVAL_MS = 30_000;
 /** A boat's line to the shore comes back without a word. */
 const RETRY_MS = 60_000;
 

@@ -1,5 +1,8 @@
 import { useMemo, useSyncExternalStore } from 'react';
+import { PREFERENCES } from '../../preferences/table.ts';
+import { usePreference } from '../../preferences/use-preference.ts';
 import type { ChartContext } from '../../support/chart-context.ts';
+import { TideRail } from '../../tides/TideRail.tsx';
 import type { TileJsonNotice } from '../access/tile-notice.ts';
 import type { TileRecovery } from '../access/use-tile-recovery.ts';
 import { ActivityBar } from '../activity/ActivityBar.tsx';
@@ -31,7 +34,8 @@ export interface ChartFrameProps {
 /** Everything around the chart, by its place. */
 export function ChartFrame(props: ChartFrameProps) {
   const { tiles, isDrawn, hasProvider, hasMintFailed, drawsPack, notice, underlays } = props;
-  const { canvas } = useChartScreen();
+  const { canvas, center } = useChartScreen();
+  const [showsTide] = usePreference(PREFERENCES.tideReadout);
   const features = useFeatureActivity();
   const { recorder } = useMenuFacts();
   const progress = useSyncExternalStore(tiles.subscribe, tiles.get);
@@ -75,6 +79,14 @@ export function ChartFrame(props: ChartFrameProps) {
         menu={<MenuButton />}
         topControls={<TopControls />}
         view={<ViewControls />}
+        rail={
+          <TideRail
+            lat={center?.lat ?? null}
+            lon={center?.lon ?? null}
+            unit={soundings ?? 'M'}
+            enabled={isDrawn && showsTide}
+          />
+        }
         controls={<ControlColumn />}
         panels={
           <Panels
