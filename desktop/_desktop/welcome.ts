@@ -14,7 +14,7 @@ import {
   awaitsPick,
 } from '../../src/site/sync/inventory-checks.ts';
 import type { NmeaInventory } from '../../src/site/veverer/instruments/feed-records.ts';
-import { foundSentence } from '../src/found-sentence.ts';
+import { foundSentence } from '../../src/site/veverer/instruments/found-words.ts';
 import { NETWORK_LOOK_WORDS, networkLookOutcome } from '../src/network-look-words.ts';
 
 /** The first-run page: what the application is for, the location permission, found instruments. */

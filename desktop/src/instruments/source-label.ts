@@ -1,11 +1,11 @@
 import { oneOf } from '../../../src/lib/records.ts';
 import {
-  type GatewayFormat,
   NMEA_GATEWAY_FORMATS,
   type NmeaSourceKind,
   type WireProtocol,
 } from '../../../src/site/veverer/instruments/feed-records.ts';
 import { talkerWords } from '../../../src/site/veverer/instruments/talkers.ts';
+import { GATEWAY_FORMAT_SHORT } from '../../../src/site/veverer/position/nmea/nmea-copy.ts';
 
 export interface SourceLabelInput {
   transport: NmeaSourceKind;
@@ -16,13 +16,6 @@ export interface SourceLabelInput {
   /** The NMEA 0183 talkers heard from it. */
   talkers: readonly string[];
 }
-
-const GATEWAY_SHORT: Readonly<Record<GatewayFormat, string>> = {
-  ydraw: 'YD RAW',
-  'actisense-n2k-ascii': 'N2K ASCII',
-  'actisense-bst': 'Actisense binary',
-  ikonvert: 'iKonvert',
-};
 
 /** The name of a source wherever a user reads one: what it is, and how it is reached. */
 export function sourceLabel(input: SourceLabelInput): string {
@@ -61,5 +54,5 @@ function where({ transport, where: place }: SourceLabelInput): string {
 
 function gatewayOf({ protocol }: SourceLabelInput): string | null {
   const format = oneOf(NMEA_GATEWAY_FORMATS, protocol);
-  return format && GATEWAY_SHORT[format];
+  return format && GATEWAY_FORMAT_SHORT[format];
 }

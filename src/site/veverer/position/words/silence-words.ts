@@ -1,3 +1,4 @@
+import { listed } from '../../../../lib/listed.ts';
 import { UDP_FIREWALL_WORDS } from '../../../sync/network-words.ts';
 import type { FeedSilence, FirewallNetwork, NmeaEndpoint } from '../../instruments/feed-records.ts';
 
@@ -52,10 +53,8 @@ export const fillTemplate = (
   values: Readonly<Partial<Record<string, string>>>,
 ): string => template.replace(/\{(\w+)\}/g, (written, name: string) => values[name] ?? written);
 
-export function joinNetworkProfiles(networks: readonly FirewallNetwork[]): string {
-  const names = networks.map((network) => NETWORK_PROFILE_NAMES[network]);
-  return [names.slice(0, -1).join(', '), ...names.slice(-1)].filter(Boolean).join(' and ');
-}
+export const joinNetworkProfiles = (networks: readonly FirewallNetwork[]): string =>
+  listed(networks.map((network) => NETWORK_PROFILE_NAMES[network]));
 
 const BUS_SILENCE =
   'A network that is switched off or a cable that is not connected reads like this, and so does a bit rate that does not match the network — NMEA 2000 runs at 250 000 bits a second. DUDAriva keeps listening and reads whatever arrives next. What that means for the position, the chart says.';

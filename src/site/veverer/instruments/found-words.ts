@@ -1,18 +1,12 @@
-import { awaitsPick } from '../../src/site/sync/inventory-checks.ts';
-import type {
-  InventorySource,
-  NmeaInventory,
-} from '../../src/site/veverer/instruments/feed-records.ts';
-import {
-  INSTRUMENT_KINDS,
-  type InstrumentKind,
-} from '../../src/site/veverer/instruments/instrument-kinds.ts';
+import { awaitsPick } from '../../sync/inventory-checks.ts';
+import type { InventorySource, NmeaInventory } from './feed-records.ts';
+import { INSTRUMENT_KINDS, type InstrumentKind } from './instrument-kinds.ts';
 
 /** What is said of a source that was found on the boat, by every page that lists them. */
 
-export const FOUND_AWAITS_PICK = 'not used until you pick it';
+const FOUND_AWAITS_PICK = 'not used until you pick it';
 
-export const KIND_WORDS: Readonly<Record<InstrumentKind, string>> = {
+const KIND_WORDS: Readonly<Record<InstrumentKind, string>> = {
   position: 'position',
   cog: 'course',
   sog: 'speed over ground',
@@ -25,7 +19,7 @@ export const KIND_WORDS: Readonly<Record<InstrumentKind, string>> = {
 };
 
 /** What is wrong with a source, by its reason or its state. */
-export const FOUND_STATE: Readonly<Record<string, string>> = {
+const FOUND_STATE: Readonly<Record<string, string>> = {
   idleGateway: "a gateway that is not passing the boat's network on",
   unreadable: 'sending something DUDAriva does not read',
   silent: 'connected, sending nothing',
@@ -41,12 +35,16 @@ export function foundSentence(
   source: InventorySource,
   inventory: Pick<NmeaInventory, 'picked'>,
 ): string {
-  const does = source.state === 'identified' ? carriesWords(source) : stateWords(source);
+  const does = foundDetail(source);
   const waits = awaitsPick(inventory, source) ? FOUND_AWAITS_PICK : '';
   const detail = [does, waits].filter(Boolean).join(' — ');
   const label = source.label.charAt(0).toUpperCase() + source.label.slice(1);
   return detail === '' ? `${label}.` : `${label}: ${detail}.`;
 }
+
+/** What a source carries, or what is wrong with it. */
+export const foundDetail = (source: InventorySource): string =>
+  source.state === 'identified' ? carriesWords(source) : stateWords(source);
 
 const carriesWords = ({ carries }: InventorySource): string =>
   INSTRUMENT_KINDS.filter((kind) => carries[kind] !== undefined)
