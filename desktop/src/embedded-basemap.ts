@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type BridgeResult, err, ok, wordsOf } from './bridge-result.ts';
+import { type BridgeResult, countProblem, err, ok, wordsOf } from './bridge-result.ts';
 
 export const BASEMAP_DIRNAME = 'basemap';
 export const BASEMAP_FILENAME = 'ZAVO_BASE.pmtiles';
@@ -26,10 +26,9 @@ export class EmbeddedBasemap {
 
   /** At most `length` bytes; past the end there are none. */
   async readRange(offset: number, length: number): Promise<BridgeResult<Uint8Array<ArrayBuffer>>> {
-    for (const [name, value] of Object.entries({ offset, length })) {
-      if (Number.isInteger(value) && value >= 0) continue;
-      return err('RangeError', `readRange ${name} ${value} is not a non-negative integer`);
-    }
+    const problem =
+      countProblem('readRange offset', offset) ?? countProblem('readRange length', length);
+    if (problem) return problem;
     const archive = await this.#load();
     // A copy: the page's share must not carry the whole archive's memory with it.
     return archive.status === 'ok' ? ok(archive.value.slice(offset, offset + length)) : archive;

@@ -1,3 +1,4 @@
+import type { ShellWindow } from '../shell/shell.ts';
 import type { Ask } from './channels.ts';
 import { BASEMAP_CHANNELS, FILE_CHANNELS } from './channels.ts';
 import type { HandlersOf } from './page-handlers.ts';
@@ -31,6 +32,14 @@ export const fileHandlers = (
   [FILE_CHANNELS.digest]: (_, path) => store.digest(path),
   [FILE_CHANNELS.sweepPartials]: (_, keep) => store.sweepPartials([...keep, ...keepPaths()]),
 });
+
+/** A page that is gone finishes nothing; the next one goes on with what it had. */
+export function keepPartsOf(window: ShellWindow, store: { closeAllWriters(): unknown }): void {
+  window.page.on('navigation-starts', ({ mainFrame, sameDocument }) => {
+    if (mainFrame && !sameDocument) store.closeAllWriters();
+  });
+  window.on('closed', () => store.closeAllWriters());
+}
 
 export interface BasemapRequests {
   size: Ask<typeof BASEMAP_CHANNELS.size>;

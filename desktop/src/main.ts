@@ -5,6 +5,7 @@ import { OWN_PAGES } from '../shell/own-pages.ts';
 import type { Engine, Shell, ShellWindow } from '../shell/shell.ts';
 import { AppLog, LOG_DIRNAME, teeConsole } from './app-log.ts';
 import { wordsOf } from './bridge-result.ts';
+import { FILES_DIRNAME } from './channels.ts';
 import { ChartRecoveries } from './chart-recovery.ts';
 import { createWindow } from './chart-window.ts';
 import { watchChildProcesses } from './child-processes.ts';
@@ -14,7 +15,8 @@ import { startCrashReports } from './crash-dumps.ts';
 import { type BuildSettings, cspHosts, desktopCsp } from './csp.ts';
 import { displayHandlers, logDisplays } from './eink-displays.ts';
 import { EmbeddedBasemap } from './embedded-basemap.ts';
-import { basemapHandlers } from './file-requests.ts';
+import { basemapHandlers, fileHandlers, keepPartsOf } from './file-requests.ts';
+import { DesktopFiles } from './files.ts';
 import { FullScreens } from './full-screen.ts';
 import { ChartUse } from './instruments/chart-use.ts';
 import { feedHandlers } from './instruments/feed-handlers.ts';
@@ -117,6 +119,7 @@ async function startShell(shell: Shell, options: LaunchOptions, logDir: string):
   const { application, displays, engine, power, session } = shell;
   const { siteFolder, settings } = await options.surroundings();
   const hosts = cspHosts(settings);
+  const files = new DesktopFiles(join(application.folder('profile'), FILES_DIRNAME));
   const feeds = await startNmea(shell);
   const instruments = new InstrumentsWindow(shell, feeds.demand);
   const chartUse = new ChartUse(() => instruments.current);
@@ -131,6 +134,8 @@ async function startShell(shell: Shell, options: LaunchOptions, logDir: string):
 
   answerPages(shell.channels, {
     ...signIn.handlers,
+    // No download of the core's own holds a part yet.
+    ...fileHandlers(files, () => []),
     ...basemapHandlers(new EmbeddedBasemap(SHIPPED_DIR)),
     ...feedHandlers(feeds),
     ...chartUse.handlers,
@@ -151,6 +156,7 @@ async function startShell(shell: Shell, options: LaunchOptions, logDir: string):
   const openChartWindow = (): ShellWindow => {
     const window = createWindow(shell, feeds);
     applySecurity(window, shell, hosts, signIn);
+    keepPartsOf(window, files);
     chartUse.follow(window);
     recoveries.attach(window);
     visibilities.attach(window);

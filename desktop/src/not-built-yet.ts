@@ -1,5 +1,4 @@
 import {
-  FILE_CHANNELS,
   HOST_CHANNELS,
   OVERNIGHT_CHANNELS,
   READY_CHANNELS,
@@ -18,22 +17,6 @@ const refuse = (): never => {
 const ignore = () => {};
 
 export const NOT_BUILT_YET = {
-  [FILE_CHANNELS.read]: refuse,
-  [FILE_CHANNELS.readRange]: refuse,
-  [FILE_CHANNELS.size]: refuse,
-  [FILE_CHANNELS.write]: refuse,
-  [FILE_CHANNELS.openWrite]: refuse,
-  [FILE_CHANNELS.writeChunk]: refuse,
-  [FILE_CHANNELS.closeWrite]: refuse,
-  [FILE_CHANNELS.keepWrite]: refuse,
-  [FILE_CHANNELS.partialSize]: refuse,
-  [FILE_CHANNELS.abortWrite]: refuse,
-  [FILE_CHANNELS.remove]: refuse,
-  [FILE_CHANNELS.exists]: refuse,
-  [FILE_CHANNELS.freeSpace]: refuse,
-  [FILE_CHANNELS.digest]: refuse,
-  [FILE_CHANNELS.sweepPartials]: refuse,
-
   [UPDATE_CHANNELS.action]: ignore,
   [READY_CHANNELS.chartLink]: ignore,
   [READY_CHANNELS.openFile]: ignore,

@@ -6,6 +6,7 @@ import {
   writeAfterClose,
 } from './file-store.ts';
 import { WEB_WORDS } from './host-words.ts';
+import { plainPathProblem } from './plain-path.ts';
 
 /** Files up to this size are read whole and digested by the browser, which is many times faster. */
 const SUBTLE_BUDGET = 512 * 1024 * 1024;
@@ -163,21 +164,10 @@ export async function navigatorOpfsRoot(): Promise<FileSystemDirectoryHandle> {
   return navigator.storage.getDirectory();
 }
 
-/** The path's segments; refuses whatever could lead anywhere but to a file under the store's root. */
 export function splitPath(path: string): string[] {
-  const refuse = (why: string) => named('FilePathError', why);
-  if (path === '') throw refuse('empty path');
-  if (path.startsWith('/')) {
-    throw refuse(`absolute path "${path}" — OPFS paths are relative to the origin root`);
-  }
-  const segments = path.split('/');
-  for (const segment of segments) {
-    if (segment === '') throw refuse(`empty segment in "${path}"`);
-    if (segment === '.' || segment === '..') {
-      throw refuse(`"${segment}" segment in "${path}" — paths must be plain`);
-    }
-  }
-  return segments;
+  const problem = plainPathProblem(path);
+  if (problem !== null) throw named('FilePathError', problem);
+  return path.split('/');
 }
 
 /** Whether what this browser keeps for the site is safe from being cleared to make room. */
