@@ -7,6 +7,7 @@ import type { Stack } from '../services/stack.ts';
 import type { ChartCanvasProps } from '../src/site/chart/canvas/ChartCanvas.tsx';
 import { launchBrowser, watchErrors } from './support/browser.ts';
 import type {} from './support/chart-page/page.tsx';
+import { chartIsDrawn, openChart, skipFirstRun } from './support/chart-screen.ts';
 import { order, signIn, startTrialSite } from './support/trial-page.ts';
 
 /** Services of its own, because this test breaks them for everybody. */
@@ -26,6 +27,7 @@ beforeAll(async () => {
   stack = await startTrialSite('chart-page', PORT, DATA);
   browser = await launchBrowser();
   context = await browser.newContext({ viewport: VIEWPORT, baseURL: stack.url });
+  await skipFirstRun(context);
   page = await context.newPage();
   userId = await signIn(page);
 });
@@ -78,10 +80,9 @@ const paint = (layer: string, property: string) =>
 
 it('shows the chart to whoever is signed in, and keeps it when the tile service stops', async () => {
   const errors = watchErrors(page);
-  await page.goto('/app/chart?c=42.357,-71.03&z=13');
-  await page.getByRole('note', { name: /Safety disclaimer/ }).waitFor();
-  await page.getByText('z13.0').waitFor({ state: 'attached' });
-  await page.getByText('NOAA Office of Coast Survey').waitFor();
+  await openChart(page, '?c=42.357,-71.03&z=13');
+  await chartIsDrawn(page);
+  await page.getByText('HARBOR · Z 13.0').first().waitFor();
   await page.evaluate(async () => void (await navigator.serviceWorker.ready));
   await page.goto('/trial/');
   await page.waitForFunction(() => window.canvas && navigator.serviceWorker.controller);
@@ -97,9 +98,6 @@ it('shows the chart to whoever is signed in, and keeps it when the tile service 
   });
   const before = (await shown('s52-DEPARE')).length;
   expect(before).toBeGreaterThan(0);
-  // What no chart covers must not look like open water.
-  const hatch = 'zavo:hatch-nocoverage';
-  expect(await page.evaluate((id) => window.canvas.map!.hasImage(id), hatch)).toBe(true);
   expect(errors).toEqual([]);
 
   await breakPath(stack.chartsUrl, { path: '/v1/tiles/', cutAfterBytes: 0 });
@@ -110,17 +108,48 @@ it('shows the chart to whoever is signed in, and keeps it when the tile service 
   await order(stack.chartsUrl, 'clear');
 });
 
+it('tells what no chart covers from what has not come, and asks again for what failed', async () => {
+  // Nothing is stored there yet.
+  const storageState = await context.storageState({ indexedDB: true });
+  const fresh = await browser.newContext({ viewport: VIEWPORT, baseURL: stack.url, storageState });
+  const usual = page;
+  page = await fresh.newPage();
+  onTestFinished(async () => {
+    page = usual;
+    await fresh.close();
+  });
+  const hatched = async () => (await shown('zavobase-nocoverage')).length > 0;
+  const lettersFailed = () =>
+    page.evaluate(async () => {
+      const { internals, map } = window.canvas;
+      return (await internals.failedGlyphRange(map!)) !== null;
+    });
+  await breakPath(stack.chartsUrl, { path: '/v1/tiles/NOAA_ENC/', status: 503 });
+  await breakPath(stack.chartsUrl, { path: '/v1/glyphs/', status: 503 });
+  await open();
+  expect([await shown('s52-DEPARE'), await hatched()]).toEqual([[], false]);
+  await expect.poll(lettersFailed).toBe(true);
+
+  await order(stack.chartsUrl, 'clear');
+  const patience = { timeout: 60_000, interval: 1_000 };
+  await expect.poll(() => shown('s52-DEPARE'), patience).not.toEqual([]);
+  await expect.poll(lettersFailed, patience).toBe(false);
+  expect(await hatched()).toBe(false);
+  await page.evaluate(() => window.canvas.map!.jumpTo({ center: [-50, 42], zoom: 7 }));
+  await expect.poll(hatched).toBe(true);
+}, 180_000);
+
 it('says why there is no chart, and draws it once access is granted', async () => {
   await breakPath(stack.backendUrl, {
     path: '/functions/v1/mint-mirl-tile-token',
     status: 403,
     body: {},
   });
-  await page.goto('/app/chart');
-  await page.getByText('unexpected_response — Broker HTTP 403').waitFor();
+  await openChart(page);
+  await page.getByText('unexpected_response · HTTP 403').waitFor();
   await order(stack.backendUrl, 'clear');
-  await page.getByRole('button', { name: 'Retry' }).click();
-  await page.getByTestId('chart.mapContainer').locator('canvas').waitFor();
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await chartIsDrawn(page);
 });
 
 it('has a renderer whose inner parts are where they are looked for', async () => {
@@ -202,6 +231,9 @@ it('tints what is too shallow for the boat, and takes nothing away for a change 
     await new Promise((resolve) => setTimeout(resolve, 100));
     Object.assign(window, { restore: () => context?.restoreContext() });
   });
+  // Browsers show it white.
+  const canvas = page.locator('canvas.maplibregl-canvas');
+  expect(await canvas.isVisible()).toBe(false);
   await page.evaluate(([id, props]) => window.canvas.draw(id, props), [
     userId,
     { palette: 'DAY' },
@@ -209,6 +241,7 @@ it('tints what is too shallow for the boat, and takes nothing away for a change 
   await page.evaluate(() => Reflect.get(window, 'restore')());
   await page.waitForFunction(() => window.canvas.map?.isStyleLoaded());
   await settle();
+  expect(await canvas.isVisible()).toBe(true);
   expect(await paint('zavo-background', 'background-color')).not.toBe(night);
   expect(await shown('s52-LIGHTS')).not.toEqual([]);
 });

@@ -56,6 +56,15 @@ export function inViewTiles(map: object): (InViewSource | 'unrecognised')[] | 'u
   });
 }
 
+/** The states of all tiles in view, as far as they can be looked at. */
+export function tileStatesInView(map: object): TileState[] {
+  const sources = inViewTiles(map);
+  if (sources === 'unrecognised') return [];
+  return sources.flatMap((source) =>
+    source === 'unrecognised' ? [] : source.tiles.map(({ state }) => state),
+  );
+}
+
 /** The state of the tile that the renderer knows by `key` within a source. */
 export function tileStateOf(map: object, sourceId: string, key: string): TileState {
   const manager = managerOf(map, sourceId);
@@ -119,6 +128,38 @@ export function setTouchPanTolerance(map: object, pixels: number | null): void {
   Reflect.set(touchPan, '_clickTolerance', pixels ?? own);
 }
 
+/** A run of letters of a font that could not be loaded; the renderer draws others in their place. */
+export interface GlyphRange {
+  fontstack: string;
+  /** As it stands in the address of the letters, "0-255". */
+  range: string;
+}
+
+/** The first range of letters that failed, if any did. */
+export async function failedGlyphRange(map: object): Promise<GlyphRange | null> {
+  const entries = member(member(member(map, 'style'), 'glyphManager'), 'entries');
+  for (const [fontstack, entry] of entriesOf(entries)) {
+    for (const [number, request] of entriesOf(member(entry, 'requests'))) {
+      if (!(request instanceof Promise) || !(await hasFailed(request))) continue;
+      const first = Number(number) * GLYPHS_IN_RANGE;
+      return { fontstack, range: `${first}-${first + GLYPHS_IN_RANGE - 1}` };
+    }
+  }
+  return null;
+}
+
+const GLYPHS_IN_RANGE = 256;
+
+/** False also for a promise that is still open. */
+function hasFailed(promise: Promise<unknown>): Promise<boolean> {
+  const open = new Promise<boolean>((resolve) => setTimeout(resolve, 0, false));
+  const settled = promise.then(
+    () => false,
+    () => true,
+  );
+  return Promise.race([settled, open]);
+}
+
 /**
  * The plane that parts the near side of the globe from the far side, as factors of a point on the unit
  * sphere and a constant; null where the projection hides nothing.
@@ -148,6 +189,9 @@ function describeTile(tile: unknown): InViewTile | null {
 
 const managerOf = (map: object, sourceId: string): unknown =>
   member(member(member(map, 'style'), 'tileManagers'), sourceId);
+
+const entriesOf = (value: unknown): [string, unknown][] =>
+  typeof value === 'object' && value !== null ? Object.entries(value) : [];
 
 const member = (value: unknown, name: string): unknown =>
   typeof value === 'object' && value !== null ? Reflect.get(value, name) : undefined;

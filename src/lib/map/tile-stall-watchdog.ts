@@ -1,4 +1,5 @@
 import type { Map as RendererMap } from 'maplibre-gl';
+import { BackOff } from './back-off.ts';
 import {
   abortTile,
   inViewTiles,
@@ -34,9 +35,6 @@ export interface TileStallSettings {
 
 const DEFAULTS = { stalledAfterMs: 45_000, probeTimeoutMs: 10_000, now: () => Date.now() };
 
-/** Waits after one, two, and more failed probes in a row. */
-const PROBE_WAITS_MS = [30_000, 60_000, 120_000];
-
 const IN_FLIGHT: readonly TileState[] = ['loading', 'reloading', 'expired'];
 
 /** Asks again for tiles that the network has swallowed, once the tile service answers. */
@@ -52,8 +50,7 @@ export function createTileStallWatchdog(
   };
   const firstSeen = new WeakMap<object, number>();
   let reasked = 0;
-  let failedProbes = 0;
-  let nextProbeAt = 0;
+  const backOff = new BackOff();
   let isProbing = false;
 
   const collect = (): FoundTile[] => {
@@ -107,22 +104,20 @@ export function createTileStallWatchdog(
   const check = async (): Promise<void> => {
     const [longest] = collect();
     if (!longest) {
-      failedProbes = 0;
-      nextProbeAt = 0;
+      backOff.reset();
       return;
     }
-    if (isProbing || settings.now() < nextProbeAt || !settings.canSign()) return;
+    if (isProbing || !backOff.isDue(settings.now()) || !settings.canSign()) return;
     isProbing = true;
     const answers = await settings
       .probe(longest.url, AbortSignal.timeout(settings.probeTimeoutMs))
       .catch(() => false);
     isProbing = false;
     if (answers) {
-      failedProbes = 0;
+      backOff.reset();
       ask(collect());
     } else {
-      nextProbeAt = settings.now() + PROBE_WAITS_MS[Math.min(failedProbes, 2)]!;
-      failedProbes += 1;
+      backOff.wait(settings.now());
     }
   };
 

@@ -1,14 +1,18 @@
-import type { LayerSpecification } from 'maplibre-gl';
+import type {
+  GeoJSONSourceSpecification,
+  LayerSpecification,
+  SourceSpecification,
+} from 'maplibre-gl';
 import { mergeLayerLists } from '../../../lib/map/layer-reconcile.ts';
 import { buildChartSources } from '../../portrayal/catalogue/tile-sources.ts';
 import { applyBasemapBundle } from '../../portrayal/style/basemap-bundle-style.ts';
 import { buildChartStyle } from '../../portrayal/style/build-chart-style.ts';
-import type { ChartStyle } from '../../portrayal/style/chart-style.ts';
 import type { TileAccess } from '../../tiles/mirl-tile-token.ts';
 import { RESOLVED_TILE_BASE_URL } from '../../tiles/tile-base-url.ts';
 import { type ChartConfiguration, settingsKey } from './chart-settings.ts';
 import { prepareLayerList } from './layer-list.ts';
 import { insertSafetyWash } from './safety-wash.ts';
+import { hatchUncharted, UNCHARTED_SOURCE } from './uncharted-hatch.ts';
 
 /** What a chart is drawn from. */
 export interface ChartSupply {
@@ -61,12 +65,22 @@ export function residentUnion(
   return insertSafetyWash(mergeLayerLists(lists), tintBelowM, colourTable);
 }
 
-/** The tile sets of the whole union. */
-export function residentSources({ region, access }: ChartSupply): ChartStyle['sources'] {
+/** What the layers of the whole union are drawn from. */
+export function residentSources({
+  region,
+  access,
+}: ChartSupply): Record<string, SourceSpecification> {
   const { buildTags, baseBundle } = access;
   const sets = { land: true, relief: true, base: true };
-  const sources = buildChartSources({ ...TILES, region, buildTags, ...sets });
-  return baseBundle ? applyBasemapBundle({ sources, layers: [] }, baseBundle).sources : sources;
+  const tiles = buildChartSources({ ...TILES, region, buildTags, ...sets });
+  const { sources } = baseBundle
+    ? applyBasemapBundle({ sources: tiles, layers: [] }, baseBundle)
+    : { sources: tiles };
+  const uncharted: GeoJSONSourceSpecification = {
+    type: 'geojson',
+    data: { type: 'FeatureCollection', features: [] },
+  };
+  return { ...sources, [UNCHARTED_SOURCE]: uncharted };
 }
 
 const TILES = { mode: 'pmtiles', tileBaseUrl: RESOLVED_TILE_BASE_URL.replace(/\/+$/, '') } as const;
@@ -89,5 +103,6 @@ function builtLayers(
     symbolSet: configuration.symbolFamily,
     ...(mapMode === 'chart' && { chartMode: { band, ...(lockedBounds && { lockedBounds }) } }),
   });
-  return prepareLayerList((baseBundle ? applyBasemapBundle(style, baseBundle) : style).layers);
+  const { layers } = baseBundle ? applyBasemapBundle(style, baseBundle) : style;
+  return prepareLayerList(layers).map(hatchUncharted);
 }

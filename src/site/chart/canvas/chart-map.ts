@@ -41,6 +41,7 @@ import {
   serveSymbolImages,
   stopSymbolImages,
 } from './symbol-images.ts';
+import { followUncharted } from './uncharted-hatch.ts';
 
 export interface MapView {
   center: [longitude: number, latitude: number];
@@ -162,6 +163,7 @@ export class ChartMap {
       onPageVisible(() => map.triggerRepaint()),
       guardTiles(map, provider, supply.access.buildTags),
       trackTileProgress(map, options.onTileProgress),
+      followUncharted(map, supply.region),
       whenMapReady(map, () => this.#begin()),
     ];
   }
@@ -229,8 +231,15 @@ export class ChartMap {
       console.error(
         '[ChartCanvas] WebGL context lost — the chart is not drawing until it is restored',
       );
+      // Browsers show a lost canvas in white, at night too.
+      map.getCanvas().style.visibility = 'hidden';
     });
-    map.on('webglcontextrestored', () => console.warn('[ChartCanvas] WebGL context restored'));
+    map.on('webglcontextrestored', () => {
+      console.warn('[ChartCanvas] WebGL context restored');
+      map.once('render', () => {
+        map.getCanvas().style.visibility = '';
+      });
+    });
     // The style that comes back is the one that was lost; the user may have gone on meanwhile.
     map.on('style.load', () => {
       this.#overlays?.restore();

@@ -50,7 +50,8 @@ it('asks for failed tiles after the network has last changed, while they can be 
     await pass(200);
   }
   await pass(20_000);
-  expect(refreshedAt).toEqual([900, 4_400, 15_400]);
+  // The one at 5 s would also have come without a change of the network.
+  expect(refreshedAt).toEqual([900, 4_400, 5_000, 15_400]);
 
   canSign = false;
   window.dispatchEvent(new Event('online'));
@@ -58,5 +59,5 @@ it('asks for failed tiles after the network has last changed, while they can be 
   canSign = true;
   stop();
   await pass(20_000);
-  expect(refreshedAt).toHaveLength(3);
+  expect(refreshedAt).toHaveLength(4);
 });

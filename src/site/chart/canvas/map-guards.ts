@@ -6,6 +6,7 @@ import type { BuildTags, TileTokenProvider } from '../../tiles/mirl-tile-token.t
 import { onNetworkChange } from '../../tiles/page-signals.ts';
 import { postBuildTagsToWorker } from '../../tiles/tile-worker.ts';
 import { changedBuildTags, createBuildTagSettle, repointBuildTags } from './build-cutover.ts';
+import { createGlyphRetry, createTileRetry } from './failed-loads.ts';
 import { markStart } from './staging-trace.ts';
 
 const READY_TICK_MS = 2_000;
@@ -73,6 +74,7 @@ export function guardTiles(
       if (canSign() && hasStyle(map)) refreshErroredTiles(map);
     }),
     every(STALL_CHECK_MS, watchStalls(map, provider, canSign)),
+    every(STALL_CHECK_MS, retryFailures(map, provider, canSign)),
     every(CUTOVER_POLL_MS, followBuilds(map, provider, buildTags)),
   ];
   return () => {
@@ -84,6 +86,16 @@ function watchStalls(map: RendererMap, provider: TileProvider, canSign: () => bo
   const probe = createTileProbe((url) => provider.transformRequest(url));
   const watchdog = createTileStallWatchdog(map, { ...probe, canSign });
   return () => void watchdog.check();
+}
+
+function retryFailures(map: RendererMap, provider: TileProvider, canSign: () => boolean) {
+  const retryTiles = createTileRetry(map);
+  const retryGlyphs = createGlyphRetry(map, provider.transformRequest);
+  return () => {
+    if (!canSign()) return;
+    retryTiles();
+    void retryGlyphs();
+  };
 }
 
 /** Moves the chart to new builds of its tile sets, which replace the old ones on the service. */
