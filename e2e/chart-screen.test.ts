@@ -1,0 +1,121 @@
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import type { Browser, BrowserContext, Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, inject, it } from 'vitest';
+import { launchBrowser } from './support/browser.ts';
+import { chartIsDrawn, openChart, skipFirstRun } from './support/chart-screen.ts';
+
+const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
+/** Small, because every pixel of the chart is drawn without a graphics card. */
+const VIEWPORT = { width: 900, height: 620 };
+const HARBOUR = '?c=42.357,-71.03&z=13';
+
+let browser: Browser;
+let context: BrowserContext;
+let page: Page;
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+});
+afterAll(() => browser.close());
+beforeEach(async () => {
+  context = await browser.newContext({ viewport: VIEWPORT, baseURL: inject('siteUrl') });
+  page = await context.newPage();
+});
+afterEach(() => context.close());
+
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const heading = (name: string) => page.getByRole('heading', { name }).waitFor();
+
+async function signInAs(name: string): Promise<void> {
+  await press('Continue with Apple');
+  await page.getByLabel('Name').fill(name);
+  await page.getByLabel('Email').fill(`${name.toLowerCase()}@example.com`);
+  await press('Continue');
+}
+
+/** What an automated check finds that keeps people from using the page. */
+async function barriers(): Promise<string[]> {
+  await page.evaluate(AXE);
+  return page.evaluate(async () => {
+    const axe = Reflect.get(window, 'axe') as {
+      run(
+        context: object,
+        options: object,
+      ): Promise<{ violations: { id: string; impact: string; nodes: { html: string }[] }[] }>;
+    };
+    const { violations } = await axe.run(
+      { exclude: ['.maplibregl-map'] },
+      // Spoken names part with dashes what is written in two lines.
+      { rules: { 'label-content-name-mismatch': { enabled: false } } },
+    );
+    return violations
+      .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+      .map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html.slice(0, 120)).join(' ')}`);
+  });
+}
+
+it('leads a new user from a link to the chart that it names', async () => {
+  await page.goto(`/app/chart${HARBOUR}`);
+  await signInAs('Newcomer');
+  await heading('Before you open the chart');
+  await press('I understand — continue');
+  await heading('Your boat');
+  await page.getByLabel('Draught (m)', { exact: true }).fill('1.8');
+  await press('Continue');
+  await heading('How much on screen?');
+  await press('Continue');
+  await heading('Keep your settings on every device');
+  await press('Turn on settings sync');
+  await chartIsDrawn(page);
+  await page.getByText('HARBOR · Z 13.0').first().waitFor();
+
+  await page.reload();
+  await chartIsDrawn(page);
+});
+
+it('keeps its view in the address, and goes where a link leads', async () => {
+  await skipFirstRun(context);
+  await page.goto('/signin');
+  await signInAs('Mariner');
+  await heading('Your account');
+  await openChart(page, HARBOUR);
+  await chartIsDrawn(page);
+  const entries = await page.evaluate(() => history.length);
+  await page.mouse.move(450, 300);
+  await page.mouse.down();
+  await page.mouse.move(350, 250, { steps: 5 });
+  await page.mouse.up();
+  await expect.poll(() => page.url()).not.toContain('c=42.357,-71.03');
+  expect(await page.evaluate(() => history.length)).toBe(entries);
+  await page.evaluate(() => {
+    history.pushState({}, '', '/app/chart?c=42.4,-70.9&z=11&m=1');
+    dispatchEvent(new PopStateEvent('popstate', { state: {} }));
+  });
+  await page.getByTestId('chart.sharedPoint.value').filter({ hasText: '42°24.0′ N' }).waitFor();
+  await page
+    .getByText(/· Z 11\.0/)
+    .first()
+    .waitFor();
+});
+
+it('can be used with the keyboard alone, and without seeing it', async () => {
+  await skipFirstRun(context);
+  await page.goto('/signin');
+  await signInAs('Keys');
+  await heading('Your account');
+  await openChart(page, HARBOUR);
+  await chartIsDrawn(page);
+  expect(await barriers()).toEqual([]);
+  for (const panel of ['Menu — switch view', 'Settings', 'Layers']) {
+    const button = page.getByRole('button', { name: panel, exact: true });
+    await button.focus();
+    await page.keyboard.press('Enter');
+    await expect.poll(() => button.getAttribute('aria-expanded')).toBe('true');
+    await page.waitForTimeout(400);
+    expect(await barriers(), panel).toEqual([]);
+    await page.keyboard.press('Escape');
+    await expect.poll(() => button.getAttribute('aria-expanded')).toBe('false');
+    expect(await button.evaluate((element) => element === document.activeElement)).toBe(true);
+  }
+});

@@ -1,0 +1,40 @@
+import type { BrowserContext, Page } from 'playwright-core';
+
+/** What a user has behind them who has opened the chart before. */
+const SET_UP = {
+  'zavo.onboarding.boatPrompted': 'on',
+  'zavo.onboarding.complexityChosen': 'on',
+  'zavo.onboarding.syncOffered': 'on',
+  'dudariva.openInApp.dismissed': '1',
+  // The hour of a test must not decide what it sees.
+  'zavo.chart.themeAutomation': 'off',
+};
+
+export const skipFirstRun = (context: BrowserContext, more: Record<string, string> = {}) =>
+  context.addInitScript(
+    (kept) => {
+      for (const [key, text] of Object.entries(kept)) {
+        if (localStorage.getItem(key) === null) localStorage.setItem(key, text);
+      }
+    },
+    { ...SET_UP, ...more },
+  );
+
+/** Opens the chart screen of somebody who is signed in; their first visit has one question. */
+export async function openChart(page: Page, query = ''): Promise<void> {
+  await page.goto(`/app/chart${query}`);
+  const menu = page.getByTestId('chart.menuButton');
+  const understood = page.getByRole('button', { name: 'I understand — continue' });
+  await menu.or(understood).first().waitFor();
+  if (await understood.isVisible()) await understood.click();
+  await menu.waitFor();
+}
+
+/** Waits until the chart can be read. */
+export async function chartIsDrawn(page: Page): Promise<void> {
+  await page
+    .getByText(/· Z \d/)
+    .first()
+    .waitFor();
+  await page.getByTestId('chart.boot').waitFor({ state: 'detached' });
+}
