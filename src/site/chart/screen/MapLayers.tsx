@@ -1,4 +1,10 @@
+import { OwnShip } from '../../boat/own-ship/OwnShip.tsx';
+
 /** What is drawn over the chart, each feature by its own component. */
 export function MapLayers() {
-  return null;
+  return (
+    <>
+      <OwnShip />
+    </>
+  );
 }
