@@ -9,6 +9,7 @@ import { WebSocketServer } from 'ws';
 import { ChromiumShell } from '../desktop/shell/chromium/chromium-shell.ts';
 import type { ChromiumPage } from '../desktop/shell/chromium/window-page.ts';
 import type { ShellWindow } from '../desktop/shell/shell.ts';
+import { findPackOrigins } from '../desktop/src/pack-cache-scan.ts';
 import { startDisplay } from './support/desktop.ts';
 
 const PAGE = `<!doctype html><title>Trial</title>
@@ -170,6 +171,25 @@ it('lets the core mend the answer headers of chosen hosts, preflights included',
     },
   }));
   expect(await ask()).toEqual([206, '56789']);
+  server.close();
+});
+
+it('tells what the browser keeps of the network’s answers, and forgets it', async () => {
+  const headers = { 'cache-control': 'max-age=600', 'access-control-allow-origin': '*' };
+  const server = createServer((_, response) =>
+    response.writeHead(200, headers).end(Buffer.alloc(2_000_000)),
+  );
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/pack`;
+  await window.page.run(`fetch('${address}').then((answer) => answer.arrayBuffer()).then(() => 0)`);
+  await vi.waitFor(async () =>
+    expect(await findPackOrigins(shell.session.cacheFolder, [new URL(address).host])).toEqual([
+      new URL(address).origin,
+    ]),
+  );
+  expect(await shell.session.cacheSize()).toBeGreaterThan(2_000_000);
+  await shell.session.clearCache();
+  await vi.waitFor(async () => expect(await shell.session.cacheSize()).toBeLessThan(2_000_000));
   server.close();
 });
 

@@ -288,12 +288,14 @@ export interface PageSession {
   ): void;
   /** Asked for every plain `ws://` connection of any page; all are refused until it is set. */
   setSocketRule(allowed: (address: string) => boolean): void;
-  /** Where the web engine keeps the pages' storage, or null when it keeps none on disk. */
-  readonly storageFolder: string | null;
   /** The file in a profile folder that is locked while a copy uses the pages' storage there. */
   storageLockIn(profile: string): string;
+  /** Where the web engine keeps answers of the network for later, or null when not on disk. */
+  readonly cacheFolder: string | null;
+  /** In bytes. */
   cacheSize(): Promise<number>;
-  clear(what: { data: readonly 'cache'[]; origins: readonly string[] }): Promise<void>;
+  /** Forgets all of them, while a window is open; pages ask the network again. */
+  clearCache(): Promise<void>;
 }
 
 export interface PageRequest {

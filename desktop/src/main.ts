@@ -25,6 +25,7 @@ import { startNmea } from './instruments/start-nmea.ts';
 import { recordLaunch, recordQuitPaths } from './launch-record.ts';
 import { navLightsHandlers } from './nav-lights-notice.ts';
 import { NOT_BUILT_YET } from './not-built-yet.ts';
+import { purgePackCopies } from './pack-cache-purge.ts';
 import { pageFiles } from './page-files.ts';
 import { answerPages } from './page-handlers.ts';
 import { PageVisibilities } from './page-visibility.ts';
@@ -185,6 +186,7 @@ async function startShell(shell: Shell, options: LaunchOptions, logDir: string):
     // Closed before its page was there: the user has changed his mind, or the shell has said why.
     if (!firstWindow.destroyed) throw error;
   });
+  void purgePackCopies(session, application.folder('profile'), hosts);
 }
 
 /** From here on everything that is said is kept, and no failure ends the application. */

@@ -2,7 +2,7 @@ import type { PageSession, Shell, ShellWindow } from '../shell/shell.ts';
 import { ORIGIN } from './client-surfaces.ts';
 import type { CspHosts } from './csp.ts';
 import { permissionCheckAllowed } from './permissions.ts';
-import { corsFixup } from './r2-cors.ts';
+import { corsFixup, packHosts } from './r2-cors.ts';
 import type { ProviderSignIn } from './sign-in.ts';
 import { type SignalKServer, signalKSocketDecision } from './signalk-gate.ts';
 
@@ -17,9 +17,8 @@ export function applySessionRules(
   );
   session.dropReferrerTowardsOthers();
   if (hosts.r2Packs) {
-    const packHosts = [hosts.r2Packs.replace(/^https:\/\//, '')];
     session.onAnswerHeaders([`${hosts.r2Packs}/*`], (answer) =>
-      corsFixup(answer, ORIGIN, packHosts),
+      corsFixup(answer, ORIGIN, packHosts(hosts)),
     );
   }
   session.setSocketRule((address) => signalKSocketDecision(address, signalKServer()) === 'allow');

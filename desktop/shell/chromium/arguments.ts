@@ -18,6 +18,8 @@ export function browserArguments(setup: BrowserSetup): string[] {
   return [
     '--remote-debugging-pipe',
     `--user-data-dir=${setup.dataFolder}`,
+    // Beside the rest, and not in a folder of the system's choice: it goes when the profile goes.
+    `--disk-cache-dir=${setup.dataFolder}`,
     `--host-resolver-rules=${[PAGE_HOST, BOX_HOST]
       .map((host) => `MAP ${host} 127.0.0.1:${setup.pagePort}`)
       .join(', ')}`,

@@ -14,6 +14,10 @@ export const dataFolderIn = (profile: string): string => path.join(profile, 'bro
 export const storageLockIn = (profile: string): string =>
   path.join(dataFolderIn(profile), 'Default', 'Local Storage', 'leveldb', 'LOCK');
 
+/** Where the browser keeps answers of the network, one file for each. */
+export const cacheFolderIn = (dataFolder: string): string =>
+  path.join(dataFolder, 'Default', 'Cache', 'Cache_Data');
+
 /** What a browser would do by itself and an application's windows must not. */
 const PREFERENCES = {
   credentials_enable_service: false,

@@ -3,7 +3,7 @@ import path from 'node:path';
 import type { Protocol } from 'devtools-protocol';
 import type { AnswerHead, PageAnswer, PageRequest, PageSession } from '../shell.ts';
 import type { Browser } from './browser.ts';
-import { storageLockIn } from './browser-data.ts';
+import { cacheFolderIn, storageLockIn } from './browser-data.ts';
 import { APP_ORIGIN, PAGE_ORIGIN, toBrowser, toCore } from './origin.ts';
 import type { PageServer } from './page-server.ts';
 import type { SocketGate } from './socket-gate.ts';
@@ -66,8 +66,8 @@ export class ChromiumSession implements PageSession {
     });
   }
 
-  get storageFolder(): string {
-    return path.join(this.#dataFolder(), 'Default');
+  get cacheFolder(): string {
+    return cacheFolderIn(this.#dataFolder());
   }
 
   readonly storageLockIn = storageLockIn;
@@ -96,7 +96,7 @@ export class ChromiumSession implements PageSession {
   }
 
   async cacheSize(): Promise<number> {
-    const folder = path.join(this.storageFolder, 'Cache', 'Cache_Data');
+    const folder = this.cacheFolder;
     const names = await readdir(folder).catch(() => []);
     const sizes = await Promise.all(
       names.map((name) =>
@@ -109,9 +109,13 @@ export class ChromiumSession implements PageSession {
     return sizes.reduce((sum, size) => sum + size, 0);
   }
 
-  /** The browser clears its request cache as a whole; what other origins had there is fetched again. */
-  async clear(): Promise<void> {
-    await this.#browser.session.send('Network.clearBrowserCache');
+  async clearCache(): Promise<void> {
+    const { targetInfos } = await this.#browser.session.send('Target.getTargets');
+    // Only a page's own connection can ask for it.
+    const page = targetInfos.find(({ type }) => type === 'page');
+    if (!page) throw new Error('no page is open');
+    const { session, detach } = await this.#browser.attach(page.targetId);
+    await session.send('Network.clearBrowserCache').finally(detach);
   }
 
   #applyPermissions(): void {
