@@ -5,6 +5,7 @@ import {
   type SignedInIdentity,
   useSignedInIdentity,
 } from '../auth/signed-in-identity.ts';
+import { HeaderTideChip } from '../tides/HeaderTideChip.tsx';
 import { classes } from '../ui/classes.ts';
 import { MenuGlyph } from '../ui/glyphs.tsx';
 import { RemoteImage } from '../ui/RemoteImage.tsx';
@@ -50,10 +51,13 @@ export function SiteHeader() {
           Skip to content
         </a>
         <div className={styles.bar}>
-          <Link to="/" aria-label="ZAVO — home" className={styles.home}>
-            <LogoMark size={28} />
-            <Wordmark height={18} />
-          </Link>
+          <div className={styles.leading}>
+            <Link to="/" aria-label="ZAVO — home" className={styles.home}>
+              <LogoMark size={28} />
+              <Wordmark height={18} />
+            </Link>
+            <HeaderTideChip />
+          </div>
           {nav.length > 0 && (
             <nav aria-label="Primary" className={styles.wideNav}>
               {nav.map(({ to, label }) =>

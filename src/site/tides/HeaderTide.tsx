@@ -1,0 +1,32 @@
+import { Link } from 'react-router';
+import { useHasScreen } from '../shell/has-screen.ts';
+import styles from './HeaderTide.module.css';
+import { formatTideHeight } from './tide-formats.ts';
+import type { TideDirection } from './tide-sample.ts';
+import { useTide } from './use-tide.ts';
+
+const MARKS: Readonly<Record<TideDirection, string>> = { Rising: '▲', Falling: '▼', Turning: '—' };
+const WEB_CLIENT = '/mirl/web';
+
+/** The tide at the nearest station in a line of the site's header. */
+export default function HeaderTide({ lat, lon }: { lat: number; lon: number }) {
+  const { state, sample, bundle } = useTide(lat, lon, true);
+  const hasScreen = useHasScreen();
+  if (state !== 'reading' || !sample || !bundle || !hasScreen(WEB_CLIENT)) return null;
+  const { name } = bundle.station;
+  const tide = formatTideHeight(sample.heightMeters, 'FT');
+  const direction = sample.direction.toLowerCase();
+  return (
+    <Link
+      to={WEB_CLIENT}
+      className={styles.chip}
+      aria-label={`Tide at ${name}: ${tide}, ${direction}`}
+    >
+      <span aria-hidden="true">{MARKS[sample.direction]}</span>
+      <span className={styles.name}>{name}</span>
+      <span className={styles.tide}>
+        {tide} {direction}
+      </span>
+    </Link>
+  );
+}

@@ -1,0 +1,51 @@
+import { lazy, Suspense, useEffect, useState } from 'react';
+import { queryGeolocationPermission } from '../boat/sources/geolocation-source.ts';
+import { isInTideCoverage } from './tide-places.ts';
+
+const HeaderTide = lazy(() => import('./HeaderTide.tsx'));
+
+const CURSORY: PositionOptions = {
+  enableHighAccuracy: false,
+  timeout: 8_000,
+  maximumAge: 600_000,
+};
+
+interface Place {
+  lat: number;
+  lon: number;
+}
+
+/** The tide where the visitor is, if the browser already tells where that is: it never asks. */
+export function HeaderTideChip() {
+  const [place, setPlace] = useState<Place | null>(null);
+  useEffect(() => {
+    let isWanted = true;
+    readGrantedPlace().then((found) => {
+      if (isWanted) setPlace(found);
+    });
+    return () => {
+      isWanted = false;
+    };
+  }, []);
+  return (
+    place && (
+      <Suspense>
+        <HeaderTide {...place} />
+      </Suspense>
+    )
+  );
+}
+
+/** Null without leave to know, without a position, and where no tide station is near. */
+async function readGrantedPlace(): Promise<Place | null> {
+  const { geolocation } = navigator;
+  if (!geolocation || (await queryGeolocationPermission()) !== 'granted') return null;
+  return new Promise((resolve) => {
+    geolocation.getCurrentPosition(
+      ({ coords: { latitude: lat, longitude: lon } }) =>
+        resolve(isInTideCoverage(lat, lon) ? { lat, lon } : null),
+      () => resolve(null),
+      CURSORY,
+    );
+  });
+}
