@@ -61,10 +61,11 @@ it('gives back single tiles, runs of equal tiles and what it was told about them
 
 it('finds every tile of an archive whose directory needs leaves', async () => {
   const first = zxyToTileId(9, 0, 0);
+  const start = tile('');
   const tiles = Array.from({ length: 40_000 }, (_, i) => ({
     id: first + 3 * i,
     run: 1,
-    data: Buffer.concat([tile(''), Buffer.from(`${i % 9000}`)]),
+    data: Buffer.concat([start, Buffer.from(`${i % 9000}`)]),
   }));
   tiles[39_999]!.data = tile('the last');
   tiles[20_000]!.data = tile('the middle');

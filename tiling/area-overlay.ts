@@ -90,7 +90,7 @@ function assemble(cycles: readonly Cycle[]): Area[] {
   return areas.map(({ rings }) => rings);
 }
 
-function holds(ring: readonly number[], place: Place): boolean {
+export function holds(ring: Ring, place: Place): boolean {
   let inside = false;
   for (let i = 0, last = ring.length - 2; i < ring.length; last = i, i += 2) {
     if (passesWestOf(place, ring[last]!, ring[last + 1]!, ring[i]!, ring[i + 1]!)) inside = !inside;
@@ -98,7 +98,7 @@ function holds(ring: readonly number[], place: Place): boolean {
   return inside;
 }
 
-function twiceArea(ring: readonly number[]): number {
+export function twiceArea(ring: Ring): number {
   let sum = 0;
   for (let i = 0, last = ring.length - 2; i < ring.length; last = i, i += 2) {
     sum += ring[last]! * ring[i + 1]! - ring[i]! * ring[last + 1]!;

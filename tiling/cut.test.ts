@@ -111,7 +111,15 @@ it('fills land and water on either side of a ragged shore, at every zoom', () =>
 });
 
 it('lets one piece only of a wide bay carry its name', () => {
-  const tiles = cutAll([feature('SEAARE', box(-72, 41, -70, 43), { OBJNAM: 'Merrow Bay' })]);
+  /** Two basins, which one tile may show both. */
+  const basins = [box(-72, 41, -71.05, 43), box(-71, 41, -70, 43)];
+  const bay = {
+    type: 'MultiPolygon' as const,
+    coordinates: basins.map(({ coordinates }) => coordinates),
+  };
+  const tiles = cutAll([
+    { ...feature('SEAARE', bay, { OBJNAM: 'Merrow Bay' }), nameAt: [-71.5, 42] },
+  ]);
   for (const zoom of [5, 9, 12]) {
     const pieces = [...tiles]
       .filter(([key]) => key.startsWith(`${zoom}/`))
@@ -139,6 +147,16 @@ it('draws the charts of a purpose from the zoom at which they are used', () => {
     );
   expect(countsAt(6)).toEqual({ LIGHTS: 1, LNDARE: 1, DEPARE: 1 });
   expect(countsAt(11)).toEqual({ BOYLAT: 1, LIGHTS: 1, LNDARE: 1, DEPARE: 2 });
+});
+
+it('holds a feature back until the scale that its chart asks for', () => {
+  const at = { BOYLAT: 179_999, SOUNDG: 89_999, WRECKS: undefined };
+  const tiles = cutAll(
+    Object.entries(at).map(([name, SCAMIN]) => feature(name, point(-76.4, 38.9), { SCAMIN })),
+  );
+  const shownAt = (zoom: number) => Object.keys(tiles.get(keyAt(-76.4, 38.9, zoom)) ?? {});
+  expect(shownAt(10)).toEqual(['WRECKS']);
+  expect(shownAt(11)).toEqual(['BOYLAT', 'SOUNDG', 'WRECKS']);
 });
 
 it('keeps the shoalest of soundings that fall together, and all of them near by', () => {

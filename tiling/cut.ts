@@ -4,11 +4,11 @@ import { zxyToTileId } from 'pmtiles';
 import type { ArchiveTile } from './archive.ts';
 import { soundRings } from './area-overlay.ts';
 import { encodeTile, TILE_EXTENT, type TileFeature } from './encode-tile.ts';
-import type { ChartFeature } from './feature-files.ts';
-import { nameAnchor } from './name-anchor.ts';
+import type { ChartFeature, ZoomSpan } from './feature-files.ts';
+import { splitNamedPart } from './named-part.ts';
 import { simplify } from './simplify.ts';
 import { LAND_SET, type TileSetPlan } from './tile-sets.ts';
-import { type ZoomSpan, zoomSpans } from './zoom-spans.ts';
+import { worldPoint, zoomSpans } from './zoom-spans.ts';
 
 /** One of several equal shares of the work; together they cut every tile once. */
 export interface Share {
@@ -55,7 +55,7 @@ export class TileCutter {
   constructor(features: readonly ChartFeature[], plan: TileSetPlan) {
     const spans = zoomSpans(features, plan.maxZoom);
     const pieces = features.map((feature, i) => {
-      const anchor = nameAnchor(feature);
+      const anchor = feature.nameAt ? worldPoint(feature.nameAt) : null;
       const nameless = anchor ? { ...feature.properties, _label_anchor: false } : {};
       const piece: Piece = { feature, span: spans[i]!, anchor, nameless };
       return { type: 'Feature' as const, geometry: feature.geometry, properties: { piece } };
@@ -119,7 +119,15 @@ function* visible(features: readonly RawFeature[], z: number, x: number, y: numb
     const drawn = isFadedEdge(piece, z) ? parts.map(withoutBends) : parts;
     // What was cut, straightened and rounded may cross itself: the renderer would fill it wrongly.
     const sound = shape === 3 ? soundRings(drawn) : drawn;
-    yield asTileFeature(piece, shape, sound, !piece.anchor || isIn(piece.anchor, z, x, y));
+    if (shape === 1 || !piece.anchor || !isIn(piece.anchor, z, x, y)) {
+      yield asTileFeature(piece, shape, sound, !piece.anchor);
+      continue;
+    }
+    const [atX, atY] = piece.anchor.map((share) => share * 2 ** z * TILE_EXTENT);
+    const place = [atX! - x * TILE_EXTENT, atY! - y * TILE_EXTENT] as const;
+    const { named, others } = splitNamedPart(shape, sound, place);
+    yield asTileFeature(piece, shape, named, true);
+    yield asTileFeature(piece, shape, others, false);
   }
 }
 

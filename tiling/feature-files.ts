@@ -1,12 +1,27 @@
 import { createReadStream } from 'node:fs';
 import { createGunzip } from 'node:zlib';
-import type { Geometry } from 'geojson';
+import type { Geometry, Position } from 'geojson';
+
+export type Shape = Exclude<Geometry, { type: 'GeometryCollection' }>;
 
 /** One charted object; its class names the source layer that it is drawn from. */
 export interface ChartFeature {
   class: string;
-  geometry: Exclude<Geometry, { type: 'GeometryCollection' }>;
+  geometry: Shape;
   properties: Record<string, unknown>;
+  /** Where its name stands, for a feature that tiles cut into pieces. */
+  nameAt?: Position;
+  /** For a feature that is drawn whole from afar and in parts near by, or the other way round. */
+  zooms?: ZoomSpan;
+}
+
+/** No tile lies deeper. */
+export const DEEPEST = 24;
+
+/** The zooms whose tiles hold a feature, both included. */
+export interface ZoomSpan {
+  from: number;
+  to: number;
 }
 
 const SHAPES = new Set([

@@ -1,15 +1,9 @@
-import type { ChartFeature } from './feature-files.ts';
-
-/** The zooms whose tiles hold a feature, both included. */
-export interface ZoomSpan {
-  from: number;
-  to: number;
-}
-
-const DEEPEST = 24;
-
-/** From which zoom the charts of a navigational purpose are drawn; the digit stands in the cell's name. */
-const PURPOSE_FROM: Record<string, number> = { 2: 5, 3: 7, 4: 9, 5: 11, 6: 11, 7: 11 };
+import {
+  type NavigationalPurpose,
+  PURPOSE_MINZOOM,
+} from '../src/site/portrayal/style/navigational-purposes.ts';
+import { boxOf, purposeOf } from './charts/coverage.ts';
+import { type ChartFeature, DEEPEST, type ZoomSpan } from './feature-files.ts';
 
 /** Area fills of the coarser purposes are the ground under everything and show at every zoom. */
 const GROUND_CLASSES = new Set([
@@ -21,7 +15,7 @@ const GROUND_CLASSES = new Set([
   'SEAARE',
   'RIVERS',
 ]);
-const GROUND_PURPOSES = new Set(['1', '2', '3']);
+const GROUND_PURPOSES: ReadonlySet<NavigationalPurpose> = new Set(['1', '2', '3']);
 
 /** Lights shine, and coverage counts, whatever the purpose. */
 const ALWAYS = new Set(['LIGHTS', 'M_COVR']);
@@ -35,12 +29,34 @@ const DETAILED_WATER_FROM = 9;
  * fall together on the screen the shoalest stays, and one that shows stays when the user zooms in.
  */
 export function zoomSpans(features: readonly ChartFeature[], maxZoom: number): ZoomSpan[] {
-  const spans = features.map(spanOf);
+  const spans = features.map((feature) => {
+    const { from, to } = spanOf(feature);
+    const { zooms = { from: 0, to: DEEPEST } } = feature;
+    const inScale = Math.min(maxZoom, firstZoomInScale(feature));
+    return { from: Math.max(from, zooms.from, inScale), to: Math.min(to, zooms.to) };
+  });
   thinSoundings(features, spans, maxZoom);
   return spans;
 }
 
-function spanOf({ class: name, properties }: ChartFeature): ZoomSpan {
+/** The equator in a tile of zoom 0: metres on the ground for each metre on the screen. */
+const SCALE_OF_ZOOM_0 = 40_075_017 / (512 * 0.00028);
+
+/**
+ * A chart says of a feature from which scale on it is worth its room on the screen. Soundings are
+ * thinned anyhow: rather a tile too early than too late.
+ */
+function firstZoomInScale({ class: name, geometry, properties }: ChartFeature): number {
+  const smallest = Number(properties.SCAMIN ?? 0);
+  if (!(smallest > 0)) return 0;
+  const [, south, , north] = boxOf(geometry.coordinates);
+  const widthShare = Math.cos((((south + north) / 2) * Math.PI) / 180);
+  const exact = Math.log2((SCALE_OF_ZOOM_0 * widthShare) / smallest);
+  return Math.max(0, name === 'SOUNDG' ? Math.round(exact) : Math.ceil(exact));
+}
+
+function spanOf(feature: ChartFeature): ZoomSpan {
+  const { class: name, properties } = feature;
   if (name.startsWith('land_')) {
     const own = LAND_FROM[name];
     if (own !== undefined) return { from: own, to: DEEPEST };
@@ -52,17 +68,13 @@ function spanOf({ class: name, properties }: ChartFeature): ZoomSpan {
       ? { from: 0, to: DETAILED_WATER_FROM - 1 }
       : { from: DETAILED_WATER_FROM, to: DEEPEST };
   }
-  const purpose = purposeOf(properties);
+  const purpose = purposeOf(feature);
   const open =
     ALWAYS.has(name) ||
-    (GROUND_CLASSES.has(name) && GROUND_PURPOSES.has(purpose)) ||
+    (GROUND_CLASSES.has(name) && GROUND_PURPOSES.has(purpose ?? '1')) ||
     properties._terminal_fill === true ||
     properties._terminal_shore === true;
-  return { from: open ? 0 : (PURPOSE_FROM[purpose] ?? 0), to: DEEPEST };
-}
-
-function purposeOf(properties: ChartFeature['properties']): string {
-  return typeof properties._cell_id === 'string' ? properties._cell_id.charAt(2) : '';
+  return { from: open ? 0 : PURPOSE_MINZOOM[purpose ?? '1'], to: DEEPEST };
 }
 
 /** Four pixels of the screen: two figures this near can never both be read. */
@@ -75,14 +87,16 @@ function thinSoundings(
 ): void {
   const taken = new Set<string>();
   const soundings = features
-    .map(({ class: name, geometry, properties }, i) => ({ name, geometry, properties, i }))
-    .filter(({ name, geometry }) => name === 'SOUNDG' && geometry.type === 'Point')
-    .map(({ geometry, properties, i }) => ({
-      at: worldPoint(geometry.coordinates as number[]),
-      depth: Number(properties.depth ?? properties.DEPTH ?? properties.VALSOU ?? 0),
-      chart: `${purposeOf(properties)} ${properties._dominated_by_min} ${properties._dominated}`,
-      span: spans[i]!,
-    }))
+    .flatMap((feature, i) => {
+      const { class: name, geometry, properties } = feature;
+      if (name !== 'SOUNDG' || geometry.type !== 'Point') return [];
+      return {
+        at: worldPoint(geometry.coordinates),
+        depth: Number(properties.depth ?? properties.DEPTH ?? properties.VALSOU ?? 0),
+        chart: `${purposeOf(feature)} ${properties._dominated_by_min}`,
+        span: spans[i]!,
+      };
+    })
     .sort((a, b) => a.depth - b.depth);
   for (const { at, chart, span } of soundings) {
     const cellAt = (zoom: number) => {

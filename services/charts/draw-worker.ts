@@ -1,7 +1,7 @@
 import { parentPort, workerData } from 'node:worker_threads';
 import { TileCutter } from '../../tiling/cut.ts';
 import { WORLD_SET } from '../../tiling/tile-sets.ts';
-import { readAllFeatures } from './cutting/all-features.ts';
+import { readWorldFeatures } from './cutting/all-features.ts';
 import { openFace } from './glyphs/fonts.ts';
 import { writeGlyphRange } from './glyphs/glyph-range.ts';
 import { drawRelief } from './relief/relief-tile.ts';
@@ -38,12 +38,8 @@ async function draw(order: DrawOrder): Promise<Uint8Array | null> {
 let world: Promise<TileCutter> | null = null;
 
 function openWorld(): Promise<TileCutter> {
-  world ??= readAllFeatures((workerData as DrawWorkerData).featureFiles).then(
-    (features) =>
-      new TileCutter(
-        features.filter(({ class: name }) => WORLD_SET.holds(name)),
-        WORLD_SET,
-      ),
+  world ??= readWorldFeatures((workerData as DrawWorkerData).featureFiles).then(
+    (features) => new TileCutter(features, WORLD_SET),
   );
   return world;
 }

@@ -1,4 +1,5 @@
-import type { Geometry, Position } from 'geojson';
+import type { Position } from 'geojson';
+import type { Shape } from '../../../tiling/feature-files.ts';
 import { CELLS, type Cell, covers } from './cells.ts';
 import { type Point, toLat, toLon } from './frame.ts';
 
@@ -7,7 +8,7 @@ export type Properties = Record<string, Value | undefined>;
 
 export interface SampleFeature {
   class: string;
-  geometry: Geometry;
+  geometry: Shape;
   properties: Record<string, Value>;
 }
 
@@ -32,7 +33,7 @@ export class Atlas {
   chart(
     cell: Cell,
     objectClass: string,
-    geometry: Geometry,
+    geometry: Shape,
     properties: Properties = {},
     name = this.reserve(cell),
   ): string {
@@ -41,7 +42,7 @@ export class Atlas {
   }
 
   /** Adds a feature as it is to one of the files. */
-  add(file: string, objectClass: string, geometry: Geometry, properties: Properties): void {
+  add(file: string, objectClass: string, geometry: Shape, properties: Properties): void {
     const known = this.#features.get(file) ?? [];
     const given = Object.entries(properties).filter(([, value]) => value !== undefined);
     known.push({
@@ -67,16 +68,16 @@ export function cellAt([x, y]: Point, purpose: number): Cell {
   return over.reduce((best, cell) => (cell.purpose > best.purpose ? cell : best), CELLS[0]!);
 }
 
-export function at(point: Point): Geometry {
+export function at(point: Point): Shape {
   return { type: 'Point', coordinates: place(point) };
 }
 
-export function along(points: readonly Point[]): Geometry {
+export function along(points: readonly Point[]): Shape {
   return { type: 'LineString', coordinates: points.map(place) };
 }
 
 /** An area from its corners in metres, in either direction and without the closing corner. */
-export function within(corners: readonly Point[]): Geometry {
+export function within(corners: readonly Point[]): Shape {
   const ring = corners.map(place);
   let turn = 0;
   ring.forEach(([x, y], i) => {

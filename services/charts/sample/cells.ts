@@ -14,8 +14,6 @@ export interface Cell {
   spacing: number;
   /** Denominator of the scale it is drawn for. */
   scale: number;
-  /** No coarser cell shows this water, so it is drawn at every zoom. */
-  isTerminal?: boolean;
 }
 
 export const CELLS: readonly Cell[] = [
@@ -102,7 +100,6 @@ export const CELLS: readonly Cell[] = [
     contours: [0, 2, 5],
     spacing: 120,
     scale: 12_000,
-    isTerminal: true,
   },
   {
     name: 'ZV6WX31M',
@@ -123,19 +120,4 @@ export const SAMPLE_EDITION = { edition: 3, update_number: 1, issue_date: '2025-
 
 export function covers(cell: Cell, lon: number, lat: number): boolean {
   return lon > cell.west && lon < cell.east && lat > cell.south && lat < cell.north;
-}
-
-/** The smallest purpose among the finer cells over a place; 0 where there is none. */
-export function dominatorAt(cell: Cell, lon: number, lat: number): number {
-  const finer = CELLS.filter((other) => other.purpose > cell.purpose && covers(other, lon, lat));
-  return finer.length === 0 ? 0 : Math.min(...finer.map((other) => other.purpose));
-}
-
-/** The marks of a feature that finer cells cover. Berthing cells have a mark of their own. */
-export function coveredBy(dominator: number): {
-  _dominated_by_min?: number;
-  _dominated?: boolean;
-} {
-  if (dominator === 0) return {};
-  return dominator === 6 ? { _dominated: true } : { _dominated_by_min: dominator };
 }

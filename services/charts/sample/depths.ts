@@ -1,6 +1,6 @@
 import type { Position } from 'geojson';
 import { type Atlas, codes, degrees, type Properties } from './atlas.ts';
-import { type Cell, coveredBy, dominatorAt } from './cells.ts';
+import type { Cell } from './cells.ts';
 import { type Point, toLat, toLon, toX, toY } from './frame.ts';
 import { ringHolds } from './lines.ts';
 import { type Area, type Edge, partition } from './partition.ts';
@@ -76,12 +76,6 @@ export function chartDepths(atlas: Atlas, ground: Ground): void {
       ...cell.contours.map((metres) => ({ field: heights, from: -metres })),
     ],
     groups: [...kinds, ...cell.contours, null].map((kind, i) => (kind === 'quay' ? shore : i)),
-    zoneOf: (column, row) =>
-      dominatorAt(
-        cell,
-        cell.west + (column + 0.5) * cell.step,
-        cell.south + (row + 0.5) * cell.step,
-      ),
     stretch: 0.74,
     tolerance: 0.22,
     smallest: [30, 25, 10, 6, 5, 5][cell.purpose - 1]!,
@@ -99,24 +93,19 @@ const DEEPEST = [5000, 1000, 200, 100, 50, 20];
 
 function chartArea(atlas: Atlas, cell: Cell, area: Area, kinds: readonly Ashore[]): void {
   const geometry = { type: 'Polygon' as const, coordinates: ringsOf(cell, area) };
-  const marks = coveredBy(area.zone);
-  const fill = { ...marks, _terminal_fill: cell.isTerminal };
   const kind = kinds[area.group];
   if (kind === 'shore') {
-    const OBJNAM = islandIn(cell, area);
-    /** Tiles cut an island to pieces: its name is printed by a point. */
-    const named = OBJNAM ? { OBJNAM, _label_anchor: false } : {};
-    atlas.chart(cell, 'LNDARE', geometry, { ...named, ...fill });
+    atlas.chart(cell, 'LNDARE', geometry, { OBJNAM: islandIn(cell, area) });
   } else if (kind === 'unsounded') {
-    atlas.chart(cell, 'UNSARE', geometry, fill);
+    atlas.chart(cell, 'UNSARE', geometry);
   } else if (typeof kind === 'object') {
     const kept = { DRVAL1: kind.metres, DRVAL2: kind.metres, QUASOU: codes(10), OBJNAM: kind.name };
-    atlas.chart(cell, 'DRGARE', geometry, { ...kept, ...sourceOf(cell), ...fill });
+    atlas.chart(cell, 'DRGARE', geometry, { ...kept, ...sourceOf(cell) });
   } else {
     const band = area.group - kinds.length;
     const DRVAL1 = cell.contours[band - 1] ?? -HIGH_WATER;
     const DRVAL2 = cell.contours[band] ?? DEEPEST[cell.purpose - 1]!;
-    atlas.chart(cell, 'DEPARE', geometry, { DRVAL1, DRVAL2, ...fill });
+    atlas.chart(cell, 'DEPARE', geometry, { DRVAL1, DRVAL2 });
   }
 }
 
@@ -134,29 +123,27 @@ function lineOf(
   { left, right }: Edge,
   kinds: readonly Ashore[],
 ): { objectClass: string; properties: Properties } | null {
-  if (!right || left.zone !== right.zone) return null;
-  const marks = coveredBy(left.zone);
-  const sides = [kinds[left.claim], kinds[right.claim]];
+  if (right === null) return null;
+  const sides = [kinds[left], kinds[right]];
   if (sides.includes('quay')) {
-    const wall = { CATSLC: 6, WATLEV: 2, ...sourceOf(cell), ...marks };
+    const wall = { CATSLC: 6, WATLEV: 2, ...sourceOf(cell) };
     return { objectClass: 'SLCONS', properties: wall };
   }
   if (sides.includes('shore')) {
-    const shore = { ...sourceOf(cell), ...marks, _terminal_shore: cell.isTerminal };
-    return { objectClass: 'COALNE', properties: shore };
+    return { objectClass: 'COALNE', properties: sourceOf(cell) };
   }
   if (sides.some((side) => side !== undefined)) return null;
-  const VALDCO = cell.contours[Math.max(left.claim, right.claim) - kinds.length - 1];
-  return { objectClass: 'DEPCNT', properties: { VALDCO, SCAMIN: scaleLimit(cell, 3), ...marks } };
+  const VALDCO = cell.contours[Math.max(left, right) - kinds.length - 1];
+  return { objectClass: 'DEPCNT', properties: { VALDCO, SCAMIN: scaleLimit(cell) } };
 }
 
 export function sourceOf(cell: Cell): Properties {
   return { SORDAT: '20250301', SORIND: `ZV,ZV,graph,Sample ${cell.name.slice(2, 7)}` };
 }
 
-/** SCAMIN: the smallest scale at which a feature is worth drawing, as charts round it. */
-export function scaleLimit(cell: Cell, times: number): number {
-  return Math.ceil((cell.scale * times) / 10_000) * 10_000 - 1;
+/** SCAMIN: the smallest scale at which a feature is worth drawing. */
+export function scaleLimit(cell: Cell): number {
+  return cell.scale * 10 - 1;
 }
 
 function insideOf({ cell, columns, rows }: Ground, shape: Outline): Float32Array {

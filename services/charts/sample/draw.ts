@@ -1,61 +1,66 @@
-import type { Geometry, Position } from 'geojson';
-import { type Atlas, cellAt, type Properties } from './atlas.ts';
-import { CELLS, type Cell, coveredBy, covers } from './cells.ts';
+import type { Position } from 'geojson';
+import type { Extent } from '../../../tiling/charts/coverage.ts';
+import { partGeometry } from '../../../tiling/charts/part-geometry.ts';
+import type { Shape } from '../../../tiling/feature-files.ts';
+import type { Atlas, Properties } from './atlas.ts';
+import { CELLS, type Cell } from './cells.ts';
 import { scaleLimit, sourceOf } from './depths.ts';
 import { type Point, toX, toY } from './frame.ts';
 
 /** One charted thing: its class, its shape and what the chart says of it. */
 export type Drawing = readonly [
   objectClass: string,
-  geometry: Geometry,
+  geometry: Shape,
   properties?: Properties | undefined,
 ];
 
-/**
- * Charts things from the cells of one purpose on. A point stands in one cell. The land and water of a
- * finer cell would hide a coarser cell's lines and areas, so each cell they pass has them too.
- */
+/** Charts things in every cell of a purpose and of the finer ones; beyond those, in a coarser cell. */
 export function draw(atlas: Atlas, purpose: number, drawings: readonly Drawing[]): void {
   for (const [objectClass, geometry, properties] of drawings) {
-    const cells = cellsOf(geometry, purpose);
-    cells.forEach((cell, i) => {
-      const finer = cells[i + 1]?.purpose ?? 0;
-      atlas.chart(cell, objectClass, geometry, {
-        SCAMIN: scaleLimit(cell, 4),
+    for (const { cell, part } of shareOut(geometry, purpose)) {
+      atlas.chart(cell, objectClass, part, {
+        SCAMIN: scaleLimit(cell),
         ...sourceOf(cell),
         ...properties,
-        ...coveredBy(Math.min(finer, HARBOUR)),
       });
-    });
+    }
   }
 }
 
-const HARBOUR = 5;
-
-/** One cell for each scale; harbour and berthing cells open at one zoom, so the finest is enough. */
-function cellsOf(geometry: Geometry, purpose: number): Cell[] {
-  const places = positionsOf(geometry);
-  const standsIn = cellAt(middleOf(geometry), purpose);
-  if (geometry.type === 'Point') return [standsIn];
-  const passed = CELLS.filter((cell) => cell.purpose >= purpose && passes(places, cell));
-  const finest = passed.at(-1);
-  if (!finest) return [standsIn];
-  const coarser = passed.filter(
-    (cell, i) => cell.purpose < HARBOUR && cell.purpose !== passed[i - 1]?.purpose,
-  );
-  return [...coarser.filter((cell) => cell !== finest), finest];
-}
-
-function passes(places: readonly Position[], cell: Cell): boolean {
-  return places.some(([lon, lat], i) => {
-    const [nextLon, nextLat] = places[i + 1] ?? [lon!, lat!];
-    return [0, 0.2, 0.4, 0.6, 0.8].some((t) =>
-      covers(cell, lon! + (nextLon! - lon!) * t, lat! + (nextLat! - lat!) * t),
-    );
+/** The part of a shape that each cell shows. */
+export function shareOut(geometry: Shape, purpose: number): { cell: Cell; part: Shape }[] {
+  let rest: Shape | null = geometry;
+  return CELLS.toReversed().flatMap((cell) => {
+    const shown = cell.purpose >= purpose ? geometry : rest;
+    const part = shown && partGeometry(shown, extentOf(cell)).within;
+    rest &&= partGeometry(rest, extentOf(cell)).beyond;
+    return part ? simpleShapes(part).map((simple) => ({ cell, part: simple })) : [];
   });
 }
 
-export function middleOf(geometry: Geometry): Point {
+/** Charts have no shapes of several pieces. */
+export function simpleShapes(shape: Shape): Shape[] {
+  if (shape.type === 'MultiPolygon') {
+    return shape.coordinates.map((coordinates) => ({ type: 'Polygon', coordinates }));
+  }
+  if (shape.type === 'MultiLineString') {
+    return shape.coordinates.map((coordinates) => ({ type: 'LineString', coordinates }));
+  }
+  return [shape];
+}
+
+export function extentOf({ west, south, east, north }: Cell): Extent {
+  const corners = [
+    [west, south],
+    [east, south],
+    [east, north],
+    [west, north],
+    [west, south],
+  ];
+  return { rings: [corners], box: [west, south, east, north] };
+}
+
+export function middleOf(geometry: Shape): Point {
   const places = positionsOf(geometry);
   const lons = places.map((place) => place[0]!);
   const lats = places.map((place) => place[1]!);
@@ -65,7 +70,7 @@ export function middleOf(geometry: Geometry): Point {
   ];
 }
 
-function positionsOf(geometry: Geometry): Position[] {
+function positionsOf(geometry: Shape): Position[] {
   if (geometry.type === 'Point') return [geometry.coordinates];
   if (geometry.type === 'LineString') return geometry.coordinates;
   if (geometry.type === 'Polygon') return geometry.coordinates.flat();

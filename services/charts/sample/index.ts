@@ -11,7 +11,6 @@ import { chartInlandWaterway } from './inland.ts';
 import { drawLand } from './land.ts';
 import { chartLimits } from './limits.ts';
 import { chartNames } from './names.ts';
-import { chartNotes } from './notes.ts';
 import { chartPort } from './port.ts';
 import { chartSea } from './sea.ts';
 import { chartSoundings } from './soundings.ts';
@@ -47,7 +46,6 @@ export function drawSampleCharts(): Atlas {
   chartPort(atlas);
   chartInlandWaterway(atlas);
   chartNames(atlas);
-  chartNotes(atlas);
   drawLand(atlas);
   return atlas;
 }

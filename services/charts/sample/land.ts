@@ -1,7 +1,8 @@
-import type { Geometry } from 'geojson';
+import { partGeometry } from '../../../tiling/charts/part-geometry.ts';
+import type { Shape } from '../../../tiling/feature-files.ts';
 import { type Atlas, along, at, degrees, within } from './atlas.ts';
 import { CELLS } from './cells.ts';
-import { draw, middleOf } from './draw.ts';
+import { draw, extentOf, middleOf, simpleShapes } from './draw.ts';
 import { ahead, distance, type Point, toX, toY } from './frame.ts';
 import { chance, ripples } from './noise.ts';
 import { partition } from './partition.ts';
@@ -28,12 +29,17 @@ export function drawLand(atlas: Atlas): void {
 /** Land and its edge are those of the finest chart over each place. */
 function followShores(atlas: Atlas): void {
   for (const cell of CELLS.filter(({ purpose }) => purpose >= 3)) {
-    for (const { class: of, geometry, properties } of atlas.files().get(cell.name) ?? []) {
-      if (properties._dominated_by_min || properties._dominated) continue;
-      if (of === 'LNDARE' && geometry.type === 'Polygon') {
-        atlas.add(LAND, 'land_base', geometry, {});
-      } else if ((of === 'COALNE' || of === 'SLCONS') && geometry.type === 'LineString') {
-        atlas.add(LAND, 'land_edge', geometry, {});
+    const finer = CELLS.filter(({ purpose }) => purpose > cell.purpose).map(extentOf);
+    for (const { class: of, geometry } of atlas.files().get(cell.name) ?? []) {
+      const isLand = of === 'LNDARE' && geometry.type === 'Polygon';
+      const isEdge = (of === 'COALNE' || of === 'SLCONS') && geometry.type === 'LineString';
+      if (!isLand && !isEdge) continue;
+      const shown = finer.reduce<Shape | null>(
+        (rest, chart) => rest && partGeometry(rest, chart).beyond,
+        geometry,
+      );
+      for (const part of shown ? simpleShapes(shown) : []) {
+        atlas.add(LAND, isLand ? 'land_base' : 'land_edge', part, {});
       }
     }
   }
@@ -84,7 +90,6 @@ function trace(field: Field, levels: readonly number[], smallest: number) {
     rows,
     claims: levels.map((from) => ({ field: field.values, from })),
     groups: [...levels, null].map((_, claim) => claim),
-    zoneOf: () => 0,
     stretch: 0.74,
     tolerance: 0.2,
     smallest,
@@ -94,8 +99,8 @@ function trace(field: Field, levels: readonly number[], smallest: number) {
     lines: edges
       .filter(({ right }) => right !== null)
       .map(({ points, left, right }) => ({
-        level: levels[Math.min(left.claim, right!.claim)]!,
-        geometry: { type: 'LineString', coordinates: points.map(place) } satisfies Geometry,
+        level: levels[Math.min(left, right!)]!,
+        geometry: { type: 'LineString', coordinates: points.map(place) } satisfies Shape,
       })),
     areas: areas
       .filter(({ group }) => group < levels.length)

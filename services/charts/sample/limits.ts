@@ -1,5 +1,5 @@
 import { type Atlas, degrees } from './atlas.ts';
-import { CELLS, coveredBy } from './cells.ts';
+import { CELLS } from './cells.ts';
 import { metresInland } from './coast.ts';
 import { sourceOf } from './depths.ts';
 import { partition } from './partition.ts';
@@ -29,7 +29,6 @@ export function chartLimits(atlas: Atlas): void {
       rows,
       claims: ZONES.map(({ to }) => ({ field: inland, from: -to * NAUTICAL_MILE })),
       groups: [...ZONES, null].map((_, i) => i),
-      zoneOf: () => 0,
       stretch: 0.74,
       tolerance: 0.1,
       smallest: 60,
@@ -47,7 +46,6 @@ export function chartLimits(atlas: Atlas): void {
         {
           NATION: 'ZV',
           ...sourceOf(cell),
-          ...coveredBy(2),
         },
       );
     }

@@ -1,5 +1,6 @@
-import { type Atlas, at, cellAt, codes, type Properties } from './atlas.ts';
+import { type Atlas, at, codes, type Properties } from './atlas.ts';
 import { scaleLimit, sourceOf } from './depths.ts';
+import { shareOut } from './draw.ts';
 import type { Point } from './frame.ts';
 
 export const COLOUR = { white: 1, black: 2, red: 3, green: 4, yellow: 6, orange: 11 } as const;
@@ -54,41 +55,36 @@ export interface Mark {
 }
 
 export function chartMark(atlas: Atlas, mark: Mark): void {
-  const cell = cellAt(mark.place, mark.purpose);
-  const common = { SCAMIN: scaleLimit(cell, 4), ...sourceOf(cell) };
-  const isRigid = !/^(BOY|LIT)/.test(mark.objectClass);
-  const parts: string[] = [];
-  const part = (objectClass: string, properties: Properties) =>
-    parts.push(atlas.chart(cell, objectClass, at(mark.place), { ...properties, ...common }));
-
-  for (const light of mark.lights ?? []) part('LIGHTS', lightAttributes(light));
-  if (mark.topmark) {
-    const { shape, colours } = mark.topmark;
-    const on = { _topmark_on: isRigid ? 'rigid' : undefined };
-    part('TOPMAR', { TOPSHP: shape, COLOUR: codes(...colours), ...on });
+  const cells = shareOut(at(mark.place), mark.purpose).map(({ cell }) => cell);
+  /** A mark has one name, and its parts too, in all cells that show it. */
+  const chart = (objectClass: string, properties: Properties): string => {
+    const name = atlas.reserve(cells[0]!);
+    for (const cell of cells) {
+      const common = { SCAMIN: scaleLimit(cell), ...sourceOf(cell) };
+      atlas.chart(cell, objectClass, at(mark.place), { ...properties, ...common }, name);
+    }
+    return name;
+  };
+  const { lights = [], topmark, daymark, fog, racon } = mark;
+  const parts = lights.map((light) => chart('LIGHTS', lightAttributes(light)));
+  if (topmark) {
+    parts.push(chart('TOPMAR', { TOPSHP: topmark.shape, COLOUR: codes(...topmark.colours) }));
   }
-  if (mark.daymark) {
-    const { shape, colours, pattern } = mark.daymark;
+  if (daymark) {
+    const { shape, colours, pattern } = daymark;
     const board = { TOPSHP: shape, COLOUR: codes(...colours) };
-    part('DAYMAR', { ...board, COLPAT: pattern ? codes(pattern) : undefined });
+    parts.push(chart('DAYMAR', { ...board, COLPAT: pattern ? codes(pattern) : undefined }));
   }
-  if (mark.fog) {
-    const { category, group, seconds } = mark.fog;
-    part('FOGSIG', { CATFOG: category, SIGGRP: group, SIGPER: seconds });
+  if (fog) {
+    const { category, group, seconds } = fog;
+    parts.push(chart('FOGSIG', { CATFOG: category, SIGGRP: group, SIGPER: seconds }));
   }
-  if (mark.racon) part('RTPBCN', { CATRTB: 2, SIGGRP: `(${mark.racon})`, RADWAL: '0.03-X' });
-
-  atlas.chart(cell, mark.objectClass, at(mark.place), {
+  if (racon) parts.push(chart('RTPBCN', { CATRTB: 2, SIGGRP: `(${racon})`, RADWAL: '0.03-X' }));
+  chart(mark.objectClass, {
     LNAM_REFS: parts.length > 0 ? codes(...parts) : undefined,
     OBJNAM: mark.name,
     VALNMR: mark.lights && Math.max(...mark.lights.map(({ miles }) => miles ?? 0)),
     ...mark.attributes,
-    ...common,
-    _topmark_topshp: mark.topmark?.shape,
-    _daymark_topshp: mark.daymark?.shape,
-    _daymark_colour: mark.daymark && codes(...mark.daymark.colours),
-    _daymark_colpat: mark.daymark?.pattern ? codes(mark.daymark.pattern) : undefined,
-    _daymark_count: mark.daymark && 1,
   });
 }
 

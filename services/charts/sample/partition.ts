@@ -20,8 +20,6 @@ export interface Survey {
   claims: readonly Claim[];
   /** Claims of one group form one area: the quay and the natural ground are both land. */
   groups: readonly number[];
-  /** Areas are also cut along the squares' edges where this number changes. */
-  zoneOf(column: number, row: number): number;
   /** Width of a grid square as a share of its height. */
   stretch: number;
   /** In grid squares: how far a line may be straightened, and the smallest island or pool kept. */
@@ -29,22 +27,17 @@ export interface Survey {
   smallest: number;
 }
 
-/** What lies on one side of an edge: a claim's number (their count for the rest) and its zone. */
-export interface Side {
-  claim: number;
-  zone: number;
-}
+/** The claim that lies on one side of an edge; their count stands for the rest, null beyond the grid. */
+type Side = number | null;
 
 export interface Edge {
   points: Point[];
-  left: Side;
-  /** Null beyond the grid. */
-  right: Side | null;
+  left: number;
+  right: Side;
 }
 
 export interface Area {
   group: number;
-  zone: number;
   rings: Point[][];
 }
 
@@ -94,8 +87,8 @@ interface Piece {
 interface Stroke {
   from: Point;
   to: Point;
-  left: Side;
-  right: Side | null;
+  left: number;
+  right: Side;
 }
 
 /** Finds the short strokes that part two areas, one grid square after the other. */
@@ -130,8 +123,8 @@ class Tracer {
       claim === this.#claimAt[at + 1] &&
       claim === this.#claimAt[at + columns] &&
       claim === this.#claimAt[at + columns + 1];
-    const beyond = this.#sidesWithOtherZone(column, row);
-    if (even && beyond.length === 0) return;
+    const outer = this.#outerSides(column, row);
+    if (even && outer.length === 0) return;
     const corners = [
       this.#vertex(column, row),
       this.#vertex(column + 1, row),
@@ -146,28 +139,19 @@ class Tracer {
           (value + corners[1].values[k]! + corners[2].values[k]! + corners[3].values[k]!) / 4,
       ),
     };
-    const zone = this.#survey.zoneOf(column, row);
     for (let side = 0; side < 4; side++) {
       const triangle = [corners[side]!, corners[(side + 1) % 4]!, middle];
       const pieces = even ? [{ claim, ring: triangle }] : cut(triangle, this.#survey.claims);
-      this.#within(pieces, zone);
-      const outer = beyond.find((other) => other.side === side);
-      if (outer) this.#along(pieces, middle, zone, outer.zone);
+      this.#within(pieces);
+      if (outer.includes(side)) this.#along(pieces, middle);
     }
   }
 
-  /** Sides (south, east, north, west) beyond which another zone or nothing lies; each pair once. */
-  #sidesWithOtherZone(column: number, row: number): { side: number; zone: number | null }[] {
-    const { columns, rows, zoneOf } = this.#survey;
-    const zone = zoneOf(column, row);
-    const found: { side: number; zone: number | null }[] = [];
-    if (row === 0) found.push({ side: 0, zone: null });
-    if (column === 0) found.push({ side: 3, zone: null });
-    const east = column === columns - 2 ? null : zoneOf(column + 1, row);
-    const north = row === rows - 2 ? null : zoneOf(column, row + 1);
-    if (east !== zone) found.push({ side: 1, zone: east });
-    if (north !== zone) found.push({ side: 2, zone: north });
-    return found;
+  /** Sides (south, east, north, west) beyond which nothing lies. */
+  #outerSides(column: number, row: number): number[] {
+    const { columns, rows } = this.#survey;
+    const isOuter = [row === 0, column === columns - 2, row === rows - 2, column === 0];
+    return [0, 1, 2, 3].filter((side) => isOuter[side]);
   }
 
   #vertex(column: number, row: number): Vertex {
@@ -175,21 +159,21 @@ class Tracer {
     return { x: column, y: row, values: this.#survey.claims.map((claim) => claim.field[at]!) };
   }
 
-  #within(pieces: readonly Piece[], zone: number): void {
+  #within(pieces: readonly Piece[]): void {
     pieces.forEach((piece, i) => {
       for (let k = 0; k < piece.ring.length; k++) {
         const from = piece.ring[k]!;
         const to = piece.ring[(k + 1) % piece.ring.length]!;
         for (let j = i + 1; j < pieces.length; j++) {
           if (!runs(pieces[j]!.ring, to, from)) continue;
-          this.#stroke(from, to, { claim: piece.claim, zone }, { claim: pieces[j]!.claim, zone });
+          this.#stroke(from, to, piece.claim, pieces[j]!.claim);
         }
       }
     });
   }
 
   /** The square's own side: everything on it that does not touch the middle. */
-  #along(pieces: readonly Piece[], middle: Vertex, zone: number, otherZone: number | null): void {
+  #along(pieces: readonly Piece[], middle: Vertex): void {
     const horizontal = (v: Vertex) => v.y !== middle.y && Number.isInteger(v.y);
     const vertical = (v: Vertex) => v.x !== middle.x && Number.isInteger(v.x);
     for (const { claim, ring } of pieces) {
@@ -200,13 +184,12 @@ class Tracer {
           (horizontal(from) && horizontal(to) && from.y === to.y) ||
           (vertical(from) && vertical(to) && from.x === to.x);
         if (!onSide) continue;
-        const right = otherZone === null ? null : { claim, zone: otherZone };
-        this.#stroke(from, to, { claim, zone }, right);
+        this.#stroke(from, to, claim, null);
       }
     }
   }
 
-  #stroke(from: Vertex, to: Vertex, left: Side, right: Side | null): void {
+  #stroke(from: Vertex, to: Vertex, left: number, right: Side): void {
     const a = snap(from);
     const b = snap(to);
     if (a[0] === b[0] && a[1] === b[1]) return;
@@ -276,7 +259,7 @@ function crossing(one: Vertex, other: Vertex, k: number, level: number): Vertex 
 
 /** Joins strokes end to end until three areas meet or what lies beside them changes. */
 function joinEdges(strokes: readonly Stroke[], groups: readonly number[]): Edge[] {
-  const areaOf = (side: Side | null) => (side ? side.zone * 64 + groups[side.claim]! : -1);
+  const areaOf = (side: Side) => (side === null ? -1 : groups[side]!);
   const kept = strokes.filter((stroke) => areaOf(stroke.left) !== areaOf(stroke.right));
   const ends = new Map<number, number[]>();
   kept.forEach((stroke, i) => {
@@ -298,7 +281,7 @@ function joinEdges(strokes: readonly Stroke[], groups: readonly number[]): Edge[
       at = follower(kept, ends.get(keyOf(heading.to))!, at, heading);
       if (at !== null) heading = facing(kept[at]!, startsAt(kept[at]!, heading.to));
     }
-    if (left) edges.push({ points, left, right });
+    if (left !== null) edges.push({ points, left, right });
     else edges.push({ points: points.reverse(), left: right!, right: null });
   };
   for (const forward of [true, false]) {
@@ -317,8 +300,8 @@ function joinEdges(strokes: readonly Stroke[], groups: readonly number[]): Edge[
 interface Heading {
   from: Point;
   to: Point;
-  left: Side | null;
-  right: Side | null;
+  left: Side;
+  right: Side;
 }
 
 function facing(stroke: Stroke, forward: boolean): Heading {
@@ -340,12 +323,7 @@ function follower(
   if (meeting.length !== 2) return null;
   const other = meeting[0] === at ? meeting[1]! : meeting[0]!;
   const next = facing(strokes[other]!, startsAt(strokes[other]!, heading.to));
-  const goesOn = sameSide(next.left, heading.left) && sameSide(next.right, heading.right);
-  return goesOn ? other : null;
-}
-
-function sameSide(a: Side | null, b: Side | null): boolean {
-  return a === null || b === null ? a === b : a.claim === b.claim && a.zone === b.zone;
+  return next.left === heading.left && next.right === heading.right ? other : null;
 }
 
 function keyOf([x, y]: Point): number {
@@ -381,11 +359,11 @@ function assemble(
   for (const fan of leaving.values()) fan.sort((a, b) => angle(a) - angle(b));
 
   const outer: { area: Area; size: number }[] = [];
-  const holes: { ring: Point[]; area: Omit<Area, 'rings'> }[] = [];
+  const holes: { ring: Point[]; group: number }[] = [];
   const done = new Uint8Array(ways.length);
   ways.forEach(({ edge, forward }, start) => {
     const side = forward ? edge.left : edge.right;
-    if (done[start] || !side) return;
+    if (done[start] || side === null) return;
     const ring: Point[] = [startOf(start)];
     for (let way = start; !done[way]; ) {
       done[way] = 1;
@@ -396,20 +374,19 @@ function assemble(
       const fan = leaving.get(keyOf(startOf(back)))!;
       way = fan[(fan.indexOf(back) + fan.length - 1) % fan.length]!;
     }
-    const area = { group: groups[side.claim]!, zone: side.zone };
+    const group = groups[side]!;
     const size = ringArea(ring);
-    if (size > 0) outer.push({ area: { ...area, rings: [ring] }, size });
-    else if (size < 0) holes.push({ ring, area });
+    if (size > 0) outer.push({ area: { group, rings: [ring] }, size });
+    else if (size < 0) holes.push({ ring, group });
   });
   outer.sort((a, b) => a.size - b.size);
   const boxes = outer.map(({ area }) => boxOf(area.rings[0]!));
-  for (const { ring, area } of holes) {
+  for (const { ring, group } of holes) {
     const [x, y] = ring[0]!;
     const holder = outer.find(({ area: other }, i) => {
       const [west, south, east, north] = boxes[i]!;
       return (
-        other.group === area.group &&
-        other.zone === area.zone &&
+        other.group === group &&
         x > west &&
         x < east &&
         y > south &&

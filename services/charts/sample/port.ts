@@ -270,7 +270,7 @@ function shoreWorks(): Drawing[] {
     ['SLOGRD', within(band(cliff, 70)), { CATSLO: 6, CONVIS: 1 }],
     ['SLOGRD', at(ashore([7_000, 4_950], 20)), { CATSLO: 6 }],
     ['CANALS', along(canal), { OBJNAM: 'Southside Canal', HORWID: 14 }],
-    ['CANALS', within(basin), { OBJNAM: 'Canal Basin', _label_anchor: false }],
+    ['CANALS', within(basin), { OBJNAM: 'Canal Basin' }],
     ['DAMCON', along([weir, bankFrom([1_050, 3_180], 270)]), { CATDAM: 1, OBJNAM: 'Tanner Weir' }],
     ['DAMCON', within(box([-910, -3_285], 75, 190, 16)), { CATDAM: 2 }],
     ['LAKARE', within(blob([-980, -3_020], 300, 51)), { OBJNAM: 'Reservoir Pond', CATLAK: 2 }],
@@ -308,7 +308,7 @@ function shoreWorks(): Drawing[] {
           42,
         ),
       ),
-      { _label_anchor: false },
+      {},
     ],
     [
       'RAPIDS',

@@ -110,7 +110,7 @@ describe('every feature', () => {
       WATLEV: 7,
     };
     for (const { class: name, properties } of features) {
-      const isCharted = properties._cell_id !== undefined && !/^(PLACENAME|...NOTE)$/.test(name);
+      const isCharted = properties._cell_id !== undefined;
       for (const [key, value] of Object.entries(properties)) {
         if (isCharted) expect(key, name).toMatch(/^([A-Z0-9_]{4,9}|depth|_[a-z_A-Z]+)$/);
         const most = greatest[key];
@@ -231,7 +231,7 @@ it('holds every kind of thing that a chart can show', () => {
     UWTROC WRECKS WATTUR RADRFL RETRFL SOUNDG MORFAC PILPNT BUISGL SILTNK LNDMRK LNDRGN HRBFAC OFSPLF
     SMCFAC CRANES DISMAR ACHBRT CGUSTA NEWOBJ FOGSIG RTPBCN RDOSTA SISTAT PILBOP DAYMAR TOPMAR LIGHTS
     LITVES LITFLT BOYLAT BOYCAR BOYISD BOYSAW BOYSPP BOYINB BCNLAT BCNCAR BCNISD BCNSAW BCNSPP hrbfac
-    dismar sistat sistaw notmrk M_COVR PLACENAME DRGNOTE BRGNOTE land_base land_cover land_contour
+    dismar sistat sistaw notmrk M_COVR land_base land_cover land_contour
     land_water land_edge land_road land_town land_summit land_poi`;
   const present = new Set(features.map((feature) => feature.class));
   expect(

@@ -121,11 +121,7 @@ function approachAreas(): Drawing[] {
       { OBJNAM: 'Merrow Coastal Reserve' },
     ],
     ['PRDARE', at([1_200, 5_200]), { CATPRA: 1, OBJNAM: 'Penhallow Quarry' }],
-    [
-      'PRDARE',
-      within(blob([1_200, 5_650], 420, 42)),
-      { CATPRA: 1, OBJNAM: 'Penhallow Quarry', _label_anchor: false },
-    ],
+    ['PRDARE', within(blob([1_200, 5_650], 420, 42)), { CATPRA: 1, OBJNAM: 'Penhallow Quarry' }],
   ];
 }
 

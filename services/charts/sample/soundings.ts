@@ -1,5 +1,5 @@
 import { type Atlas, at } from './atlas.ts';
-import { type Cell, coveredBy, dominatorAt } from './cells.ts';
+import type { Cell } from './cells.ts';
 import { type Ground, scaleLimit, sourceOf } from './depths.ts';
 import { distance, type Point, toLat, toLon, toX, toY } from './frame.ts';
 import { ringHolds } from './lines.ts';
@@ -19,12 +19,11 @@ interface Sounding {
 export function chartSoundings(atlas: Atlas, ground: Ground): void {
   const { cell } = ground;
   const name = atlas.reserve(cell);
-  const limit = { SCAMIN: scaleLimit(cell, 2), ...sourceOf(cell) };
+  const limit = { SCAMIN: scaleLimit(cell), ...sourceOf(cell) };
   const isShown = chartedDepths(atlas, cell);
   const fitting = candidates(ground).filter(isShown);
   for (const { place, depth } of spread(fitting, cell.spacing * 0.68)) {
-    const covered = coveredBy(dominatorAt(cell, toLon(place[0]), toLat(place[1])));
-    atlas.chart(cell, 'SOUNDG', at(place), { ...limit, depth, ...covered }, name);
+    atlas.chart(cell, 'SOUNDG', at(place), { ...limit, depth }, name);
   }
 }
 

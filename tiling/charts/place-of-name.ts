@@ -1,41 +1,37 @@
 import type { Position } from 'geojson';
-import type { ChartFeature } from './feature-files.ts';
-import { worldPoint } from './zoom-spans.ts';
+import type { ChartFeature } from '../feature-files.ts';
 
-/** Classes that are named across their whole extent. */
-const NAMED_CLASSES = new Set([
-  'SEAARE',
-  'LNDRGN',
-  'LAKARE',
-  'RIVERS',
-  'CANALS',
-  'BUAARE',
-  'AIRARE',
-  'LNDARE',
-  'PRDARE',
-]);
-
-/**
- * Where the name of a long river or a wide bay stands. Tiles cut such a feature into pieces, and only
- * the piece around this point may carry the name, or it would be repeated in every tile.
- */
-export function nameAnchor(feature: ChartFeature): [number, number] | null {
-  const { class: name, geometry, properties } = feature;
-  if (!NAMED_CLASSES.has(name) || (!properties.OBJNAM && !properties.NOBJNM)) return null;
+/** Where the name of a wide bay or a long river stands, or null for a shape without extent. */
+export function placeOfName({ geometry }: ChartFeature): Position | null {
   switch (geometry.type) {
     case 'Polygon':
-      return worldPoint(insideOf(geometry.coordinates));
+      return insideOf(geometry.coordinates);
     case 'MultiPolygon': {
       const [largest] = geometry.coordinates.toSorted((a, b) => extentOf(b) - extentOf(a));
-      return largest ? worldPoint(insideOf(largest)) : null;
+      return largest ? insideOf(largest) : null;
     }
+    // The renderer writes the name of a line at its start.
     case 'LineString':
-      return worldPoint(geometry.coordinates[0] ?? []);
+      return geometry.coordinates[0] ?? null;
     case 'MultiLineString':
-      return worldPoint(geometry.coordinates[0]?.[0] ?? []);
+      return geometry.coordinates[0]?.[0] ?? null;
     default:
       return null;
   }
+}
+
+/** A place on the shape, about halfway along a line. */
+export function middleOf(feature: ChartFeature): Position {
+  const { geometry } = feature;
+  if (geometry.type === 'LineString') return halfway(geometry.coordinates);
+  if (geometry.type === 'MultiLineString') return halfway(geometry.coordinates[0] ?? []);
+  if (geometry.type === 'Point') return geometry.coordinates;
+  return placeOfName(feature) ?? [];
+}
+
+function halfway(line: Position[]): Position {
+  const [from = [], to = from] = line.slice(Math.floor((line.length - 1) / 2));
+  return from.map((value, axis) => (value + to[axis]!) / 2);
 }
 
 const PARALLELS = 9;

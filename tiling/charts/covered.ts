@@ -1,0 +1,112 @@
+import {
+  type NavigationalPurpose,
+  purposeMinZoom,
+} from '../../src/site/portrayal/style/navigational-purposes.ts';
+import { type ChartFeature, DEEPEST } from '../feature-files.ts';
+import { type Coverage, coverageOf, purposeOf } from './coverage.ts';
+import { covers, partGeometry } from './part-geometry.ts';
+
+/** They describe the chart, not the sea. */
+const META_CLASS = /^M_/;
+/** Coarse land lies under the finer charts whole, so that no gap opens at their edge. */
+const UNCUT_CLASSES = new Set(['LNDARE']);
+
+const GROUND_CLASSES = new Set(['LNDARE', 'DEPARE', 'UNSARE', 'LAKARE', 'DRGARE', 'SEAARE']);
+/** Approach charts and all finer ones. */
+const DETAILED_FROM: NavigationalPurpose = '4';
+
+/**
+ * Tells of each feature whether finer charts cover it, which take its place once they are drawn, and
+ * of detailed ground whether no coarser chart shows it from afar.
+ */
+export function markCovered(features: readonly ChartFeature[]): ChartFeature[] {
+  const coverage = coverageOf(features).sort((a, b) => Number(a.purpose) - Number(b.purpose));
+  return features.flatMap((feature) => {
+    const purpose = purposeOf(feature);
+    if (purpose === null || META_CLASS.test(feature.class)) return [feature];
+    const finer = coverage.filter((chart) => chart.purpose > purpose);
+    const marked = markGivingWay(feature, finer);
+    if (purpose < DETAILED_FROM) return marked;
+    const coarser = coverage.filter((chart) => chart.purpose < purpose);
+    return marked.flatMap((part) => markLone(part, coarser));
+  });
+}
+
+/** What is covered only partly stays whole until then, or the cut would show as a line. */
+function markGivingWay(feature: ChartFeature, finer: readonly Coverage[]): ChartFeature[] {
+  const covered = (part: ChartFeature, { purpose }: Coverage) =>
+    withMarks(part, { _dominated_by_min: Number(purpose) });
+  if (UNCUT_CLASSES.has(feature.class)) {
+    // Only its name gives way.
+    const { nameAt } = feature;
+    const cover = nameAt && finer.find((chart) => covers(chart, nameAt));
+    return [cover ? covered(feature, cover) : feature];
+  }
+  const stages: ChartFeature[] = [];
+  let left = feature;
+  let from = 0;
+  for (const chart of finer) {
+    const { within, beyond } = partFeature(left, chart);
+    if (!within) continue;
+    if (!beyond) return [...stages, inZooms(covered(left, chart), from)];
+    const takenOverAt = purposeMinZoom(chart.purpose);
+    if (takenOverAt > from) stages.push(inZooms(left, from, takenOverAt - 1));
+    stages.push(inZooms(covered(within, chart), takenOverAt));
+    left = beyond;
+    from = takenOverAt;
+  }
+  return [...stages, inZooms(left, from)];
+}
+
+function inZooms(feature: ChartFeature, from: number, to = DEEPEST): ChartFeature {
+  return from === 0 && to === DEEPEST ? feature : { ...feature, zooms: { from, to } };
+}
+
+function markLone(feature: ChartFeature, coarser: readonly Coverage[]): ChartFeature[] {
+  const isShore = feature.class === 'COALNE';
+  if (!isShore && !GROUND_CLASSES.has(feature.class)) return [feature];
+  const shownFromAfar: ChartFeature[] = [];
+  let lone: ChartFeature | null = feature;
+  for (const chart of coarser) {
+    const { within, beyond }: Parts = partFeature(lone, chart);
+    if (within) shownFromAfar.push(within);
+    if (!beyond) return [feature];
+    lone = beyond;
+  }
+  const mark = isShore ? { _terminal_shore: true } : { _terminal_fill: true };
+  return [withMarks(lone, mark), ...shownFromAfar];
+}
+
+interface Parts {
+  within: ChartFeature | null;
+  beyond: ChartFeature | null;
+}
+
+function partFeature(feature: ChartFeature, chart: Coverage): Parts {
+  const { within, beyond } = partGeometry(feature.geometry, chart);
+  const isNamedWithin = feature.nameAt !== undefined && covers(chart, feature.nameAt);
+  return {
+    within: within && partOf(feature, within, isNamedWithin),
+    beyond: beyond && partOf(feature, beyond, !isNamedWithin),
+  };
+}
+
+/** One part only keeps the name of a feature that is cut. */
+function partOf(
+  feature: ChartFeature,
+  geometry: ChartFeature['geometry'],
+  isNamed: boolean,
+): ChartFeature {
+  if (geometry === feature.geometry) return feature;
+  const part = { ...feature, geometry };
+  return isNamed || !feature.nameAt ? part : unnamed(part);
+}
+
+export function unnamed(feature: ChartFeature): ChartFeature {
+  const { nameAt, ...rest } = feature;
+  return withMarks(rest, { _label_anchor: false });
+}
+
+function withMarks(feature: ChartFeature, marks: Record<string, unknown>): ChartFeature {
+  return { ...feature, properties: { ...feature.properties, ...marks } };
+}

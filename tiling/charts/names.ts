@@ -1,0 +1,86 @@
+import { PURPOSE_MINZOOM } from '../../src/site/portrayal/style/navigational-purposes.ts';
+import type { ChartFeature } from '../feature-files.ts';
+import { boxOf, purposeOf } from './coverage.ts';
+import { unnamed } from './covered.ts';
+import { groupNear } from './near-groups.ts';
+import { placeOfName } from './place-of-name.ts';
+
+/** Classes that are named across their whole extent, and what kind of thing their names stand for. */
+const KINDS: Readonly<Record<string, string>> = {
+  SEAARE: 'water',
+  LAKARE: 'water',
+  RIVERS: 'water',
+  CANALS: 'water',
+  LNDRGN: 'land',
+  LNDARE: 'land',
+  BUAARE: 'town',
+  AIRARE: 'airfield',
+  PRDARE: 'works',
+};
+
+/** Two creeks of one name lie farther apart than the pieces of one creek: about a mile. */
+const PIECES_APART = 0.02;
+
+/**
+ * Charts draw a neck or a river in pieces, each of which bears the name. The largest keeps it, and
+ * learns where it stands, for tiles cut it further.
+ */
+export function nameOnce(features: readonly ChartFeature[]): ChartFeature[] {
+  const named = new Set<ChartFeature>();
+  const repeating = new Set<ChartFeature>();
+  const keyOf = (feature: ChartFeature) => {
+    const [kind, name] = [KINDS[feature.class], nameOf(feature)];
+    return kind && name ? `${feature.properties._cell_id} ${kind} ${name}` : null;
+  };
+  for (const pieces of groupNear(features, keyOf, PIECES_APART)) {
+    const [largest, ...others] = pieces.toSorted((a, b) => extentOf(b) - extentOf(a));
+    if (largest) named.add(largest);
+    for (const piece of others) repeating.add(piece);
+  }
+  return features.map((feature) => {
+    if (repeating.has(feature)) return unnamed(feature);
+    const nameAt = named.has(feature) ? placeOfName(feature) : null;
+    return nameAt ? { ...feature, nameAt } : feature;
+  });
+}
+
+/** The names of all charts in one layer, each from the coarsest chart that prints it. */
+export function placeNames(features: readonly ChartFeature[]): ChartFeature[] {
+  const keyOf = (feature: ChartFeature) => {
+    const [kind, name] = [KINDS[feature.class], nameOf(feature)];
+    return kind && name && feature.properties._label_anchor !== false ? `${kind} ${name}` : null;
+  };
+  const purposeIn = (feature: ChartFeature) => purposeOf(feature) ?? '6';
+  return groupNear(features, keyOf, PIECES_APART)
+    .map((prints) => prints.toSorted((a, b) => Number(purposeIn(a)) - Number(purposeIn(b)))[0]!)
+    .sort((a, b) => Number(purposeIn(a)) - Number(purposeIn(b)) || extentOf(b) - extentOf(a))
+    .map((feature, rank) => {
+      const { class: cls, geometry, nameAt } = feature;
+      const purpose = purposeIn(feature);
+      const coordinates = nameAt ?? (geometry.type === 'Point' ? geometry.coordinates : []);
+      const isWater = KINDS[cls] === 'water';
+      return {
+        class: 'PLACENAME',
+        geometry: { type: 'Point', coordinates },
+        properties: {
+          cls,
+          name: nameOf(feature),
+          min_z: PURPOSE_MINZOOM[purpose],
+          tier: Number(purpose) + (isWater ? 1 : 2),
+          rank,
+        },
+      };
+    });
+}
+
+/** The national spelling where the international one lacks letters. */
+function nameOf({ properties: { OBJNAM, NOBJNM } }: ChartFeature): string | null {
+  const name = typeof OBJNAM === 'string' ? OBJNAM : '';
+  const national = typeof NOBJNM === 'string' ? NOBJNM : '';
+  return (name.includes('?') || !name ? national || name : name) || null;
+}
+
+function extentOf({ geometry }: ChartFeature): number {
+  const [west, south, east, north] = boxOf(geometry.coordinates);
+  return (east - west) * (north - south);
+}

@@ -1,0 +1,139 @@
+import type { Position } from 'geojson';
+import { expect, it } from 'vitest';
+import type { ChartFeature, Shape } from '../feature-files.ts';
+import { boxOf } from './coverage.ts';
+import { prepareCharts } from './prepare.ts';
+
+const COAST = 'ZV3AT10M';
+const HARBOUR = 'ZV5WX22M';
+
+const line = (...coordinates: Position[]): Shape => ({ type: 'LineString', coordinates });
+const box = (west: number, south: number, east: number, north: number): Shape => ({
+  type: 'Polygon',
+  coordinates: [
+    [
+      [west, south],
+      [east, south],
+      [east, north],
+      [west, north],
+      [west, south],
+    ],
+  ],
+});
+
+const charted = (
+  cell: string,
+  name: string,
+  geometry: Shape,
+  properties: Record<string, unknown> = {},
+): ChartFeature => ({ class: name, geometry, properties: { _cell_id: cell, ...properties } });
+
+const coverage = [
+  charted(COAST, 'M_COVR', box(-72, 40, -70, 42), { CATCOV: 1 }),
+  charted(HARBOUR, 'M_COVR', box(-71.2, 41, -71, 41.2), { CATCOV: 1 }),
+];
+
+/** What becomes of one class: west and east end of each part, its marks, and where tiles hold it. */
+function partsOf(features: ChartFeature[], name: string) {
+  return prepareCharts([...coverage, ...features])
+    .filter((feature) => feature.class === name)
+    .map(({ geometry, properties: { _cell_id, ...marks }, zooms }) => {
+      const [from, , to] = boxOf(geometry.coordinates).map((value) => Number(value.toFixed(6)));
+      return { from: from!, to: to!, marks, ...(zooms && { zooms }) };
+    })
+    .sort((a, b) => a.from - b.from || a.to - b.to);
+}
+
+it.each([
+  { what: 'shore', name: 'COALNE', shape: line([-71.5, 41.1], [-70.5, 41.1]) },
+  { what: 'restricted area', name: 'RESARE', shape: box(-71.5, 41.05, -70.5, 41.15) },
+])(
+  'cuts the $what of a coast chart where a harbour chart begins, once that is drawn',
+  ({ name, shape }) => {
+    const parts = partsOf([charted(COAST, name, shape)], name);
+    expect(parts).toEqual([
+      { from: -71.5, to: -70.5, marks: {}, zooms: { from: 0, to: 10 } },
+      { from: -71.5, to: -70.5, marks: {}, zooms: { from: 11, to: 24 } },
+      { from: -71.2, to: -71, marks: { _dominated_by_min: 5 }, zooms: { from: 11, to: 24 } },
+    ]);
+  },
+);
+
+it('lets what a harbour chart covers whole give way, but coarse land only in its name', () => {
+  const bridge = charted(COAST, 'BRIDGE', line([-71.15, 41.1], [-71.1, 41.1]));
+  expect(partsOf([bridge], 'BRIDGE')[0]?.marks).toEqual({ _dominated_by_min: 5 });
+  const land = (at: number) =>
+    charted(COAST, 'LNDARE', box(at - 0.3, 41, at + 0.3, 41.2), { OBJNAM: `Island ${at}` });
+  expect(partsOf([land(-71.1), land(-70.6)], 'LNDARE')).toEqual([
+    { from: -71.4, to: -70.8, marks: { OBJNAM: 'Island -71.1', _dominated_by_min: 5 } },
+    { from: -70.9, to: -70.3, marks: { OBJNAM: 'Island -70.6' } },
+  ]);
+});
+
+it('marks detailed ground that no overview shows from afar', () => {
+  const depths = charted(HARBOUR, 'DEPARE', box(-72.5, 41, -71.9, 41.2));
+  expect(partsOf([depths], 'DEPARE')).toEqual([
+    { from: -72.5, to: -72, marks: { _terminal_fill: true } },
+    { from: -72, to: -71.9, marks: {} },
+  ]);
+  const shore = charted(HARBOUR, 'COALNE', line([-72.5, 41], [-72.4, 41]));
+  expect(partsOf([shore], 'COALNE')[0]?.marks).toEqual({ _terminal_shore: true });
+});
+
+it('names a neck once that is charted in pieces, and two creeks of one name twice', () => {
+  const neck = { OBJNAM: 'Broad Neck' };
+  const creek = { OBJNAM: 'Mill Creek' };
+  const prepared = prepareCharts([
+    charted(COAST, 'LNDRGN', box(-71.9, 40.5, -71.89, 40.51), neck),
+    charted(COAST, 'LNDRGN', box(-71.885, 40.5, -71.8, 40.6), neck),
+    charted(COAST, 'SEAARE', box(-71.9, 41.5, -71.89, 41.51), creek),
+    charted(COAST, 'SEAARE', box(-71.5, 41.5, -71.49, 41.51), creek),
+  ]);
+  const named = prepared.filter(({ nameAt }) => nameAt);
+  expect(named.map(({ properties }) => properties.OBJNAM)).toEqual([
+    'Broad Neck',
+    'Mill Creek',
+    'Mill Creek',
+  ]);
+  expect(named[0]?.nameAt?.[0]).toBeGreaterThan(-71.885);
+  const names = prepared.filter((feature) => feature.class === 'PLACENAME');
+  expect(names.map(({ properties: { cls, name, min_z } }) => [cls, name, min_z])).toEqual([
+    ['LNDRGN', 'Broad Neck', 7],
+    ['SEAARE', 'Mill Creek', 7],
+    ['SEAARE', 'Mill Creek', 7],
+  ]);
+});
+
+it('writes what fits under a bridge, the lowest first, with the power cable over it', () => {
+  const across = (lon: number) => line([lon, 41.1], [lon + 0.004, 41.1]);
+  const prepared = prepareCharts([
+    charted(HARBOUR, 'BRIDGE', across(-71.1), { VERCLR: 55.4, HORCLR: 457.2, CATBRG: '["1"]' }),
+    // Its second deck.
+    charted(HARBOUR, 'BRIDGE', across(-71.1002), { VERCLR: 55.4, HORCLR: 457.2, CATBRG: '["1"]' }),
+    charted(HARBOUR, 'BRIDGE', across(-71.05), { VERCCL: 5.4, OBJNAM: 'Mill Bridge' }),
+    charted(HARBOUR, 'BRIDGE', across(-71.02)),
+    charted(HARBOUR, 'CBLOHD', across(-71.0505), { CATCBL: 1, VERCLR: 12, VERCSA: 10.5 }),
+  ]);
+  const notes = prepared.filter((feature) => feature.class === 'BRGNOTE');
+  expect(notes.map(({ properties }) => properties)).toMatchObject([
+    { name: 'Mill Bridge', verccl_m: 5.4, cable_m: 10.5, conflict: false },
+    { cat: 1, verclr_m: 55.4, horclr_m: 457.2, conflict: false },
+  ]);
+});
+
+it('writes the least depth of a channel that is charted in strips', () => {
+  const strip = (south: number, OBJNAM: string, DRVAL1: number) =>
+    charted(HARBOUR, 'DRGARE', box(-71.15, south, -71.05, south + 0.001), {
+      ...{ OBJNAM, DRVAL1, SORDAT: '20220817' },
+    });
+  const prepared = prepareCharts([
+    strip(41.1, 'Cat Island Reach LOQ', 7.4),
+    strip(41.101, 'Cat Island Reach ROQ', 6.9),
+    strip(41.15, 'Fishing Creek Channel', 2.5),
+  ]);
+  const notes = prepared.filter((feature) => feature.class === 'DRGNOTE');
+  expect(notes.map(({ properties }) => properties)).toMatchObject([
+    { name: 'Cat Island Reach', depth_m: 6.9, date: 'AUG 2022', rotate: 0 },
+    { name: 'Fishing Creek Channel', depth_m: 2.5 },
+  ]);
+});
