@@ -33,6 +33,8 @@ export class AppLog {
   #pending: string[] = [];
   #minute: { since: number; written: number; dropped: number } | null = null;
   #failed = false;
+  /** A full disk may have taken the beginning of a line. */
+  #torn = false;
 
   constructor(options: AppLogOptions = {}) {
     this.#options = options;
@@ -88,7 +90,8 @@ export class AppLog {
     else if (this.#pending.length < PENDING_MAX) this.#pending.push(line);
   }
 
-  #append(dir: string, line: string): void {
+  #append(dir: string, whole: string): void {
+    const line = this.#torn ? `\n${whole}` : whole;
     const file = join(dir, LOG_FILE);
     try {
       const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
@@ -101,7 +104,9 @@ export class AppLog {
         mkdirSync(dir, { recursive: true });
         appendFileSync(file, line);
       }
+      this.#torn = false;
     } catch (failure) {
+      this.#torn = true;
       this.#report(failure);
     }
   }

@@ -5,7 +5,7 @@ import type { Application } from '../shell/shell.ts';
 import { LOG_FILE, LOG_PREVIOUS } from './app-log.ts';
 import { CLOCK_POLL_MS, ClockWatch } from './clock-watch.ts';
 import { logSafeArgs } from './join-link.ts';
-import { describePrevious, pidIsAlive, readMark, SESSION_FILE, writeMark } from './last-session.ts';
+import { describePrevious, readMark, SESSION_FILE, writeMark } from './last-session.ts';
 import { lastLineIn, lastLineOf, readTail, writerOf } from './log-tail.ts';
 import { localStamp } from './log-text.ts';
 import {
@@ -21,6 +21,7 @@ import {
   thisMachine,
 } from './machine-facts.ts';
 import { readThrottled } from './power-supply.ts';
+import { processTable } from './process-table.ts';
 
 /** What the log says about the session before this one. */
 interface PreviousSession {
@@ -95,7 +96,11 @@ export function readPreviousSession(logDir: string, bootId: string | null): Prev
       ? null
       : find((text) => lastLineOf(text, mark.pid));
   return {
-    sentence: describePrevious(mark, { pid: process.pid, bootId, isAlive: pidIsAlive }, lastLine),
+    sentence: describePrevious(
+      mark,
+      { pid: process.pid, bootId, isAlive: processTable.isAlive },
+      lastLine,
+    ),
     lastLine,
     bootId: mark?.bootId ?? find(lastLoggedBootId),
   };
