@@ -102,3 +102,16 @@ export function unwrapLongitudes<Point extends Position>(points: readonly Point[
     return { ...point, longitude };
   });
 }
+
+const METRES_PER_DEGREE = toRadians(1) * EARTH_RADIUS_M;
+
+/** Metres to the east and north of an origin, on a plane that serves for some miles around it. */
+export function planeAround(
+  origin: Position,
+): (position: Position) => { east: number; north: number } {
+  const metresPerLongitude = METRES_PER_DEGREE * Math.cos(toRadians(origin.latitude));
+  return ({ latitude, longitude }) => ({
+    east: normalizeLongitude(longitude - origin.longitude) * metresPerLongitude,
+    north: (latitude - origin.latitude) * METRES_PER_DEGREE,
+  });
+}

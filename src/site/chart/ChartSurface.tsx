@@ -19,6 +19,7 @@ import { useCanvasLook } from '../display/use-canvas-look.ts';
 import { useChartDisplay } from '../display/use-chart-display.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
+import { siteUrl } from '../site-links.ts';
 import type { ChartContext } from '../support/chart-context.ts';
 import type { TileAccessError } from '../tiles/tile-access-error.ts';
 import { TileAccessErrorCard } from './access/TileAccessErrorCard.tsx';
@@ -107,6 +108,7 @@ export function ChartSurface({
   useTerrain(map, viewMode.is3d);
   const observer = usePositionFact(position, ({ sample }) => (lamps ? sample : null));
   const [reportContext, setReportContext] = useState<ChartContext | null>(null);
+  const { shareCenter } = urlBinding;
   const screen = useMemo<ChartScreen>(
     () => ({
       ...{ userId, region, map, canvas, isIdle, center, camera, following, panels },
@@ -115,8 +117,21 @@ export function ChartSurface({
         panels.open('report');
       },
       goToPage: onNavigate,
+      shareLink: (shared) => siteUrl(shareCenter(shared, { mark: true })),
     }),
-    [userId, region, map, canvas, isIdle, center, camera, following, panels, onNavigate],
+    [
+      userId,
+      region,
+      map,
+      canvas,
+      isIdle,
+      center,
+      camera,
+      following,
+      panels,
+      onNavigate,
+      shareCenter,
+    ],
   );
 
   const surfaceProps = {

@@ -1,4 +1,7 @@
 import { useMemo, useSyncExternalStore } from 'react';
+import { MotionReadout } from '../../boat/readouts/MotionReadout.tsx';
+import { PositionNotices } from '../../boat/readouts/PositionNotices.tsx';
+import { WhereAmICard } from '../../boat/readouts/WhereAmICard.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import type { ChartContext } from '../../support/chart-context.ts';
@@ -36,6 +39,8 @@ export function ChartFrame(props: ChartFrameProps) {
   const { tiles, isDrawn, hasProvider, hasMintFailed, drawsPack, notice, underlays } = props;
   const { canvas, center } = useChartScreen();
   const [showsTide] = usePreference(PREFERENCES.tideReadout);
+  const [showsMotion] = usePreference(PREFERENCES.instrumentPills);
+  const [showsPosition] = usePreference(PREFERENCES.positionBar);
   const features = useFeatureActivity();
   const { recorder } = useMenuFacts();
   const progress = useSyncExternalStore(tiles.subscribe, tiles.get);
@@ -79,6 +84,9 @@ export function ChartFrame(props: ChartFrameProps) {
         menu={<MenuButton />}
         topControls={<TopControls />}
         view={<ViewControls />}
+        instruments={showsMotion && <MotionReadout />}
+        whereAmI={showsPosition && <WhereAmICard />}
+        degradations={<PositionNotices />}
         rail={
           <TideRail
             lat={center?.lat ?? null}

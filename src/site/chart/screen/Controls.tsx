@@ -159,12 +159,23 @@ export const ViewControls = () => (
 
 /** What is done with the chart, in reach of the thumb. */
 export const ControlColumn = () => (
-  <PanelButton
-    panel="layers"
-    icon="square.3.layers.3d"
-    entry="layers"
-    side="leading"
-    anchor="bottom"
-    nightWatch="layersButton"
-  />
+  <>
+    <PanelButton
+      panel="position"
+      icon="scope"
+      entry="whereAmI"
+      side="leading"
+      anchor="bottom"
+      nightWatch="whereAmIButton"
+      testId="chart.whereAmIButton"
+    />
+    <PanelButton
+      panel="layers"
+      icon="square.3.layers.3d"
+      entry="layers"
+      side="leading"
+      anchor="bottom"
+      nightWatch="layersButton"
+    />
+  </>
 );

@@ -1,8 +1,10 @@
 import { lazy, Suspense } from 'react';
+import { WhereAmIPanel } from '../../boat/readouts/WhereAmIPanel.tsx';
 import type { ChartContext } from '../../support/chart-context.ts';
 import { REPORT_COPY } from '../../support/support-words.ts';
 import { useReportOutbox } from '../../support/use-report-outbox.ts';
 import { pageFunctions } from '../../sync/page-functions.ts';
+import { WHERE_AM_I_WORDS } from '../../veverer/position/words/where-am-i-words.ts';
 import { DrawerAccountSection, DrawerMenu } from '../menu/MenuDrawer.tsx';
 import { menuStatuses } from '../menu/menu-statuses.ts';
 import { MENU_COPY } from '../menu/menu-words.ts';
@@ -32,6 +34,7 @@ export function Panels(chart: PanelsProps) {
   return (
     <>
       <ReportPanel context={chart.reportContext} />
+      <PositionPanel />
       <LayersPanel offered={chart.offered} />
       <MenuPanel />
       <SettingsPanel {...chart} />
@@ -88,6 +91,20 @@ function MenuPanel() {
         statuses={menuStatuses(useMenuFacts())}
         actions={{}}
       />
+    </SidePanel>
+  );
+}
+
+function PositionPanel() {
+  const { panels, isIdle } = useChartScreen();
+  const isOpen = panels.isOpen('position');
+  return (
+    <SidePanel
+      open={isOpen}
+      title={WHERE_AM_I_WORDS.title}
+      onRequestClose={() => panels.closeThis('position')}
+    >
+      {(isOpen || isIdle) && <WhereAmIPanel />}
     </SidePanel>
   );
 }

@@ -1,6 +1,7 @@
 import type { LngLatBoundsLike, Map as RendererMap } from 'maplibre-gl';
 import { createContext, useContext } from 'react';
 import type { ValueStore } from '../../../lib/value-store.ts';
+import type { ChartView } from '../../chart-address.ts';
 import type { ChartContext } from '../../support/chart-context.ts';
 import type { ChartCanvasState } from '../canvas/ChartCanvas.tsx';
 import type { OpenPanel } from '../panels/use-open-panel.ts';
@@ -33,6 +34,8 @@ export interface ChartScreen {
   /** Opens the form that writes to the maker, with what it is about. */
   report(context: ChartContext | null): void;
   goToPage(path: string): void;
+  /** The address of a view for others; what it points to is marked on this chart as well. */
+  shareLink(view: ChartView): string;
 }
 
 const ScreenContext = createContext<ChartScreen | null>(null);

@@ -1,0 +1,37 @@
+import { ReadoutTile } from '../../chart/controls/ReadoutTile.tsx';
+import { formatCourse, formatKnots } from '../../veverer/position/position-formats.ts';
+import { marksUncertain } from '../../veverer/position/words/position-words.ts';
+import { usableFix } from '../position/position-reading.ts';
+import { usePositionReading } from '../position/use-boat-position.ts';
+import { MOTION_WORDS as WORDS } from './readout-words.ts';
+
+/** Speed and course as the source states them; neither is ever worked out from positions. */
+export function MotionReadout() {
+  const reading = usePositionReading();
+  const { state, quality, stale } = reading;
+  if (state.kind !== 'fixed') return null;
+  const { speedMps = null, courseDegreesTrue = null } = usableFix(reading) ?? {};
+  const degraded = stale || (quality !== null && marksUncertain(quality.tier));
+  return (
+    <>
+      <ReadoutTile
+        label={WORDS.speed}
+        value={formatKnots(speedMps)}
+        unit={WORDS.speedUnit}
+        tint="--mirl-foreground"
+        degraded={degraded}
+        assistiveLabel={WORDS.spokenSpeed(speedMps)}
+        testId="chart.sog"
+      />
+      <ReadoutTile
+        label={WORDS.course}
+        value={formatCourse(courseDegreesTrue)}
+        unit={WORDS.courseUnit}
+        tint="--mirl-primary"
+        degraded={degraded}
+        assistiveLabel={WORDS.spokenCourse(courseDegreesTrue)}
+        testId="chart.cog"
+      />
+    </>
+  );
+}
