@@ -9,7 +9,7 @@ const leave = () => process.exit(0);
 process.on('disconnect', leave);
 
 try {
-  if (!Number.isInteger(port) || port < 1 || port > 65_533) {
+  if (!Number.isInteger(port) || port < 1 || port > 65_532) {
     throw new Error(`PORT must be a port number, not "${process.env.PORT}".`);
   }
   const stack = await shareStack({
@@ -30,7 +30,13 @@ try {
   process.off('disconnect', leave).on('disconnect', stop);
   // Who started them may have ended before anything here could hear it.
   if (process.connected === false) stop();
-  else process.send?.({ MIRL_SUPABASE_URL: stack.backendUrl, TILE_WORKER_BASE: stack.chartsUrl });
+  else {
+    process.send?.({
+      MIRL_SUPABASE_URL: stack.backendUrl,
+      TILE_WORKER_BASE: stack.chartsUrl,
+      NWS_BASE_URL: stack.weatherUrl,
+    });
+  }
   console.log('Instruments for it to read: npm run instruments -- passage');
   console.log(`Ready: ${stack.url}`);
 } catch (error) {

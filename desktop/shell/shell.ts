@@ -94,13 +94,13 @@ export interface Application extends Source<ApplicationEvents> {
   /** Opens a folder in the file manager; answers the failure's text, or an empty text. */
   openFolder(path: string): Promise<string>;
   /**
-   * Makes the application the system's handler of `{scheme}://` links; false when it can't. Absent
-   * where the shell has no such means.
+   * Makes a command the system's handler of `{scheme}://` links. Absent where the shell has no such
+   * means.
    */
-  claimScheme?(
+  readonly claimScheme?: (
     scheme: string,
-    command?: { program: string; arguments: readonly string[] },
-  ): Promise<boolean>;
+    command: { program: string; arguments: readonly string[] },
+  ) => Promise<void>;
   showAbout(): void;
 }
 

@@ -21,6 +21,7 @@ export function createWindow(shell: Shell, offer: FeedOffer): ShellWindow {
     background: '#0b1220',
     title: 'DUDAriva',
     fixedTitle: true,
+    menu: true,
     unthrottled: true,
     bridge: BRIDGE_SCRIPT,
     bridgeArguments: [

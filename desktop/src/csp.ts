@@ -21,7 +21,7 @@ export function cspHosts(settings: BuildSettings) {
     cartoApex: 'https://basemaps.cartocdn.com',
     cartoWildcard: 'https://*.basemaps.cartocdn.com',
     glyphs: 'https://fonts.openmaptiles.org',
-    noaa: 'https://api.weather.gov',
+    noaa: originOf(settings.NWS_BASE_URL) || 'https://api.weather.gov',
     turnstile: 'https://challenges.cloudflare.com',
     googleAvatars: 'https://lh3.googleusercontent.com',
     googleFontsCss: 'https://fonts.googleapis.com',
@@ -63,6 +63,10 @@ export function desktopCsp(hosts: CspHosts, { connect = [] }: { connect?: string
   ];
   return directives.map((words) => words.filter(Boolean).join(' ')).join('; ');
 }
+
+/** The public site and its trial copy, in this order; those that are set. */
+export const siteOrigins = (settings: BuildSettings): string[] =>
+  [settings.SITE_ORIGIN, settings.SITE_STAGING_ORIGIN].map(originOf).filter(Boolean);
 
 /** Scheme, host and port of a setting's address; empty when it is unset or no web address. */
 function originOf(address = ''): string {

@@ -4,6 +4,8 @@ import { openShell } from '../shell/open.ts';
 import { OWN_PAGES } from '../shell/own-pages.ts';
 import type { Engine, Shell, ShellWindow } from '../shell/shell.ts';
 import { AppLog, LOG_DIRNAME, teeConsole } from './app-log.ts';
+import { ApplicationMenu } from './application-menu.ts';
+import { Arrivals } from './arrivals.ts';
 import { wordsOf } from './bridge-result.ts';
 import { FILES_DIRNAME } from './channels.ts';
 import { ChartRecoveries } from './chart-recovery.ts';
@@ -12,7 +14,8 @@ import { watchChildProcesses } from './child-processes.ts';
 import { CLIENT_PATH, ORIGIN, pageOf } from './client-surfaces.ts';
 import { ConsoleDigest, digestConsole } from './console-digest.ts';
 import { startCrashReports } from './crash-dumps.ts';
-import { type BuildSettings, cspHosts, desktopCsp } from './csp.ts';
+import { type BuildSettings, cspHosts, desktopCsp, siteOrigins } from './csp.ts';
+import * as developmentBuild from './development-build.ts';
 import { displayHandlers, logDisplays } from './eink-displays.ts';
 import { EmbeddedBasemap } from './embedded-basemap.ts';
 import { basemapHandlers, fileHandlers, keepPartsOf } from './file-requests.ts';
@@ -29,8 +32,11 @@ import { purgePackCopies } from './pack-cache-purge.ts';
 import { pageFiles } from './page-files.ts';
 import { answerPages } from './page-handlers.ts';
 import { PageVisibilities } from './page-visibility.ts';
+import { PRESENCE_MARKER, Presence } from './presence.ts';
 import { settleProfileFolder } from './profile-folder.ts';
+import { claimLinkScheme } from './scheme-claim.ts';
 import { ProviderSignIn } from './sign-in.ts';
+import { StateFile } from './state-file.ts';
 import { waylandSwitches } from './wayland-switches.ts';
 import { hasSeenWelcome, WELCOME_PATH, welcomeHandlers } from './welcome.ts';
 import { applySecurity, applySessionRules } from './window-rules.ts';
@@ -90,12 +96,11 @@ export async function launch(options: LaunchOptions): Promise<Shell | null> {
   startCrashReports(shell.crashReports, profile);
   for (const name of waylandSwitches(process.env)) application.appendEngineSwitch(name);
 
-  application.on('second-launch', () => {
-    console.log('[launch] a second launch handed this copy its arguments');
-    const [window] = shell.windows;
-    if (window?.minimised) window.restore();
-    window?.focus();
-  });
+  const arrivals = new Arrivals(shell);
+  void claimLinkScheme(application);
+  application.on('second-launch', () =>
+    console.log('[launch] a second launch handed this copy its arguments'),
+  );
   application.on('every-window-closed', () => {
     if (process.platform !== 'darwin') application.quit();
   });
@@ -108,7 +113,7 @@ export async function launch(options: LaunchOptions): Promise<Shell | null> {
     application.quit();
     return null;
   }
-  await startShell(shell, options, logDir).catch((error: unknown) => {
+  await startShell(shell, options, { logDir, arrivals }).catch((error: unknown) => {
     console.error('[main] unhandled rejection:', error);
     // Without a window nobody could end this copy, and it would turn every later one away.
     if (shell.windows.length === 0) application.exit(1);
@@ -116,11 +121,23 @@ export async function launch(options: LaunchOptions): Promise<Shell | null> {
   return shell;
 }
 
-async function startShell(shell: Shell, options: LaunchOptions, logDir: string): Promise<void> {
+async function startShell(
+  shell: Shell,
+  options: LaunchOptions,
+  { logDir, arrivals }: { logDir: string; arrivals: Arrivals },
+): Promise<void> {
   const { application, displays, engine, power, session } = shell;
   const { siteFolder, settings } = await options.surroundings();
+  const profile = application.folder('profile');
   const hosts = cspHosts(settings);
-  const files = new DesktopFiles(join(application.folder('profile'), FILES_DIRNAME));
+  const files = new DesktopFiles(join(profile, FILES_DIRNAME));
+  const presence = new Presence(
+    new StateFile(join(profile, PRESENCE_MARKER)),
+    options.version,
+    siteOrigins(settings),
+  );
+  await presence.restore();
+  application.on('before-end', () => presence.stop());
   const feeds = await startNmea(shell);
   const instruments = new InstrumentsWindow(shell, feeds.demand);
   const chartUse = new ChartUse(() => instruments.current);
@@ -132,8 +149,16 @@ async function startShell(shell: Shell, options: LaunchOptions, logDir: string):
   const visibilities = new PageVisibilities(engine);
   const fullScreens = new FullScreens();
   const consoleDigest = new ConsoleDigest();
+  let chartWindow: ShellWindow | null = null;
+  const menu = new ApplicationMenu({
+    ...{ shell, instruments, presence, logDir, ...developmentBuild },
+    chartWindow: () => chartWindow,
+    onChartLeft: () => chartUse.setChartUse(null),
+  });
 
   answerPages(shell.channels, {
+    ...arrivals.handlers,
+    ...menu.handlers,
     ...signIn.handlers,
     // No download of the core's own holds a part yet.
     ...fileHandlers(files, () => []),
@@ -153,11 +178,11 @@ async function startShell(shell: Shell, options: LaunchOptions, logDir: string):
   );
   applySessionRules(session, hosts, () => feeds.signalKServer);
 
-  let chartWindow: ShellWindow | null = null;
   const openChartWindow = (): ShellWindow => {
     const window = createWindow(shell, feeds);
     applySecurity(window, shell, hosts, signIn);
     keepPartsOf(window, files);
+    arrivals.attach(window);
     chartUse.follow(window);
     recoveries.attach(window);
     visibilities.attach(window);
@@ -175,18 +200,20 @@ async function startShell(shell: Shell, options: LaunchOptions, logDir: string):
   });
   power.on('suspend', () => console.log('[power] suspend'));
   power.on('resume', () => console.log('[power] resume'));
+  application.on('window-focused', () => void menu.refresh());
   application.on('activate', () => {
     if (shell.windows.length === 0) openChartWindow().page.load(ORIGIN + CLIENT_PATH);
   });
 
   const firstWindow = openChartWindow();
   void logDisplays(displays);
-  const firstPage = hasSeenWelcome(application.folder('profile')) ? CLIENT_PATH : WELCOME_PATH;
+  await menu.start();
+  const firstPage = hasSeenWelcome(profile) ? CLIENT_PATH : WELCOME_PATH;
   await firstWindow.page.load(ORIGIN + firstPage).catch((error: unknown) => {
     // Closed before its page was there: the user has changed his mind, or the shell has said why.
     if (!firstWindow.destroyed) throw error;
   });
-  void purgePackCopies(session, application.folder('profile'), hosts);
+  void purgePackCopies(session, profile, hosts);
 }
 
 /** From here on everything that is said is kept, and no failure ends the application. */

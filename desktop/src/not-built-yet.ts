@@ -1,10 +1,4 @@
-import {
-  HOST_CHANNELS,
-  OVERNIGHT_CHANNELS,
-  READY_CHANNELS,
-  SURFACE_CHANNEL,
-  UPDATE_CHANNELS,
-} from './channels.ts';
+import { HOST_CHANNELS, OVERNIGHT_CHANNELS, UPDATE_CHANNELS } from './channels.ts';
 
 /**
  * Channels whose feature doesn't exist yet. Building it takes its entries out of here; one that is
@@ -18,9 +12,6 @@ const ignore = () => {};
 
 export const NOT_BUILT_YET = {
   [UPDATE_CHANNELS.action]: ignore,
-  [READY_CHANNELS.chartLink]: ignore,
-  [READY_CHANNELS.openFile]: ignore,
-  [SURFACE_CHANNEL]: ignore,
 
   [OVERNIGHT_CHANNELS.enqueue]: refuse,
   [OVERNIGHT_CHANNELS.pause]: refuse,

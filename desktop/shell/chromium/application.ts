@@ -5,6 +5,7 @@ import path from 'node:path';
 import { Emitter } from '../events.ts';
 import type { Application, ApplicationEvents, ShellOptions } from '../shell.ts';
 import { InstanceLock } from './instance-lock.ts';
+import { claimLinks } from './link-scheme.ts';
 
 const PROFILE_SWITCH = '--user-data-dir';
 
@@ -139,6 +140,11 @@ export class NodeApplication extends Emitter<ApplicationEvents> implements Appli
       (error: Error) => error.message,
     );
   }
+
+  readonly claimScheme: Application['claimScheme'] =
+    process.platform === 'linux'
+      ? (scheme, command) => claimLinks(this.name, scheme, command)
+      : undefined;
 
   showAbout(): void {
     this.#body.showAbout();
