@@ -190,6 +190,22 @@ it('brings a page back that died, with what it was steering by, and stops when i
   await vi.waitFor(() => expect(log()).toContain('the reader reloaded the chart'));
 });
 
+it('follows red night into full screen and back, and reminds of the nav lights once', async () => {
+  const app = start();
+  const bridge = 'zuruDevivor';
+  expect(await app.run(`${bridge}.windowShown.shown()`)).toBe(true);
+  for (const redNight of [true, false]) {
+    await app.run(`${bridge}.fullScreen.reportNight({ redNight: ${redNight}, follow: true })`);
+    const state = `${bridge}.fullScreen.state().then(({ value }) => value.fullScreen)`;
+    await vi.waitFor(async () => expect(await app.run(state)).toBe(redNight), { timeout: 10_000 });
+  }
+  const notify = `${bridge}.navLights.notify({ sunsetAt: Date.now(), leadMinutes: 15 })`;
+  expect([await app.run(notify), await app.run(notify)]).toEqual([
+    { status: 'ok', value: { shown: true } },
+    { status: 'ok', value: { shown: false, reason: 'tooSoon' } },
+  ]);
+});
+
 it('begins with the first-run page until that was left for the chart once', async () => {
   rmSync(join(profile, 'welcome-seen'));
   const app = start();
