@@ -16,6 +16,7 @@ import {
 import type { NmeaInventory } from '../../src/site/veverer/instruments/feed-records.ts';
 import { foundSentence } from '../../src/site/veverer/instruments/found-words.ts';
 import { NETWORK_LOOK_WORDS, networkLookOutcome } from '../src/network-look-words.ts';
+import { button, element, write, writeOrHide } from './page-elements.ts';
 
 /** The first-run page: what the application is for, the location permission, found instruments. */
 
@@ -199,27 +200,4 @@ function offerLook(lookOnNetwork: NonNullable<NmeaBridge['lookOnNetwork']>): voi
     look.textContent = NETWORK_LOOK_WORDS.again;
     look.disabled = false;
   });
-}
-
-// ---------------------------------------------------------------- the page
-
-function element(id: string): HTMLElement {
-  const found = document.getElementById(id);
-  if (!found) throw new Error(`the page has no element "${id}"`);
-  return found;
-}
-
-function button(id: string): HTMLButtonElement {
-  const found = element(id);
-  if (!(found instanceof HTMLButtonElement)) throw new Error(`"${id}" is no button`);
-  return found;
-}
-
-function write(id: string, text: string): void {
-  element(id).textContent = text;
-}
-
-function writeOrHide(id: string, text: string | null): void {
-  write(id, text ?? '');
-  element(id).hidden = text === null;
 }

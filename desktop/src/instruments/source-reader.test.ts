@@ -25,7 +25,7 @@ it('grades a fix as the chart does, and names what it heard once', () => {
     lastRefusal: null,
     fixesPerSecond: 2,
   });
-  hear('@2F802FF03#');
+  hear('@21F802FF03#00');
   reader.reset();
   expect(reader.state.lastFix?.at).toBe(now - 1000);
 });

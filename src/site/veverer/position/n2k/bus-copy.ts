@@ -52,7 +52,6 @@ export const INSTRUMENTS_N2K = {
   noCycleYet: 'No fix has come across the network since this window opened.',
   multiplePositionsTail:
     'DUDAriva uses one receiver at a time and does not mix them. The one in use changes only if it goes quiet.',
-  noticesHeading: 'NOTICES',
   canboatIntro:
     "How NMEA 2000 messages are laid out, and the names of the messages in this window, come from canboat's PGN database, used under the Apache License 2.0. ZAVO's copy is a subset, re-shaped.",
   licenceSummary: 'The Apache License, Version 2.0',

@@ -1,0 +1,107 @@
+import { beforeEach, expect, it } from 'vitest';
+import type { NmeaSource } from '../../../src/site/veverer/instruments/feed-records.ts';
+import { type BridgeResult, err, ok } from '../../src/bridge-result.ts';
+import type { ZavoInstruments } from '../../src/instruments-bridge.ts';
+import { FeedReading } from './feed-reading.ts';
+
+const TCP: NmeaSource = { kind: 'tcp', host: '10.0.0.5', port: 10_110 };
+const USB: NmeaSource = { kind: 'serial', path: '/dev/ttyUSB0', baud: 4800 };
+const RMC = '$GPRMC,120000.00,A,4221.6,N,07103.0,W,5.0,90.0,010627,,,A';
+
+const refused = (badChecksum: number) =>
+  ok({
+    ...{ forwarded: 5, badChecksum, overlong: 0, rateDropped: 0, bufferDropped: 0 },
+    notSentences: 0,
+  });
+const found = (position: string | null) => ({
+  sources: [TCP, USB].map((source) => ({
+    ...{ id: source.kind, label: 'GPS', tier: 'wired', state: 'identified', source },
+  })),
+  chosen: { position, ais: null },
+  picked: [],
+});
+
+let answers: { [Name in keyof ZavoInstruments]: BridgeResult };
+let reading: FeedReading;
+let now: number;
+
+beforeEach(() => {
+  now = 1_000_000;
+  answers = {
+    status: ok({ kind: 'open', since: now }),
+    source: ok(TCP),
+    counters: refused(0),
+    chartUse: ok(null),
+    canInterfaces: ok([]),
+    inventory: ok(found(null)),
+    subscribe: ok(null),
+  };
+  const answer = (name: keyof ZavoInstruments) => async () => answers[name];
+  reading = new FeedReading(
+    {
+      status: answer('status'),
+      source: answer('source'),
+      counters: answer('counters'),
+      chartUse: answer('chartUse'),
+      canInterfaces: () => Promise.reject(new Error('gone')),
+      inventory: answer('inventory'),
+      subscribe: () => () => {},
+    },
+    () => now,
+  );
+});
+const headline = () => reading.view()?.banner.headline;
+
+it('shows nothing before it knows the feed’s state, or that it can’t be known', async () => {
+  reading.takeLines([RMC]);
+  expect(reading.view()).toBeNull();
+  answers.status = err('DesktopBridgeError', 'gone');
+  await reading.readAll();
+  expect(headline()).toBe('THE FEED CANNOT BE READ HERE');
+  reading.takeStatus({ kind: 'open', since: now });
+  expect(headline()).toBe('SENTENCES ARRIVING');
+});
+
+it('begins anew with another source, not with the first one and not while one is lost', async () => {
+  answers.source = ok(null);
+  answers.inventory = ok(found('serial'));
+  reading.takeLines([RMC]);
+  await reading.readAll();
+  expect(reading.view()?.connection[0]?.text).toBe('/dev/ttyUSB0 · 4800 baud');
+  expect(reading.logAfter(0).fresh).toHaveLength(1);
+
+  reading.takeInventory(found(null));
+  reading.takeStatus({ kind: 'closed', reason: 'positionLost', retryInMs: 5000 });
+  expect(await reading.readSource()).toBe(false);
+  now += 6001;
+  expect(reading.view()?.banner.body).toContain('no other instrument is sending one');
+
+  reading.takeInventory(found('tcp'));
+  expect(await reading.readSource()).toBe(true);
+  expect(reading.logAfter(0)).toEqual({ fresh: [], kept: 0 });
+  reading.takeInventory(null);
+  reading.takeStatus({ kind: 'off' });
+  await reading.readSource();
+  expect(headline()).toBe('NO FEED IS SET');
+});
+
+it('counts refusals from its opening, or from when it was cleared', async () => {
+  const counted = () => reading.view()?.connection.at(-1)?.text;
+  answers.counters = refused(7);
+  await reading.readAll();
+  answers.counters = refused(9);
+  await reading.readCounters();
+  expect(counted()).toMatch(/^2 with a checksum/);
+  reading.clear();
+  expect(counted()).toBe('NONE SINCE THIS WINDOW OPENED');
+});
+
+it('reads a network by its source, whatever kind of lines arrives', async () => {
+  answers.source = ok({ kind: 'can', interface: 'can0' });
+  await reading.readAll();
+  reading.takeLines([RMC]);
+  expect(headline()).toBe('LISTENING · NOTHING HEARD YET');
+  expect(reading.view()?.connection[1]?.text).toBe('NOT READ');
+  reading.takeLines(['@21F802FF03#00']);
+  expect(headline()).toBe('MESSAGES ARRIVING');
+});

@@ -1,0 +1,51 @@
+/** The elements of the desktop's own pages: their markup stands in the page, their texts come later. */
+
+export function element(id: string): HTMLElement {
+  const found = document.getElementById(id);
+  if (!found) throw new Error(`the page ${location.pathname} has no element "${id}"`);
+  return found;
+}
+
+export function button(id: string): HTMLButtonElement {
+  const found = element(id);
+  if (!(found instanceof HTMLButtonElement)) throw new Error(`"${id}" is no button`);
+  return found;
+}
+
+/** An element that says the same already is left alone: what is selected in it stays selected. */
+export function write(target: string | HTMLElement, text: string): void {
+  const found = typeof target === 'string' ? element(target) : target;
+  if (found.textContent !== text) found.textContent = text;
+}
+
+export function writeOrHide(id: string, text: string | null): void {
+  write(id, text ?? '');
+  element(id).hidden = text === null;
+}
+
+/** Gives a list one child for each item; children that stay are filled anew, not made anew. */
+export function fill<Item>(
+  list: HTMLElement,
+  items: readonly Item[],
+  make: () => HTMLElement,
+  show: (child: HTMLElement, item: Item) => void,
+): void {
+  while (list.childElementCount > items.length) list.lastElementChild?.remove();
+  while (list.childElementCount < items.length) list.append(make());
+  [...list.children].forEach((child, index) => {
+    const item = items[index];
+    if (child instanceof HTMLElement && item !== undefined) show(child, item);
+  });
+}
+
+/** An element of these classes with these children. */
+export function made(
+  tag: keyof HTMLElementTagNameMap,
+  className: string,
+  ...children: (Node | string)[]
+): HTMLElement {
+  const parent = document.createElement(tag);
+  parent.className = className;
+  parent.append(...children);
+  return parent;
+}
