@@ -12,6 +12,7 @@ export default defineConfig({
     'SITE_',
     'TILE_WORKER_',
     'OFFLINE_',
+    'NWS_BASE_URL',
     'APP_STORE_',
     'PLAY_STORE_URL',
     'UPDATE_FEED',

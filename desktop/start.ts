@@ -11,7 +11,8 @@ import { launch, type Surroundings } from './src/main.ts';
 const CLIENT_DIR = join(PROJECT_ROOT, 'dist-mirl');
 
 /** Beginnings of the settings that a client's build reads. */
-const SETTING_NAMES = /^(MIRL_|SITE_|TILE_WORKER_|OFFLINE_|APP_STORE_|PLAY_STORE_URL|UPDATE_FEED)/;
+const SETTING_NAMES =
+  /^(MIRL_|SITE_|TILE_WORKER_|OFFLINE_|NWS_BASE_URL|APP_STORE_|PLAY_STORE_URL|UPDATE_FEED)/;
 
 const { version } = JSON.parse(readFileSync(join(PROJECT_ROOT, 'package.json'), 'utf8'));
 await launch({

@@ -6,9 +6,10 @@ import { needRoom } from './disk-room.ts';
 import type { RunningService } from './service.ts';
 import { startSite } from './site/index.ts';
 import { TileTokens } from './tile-tokens.ts';
+import { startWeather } from './weather/index.ts';
 
 export interface StackOptions {
-  /** The site's port; the backend and the chart service take the two after it. */
+  /** The site's port; the backend, the charts and the weather office take the three after it. */
   port: number;
   dataDir: string;
   /** Where the cut charts are kept; the data folder unless several stacks share them. */
@@ -21,6 +22,7 @@ export interface StackOptions {
 export interface Stack extends RunningService {
   backendUrl: string;
   chartsUrl: string;
+  weatherUrl: string;
   anonKey: string;
 }
 
@@ -33,6 +35,7 @@ export async function startStack(options: StackOptions): Promise<Stack> {
   const siteOrigin = `http://localhost:${port}`;
   const backendUrl = `http://localhost:${port + 1}`;
   const chartsUrl = `http://localhost:${port + 2}`;
+  const weatherUrl = `http://localhost:${port + 3}`;
   const tileTokens = TileTokens.fromFile(join(dataDir, 'keys', 'tile-tokens'));
   const anonKey = readAnonKey(dataDir);
   await needRoom(dataDir);
@@ -48,10 +51,14 @@ export async function startStack(options: StackOptions): Promise<Stack> {
         MIRL_SUPABASE_URL: backendUrl,
         MIRL_SUPABASE_ANON_KEY: anonKey,
         TILE_WORKER_BASE: chartsUrl,
+        NWS_BASE_URL: weatherUrl,
         SITE_ORIGIN: siteOrigin,
         SITE_KIND: 'local',
       },
     });
+    const weather = await startWeather({ port: port + 3, pageOrigins: [siteOrigin] });
+    running.push(weather);
+    log(`Weather: ${weather.url}`);
     const charts = await startCharts({
       port: port + 2,
       dataDir: options.chartsDir ?? dataDir,
@@ -77,7 +84,7 @@ export async function startStack(options: StackOptions): Promise<Stack> {
     const site = await startSite({ port, folder: options.outDir });
     running.push(site);
     log(`Site:    ${site.url}`);
-    return { url: site.url, backendUrl, chartsUrl, anonKey, close };
+    return { url: site.url, backendUrl, chartsUrl, weatherUrl, anonKey, close };
   } catch (error) {
     await close();
     throw error;

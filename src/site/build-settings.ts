@@ -16,6 +16,8 @@ export const BUILD_SETTINGS = {
   siteKind: text(import.meta.env?.SITE_KIND, 'public'),
   tileWorkerBase: text(import.meta.env?.TILE_WORKER_BASE),
   offlineBaseUrl: withoutEndSlashes(text(import.meta.env?.OFFLINE_BASE_URL)),
+  /** The weather service's public interface. */
+  nwsBaseUrl: text(import.meta.env?.NWS_BASE_URL, 'https://api.weather.gov'),
 
   /** Store listings. Without one of their own, the App Store links lead to its front page. */
   appStoreUrl: text(import.meta.env?.APP_STORE_URL, 'https://apps.apple.com/'),

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
-import { haversineMetres } from '../../lib/geodesy.ts';
+import { haversineMetres, type Position } from '../../lib/geodesy.ts';
 import { useNow } from '../ui/use-now.ts';
 import { fetchNearestTideBundle } from './fetch-station-bundle.ts';
 import { isInGreatLakes } from './tide-places.ts';
@@ -10,11 +10,6 @@ const TIDE_REFETCH_METERS = 4_000;
 export const TIDE_SAMPLE_INTERVAL_MS = 30_000;
 /** A boat's line to the shore comes back without a word. */
 const RETRY_MS = 60_000;
-
-interface Place {
-  latitude: number;
-  longitude: number;
-}
 
 /** The tide at a place, kept up to date with the place and the time. */
 export function useTide(lat: number | null, lon: number | null, enabled: boolean): TideReading {
@@ -56,10 +51,14 @@ export function useTide(lat: number | null, lon: number | null, enabled: boolean
 }
 
 /** The place last asked about, until the wanted one lies far enough from it. */
-function useSettledPlace(lat: number | null, lon: number | null, enabled: boolean): Place | null {
-  const [settled, setSettled] = useState<Place | null>(null);
-  if (!enabled || lat === null || lon === null) return settled;
-  const wanted = { latitude: lat, longitude: lon };
+function useSettledPlace(
+  latitude: number | null,
+  longitude: number | null,
+  enabled: boolean,
+): Position | null {
+  const [settled, setSettled] = useState<Position | null>(null);
+  if (!enabled || latitude === null || longitude === null) return settled;
+  const wanted = { latitude, longitude };
   if (settled && haversineMetres(settled, wanted) < TIDE_REFETCH_METERS) return settled;
   setSettled(wanted);
   return wanted;

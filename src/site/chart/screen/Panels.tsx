@@ -1,10 +1,13 @@
-import { lazy, Suspense } from 'react';
+import { lazy, Suspense, useState } from 'react';
 import { WhereAmIPanel } from '../../boat/readouts/WhereAmIPanel.tsx';
+import { PREFERENCES } from '../../preferences/table.ts';
+import { usePreference } from '../../preferences/use-preference.ts';
 import type { ChartContext } from '../../support/chart-context.ts';
 import { REPORT_COPY } from '../../support/support-words.ts';
 import { useReportOutbox } from '../../support/use-report-outbox.ts';
 import { pageFunctions } from '../../sync/page-functions.ts';
 import { WHERE_AM_I_WORDS } from '../../veverer/position/words/where-am-i-words.ts';
+import { WEATHER_WORDS } from '../../weather/weather-words.ts';
 import { DrawerAccountSection, DrawerMenu } from '../menu/MenuDrawer.tsx';
 import { menuStatuses } from '../menu/menu-statuses.ts';
 import { MENU_COPY } from '../menu/menu-words.ts';
@@ -20,6 +23,7 @@ import type { SoundingsUnit } from './chart-state.ts';
 const ReportForm = lazy(() =>
   import('../../support/ReportForm.tsx').then((module) => ({ default: module.ReportForm })),
 );
+const MarineWeather = lazy(() => import('../../weather/MarineWeather.tsx'));
 
 interface PanelsProps {
   office?: string;
@@ -36,6 +40,7 @@ export function Panels(chart: PanelsProps) {
       <ReportPanel context={chart.reportContext} />
       <PositionPanel />
       <LayersPanel offered={chart.offered} />
+      <WeatherSidePanel />
       <MenuPanel />
       <SettingsPanel {...chart} />
     </>
@@ -67,8 +72,30 @@ function ReportPanel({ context }: { context: ChartContext | null }) {
 /** While the code of a panel is on its way. */
 export const PanelBusy = () => <div className="mirl-panel-busy" aria-busy="true" />;
 
+function WeatherSidePanel() {
+  const { panels } = useChartScreen();
+  const isOpen = panels.isOpen('weather');
+  // What it found stays for the menu to tell.
+  const [wasOpened, setOpened] = useState(isOpen);
+  if (isOpen && !wasOpened) setOpened(true);
+  return (
+    <SidePanel
+      open={isOpen}
+      title={WEATHER_WORDS.title}
+      onRequestClose={() => panels.closeThis('weather')}
+    >
+      {wasOpened && (
+        <Suspense fallback={<PanelBusy />}>
+          <MarineWeather isOpen={isOpen} />
+        </Suspense>
+      )}
+    </SidePanel>
+  );
+}
+
 function MenuPanel() {
   const { panels, goToPage, report } = useChartScreen();
+  const [showsWeather] = usePreference(PREFERENCES.weatherPanel);
   const closeMenu = () => panels.closeThis('menu');
   return (
     <SidePanel
@@ -87,9 +114,9 @@ function MenuPanel() {
     >
       <DrawerMenu
         onRequestClose={closeMenu}
-        weatherVisible={false}
+        weatherVisible={showsWeather}
         statuses={menuStatuses(useMenuFacts())}
-        actions={{}}
+        actions={{ weather: () => panels.open('weather') }}
       />
     </SidePanel>
   );

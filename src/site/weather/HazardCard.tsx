@@ -1,0 +1,53 @@
+import { hazardEnd, hazardState, isShortFuse } from './hazard-state.ts';
+import type { AttributedText, NwsHazard } from './hazards.ts';
+import styles from './weather.module.css';
+import { clockTime } from './weather-times.ts';
+import { HAZARD_STATE_WORDS, WARNINGS_WORDS, WEATHER_WORDS } from './weather-words.ts';
+
+/** One warning as it was issued, and whether it holds. */
+export function HazardCard({ hazard, now }: { hazard: NwsHazard; now: number }) {
+  const state = hazardState(hazard, now);
+  const { word, note } = HAZARD_STATE_WORDS[state];
+  const isMoving = isShortFuse(hazard);
+  const { sent, headline, details, instruction } = hazard;
+  return (
+    <article className={styles.hazard} data-state={state} data-short-fuse={isMoving || undefined}>
+      <header>
+        <h4>{hazard.event.text}</h4>
+        <span className={styles.state}>{word}</span>
+      </header>
+      <p className={styles.clock}>
+        {WARNINGS_WORDS.issued(sent === null ? null : clockTime(sent, now))} ·{' '}
+        {endWords(hazard, now)}
+      </p>
+      {note && <p>{note}</p>}
+      {isMoving && <p>{WARNINGS_WORDS.shortFuse}</p>}
+      {headline && <AttributedQuote quote={headline} />}
+      {details && <AttributedQuote quote={details} />}
+      {instruction && (
+        <div className={styles.advice}>
+          <AttributedQuote quote={instruction} />
+        </div>
+      )}
+    </article>
+  );
+}
+
+/** A message that ran out says until when it counted, not when the hazard would have ended. */
+function endWords(hazard: NwsHazard, now: number): string {
+  const { code, ends, expires } = hazard;
+  const end = hazardEnd(hazard);
+  if (end === null) return WARNINGS_WORDS.noEnd;
+  const isOfMessage = (code?.ends ?? ends) === null;
+  if (expires !== null && (isOfMessage || (expires <= now && now < end))) {
+    return WARNINGS_WORDS.currentUntil(clockTime(expires, now));
+  }
+  return WARNINGS_WORDS.inForceUntil(clockTime(end, now));
+}
+
+export const AttributedQuote = ({ quote }: { quote: AttributedText }) => (
+  <figure className={styles.quote}>
+    <blockquote>{quote.text}</blockquote>
+    <figcaption>{quote.attributedTo || WEATHER_WORDS.unknownSender}</figcaption>
+  </figure>
+);

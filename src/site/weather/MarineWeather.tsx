@@ -1,0 +1,35 @@
+import { useBoatPosition } from '../boat/position/use-boat-position.ts';
+import { BUILD_SETTINGS } from '../build-settings.ts';
+import { useReportActivity, useReportToMenu } from '../chart/screen/boards.ts';
+import { createConditionsTransport } from '../chart/transports/conditions-transport.ts';
+import { pageFunctions } from '../sync/page-functions.ts';
+import { createNwsClient } from './nws-client.ts';
+import { useAnchor } from './use-anchor.ts';
+import { useMarineWeather } from './use-marine-weather.ts';
+import { WeatherPanel } from './WeatherPanel.tsx';
+
+const NWS = createNwsClient(BUILD_SETTINGS.nwsBaseUrl);
+const CONDITIONS = pageFunctions && createConditionsTransport(pageFunctions);
+
+/** The weather panel. It stays when it is closed, but then asks nobody. */
+export default function MarineWeather({ isOpen }: { isOpen: boolean }) {
+  const anchor = useAnchor(useBoatPosition());
+  const weather = useMarineWeather({
+    nws: isOpen ? NWS : null,
+    conditions: isOpen ? CONDITIONS : null,
+    anchor,
+  });
+  const { warnings, forecast, conditions } = weather;
+  useReportActivity('warnings', warnings.status);
+  useReportActivity('forecast', forecast.status);
+  useReportActivity('conditions', conditions.status);
+  useReportToMenu('warnings', warnings);
+  useReportToMenu('conditions', conditions);
+  return (
+    <WeatherPanel
+      weather={weather}
+      hasPosition={anchor !== null}
+      hasConditions={CONDITIONS !== null}
+    />
+  );
+}

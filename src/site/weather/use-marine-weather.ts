@@ -1,0 +1,144 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import type { Position } from '../../lib/geodesy.ts';
+import type { ConditionsTransport } from '../chart/transports/conditions-transport.ts';
+import { useNow } from '../ui/use-now.ts';
+import {
+  type FetchedWeather,
+  type MarineWeather,
+  marineWeatherAt,
+  type NwsFailure,
+  type WeatherSection,
+} from './marine-weather.ts';
+import type { MarineZone } from './marine-zone.ts';
+import { type NwsClient, NwsError } from './nws-client.ts';
+import { useRepeated } from './use-repeated.ts';
+
+const REFRESH_MS = 600_000;
+const TICK_MS = 15_000;
+
+export interface WeatherSources {
+  /** Null while nobody looks: then nothing is asked. */
+  nws: NwsClient | null;
+  conditions: ConditionsTransport | null;
+  /** Where the boat is; the same object as long as the weather is the same. */
+  anchor: Position | null;
+}
+
+const IDLE = { status: 'idle', failure: null, data: null } as const;
+
+/** The weather of the water that the boat is in, fetched anew every ten minutes. */
+export function useMarineWeather({ nws, conditions, anchor }: WeatherSources): MarineWeather {
+  const bulletins = useBulletins(nws, anchor);
+  const observed = useObservation(conditions, anchor);
+  const clock = useNow(TICK_MS);
+  return useMemo(
+    () => marineWeatherAt({ ...bulletins, conditions: observed }, clock),
+    [bulletins, observed, clock],
+  );
+}
+
+type Bulletins = Omit<FetchedWeather, 'conditions'>;
+
+/** The warnings and the forecast of the boat's zone. */
+function useBulletins(nws: NwsClient | null, anchor: Position | null): Bulletins {
+  const [bulletins, setBulletins] = useState<Bulletins>({
+    zone: null,
+    alerts: IDLE,
+    forecast: IDLE,
+  });
+  const known = useRef<{ anchor: Position; zone: MarineZone } | null>(null);
+
+  const refresh = useCallback(
+    async (signal: AbortSignal) => {
+      if (!nws || !anchor) return;
+      const set = (change: (kept: Bulletins) => Partial<Bulletins>) => {
+        if (!signal.aborted) setBulletins((kept) => ({ ...kept, ...change(kept) }));
+      };
+      const failAll = (failure: NwsFailure) =>
+        set(() => ({ alerts: failed(failure), forecast: failed(failure) }));
+
+      set(({ alerts, forecast }) => ({ alerts: loading(alerts), forecast: loading(forecast) }));
+      if (known.current?.anchor !== anchor) {
+        try {
+          const zone = await nws.zone(anchor.latitude, anchor.longitude, signal);
+          if (!zone) return failAll('noZone');
+          known.current = { anchor, zone };
+        } catch (error) {
+          return failAll(nwsFailureOf(error));
+        }
+      }
+      const { zone } = known.current;
+      set(() => ({ zone }));
+      const alerts = await nws.alerts(zone.id, signal).then(
+        (answer) => ready({ ...answer, fetchedAt: Date.now() }),
+        (error) => failed(nwsFailureOf(error)),
+      );
+      set(() => ({ alerts }));
+      if (signal.aborted) return;
+      const forecast = await nws
+        .forecast(zone, signal)
+        .then(ready, (error) => failed(nwsFailureOf(error)));
+      set(() => ({ forecast }));
+    },
+    [nws, anchor],
+  );
+  useRepeated(nws && anchor && refresh, REFRESH_MS);
+  useEffect(() => {
+    if (nws) return;
+    setBulletins((kept) => ({
+      ...kept,
+      alerts: givenUp(kept.alerts),
+      forecast: givenUp(kept.forecast),
+    }));
+  }, [nws]);
+  return bulletins;
+}
+
+function useObservation(
+  transport: ConditionsTransport | null,
+  anchor: Position | null,
+): FetchedWeather['conditions'] {
+  const [observed, setObserved] = useState<FetchedWeather['conditions']>(IDLE);
+  const refresh = useCallback(
+    async (signal: AbortSignal) => {
+      if (!transport || !anchor) return;
+      setObserved(loading);
+      const { latitude: lat, longitude: lon } = anchor;
+      const outcome = await transport
+        .conditions({ lat, lon, signal })
+        .catch(() => ({ kind: 'unavailable' as const, failure: 'network' as const }));
+      if (signal.aborted) return;
+      setObserved(
+        outcome.kind === 'observed' ? ready(outcome.observation) : failed(outcome.failure),
+      );
+    },
+    [transport, anchor],
+  );
+  useRepeated(transport && anchor && refresh, REFRESH_MS);
+  useEffect(() => {
+    if (!transport) setObserved(givenUp);
+  }, [transport]);
+  return observed;
+}
+
+const loading = <Data, Failure>({ data }: WeatherSection<Data, Failure>) => ({
+  status: 'loading' as const,
+  failure: null,
+  data,
+});
+
+const ready = <Data>(data: Data) => ({ status: 'ready' as const, failure: null, data });
+
+/** Older data don't outlive a failure: nobody knows what has changed since. */
+const failed = <Failure>(failure: Failure) => ({ status: 'failed' as const, failure, data: null });
+
+/** As it was before a fetch that nobody waits for any more. */
+const givenUp = <Data, Failure>(
+  section: WeatherSection<Data, Failure>,
+): WeatherSection<Data, Failure> =>
+  section.status === 'loading' ? { ...section, status: section.data ? 'ready' : 'idle' } : section;
+
+function nwsFailureOf(error: unknown): NwsFailure {
+  if (navigator.onLine === false) return 'offline';
+  return error instanceof NwsError ? error.code : 'network';
+}
