@@ -54,15 +54,15 @@ export interface FileWriterStart {
 export const isFileWriterStart = (value: unknown): value is FileWriterStart =>
   isRecord(value) && isNumber(value.id) && isNumber(value.startedAt);
 
-export interface FullScreenState {
+export interface FullScreenView {
   fullScreen: boolean;
 }
 
-export const asFullScreenState = (value: unknown): FullScreenState => ({
+export const asFullScreenState = (value: unknown): FullScreenView => ({
   fullScreen: isTrue(membersOf(value).fullScreen),
 });
 
-export const isFullScreenState = (value: unknown): value is FullScreenState =>
+export const isFullScreenState = (value: unknown): value is FullScreenView =>
   isRecord(value) && isBoolean(value.fullScreen);
 
 /** Whether a page's window can be seen; null while nobody watches that. */

@@ -1,7 +1,7 @@
 import type { ShellPage, ShellWindow } from '../shell/shell.ts';
 import { ok } from './bridge-result.ts';
 import { pushTo } from './broadcast.ts';
-import type { FullScreenState as FullScreenView } from './channel-values.ts';
+import type { FullScreenView } from './channel-values.ts';
 import { FULL_SCREEN_CHANNELS } from './channels.ts';
 import type { HandlersOf } from './page-handlers.ts';
 

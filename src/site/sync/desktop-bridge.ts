@@ -1,5 +1,5 @@
 import type { BridgeResult } from '../../../desktop/src/bridge-result.ts';
-import { asFullScreenState, type FullScreenState } from '../../../desktop/src/channel-values.ts';
+import { asFullScreenState, type FullScreenView } from '../../../desktop/src/channel-values.ts';
 import type {
   Ask,
   AUTH_CHANNELS,
@@ -62,7 +62,7 @@ export type BasemapBridge = Operations<typeof BASEMAP_CHANNELS>;
 
 export type FullScreenBridge = Operations<typeof FULL_SCREEN_CHANNELS> & {
   reportNight(night: NoticeValue<typeof FULL_SCREEN_CHANNELS.night>): void;
-  subscribe: Subscribe<FullScreenState>;
+  subscribe: Subscribe<FullScreenView>;
 };
 
 export type NavigationBridge = {
