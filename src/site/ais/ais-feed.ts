@@ -1,0 +1,202 @@
+import { membersOf } from '../../lib/records.ts';
+import type { NmeaBridge, NmeaEvent } from '../sync/desktop-bridge.ts';
+import { asNmeaInventory } from '../sync/inventory-checks.ts';
+import { readVdm } from '../veverer/ais/ais-armour.ts';
+import type { AisAid, AisTarget } from '../veverer/ais/ais-target.ts';
+import { createVdmReader } from '../veverer/ais/vdm-reader.ts';
+import type { NmeaInventory } from '../veverer/instruments/feed-records.ts';
+import { kindsOfPgn } from '../veverer/instruments/instrument-kinds.ts';
+import { isN2kLine, pgnOfLine } from '../veverer/position/n2k/frame.ts';
+import type { AisReader } from '../veverer/position/n2k/runtime.ts';
+import { readSentence } from '../veverer/position/nmea/sentences.ts';
+import { AisTargetStore } from './target-store.ts';
+
+/** What the instruments tell of the vessels around the boat. */
+export interface AisPicture {
+  /** While it is off, only distress beacons are heard. */
+  isLayerShown: boolean;
+  isFeedOpen: boolean;
+  targets: readonly AisTarget[];
+  aids: readonly AisAid[];
+  /** The boat's own MMSI, while reports with it arrive. */
+  hiddenOwnMmsi: number | null;
+}
+
+export const NO_AIS: AisPicture = {
+  isLayerShown: false,
+  isFeedOpen: false,
+  targets: [],
+  aids: [],
+  hiddenOwnMmsi: null,
+};
+
+export type AisBridge = Pick<
+  NmeaBridge,
+  | 'status'
+  | 'subscribe'
+  | 'inventory'
+  | 'subscribeInventory'
+  | 'holdForTargets'
+  | 'releaseForTargets'
+>;
+
+export interface AisFeedDeps {
+  bridge: AisBridge;
+  now(): number;
+  /** The reader of NMEA 2000 traffic is large, and most boats do without. */
+  loadN2k?: () => Promise<{ createAisReader(options: { now: () => number }): AisReader }>;
+  /** The feed was opened or lost. */
+  onChange(): void;
+}
+
+const LOAD_AGAIN_AFTER_MS = 5000;
+
+/** Reads AIS from the lines of the instrument feed, until it is closed. */
+export class AisFeed {
+  readonly #deps: AisFeedDeps;
+  readonly #store: AisTargetStore;
+  readonly #vdm: ReturnType<typeof createVdmReader>;
+  readonly #endings: (() => void)[] = [];
+  #n2k: AisReader | null = null;
+  #isLoadingN2k = false;
+  #loadN2kFrom = Number.NEGATIVE_INFINITY;
+  #isLayerShown = false;
+  #status: unknown = null;
+  #inventory: NmeaInventory | null = null;
+  #isOpen = false;
+  #openedAt: number | null = null;
+  #heardAt: number | null = null;
+  #isClosed = false;
+
+  constructor(deps: AisFeedDeps) {
+    const { bridge, now } = deps;
+    this.#deps = deps;
+    this.#store = new AisTargetStore({ now });
+    this.#store.setDistressOnly(true);
+    this.#vdm = createVdmReader({ now });
+    this.#endings.push(bridge.subscribe((event) => this.#onEvent(event)));
+    const endInventory = bridge.subscribeInventory?.((inventory) => this.#onInventory(inventory));
+    if (endInventory) this.#endings.push(endInventory);
+    void this.#askOnce();
+  }
+
+  get store(): AisTargetStore {
+    return this.#store;
+  }
+
+  /** When AIS was last heard, or was listened for anew; null when it was never heard. */
+  get lastAisAt(): number | null {
+    return this.#heardAt === null ? null : Math.max(this.#heardAt, this.#openedAt ?? 0);
+  }
+
+  /** The name of the instrument that AIS comes from. */
+  get sourceLabel(): string | null {
+    const { sources = [], chosen } = this.#inventory ?? {};
+    return sources.find(({ id }) => id === chosen?.ais)?.label ?? null;
+  }
+
+  /** Shows the vessels, and keeps the instruments read for as long as they are shown. */
+  showLayer(isShown: boolean): void {
+    if (isShown === this.#isLayerShown) return;
+    this.#isLayerShown = isShown;
+    this.#store.setDistressOnly(!isShown);
+    const { bridge } = this.#deps;
+    if (!bridge.holdForTargets || !bridge.releaseForTargets) return;
+    const asked = isShown ? bridge.holdForTargets() : bridge.releaseForTargets();
+    asked.catch(() => undefined);
+  }
+
+  read(now: number): AisPicture {
+    return {
+      isLayerShown: this.#isLayerShown,
+      isFeedOpen: this.#isOpen,
+      targets: this.#store.targets(now),
+      aids: this.#store.aids(now),
+      hiddenOwnMmsi: this.#isLayerShown ? this.#store.hiddenOwn(now) : null,
+    };
+  }
+
+  close(): void {
+    this.#isClosed = true;
+    this.showLayer(false);
+    for (const end of this.#endings.splice(0)) end();
+  }
+
+  /** What is pushed meanwhile is newer than the answers. */
+  async #askOnce(): Promise<void> {
+    const { bridge } = this.#deps;
+    const [status, inventory] = await Promise.all(
+      [bridge.status(), bridge.inventory?.()].map((asked) => asked?.catch(() => null)),
+    );
+    if (this.#isClosed) return;
+    if (inventory?.status === 'ok' && !this.#inventory) this.#onInventory(inventory.value);
+    if (status?.status === 'ok' && !this.#status) this.#onStatus(status.value);
+  }
+
+  #onEvent(event: NmeaEvent): void {
+    if (event.kind === 'status') this.#onStatus(event.status);
+    else {
+      if (event.lines.some(isAisFeedLine)) this.#heardAt = this.#deps.now();
+      for (const line of event.lines) this.#onLine(line);
+    }
+  }
+
+  #onStatus(status: unknown): void {
+    this.#status = status;
+    this.#judge();
+  }
+
+  /** Parts of a message never come from two instruments. */
+  #onInventory(value: unknown): void {
+    const inventory = asNmeaInventory(value);
+    if (!inventory) return;
+    const hasChanged = this.#inventory && this.#inventory.chosen.ais !== inventory.chosen.ais;
+    this.#inventory = inventory;
+    if (hasChanged) {
+      this.#vdm.reset();
+      this.#n2k?.reset();
+    }
+    this.#judge();
+  }
+
+  /** AIS goes on without a position: the feed's own state tells of that alone. */
+  #judge(): void {
+    const { kind } = membersOf(this.#status);
+    const hasAisSource = (this.#inventory?.chosen.ais ?? null) !== null;
+    const wasOpen = this.#isOpen;
+    this.#isOpen = kind === 'open' || hasAisSource;
+    if (!this.#isOpen && (kind === 'closed' || kind === 'off')) {
+      this.#store.clear();
+      this.#n2k?.reset();
+    }
+    if (this.#isOpen === wasOpen) return;
+    if (this.#isOpen) this.#openedAt = this.#deps.now();
+    this.#deps.onChange();
+  }
+
+  #onLine(line: string): void {
+    if (isN2kLine(line) && !this.#n2k) return void this.#loadN2k();
+    const outcome = (isN2kLine(line) ? this.#n2k : this.#vdm)?.accept(line);
+    if (outcome?.kind === 'report') this.#store.accept(outcome.report);
+  }
+
+  async #loadN2k(): Promise<void> {
+    const { now, loadN2k = () => import('../veverer/position/n2k/runtime.ts') } = this.#deps;
+    if (this.#isLoadingN2k || now() < this.#loadN2kFrom) return;
+    this.#isLoadingN2k = true;
+    try {
+      this.#n2k = (await loadN2k()).createAisReader({ now });
+    } catch (cause) {
+      console.error('NMEA 2000 AIS reader failed to load', cause);
+      this.#loadN2kFrom = now() + LOAD_AGAIN_AFTER_MS;
+    }
+    this.#isLoadingN2k = false;
+  }
+}
+
+/** Whether a line of the feed carries what another station has sent. */
+export function isAisFeedLine(line: string): boolean {
+  if (isN2kLine(line)) return kindsOfPgn(pgnOfLine(line) ?? -1).includes('ais');
+  const sentence = readSentence(line);
+  return sentence.ok && readVdm(sentence.sentence)?.formatter === 'VDM';
+}

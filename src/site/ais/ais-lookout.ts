@@ -1,0 +1,141 @@
+import { forwardClock } from '../../lib/forward-clock.ts';
+import { createValueStore } from '../../lib/value-store.ts';
+import {
+  type AisAlerts,
+  type AlarmTone,
+  acknowledgeAlert,
+  acknowledgeAllAlerts,
+  chooseAlarmTone,
+  NO_AIS_ALERTS,
+  reduceAisAlerts,
+  silenceAlerts,
+} from '../veverer/ais/alerts.ts';
+import type { AlarmLimits } from '../veverer/ais/encounter.ts';
+import { type AisOwnShip, type AisWatch, assessAisWatch } from '../veverer/ais/watch.ts';
+import { type AisBridge, AisFeed, type AisFeedDeps, type AisPicture, NO_AIS } from './ais-feed.ts';
+
+/** Everything that is known of the vessels around the boat, as of one moment. */
+export interface AisSight {
+  now: number;
+  picture: AisPicture;
+  /** Null until AIS is heard for the first time. */
+  watch: AisWatch | null;
+  alerts: AisAlerts;
+  lastAisAt: number | null;
+  sourceLabel: string | null;
+}
+
+export interface AisTerms {
+  isLayerShown: boolean;
+  ownMmsi: number | null;
+  limits: AlarmLimits;
+}
+
+export interface AisLookoutDeps {
+  bridge: AisBridge;
+  ownShip(): AisOwnShip;
+  play(tone: AlarmTone | null): void;
+  now?: () => number;
+  loadN2k?: AisFeedDeps['loadN2k'];
+}
+
+const LOOK_EVERY_MS = 1000;
+
+/** Looks around once a second, and raises the alarm. */
+export class AisLookout {
+  readonly #deps: AisLookoutDeps;
+  readonly #now: () => number;
+  readonly #sight;
+  #feed: AisFeed | null = null;
+  #timer: ReturnType<typeof setInterval> | undefined;
+  #terms: AisTerms = {
+    isLayerShown: false,
+    ownMmsi: null,
+    limits: { cpaMetres: 0, tcpaSeconds: 0 },
+  };
+
+  constructor(deps: AisLookoutDeps) {
+    this.#deps = deps;
+    this.#now = forwardClock(deps.now);
+    this.#sight = createValueStore<AisSight>({
+      now: this.#now(),
+      picture: NO_AIS,
+      watch: null,
+      alerts: NO_AIS_ALERTS,
+      lastAisAt: null,
+      sourceLabel: null,
+    });
+  }
+
+  get = (): AisSight => this.#sight.get();
+  subscribe = (listener: () => void): (() => void) => this.#sight.subscribe(listener);
+
+  /** Returns the end. */
+  start(): () => void {
+    const { bridge, loadN2k } = this.#deps;
+    const look = () => this.#look();
+    this.#feed = new AisFeed({ bridge, loadN2k, now: this.#now, onChange: look });
+    this.#timer = setInterval(look, LOOK_EVERY_MS);
+    this.setTerms(this.#terms);
+    return () => {
+      clearInterval(this.#timer);
+      this.#feed?.close();
+      this.#feed = null;
+      this.#deps.play(null);
+    };
+  }
+
+  setTerms(terms: AisTerms): void {
+    this.#terms = terms;
+    this.#feed?.showLayer(terms.isLayerShown);
+    this.#feed?.store.setOwnMmsi(terms.ownMmsi);
+    this.#look();
+  }
+
+  acknowledge = (key: string): void => this.#answer((alerts) => acknowledgeAlert(alerts, key));
+  acknowledgeAll = (): void => this.#answer(acknowledgeAllAlerts);
+  silence = (): void => this.#answer((alerts) => silenceAlerts(alerts, this.#now()));
+
+  #answer(change: (alerts: AisAlerts) => AisAlerts): void {
+    this.#look(change(this.get().alerts));
+  }
+
+  #look(alerts = this.get().alerts): void {
+    const feed = this.#feed;
+    if (!feed) return;
+    const now = this.#now();
+    const own = this.#deps.ownShip();
+    feed.store.setBoat(own.kind === 'current' ? own : null);
+    const before = this.get();
+    const picture = unlessStill(before.picture, feed.read(now));
+    const { lastAisAt, sourceLabel } = feed;
+    if (lastAisAt === null) {
+      // Nothing to watch yet, and nothing that changes by the second.
+      if (picture !== before.picture) this.#sight.set({ ...before, now, picture, sourceLabel });
+      return;
+    }
+    const watch = assessAisWatch({
+      now,
+      layerShown: picture.isLayerShown,
+      feedOpen: picture.isFeedOpen,
+      lastAisAt,
+      own,
+      targets: picture.targets,
+      limits: this.#terms.limits,
+    });
+    const next = reduceAisAlerts(alerts, watch, now);
+    this.#deps.play(chooseAlarmTone(next, now));
+    this.#sight.set({ now, picture, watch, alerts: next, lastAisAt, sourceLabel });
+  }
+}
+
+/** An empty picture stays the same object for as long as it says the same. */
+function unlessStill(before: AisPicture, next: AisPicture): AisPicture {
+  const isEmpty = [before, next].every(
+    ({ targets, aids }) => targets.length === 0 && aids.length === 0,
+  );
+  const isSame = (['isLayerShown', 'isFeedOpen', 'hiddenOwnMmsi'] as const).every(
+    (name) => before[name] === next[name],
+  );
+  return isEmpty && isSame ? before : next;
+}

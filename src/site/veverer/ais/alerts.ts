@@ -1,0 +1,144 @@
+import { type AisRow, type AisWatch, isLiveDistress, type WatchState } from './watch.ts';
+
+/** What the watch has raised, until it is over or somebody has dealt with it. */
+export type AisAlert = ApproachAlert | DistressAlert | ContactLostAlert | WatchLostAlert;
+
+interface ApproachAlert {
+  kind: 'approach';
+  mmsi: number;
+  raisedAt: number;
+  acknowledged: boolean;
+  /** Since when the vessel is outside the limits again; null while it is within. */
+  clearSince: number | null;
+  /** The watch has a problem, and nothing can be told of the approach. */
+  frozen: boolean;
+}
+
+interface DistressAlert {
+  kind: 'distress';
+  mmsi: number;
+  raisedAt: number;
+  acknowledged: boolean;
+  heard: boolean;
+}
+
+interface ContactLostAlert {
+  kind: 'contactLost';
+  mmsi: number;
+  raisedAt: number;
+}
+
+interface WatchLostAlert {
+  kind: 'watchLost';
+  raisedAt: number;
+}
+
+export interface AisAlerts {
+  /** At most one of a kind for each vessel. */
+  alerts: readonly AisAlert[];
+  lastState: WatchState | null;
+  silence: { since: number; until: number } | null;
+}
+
+export const NO_AIS_ALERTS: AisAlerts = { alerts: [], lastState: null, silence: null };
+
+const KEPT_AFTER_CLEARING_MS = 60_000;
+const SILENCE_MS = 300_000;
+
+export const alertKey = (alert: AisAlert): string =>
+  alert.kind === 'watchLost' ? alert.kind : `${alert.kind}:${alert.mmsi}`;
+
+/** Brings the alerts up to what the watch sees now. */
+export function reduceAisAlerts(previous: AisAlerts, watch: AisWatch, now: number): AisAlerts {
+  const { state, rows } = watch;
+  const rowOf = new Map(rows.map((row) => [row.target.mmsi, row]));
+  const alerts = new Map<string, AisAlert>();
+  const raise = (alert: AisAlert) => {
+    if (!alerts.has(alertKey(alert))) alerts.set(alertKey(alert), alert);
+  };
+  for (const alert of previous.alerts) {
+    const row = alert.kind === 'watchLost' ? undefined : rowOf.get(alert.mmsi);
+    const kept = broughtUp(alert, row, state, now);
+    if (kept) raise(kept);
+  }
+  for (const row of rows) {
+    const { mmsi } = row.target;
+    if (row.meetsAlarm) {
+      alerts.delete(`contactLost:${mmsi}`);
+      const isNew = { acknowledged: false, clearSince: null, frozen: false };
+      raise({ kind: 'approach', mmsi, raisedAt: now, ...isNew });
+    }
+    if (isLiveDistress(row))
+      raise({ kind: 'distress', mmsi, raisedAt: now, acknowledged: false, heard: true });
+  }
+  if (isProblem(state) && previous.lastState === 'watching')
+    raise({ kind: 'watchLost', raisedAt: now });
+  const silence = previous.silence && previous.silence.until > now ? previous.silence : null;
+  return { alerts: [...alerts.values()], lastState: state, silence };
+}
+
+const isProblem = (state: WatchState): boolean => state !== 'watching' && state !== 'layerHidden';
+
+/** Null for an alert that is over. */
+function broughtUp(
+  alert: AisAlert,
+  row: AisRow | undefined,
+  state: WatchState,
+  now: number,
+): AisAlert | null {
+  if (alert.kind === 'distress') {
+    const heard = row !== undefined && isLiveDistress(row);
+    return heard || !alert.acknowledged ? { ...alert, heard } : null;
+  }
+  if (state === 'layerHidden') return null;
+  if (alert.kind === 'watchLost') return state === 'watching' ? null : alert;
+  if (alert.kind === 'contactLost') return alert;
+  if (state !== 'watching') return { ...alert, frozen: true };
+  const { mmsi } = alert;
+  if (!row || row.target.staleness === 'stale') return { kind: 'contactLost', mmsi, raisedAt: now };
+  const clearSince = row.meetsAlarm ? null : (alert.clearSince ?? now);
+  const isOver = clearSince !== null && now - clearSince >= KEPT_AFTER_CLEARING_MS;
+  return isOver ? null : { ...alert, clearSince, frozen: false };
+}
+
+/** A beacon that is still heard stays in the list; what can't change any more goes. */
+export function acknowledgeAlert(alerts: AisAlerts, key: string): AisAlerts {
+  return {
+    ...alerts,
+    alerts: alerts.alerts.flatMap((alert) => {
+      if (alertKey(alert) !== key) return [alert];
+      const isGoingOn = alert.kind === 'approach' || (alert.kind === 'distress' && alert.heard);
+      return isGoingOn ? [{ ...alert, acknowledged: true }] : [];
+    }),
+  };
+}
+
+/** Distress is acknowledged one by one. */
+export const acknowledgeAllAlerts = (alerts: AisAlerts): AisAlerts =>
+  alerts.alerts
+    .filter(({ kind }) => kind !== 'distress')
+    .reduce((left, alert) => acknowledgeAlert(left, alertKey(alert)), alerts);
+
+export const silenceAlerts = (alerts: AisAlerts, now: number): AisAlerts => ({
+  ...alerts,
+  silence: { since: now, until: now + SILENCE_MS },
+});
+
+export function isSounding(alert: AisAlert): boolean {
+  if (alert.kind === 'approach')
+    return !alert.acknowledged && alert.clearSince === null && !alert.frozen;
+  return alert.kind !== 'distress' || !alert.acknowledged;
+}
+
+export type AlarmTone = 'distress' | 'approach' | 'lost';
+
+/** Only a beacon that was heard after somebody asked for silence breaks it. */
+export function chooseAlarmTone({ alerts, silence }: AisAlerts, now: number): AlarmTone | null {
+  const isSilent = silence !== null && silence.until > now;
+  const audible = alerts
+    .filter(isSounding)
+    .filter(({ kind, raisedAt }) => !isSilent || (kind === 'distress' && raisedAt > silence.since));
+  if (audible.some(({ kind }) => kind === 'distress')) return 'distress';
+  if (audible.some(({ kind }) => kind === 'approach')) return 'approach';
+  return audible.length > 0 ? 'lost' : null;
+}
