@@ -7,14 +7,13 @@ const EVERYTHING: ChartStyleOptions = {
   land: true,
   relief: true,
   base: true,
-  dangerDepthPlacers: true,
 };
-const HARBOR: ChartStyleOptions = { chartMode: { band: 'Harbor' }, dangerDepthPlacers: true };
+const HARBOR: ChartStyleOptions = { chartMode: { band: 'Harbor' } };
 
 /** What the canvas builds before it shows a chart. */
 const AT_START: readonly ChartStyleOptions[] = [
   EVERYTHING,
-  { dangerDepthPlacers: true },
+  {},
   EVERYTHING,
   HARBOR,
   { ...EVERYTHING, ...HARBOR },

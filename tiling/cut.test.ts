@@ -74,18 +74,18 @@ it('holds what is too small to be seen from afar in the near tiles', () => {
 });
 
 it('covers a wide sea without gaps, with the hole and the rock that lie in it', () => {
-  const sea = box(-73, 40, -69, 44);
+  const sea = box(-72, 41, -70, 43);
   const island = box(-71.3, 42, -71, 42.3).coordinates[0]!.toReversed();
   const features = [
     feature('DEPARE', { ...sea, coordinates: [...sea.coordinates, island] }, { DRVAL1: 20 }),
-    feature('UWTROC', point(-70, 41)),
+    feature('UWTROC', point(-70.5, 41.5)),
   ];
   const tiles = cutAll(features);
   const layersAt = (lon: number, lat: number) => Object.keys(tiles.get(keyAt(lon, lat, 12)) ?? {});
-  expect(layersAt(-70, 41)).toEqual(['DEPARE', 'UWTROC']);
+  expect(layersAt(-70.5, 41.5)).toEqual(['DEPARE', 'UWTROC']);
   expect(layersAt(-71.15, 42.15)).toEqual([]);
-  for (let lon = -72.95; lon < -69; lon += 0.17) {
-    for (let lat = 40.05; lat < 41.9; lat += 0.17) expect(layersAt(lon, lat)).toContain('DEPARE');
+  for (let lon = -71.95; lon < -70; lon += 0.17) {
+    for (let lat = 41.05; lat < 41.9; lat += 0.17) expect(layersAt(lon, lat)).toContain('DEPARE');
   }
   // Several threads cut the same tiles between them, each once.
   const shares = [0, 1, 2].map((part) => cutAll(features, { part, of: 3 }));

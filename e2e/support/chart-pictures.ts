@@ -62,7 +62,6 @@ export class ChartPictures {
     const style = buildChartStyle(table, {
       land: true,
       base: true,
-      dangerDepthPlacers: true,
       ...options,
       tileBaseUrl,
       symbolSet: family,

@@ -104,6 +104,17 @@ it('names a neck once that is charted in pieces, and two creeks of one name twic
   ]);
 });
 
+it.each([
+  { carrier: 'BOYCAR', marks: { _topmark_in_symbol: true } },
+  { carrier: 'BCNISD', marks: { _topmark_in_symbol: true, _topmark_on: 'rigid' } },
+  { carrier: 'BCNLAT', marks: { _topmark_on: 'rigid' } },
+  { carrier: 'BOYSPP', marks: {} },
+])('tells that a topmark stands on a $carrier', ({ carrier, marks }) => {
+  const at: Shape = { type: 'Point', coordinates: [-71.1, 41.1] };
+  const mark = [charted(HARBOUR, 'TOPMAR', at), charted(HARBOUR, carrier, at)];
+  expect(partsOf(mark, 'TOPMAR').map((part) => part.marks)).toEqual([marks]);
+});
+
 it('writes what fits under a bridge, the lowest first, with the power cable over it', () => {
   const across = (lon: number) => line([lon, 41.1], [lon + 0.004, 41.1]);
   const prepared = prepareCharts([

@@ -3,9 +3,10 @@ import { bridgeNotes } from './bridge-notes.ts';
 import { markCovered } from './covered.ts';
 import { dredgeNotes } from './dredge-notes.ts';
 import { nameOnce, placeNames } from './names.ts';
+import { placeTopmarks } from './topmarks.ts';
 
 /** Charts as they come from their office, made ready to be drawn together: all of them at once. */
 export function prepareCharts(features: readonly ChartFeature[]): ChartFeature[] {
-  const charted = markCovered(nameOnce(features));
+  const charted = markCovered(placeTopmarks(nameOnce(features)));
   return [...charted, ...placeNames(charted), ...dredgeNotes(charted), ...bridgeNotes(charted)];
 }

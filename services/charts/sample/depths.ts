@@ -143,7 +143,7 @@ export function sourceOf(cell: Cell): Properties {
 
 /** SCAMIN: the smallest scale at which a feature is worth drawing. */
 export function scaleLimit(cell: Cell): number {
-  return cell.scale * 10 - 1;
+  return cell.scale * 7 - 1;
 }
 
 function insideOf({ cell, columns, rows }: Ground, shape: Outline): Float32Array {

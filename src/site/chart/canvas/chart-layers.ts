@@ -97,7 +97,6 @@ function builtLayers(
     land,
     relief: relief && land,
     base,
-    dangerDepthPlacers: true,
     depthUnits: configuration.depthUnits,
     symbolScales: configuration.symbolScales,
     symbolSet: configuration.symbolFamily,

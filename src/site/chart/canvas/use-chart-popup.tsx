@@ -13,7 +13,6 @@ import { describeNavAid } from '../../portrayal/aids/aid-description.ts';
 import { buildFlashPattern } from '../../portrayal/aids/flash-pattern.ts';
 import { AID_LAYER_IDS } from '../../portrayal/aids/inspected-layers.ts';
 import { collectLightSectors, type Position } from '../../portrayal/aids/light-sectors.ts';
-import { isPlacerLabelId } from '../../portrayal/style/danger-depth-placers.ts';
 import { describeChartObject } from '../../portrayal/words/charted-objects.ts';
 import { readPreference } from '../../preferences/preference-store.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
@@ -93,9 +92,7 @@ export function chartFeatureAt(
 }
 
 function chartFeatures(map: RendererMap, region: string, at: PointLike | [PointLike, PointLike]) {
-  return map
-    .queryRenderedFeatures(at)
-    .filter(({ source, layer }) => source === region && !isPlacerLabelId(layer.id));
+  return map.queryRenderedFeatures(at).filter(({ source }) => source === region);
 }
 
 function describe(

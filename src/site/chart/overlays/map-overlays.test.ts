@@ -27,6 +27,28 @@ it('keeps each overlay in its place, whatever comes first and what the chart add
   );
 });
 
+it('puts the sectors of lights below the marks, and lamps over them', () => {
+  const { map, order } = layeredMap([
+    's52-LIGHTS-sector-leg-1',
+    's52-BOYLAT-symbol',
+    's52-LIGHTS-symbol',
+  ]);
+  const overlays = new MapOverlays(map, 'DAY');
+  showOverlay(map, {
+    id: 'zavo-sector-arcs',
+    layers: () =>
+      ['arc', 'sector-lamp-glow', 'boundary'].map((id) => ({
+        id,
+        type: 'circle' as const,
+        source: 'zavo-sector-arcs',
+      })),
+  });
+  overlays.place();
+  expect(order.join(' ')).toBe(
+    'arc boundary s52-LIGHTS-sector-leg-1 s52-BOYLAT-symbol sector-lamp-glow s52-LIGHTS-symbol',
+  );
+});
+
 it('brings a style that was lost up to what has happened since', () => {
   const { map, order, sources } = layeredMap([...CHART]);
   const overlays = new MapOverlays(map, 'DAY');

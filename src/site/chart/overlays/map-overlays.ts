@@ -5,8 +5,10 @@ import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts
 import {
   ABOVE_CHART,
   BELOW_LIGHT_SYMBOLS,
+  isLamp,
   lightSymbolAnchor,
   type OverlayId,
+  sectorAnchor,
 } from './overlay-order.ts';
 
 /** Something that is drawn over the chart. */
@@ -94,8 +96,14 @@ export class MapOverlays {
     if (!hasStyle(this.#map)) return;
     const layersOf = (ids: readonly OverlayId[]) =>
       ids.flatMap((id) => this.#held.get(id)?.layers ?? []).map((layer) => layer.id);
-    const anchor = lightSymbolAnchor(this.#map.getLayersOrder());
-    putBelow(this.#map, layersOf(BELOW_LIGHT_SYMBOLS), anchor);
+    const order = this.#map.getLayersOrder();
+    const ofLights = layersOf(BELOW_LIGHT_SYMBOLS);
+    putBelow(
+      this.#map,
+      ofLights.filter((id) => !isLamp(id)),
+      sectorAnchor(order),
+    );
+    putBelow(this.#map, ofLights.filter(isLamp), lightSymbolAnchor(order));
     putBelow(this.#map, layersOf(ABOVE_CHART), undefined);
   }
 

@@ -26,8 +26,6 @@ const LABEL_COLOUR_ROLES = {
   STRUCTURE: { day: '#bfa88a', night: 'muted' },
   STRUCTURE_LIGHT: { day: '#c8c0b0', night: 'muted' },
   SOUNDING: { day: '#c8c8c8', night: 'muted' },
-  MAGENTA: { day: '#c545c3', night: 'hue' },
-  PIPELINE: { day: '#7fbf3f', night: 'hue' },
   KELP: { day: '#3f8a34', night: 'hue' },
   NAV_WHITE: { day: '#ffffff', night: 'ink' },
   NAV_CREAM: { day: '#fdf0b0', night: 'ink' },
@@ -44,14 +42,7 @@ export interface LabelColours {
 }
 
 /** Dark letters on a halo in the role's colour; on a dark chart, letters in the colour itself. */
-export function haloRoleColours(role: LabelColourRole, table: ColourTableName): LabelColours {
-  const colours = textRoleColours(role, table);
-  const isDark = table !== 'DAY' && table !== 'DUSK';
-  return isDark ? colours : { text: LABEL_INK, halo: colours.text };
-}
-
-/** Letters in the role's colour, on a dark halo where the table has colours. */
-export function textRoleColours(role: LabelColourRole, table: ColourTableName): LabelColours {
+export function roleColours(role: LabelColourRole, table: ColourTableName): LabelColours {
   const { day }: ColourRole = LABEL_COLOUR_ROLES[role];
   switch (table) {
     case 'NIGHT':
@@ -62,9 +53,9 @@ export function textRoleColours(role: LabelColourRole, table: ColourTableName): 
     case 'EINK_MONO':
       return { text: EINK_GREYS.INK, halo: EINK_GREYS.PAPER };
     case 'DUSK':
-      return { text: capLuminance(day, DUSK_CEILING), halo: LABEL_INK };
+      return { text: LABEL_INK, halo: capLuminance(day, DUSK_CEILING) };
     default:
-      return { text: day, halo: LABEL_INK };
+      return { text: LABEL_INK, halo: day };
   }
 }
 

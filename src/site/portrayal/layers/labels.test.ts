@@ -3,7 +3,7 @@ import { drawOrderClasses } from '../catalogue/draw-order.ts';
 import { evaluate } from '../expressions/evaluate.fixture.ts';
 import type { HeightUnits } from '../expressions/light-notation.ts';
 import { relativeLuminance } from '../palette-light.ts';
-import { haloRoleColours, textRoleColours } from './label-colours.ts';
+import { roleColours } from './label-colours.ts';
 import { labelBandPolicy, labelPriorityFor } from './label-priorities.ts';
 import { buildLabelLayer, LABEL_CLASSES } from './labels.ts';
 import { layerFaults, propertyOf } from './layers.fixture.ts';
@@ -107,14 +107,13 @@ describe('colours', () => {
   });
 
   it.each([
-    { table: 'DAY', white: ['#1a1d23', '#ffffff'], magenta: ['#c545c3', '#1a1d23'] },
-    { table: 'DUSK', white: ['#1a1d23', '#b0b0b0'], magenta: ['#c545c3', '#1a1d23'] },
-    { table: 'NIGHT', white: ['#c8aa78', '#0a0a08'], magenta: ['#bc42ba', '#0a0a08'] },
-    { table: 'EINK_MONO', white: ['#000000', '#ffffff'], magenta: ['#000000', '#ffffff'] },
-    { table: 'EINK_NIGHT', white: ['#aaaaaa', '#000000'], magenta: ['#aaaaaa', '#000000'] },
-  ] as const)('letters and halos in $table', ({ table, white, magenta }) => {
-    expect(Object.values(haloRoleColours('NAV_WHITE', table))).toEqual(white);
-    expect(Object.values(textRoleColours('MAGENTA', table))).toEqual(magenta);
+    { table: 'DAY', white: ['#1a1d23', '#ffffff'] },
+    { table: 'DUSK', white: ['#1a1d23', '#b0b0b0'] },
+    { table: 'NIGHT', white: ['#c8aa78', '#0a0a08'] },
+    { table: 'EINK_MONO', white: ['#000000', '#ffffff'] },
+    { table: 'EINK_NIGHT', white: ['#aaaaaa', '#000000'] },
+  ] as const)('letters and halos in $table', ({ table, white }) => {
+    expect(Object.values(roleColours('NAV_WHITE', table))).toEqual(white);
   });
 });
 

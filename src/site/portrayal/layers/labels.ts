@@ -9,14 +9,7 @@ import { type FeatureLayer, featureLayer } from '../style/chart-style.ts';
 import { featureNameExpression } from '../style/feature-name.ts';
 import { GEOMETRY_FILTERS } from '../style/geometry-filters.ts';
 import { zoomRamp } from '../style/zoom-ramp.ts';
-import {
-  haloRoleColours,
-  inkColours,
-  LABEL_INK,
-  type LabelColourRole,
-  type LabelColours,
-  textRoleColours,
-} from './label-colours.ts';
+import { inkColours, LABEL_INK, type LabelColourRole, roleColours } from './label-colours.ts';
 import { labelBandPolicy, labelPriorityFor } from './label-priorities.ts';
 import {
   AID_LABEL_SORT_KEY,
@@ -152,6 +145,15 @@ const AID_LABEL_SIZE = zoomRamp([10, 8], [14, 10], [18, 13]);
 export const AREA_NAME_HALO_WIDTH = zoomRamp([8, 1.6], [11, 1.5], [14, 1], [16, 0.7]);
 const LAND_NAME_HALO_WIDTH = zoomRamp([8, 1.6], [11, 1.7], [14, 1.8], [16, 1.8]);
 
+/** A town or an islet without extent is drawn as a dot, which would stand in the middle of its name. */
+const ABOVE_DOT: ExpressionSpecification = [
+  'match',
+  ['geometry-type'],
+  ['Point', 'MultiPoint'],
+  ['literal', [0, -1]],
+  ['literal', [0, 0]],
+];
+
 const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyle>> = {
   SOUNDG: (context) => ({
     text: soundingLabelExpression(context.units),
@@ -205,12 +207,14 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
   }),
   LNDARE: areaName({
     role: 'LAND_NATURAL',
+    offset: ABOVE_DOT,
     ...LAND_AREA_NAMES,
     haloWidth: LAND_NAME_HALO_WIDTH,
     minzoom: 5,
   }),
   BUAARE: areaName({
     role: 'CITY',
+    offset: ABOVE_DOT,
     ...BUILT_UP_NAMES,
     minzoom: 3,
     layout: { 'text-letter-spacing': 0.05 },
@@ -222,8 +226,7 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
   }),
   PRDARE: areaName({
     font: ITALIC,
-    role: 'MAGENTA',
-    coloursOf: textRoleColours,
+    role: 'STRUCTURE_LIGHT',
     size: zoomRamp([11, 9], [13, 8], [16, 8]),
     minzoom: 8,
   }),
@@ -232,7 +235,7 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
     text: lightDescriptionExpression({ units }),
     size: AID_LABEL_SIZE,
     font: SEMIBOLD,
-    colours: haloRoleColours('NAV_CREAM', table),
+    colours: roleColours('NAV_CREAM', table),
     haloWidth: 1.5,
     // Clear of the arcs of its sectors.
     offset: [
@@ -253,7 +256,7 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
     text: fogSignalLabelExpression(),
     size: AID_LABEL_SIZE,
     font: SEMIBOLD,
-    colours: haloRoleColours('NAV_BLUE', table),
+    colours: roleColours('NAV_BLUE', table),
     haloWidth: 1.5,
     offset: [2, 1.2],
     minzoom: 11,
@@ -271,7 +274,7 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
   LNDMRK: ({ table }) => ({
     text: landmarkLabelExpression(),
     size: 9,
-    colours: haloRoleColours('AIRPORT', table),
+    colours: roleColours('AIRPORT', table),
     haloWidth: 1.5,
     minzoom: 9,
     layout: besideSymbol(1.2),
@@ -279,7 +282,7 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
   HRBFAC: ({ table }) => ({
     text: harbourFacilityLabelExpression(),
     size: 9,
-    colours: haloRoleColours('AIRPORT', table),
+    colours: roleColours('AIRPORT', table),
     haloWidth: 1.5,
     minzoom: 12,
     layout: besideSymbol(1.2),
@@ -287,15 +290,15 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
   BRIDGE: ({ table }) => ({
     text: featureNameExpression(),
     size: 9,
-    colours: textRoleColours('STRUCTURE', table),
+    colours: roleColours('STRUCTURE', table),
     haloWidth: 1.5,
     minzoom: 12,
     layout: besideSymbol(1),
   }),
-  PILPNT: structureName(textRoleColours, 'STRUCTURE_LIGHT', { offset: [0, 1.2], minzoom: 13 }),
-  MORFAC: structureName(textRoleColours, 'STRUCTURE_LIGHT', { offset: [0, 1.2], minzoom: 13 }),
-  SLCONS: structureName(textRoleColours, 'STRUCTURE', { offset: [0, 1], minzoom: 13 }),
-  BUISGL: structureName(haloRoleColours, 'STRUCTURE_LIGHT', { offset: [0, 1.2], minzoom: 14 }),
+  PILPNT: structureName('STRUCTURE_LIGHT', { offset: [0, 1.2], minzoom: 13 }),
+  MORFAC: structureName('STRUCTURE_LIGHT', { offset: [0, 1.2], minzoom: 13 }),
+  SLCONS: structureName('STRUCTURE', { offset: [0, 1], minzoom: 13 }),
+  BUISGL: structureName('STRUCTURE_LIGHT', { offset: [0, 1.2], minzoom: 14 }),
 
   SBDARE: seabedLabel(seabedLabelExpression(), 'SOUNDING'),
   WEDKLP: seabedLabel('Wd', 'KELP'),
@@ -303,7 +306,7 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
     text: variationLabelExpression(),
     size: zoomRamp([10, 9], [14, 11]),
     font: ITALIC,
-    colours: textRoleColours('SOUNDING', table),
+    colours: roleColours('SOUNDING', table),
     haloWidth: 1,
     minzoom: 10,
     layout: { ...CENTRED, 'text-padding': 6 },
@@ -312,12 +315,12 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
   UWTROC: dangerLabel,
   OBSTRN: dangerLabel,
   WRECKS: dangerLabel,
-  CBLOHD: overheadLabel('MAGENTA'),
-  PIPOHD: overheadLabel('PIPELINE'),
+  CBLOHD: overheadLabel,
+  PIPOHD: overheadLabel,
   DEPCNT: ({ table, units }) => ({
     text: contourLabelExpression(units),
     size: zoomRamp([10, 8], [14, 10]),
-    colours: haloRoleColours('SOUNDING', table),
+    colours: roleColours('SOUNDING', table),
     haloWidth: 1.2,
     minzoom: 9,
     layout: {
@@ -357,10 +360,10 @@ function soundingColours({
 interface AreaName {
   font?: string;
   role: LabelColourRole;
-  coloursOf?: (role: LabelColourRole, table: ColourTableName) => LabelColours;
   rank?: ExpressionSpecification;
   size: ExpressionSpecification;
   haloWidth?: ExpressionSpecification;
+  offset?: ExpressionSpecification;
   minzoom: number;
   layout?: Readonly<Record<string, unknown>>;
 }
@@ -368,10 +371,10 @@ interface AreaName {
 function areaName({
   font,
   role,
-  coloursOf = haloRoleColours,
   rank,
   size,
   haloWidth = AREA_NAME_HALO_WIDTH,
+  offset,
   minzoom,
   layout,
 }: AreaName): (context: LabelContext) => LabelStyle {
@@ -379,8 +382,9 @@ function areaName({
     text: featureNameExpression(),
     size,
     font,
-    colours: coloursOf(role, table),
+    colours: roleColours(role, table),
     haloWidth,
+    offset,
     minzoom,
     layout: {
       'text-anchor': 'center',
@@ -397,7 +401,7 @@ function aidLabel(role: LabelColourRole): (context: LabelContext) => LabelStyle 
     text: navAidLabelExpression(),
     size: AID_LABEL_SIZE,
     font: SEMIBOLD,
-    colours: haloRoleColours(role, table),
+    colours: roleColours(role, table),
     haloWidth: 1.5,
     offset: [0, 1.5],
     minzoom: 10,
@@ -406,14 +410,13 @@ function aidLabel(role: LabelColourRole): (context: LabelContext) => LabelStyle 
 }
 
 function structureName(
-  coloursOf: typeof haloRoleColours,
   role: LabelColourRole,
   place: Pick<LabelStyle, 'offset' | 'minzoom'>,
 ): (context: LabelContext) => LabelStyle {
   return ({ table }) => ({
     text: featureNameExpression(),
     size: 8,
-    colours: coloursOf(role, table),
+    colours: roleColours(role, table),
     haloWidth: 1.2,
     ...place,
   });
@@ -450,7 +453,7 @@ function seabedLabel(
     text,
     size: zoomRamp([12, 9], [16, 11]),
     font: ITALIC,
-    colours: haloRoleColours(role, table),
+    colours: roleColours(role, table),
     haloWidth: 1,
     minzoom: 12,
     layout: CENTRED,
@@ -476,22 +479,23 @@ function dangerLabel({ table, units }: LabelContext): LabelStyle {
 }
 
 /** The room under a cable or pipe, written along it; the lowest are placed first. */
-function overheadLabel(role: LabelColourRole): (context: LabelContext) => LabelStyle {
+function overheadLabel({ table }: LabelContext): LabelStyle {
   const clearance: ExpressionSpecification = [
     'to-number',
     ['coalesce', ['get', 'VERCLR'], 199],
     199,
   ];
-  return ({ table }) => ({
+  return {
     text: clearanceLabelExpression(),
-    size: zoomRamp([11, 8], [14, 10], [17, 11]),
-    colours: textRoleColours(role, table),
-    haloWidth: 1.4,
+    size: zoomRamp([11, 10], [14, 12], [17, 13]),
+    font: SEMIBOLD,
+    colours: inkColours('CHWHT', table),
+    haloWidth: 1.6,
     minzoom: 11,
     layout: {
       ...ALONG_LINE,
       'text-letter-spacing': 0.02,
       'symbol-sort-key': symbolSortKey(100, ['*', 5, clearance]),
     },
-  });
+  };
 }

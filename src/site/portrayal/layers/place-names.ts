@@ -1,7 +1,7 @@
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { type FeatureLayer, featureLayer } from '../style/chart-style.ts';
 import { zoomRamp } from '../style/zoom-ramp.ts';
-import { haloRoleColours, type LabelColourRole } from './label-colours.ts';
+import { type LabelColourRole, roleColours } from './label-colours.ts';
 import { AREA_NAME_LABEL_PRIORITY } from './label-priorities.ts';
 import { AREA_NAME_HALO_WIDTH } from './labels.ts';
 import { type RankedSizes, rankedSizeRamp } from './name-ranks.ts';
@@ -58,7 +58,7 @@ export function buildPlaceNameLayers(
   table: ColourTableName = 'DAY',
 ): FeatureLayer[] {
   return PLACE_NAMES.map(({ id, classes, font, role, letterSpacing, sizes }) => {
-    const { text, halo } = haloRoleColours(role, table);
+    const { text, halo } = roleColours(role, table);
     return featureLayer({
       id,
       type: 'symbol',
@@ -90,7 +90,9 @@ export function buildPlaceNameLayers(
         'text-color': text,
         'text-halo-color': halo,
         'text-halo-width': AREA_NAME_HALO_WIDTH,
-        'text-opacity': zoomRamp([3, 0.55], [9, 0.5], [12, 0.4], [16, 0.3]),
+        ...(table !== 'NIGHT' && {
+          'text-opacity': zoomRamp([3, 0.55], [9, 0.5], [12, 0.4], [16, 0.3]),
+        }),
       },
       metadata: { 'zavo:placename': true, 'zavo:labelPriority': AREA_NAME_LABEL_PRIORITY },
     });

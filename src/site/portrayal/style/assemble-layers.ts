@@ -3,6 +3,7 @@ import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { resolveColourToken } from '../catalogue/colours.ts';
 import { drawOrderClasses } from '../catalogue/draw-order.ts';
 import { DEFAULT_REGION } from '../catalogue/tile-sets.ts';
+import { MARK_PRIORITY } from '../layers/label-priorities.ts';
 import { buildLabelLayer } from '../layers/labels.ts';
 import { buildLampLayers, buildSectorLightLayers } from '../layers/light-symbols.ts';
 import {
@@ -11,12 +12,17 @@ import {
   buildWorldBaseLayers,
 } from '../layers/world-land.ts';
 import { isChartBand } from './chart-bands.ts';
-import { type ChartStyleOptions, type FeatureLayer, featureLayer } from './chart-style.ts';
+import {
+  type ChartStyleOptions,
+  type FeatureLayer,
+  featureLayer,
+  objectClassOf,
+} from './chart-style.ts';
 import { GEOMETRY_FILTERS } from './geometry-filters.ts';
-import { assembleLabels, type ClassLabel } from './label-list.ts';
+import { assembleLabels, type ClassLabel, insertByLabelPriority } from './label-list.ts';
 import { stackLandAndWater } from './land-water-order.ts';
 import { orderLayersByType, raiseLayers } from './layer-order.ts';
-import { buildObjectClassLayers } from './object-class-layers.ts';
+import { buildObjectClassLayers, isAidOrDanger } from './object-class-layers.ts';
 import { chartFan, continuousFan, type PurposeFan } from './purpose-fans.ts';
 
 /** Classes that describe the chart, not the sea: they get no layers. */
@@ -60,6 +66,17 @@ export function assembleLayers(
     return label ? [{ objectClass, label }] : [];
   });
 
+  const features = classFeatureLayers(classes, fan, (name) =>
+    buildObjectClassLayers(name, table, region, { safetyContour }),
+  );
+  const marks = [...features.filter(isMark), ...buildLampLayers(region, table)];
+  const words = assembleLabels(labels, fan, {
+    table,
+    region,
+    depthUnits,
+    placeNames: options.labels === 'placename',
+  });
+
   const layers: LayerSpecification[] = [
     {
       id: 'zavo-background',
@@ -69,20 +86,18 @@ export function assembleLayers(
     ...(options.base ? worldLayers(table, region) : []),
     ...(options.land ? buildLandLayers({ palette: table, relief: options.relief === true }) : []),
     ...(options.base ? buildInlandWaterLayers({ palette: table }) : []),
-    ...classFeatureLayers(classes, fan, (name) =>
-      buildObjectClassLayers(name, table, region, { safetyContour }),
-    ),
+    // A band of colour over a buoy would give it another one.
     ...buildSectorLightLayers(region, table),
-    ...buildLampLayers(region, table),
-    ...assembleLabels(labels, fan, {
-      table,
-      region,
-      depthUnits,
-      placeNames: options.labels === 'placename',
-    }),
+    ...features.filter((layer) => !isMark(layer)),
+    ...insertByLabelPriority(words, marks, MARK_PRIORITY),
   ];
   const stacked = options.land ? stackLandAndWater(layers, table) : layers;
   return orderLayersByType(raiseLayers(stacked, RAISED_LAYERS));
+}
+
+/** The symbol of an aid or a danger: it is placed before the soundings, which keep clear of it. */
+function isMark(layer: FeatureLayer): boolean {
+  return layer.type === 'symbol' && isAidOrDanger(objectClassOf(layer) ?? '');
 }
 
 /** The world, with the water of charted areas over its no-coverage hatch. */

@@ -9,7 +9,6 @@ const EVERYTHING: ChartStyleOptions = {
   land: true,
   relief: true,
   base: true,
-  dangerDepthPlacers: true,
 };
 const HARBOR: ChartStyleOptions = {
   ...EVERYTHING,
@@ -115,7 +114,10 @@ describe('what lies over what', () => {
       ['zerevore-road', 'zavobase-inland-water'],
       ['zavobase-inland-water', 's52-DEPCNT-line-band1'],
       ['s52-BOYLAT-symbol-band1', 's52-BOYLAT-symbol-band5'],
+      ['s52-LIGHTS-sector-leg-2', 's52-BOYLAT-symbol-band1'],
+      ['s52-SOUNDG-label', 's52-BOYLAT-symbol-band1'],
       ['s52-BOYLAT-symbol-band6', 's52-LIGHTS-symbol-band1'],
+      ['s52-LIGHTS-symbol-band6', 's52-BOYLAT-label'],
       ['s52-SEAARE-label-cell1-notdom', 's52-SOUNDG-label'],
       ['s52-SOUNDG-label', 's52-LIGHTS-label'],
     ] as const) {

@@ -5,7 +5,6 @@ import { DEFAULT_TILE_BASE_URL } from '../catalogue/tile-sets.ts';
 import { buildChartSources } from '../catalogue/tile-sources.ts';
 import { assembleLayers } from './assemble-layers.ts';
 import type { ChartStyle, ChartStyleOptions, SymbolFamily } from './chart-style.ts';
-import { addDangerDepthPlacers } from './danger-depth-placers.ts';
 import { applyEinkStyle } from './eink-pass.ts';
 import { applyHouseSymbolSet } from './house-family.ts';
 import { applyRasterSymbolSet } from './raster-family.ts';
@@ -43,8 +42,6 @@ const STYLE_PASSES: readonly StylePass[] = [
     return symbolSet === 'raster' ? applyRasterSymbolSet(style) : style;
   },
   (style, table, { safetyContour }) => applyEinkStyle(style, table, { safetyContour }),
-  (style, _, { dangerDepthPlacers }) =>
-    dangerDepthPlacers === true ? { ...style, layers: addDangerDepthPlacers(style.layers) } : style,
   (style, _, { symbolScales, soundingsRule }) => ({
     ...style,
     layers: applySymbolScales(style.layers, symbolScales, soundingsRule),

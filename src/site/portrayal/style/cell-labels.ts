@@ -1,4 +1,5 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
+import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { copyLayer, type FeatureLayer, filterOf, type LayerFilter } from './chart-style.ts';
 import {
   NAVIGATIONAL_PURPOSES,
@@ -65,15 +66,17 @@ export function cellLabelLayers(
   label: FeatureLayer,
   bandFan: string,
   objectClass: string,
+  table: ColourTableName,
 ): FeatureLayer[] {
   return NAVIGATIONAL_PURPOSES.flatMap((purpose) => {
     const opensAt = PURPOSE_MINZOOM[purpose];
     const minzoom = Math.max(label.minzoom ?? opensAt, opensAt);
     const ofPurpose = andFilter(filterOf(label), cellPurposeFilter(purpose));
-    const faded = {
-      ...label,
-      paint: { ...label.paint, 'text-opacity': opacityRamp(purpose, objectClass) },
-    } as FeatureLayer;
+    const faded = { ...label, paint: { ...label.paint } } as FeatureLayer;
+    // By night the ink is so dim already that a faded name couldn't be read.
+    if (faded.type === 'symbol' && table !== 'NIGHT') {
+      faded.paint = { ...faded.paint, 'text-opacity': opacityRamp(purpose, objectClass) };
+    }
     const id = `${label.id}-cell${purpose}`;
     const copy = (suffix: string, filter: LayerFilter, maxzoom = label.maxzoom) =>
       copyLayer(faded, {

@@ -63,7 +63,6 @@ export interface StyleLayerMetadata {
   'zavo:placename'?: true;
   'zavo:dredgeNote'?: true;
   'zavo:bridgeNote'?: true;
-  'zavo:placerFor'?: string;
   'zavo:opaqueSplitOf'?: string;
 }
 
@@ -81,7 +80,6 @@ export interface ChartStyleOptions extends ChartSourceOptions {
   symbolScales?: SymbolScales;
   soundingsRule?: SoundingsRule;
   symbolSet?: SymbolFamily;
-  dangerDepthPlacers?: boolean;
 }
 
 /** Sizes in percent. */

@@ -45,7 +45,7 @@ export function assembleLabels(
   const names = placeNames ? buildPlaceNameLayers(region, table) : [];
   const labels = fan.isChart
     ? chartLabels(entries, fan, placeNames)
-    : continuousLabels(entries, fan, placeNames);
+    : continuousLabels(entries, fan, placeNames, table);
   const withDredgeNotes = insertByLabelPriority(
     [...names, ...labels],
     buildDredgeNoteLayers(region, table, depthUnits),
@@ -72,13 +72,14 @@ function continuousLabels(
   entries: readonly ClassLabel[],
   fan: PurposeFan,
   placeNames: boolean,
+  table: ColourTableName,
 ): FeatureLayer[] {
   const areaNames = placeNames
     ? []
     : entries
         .filter(({ objectClass }) => isOrientationName(objectClass))
         .map(({ objectClass, label }) =>
-          splitAreaNames(objectClass, cellLabelLayers(label, fan.bandFan, objectClass)),
+          splitAreaNames(objectClass, cellLabelLayers(label, fan.bandFan, objectClass, table)),
         );
   const others = sortLabelsByPriority(entries).filter(
     ({ objectClass }) => !isOrientationName(objectClass),

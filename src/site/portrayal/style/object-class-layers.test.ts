@@ -2,6 +2,7 @@ import { type FilterSpecification, featureFilter, latest } from '@maplibre/mapli
 import { describe, expect, it } from 'vitest';
 import { OBJECT_CLASSES } from '../catalogue/object-classes.ts';
 import { evaluate } from '../expressions/evaluate.fixture.ts';
+import { propertyOf } from '../layers/layers.fixture.ts';
 import type { FeatureLayer } from './chart-style.ts';
 import { symbolImageFor } from './class-symbols.ts';
 import { featureNameExpression } from './feature-name.ts';
@@ -60,6 +61,13 @@ describe('which layers draw a feature', () => {
     const shown = (SCAMIN: number, zoom: number) => evaluate(scaminFilter(), { SCAMIN }, { zoom });
     expect([shown(11_999, 0), shown(90_000, 9), shown(90_000, 10)]).toEqual([true, false, true]);
   });
+});
+
+it('draws a lighthouse only where a tower carries a light', () => {
+  const towers = layerOf(buildObjectClassLayers('LNDMRK', 'DAY'), 's52-LNDMRK-lighthouse-symbol');
+  const symbolOf = (FUNCTN: string) =>
+    propertyOf(towers, 'icon-image', { CATLMK: '["17"]', FUNCTN });
+  expect([symbolOf('["33"]'), symbolOf('["31"]')]).toEqual(['LIGHTHOUSE01', 'BCNTOW01']);
 });
 
 describe('the colour of water', () => {

@@ -7,6 +7,7 @@ import { extinguishedCondition } from '../expressions/light-notation-expression.
 import { EXTINGUISHED_LIGHT_OPACITY, sectoredLightTest } from '../layers/light-symbols.ts';
 import { type FeatureLayer, featureLayer, filterOf, type LayerFilter } from './chart-style.ts';
 import { type ClassLayerOptions, type ClassLayerStyle, resolveLayerStyle } from './class-paint.ts';
+import { symbolImageFor } from './class-symbols.ts';
 import { companionLayers } from './companion-layers.ts';
 import { GEOMETRY_FILTERS } from './geometry-filters.ts';
 import { allOf, andFilter } from './purpose-filters.ts';
@@ -41,7 +42,7 @@ const SCAMIN_FILTERED_CLASSES: ReadonlySet<string> = new Set([
   'CBLARE',
 ]);
 
-/** Aids and dangers: they are drawn over whatever lies there, and larger. */
+/** Aids and dangers: they are drawn over whatever lies there, soundings included, and larger. */
 const OVERLAP_VIEWING_GROUPS: ReadonlySet<number> = new Set([24020, 27010, 27070, 27080]);
 const DANGER_VIEWING_GROUP = 24020;
 
@@ -54,16 +55,10 @@ const ICON_OFFSETS: Readonly<Record<string, readonly [right: number, down: numbe
   LIGHTS: [14, 14],
 };
 
-/**
- * The topmarks of cardinal marks and isolated dangers, by TOPSHP. The simplified symbol of such a
- * mark is its topmark already.
- */
-const REPEATED_TOPMARKS = [4, 10, 11, 13, 14];
-
 const ICON_OPACITIES: Readonly<Record<string, () => ExpressionSpecification>> = {
   LIGHTS: () => ['case', extinguishedCondition(), EXTINGUISHED_LIGHT_OPACITY, 1],
-  // Unseen, they still tell a popup about the mark that carries them.
-  TOPMAR: () => ['match', attributeNumber('TOPSHP', 0), REPEATED_TOPMARKS, 0, 1],
+  // Where a mark's symbol is its topmark, the topmark is unseen, but still tells a popup about it.
+  TOPMAR: () => ['case', ['==', ['get', '_topmark_in_symbol'], true], 0, 1],
 };
 
 const OVERLAP_ICON_SIZE = zoomRamp([6, 0.56], [12, 0.63], [14, 0.85], [18, 1.4]);
@@ -140,11 +135,15 @@ function primaryFilter(objectClass: string, type: FeatureLayer['type']): LayerFi
   return allOf(conditions);
 }
 
+export function isAidOrDanger(objectClass: string): boolean {
+  return OVERLAP_VIEWING_GROUPS.has(OBJECT_CLASSES.get(objectClass)?.viewingGroup ?? 0);
+}
+
 function symbolLayout(
   { objectClass, viewingGroup = 0 }: ObjectClassEntry,
   layout: Readonly<Record<string, unknown>>,
 ): Record<string, unknown> {
-  const isOverlapping = OVERLAP_VIEWING_GROUPS.has(viewingGroup);
+  const isOverlapping = isAidOrDanger(objectClass);
   const offset = ICON_OFFSETS[objectClass];
   return {
     'icon-image': layout['icon-image'],
@@ -179,17 +178,29 @@ function lightsByRange(lights: FeatureLayer, minorMinZoom: number | undefined): 
   ];
 }
 
+/** The FUNCTN of a tower that carries a light. */
+const LIGHT_SUPPORT = '33';
+
 function landmarkLayers(landmarks: FeatureLayer, otherMinZoom: number | undefined): FeatureLayer[] {
   const isWindPowered = listHasAnyCondition('CATLMK', ['18', '19']);
   const isTower = listHasAnyCondition('CATLMK', ['17']);
   const named = (kind: string) => ({ ...landmarks, id: `s52-LNDMRK-${kind}-symbol` });
-  const lighthouses = {
+  const ownSymbol = symbolImageFor('LNDMRK');
+  const towers = {
     ...named('lighthouse'),
-    layout: { ...landmarks.layout, 'icon-image': 'LIGHTHOUSE01' },
+    layout: {
+      ...landmarks.layout,
+      'icon-image': [
+        'case',
+        listHasAnyCondition('FUNCTN', [LIGHT_SUPPORT]),
+        'LIGHTHOUSE01',
+        ownSymbol,
+      ],
+    },
   } as FeatureLayer;
   return [
     restrict(named('wind'), '', isWindPowered),
-    restrict(lighthouses, '', ['all', isTower, ['!', isWindPowered]]),
+    restrict(towers, '', ['all', isTower, ['!', isWindPowered]]),
     restrict(
       named('other'),
       '',

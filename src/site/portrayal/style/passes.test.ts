@@ -1,11 +1,10 @@
-import type { ExpressionSpecification, LayerSpecification } from '@maplibre/maplibre-gl-style-spec';
+import type { LayerSpecification } from '@maplibre/maplibre-gl-style-spec';
 import { describe, expect, it } from 'vitest';
 import { HOUSE_ICON_SVGS } from '../artwork/house-icons.ts';
 import { RASTER_SYMBOLS } from '../artwork/raster-symbols.ts';
 import { S101_SYMBOL_SVGS } from '../artwork/s101.ts';
-import { evaluate } from '../expressions/evaluate.fixture.ts';
+import { propertyOf } from '../layers/layers.fixture.ts';
 import { buildChartStyle } from './build-chart-style.ts';
-import { addDangerDepthPlacers, isPlacerLabelId } from './danger-depth-placers.ts';
 import { applyEinkStyle, safetyContourValues } from './eink-pass.ts';
 import { PAPER_DIFFERING_CLASSES, paperLookupExpression, rasterImageId } from './raster-family.ts';
 import { scaledSoundingPadding, scaleExpression, scaleSizeValue } from './scaled-sizes.ts';
@@ -129,6 +128,13 @@ describe('symbol scales', () => {
     });
   });
 
+  it('keeps the depths of dangers apart, however large they are', () => {
+    const scaled = applySymbolScales(layers, { depthNumbers: 200, landLabels: 150 });
+    const { layout } = layerById(scaled, 's52-WRECKS-label');
+    expect(layout).toMatchObject({ 'text-allow-overlap': true });
+    expect(layout).not.toHaveProperty('text-ignore-placement', true);
+  });
+
   it.each([
     [49.4, 50],
     [250, 200],
@@ -162,25 +168,6 @@ describe('symbol scales', () => {
     expect(scaledSoundingPadding(4, 1.5)).toBe(0.875);
     expect(scaledSoundingPadding(4, 0.5)).toBe(4);
     expect(scaledSoundingPadding(undefined, 1.2)).toBe(0.75);
-  });
-});
-
-describe('depths of dangers', () => {
-  it('are always drawn, and an invisible copy keeps their place free', () => {
-    const { layers } = buildChartStyle();
-    const placed = addDangerDepthPlacers(layers);
-    const ids = placed.map(({ id }) => id);
-    expect(placed).toHaveLength(layers.length + 3);
-    expect(ids.indexOf('s52-WRECKS-placer-label')).toBe(ids.indexOf('s52-WRECKS-label') - 1);
-    expect(ids.filter(isPlacerLabelId)).toHaveLength(3);
-    expect(layerById(placed, 's52-WRECKS-label').layout).toMatchObject({
-      'text-allow-overlap': true,
-      'text-ignore-placement': true,
-    });
-    const placer = layerById(placed, 's52-WRECKS-placer-label');
-    expect(placer.layout).toMatchObject({ 'text-allow-overlap': false });
-    expect(placer.paint).toMatchObject({ 'text-opacity': 0 });
-    expect(placer.metadata).toMatchObject({ 'zavo:placerFor': 's52-WRECKS-label' });
   });
 });
 
@@ -281,17 +268,15 @@ describe('symbol families', () => {
   });
 
   it('shows the topmark of a cardinal mark once', () => {
-    const topmarks = (symbolSet: 's52' | 's101' | 'zavo' | 'raster') =>
-      paintOf(buildChartStyle('DAY', { symbolSet }).layers, 's52-TOPMAR-symbol-band5');
-    const opacity = { 'icon-opacity': expect.any(Array) };
-    expect(topmarks('s52')).toEqual(opacity);
-    expect(topmarks('s101')).toEqual(opacity);
-    expect(topmarks('zavo')).toEqual(opacity);
-    expect(topmarks('raster'), 'paper marks have no topmark of their own').toEqual({});
-    const shown = (TOPSHP: number) =>
-      evaluate((topmarks('s52') as { 'icon-opacity': ExpressionSpecification })['icon-opacity'], {
-        TOPSHP,
+    const shown = (symbolSet: 's52' | 's101' | 'zavo' | 'raster', feature: object) => {
+      const { layers } = buildChartStyle('DAY', { symbolSet });
+      return propertyOf(layerById(layers, 's52-TOPMAR-symbol-band5'), 'icon-opacity', {
+        ...feature,
       });
-    expect([1, 3, 4, 10, 11, 13, 14].map(shown)).toEqual([1, 1, 0, 0, 0, 0, 0]);
+    };
+    const repeated = { TOPSHP: 13, _topmark_in_symbol: true };
+    expect(['s52', 's101', 'zavo'].map((set) => shown(set as 's52', repeated))).toEqual([0, 0, 0]);
+    expect(shown('s52', { TOPSHP: 13 })).toBe(1);
+    expect(shown('raster', repeated), 'paper marks have no topmark of their own').toBeUndefined();
   });
 });

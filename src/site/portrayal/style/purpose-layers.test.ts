@@ -132,14 +132,14 @@ describe('cells of several scales at one place', () => {
 
   it('fades names of areas, and those on land less', () => {
     const names = chartLayer('s52-LNDARE-label', 'symbol', 5);
-    const fourth = cellLabelLayers(names, 'collapsed', 'LNDARE')[3];
+    const fourth = cellLabelLayers(names, 'collapsed', 'LNDARE', 'DAY')[3];
     expect(fourth).toMatchObject({ id: 's52-LNDARE-label-cell4-notdom', minzoom: 9 });
     expect(fourth?.paint).toMatchObject({
       'text-opacity': ['interpolate', ['linear'], ['zoom'], 9, 0.58, 11, 0.73, 16, 0.61],
     });
     const sight = { cell: 'US4X', coveredBy: 5, geometry: POINT } as const;
     for (const bandFan of ['collapsed', 'legacy']) {
-      const layers = cellLabelLayers(names, bandFan, 'LNDARE');
+      const layers = cellLabelLayers(names, bandFan, 'LNDARE', 'DAY');
       expect(drawnBy(layers, { ...sight, zoom: 10 })).toHaveLength(1);
       expect(drawnBy(layers, { ...sight, zoom: 11 })).toHaveLength(0);
     }

@@ -77,17 +77,13 @@ export function scaleSymbolLayer(
   const paint: Record<string, unknown> = {};
   if (layer.layout?.['text-field'] !== undefined) {
     scaleText(layer, scales, layout, paint);
-    if (force && readLayerMetadata(layer).objectClass !== 'SOUNDG') {
-      layout['text-ignore-placement'] = true;
-    }
+    // Depths keep clear of each other: two figures in one place could be read as a third.
+    if (force && !isSpotDepth(layer)) layout['text-ignore-placement'] = true;
   }
   if (layer.layout?.['icon-image'] !== undefined) {
     const factor = factorOf(scales, iconGroupOf(layer));
     const size = factor === 1 ? null : scaleSizeValue(layer.layout['icon-size'], factor, 1);
-    if (size !== null) {
-      layout['icon-size'] = size;
-      if (factor > 1) layout['icon-ignore-placement'] = true;
-    }
+    if (size !== null) layout['icon-size'] = size;
   }
   if (Object.keys(layout).length === 0) return layer;
   return {
@@ -113,23 +109,26 @@ function scaleText(
   if (size === null) return;
   layout['text-size'] = size;
   if (factor <= 1) return;
-  const isTop = labelPriority === TOP_LABEL_PRIORITY;
   if (group !== 'depthNumbers') {
     layout['text-ignore-placement'] = true;
-    if (isTop) layout['text-allow-overlap'] = true;
+    if (labelPriority === TOP_LABEL_PRIORITY) layout['text-allow-overlap'] = true;
     return;
   }
   const font = semibold(layer.layout?.['text-font']);
   if (font) layout['text-font'] = font;
   if (objectClass === 'SOUNDG') {
     layout['text-padding'] = scaledSoundingPadding(layer.layout?.['text-padding'], factor);
-  } else if (isTop) {
-    layout['text-ignore-placement'] = true;
-    layout['text-allow-overlap'] = true;
   }
   const halo = layer.paint?.['text-halo-width'];
   const haloWidth = halo === undefined ? null : scaleSizeValue(halo, gentle, 0);
   if (haloWidth !== null) paint['text-halo-width'] = haloWidth;
+}
+
+/** A sounding, or the depth over a danger. */
+function isSpotDepth(layer: LayerSpecification): boolean {
+  return (
+    labelGroupOf(layer) === 'depthNumbers' && readLayerMetadata(layer).objectClass !== 'DEPCNT'
+  );
 }
 
 /** The fonts in their heavier cut, or null when none has one. */
