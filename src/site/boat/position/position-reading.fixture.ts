@@ -1,6 +1,8 @@
+import { createValueStore } from '../../../lib/value-store.ts';
 import type { FixSample } from '../../veverer/position/fix-sample.ts';
 import { browserVoice } from '../../veverer/position/words/browser-voice.ts';
 import type { PositionReading } from './position-reading.ts';
+import type { BoatPosition } from './use-boat-position.ts';
 
 /** A boat that is plainly where she is, under way to the east at 5.8 knots. */
 export const fixedReading = (
@@ -18,3 +20,11 @@ export const fixedReading = (
     ...changes,
   };
 };
+
+/** A position that a test moves by hand. */
+export function trialPosition(initial = fixedReading()) {
+  const store = createValueStore(initial);
+  const actions = { turnOn: () => {}, turnOff: () => {}, comesFrom: 'browser' as const };
+  const position: BoatPosition = { ...store, ...actions, isFed: false, isSwitchable: true };
+  return { position, set: store.set };
+}

@@ -10,7 +10,13 @@ import { isPageHidden, onPageVisibilityChange } from '../../chart/page-hidden.ts
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { readNmeaBridge } from '../../sync/desktop-bridge.ts';
-import { readPositionSource, voiceFor } from '../sources/position-source.ts';
+import { SignalKClient } from '../../veverer/position/signalk/client.ts';
+import {
+  type PositionSourceDescriptor,
+  readPositionSource,
+  voiceFor,
+} from '../sources/position-source.ts';
+import { usePublishPageFix } from './page-fix.ts';
 import { PositionReader } from './position-reader.ts';
 import type { PositionReading } from './position-reading.ts';
 import { PositionSwitch } from './position-switch.ts';
@@ -21,6 +27,7 @@ export interface BoatPosition {
   subscribe(listener: () => void): () => void;
   /** Comes from an instrument or a server rather than from the device itself. */
   isFed: boolean;
+  comesFrom: PositionSourceDescriptor['kind'];
   isSwitchable: boolean;
   /** Also asks again when the user or the browser refused. */
   turnOn(): void;
@@ -73,6 +80,7 @@ export function useBoatPositionSource(): BoatPosition {
     return () => power.close();
   }, [power]);
   useEffect(() => reportUse(source.kind, reader), [source, reader]);
+  usePublishPageFix(position, source.source instanceof SignalKClient ? source.source.server : null);
   return position;
 }
 
@@ -84,6 +92,7 @@ function openPosition() {
     get: reader.get,
     subscribe: reader.subscribe,
     isFed: source.kind !== 'browser',
+    comesFrom: source.kind,
     isSwitchable: power.isSwitchable,
     turnOn: () => power.turnOn(),
     turnOff: () => power.turnOff(),

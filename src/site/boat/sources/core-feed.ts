@@ -1,27 +1,29 @@
 import type { BridgeResult, NmeaBridge } from '../../sync/desktop-bridge.ts';
-import { asNmeaEndpoint, asNmeaSource } from '../../sync/feed-checks.ts';
+import { asNmeaSource } from '../../sync/feed-checks.ts';
 import { asNmeaSerialDevices } from '../../sync/inventory-checks.ts';
-import type {
-  NmeaEndpoint,
-  NmeaSource,
-  SerialDeviceInfo,
-} from '../../veverer/instruments/feed-records.ts';
+import type { NmeaSource, SerialDeviceInfo } from '../../veverer/instruments/feed-records.ts';
 
-/** What the core process says of the feed that it reads; nothing when it doesn't answer. */
+/** What the core process says of the feed that it reads. */
 
-export async function readBridgeSource(bridge: NmeaBridge | null): Promise<NmeaSource | null> {
-  if (bridge?.source) return asNmeaSource(await answerOf(bridge.source()));
-  const endpoint = await readBridgeEndpoint(bridge);
-  return endpoint && { kind: 'tcp', ...endpoint };
+/** The saved source, or that it could not be read: then nobody may take it for none. */
+export type CoreSource = { kind: 'read'; source: NmeaSource | null } | { kind: 'failed' };
+
+export async function readBridgeSource(bridge: NmeaBridge): Promise<CoreSource> {
+  // An older application has sources on the network only.
+  const answer = await settled(bridge.source?.() ?? bridge.endpoint());
+  if (answer?.status !== 'ok') return { kind: 'failed' };
+  const source = asNmeaSource(answer.value);
+  return source || answer.value === null ? { kind: 'read', source } : { kind: 'failed' };
 }
-
-export const readBridgeEndpoint = async (bridge: NmeaBridge | null): Promise<NmeaEndpoint | null> =>
-  asNmeaEndpoint(await answerOf(bridge?.endpoint()));
 
 export const readBridgeDevices = async (bridge: NmeaBridge | null): Promise<SerialDeviceInfo[]> =>
   asNmeaSerialDevices(await answerOf(bridge?.devices?.()));
 
-async function answerOf(asked: Promise<BridgeResult> | undefined): Promise<unknown> {
-  const answer = await asked?.catch(() => null);
+/** The value of a good answer; null for any other. */
+export async function answerOf(asked: Promise<BridgeResult> | undefined): Promise<unknown> {
+  const answer = await settled(asked);
   return answer?.status === 'ok' ? answer.value : null;
 }
+
+const settled = async (asked: Promise<BridgeResult> | undefined): Promise<BridgeResult | null> =>
+  (await asked?.catch(() => null)) ?? null;

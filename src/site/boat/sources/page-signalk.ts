@@ -12,7 +12,7 @@ import { askPagePermission } from './page-permission.ts';
 export const createPageSignalKClient = (
   server: SignalKServer,
   inDesktop: boolean,
-  events: Pick<SignalKClientDeps, 'onOpen' | 'onHello'> = {},
+  others: Pick<SignalKClientDeps, 'tuning' | 'onOpen' | 'onHello'> = {},
 ): SignalKClient =>
   new SignalKClient({
     server,
@@ -20,7 +20,7 @@ export const createPageSignalKClient = (
     secure: globalThis.isSecureContext ?? true,
     openSocket: openPageSocket,
     permission: askLocalNetwork,
-    ...events,
+    ...others,
   });
 
 export const askLocalNetwork = (reached: Exclude<HostClass, 'other'>): Promise<PermissionAnswer> =>

@@ -135,15 +135,18 @@ describe('the choice kept on the device', () => {
   });
 });
 
-it('asks the core process what it reads, in the way that it knows', async () => {
-  const value = { host: '192.168.1.5', port: 10110 };
+it('tells a feed that is not set from one that could not be read', async () => {
+  const endpoint = { host: '192.168.1.5', port: 10110 };
   const saying = (value: unknown) => async () => ({ status: 'ok' as const, value });
-  expect(await readBridgeSource({ ...OLD, endpoint: saying(value) })).toEqual(TCP);
+  const read = (source: NmeaSource | null) => ({ kind: 'read', source });
+  expect(await readBridgeSource({ ...OLD, endpoint: saying(endpoint) })).toEqual(read(TCP));
   expect(await readBridgeSource({ ...OLD, source: saying(signalK('boat')) })).toEqual(
-    signalK('boat'),
+    read(signalK('boat')),
   );
-  const failing = { ...OLD, source: () => Promise.reject(new Error('gone')) };
-  expect(await readBridgeSource(failing)).toBeNull();
-  expect(await readBridgeSource(null)).toBeNull();
+  expect(await readBridgeSource({ ...OLD, source: saying(null) })).toEqual(read(null));
+  const refusing = async () => ({ status: 'error' as const, code: 'busy', message: 'busy' });
+  const gone = () => Promise.reject(new Error('gone'));
+  for (const source of [refusing, gone, saying({ kind: 'tape' })])
+    expect(await readBridgeSource({ ...OLD, source })).toEqual({ kind: 'failed' });
   expect(await readBridgeDevices(OLD)).toEqual([]);
 });

@@ -1,4 +1,6 @@
 import { useMemo, useSyncExternalStore } from 'react';
+import { MobCard } from '../../boat/overboard/MobCard.tsx';
+import { MOB_MARK } from '../../boat/overboard/mob-mark.ts';
 import { MotionReadout } from '../../boat/readouts/MotionReadout.tsx';
 import { PositionNotices } from '../../boat/readouts/PositionNotices.tsx';
 import { WhereAmICard } from '../../boat/readouts/WhereAmICard.tsx';
@@ -41,6 +43,7 @@ export function ChartFrame(props: ChartFrameProps) {
   const [showsTide] = usePreference(PREFERENCES.tideReadout);
   const [showsMotion] = usePreference(PREFERENCES.instrumentPills);
   const [showsPosition] = usePreference(PREFERENCES.positionBar);
+  const [mobMark] = usePreference(MOB_MARK);
   const features = useFeatureActivity();
   const { recorder } = useMenuFacts();
   const progress = useSyncExternalStore(tiles.subscribe, tiles.get);
@@ -87,6 +90,8 @@ export function ChartFrame(props: ChartFrameProps) {
         instruments={showsMotion && <MotionReadout />}
         whereAmI={showsPosition && <WhereAmICard />}
         degradations={<PositionNotices />}
+        mob={mobMark && <MobCard />}
+        mobStanding={mobMark !== null}
         rail={
           <TideRail
             lat={center?.lat ?? null}

@@ -1,5 +1,6 @@
 import { describeLocateButton } from '../../boat/follow/locate-button.ts';
 import { useFollow } from '../../boat/follow/use-follow-boat.ts';
+import { MobButton } from '../../boat/overboard/MobButton.tsx';
 import { useBoatPosition, usePositionFact } from '../../boat/position/use-boat-position.ts';
 import { ExitFullScreenButton } from '../../display/ExitFullScreenButton.tsx';
 import type { NightWatchElement } from '../../display/night-watch-visibility.ts';
@@ -160,6 +161,7 @@ export const ViewControls = () => (
 /** What is done with the chart, in reach of the thumb. */
 export const ControlColumn = () => (
   <>
+    <MobButton />
     <PanelButton
       panel="position"
       icon="scope"

@@ -1,3 +1,4 @@
+import { MobPin } from '../../boat/overboard/MobPin.tsx';
 import { OwnShip } from '../../boat/own-ship/OwnShip.tsx';
 
 /** What is drawn over the chart, each feature by its own component. */
@@ -5,6 +6,7 @@ export function MapLayers() {
   return (
     <>
       <OwnShip />
+      <MobPin />
     </>
   );
 }

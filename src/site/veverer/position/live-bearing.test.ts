@@ -28,6 +28,7 @@ it.each<{ why: object; from?: object | null; to?: object; options?: LiveOptions 
   { why: { kind: 'no-fix-yet' }, from: { latitude: 91 } },
   { why: { kind: 'no-fix-yet' }, to: { latitude: Number.NaN } },
   { why: { kind: 'stopped', fixAgeMs: 30_001 }, from: { at: NOW - 30_001 } },
+  { why: { kind: 'stopped', fixAgeMs: 3_600_000 }, from: { at: NOW + 3_600_000 } },
 ])('gives none and says $why', ({ why, from, to, options }) => {
   const boat = from === null ? null : { ...fix, ...from };
   expect(liveBearingAndRange({ ...EAST, ...to }, boat, NOW, options)).toEqual({

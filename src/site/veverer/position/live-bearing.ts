@@ -40,7 +40,9 @@ export function liveBearingAndRange(
   if (hidden) return none({ kind: 'hidden' });
   if (!locating) return none({ kind: 'not-locating' });
   if (!fix || !isValidPosition(fix)) return none({ kind: 'no-fix-yet' });
-  const fixAgeMs = Math.max(0, now - fix.at);
+  const aheadMs = fix.at - now;
+  // A fix from far ahead was stamped before the clock was set back.
+  const fixAgeMs = aheadMs > tuning.liveFixMaxAgeMs ? aheadMs : Math.max(0, -aheadMs);
   if (fixAgeMs > tuning.liveFixMaxAgeMs) return none({ kind: 'stopped', fixAgeMs });
   const { distanceMeters, initialBearingDegreesTrue } = distanceAndBearing(
     fix.latitude,

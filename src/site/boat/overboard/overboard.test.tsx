@@ -1,0 +1,107 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { fixedReading, trialPosition } from '../position/position-reading.fixture.ts';
+import { BoatPositionProvider } from '../position/use-boat-position.ts';
+import { MobButton } from './MobButton.tsx';
+import { MobCard } from './MobCard.tsx';
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+const START = Date.UTC(2027, 5, 1, 12);
+let root: Root;
+let boat: ReturnType<typeof trialPosition>;
+
+const open = () => {
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+  act(() =>
+    root.render(
+      <BoatPositionProvider value={boat.position}>
+        <MobButton />
+        <MobCard />
+      </BoatPositionProvider>,
+    ),
+  );
+};
+const close = () => {
+  act(() => root.unmount());
+  document.body.replaceChildren();
+};
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: START });
+  sessionStorage.clear();
+  boat = trialPosition(fixedReading({ at: START }));
+  open();
+});
+afterEach(() => {
+  close();
+  vi.useRealTimers();
+});
+
+const part = (name: string) => document.querySelector<HTMLElement>(`[data-testid="chart.${name}"]`);
+const value = (name: string) => part(name)?.querySelector('.mirl-readout-value')?.textContent;
+const pass = (ms: number) => act(() => vi.advanceTimersByTime(ms));
+function press(ms: number): void {
+  const point = (type: string) =>
+    act(
+      () =>
+        void part('mob')?.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerId: 1 })),
+    );
+  point('pointerdown');
+  pass(ms);
+  point('pointerup');
+}
+const click = (name: RegExp) =>
+  act(() =>
+    [...document.querySelectorAll('button')].find((it) => name.test(it.textContent))?.click(),
+  );
+
+it('marks the place after a second, and leads back to it across a reload', () => {
+  press(900);
+  expect(part('mobCard')).toBeNull();
+  press(1000);
+  const sailed = fixedReading({ longitude: 0.01, at: Date.now() });
+  act(() => boat.set(sailed));
+  expect([value('mobBearing'), value('mobRange')]).toEqual(['270°T', '0.60NM']);
+  // One mark at a time: a second hold would move it away from the person.
+  press(1000);
+  pass(57_000);
+  close();
+  open();
+  expect(value('mobElapsed')).toBe('0:58');
+  expect(part('mobStopped')?.textContent).toBe(
+    'BEARING AND RANGE STOPPED · LAST POSITION 58 s AGO',
+  );
+});
+
+it('is a time alone without a position, and goes only after a question', () => {
+  act(() =>
+    boat.set(fixedReading({}, { sample: null, quality: null, state: { kind: 'waiting' } })),
+  );
+  press(1000);
+  expect(part('mobCard')?.textContent).toContain('NO POSITION WAS AVAILABLE');
+  expect(part('mobStopped')?.textContent).toContain('THIS MARK HAS NO POSITION');
+  click(/^CLEAR MARK$/);
+  click(/^KEEP THE MARK$/);
+  expect(part('mobCard')).not.toBeNull();
+  click(/^CLEAR MARK$/);
+  act(() => [...document.querySelectorAll('button')].at(-1)?.click());
+  expect([part('mobCard'), sessionStorage.getItem('veverer.mob.mark')]).toEqual([null, null]);
+});
+
+it('asks first when it is pressed by a key', () => {
+  act(() => part('mob')?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 0 })));
+  expect(part('mobCard')).toBeNull();
+  click(/^MARK$/);
+  expect(part('mobCard')).not.toBeNull();
+});
+
+it('counts on when the clock is set back', () => {
+  press(1000);
+  pass(120_000);
+  vi.setSystemTime(START - 3_600_000);
+  for (let second = 0; second < 5; second += 1) pass(1000);
+  expect(value('mobElapsed')).toMatch(/^2:0[45]$/);
+});
