@@ -41,6 +41,10 @@ export function TextInput({ end, ...rest }: ComponentProps<'input'> & { end?: Re
   );
 }
 
+export function Select(props: ComponentProps<'select'>) {
+  return <select className={styles.input} {...props} />;
+}
+
 export function TextArea(props: ComponentProps<'textarea'>) {
   return <textarea className={styles.input} {...props} />;
 }

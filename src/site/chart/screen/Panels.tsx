@@ -1,4 +1,5 @@
 import { lazy, Suspense, useState } from 'react';
+import { useBoatPosition } from '../../boat/position/use-boat-position.ts';
 import { WhereAmIPanel } from '../../boat/readouts/WhereAmIPanel.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
@@ -22,6 +23,11 @@ import type { SoundingsUnit } from './chart-state.ts';
 
 const ReportForm = lazy(() =>
   import('../../support/ReportForm.tsx').then((module) => ({ default: module.ReportForm })),
+);
+const PositionFeedSettings = lazy(() =>
+  import('../../position-feed/PositionFeedSettings.tsx').then((module) => ({
+    default: module.PositionFeedSettings,
+  })),
 );
 const MarineWeather = lazy(() => import('../../weather/MarineWeather.tsx'));
 
@@ -152,6 +158,7 @@ function LayersPanel({ offered }: Pick<PanelsProps, 'offered'>) {
 
 function SettingsPanel({ office, band, soundings, offered }: PanelsProps) {
   const { panels, isIdle, goToPage } = useChartScreen();
+  const { comesFrom } = useBoatPosition();
   const isOpen = panels.isOpen('settings');
   return (
     <SidePanel
@@ -162,7 +169,15 @@ function SettingsPanel({ office, band, soundings, offered }: PanelsProps) {
       footer={<SettingsFooter office={office} scaleBand={band} soundings={soundings} />}
     >
       {(isOpen || isIdle) && (
-        <SettingsDrawer offered={offered} onBoats={() => goToPage('/account#garage')} />
+        <SettingsDrawer
+          offered={offered}
+          onBoats={() => goToPage('/account#garage')}
+          positionFeed={
+            <Suspense fallback={<PanelBusy />}>
+              <PositionFeedSettings chartUses={comesFrom} />
+            </Suspense>
+          }
+        />
       )}
     </SidePanel>
   );

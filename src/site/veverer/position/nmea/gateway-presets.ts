@@ -77,4 +77,4 @@ export const GATEWAY_PRESETS: readonly GatewayPreset[] = [
 export const presetAddressSentence = (address: string): string =>
   `On its own network, as shipped, this gateway is at ${address}. If it has joined your boat's router, it has whatever address the router gave it.`;
 
-export const useAddressLabel = (address: string): string => `USE ${address}`;
+export const presetAddressLabel = (address: string): string => `USE ${address}`;

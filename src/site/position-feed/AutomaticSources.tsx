@@ -1,0 +1,166 @@
+import { useEffect, useState } from 'react';
+import { answerOf } from '../boat/sources/core-feed.ts';
+import type { BridgeResult, NmeaBridge } from '../sync/desktop-bridge.ts';
+import { asInstrumentMode, asNetworkLook, asNmeaInventory } from '../sync/inventory-checks.ts';
+import { Button } from '../ui/Button.tsx';
+import { Alert } from '../ui/Message.tsx';
+import type {
+  InstrumentMode,
+  NetworkLookResult,
+  NmeaInventory,
+  NmeaSource,
+} from '../veverer/instruments/feed-records.ts';
+import { NMEA_SETTINGS as WORDS } from '../veverer/position/nmea/nmea-copy.ts';
+import { FeedNote } from './FeedNote.tsx';
+import { FoundSource } from './FoundSource.tsx';
+
+interface AutomaticSourcesProps {
+  bridge: NmeaBridge;
+  /** Null while it is not known. */
+  mode: InstrumentMode | null;
+  onMode(mode: InstrumentMode): void;
+  onPin(source: NmeaSource): void;
+}
+
+/** What the application has found on the boat by itself, and what the user lets it use. */
+export function AutomaticSources({ bridge, mode, onMode, onPin }: AutomaticSourcesProps) {
+  const inventory = useInventory(bridge);
+  const { change, hasFailed } = useModeChanges(bridge, onMode);
+  const isAutomatic = mode?.mode === 'automatic';
+  const leaveOut = (id: string) =>
+    change((known) => bridge.setMode?.({ mode: known.mode, excluded: [...known.excluded, id] }));
+  const putBack = (id: string) =>
+    change(async (known) => {
+      const excluded = known.excluded.filter((other) => other !== id);
+      const answer = await bridge.setMode?.({ mode: known.mode, excluded });
+      void answerOf(bridge.lookAgain?.());
+      return answer;
+    });
+  return (
+    <>
+      <FeedNote>{WORDS.automaticIntro}</FeedNote>
+      {!isAutomatic && (
+        <>
+          <p>{mode?.mode === 'off' ? WORDS.automaticOff : WORDS.automaticPinned}</p>
+          <Button
+            onClick={() =>
+              change(({ excluded }) => bridge.setMode?.({ mode: 'automatic', excluded }))
+            }
+          >
+            {WORDS.automaticUse}
+          </Button>
+        </>
+      )}
+      <Alert>{hasFailed && CHANGE_FAILED}</Alert>
+      <h4 className="mirl-feed-heading">{WORDS.automaticFoundHeading}</h4>
+      {!inventory?.sources.length && <p>{WORDS.automaticNothingYet}</p>}
+      <ul className="mirl-feed-list">
+        {inventory?.sources.map((source) => (
+          <FoundSource
+            key={source.id}
+            source={source}
+            inventory={inventory}
+            isAutomatic={isAutomatic}
+            onPick={(picked) => change(() => bridge.pick?.({ id: source.id, picked }))}
+            onPin={onPin}
+            onLeaveOut={() => leaveOut(source.id)}
+          />
+        ))}
+      </ul>
+      {mode && mode.excluded.length > 0 && (
+        <div className="mirl-feed-part">
+          <FeedNote>{WORDS.automaticExcluded}</FeedNote>
+          <ul className="mirl-feed-list">
+            {mode.excluded.map((id) => (
+              <li key={id} className="mirl-feed-left-out">
+                <span>{id}</span>
+                <Button look="plain" onClick={() => putBack(id)}>
+                  {PUT_BACK}
+                </Button>
+              </li>
+            ))}
+          </ul>
+        </div>
+      )}
+      {isAutomatic && <LookForMore bridge={bridge} />}
+    </>
+  );
+}
+
+const PUT_BACK = 'PUT BACK';
+const CHANGE_FAILED = 'DUDAriva could not change that. Nothing was changed; try again.';
+
+/** The latest that the core process has told of what it found. */
+function useInventory(bridge: NmeaBridge): NmeaInventory | null {
+  const [inventory, setInventory] = useState<NmeaInventory | null>(null);
+  useEffect(() => {
+    let isPushed = false;
+    const end = bridge.subscribeInventory?.((news) => {
+      isPushed = true;
+      setInventory(asNmeaInventory(news));
+    });
+    void answerOf(bridge.inventory?.()).then((answer) => {
+      if (!isPushed) setInventory(asNmeaInventory(answer));
+    });
+    return () => {
+      isPushed = true;
+      end?.();
+    };
+  }, [bridge]);
+  return inventory;
+}
+
+type ModeChange = (known: InstrumentMode) => Promise<BridgeResult | undefined> | undefined;
+
+/**
+ * Every change begins from the mode as the core process has it now: one that was built on an older or
+ * an unread mode would forget what the user has left out.
+ */
+function useModeChanges(bridge: NmeaBridge, onMode: (mode: InstrumentMode) => void) {
+  const [hasFailed, setFailed] = useState(false);
+  const change = async (ask: ModeChange) => {
+    const known = asInstrumentMode(await answerOf(bridge.mode?.()));
+    const answer = known && (await Promise.resolve(ask(known)).catch(() => undefined));
+    const mode = answer?.status === 'ok' ? asInstrumentMode(answer.value) : null;
+    setFailed(mode === null);
+    if (mode) onMode(mode);
+  };
+  return { change, hasFailed };
+}
+
+type Look = { running: boolean; said: string | null };
+
+function LookForMore({ bridge }: { bridge: NmeaBridge }) {
+  const [look, setLook] = useState<Look>({ running: false, said: null });
+  const { lookAgain, lookOnNetwork } = bridge;
+  if (!lookOnNetwork)
+    return (
+      <Button look="outline" onClick={() => answerOf(lookAgain?.())}>
+        {WORDS.automaticLookAgain}
+      </Button>
+    );
+  const start = async () => {
+    setLook({ running: true, said: null });
+    void answerOf(lookAgain?.());
+    const result = asNetworkLook(await answerOf(lookOnNetwork()));
+    setLook({ running: false, said: networkLookSentence(result) });
+  };
+  return (
+    <>
+      <Button look="outline" disabled={look.running} onClick={start}>
+        {WORDS.automaticLookOnNetwork}
+      </Button>
+      <p role="status">{look.running ? WORDS.automaticLooking : look.said}</p>
+    </>
+  );
+}
+
+/** How a look went; null for one that failed. */
+export function networkLookSentence(look: NetworkLookResult | null): string {
+  if (!look) return WORDS.automaticLookFailed;
+  if (look.found > 0)
+    return `Found ${look.found} on this network — listed above. One is used only after you pick it.`;
+  return look.ended === 'timeLimit'
+    ? 'The look stopped at 15 s. Anything it found is listed above.'
+    : "Nothing found on this network. Join the boat's network and look again, or enter an instrument's address below.";
+}

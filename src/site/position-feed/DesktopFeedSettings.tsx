@@ -1,0 +1,105 @@
+import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react';
+import type { PositionSourceDescriptor } from '../boat/sources/position-source.ts';
+import { DrawerSection } from '../chart/menu/MenuDrawer.tsx';
+import type { NmeaBridge } from '../sync/desktop-bridge.ts';
+import { NMEA_SETTINGS as WORDS } from '../veverer/position/nmea/nmea-copy.ts';
+import { AutomaticSources } from './AutomaticSources.tsx';
+import { CanForm } from './CanForm.tsx';
+import { FeedConnection } from './FeedConnection.tsx';
+import { FeedKinds } from './FeedKinds.tsx';
+import { FeedNote } from './FeedNote.tsx';
+import { FindInstruments } from './FindInstruments.tsx';
+import { type FeedKind, signalKServerOf } from './feed-draft.ts';
+import { FeedSettings, type FeedSettingsState } from './feed-settings.ts';
+import { NetworkForm } from './NetworkForm.tsx';
+import { SerialForm } from './SerialForm.tsx';
+import { SignalKServerForm } from './SignalKServerForm.tsx';
+import { SIGNALK_TAKES_EFFECT, SIGNALK_WORDS } from './signalk-words.ts';
+import { UdpForm } from './UdpForm.tsx';
+
+const WARNINGS: Readonly<Record<FeedKind, string>> = {
+  automatic: WORDS.unauthenticatedAutomatic,
+  tcp: WORDS.unauthenticated,
+  udp: WORDS.unauthenticatedUdp,
+  serial: WORDS.unauthenticatedDevice,
+  can: WORDS.unauthenticatedN2k,
+  signalk: SIGNALK_WORDS.unauthenticated,
+};
+
+interface DesktopFeedSettingsProps {
+  bridge: NmeaBridge;
+  chartUses: PositionSourceDescriptor['kind'];
+}
+
+/** The position feed as the desktop application reads it: found by itself, or set by the user. */
+export function DesktopFeedSettings({ bridge, chartUses }: DesktopFeedSettingsProps) {
+  const [settings] = useState(() => new FeedSettings(bridge));
+  const state = useSyncExternalStore(settings.subscribe, settings.get);
+  useEffect(() => settings.open(), [settings]);
+  return (
+    <DrawerSection eyebrow={WORDS.heading}>
+      <div className="mirl-feed" data-testid="settings.positionFeed">
+        <FeedNote>{WORDS.intro}</FeedNote>
+        <FeedNote>{WARNINGS[state.kind]}</FeedNote>
+        <FeedNote>{WORDS.notEcdis}</FeedNote>
+        <FeedKinds bridge={bridge} state={state} onChoose={(kind) => settings.choose(kind)} />
+        {bridge.discover && (
+          <FindInstruments bridge={bridge} onChoose={(found) => settings.fill(found)} />
+        )}
+        <section className="mirl-feed-part">{formOf(state, settings, bridge, chartUses)}</section>
+        {state.kind !== 'signalk' && (
+          <FeedConnection state={state} settings={settings} chartUses={chartUses} />
+        )}
+      </div>
+    </DrawerSection>
+  );
+}
+
+function formOf(
+  state: FeedSettingsState,
+  settings: FeedSettings,
+  bridge: NmeaBridge,
+  chartUses: PositionSourceDescriptor['kind'],
+): ReactNode {
+  const fields = {
+    draft: state.draft,
+    onEdit: (change: Partial<FeedSettingsState['draft']>) => settings.edit(change),
+  };
+  switch (state.kind) {
+    case 'automatic':
+      return (
+        <AutomaticSources
+          bridge={bridge}
+          mode={state.mode}
+          onMode={(mode) => settings.takeMode(mode)}
+          onPin={(source) => settings.pin(source)}
+        />
+      );
+    case 'signalk':
+      return (
+        <SignalKServerForm
+          saved={signalKServerOf(state.source)}
+          found={state.found}
+          inDesktop
+          onSave={(server) => settings.saveSignalK(server)}
+          takesEffect={SIGNALK_TAKES_EFFECT[chartUses]}
+        />
+      );
+    case 'tcp':
+      return <NetworkForm {...fields} />;
+    case 'udp':
+      return <UdpForm {...fields} />;
+    case 'serial':
+      return (
+        <SerialForm {...fields} devices={state.devices} onRefresh={() => settings.listDevices()} />
+      );
+    case 'can':
+      return (
+        <CanForm
+          {...fields}
+          interfaces={state.interfaces}
+          onRefresh={() => settings.listInterfaces()}
+        />
+      );
+  }
+}

@@ -1,0 +1,59 @@
+import { useState } from 'react';
+import { Button } from '../ui/Button.tsx';
+import { DISCOVERY } from '../veverer/position/nmea/discovery-words.ts';
+import {
+  GATEWAY_PRESETS,
+  presetAddressLabel,
+  presetAddressSentence,
+} from '../veverer/position/nmea/gateway-presets.ts';
+import { NMEA_SETTINGS as WORDS } from '../veverer/position/nmea/nmea-copy.ts';
+import { FeedNote } from './FeedNote.tsx';
+import { FeedChoiceField, type FeedFormProps, FeedTextField, FormatField } from './feed-fields.tsx';
+
+/** An instrument or gateway at an address on the boat's network. */
+export function NetworkForm({ draft, onEdit }: FeedFormProps) {
+  const [presetId, setPresetId] = useState('');
+  const preset = GATEWAY_PRESETS.find(({ id }) => id === presetId);
+  const address = preset?.ownNetworkAddress;
+  return (
+    <>
+      <FeedChoiceField
+        label={DISCOVERY.presetLabel}
+        value={presetId}
+        choices={[
+          { value: '', label: DISCOVERY.presetNone },
+          ...GATEWAY_PRESETS.map(({ id, label }) => ({ value: id, label })),
+        ]}
+        onChoose={(id) => {
+          setPresetId(id);
+          const port = GATEWAY_PRESETS.find((known) => known.id === id)?.port;
+          if (port) onEdit({ port: String(port) });
+        }}
+      />
+      {preset?.note && <FeedNote>{preset.note}</FeedNote>}
+      {address && (
+        <>
+          <FeedNote>{presetAddressSentence(address)}</FeedNote>
+          <Button look="outline" onClick={() => onEdit({ host: address })}>
+            {presetAddressLabel(address)}
+          </Button>
+        </>
+      )}
+      <FeedTextField
+        label={WORDS.hostLabel}
+        value={draft.host}
+        placeholder={WORDS.hostHint}
+        inputMode="url"
+        onType={(host) => onEdit({ host })}
+      />
+      <FeedTextField
+        label={WORDS.portLabel}
+        value={draft.port}
+        placeholder={WORDS.portHint}
+        inputMode="numeric"
+        onType={(port) => onEdit({ port })}
+      />
+      <FormatField draft={draft} onEdit={onEdit} />
+    </>
+  );
+}

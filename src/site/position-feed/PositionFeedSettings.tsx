@@ -1,0 +1,20 @@
+import { useState } from 'react';
+import type { PositionSourceDescriptor } from '../boat/sources/position-source.ts';
+import { readNmeaBridge } from '../sync/desktop-bridge.ts';
+import { DesktopFeedSettings } from './DesktopFeedSettings.tsx';
+import { SignalKSettings } from './SignalKSettings.tsx';
+
+/** Where the boat's position comes from; the desktop application reads instruments by itself. */
+export function PositionFeedSettings({
+  chartUses,
+}: {
+  /** What the open chart takes its position from. */
+  chartUses: PositionSourceDescriptor['kind'];
+}) {
+  const [bridge] = useState(readNmeaBridge);
+  return bridge ? (
+    <DesktopFeedSettings bridge={bridge} chartUses={chartUses} />
+  ) : (
+    <SignalKSettings />
+  );
+}
