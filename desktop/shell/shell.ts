@@ -47,6 +47,8 @@ export interface ShellOptions {
   resources: string;
   /** A self-check run: no window is ever seen, and no display is needed. */
   hidden?: boolean;
+  /** Where the machine is, in place of what the system says about it (tests). In degrees and metres. */
+  position?: { latitude: number; longitude: number; accuracy: number };
   /** Answers message boxes in place of a person (tests): a button's index, or null to show the box. */
   answerBox?: (box: MessageBox) => number | null;
 }

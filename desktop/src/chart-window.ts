@@ -10,6 +10,8 @@ export interface FeedOffer {
   nmeaAutomatic: boolean;
 }
 
+export const NO_FEEDS: FeedOffer = { canOffered: false, nmeaAutomatic: false };
+
 /** The application's main window, without a page; the caller loads one. */
 export function createWindow(shell: Shell, offer: FeedOffer): ShellWindow {
   const window = shell.createWindow({

@@ -2,14 +2,14 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { openShell } from '../shell/open.ts';
 import { OWN_PAGES } from '../shell/own-pages.ts';
-import type { Engine, Shell, ShellWindow } from '../shell/shell.ts';
+import type { Engine, Shell, ShellOptions, ShellWindow } from '../shell/shell.ts';
 import { AppLog, LOG_DIRNAME, teeConsole } from './app-log.ts';
 import { ApplicationMenu } from './application-menu.ts';
 import { Arrivals } from './arrivals.ts';
 import { wordsOf } from './bridge-result.ts';
 import { FILES_DIRNAME } from './channels.ts';
 import { ChartRecoveries } from './chart-recovery.ts';
-import { createWindow } from './chart-window.ts';
+import { createWindow, NO_FEEDS } from './chart-window.ts';
 import { watchChildProcesses } from './child-processes.ts';
 import { CLIENT_PATH, ORIGIN, pageOf } from './client-surfaces.ts';
 import { ConsoleDigest, digestConsole } from './console-digest.ts';
@@ -22,7 +22,7 @@ import { basemapHandlers, fileHandlers, keepPartsOf } from './file-requests.ts';
 import { DesktopFiles } from './files.ts';
 import { FullScreens } from './full-screen.ts';
 import { ChartUse } from './instruments/chart-use.ts';
-import { feedHandlers } from './instruments/feed-handlers.ts';
+import { feedHandlers, HARNESS_FEED_HANDLERS } from './instruments/feed-handlers.ts';
 import { InstrumentsWindow } from './instruments/instruments-window.ts';
 import { startNmea } from './instruments/start-nmea.ts';
 import { recordLaunch, recordQuitPaths } from './launch-record.ts';
@@ -33,10 +33,13 @@ import { pageFiles } from './page-files.ts';
 import { answerPages } from './page-handlers.ts';
 import { PageVisibilities } from './page-visibility.ts';
 import { PRESENCE_MARKER, Presence } from './presence.ts';
+import type { ProfileInUse } from './profile-check.ts';
 import { settleProfileFolder } from './profile-folder.ts';
 import { claimLinkScheme } from './scheme-claim.ts';
+import { refusalOf, runSelfCheck, type SelfCheck, selfCheckIn } from './self-check.ts';
 import { ProviderSignIn } from './sign-in.ts';
 import { StateFile } from './state-file.ts';
+import { startVerifyR2 } from './verify-r2.ts';
 import { waylandSwitches } from './wayland-switches.ts';
 import { hasSeenWelcome, WELCOME_PATH, welcomeHandlers } from './welcome.ts';
 import { applySecurity, applySessionRules } from './window-rules.ts';
@@ -59,6 +62,8 @@ export interface LaunchOptions {
   packaged: boolean;
   /** Asked only in the copy that is going to show a window. */
   surroundings(): Promise<Surroundings>;
+  /** What tests put in the place of a person and of the system. */
+  shell?: Pick<ShellOptions, 'answerBox' | 'position'>;
 }
 
 /**
@@ -67,13 +72,15 @@ export interface LaunchOptions {
  */
 export async function launch(options: LaunchOptions): Promise<Shell | null> {
   const { version, packaged } = options;
-  const shell = openShell({ version, packaged, resources: BUNDLE_DIR });
+  const selfCheck = selfCheckIn(process.argv);
+  const hidden = selfCheck !== null;
+  const shell = openShell({ version, packaged, resources: BUNDLE_DIR, hidden, ...options.shell });
   const { application } = shell;
   application.name = 'DUDAriva';
   // Later copies know this one by it.
   process.title = 'dudariva';
   const log = keepLog(application.folder('home'));
-  settleProfileFolder(shell);
+  const settled = settleProfileFolder(shell);
 
   const profile = application.folder('profile');
   const alone = await application.takeSingleInstanceLock().catch((error: unknown) => {
@@ -83,20 +90,25 @@ export async function launch(options: LaunchOptions): Promise<Shell | null> {
   if (!alone) {
     // The copy that holds the profile has this launch's arguments.
     log.discard();
+    if (selfCheck) {
+      console.error(refusalOf(profile));
+      return application.exit(1);
+    }
     application.quit();
     return null;
   }
   const logDir = join(profile, LOG_DIRNAME);
   log.open(logDir);
-  recordQuitPaths(application, logDir);
+  recordQuitPaths(application, logDir, hidden);
   recordLaunch({
     ...{ logDir, version, packaged, arguments: application.arguments, environment: process.env },
+    harness: hidden,
     engines: [`node ${process.versions.node}`, engineWords(shell.engine)],
   });
   startCrashReports(shell.crashReports, profile);
   for (const name of waylandSwitches(process.env)) application.appendEngineSwitch(name);
 
-  const arrivals = new Arrivals(shell);
+  const arrivals = new Arrivals(shell, hidden);
   void claimLinkScheme(application);
   application.on('second-launch', () =>
     console.log('[launch] a second launch handed this copy its arguments'),
@@ -113,33 +125,43 @@ export async function launch(options: LaunchOptions): Promise<Shell | null> {
     application.quit();
     return null;
   }
-  await startShell(shell, options, { logDir, arrivals }).catch((error: unknown) => {
+  const start = { logDir, arrivals, selfCheck, profile: { folder: profile, settled } };
+  await startShell(shell, options, start).catch((error: unknown) => {
     console.error('[main] unhandled rejection:', error);
     // Without a window nobody could end this copy, and it would turn every later one away.
-    if (shell.windows.length === 0) application.exit(1);
+    if (shell.windows.length === 0 || selfCheck) application.exit(1);
   });
   return shell;
+}
+
+interface Start {
+  logDir: string;
+  arrivals: Arrivals;
+  selfCheck: SelfCheck | null;
+  profile: ProfileInUse;
 }
 
 async function startShell(
   shell: Shell,
   options: LaunchOptions,
-  { logDir, arrivals }: { logDir: string; arrivals: Arrivals },
+  { logDir, arrivals, selfCheck, profile }: Start,
 ): Promise<void> {
   const { application, displays, engine, power, session } = shell;
   const { siteFolder, settings } = await options.surroundings();
-  const profile = application.folder('profile');
   const hosts = cspHosts(settings);
-  const files = new DesktopFiles(join(profile, FILES_DIRNAME));
+  // In place of the real one, which a self-check run doesn't ask.
+  const trialPackStore = selfCheck === 'verify' ? await startVerifyR2() : '';
+  const packStores = [hosts.r2Packs, trialPackStore].filter(Boolean);
+  const files = new DesktopFiles(join(profile.folder, FILES_DIRNAME));
   const presence = new Presence(
-    new StateFile(join(profile, PRESENCE_MARKER)),
+    new StateFile(join(profile.folder, PRESENCE_MARKER)),
     options.version,
     siteOrigins(settings),
   );
   await presence.restore();
   application.on('before-end', () => presence.stop());
-  const feeds = await startNmea(shell);
-  const instruments = new InstrumentsWindow(shell, feeds.demand);
+  const feeds = selfCheck ? null : await startNmea(shell);
+  const instruments = new InstrumentsWindow(shell, feeds?.demand ?? null);
   const chartUse = new ChartUse(() => instruments.current);
   const signIn = new ProviderSignIn(shell);
   const recoveries = new ChartRecoveries({
@@ -163,7 +185,7 @@ async function startShell(
     // No download of the core's own holds a part yet.
     ...fileHandlers(files, () => []),
     ...basemapHandlers(new EmbeddedBasemap(SHIPPED_DIR)),
-    ...feedHandlers(feeds),
+    ...(feeds ? feedHandlers(feeds) : HARNESS_FEED_HANDLERS),
     ...chartUse.handlers,
     ...recoveries.handlers,
     ...visibilities.handlers,
@@ -174,24 +196,28 @@ async function startShell(
     ...NOT_BUILT_YET,
   });
   session.serve(
-    pageFiles({ site: siteFolder, shell: OWN_PAGES }, desktopCsp(hosts), options.packaged),
+    pageFiles(
+      { site: siteFolder, shell: OWN_PAGES },
+      desktopCsp(hosts, { connect: [trialPackStore] }),
+      options.packaged,
+    ),
   );
-  applySessionRules(session, hosts, () => feeds.signalKServer);
+  applySessionRules(session, packStores, () => feeds?.signalKServer ?? null);
 
   const openChartWindow = (): ShellWindow => {
-    const window = createWindow(shell, feeds);
+    const window = createWindow(shell, feeds ?? NO_FEEDS);
     applySecurity(window, shell, hosts, signIn);
     keepPartsOf(window, files);
     arrivals.attach(window);
     chartUse.follow(window);
-    recoveries.attach(window);
+    if (!selfCheck) recoveries.attach(window);
     visibilities.attach(window);
     fullScreens.attach(window);
     digestConsole(consoleDigest, window.page);
     chartWindow = window;
     return window;
   };
-  watchChildProcesses(shell, logDir, () => chartWindow);
+  watchChildProcesses(shell, logDir, () => (selfCheck ? null : chartWindow));
 
   application.on('page-gone', ({ page, reason, exitCode }) => {
     if (recoveries.watches(page)) return;
@@ -208,12 +234,18 @@ async function startShell(
   const firstWindow = openChartWindow();
   void logDisplays(displays);
   await menu.start();
-  const firstPage = hasSeenWelcome(profile) ? CLIENT_PATH : WELCOME_PATH;
+  if (selfCheck) {
+    const openInstruments = () => instruments.open();
+    const around = { window: firstWindow, profile, files, openInstruments, openHost: null };
+    const packStore = trialPackStore;
+    return application.exit(await runSelfCheck(selfCheck, { ...around, packStore }));
+  }
+  const firstPage = hasSeenWelcome(profile.folder) ? CLIENT_PATH : WELCOME_PATH;
   await firstWindow.page.load(ORIGIN + firstPage).catch((error: unknown) => {
     // Closed before its page was there: the user has changed his mind, or the shell has said why.
     if (!firstWindow.destroyed) throw error;
   });
-  void purgePackCopies(session, profile, hosts);
+  void purgePackCopies(session, profile.folder, packStores);
 }
 
 /** From here on everything that is said is kept, and no failure ends the application. */

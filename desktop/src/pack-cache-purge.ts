@@ -2,9 +2,8 @@ import { join } from 'node:path';
 import { isFiniteNumber, membersOf, parseJson } from '../../src/lib/records.ts';
 import type { PageSession } from '../shell/shell.ts';
 import { wordsOf } from './bridge-result.ts';
-import type { CspHosts } from './csp.ts';
 import { findPackOrigins } from './pack-cache-scan.ts';
-import { packHosts } from './r2-cors.ts';
+import { hostPattern } from './r2-cors.ts';
 import { StateFile } from './state-file.ts';
 
 const PURGE_MARKER = 'pack-cache-purge.json';
@@ -50,11 +49,10 @@ export async function purgeLegacyPackCopies(
 export async function purgePackCopies(
   cache: Cache,
   profile: string,
-  hosts: CspHosts,
+  packStores: readonly string[],
 ): Promise<void> {
-  const packs = packHosts(hosts);
-  if (packs.length === 0) return;
-  const outcome = await purgeLegacyPackCopies(profile, packs, cache);
+  if (packStores.length === 0) return;
+  const outcome = await purgeLegacyPackCopies(profile, packStores.map(hostPattern), cache);
   if (outcome.kind !== 'already') console.log(`[cache] ${describePurge(outcome)}`);
 }
 

@@ -29,6 +29,12 @@ export type ProfileOutcome =
   | { kind: 'in-use'; path: string; holder: string }
   | { kind: 'move-failed'; from: string; error: string };
 
+/** Where the profile is now, and how it came there. */
+export interface SettledProfile {
+  userData: string;
+  outcome: ProfileOutcome;
+}
+
 /** The folders in which a copy may keep its profile. */
 export const profileDirs = (applicationData: string): [home: string, strayed: string] => [
   join(applicationData, PROFILE_DIRNAME),
@@ -36,10 +42,7 @@ export const profileDirs = (applicationData: string): [home: string, strayed: st
 ];
 
 /** Brings a strayed profile home, unless somebody uses it or the one at home. */
-export function settleProfile(
-  applicationData: string,
-  files: ProfileFiles,
-): { userData: string; outcome: ProfileOutcome } {
+export function settleProfile(applicationData: string, files: ProfileFiles): SettledProfile {
   const [home, strayed] = profileDirs(applicationData);
   if (files.kindOf(strayed) !== 'dir') return { userData: home, outcome: { kind: 'home' } };
   for (const path of [home, strayed]) {
@@ -69,7 +72,7 @@ export function settleProfile(
 }
 
 /** Who uses a profile, in words, or null. */
-function liveHolder(profile: string, files: ProfileFiles): string | null {
+export function liveHolder(profile: string, files: ProfileFiles): string | null {
   if (files.kindOf(join(profile, 'lockfile')) !== null) return 'lockfile';
   const lock = files.readLink(join(profile, 'SingletonLock'));
   if (lock !== null && !isStale(lock, files)) return lock;

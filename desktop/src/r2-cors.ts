@@ -1,11 +1,9 @@
 import type { AnswerHead } from '../shell/shell.ts';
-import type { CspHosts } from './csp.ts';
 
 const EXPOSED_HEADERS = 'Content-Range, Content-Length, ETag, Accept-Ranges';
 
-/** The host pattern of a policy's source, "https://*.example.org"; none for a build without packs. */
-export const packHosts = ({ r2Packs }: Pick<CspHosts, 'r2Packs'>): string[] =>
-  r2Packs === '' ? [] : [r2Packs.replace(/^https?:\/\//, '')];
+/** "*.example.org" of a policy's source "https://*.example.org". */
+export const hostPattern = (source: string): string => source.replace(/^https?:\/\//, '');
 
 /**
  * The object stores that serve chart packs may not say that pages can read their answers; the chart

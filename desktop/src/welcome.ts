@@ -9,7 +9,8 @@ import type { HandlersOf } from './page-handlers.ts';
 import { platformName } from './platform-name.ts';
 
 export const WELCOME_PATH = '/_desktop/welcome.html';
-const WELCOME_MARKER = 'welcome-seen';
+/** In the profile folder from then on. */
+export const WELCOME_MARKER = 'welcome-seen';
 
 /** Whether the first-run page has been left for the chart once on this profile. */
 export function hasSeenWelcome(profile: string): boolean {

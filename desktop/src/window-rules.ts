@@ -2,25 +2,28 @@ import type { PageSession, Shell, ShellWindow } from '../shell/shell.ts';
 import { ORIGIN } from './client-surfaces.ts';
 import type { CspHosts } from './csp.ts';
 import { permissionCheckAllowed } from './permissions.ts';
-import { corsFixup, packHosts } from './r2-cors.ts';
+import { corsFixup, hostPattern } from './r2-cors.ts';
 import type { ProviderSignIn } from './sign-in.ts';
 import { type SignalKServer, signalKSocketDecision } from './signalk-gate.ts';
 
-/** Rules for the pages of all windows. The Signal K server may change while pages live. */
+/**
+ * Rules for the pages of all windows. `packStores`: origins of the stores that serve chart packs. The
+ * Signal K server may change while pages live.
+ */
 export function applySessionRules(
   session: PageSession,
-  hosts: CspHosts,
+  packStores: readonly string[],
   signalKServer: () => SignalKServer | null,
 ): void {
   session.setPermissionRule((permission, requestingOrigin) =>
     permissionCheckAllowed(permission, requestingOrigin, ORIGIN),
   );
   session.dropReferrerTowardsOthers();
-  if (hosts.r2Packs) {
-    session.onAnswerHeaders([`${hosts.r2Packs}/*`], (answer) =>
-      corsFixup(answer, ORIGIN, packHosts(hosts)),
-    );
-  }
+  const hosts = packStores.map(hostPattern);
+  session.onAnswerHeaders(
+    packStores.map((store) => `${store}/*`),
+    (answer) => corsFixup(answer, ORIGIN, hosts),
+  );
   session.setSocketRule((address) => signalKSocketDecision(address, signalKServer()) === 'allow');
 }
 

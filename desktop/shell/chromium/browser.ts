@@ -119,6 +119,7 @@ export class Browser extends Emitter<BrowserEvents> {
           url: address,
           width: size.width,
           height: size.height,
+          newWindow: true,
         });
       } else if (!started) {
         // The running browser takes the command line of a second one and opens the window itself.

@@ -123,6 +123,7 @@ export class ChromiumShell implements Shell {
       browser: this.#browser,
       lanes: this.#lanes,
       hidden: this.#hidden,
+      position: options.position,
       owner: (page) => this.channels.owner(page),
       chosen: (window, entry) => this.#perform(window, entry),
       focused: (window) => this.application.emit('window-focused', { window }),

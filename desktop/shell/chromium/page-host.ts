@@ -1,4 +1,4 @@
-import type { ProcessEnd, ShellPage, ShellWindow, WindowOptions } from '../shell.ts';
+import type { ProcessEnd, ShellOptions, ShellPage, ShellWindow, WindowOptions } from '../shell.ts';
 import type { DocumentLanes, LaneOwner } from './document-lanes.ts';
 import type { ColourScheme } from './system-scheme.ts';
 
@@ -15,6 +15,8 @@ export interface PageHost extends ShellWindow {
 }
 
 export interface PageSurroundings {
+  /** In place of the system's. */
+  position: ShellOptions['position'];
   /** The system's choice, which pages follow. */
   scheme: Promise<ColourScheme>;
   lanes: DocumentLanes;

@@ -265,6 +265,8 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
       session.send('Emulation.setEmulatedMedia', {
         features: [{ name: 'prefers-color-scheme', value: scheme }],
       }),
+      this.#around.position &&
+        session.send('Emulation.setGeolocationOverride', this.#around.position),
       session.send('Runtime.enable'),
       session.send('Log.enable'),
       session.send('Page.setLifecycleEventsEnabled', { enabled: true }),

@@ -61,9 +61,24 @@ const notStarted = () => err('FeedNotStarted', 'no feed is started in a harness 
 
 /** A self-check run reads no instrument, and its Instruments window still shows a state. */
 export const HARNESS_FEED_HANDLERS = {
-  [NMEA_CHANNELS.status]: notStarted,
-  [NMEA_CHANNELS.endpoint]: notStarted,
   [NMEA_CHANNELS.source]: notStarted,
+  [NMEA_CHANNELS.setSource]: notStarted,
+  [NMEA_CHANNELS.endpoint]: notStarted,
+  [NMEA_CHANNELS.setEndpoint]: notStarted,
+  [NMEA_CHANNELS.status]: notStarted,
+  [NMEA_CHANNELS.start]: notStarted,
+  [NMEA_CHANNELS.stop]: notStarted,
+  [NMEA_CHANNELS.holdTargets]: notStarted,
+  [NMEA_CHANNELS.releaseTargets]: notStarted,
+  [NMEA_CHANNELS.devices]: notStarted,
   [NMEA_CHANNELS.canInterfaces]: notStarted,
+  [NMEA_CHANNELS.discover]: notStarted,
+  [NMEA_CHANNELS.stopDiscovery]: notStarted,
+  [NMEA_CHANNELS.mode]: notStarted,
+  [NMEA_CHANNELS.setMode]: notStarted,
+  [NMEA_CHANNELS.inventory]: notStarted,
+  [NMEA_CHANNELS.pick]: notStarted,
+  [NMEA_CHANNELS.lookAgain]: notStarted,
+  [NMEA_CHANNELS.lookOnNetwork]: notStarted,
   [INSTRUMENTS_CHANNELS.counters]: notStarted,
-} satisfies Partial<PageHandlers>;
+} satisfies Pick<PageHandlers, keyof ReturnType<typeof feedHandlers>>;
