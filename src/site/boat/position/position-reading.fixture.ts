@@ -25,6 +25,6 @@ export const fixedReading = (
 export function trialPosition(initial = fixedReading()) {
   const store = createValueStore(initial);
   const actions = { turnOn: () => {}, turnOff: () => {}, comesFrom: 'browser' as const };
-  const position: BoatPosition = { ...store, ...actions, isFed: false, isSwitchable: true };
+  const position: BoatPosition = { ...store, ...actions, isSwitchable: true };
   return { position, set: store.set };
 }

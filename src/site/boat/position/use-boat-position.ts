@@ -25,8 +25,6 @@ import { PositionSwitch } from './position-switch.ts';
 export interface BoatPosition {
   get(): PositionReading;
   subscribe(listener: () => void): () => void;
-  /** Comes from an instrument or a server rather than from the device itself. */
-  isFed: boolean;
   comesFrom: PositionSourceDescriptor['kind'];
   isSwitchable: boolean;
   /** Also asks again when the user or the browser refused. */
@@ -91,7 +89,6 @@ function openPosition() {
   const position: BoatPosition = {
     get: reader.get,
     subscribe: reader.subscribe,
-    isFed: source.kind !== 'browser',
     comesFrom: source.kind,
     isSwitchable: power.isSwitchable,
     turnOn: () => power.turnOn(),

@@ -17,14 +17,14 @@ import { describeWhereAmI, placeNamingPoint, type WhereAmIModel } from './where-
 /** The boat's position, which one press copies, under the name of the water she is in. */
 export function WhereAmICard() {
   const { map, region } = useChartScreen();
-  const { isFed, isSwitchable, turnOn } = useBoatPosition();
+  const { comesFrom, isSwitchable, turnOn } = useBoatPosition();
   const reading = usePositionReading();
   const [units] = usePreference(PREFERENCES.distanceUnits);
   const [feed] = usePreference(PREFERENCES.positionFeed);
   const place = usePlaceName(map, region, placeNamingPoint(reading));
   const model = describeWhereAmI({
     ...{ reading, units, place, canTurnOn: isSwitchable },
-    feed: isFed ? feed : null,
+    feed: comesFrom === 'browser' ? null : feed,
   });
   const { note, copy } = useCopyNote();
   const { label, coordinates, action, tone } = model;
