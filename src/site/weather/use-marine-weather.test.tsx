@@ -76,6 +76,15 @@ it('asks nothing while the panel is closed, and everything when it opens', async
   expect(weather.warnings).toMatchObject({ ageMs: 20 * MINUTE_MS, stale: true });
 });
 
+it('is as fresh as the last answer, not as the last tick', async () => {
+  nws.alerts.mockImplementation(async () => {
+    vi.setSystemTime(Date.now() + 4_000);
+    return { hazards: [], updated: null };
+  });
+  await show();
+  expect(weather.warnings).toMatchObject({ ageMs: 0, stale: false });
+});
+
 it('looks for another zone only five miles on', async () => {
   await show();
   await sailTo(42 + 4 * MILE);

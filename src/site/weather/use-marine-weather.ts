@@ -30,10 +30,11 @@ const IDLE = { status: 'idle', failure: null, data: null } as const;
 export function useMarineWeather({ nws, conditions, anchor }: WeatherSources): MarineWeather {
   const bulletins = useBulletins(nws, anchor);
   const observed = useObservation(conditions, anchor);
-  const clock = useNow(TICK_MS);
+  const tick = useNow(TICK_MS);
   return useMemo(
-    () => marineWeatherAt({ ...bulletins, conditions: observed }, clock),
-    [bulletins, observed, clock],
+    // What has just come is newer than the last tick.
+    () => marineWeatherAt({ ...bulletins, conditions: observed }, Math.max(tick, Date.now())),
+    [bulletins, observed, tick],
   );
 }
 
