@@ -115,3 +115,15 @@ export function planeAround(
     north: (latitude - origin.latitude) * METRES_PER_DEGREE,
   });
 }
+
+/**
+ * How far a point lies from the great circle through two others, in metres: above 0 to its right, below
+ * 0 to its left. Null when the two are one.
+ */
+export function crossTrackMetres(from: Position, to: Position, point: Position): number | null {
+  if (!(haversineMetres(from, to) > 0)) return null;
+  const turn = toRadians(initialBearing(from, point) - initialBearing(from, to));
+  const sine = Math.sin(haversineMetres(from, point, 1)) * Math.sin(turn);
+  const metres = Math.asin(Math.max(-1, Math.min(1, sine))) * EARTH_RADIUS_M;
+  return Number.isFinite(metres) ? metres : null;
+}

@@ -1,28 +1,17 @@
-import type { Map as RendererMap } from 'maplibre-gl';
-import { useCallback, useRef } from 'react';
-import { screenView } from '../../../lib/map/screen-view.ts';
-import { useMapMoves } from '../../chart/overlays/use-map-moves.ts';
+import { usePinnedElement } from '../../chart/overlays/use-pinned-element.ts';
 import { useChartScreen } from '../../chart/screen/chart-screen.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import styles from './MobPin.module.css';
 import { MOB_MARK } from './mob-mark.ts';
+
+const OUTLINE = 'M25,54L13.2,28.4A13,13 0 1 1 36.8,28.4Z';
 
 /** A swimmer in a pin, whose tip is where the boat was when the mark was made. */
 export function MobPin() {
   const { map } = useChartScreen();
   const [mark] = usePreference(MOB_MARK);
   const at = mark?.kind === 'positioned' ? mark : null;
-  const pin = useRef<SVGSVGElement>(null);
-  const place = useCallback(
-    (chart: RendererMap) => {
-      const point = at && screenView(chart).point(at);
-      if (!pin.current) return;
-      pin.current.style.visibility = point ? 'visible' : 'hidden';
-      if (point) pin.current.style.translate = `${point.x}px ${point.y}px`;
-    },
-    [at],
-  );
-  useMapMoves(map, place);
+  const pin = usePinnedElement<SVGSVGElement>(map, at?.latitude, at?.longitude);
   if (!map || !at) return null;
   return (
     <div className={styles.layer}>
@@ -45,5 +34,3 @@ export function MobPin() {
     </div>
   );
 }
-
-const OUTLINE = 'M25,54L13.2,28.4A13,13 0 1 1 36.8,28.4Z';

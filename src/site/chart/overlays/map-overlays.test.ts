@@ -18,12 +18,12 @@ const overlay = (id: OverlayId) => ({
 it('keeps each overlay in its place, whatever comes first and what the chart adds', () => {
   const { map, order } = layeredMap(['boot']);
   const overlays = new MapOverlays(map, 'DAY');
-  for (const id of ['own-ship', 'zavo-sector-arcs', 'ais'] as const) showOverlay(map, overlay(id));
+  for (const id of ['measuring', 'zavo-sector-arcs', 'ais'] as const) showOverlay(map, overlay(id));
   order.push(...CHART);
   overlays.place();
   expect(order.join(' ')).toBe(
     'boot s52-DEPARE zavo-sector-arcs-low zavo-sector-arcs-high s52-LIGHTS-symbol ' +
-      's52-SOUNDG-label ais-low ais-high own-ship-low own-ship-high',
+      's52-SOUNDG-label ais-low ais-high measuring-low measuring-high',
   );
 });
 
@@ -52,7 +52,7 @@ it('puts the sectors of lights below the marks, and lamps over them', () => {
 it('brings a style that was lost up to what has happened since', () => {
   const { map, order, sources } = layeredMap([...CHART]);
   const overlays = new MapOverlays(map, 'DAY');
-  const ship = showOverlay(map, overlay('own-ship'));
+  const ship = showOverlay(map, overlay('measuring'));
   const marks = showOverlay(map, overlay('marks'));
   const { style } = map;
   Object.assign(map, { style: null });
@@ -64,9 +64,9 @@ it('brings a style that was lost up to what has happened since', () => {
   expect(order.slice(CHART.length)).toEqual([
     'ais-low',
     'ais-high',
-    'own-ship-low',
-    'own-ship-high',
+    'measuring-low',
+    'measuring-high',
   ]);
-  expect([...sources.keys()].sort()).toEqual(['ais', 'own-ship']);
-  expect(sources.get('own-ship')?.data).toMatchObject({ features: POINT });
+  expect([...sources.keys()].sort()).toEqual(['ais', 'measuring']);
+  expect(sources.get('measuring')?.data).toMatchObject({ features: POINT });
 });

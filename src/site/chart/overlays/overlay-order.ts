@@ -1,17 +1,18 @@
 /** Overlays that give way to the symbols of charted lights, lowest first. */
 export const BELOW_LIGHT_SYMBOLS = ['zavo-sector-arcs', 'zavo-lamps-rhythm'] as const;
 
-/** Overlays that nothing of the chart may cover, lowest first. */
+/**
+ * Overlays that nothing of the chart may cover, lowest first. What moves with every fix is an element
+ * over the map instead, because here it would have the whole chart drawn anew each time.
+ */
 export const ABOVE_CHART = [
   'region-outlines',
   'passage-tracks',
   'routes',
-  'track-trail',
+  'course-line',
   'marks',
   'marinas',
   'ais',
-  'own-ship',
-  'man-overboard',
   'measuring',
 ] as const;
 

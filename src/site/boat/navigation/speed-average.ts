@@ -1,0 +1,62 @@
+import { KNOTS_PER_MPS } from '../../../lib/geodesy.ts';
+
+/** The speed over ground of the last fixes, on which the time to the target rests. */
+export interface SpeedSample {
+  at: number;
+  /** Null when the fix stated none. */
+  knots: number | null;
+}
+
+export const SPEED_TUNING = {
+  windowMs: 45_000,
+  /** Shorter than this, an average says nothing. */
+  warmupMs: 20_000,
+  mostAgeMs: 90_000,
+  gapMs: 90_000,
+  /** Slower than this there is no telling when. */
+  floorKnots: 0.5,
+};
+
+/** The samples with one more; they begin anew after a gap or when the clock was set back. */
+export function addSpeed(
+  samples: readonly SpeedSample[],
+  speedMps: number | null,
+  at: number,
+): readonly SpeedSample[] {
+  const last = samples.at(-1);
+  if (!Number.isFinite(at) || last?.at === at) return samples;
+  const isNew = !last || at < last.at || at - last.at > SPEED_TUNING.gapMs;
+  const isStated = speedMps !== null && Number.isFinite(speedMps);
+  const sample = { at, knots: isStated ? Math.max(0, speedMps * KNOTS_PER_MPS) : null };
+  const kept = isNew ? [] : samples.filter((each) => each.at >= at - SPEED_TUNING.windowMs);
+  return [...kept, sample];
+}
+
+/** Null while there is none yet. A fix without a speed counts as one at rest. */
+export function averageKnots(samples: readonly SpeedSample[], now: number): number | null {
+  const fresh = freshSpeeds(samples, now);
+  const [first, last] = [fresh[0], fresh.at(-1)];
+  if (!first || !last || last.at - first.at < SPEED_TUNING.warmupMs) return null;
+  return fresh.reduce((sum, { knots }) => sum + (knots ?? 0), 0) / fresh.length;
+}
+
+export type TimeToWaypoint =
+  | { kind: 'value'; seconds: number }
+  | { kind: 'no-fix' | 'no-speed' | 'warming-up' | 'below-floor' };
+
+/** As if all of the boat's speed were made good toward the target. */
+export function timeToWaypoint(
+  samples: readonly SpeedSample[],
+  distanceM: number,
+  now: number,
+): TimeToWaypoint {
+  if (freshSpeeds(samples, now).every(({ knots }) => knots === null)) return { kind: 'no-speed' };
+  const knots = averageKnots(samples, now);
+  if (knots === null) return { kind: 'warming-up' };
+  return knots < SPEED_TUNING.floorKnots
+    ? { kind: 'below-floor' }
+    : { kind: 'value', seconds: (distanceM / knots) * KNOTS_PER_MPS };
+}
+
+const freshSpeeds = (samples: readonly SpeedSample[], now: number): readonly SpeedSample[] =>
+  samples.filter(({ at }) => now - at <= SPEED_TUNING.mostAgeMs);
