@@ -10,6 +10,7 @@ declare module 'vitest' {
     siteUrl: string;
     backendUrl: string;
     chartsUrl: string;
+    weatherUrl: string;
     anonKey: string;
     /** The client's build that the site serves, and the folder that holds the sent e-mails. */
     clientDir: string;
@@ -39,6 +40,7 @@ export default async function setup(project: TestProject) {
   project.provide('siteUrl', stack.url);
   project.provide('backendUrl', stack.backendUrl);
   project.provide('chartsUrl', stack.chartsUrl);
+  project.provide('weatherUrl', stack.weatherUrl);
   project.provide('anonKey', stack.anonKey);
   project.provide('clientDir', clientDir);
   project.provide('dataDir', dataDir);

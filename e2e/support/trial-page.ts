@@ -24,7 +24,7 @@ export const siteFolderOf = (dataDir: string): string => join(dataDir, 'site');
 /** Has a service fail on demand, or work again. */
 export async function order(
   service: string,
-  name: 'fault' | 'clear',
+  name: 'fault' | 'clear' | 'weather',
   input: object = {},
 ): Promise<void> {
   const answer = await fetch(`${service}/__control/${name}`, {
