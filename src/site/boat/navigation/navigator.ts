@@ -50,6 +50,8 @@ export class Navigator {
   readonly places: ValueStore<SavedPlaces> = createValueStore<SavedPlaces>({
     ...{ marks: null, routes: null, follower: null, adopt: null },
   });
+  /** A leg that was kept waits for marks and routes: they are to be read though nobody looks at them. */
+  readonly wantsRecords = createValueStore(false);
   readonly #deps: NavigatorDeps;
   readonly #now: () => number;
   /** Kept up without a leg too, so that the next one has a time at once. */

@@ -1,0 +1,94 @@
+import { legKey, type NamedPlace, type NavigationLeg } from './leg.ts';
+import {
+  type CourseRoute,
+  isOnPushedRoute,
+  LONGEST_NAME,
+  MOST_POINTS,
+  type PushedRoute,
+} from './pushed-route.ts';
+import type { RoutePlan } from './route-plan.ts';
+
+type PreviousPoint =
+  | { kind: 'fix'; latitude: number; longitude: number }
+  | { kind: 'mark'; name: string; latitude: number; longitude: number };
+
+/** What paired devices are told of the boat's course. The same key is the same course. */
+export type PublishedCourse =
+  | { v: 1; kind: 'none' }
+  | {
+      v: 1;
+      kind: 'goto' | 'route';
+      key: string;
+      legStartedAt: number;
+      route: CourseRoute | null;
+      pointIndex: number | null;
+      reverse: boolean;
+      pushedId: string | null;
+      next: NamedPlace;
+      previous: PreviousPoint | null;
+    };
+
+export function publishedCourse(
+  leg: NavigationLeg | null,
+  pushed: PushedRoute | null,
+  followed: { plan: RoutePlan; legIndex: number } | null,
+): PublishedCourse {
+  if (!leg) return { v: 1, kind: 'none' };
+  const { startedAt: legStartedAt } = leg;
+  const ends = { next: coursePoint(leg), previous: previousPoint(leg) };
+  if (isOnPushedRoute(leg, pushed)) {
+    const { pushedId, route, reverse, index: pointIndex } = pushed;
+    const key = `pushed:${pushedId}`;
+    return {
+      v: 1,
+      kind: 'route',
+      key,
+      legStartedAt,
+      route,
+      pointIndex,
+      reverse,
+      pushedId,
+      ...ends,
+    };
+  }
+  const none = { reverse: false, pushedId: null };
+  const { plan, legIndex = 0 } = followed ?? {};
+  if (plan && legIndex < MOST_POINTS && leg.markId && plan.marks[legIndex]?.id === leg.markId) {
+    const points = plan.marks.slice(0, MOST_POINTS).map(coursePoint);
+    const route = { name: courseName(plan.name), points };
+    const key = `route:${plan.routeId}`;
+    return {
+      v: 1,
+      kind: 'route',
+      key,
+      legStartedAt,
+      route,
+      pointIndex: legIndex,
+      ...none,
+      ...ends,
+    };
+  }
+  const alone = { route: null, pointIndex: null, ...none };
+  return { v: 1, kind: 'goto', key: legKey(leg), legStartedAt, ...alone, ...ends };
+}
+
+const coursePoint = ({ name, latitude, longitude }: NamedPlace): NamedPlace => ({
+  name: courseName(name),
+  latitude,
+  longitude,
+});
+
+function previousPoint({ origin, originKind, originName }: NavigationLeg): PreviousPoint | null {
+  if (!origin) return null;
+  const { latitude, longitude } = origin;
+  return originKind === 'fix'
+    ? { kind: 'fix', latitude, longitude }
+    : { kind: 'mark', name: courseName(originName ?? ''), latitude, longitude };
+}
+
+/** Cut between characters, never through one. */
+export function courseName(name: string): string {
+  const characters = [...name];
+  while (characters.join('').length > LONGEST_NAME) characters.pop();
+  return characters.join('');
+}

@@ -1,0 +1,78 @@
+import {
+  createContext,
+  useContext,
+  useEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from 'react';
+import { isPageHidden } from '../../chart/page-hidden.ts';
+import { useChartScreen } from '../../chart/screen/chart-screen.ts';
+import { readHostNavBridge, readNavigationBridge } from '../../sync/desktop-bridge.ts';
+import { useNow } from '../../ui/use-now.ts';
+import { type BoatPosition, usePositionReading } from '../position/use-boat-position.ts';
+import { CourseChannel } from './course-channel.ts';
+import type { NavigationLeg } from './leg.ts';
+import type { LegReadings } from './leg-readings.ts';
+import { NavigationMemory } from './navigation-memory.ts';
+import { Navigator, type SavedPlaces } from './navigator.ts';
+
+const NavigatorContext = createContext<Navigator | null>(null);
+
+export const NavigatorProvider = NavigatorContext.Provider;
+
+/** To go to a mark or a point, and to stop. */
+export function useNavigator(): Navigator {
+  const navigator = useContext(NavigatorContext);
+  if (!navigator) throw new Error('Only the chart screen navigates');
+  return navigator;
+}
+
+/** Knows where the boat goes for as long as the chart screen is there, and tells those who share it. */
+export function useNavigatorSource(position: BoatPosition, toggleFollowing: () => void): Navigator {
+  const { following } = useChartScreen();
+  const [navigator] = useState(() => new Navigator({ position, isHidden: isPageHidden }));
+  useEffect(() => navigator.start(), [navigator]);
+  useEffect(() => {
+    const bridge = readNavigationBridge();
+    const host = readHostNavBridge();
+    const memory = new NavigationMemory({
+      ...{ bridge, navigator, position, following, toggleFollowing },
+    });
+    const { isSettled } = memory;
+    const channel = host && new CourseChannel({ bridge: host, navigator, isSettled });
+    const ends = [memory.start(), channel?.start()];
+    return () => {
+      for (const end of ends) end?.();
+    };
+  }, [navigator, position, following, toggleFollowing]);
+  return navigator;
+}
+
+/** Where the boat goes now; null while she goes nowhere in particular. */
+export function useLeg(): NavigationLeg | null {
+  const { leg } = useNavigator();
+  return useSyncExternalStore(leg.subscribe, leg.get);
+}
+
+export function useSavedPlaces(): SavedPlaces {
+  const { places } = useNavigator();
+  return useSyncExternalStore(places.subscribe, places.get);
+}
+
+/** Hands in marks, routes or the route that is followed, while the caller is on the screen. */
+export function useOfferPlaces<Name extends keyof SavedPlaces>(
+  name: Name,
+  known: SavedPlaces[Name],
+): void {
+  const navigator = useNavigator();
+  useEffect(() => navigator.offer({ [name]: known }), [navigator, name, known]);
+}
+
+/** How the boat stands to her target, anew with every fix and every second. */
+export function useLegReadings(leg: NavigationLeg): LegReadings {
+  const navigator = useNavigator();
+  const now = useNow(1000);
+  const reading = usePositionReading();
+  return useMemo(() => navigator.read(leg, now), [navigator, leg, now, reading]);
+}
