@@ -13,9 +13,9 @@ export function formatTideHeight(heightMeters: number, unit: TideUnit): string {
   return Number.isFinite(heightMeters) ? formatLength(heightMeters, units, decimals) : unknown;
 }
 
-/** Made anew each time: a boat crosses into other time zones. */
+/** To the nearest minute, in the time zone that the boat is in now. */
 export const formatTideTime = (instant: number): string =>
-  new Date(instant).toLocaleTimeString(undefined, {
+  new Date(Math.round(instant / 60_000) * 60_000).toLocaleTimeString(undefined, {
     hour: '2-digit',
     minute: '2-digit',
     hourCycle: 'h23',

@@ -1,0 +1,85 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { createRoot } from 'react-dom/client';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { TideRail } from './TideRail.tsx';
+
+vi.mock('../backend.ts', () => ({ mirlRestUrl: 'https://b.example/rest/v1/', mirlAnonKey: 'k' }));
+
+const HOUR_MS = 3_600_000;
+const NOON = Date.UTC(2025, 2, 3, 12);
+/** High at noon and midnight UTC, 1 m either way about 1 m. */
+const STATION = {
+  station: { id: 'noaa:1', name: 'Boston', lat: 42.35, lon: -71.05, station_type: 'R' },
+  dist_m: 40_001,
+  harmonics: [{ name: 'S2', amplitude_m: 1, phase_utc_deg: 0, speed_dph: 30 }],
+  datums: { MSL: 1, MLLW: 0 },
+};
+
+let answer: unknown;
+let page: HTMLElement;
+let root: ReturnType<typeof createRoot>;
+const chip = () => page.querySelector('button')!;
+const press = () => act(async () => chip().click());
+
+beforeEach(() => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+  vi.stubGlobal('fetch', async () => Response.json(answer));
+  vi.useFakeTimers({ now: NOON - 3 * HOUR_MS });
+  answer = STATION;
+  page = document.body.appendChild(document.createElement('div'));
+  root = createRoot(page);
+});
+afterEach(() => {
+  act(() => root.unmount());
+  page.remove();
+  vi.useRealTimers();
+});
+
+const show = (lat = 42, lon = -71) =>
+  act(async () => root.render(<TideRail lat={lat} lon={lon} unit="M" enabled />));
+
+it('says in one sentence how the tide stands, and that the station is far', async () => {
+  await show();
+  const at = new Date(NOON).toLocaleTimeString([], {
+    hour: '2-digit',
+    minute: '2-digit',
+    hourCycle: 'h23',
+  });
+  expect(chip().getAttribute('aria-label')).toMatch(
+    `Tide at Boston: 1.00 m above chart datum, the water is rising, next high water at ${at}. Far station`,
+  );
+  expect(chip().textContent).toBe('1.00 m FLOOD›');
+  await press();
+  expect(page.textContent).toContain('FAR STATION — TIMING/HEIGHT WILL DIFFER HERE');
+  expect(page.querySelector('[role=slider]')?.getAttribute('aria-valuemax')).toBe('144');
+});
+
+it('still knows the next tides after a night on the screen', async () => {
+  await show();
+  await press();
+  await act(() => vi.advanceTimersByTimeAsync(20 * HOUR_MS));
+  expect(page.textContent).not.toContain('No further');
+  expect(page.querySelector('line')).not.toBeNull();
+});
+
+it.each([
+  {
+    of: 'the Great Lakes',
+    lat: 42.2,
+    lon: -81.2,
+    says: 'The Great Lakes have no astronomical tide',
+  },
+  { of: 'no station', answer: null, says: 'No NOAA tide station near this position.' },
+  {
+    of: 'a station without constants',
+    answer: { ...STATION, harmonics: [] },
+    says: 'Missing: station serves no harmonic constants.',
+  },
+])('tells of $of', async ({ lat, lon, says, ...row }) => {
+  if ('answer' in row) answer = row.answer;
+  await show(lat, lon);
+  expect(chip().textContent).toBe('TIDE›');
+  await press();
+  expect(page.textContent).toContain(says);
+});
