@@ -7,24 +7,35 @@ import {
 import { resolveColourToken } from '../../portrayal/catalogue/colours.ts';
 import type { Overlay } from './map-overlays.ts';
 
-/** The line that the boat means to follow. */
+const LINE = {
+  type: 'line',
+  source: 'course-line',
+  layout: { 'line-cap': 'round', 'line-join': 'round' },
+} as const;
+
+/** The line that the boat means to follow. Dashed: the line ahead of her may have the same colour. */
 export const COURSE_LINE: Overlay = {
   id: 'course-line',
-  layers: (table) =>
-    [
-      { part: 'casing', colour: 'UIBCK', width: 6, opacity: 0.6 },
-      { part: 'line', colour: 'PLRTE', width: 2.5, opacity: 1 },
-    ].map(({ part, colour, width, opacity }) => ({
-      id: `course-line-${part}`,
-      type: 'line',
-      source: 'course-line',
-      layout: { 'line-cap': 'round', 'line-join': 'round' },
+  layers: (table) => [
+    {
+      ...LINE,
+      id: 'course-line-casing',
       paint: {
-        'line-color': resolveColourToken(colour, table),
-        'line-width': width,
-        'line-opacity': opacity,
+        'line-color': resolveColourToken('UIBCK', table),
+        'line-width': 6,
+        'line-opacity': 0.6,
       },
-    })),
+    },
+    {
+      ...LINE,
+      id: 'course-line',
+      paint: {
+        'line-color': resolveColourToken('PLRTE', table),
+        'line-width': 2.5,
+        'line-dasharray': [4, 2.5],
+      },
+    },
+  ],
 };
 
 const SEGMENT_M = 20_000;
