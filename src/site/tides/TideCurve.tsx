@@ -54,6 +54,14 @@ export function TideCurve({
 
   const { plot, labels, places, path } = drawing;
   const read = index === null ? undefined : points[index];
+  // A slider always has a value: until a time is read, it is the present.
+  const value =
+    index ??
+    Math.max(
+      0,
+      points.findLastIndex(({ time }) => time <= now),
+    );
+  const slider = { ...trackProps, 'aria-valuenow': value, 'aria-valuetext': describe(value) };
   return (
     <figure className={styles.curve}>
       {places.some(Boolean) && (
@@ -63,7 +71,7 @@ export function TideCurve({
         className={styles.drawing}
         viewBox={`0 0 ${width} ${height}`}
         aria-label={curveLabel(extremes, unit)}
-        {...trackProps}
+        {...slider}
       >
         {now >= start && now <= end && <Upright plot={plot} time={now} className={styles.now} />}
         <path className={styles.line} d={path} />

@@ -19,10 +19,11 @@ export function WeatherPanel({
   if (!hasPosition) return <WeatherNotice {...WEATHER_WORDS.noPosition} />;
   const { now, zone, warnings, conditions, forecast } = weather;
   return (
-    <>
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: there is nothing else to scroll from by keys
+    <section aria-label={WEATHER_WORDS.title} tabIndex={0}>
       <WarningsSection warnings={warnings} now={now} />
       {hasConditions && <ConditionsSection conditions={conditions} />}
       <ForecastSection forecast={forecast} zone={zone} />
-    </>
+    </section>
   );
 }
