@@ -82,6 +82,19 @@ it('finds the tide once the line to the shore is there again', async () => {
   expect(reading.state).toBe('reading');
 });
 
+it('goes on with the last station when the line is cut under way, as far as that reaches', async () => {
+  await show(42.35, -71.05);
+  request.mockRejectedValue(new TypeError('Failed to fetch'));
+  await show(42.35 + 30 * KILOMETRE, -71.05);
+  expect(reading).toMatchObject({
+    ...{ state: 'reading', proximity: 'distant' },
+    bundle: { distM: expect.closeTo(30_000, -3) },
+    sample: { time: Date.now() },
+  });
+  await show(42.35 + 101 * KILOMETRE, -71.05);
+  expect(reading).toMatchObject({ state: 'unreachable', bundle: null, sample: null });
+});
+
 it('shows the present tide every 30 seconds, and at once after a night asleep', async () => {
   await show(42);
   const evening = reading.sample?.heightMeters;

@@ -3,7 +3,12 @@ import { haversineMetres, type Position } from '../../lib/geodesy.ts';
 import { useNow } from '../ui/use-now.ts';
 import { fetchNearestTideBundle } from './fetch-station-bundle.ts';
 import { isInGreatLakes } from './tide-places.ts';
-import { standingOf, type TideReading, tideStanding } from './tide-reading.ts';
+import {
+  standingOf,
+  standingWithoutAnswer,
+  type TideReading,
+  tideStanding,
+} from './tide-reading.ts';
 import { sampleTide } from './tide-sample.ts';
 
 const TIDE_REFETCH_METERS = 4_000;
@@ -28,10 +33,12 @@ export function useTide(lat: number | null, lon: number | null, enabled: boolean
     const ask = () => {
       clearTimeout(retry);
       fetchNearestTideBundle(latitude, longitude, caller.signal).then(
-        (bundle) => setStanding(standingOf(bundle)),
+        (bundle) => {
+          if (!caller.signal.aborted) setStanding(standingOf(bundle));
+        },
         () => {
           if (caller.signal.aborted) return;
-          setStanding(tideStanding('unreachable'));
+          setStanding((kept) => standingWithoutAnswer(kept, place));
           retry = setTimeout(ask, RETRY_MS);
         },
       );
