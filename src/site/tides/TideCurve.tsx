@@ -9,7 +9,7 @@ import { type Box, type TidePlot, tidePlot } from './tide-plot.ts';
 import type { TideCurvePoint } from './tide-sample.ts';
 import { curveLabel, TIDE_WORDS } from './tide-words.ts';
 
-export interface TideCurveProps {
+interface TideCurveProps {
   points: readonly TideCurvePoint[];
   extremes: readonly TideExtreme[];
   start: number;

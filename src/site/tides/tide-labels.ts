@@ -50,7 +50,7 @@ function placesFor({ kind, x, y, ...texts }: TideLabel, plot: Box): Box[] {
   }));
 }
 
-export function tideLabelSize({ value, time }: Pick<TideLabel, 'value' | 'time'>) {
+function tideLabelSize({ value, time }: Pick<TideLabel, 'value' | 'time'>) {
   const widthOf = (text: string, fontSize: number) =>
     Math.ceil([...text].length * fontSize * CHARACTER_WIDTH);
   return {

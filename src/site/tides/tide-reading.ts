@@ -28,7 +28,7 @@ export const tideStanding = (state: TideStanding['state']): TideStanding => ({
   noDataReason: null,
 });
 
-export function tideProximity(distanceMeters: number): TideProximity {
+function tideProximity(distanceMeters: number): TideProximity {
   if (distanceMeters <= 20_000) return 'nearby';
   if (distanceMeters <= 40_000) return 'distant';
   return distanceMeters <= 100_000 ? 'far' : 'outOfRange';

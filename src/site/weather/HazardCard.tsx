@@ -45,7 +45,7 @@ function endWords(hazard: NwsHazard, now: number): string {
   return WARNINGS_WORDS.inForceUntil(clockTime(end, now));
 }
 
-export const AttributedQuote = ({ quote }: { quote: AttributedText }) => (
+const AttributedQuote = ({ quote }: { quote: AttributedText }) => (
   <figure className={styles.quote}>
     <blockquote>{quote.text}</blockquote>
     <figcaption>{quote.attributedTo || WEATHER_WORDS.unknownSender}</figcaption>

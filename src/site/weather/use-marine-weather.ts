@@ -16,7 +16,7 @@ import { useRepeated } from './use-repeated.ts';
 const REFRESH_MS = 600_000;
 const TICK_MS = 15_000;
 
-export interface WeatherSources {
+interface WeatherSources {
   /** Null while nobody looks: then nothing is asked. */
   nws: NwsClient | null;
   conditions: ConditionsTransport | null;
