@@ -26,10 +26,14 @@ function page(stored: unknown = storedSession()) {
   const getSession = vi.fn(
     async (): Promise<unknown> => ({ data: { session: live }, error: null }),
   );
+  const refreshSession = vi.fn(async () => ({
+    data: { session: { ...live, access_token: 'renewed' } },
+    error: null,
+  }));
   const page = { offline: false, online: () => {} };
   const reader = new SessionReader({
     configured: true,
-    backend: async () => ({ auth: { getSession } as never }),
+    backend: async () => ({ auth: { getSession, refreshSession } as never }),
     storage: {
       getItem: (key) => kept.get(key) ?? null,
       removeItem: async (key) => void kept.delete(key),
@@ -88,6 +92,16 @@ describe('a silent backend', () => {
       error: { name: 'AuthApiError', message: 'Invalid Refresh Token' },
     });
     expect(await reader.read({ fresh: true })).toEqual({ kind: 'none' });
+  });
+});
+
+it('renews a session whose token is refused, unless that has been done already', async () => {
+  const { reader } = page();
+  expect(await reader.read({ refused: 'new' })).toMatchObject({
+    session: { access_token: 'renewed' },
+  });
+  expect(await reader.read({ refused: 'older' })).toMatchObject({
+    session: { access_token: 'new' },
   });
 });
 

@@ -15,6 +15,13 @@ export interface AccountUser {
   app_metadata?: Record<string, unknown>;
 }
 
+export interface ReachQuestion {
+  /** Asks the backend also when it was silent before, or the device says it is offline. */
+  fresh?: boolean;
+  /** An access token that the backend no longer takes, whatever this device's clock says of it. */
+  refused?: string;
+}
+
 /** How much of the sign-in kept on this device can be used now. */
 export type SessionReach =
   | { kind: 'live'; session: Session }
@@ -43,7 +50,9 @@ const STORED_KEYS = [
 
 interface Surroundings {
   configured: boolean;
-  backend(): Promise<{ auth: Pick<SupabaseClient['auth'], 'getSession'> } | null>;
+  backend(): Promise<{
+    auth: Pick<SupabaseClient['auth'], 'getSession' | 'refreshSession'>;
+  } | null>;
   storage: Pick<MirroredStorage, 'getItem' | 'removeItem'>;
   now(): number;
   isOffline(): boolean;
@@ -69,8 +78,7 @@ export class SessionReader {
     this.#around = around;
   }
 
-  /** `fresh` asks the backend also when it was silent before, or the device says it is offline. */
-  async read({ fresh = false } = {}): Promise<SessionReach> {
+  async read({ fresh = false, refused }: ReachQuestion = {}): Promise<SessionReach> {
     if (!this.#around.configured) return { kind: 'none' };
     const stored = await this.#readStored();
     if (!stored) return this.#ask(null);
@@ -78,10 +86,14 @@ export class SessionReader {
     const unreachable: SessionReach = { kind: 'unreachable', user: stored.user };
     if (!fresh && (this.#serverIsSilent || this.#needsMissingNetwork(stored))) return unreachable;
 
-    this.#reading ??= this.#ask(stored).finally(() => {
-      this.#reading = null;
-    });
-    return withinMs(SESSION_REFRESH_WAIT_MS, this.#reading, () => {
+    const ask = () => {
+      this.#reading ??= this.#ask(stored).finally(() => {
+        this.#reading = null;
+      });
+      return this.#reading;
+    };
+    const reading = refused === undefined ? ask() : this.#ask(stored, refused);
+    return withinMs(SESSION_REFRESH_WAIT_MS, reading, () => {
       this.#serverIsSilent = true;
       return unreachable;
     });
@@ -102,11 +114,14 @@ export class SessionReader {
     if (session || event === 'SIGNED_OUT') this.#serverIsSilent = false;
   }
 
-  async #ask(stored: StoredSession | null): Promise<SessionReach> {
+  async #ask(stored: StoredSession | null, refused?: string): Promise<SessionReach> {
     let session: Session | null = null;
     let unanswered = false;
     try {
-      const answer = await (await this.#around.backend())?.auth.getSession();
+      const auth = (await this.#around.backend())?.auth;
+      const held = await auth?.getSession();
+      const isRefused = refused !== undefined && held?.data.session?.access_token === refused;
+      const answer = isRefused ? await auth?.refreshSession() : held;
       session = answer?.data.session ?? null;
       unanswered = answer?.error?.name === 'AuthRetryableFetchError';
     } catch {
@@ -157,8 +172,8 @@ const reader = new SessionReader({
   whenOnline: (listener) => window.addEventListener('online', listener),
 });
 
-export const readSessionReach = (options?: { fresh?: boolean }): Promise<SessionReach> =>
-  reader.read(options);
+export const readSessionReach = (question?: ReachQuestion): Promise<SessionReach> =>
+  reader.read(question);
 
 /** The live token, or null when nobody is signed in; fails with `AuthServerUnreachableError`. */
 export const readAccessToken = (): Promise<string | null> => reader.readAccessToken();

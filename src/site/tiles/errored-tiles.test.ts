@@ -24,8 +24,8 @@ function mapOf(states: Record<string, string>) {
     off: (_type: string, listener: () => void) => listeners.delete(listener),
     refreshTiles: vi.fn(),
   };
-  const fail = (sourceId: string, [z, x, y]: Place, name = 'Error') => {
-    const error = Object.assign(new Error('no'), { name });
+  const fail = (sourceId: string, [z, x, y]: Place, name = 'Error', status = 500) => {
+    const error = Object.assign(new Error('no'), { name, status });
     const tile = { tileID: { key: `${z}/${x}/${y}`, canonical: { x, y, z } } };
     for (const listener of listeners) listener({ sourceId, error, tile });
   };
@@ -35,7 +35,8 @@ function mapOf(states: Record<string, string>) {
 it('asks once more for the tiles that are still failed', () => {
   const states = { 'enc 1/0/0': 'errored', 'enc 1/0/1': 'loaded', 'land 2/0/0': 'errored' };
   const { map, refresh, fail, listeners } = mapOf(states);
-  const detach = trackErroredTiles(map);
+  const refused = vi.fn();
+  const detach = trackErroredTiles(map, refused);
   for (const place of [
     [1, 0, 0],
     [1, 0, 1],
@@ -43,7 +44,9 @@ it('asks once more for the tiles that are still failed', () => {
     [1, 1, 1],
   ] as Place[])
     fail('enc', place);
-  fail('land', [2, 0, 0]);
+  expect(refused).not.toHaveBeenCalled();
+  fail('land', [2, 0, 0], 'Error', 401);
+  expect(refused).toHaveBeenCalledOnce();
   fail('land', [2, 1, 1], 'AbortError');
   expect(erroredTilesOf(map, 'enc')).toEqual([
     { z: 1, x: 0, y: 0 },

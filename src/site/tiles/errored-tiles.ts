@@ -17,11 +17,16 @@ interface ErroredTile extends TilePlace {
 /** Of each map; the tile that failed longest ago is forgotten first. */
 const ERRORED_TILE_LIMIT = 512;
 
+const UNAUTHORISED = 401;
+
 /** The renderer leaves a failed tile as it is, so somebody must remember to ask for it again. */
 const records = new WeakMap<object, Map<string, ErroredTile>>();
 
-/** Starts the record of a map; returns the function that ends it. */
-export function trackErroredTiles(map: TrackedMap): () => void {
+/**
+ * Starts the record of a map; returns the function that ends it. `onUnauthorised` hears of tiles
+ * whose token was refused.
+ */
+export function trackErroredTiles(map: TrackedMap, onUnauthorised?: () => void): () => void {
   const record = new Map<string, ErroredTile>();
   records.set(map, record);
   const note = (event: MapEventType['error']) => {
@@ -33,6 +38,7 @@ export function trackErroredTiles(map: TrackedMap): () => void {
     record.set(id, { sourceId, ...tile });
     const [oldest] = record.keys();
     if (record.size > ERRORED_TILE_LIMIT && oldest !== undefined) record.delete(oldest);
+    if (Reflect.get(event.error, 'status') === UNAUTHORISED) onUnauthorised?.();
   };
   map.on('error', note);
   return () => {

@@ -134,6 +134,34 @@ describe('the tokens of a page', () => {
     expect(mint).toHaveBeenCalledTimes(3);
   });
 
+  it('are minted anew when the tile service takes them for expired, but not without end', async () => {
+    const { access, broker, mint, state } = setUp();
+    const provider = access.provider(SCOPE);
+    // This clock is two hours slow, so a token of five minutes seems to live much longer.
+    broker.lifeSeconds = 7_500;
+    await after(0, access.tokens.get(SCOPE));
+    await seconds(400);
+    for (let tile = 0; tile < 192; tile += 1) provider.noteRefusal();
+    expect(provider.canSign()).toBe(false);
+    await seconds(0);
+    expect(access.tokens.peek(SCOPE)?.token).toBe('t2');
+    // The screen asks for the failed tiles again.
+    expect(state()).toEqual({ drew: 'live', phase: 'back' });
+    provider.noteRefusal();
+    await seconds(0);
+    expect(mint).toHaveBeenCalledTimes(2);
+    // From now on a token counts as old before it is.
+    await seconds(240);
+    expect(access.tokens.peek(SCOPE)?.token).toBe('t3');
+
+    const before = mint.mock.calls.length;
+    for (let second = 0; second < 600; second += 1) {
+      provider.noteRefusal();
+      await seconds(1);
+    }
+    expect(mint.mock.calls.length - before).toBeLessThanOrEqual(10);
+  });
+
   it('that the broker refuses to refresh twice are given up', async () => {
     const { access, broker, mint, state } = setUp();
     await after(0, access.tokens.get(SCOPE));

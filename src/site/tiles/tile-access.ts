@@ -17,6 +17,8 @@ export interface TileTokenProvider {
   /** Signs a tile request or turns it to the device's own charts; nothing for any other address. */
   transformRequest(url: string): { url: string; headers?: Record<string, string> } | undefined;
   canSign(): boolean;
+  /** The tile service has refused a request that this provider signed. */
+  noteRefusal(): void;
   /** The builds that the tile service has now; null without a token. */
   currentBuildTags(): BuildTags | null;
 }
@@ -97,6 +99,7 @@ export class ChartAccess {
         return held ? { url, headers: { Authorization: `Bearer ${held.token}` } } : { url };
       },
       canSign: () => this.tokens.peek(scope) !== null,
+      noteRefusal: () => this.tokens.refused(scope),
       currentBuildTags: () => {
         const tags = this.tokens.peek(scope)?.buildTags;
         if (!tags) return null;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { SessionReach } from '../auth/session-reach.ts';
+import type { ReachQuestion, SessionReach } from '../auth/session-reach.ts';
 import { TileTokenBroker } from './tile-token-broker.ts';
 
 const LIVE = { kind: 'live', session: { access_token: 'user', user: { id: 'u' } } } as SessionReach;
@@ -13,9 +13,9 @@ afterEach(() => {
 });
 
 interface Case {
-  answer?: () => Promise<Response>;
+  answer?: typeof fetch;
   offline?: boolean;
-  reach?: SessionReach;
+  reach?: SessionReach | ((question: ReachQuestion) => SessionReach);
   functionsUrl?: string | null;
   userId?: string;
 }
@@ -33,7 +33,8 @@ async function mint({
     functionsUrl: rest.functionsUrl === undefined ? 'https://b.example/functions/v1/' : null,
     anonKey: 'public',
     isOffline: () => offline,
-    readSessionReach: async () => reach,
+    readSessionReach: async (question: ReachQuestion) =>
+      typeof reach === 'function' ? reach(question) : reach,
     fetch: send,
   };
   const startedAt = Date.now();
@@ -69,6 +70,22 @@ it('asks the broker as the signed-in user', async () => {
     body: '{"region":"NOAA_ENC"}',
     headers: { apikey: 'public', Authorization: 'Bearer user' },
   });
+});
+
+it('renews a session that the broker takes for expired, and asks once more', async () => {
+  const renewed = {
+    kind: 'live',
+    session: { access_token: 'renewed', user: { id: 'u' } },
+  } as SessionReach;
+  const { outcome, send } = await mint({
+    reach: ({ refused }) => (refused === 'user' ? renewed : LIVE),
+    answer: (_url, init) =>
+      new Headers(init?.headers).get('authorization') === 'Bearer renewed'
+        ? json(TOKEN)()
+        : json({ error: 'invalid_session' }, 401)(),
+  });
+  expect(outcome).toMatchObject({ token: 't' });
+  expect(send).toHaveBeenCalledTimes(2);
 });
 
 const OFFLINE = 'This device has no network connection.';

@@ -1,4 +1,4 @@
-import type { SessionReach } from '../auth/session-reach.ts';
+import type { ReachQuestion, SessionReach } from '../auth/session-reach.ts';
 import { type BuildTags, parseBuildTags } from './build-tags.ts';
 import {
   brokerErrorFor,
@@ -25,7 +25,7 @@ export interface BrokerSurroundings {
   functionsUrl: string | null;
   anonKey: string | null;
   isOffline(): boolean;
-  readSessionReach(options: { fresh: boolean }): Promise<SessionReach>;
+  readSessionReach(question: ReachQuestion): Promise<SessionReach>;
   fetch: typeof fetch;
 }
 
@@ -55,7 +55,7 @@ export class TileTokenBroker {
   }
 
   async mintTileToken({ userId, region }: TileScope, fresh: boolean): Promise<MintedTileToken> {
-    const { functionsUrl, anonKey, isOffline, readSessionReach } = this.#around;
+    const { functionsUrl, isOffline } = this.#around;
     if (!functionsUrl) {
       throw new TileAccessError(
         'unexpected_response',
@@ -63,20 +63,14 @@ export class TileTokenBroker {
       );
     }
     if (isOffline()) throw new MintDeviceOfflineError();
-    const reach = await readSessionReach({ fresh });
-    if (reach.kind === 'unreachable') throw new MintSessionUnreachableError();
-    // Another tab may have signed somebody else in.
-    if (reach.kind === 'none' || reach.session.user.id !== userId) throw signInNeeded(401);
-
-    const { status, ok, text } = await this.#request(`${functionsUrl}${BROKER}`, {
-      method: 'POST',
-      headers: {
-        'content-type': 'application/json',
-        ...(anonKey && { apikey: anonKey }),
-        Authorization: `Bearer ${reach.session.access_token}`,
-      },
-      body: JSON.stringify({ region }),
-    });
+    const session = await this.#sessionToken(userId, { fresh });
+    let answer = await this.#ask(functionsUrl, region, session);
+    if (answer.status === 401) {
+      // By a slow clock a session that has run out still looks alive.
+      const renewed = await this.#sessionToken(userId, { refused: session });
+      if (renewed !== session) answer = await this.#ask(functionsUrl, region, renewed);
+    }
+    const { status, ok, text } = answer;
     const body = parseRecord(text);
     if (!ok) throw brokerErrorFor(body?.error, status);
     const { token, expires_at: expiresAt, build_tag: buildTag } = body ?? {};
@@ -94,6 +88,27 @@ export class TileTokenBroker {
     const answered = typeof body?.region === 'string' ? body.region : region;
     const buildTags = parseBuildTags(body?.build_tags, answered, buildTag);
     return { token, expiresAt, buildTag, buildTags, region: answered };
+  }
+
+  async #sessionToken(userId: string, question: ReachQuestion): Promise<string> {
+    const reach = await this.#around.readSessionReach(question);
+    if (reach.kind === 'unreachable') throw new MintSessionUnreachableError();
+    // Another tab may have signed somebody else in.
+    if (reach.kind === 'none' || reach.session.user.id !== userId) throw signInNeeded(401);
+    return reach.session.access_token;
+  }
+
+  #ask(functionsUrl: string, region: string, sessionToken: string) {
+    const { anonKey } = this.#around;
+    return this.#request(`${functionsUrl}${BROKER}`, {
+      method: 'POST',
+      headers: {
+        'content-type': 'application/json',
+        ...(anonKey && { apikey: anonKey }),
+        Authorization: `Bearer ${sessionToken}`,
+      },
+      body: JSON.stringify({ region }),
+    });
   }
 
   /** One request with its whole answer, within the deadline. */

@@ -5,7 +5,8 @@ import type { MintedTileToken } from './tile-token-broker.ts';
 interface Entry {
   scope: TileScope;
   value: MintedTileToken;
-  /** When the token runs out by this device's clock, in seconds since the epoch. */
+  /** Both by this device's clock, in seconds since the epoch. */
+  mintedAt: number;
   endsAt: number;
   timer?: ReturnType<typeof setTimeout>;
   refreshing: boolean;
@@ -35,6 +36,8 @@ const LAST_CHANCE_BEFORE_S = 20;
 const SIGNS_UNTIL_S = 5;
 /** What a token is taken to live when the device's clock is too wrong to tell. */
 const LIFE_BY_WRONG_CLOCK_S = 300;
+/** Tiles that were signed before a token came may still be refused so long after it. */
+const UNDISPUTED_S = 60;
 /** A clock that is set right meanwhile is noticed after so long. */
 const LONGEST_TIMER_MS = 60_000;
 
@@ -46,6 +49,8 @@ export class TileTokenCache {
   readonly #entries = new Map<string, Entry>();
   readonly #inFlight = new Map<string, Promise<MintedTileToken>>();
   #watchesPage = false;
+  /** Tokens end before their time by this device's clock. */
+  #clockIsSlow = false;
   /** Grows at every sign-out; what was begun under an earlier number belongs to nobody. */
   #generation = 0;
 
@@ -70,6 +75,16 @@ export class TileTokenCache {
   signsForMs(scope: TileScope): number {
     const { endsAt } = this.#entries.get(scopeKey(scope)) ?? { endsAt: 0 };
     return Math.max(0, endsAt - SIGNS_UNTIL_S - nowSeconds()) * 1000;
+  }
+
+  /** The tile service takes the token in hand for one that has run out. */
+  refused(scope: TileScope): void {
+    const entry = this.#entries.get(scopeKey(scope));
+    const now = nowSeconds();
+    if (!entry || entry.endsAt <= now || now - entry.mintedAt < UNDISPUTED_S) return;
+    this.#clockIsSlow = true;
+    entry.endsAt = now;
+    void this.#refresh(entry);
   }
 
   clear(): void {
@@ -106,8 +121,9 @@ export class TileTokenCache {
 
   #store(scope: TileScope, value: MintedTileToken): void {
     clearTimeout(this.#entries.get(scopeKey(scope))?.timer);
-    const endsAt = endByOwnClock(value.expiresAt);
-    const entry: Entry = { scope, value, endsAt, refreshing: false, refused: false };
+    const mintedAt = nowSeconds();
+    const endsAt = this.#endByOwnClock(value.expiresAt, mintedAt);
+    const entry: Entry = { scope, value, mintedAt, endsAt, refreshing: false, refused: false };
     this.#entries.set(scopeKey(scope), entry);
     this.#refreshAt(entry, endsAt - REFRESH_BEFORE_S);
     if (this.#watchesPage) return;
@@ -118,6 +134,13 @@ export class TileTokenCache {
         if (held.endsAt - nowSeconds() < REFRESH_BEFORE_S) void this.#refresh(held);
       }
     });
+  }
+
+  #endByOwnClock(expiresAt: number, now: number): number {
+    // A new token that has run out already shows that the clock is ahead.
+    const clockIsAhead = expiresAt - now <= SIGNS_UNTIL_S;
+    const isWrong = clockIsAhead || this.#clockIsSlow;
+    return isWrong ? now + LIFE_BY_WRONG_CLOCK_S : expiresAt;
   }
 
   /** False when that moment has passed. */
@@ -169,12 +192,6 @@ export class TileTokenCache {
     this.#entries.delete(scopeKey(entry.scope));
     this.#around.reconnects.refreshRefused(entry.scope);
   }
-}
-
-/** A new token that has run out already shows that the device's clock is ahead. */
-function endByOwnClock(expiresAt: number): number {
-  const now = nowSeconds();
-  return expiresAt - now > SIGNS_UNTIL_S ? expiresAt : now + LIFE_BY_WRONG_CLOCK_S;
 }
 
 function labelOf(failure: unknown): string {

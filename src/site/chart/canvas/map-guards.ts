@@ -59,7 +59,7 @@ function isStyleLoaded(map: RendererMap): boolean {
 }
 
 type TileProvider = Pick<TileTokenProvider, 'transformRequest'> &
-  Partial<Pick<TileTokenProvider, 'canSign' | 'currentBuildTags'>>;
+  Partial<Pick<TileTokenProvider, 'canSign' | 'currentBuildTags' | 'noteRefusal'>>;
 
 /** Keeps the tiles of a chart coming that stays open for days. */
 export function guardTiles(
@@ -69,7 +69,7 @@ export function guardTiles(
 ): () => void {
   const canSign = () => provider.canSign?.() !== false;
   const stops = [
-    trackErroredTiles(map),
+    trackErroredTiles(map, () => provider.noteRefusal?.()),
     onNetworkReturn(() => {
       if (canSign() && hasStyle(map)) refreshErroredTiles(map);
     }),
