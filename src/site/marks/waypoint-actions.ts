@@ -1,0 +1,118 @@
+import type { NotFound } from '../sync/account-records.ts';
+import { type ActionResult, refused } from '../sync/action-result.ts';
+import { normaliseName } from '../sync/name-rules.ts';
+import type { HostPlatform } from '../sync/platform.ts';
+import { isUnsynced, newRecord, revise, tombstone, writerOf } from '../sync/synced-record.ts';
+import { mintRowId } from '../sync/uuid.ts';
+import {
+  isValidPosition,
+  type NoteTooLong,
+  normaliseNote,
+  visibleWaypoints,
+  type WaypointRecord,
+} from './waypoint-model.ts';
+import { waypointStore } from './waypoint-store.ts';
+
+export interface NewWaypoint {
+  name: string;
+  lat: number;
+  lon: number;
+  note?: string | null;
+}
+
+type EmptyName = { kind: 'empty-name' };
+type BadPosition = { kind: 'bad-position' };
+type Content = Partial<Pick<WaypointRecord, 'name' | 'lat' | 'lon' | 'note'>>;
+
+export async function createLocalWaypoint(
+  platform: HostPlatform,
+  userId: string,
+  fields: NewWaypoint,
+  now = Date.now(),
+): Promise<ActionResult<WaypointRecord, EmptyName | BadPosition | NoteTooLong>> {
+  const name = normaliseName(fields.name);
+  if (name === '') return refused({ kind: 'empty-name' });
+  const { lat, lon } = fields;
+  if (!isValidPosition(lat, lon)) return refused({ kind: 'bad-position' });
+  const note = normaliseNote(fields.note);
+  if (!note.ok) return note;
+  const synced = newRecord(mintRowId(), await writerOf(platform, now));
+  const record: WaypointRecord = { ...synced, name, lat, lon, note: note.record };
+  await waypointStore(platform).put(userId, record);
+  return { ok: true, record };
+}
+
+export async function renameLocalWaypoint(
+  platform: HostPlatform,
+  userId: string,
+  id: string,
+  newName: string,
+  now = Date.now(),
+): Promise<ActionResult<WaypointRecord, EmptyName | NotFound>> {
+  const name = normaliseName(newName);
+  if (name === '') return refused({ kind: 'empty-name' });
+  return change(platform, userId, id, { name }, now);
+}
+
+/** A blank note clears it. */
+export async function renoteLocalWaypoint(
+  platform: HostPlatform,
+  userId: string,
+  id: string,
+  newNote: string | null,
+  now = Date.now(),
+): Promise<ActionResult<WaypointRecord, NoteTooLong | NotFound>> {
+  const note = normaliseNote(newNote);
+  return note.ok ? change(platform, userId, id, { note: note.record }, now) : note;
+}
+
+export async function moveLocalWaypoint(
+  platform: HostPlatform,
+  userId: string,
+  id: string,
+  lat: number,
+  lon: number,
+  now = Date.now(),
+): Promise<ActionResult<WaypointRecord, BadPosition | NotFound>> {
+  if (!isValidPosition(lat, lon)) return refused({ kind: 'bad-position' });
+  return change(platform, userId, id, { lat, lon }, now);
+}
+
+/** Routes keep the mark's id until they are pruned. */
+export async function deleteLocalWaypoint(
+  platform: HostPlatform,
+  userId: string,
+  id: string,
+  now = Date.now(),
+): Promise<ActionResult<WaypointRecord, NotFound>> {
+  const writer = await writerOf(platform, now);
+  return waypointStore(platform).edit<NotFound>(userId, id, (mark) => ({
+    ok: true,
+    record: tombstone(mark, writer),
+  }));
+}
+
+export const listLocalWaypoints = async (
+  platform: HostPlatform,
+  userId: string,
+): Promise<WaypointRecord[]> => visibleWaypoints(await waypointStore(platform).list(userId));
+
+/** Deletions that the account doesn't know of count too. */
+export const countUnsyncedWaypoints = async (
+  platform: HostPlatform,
+  userId: string,
+): Promise<number> => (await waypointStore(platform).list(userId)).filter(isUnsynced).length;
+
+async function change(
+  platform: HostPlatform,
+  userId: string,
+  id: string,
+  content: Content,
+  now: number,
+): Promise<ActionResult<WaypointRecord, NotFound>> {
+  const writer = await writerOf(platform, now);
+  return waypointStore(platform).edit<NotFound>(userId, id, (mark) => ({
+    ok: true,
+    record: revise(mark, writer, content),
+  }));
+}

@@ -1,0 +1,43 @@
+import { isFiniteNumber, membersOf, textOrNull } from '../../lib/records.ts';
+import { type ActionResult, refused } from '../sync/action-result.ts';
+import { parseSynced, type SyncedRecord } from '../sync/synced-record.ts';
+
+/** A place that the user has marked. */
+export interface WaypointRecord extends SyncedRecord {
+  readonly name: string;
+  readonly lat: number;
+  readonly lon: number;
+  readonly note: string | null;
+}
+
+export const NOTE_MAX = 500;
+
+export type NoteTooLong = { kind: 'note-too-long'; max: typeof NOTE_MAX };
+
+export const isValidPosition = (latitude: number, longitude: number): boolean =>
+  Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180;
+
+/** The note as it is stored; null for one that says nothing. */
+export function normaliseNote(
+  note: string | null | undefined,
+): ActionResult<string | null, NoteTooLong> {
+  const text = note?.trim() || null;
+  if (text !== null && text.length > NOTE_MAX) {
+    return refused({ kind: 'note-too-long', max: NOTE_MAX });
+  }
+  return { ok: true, record: text };
+}
+
+export function parseWaypoint(value: unknown): WaypointRecord | null {
+  const synced = parseSynced(value);
+  const { name, lat, lon, note } = membersOf(value);
+  if (!synced || typeof name !== 'string') return null;
+  if (!isFiniteNumber(lat) || !isFiniteNumber(lon) || !isValidPosition(lat, lon)) return null;
+  return { ...synced, name, lat, lon, note: textOrNull(note) };
+}
+
+/** The marks that exist, the one written last first. */
+export const visibleWaypoints = (waypoints: readonly WaypointRecord[]): WaypointRecord[] =>
+  waypoints
+    .filter(({ deletedAt }) => deletedAt === null)
+    .sort((one, other) => other.updatedAt - one.updatedAt || (one.id < other.id ? 1 : -1));

@@ -1,0 +1,89 @@
+import { listOf, membersOf } from '../../lib/records.ts';
+import { cutText } from '../sync/name-rules.ts';
+import { parseSynced, type SyncedRecord } from '../sync/synced-record.ts';
+
+/** Marks in the order in which they are to be reached. It holds no positions of its own. */
+export interface RouteRecord extends SyncedRecord {
+  readonly name: string;
+  /** One may stand in it more than once, and some may be gone. */
+  readonly waypointIds: readonly string[];
+}
+
+export const ROUTE_NAME_MAX = 60;
+export const ROUTE_MAX_MARKS = 100;
+
+export const ROUTE_CAVEAT =
+  'A route is a line you drew. VEVErer has not looked at the water along any of it, and a leg may cross land or shoal water.';
+
+export const isFollowableRoute = ({ deletedAt, waypointIds }: RouteRecord): boolean =>
+  deletedAt === null && waypointIds.length > 0;
+
+export function parseRoute(value: unknown): RouteRecord | null {
+  const synced = parseSynced(value);
+  const { name, waypointIds } = membersOf(value);
+  if (!synced || typeof name !== 'string') return null;
+  return {
+    ...synced,
+    name,
+    waypointIds: listOf(waypointIds).filter((id) => typeof id === 'string'),
+  };
+}
+
+/** The routes that exist, the newest first. */
+export const visibleRoutes = (routes: readonly RouteRecord[]): RouteRecord[] =>
+  routes
+    .filter(({ deletedAt }) => deletedAt === null)
+    .sort((one, other) => other.createdAt - one.createdAt);
+
+export const isMarkIndex = (index: number, length: number): boolean =>
+  Number.isInteger(index) && index >= 0 && index < length;
+
+type Ids = readonly string[];
+
+/** Null when the route is full. */
+export const appendMarkId = (ids: Ids, markId: string): Ids | null =>
+  insertMarkId(ids, ids.length, markId);
+
+export function insertMarkId(ids: Ids, index: number, markId: string): Ids | null {
+  if (ids.length >= ROUTE_MAX_MARKS) return null;
+  return ids.toSpliced(Math.max(0, index), 0, markId.toLowerCase());
+}
+
+export function moveMarkId(ids: Ids, from: number, to: number): Ids {
+  if (!isMarkIndex(from, ids.length) || !isMarkIndex(to, ids.length)) return ids;
+  return ids.toSpliced(from, 1).toSpliced(to, 0, ids[from]!);
+}
+
+export const removeMarkAt = (ids: Ids, index: number): Ids =>
+  isMarkIndex(index, ids.length) ? ids.toSpliced(index, 1) : ids;
+
+export const withoutMarkId = (ids: Ids, markId: string): Ids =>
+  ids.filter((id) => id !== markId.toLowerCase());
+
+/** "Harbour run" becomes "Harbour run B", and that one "Harbour run C". */
+export function nextVariantName(
+  name: string,
+  existing: readonly string[],
+  now = Date.now(),
+): string {
+  const stem = variantStem(name);
+  if (stem === '') return name.trim();
+  const taken = new Set(existing.map((other) => other.trim().toLocaleLowerCase()));
+  for (let number = 2; number <= 1026; number += 1) {
+    const suffix = number <= 26 ? String.fromCharCode(64 + number) : String(number);
+    const candidate = withVariantSuffix(stem, suffix);
+    if (!taken.has(candidate.toLocaleLowerCase())) return candidate;
+  }
+  return withVariantSuffix(stem, String(now % 100_000));
+}
+
+const variantStem = (name: string): string =>
+  name
+    .trim()
+    .replace(/ [A-Z]$/, '')
+    .trim();
+
+function withVariantSuffix(stem: string, suffix: string): string {
+  const room = ROUTE_NAME_MAX - suffix.length - 1;
+  return `${stem.length > room ? cutText(stem, room).trimEnd() : stem} ${suffix}`;
+}
