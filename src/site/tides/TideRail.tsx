@@ -107,8 +107,8 @@ function PredictedTide({
   );
 }
 
-/** Six hours before now; it moves on by whole hours, so that the curve doesn't creep. */
+/** Six hours before now, on a step of the curve; it moves on by whole hours and doesn't creep. */
 function useHourlyStart(now: number): number {
-  const [openedAt] = useState(now);
+  const [openedAt] = useState(now - (now % (CURVE_STEP_SECONDS * 1000)));
   return openedAt - BEFORE_MS + Math.floor((now - openedAt) / HOUR_MS) * HOUR_MS;
 }
