@@ -19,6 +19,13 @@ const DECKS_APART = 0.002;
 /** A cable this near to the middle of a bridge belongs to the same passage; degrees. */
 const CABLE_APART = 0.001;
 
+const AIDS = /^(BOY|BCN|LIGHTS|FOGSIG)/;
+/** Among so many aids, at most this far away, there is only room for the height itself. */
+const CROWD = 4;
+const CROWD_APART = 0.0025;
+const EVERYTHING = 0;
+const HEIGHTS_ALONE = 4;
+
 /**
  * What fits under each bridge. Of notes that leave no room for each other the first stays: that of
  * the lowest bridge.
@@ -27,6 +34,7 @@ export function bridgeNotes(features: readonly ChartFeature[]): ChartFeature[] {
   const cables = features.filter(
     (feature) => isUncovered(feature, 'CBLOHD') && authorisedClearance(feature) !== null,
   );
+  const aids = features.filter(({ class: name }) => AIDS.test(name));
   const keyOf = (feature: ChartFeature) =>
     isUncovered(feature, 'BRIDGE') && lowestOf(feature) !== null
       ? JSON.stringify(CLEARANCES.map(([acronym]) => feature.properties[acronym]))
@@ -37,7 +45,8 @@ export function bridgeNotes(features: readonly ChartFeature[]): ChartFeature[] {
     .map((bridge) => {
       const { _cell_id, OBJNAM, CATBRG } = bridge.properties;
       const coordinates = middleOf(bridge);
-      const above = cables.filter((cable) => passes(cable, coordinates)).map(authorisedClearance);
+      const above = near(cables, coordinates, CABLE_APART).map(authorisedClearance);
+      const isCrowded = near(aids, coordinates, CROWD_APART).length >= CROWD;
       return {
         class: 'BRGNOTE',
         geometry: { type: 'Point', coordinates },
@@ -50,6 +59,7 @@ export function bridgeNotes(features: readonly ChartFeature[]): ChartFeature[] {
             CLEARANCES.map(([acronym, field]) => [field, bridge.properties[acronym]]),
           ),
           cable_m: above.sort((a, b) => a! - b!)[0],
+          rung: isCrowded ? HEIGHTS_ALONE : EVERYTHING,
           ...NOTE_SIZES,
         },
       };
@@ -58,7 +68,7 @@ export function bridgeNotes(features: readonly ChartFeature[]): ChartFeature[] {
 
 /** Finer charts have notes of their own. */
 function isUncovered({ class: name, properties }: ChartFeature, wanted: string): boolean {
-  return name === wanted && properties._dominated_by_min === undefined;
+  return name.toUpperCase() === wanted && properties._dominated_by_min === undefined;
 }
 
 function lowestOf({ properties }: ChartFeature): number | null {
@@ -74,13 +84,13 @@ function authorisedClearance({ properties }: ChartFeature): number | null {
   return Number(properties.CATCBL) === 1 && typeof metres === 'number' ? metres : null;
 }
 
-function passes(cable: ChartFeature, [lon = 0, lat = 0]: Position): boolean {
-  const [west, south, east, north] = [
-    lon - CABLE_APART,
-    lat - CABLE_APART,
-    lon + CABLE_APART,
-    lat + CABLE_APART,
-  ];
+/** The features that pass through a square around a place. */
+function near(
+  features: readonly ChartFeature[],
+  [lon = 0, lat = 0]: Position,
+  apart: number,
+): ChartFeature[] {
+  const [west, south, east, north] = [lon - apart, lat - apart, lon + apart, lat + apart];
   const ring = [
     [west, south],
     [east, south],
@@ -88,6 +98,6 @@ function passes(cable: ChartFeature, [lon = 0, lat = 0]: Position): boolean {
     [west, north],
     [west, south],
   ];
-  const around: Extent = { rings: [ring], box: [west, south, east, north] };
-  return partGeometry(cable.geometry, around).within !== null;
+  const square: Extent = { rings: [ring], box: [west, south, east, north] };
+  return features.filter(({ geometry }) => partGeometry(geometry, square).within !== null);
 }

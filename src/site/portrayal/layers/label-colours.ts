@@ -17,8 +17,9 @@ interface ColourRole {
 }
 
 const LABEL_COLOUR_ROLES = {
-  WATER: { day: '#9ec1d8', night: 'muted' },
-  WATER_DEEP: { day: '#8fb8d0', night: 'muted' },
+  // Shoal water is light even by night: muted letters would sink in it.
+  WATER: { day: '#9ec1d8', night: 'ink' },
+  WATER_DEEP: { day: '#8fb8d0', night: 'ink' },
   LAND_REGION: { day: '#e8d8b8', night: 'muted' },
   LAND_NATURAL: { day: '#e0d8c8', night: 'muted' },
   CITY: { day: '#f1e7d2', night: 'muted' },

@@ -19,7 +19,7 @@ export const DEFAULT_LABEL_PRIORITY = 450;
 /** Symbols of aids and dangers lie over what is written at this priority and above. */
 export const MARK_PRIORITY = 300;
 export const DREDGE_NOTE_PRIORITY = 300;
-export const BRIDGE_NOTE_PRIORITY = 320;
+export const BRIDGE_NOTE_PRIORITY = 300;
 /** Of the names of large areas: everything else is placed before them. */
 export const AREA_NAME_LABEL_PRIORITY = 900;
 

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { resolveColourToken } from '../catalogue/colours.ts';
 import { drawOrderClasses } from '../catalogue/draw-order.ts';
 import { evaluate } from '../expressions/evaluate.fixture.ts';
 import type { HeightUnits } from '../expressions/light-notation.ts';
@@ -115,6 +116,14 @@ describe('colours', () => {
   ] as const)('letters and halos in $table', ({ table, white }) => {
     expect(Object.values(roleColours('NAV_WHITE', table))).toEqual(white);
   });
+});
+
+it('writes the names of waters so that they can be read by night, over shoals too', () => {
+  const [name, shoal] = [
+    roleColours('WATER_DEEP', 'NIGHT').text,
+    resolveColourToken('DEPVS', 'NIGHT'),
+  ].map(relativeLuminance) as [number, number];
+  expect((name + 0.05) / (shoal + 0.05)).toBeGreaterThan(2.8);
 });
 
 it.each(['DAY', 'DUSK', 'NIGHT'] as const)(

@@ -468,7 +468,10 @@ function dangerLabel({ table, units }: LabelContext): LabelStyle {
     haloWidth: 1.2,
     minzoom: 12,
     layout: {
-      'text-variable-anchor': ['top-left', 'bottom-left', 'top-right', 'bottom-right'],
+      'text-variable-anchor': [
+        ...['top-left', 'bottom-left', 'top-right', 'bottom-right'],
+        ...['left', 'right', 'top', 'bottom'],
+      ],
       'text-radial-offset': 0.9,
       'text-justify': 'auto',
       'text-allow-overlap': true,

@@ -23,6 +23,8 @@ function notePaint({ text, halo }: LabelColours) {
   return { 'text-color': text, 'text-halo-color': halo, 'text-halo-width': 1 };
 }
 
+const CORNERS = ['top-left', 'top-right', 'bottom-left', 'bottom-right'] as const;
+
 const NOTE_MIN_ZOOM = 13;
 /** From this zoom on, a note also says which place its channel serves. */
 const DREDGE_NOTE_FULL_ZOOM = 16;
@@ -160,9 +162,14 @@ export function buildBridgeNoteLayers(
           NOTE_SIZE_REFERENCE_ZOOM + 1,
           ['*', 2, size],
         ],
-        'text-anchor': 'center',
+        // On the bridge, or else beside it: that figure decides whether a mast passes.
+        'text-variable-anchor': ['center', 'top', 'bottom', 'left', 'right', ...CORNERS],
+        'text-radial-offset': 1.5,
+        'text-justify': 'auto',
+        'text-allow-overlap': true,
+        'text-font': ['Open Sans Semibold'],
       },
-      paint: notePaint(inkColours('LANDA', table)),
+      paint: { ...notePaint(inkColours('CHWHT', table)), 'text-halo-width': 1.6 },
       metadata: { 'zavo:bridgeNote': true, 'zavo:labelPriority': BRIDGE_NOTE_PRIORITY },
     }),
   ];

@@ -137,6 +137,8 @@ describe('cells of several scales at one place', () => {
     expect(fourth?.paint).toMatchObject({
       'text-opacity': ['interpolate', ['linear'], ['zoom'], 9, 0.58, 11, 0.73, 16, 0.61],
     });
+    const byNight = cellLabelLayers(names, 'collapsed', 'LNDARE', 'NIGHT')[3];
+    expect(byNight?.paint).not.toHaveProperty('text-opacity');
     const sight = { cell: 'US4X', coveredBy: 5, geometry: POINT } as const;
     for (const bandFan of ['collapsed', 'legacy']) {
       const layers = cellLabelLayers(names, bandFan, 'LNDARE', 'DAY');
