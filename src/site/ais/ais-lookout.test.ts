@@ -43,6 +43,7 @@ function harbour({ status = OPEN as object, ais = null as string | null } = {}) 
     ship: { kind: 'current', latitude: 0, longitude: 0, sogKnots: 0, cogDegreesTrue: null },
   };
   const tones: (AlarmTone | null)[] = [];
+  const sound = (tone: AlarmTone | null) => void (tone !== tones.at(-1) && tones.push(tone));
   const loadN2k = vi.fn(async () => {
     throw new Error('offline');
   });
@@ -62,7 +63,7 @@ function harbour({ status = OPEN as object, ais = null as string | null } = {}) 
       releaseForTargets: () => ok(held.push('release')),
     },
     ownShip: () => own.ship,
-    play: (tone) => tone !== tones.at(-1) && tones.push(tone),
+    speaker: { play: sound, dispose: () => sound(null) },
     loadN2k,
   });
   const terms: AisTerms = {

@@ -2,7 +2,6 @@ import { forwardClock } from '../../lib/forward-clock.ts';
 import { createValueStore } from '../../lib/value-store.ts';
 import {
   type AisAlerts,
-  type AlarmTone,
   acknowledgeAlert,
   acknowledgeAllAlerts,
   chooseAlarmTone,
@@ -13,6 +12,7 @@ import {
 import type { AlarmLimits } from '../veverer/ais/encounter.ts';
 import { type AisOwnShip, type AisWatch, assessAisWatch } from '../veverer/ais/watch.ts';
 import { type AisBridge, AisFeed, type AisFeedDeps, type AisPicture, NO_AIS } from './ais-feed.ts';
+import type { AlarmSpeaker } from './alarm-speaker.ts';
 
 /** Everything that is known of the vessels around the boat, as of one moment. */
 export interface AisSight {
@@ -34,7 +34,7 @@ export interface AisTerms {
 export interface AisLookoutDeps {
   bridge: AisBridge;
   ownShip(): AisOwnShip;
-  play(tone: AlarmTone | null): void;
+  speaker: AlarmSpeaker;
   now?: () => number;
   loadN2k?: AisFeedDeps['loadN2k'];
 }
@@ -81,7 +81,7 @@ export class AisLookout {
       clearInterval(this.#timer);
       this.#feed?.close();
       this.#feed = null;
-      this.#deps.play(null);
+      this.#deps.speaker.dispose();
     };
   }
 
@@ -124,7 +124,7 @@ export class AisLookout {
       limits: this.#terms.limits,
     });
     const next = reduceAisAlerts(alerts, watch, now);
-    this.#deps.play(chooseAlarmTone(next, now));
+    this.#deps.speaker.play(chooseAlarmTone(next, now));
     this.#sight.set({ now, picture, watch, alerts: next, lastAisAt, sourceLabel });
   }
 }

@@ -33,6 +33,16 @@ export const AIS_NOTES = {
   standing: 'AIS shows only vessels that transmit and that your receiver hears.',
 } as const;
 
+/** The switch among the chart's layers. */
+export const AIS_LAYER_WORDS = {
+  label: 'AIS targets',
+  hidden: 'Hidden. Shown, it draws the vessels the instrument feed reports.',
+  waiting: 'Waiting for the instrument feed to connect. Targets arrive on it.',
+  none: 'Listening. No vessel has reported yet.',
+  heard: (vessels: number) =>
+    `${vessels} ${vessels === 1 ? 'vessel has' : 'vessels have'} reported. Only vessels whose transponders this feed can hear are drawn. A vessel not shown is not a vessel not there.`,
+} as const;
+
 export const AIS_LEGEND_WORDS = {
   title: 'Colour is the type each vessel reports',
   redNight: 'Red night draws every type in one red. Press a target and its card names the type.',

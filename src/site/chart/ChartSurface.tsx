@@ -7,9 +7,10 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
-import { FollowBoatProvider, useFollowBoat } from '../boat/follow/use-follow-boat.ts';
+import { AisProvider } from '../ais/ais-context.tsx';
+import { BoatProvider } from '../boat/BoatProvider.tsx';
+import { useFollowBoat } from '../boat/follow/use-follow-boat.ts';
 import {
-  BoatPositionProvider,
   useBoatPositionSource,
   usePositionFact,
   useRoughPlace,
@@ -183,8 +184,8 @@ export function ChartSurface({
         )}
         <DisplayProvider value={display}>
           <ViewModeProvider mode={viewMode}>
-            <BoatPositionProvider value={position}>
-              <FollowBoatProvider value={follow}>
+            <BoatProvider position={position} follow={follow}>
+              <AisProvider>
                 <MapLayers />
                 <SharedPointMarker
                   map={map}
@@ -202,8 +203,8 @@ export function ChartSurface({
                   recovery={recovery}
                   reportContext={reportContext}
                 />
-              </FollowBoatProvider>
-            </BoatPositionProvider>
+              </AisProvider>
+            </BoatProvider>
           </ViewModeProvider>
         </DisplayProvider>
       </div>

@@ -19,6 +19,7 @@ export type ChromeLayerName =
   | 'top-cluster'
   | 'scale-bar'
   | 'rail'
+  | 'ais-card'
   | 'layers-card'
   | 'control-column'
   | 'bottom-strip'

@@ -1,4 +1,7 @@
 import { useMemo, useSyncExternalStore } from 'react';
+import { AisCardPlace } from '../../ais/cards/AisCardPlace.tsx';
+import { AisTab } from '../../ais/tab/AisTab.tsx';
+import { NavigateDock } from '../../boat/navigation/NavigateDock.tsx';
 import { MobCard } from '../../boat/overboard/MobCard.tsx';
 import { MOB_MARK } from '../../boat/overboard/mob-mark.ts';
 import { MotionReadout } from '../../boat/readouts/MotionReadout.tsx';
@@ -93,22 +96,29 @@ export function ChartFrame(props: ChartFrameProps) {
         mob={mobMark && <MobCard />}
         mobStanding={mobMark !== null}
         rail={
-          <TideRail
-            lat={center?.lat ?? null}
-            lon={center?.lon ?? null}
-            unit={soundings ?? 'M'}
-            enabled={isDrawn && showsTide}
-          />
+          <>
+            <TideRail
+              lat={center?.lat ?? null}
+              lon={center?.lon ?? null}
+              unit={soundings ?? 'M'}
+              enabled={isDrawn && showsTide}
+            />
+            <NavigateDock />
+            <AisTab />
+          </>
         }
         controls={<ControlColumn />}
         panels={
-          <Panels
-            office={notice?.attribution}
-            band={band}
-            soundings={soundings}
-            offered={underlays.offered}
-            reportContext={props.reportContext}
-          />
+          <>
+            <AisCardPlace />
+            <Panels
+              office={notice?.attribution}
+              band={band}
+              soundings={soundings}
+              offered={underlays.offered}
+              reportContext={props.reportContext}
+            />
+          </>
         }
       />
     </>

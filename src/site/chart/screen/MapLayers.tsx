@@ -1,3 +1,5 @@
+import { AisMarks } from '../../ais/marks/AisMarks.tsx';
+import { CourseLine } from '../../boat/navigation/CourseLine.tsx';
 import { MobPin } from '../../boat/overboard/MobPin.tsx';
 import { OwnShip } from '../../boat/own-ship/OwnShip.tsx';
 
@@ -5,6 +7,8 @@ import { OwnShip } from '../../boat/own-ship/OwnShip.tsx';
 export function MapLayers() {
   return (
     <>
+      <AisMarks />
+      <CourseLine />
       <OwnShip />
       <MobPin />
     </>

@@ -1,4 +1,6 @@
 import { lazy, Suspense, useState } from 'react';
+import { AisLegend } from '../../ais/AisLegend.tsx';
+import { useAis, useAisPicture } from '../../ais/ais-context.tsx';
 import { useBoatPosition } from '../../boat/position/use-boat-position.ts';
 import { WhereAmIPanel } from '../../boat/readouts/WhereAmIPanel.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
@@ -13,6 +15,7 @@ import { DrawerAccountSection, DrawerMenu } from '../menu/MenuDrawer.tsx';
 import { menuStatuses } from '../menu/menu-statuses.ts';
 import { MENU_COPY } from '../menu/menu-words.ts';
 import { SidePanel } from '../panels/SidePanel.tsx';
+import { AisTargetsControl } from '../settings/AisTargetsControl.tsx';
 import { LayersCard, type OfferedGround } from '../settings/LayersCard.tsx';
 import { SettingsDrawer } from '../settings/SettingsDrawer.tsx';
 import { SettingsFooter } from '../settings/SettingsFooter.tsx';
@@ -142,8 +145,16 @@ function PositionPanel() {
   );
 }
 
+function AisLayer() {
+  const { isFeedOpen, targets } = useAisPicture();
+  return (
+    <AisTargetsControl isListening={isFeedOpen} vessels={targets.length} legend={<AisLegend />} />
+  );
+}
+
 function LayersPanel({ offered }: Pick<PanelsProps, 'offered'>) {
   const { panels, isIdle } = useChartScreen();
+  const { lookout } = useAis();
   const isOpen = panels.isOpen('layers');
   return (
     <SidePanel
@@ -151,7 +162,7 @@ function LayersPanel({ offered }: Pick<PanelsProps, 'offered'>) {
       title={LAYERS_CARD_WORDS.title}
       onRequestClose={() => panels.closeThis('layers')}
     >
-      {(isOpen || isIdle) && <LayersCard offered={offered} />}
+      {(isOpen || isIdle) && <LayersCard offered={offered} aisTargets={lookout && <AisLayer />} />}
     </SidePanel>
   );
 }

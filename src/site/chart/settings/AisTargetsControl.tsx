@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
+import { AIS_LAYER_WORDS, AIS_NOTES } from '../../ais/ais-words.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { SwitchField } from './SwitchField.tsx';
-import { AIS_WORDS } from './settings-words.ts';
 
 /** `legend` explains the targets' colours while they are shown. */
 export function AisTargetsControl({
@@ -15,13 +15,13 @@ export function AisTargetsControl({
   legend?: ReactNode;
 }) {
   const [isShown, setShown] = usePreference(PREFERENCES.aisTargets);
-  const { label, hidden, waiting, none, heard, source } = AIS_WORDS;
+  const { label, hidden, waiting, none, heard } = AIS_LAYER_WORDS;
   const state = isListening ? (vessels === 0 ? none : heard(vessels)) : waiting;
   return (
     <>
       <SwitchField
         sides="hidden"
-        words={{ label, on: `${state} ${source}`, off: hidden }}
+        words={{ label, on: `${state} ${AIS_NOTES.selfReport}`, off: hidden }}
         isOn={isShown}
         onChange={setShown}
       />

@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
+import { AIS_LAYER_WORDS } from '../../ais/ais-words.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { DrawerSection } from '../menu/MenuDrawer.tsx';
 import { ChartDetailControl, SafetyDepthControl, SymbolFamilyControl } from './ChartControls.tsx';
 import { LandControl, ReliefControl, WorldBaseControl } from './GroundControls.tsx';
 import { PreferenceSwitch } from './SwitchField.tsx';
 import {
-  AIS_WORDS,
   DETAIL_WORDS,
   GROUND_WORDS,
   LAYER_WORDS,
@@ -44,7 +44,7 @@ export function LayersCard({ offered, marinePoi, aisTargets, waypoints, routes }
     [GROUND_WORDS.worldBase.label, offered.base && <WorldBaseControl key="base" />],
     [GROUND_WORDS.marinePoi.label, marinePoi],
     [sectorLights.label, layerSwitch('sectorLights')],
-    [AIS_WORDS.label, aisTargets],
+    [AIS_LAYER_WORDS.label, aisTargets],
     [cogLine.label, layerSwitch('cogLine')],
     [rangeRings.label, layerSwitch('rangeRings')],
     [trackTrail.label, layerSwitch('trackTrail')],

@@ -105,17 +105,6 @@ export const GROUND_WORDS = {
   marinePoi: { label: 'Marine POI' },
 } as const;
 
-export const AIS_WORDS = {
-  label: 'AIS targets',
-  hidden: 'Hidden. Shown, it draws the vessels the instrument feed reports.',
-  waiting: 'Waiting for the instrument feed to connect. Targets arrive on it.',
-  none: 'Listening. No vessel has reported yet.',
-  heard: (vessels: number) =>
-    `${vessels} ${vessels === 1 ? 'vessel has' : 'vessels have'} reported. Only vessels whose transponders this feed can hear are drawn. A vessel not shown is not a vessel not there.`,
-  source:
-    "Each target is that vessel's own transponder report, relayed as heard. ZAVO does not check it.",
-} as const;
-
 export const SAVED_ITEMS_WORDS = {
   waypoints: { label: 'Waypoints', items: 'marks' },
   routes: { label: 'Routes', items: 'routes' },

@@ -1,0 +1,85 @@
+import { normalizeDegrees, type Position } from '../../../lib/geodesy.ts';
+import type { VesselClass } from '../../veverer/ais/ais-report.ts';
+import type { AisAid, AisTarget } from '../../veverer/ais/ais-target.ts';
+import { aisDistressOf, type DistressMode } from '../../veverer/ais/distress-beacon.ts';
+import { MAKING_WAY_KNOTS } from '../../veverer/ais/encounter.ts';
+import type { Staleness } from '../../veverer/ais/report-age.ts';
+import { type AisCategory, aisCategoryOf } from '../../veverer/ais/vessel-category.ts';
+import { aisMarkLabel, aisMarkName, atonMarkName, atonTag } from '../ais-words.ts';
+import type { VesselForm, VesselShape } from './glyph-shapes.ts';
+
+/** How a mark looks, whatever its place and course. */
+export type AisLook =
+  | { kind: 'vessel'; shape: VesselShape; form: VesselForm; category: AisCategory; stale: boolean }
+  | { kind: 'distress'; mode: DistressMode; stale: boolean }
+  | { kind: 'aid'; virtual: boolean; offPosition: boolean; stale: boolean };
+
+/** A vessel, beacon or aid on the chart. */
+export interface AisMark extends Position {
+  mmsi: number;
+  look: AisLook;
+  /** The true direction of the bow; null for what never turns with the chart. */
+  heading: number | null;
+  label: string | null;
+  /** For those who can't see it. */
+  name: string;
+}
+
+export const aisFormOf = (vesselClass: VesselClass): VesselForm =>
+  vesselClass === 'A' ? 'ship' : 'craft';
+
+/**
+ * The lowest first: aids lie over vessels, and beacons that call for help over everything. Otherwise
+ * each keeps its place, whoever reported last.
+ */
+export function planAisMarks(targets: readonly AisTarget[], aids: readonly AisAid[]): AisMark[] {
+  const byMmsi = (a: AisMark, b: AisMark) => a.mmsi - b.mmsi;
+  const vessels = targets.map(vesselMark).sort(byMmsi);
+  const isCalling = ({ look }: AisMark) => look.kind === 'distress' && look.mode === 'active';
+  return [
+    ...vessels.filter((mark) => !isCalling(mark)),
+    ...aids.map(aidMark).sort(byMmsi),
+    ...vessels.filter(isCalling),
+  ];
+}
+
+function vesselMark(target: AisTarget): AisMark {
+  const { mmsi, latitude, longitude } = target;
+  const place = { mmsi, latitude, longitude };
+  const words = { label: aisMarkLabel(target), name: aisMarkName(target) };
+  const stale = isStale(target);
+  const distress = aisDistressOf(target);
+  if (distress)
+    return {
+      ...place,
+      ...words,
+      look: { kind: 'distress', mode: distress.mode, stale },
+      heading: null,
+    };
+  const course = stale || (target.sogKnots ?? 0) <= MAKING_WAY_KNOTS ? null : target.cogDegreesTrue;
+  const look: AisLook = {
+    kind: 'vessel',
+    shape: course === null ? 'block' : 'hull',
+    form: aisFormOf(target.vesselClass),
+    category: aisCategoryOf(target.shipType),
+    stale,
+  };
+  return { ...place, ...words, look, heading: normalizeDegrees(course ?? 0) };
+}
+
+const aidMark = (aid: AisAid): AisMark => ({
+  mmsi: aid.mmsi,
+  latitude: aid.latitude,
+  longitude: aid.longitude,
+  look: {
+    kind: 'aid',
+    virtual: aid.virtual,
+    offPosition: aid.offPosition === true,
+    stale: isStale(aid),
+  },
+  heading: null,
+  label: atonTag(aid),
+  name: atonMarkName(aid),
+});
+
+const isStale = ({ staleness }: { staleness: Staleness }): boolean => staleness === 'stale';

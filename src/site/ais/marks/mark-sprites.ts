@@ -1,0 +1,197 @@
+import type { AisCategory } from '../../veverer/ais/vessel-category.ts';
+import type { AisLook, AisMark } from './ais-mark.ts';
+import {
+  ATON_SHAPE,
+  BRACKETS,
+  DISTRESS_SHAPE,
+  type GlyphShape,
+  VESSEL_SHAPES,
+} from './glyph-shapes.ts';
+
+/** A picture that is drawn again and again; sizes in pixels of the page. */
+export interface Sprite {
+  image: HTMLCanvasElement;
+  width: number;
+  height: number;
+}
+
+type Paint = (context: CanvasRenderingContext2D) => void;
+
+const MOST_SPRITES = 2000;
+const LABEL_PX = 11;
+/** Of the widest monospaced letters. */
+const LABEL_WIDTH_PX = 7;
+/** Room for what is drawn around a shape. */
+const MARGIN_PX = 4;
+export const LABEL_MARGIN_PX = MARGIN_PX;
+
+/** The marks and names of vessels in the colours that the page has at the moment. */
+export class MarkSprites {
+  readonly #page: HTMLElement;
+  /** Pixels of the screen for each pixel of the page. */
+  readonly scale: number;
+  readonly #sprites = new Map<string, Sprite>();
+  readonly #colours = new Map<string, string>();
+
+  constructor(page: HTMLElement, scale: number) {
+    this.#page = page;
+    this.scale = scale;
+  }
+
+  get foreground(): string {
+    return this.#colour('--mirl-foreground');
+  }
+
+  glyph(look: AisLook): Sprite {
+    const key = Object.values(look).join();
+    if (look.kind === 'vessel') {
+      const shape = VESSEL_SHAPES[look.shape][look.form];
+      return this.#shape(key, shape, (context) => this.#paintVessel(context, shape, look));
+    }
+    return look.kind === 'aid'
+      ? this.#shape(key, ATON_SHAPE, (context) => this.#paintAid(context, look))
+      : this.#shape(key, DISTRESS_SHAPE, (context) => this.#paintDistress(context, look));
+  }
+
+  brackets(): Sprite {
+    const { size, path } = BRACKETS;
+    return this.#sprite('brackets', size, size, (context) => {
+      context.lineCap = 'square';
+      stroke(context, path, this.#colour('--mirl-background'), 2.25);
+      stroke(context, path, this.#colour('--mirl-foreground'), 1.25);
+    });
+  }
+
+  /** Null for a mark without a name. */
+  label({ label, look }: AisMark): Sprite | null {
+    if (label === null) return null;
+    const text = look.kind === 'distress' ? label.toUpperCase() : label;
+    const most = look.kind === 'aid' ? 22 : 18;
+    const shown = text.length > most ? `${text.slice(0, most - 1)}…` : text;
+    const ink = look.stale ? '--mirl-muted' : '--mirl-foreground';
+    const font = `600 ${LABEL_PX}px ${getComputedStyle(this.#page).fontFamily}`;
+    const width = shown.length * LABEL_WIDTH_PX + 2 * MARGIN_PX;
+    return this.#sprite(`${ink} ${shown}`, width, LABEL_PX + 2 * MARGIN_PX, (context) => {
+      Object.assign(context, { font, textBaseline: 'middle', lineJoin: 'round', lineWidth: 3 });
+      context.strokeStyle = this.#colour('--mirl-background');
+      context.fillStyle = this.#colour(ink);
+      const middle = LABEL_PX / 2 + MARGIN_PX;
+      context.strokeText(shown, MARGIN_PX, middle);
+      context.fillText(shown, MARGIN_PX, middle);
+    });
+  }
+
+  #paintVessel(
+    context: CanvasRenderingContext2D,
+    shape: GlyphShape,
+    { category, stale }: Extract<AisLook, { kind: 'vessel' }>,
+  ): void {
+    const fill = this.#colour('--ais-fill', category);
+    const ink = this.#colour('--ais-ink', category);
+    if (stale) {
+      stroke(context, shape.outline, ink, 2.5);
+      stroke(context, shape.outline, fill, 1.25, [2, 1.5]);
+    } else {
+      fillPath(context, shape.outline, fill);
+      stroke(context, shape.outline, ink, 1);
+    }
+    dot(context, shape, stale ? fill : ink);
+  }
+
+  #paintAid(
+    context: CanvasRenderingContext2D,
+    { virtual, offPosition, stale }: Extract<AisLook, { kind: 'aid' }>,
+  ): void {
+    const foreground = this.#colour('--mirl-foreground');
+    if (!stale) fillPath(context, ATON_SHAPE.outline, this.#colour('--mirl-background'), 0.85);
+    stroke(context, ATON_SHAPE.outline, foreground, 1, virtual ? [2, 1.5] : []);
+    stroke(context, ATON_SHAPE.cross, foreground, 1);
+    dot(context, ATON_SHAPE, foreground);
+    if (offPosition) stroke(context, 'M-2 -2H17V17H-2Z', this.#colour('--mirl-warning'), 1.5);
+  }
+
+  #paintDistress(
+    context: CanvasRenderingContext2D,
+    { mode, stale }: Extract<AisLook, { kind: 'distress' }>,
+  ): void {
+    const { outline, cross } = DISTRESS_SHAPE;
+    const background = this.#colour('--mirl-background');
+    const isCalling = mode === 'active';
+    const ink = this.#colour(isCalling ? '--mirl-danger' : '--mirl-muted');
+    stroke(context, outline + cross, background, isCalling ? 4 : 3);
+    if (isCalling && !stale) fillPath(context, outline, background, 0.85);
+    stroke(context, outline, ink, isCalling ? 2 : 1, stale ? [2.5, 1.5] : []);
+    stroke(context, cross, ink, isCalling ? 2 : 1);
+    dot(context, DISTRESS_SHAPE, background);
+  }
+
+  #shape(key: string, { width, height }: GlyphShape, paint: Paint): Sprite {
+    const [wide, high] = [width + 2 * MARGIN_PX, height + 2 * MARGIN_PX];
+    return this.#sprite(key, wide, high, (context) => {
+      context.translate(MARGIN_PX, MARGIN_PX);
+      paint(context);
+    });
+  }
+
+  #sprite(key: string, width: number, height: number, paint: Paint): Sprite {
+    const known = this.#sprites.get(key);
+    if (known) return known;
+    if (this.#sprites.size >= MOST_SPRITES) this.#sprites.clear();
+    const image = document.createElement('canvas');
+    image.width = Math.ceil(width * this.scale);
+    image.height = Math.ceil(height * this.scale);
+    const context = image.getContext('2d');
+    context?.scale(this.scale, this.scale);
+    if (context) paint(context);
+    const sprite = { image, width: image.width / this.scale, height: image.height / this.scale };
+    this.#sprites.set(key, sprite);
+    return sprite;
+  }
+
+  /** A canvas knows no style variables: an element on the page tells what they come to. */
+  #colour(token: string, category?: AisCategory): string {
+    const key = `${token} ${category}`;
+    const known = this.#colours.get(key);
+    if (known) return known;
+    const probe = document.createElement('i');
+    if (category) probe.dataset.aisCategory = category;
+    probe.style.color = `var(${token})`;
+    this.#page.append(probe);
+    const { color } = getComputedStyle(probe);
+    probe.remove();
+    this.#colours.set(key, color);
+    return color;
+  }
+}
+
+function fillPath(
+  context: CanvasRenderingContext2D,
+  path: string,
+  colour: string,
+  opacity = 1,
+): void {
+  context.globalAlpha = opacity;
+  context.fillStyle = colour;
+  context.fill(new Path2D(path));
+  context.globalAlpha = 1;
+}
+
+function stroke(
+  context: CanvasRenderingContext2D,
+  path: string,
+  colour: string,
+  width: number,
+  dashes: number[] = [],
+): void {
+  context.strokeStyle = colour;
+  context.lineWidth = width;
+  context.setLineDash(dashes);
+  context.stroke(new Path2D(path));
+}
+
+function dot(context: CanvasRenderingContext2D, shape: GlyphShape, colour: string): void {
+  context.beginPath();
+  context.arc(shape.width / 2, shape.height / 2, shape.dotRadius, 0, 2 * Math.PI);
+  context.fillStyle = colour;
+  context.fill();
+}

@@ -1,0 +1,19 @@
+import { KNOTS_PER_MPS } from '../../lib/geodesy.ts';
+import { finiteOrNull } from '../../lib/records.ts';
+import { type PositionReading, usableFix } from '../boat/position/position-reading.ts';
+import type { AisOwnShip } from '../veverer/ais/watch.ts';
+
+/** The boat as the watch needs her: nothing is worked out from a position that can't be relied on. */
+export function ownFixForAis(reading: PositionReading): AisOwnShip {
+  const fix = usableFix(reading);
+  if (!fix) return { kind: 'lost' };
+  if (reading.stale) return { kind: 'stale' };
+  const speed = finiteOrNull(fix.speedMps);
+  return {
+    kind: 'current',
+    latitude: fix.latitude,
+    longitude: fix.longitude,
+    sogKnots: speed === null ? null : speed * KNOTS_PER_MPS,
+    cogDegreesTrue: finiteOrNull(fix.courseDegreesTrue),
+  };
+}

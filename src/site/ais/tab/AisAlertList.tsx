@@ -1,0 +1,76 @@
+import { Button } from '../../ui/Button.tsx';
+import type { DistanceUnits } from '../../units.ts';
+import { type AisAlert, alertKey, isSounding } from '../../veverer/ais/alerts.ts';
+import type { AisWatch } from '../../veverer/ais/watch.ts';
+import type { AisLookout, AisSight } from '../ais-lookout.ts';
+import {
+  AIS_ALERT_WORDS,
+  AIS_NOTES,
+  alertText,
+  silencedText,
+  AIS_TAB_WORDS as WORDS,
+} from '../ais-words.ts';
+import { AisDistressGlyph } from '../marks/AisGlyphs.tsx';
+import styles from './AisTab.module.css';
+
+/** What has raised the alarm, and what can be done about the noise. */
+export function AisAlertList({
+  lookout,
+  sight,
+  watch,
+  units,
+}: {
+  lookout: AisLookout;
+  sight: AisSight;
+  watch: AisWatch;
+  units: DistanceUnits;
+}) {
+  const { alerts, silence } = sight.alerts;
+  const calls = alerts.filter(({ kind }) => kind === 'distress');
+  const others = alerts.filter(({ kind }) => kind !== 'distress');
+  const list = (shown: readonly AisAlert[]) =>
+    shown.length > 0 && (
+      <ul className={styles.alerts}>
+        {shown.map((alert) => (
+          <li key={alertKey(alert)} data-kind={alert.kind} data-sounding={isSounding(alert)}>
+            <p>
+              <strong>
+                {alert.kind === 'distress' && <AisDistressGlyph mode="active" />}
+                {AIS_ALERT_WORDS[alert.kind]}
+              </strong>
+              {alertText(alert, rowOf(watch, alert), watch.state, units)}
+            </p>
+            {!('acknowledged' in alert && alert.acknowledged) && (
+              <Button
+                look="outline"
+                className={styles.act}
+                onClick={() => lookout.acknowledge(alertKey(alert))}
+              >
+                {WORDS.acknowledge}
+              </Button>
+            )}
+          </li>
+        ))}
+      </ul>
+    );
+  return (
+    <>
+      {list(calls)}
+      {calls.length > 0 && <p>{AIS_NOTES.notAlerted}</p>}
+      {list(others)}
+      <div className={styles.actions}>
+        {others.length > 1 && (
+          <Button look="outline" className={styles.act} onClick={lookout.acknowledgeAll}>
+            {WORDS.acknowledgeAll}
+          </Button>
+        )}
+        <Button look="outline" className={styles.act} onClick={lookout.silence}>
+          {silence ? silencedText(silence.until - sight.now) : WORDS.silence}
+        </Button>
+      </div>
+    </>
+  );
+}
+
+const rowOf = ({ rows }: AisWatch, alert: AisAlert) =>
+  rows.find(({ target }) => alert.kind !== 'watchLost' && target.mmsi === alert.mmsi);
