@@ -45,7 +45,10 @@ const SIMPLE = {
   SSA: [0, 0, 2, 0, 0, 0, 'unity'],
 } as const satisfies Record<string, Constituent>;
 
-/** Tides of shallow water, made of others: how often each goes in. */
+/**
+ * Tides of shallow water, made of others: how often each goes in. Where a name has both L and N,
+ * M2 stands for them twice: only so do predictions reach the highest and lowest published tides.
+ */
 const COMPOUND: Record<string, Partial<Record<keyof typeof SIMPLE, number>>> = {
   MSF: { S2: 1, M2: -1 },
 
