@@ -5,6 +5,7 @@ import { EINK_MODES } from '../display/eink-mode.ts';
 import { asNightRecord } from '../display/night-watch.ts';
 import { asBandMark } from '../display/sun-band.ts';
 import { asLatLon } from '../display/sun-place.ts';
+import { CARD_ON_TOP, cardPlacementForm } from '../measure/card-placement.ts';
 import { SYMBOL_FAMILIES } from '../portrayal/style/chart-style.ts';
 import { clampSymbolScale, SYMBOL_SCALE_LIMITS } from '../portrayal/style/symbol-scale-limits.ts';
 import { DISTANCE_UNITS } from '../units.ts';
@@ -127,6 +128,8 @@ export const PREFERENCES = {
     null,
     NAV_LIGHTS,
   ),
+
+  measureCard: device('zavo.measure.card', cardPlacementForm, CARD_ON_TOP, 'zavo:measure-card'),
 
   boatColour: device('zavo.chart.ownshipColour', wordOf(BOAT_COLOURS), 'red', BOAT_COLOUR),
 

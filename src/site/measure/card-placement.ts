@@ -1,0 +1,78 @@
+import type { ScreenPoint } from '../../lib/map/screen-view.ts';
+import { isFiniteNumber, membersOf, parseJson } from '../../lib/records.ts';
+import type { TextForm } from '../preferences/text-forms.ts';
+
+/** Where the measure card stands; `x` and `y` are parts of the chart's width and height. */
+export interface CardPlacement {
+  at: 'top' | 'float';
+  x: number;
+  y: number;
+  /** The card has given way to a tab at the chart's edge. */
+  docked: boolean;
+}
+
+export const CARD_ON_TOP: CardPlacement = { at: 'top', x: 0.5, y: 0, docked: false };
+
+export const cardPlacementForm: TextForm<CardPlacement> = {
+  read: readPlacement,
+  write: JSON.stringify,
+};
+
+function readPlacement(text: string): CardPlacement {
+  const { at, x, y, docked } = membersOf(parseJson(text));
+  const isDocked = docked === true;
+  return at === 'float' && isFiniteNumber(x) && isFiniteNumber(y)
+    ? { at, x: part(x), y: part(y), docked: isDocked }
+    : { ...CARD_ON_TOP, docked: isDocked };
+}
+
+const part = (value: number): number => Math.min(1, Math.max(0, value));
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+/** What the card may be moved in. */
+export interface CardRoom {
+  chart: Size;
+  card: Size;
+  /** What stands above and below the chart, in pixels. */
+  topReserve: number;
+  bottomReserve: number;
+}
+
+const MARGIN_PX = 12;
+const DOCK_WITHIN_PX = 32;
+
+export function cardCornerAt({ at, x, y }: CardPlacement, room: CardRoom): ScreenPoint {
+  const { chart, card, topReserve } = room;
+  return at === 'float'
+    ? keepInRoom({ x: x * chart.width, y: y * chart.height }, room)
+    : {
+        x: Math.round((chart.width - card.width) / 2),
+        y: Math.round(topReserve + MARGIN_PX),
+      };
+}
+
+export function keepInRoom({ x, y }: ScreenPoint, room: CardRoom): ScreenPoint {
+  const { chart, card, bottomReserve } = room;
+  return {
+    x: between(x, chart.width - card.width - MARGIN_PX),
+    y: between(y, chart.height - bottomReserve - card.height - MARGIN_PX),
+  };
+}
+
+const between = (value: number, most: number): number =>
+  Math.round(Math.min(Math.max(MARGIN_PX, most), Math.max(MARGIN_PX, value)));
+
+/** Whether a card that is let go there docks; both are distances from the chart's leading edge. */
+export const docksAt = (cardX: number, pointerX: number): boolean =>
+  cardX <= DOCK_WITHIN_PX || pointerX <= DOCK_WITHIN_PX;
+
+export const placedAt = ({ x, y }: ScreenPoint, { chart }: CardRoom): CardPlacement => ({
+  at: 'float',
+  x: part(x / chart.width),
+  y: part(y / chart.height),
+  docked: false,
+});

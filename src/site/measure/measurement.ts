@@ -1,0 +1,98 @@
+import {
+  destinationPoint,
+  haversineMetres,
+  initialBearing,
+  type Position,
+} from '../../lib/geodesy.ts';
+import { isValidPosition } from '../veverer/position/live-bearing.ts';
+
+/** A ruler on the chart. Whatever can't be done to it leaves it as it is. */
+export type Measurement =
+  | { kind: 'off' }
+  /** One end is down, the other is awaited. */
+  | { kind: 'placing'; from: Position }
+  | { kind: 'placed'; points: readonly Position[]; active: number };
+
+export const OFF: Measurement = { kind: 'off' };
+
+const LEAST_POINTS = 2;
+export const MOST_POINTS = 12;
+
+export const canAddPoint = (state: Measurement): boolean =>
+  state.kind === 'placed' && state.points.length < MOST_POINTS;
+export const canRemovePoint = (state: Measurement): boolean =>
+  state.kind === 'placed' && state.points.length > LEAST_POINTS;
+
+export const startAt = (state: Measurement, from: Position): Measurement =>
+  isValidPosition(from) ? { kind: 'placing', from } : state;
+
+export const finishAt = (state: Measurement, to: Position): Measurement =>
+  state.kind === 'placing' ? placeSpan(state, state.from, to) : state;
+
+export const placeSpan = (state: Measurement, from: Position, to: Position): Measurement =>
+  isValidPosition(from) && isValidPosition(to)
+    ? { kind: 'placed', points: [from, to], active: 1 }
+    : state;
+
+export function movePoint(state: Measurement, index: number, to: Position): Measurement {
+  if (!isValidPosition(to)) return state;
+  if (state.kind === 'placing') return index === 0 ? { kind: 'placing', from: to } : state;
+  if (state.kind === 'off' || !state.points[index]) return state;
+  return { kind: 'placed', points: state.points.with(index, to), active: index };
+}
+
+export const selectPoint = (state: Measurement, active: number): Measurement =>
+  state.kind === 'placed' && state.points[active] ? { ...state, active } : state;
+
+export const appendAt = (state: Measurement, point: Position): Measurement =>
+  state.kind === 'placed' && canAddPoint(state) && isValidPosition(point)
+    ? { kind: 'placed', points: [...state.points, point], active: state.points.length }
+    : state;
+
+const COINCIDENT_M = 1;
+const EAST = 90;
+
+/** Goes on in the direction of the last span, at most as far again. */
+export function addPoint(state: Measurement, distanceM: number): Measurement {
+  if (state.kind !== 'placed' || !(distanceM > 0) || !Number.isFinite(distanceM)) return state;
+  const [previous, last] = state.points.slice(-2);
+  if (!previous || !last) return state;
+  const length = haversineMetres(previous, last);
+  const next =
+    length <= COINCIDENT_M
+      ? destinationPoint(last, EAST, distanceM)
+      : destinationPoint(last, initialBearing(previous, last), Math.min(length, distanceM));
+  return appendAt(state, next);
+}
+
+export function removePoint(state: Measurement, index?: number): Measurement {
+  if (state.kind !== 'placed' || !canRemovePoint(state)) return state;
+  const removed = index ?? state.active;
+  if (!state.points[removed]) return state;
+  const points = state.points.toSpliced(removed, 1);
+  return { kind: 'placed', points, active: Math.max(0, removed - 1) };
+}
+
+export interface MeasuredSpan {
+  metres: number;
+  bearingDegreesTrue: number;
+}
+
+/** From each point to the next. */
+export const measuredSpans = (points: readonly Position[]): MeasuredSpan[] =>
+  points.slice(1).map((to, index) => {
+    const from = points[index]!;
+    return { metres: haversineMetres(from, to), bearingDegreesTrue: initialBearing(from, to) };
+  });
+
+export const totalMetres = (spans: readonly MeasuredSpan[]): number =>
+  spans.reduce((sum, { metres }) => sum + metres, 0);
+
+const SPAN_PART = 0.18;
+const LEAST_SIDE_PX = 60;
+
+/** A distance on the screen that is easy to take hold of; null on a screen too small for it. */
+export function handyLengthPx(width: number, height: number): number | null {
+  const side = Math.min(width, height);
+  return Number.isFinite(width + height) && side > LEAST_SIDE_PX ? SPAN_PART * side : null;
+}
