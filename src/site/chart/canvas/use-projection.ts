@@ -30,8 +30,9 @@ export function setProjection(projection: MapProjection): void {
   if (projection === 'globe') address.searchParams.delete(ADDRESS_KEY);
   else address.searchParams.set(ADDRESS_KEY, projection);
   try {
-    // The router keeps its own notes in the entry's state.
+    // The router keeps its own notes in the entry's state, and reads the address again when told.
     history.replaceState(history.state, '', address);
+    dispatchEvent(new PopStateEvent('popstate', { state: history.state }));
   } catch {
     // Browsers refuse when an address changes too often; the choice itself stands.
   }
