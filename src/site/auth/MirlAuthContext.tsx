@@ -8,12 +8,11 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
-import { rememberReturnTo } from '../return-to.ts';
 import { siteUrl } from '../site-links.ts';
 import { readDesktopBridge } from '../sync/desktop-bridge.ts';
 import { type AuthOperations, createAuthOperations } from './auth-operations.ts';
 import { loadBackend, SIGN_IN_CONFIGURED } from './backend-access.ts';
-import { SessionKeeper } from './session-keeper.ts';
+import { type AccountTrace, SessionKeeper } from './session-keeper.ts';
 import {
   type AccountUser,
   forgetStoredSession,
@@ -31,16 +30,6 @@ export interface MirlAuthContextValue extends AuthOperations {
   signOut(): Promise<void>;
 }
 
-/**
- * What a sign-out clears on this device before the session itself, in this order. Each store of
- * account data puts its own line here.
- */
-const TEARDOWN: readonly ((userId: string | null) => Promise<unknown>)[] = [
-  async () => (await import('../tiles/mirl-tile-token.ts')).clearMirlTileTokens(),
-  async () => (await import('./consent.ts')).forgetAcknowledgement(),
-  async () => rememberReturnTo(null),
-];
-
 const Context = createContext<MirlAuthContextValue | null>(null);
 
 const operations = createAuthOperations({
@@ -49,7 +38,14 @@ const operations = createAuthOperations({
   siteUrl,
 });
 
-export function MirlAuthProvider({ children }: { children: ReactNode }) {
+/** `traces` is what a sign-out takes off the device. */
+export function MirlAuthProvider({
+  traces,
+  children,
+}: {
+  traces: readonly AccountTrace[];
+  children: ReactNode;
+}) {
   const [keeper] = useState(
     () =>
       new SessionKeeper({
@@ -58,7 +54,7 @@ export function MirlAuthProvider({ children }: { children: ReactNode }) {
         forgetStoredSession,
         noteAuthEvent,
         announce: announceSessionChange,
-        teardown: TEARDOWN,
+        traces,
       }),
   );
   useEffect(keeper.start, [keeper]);

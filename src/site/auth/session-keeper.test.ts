@@ -29,12 +29,15 @@ function start(reach: SessionReach | Promise<SessionReach>) {
     forgetStoredSession: async () => void log.push('forgotten'),
     noteAuthEvent: () => {},
     announce: () => {},
-    teardown: [
-      async (userId) => {
-        log.push(`sync ${userId}`);
-        throw new Error('worker gone');
+    traces: [
+      {
+        keptBy: 'page',
+        forget: (userId) => {
+          log.push(`tokens ${userId}`);
+          throw new Error('no such code');
+        },
       },
-      async () => log.push('acknowledgement'),
+      { keptBy: 'device', forget: async () => log.push('acknowledgement') },
     ],
   });
   const end = keeper.start();
@@ -64,7 +67,15 @@ it('clears the account from the device before the session, whatever fails', asyn
   const { keeper, log } = start({ kind: 'live', session: SESSION });
   await settled();
   await keeper.signOut();
-  expect(log).toEqual(['sync ann', 'acknowledgement', 'sign-out']);
+  expect(log).toEqual(['tokens ann', 'acknowledgement', 'sign-out']);
+});
+
+it('forgets what this page keeps when another one signs out', async () => {
+  const { log, emit } = start({ kind: 'live', session: SESSION });
+  await settled();
+  emit('SIGNED_OUT', null);
+  await settled();
+  expect(log).toEqual(['tokens ann']);
 });
 
 it('signs out without the server, and no late refresh undoes it', async () => {
@@ -72,7 +83,7 @@ it('signs out without the server, and no late refresh undoes it', async () => {
   signOut.mockReturnValue(new Promise(() => {}));
   await settled();
   await keeper.signOut();
-  expect(log).toEqual(['sync ann', 'acknowledgement', 'forgotten']);
+  expect(log).toEqual(['tokens ann', 'acknowledgement', 'forgotten']);
   emit('TOKEN_REFRESHED', SESSION);
   expect(keeper.state()).toEqual({ session: null, unreachableUser: null, loading: false });
   emit('SIGNED_IN', SESSION);

@@ -10,6 +10,13 @@ export interface AuthState {
   loading: boolean;
 }
 
+/** Something of an account that must not outlive its sign-in. */
+export interface AccountTrace {
+  /** What a page keeps is forgotten by each page for itself, also when another one signs out. */
+  keptBy: 'page' | 'device';
+  forget(userId: string | null): unknown;
+}
+
 type AuthClient = Pick<SupabaseClient['auth'], 'onAuthStateChange' | 'signOut'>;
 
 interface Surroundings {
@@ -18,8 +25,8 @@ interface Surroundings {
   forgetStoredSession(): Promise<void>;
   noteAuthEvent(event: string, session: Session | null): void;
   announce(): void;
-  /** What must go from this device with the session, one after the other. */
-  teardown: readonly ((userId: string | null) => Promise<unknown>)[];
+  /** They go before the session, one after the other. */
+  traces: readonly AccountTrace[];
 }
 
 const SIGNED_OUT: AuthState = { session: null, unreachableUser: null, loading: false };
@@ -78,11 +85,23 @@ export class SessionKeeper {
     const client = await this.#around.backend().catch(() => undefined);
     if (client === null) return;
     const reach = await this.#around.readReach();
-    const userId =
-      this.#state.session?.user.id ?? (reach.kind === 'unreachable' ? reach.user.id : null);
-    for (const step of this.#around.teardown) await step(userId).catch(() => undefined);
+    const userId = this.#userId() ?? (reach.kind === 'unreachable' ? reach.user.id : null);
+    await this.#forget(this.#around.traces, userId);
     await this.#signOutLocally(client?.auth, reach.kind === 'unreachable');
   };
+
+  #userId(): string | null {
+    const { session, unreachableUser } = this.#state;
+    return (session?.user ?? unreachableUser)?.id ?? null;
+  }
+
+  async #forget(traces: readonly AccountTrace[], userId: string | null): Promise<void> {
+    for (const trace of traces) {
+      const forgetting = (async () => trace.forget(userId))().catch(() => undefined);
+      // Its code may have to come over a line that is dead.
+      await withinMs(SESSION_REFRESH_WAIT_MS, forgetting, () => undefined);
+    }
+  }
 
   #follow(event: AuthChangeEvent, session: Session | null, classified: boolean): void {
     this.#around.noteAuthEvent(event, session);
@@ -90,6 +109,10 @@ export class SessionKeeper {
     if (this.#signingOut && event === 'TOKEN_REFRESHED') return;
     if (event === 'SIGNED_OUT' || event === 'SIGNED_IN') this.#signingOut = false;
     const signedOut = event === 'SIGNED_OUT';
+    if (signedOut) {
+      const ofPage = this.#around.traces.filter(({ keptBy }) => keptBy === 'page');
+      void this.#forget(ofPage, this.#userId());
+    }
     this.#set({
       session,
       unreachableUser: session || signedOut ? null : this.#state.unreachableUser,

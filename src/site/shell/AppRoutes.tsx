@@ -8,7 +8,7 @@ import { hasScreen, ROUTES, type SiteRoute } from './route-table.ts';
 import { ScrollOnArrival } from './ScrollOnArrival.tsx';
 import { SiteLayout } from './SiteLayout.tsx';
 
-const AuthScope = lazyScreen(() => import('../auth/AuthScope.tsx'));
+const AuthScope = lazyScreen(() => import('./AuthScope.tsx'));
 
 type ScreenRoute = Extract<SiteRoute, { screen: unknown }>;
 
