@@ -15,6 +15,7 @@ import { CLIENT_PATH, ORIGIN, pageOf } from './client-surfaces.ts';
 import { ConsoleDigest, digestConsole } from './console-digest.ts';
 import { startCrashReports } from './crash-dumps.ts';
 import { type BuildSettings, cspHosts, desktopCsp, siteOrigins } from './csp.ts';
+import { describeFolderFailure, warnOfFullDisk } from './data-folder.ts';
 import * as developmentBuild from './development-build.ts';
 import { displayHandlers, logDisplays } from './eink-displays.ts';
 import { EmbeddedBasemap } from './embedded-basemap.ts';
@@ -84,7 +85,7 @@ export async function launch(options: LaunchOptions): Promise<Shell | null> {
 
   const profile = application.folder('profile');
   const alone = await application.takeSingleInstanceLock().catch((error: unknown) => {
-    console.error(`DUDAriva can't keep its data in ${profile}: ${wordsOf(error)}.`);
+    console.error(describeFolderFailure(profile, error));
     return application.exit(1);
   });
   if (!alone) {
@@ -245,6 +246,7 @@ async function startShell(
     // Closed before its page was there: the user has changed his mind, or the shell has said why.
     if (!firstWindow.destroyed) throw error;
   });
+  void warnOfFullDisk(profile.folder, shell.dialogs, firstWindow);
   void purgePackCopies(session, profile.folder, packStores);
 }
 
