@@ -18,10 +18,12 @@ import {
 import { DisplayProvider } from '../display/display-context.ts';
 import { useCanvasLook } from '../display/use-canvas-look.ts';
 import { useChartDisplay } from '../display/use-chart-display.ts';
+import { MeasureProvider } from '../measure/measure-context.tsx';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { siteUrl } from '../site-links.ts';
 import type { ChartContext } from '../support/chart-context.ts';
+import { isCutOff } from '../tiles/reconnect-policy.ts';
 import type { TileAccessError } from '../tiles/tile-access-error.ts';
 import { TileAccessErrorCard } from './access/TileAccessErrorCard.tsx';
 import { useChartAccess } from './access/use-chart-access.ts';
@@ -89,7 +91,7 @@ export function ChartSurface({
   const [hasMintFailed, setMintFailed] = useState(false);
   const recovery = useTileRecovery(access.reconnect, userId, region, view.map);
 
-  const isStarved = recovery.state?.starved === true;
+  const isStarved = isCutOff(recovery.state);
   const ownTiles = canvas?.tiles ?? NO_TILES;
   const tiles = useMemo(
     () => (isStarved ? starvedTiles(ownTiles) : ownTiles),
@@ -186,23 +188,25 @@ export function ChartSurface({
           <ViewModeProvider mode={viewMode}>
             <BoatProvider position={position} follow={follow}>
               <AisProvider>
-                <MapLayers />
-                <SharedPointMarker
-                  map={map}
-                  point={urlBinding.sharedPoint}
-                  onDismiss={urlBinding.dismissSharedPoint}
-                />
-                <ChartFrame
-                  tiles={tiles}
-                  isDrawn={isDrawn}
-                  hasProvider={access.provider !== null}
-                  hasMintFailed={hasMintFailed}
-                  drawsPack={access.drawsPack}
-                  notice={notice}
-                  underlays={underlays}
-                  recovery={recovery}
-                  reportContext={reportContext}
-                />
+                <MeasureProvider>
+                  <MapLayers />
+                  <SharedPointMarker
+                    map={map}
+                    point={urlBinding.sharedPoint}
+                    onDismiss={urlBinding.dismissSharedPoint}
+                  />
+                  <ChartFrame
+                    tiles={tiles}
+                    isDrawn={isDrawn}
+                    hasProvider={access.provider !== null}
+                    hasMintFailed={hasMintFailed}
+                    drawsPack={access.drawsPack}
+                    notice={notice}
+                    underlays={underlays}
+                    recovery={recovery}
+                    reportContext={reportContext}
+                  />
+                </MeasureProvider>
               </AisProvider>
             </BoatProvider>
           </ViewModeProvider>

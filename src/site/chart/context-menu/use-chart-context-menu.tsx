@@ -1,5 +1,6 @@
 import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
 import { formatDegreesMinutes } from '../../degrees.ts';
+import { useAnnouncement } from '../../ui/use-announcement.ts';
 import { CHART_MENU_WORDS as WORDS } from './chart-menu-words.ts';
 import type { ContextMenuItem, MenuReserve } from './menu-highlight.ts';
 import { useContextMenu } from './use-context-menu.ts';
@@ -120,17 +121,6 @@ export function useChartContextMenu(options: ChartMenuOptions) {
     announcement,
     reserve,
   };
-}
-
-/** A sentence said twice gets a blank, or nobody would hear it the second time. */
-function useAnnouncement() {
-  const [announcement, setAnnouncement] = useState('');
-  const announce = useCallback(
-    (sentence: string) =>
-      setAnnouncement((before) => (before.trimEnd() === sentence ? `${sentence} ` : sentence)),
-    [],
-  );
-  return { announcement, announce };
 }
 
 function useDropMark() {

@@ -7,6 +7,8 @@ import { MOB_MARK } from '../../boat/overboard/mob-mark.ts';
 import { MotionReadout } from '../../boat/readouts/MotionReadout.tsx';
 import { PositionNotices } from '../../boat/readouts/PositionNotices.tsx';
 import { WhereAmICard } from '../../boat/readouts/WhereAmICard.tsx';
+import { MeasureChip } from '../../measure/MeasureChip.tsx';
+import { ScaleRail } from '../../measure/ScaleRail.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import type { ChartContext } from '../../support/chart-context.ts';
@@ -17,6 +19,7 @@ import { ActivityBar } from '../activity/ActivityBar.tsx';
 import { BootScreen } from '../activity/BootScreen.tsx';
 import { activityMilestones, summariseActivity } from '../activity/milestones.ts';
 import { ChartChrome } from '../frame/ChartChrome.tsx';
+import { chromeSpace } from '../frame/chrome-space.ts';
 import { DailyDisclaimer } from '../frame/DailyDisclaimer.tsx';
 import { Banners } from './Banners.tsx';
 import { useFeatureActivity, useMenuFacts } from './boards.ts';
@@ -42,8 +45,9 @@ export interface ChartFrameProps {
 /** Everything around the chart, by its place. */
 export function ChartFrame(props: ChartFrameProps) {
   const { tiles, isDrawn, hasProvider, hasMintFailed, drawsPack, notice, underlays } = props;
-  const { canvas, center } = useChartScreen();
+  const { canvas, center, map } = useChartScreen();
   const [showsTide] = usePreference(PREFERENCES.tideReadout);
+  const [showsScale] = usePreference(PREFERENCES.scaleBar);
   const [showsMotion] = usePreference(PREFERENCES.instrumentPills);
   const [showsPosition] = usePreference(PREFERENCES.positionBar);
   const [mobMark] = usePreference(MOB_MARK);
@@ -103,11 +107,14 @@ export function ChartFrame(props: ChartFrameProps) {
               unit={soundings ?? 'M'}
               enabled={isDrawn && showsTide}
             />
+            <MeasureChip />
             <NavigateDock />
             <AisTab />
           </>
         }
         controls={<ControlColumn />}
+        scaleBar={showsScale && <ScaleRail map={map} />}
+        onMetrics={chromeSpace.set}
         panels={
           <>
             <AisCardPlace />

@@ -4,6 +4,7 @@ import { MobButton } from '../../boat/overboard/MobButton.tsx';
 import { useBoatPosition, usePositionFact } from '../../boat/position/use-boat-position.ts';
 import { ExitFullScreenButton } from '../../display/ExitFullScreenButton.tsx';
 import type { NightWatchElement } from '../../display/night-watch-visibility.ts';
+import { MeasureButton } from '../../measure/MeasureButton.tsx';
 import type { SfName } from '../../ui/icons/SfIcon.tsx';
 import { ChromeButton } from '../controls/ChromeButton.tsx';
 import { ChromeTooltip } from '../controls/ChromeTooltip.tsx';
@@ -171,6 +172,7 @@ export const ControlColumn = () => (
       nightWatch="whereAmIButton"
       testId="chart.whereAmIButton"
     />
+    <MeasureButton />
     <PanelButton
       panel="layers"
       icon="square.3.layers.3d"

@@ -2,6 +2,7 @@ import { AisMarks } from '../../ais/marks/AisMarks.tsx';
 import { CourseLine } from '../../boat/navigation/CourseLine.tsx';
 import { MobPin } from '../../boat/overboard/MobPin.tsx';
 import { OwnShip } from '../../boat/own-ship/OwnShip.tsx';
+import { MeasureOverlay } from '../../measure/MeasureOverlay.tsx';
 
 /** What is drawn over the chart, each feature by its own component. */
 export function MapLayers() {
@@ -10,6 +11,7 @@ export function MapLayers() {
       <AisMarks />
       <CourseLine />
       <OwnShip />
+      <MeasureOverlay />
       <MobPin />
     </>
   );

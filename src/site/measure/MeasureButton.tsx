@@ -1,0 +1,45 @@
+import { ChromeButton } from '../chart/controls/ChromeButton.tsx';
+import { ChromeTooltip } from '../chart/controls/ChromeTooltip.tsx';
+import { CHROME_CONTROL_NAMES } from '../chart/controls/control-names.ts';
+import { useChartScreen } from '../chart/screen/chart-screen.ts';
+import { placeUnder } from './map-point.ts';
+import { useMeasure } from './measure-context.tsx';
+import { handyLengthPx } from './measurement.ts';
+
+/** Lays a ruler across the middle of the chart, or takes it off. */
+export function MeasureButton() {
+  const { map } = useChartScreen();
+  const { state, placeSpan, clear } = useMeasure();
+  const isOn = state.kind !== 'off';
+  const { measure, measureOn, measureNoChart } = CHROME_CONTROL_NAMES;
+  const { name, description } = isOn ? measureOn : map ? measure : measureNoChart;
+  const press = () => {
+    if (isOn) return clear();
+    if (!map) return;
+    const { clientWidth: width, clientHeight: height } = map.getContainer();
+    const length = handyLengthPx(width, height);
+    if (length === null) return;
+    const [x, y] = [width / 2, height / 2];
+    placeSpan(placeUnder(map, { x: x - length, y }), placeUnder(map, { x: x + length, y }));
+  };
+  return (
+    <ChromeTooltip
+      description={description}
+      side="leading"
+      anchor="bottom"
+      nightWatch="measureButton"
+    >
+      {(tipId) => (
+        <ChromeButton
+          glyph="zavo-dividers"
+          label={name}
+          describedBy={tipId}
+          aria-pressed={isOn}
+          aria-disabled={!isOn && !map}
+          data-testid="chart.measureButton"
+          onClick={press}
+        />
+      )}
+    </ChromeTooltip>
+  );
+}

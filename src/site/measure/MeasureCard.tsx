@@ -1,0 +1,156 @@
+import type { Map as RendererMap } from 'maplibre-gl';
+import { haversineMetres } from '../../lib/geodesy.ts';
+import type { ScreenPoint } from '../../lib/map/screen-view.ts';
+import { PREFERENCES } from '../preferences/table.ts';
+import { usePreference } from '../preferences/use-preference.ts';
+import { Button } from '../ui/Button.tsx';
+import { Icon } from '../ui/icons/Icon.tsx';
+import { SfIcon } from '../ui/icons/SfIcon.tsx';
+import { handFocusTo, takeFocusToCard } from './focus-handoff.ts';
+import styles from './Measure.module.css';
+import { placeUnder } from './map-point.ts';
+import { useMeasure } from './measure-context.tsx';
+import {
+  addName,
+  bearingOf,
+  measureCaption,
+  pointCountText,
+  rangeOf,
+  takeAwayName,
+  totalText,
+  MEASURE_WORDS as WORDS,
+} from './measure-words.ts';
+import { canAddPoint, canRemovePoint, handyLengthPx, type MeasuredSpan } from './measurement.ts';
+import { useCardPlace } from './use-card-place.ts';
+
+/** The figures of the measurement, and what can be done with it. */
+export function MeasureCard({
+  map,
+  spans,
+}: {
+  map: RendererMap;
+  /** As shown on the chart, also while a point is on its way. */
+  spans: readonly MeasuredSpan[];
+}) {
+  const place = useCardPlace(map);
+  const [units] = usePreference(PREFERENCES.distanceUnits);
+  if (place.isDocked) return null;
+  const points = spans.length + 1;
+  const [only] = spans;
+  return (
+    <section
+      ref={place.card}
+      aria-label={WORDS.name}
+      className={styles.card}
+      data-dragging={place.isDragging}
+      data-snapping={place.isSnapping}
+    >
+      <header className={styles.head} {...place.handlers}>
+        <button
+          ref={takeFocusToCard}
+          type="button"
+          className={styles.icon}
+          aria-label={WORDS.grip}
+          onKeyDown={place.onKeyDown}
+        >
+          <Icon name="grip-vertical" size={16} />
+        </button>
+        <span>{WORDS.name}</span>
+        <button
+          type="button"
+          className={styles.icon}
+          aria-label={WORDS.collapse}
+          onPointerDown={(event) => event.stopPropagation()}
+          onClick={() => {
+            handFocusTo('chip');
+            place.dock();
+          }}
+        >
+          <SfIcon name="chevron.left" size={16} weight="semibold" />
+        </button>
+      </header>
+      <dl className={styles.figures}>
+        {points > 2 ? (
+          <>
+            <Figure label={WORDS.total} text={totalText(spans, units)} />
+            <span className={styles.count}>{pointCountText(points)}</span>
+          </>
+        ) : (
+          <>
+            <Figure label={WORDS.range} text={rangeOf(only, units)} />
+            <Figure label={WORDS.bearing} text={bearingOf(only)} />
+          </>
+        )}
+      </dl>
+      <SecondPoint map={map} />
+      <p className={styles.caption}>{measureCaption(points)}</p>
+      <Actions map={map} />
+    </section>
+  );
+}
+
+const Figure = ({ label, text }: { label: string; text: string }) => (
+  <div>
+    <dt>{label}</dt>
+    <dd>{text}</dd>
+  </div>
+);
+
+function SecondPoint({ map }: { map: RendererMap }) {
+  const { state, finishAt } = useMeasure();
+  if (state.kind !== 'placing') return null;
+  return (
+    <>
+      <p className={styles.prompt}>{WORDS.pickSecond}</p>
+      <Button onClick={() => finishAt(placeUnder(map, middleOf(map)))}>{WORDS.placeSecond}</Button>
+    </>
+  );
+}
+
+function Actions({ map }: { map: RendererMap }) {
+  const { state, addPoint, removePoint, clear } = useMeasure();
+  const add = () => {
+    const { clientWidth, clientHeight } = map.getContainer();
+    const length = handyLengthPx(clientWidth, clientHeight);
+    if (length === null) return;
+    const middle = middleOf(map);
+    const beside = { ...middle, x: middle.x + length };
+    addPoint(haversineMetres(placeUnder(map, middle), placeUnder(map, beside)));
+  };
+  return (
+    <div className={styles.actions}>
+      {state.kind === 'placed' && (
+        <>
+          <Button
+            look="outline"
+            aria-disabled={!canAddPoint(state)}
+            aria-label={canAddPoint(state) ? addName(state.points.length) : WORDS.full}
+            onClick={add}
+          >
+            {WORDS.add}
+          </Button>
+          <Button
+            look="outline"
+            aria-disabled={!canRemovePoint(state)}
+            aria-label={
+              canRemovePoint(state)
+                ? takeAwayName(state.active, state.points.length)
+                : WORDS.keepsEnds
+            }
+            onClick={() => removePoint()}
+          >
+            {WORDS.takeAway}
+          </Button>
+        </>
+      )}
+      <Button look="outline" onClick={clear}>
+        {WORDS.remove}
+      </Button>
+    </div>
+  );
+}
+
+function middleOf(map: RendererMap): ScreenPoint {
+  const { clientWidth, clientHeight } = map.getContainer();
+  return { x: clientWidth / 2, y: clientHeight / 2 };
+}

@@ -1,0 +1,49 @@
+import type { Map as RendererMap } from 'maplibre-gl';
+import { useCallback, useState } from 'react';
+import { screenView } from '../../lib/map/screen-view.ts';
+import { useMapMoves } from '../chart/overlays/use-map-moves.ts';
+import { useElementSize } from '../ui/use-element-size.ts';
+import styles from './ScaleRail.module.css';
+import {
+  chooseScaleLength,
+  looksTheSame,
+  nmText,
+  SCALE_PARTS,
+  type ScaleChoice,
+} from './scale-choice.ts';
+
+/** How long a round number of nautical miles is in the middle of the chart. */
+export function ScaleRail({ map }: { map: RendererMap | null }) {
+  const [room, { height }] = useElementSize();
+  const [choice, setChoice] = useState<ScaleChoice | null>(null);
+  const measure = useCallback(
+    (chart: RendererMap) => {
+      const { lat, lng } = chart.getCenter();
+      const metresPerPixel = screenView(chart).metresPerPixel({ latitude: lat, longitude: lng });
+      const next = chooseScaleLength(metresPerPixel, height);
+      setChoice((shown) => (looksTheSame(shown, next) ? shown : next));
+    },
+    [height],
+  );
+  useMapMoves(map, measure);
+  const label = choice
+    ? `Chart scale: the bar spans ${nmText(choice.valueNm)}.`
+    : 'Chart scale unavailable at this zoom.';
+  return (
+    <div ref={room} role="img" aria-label={label} className={styles.room} data-testid="chart.scale">
+      {choice ? (
+        <div className={styles.scale} style={{ height: choice.lengthPx }}>
+          <div className={styles.parts}>
+            {Array.from({ length: SCALE_PARTS }, (_, part) => (
+              <i key={part.toString()} />
+            ))}
+          </div>
+          <span style={{ top: '50%' }}>{nmText(choice.valueNm / 2)}</span>
+          <span style={{ top: '100%' }}>{nmText(choice.valueNm)}</span>
+        </div>
+      ) : (
+        <span className={styles.none}>SCALE —</span>
+      )}
+    </div>
+  );
+}

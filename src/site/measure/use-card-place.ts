@@ -1,0 +1,91 @@
+import type { Map as RendererMap } from 'maplibre-gl';
+import {
+  type KeyboardEvent,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react';
+import type { ScreenPoint } from '../../lib/map/screen-view.ts';
+import { chromeSpace } from '../chart/frame/chrome-space.ts';
+import { PREFERENCES } from '../preferences/table.ts';
+import { usePreference } from '../preferences/use-preference.ts';
+import { usePointerDrag } from '../ui/use-pointer-drag.ts';
+import { ARROWS } from './arrow-keys.ts';
+import { type CardRoom, cardCornerAt, docksAt, keepInRoom, placedAt } from './card-placement.ts';
+import { pointOnMap } from './map-point.ts';
+
+const STEP_PX = { standard: 16, far: 64 };
+
+/** Keeps the card where the user has put it, and lets it be moved. */
+export function useCardPlace(map: RendererMap) {
+  const [placement, setPlacement] = usePreference(PREFERENCES.measureCard);
+  const chrome = useSyncExternalStore(chromeSpace.subscribe, chromeSpace.get);
+  const card = useRef<HTMLElement>(null);
+  const [dragged, setDragged] = useState<{ at: ScreenPoint; snaps: boolean } | null>(null);
+  const start = useRef<ScreenPoint>({ x: 0, y: 0 });
+
+  const room = (): CardRoom => {
+    const { clientWidth, clientHeight } = map.getContainer();
+    const { offsetWidth = 0, offsetHeight = 0 } = card.current ?? {};
+    return {
+      chart: { width: clientWidth, height: clientHeight },
+      card: { width: offsetWidth, height: offsetHeight },
+      topReserve: chrome.topChromeHeight,
+      bottomReserve: chrome.bottomChromeHeight,
+    };
+  };
+  const dragTo = ({ dx, dy }: { dx: number; dy: number }, point: ScreenPoint) => {
+    const wanted = { x: start.current.x + dx, y: start.current.y + dy };
+    const pointer = pointOnMap(map, { clientX: point.x, clientY: point.y });
+    return { at: keepInRoom(wanted, room()), snaps: docksAt(wanted.x, pointer.x) };
+  };
+  const { dragging, handlers } = usePointerDrag({
+    onStart() {
+      start.current = cardCornerAt(placement, room());
+    },
+    onMove: (delta, point) => setDragged(dragTo(delta, point)),
+    onEnd(delta, point) {
+      const { at, snaps } = dragTo(delta, point);
+      setPlacement(snaps ? { ...placement, docked: true } : placedAt(at, room()));
+    },
+  });
+  const shown = dragging ? dragged : null;
+
+  const put = () => {
+    const { x, y } = shown?.at ?? cardCornerAt(placement, room());
+    if (card.current) card.current.style.translate = `${x}px ${y}px`;
+  };
+  const latestPut = useRef(put);
+  // After every render: what the card says changes its size.
+  useLayoutEffect(() => {
+    latestPut.current = put;
+    put();
+  });
+  useEffect(() => {
+    const again = () => latestPut.current();
+    map.on('resize', again);
+    return () => void map.off('resize', again);
+  }, [map]);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    const arrow = ARROWS[event.key];
+    if (!arrow) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const step = event.shiftKey ? STEP_PX.far : STEP_PX.standard;
+    const { x, y } = cardCornerAt(placement, room());
+    const to = keepInRoom({ x: x + arrow.x * step, y: y + arrow.y * step }, room());
+    setPlacement(placedAt(to, room()));
+  };
+  return {
+    card,
+    isDocked: placement.docked,
+    dock: () => setPlacement({ ...placement, docked: true }),
+    isDragging: dragging,
+    isSnapping: shown?.snaps ?? false,
+    handlers,
+    onKeyDown,
+  };
+}

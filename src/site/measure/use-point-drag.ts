@@ -1,0 +1,58 @@
+import type { Map as RendererMap } from 'maplibre-gl';
+import { type PointerEvent, useRef, useState } from 'react';
+import type { Position } from '../../lib/geodesy.ts';
+import { screenView } from '../../lib/map/screen-view.ts';
+import { pointerDistance } from '../ui/pointer-tuning.ts';
+import { usePointerDrag } from '../ui/use-pointer-drag.ts';
+import { placeUnder, pointOnMap } from './map-point.ts';
+
+interface Held {
+  index: number;
+  at: Position;
+}
+
+/** Moves points of the chart with the pointer. A point keeps its distance from the finger. */
+export function usePointDrag({
+  map,
+  points,
+  onGrab,
+  onDrop,
+}: {
+  map: RendererMap;
+  points: readonly Position[];
+  onGrab(index: number): void;
+  onDrop(index: number, at: Position): void;
+}) {
+  const grabbed = useRef({ index: 0, dx: 0, dy: 0 });
+  const [held, setHeld] = useState<Held | null>(null);
+  const heldAt = ({ x, y }: { x: number; y: number }): Held => {
+    const { index, dx, dy } = grabbed.current;
+    const on = pointOnMap(map, { clientX: x, clientY: y });
+    return { index, at: placeUnder(map, { x: on.x + dx, y: on.y + dy }) };
+  };
+  const { dragging, handlers } = usePointerDrag({
+    onMove: (_, point) => setHeld(heldAt(point)),
+    onEnd(_, point) {
+      const { index, at } = heldAt(point);
+      onDrop(index, at);
+    },
+  });
+  /** Handles may lie over each other: the nearest point is meant, and among equals the handle's own. */
+  const grab = (own: number) => (event: PointerEvent<Element>) => {
+    const press = pointOnMap(map, event);
+    const view = screenView(map);
+    const away = points.map((point) => {
+      const at = view.point(point);
+      return at ? pointerDistance(press, at) : Number.POSITIVE_INFINITY;
+    });
+    const least = Math.min(...away);
+    const index = away[own] === least ? own : away.indexOf(least);
+    const at = points[index] && view.point(points[index]);
+    if (event.button !== 0 || !at) return;
+    grabbed.current = { index, dx: at.x - press.x, dy: at.y - press.y };
+    setHeld(null);
+    onGrab(index);
+    handlers.onPointerDown(event);
+  };
+  return { held: dragging ? held : null, grab };
+}
