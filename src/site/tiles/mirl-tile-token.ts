@@ -8,6 +8,7 @@ import type { ReconnectState } from './reconnect-policy.ts';
 import { ChartAccess, type TileTokenProvider } from './tile-access.ts';
 import type { TileScope } from './tile-scope.ts';
 import { type MintedTileToken, TileTokenBroker } from './tile-token-broker.ts';
+import { readStoredBuilds } from './tile-worker.ts';
 import { openWorldBasemap, type WorldBasemap } from './world-basemap.ts';
 
 export type { BuildTags } from './build-tags.ts';
@@ -30,6 +31,7 @@ const access = new ChartAccess({
   mint: (scope, fresh) => broker.mintTileTokenWithRetry(scope, fresh),
   chooseSource: resolveSourceChoice,
   openWorldBasemap,
+  readStoredBuilds,
   packTileUrl,
   unmountPacks: unmountPackReader,
   onPageVisible,

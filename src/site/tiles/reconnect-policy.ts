@@ -8,6 +8,8 @@ export type Drawing =
   | 'pack'
   /** A preferred pack, while the broker has not yet said anything. */
   | 'unheard'
+  /** Tiles that were kept when they were last drawn, for want of a network and a pack. */
+  | 'stored'
   /** The world basemap that ships with the application. */
   | 'world'
   | 'nothing';
@@ -37,10 +39,15 @@ const WHEN_BACK: Record<Drawing, RecoveryAction> = {
   live: 'refetch',
   chosen: 'refetch',
   unheard: 'refetch',
+  stored: 'refetch',
   pack: 'prompt',
   world: 'rebuild',
   nothing: 'retry-card',
 };
+
+/** True while a chart gets no new tiles, because the tile service is out of reach. */
+export const isCutOff = (state: ReconnectState | null): boolean =>
+  state?.phase === 'waiting' && (state.drew === 'stored' || state.starved === true);
 
 export function tileRecoveryPlan(state: ReconnectState | null): RecoveryAction {
   if (!state || state.phase === 'waiting') return 'none';

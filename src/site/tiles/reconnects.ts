@@ -225,5 +225,6 @@ export const isNetworkError = (failure: unknown): boolean =>
 /** A chart that is well drawn can wait for a broker in trouble; another one needs to know. */
 function isWorthAskingAgain(drew: Drawing, failure: unknown): boolean {
   if (isNetworkError(failure)) return true;
-  return (drew === 'live' || drew === 'chosen') && isTransientMintFailure(failure);
+  const isWellDrawn = drew === 'live' || drew === 'chosen' || drew === 'stored';
+  return isWellDrawn && isTransientMintFailure(failure);
 }

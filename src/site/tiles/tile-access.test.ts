@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ChartSourceChoice } from '../offline/chart-source.ts';
 import { packTileUrl } from './pack-protocol.ts';
+import { isCutOff } from './reconnect-policy.ts';
 import { ChartAccess } from './tile-access.ts';
 import { TileAccessError } from './tile-access-error.ts';
 import type { TileScope } from './tile-scope.ts';
@@ -27,7 +28,13 @@ interface Broker {
   afterMs: number;
 }
 
-function setUp(aboard: { choice?: ChartSourceChoice; world?: typeof WORLD } = {}) {
+interface Aboard {
+  choice?: ChartSourceChoice;
+  world?: typeof WORLD;
+  stored?: typeof TAGS;
+}
+
+function setUp(aboard: Aboard = {}) {
   const broker: Broker = { lifeSeconds: 900, failure: null, afterMs: 0 };
   const mint = vi.fn(async ({ region }: TileScope): Promise<MintedTileToken> => {
     const { failure, lifeSeconds, afterMs } = broker;
@@ -43,6 +50,7 @@ function setUp(aboard: { choice?: ChartSourceChoice; world?: typeof WORLD } = {}
     mint,
     chooseSource: async () => aboard.choice ?? { kind: 'network', reason: 'no-pack' },
     openWorldBasemap: async () => aboard.world ?? null,
+    readStoredBuilds: async () => aboard.stored ?? null,
     packTileUrl,
     unmountPacks: () => {},
     onPageVisible: (listener) => showers.push(listener),
@@ -249,15 +257,26 @@ describe('a chart whose broker goes away', () => {
     expect(await callsAfter(2)).toBe(7);
   });
 
-  it.each([
-    { aboard: { choice: pack('no-network') }, drew: 'pack', baseBundle: undefined },
+  it.each<{ aboard: Aboard; drew: string; buildTags?: object; baseBundle?: object }>([
+    { aboard: { choice: pack('no-network'), stored: TAGS }, drew: 'pack' },
+    { aboard: { stored: TAGS }, drew: 'stored', buildTags: TAGS },
     { aboard: { world: WORLD }, drew: 'world', baseBundle: { tiles: WORLD.tiles } },
-  ])('is drawn from the device: $drew', async ({ aboard, drew, baseBundle }) => {
+  ])('is drawn from the device: $drew', async ({ aboard, drew, buildTags = {}, baseBundle }) => {
     const { access, broker, state } = setUp(aboard);
     broker.failure = down();
     const drawn = await after(0, access.provider(SCOPE).mint());
-    expect(drawn).toEqual({ buildTag: '', buildTags: {}, baseBundle });
+    expect(drawn).toEqual({ buildTag: '', buildTags, baseBundle });
     expect(state()).toEqual({ drew, phase: 'waiting' });
+  });
+
+  it('does not wait long for a dead line where its tiles are stored', async () => {
+    const { access, broker, state } = setUp({ stored: TAGS });
+    broker.afterMs = 20_000;
+    const minting = access.provider(SCOPE).mint();
+    expect(await after(3, minting)).toEqual({ buildTag: '', buildTags: TAGS });
+    expect(isCutOff(state())).toBe(true);
+    await seconds(17);
+    expect(state()).toEqual({ drew: 'stored', phase: 'back' });
   });
 });
 

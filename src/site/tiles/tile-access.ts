@@ -40,6 +40,8 @@ export interface AccessSurroundings {
     preferPack: boolean,
   ): Promise<ChartSourceChoice | null>;
   openWorldBasemap(): Promise<WorldBasemap | null>;
+  /** The builds of which tiles are kept on this device; null when there are none of that region. */
+  readStoredBuilds(region: string): Promise<BuildTags | null>;
   /** The address of the same tile in the stored packs of its set. */
   packTileUrl(url: string, source: string): string | null;
   unmountPacks(region: string): void;
@@ -47,7 +49,7 @@ export interface AccessSurroundings {
   onNetworkChange(listener: () => void): void;
 }
 
-/** How long a chart that the user wants from the device waits for a word of the broker. */
+/** How long a chart that can be drawn from the device waits for a word of the broker. */
 export const OFFLINE_CHOSEN_BROKER_GRACE_MS = 3_000;
 
 /** A tile of the tile service, whatever its host; a group may stand between set and zoom. */
@@ -133,8 +135,10 @@ export class ChartAccess {
       (token) => ({ token }),
       (failure: unknown) => ({ failure }),
     );
+    const stored = await this.#around.readStoredBuilds(scope.region);
     const aboard = preferPack ? await this.#lookAboard(scope) : null;
-    const mayDrawFirst = aboard?.choice?.kind === 'pack' && !reconnects.mustHear(scope);
+    const isAboard = stored !== null || aboard?.choice?.kind === 'pack';
+    const mayDrawFirst = isAboard && !reconnects.mustHear(scope);
     /** Null when the broker let the chart wait too long. */
     const answer = mayDrawFirst ? await withinGrace(answering, startedAt) : await answering;
     const failure = answer && 'failure' in answer ? answer.failure : null;
@@ -158,11 +162,12 @@ export class ChartAccess {
     const baseBundle = world ? { baseBundle: { tiles: world.tiles } } : {};
     if (token) return { buildTag: token.buildTag, buildTags: token.buildTags, ...baseBundle };
 
-    const drew = drawingWithoutToken(choice, world, answer !== null);
+    const drew = drawingWithoutToken({ choice, stored, world, heard: answer !== null });
     reconnects.wait(scope, drew, { replace: true });
     if (!answer) reconnects.watch(scope, minting);
     if (drew === 'nothing') throw failure ?? new TileAccessError('network_error', 'mint failed');
-    return { buildTag: '', buildTags: {}, ...baseBundle };
+    const buildTags = (drew === 'stored' && stored) || {};
+    return { buildTag: '', buildTags, ...baseBundle };
   }
 
   async #lookAboard(scope: TileScope) {
@@ -179,12 +184,21 @@ function withinGrace(answering: Promise<Answer>, startedAt: number): Promise<Ans
   return withinMs(left, answering, () => null);
 }
 
-function drawingWithoutToken(
-  choice: ChartSourceChoice | null,
-  world: WorldBasemap | null,
-  heard: boolean,
-): Drawing {
-  if (choice?.kind !== 'pack') return world ? 'world' : 'nothing';
-  if (!heard) return 'unheard';
-  return choice.reason === 'chosen' ? 'chosen' : 'pack';
+function drawingWithoutToken({
+  choice,
+  stored,
+  world,
+  heard,
+}: {
+  choice: ChartSourceChoice | null;
+  stored: BuildTags | null;
+  world: WorldBasemap | null;
+  heard: boolean;
+}): Drawing {
+  if (choice?.kind === 'pack') {
+    if (choice.reason !== 'chosen') return 'pack';
+    return heard ? 'chosen' : 'unheard';
+  }
+  if (stored) return 'stored';
+  return world ? 'world' : 'nothing';
 }

@@ -1,4 +1,5 @@
 import type { BuildTags } from './build-tags.ts';
+import { storedBuilds } from './worker/tile-caches.ts';
 
 /** The page's side of the service worker that keeps chart tiles. Without one, charts still draw. */
 
@@ -35,6 +36,13 @@ export function postBuildTagsToWorker(buildTags: BuildTags): void {
   if (text === '{}' || text === lastBuilds) return;
   lastBuilds = text;
   post({ type: 'set-build-tags', builds });
+}
+
+/** The builds that the worker has tiles of; null when there are none of that tile set. */
+export async function readStoredBuilds(tileSet: string): Promise<BuildTags | null> {
+  if (!serviceWorkers()?.controller) return null;
+  const builds = await storedBuilds(caches).catch((): BuildTags => ({}));
+  return builds[tileSet] ? builds : null;
 }
 
 function post(message: { type: string; builds?: BuildTags }): void {

@@ -7,6 +7,12 @@ export interface AccessErrorCopy {
   retry: string | null;
 }
 
+/** While the tile service is out of reach. */
+export const CUT_OFF_WORDS = {
+  banner: 'OFFLINE — THE CHART IS DRAWN FROM WHAT THIS DEVICE HAS STORED. TREAT GAPS AS UNCHARTED.',
+  dismiss: 'Put this notice away',
+} as const;
+
 const RETRY = 'Try again';
 
 /** Why there is no chart, and what can be done about it. */

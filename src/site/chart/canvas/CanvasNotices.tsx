@@ -35,8 +35,9 @@ export const MintErrorCard = ({
         {error.code} — {error.message}
       </p>
       <p className={styles.note}>
-        Common fixes: ensure the key is active, use_pmtiles=true, and its coverage includes {region}
-        .
+        {error.code === 'network_error'
+          ? 'The chart service is out of reach. Try again once this device is online.'
+          : `Sign in again, and check that the chart service covers ${region}.`}
       </p>
       <Button onClick={onRetry}>
         <RefreshGlyph />

@@ -1,12 +1,30 @@
+import { useState } from 'react';
 import { DisplayBanners } from '../../display/DisplayBanners.tsx';
+import { isCutOff, type ReconnectState } from '../../tiles/reconnect-policy.ts';
+import { CUT_OFF_WORDS } from '../access/access-error-words.ts';
 import type { TileRecovery } from '../access/use-tile-recovery.ts';
 import { BannerAction, ChartBanner } from '../controls/ChartBanner.tsx';
 import { SETTINGS_COPY } from '../settings/settings-words.ts';
+
+/** Once put away it stays away until the chart is cut off again. */
+function CutOffBanner({ state }: { state: ReconnectState | null }) {
+  const [dismissed, setDismissed] = useState<ReconnectState | null>(null);
+  if (!isCutOff(state) || dismissed === state) return null;
+  return (
+    <ChartBanner
+      message={CUT_OFF_WORDS.banner}
+      onDismiss={() => setDismissed(state)}
+      dismissLabel={CUT_OFF_WORDS.dismiss}
+      testId="chart.cutOff"
+    />
+  );
+}
 
 /** What the user is told over the chart, the most pressing first. */
 export function Banners({ recovery }: { recovery: TileRecovery }) {
   return (
     <>
+      <CutOffBanner state={recovery.state} />
       {recovery.action === 'prompt' && (
         <ChartBanner
           tone="notice"

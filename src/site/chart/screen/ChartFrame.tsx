@@ -13,6 +13,7 @@ import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import type { ChartContext } from '../../support/chart-context.ts';
 import { TideRail } from '../../tides/TideRail.tsx';
+import { isCutOff } from '../../tiles/reconnect-policy.ts';
 import type { TileJsonNotice } from '../access/tile-notice.ts';
 import type { TileRecovery } from '../access/use-tile-recovery.ts';
 import { ActivityBar } from '../activity/ActivityBar.tsx';
@@ -70,7 +71,7 @@ export function ChartFrame(props: ChartFrameProps) {
       ...features,
     }),
   );
-  const band = scaleBandText(canvas, drawsPack);
+  const band = scaleBandText(canvas, drawsPack || isCutOff(props.recovery.state));
   const soundings = soundingsUnit(canvas);
   return (
     <>

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { TileCaches } from './tile-caches.ts';
+import { storedBuilds, TileCaches } from './tile-caches.ts';
 
 /** Caches that hold nothing but their name; the browser takes its time to delete one. */
 function storage(...tileSetsAndBuilds: string[]) {
@@ -26,6 +26,11 @@ it('keeps the caches of the builds that a page names, and no others', async () =
   expect(await tiles.open('NOAA_ENC')).toBe('zavo-tiles-v2-NOAA_ENC-a1');
   await sweeping;
   expect(left()).toEqual(['NOAA_ENC-a1', 'ZAVO_LAND-b2']);
+});
+
+it('tells which builds are stored', async () => {
+  const { caches } = storage('NOAA_ENC-2026-05-a0', 'ZAVO_LAND-b1', 'ZAVO_LAND-b2');
+  expect(await storedBuilds(caches)).toEqual({ NOAA_ENC: '2026-05-a0', ZAVO_LAND: 'b2' });
 });
 
 it('finds the cache of a tile set again after a restart, unless there are two', async () => {

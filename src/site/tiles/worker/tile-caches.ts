@@ -1,9 +1,21 @@
+import type { BuildTags } from '../build-tags.ts';
+
 const CACHE_NAME_PREFIX = 'zavo-tiles-v2-';
 /** An older naming, by build alone. */
 const LEGACY_CACHE_NAME_PREFIX = 'zavo-tiles-v1-';
 
 const cacheNameFor = (tileSet: string, build: string): string =>
   `${CACHE_NAME_PREFIX}${tileSet}-${build}`;
+
+/** The build of each tile set that this origin has tiles of, of two the later one. */
+export async function storedBuilds(caches: Pick<CacheStorage, 'keys'>): Promise<BuildTags> {
+  const names = await caches.keys();
+  return Object.fromEntries(
+    names
+      .filter((name) => name.startsWith(CACHE_NAME_PREFIX))
+      .map((name) => name.slice(CACHE_NAME_PREFIX.length).split(/-(.*)/, 2)),
+  );
+}
 
 /** One cache of tiles for each tile set and build; what no page draws any more is deleted. */
 export class TileCaches {
