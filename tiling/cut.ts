@@ -8,7 +8,8 @@ import type { ChartFeature, ZoomSpan } from './feature-files.ts';
 import { splitNamedPart } from './named-part.ts';
 import { simplify } from './simplify.ts';
 import { LAND_SET, type TileSetPlan } from './tile-sets.ts';
-import { worldPoint, zoomSpans } from './zoom-spans.ts';
+import { worldPoint } from './world-point.ts';
+import { zoomSpans } from './zoom-spans.ts';
 
 /** One of several equal shares of the work; together they cut every tile once. */
 export interface Share {

@@ -2,8 +2,10 @@ import {
   type NavigationalPurpose,
   PURPOSE_MINZOOM,
 } from '../src/site/portrayal/style/navigational-purposes.ts';
-import { boxOf, purposeOf } from './charts/coverage.ts';
+import { boxOf } from './boxes.ts';
 import { type ChartFeature, DEEPEST, type ZoomSpan } from './feature-files.ts';
+import { purposeOf } from './purposes.ts';
+import { worldPoint } from './world-point.ts';
 
 /** Area fills of the coarser purposes are the ground under everything and show at every zoom. */
 const GROUND_CLASSES = new Set([
@@ -106,12 +108,4 @@ function thinSoundings(
     while (span.from < maxZoom && taken.has(cellAt(span.from))) span.from += 1;
     for (let zoom = span.from; zoom < maxZoom; zoom++) taken.add(cellAt(zoom));
   }
-}
-
-/** Position in the square world of web maps, 0 to 1 eastwards and southwards. */
-export function worldPoint(position: readonly number[]): [number, number] {
-  const [lon = 0, lat = 0] = position;
-  const sin = Math.sin((lat * Math.PI) / 180);
-  const y = 0.5 - Math.log((1 + sin) / (1 - sin)) / (4 * Math.PI);
-  return [lon / 360 + 0.5, Math.min(1, Math.max(0, y))];
 }

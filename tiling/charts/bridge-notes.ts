@@ -21,7 +21,7 @@ const CABLE_APART = 0.001;
 
 const AIDS = /^(BOY|BCN|LIGHTS|FOGSIG)/;
 /** Among so many aids, at most this far away, there is only room for the height itself. */
-const CROWD = 4;
+const CROWD = 2;
 const CROWD_APART = 0.0025;
 const EVERYTHING = 0;
 const HEIGHTS_ALONE = 4;

@@ -1,10 +1,8 @@
 import type { Position } from 'geojson';
-import {
-  NAVIGATIONAL_PURPOSES,
-  type NavigationalPurpose,
-  PURPOSE_ALIASES,
-} from '../../src/site/portrayal/style/navigational-purposes.ts';
+import type { NavigationalPurpose } from '../../src/site/portrayal/style/navigational-purposes.ts';
+import { type Box, boxOf } from '../boxes.ts';
 import type { ChartFeature } from '../feature-files.ts';
+import { purposeOf } from '../purposes.ts';
 
 /** An area that a chart cell covers. */
 export interface Coverage extends Extent {
@@ -16,9 +14,6 @@ export interface Extent {
   box: Box;
 }
 
-/** West, south, east, north in degrees. */
-export type Box = readonly [west: number, south: number, east: number, north: number];
-
 export function coverageOf(features: readonly ChartFeature[]): Coverage[] {
   return features.flatMap((feature) => {
     const { class: name, geometry, properties } = feature;
@@ -27,37 +22,4 @@ export function coverageOf(features: readonly ChartFeature[]): Coverage[] {
     const areas = geometry.type === 'Polygon' ? [geometry.coordinates] : geometry.coordinates;
     return (areas as Position[][][]).map((rings) => ({ purpose, rings, box: boxOf(rings) }));
   });
-}
-
-/** The purpose of a feature's chart stands in its cell's name. */
-export function purposeOf({ properties }: ChartFeature): NavigationalPurpose | null {
-  const { _cell_id: cell } = properties;
-  const digit = typeof cell === 'string' ? cell.charAt(2) : '';
-  const counts = (purpose: NavigationalPurpose) =>
-    purpose === digit || PURPOSE_ALIASES[purpose]?.includes(digit);
-  return NAVIGATIONAL_PURPOSES.find(counts) ?? null;
-}
-
-type Nested = readonly (number | Nested)[];
-
-export function boxOf(coordinates: Nested): Box {
-  let [west, south, east, north] = [180, 90, -180, -90];
-  const visit = (part: Nested) => {
-    const [lon, lat] = part;
-    if (typeof lon === 'number' && typeof lat === 'number') {
-      west = Math.min(west, lon);
-      south = Math.min(south, lat);
-      east = Math.max(east, lon);
-      north = Math.max(north, lat);
-    } else {
-      for (const inner of part as readonly Nested[]) visit(inner);
-    }
-  };
-  visit(coordinates);
-  return [west, south, east, north];
-}
-
-/** Boxes that only touch don't overlap, but a point lies in the box around it. */
-export function overlap(a: Box, b: Box): boolean {
-  return a[0] <= b[2] && b[0] <= a[2] && a[1] <= b[3] && b[1] <= a[3];
 }

@@ -3,7 +3,8 @@ import {
   purposeMinZoom,
 } from '../../src/site/portrayal/style/navigational-purposes.ts';
 import { type ChartFeature, DEEPEST } from '../feature-files.ts';
-import { type Coverage, coverageOf, purposeOf } from './coverage.ts';
+import { purposeOf } from '../purposes.ts';
+import { type Coverage, coverageOf } from './coverage.ts';
 import { covers, partGeometry } from './part-geometry.ts';
 
 /** They describe the chart, not the sea. */

@@ -1,6 +1,7 @@
 import { PURPOSE_MINZOOM } from '../../src/site/portrayal/style/navigational-purposes.ts';
+import { boxOf } from '../boxes.ts';
 import type { ChartFeature } from '../feature-files.ts';
-import { boxOf, purposeOf } from './coverage.ts';
+import { purposeOf } from '../purposes.ts';
 import { unnamed } from './covered.ts';
 import { groupNear } from './near-groups.ts';
 import { placeOfName } from './place-of-name.ts';

@@ -1,5 +1,5 @@
+import { type Box, boxOf, overlap } from '../boxes.ts';
 import type { ChartFeature } from '../feature-files.ts';
-import { type Box, boxOf, overlap } from './coverage.ts';
 
 /** Puts together what a chart shows in pieces: features of one key whose extents lie near each other. */
 export function groupNear(

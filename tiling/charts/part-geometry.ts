@@ -1,7 +1,8 @@
 import type { Position } from 'geojson';
 import { type Area, overlayAreas, type Ring } from '../area-overlay.ts';
+import { boxOf, overlap } from '../boxes.ts';
 import type { Shape } from '../feature-files.ts';
-import { boxOf, type Extent, overlap } from './coverage.ts';
+import type { Extent } from './coverage.ts';
 
 /** Cuts a shape along the edge of a covered area. What isn't cut stays the very same shape. */
 export function partGeometry(

@@ -1,7 +1,7 @@
 import type { Position } from 'geojson';
 import { expect, it } from 'vitest';
+import { boxOf } from '../boxes.ts';
 import type { ChartFeature, Shape } from '../feature-files.ts';
-import { boxOf } from './coverage.ts';
 import { prepareCharts } from './prepare.ts';
 
 const COAST = 'ZV3AT10M';
@@ -113,6 +113,19 @@ it.each([
   const at: Shape = { type: 'Point', coordinates: [-71.1, 41.1] };
   const mark = [charted(HARBOUR, 'TOPMAR', at), charted(HARBOUR, carrier, at)];
   expect(partsOf(mark, 'TOPMAR').map((part) => part.marks)).toEqual([marks]);
+});
+
+it('writes the shoalest depth of dangers that lie together, until there is room for the others', () => {
+  const wreck = (lon: number, VALSOU: number) =>
+    charted(HARBOUR, 'WRECKS', { type: 'Point', coordinates: [lon, 41.1] }, { VALSOU });
+  const written = prepareCharts([wreck(-71.1, 18.4), wreck(-71.101, 16.1), wreck(-71.05, 20)])
+    .filter(({ properties }) => properties._label_anchor !== false && properties.VALSOU)
+    .map(({ properties, zooms }) => [properties.VALSOU, zooms?.from ?? 0]);
+  expect(written).toEqual([
+    [18.4, 14],
+    [16.1, 0],
+    [20, 9],
+  ]);
 });
 
 it('writes what fits under a bridge, the lowest first, with the power cable over it', () => {

@@ -1,12 +1,13 @@
 import type { ChartFeature } from '../feature-files.ts';
 import { bridgeNotes } from './bridge-notes.ts';
 import { markCovered } from './covered.ts';
+import { thinDangerDepths } from './danger-depths.ts';
 import { dredgeNotes } from './dredge-notes.ts';
 import { nameOnce, placeNames } from './names.ts';
 import { placeTopmarks } from './topmarks.ts';
 
 /** Charts as they come from their office, made ready to be drawn together: all of them at once. */
 export function prepareCharts(features: readonly ChartFeature[]): ChartFeature[] {
-  const charted = markCovered(placeTopmarks(nameOnce(features)));
+  const charted = markCovered(thinDangerDepths(placeTopmarks(nameOnce(features))));
   return [...charted, ...placeNames(charted), ...dredgeNotes(charted), ...bridgeNotes(charted)];
 }

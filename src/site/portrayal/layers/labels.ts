@@ -98,6 +98,10 @@ function labelFilter(objectClass: string): ExpressionSpecification | null {
     case 'CBLOHD':
     case 'PIPOHD':
       return GEOMETRY_FILTERS.line;
+    case 'UWTROC':
+    case 'OBSTRN':
+    case 'WRECKS':
+      return ['all', GEOMETRY_FILTERS.symbol, LABEL_ANCHOR_FILTER];
     case 'SBDARE':
     case 'MAGVAR':
       return null;
@@ -106,7 +110,7 @@ function labelFilter(objectClass: string): ExpressionSpecification | null {
   }
 }
 
-/** An area that is cut into pieces is named once. */
+/** Of the pieces of an area one is named, and of dangers that lie together one tells its depth. */
 const LABEL_ANCHOR_FILTER: ExpressionSpecification = ['!=', ['get', '_label_anchor'], false];
 
 const REGULAR = 'Open Sans Regular';

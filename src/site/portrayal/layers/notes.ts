@@ -23,7 +23,15 @@ function notePaint({ text, halo }: LabelColours) {
   return { 'text-color': text, 'text-halo-color': halo, 'text-halo-width': 1 };
 }
 
-const CORNERS = ['top-left', 'top-right', 'bottom-left', 'bottom-right'] as const;
+/** Which side of a note touches the bridge, and how far off it stands in ems: nearer places first. */
+const BESIDE_BRIDGE = [0, 1.5, 4, 7].flatMap((away): (string | number[])[] => {
+  if (away === 0) return ['center', [0, 0]];
+  return [
+    ...['top', [0, away], 'bottom', [0, -away], 'left', [away, 0], 'right', [-away, 0]],
+    ...['top-left', [away, away], 'top-right', [-away, away]],
+    ...['bottom-left', [away, -away], 'bottom-right', [-away, -away]],
+  ];
+});
 
 const NOTE_MIN_ZOOM = 13;
 /** From this zoom on, a note also says which place its channel serves. */
@@ -163,10 +171,8 @@ export function buildBridgeNoteLayers(
           ['*', 2, size],
         ],
         // On the bridge, or else beside it: that figure decides whether a mast passes.
-        'text-variable-anchor': ['center', 'top', 'bottom', 'left', 'right', ...CORNERS],
-        'text-radial-offset': 1.5,
+        'text-variable-anchor-offset': BESIDE_BRIDGE,
         'text-justify': 'auto',
-        'text-allow-overlap': true,
         'text-font': ['Open Sans Semibold'],
       },
       paint: { ...notePaint(inkColours('CHWHT', table)), 'text-halo-width': 1.6 },

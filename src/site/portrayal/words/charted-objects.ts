@@ -21,7 +21,8 @@ import {
 export interface ChartObjectDescription {
   type: string;
   title: string;
-  properties: { label: string; value: string }[];
+  /** What is a length is also there in metres, for those who write it in other units. */
+  properties: { label: string; value: string; metres?: number }[];
 }
 
 /** Describes an object by its class, or by the style layer that draws it ("enc-WRECKS-point"). */
@@ -33,9 +34,10 @@ export function describeChartObject(
   const words = CLASS_WORDS.get(objectClass);
   const type = words?.specificType?.(attributes) ?? words?.type ?? objectClass;
   const title = readText(attributes.OBJNAM) ?? words?.title?.(attributes) ?? type;
-  const properties = [...(words?.facts ?? []), ...COMMON_FACTS].flatMap(([label, read]) => {
+  const properties = [...(words?.facts ?? []), ...COMMON_FACTS].flatMap(([label, read, length]) => {
     const value = read(attributes);
-    return value === null ? [] : [{ label, value }];
+    const metres = length === undefined ? null : readNumber(attributes[length]);
+    return value === null ? [] : [{ label, value, ...(metres !== null && { metres }) }];
   });
   return { type, title, properties };
 }
@@ -43,7 +45,8 @@ export function describeChartObject(
 /** What one attribute, or a few together, say; null when they say nothing. */
 type Reading = (attributes: FeatureAttributes) => string | null;
 
-type Fact = readonly [label: string, read: Reading];
+/** `length`: the attribute, when the fact is nothing but a length in metres. */
+type Fact = readonly [label: string, read: Reading, length?: string];
 
 interface ClassWords {
   type: string;
@@ -67,10 +70,10 @@ const RESTRICTIONS: Fact = [
 const TRAFFIC: Fact = ['Traffic', named('TRAFIC')];
 const ORIENTATION: Fact = ['Orientation', measured('ORIENT', '°')];
 const WATER_LEVEL: Fact = ['Water Level', named('WATLEV')];
-const DEPTH: Fact = ['Depth', measured('VALSOU', 'm')];
+const DEPTH: Fact = lengthOf('Depth', 'VALSOU');
 const SOUNDING_QUALITY: Fact = ['Sounding Quality', named('QUASOU')];
-const VERTICAL_CLEARANCE: Fact = ['Vertical Clearance', measured('VERCLR', 'm')];
-const HEIGHT: Fact = ['Height', measured('VERLEN', 'm')];
+const VERTICAL_CLEARANCE: Fact = lengthOf('Vertical Clearance', 'VERCLR');
+const HEIGHT: Fact = lengthOf('Height', 'VERLEN');
 
 const depthRange: Reading = ({ DRVAL1, DRVAL2 }) => {
   const [least, greatest] = [readNumber(DRVAL1), readNumber(DRVAL2)];
@@ -126,10 +129,10 @@ const CLASS_WORDS: ReadonlyMap<string, ClassWords> = new Map<string, ClassWords>
       specificType: bridgeType,
       facts: [
         ['Category', worded('CATBRG', BRIDGE_KINDS)],
-        ['Vertical Clearance', measured('VERCLR', ' m')],
-        ['Clearance (closed)', measured('VERCCL', ' m')],
-        ['Clearance (open)', measured('VERCOP', ' m')],
-        ['Horizontal Clearance', measured('HORCLR', ' m')],
+        lengthOf('Vertical Clearance', 'VERCLR', ' m'),
+        lengthOf('Clearance (closed)', 'VERCCL', ' m'),
+        lengthOf('Clearance (open)', 'VERCOP', ' m'),
+        lengthOf('Horizontal Clearance', 'HORCLR', ' m'),
         ['Construction', (attributes) => listedNames('NATCON', attributes.NATCON)],
         ['Condition', worded('CONDTN', BRIDGE_CONDITIONS)],
         ['National Name', (attributes) => readText(attributes.NOBJNM)],
@@ -170,10 +173,7 @@ const CLASS_WORDS: ReadonlyMap<string, ClassWords> = new Map<string, ClassWords>
     'FLODOC',
     {
       type: 'Floating Dock',
-      facts: [
-        ['Length', measured('VERLEN', 'm')],
-        ['Horiz. Length', measured('HORLEN', 'm')],
-      ],
+      facts: [lengthOf('Length', 'VERLEN'), lengthOf('Horiz. Length', 'HORLEN')],
     },
   ],
   ['PONTON', { type: 'Pontoon' }],
@@ -192,15 +192,15 @@ const CLASS_WORDS: ReadonlyMap<string, ClassWords> = new Map<string, ClassWords>
     'DEPCNT',
     {
       type: 'Depth Contour',
-      facts: [['Depth', measured('VALDCO', 'm')]],
+      facts: [lengthOf('Depth', 'VALDCO')],
       title: measured('VALDCO', 'm contour'),
     },
   ],
   ['RIVERS', { type: 'River' }],
-  ['CANALS', { type: 'Canal', facts: [['Width', measured('HORWID', 'm')]] }],
+  ['CANALS', { type: 'Canal', facts: [lengthOf('Width', 'HORWID')] }],
   ['LAKARE', { type: 'Lake' }],
   ['RAPIDS', { type: 'Rapids' }],
-  ['WATFAL', { type: 'Waterfall', facts: [['Height', measured('HEIGHT', 'm')]] }],
+  ['WATFAL', { type: 'Waterfall', facts: [lengthOf('Height', 'HEIGHT')] }],
   ['LNDARE', { type: 'Land Area' }],
 ]);
 
@@ -208,6 +208,10 @@ const CLASS_WORDS: ReadonlyMap<string, ClassWords> = new Map<string, ClassWords>
 function measured(acronym: string, unit: string): Reading {
   return ({ [acronym]: value }) =>
     readNumber(value) === null ? null : `${String(value).trim()}${unit}`;
+}
+
+function lengthOf(label: string, acronym: string, unit = 'm'): Fact {
+  return [label, measured(acronym, unit), acronym];
 }
 
 /** The catalogue's name of an attribute's first code. */
@@ -235,11 +239,7 @@ function categorised(
 }
 
 function cable(type: string, where: string): ClassWords {
-  const facts: Fact[] = [
-    VERTICAL_CLEARANCE,
-    ['Clearance (safe)', measured('VERCSA', 'm')],
-    RESTRICTIONS,
-  ];
+  const facts: Fact[] = [VERTICAL_CLEARANCE, lengthOf('Clearance (safe)', 'VERCSA'), RESTRICTIONS];
   return categorised(type, 'CATCBL', facts, (name) => `${name} (${where})`);
 }
 
