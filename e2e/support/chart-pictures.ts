@@ -8,10 +8,10 @@ import type { RunningService } from '../../services/service.ts';
 import type { TileTokens } from '../../services/tile-tokens.ts';
 import type { SymbolImageSpec } from '../../src/lib/map/image-sheets.ts';
 import { familyImageIds, symbolImageSpec } from '../../src/site/chart/canvas/symbol-image-specs.ts';
+import { houseIconId } from '../../src/site/portrayal/artwork/house-icon-images.ts';
 import { HOUSE_ICON_SVGS } from '../../src/site/portrayal/artwork/house-icons.ts';
 import { SPRITE_SVGS } from '../../src/site/portrayal/artwork/sprites.ts';
 import type { ColourTableName } from '../../src/site/portrayal/catalogue/colour-tables.ts';
-import { houseIconId } from '../../src/site/portrayal/palette-light.ts';
 import { buildChartStyle } from '../../src/site/portrayal/style/build-chart-style.ts';
 import type {
   ChartStyleOptions,

@@ -1,6 +1,6 @@
 import type { LayerSpecification } from '@maplibre/maplibre-gl-style-spec';
 import type { ChartLayerFilter } from '../chart/canvas/chart-settings.ts';
-import { metadataOf } from '../portrayal/style/chart-style.ts';
+import { metadataOf } from '../portrayal/language/feature-layer.ts';
 import { COMPLEXITY_LEVELS, type ComplexityLevel } from './chart-detail.ts';
 
 /** Hazards, depths, the shoreline and fixed structures: no choice of the user hides them. */

@@ -1,6 +1,6 @@
 import type { LayerSpecification } from 'maplibre-gl';
 import { splitOpaqueDepthAreas } from '../../portrayal/expressions/depth-area-fill.ts';
-import { objectClassOf } from '../../portrayal/style/chart-style.ts';
+import { objectClassOf } from '../../portrayal/language/feature-layer.ts';
 
 const LAND_LAYER_PREFIX = 'zerevore-';
 const UNDER_LAND_FILL = /^s52-(LNDARE|DEPARE|DRGARE|UNSARE|LAKARE)-fill-band(\d)$/;

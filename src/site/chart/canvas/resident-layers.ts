@@ -8,7 +8,7 @@ import {
   showResidentLayer,
   updateLayerInPlace,
 } from '../../../lib/map/layer-reconcile.ts';
-import { objectClassOf } from '../../portrayal/style/chart-style.ts';
+import { objectClassOf } from '../../portrayal/language/feature-layer.ts';
 
 /** The layers of the chart on the map, and what each was last told. */
 export class ResidentLayers {

@@ -4,7 +4,7 @@ import type {
   LayerSpecification,
 } from 'maplibre-gl';
 import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts';
-import { attributeNumber } from '../../portrayal/expressions/attributes.ts';
+import { attributeNumber } from '../../portrayal/language/attributes.ts';
 import {
   appendFilterConditions,
   opaqueSplitOf,

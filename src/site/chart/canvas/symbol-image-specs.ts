@@ -1,4 +1,10 @@
 import type { SymbolImageSpec } from '../../../lib/map/image-sheets.ts';
+import {
+  HOUSE_ICON_PREFIX,
+  houseIconId,
+  houseIconSvg,
+  TINTED_HOUSE_ICONS,
+} from '../../portrayal/artwork/house-icon-images.ts';
 import { HOUSE_ICON_SVGS } from '../../portrayal/artwork/house-icons.ts';
 import { RASTER_SYMBOLS } from '../../portrayal/artwork/raster-symbols.ts';
 import { S101_IMAGE_PREFIX, S101_SYMBOL_SVGS, themeS101Svg } from '../../portrayal/artwork/s101.ts';
@@ -14,12 +20,6 @@ import {
   isAreaPatternImageId,
 } from '../../portrayal/catalogue/area-pattern-images.ts';
 import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts';
-import {
-  HOUSE_ICON_PREFIX,
-  houseIconId,
-  houseIconSvg,
-  TINTED_HOUSE_ICONS,
-} from '../../portrayal/palette-light.ts';
 import type { SymbolFamily } from '../../portrayal/style/chart-style.ts';
 import { RASTER_IMAGE_PREFIX } from '../../portrayal/style/raster-family.ts';
 

@@ -15,7 +15,7 @@ import { buildSectorGeometry } from '../../portrayal/aids/sector-geometry.ts';
 import { parseSignalSequence } from '../../portrayal/aids/signal-sequence.ts';
 import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts';
 import { resolveColourToken } from '../../portrayal/catalogue/colours.ts';
-import { isExtinguished } from '../../portrayal/expressions/light-notation.ts';
+import { isExtinguished } from '../../portrayal/aids/light-notation.ts';
 
 export interface ChartedLight {
   position: Position;

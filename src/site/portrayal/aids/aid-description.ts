@@ -1,12 +1,7 @@
 import { attributeValueEntries, attributeValueNames } from '../catalogue/attribute-names.ts';
-import {
-  describeLight,
-  type HeightUnits,
-  lightAttributesOf,
-} from '../expressions/light-notation.ts';
-import { listedNames } from '../words/attribute-readings.ts';
 import { AID_CLASS_NAMES } from './aid-classes.ts';
 import { type Dayboard, fogSignalCodeFromText, navAidNumberLabel } from './aid-words.ts';
+import { listedNames } from './attribute-readings.ts';
 import {
   type FeatureAttributes,
   firstListCode,
@@ -17,6 +12,7 @@ import {
 } from './feature-readers.ts';
 import { classOfLayer } from './inspected-layers.ts';
 import { LIGHT_COLOURS } from './light-colours.ts';
+import { describeLight, type HeightUnits, lightAttributesOf } from './light-notation.ts';
 import { type LightSector, type Position, readLightSector, sectorLimits } from './light-sectors.ts';
 
 /** One aid to navigation in words and figures; what the chart does not say is null. */

@@ -1,5 +1,5 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
-import { type Branch, caseExpression, type Output } from '../expressions/branches.ts';
+import { type Branch, caseExpression, type Output } from '../language/branches.ts';
 import { type ChartedRhythm, MAX_RHYTHM_PHASES, withColours } from './signal-sequence.ts';
 
 /** How often the chart's lamps are given the time. */

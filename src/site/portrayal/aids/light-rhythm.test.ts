@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { evaluate } from '../expressions/evaluate.fixture.ts';
+import { evaluate } from '../language/evaluate.fixture.ts';
 import { buildFlashPattern } from './flash-pattern.ts';
 import {
   rhythmColourExpression,

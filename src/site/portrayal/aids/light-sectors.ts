@@ -1,6 +1,5 @@
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { resolveColourToken } from '../catalogue/colours.ts';
-import { shortLightCharacteristic } from '../expressions/light-notation.ts';
 import {
   type FeatureAttributes,
   firstListCode,
@@ -9,6 +8,7 @@ import {
   readText,
 } from './feature-readers.ts';
 import { LIGHT_COLOURS } from './light-colours.ts';
+import { shortLightCharacteristic } from './light-notation.ts';
 import { type SectorArcToken, sectorArcToken } from './sector-arc-colours.ts';
 
 /** Longitude and latitude in degrees. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { evaluate } from '../expressions/evaluate.fixture.ts';
+import { evaluate } from '../language/evaluate.fixture.ts';
 import { sectorArcColourExpression, sectorArcToken } from './sector-arc-colours.ts';
 
 it.each([

@@ -4,8 +4,8 @@ import {
   attributeNumber,
   type CodeRow,
   firstListedMatchExpression,
-} from '../expressions/attributes.ts';
-import type { Output } from '../expressions/branches.ts';
+} from '../language/attributes.ts';
+import type { Output } from '../language/branches.ts';
 import { POINT_SYMBOL_SVGS } from './point-symbols.ts';
 import { RHOMBUS_BOARD, SQUARE_BOARD } from './points-aids-daymarks.ts';
 

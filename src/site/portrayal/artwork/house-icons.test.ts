@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
-import { HOUSE_COLOURS, houseIconSvg, TINTED_HOUSE_ICONS } from '../palette-light.ts';
+import type { ColourTableName } from '../catalogue/colour-tables.ts';
+import { HOUSE_COLOURS } from './house-colours.ts';
+import { houseIconSvg, TINTED_HOUSE_ICONS } from './house-icon-images.ts';
 import { HOUSE_ICON_SVGS } from './house-icons.ts';
 import { svgPixelSize } from './symbol-theming.ts';
 
@@ -40,4 +42,13 @@ it('keeps the hatches apart from the ground that they lie on', () => {
   expect(hatch('hatch-uncharted', 'DAY')).toEqual(['#5B7383']);
   expect(hatch('eink-dots', 'EINK_MONO')).toEqual(['#000000']);
   expect(hatch('eink-dots', 'EINK_NIGHT')).toEqual(['#aaaaaa']);
+});
+
+it('draws the hatches of the world in strokes of their own', () => {
+  const strokes = (name: string, table: ColourTableName) =>
+    new Set(houseIconSvg(name, table)?.match(/(?<=stroke=")#\w+/g));
+  expect(strokes('hatch-uncharted', 'DAY')).toEqual(new Set(['#5B7383']));
+  expect(strokes('hatch-uncharted', 'EINK_MONO')).toEqual(new Set(['#555555']));
+  expect(strokes('hatch-nocoverage', 'EINK_NIGHT')).toEqual(new Set(['#555555']));
+  expect(houseIconSvg('no-such-icon', 'DAY')).toBeNull();
 });

@@ -1,11 +1,11 @@
 import { areaPatternImageId } from '../catalogue/area-pattern-images.ts';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { lineStyleImageId } from '../catalogue/line-style-paint.ts';
-import { SECTOR_SPRITE_SVGS } from '../layers/sector-sprites.ts';
 import { AREA_PATTERN_SVGS } from './area-patterns.ts';
 import { DAYMARK_SVGS } from './daymark-portrayal.ts';
 import { LINE_STYLE_SVGS } from './line-styles.ts';
 import { POINT_SYMBOL_SVGS } from './point-symbols.ts';
+import { SECTOR_SPRITE_SVGS } from './sector-sprites.ts';
 import { themeSymbolSvg } from './symbol-theming.ts';
 
 export { svgPixelSize, themeSymbolSvg } from './symbol-theming.ts';

@@ -1,5 +1,5 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
-import { caseExpression } from '../expressions/branches.ts';
+import { caseExpression } from '../language/branches.ts';
 import { LINE_STYLES } from './line-styles.ts';
 
 /** The id under which a line style's picture is registered with the renderer. */

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { evaluate } from '../expressions/evaluate.fixture.ts';
+import { evaluate } from '../language/evaluate.fixture.ts';
 import { S52_COLOUR_TABLES } from './colour-tables.ts';
 import { completeDrawOrder, DRAW_ORDER, drawOrderClasses } from './draw-order.ts';
 import { type ClassCategory, OBJECT_CLASSES, type ObjectClassEntry } from './object-classes.ts';

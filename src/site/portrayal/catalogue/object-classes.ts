@@ -1,5 +1,5 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
-import { listHasAnyCondition } from '../expressions/attributes.ts';
+import { listHasAnyCondition } from '../language/attributes.ts';
 import { areaPatternImageId } from './area-pattern-images.ts';
 import type { ColourToken } from './colour-tables.ts';
 import { lineStyleCaseExpression, lineStylePaint } from './line-style-paint.ts';

@@ -1,13 +1,13 @@
 import type { FillLayerSpecification, LayerSpecification } from '@maplibre/maplibre-gl-style-spec';
 import { describe, expect, it } from 'vitest';
 import { resolveColourToken } from '../catalogue/colours.ts';
+import { evaluate } from '../language/evaluate.fixture.ts';
 import {
   clampSafetyContour,
   depthAreaFill,
   opaqueSplitOf,
   splitOpaqueDepthAreas,
 } from './depth-area-fill.ts';
-import { evaluate } from './evaluate.fixture.ts';
 
 const areas = [
   { feature: {}, contour: 10, shade: 'DEPIT' },

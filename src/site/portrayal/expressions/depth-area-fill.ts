@@ -6,8 +6,8 @@ import type {
 } from '@maplibre/maplibre-gl-style-spec';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { resolveColourToken } from '../catalogue/colours.ts';
-import { attributeNumber } from './attributes.ts';
-import { caseExpression } from './branches.ts';
+import { attributeNumber } from '../language/attributes.ts';
+import { caseExpression } from '../language/branches.ts';
 
 /** The shades of shallow water, shallowest first. What is deeper is DEPDW. */
 export const DEPTH_BAND_TOKENS = ['DEPIT', 'DEPVS', 'DEPMS', 'DEPMD'] as const;

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { resolveColourToken } from '../catalogue/colours.ts';
-import { evaluate } from './evaluate.fixture.ts';
+import { evaluate } from '../language/evaluate.fixture.ts';
 import { lightColourExpression } from './light-colours.ts';
 
 it.each([

@@ -1,8 +1,8 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { resolveColourToken } from '../catalogue/colours.ts';
-import { listAttributeCondition } from './attributes.ts';
-import { type Branch, caseExpression, type Output } from './branches.ts';
+import { listAttributeCondition } from '../language/attributes.ts';
+import { type Branch, caseExpression, type Output } from '../language/branches.ts';
 
 const SINGLE_COLOURS = ['1', '3', '4', '5', '6', '9', '10', '11'];
 

@@ -1,11 +1,5 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
 import {
-  abbreviationMatchExpression,
-  attributeValueAbbreviations,
-} from '../catalogue/attribute-names.ts';
-import { listHasAnyCondition } from './attributes.ts';
-import type { Condition, Output } from './branches.ts';
-import {
   EXTINGUISHED_STATUS,
   FEET_PER_METRE,
   type HeightUnits,
@@ -14,7 +8,13 @@ import {
   QUICK_PLUS_LONG_FLASH_LEADS,
   SIGNAL_GROUP_CHARACTERS,
   SIGNAL_GROUP_MAX_LENGTH,
-} from './light-notation.ts';
+} from '../aids/light-notation.ts';
+import {
+  abbreviationMatchExpression,
+  attributeValueAbbreviations,
+} from '../catalogue/attribute-names.ts';
+import { listHasAnyCondition } from '../language/attributes.ts';
+import type { Condition, Output } from '../language/branches.ts';
 
 /** What `describeLight` writes for a feature of the LIGHTS layer, worked out by the renderer. */
 export function lightDescriptionExpression({

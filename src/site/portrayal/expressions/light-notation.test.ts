@@ -1,12 +1,12 @@
 import { describe, expect, it } from 'vitest';
-import { evaluate } from './evaluate.fixture.ts';
 import {
   copyLightAttributes,
   describeLight,
   isExtinguished,
   lightAttributesOf,
   shortLightCharacteristic,
-} from './light-notation.ts';
+} from '../aids/light-notation.ts';
+import { evaluate } from '../language/evaluate.fixture.ts';
 import { extinguishedCondition, lightDescriptionExpression } from './light-notation-expression.ts';
 
 const lights = [

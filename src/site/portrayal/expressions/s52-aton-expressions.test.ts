@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { PAPER_LOOKUP } from '../aids/paper-lookup.ts';
 import { SIMPLIFIED_LOOKUP } from '../aids/simplified-lookup.ts';
-import { evaluate } from './evaluate.fixture.ts';
+import { evaluate } from '../language/evaluate.fixture.ts';
 import {
   attributeConditionExpression,
   LOOKUP_SYMBOL_CLASSES,

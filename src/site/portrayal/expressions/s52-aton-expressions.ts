@@ -5,8 +5,8 @@ import {
   enumeratedAttributeCondition,
   listAttributeCondition,
   stringAttributeCondition,
-} from './attributes.ts';
-import { type Branch, caseExpression } from './branches.ts';
+} from '../language/attributes.ts';
+import { type Branch, caseExpression } from '../language/branches.ts';
 
 /** S-57 attribute types: one code (E), a list of codes (L), free text (S). */
 type AttributeKind = 'E' | 'L' | 'S';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { evaluate } from './evaluate.fixture.ts';
+import { evaluate } from '../language/evaluate.fixture.ts';
 import { vegetationPatternExpression } from './vegetation-pattern.ts';
 
 it.each([

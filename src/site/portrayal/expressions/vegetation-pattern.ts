@@ -1,6 +1,6 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
 import { areaPatternImageId } from '../catalogue/area-pattern-images.ts';
-import { attributeValue } from './attributes.ts';
+import { attributeValue } from '../language/attributes.ts';
 
 const MANGROVES = [7, 21];
 const REED = 11;

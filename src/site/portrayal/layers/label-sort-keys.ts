@@ -1,5 +1,5 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
-import { attributeValue } from '../expressions/attributes.ts';
+import { attributeValue } from '../language/attributes.ts';
 import { textOf } from './text-pieces.ts';
 
 /*

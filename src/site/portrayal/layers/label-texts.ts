@@ -1,4 +1,5 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
+import type { HeightUnits } from '../aids/light-notation.ts';
 import {
   abbreviationMatchExpression,
   attributeValueAbbreviations,
@@ -9,10 +10,9 @@ import {
   attributeValue,
   firstListedMatchExpression,
   listMatchExpression,
-} from '../expressions/attributes.ts';
-import { caseExpression } from '../expressions/branches.ts';
-import type { HeightUnits } from '../expressions/light-notation.ts';
-import { featureNameExpression } from '../style/feature-name.ts';
+} from '../language/attributes.ts';
+import { caseExpression } from '../language/branches.ts';
+import { featureNameExpression } from '../language/feature-name.ts';
 import { textOf, textWhen, wholeFeet } from './text-pieces.ts';
 
 const NAME = textOf('OBJNAM');

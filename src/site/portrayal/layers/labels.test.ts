@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
+import type { HeightUnits } from '../aids/light-notation.ts';
 import { resolveColourToken } from '../catalogue/colours.ts';
 import { drawOrderClasses } from '../catalogue/draw-order.ts';
-import { evaluate } from '../expressions/evaluate.fixture.ts';
-import type { HeightUnits } from '../expressions/light-notation.ts';
+import { evaluate } from '../language/evaluate.fixture.ts';
 import { relativeLuminance } from '../palette-light.ts';
 import { roleColours } from './label-colours.ts';
 import { labelBandPolicy, labelPriorityFor } from './label-priorities.ts';

@@ -1,14 +1,14 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
+import type { HeightUnits } from '../aids/light-notation.ts';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { resolveColourToken } from '../catalogue/colours.ts';
 import { DEFAULT_REGION } from '../catalogue/tile-sets.ts';
 import { DEFAULT_SAFETY_CONTOUR_M } from '../expressions/depth-area-fill.ts';
-import type { HeightUnits } from '../expressions/light-notation.ts';
 import { lightDescriptionExpression } from '../expressions/light-notation-expression.ts';
-import { type FeatureLayer, featureLayer } from '../style/chart-style.ts';
-import { featureNameExpression } from '../style/feature-name.ts';
-import { GEOMETRY_FILTERS } from '../style/geometry-filters.ts';
-import { zoomRamp } from '../style/zoom-ramp.ts';
+import { type FeatureLayer, featureLayer } from '../language/feature-layer.ts';
+import { featureNameExpression } from '../language/feature-name.ts';
+import { GEOMETRY_FILTERS } from '../language/geometry-filters.ts';
+import { zoomRamp } from '../language/zoom-ramp.ts';
 import { inkColours, LABEL_INK, type LabelColourRole, roleColours } from './label-colours.ts';
 import { labelBandPolicy, labelPriorityFor } from './label-priorities.ts';
 import {

@@ -4,7 +4,7 @@ import {
   type SourceSpecification,
   validateStyleMin,
 } from '@maplibre/maplibre-gl-style-spec';
-import { evaluate } from '../expressions/evaluate.fixture.ts';
+import { evaluate } from '../language/evaluate.fixture.ts';
 
 type Properties = Record<string, unknown>;
 

@@ -1,17 +1,5 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
 import { SECTOR_ARC_TOKENS } from '../aids/sector-arc-colours.ts';
-import type { ColourTableName } from '../catalogue/colour-tables.ts';
-import {
-  attributeNumber,
-  attributeValue,
-  listAttributeCondition,
-  listHasAnyCondition,
-} from '../expressions/attributes.ts';
-import { type Branch, caseExpression } from '../expressions/branches.ts';
-import { lightColourExpression } from '../expressions/light-colours.ts';
-import { extinguishedCondition } from '../expressions/light-notation-expression.ts';
-import { type FeatureLayer, featureLayer } from '../style/chart-style.ts';
-import { GEOMETRY_FILTERS } from '../style/geometry-filters.ts';
 import {
   SECTOR_ARC_EXTENSION,
   SECTOR_ARC_RADIUS,
@@ -21,7 +9,19 @@ import {
   type SectorArcStep,
   sectorArcBounds,
   sectorArcImageId,
-} from './sector-sprites.ts';
+} from '../artwork/sector-sprites.ts';
+import type { ColourTableName } from '../catalogue/colour-tables.ts';
+import { lightColourExpression } from '../expressions/light-colours.ts';
+import { extinguishedCondition } from '../expressions/light-notation-expression.ts';
+import {
+  attributeNumber,
+  attributeValue,
+  listAttributeCondition,
+  listHasAnyCondition,
+} from '../language/attributes.ts';
+import { type Branch, caseExpression } from '../language/branches.ts';
+import { type FeatureLayer, featureLayer } from '../language/feature-layer.ts';
+import { GEOMETRY_FILTERS } from '../language/geometry-filters.ts';
 
 /** The layers of sector arcs and legs, for whoever shows and hides them. */
 export const SECTOR_LIGHT_LAYER_IDS = [

@@ -1,5 +1,5 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
-import { attributeNumber } from '../expressions/attributes.ts';
+import { attributeNumber } from '../language/attributes.ts';
 import { textOf } from './text-pieces.ts';
 
 /*

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { HeightUnits } from '../expressions/light-notation.ts';
+import type { HeightUnits } from '../aids/light-notation.ts';
 import { draws, layerFaults, propertyOf } from './layers.fixture.ts';
 import { buildBridgeNoteLayers, buildDredgeNoteLayers } from './notes.ts';
 import { buildPlaceNameLayers } from './place-names.ts';

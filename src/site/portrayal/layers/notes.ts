@@ -1,7 +1,7 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
+import type { HeightUnits } from '../aids/light-notation.ts';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
-import type { HeightUnits } from '../expressions/light-notation.ts';
-import { type FeatureLayer, featureLayer } from '../style/chart-style.ts';
+import { type FeatureLayer, featureLayer } from '../language/feature-layer.ts';
 import { inkColours, type LabelColours } from './label-colours.ts';
 import { BRIDGE_NOTE_PRIORITY, DREDGE_NOTE_PRIORITY } from './label-priorities.ts';
 import { numberOf, textOf, textWhen, wholeFeet } from './text-pieces.ts';

@@ -1,6 +1,6 @@
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
-import { type FeatureLayer, featureLayer } from '../style/chart-style.ts';
-import { zoomRamp } from '../style/zoom-ramp.ts';
+import { type FeatureLayer, featureLayer } from '../language/feature-layer.ts';
+import { zoomRamp } from '../language/zoom-ramp.ts';
 import { type LabelColourRole, roleColours } from './label-colours.ts';
 import { AREA_NAME_LABEL_PRIORITY } from './label-priorities.ts';
 import { AREA_NAME_HALO_WIDTH } from './labels.ts';

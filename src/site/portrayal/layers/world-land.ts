@@ -4,10 +4,10 @@ import type {
   LineLayerSpecification,
   SymbolLayerSpecification,
 } from '@maplibre/maplibre-gl-style-spec';
+import { NO_COVERAGE_HATCH, UNCHARTED_HATCH } from '../artwork/house-icon-images.ts';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { BASE_TILE_SET, LAND_TILE_SET, RELIEF_TILE_SET } from '../catalogue/tile-sets.ts';
-import { NO_COVERAGE_HATCH, UNCHARTED_HATCH } from '../palette-light.ts';
-import { zoomRamp } from '../style/zoom-ramp.ts';
+import { zoomRamp } from '../language/zoom-ramp.ts';
 import { inlandWaterColour, ofColourTable, WORLD_PALETTES } from '../world-palettes.ts';
 import { LAND_PALETTES, type LandPalette } from './land-palettes.ts';
 import { numberOf, textOf } from './text-pieces.ts';

@@ -3,6 +3,8 @@ import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { resolveColourToken } from '../catalogue/colours.ts';
 import { drawOrderClasses } from '../catalogue/draw-order.ts';
 import { DEFAULT_REGION } from '../catalogue/tile-sets.ts';
+import { type FeatureLayer, featureLayer, objectClassOf } from '../language/feature-layer.ts';
+import { GEOMETRY_FILTERS } from '../language/geometry-filters.ts';
 import { MARK_PRIORITY } from '../layers/label-priorities.ts';
 import { buildLabelLayer } from '../layers/labels.ts';
 import { buildLampLayers, buildSectorLightLayers } from '../layers/light-symbols.ts';
@@ -12,13 +14,7 @@ import {
   buildWorldBaseLayers,
 } from '../layers/world-land.ts';
 import { isChartBand } from './chart-bands.ts';
-import {
-  type ChartStyleOptions,
-  type FeatureLayer,
-  featureLayer,
-  objectClassOf,
-} from './chart-style.ts';
-import { GEOMETRY_FILTERS } from './geometry-filters.ts';
+import type { ChartStyleOptions } from './chart-style.ts';
 import { assembleLabels, type ClassLabel, insertByLabelPriority } from './label-list.ts';
 import { stackLandAndWater } from './land-water-order.ts';
 import { orderLayersByType, raiseLayers } from './layer-order.ts';

@@ -1,6 +1,12 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
-import { copyLayer, type FeatureLayer, filterOf, type LayerFilter } from './chart-style.ts';
+import {
+  copyLayer,
+  type FeatureLayer,
+  filterOf,
+  type LayerFilter,
+} from '../language/feature-layer.ts';
+import { zoomRamp } from '../language/zoom-ramp.ts';
 import {
   NAVIGATIONAL_PURPOSES,
   type NavigationalPurpose,
@@ -14,7 +20,6 @@ import {
   dominatedByFilter,
   UNDOMINATED_FILTER,
 } from './purpose-filters.ts';
-import { zoomRamp } from './zoom-ramp.ts';
 
 type OpacityStop = readonly [zoom: number, opacity: number];
 

@@ -4,10 +4,10 @@ import { resolveColourToken } from '../catalogue/colours.ts';
 import { type ClassStyle, OBJECT_CLASSES } from '../catalogue/object-classes.ts';
 import { depthAreaFill } from '../expressions/depth-area-fill.ts';
 import { vegetationPatternExpression } from '../expressions/vegetation-pattern.ts';
+import { zoomRamp } from '../language/zoom-ramp.ts';
 import { BAND_FILL_CLASSES } from './class-sets.ts';
 import { symbolImageFor } from './class-symbols.ts';
 import { scaminToZoom } from './scamin.ts';
-import { zoomRamp } from './zoom-ramp.ts';
 
 export interface ClassLayerOptions {
   /** Metres. */

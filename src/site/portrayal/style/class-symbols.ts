@@ -1,10 +1,10 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
 import { daymarkImageExpression } from '../artwork/daymark-portrayal.ts';
-import { attributeNumber, listMatchExpression } from '../expressions/attributes.ts';
 import {
   LOOKUP_SYMBOL_CLASSES,
   lookupTableExpression,
 } from '../expressions/s52-aton-expressions.ts';
+import { attributeNumber, listMatchExpression } from '../language/attributes.ts';
 import { lightSymbolExpression } from '../layers/light-symbols.ts';
 
 type Image = string | ExpressionSpecification;

@@ -1,12 +1,16 @@
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { resolveColourToken } from '../catalogue/colours.ts';
-import { attributeNumber } from '../expressions/attributes.ts';
 import { DEFAULT_SAFETY_CONTOUR_M } from '../expressions/depth-area-fill.ts';
-import { type FeatureLayer, featureLayer, type StyleLayerMetadata } from './chart-style.ts';
+import { attributeNumber } from '../language/attributes.ts';
+import {
+  type FeatureLayer,
+  featureLayer,
+  type StyleLayerMetadata,
+} from '../language/feature-layer.ts';
+import { featureNameExpression } from '../language/feature-name.ts';
+import { GEOMETRY_FILTERS } from '../language/geometry-filters.ts';
+import { zoomRamp } from '../language/zoom-ramp.ts';
 import { areaCompanions, type Companion, GEOMETRY_COMPANIONS } from './companions.ts';
-import { featureNameExpression } from './feature-name.ts';
-import { GEOMETRY_FILTERS } from './geometry-filters.ts';
-import { zoomRamp } from './zoom-ramp.ts';
 
 export interface CompanionContext {
   objectClass: string;

@@ -1,8 +1,8 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
 import type { ColourToken } from '../catalogue/colour-tables.ts';
 import { lineStylePaint } from '../catalogue/line-style-paint.ts';
-import type { FeatureLayer } from './chart-style.ts';
-import { zoomRamp } from './zoom-ramp.ts';
+import type { FeatureLayer } from '../language/feature-layer.ts';
+import { zoomRamp } from '../language/zoom-ramp.ts';
 
 /** A layer that a class draws beside its main one. */
 export interface Companion {

@@ -4,14 +4,15 @@ import type {
   LayerSpecification,
   LineLayerSpecification,
 } from '@maplibre/maplibre-gl-style-spec';
+import { houseIconId } from '../artwork/house-icon-images.ts';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { isEinkTable, isMonoEinkTable, resolveColourToken } from '../catalogue/colours.ts';
-import { attributeNumber } from '../expressions/attributes.ts';
 import { appendFilterConditions, clampSafetyContour } from '../expressions/depth-area-fill.ts';
-import { houseIconId } from '../palette-light.ts';
-import { type ChartStyle, filterOf, objectClassOf } from './chart-style.ts';
+import { attributeNumber } from '../language/attributes.ts';
+import { filterOf, objectClassOf } from '../language/feature-layer.ts';
+import { zoomRamp } from '../language/zoom-ramp.ts';
+import type { ChartStyle } from './chart-style.ts';
 import { inSolidInk } from './solid-ink.ts';
-import { zoomRamp } from './zoom-ramp.ts';
 
 const EINK_SAFETY_CONTOUR_WIDTHS = zoomRamp([8, 2], [14, 3.5]);
 /** Without greys, only a pattern tells a shoal channel from a safe one. */

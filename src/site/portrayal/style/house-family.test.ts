@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { houseIconId, TINTED_HOUSE_ICONS } from '../palette-light.ts';
+import { houseIconId, TINTED_HOUSE_ICONS } from '../artwork/house-icon-images.ts';
 import { buildChartStyle } from './build-chart-style.ts';
 
 it('tints every icon that has no colours of its own', () => {

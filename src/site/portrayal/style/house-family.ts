@@ -1,17 +1,29 @@
 import type { LayerSpecification } from '@maplibre/maplibre-gl-style-spec';
+import { HOUSE_INK, houseThemeColour } from '../artwork/house-colours.ts';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { resolveColourToken } from '../catalogue/colours.ts';
+import { metadataOf } from '../language/feature-layer.ts';
+import type { ChartStyle } from './chart-style.ts';
 import {
   HOUSE_CLASS_ICONS,
-  HOUSE_DASHED_LINES,
-  HOUSE_ICON_HALO,
-  HOUSE_INK,
   HOUSE_TINTED_CLASSES,
   houseColourExpression,
   houseLightColourExpression,
-  houseThemeColour,
-} from '../palette-light.ts';
-import { type ChartStyle, metadataOf } from './chart-style.ts';
+} from './house-marks.ts';
+
+const HOUSE_ICON_HALO = { colour: HOUSE_INK, width: 1 } as const;
+
+interface DashedLine {
+  token: string;
+  width: number;
+  dash: readonly number[];
+}
+
+/** Plain lines in place of complex line styles, by object class. */
+const HOUSE_DASHED_LINES: Readonly<Record<string, DashedLine>> = {
+  CBLSUB: { token: 'CHMGD', width: 0.8, dash: [6, 3] },
+  PIPSOL: { token: 'PIPLN', width: 0.8, dash: [6, 3] },
+};
 
 /** Draws aids in the house's simplified, tinted icons. Changes the given style. */
 export function applyHouseSymbolSet(style: ChartStyle, table: ColourTableName = 'DAY'): ChartStyle {

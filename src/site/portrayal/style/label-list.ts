@@ -1,6 +1,8 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
+import type { HeightUnits } from '../aids/light-notation.ts';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
-import type { HeightUnits } from '../expressions/light-notation.ts';
+import { copyLayer, type FeatureLayer, filterOf, metadataOf } from '../language/feature-layer.ts';
+import { zoomRamp } from '../language/zoom-ramp.ts';
 import {
   BRIDGE_NOTE_PRIORITY,
   DEFAULT_LABEL_PRIORITY,
@@ -15,10 +17,8 @@ import { seaAreaRankExpression } from '../layers/name-ranks.ts';
 import { buildBridgeNoteLayers, buildDredgeNoteLayers } from '../layers/notes.ts';
 import { buildPlaceNameLayers } from '../layers/place-names.ts';
 import { cellLabelLayers } from './cell-labels.ts';
-import { copyLayer, type FeatureLayer, filterOf, metadataOf } from './chart-style.ts';
 import type { PurposeFan } from './purpose-fans.ts';
 import { andFilter } from './purpose-filters.ts';
-import { zoomRamp } from './zoom-ramp.ts';
 
 export interface ClassLabel {
   objectClass: string;

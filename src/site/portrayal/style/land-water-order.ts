@@ -1,7 +1,7 @@
 import type { LayerSpecification } from '@maplibre/maplibre-gl-style-spec';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
+import { copyLayer, type FeatureLayer, filterOf, metadataOf } from '../language/feature-layer.ts';
 import { isLandOverlayLayer, landBaseColour } from '../layers/world-land.ts';
-import { copyLayer, type FeatureLayer, filterOf, metadataOf } from './chart-style.ts';
 import {
   finerPurposes,
   type NavigationalPurpose,

@@ -1,11 +1,11 @@
 import { type FilterSpecification, featureFilter, latest } from '@maplibre/maplibre-gl-style-spec';
 import { describe, expect, it } from 'vitest';
 import { OBJECT_CLASSES } from '../catalogue/object-classes.ts';
-import { evaluate } from '../expressions/evaluate.fixture.ts';
+import { evaluate } from '../language/evaluate.fixture.ts';
+import type { FeatureLayer } from '../language/feature-layer.ts';
+import { featureNameExpression } from '../language/feature-name.ts';
 import { propertyOf } from '../layers/layers.fixture.ts';
-import type { FeatureLayer } from './chart-style.ts';
 import { symbolImageFor } from './class-symbols.ts';
-import { featureNameExpression } from './feature-name.ts';
 import { buildObjectClassLayers } from './object-class-layers.ts';
 import { scaminFilter, scaminToZoom } from './scamin.ts';
 

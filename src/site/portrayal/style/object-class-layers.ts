@@ -2,17 +2,22 @@ import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { OBJECT_CLASSES, type ObjectClassEntry } from '../catalogue/object-classes.ts';
 import { DEFAULT_REGION } from '../catalogue/tile-sets.ts';
-import { attributeNumber, listHasAnyCondition } from '../expressions/attributes.ts';
 import { extinguishedCondition } from '../expressions/light-notation-expression.ts';
+import { attributeNumber, listHasAnyCondition } from '../language/attributes.ts';
+import {
+  type FeatureLayer,
+  featureLayer,
+  filterOf,
+  type LayerFilter,
+} from '../language/feature-layer.ts';
+import { GEOMETRY_FILTERS } from '../language/geometry-filters.ts';
+import { zoomRamp } from '../language/zoom-ramp.ts';
 import { EXTINGUISHED_LIGHT_OPACITY, sectoredLightTest } from '../layers/light-symbols.ts';
-import { type FeatureLayer, featureLayer, filterOf, type LayerFilter } from './chart-style.ts';
 import { type ClassLayerOptions, type ClassLayerStyle, resolveLayerStyle } from './class-paint.ts';
 import { symbolImageFor } from './class-symbols.ts';
 import { companionLayers } from './companion-layers.ts';
-import { GEOMETRY_FILTERS } from './geometry-filters.ts';
 import { allOf, andFilter } from './purpose-filters.ts';
 import { scaminFilter, scaminToZoom } from './scamin.ts';
-import { zoomRamp } from './zoom-ramp.ts';
 
 /** Areas of which only the edge is drawn. */
 const POLYGON_EDGE_LINE_CLASSES: ReadonlySet<string> = new Set([

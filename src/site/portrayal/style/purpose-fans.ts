@@ -1,9 +1,9 @@
+import { copyLayer, type FeatureLayer, filterOf } from '../language/feature-layer.ts';
 import {
   CHART_BAND_CUMULATIVE_PURPOSES,
   CHART_BAND_PURPOSES,
   type ChartBand,
 } from './chart-bands.ts';
-import { copyLayer, type FeatureLayer, filterOf } from './chart-style.ts';
 import { BAND_FILL_CLASSES } from './class-sets.ts';
 import type { LockedBounds } from './locked-bounds.ts';
 import { NAVIGATIONAL_PURPOSES, type NavigationalPurpose } from './navigational-purposes.ts';

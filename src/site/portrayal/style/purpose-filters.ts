@@ -1,5 +1,5 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
-import type { LayerFilter } from './chart-style.ts';
+import type { LayerFilter } from '../language/feature-layer.ts';
 import {
   finerPurposes,
   NAVIGATIONAL_PURPOSES,

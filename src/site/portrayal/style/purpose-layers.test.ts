@@ -1,9 +1,9 @@
 import { type FilterSpecification, featureFilter } from '@maplibre/maplibre-gl-style-spec';
 import { describe, expect, it } from 'vitest';
+import { type FeatureLayer, featureLayer } from '../language/feature-layer.ts';
+import { GEOMETRY_FILTERS } from '../language/geometry-filters.ts';
 import { cellLabelLayers } from './cell-labels.ts';
 import { bandsForZoom } from './chart-bands.ts';
-import { type FeatureLayer, featureLayer } from './chart-style.ts';
-import { GEOMETRY_FILTERS } from './geometry-filters.ts';
 import { NAVIGATIONAL_PURPOSES } from './navigational-purposes.ts';
 import { chartFan, continuousFan } from './purpose-fans.ts';
 import { isDominanceExempt, legacyPurposeBandLayers, purposeBandLayers } from './purpose-layers.ts';

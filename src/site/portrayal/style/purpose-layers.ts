@@ -1,5 +1,10 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
-import { copyLayer, type FeatureLayer, filterOf, type LayerFilter } from './chart-style.ts';
+import {
+  copyLayer,
+  type FeatureLayer,
+  filterOf,
+  type LayerFilter,
+} from '../language/feature-layer.ts';
 import {
   BAND_FILL_CLASSES,
   COARSE_CAPPED_AREA_CLASSES,

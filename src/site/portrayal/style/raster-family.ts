@@ -5,7 +5,8 @@ import type { SymbolLookupTable } from '../aids/symbol-lookup.ts';
 import { POINT_SYMBOL_SVGS } from '../artwork/point-symbols.ts';
 import { RASTER_SYMBOLS } from '../artwork/raster-symbols.ts';
 import { lookupExpression } from '../expressions/s52-aton-expressions.ts';
-import { type ChartStyle, objectClassOf } from './chart-style.ts';
+import { objectClassOf } from '../language/feature-layer.ts';
+import type { ChartStyle } from './chart-style.ts';
 
 export const RASTER_IMAGE_PREFIX = 'raster:';
 

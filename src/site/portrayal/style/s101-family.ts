@@ -1,7 +1,8 @@
 import type { LayerSpecification } from '@maplibre/maplibre-gl-style-spec';
 import { daymarkBoardExpression } from '../artwork/daymark-portrayal.ts';
 import { S101_IMAGE_PREFIX, S101_SYMBOL_SVGS } from '../artwork/s101.ts';
-import { type ChartStyle, type ImageCoverage, objectClassOf } from './chart-style.ts';
+import { objectClassOf } from '../language/feature-layer.ts';
+import type { ChartStyle, ImageCoverage } from './chart-style.ts';
 
 /** The revision of our S-101 drawings. */
 export const S101_SOURCE_COMMIT = 'dudariva-1';

@@ -1,5 +1,5 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
-import { attributeNumber } from '../expressions/attributes.ts';
+import { attributeNumber } from '../language/attributes.ts';
 
 /** A feature whose SCAMIN is at least the scale shows from the zoom on; the finest scale first. */
 const SCAMIN_ZOOM_STEPS = [

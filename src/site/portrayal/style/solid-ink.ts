@@ -6,10 +6,10 @@ import type {
   LineLayerSpecification,
   SymbolLayerSpecification,
 } from '@maplibre/maplibre-gl-style-spec';
+import { houseIconId, NO_COVERAGE_HATCH } from '../artwork/house-icon-images.ts';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { resolveColourToken } from '../catalogue/colours.ts';
-import { houseIconId, NO_COVERAGE_HATCH } from '../palette-light.ts';
-import { objectClassOf } from './chart-style.ts';
+import { objectClassOf } from '../language/feature-layer.ts';
 import { scaleExpression } from './scaled-sizes.ts';
 
 const EINK_LINE_WIDTH = 1.5;

@@ -3,7 +3,8 @@ import type {
   SymbolLayerSpecification,
 } from '@maplibre/maplibre-gl-style-spec';
 import { BASE_TILE_SET, LAND_TILE_SET } from '../catalogue/tile-sets.ts';
-import { metadataOf, type SymbolScales } from './chart-style.ts';
+import { metadataOf } from '../language/feature-layer.ts';
+import type { SymbolScales } from './chart-style.ts';
 
 /** What the user sizes together. */
 export type SymbolScaleGroup = keyof SymbolScales;

@@ -1,6 +1,6 @@
+import { leadingCode, leadingWord, listedNames } from '../aids/attribute-readings.ts';
 import { type FeatureAttributes, readNumber, readText } from '../aids/feature-readers.ts';
 import { attributeValueNames } from '../catalogue/attribute-names.ts';
-import { leadingCode, leadingWord, listedNames } from './attribute-readings.ts';
 import { BRIDGE_CATEGORY_WORDS } from './value-words.ts';
 
 /** What a chart says about a bridge. Clearances are in metres. */

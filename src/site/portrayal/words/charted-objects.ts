@@ -1,7 +1,7 @@
+import { leadingCode, leadingWord, listedNames } from '../aids/attribute-readings.ts';
 import { type FeatureAttributes, readNumber, readText } from '../aids/feature-readers.ts';
 import { classOfLayer } from '../aids/inspected-layers.ts';
 import { attributeValueNames, type CodeTexts } from '../catalogue/attribute-names.ts';
-import { leadingCode, leadingWord, listedNames } from './attribute-readings.ts';
 import {
   AIRFIELDS,
   BRIDGE_CONDITIONS,

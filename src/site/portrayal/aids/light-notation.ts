@@ -1,5 +1,5 @@
-import type { FeatureAttributes } from '../aids/feature-readers.ts';
 import { attributeValueAbbreviations } from '../catalogue/attribute-names.ts';
+import type { FeatureAttributes } from './feature-readers.ts';
 
 export type HeightUnits = 'meters' | 'feet';
 

@@ -1,5 +1,5 @@
-import { codeListNames, parseJsonList, readNumber, readText } from '../aids/feature-readers.ts';
 import { attributeValueNames, type CodeTexts } from '../catalogue/attribute-names.ts';
+import { codeListNames, parseJsonList, readNumber, readText } from './feature-readers.ts';
 
 /** The code that a list starts with: of a JSON list its first entry, else what the first comma ends. */
 export function leadingCode(value: unknown): number | null {

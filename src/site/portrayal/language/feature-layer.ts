@@ -1,0 +1,81 @@
+import type {
+  ExpressionFilterSpecification,
+  LayerSpecification,
+} from '@maplibre/maplibre-gl-style-spec';
+
+/** A layer that draws features of a source. */
+export type FeatureLayer = Extract<
+  LayerSpecification,
+  { type: 'fill' | 'line' | 'circle' | 'symbol' }
+>;
+
+interface FeatureLayerParts {
+  id: string;
+  type: FeatureLayer['type'];
+  source: string;
+  'source-layer': string;
+  minzoom?: number;
+  maxzoom?: number;
+  filter?: LayerFilter;
+  layout?: Readonly<Record<string, unknown>>;
+  paint?: Readonly<Record<string, unknown>>;
+  metadata: StyleLayerMetadata;
+}
+
+/** A layer put together from tables of properties; the tests hold it against the style language. */
+export function featureLayer(parts: FeatureLayerParts): FeatureLayer {
+  return parts as FeatureLayer;
+}
+
+interface LayerCopy {
+  id: string;
+  /** Without one the copy keeps the layer's own. */
+  filter?: LayerFilter;
+  /** Without one the copy is drawn from the lowest zoom. */
+  minzoom?: number;
+  /** Without one the copy is drawn to the highest zoom. */
+  maxzoom?: number;
+  metadata?: StyleLayerMetadata;
+}
+
+/** A layer under a new id, with zooms of its own. */
+export function copyLayer(layer: FeatureLayer, copy: LayerCopy): FeatureLayer {
+  const hasOldZooms =
+    (layer.minzoom !== undefined && copy.minzoom === undefined) ||
+    (layer.maxzoom !== undefined && copy.maxzoom === undefined);
+  if (!hasOldZooms) return { ...layer, ...copy };
+  const { minzoom, maxzoom, ...rest } = layer;
+  return { ...rest, ...copy };
+}
+
+export function filterOf(layer: FeatureLayer): LayerFilter | undefined {
+  return layer.filter as LayerFilter | undefined;
+}
+
+export type LayerFilter = ExpressionFilterSpecification;
+
+export function metadataOf(layer: LayerSpecification): StyleLayerMetadata {
+  return (layer.metadata ?? {}) as StyleLayerMetadata;
+}
+
+export function objectClassOf(layer: LayerSpecification): string | undefined {
+  return metadataOf(layer)['s52:objectClass'];
+}
+
+/** What a layer says about itself; the passes and the canvas read it. */
+export interface StyleLayerMetadata {
+  's52:objectClass'?: string;
+  's52:category'?: string;
+  's52:displayCategory'?: string;
+  's52:role'?: string;
+  's52:lineStyle'?: string;
+  /** Labels stand in the layer list highest number first. */
+  'zavo:labelPriority'?: number;
+  'zavo:role'?: string;
+  'zavo:lamp'?: 'glow' | 'core';
+  'zavo:sectorLight'?: true;
+  'zavo:placename'?: true;
+  'zavo:dredgeNote'?: true;
+  'zavo:bridgeNote'?: true;
+  'zavo:opaqueSplitOf'?: string;
+}
