@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { evaluate } from '../language/evaluate.fixture.ts';
-import { draws, layerFaults, propertyOf } from './layers.fixture.ts';
+import { draws, propertyOf } from './layers.fixture.ts';
 import {
   buildLampLayers,
   buildSectorLightLayers,
@@ -108,10 +108,4 @@ it('lights lamps under all-round lights that burn, by their range', () => {
   for (const light of [{ SECTR1: 0 }, { SIGSEQ: '1.0+(1.0)' }, { STATUS: 11 }]) {
     expect(isLit(light)).toBe(false);
   }
-});
-
-it('is sound style language', () => {
-  expect(layerFaults([...buildSectorLightLayers('a'), ...buildLampLayers('a', 'DUSK')])).toEqual(
-    [],
-  );
 });

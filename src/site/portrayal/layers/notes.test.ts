@@ -1,24 +1,12 @@
 import { expect, it } from 'vitest';
 import type { HeightUnits } from '../aids/light-notation.ts';
-import { draws, layerFaults, propertyOf } from './layers.fixture.ts';
+import { draws, propertyOf } from './layers.fixture.ts';
 import { buildBridgeNoteLayers, buildDredgeNoteLayers } from './notes.ts';
 import { buildPlaceNameLayers } from './place-names.ts';
 
 type Note = Record<string, unknown>;
 
 const [water, land] = buildPlaceNameLayers('charts');
-
-it('is sound style language', () => {
-  for (const units of ['meters', 'feet'] as const) {
-    const notes = [
-      ...buildPlaceNameLayers('charts', 'NIGHT'),
-      ...buildDredgeNoteLayers('charts', 'NIGHT', units),
-      ...buildBridgeNoteLayers('charts', 'NIGHT', units),
-    ];
-    expect(notes).toHaveLength(4);
-    expect(layerFaults(notes)).toEqual([]);
-  }
-});
 
 it('shows a place name at its zooms, in the size of its tier', () => {
   if (!water) throw new Error('no names of waters');

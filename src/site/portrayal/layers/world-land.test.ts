@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
-import { draws, layerFaults, propertyOf } from './layers.fixture.ts';
+import { draws, propertyOf } from './layers.fixture.ts';
 import {
   buildInlandWaterLayers,
   buildLandLayers,
@@ -14,17 +14,6 @@ const layerOf = (id: string) => {
   if (!layer) throw new Error(`no layer ${id}`);
   return layer;
 };
-
-it.each(['DAY', 'DUSK', 'NIGHT', 'EINK_COLOR', 'EINK_MONO', 'EINK_NIGHT'] as const)(
-  'is sound style language in %s',
-  (palette) => {
-    const world = buildWorldBaseLayers({ palette });
-    const inland = buildInlandWaterLayers({ palette });
-    const detail = buildLandLayers({ palette, relief: true });
-    expect([world.length, inland.length, detail.length]).toEqual([10, 8, 28]);
-    expect(layerFaults([...world, ...inland, ...detail])).toEqual([]);
-  },
-);
 
 it('takes the colours of the day for a table that it does not know', () => {
   const palette = 'RED' as ColourTableName;

@@ -1,6 +1,11 @@
-import { type StyleSpecification, validateStyleMin } from '@maplibre/maplibre-gl-style-spec';
+import {
+  type LayerSpecification,
+  type StyleSpecification,
+  validateStyleMin,
+} from '@maplibre/maplibre-gl-style-spec';
 import { describe, expect, it } from 'vitest';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
+import { layerFaults } from '../layers/layers.fixture.ts';
 import { applyBasemapBundle } from './basemap-bundle-style.ts';
 import { buildBootStyle, buildChartStyle } from './build-chart-style.ts';
 import type { ChartStyleOptions } from './chart-style.ts';
@@ -28,40 +33,37 @@ function isBelow(ids: readonly string[], lower: string, upper: string): boolean 
   return ids.indexOf(lower) < ids.indexOf(upper);
 }
 
-describe('every style speaks the language of the renderer', () => {
-  const TABLES: ColourTableName[] = [
-    'DAY',
-    'DUSK',
-    'NIGHT',
-    'EINK_COLOR',
-    'EINK_MONO',
-    'EINK_NIGHT',
+it('speaks the language of the renderer in every table, family and mode', () => {
+  const tables = ['DAY', 'DUSK', 'NIGHT', 'EINK_COLOR', 'EINK_MONO', 'EINK_NIGHT'] as const;
+  const families: ChartStyleOptions[] = [
+    {},
+    EVERYTHING,
+    { ...EVERYTHING, symbolSet: 'zavo' },
+    { ...EVERYTHING, symbolSet: 's101' },
+    { ...EVERYTHING, symbolSet: 'raster' },
   ];
-  const VARIANTS: [name: string, options: ChartStyleOptions][] = [
-    ['bare', {}],
-    ['everything', EVERYTHING],
-    ['house icons', { ...EVERYTHING, symbolSet: 'zavo' }],
-    ['S-101', { ...EVERYTHING, symbolSet: 's101' }],
-    ['paper', { ...EVERYTHING, symbolSet: 'raster' }],
+  const variants: [ColourTableName, ChartStyleOptions][] = [
+    ...tables.flatMap((table) =>
+      families.map((options): [ColourTableName, ChartStyleOptions] => [table, options]),
+    ),
+    ['DAY', HARBOR],
+    ['DAY', SCALED],
+    ['NIGHT', { ...EVERYTHING, bandFan: 'legacy', labels: 'placename' }],
   ];
-  const cases = [
-    ...TABLES.flatMap((table) => VARIANTS.map(([name, options]) => ({ table, name, options }))),
-    { table: 'DAY' as const, name: 'one band in a box', options: HARBOR },
-    { table: 'DAY' as const, name: 'scaled, in feet', options: SCALED },
-    {
-      table: 'DAY' as const,
-      name: 'legacy fan, place names',
-      options: { ...EVERYTHING, bandFan: 'legacy', labels: 'placename' as const },
-    },
-  ];
-
-  it.each(cases)('$table, $name', ({ table, options }) => {
+  /** Most layers are alike in many styles: each kind is checked once. */
+  const kinds = new Map<string, LayerSpecification>();
+  for (const [table, options] of variants) {
     const style = buildChartStyle(table, options);
-    expect(validateStyleMin(style).map(({ message }) => message)).toEqual([]);
+    expect(validateStyleMin({ ...style, layers: [] })).toEqual([]);
     expect(new Set(idsOf(style)).size).toBe(style.layers.length);
     expect(style.metadata['zavo:layer-count']).toBe(style.layers.length);
-  });
-});
+    for (const layer of style.layers) {
+      kinds.set(JSON.stringify({ ...layer, id: '', metadata: {} }), layer);
+    }
+  }
+  const checked = [...kinds.values()].map((layer, i) => ({ ...layer, id: `${layer.id} ${i}` }));
+  expect(layerFaults(checked)).toEqual([]);
+}, 60_000);
 
 describe('the document', () => {
   it('says what it is', () => {
