@@ -35,6 +35,7 @@ import type { ChartUrlBinding } from './address/use-chart-url-binding.ts';
 import type { ChartCanvasState } from './canvas/ChartCanvas.tsx';
 import './chart-surface.css';
 import { SharedPointMarker } from './overlays/SharedPointMarker.tsx';
+import { useDesktopMenu } from './panels/use-desktop-menu.ts';
 import { useOpenPanel } from './panels/use-open-panel.ts';
 import { ChartFrame } from './screen/ChartFrame.tsx';
 import { ChartStateProbe, PresenceSignal } from './screen/ChartStateProbe.tsx';
@@ -76,6 +77,7 @@ export function ChartSurface({
   const surface = useRef<HTMLDivElement>(null);
   const panels = useOpenPanel();
   const isPanelOpen = panels.openPanel !== null;
+  useDesktopMenu(panels.open);
   const position = useBoatPositionSource();
   const fix = useRoughPlace(position);
   const display = useChartDisplay({ redNightForcedByUrl, isPanelOpen, fix });

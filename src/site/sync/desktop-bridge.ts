@@ -143,6 +143,7 @@ export type HostGpsBridge = { subscribe(handler: (message: unknown) => void): Un
 export type HostModeBridge = { open(): unknown; label: string };
 
 type Members = {
+  menu: MenuBridge;
   nmea: NmeaBridge;
   basemap: BasemapBridge;
   fullScreen: FullScreenBridge;
@@ -170,6 +171,7 @@ const NEEDED_OF_FEEDS = [
 
 /** The operations without which a member is of no use to its callers. */
 const NEEDED = {
+  menu: ['onOpenPanel', 'reportSurface'],
   nmea: NEEDED_OF_FEEDS,
   basemap: ['size', 'readRange'],
   fullScreen: ['state', 'exit', 'reportNight', 'subscribe'],
@@ -209,6 +211,7 @@ export function asDesktopPlatform(value: unknown): DesktopPlatform {
 export const readDesktopPlatform = (scope?: object): DesktopPlatform =>
   asDesktopPlatform(readDesktopBridge(scope)?.platform);
 
+export const readMenuBridge = (scope?: object) => readMember('menu', scope);
 export const readNmeaBridge = (scope?: object) => readMember('nmea', scope);
 export const readDesktopBasemap = (scope?: object) => readMember('basemap', scope);
 export const readFullScreenBridge = (scope?: object) => readMember('fullScreen', scope);
