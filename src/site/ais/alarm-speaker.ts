@@ -65,8 +65,9 @@ export function createAlarmSpeaker(
 const reportFailure = (cause: unknown) => console.error('AIS alarm sound failed', cause);
 
 function schedule(output: AudioContext, { hz, beeps, beepMs, gapMs }: Pattern): void {
+  const first = output.currentTime + LEAD_S;
   for (let beep = 0; beep < beeps; beep += 1) {
-    const start = output.currentTime + LEAD_S + (beep * (beepMs + gapMs)) / 1000;
+    const start = first + (beep * (beepMs + gapMs)) / 1000;
     const end = start + beepMs / 1000;
     const oscillator = output.createOscillator();
     const volume = output.createGain();

@@ -1,3 +1,4 @@
+import { type RefCallback, useCallback, useState } from 'react';
 import type { DistanceUnits } from '../../units.ts';
 import type { AisAlert } from '../../veverer/ais/alerts.ts';
 import { aisCategoryOf } from '../../veverer/ais/vessel-category.ts';
@@ -26,11 +27,12 @@ export function AisTargetList({
   units: DistanceUnits;
 }) {
   const { selection, select } = useAis();
+  const [count, end] = useGrowingCount();
   if (rows.length === 0) return <p>{WORDS.empty}</p>;
   const alerted = new Set(alerts.map((alert) => alert.kind !== 'watchLost' && alert.mmsi));
   return (
     <ol className={styles.targets}>
-      {rows.map((row) => {
+      {rows.slice(0, count).map((row) => {
         const { mmsi } = row.target;
         const isSelected = selection.vessel === mmsi;
         return (
@@ -51,8 +53,26 @@ export function AisTargetList({
           </li>
         );
       })}
+      {rows.length > count && <li ref={end} />}
     </ol>
   );
+}
+
+const ROWS_AT_ONCE = 40;
+
+/** A full harbour has hundreds of rows that change every second: more come as the user gets there. */
+function useGrowingCount(): [count: number, end: RefCallback<Element>] {
+  const [count, setCount] = useState(ROWS_AT_ONCE);
+  const end = useCallback((element: Element | null) => {
+    if (!element) return;
+    const observer = new IntersectionObserver((entries) => {
+      if (entries.some(({ isIntersecting }) => isIntersecting))
+        setCount((before) => before + ROWS_AT_ONCE);
+    });
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, []);
+  return [count, end];
 }
 
 function RowFace({ row, units }: { row: AisRow; units: DistanceUnits }) {
