@@ -1,7 +1,8 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, inject, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, inject, it, vi } from 'vitest';
 import { LinePlayer } from '../services/instruments/line-player.ts';
 import { DesktopApp, startDisplay } from './support/desktop.ts';
 
@@ -17,14 +18,17 @@ beforeAll(async () => {
   screen = await startDisplay();
   port = await player.listen(0);
 });
-afterAll(async () => {
-  for (const app of running) {
+afterEach(async () => {
+  for (const app of running.splice(0)) {
     app.process.kill('SIGKILL');
     await app.ended;
   }
+});
+afterAll(async () => {
   player.close();
   screen.end();
-  rmSync(profile, { recursive: true, force: true, maxRetries: 10 });
+  // The browser of an application that was killed writes on for a while.
+  await rm(profile, { recursive: true, force: true, maxRetries: 20, retryDelay: 300 });
 });
 
 function start(): DesktopApp {
@@ -76,4 +80,27 @@ it('brings the lines of an instrument to the page, and remembers it', async () =
   await vi.waitFor(() =>
     expect(again.output).toContain('[feed] saved source at launch: tcp · mode: pinned'),
   );
+});
+
+it('shows in a window of its own what a feed sends, and stands still when asked to', async () => {
+  const app = start();
+  await app.choose('Instruments…');
+  const inWindow = (script: string) => app.run(script, 1);
+  const banner = () => inWindow(`document.getElementById('banner-headline')?.textContent`);
+  await expect.poll(banner).toMatch(/^CONNECTED/);
+  const logged = () => inWindow(`document.querySelectorAll('#log-rows tr').length`);
+  player.send([GLL]);
+  await expect.poll(banner).toBe('SENTENCES ARRIVING');
+  expect(await logged()).toBe(1);
+
+  const press = (id: string) => inWindow(`document.getElementById('${id}').click()`);
+  const rate = async () =>
+    Number(await inWindow(`parseFloat(document.querySelector('.chip').textContent.slice(6))`));
+  await press('pause');
+  const before = await rate();
+  player.send([GLL, GLL]);
+  await expect.poll(rate).toBeGreaterThan(before);
+  expect(await logged()).toBe(1);
+  await press('pause');
+  expect(await logged()).toBe(3);
 });

@@ -1,3 +1,5 @@
+import { ChromiumShell } from '../../desktop/shell/chromium/chromium-shell.ts';
+import type { MenuEntry } from '../../desktop/shell/shell.ts';
 import { launch } from '../../desktop/src/main.ts';
 
 // The desktop application as its starter runs it, on the client and the services of the tests. What
@@ -5,11 +7,21 @@ import { launch } from '../../desktop/src/main.ts';
 
 export interface Wish {
   id: number;
-  /** Runs a script in the page of the chart window, takes its picture, kills it, or closes the window. */
-  what: { run: string } | 'capture' | 'kill page' | 'close';
+  /**
+   * Runs a script in the page of the chart window or of a later one, chooses an entry of the menu by
+   * its label, takes the chart window's picture, kills its page, or closes it.
+   */
+  what: { run: string; window?: number } | { choose: string } | 'capture' | 'kill page' | 'close';
 }
 
 export type Fulfilment = { id: number; value: unknown } | { id: number; failure: string };
+
+let menu: readonly MenuEntry[] = [];
+const { setMenu } = ChromiumShell.prototype;
+ChromiumShell.prototype.setMenu = function (entries) {
+  menu = entries;
+  setMenu.call(this, entries);
+};
 
 const { siteFolder, ...settings } = JSON.parse(process.env.SURROUNDINGS ?? '{}');
 const shell = await launch({
@@ -20,7 +32,8 @@ const shell = await launch({
 
 process.on('message', async ({ id, what }: Wish) => {
   try {
-    const window = shell?.windows[0];
+    const window =
+      shell?.windows[typeof what === 'object' && 'run' in what ? (what.window ?? 0) : 0];
     if (!window) throw new Error('there is no window');
     let value: unknown;
     if (what === 'close') window.close();
@@ -30,6 +43,11 @@ process.on('message', async ({ id, what }: Wish) => {
       process.kill(pid, 'SIGKILL');
     } else if (what === 'capture')
       value = Buffer.from(await window.page.capture()).toString('base64');
+    else if ('choose' in what)
+      menu
+        .flatMap(({ submenu = [] }) => submenu)
+        .find(({ label }) => label === what.choose)
+        ?.click?.();
     else value = await window.page.run(what.run);
     process.send?.({ id, value } satisfies Fulfilment);
   } catch (error) {

@@ -49,9 +49,14 @@ export class DesktopApp {
     this.#ready.catch(() => {});
   }
 
-  /** Runs a script in the page of the chart window and answers its value. */
-  async run(script: string): Promise<unknown> {
-    return this.#ask({ run: script });
+  /** Runs a script in the page of the chart window, or of a later one, and answers its value. */
+  async run(script: string, window = 0): Promise<unknown> {
+    return this.#ask({ run: script, window });
+  }
+
+  /** Chooses an entry of the application menu. */
+  async choose(label: string): Promise<void> {
+    await this.#ask({ choose: label });
   }
 
   async capture(): Promise<Buffer> {
