@@ -14,7 +14,7 @@ export interface ChartBuild {
   featureFiles: string[];
 }
 
-/** Builds of other chart files and other versions stay for a while, so that going back is quick. */
+/** Builds of other charts or versions that are kept. */
 const KEPT_BUILDS = 3;
 const FINISHED = 'finished';
 
@@ -34,7 +34,7 @@ export async function ensureChartBuild(options: {
     const sample = (await readdir(features)).map((file) => join(features, file));
     return { folder, tag, featureFiles: [...sample, ...options.extraFeatureFiles] };
   } catch {
-    // A wrong file is told of at once, not after the sample has been drawn.
+    // Reports a wrong file before the sample is drawn.
     for (const file of options.extraFeatureFiles) await readFeatureFile(file);
     options.log('Drawing and cutting the charts, once; this takes a moment.');
   }

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import type { Drawn, DrawOrder, DrawWorkerData } from './draw-worker.ts';
 
-/** Relief, letters and near views of the world: drawn beside the server's own thread when first asked for, then kept. */
+/** Relief, letters and near views of the world, drawn by a worker when first asked for and then kept. */
 export class Drawings {
   readonly #folder: string;
   readonly #data: DrawWorkerData;

@@ -63,7 +63,7 @@ export async function serveCharts(
   }
 }
 
-/** What a route needs: the path's parts, and the answer to write to. */
+/** Gets the parts of the path that its pattern holds. */
 type Route = (parts: string[], req: IncomingMessage, res: ServerResponse) => Promise<void> | void;
 
 class ChartDesk {

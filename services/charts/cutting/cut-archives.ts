@@ -52,7 +52,7 @@ function runWorker(order: CutOrder): Promise<TileBatch[]> {
     const worker = new Worker(new URL('../worker-entry.mjs', import.meta.url), {
       workerData: { module, ...order },
       execArgv: [],
-      // Cutting leaves little behind but makes much of it: with the usual room it's collected all the time.
+      // Cutting makes much short-lived garbage.
       resourceLimits: { maxYoungGenerationSizeMb: 64 },
     });
     worker.on('message', (batch: TileBatch) => batches.push(batch));

@@ -208,7 +208,7 @@ function creekMarks(): Mark[] {
   return alternating('Saltbox Creek', places, 5, [1]);
 }
 
-/** Where the safe water lies, what it looks like, and how it flashes. */
+/** Of cardinal marks: the side of safe water, colours and light. */
 const CARDINALS = {
   north: { code: 1, degrees: 0, colours: [2, 6], topmark: 13, group: undefined, seconds: 1 },
   east: { code: 2, degrees: 90, colours: [2, 6, 2], topmark: 11, group: '(3)', seconds: 10 },

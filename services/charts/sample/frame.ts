@@ -1,4 +1,4 @@
-/** The harbour is drawn in metres east and north of its centre; the charts speak longitude and latitude. */
+/** Metres east and north of the harbour's centre, to and from longitude and latitude. */
 
 export type Point = readonly [number, number];
 

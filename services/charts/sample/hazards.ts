@@ -6,7 +6,7 @@ import { ISLANDS, LEDGES } from './plan.ts';
 import { blob, box } from './shapes.ts';
 import { afloat, depthAt } from './siting.ts';
 
-/** What a keel must keep clear of, and what an anchor will find. */
+/** Rocks, wrecks, obstructions and the seabed. */
 export function chartHazards(atlas: Atlas): void {
   draw(atlas, 5, [...rocks(), ...wrecks(), ...obstructions(), ...growthAndTides()]);
   draw(atlas, 5, seabed(4_000, 1, [-4_000, -3_800], [12_300, 3_800], 640));

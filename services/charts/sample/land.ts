@@ -14,7 +14,7 @@ import { groundAt, HIGH_WATER, QUAY_HEIGHT, quayAt } from './terrain.ts';
 const LAND = 'ZAVO_LAND';
 const BASE = 'ZAVO_BASE';
 
-/** The land behind the shores, for those who like to see where they are going ashore. */
+/** The land tiles' features. */
 export function drawLand(atlas: Atlas): void {
   followShores(atlas);
   const ground = surveyHills();
@@ -72,7 +72,7 @@ function measure(
 
 const COUNTRY = [-71.36, 42.2, -70.76, 42.52] as const;
 
-/** Metres from the edge of the drawn country, uneven: nothing may end along a ruler. */
+/** Metres from the edge of the drawn country, with ripples to hide that it is straight. */
 function fromEdge(x: number, y: number): number {
   const [west, south, east, north] = COUNTRY;
   const nearest = Math.min(x - toX(west), toX(east) - x, y - toY(south), toY(north) - y);
@@ -178,7 +178,7 @@ function clearOfWater(x: number, y: number): number {
   return Math.max(quay, (groundAt(x, y, 30, false) - HIGH_WATER - 0.4) * 20);
 }
 
-/** Metres inside the nearest town, whose last houses stand anyhow. */
+/** Metres inside the nearest town, with an uneven edge. */
 function townAt(x: number, y: number): number {
   const inside = Math.max(...Object.values(TOWNS).map((town) => depthInside(town, x, y, 400)));
   return inside + 90 * ripples(x, y, 420, 100, 0.5, 40);

@@ -16,7 +16,6 @@ const ZONES = [
 
 const STEP = 0.05;
 
-/** The smallest scale shows how far the state's rights reach. */
 export function chartLimits(atlas: Atlas): void {
   for (const cell of CELLS.filter(({ purpose }) => purpose === 1)) {
     const columns = Math.round((cell.east - cell.west) / STEP) + 1;

@@ -1,6 +1,6 @@
 import type { Point } from './frame.ts';
 
-/** Twice nothing, half everything: the area of a closed ring, positive when it runs anticlockwise. */
+/** The area of a closed ring, positive when it runs anticlockwise. */
 export function ringArea(ring: readonly Point[]): number {
   let sum = 0;
   for (let i = 1; i < ring.length; i++) {

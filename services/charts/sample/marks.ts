@@ -43,7 +43,7 @@ export interface Mark {
   objectClass: string;
   name: string;
   place: Point;
-  /** Purpose of the coarsest chart that shows it; each mark stands in one cell only. */
+  /** Purpose of the coarsest chart that shows it. */
   purpose: number;
   attributes: Properties;
   topmark?: { shape: number; colours: readonly number[] };

@@ -1,4 +1,4 @@
-/** Smooth, repeatable noise: the same place always gives the same value. */
+/** Smooth noise; the same place always gives the same value. */
 
 const SEED = 20_240_607;
 

@@ -1,9 +1,9 @@
 import { ahead, bearing, type Point } from './frame.ts';
 import { band, box, type Outline, outline } from './shapes.ts';
 
-/** The plan of the harbour as its builders would know it: metres east and north of the centre. */
+/** The plan of the harbour, in metres east and north of its centre. */
 
-/** Natural shores before the sea has frayed them: a bay, an inner harbour, its river and creeks. */
+/** Outlines of the waters; noise is added to their shores. */
 export const BAY = outline([
   [60_000, 40_000],
   [16_000, 14_500],

@@ -6,7 +6,7 @@ import { ISLANDS } from './plan.ts';
 import { band, blob, box, circle } from './shapes.ts';
 import { afloat, ashore, bankFrom, isDry } from './siting.ts';
 
-/** What people have built at the harbour and on its shores. */
+/** Quays, bridges, buildings and landmarks. */
 export function chartPort(atlas: Atlas): void {
   draw(atlas, 6, [...cityFront(), ...containerTerminal()]);
   draw(atlas, 5, [
@@ -373,7 +373,7 @@ function stations(): Drawing[] {
 
 type Landmark = readonly [name: string | undefined, category: number, near: Point, Properties?];
 
-/** Ships take bearings of these from the approaches. */
+/** Shown from approach charts on. */
 const FAR_SEEN: readonly Landmark[] = [
   ['Gas Works Chimney', 3, [-1_330, -1_050], { CONVIS: 1, HEIGHT: 71 }],
   ['Signal Hill Mast', 7, [-2_350, 3_050], { CONVIS: 1, HEIGHT: 118 }],

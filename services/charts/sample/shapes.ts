@@ -1,7 +1,7 @@
 import { ahead, bearing, distance, type Point } from './frame.ts';
 import { chance, noise } from './noise.ts';
 
-/** A closed outline with the box around it, ready for many distance questions. */
+/** A closed outline and the box around it. */
 export interface Outline {
   points: readonly Point[];
   west: number;
@@ -82,7 +82,7 @@ export function circle(middle: Point, radius: number, corners = 40): Point[] {
   return Array.from({ length: corners }, (_, i) => ahead(middle, (i * 360) / corners, radius));
 }
 
-/** A round-about shape such as nature makes, the same for the same `salt`. */
+/** An irregular round shape, the same for the same `salt`. */
 export function blob(middle: Point, radius: number, salt: number, corners = 26): Point[] {
   return Array.from({ length: corners }, (_, i) => {
     const angle = (i * 360) / corners;

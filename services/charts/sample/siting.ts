@@ -1,7 +1,7 @@
 import { ahead, type Point } from './frame.ts';
 import { groundAt, HIGH_WATER, QUAY_HEIGHT, quayAt } from './terrain.ts';
 
-/** Finds the real place for something whose place on the plan is only meant about. */
+/** Planned places are rough: these find the nearest one that suits. */
 
 /** The nearest place with at least `metres` of water, and water all around it. */
 export function afloat(near: Point, metres = 1, clear = 25): Point {

@@ -46,7 +46,7 @@ function chartedDepths(atlas: Atlas, cell: Cell): (sounding: Sounding) => boolea
   };
 }
 
-/** Dredged areas are charted by the depth they are kept at. */
+/** Dredged and unsurveyed areas have no soundings. */
 const UNSOUNDED = [UNSURVEYED, ...DREDGED.map(({ shape }) => shape)];
 
 /** One for each square of the sounding net: mostly its shoalest point, now and then its deepest. */
@@ -89,7 +89,7 @@ function isBesideContour(cell: Cell, heights: Float32Array, at: number, columns:
   );
 }
 
-/** Figures never promise more water than there is. */
+/** Rounded down, as on charts. */
 function rounded(metres: number): number {
   return metres < 31 ? Math.floor(metres * 10) / 10 : Math.floor(metres);
 }

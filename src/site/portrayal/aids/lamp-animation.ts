@@ -2,7 +2,7 @@ import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
 import { type Branch, caseExpression, type Output } from '../language/branches.ts';
 import { type ChartedRhythm, MAX_RHYTHM_PHASES, withColours } from './signal-sequence.ts';
 
-/** How often the chart's lamps are given the time. */
+/** Milliseconds between two updates of the lamps. */
 export const LAMP_TICK_MS = 100;
 
 /**

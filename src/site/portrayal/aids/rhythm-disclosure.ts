@@ -1,7 +1,7 @@
 import { type FeatureAttributes, readNumber, readText } from './feature-readers.ts';
 import { colourLightPhases, type LightPhase, type RhythmRefusal } from './signal-sequence.ts';
 
-/** What can honestly be shown of a light's timing: only what the chart carries. */
+/** How much of a light's timing the chart tells. */
 export type RhythmDisclosure =
   | { kind: 'animated'; phases: LightPhase[]; periodSeconds: number }
   | { kind: 'refused'; reason: Exclude<RhythmRefusal['refusal'], 'absent'> }

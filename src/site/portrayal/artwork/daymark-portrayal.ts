@@ -46,7 +46,7 @@ export const DAYMARK_NEUTRAL_HUES: readonly HueRow[] = [
 
 interface Board {
   symbol: 'DAYSQR01' | 'DAYTRI01' | 'DAYTRI05';
-  /** The token that paints the board, and nothing else, in its drawing. */
+  /** The token that only the board has in its drawing. */
   token: ColourToken;
   hue: DaymarkHue;
 }

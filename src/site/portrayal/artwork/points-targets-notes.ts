@@ -5,7 +5,7 @@ import { questionMark } from './question-mark.ts';
 const ONE_MINUTE = drawSymbol(stroke(line(-1.5, 0, 1.5, 0), 'ARPAT', 2));
 const SIX_MINUTES = drawSymbol(stroke(line(-2.5, 0, 2.5, 0), 'ARPAT', 3));
 
-/** Other ships, the marks of chart corrections, and what helps to set up the screen. */
+/** Ships, chart corrections, screen tests. */
 export const TARGET_AND_NOTE_SYMBOLS: Readonly<Record<string, string>> = {
   // A ship of unknown heading.
   AISDEF01: drawSymbol([

@@ -30,7 +30,6 @@ export function spriteSvg(id: string, table: ColourTableName = 'DAY'): string | 
   return svg ? themeSymbolSvg(svg, table) : null;
 }
 
-/** Drawings that already carry their colours for a table pass here; none differ at present. */
 export function themeRasterSvg(svg: string, _table: ColourTableName = 'DAY'): string {
   return svg;
 }

@@ -10,7 +10,7 @@ export interface BasemapLayers {
   relief: boolean;
 }
 
-/** "Offered" means that the tile service did not refuse the set to this account. */
+/** Whether the tile service offers each set to this account. */
 export interface BasemapSwitches {
   landOn: boolean;
   reliefOn: boolean;
@@ -29,7 +29,7 @@ export function basemapLayersInUse(switches: BasemapSwitches): BasemapLayers {
   };
 }
 
-/** The credit line of those layers, each source named once; null when nobody is owed one. */
+/** The credit line of those layers, each source named once; null when there is none. */
 export function chartDataCredits(layers: BasemapLayers): string | null {
   const owed = new Set<string>();
   if (layers.base) owed.add(layers.baseEmbedded ? BASEMAP_BUNDLE_CREDIT : BASE_CREDIT);

@@ -22,7 +22,7 @@ interface FeatureLayerParts {
   metadata: StyleLayerMetadata;
 }
 
-/** A layer put together from tables of properties; the tests hold it against the style language. */
+/** A layer from untyped properties; tests check them against the style language. */
 export function featureLayer(parts: FeatureLayerParts): FeatureLayer {
   return parts as FeatureLayer;
 }
@@ -62,7 +62,7 @@ export function objectClassOf(layer: LayerSpecification): string | undefined {
   return metadataOf(layer)['s52:objectClass'];
 }
 
-/** What a layer says about itself; the passes and the canvas read it. */
+/** Read by the passes and by the canvas. */
 export interface StyleLayerMetadata {
   's52:objectClass'?: string;
   's52:category'?: string;

@@ -34,7 +34,6 @@ const LABEL_COLOUR_ROLES = {
   NAV_BLUE: { day: '#b0c8e8', night: 'muted' },
 } satisfies Record<string, ColourRole>;
 
-/** What a label is about, as its colour tells. */
 export type LabelColourRole = keyof typeof LABEL_COLOUR_ROLES;
 
 export interface LabelColours {

@@ -41,7 +41,7 @@ export const AID_LABEL_SORT_KEY = symbolSortKey(200, [
 
 export const STRUCTURE_LABEL_SORT_KEY = symbolSortKey(400, NAME_LENGTH);
 
-/** Names from coarser cells first: they name more. */
+/** Names from coarser cells first. */
 export function areaNameSortKey(rank?: ExpressionSpecification): ExpressionSpecification {
   // Cell names such as US5MD1 have the navigational purpose third. The point keeps an empty text
   // from reading as 0.

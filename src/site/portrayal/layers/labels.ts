@@ -46,7 +46,6 @@ import {
 export interface LabelOptions {
   /** Metres. */
   safetyContour?: number;
-  /** Soundings beyond the safety contour are paler. */
   twoShadeSoundings?: boolean;
   soundingFontWeight?: string;
 }
@@ -336,7 +335,7 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
 
 export const LABEL_CLASSES: ReadonlySet<string> = new Set(Object.keys(LABEL_STYLES));
 
-/** Depths that matter to this boat stand out. */
+/** Depths below the safety contour are darker. */
 function soundingColours({
   table,
   safetyContour = DEFAULT_SAFETY_CONTOUR_M,

@@ -14,7 +14,7 @@ export interface LandPalette {
   highlight: string;
   /** The soft band along the coast. */
   fade: string;
-  /** Of the relief, 0 for flat ground. */
+  /** Strength of the relief's shading, from 0. */
   exaggeration: number;
 }
 

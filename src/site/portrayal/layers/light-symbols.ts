@@ -23,7 +23,7 @@ import { type Branch, caseExpression } from '../language/branches.ts';
 import { type FeatureLayer, featureLayer } from '../language/feature-layer.ts';
 import { GEOMETRY_FILTERS } from '../language/geometry-filters.ts';
 
-/** The layers of sector arcs and legs, for whoever shows and hides them. */
+/** The layers of sector arcs and legs. */
 export const SECTOR_LIGHT_LAYER_IDS = [
   's52-LIGHTS-sector-arc-64',
   's52-LIGHTS-sector-arc-8',
@@ -32,7 +32,7 @@ export const SECTOR_LIGHT_LAYER_IDS = [
   's52-LIGHTS-sector-leg-2',
 ] as const;
 
-/** The layers of shining lamps, hidden until somebody shows them. */
+/** The layers of lamps, which are hidden when built. */
 export const LAMP_LAYER_IDS = ['s52-LIGHTS-lamp-glow', 's52-LIGHTS-lamp-core'] as const;
 
 export const EXTINGUISHED_LIGHT_OPACITY = 0.35;
@@ -229,7 +229,7 @@ function sectorIconSize(scale: 1 | ExpressionSpecification): ExpressionSpecifica
   return ['interpolate', ['linear'], ['zoom'], ...stops] as ExpressionSpecification;
 }
 
-/** A soft glow and a bright core under each all-round light whose rhythm nobody plays. */
+/** Glow and core under each all-round light without a charted sequence. */
 export function buildLampLayers(sourceId: string, table: ColourTableName = 'DAY'): FeatureLayer[] {
   const range: ExpressionSpecification = ['to-number', attributeValue('VALNMR', 0), 6];
   const radius = (...stops: readonly (readonly [range: number, pixels: number])[]) => [

@@ -3,8 +3,8 @@ import { attributeNumber } from '../language/attributes.ts';
 import { textOf } from './text-pieces.ts';
 
 /*
- * Names of areas come in ranks: 1 for the few that a reader from afar looks for. Charts have no
- * rank of their own, so it is read off the category, the words and the length of the name.
+ * Names of areas are ranked, 1 first. Charts have no ranks: category, words and length of the name
+ * stand in for them.
  */
 
 /** At a zoom, the text size of rank 1, 2 and so on; 0 hides the name. */

@@ -52,7 +52,7 @@ const PLACE_NAMES: readonly PlaceNames[] = [
   },
 ];
 
-/** The names of waters and lands that the tiles have chosen for each zoom. */
+/** Names from the tiles' own layer of names. */
 export function buildPlaceNameLayers(
   sourceId: string,
   table: ColourTableName = 'DAY',

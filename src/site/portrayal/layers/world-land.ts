@@ -214,7 +214,7 @@ export function buildInlandWaterLayers({
   ];
 }
 
-/** From further out, the charts and the world are detail enough. */
+/** Most land layers begin here. */
 const LAND_DETAIL_MIN_ZOOM = 11;
 
 /** The land behind the coast: cover, hills, roads, towns. */

@@ -21,7 +21,7 @@ import { orderLayersByType, raiseLayers } from './layer-order.ts';
 import { buildObjectClassLayers, isAidOrDanger } from './object-class-layers.ts';
 import { chartFan, continuousFan, type PurposeFan } from './purpose-fans.ts';
 
-/** Classes that describe the chart, not the sea: they get no layers. */
+/** Classes that describe the chart itself get no layers. */
 const HIDDEN_META_CLASSES: ReadonlySet<string> = new Set([
   'DSID',
   'C_AGGR',
@@ -41,7 +41,7 @@ const HIDDEN_META_CLASSES: ReadonlySet<string> = new Set([
   'LOCMAG',
 ]);
 
-/** Borders and the names of large towns are read over everything else. */
+/** Drawn over everything else. */
 const RAISED_LAYERS = ['zavobase-country-boundary', 'zerevore-town-port', 'zerevore-city-major'];
 
 /** Every layer of the chart in drawing order, before symbol families and scales. */

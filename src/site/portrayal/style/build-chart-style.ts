@@ -34,7 +34,6 @@ type StylePass = (
   options: ChartStyleOptions,
 ) => ChartStyle;
 
-/** In this order: each sees the style as the ones before left it. */
 const STYLE_PASSES: readonly StylePass[] = [
   (style, table, { symbolSet }) => {
     if (symbolSet === 's101') return applyS101SymbolSet(style);
@@ -93,7 +92,7 @@ function chartDocument(table: ColourTableName, options: ChartStyleOptions): Char
   };
 }
 
-/** What the canvas shows until the first chart style is built. */
+/** For the time until the first chart style is built. */
 export function buildBootStyle({
   glyphs,
   colorTable,

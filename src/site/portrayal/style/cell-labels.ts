@@ -23,7 +23,7 @@ import {
 
 type OpacityStop = readonly [zoom: number, opacity: number];
 
-/** Names of areas fade as the user comes closer; those of coarse cells start fainter. */
+/** Names of areas fade with the zoom; those of coarse cells are fainter. */
 const CELL_LABEL_OPACITY_RAMPS: Readonly<Record<NavigationalPurpose, readonly OpacityStop[]>> = {
   1: [
     [3, 0.5],

@@ -4,11 +4,10 @@ import type { ChartSourceOptions } from '../catalogue/tile-sources.ts';
 import type { ChartBand } from './chart-bands.ts';
 import type { LockedBounds } from './locked-bounds.ts';
 
-/** Whose drawings stand for the aids to navigation. */
+/** The sets of drawings for aids to navigation. */
 export const SYMBOL_FAMILIES = ['s52', 's101', 'zavo', 'raster'] as const;
 export type SymbolFamily = (typeof SYMBOL_FAMILIES)[number];
 
-/** A complete style of the map renderer, with our own notes in its metadata. */
 export interface ChartStyle extends StyleSpecification {
   metadata: ChartStyleMetadata;
 }

@@ -61,7 +61,7 @@ export function resolveLayerStyle(
   return { type: style.type, paint, ...(minzoom !== undefined && { minzoom }) };
 }
 
-/** A class's paint with colours in place of tokens, and with what its attributes decide. */
+/** A class's paint with colours in place of tokens. */
 export function resolveClassPaint(
   objectClass: string,
   paint: Readonly<StyleProperties>,
@@ -86,7 +86,7 @@ export function resolveClassPaint(
   return resolved;
 }
 
-/** A dredged channel is as safe as its least depth says; without one it counts as fairly deep. */
+/** By the least depth; a dredged area without one is coloured as fairly deep. */
 function dredgedAreaFill(
   table: ColourTableName,
   safetyContour: number | undefined,

@@ -59,7 +59,7 @@ function companionLayer(companion: Companion, { objectClass, table, source }: Co
   });
 }
 
-/** Everything that a keel of the safety contour's depth may strike is ringed. */
+/** Rings dangers shoaler than the safety contour. */
 function dangerRing({ objectClass, source, safetyContour }: CompanionContext): FeatureLayer {
   return featureLayer({
     id: `s52-${objectClass}-danger-ring`,

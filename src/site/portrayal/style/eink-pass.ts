@@ -15,7 +15,6 @@ import type { ChartStyle } from './chart-style.ts';
 import { inSolidInk } from './solid-ink.ts';
 
 const EINK_SAFETY_CONTOUR_WIDTHS = zoomRamp([8, 2], [14, 3.5]);
-/** Without greys, only a pattern tells a shoal channel from a safe one. */
 const DEPTH_FILL_CLASSES: ReadonlySet<string> = new Set(['DEPARE', 'DRGARE']);
 
 /** The depths of contours on metric charts, and in metres those on charts in fathoms and feet. */

@@ -13,7 +13,7 @@ const AREA_FILL = /^s52-([A-Z]+)-fill-band\d+$/;
 const COASTLINE = /^s52-COALNE-line-band\d(-domBy\d)?$/;
 const REPAINT = /-overpair(?=-|$)/;
 
-/** Cells from this purpose on know their land better than the land tiles do. */
+/** From this purpose on charted land is drawn over the land tiles. */
 const LAND_REPAINT_FROM_PURPOSE = 4;
 /** Coastlines of the ends of the chart are drawn below this zoom, all of them from it on. */
 const COASTLINE_REPAINT_ZOOM = 9;
@@ -38,8 +38,8 @@ function placeOf({ id, type }: LayerSpecification): Place {
 }
 
 /**
- * The land tiles cover the ground, charted land and water included. The charted areas therefore move
- * under them, and are drawn over them again where the chart knows better.
+ * The land tiles are opaque. Charted areas move under them, and are drawn again over them: water
+ * everywhere, land of detailed charts.
  */
 export function stackLandAndWater(
   layers: readonly LayerSpecification[],

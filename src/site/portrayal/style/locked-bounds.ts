@@ -20,7 +20,7 @@ export function withinBoundsFilter({ sw, ne }: LockedBounds): ExpressionSpecific
   return ['within', { type: 'Polygon', coordinates: [ring] }];
 }
 
-/** Everything but the box: what the canvas greys out. */
+/** The world without the box. */
 export function outsideBoundsPolygon({ sw, ne }: LockedBounds): Polygon {
   const [west, south] = sw;
   const [east, north] = ne;

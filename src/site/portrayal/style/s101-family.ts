@@ -12,7 +12,6 @@ const S101_SYMBOL_NAMES: ReadonlySet<string> = new Set(Object.keys(S101_SYMBOL_S
 const S101_AREA_FILL_NAMES: ReadonlySet<string> = new Set();
 const S101_LINE_STYLE_NAMES: ReadonlySet<string> = new Set();
 
-/** S-52 symbols that stand where S-101 has one of its own. */
 const S52_SUBSTITUTE_SYMBOLS: ReadonlySet<string> = new Set([
   'DNGCIR01',
   'RADRFL03',

@@ -17,7 +17,7 @@ const EINK_MIN_LINE_WIDTH = 1;
 const EINK_TEXT_SCALE = 1.15;
 const EINK_HALO_WIDTH = 1.5;
 const EINK_HAZARD_ICON_SCALE = 1.35;
-/** Fainter washes vanish, stronger ones become solid: the display has no half tones to spare. */
+/** Fills below this opacity vanish, the others become solid. */
 const EINK_OPACITY_THRESHOLD = 0.3;
 /** A circle at least this soft is a glow. */
 const GLOW_BLUR = 0.5;
@@ -25,7 +25,7 @@ const EINK_HAZARD_CLASSES: ReadonlySet<string> = new Set(['OBSTRN', 'WRECKS', 'U
 /** Washes over water that, made solid, would hide how shallow it is. */
 const SEE_THROUGH_CLASSES: ReadonlySet<string> = new Set(['SWPARE']);
 
-/** The layer as electronic paper shows it best; the given one stays as it is. */
+/** A copy of the layer without half tones. */
 export function inSolidInk(layer: LayerSpecification, table: ColourTableName): LayerSpecification {
   switch (layer.type) {
     case 'line':
