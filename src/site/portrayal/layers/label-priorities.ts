@@ -16,7 +16,7 @@ export function labelBandPolicy(objectClass: string): LabelBandPolicy {
 }
 
 export const DEFAULT_LABEL_PRIORITY = 450;
-/** Symbols of aids and dangers lie over what is written at this priority and above. */
+/** Symbols lie over what is written at this priority and above. */
 export const MARK_PRIORITY = 300;
 export const DREDGE_NOTE_PRIORITY = 300;
 export const BRIDGE_NOTE_PRIORITY = 300;

@@ -3,7 +3,7 @@ import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { resolveColourToken } from '../catalogue/colours.ts';
 import { drawOrderClasses } from '../catalogue/draw-order.ts';
 import { DEFAULT_REGION } from '../catalogue/tile-sets.ts';
-import { type FeatureLayer, featureLayer, objectClassOf } from '../language/feature-layer.ts';
+import { type FeatureLayer, featureLayer, metadataOf } from '../language/feature-layer.ts';
 import { GEOMETRY_FILTERS } from '../language/geometry-filters.ts';
 import { MARK_PRIORITY } from '../layers/label-priorities.ts';
 import { buildLabelLayer } from '../layers/labels.ts';
@@ -18,7 +18,7 @@ import type { ChartStyleOptions } from './chart-style.ts';
 import { assembleLabels, type ClassLabel, insertByLabelPriority } from './label-list.ts';
 import { stackLandAndWater } from './land-water-order.ts';
 import { orderLayersByType, raiseLayers } from './layer-order.ts';
-import { buildObjectClassLayers, isAidOrDanger } from './object-class-layers.ts';
+import { buildObjectClassLayers } from './object-class-layers.ts';
 import { chartFan, continuousFan, type PurposeFan } from './purpose-fans.ts';
 
 /** Classes that describe the chart itself get no layers. */
@@ -91,9 +91,10 @@ export function assembleLayers(
   return orderLayersByType(raiseLayers(stacked, RAISED_LAYERS));
 }
 
-/** The symbol of an aid or a danger: it is placed before the soundings, which keep clear of it. */
+/** Symbols of single things are placed before the soundings, which keep clear of them. */
 function isMark(layer: FeatureLayer): boolean {
-  return layer.type === 'symbol' && isAidOrDanger(objectClassOf(layer) ?? '');
+  const role = metadataOf(layer)['s52:role'];
+  return layer.type === 'symbol' && (role === undefined || role === 'isolated-danger-ring');
 }
 
 /** The world, with the water of charted areas over its no-coverage hatch. */

@@ -47,7 +47,7 @@ const SCAMIN_FILTERED_CLASSES: ReadonlySet<string> = new Set([
   'CBLARE',
 ]);
 
-/** Aids and dangers: they are drawn over whatever lies there, soundings included, and larger. */
+/** Aids and dangers: they are drawn over whatever lies there, and larger. */
 const OVERLAP_VIEWING_GROUPS: ReadonlySet<number> = new Set([24020, 27010, 27070, 27080]);
 const DANGER_VIEWING_GROUP = 24020;
 
@@ -140,15 +140,11 @@ function primaryFilter(objectClass: string, type: FeatureLayer['type']): LayerFi
   return allOf(conditions);
 }
 
-export function isAidOrDanger(objectClass: string): boolean {
-  return OVERLAP_VIEWING_GROUPS.has(OBJECT_CLASSES.get(objectClass)?.viewingGroup ?? 0);
-}
-
 function symbolLayout(
   { objectClass, viewingGroup = 0 }: ObjectClassEntry,
   layout: Readonly<Record<string, unknown>>,
 ): Record<string, unknown> {
-  const isOverlapping = isAidOrDanger(objectClass);
+  const isOverlapping = OVERLAP_VIEWING_GROUPS.has(viewingGroup);
   const offset = ICON_OFFSETS[objectClass];
   return {
     'icon-image': layout['icon-image'],
