@@ -1,0 +1,155 @@
+// @vitest-environment happy-dom
+import 'fake-indexeddb/auto';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { listLocalWaypoints } from '../../marks/waypoint-actions.ts';
+import { webPlatform as platform } from '../../sync/platform.ts';
+import { listLocalRoutes } from '../actions.ts';
+import { failureText, importNotes } from './copy.ts';
+import { type GpxReading, MAX_BYTES, parseGpx } from './parse.ts';
+import { commitImport, planImport } from './transfer.ts';
+import { gpxFilename, writeGpx } from './write.ts';
+
+const gpx = (content: string) => `<?xml version="1.0"?><gpx version="1.1">${content}</gpx>`;
+
+function read(text: string): GpxReading {
+  const answer = parseGpx(text);
+  if (!answer.ok) throw new Error(answer.failure.kind);
+  return answer.reading;
+}
+const point = (tag: string, lat: number | string, lon: number | string, content = '') =>
+  `<${tag} lat="${lat}" lon="${lon}">${content}</${tag}>`;
+
+describe('reading a file', () => {
+  it.each([
+    ['\uFEFF \n', { kind: 'empty' }],
+    ['é'.repeat(MAX_BYTES / 2 + 1), { kind: 'too-large', bytes: MAX_BYTES + 2 }],
+    ['<!doctype gpx [<!entity a "b">]><gpx/>', { kind: 'unreasonable' }],
+    ['<gpx><wpt></gpx>', { kind: 'not-xml' }],
+    ['<kml/>', { kind: 'not-gpx', rootName: 'kml' }],
+  ])('refuses what is no GPX file it can take', (text, failure) => {
+    expect(parseGpx(text)).toMatchObject({ ok: false, failure });
+  });
+
+  it('takes points as other programs write them', () => {
+    const { waypoints } = read(
+      `<x:GPX xmlns:x="a">${[
+        point('wpt', '+5', '.5', '<name>A &amp; B</name><cmt>c</cmt><desc>d</desc><sym>Flag</sym>'),
+        point('wpt', '5.', '5e1', '<cmt> c </cmt><desc>d</desc>'),
+        point('wpt', -90, 180, '<desc>d</desc>'),
+      ].join('')}</x:GPX>`,
+    );
+    expect(waypoints).toEqual([
+      { name: 'A & B', lat: 5, lon: 0.5, note: 'd', hadSymbol: true },
+      { name: 'c', lat: 5, lon: 50, note: 'd', hadSymbol: false },
+      { name: 'd', lat: -90, lon: 180, note: null, hadSymbol: false },
+    ]);
+  });
+
+  it.each([
+    ['<wpt/>', 'it has no position'],
+    ['<wpt lat="5"/>', 'it is missing half its position'],
+    [point('wpt', '', 5), 'not a number VEVErer can read (lat "", lon "5")'],
+    [point('wpt', '0x10', 5), 'not a number'],
+    [point('wpt', 91, -180.5), 'off the planet (91, -180.5)'],
+  ])('says why it refuses %s', (mark, detail) => {
+    expect(read(gpx(mark)).rejectedWaypoints[0]?.detail).toContain(detail);
+  });
+
+  it('takes a route whole or not at all, and leaves tracks behind', () => {
+    const long = point('rtept', 1, 1, '<ele>0</ele>').repeat(101);
+    const track = `<trkseg>${'<trkpt lat="1" lon="1"/>'.repeat(500)}</trkseg>`;
+    const reading = read(
+      gpx(`<rte><name>Long</name>${long}</rte><rte>${point('rtept', 1, 1)}${point('rtept', 99, 1)}</rte>
+        <rte/><trk>${track}${track}</trk>`),
+    );
+    expect(reading.routes).toEqual([]);
+    expect(reading.rejectedRoutes).toMatchObject([
+      { name: 'Long', reason: { kind: 'too-many-points', count: 101, max: 100 } },
+      { reason: { kind: 'bad-point', point: { index: 1 } } },
+      { reason: { kind: 'no-points' } },
+    ]);
+    expect(reading.notes).toEqual([
+      { kind: 'tracks-not-imported', trackCount: 1, pointCount: 1000 },
+      { kind: 'elevations-dropped', count: 101 },
+    ]);
+  });
+});
+
+describe('importing', () => {
+  beforeEach(async () => {
+    await platform.records.clear('waypoint');
+    await platform.records.clear('route');
+  });
+
+  it('reuses marks at the same place under the same name, and names what has none', () => {
+    const names = ['B', '', 'C'].map((name) => point('rtept', 1, 1, `<name>${name}</name>`));
+    const plan = planImport(
+      read(
+        gpx(
+          `${point('wpt', 1, 1, '<name>A</name>')}${point('wpt', 1, 1, '<name>B</name>')}${point('wpt', 2, 2)}
+           <rte>${names.join('')}</rte>`,
+        ),
+      ),
+    );
+    expect(plan.marks.map(({ name }) => name)).toEqual(['A', 'B', 'Imported mark 3', 'C']);
+    const [a, b, , c] = plan.marks.map(({ id }) => id);
+    expect(plan.routes).toEqual([{ name: 'Imported route 1', markIds: [b, a, c] }]);
+    expect([plan.marksReused, plan.marksAddedForRoutes]).toEqual([2, 1]);
+  });
+
+  it('keeps a route only when all its marks are kept', async () => {
+    const tooLong = `<name>Reef</name><desc>${'x'.repeat(600)}</desc>`;
+    const plan = planImport(
+      read(
+        gpx(`<rte><name>Run</name>${point('rtept', 1, 1, tooLong)}</rte>
+          <rte><name>Home</name>${point('rtept', 2, 2, '<name>Pier</name>')}</rte>`),
+      ),
+    );
+    const outcome = await commitImport(platform, 'ann', plan, 5_000);
+    expect(outcome).toEqual({
+      marksWritten: 1,
+      routesWritten: 1,
+      failures: ['Reef: note-too-long', 'Run: 1 of its marks did not save'],
+    });
+    expect(importNotes(plan, outcome)[0]).toBe('Could not save Reef: note-too-long.');
+    expect(await listLocalRoutes(platform, 'ann')).toMatchObject([{ name: 'Home' }]);
+  });
+});
+
+it('comes back the same from a file of its own', async () => {
+  const marks = [
+    { id: 'a', name: 'Quay & "Pier" <1>', lat: 59.3293, lon: 18.0686, note: "it's\ndeep" },
+    { id: 'b', name: 'Sea\u0000 ⛵', lat: -0.00000001, lon: 100, note: null },
+  ];
+  const [quay, sea] = marks;
+  const text = writeGpx({
+    title: 'Run',
+    routes: [{ name: 'Run', points: [quay!, sea!, quay!] }],
+    now: Date.UTC(2026, 2, 1, 9, 30),
+  });
+  expect(text.match(/<wpt/g)).toHaveLength(2);
+  expect(text).toContain('<time>2026-03-01T09:30:00.000Z</time>');
+  expect(text).toContain('lat="-0.0" lon="100.0"');
+  const plan = planImport(read(text));
+  await commitImport(platform, 'bea', plan);
+  const [route] = await listLocalRoutes(platform, 'bea');
+  const kept = new Map((await listLocalWaypoints(platform, 'bea')).map((mark) => [mark.id, mark]));
+  expect(route?.waypointIds.map((id) => kept.get(id))).toMatchObject([
+    { name: quay?.name, note: quay?.note, lat: 59.3293, lon: 18.0686 },
+    { name: 'Sea ⛵' },
+    { name: quay?.name },
+  ]);
+});
+
+it.each([
+  ['Harbour → Outer Bank 2', 'harbour-outer-bank-2-2026-03-01.gpx'],
+  ['Αιγαίο', 'route-2026-03-01.gpx'],
+  [`${'a'.repeat(47)} b`, `${'a'.repeat(47)}--2026-03-01.gpx`],
+])('the file of %j is called %s', (name, file) => {
+  expect(gpxFilename(name, Date.UTC(2026, 2, 1))).toBe(file);
+});
+
+it('says how large is too large', () => {
+  const text = failureText({ kind: 'too-large', bytes: 12_000_000, max: MAX_BYTES });
+  expect(text).toContain('This file is 11 MB. VEVErer reads GPX files up to 8.0 MB at a time.');
+});
