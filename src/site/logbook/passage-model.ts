@@ -1,0 +1,285 @@
+import { haversineMetres, METRES_PER_NM, type Position } from '../../lib/geodesy.ts';
+import { cutText } from '../sync/name-rules.ts';
+
+/** The recorded track of one outing, with the spans in which nothing was recorded. */
+export interface PassageRecord {
+  readonly id: string;
+  readonly startedAt: number;
+  /** Null while the passage is open. */
+  readonly endedAt: number | null;
+  /** In strictly increasing time. */
+  readonly points: readonly PassagePoint[];
+  readonly pauses: readonly PassagePause[];
+  /** Dates and clock times of the passage are shown in it. */
+  readonly startTimeZone: string | null;
+  readonly metadata: PassageMetadata;
+  readonly deletedAt: number | null;
+}
+
+export interface PassagePoint extends Position {
+  /** The fix's own time. */
+  readonly at: number;
+  readonly accuracyM: number | null;
+  readonly sogKnots: number | null;
+  readonly cogDegreesTrue: number | null;
+}
+
+export interface PassagePause {
+  readonly start: number;
+  /** Null while the user's pause lasts. */
+  readonly end: number | null;
+  readonly kind: 'paused' | 'unobserved';
+}
+
+export interface PassageMetadata {
+  readonly name: string | null;
+  readonly captainNotes: string;
+  readonly weatherNotes: string;
+  readonly generalNotes: string;
+  readonly boatId: string | null;
+  readonly boatName: string | null;
+  readonly updatedAt: number;
+}
+
+export type PassageEdit = Partial<Omit<PassageMetadata, 'updatedAt'>>;
+
+export const PASSAGE_NAME_MAX = 120;
+export const PASSAGE_NOTES_MAX = 2000;
+
+export const PASSAGE_TUNING = {
+  /** A longer silence between fixes counts as unobserved. */
+  liveGapMs: 120_000,
+  /** An open passage found after a longer absence has ended. */
+  maximumGapMs: 12 * 3_600_000,
+  minimumRecordedGapMs: 2_000,
+  minimumDurationMs: 15_000,
+  rescueDistanceM: 30,
+  rescueMinimumPoints: 3,
+} as const;
+
+export type PassageTuning = Readonly<Record<keyof typeof PASSAGE_TUNING, number>>;
+
+/** An instrument that is silent for seconds tells more than a browser that is. */
+export function passageTuningFor(stream: {
+  staleAfterMs: number;
+  discountsHidden: boolean;
+}): PassageTuning {
+  const { staleAfterMs, discountsHidden } = stream;
+  if (discountsHidden || staleAfterMs >= PASSAGE_TUNING.liveGapMs) return PASSAGE_TUNING;
+  return { ...PASSAGE_TUNING, liveGapMs: staleAfterMs };
+}
+
+export const newPassage = (
+  id: string,
+  startedAt: number,
+  startTimeZone: string | null = null,
+  boat: { id: string; name: string } | null = null,
+): PassageRecord => ({
+  ...{ id, startedAt, endedAt: null, points: [], pauses: [], startTimeZone, deletedAt: null },
+  metadata: {
+    ...{ name: null, captainNotes: '', weatherNotes: '', generalNotes: '' },
+    ...{ boatId: boat?.id ?? null, boatName: boat?.name ?? null, updatedAt: startedAt },
+  },
+});
+
+export const isPassagePaused = ({ pauses }: PassageRecord): boolean =>
+  pauses.some(({ end }) => end === null);
+
+/** Adds a fix; one that the passage can't hold leaves it the same. */
+export function recordPassageFix(
+  passage: PassageRecord,
+  point: PassagePoint,
+  tuning: PassageTuning = PASSAGE_TUNING,
+): PassageRecord {
+  const { points, pauses, startedAt } = passage;
+  const isIn = ({ start, end }: PassagePause) => start <= point.at && point.at < (end ?? 0);
+  if (passage.endedAt !== null || isPassagePaused(passage) || pauses.some(isIn)) return passage;
+  const last = points.at(-1);
+  if (last ? point.at <= last.at : startedAt - point.at > tuning.liveGapMs) return passage;
+  const gap = unobservedGap(pauses, last?.at ?? startedAt, point.at, tuning);
+  return { ...passage, points: [...points, point], pauses: [...pauses, ...gap] };
+}
+
+export function pausePassage(passage: PassageRecord, at: number): PassageRecord {
+  if (passage.endedAt !== null || isPassagePaused(passage)) return passage;
+  const pause: PassagePause = { start: at, end: null, kind: 'paused' };
+  return { ...passage, pauses: [...passage.pauses, pause] };
+}
+
+export function resumePassage(passage: PassageRecord, at: number): PassageRecord {
+  if (passage.endedAt !== null || !isPassagePaused(passage)) return passage;
+  return { ...passage, pauses: closedAt(passage.pauses, at) };
+}
+
+export function stopPassage(
+  passage: PassageRecord,
+  at: number,
+  tuning: PassageTuning = PASSAGE_TUNING,
+): PassageRecord {
+  if (passage.endedAt !== null) return passage;
+  const endedAt = Math.max(at, passage.startedAt);
+  const last = passage.points.at(-1);
+  const gap =
+    last && !isPassagePaused(passage)
+      ? unobservedGap(passage.pauses, last.at, endedAt, tuning)
+      : [];
+  return { ...passage, endedAt, pauses: [...closedAt(passage.pauses, endedAt), ...gap] };
+}
+
+export interface ReopenJudgement {
+  outcome: 'close' | 'resume';
+  gapMs: number;
+  lastEvidence: number;
+  resumesPaused: boolean;
+}
+
+/** What to do with a passage that was open when the page last ended. */
+export function judgeReopenGap(
+  passage: PassageRecord,
+  now: number,
+  tuning: PassageTuning = PASSAGE_TUNING,
+): ReopenJudgement {
+  const lastEvidence = passageLastEvidence(passage);
+  const gapMs = Math.max(0, now - lastEvidence);
+  const outcome = gapMs > tuning.maximumGapMs ? 'close' : 'resume';
+  return { outcome, gapMs, lastEvidence, resumesPaused: isPassagePaused(passage) };
+}
+
+export function settleReopenedPassage(
+  passage: PassageRecord,
+  { outcome, gapMs, lastEvidence }: ReopenJudgement,
+  tuning: PassageTuning = PASSAGE_TUNING,
+): PassageRecord {
+  if (outcome === 'close') {
+    return { ...passage, endedAt: lastEvidence, pauses: closedAt(passage.pauses, lastEvidence) };
+  }
+  if (isPassagePaused(passage) || gapMs < tuning.minimumRecordedGapMs) return passage;
+  const gap: PassagePause = { start: lastEvidence, end: lastEvidence + gapMs, kind: 'unobserved' };
+  return { ...passage, pauses: [...passage.pauses, gap] };
+}
+
+export type KeepVerdict = { keep: true } | { keep: false; recordedMs: number };
+
+/** Whether a passage is worth a place in the logbook. */
+export function keepPassage(
+  passage: PassageRecord,
+  tuning: PassageTuning = PASSAGE_TUNING,
+): KeepVerdict {
+  const recordedMs = passageRecordedMs(passage);
+  const isRescued =
+    passage.points.length >= tuning.rescueMinimumPoints &&
+    passageDistanceMetres(passage) >= tuning.rescueDistanceM;
+  return recordedMs >= tuning.minimumDurationMs || isRescued
+    ? { keep: true }
+    : { keep: false, recordedMs };
+}
+
+export function editPassageMetadata(
+  passage: PassageRecord,
+  edit: PassageEdit,
+  now: number,
+): PassageRecord {
+  const { metadata } = passage;
+  const merged = { ...metadata, ...edit };
+  const notes = (text: string) => cutText(text.trim(), PASSAGE_NOTES_MAX);
+  const next: PassageMetadata = {
+    ...merged,
+    name: cutText((merged.name ?? '').trim(), PASSAGE_NAME_MAX) || null,
+    captainNotes: notes(merged.captainNotes),
+    weatherNotes: notes(merged.weatherNotes),
+    generalNotes: notes(merged.generalNotes),
+  };
+  const names = Object.keys(next) as (keyof PassageMetadata)[];
+  if (names.every((name) => next[name] === metadata[name])) return passage;
+  return { ...passage, metadata: { ...next, updatedAt: now } };
+}
+
+/** What stays of a passage that was deleted. */
+export const buryPassage = (passage: PassageRecord, now: number): PassageRecord => ({
+  ...passage,
+  ...{ points: [], pauses: [], deletedAt: now },
+  metadata: {
+    ...passage.metadata,
+    ...{ name: null, captainNotes: '', weatherNotes: '', generalNotes: '', updatedAt: now },
+  },
+});
+
+/** The last moment at which anything is known of the passage. */
+export function passageLastEvidence({ startedAt, points, pauses }: PassageRecord): number {
+  const edges = pauses.flatMap(({ start, end }) => [start, end ?? start]);
+  return Math.max(startedAt, points.at(-1)?.at ?? startedAt, ...edges);
+}
+
+export const passageEnd = ({ endedAt, points, startedAt }: PassageRecord): number =>
+  endedAt ?? points.at(-1)?.at ?? startedAt;
+
+export const passageSpanMs = (passage: PassageRecord): number =>
+  Math.max(0, passageEnd(passage) - passage.startedAt);
+
+export const passageUnobservedMs = (passage: PassageRecord, until: number): number =>
+  pauseMs(
+    passage.pauses.filter(({ kind }) => kind === 'unobserved'),
+    until,
+  );
+
+export const passageRecordedMs = (passage: PassageRecord): number =>
+  Math.max(0, passageSpanMs(passage) - pauseMs(passage.pauses, passageEnd(passage)));
+
+/** The points in runs without a pause in them. */
+export function passageSegments({ points, pauses }: PassageRecord): PassagePoint[][] {
+  const segments: PassagePoint[][] = [];
+  const starts = pauses.map(({ start }) => start).sort((a, b) => a - b);
+  let next = 0;
+  for (const [index, point] of points.entries()) {
+    const before = points[index - 1];
+    while (next < starts.length && before && starts[next]! < before.at) next += 1;
+    const isBroken = !before || (next < starts.length && starts[next]! < point.at);
+    if (isBroken) segments.push([point]);
+    else segments.at(-1)!.push(point);
+  }
+  return segments;
+}
+
+/** Figures of passages have always been made on this sphere. */
+const PASSAGE_RADIUS_M = 6_371_000;
+
+export const passageMetresBetween = (from: Position, to: Position): number =>
+  haversineMetres(from, to, PASSAGE_RADIUS_M);
+
+/** Gaps are never counted as distance. */
+export const passageDistanceMetres = (passage: PassageRecord): number =>
+  passageSegments(passage).reduce(
+    (sum, run) =>
+      run.reduce(
+        (metres, point, index) =>
+          index === 0 ? metres : metres + passageMetresBetween(run[index - 1]!, point),
+        sum,
+      ),
+    0,
+  );
+
+export const passageDistanceNm = (passage: PassageRecord): number =>
+  passageDistanceMetres(passage) / METRES_PER_NM;
+
+const pauseMs = (pauses: readonly PassagePause[], until: number): number =>
+  pauses.reduce(
+    (sum, { start, end }) => sum + Math.max(0, Math.min(end ?? until, until) - start),
+    0,
+  );
+
+const closedAt = (pauses: readonly PassagePause[], at: number): PassagePause[] =>
+  pauses.map((pause) =>
+    pause.end === null ? { ...pause, end: Math.max(at, pause.start) } : pause,
+  );
+
+/** The silence before `until`, when it is long enough to say so; a pause that ended starts it anew. */
+function unobservedGap(
+  pauses: readonly PassagePause[],
+  lastHeard: number,
+  until: number,
+  { liveGapMs }: PassageTuning,
+): PassagePause[] {
+  const ends = pauses.flatMap(({ end }) => (end !== null && end <= until ? [end] : []));
+  const start = Math.max(lastHeard, ...ends);
+  return until - start > liveGapMs ? [{ start, end: until, kind: 'unobserved' }] : [];
+}
