@@ -96,7 +96,6 @@ const UNDRAWN = new Set([
   'M_NPUB Polygon',
   'M_NSYS Polygon',
   'M_QUAL Polygon',
-  'PLACENAME Point',
   'm_nsys Polygon',
   'SLOTOP LineString',
   'SNDWAV Polygon',
@@ -116,8 +115,7 @@ it('draws every kind of object that the sample charts hold, close in', () => {
   for (const [, features] of drawSampleCharts().files()) {
     for (const { class: objectClass, geometry, properties } of features) {
       const kind = `${objectClass} ${geometry.type.replace('Multi', '')}`;
-      const isCovered = '_dominated_by_min' in properties;
-      if (isCovered || drawn.has(kind) || UNDRAWN.has(kind)) continue;
+      if (drawn.has(kind) || UNDRAWN.has(kind)) continue;
       const feature = { type: geometryTypes[kind.split(' ')[1] ?? ''] ?? 1, properties };
       const isDrawn = layers.some(
         (layer) => layer.objectClass === objectClass && layer.filter.filter({ zoom }, feature),

@@ -166,7 +166,7 @@ function channelMarks(): Mark[] {
 }
 
 /** The middle of the ship channel so many metres from its seaward end. */
-export function downChannel(metres: number): { place: Point; course: number } {
+function downChannel(metres: number): { place: Point; course: number } {
   const [outer, bend, inner] = CHANNEL as [Point, Point, Point];
   const first = distance(outer, bend);
   return metres <= first
@@ -419,7 +419,7 @@ function leadingLights(): Mark[] {
 }
 
 /** Half the angle in which the sector light shows white: the width of the dredged channel. */
-export const WHITE_HALF_ANGLE = 1.5;
+const WHITE_HALF_ANGLE = 1.5;
 
 /** Seen from sea the red sector lies to starboard of the white one, the green to port. */
 function sectorLight(): Mark {

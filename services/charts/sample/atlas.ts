@@ -1,6 +1,6 @@
 import type { Position } from 'geojson';
 import type { Shape } from '../../../tiling/feature-files.ts';
-import { CELLS, type Cell, covers } from './cells.ts';
+import { CELLS, type Cell } from './cells.ts';
 import { type Point, toLat, toLon } from './frame.ts';
 
 export type Value = string | number | boolean;
@@ -60,12 +60,6 @@ export class Atlas {
 
 function hex(value: number, digits: number): string {
   return value.toString(16).toUpperCase().padStart(digits, '0');
-}
-
-/** The cell of a purpose over a place, or else the next coarser one. */
-export function cellAt([x, y]: Point, purpose: number): Cell {
-  const over = CELLS.filter((c) => c.purpose <= purpose && covers(c, toLon(x), toLat(y)));
-  return over.reduce((best, cell) => (cell.purpose > best.purpose ? cell : best), CELLS[0]!);
 }
 
 export function at(point: Point): Shape {

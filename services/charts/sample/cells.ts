@@ -117,7 +117,3 @@ export const CELLS: readonly Cell[] = [
 
 /** All cells are of one edition. */
 export const SAMPLE_EDITION = { edition: 3, update_number: 1, issue_date: '2025-03-01' } as const;
-
-export function covers(cell: Cell, lon: number, lat: number): boolean {
-  return lon > cell.west && lon < cell.east && lat > cell.south && lat < cell.north;
-}

@@ -2,7 +2,7 @@
 
 export type Point = readonly [number, number];
 
-export const CENTRE = { lon: -71.05, lat: 42.36 } as const;
+const CENTRE = { lon: -71.05, lat: 42.36 } as const;
 
 const METRES_PER_DEGREE_LAT = 111_132;
 const METRES_PER_DEGREE_LON = 111_320 * Math.cos((CENTRE.lat * Math.PI) / 180);

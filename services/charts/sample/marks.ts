@@ -32,7 +32,7 @@ export interface Light {
   attributes?: Properties;
 }
 
-export interface FogSignal {
+interface FogSignal {
   category: number;
   group?: string;
   seconds?: number;
