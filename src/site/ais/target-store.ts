@@ -30,6 +30,7 @@ interface Stored<Item> {
 type StoredTarget = Stored<Omit<AisTarget, 'ageMs' | 'staleness'>> & {
   /** From the boat, when the vessel reported; null while nobody knew where the boat was. */
   awayMetres: number | null;
+  isBeacon: boolean;
 };
 type StoredAid = Stored<Omit<AisAid, 'ageMs' | 'staleness'>>;
 
@@ -140,21 +141,21 @@ export class AisTargetStore {
       reportedAt: this.#now(),
       intervalMs: nominalIntervalOf(vesselClass, sogKnots),
       awayMetres,
+      isBeacon: isDistressMmsi(mmsi),
     });
   }
 
   /** False when every place is taken by somebody who matters more. */
   #makeRoom(mmsi: number, awayMetres: number | null): boolean {
     if (this.#targets.size < this.#limits.maxTargets) return true;
-    // Beacons are silent between their bursts: they give way to nobody but beacons.
-    const vessels = [...this.#targets].filter(([other]) => !isDistressMmsi(other));
+    // Runs for most reports of a busy port: one pass, and nothing made on the way.
+    let last: StoredTarget | null = null;
+    for (const target of this.#targets.values()) if (!last || givesWay(target, last)) last = target;
+    if (!last) return false;
     const isBeacon = isDistressMmsi(mmsi);
-    if (vessels.length === 0 && !isBeacon) return false;
-    const [last, target] = (vessels.length > 0 ? vessels : [...this.#targets]).reduce((a, b) =>
-      givesWay(b[1], a[1]) ? b : a,
-    );
-    if (!isBeacon && (awayMetres ?? 0) > (target.awayMetres ?? 0)) return false;
-    this.#targets.delete(last);
+    const isFarther = (awayMetres ?? 0) > (last.awayMetres ?? 0);
+    if (!isBeacon && (last.isBeacon || isFarther)) return false;
+    this.#targets.delete(last.item.mmsi);
     this.#count('evicted');
     return true;
   }
@@ -196,11 +197,16 @@ export class AisTargetStore {
   }
 }
 
-/** The farther vessel, or the one that was heard longer ago while nobody knows where the boat is. */
-const givesWay = (a: StoredTarget, b: StoredTarget): boolean =>
-  a.awayMetres === null || b.awayMetres === null
+/**
+ * The farther vessel, or the one that was heard longer ago while nobody knows where the boat is.
+ * Beacons are silent between their bursts: they give way to nobody but beacons.
+ */
+function givesWay(a: StoredTarget, b: StoredTarget): boolean {
+  if (a.isBeacon !== b.isBeacon) return b.isBeacon;
+  return a.awayMetres === null || b.awayMetres === null
     ? a.reportedAt < b.reportedAt
     : a.awayMetres > b.awayMetres;
+}
 
 const oldestOf = (items: ReadonlyMap<number, { reportedAt: number }>): number =>
   [...items].reduce((a, b) => (b[1].reportedAt < a[1].reportedAt ? b : a))[0];
