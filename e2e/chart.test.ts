@@ -266,12 +266,12 @@ it('shows what lies over the chart, whatever happens to the layers below it', as
   await page.evaluate(() => {
     const map = window.canvas.map!;
     const dot = window.canvas.showOverlay(map, {
-      id: 'own-ship',
+      id: 'marinas',
       layers: (table) => [
         {
           id: 'dot',
           type: 'circle',
-          source: 'own-ship',
+          source: 'marinas',
           paint: {
             'circle-radius': 9,
             'circle-color': table === 'NIGHT' ? '#00ff00' : '#ff0000',

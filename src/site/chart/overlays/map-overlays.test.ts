@@ -18,12 +18,12 @@ const overlay = (id: OverlayId) => ({
 it('keeps each overlay in its place, whatever comes first and what the chart adds', () => {
   const { map, order } = layeredMap(['boot']);
   const overlays = new MapOverlays(map, 'DAY');
-  for (const id of ['measuring', 'zavo-sector-arcs', 'ais'] as const) showOverlay(map, overlay(id));
+  for (const id of ['marinas', 'zavo-sector-arcs', 'marks'] as const) showOverlay(map, overlay(id));
   order.push(...CHART);
   overlays.place();
   expect(order.join(' ')).toBe(
     'boot s52-DEPARE zavo-sector-arcs-low zavo-sector-arcs-high s52-LIGHTS-symbol ' +
-      's52-SOUNDG-label ais-low ais-high measuring-low measuring-high',
+      's52-SOUNDG-label marks-low marks-high marinas-low marinas-high',
   );
 });
 
@@ -52,21 +52,21 @@ it('puts the sectors of lights below the marks, and lamps over them', () => {
 it('brings a style that was lost up to what has happened since', () => {
   const { map, order, sources } = layeredMap([...CHART]);
   const overlays = new MapOverlays(map, 'DAY');
-  const ship = showOverlay(map, overlay('measuring'));
+  const ship = showOverlay(map, overlay('marinas'));
   const marks = showOverlay(map, overlay('marks'));
   const { style } = map;
   Object.assign(map, { style: null });
   ship.setFeatures(POINT);
   marks.remove();
-  showOverlay(map, overlay('ais'));
+  showOverlay(map, overlay('marks'));
   Object.assign(map, { style });
   overlays.restore();
   expect(order.slice(CHART.length)).toEqual([
-    'ais-low',
-    'ais-high',
-    'measuring-low',
-    'measuring-high',
+    'marks-low',
+    'marks-high',
+    'marinas-low',
+    'marinas-high',
   ]);
-  expect([...sources.keys()].sort()).toEqual(['ais', 'measuring']);
-  expect(sources.get('measuring')?.data).toMatchObject({ features: POINT });
+  expect([...sources.keys()].sort()).toEqual(['marks', 'marinas']);
+  expect(sources.get('marinas')?.data).toMatchObject({ features: POINT });
 });

@@ -12,8 +12,6 @@ export const ABOVE_CHART = [
   'course-line',
   'marks',
   'marinas',
-  'ais',
-  'measuring',
 ] as const;
 
 export type OverlayId = (typeof BELOW_LIGHT_SYMBOLS | typeof ABOVE_CHART)[number];
