@@ -67,6 +67,6 @@ it('brings a style that was lost up to what has happened since', () => {
     'marinas-low',
     'marinas-high',
   ]);
-  expect([...sources.keys()].sort()).toEqual(['marks', 'marinas']);
+  expect([...sources.keys()].sort()).toEqual(['marinas', 'marks']);
   expect(sources.get('marinas')?.data).toMatchObject({ features: POINT });
 });
