@@ -94,7 +94,7 @@ export function buildObjectClassLayers(
   if (!entry || !style) return [];
   const primary = primaryLayer(entry, style, source);
   const minZoom = scaminToZoom(entry.scamin);
-  if (objectClass === 'LNDMRK') return landmarkLayers(primary, minZoom);
+  if (objectClass === 'LNDMRK') return landmarkLayers(primary);
   return [
     ...(objectClass === 'LIGHTS' ? lightsByRange(primary, minZoom) : [primary]),
     ...companionLayers({
@@ -182,7 +182,7 @@ function lightsByRange(lights: FeatureLayer, minorMinZoom: number | undefined): 
 /** The FUNCTN of a tower that carries a light. */
 const LIGHT_SUPPORT = '33';
 
-function landmarkLayers(landmarks: FeatureLayer, otherMinZoom: number | undefined): FeatureLayer[] {
+function landmarkLayers(landmarks: FeatureLayer): FeatureLayer[] {
   const isWindPowered = listHasAnyCondition('CATLMK', ['18', '19']);
   const isTower = listHasAnyCondition('CATLMK', ['17']);
   const named = (kind: string) => ({ ...landmarks, id: `s52-LNDMRK-${kind}-symbol` });
@@ -202,12 +202,8 @@ function landmarkLayers(landmarks: FeatureLayer, otherMinZoom: number | undefine
   return [
     restrict(named('wind'), '', isWindPowered),
     restrict(towers, '', ['all', isTower, ['!', isWindPowered]]),
-    restrict(
-      named('other'),
-      '',
-      ['!', listHasAnyCondition('CATLMK', ['17', '18', '19'])],
-      otherMinZoom,
-    ),
+    // The tiles hold landmarks back until they are worth their room, and their names with them.
+    restrict(named('other'), '', ['!', listHasAnyCondition('CATLMK', ['17', '18', '19'])]),
   ];
 }
 
