@@ -28,6 +28,7 @@ const shell = await launch({
   version: '1.2.3',
   packaged: false,
   surroundings: async () => ({ siteFolder, settings }),
+  shell: { position: { latitude: 42.35, longitude: -71.03, accuracy: 12 } },
 });
 
 process.on('message', async ({ id, what }: Wish) => {

@@ -23,12 +23,14 @@ export class DesktopApp {
 
   constructor(options: {
     profile: string;
+    /** Beside the one that names the profile. */
+    arguments?: string[];
     env: Record<string, string>;
     surroundings: { siteFolder: string } & Record<string, string>;
   }) {
     this.process = fork(
       join(PROJECT_ROOT, 'e2e', 'support', 'desktop-app.ts'),
-      [`--user-data-dir=${options.profile}`],
+      [`--user-data-dir=${options.profile}`, ...(options.arguments ?? [])],
       {
         cwd: PROJECT_ROOT,
         execArgv: ['--import', 'tsx'],
