@@ -75,7 +75,8 @@ export function ChartFrame(props: ChartFrameProps) {
   const soundings = soundingsUnit(canvas);
   return (
     <>
-      {!isDrawn && !hasMintFailed && (
+      {/* Nothing may cover the way back to who fell over board. */}
+      {!isDrawn && !hasMintFailed && !mobMark && (
         <BootScreen
           summary={summary}
           milestones={{ provider: hasProvider, step: canvas?.bootStep ?? null, tiles: progress }}
