@@ -31,7 +31,7 @@ function isCharted(map: RendererMap, region: string, boat: Position): boolean {
 }
 
 /** Whether the chart around the boat is all there, so that what is missing is missing for good. */
-function isTileSettled(map: RendererMap, region: string, boat: Position): boolean {
+export function isTileSettled(map: RendererMap, region: string, boat: Position): boolean {
   if (!map.isSourceLoaded(region)) return false;
   const { latitude, longitude } = boat;
   const isErrored = erroredTilesOf(map, region).some((tile) => {
