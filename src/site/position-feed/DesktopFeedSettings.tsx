@@ -29,13 +29,16 @@ const WARNINGS: Readonly<Record<FeedKind, string>> = {
 interface DesktopFeedSettingsProps {
   bridge: NmeaBridge;
   chartUses: PositionSourceDescriptor['kind'];
+  isOpen: boolean;
 }
 
 /** The position feed as the desktop application reads it: found by itself, or set by the user. */
-export function DesktopFeedSettings({ bridge, chartUses }: DesktopFeedSettingsProps) {
+export function DesktopFeedSettings({ bridge, chartUses, isOpen }: DesktopFeedSettingsProps) {
   const [settings] = useState(() => new FeedSettings(bridge));
   const state = useSyncExternalStore(settings.subscribe, settings.get);
   useEffect(() => settings.open(), [settings]);
+  // Instruments tell of themselves several times a second: nobody draws that behind a closed panel.
+  if (!isOpen) return null;
   return (
     <DrawerSection eyebrow={WORDS.heading}>
       <div className="mirl-feed" data-testid="settings.positionFeed">

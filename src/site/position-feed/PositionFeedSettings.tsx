@@ -7,13 +7,15 @@ import { SignalKSettings } from './SignalKSettings.tsx';
 /** Where the boat's position comes from; the desktop application reads instruments by itself. */
 export function PositionFeedSettings({
   chartUses,
+  isOpen,
 }: {
   /** What the open chart takes its position from. */
   chartUses: PositionSourceDescriptor['kind'];
+  isOpen: boolean;
 }) {
   const [bridge] = useState(readNmeaBridge);
   return bridge ? (
-    <DesktopFeedSettings bridge={bridge} chartUses={chartUses} />
+    <DesktopFeedSettings bridge={bridge} chartUses={chartUses} isOpen={isOpen} />
   ) : (
     <SignalKSettings />
   );

@@ -14,6 +14,7 @@ import { WEATHER_WORDS } from '../../weather/weather-words.ts';
 import { DrawerAccountSection, DrawerMenu } from '../menu/MenuDrawer.tsx';
 import { menuStatuses } from '../menu/menu-statuses.ts';
 import { MENU_COPY } from '../menu/menu-words.ts';
+import { loadedLater } from '../panels/loaded-later.tsx';
 import { SidePanel } from '../panels/SidePanel.tsx';
 import { AisTargetsControl } from '../settings/AisTargetsControl.tsx';
 import { LayersCard, type OfferedGround } from '../settings/LayersCard.tsx';
@@ -27,10 +28,10 @@ import type { SoundingsUnit } from './chart-state.ts';
 const ReportForm = lazy(() =>
   import('../../support/ReportForm.tsx').then((module) => ({ default: module.ReportForm })),
 );
-const PositionFeedSettings = lazy(() =>
-  import('../../position-feed/PositionFeedSettings.tsx').then((module) => ({
-    default: module.PositionFeedSettings,
-  })),
+const PositionFeedSettings = loadedLater(() =>
+  import('../../position-feed/PositionFeedSettings.tsx').then(
+    (module) => module.PositionFeedSettings,
+  ),
 );
 const MarineWeather = lazy(() => import('../../weather/MarineWeather.tsx'));
 
@@ -183,11 +184,7 @@ function SettingsPanel({ office, band, soundings, offered }: PanelsProps) {
         <SettingsDrawer
           offered={offered}
           onBoats={() => goToPage('/account#garage')}
-          positionFeed={
-            <Suspense fallback={<PanelBusy />}>
-              <PositionFeedSettings chartUses={comesFrom} />
-            </Suspense>
-          }
+          positionFeed={<PositionFeedSettings chartUses={comesFrom} isOpen={isOpen} />}
         />
       )}
     </SidePanel>

@@ -1,0 +1,19 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { createRoot } from 'react-dom/client';
+import { expect, it, vi } from 'vitest';
+import { loadedLater } from './loaded-later.tsx';
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+it('says that a part could not be loaded, and loads it when asked again', async () => {
+  const load = vi.fn(async () => ({ name }: { name: string }) => <p>Hello {name}</p>);
+  load.mockRejectedValueOnce(new Error('no connection'));
+  const Part = loadedLater(load);
+  const root = createRoot(document.body);
+  await act(async () => root.render(<Part name="Tess" />));
+  expect(document.body.textContent).toContain('could not be loaded');
+  await act(async () => document.querySelector('button')?.click());
+  expect(document.body.textContent).toBe('Hello Tess');
+  act(() => root.unmount());
+});
