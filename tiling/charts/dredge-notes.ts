@@ -8,13 +8,13 @@ const STRIPS_APART = 0.0005;
 
 /**
  * The depth that each dredged channel is kept at. Channels are often charted in strips, whose names
- * differ in the last word: the shoalest of them speaks for all.
+ * differ in the last word, and go on in the next cell: the shoalest part speaks for all.
  */
 export function dredgeNotes(features: readonly ChartFeature[]): ChartFeature[] {
   const keyOf = (feature: ChartFeature) => {
-    const { DRVAL1, OBJNAM, _cell_id: cell, _dominated_by_min: covered } = feature.properties;
+    const { DRVAL1, OBJNAM, _dominated_by_min: covered } = feature.properties;
     const isKept = feature.class === 'DRGARE' && typeof DRVAL1 === 'number' && !covered;
-    return isKept && typeof OBJNAM === 'string' ? `${cell} ${withoutLastWord(OBJNAM)}` : null;
+    return isKept && typeof OBJNAM === 'string' ? withoutLastWord(OBJNAM) : null;
   };
   return groupNear(features, keyOf, STRIPS_APART).map((strips) => {
     const shoalest = strips.reduce((a, b) => (depthOf(b) < depthOf(a) ? b : a));

@@ -6,6 +6,7 @@ import { prepareCharts } from './prepare.ts';
 
 const COAST = 'ZV3AT10M';
 const HARBOUR = 'ZV5WX22M';
+const NEXT_HARBOUR = 'ZV5WX23M';
 
 const line = (...coordinates: Position[]): Shape => ({ type: 'LineString', coordinates });
 const box = (west: number, south: number, east: number, north: number): Shape => ({
@@ -145,14 +146,14 @@ it('writes what fits under a bridge, the lowest first, with the power cable over
   ]);
 });
 
-it('writes the least depth of a channel that is charted in strips', () => {
-  const strip = (south: number, OBJNAM: string, DRVAL1: number) =>
-    charted(HARBOUR, 'DRGARE', box(-71.15, south, -71.05, south + 0.001), {
+it('writes the least depth of a channel that is charted in strips and by two cells', () => {
+  const strip = (south: number, OBJNAM: string, DRVAL1: number, cell = HARBOUR) =>
+    charted(cell, 'DRGARE', box(-71.15, south, -71.05, south + 0.001), {
       ...{ OBJNAM, DRVAL1, SORDAT: '20220817' },
     });
   const prepared = prepareCharts([
     strip(41.1, 'Cat Island Reach LOQ', 7.4),
-    strip(41.101, 'Cat Island Reach ROQ', 6.9),
+    strip(41.101, 'Cat Island Reach ROQ', 6.9, NEXT_HARBOUR),
     strip(41.15, 'Fishing Creek Channel', 2.5),
   ]);
   const notes = prepared.filter((feature) => feature.class === 'DRGNOTE');
