@@ -1,0 +1,52 @@
+import {
+  finiteOrNull,
+  isFiniteNumber,
+  isRecord,
+  membersOf,
+  readEach,
+  textOrNull,
+} from '../../lib/records.ts';
+import type { PassagePause, PassagePoint, PassageRecord } from './passage-model.ts';
+
+export function parsePassage(value: unknown): PassageRecord | null {
+  if (!isRecord(value)) return null;
+  const { id, startedAt } = value;
+  if (typeof id !== 'string' || id === '' || !isFiniteNumber(startedAt)) return null;
+  const words = membersOf(value.metadata);
+  return {
+    id,
+    startedAt,
+    endedAt: finiteOrNull(value.endedAt),
+    points: parsePoints(value.points),
+    pauses: readEach(value.pauses, parsePause),
+    startTimeZone: textOrNull(value.startTimeZone),
+    deletedAt: finiteOrNull(value.deletedAt),
+    metadata: {
+      name: textOrNull(words.name),
+      captainNotes: textOrNull(words.captainNotes) ?? '',
+      weatherNotes: textOrNull(words.weatherNotes) ?? '',
+      generalNotes: textOrNull(words.generalNotes) ?? '',
+      boatId: textOrNull(words.boatId),
+      boatName: textOrNull(words.boatName),
+      updatedAt: finiteOrNull(words.updatedAt) ?? startedAt,
+    },
+  };
+}
+
+export const parsePoints = (value: unknown): PassagePoint[] => readEach(value, parsePoint);
+
+function parsePoint(value: unknown): PassagePoint | null {
+  const { latitude, longitude, at, accuracyM, sogKnots, cogDegreesTrue } = membersOf(value);
+  if (!isFiniteNumber(latitude) || !isFiniteNumber(longitude) || !isFiniteNumber(at)) return null;
+  return {
+    ...{ latitude, longitude, at, accuracyM: finiteOrNull(accuracyM) },
+    sogKnots: finiteOrNull(sogKnots),
+    cogDegreesTrue: finiteOrNull(cogDegreesTrue),
+  };
+}
+
+function parsePause(value: unknown): PassagePause | null {
+  const { start, end, kind } = membersOf(value);
+  if (!isFiniteNumber(start) || (kind !== 'paused' && kind !== 'unobserved')) return null;
+  return { start, end: finiteOrNull(end), kind };
+}
