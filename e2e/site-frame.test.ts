@@ -49,6 +49,16 @@ it('says so between header and footer when there is no such page', async () => {
   }
 });
 
+it('draws the frame of a page whose code is long in coming', async () => {
+  await page.route(/assets\/(?!index).*\.js$/, () => {});
+  await page.goto('/account', { waitUntil: 'commit' });
+  await page.getByRole('banner').waitFor();
+  await page.getByRole('status', { name: 'Loading the page' }).waitFor();
+  expect(await page.locator('#safety').isVisible()).toBe(false);
+  await page.goto('/nowhere', { waitUntil: 'commit' });
+  await page.getByRole('heading', { name: 'Page not found' }).waitFor();
+});
+
 it('asks for a reload when a screen fails, and tells the desktop application once', async () => {
   await page.addInitScript(() => {
     const reports: number[] = [];

@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client';
+import { withinMs } from '../lib/within-ms.ts';
 import { AppErrorBoundary } from './shell/AppErrorBoundary.tsx';
 import { AppRoutes, preloadScreen } from './shell/AppRoutes.tsx';
 import { hydrateDurablePrefs } from './sync/durable-prefs.ts';
@@ -16,5 +17,9 @@ function renderApp(): void {
   );
 }
 
+/** A screen whose code is at hand is the first thing drawn; others come into their frame. */
+const AT_HAND_MS = 100;
+const screenCode = withinMs(AT_HAND_MS, preloadScreen(location.pathname), () => undefined);
+
 // In the desktop application a preference that local storage has lost comes back first.
-Promise.allSettled([hydrateDurablePrefs(), preloadScreen(location.pathname)]).then(renderApp);
+Promise.allSettled([hydrateDurablePrefs(), screenCode]).then(renderApp);

@@ -1,12 +1,13 @@
 import type { ComponentType, ReactNode } from 'react';
 import { BrowserRouter, matchPath, Navigate, Route, Routes, useLocation } from 'react-router';
+import NotFoundPage from '../pages/NotFound.tsx';
 import { ChartLinkListener } from './ChartLinkListener.tsx';
 import { HasScreenContext } from './has-screen.ts';
 import { lazyScreen } from './lazy-screen.tsx';
-import { RouteSuspense } from './RouteSuspense.tsx';
+import { BusyPage, RouteSuspense } from './RouteSuspense.tsx';
 import { hasScreen, ROUTES, type SiteRoute } from './route-table.ts';
 import { ScrollOnArrival } from './ScrollOnArrival.tsx';
-import { SiteLayout } from './SiteLayout.tsx';
+import { SiteFrame, SiteLayout } from './SiteLayout.tsx';
 
 const AuthScope = lazyScreen(() => import('./AuthScope.tsx'));
 
@@ -26,7 +27,7 @@ export const AppRoutes = () => (
       <Routes>
         <Route
           element={
-            <RouteSuspense>
+            <RouteSuspense fallback={<BusyFrame />}>
               <AuthScope.Screen />
             </RouteSuspense>
           }
@@ -36,7 +37,11 @@ export const AppRoutes = () => (
             {screenRoutes((route) => route.auth === true && route.site === true)}
           </Route>
         </Route>
-        <Route element={<SiteLayout />}>{screenRoutes((route) => !route.auth)}</Route>
+        <Route element={<SiteLayout />}>
+          {screenRoutes((route) => !route.auth)}
+          {/* It comes with the entry: whoever is lost needn't wait to be told. */}
+          <Route path="*" element={<Arriving Screen={NotFoundPage} />} />
+        </Route>
         {ROUTES.map(
           (route) =>
             'redirect' in route && (
@@ -54,9 +59,22 @@ export const AppRoutes = () => (
 
 const SETTLED_MS = 1500;
 
-/** Fetches the code of the address's screen, so that the first thing drawn is the screen. */
+const routeOf = (path: string) => SCREENS.find((route) => matchPath(route.path, path));
+
+/** The page as it will stand, without its screen. */
+function BusyFrame() {
+  const { pathname } = useLocation();
+  if (!routeOf(pathname)?.site) return <BusyPage />;
+  return (
+    <SiteFrame>
+      <BusyPage />
+    </SiteFrame>
+  );
+}
+
+/** Fetches the code of the address's screen. */
 export async function preloadScreen(path: string): Promise<void> {
-  const route = SCREENS.find((candidate) => matchPath(candidate.path, path));
+  const route = routeOf(path);
   // A failure shows when the screen itself is drawn.
   await Promise.allSettled([route?.preload(), route?.auth && AuthScope.preload()]);
   if (route?.auth) setTimeout(preloadSignedInScreens, SETTLED_MS);

@@ -12,7 +12,7 @@ export type SiteRoute =
   | { path: string; redirect: string };
 
 /**
- * Every address of the client. Menus, header and footer show the links whose address is listed
+ * Every address that has a page. Menus, header and footer show the links whose address is listed
  * here, so a screen appears everywhere by being added to this table.
  */
 export const ROUTES: readonly SiteRoute[] = [
@@ -27,7 +27,6 @@ export const ROUTES: readonly SiteRoute[] = [
   { path: '/', redirect: '/account' },
   { path: '/app/chart', auth: true, screen: () => import('../chart/ChartPage.tsx') },
   { path: '/chart', redirect: '/app/chart' },
-  { path: '*', site: true, screen: () => import('../pages/NotFound.tsx') },
 ];
 
 const SCREENS = new Set(ROUTES.flatMap((route) => ('screen' in route ? [route.path] : [])));
