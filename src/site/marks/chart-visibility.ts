@@ -1,0 +1,154 @@
+import { isRecord, parseJson } from '../../lib/records.ts';
+import type { HostPlatform } from '../sync/platform.ts';
+
+/** What of the user's own things the chart draws. Hiding never deletes. */
+
+export const CHART_ITEM_KINDS = ['mark', 'route', 'trace', 'passage'] as const;
+export type ChartItemKind = (typeof CHART_ITEM_KINDS)[number];
+
+export const VISIBILITY_WORDS = {
+  hide: (name: string) => `Hide ${name} on the chart`,
+  show: (name: string) => `Show ${name} on the chart`,
+  showAll: 'SHOW ALL',
+  hideAll: 'HIDE ALL',
+} as const;
+
+type ByKind<Value> = Readonly<Partial<Record<ChartItemKind, Value>>>;
+type Ids = ReadonlySet<string>;
+
+const NONE: Ids = new Set();
+
+/** One default for each kind, and the items that are the other way. Every change makes a new one. */
+export class ChartVisibility {
+  static readonly initial = new ChartVisibility({}, {});
+  readonly #defaults: ByKind<boolean>;
+  readonly #exceptions: ByKind<Ids>;
+
+  private constructor(defaults: ByKind<boolean>, exceptions: ByKind<Ids>) {
+    this.#defaults = defaults;
+    this.#exceptions = exceptions;
+  }
+
+  showsByDefault(kind: ChartItemKind): boolean {
+    return this.#defaults[kind] ?? kind === 'mark';
+  }
+
+  isVisible(id: string, kind: ChartItemKind): boolean {
+    return this.showsByDefault(kind) !== this.#exceptionsOf(kind).has(id);
+  }
+
+  /** Whether an item of the kind could be drawn at all. */
+  showsAnything(kind: ChartItemKind): boolean {
+    return this.showsByDefault(kind) || this.#exceptionsOf(kind).size > 0;
+  }
+
+  visible(ids: readonly string[], kind: ChartItemKind): string[] {
+    return ids.filter((id) => this.isVisible(id, kind));
+  }
+
+  hasHidden(ids: readonly string[], kind: ChartItemKind): boolean {
+    return ids.some((id) => !this.isVisible(id, kind));
+  }
+
+  equals(other: ChartVisibility): boolean {
+    return this === other || this.encoded() === other.encoded();
+  }
+
+  setVisible(visible: boolean, id: string, kind: ChartItemKind): ChartVisibility {
+    const ids = new Set(this.#exceptionsOf(kind));
+    if (visible === this.showsByDefault(kind)) ids.delete(id);
+    else ids.add(id);
+    return new ChartVisibility(this.#defaults, { ...this.#exceptions, [kind]: ids });
+  }
+
+  toggle(id: string, kind: ChartItemKind): ChartVisibility {
+    return this.setVisible(!this.isVisible(id, kind), id, kind);
+  }
+
+  setAll(visible: boolean, kind: ChartItemKind): ChartVisibility {
+    const exceptions = { ...this.#exceptions, [kind]: NONE };
+    return new ChartVisibility({ ...this.#defaults, [kind]: visible }, exceptions);
+  }
+
+  setAllKinds(visible: boolean): ChartVisibility {
+    return CHART_ITEM_KINDS.reduce<ChartVisibility>((all, kind) => all.setAll(visible, kind), this);
+  }
+
+  /** After an item is gone for good. */
+  forget(id: string, kind: ChartItemKind): ChartVisibility {
+    return this.#exceptionsOf(kind).has(id)
+      ? this.setVisible(this.showsByDefault(kind), id, kind)
+      : this;
+  }
+
+  encoded(): string {
+    const kinds = CHART_ITEM_KINDS.filter((kind) => this.#exceptionsOf(kind).size > 0);
+    return JSON.stringify({
+      defaults: Object.fromEntries(
+        CHART_ITEM_KINDS.flatMap((kind) =>
+          this.#defaults[kind] === undefined ? [] : [[kind, this.#defaults[kind]]],
+        ),
+      ),
+      exceptions: Object.fromEntries(
+        kinds.map((kind) => [kind, [...this.#exceptionsOf(kind)].sort()]),
+      ),
+    });
+  }
+
+  /** Null for a text that is none of its own. */
+  static decode(text: string): ChartVisibility | null {
+    const stored = parseJson(text);
+    if (!isRecord(stored)) return null;
+    const { defaults = {}, exceptions = {} } = stored;
+    if (!isRecord(defaults) || !isRecord(exceptions)) return null;
+    if (!Object.values(defaults).every((value) => typeof value === 'boolean')) return null;
+    if (!Object.values(exceptions).every(isTextList)) return null;
+    const ofKnownKinds = <Value>(
+      record: Record<string, unknown>,
+      read: (value: unknown) => Value,
+    ) =>
+      Object.fromEntries(
+        CHART_ITEM_KINDS.flatMap((kind) => (kind in record ? [[kind, read(record[kind])]] : [])),
+      );
+    return new ChartVisibility(
+      ofKnownKinds(defaults, (value) => value === true),
+      ofKnownKinds(exceptions, (value) => new Set(isTextList(value) ? value : [])),
+    );
+  }
+
+  #exceptionsOf(kind: ChartItemKind): Ids {
+    return this.#exceptions[kind] ?? NONE;
+  }
+}
+
+const isTextList = (value: unknown): value is string[] =>
+  Array.isArray(value) && value.every((entry) => typeof entry === 'string');
+
+/** Marks that are drawn; some are drawn whatever the user hides, such as the one steered for. */
+export const marksShownOnChart = <Mark extends { id: string }>(
+  marks: readonly Mark[],
+  visibility: ChartVisibility,
+  always: ReadonlySet<string>,
+): Mark[] => marks.filter(({ id }) => always.has(id) || visibility.isVisible(id, 'mark'));
+
+export const hiddenMarkIds = (
+  marks: readonly { id: string }[],
+  visibility: ChartVisibility,
+): string[] => marks.map(({ id }) => id).filter((id) => !visibility.isVisible(id, 'mark'));
+
+const KEY = 'zavo.chart.visibility';
+
+export async function loadChartVisibility(platform: HostPlatform): Promise<ChartVisibility> {
+  const text = await platform.kv.get(KEY).catch(() => null);
+  return (text === null ? null : ChartVisibility.decode(text)) ?? ChartVisibility.initial;
+}
+
+/** False when the device refused it; the choice then lasts as long as the page. */
+export const saveChartVisibility = (
+  platform: HostPlatform,
+  visibility: ChartVisibility,
+): Promise<boolean> =>
+  platform.kv.set(KEY, visibility.encoded()).then(
+    () => true,
+    () => false,
+  );

@@ -1,0 +1,45 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { hostPlatform } from '../sync/host-platform.ts';
+import type { HostPlatform } from '../sync/platform.ts';
+import {
+  type ChartItemKind,
+  ChartVisibility,
+  loadChartVisibility,
+  saveChartVisibility,
+} from './chart-visibility.ts';
+
+/** What the chart draws of the user's own things, read once it is wanted and kept from then on. */
+export function useChartVisibility(enabled: boolean, platform: HostPlatform = hostPlatform) {
+  const [visibility, setShown] = useState(ChartVisibility.initial);
+  const current = useRef(visibility);
+  const isSettled = useRef(false);
+  useEffect(() => {
+    if (!enabled || isSettled.current) return;
+    let isWanted = true;
+    loadChartVisibility(platform).then((stored) => {
+      if (!isWanted || isSettled.current) return;
+      isSettled.current = true;
+      current.current = stored;
+      setShown(stored);
+    });
+    return () => {
+      isWanted = false;
+    };
+  }, [enabled, platform]);
+
+  const setVisibility = useCallback(
+    (next: ChartVisibility) => {
+      if (next.equals(current.current)) return;
+      isSettled.current = true;
+      current.current = next;
+      setShown(next);
+      void saveChartVisibility(platform, next);
+    },
+    [platform],
+  );
+  const forget = useCallback(
+    (id: string, kind: ChartItemKind) => setVisibility(current.current.forget(id, kind)),
+    [setVisibility],
+  );
+  return { visibility, setVisibility, forget };
+}
