@@ -14,7 +14,7 @@ import {
   emptyLog,
 } from './instruments/draw-view.ts';
 import { FeedReading } from './instruments/feed-reading.ts';
-import { button, write } from './page-elements.ts';
+import { button, element, write } from './page-elements.ts';
 
 /** The Instruments window: what the feed sends, and what is made of it. */
 
@@ -25,6 +25,8 @@ wearChartColours();
 drawHeadings(false);
 write('pause', INSTRUMENTS.pause);
 write('clear', INSTRUMENTS.clear);
+// The log scrolls by keys too.
+element('log').tabIndex = 0;
 write('notices-canboat', INSTRUMENTS_N2K.canboatIntro);
 write('notices-canboat-notice', NOTICE);
 write('notices-licence-summary', INSTRUMENTS_N2K.licenceSummary);

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { Button } from '../ui/Button.tsx';
 import { DISCOVERY } from '../veverer/position/nmea/discovery-words.ts';
 import {
@@ -12,22 +11,20 @@ import { FeedChoiceField, type FeedFormProps, FeedTextField, FormatField } from 
 
 /** An instrument or gateway at an address on the boat's network. */
 export function NetworkForm({ draft, onEdit }: FeedFormProps) {
-  const [presetId, setPresetId] = useState('');
-  const preset = GATEWAY_PRESETS.find(({ id }) => id === presetId);
+  const preset = GATEWAY_PRESETS.find(({ id }) => id === draft.preset);
   const address = preset?.ownNetworkAddress;
   return (
     <>
       <FeedChoiceField
         label={DISCOVERY.presetLabel}
-        value={presetId}
+        value={draft.preset}
         choices={[
           { value: '', label: DISCOVERY.presetNone },
           ...GATEWAY_PRESETS.map(({ id, label }) => ({ value: id, label })),
         ]}
         onChoose={(id) => {
-          setPresetId(id);
           const port = GATEWAY_PRESETS.find((known) => known.id === id)?.port;
-          if (port) onEdit({ port: String(port) });
+          onEdit({ preset: id, ...(port && { port: String(port) }) });
         }}
       />
       {preset?.note && <FeedNote>{preset.note}</FeedNote>}

@@ -10,6 +10,8 @@ export type FeedKind = 'automatic' | NmeaSourceKind;
 
 /** What stands in the fields, before it is a source. A change of kind keeps it. */
 export interface FeedDraft {
+  /** The id of the gateway model that was chosen to fill them. */
+  preset: string;
   host: string;
   port: string;
   udpHost: string;
@@ -22,7 +24,7 @@ export interface FeedDraft {
 }
 
 export const EMPTY_DRAFT: FeedDraft = {
-  ...{ host: '', port: '', udpHost: '', udpPort: '', path: '', interface: '' },
+  ...{ preset: '', host: '', port: '', udpHost: '', udpPort: '', path: '', interface: '' },
   baud: DEFAULT_NMEA_BAUD,
   format: null,
 };

@@ -106,8 +106,8 @@ export class FeedSettings {
   async clear(): Promise<void> {
     this.#set({ problem: null });
     if ((await this.#send(null)) !== null) return;
-    const { baud } = this.get().draft;
-    this.#set({ draft: { ...EMPTY_DRAFT, baud } });
+    const { baud, preset } = this.get().draft;
+    this.#set({ draft: { ...EMPTY_DRAFT, baud, preset } });
   }
 
   /** The page reads a Signal K server by itself. Answers why it was refused, or null. */
