@@ -1,7 +1,7 @@
 import type { BrowserContext, Page } from 'playwright-core';
 
 /** What a user has behind them who has opened the chart before. */
-const SET_UP = {
+export const SET_UP = {
   'zavo.onboarding.boatPrompted': 'on',
   'zavo.onboarding.complexityChosen': 'on',
   'zavo.onboarding.syncOffered': 'on',

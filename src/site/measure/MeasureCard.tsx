@@ -55,7 +55,22 @@ export function MeasureCard({
         >
           <Icon name="grip-vertical" size={16} />
         </button>
-        <span>{WORDS.name}</span>
+        <div className={styles.told}>
+          <span>{WORDS.name}</span>
+          <dl className={styles.figures}>
+            {points > 2 ? (
+              <>
+                <Figure label={WORDS.total} text={totalText(spans, units)} />
+                <span className={styles.count}>{pointCountText(points)}</span>
+              </>
+            ) : (
+              <>
+                <Figure label={WORDS.range} text={rangeOf(only, units)} />
+                <Figure label={WORDS.bearing} text={bearingOf(only)} />
+              </>
+            )}
+          </dl>
+        </div>
         <button
           type="button"
           className={styles.icon}
@@ -69,19 +84,6 @@ export function MeasureCard({
           <SfIcon name="chevron.left" size={16} weight="semibold" />
         </button>
       </header>
-      <dl className={styles.figures}>
-        {points > 2 ? (
-          <>
-            <Figure label={WORDS.total} text={totalText(spans, units)} />
-            <span className={styles.count}>{pointCountText(points)}</span>
-          </>
-        ) : (
-          <>
-            <Figure label={WORDS.range} text={rangeOf(only, units)} />
-            <Figure label={WORDS.bearing} text={bearingOf(only)} />
-          </>
-        )}
-      </dl>
       <SecondPoint map={map} />
       <p className={styles.caption}>{measureCaption(points)}</p>
       <Actions map={map} />

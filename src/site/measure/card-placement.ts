@@ -43,16 +43,16 @@ export interface CardRoom {
 }
 
 const MARGIN_PX = 12;
+const HANDLE_RADIUS_PX = 22;
 const DOCK_WITHIN_PX = 32;
 
 export function cardCornerAt({ at, x, y }: CardPlacement, room: CardRoom): ScreenPoint {
   const { chart, card, topReserve } = room;
-  return at === 'float'
-    ? keepInRoom({ x: x * chart.width, y: y * chart.height }, room)
-    : {
-        x: Math.round((chart.width - card.width) / 2),
-        y: Math.round(topReserve + MARGIN_PX),
-      };
+  if (at === 'float') return keepInRoom({ x: x * chart.width, y: y * chart.height }, room);
+  const top = Math.round(topReserve + MARGIN_PX);
+  // A new measurement lies across the middle: on a low screen, the card stands aside.
+  const isInTheWay = top + card.height + HANDLE_RADIUS_PX > chart.height / 2;
+  return { x: isInTheWay ? MARGIN_PX : Math.round((chart.width - card.width) / 2), y: top };
 }
 
 export function keepInRoom({ x, y }: ScreenPoint, room: CardRoom): ScreenPoint {

@@ -152,7 +152,11 @@ describe('the card', () => {
   ])('reads %s', (text, placement) => expect(cardPlacementForm.read(text)).toEqual(placement));
 
   it('stays within the chart, above what stands at its foot', () => {
-    expect(cardCornerAt(cardPlacementForm.read('')!, room)).toEqual({ x: 330, y: 112 });
+    const onTop = cardPlacementForm.read('')!;
+    const high = { ...room, chart: { width: 1000, height: 900 } };
+    expect(cardCornerAt(onTop, high)).toEqual({ x: 330, y: 112 });
+    // Where a new measurement begins.
+    expect(cardCornerAt(onTop, room)).toEqual({ x: 12, y: 112 });
     expect(keepInRoom({ x: -50, y: 900 }, room)).toEqual({ x: 12, y: 308 });
   });
 

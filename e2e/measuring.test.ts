@@ -1,0 +1,77 @@
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, inject, it } from 'vitest';
+import { launchBrowser } from './support/browser.ts';
+import { chartIsDrawn, openChart, skipFirstRun } from './support/chart-screen.ts';
+import { signIn } from './support/trial-page.ts';
+
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+  const context = await browser.newContext({
+    viewport: { width: 1000, height: 600 },
+    baseURL: inject('siteUrl'),
+  });
+  await skipFirstRun(context);
+  page = await context.newPage();
+  await signIn(page);
+  await openChart(page, '?c=42.347,-70.907&z=13');
+  await chartIsDrawn(page);
+});
+afterAll(() => browser.close());
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const handles = () =>
+  page.locator('[data-handle]').evaluateAll((found) =>
+    found.map((handle) => {
+      const { x, y, width, height } = handle.getBoundingClientRect();
+      return [Math.round(x + width / 2), Math.round(y + height / 2)];
+    }),
+  );
+
+it('lays a ruler across the middle, whose points follow the finger and the keyboard', async () => {
+  await button('Measure').click();
+  expect(await handles()).toEqual([
+    [392, 300],
+    [608, 300],
+  ]);
+  const said = page.getByTestId('chart.measure.announcement');
+  await expect.poll(() => said.textContent()).toMatch(/^\d.* m|nm, 090°T\. STRAIGHT-LINE/);
+
+  // Taken hold of beside its middle, the point keeps its distance from the pointer.
+  await page.mouse.move(612, 304);
+  await page.mouse.down();
+  await page.mouse.move(622, 304);
+  await page.mouse.move(652, 354, { steps: 3 });
+  await page.mouse.up();
+  await expect.poll(handles).toEqual([
+    [392, 300],
+    [648, 350],
+  ]);
+  await page.locator('[data-handle="1"]').press('Shift+ArrowLeft');
+  await expect.poll(async () => (await handles())[1]).toEqual([624, 350]);
+
+  await button('Add a point to the measurement. 2 placed.').click();
+  await expect.poll(async () => (await handles()).length).toBe(3);
+  await page.locator('[data-handle="0"]').press('Delete');
+  await expect.poll(async () => (await handles())[0]).toEqual([624, 350]);
+  expect(await page.evaluate(() => document.activeElement?.getAttribute('data-handle'))).toBe('0');
+});
+
+it('lets the card give way to a tab, and come back', async () => {
+  const card = page.getByRole('region', { name: 'MEASURE' });
+  const grip = button(/^Move the measure card/);
+  const box = (await grip.boundingBox())!;
+  await page.mouse.move(box.x + 10, box.y + 10);
+  await page.mouse.down();
+  await page.mouse.move(200, 250, { steps: 3 });
+  await page.mouse.move(25, 250, { steps: 3 });
+  await page.mouse.up();
+  await card.waitFor({ state: 'detached' });
+  await button(/^MEASURE, .*collapsed\. Show the measure card\.$/).click();
+  await card.waitFor();
+  expect(await grip.evaluate((element) => element === document.activeElement)).toBe(true);
+  await page.keyboard.press('Escape');
+  await card.waitFor({ state: 'detached' });
+});
