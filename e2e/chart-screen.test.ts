@@ -99,6 +99,24 @@ it('keeps its view in the address, and goes where a link leads', async () => {
     .waitFor();
 });
 
+it('keeps the chart through a reload at sea, and says so', async () => {
+  await skipFirstRun(context);
+  await page.goto('/signin');
+  await signInAs('Offshore');
+  await heading('Your account');
+  await openChart(page, HARBOUR);
+  // Tiles are stored from the moment on when the page has its worker.
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  await page.reload();
+  await chartIsDrawn(page);
+
+  await context.setOffline(true);
+  await page.reload();
+  await chartIsDrawn(page);
+  await page.getByText('HARBOR · Z 13.0 · OFFLINE').first().waitFor();
+  await page.getByTestId('chart.cutOff').waitFor();
+});
+
 it('can be used with the keyboard alone, and without seeing it', async () => {
   await skipFirstRun(context);
   await page.goto('/signin');
