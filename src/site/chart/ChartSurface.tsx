@@ -18,6 +18,8 @@ import {
 import { DisplayProvider } from '../display/display-context.ts';
 import { useCanvasLook } from '../display/use-canvas-look.ts';
 import { useChartDisplay } from '../display/use-chart-display.ts';
+import { InspectionProvider } from '../inspect/inspection-context.tsx';
+import { MarinasProvider } from '../marinas/marinas-context.tsx';
 import { MeasureProvider } from '../measure/measure-context.tsx';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
@@ -42,6 +44,7 @@ import { ChartStateProbe, PresenceSignal } from './screen/ChartStateProbe.tsx';
 import { type ChartScreen, ChartScreenProvider } from './screen/chart-screen.ts';
 import { haveTilesSettled, NO_TILES, starvedTiles } from './screen/chart-state.ts';
 import { MapLayers } from './screen/MapLayers.tsx';
+import { PointMenu } from './screen/PointMenu.tsx';
 import { useSafetyWash, useSymbolScales, useUnderlays } from './screen/use-chart-settings.ts';
 import { useChartView } from './screen/use-chart-view.ts';
 import {
@@ -191,23 +194,28 @@ export function ChartSurface({
             <BoatProvider position={position} follow={follow}>
               <AisProvider>
                 <MeasureProvider>
-                  <MapLayers />
-                  <SharedPointMarker
-                    map={map}
-                    point={urlBinding.sharedPoint}
-                    onDismiss={urlBinding.dismissSharedPoint}
-                  />
-                  <ChartFrame
-                    tiles={tiles}
-                    isDrawn={isDrawn}
-                    hasProvider={access.provider !== null}
-                    hasMintFailed={hasMintFailed}
-                    drawsPack={access.drawsPack}
-                    notice={notice}
-                    underlays={underlays}
-                    recovery={recovery}
-                    reportContext={reportContext}
-                  />
+                  <MarinasProvider>
+                    <InspectionProvider>
+                      <MapLayers />
+                      <SharedPointMarker
+                        map={map}
+                        point={urlBinding.sharedPoint}
+                        onDismiss={urlBinding.dismissSharedPoint}
+                      />
+                      <ChartFrame
+                        tiles={tiles}
+                        isDrawn={isDrawn}
+                        hasProvider={access.provider !== null}
+                        hasMintFailed={hasMintFailed}
+                        drawsPack={access.drawsPack}
+                        notice={notice}
+                        underlays={underlays}
+                        recovery={recovery}
+                        reportContext={reportContext}
+                      />
+                      <PointMenu />
+                    </InspectionProvider>
+                  </MarinasProvider>
                 </MeasureProvider>
               </AisProvider>
             </BoatProvider>

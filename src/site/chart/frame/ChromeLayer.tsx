@@ -25,6 +25,7 @@ export type ChromeLayerName =
   | 'bottom-strip'
   | 'notice'
   | 'daily-banner'
+  | 'inspect'
   | 'panel'
   | 'dock'
   | 'progress'

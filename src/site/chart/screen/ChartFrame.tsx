@@ -7,6 +7,7 @@ import { MOB_MARK } from '../../boat/overboard/mob-mark.ts';
 import { MotionReadout } from '../../boat/readouts/MotionReadout.tsx';
 import { PositionNotices } from '../../boat/readouts/PositionNotices.tsx';
 import { WhereAmICard } from '../../boat/readouts/WhereAmICard.tsx';
+import { InspectCardPlace } from '../../inspect/card/InspectCardPlace.tsx';
 import { MeasureChip } from '../../measure/MeasureChip.tsx';
 import { ScaleRail } from '../../measure/ScaleRail.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
@@ -120,6 +121,7 @@ export function ChartFrame(props: ChartFrameProps) {
         panels={
           <>
             <AisCardPlace />
+            <InspectCardPlace />
             <Panels
               office={notice?.attribution}
               band={band}

@@ -1,0 +1,58 @@
+import { GO_TO_POINT_COPY } from '../../boat/navigation/navigate-words.ts';
+import { useNavigator } from '../../boat/navigation/use-navigator.ts';
+import { formatDegreesMinutes } from '../../degrees.ts';
+import { useInspection } from '../../inspect/inspection-context.tsx';
+import { MenuHeading } from '../../inspect/MenuHeading.tsx';
+import { headingSection, menuHeadingText } from '../../inspect/menu-heading.ts';
+import { useInspectGesture } from '../../inspect/use-inspect-gesture.ts';
+import { createLocalWaypoint } from '../../marks/waypoint-actions.ts';
+import { useMeasureMenu } from '../../measure/use-measure-menu.ts';
+import { hostPlatform } from '../../sync/host-platform.ts';
+import { hostWords } from '../../sync/host-words.ts';
+import { ContextMenu } from '../context-menu/ContextMenu.tsx';
+import { DropMark } from '../context-menu/DropMark.tsx';
+import { useChartContextMenu } from '../context-menu/use-chart-context-menu.tsx';
+import { chromeSpace } from '../frame/chrome-space.ts';
+import { useChartScreen } from './chart-screen.ts';
+
+/** The menu of a point on the chart: what is there, and what can be done with it. */
+export function PointMenu() {
+  const { map, userId } = useChartScreen();
+  const { read, inspect, units } = useInspection();
+  const navigator = useNavigator();
+  const menu = useChartContextMenu({
+    resolve(at) {
+      const report = read(at);
+      if (!report) return null;
+      const { lat, lon } = report;
+      const section = headingSection(report);
+      if (!section) return { lat, lon, header: null, label: null };
+      const header = <MenuHeading section={section} units={units} />;
+      return { lat, lon, header, label: menuHeadingText(section, units) };
+    },
+    onInspect: inspect,
+    async onDropWaypoint(lat, lon) {
+      try {
+        const name = formatDegreesMinutes(lat, lon);
+        const { ok } = await createLocalWaypoint(hostPlatform, userId, { name, lat, lon });
+        return { ok, rejection: 'It is no place on the chart' };
+      } catch {
+        return { ok: false, rejection: `${hostWords.ThisHost} could not store it` };
+      }
+    },
+    goTo: {
+      onGoTo: (latitude, longitude) => navigator.goToPoint({ latitude, longitude }),
+      copy: GO_TO_POINT_COPY,
+    },
+    measureReserve: () => ({ bottom: chromeSpace.get().bottomChromeHeight }),
+    extraItems: useMeasureMenu(),
+  });
+  useInspectGesture(map, menu.openAt);
+  const { api, items, label, header, footer, reserve, drop, announcement } = menu;
+  return (
+    <>
+      <ContextMenu {...{ api, items, label, header, footer, reserve }} />
+      <DropMark drop={drop} announcement={announcement} />
+    </>
+  );
+}

@@ -1,0 +1,130 @@
+import type { ReactNode } from 'react';
+import type { ChartedFacility } from '../../marinas/charted-facility.ts';
+import { useTide } from '../../tides/use-tide.ts';
+import { SfIcon } from '../../ui/icons/SfIcon.tsx';
+import { type DistanceUnits, formatDistance } from '../../units.ts';
+import type { AirGapSurroundings } from '../air-gap/AirGapBlock.tsx';
+import type { InspectReport } from '../inspect-report.ts';
+import type { InspectSection } from '../inspect-sections.ts';
+import { COVERAGE_NOTICES, INSPECT_WORDS as WORDS } from '../inspect-words.ts';
+import { depthText, positionText, seabedText } from './card-words.ts';
+import styles from './InspectCard.module.css';
+import { InspectItem, ItemHead } from './InspectItem.tsx';
+
+export interface InspectCardProps {
+  report: InspectReport;
+  units: DistanceUnits;
+  airDraftMetres: number | null;
+  /** Marinas within the circle, the nearest first. */
+  facilities: readonly ChartedFacility[];
+  facilitiesCredit: string | null;
+  onReportIssue(): void;
+  onClose(): void;
+}
+
+/** What is charted at a place, and what could not be read there. */
+export function InspectCard(props: InspectCardProps) {
+  const { report, units, airDraftMetres, facilities, onReportIssue, onClose } = props;
+  const { lat, lon, coverage, sections, depth, seabed, cellIds, chartSource } = report;
+  const hasSpans = sections.some(({ airGap }) => airGap);
+  const tide = useTide(lat, lon, hasSpans);
+  const around: AirGapSurroundings = { chartSource, tide, airDraftMetres, units };
+  const notice = coverage === 'charted' ? null : COVERAGE_NOTICES[coverage];
+  const items = (...kinds: InspectSection['kind'][]) =>
+    sections
+      .filter(({ kind }) => kinds.includes(kind))
+      .map((section, index) => <InspectItem key={index} section={section} around={around} />);
+  return (
+    <>
+      <header className={styles.head}>
+        <div>
+          <p className={styles.eyebrow}>{WORDS.eyebrow}</p>
+          <p className={styles.position}>{positionText(lat, lon)}</p>
+        </div>
+        <button
+          type="button"
+          className={styles.close}
+          aria-label={WORDS.close}
+          data-testid="inspect.close"
+          onClick={onClose}
+        >
+          <SfIcon name="xmark" size={18} weight="semibold" />
+        </button>
+      </header>
+      {notice && (
+        <section className={styles.notice} data-testid="inspect.notice">
+          <h3>{notice.headline}</h3>
+          <p>{notice.detail}</p>
+        </section>
+      )}
+      {depth && (
+        <section className={styles.part}>
+          <h3>{WORDS.depth}</h3>
+          <p className={styles.depth}>{depthText(depth, units)}</p>
+          <p className={styles.caveat}>{WORDS.depthCaveat}</p>
+        </section>
+      )}
+      <Part heading={WORDS.dangers} items={items('danger')} />
+      <Part
+        heading={WORDS.facilities}
+        items={facilities.map((facility) => (
+          <Facility key={facility.id} facility={facility} units={units} />
+        ))}
+        credit={props.facilitiesCredit}
+      />
+      <Part heading={WORDS.objects} items={items('navaid', 'bridge', 'cable')} />
+      <Part heading={WORDS.areas} items={items('area')} />
+      {seabed && (
+        <section className={styles.part}>
+          <h3>{WORDS.seabed}</h3>
+          <p>{seabedText(seabed)}</p>
+        </section>
+      )}
+      <footer className={styles.foot}>
+        <p>
+          {WORDS.scope} ± {formatDistance(report.radiusMetres, units)}
+        </p>
+        {cellIds.length > 0 && (
+          <p>
+            {WORDS.readFrom} {cellIds.join(', ')}
+          </p>
+        )}
+        <button type="button" className={styles.report} onClick={onReportIssue}>
+          {WORDS.report}
+        </button>
+      </footer>
+    </>
+  );
+}
+
+function Part({
+  heading,
+  items,
+  credit = null,
+}: {
+  heading: string;
+  items: readonly ReactNode[];
+  credit?: string | null;
+}) {
+  if (items.length === 0) return null;
+  return (
+    <section className={styles.part}>
+      <h3>{heading}</h3>
+      <ul>{items}</ul>
+      {credit && <p className={styles.caveat}>{credit}</p>}
+    </section>
+  );
+}
+
+function Facility({ facility, units }: { facility: ChartedFacility; units: DistanceUnits }) {
+  const { name, isNamed, source, currency, distanceMetres, membersNote } = facility;
+  const away = WORDS.away(formatDistance(distanceMetres, units));
+  return (
+    <li className={styles.item} data-class="HRBFAC">
+      <ItemHead type={WORDS.marina} objectClass="HRBFAC" />
+      <h4 data-unnamed={!isNamed || undefined}>{name}</h4>
+      <p className={styles.caveat}>{[source, currency, away].join(' · ')}</p>
+      {membersNote && <p className={styles.caveat}>{membersNote}</p>}
+    </li>
+  );
+}

@@ -1,0 +1,105 @@
+import { useEffect, useMemo, useRef } from 'react';
+import { haversineMetres } from '../../../lib/geodesy.ts';
+import { useBoatInForce } from '../../boats/use-boat-in-force.ts';
+import { ChromeLayer } from '../../chart/frame/ChromeLayer.tsx';
+import { usePinnedElement } from '../../chart/overlays/use-pinned-element.ts';
+import { useChartScreen } from '../../chart/screen/chart-screen.ts';
+import { chartedFacility } from '../../marinas/charted-facility.ts';
+import { useMarinas } from '../../marinas/marinas-context.tsx';
+import { PREFERENCES } from '../../preferences/table.ts';
+import { usePreference } from '../../preferences/use-preference.ts';
+import { buildReportChartContext } from '../../support/chart-context.ts';
+import { classes } from '../../ui/classes.ts';
+import { useEscapeHandler } from '../../ui/escape-stack.tsx';
+import type { InspectReport } from '../inspect-report.ts';
+import { INSPECT_WORDS } from '../inspect-words.ts';
+import { type Inspection, useInspection } from '../inspection-context.tsx';
+import styles from './InspectCard.module.css';
+import { InspectCard } from './InspectCard.tsx';
+import { useCardPlace } from './use-card-place.ts';
+
+/** The card of the place that was asked about, beside a mark on it. */
+export function InspectCardPlace() {
+  const { shown } = useInspection();
+  return (
+    shown && (
+      <ChromeLayer layer="inspect" anchor="top-leading">
+        <PlacedCard shown={shown} />
+      </ChromeLayer>
+    )
+  );
+}
+
+function PlacedCard({ shown }: { shown: NonNullable<Inspection['shown']> }) {
+  const { report, at } = shown;
+  const { userId, map, report: openReport } = useChartScreen();
+  const { units, close } = useInspection();
+  const [complexity] = usePreference(PREFERENCES.complexity);
+  const boat = useBoatInForce(userId);
+  const { facilities, credit } = useFacilities(report);
+  const card = useRef<HTMLDivElement>(null);
+  const place = useCardPlace(card, at, report);
+  useEscapeHandler(true, close);
+  // Those who came by the keyboard go on from here, and back to the chart.
+  useEffect(() => {
+    card.current?.focus({ preventScroll: true });
+    return () => map?.getCanvas().focus({ preventScroll: true });
+  }, [map, report]);
+  return (
+    <>
+      <Mark report={report} />
+      <div
+        ref={card}
+        role="dialog"
+        aria-label={INSPECT_WORDS.card}
+        tabIndex={-1}
+        className={classes(styles.card, 'mirl-chrome-interactive')}
+        data-testid="inspect.card"
+        style={
+          place
+            ? { left: place.x, top: place.y, maxHeight: place.maxHeight }
+            : { top: 0, left: 0, opacity: 0 }
+        }
+      >
+        <div>
+          <InspectCard
+            {...{ report, units, facilities }}
+            facilitiesCredit={credit}
+            airDraftMetres={boat.kind === 'boat' ? boat.boat.airDraftMeters : null}
+            onClose={close}
+            onReportIssue={() => {
+              close();
+              openReport(buildReportChartContext(report, { complexity }));
+            }}
+          />
+        </div>
+      </div>
+    </>
+  );
+}
+
+function Mark({ report: { lat, lon } }: { report: InspectReport }) {
+  const { map } = useChartScreen();
+  const mark = usePinnedElement<HTMLDivElement>(map, lat, lon);
+  return (
+    <div ref={mark} className={styles.mark} aria-hidden="true" data-testid="inspect.mark">
+      <span key={`${lat} ${lon}`} />
+    </div>
+  );
+}
+
+/** The charted marinas within the circle, the nearest first. */
+function useFacilities({ lat, lon, radiusMetres }: InspectReport) {
+  const { pois, answer } = useMarinas();
+  return useMemo(() => {
+    const here = { latitude: lat, longitude: lon };
+    const facilities = pois
+      .map((poi) => {
+        const there = { latitude: poi.lat, longitude: poi.lon };
+        return chartedFacility(poi, haversineMetres(here, there));
+      })
+      .filter(({ distanceMetres }) => distanceMetres <= radiusMetres)
+      .sort((one, other) => one.distanceMetres - other.distanceMetres);
+    return { facilities, credit: answer?.attribution ?? null };
+  }, [pois, answer, lat, lon, radiusMetres]);
+}

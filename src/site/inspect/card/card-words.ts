@@ -1,0 +1,44 @@
+import { formatDegreesMinutes } from '../../degrees.ts';
+import { type DistanceUnits, formatDepth, formatDistance, isImperial } from '../../units.ts';
+import type { InspectLight, InspectSector } from '../inspect-sections.ts';
+import { INSPECT_WORDS } from '../inspect-words.ts';
+import type { ChartedDepth, Seabed } from '../water-here.ts';
+
+/** "Depth area 2 m – 5 m  ·  nearest sounding 3.4 m at 120 m" */
+export function depthText(
+  { shallowest, deepest, sounding }: ChartedDepth,
+  units: DistanceUnits,
+): string {
+  const depth = (metres: number) => formatDepth(metres, units);
+  const parts = [
+    shallowest === null
+      ? deepest !== null && `Depth area to ${depth(deepest)}`
+      : shallowest < 0
+        ? `Dries ${depth(-shallowest)}`
+        : deepest === null
+          ? `Depth area from ${depth(shallowest)}`
+          : `Depth area ${depth(shallowest)} – ${depth(deepest)}`,
+    sounding &&
+      `nearest sounding ${depth(sounding.depth)} at ${formatDistance(sounding.distanceMetres, units)}`,
+  ];
+  return parts.filter(Boolean).join('  ·  ');
+}
+
+/** "Sand, Mud, soft" */
+export const seabedText = ({ surfaces, qualifier }: Seabed): string =>
+  [...surfaces, ...(qualifier ? [qualifier.toLowerCase()] : [])].join(', ');
+
+/** "045°–135°T · WHITE · 12 NM" */
+export function sectorText({ start, end, colour, rangeNm }: InspectSector): string {
+  const bearing = (degrees: number) => `${String(Math.round(degrees)).padStart(3, '0')}°`;
+  const range = rangeNm !== null && `${Number(rangeNm.toFixed(1))} NM`;
+  return [`${bearing(start)}–${bearing(end)}T`, colour?.toUpperCase(), range]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+export const notationIn = (light: InspectLight, units: DistanceUnits): string | null =>
+  isImperial(units) ? light.notationInFeet : light.notation;
+
+export const positionText = (lat: number, lon: number): string =>
+  Number.isFinite(lat + lon) ? formatDegreesMinutes(lat, lon) : INSPECT_WORDS.noPosition;

@@ -1,0 +1,66 @@
+import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
+import { type ScreenPoint, screenView } from '../../../lib/map/screen-view.ts';
+import { useChartScreen } from '../../chart/screen/chart-screen.ts';
+import { type CardPlace, placeCard, readChromeInsets } from './card-place.ts';
+
+/**
+ * Where the card stands; null until it has been measured. It stays where it is while the chart moves,
+ * and gives way only when the place that it tells of comes to lie under it.
+ */
+export function useCardPlace(
+  card: RefObject<HTMLElement | null>,
+  pressed: ScreenPoint,
+  { lat, lon }: { lat: number; lon: number },
+): CardPlace | null {
+  const { map } = useChartScreen();
+  const [at, setAt] = useState(pressed);
+  const [place, setPlace] = useState<CardPlace | null>(null);
+  useLayoutEffect(() => setAt(pressed), [pressed]);
+
+  useLayoutEffect(() => {
+    const element = card.current;
+    const chrome = element?.closest('.mirl-chrome');
+    const content = element?.firstElementChild;
+    if (!element || !chrome || !content) return;
+    const measure = () => {
+      const { clientWidth: width, clientHeight: height } = chrome;
+      const borders = element.offsetHeight - element.clientHeight;
+      const size = { width: element.offsetWidth, height: content.scrollHeight + borders };
+      const next = placeCard(at, { width, height }, size, readChromeInsets(chrome));
+      setPlace((kept) => (isSame(kept, next) ? kept : next));
+    };
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(content);
+    observer.observe(chrome);
+    return () => observer.disconnect();
+  }, [card, at]);
+
+  useEffect(() => {
+    if (!map) return;
+    const giveWay = () => {
+      const now = screenView(map).point({ latitude: lat, longitude: lon });
+      const element = card.current;
+      if (now && element && isUnder(element, now)) setAt(now);
+    };
+    map.on('moveend', giveWay);
+    return () => void map.off('moveend', giveWay);
+  }, [map, card, lat, lon]);
+  return place;
+}
+
+const isSame = (one: CardPlace | null, other: CardPlace): boolean =>
+  one?.x === other.x && one.y === other.y && one.maxHeight === other.maxHeight;
+
+/** Half the gap around the card belongs to it. */
+const MARGIN_PX = 17;
+
+function isUnder(element: HTMLElement, { x, y }: ScreenPoint): boolean {
+  const { offsetLeft: left, offsetTop: top, offsetWidth: width, offsetHeight: height } = element;
+  return (
+    x > left - MARGIN_PX &&
+    x < left + width + MARGIN_PX &&
+    y > top - MARGIN_PX &&
+    y < top + height + MARGIN_PX
+  );
+}

@@ -1,0 +1,48 @@
+import type { Position as Coordinates, Geometry } from 'geojson';
+import type { Position } from '../../lib/geodesy.ts';
+import {
+  largestArea,
+  nearestEdge,
+  ringsAround,
+  surroundsBoat,
+} from '../boat/place/area-geometry.ts';
+
+/** How a charted shape lies to a place. */
+export interface GroundShape {
+  /** To the nearest point of it; 0 inside, infinite for a shape without points. */
+  distanceMetres: number;
+  /** In square metres, of an area that holds the place; null for all else. */
+  areaAround: number | null;
+}
+
+/** What a hole of an area holds is outside: the chart shows something else there. */
+export function groundShape(geometry: Geometry, from: Position): GroundShape {
+  const rings = ringsAround(from, asArea(geometry));
+  return surroundsBoat(rings)
+    ? { distanceMetres: 0, areaAround: largestArea(rings) }
+    : { distanceMetres: nearestEdge(rings)?.distanceM ?? Infinity, areaAround: null };
+}
+
+/** A line is an area without width: there and back. */
+function asArea(geometry: Geometry): Geometry {
+  const lines = linesOf(geometry);
+  if (!lines) return geometry;
+  const coordinates = lines.map((line) => [...line, ...line.toReversed()]);
+  return { type: 'Polygon', coordinates };
+}
+
+/** Of a point, a line of one; null for areas. */
+function linesOf(geometry: Geometry): readonly Coordinates[][] | null {
+  switch (geometry.type) {
+    case 'Point':
+      return [[geometry.coordinates]];
+    case 'MultiPoint':
+      return geometry.coordinates.map((point) => [point]);
+    case 'LineString':
+      return [geometry.coordinates];
+    case 'MultiLineString':
+      return geometry.coordinates;
+    default:
+      return null;
+  }
+}

@@ -1,0 +1,25 @@
+import { AID_CLASS_NAMES } from '../portrayal/aids/aid-classes.ts';
+import { AREA_LAYER_IDS, classOfLayer } from '../portrayal/aids/inspected-layers.ts';
+
+/** How an object is told of; the most pressing first. */
+export type InspectKind = 'danger' | 'navaid' | 'bridge' | 'cable' | 'area';
+
+const DANGERS = ['WRECKS', 'OBSTRN', 'UWTROC'];
+/** Beside overhead cables, what an anchor would find on the seabed. */
+const CABLES = ['CBLOHD', 'CBLSUB', 'PIPSOL'];
+const MORE_AREAS = ['SEAARE', 'LNDRGN', 'TSEZNE', 'M_QUAL', 'M_NPUB'];
+/** Said by the charted depth. */
+const DEPTHS = ['DEPARE', 'DRGARE'];
+
+const KINDS: ReadonlyMap<string, InspectKind | null> = new Map<string, InspectKind | null>([
+  ...[...AREA_LAYER_IDS.map(classOfLayer), ...MORE_AREAS].map((name) => [name, 'area'] as const),
+  ...DEPTHS.map((name) => [name, null] as const),
+  ...CABLES.map((name) => [name, 'cable'] as const),
+  ['BRIDGE', 'bridge'],
+  ...Object.keys(AID_CLASS_NAMES).map((name) => [name, 'navaid'] as const),
+  ...DANGERS.map((name) => [name, 'danger'] as const),
+]);
+
+/** Null for what has no entry of its own. */
+export const inspectKindOf = (objectClass: string): InspectKind | null =>
+  KINDS.get(objectClass) ?? null;

@@ -1,0 +1,129 @@
+import type { InspectFeature } from './inspect-feature.ts';
+import { type InspectKind, inspectKindOf } from './inspect-kinds.ts';
+import {
+  describeAid,
+  describeArea,
+  describeBridge,
+  describeCable,
+  describeDanger,
+  type InspectSection,
+  markLowerSpans,
+} from './inspect-sections.ts';
+import { describeLightGroup, groupLights } from './light-groups.ts';
+import { foldStructureParts, nameStructures } from './structure-parts.ts';
+import { type ChartedDepth, readDepth, readSeabed, type Seabed } from './water-here.ts';
+
+/** What the renderer holds around a place. */
+export interface ChartReading {
+  lat: number;
+  lon: number;
+  metresPerPixel: number;
+  features: readonly InspectFeature[];
+  /** All tiles that the view needs have arrived. */
+  isComplete: boolean;
+}
+
+export interface InspectReport {
+  lat: number;
+  lon: number;
+  radiusMetres: number;
+  /** "outsideCoverage": beyond the charts that the account may read. */
+  coverage: 'loading' | 'outsideCoverage' | 'noneCharted' | 'charted';
+  sections: readonly InspectSection[];
+  depth: ChartedDepth | null;
+  seabed: Seabed | null;
+  /** The charts that were read. */
+  cellIds: readonly string[];
+  /** Whose charts, as the region is called. */
+  chartSource: string | null;
+}
+
+/** What one finger covers, and no less than a chart is exact. */
+const RADIUS = { pixels: 22, leastMetres: 20, mostMetres: 400 } as const;
+/** Charts this near have been read for the answer, however small its circle. */
+const CELLS_WITHIN_M = 250;
+
+export const inspectRadiusMetres = (metresPerPixel: number): number =>
+  Math.max(RADIUS.leastMetres, Math.min(RADIUS.mostMetres, metresPerPixel * RADIUS.pixels));
+
+/** For a place that no chart could be read at yet. */
+export const EMPTY_REPORT: InspectReport = {
+  lat: Number.NaN,
+  lon: Number.NaN,
+  radiusMetres: 0,
+  coverage: 'loading',
+  sections: [],
+  depth: null,
+  seabed: null,
+  cellIds: [],
+  chartSource: null,
+};
+
+/** Tells of a place what a mariner would read off the chart there. */
+export function buildInspectReport(
+  { lat, lon, metresPerPixel, features, isComplete }: ChartReading,
+  chartSource: string | null,
+): InspectReport {
+  const radiusMetres = inspectRadiusMetres(metresPerPixel);
+  const sections = describeObjects(features, radiusMetres);
+  const depth = readDepth(features);
+  const seabed = readSeabed(features);
+  const hasAnything = sections.length > 0 || depth !== null || seabed !== null;
+  const cells = features
+    .filter(({ distanceMetres }) => distanceMetres <= Math.max(radiusMetres, CELLS_WITHIN_M))
+    .flatMap(({ attributes }) => cellOf(attributes._cell_id));
+  return {
+    ...{ lat, lon, radiusMetres, sections, depth, seabed, chartSource },
+    coverage: isComplete ? (hasAnything ? 'charted' : 'noneCharted') : 'loading',
+    cellIds: [...new Set(cells)],
+  };
+}
+
+const cellOf = (id: unknown): string[] =>
+  typeof id === 'string' && id.trim() !== '' ? [id.trim()] : [];
+
+/** By kind, the most pressing first, and by distance within each. */
+function describeObjects(
+  features: readonly InspectFeature[],
+  radiusMetres: number,
+): InspectSection[] {
+  const structures = nameStructures(features);
+  const near = features.filter(({ distanceMetres }) => distanceMetres <= radiusMetres);
+  const objects = foldStructureParts(near, features);
+  const of = (kind: InspectKind) =>
+    objects.filter(({ objectClass }) => inspectKindOf(objectClass) === kind);
+  const lights = groupLights(of('navaid').filter(isLight), structures);
+  const aids = of('navaid').filter((feature) => !isLight(feature));
+  return [
+    ...of('danger').map(describeDanger).sort(byDistance),
+    // At one place, the light comes before what bears it.
+    ...[...lights.map(describeLightGroup), ...aids.map(describeAid)].sort(byDistance),
+    ...markLowerSpans(of('bridge').map(describeBridge)).sort(byDistance),
+    ...of('cable').map(describeCable).sort(byDistance),
+    ...areasAround(of('area')).map(describeArea),
+  ];
+}
+
+const isLight = ({ objectClass }: InspectFeature): boolean => objectClass === 'LIGHTS';
+
+const byDistance = (one: InspectSection, other: InspectSection): number =>
+  one.distanceMetres - other.distanceMetres;
+
+/** The smallest first. Of what charts say of themselves, only the finest chart's word counts. */
+function areasAround(areas: readonly InspectFeature[]): InspectFeature[] {
+  const around = areas.filter(({ areaAround }) => areaAround !== null);
+  const isOutdone = (area: InspectFeature) =>
+    META_CLASS.test(area.objectClass) &&
+    around.some(
+      (other) => other.objectClass === area.objectClass && purposeOf(other) > purposeOf(area),
+    );
+  return around
+    .filter((area) => !isOutdone(area))
+    .sort((one, other) => one.areaAround! - other.areaAround!);
+}
+
+const META_CLASS = /^M_/;
+
+/** The third character of a cell's name; the finer the chart, the higher. */
+const purposeOf = ({ attributes }: InspectFeature): string =>
+  String(attributes._cell_id ?? '').charAt(2);

@@ -1,0 +1,43 @@
+import type { DistanceUnits } from '../units.ts';
+import { notationIn } from './card/card-words.ts';
+import type { InspectReport } from './inspect-report.ts';
+import type { InspectSection } from './inspect-sections.ts';
+import { INSPECT_WORDS } from './inspect-words.ts';
+import { rhythmCaption } from './rhythm/rhythm-bar.ts';
+
+/** What a point is known by, the first before all others. */
+const KINDS: readonly InspectSection['kind'][] = ['navaid', 'bridge', 'cable', 'danger'];
+
+/** The object that heads the menu of a point; areas never do. */
+export function headingSection({ sections }: InspectReport): InspectSection | null {
+  const [heading] = sections
+    .filter(({ kind }) => KINDS.includes(kind))
+    .sort(
+      (one, other) =>
+        KINDS.indexOf(one.kind) - KINDS.indexOf(other.kind) ||
+        one.distanceMetres - other.distanceMetres,
+    );
+  if (!heading?.light || heading.title === null || flashes(heading)) return heading ?? null;
+  // Of a light in several parts, the one whose rhythm can be shown.
+  const { title } = heading;
+  return sections.find((other) => other.title === title && flashes(other)) ?? heading;
+}
+
+const flashes = ({ light }: InspectSection): boolean => light?.rhythm.kind === 'animated';
+
+/** The heading for those who listen. */
+export function menuHeadingText(
+  { title, type, light, soundSignal }: InspectSection,
+  units: DistanceUnits,
+): string {
+  const { rhythm } = light ?? {};
+  return [
+    title,
+    type,
+    light && notationIn(light, units),
+    rhythm?.kind === 'animated' && rhythmCaption(rhythm.phases),
+    soundSignal && INSPECT_WORDS.soundSignal.toLowerCase(),
+  ]
+    .filter(Boolean)
+    .join(', ');
+}

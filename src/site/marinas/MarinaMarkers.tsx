@@ -1,0 +1,93 @@
+import type { Marker, Map as RendererMap } from 'maplibre-gl';
+import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { haversineMetres } from '../../lib/geodesy.ts';
+import { screenView } from '../../lib/map/screen-view.ts';
+import { useMapMoves } from '../chart/overlays/use-map-moves.ts';
+import { useChartScreen } from '../chart/screen/chart-screen.ts';
+import { useViewMode } from '../chart/screen/view-mode.tsx';
+import type { ChartedPoi } from '../chart/transports/poi-answer.ts';
+import { useInspection } from '../inspect/inspection-context.tsx';
+import { Icon } from '../ui/icons/Icon.tsx';
+import styles from './MarinaMarkers.module.css';
+import { MARINA_WORDS } from './marina-words.ts';
+import { useMarinas } from './marinas-context.tsx';
+
+/** From deck, names farther off would stand in each other's way. */
+const SEEN_FROM_DECK_M = 2_000;
+
+/** The charted marinas, each to be pressed for what is charted there. */
+export function MarinaMarkers() {
+  const { map } = useChartScreen();
+  const { pois } = useMarinas();
+  const { isHorizon } = useViewMode();
+  const MarkerClass = useMarkerClass(map);
+  const [elements] = useState(() => new Map<string, HTMLElement>());
+  const hideFar = useCallback(
+    (chart: RendererMap) => {
+      const view = screenView(chart);
+      const { lat: latitude, lng: longitude } = chart.getCenter();
+      const reach = isHorizon ? SEEN_FROM_DECK_M : Number.POSITIVE_INFINITY;
+      for (const { id, lat, lon } of pois) {
+        const at = { latitude: lat, longitude: lon };
+        const isNear = haversineMetres({ latitude, longitude }, at) <= reach;
+        const element = elements.get(id);
+        if (element) element.hidden = !isNear || view.point(at) === null;
+      }
+    },
+    [pois, isHorizon, elements],
+  );
+  useMapMoves(MarkerClass && map, hideFar);
+  return (
+    map &&
+    MarkerClass &&
+    pois.map((poi) => <MarinaMarker key={poi.id} {...{ map, poi, elements, MarkerClass }} />)
+  );
+}
+
+/** The renderer's own markers hide behind land and the globe. Its code has come with the map. */
+function useMarkerClass(map: RendererMap | null): typeof Marker | null {
+  const [loaded, setLoaded] = useState<{ Marker: typeof Marker } | null>(null);
+  useEffect(() => {
+    if (map) void import('../../lib/map/renderer.ts').then(setLoaded);
+  }, [map]);
+  return loaded?.Marker ?? null;
+}
+
+function MarinaMarker({
+  map,
+  poi: { id, lat, lon, name },
+  elements,
+  MarkerClass,
+}: {
+  map: RendererMap;
+  poi: ChartedPoi;
+  elements: Map<string, HTMLElement>;
+  MarkerClass: typeof Marker;
+}) {
+  const { inspect } = useInspection();
+  const [element] = useState(() => document.createElement('div'));
+  useLayoutEffect(() => {
+    const marker = new MarkerClass({ element, className: styles.marker, opacityWhenCovered: '0' });
+    marker.setLngLat([lon, lat]).addTo(map);
+    elements.set(id, element);
+    return () => {
+      marker.remove();
+      elements.delete(id);
+    };
+  }, [map, MarkerClass, element, elements, id, lat, lon]);
+  return createPortal(
+    <>
+      <button
+        type="button"
+        aria-label={name ?? MARINA_WORDS.unnamed}
+        data-testid="chart.marina"
+        onClick={() => inspect(map.project([lon, lat]))}
+      >
+        <Icon name="sailboat" size={14} />
+      </button>
+      {name && <span aria-hidden="true">{name}</span>}
+    </>,
+    element,
+  );
+}

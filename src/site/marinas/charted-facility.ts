@@ -1,0 +1,33 @@
+import type { ChartedPoi } from '../chart/transports/poi-answer.ts';
+import { cellCurrency } from './cell-currency.ts';
+import { MARINA_WORDS } from './marina-words.ts';
+
+/** A charted marina as the card of a place tells of it. */
+export interface ChartedFacility {
+  id: string;
+  name: string;
+  isNamed: boolean;
+  source: string;
+  /** Which chart cell says so, and how new it is. */
+  currency: string;
+  membersNote: string | null;
+  distanceMetres: number;
+}
+
+export function chartedFacility(poi: ChartedPoi, distanceMetres: number): ChartedFacility {
+  const { id, name, chart_source, cell_id, edition, update_number, issue_date, members } = poi;
+  return {
+    id,
+    name: name ?? MARINA_WORDS.unnamed,
+    isNamed: name !== null,
+    source: chart_source || MARINA_WORDS.noSource,
+    currency: cellCurrency({
+      cellId: cell_id,
+      edition,
+      updateNumber: update_number,
+      issueDate: issue_date,
+    }),
+    membersNote: members > 1 ? MARINA_WORDS.members(members) : null,
+    distanceMetres,
+  };
+}
