@@ -187,13 +187,31 @@ describe("files in the browser's own file system", () => {
     });
     expect(seen).toEqual({
       missing: ['NotFoundError', false],
-      whileOpen: [true, 0],
+      whileOpen: [true, 8],
       startedAt: [0, 8, 15],
       whole: Array.from({ length: 15 }, (_, index) => index),
       ranges: [[2, 3, 4, 5], [13, 14], []],
       gone: false,
       refused: ['FilePathError', 'RangeError', 'NotFoundError'],
     });
+  });
+
+  it('keep what a tab had written that was killed', async () => {
+    await openStores();
+    const megabytes = (count: number) =>
+      page.evaluate(async (length) => {
+        const { files } = window.stores.webPlatform;
+        const writer = await files.openWrite('large', { append: true });
+        for (let i = 0; i < length; i += 1) await writer.write(new Uint8Array(1_000_000).fill(i));
+        return writer.startedAt;
+      }, count);
+    await megabytes(20);
+    const session = await context.newCDPSession(page);
+    session.send('Page.crash').catch(() => undefined);
+    await page.waitForEvent('crash');
+    page = await context.newPage();
+    await openStores();
+    expect(await megabytes(1)).toBe(20_000_000);
   });
 
   it('have the digest that any other program finds, read whole or in windows', async () => {

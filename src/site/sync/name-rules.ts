@@ -1,4 +1,4 @@
-const NAME_MAX = 60;
+export const NAME_MAX = 60;
 
 /** The name of a mark or route as it is stored; an empty answer means no name at all. */
 export function normaliseName(text: string): string {

@@ -6,6 +6,7 @@ import {
   writeAfterClose,
 } from './file-store.ts';
 import { WEB_WORDS } from './host-words.ts';
+import { openInPlace } from './in-place-file.ts';
 import { plainPathProblem } from './plain-path.ts';
 
 /** Files up to this size are read whole and digested by the browser, which is many times faster. */
@@ -17,7 +18,10 @@ type Root = () => Promise<FileSystemDirectoryHandle>;
  * Files in the browser's own file system. An unfinished download is the target file itself, shorter
  * than it will be, so there are no partial files to sweep.
  */
-export function createOpfsFileStore(root: Root = navigatorOpfsRoot): FileStore {
+export function createOpfsFileStore(
+  root: Root = navigatorOpfsRoot,
+  openForWriting = openInPlace,
+): FileStore {
   async function locate(path: string, create: boolean) {
     const folders = splitPath(path);
     const name = folders.pop()!;
@@ -67,27 +71,27 @@ export function createOpfsFileStore(root: Root = navigatorOpfsRoot): FileStore {
               () => 0,
             )
           : 0;
-      const stream = await target.createWritable({ keepExistingData: startedAt > 0 });
-      if (startedAt > 0) await stream.seek(startedAt);
+      // A killed tab may still hold the file for a moment.
+      const file = await whenReleased(() => openForWriting(splitPath(path), startedAt));
 
       let finished = false;
       const finish = async () => {
         if (finished) return;
         finished = true;
-        await stream.close();
+        await file.close();
       };
       return {
         startedAt,
         async write(bytes) {
           if (finished) throw writeAfterClose(path);
-          await stream.write(bytes);
+          await file.write(bytes);
         },
         close: finish,
         keep: finish,
         async abort() {
           if (finished) return;
           finished = true;
-          await stream.abort().catch(() => undefined);
+          await file.close().catch(() => undefined);
           await removeReleased(folder, name).catch(() => undefined);
         },
       };
@@ -141,11 +145,14 @@ export function createOpfsFileStore(root: Root = navigatorOpfsRoot): FileStore {
 
 export const webFiles = createOpfsFileStore();
 
+const removeReleased = (folder: FileSystemDirectoryHandle, name: string): Promise<void> =>
+  whenReleased(() => folder.removeEntry(name, { recursive: true }));
+
 /** The browser answers that a writer has ended a moment before it lets go of the writer's file. */
-async function removeReleased(folder: FileSystemDirectoryHandle, name: string): Promise<void> {
+async function whenReleased<T>(act: () => Promise<T>): Promise<T> {
   for (let waitMs = 1; ; waitMs *= 2) {
     try {
-      return await folder.removeEntry(name, { recursive: true });
+      return await act();
     } catch (error) {
       const held = error instanceof Error && error.name === 'NoModificationAllowedError';
       if (!held || waitMs > 500) throw error;
