@@ -1,15 +1,13 @@
 import type { LayerSpecification, Map as RendererMap } from 'maplibre-gl';
+import type { TilePlace } from './tile-place.ts';
+
+export { type GroundCover, sparePainting } from './renderer-painting.ts';
+export type { TilePlace } from './tile-place.ts';
 
 /**
  * What the map renderer can do and has no public way to ask for. Its inner parts are touched here and
  * nowhere else; each is tested first, because a new release may move it.
  */
-
-export interface TilePlace {
-  x: number;
-  y: number;
-  z: number;
-}
 
 const TILE_STATES = ['loading', 'loaded', 'reloading', 'unloaded', 'errored', 'expired'] as const;
 
@@ -78,6 +76,10 @@ export function tileOfEvent(event: object): (TilePlace & { key: string }) | null
   const tile = describeTile(member(event, 'tile'));
   return tile?.key != null && tile.place ? { key: tile.key, ...tile.place } : null;
 }
+
+/** The tile that a feature of a source was read from. */
+export const tileOfFeature = (feature: object): TilePlace | null =>
+  placeOf(member(feature, 'tile'));
 
 /** Gives up the request that a tile waits for. */
 export function abortTile(map: object, sourceId: string, key: string): void {
@@ -174,17 +176,20 @@ export function horizonPlane(map: object): readonly [number, number, number, num
 function describeTile(tile: unknown): InViewTile | null {
   if (typeof tile !== 'object' || tile === null) return null;
   const id = member(tile, 'tileID');
-  const canonical = member(id, 'canonical');
-  const [x, y, z] = ['x', 'y', 'z'].map((name) => member(canonical, name));
-  const isPlaced = typeof x === 'number' && typeof y === 'number' && typeof z === 'number';
   const key = member(id, 'key');
   const state = TILE_STATES.find((known) => known === member(tile, 'state'));
   return {
     identity: tile,
     key: typeof key === 'string' ? key : null,
-    place: isPlaced ? { x, y, z } : null,
+    place: placeOf(member(id, 'canonical')),
     state: state ?? 'unrecognised',
   };
+}
+
+function placeOf(value: unknown): TilePlace | null {
+  const [x, y, z] = ['x', 'y', 'z'].map((name) => member(value, name));
+  const isPlaced = typeof x === 'number' && typeof y === 'number' && typeof z === 'number';
+  return isPlaced ? { x, y, z } : null;
 }
 
 const managerOf = (map: object, sourceId: string): unknown =>

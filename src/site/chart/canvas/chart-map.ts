@@ -1,7 +1,7 @@
 import type { LayerSpecification } from 'maplibre-gl';
 import { restoreLayerOrder } from '../../../lib/map/layer-order.ts';
 import { NavigationControl, Map as RendererMap } from '../../../lib/map/renderer.ts';
-import { hasStyle, setFadeDuration } from '../../../lib/map/renderer-internals.ts';
+import { hasStyle, setFadeDuration, sparePainting } from '../../../lib/map/renderer-internals.ts';
 import { type TileProgress, trackTileProgress } from '../../../lib/map/tile-progress.ts';
 import { createValueStore, type ValueStore } from '../../../lib/value-store.ts';
 import { buildBootStyle } from '../../portrayal/style/build-chart-style.ts';
@@ -27,6 +27,8 @@ import {
   settingsKey,
   withDefaults,
 } from './chart-settings.ts';
+import { ChartedGround } from './charted-ground.ts';
+import { lowestShownLayers } from './covered-layers.ts';
 import { isGround } from './layer-list.ts';
 import { guardTiles, whenMapReady } from './map-guards.ts';
 import { ResidentLayers } from './resident-layers.ts';
@@ -41,7 +43,6 @@ import {
   serveSymbolImages,
   stopSymbolImages,
 } from './symbol-images.ts';
-import { followUncharted } from './uncharted-hatch.ts';
 
 export interface MapView {
   center: [longitude: number, latitude: number];
@@ -108,6 +109,8 @@ export class ChartMap {
   #shownKey = '';
   #overlays: MapOverlays | null = null;
   #lights: LightOverlays | null = null;
+  readonly #ground: ChartedGround;
+  #lowestShown: ReturnType<typeof lowestShownLayers> = new Map();
   readonly #tracer: BandTracer | null;
   #familyRun = 0;
   #rethemeRun = 0;
@@ -152,6 +155,8 @@ export class ChartMap {
     });
     markStart('map-create-end');
     this.map = map;
+    this.#ground = new ChartedGround(map, supply.region);
+    this.#sparePainting();
     this.#tracer = traceBands(map);
     serveSymbolImages(map, settings.colourTable);
     applyStillTuning(map, settings.still);
@@ -163,7 +168,6 @@ export class ChartMap {
       onPageVisible(() => map.triggerRepaint()),
       guardTiles(map, provider, supply.access.buildTags),
       trackTileProgress(map, options.onTileProgress),
-      followUncharted(map, supply.region),
       whenMapReady(map, () => this.#begin()),
     ];
   }
@@ -211,6 +215,7 @@ export class ChartMap {
     this.#rethemeRun += 1;
     this.#tracer?.stop();
     this.#lights?.stop();
+    this.#ground.stop();
     for (const stop of this.#stops) stop();
     stopSymbolImages(this.map);
     this.map.remove();
@@ -236,6 +241,7 @@ export class ChartMap {
     });
     map.on('webglcontextrestored', () => {
       console.warn('[ChartCanvas] WebGL context restored');
+      this.#sparePainting();
       map.once('render', () => {
         map.getCanvas().style.visibility = '';
       });
@@ -331,7 +337,21 @@ export class ChartMap {
     this.#tracer?.begin(kind, from, to);
   }
 
+  /** The painter goes with the drawing context. */
+  #sparePainting(): void {
+    sparePainting(this.map, {
+      sourceId: this.#supply.region,
+      lowestLayer: (place) => {
+        const purpose = this.#ground.purposeOf(place);
+        return (purpose && this.#lowestShown.get(purpose)) ?? null;
+      },
+    });
+  }
+
   #afterLayers(): void {
+    // A chart of one band shows only part of what its cells hold.
+    const isWhole = this.#settings.mapMode === 'continuous';
+    this.#lowestShown = lowestShownLayers(isWhole ? this.#current : []);
     loadWorldHatchImages(this.map, this.#current);
     this.#overlays?.place();
     this.#lights?.applyVisibility();

@@ -6,8 +6,8 @@ import {
   readText,
 } from '../../portrayal/aids/feature-readers.ts';
 import { BUOY_BEACON_LAYER_IDS } from '../../portrayal/aids/inspected-layers.ts';
-import type { Position } from '../../portrayal/aids/light-sectors.ts';
 import { copyLightAttributes } from '../../portrayal/aids/light-notation.ts';
+import type { Position } from '../../portrayal/aids/light-sectors.ts';
 import { findNearbyName } from '../../portrayal/words/nearby-names.ts';
 
 /** A charted feature near the place that was asked about. */

@@ -4,11 +4,11 @@ import type {
   LayerSpecification,
 } from 'maplibre-gl';
 import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts';
-import { attributeNumber } from '../../portrayal/language/attributes.ts';
 import {
   appendFilterConditions,
   opaqueSplitOf,
 } from '../../portrayal/expressions/depth-area-fill.ts';
+import { attributeNumber } from '../../portrayal/language/attributes.ts';
 
 /** The boat's safety depth in metres, and whether the user wants to see it on the chart. */
 export interface SafetyWash {

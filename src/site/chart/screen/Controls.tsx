@@ -5,6 +5,7 @@ import { useBoatPosition, usePositionFact } from '../../boat/position/use-boat-p
 import { ExitFullScreenButton } from '../../display/ExitFullScreenButton.tsx';
 import type { NightWatchElement } from '../../display/night-watch-visibility.ts';
 import { MeasureButton } from '../../measure/MeasureButton.tsx';
+import { HAS_SEARCH } from '../../search/SearchSidePanel.tsx';
 import type { SfName } from '../../ui/icons/SfIcon.tsx';
 import { ChromeButton } from '../controls/ChromeButton.tsx';
 import { ChromeTooltip } from '../controls/ChromeTooltip.tsx';
@@ -163,6 +164,17 @@ export const ViewControls = () => (
 export const ControlColumn = () => (
   <>
     <MobButton />
+    {HAS_SEARCH && (
+      <PanelButton
+        panel="search"
+        icon="magnifyingglass"
+        entry="search"
+        side="leading"
+        anchor="bottom"
+        nightWatch="searchButton"
+        testId="chart.searchButton"
+      />
+    )}
     <PanelButton
       panel="position"
       icon="scope"

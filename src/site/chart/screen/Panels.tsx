@@ -3,8 +3,10 @@ import { AisLegend } from '../../ais/AisLegend.tsx';
 import { useAis, useAisPicture } from '../../ais/ais-context.tsx';
 import { useBoatPosition } from '../../boat/position/use-boat-position.ts';
 import { WhereAmIPanel } from '../../boat/readouts/WhereAmIPanel.tsx';
+import { MarinaSwitch } from '../../marinas/MarinaSwitch.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
+import { HAS_SEARCH, SearchSidePanel } from '../../search/SearchSidePanel.tsx';
 import type { ChartContext } from '../../support/chart-context.ts';
 import { REPORT_COPY } from '../../support/support-words.ts';
 import { useReportOutbox } from '../../support/use-report-outbox.ts';
@@ -48,6 +50,7 @@ export function Panels(chart: PanelsProps) {
   return (
     <>
       <ReportPanel context={chart.reportContext} />
+      <SearchSidePanel />
       <PositionPanel />
       <LayersPanel offered={chart.offered} />
       <WeatherSidePanel />
@@ -126,7 +129,10 @@ function MenuPanel() {
         onRequestClose={closeMenu}
         weatherVisible={showsWeather}
         statuses={menuStatuses(useMenuFacts())}
-        actions={{ weather: () => panels.open('weather') }}
+        actions={{
+          ...(HAS_SEARCH && { search: () => panels.open('search') }),
+          weather: () => panels.open('weather'),
+        }}
       />
     </SidePanel>
   );
@@ -163,7 +169,13 @@ function LayersPanel({ offered }: Pick<PanelsProps, 'offered'>) {
       title={LAYERS_CARD_WORDS.title}
       onRequestClose={() => panels.closeThis('layers')}
     >
-      {(isOpen || isIdle) && <LayersCard offered={offered} aisTargets={lookout && <AisLayer />} />}
+      {(isOpen || isIdle) && (
+        <LayersCard
+          offered={offered}
+          marinePoi={<MarinaSwitch />}
+          aisTargets={lookout && <AisLayer />}
+        />
+      )}
     </SidePanel>
   );
 }
