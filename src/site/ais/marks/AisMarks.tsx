@@ -7,17 +7,16 @@ import {
   useLayoutEffect,
   useMemo,
   useRef,
-  useState,
 } from 'react';
 import { createPortal } from 'react-dom';
 import type { ScreenPoint } from '../../../lib/map/screen-view.ts';
 import { useMapMoves } from '../../chart/overlays/use-map-moves.ts';
+import { usePlaceInMap } from '../../chart/overlays/use-place-in-map.ts';
 import { useChartScreen } from '../../chart/screen/chart-screen.ts';
 import { useDisplay } from '../../display/display-context.ts';
 import { nightWatchAttribute } from '../../display/night-watch-visibility.ts';
 import { pointerDistance } from '../../ui/pointer-tuning.ts';
-import { type AisSelection, useAis, useAisPicture } from '../ais-context.tsx';
-import { NO_AIS } from '../ais-feed.ts';
+import { type AisSelection, useAis, useShownAis } from '../ais-context.tsx';
 import './ais-colours.css';
 import styles from './AisMarks.module.css';
 import { type AisMark, planAisMarks } from './ais-mark.ts';
@@ -36,8 +35,7 @@ const PLACE_EVERY_MS = 200;
 function Marks({ map }: { map: RendererMap }) {
   const { look } = useDisplay();
   const { selection, select } = useAis();
-  const picture = useAisPicture();
-  const { targets, aids } = picture.isLayerShown ? picture : NO_AIS;
+  const { targets, aids } = useShownAis();
   const marks = useMemo(() => planAisMarks(targets, aids), [targets, aids]);
   const scene = useMemo(() => {
     const selected = new Set(marks.filter((mark) => mark.mmsi === selection[sortOf(mark)]));
@@ -163,22 +161,4 @@ function nearestTo(
     at ? pointerDistance(press, at) : Number.POSITIVE_INFINITY,
   );
   return distances.indexOf(Math.min(...distances));
-}
-
-/** An element within the map's own, where drags, pinches and the wheel still reach the map. */
-function usePlaceInMap(map: RendererMap | null): HTMLElement | null {
-  const [place, setPlace] = useState<HTMLElement | null>(null);
-  useEffect(() => {
-    if (!map) return;
-    const element = document.createElement('div');
-    // The chart would take a press on a mark for one on what is charted below it.
-    element.addEventListener('click', (event) => event.stopPropagation());
-    map.getCanvasContainer().append(element);
-    setPlace(element);
-    return () => {
-      setPlace(null);
-      element.remove();
-    };
-  }, [map]);
-  return place;
 }
