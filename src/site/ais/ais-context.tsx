@@ -14,7 +14,7 @@ import { useChartScreen } from '../chart/screen/chart-screen.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { readNmeaBridge } from '../sync/desktop-bridge.ts';
-import { NO_AIS } from './ais-feed.ts';
+import { type AisPicture, NO_AIS } from './ais-feed.ts';
 import { AisLookout, type AisSight } from './ais-lookout.ts';
 import { createAlarmSpeaker } from './alarm-speaker.ts';
 import { ownFixForAis } from './own-fix.ts';
@@ -53,6 +53,12 @@ export function useAisSight<Part>(select: (sight: AisSight) => Part, none: Part)
 }
 
 export const useAisPicture = () => useAisSight(({ picture }) => picture, NO_AIS);
+
+/** What of it stands on the chart: beacons alone are listened for while the layer is off. */
+export function useShownAis(): AisPicture {
+  const picture = useAisPicture();
+  return picture.isLayerShown ? picture : NO_AIS;
+}
 
 const subscribeToNothing = () => () => {};
 

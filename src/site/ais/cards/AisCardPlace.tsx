@@ -5,8 +5,7 @@ import { ChromeLayer } from '../../chart/frame/ChromeLayer.tsx';
 import { useChartScreen } from '../../chart/screen/chart-screen.ts';
 import { useEscapeHandler } from '../../ui/escape-stack.tsx';
 import type { AisTarget } from '../../veverer/ais/ais-target.ts';
-import { useAis, useAisPicture } from '../ais-context.tsx';
-import { NO_AIS } from '../ais-feed.ts';
+import { useAis, useShownAis } from '../ais-context.tsx';
 import { AisAtonCard, AisTargetCard } from './AisCards.tsx';
 import { cardCorner } from './card-corner.ts';
 
@@ -14,8 +13,7 @@ import { cardCorner } from './card-corner.ts';
 export function AisCardPlace() {
   const { map } = useChartScreen();
   const { selection, select } = useAis();
-  const picture = useAisPicture();
-  const { targets, aids } = picture.isLayerShown ? picture : NO_AIS;
+  const { targets, aids } = useShownAis();
   const vessel = targets.find(({ mmsi }) => mmsi === selection.vessel);
   const aid = aids.find(({ mmsi }) => mmsi === selection.aid);
 
