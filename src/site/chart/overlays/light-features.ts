@@ -5,6 +5,7 @@ import {
   readNumber,
 } from '../../portrayal/aids/feature-readers.ts';
 import { rhythmFeatureProperties } from '../../portrayal/aids/lamp-animation.ts';
+import { isExtinguished } from '../../portrayal/aids/light-notation.ts';
 import {
   collectLightSectors,
   HORIZON_LAMP_TOKENS,
@@ -15,7 +16,6 @@ import { buildSectorGeometry } from '../../portrayal/aids/sector-geometry.ts';
 import { parseSignalSequence } from '../../portrayal/aids/signal-sequence.ts';
 import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts';
 import { resolveColourToken } from '../../portrayal/catalogue/colours.ts';
-import { isExtinguished } from '../../portrayal/aids/light-notation.ts';
 
 export interface ChartedLight {
   position: Position;
