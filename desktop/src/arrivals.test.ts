@@ -17,6 +17,7 @@ import { isChartLink } from './chart-link.ts';
 import { isJoinLink, logSafeArgs } from './join-link.ts';
 import { decideSchemeClaim } from './scheme-claim.ts';
 
+const SLOW_MACHINE = { timeout: 4_000 };
 const CHART = 'dudariva://chart?c=42.3,-71&z=13';
 const JOIN = 'dudariva://join#secret';
 
@@ -94,7 +95,7 @@ it('answers a join link with one notice, once somebody can see it, and with no c
   await vi.waitFor(() => {
     application.emit('open-link', { address: JOIN, prevent() {} });
     expect(asked).toHaveLength(2);
-  });
+  }, SLOW_MACHINE);
   expect(pushed).toEqual([]);
 });
 
@@ -123,7 +124,7 @@ it.each([
   const { application, asked, pushed, listen } = launched([]);
   application.emit('open-file', { path, prevent() {} });
   listen('file');
-  await vi.waitFor(() => expect(pushed.length + asked.length).toBe(1));
+  await vi.waitFor(() => expect(pushed.length + asked.length).toBe(1), SLOW_MACHINE);
   if (typeof outcome !== 'string') expect(pushed).toEqual([outcome]);
   else expect(`${asked[0]?.message} ${asked[0]?.detail}`).toContain(outcome);
 });

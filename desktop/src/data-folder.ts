@@ -31,7 +31,7 @@ export async function warnOfFullDisk(
     (reason: unknown) => reason,
   );
   await rm(probe, { force: true }).catch(() => {});
-  if (failure === undefined) return;
+  if (failure === undefined || window.destroyed) return;
   const sentence = describeFolderFailure(folder, failure);
   console.error(`[profile] ${sentence}`);
   const box = dialogs.ask(window, {
