@@ -41,5 +41,9 @@ export function useChartVisibility(enabled: boolean, platform: HostPlatform = ho
     (id: string, kind: ChartItemKind) => setVisibility(current.current.forget(id, kind)),
     [setVisibility],
   );
-  return { visibility, setVisibility, forget };
+  const toggle = useCallback(
+    (id: string, kind: ChartItemKind) => setVisibility(current.current.toggle(id, kind)),
+    [setVisibility],
+  );
+  return { visibility, setVisibility, toggle, forget };
 }

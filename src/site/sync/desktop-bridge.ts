@@ -239,6 +239,13 @@ export function readChartLinksBridge(scope: object = globalThis): ChartLinksBrid
   return offers<ChartLinksBridge>(links, ['subscribe']) ? links : null;
 }
 
+/** The files that the user opens with the application; subscribing asks for those that have waited. */
+export function readOpenedFilesBridge(scope: object = globalThis): OpenedFilesBridge | null {
+  const bridge: unknown = Reflect.get(scope, 'zuruDevivor');
+  const files = isRecord(bridge) ? bridge.openedFiles : null;
+  return offers<OpenedFilesBridge>(files, ['subscribe']) ? files : null;
+}
+
 export const offersSignalK = (nmea: NmeaBridge | null): boolean => offersKind(nmea, 'signalk');
 export const offersUdp = (nmea: NmeaBridge | null): boolean => offersKind(nmea, 'udp');
 export const offersNmea2000 = (nmea: NmeaBridge | null): boolean =>

@@ -1,0 +1,311 @@
+import type { Map as RendererMap } from 'maplibre-gl';
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  memo,
+  type PointerEvent,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
+import { createPortal } from 'react-dom';
+import type { Position } from '../../../lib/geodesy.ts';
+import { type ScreenPoint, screenView } from '../../../lib/map/screen-view.ts';
+import { placeUnder, pointOnMap } from '../../measure/map-point.ts';
+import { useEscapeHandler } from '../../ui/escape-stack.tsx';
+import { pointerDistance } from '../../ui/pointer-tuning.ts';
+import { useAnnouncement } from '../../ui/use-announcement.ts';
+import { usePointerDrag } from '../../ui/use-pointer-drag.ts';
+import { formatPositionText } from '../../veverer/position/position-formats.ts';
+import { Crosshair } from './Crosshair.tsx';
+import styles from './MarkLayer.module.css';
+import { MARK_LAYER_WORDS as WORDS } from './mark-layer-words.ts';
+import { isShown, keptMarks } from './mark-places.ts';
+import { nudgedPlace, validPlace } from './nudge.ts';
+import { type ChartMark, PinPainter, type PinScene } from './pin-painter.ts';
+import { useMapMoves } from './use-map-moves.ts';
+import { usePlaceInMap } from './use-place-in-map.ts';
+
+export interface MarkLayerProps extends Pick<PinScene, 'size' | 'colours' | 'look'> {
+  map: RendererMap | null;
+  marks: readonly ChartMark[];
+  selectedIds: ReadonlySet<string>;
+  onPick(id: string, event: { metaKey: boolean; ctrlKey: boolean; shiftKey: boolean }): void;
+  /** Marks can be moved while it is given; a moved mark stays where it was put until this is done. */
+  onMove?(id: string, lat: number, lon: number): Promise<unknown>;
+  /** While a route is built: where in it each mark stands. */
+  ordinals?: ReadonlyMap<string, string> | null;
+  /** A press on the chart drops a new mark while it is given. */
+  onDrop?(lat: number, lon: number): Promise<{ ok: boolean }>;
+}
+
+/** The user's marks on the chart: to be picked, moved and dropped. */
+export function MarkLayer(props: MarkLayerProps) {
+  const place = usePlaceInMap(props.map);
+  return place && props.map && createPortal(<Marks {...props} map={props.map} />, place);
+}
+
+/** How often what can be pressed follows a chart that moves. */
+const PLACE_EVERY_MS = 200;
+
+function Marks({
+  map,
+  marks,
+  selectedIds,
+  onPick,
+  onMove,
+  ordinals = null,
+  onDrop,
+  size,
+  colours,
+  look,
+}: MarkLayerProps & { map: RendererMap }) {
+  const layer = useRef<HTMLDivElement>(null);
+  const points = useRef<readonly (ScreenPoint | null)[]>([]);
+  const { announcement, announce } = useAnnouncement();
+  const { held, isDragging, grab, onKeyDown, wasDragged } = useMarkMove({
+    ...{ map, marks, onMove, announce },
+    nearest: (event) => marks[nearestTo(pointOnMap(map, event), points.current)],
+  });
+  const scene = useMemo<PinScene>(
+    () => ({
+      marks: held
+        ? marks.map((mark) => (mark.id === held.id ? { ...mark, ...held.at } : mark))
+        : marks,
+      heldId: held?.id ?? null,
+      selected: selectedIds,
+      ...{ ordinals, size, colours, look },
+    }),
+    [marks, held, selectedIds, ordinals, size, colours, look],
+  );
+  const kept = usePins(map, layer, points, scene);
+
+  const press = (event: MouseEvent) => {
+    const own = markIdOf(event);
+    if (wasDragged()) return;
+    if (own !== null) {
+      event.stopPropagation();
+      // Pins may lie over each other: a finger means the one it is nearest to.
+      const nearest =
+        event.detail > 0 && marks[nearestTo(pointOnMap(map, event), points.current)]?.id;
+      onPick(nearest || own, event);
+    } else if (onDrop) void drop(placeUnder(map, pointOnMap(map, event)));
+  };
+  const drop = async (at: Position) => {
+    if (!onDrop || !validPlace(at)) return;
+    const { ok } = await onDrop(at.latitude, at.longitude);
+    if (ok) announce(WORDS.dropped(formatPositionText(at.latitude, at.longitude)));
+  };
+  const keepFromMap = (event: { target: EventTarget; stopPropagation(): void }) => {
+    if (onMove && markIdOf(event) !== null) event.stopPropagation();
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: hears for the marks within
+    <div
+      ref={layer}
+      className={styles.layer}
+      data-movable={onMove !== undefined}
+      data-dragging={isDragging}
+      data-testid="chart.marks"
+      onPointerDown={grab}
+      onMouseDown={keepFromMap}
+      onTouchStart={keepFromMap}
+      onKeyDown={onKeyDown}
+      onClick={press}
+    >
+      {onDrop && <div className={styles.ground} data-testid="chart.dropGround" />}
+      <canvas />
+      {marks.map(
+        (mark) =>
+          (!kept || kept.has(mark.id)) && (
+            <MarkButton
+              key={mark.id}
+              mark={mark}
+              ordinal={ordinals ? (ordinals.get(mark.id) ?? '') : null}
+              isSelected={selectedIds.has(mark.id)}
+              isMovable={onMove !== undefined}
+            />
+          ),
+      )}
+      {onDrop && <Crosshair map={map} announce={announce} onDrop={(at) => void drop(at)} />}
+      <p className="mirl-hidden" role="status">
+        {announcement}
+      </p>
+    </div>
+  );
+}
+
+/** What a finger, the keyboard and a screen reader find of a mark; its picture is on the canvas. */
+const MarkButton = memo(function MarkButton({
+  mark: { id, name, lat, lon },
+  ordinal,
+  isSelected,
+  isMovable,
+}: {
+  mark: ChartMark;
+  /** Null unless a route is built; empty for a mark that isn't in it. */
+  ordinal: string | null;
+  isSelected: boolean;
+  isMovable: boolean;
+}) {
+  const position = formatPositionText(lat, lon);
+  const label =
+    ordinal === null
+      ? (isMovable ? WORDS.mark : WORDS.fixedMark)(name, position)
+      : ordinal
+        ? WORDS.markInPlan(name, position, ordinal)
+        : WORDS.markNotInPlan(name, position);
+  return (
+    <button
+      type="button"
+      className={styles.mark}
+      aria-label={label}
+      aria-pressed={isSelected}
+      data-mark={id}
+    />
+  );
+});
+
+const markIdOf = ({ target }: { target: EventTarget }): string | null =>
+  target instanceof HTMLElement ? (target.dataset.mark ?? null) : null;
+
+/** Draws the pins and keeps their buttons in place; answers which marks need one, null for all. */
+function usePins(
+  map: RendererMap,
+  layer: React.RefObject<HTMLDivElement | null>,
+  points: React.RefObject<readonly (ScreenPoint | null)[]>,
+  scene: PinScene,
+): ReadonlySet<string> | null {
+  const [kept, setKept] = useState<ReadonlySet<string> | null>(null);
+  const painter = useRef<PinPainter>(null);
+  const placedAt = useRef(0);
+  const draw = useCallback(
+    (chart: RendererMap, isStill = !chart.isMoving()) => {
+      const canvas = layer.current?.querySelector('canvas');
+      if (!layer.current || !canvas) return;
+      painter.current ??= new PinPainter(layer.current, canvas);
+      points.current = painter.current.draw(chart, scene, isStill);
+      if (!isStill && performance.now() - placedAt.current < PLACE_EVERY_MS) return;
+      placedAt.current = performance.now();
+      const { clientWidth: width, clientHeight: height } = chart.getContainer();
+      const focused = document.activeElement && markIdOf({ target: document.activeElement });
+      const inUse = [scene.heldId, focused];
+      setKept((before) => keptMarks(before, scene.marks, points.current, { width, height }, inUse));
+      const places = new Map(scene.marks.map(({ id }, index) => [id, points.current[index]]));
+      for (const button of layer.current.querySelectorAll<HTMLElement>('[data-mark]')) {
+        const at = places.get(button.dataset.mark ?? '');
+        const isVisible = at ? isShown(at, { width, height }) : false;
+        const visibility = isVisible ? 'visible' : 'hidden';
+        if (button.style.visibility !== visibility) button.style.visibility = visibility;
+        if (at && isVisible) button.style.translate = `${Math.round(at.x)}px ${Math.round(at.y)}px`;
+      }
+    },
+    [layer, points, scene],
+  );
+  useMapMoves(map, draw);
+  useEffect(() => {
+    const settle = () => draw(map, true);
+    // Buttons that have just come need their place as well.
+    if (kept) settle();
+    map.on('moveend', settle);
+    return () => void map.off('moveend', settle);
+  }, [map, draw, kept]);
+  return kept;
+}
+
+function nearestTo(press: ScreenPoint, points: readonly (ScreenPoint | null)[]): number {
+  const distances = points.map((at) =>
+    at ? pointerDistance(press, at) : Number.POSITIVE_INFINITY,
+  );
+  return distances.indexOf(Math.min(...distances));
+}
+
+interface HeldMark {
+  id: string;
+  at: { lat: number; lon: number };
+  /** Put down; stays there until it is stored. */
+  isPlaced: boolean;
+}
+
+/** Moves a mark by a drag or by the arrow keys. Nothing is stored until it is put down. */
+function useMarkMove({
+  map,
+  marks,
+  onMove,
+  announce,
+  nearest,
+}: {
+  map: RendererMap;
+  marks: readonly ChartMark[];
+  onMove: MarkLayerProps['onMove'];
+  announce(sentence: string): void;
+  nearest(press: { clientX: number; clientY: number }): ChartMark | undefined;
+}) {
+  const [held, setHeld] = useState<HeldMark | null>(null);
+  /** The mark under the pointer, how far from it, and where it has been taken. */
+  const grabbed = useRef<{ mark: ChartMark; dx: number; dy: number; held: HeldMark | null }>(null);
+  const wasDragged = useRef(false);
+  const moving = held && !held.isPlaced ? held : null;
+  const hold = (id: string, { latitude: lat, longitude: lon }: Position): HeldMark => {
+    const next = { id, at: { lat, lon }, isPlaced: false };
+    setHeld(next);
+    return next;
+  };
+  const put = async (mark: ChartMark, { id, at }: HeldMark) => {
+    const placed = { id, at, isPlaced: true };
+    setHeld(placed);
+    announce(WORDS.placed(mark.name, formatPositionText(at.lat, at.lon)));
+    await onMove?.(id, at.lat, at.lon);
+    setHeld((now) => (now === placed ? null : now));
+  };
+  const cancel = () => {
+    const mark = marks.find(({ id }) => id === held?.id);
+    grabbed.current = null;
+    setHeld(null);
+    if (mark) announce(WORDS.cancelled(mark.name));
+  };
+  useEscapeHandler(moving !== null, cancel);
+
+  const drag = usePointerDrag({
+    disabled: !onMove,
+    onStart() {
+      wasDragged.current = true;
+    },
+    onMove(_, { x, y }) {
+      if (!grabbed.current) return;
+      const { mark, dx, dy } = grabbed.current;
+      const on = pointOnMap(map, { clientX: x, clientY: y });
+      const at = validPlace(placeUnder(map, { x: on.x + dx, y: on.y + dy }));
+      if (at) grabbed.current.held = hold(mark.id, at);
+    },
+    onEnd() {
+      if (grabbed.current?.held) void put(grabbed.current.mark, grabbed.current.held);
+    },
+  });
+  const grab = (event: PointerEvent) => {
+    wasDragged.current = false;
+    const mark = markIdOf(event) === null ? null : nearest(event);
+    const at = mark && screenView(map).point({ latitude: mark.lat, longitude: mark.lon });
+    if (!mark || !at) return;
+    const press = pointOnMap(map, event);
+    grabbed.current = { mark, dx: at.x - press.x, dy: at.y - press.y, held: null };
+    drag.handlers.onPointerDown(event);
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    const mark = marks.find(({ id }) => id === markIdOf(event));
+    if (!mark || !onMove) return;
+    const own = moving?.id === mark.id ? moving : null;
+    const from = own?.at ?? mark;
+    const to = nudgedPlace(map, { latitude: from.lat, longitude: from.lon }, event);
+    if (to) {
+      hold(mark.id, to);
+      announce(WORDS.moving(mark.name, formatPositionText(to.latitude, to.longitude)));
+    } else if (own && (event.key === 'Enter' || event.key === ' ')) void put(mark, own);
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  return { held, isDragging: drag.dragging, grab, onKeyDown, wasDragged: () => wasDragged.current };
+}

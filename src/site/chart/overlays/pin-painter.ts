@@ -1,0 +1,216 @@
+import type { Map as RendererMap } from 'maplibre-gl';
+import { type ScreenPoint, screenView } from '../../../lib/map/screen-view.ts';
+import { readableLabels } from '../../ais/marks/readable-labels.ts';
+
+export interface ChartMark {
+  id: string;
+  name: string;
+  lat: number;
+  lon: number;
+}
+
+export interface PinScene {
+  marks: readonly ChartMark[];
+  selected: ReadonlySet<string>;
+  /** The mark that is being moved. */
+  heldId: string | null;
+  /** While a route is built: where in it each mark stands. */
+  ordinals: ReadonlyMap<string, string> | null;
+  /** Of the pins, 1 by default. */
+  size: number;
+  colours: { pin: string; halo: string };
+  /** Stands for the colours of the page. */
+  look: object;
+}
+
+/** A head with straight sides that meet at the place; the tip stands at 13, 27. */
+const PIN_PATH = 'M7.942 15.161A5.5 5.5 0 1 1 18.058 15.161L13 27Z';
+const PIN = { width: 26, height: 29, tipX: 13, tipY: 27, headY: 13, eyeRadius: 2.1 };
+const LABEL = { font: 12, pad: 3, awayPx: 10, mostLetters: 24 };
+/** More names than this could not be read anyway. */
+const MOST_NAMES = 300;
+const REACH_PX = 40;
+const MOST_SPRITES = 1000;
+
+interface Sprite {
+  image: HTMLCanvasElement;
+  width: number;
+  height: number;
+}
+
+/**
+ * Draws all pins in one picture over the map, so that thousands of marks cost a moving chart hardly
+ * more than a few.
+ */
+export class PinPainter {
+  readonly #layer: HTMLElement;
+  readonly #canvas: HTMLCanvasElement;
+  #sprites = new Map<string, Sprite>();
+  #drawnFor = '';
+  #look: object | null = null;
+  #named: ReadonlySet<string> = new Set();
+
+  constructor(layer: HTMLElement, canvas: HTMLCanvasElement) {
+    this.#layer = layer;
+    this.#canvas = canvas;
+  }
+
+  /** Answers where each mark stands; null for what the map can't show. Names change only while it is still. */
+  draw(map: RendererMap, scene: PinScene, isStill: boolean): (ScreenPoint | null)[] {
+    const { marks, selected, heldId, ordinals, size } = scene;
+    const view = screenView(map);
+    const points = marks.map(({ lat, lon }) => view.point({ latitude: lat, longitude: lon }));
+    const context = this.#clean(view.width, view.height, scene);
+    if (!context) return points;
+    const shown = marks.flatMap((mark, index) => {
+      const at = points[index];
+      const isNear =
+        at &&
+        at.x > -REACH_PX * 4 &&
+        at.y > -REACH_PX &&
+        at.x < view.width + REACH_PX &&
+        at.y < view.height + REACH_PX * size;
+      return isNear ? [{ mark, at }] : [];
+    });
+    const isChosen = ({ id }: ChartMark) => selected.has(id) || id === heldId;
+    const labelOf = ({ mark, at }: (typeof shown)[number]) => {
+      const sprite = this.#label(mark.name);
+      const { width, height } = sprite;
+      return { sprite, x: at.x + LABEL.awayPx * size, y: at.y - height / 2, width, height };
+    };
+    if (isStill) {
+      const ranked = shown
+        .toSorted((one, other) => Number(isChosen(other.mark)) - Number(isChosen(one.mark)))
+        .slice(0, MOST_NAMES)
+        .map((one) => ({ ...one, label: labelOf(one) }));
+      this.#named = new Set(readableLabels(ranked).map(({ mark }) => mark.id));
+    }
+    for (const one of shown) {
+      if (!this.#named.has(one.mark.id) && !isChosen(one.mark)) continue;
+      const { sprite, x, y, width, height } = labelOf(one);
+      context.drawImage(sprite.image, x, y, width, height);
+    }
+    for (const { mark, at } of shown) {
+      const { image, width, height } = this.#pin(isChosen(mark), scene);
+      const isFaint = ordinals !== null && !ordinals.has(mark.id);
+      context.globalAlpha = mark.id === heldId ? 0.75 : isFaint ? 0.55 : 1;
+      const [x, y] = [at.x - PIN.tipX * size, at.y - PIN.tipY * size];
+      context.drawImage(image, x, y, width, height);
+      context.globalAlpha = 1;
+      const ordinal = ordinals?.get(mark.id);
+      if (ordinal) {
+        const badge = this.#badge(ordinal);
+        const top = at.y - (PIN.height - 4) * size - badge.height;
+        context.drawImage(badge.image, at.x - badge.width / 2, top, badge.width, badge.height);
+      }
+    }
+    return points;
+  }
+
+  #clean(width: number, height: number, scene: PinScene): CanvasRenderingContext2D | null {
+    const scale = window.devicePixelRatio;
+    const isUsed = scene.marks.length > 0;
+    const [wide, high] = isUsed ? [Math.round(width * scale), Math.round(height * scale)] : [0, 0];
+    const canvas = this.#canvas;
+    if (canvas.width !== wide || canvas.height !== high) {
+      canvas.width = wide;
+      canvas.height = high;
+      canvas.style.width = `${wide / scale}px`;
+    }
+    const drawnFor = `${scale} ${scene.size} ${scene.colours.pin}`;
+    if (this.#drawnFor !== drawnFor || this.#look !== scene.look) this.#sprites.clear();
+    this.#drawnFor = drawnFor;
+    this.#look = scene.look;
+    const context = isUsed ? canvas.getContext('2d') : null;
+    context?.setTransform(scale, 0, 0, scale, 0, 0);
+    context?.clearRect(0, 0, width, height);
+    return context;
+  }
+
+  #pin(isChosen: boolean, { size, colours }: PinScene): Sprite {
+    return this.#sprite(`pin ${isChosen}`, PIN.width * size, PIN.height * size, (context) => {
+      const path = new Path2D(PIN_PATH);
+      context.scale(size, size);
+      context.lineJoin = 'round';
+      context.strokeStyle = colours.halo;
+      context.lineWidth = 4;
+      context.globalAlpha = 0.6;
+      context.stroke(path);
+      context.globalAlpha = 1;
+      context.fillStyle = isChosen ? this.#colour('--mirl-primary') : colours.pin;
+      context.fill(path);
+      context.lineWidth = 1;
+      context.stroke(path);
+      context.beginPath();
+      context.arc(PIN.tipX, PIN.headY, PIN.eyeRadius, 0, 2 * Math.PI);
+      context.fillStyle = colours.halo;
+      context.fill();
+    });
+  }
+
+  #label(name: string): Sprite {
+    const letters = [...name];
+    const text =
+      letters.length > LABEL.mostLetters
+        ? `${letters.slice(0, LABEL.mostLetters - 1).join('')}…`
+        : name;
+    return this.#text(`name ${text}`, text, '--mirl-background', '--mirl-foreground', 0.75);
+  }
+
+  #badge(ordinal: string): Sprite {
+    return this.#text(
+      ...([`badge ${ordinal}`, ordinal, '--mirl-primary', '--mirl-primary-foreground', 1] as const),
+    );
+  }
+
+  #text(key: string, text: string, ground: string, ink: string, opacity: number): Sprite {
+    const known = this.#sprites.get(key);
+    if (known) return known;
+    const font = `600 ${LABEL.font}px ${getComputedStyle(this.#layer).fontFamily}`;
+    const ruler = this.#canvas.getContext('2d');
+    if (ruler) ruler.font = font;
+    const width = (ruler?.measureText(text).width ?? 0) + 2 * LABEL.pad;
+    const height = LABEL.font + 2 * LABEL.pad;
+    return this.#sprite(key, width, height, (context) => {
+      context.globalAlpha = opacity;
+      context.fillStyle = this.#colour(ground);
+      context.beginPath();
+      context.roundRect(0, 0, width, height, 3);
+      context.fill();
+      context.globalAlpha = 1;
+      Object.assign(context, { font, textBaseline: 'middle', fillStyle: this.#colour(ink) });
+      context.fillText(text, LABEL.pad, height / 2 + 0.5);
+    });
+  }
+
+  #sprite(
+    key: string,
+    width: number,
+    height: number,
+    paint: (context: CanvasRenderingContext2D) => void,
+  ): Sprite {
+    const known = this.#sprites.get(key);
+    if (known) return known;
+    if (this.#sprites.size >= MOST_SPRITES) this.#sprites.clear();
+    const scale = window.devicePixelRatio;
+    const image = document.createElement('canvas');
+    image.width = Math.ceil(width * scale);
+    image.height = Math.ceil(height * scale);
+    const context = image.getContext('2d');
+    context?.scale(scale, scale);
+    if (context) paint(context);
+    const sprite = { image, width: image.width / scale, height: image.height / scale };
+    this.#sprites.set(key, sprite);
+    return sprite;
+  }
+
+  /** A canvas knows no style variables: an element on the page tells what they come to. */
+  #colour(token: string): string {
+    const probe = document.createElement('i');
+    probe.style.color = `var(${token})`;
+    this.#layer.append(probe);
+    const { color } = getComputedStyle(probe);
+    probe.remove();
+    return color;
+  }
+}

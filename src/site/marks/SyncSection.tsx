@@ -1,0 +1,42 @@
+import type { RecordSyncState } from '../sync/engine/record-sync.ts';
+import { Button, buttonClass } from '../ui/Button.tsx';
+import { SfIcon } from '../ui/icons/SfIcon.tsx';
+import styles from './panels.module.css';
+import { SYNC_SECTION_WORDS as WORDS } from './sync-words.ts';
+
+/** Where marks or routes live, and whether they reach the account. */
+export function SyncSection({
+  state,
+  sentences,
+  unsyncedCount,
+  accountHref = '/account',
+  onReload = () => location.reload(),
+}: {
+  state: RecordSyncState;
+  sentences: Readonly<Record<RecordSyncState, string>>;
+  unsyncedCount: number;
+  accountHref?: string;
+  onReload?(): void;
+}) {
+  return (
+    <section className={styles.section}>
+      <h3 className={styles.eyebrow}>{WORDS.head}</h3>
+      <p>{sentences[state]}</p>
+      <p role="status">{unsyncedCount > 0 && WORDS.unsynced(unsyncedCount)}</p>
+      {state === 'unreadable' && (
+        <div className={styles.section}>
+          <p>{WORDS.reloadReason}</p>
+          <Button look="outline" aria-label={WORDS.reloadName} onClick={onReload}>
+            {WORDS.reload}
+          </Button>
+        </div>
+      )}
+      {state !== 'unavailable' && (
+        <a className={buttonClass('plain')} href={accountHref}>
+          <SfIcon name="person.crop.circle" size={16} />
+          {WORDS.manage}
+        </a>
+      )}
+    </section>
+  );
+}

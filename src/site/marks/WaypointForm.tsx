@@ -1,0 +1,103 @@
+import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { useHoldPanel } from '../chart/panels/hold-panel.tsx';
+import type { ChartPoint } from '../chart/screen/chart-screen.ts';
+import type { ChangeAnswer } from '../sync/change-answer.ts';
+import { NAME_MAX } from '../sync/name-rules.ts';
+import { Button } from '../ui/Button.tsx';
+import { Field, TextArea, TextInput } from '../ui/Field.tsx';
+import { Alert } from '../ui/Message.tsx';
+import {
+  formatCoordinateField,
+  parseCoordinateField,
+} from '../veverer/position/position-formats.ts';
+import { WAYPOINT_PANEL as WORDS, waypointRejectionText } from './marks-words.ts';
+import styles from './panels.module.css';
+import type { NewWaypoint } from './waypoint-actions.ts';
+import type { WaypointRecord } from './waypoint-model.ts';
+
+export type WaypointInput = Required<NewWaypoint>;
+
+/** For a new mark, or for one that is edited. */
+export function WaypointForm({
+  heading,
+  centre,
+  initial = null,
+  onCancel,
+  onSubmit,
+}: {
+  heading: string;
+  centre: ChartPoint | null;
+  initial?: WaypointRecord | null;
+  onCancel(): void;
+  onSubmit(input: WaypointInput): Promise<ChangeAnswer>;
+}) {
+  const [first] = useState(() => ({
+    name: initial?.name ?? '',
+    ...coordinatesOf(initial ?? centre),
+    note: initial?.note ?? '',
+  }));
+  const [fields, setFields] = useState(first);
+  const [error, setError] = useState<string | null>(null);
+  const [isSaving, setSaving] = useState(false);
+  const nameField = useRef<HTMLInputElement>(null);
+  useEffect(() => nameField.current?.focus(), []);
+  const isChanged = FIELD_NAMES.some((name) => fields[name] !== first[name]);
+  useHoldPanel(isChanged);
+  const bind = (name: keyof typeof fields) => ({
+    value: fields[name],
+    onChange: (event: { target: { value: string } }) =>
+      setFields({ ...fields, [name]: event.target.value }),
+  });
+
+  const useCentre = () => {
+    setError(centre ? null : WORDS.noCentre);
+    if (centre) setFields({ ...fields, ...coordinatesOf(centre) });
+  };
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (isSaving) return;
+    const [lat, lon] = [parseCoordinateField(fields.lat), parseCoordinateField(fields.lon)];
+    if (lat === null || lon === null) return setError(WORDS.badPosition);
+    setSaving(true);
+    const note = fields.note.trim() === '' ? null : fields.note;
+    const answer = await onSubmit({ name: fields.name, lat, lon, note });
+    setSaving(false);
+    setError(answer.ok ? null : waypointRejectionText(answer.rejection));
+  };
+  return (
+    <form className={styles.form} aria-label={heading} onSubmit={submit}>
+      <h3>{heading}</h3>
+      <Field label={WORDS.name}>
+        {(id) => <TextInput id={id} ref={nameField} maxLength={NAME_MAX} {...bind('name')} />}
+      </Field>
+      <div className={styles.coordinates}>
+        <Field label={WORDS.latitude}>
+          {(id) => <TextInput id={id} inputMode="decimal" {...bind('lat')} />}
+        </Field>
+        <Field label={WORDS.longitude}>
+          {(id) => <TextInput id={id} inputMode="decimal" {...bind('lon')} />}
+        </Field>
+      </div>
+      <Button look="outline" onClick={useCentre}>
+        {WORDS.useCentre}
+      </Button>
+      <Field label={WORDS.note}>{(id) => <TextArea id={id} rows={2} {...bind('note')} />}</Field>
+      <Alert>{error}</Alert>
+      <div className={styles.actions}>
+        <Button type="submit" disabled={isSaving}>
+          {WORDS.save}
+        </Button>
+        <Button look="outline" onClick={onCancel}>
+          {WORDS.cancel}
+        </Button>
+      </div>
+    </form>
+  );
+}
+
+const FIELD_NAMES = ['name', 'lat', 'lon', 'note'] as const;
+
+const coordinatesOf = (place: ChartPoint | null) => ({
+  lat: place ? formatCoordinateField(place.lat) : '',
+  lon: place ? formatCoordinateField(place.lon) : '',
+});

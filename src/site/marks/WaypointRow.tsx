@@ -1,0 +1,182 @@
+import { type KeyboardEvent, type MouseEvent, memo } from 'react';
+import type { StopKind } from '../boat/navigation/leg.ts';
+import { StopConfirm, useStopQuestion } from '../boat/navigation/StopConfirm.tsx';
+import type { ChartPoint } from '../chart/screen/chart-screen.ts';
+import { isUnsynced } from '../sync/synced-record.ts';
+import { useShrinkToFit } from '../ui/use-shrink-to-fit.ts';
+import type { DistanceUnits } from '../units.ts';
+import { formatDistanceNm } from '../units.ts';
+import { formatPositionText } from '../veverer/position/position-formats.ts';
+import { VISIBILITY_WORDS } from './chart-visibility.ts';
+import { modifiersOf, type PickModifiers } from './mark-selection.ts';
+import { WAYPOINT_PANEL as WORDS } from './marks-words.ts';
+import styles from './panels.module.css';
+import { RowButton } from './RowButton.tsx';
+import type { WaypointChanges } from './use-waypoints.ts';
+import { WaypointForm, type WaypointInput } from './WaypointForm.tsx';
+import type { WaypointRecord } from './waypoint-model.ts';
+
+/** What a row can ask for. Must stay the same object, or every row is drawn anew. */
+export interface RowActions {
+  changes: WaypointChanges;
+  pick(id: string, modifiers: PickModifiers): void;
+  showOnChart(point: ChartPoint): void;
+  toggleShown(id: string): void;
+  navigateTo(mark: WaypointRecord): void;
+  stopNavigating(): void;
+  /** Null ends the edit. */
+  edit(id: string | null): void;
+}
+
+export interface WaypointRowProps {
+  mark: WaypointRecord;
+  /** From 1, among all rows that the search leaves. */
+  place: number;
+  count: number;
+  isHeld: boolean;
+  isSelected: boolean;
+  isShown: boolean;
+  /** Null while the list isn't in the order of ranges. */
+  rangeM: number | null;
+  units: DistanceUnits;
+  /** While the boat goes to this mark. */
+  stopKind: StopKind | null;
+  /** While the row is edited. */
+  editing: { centre: ChartPoint | null } | null;
+  actions: RowActions;
+}
+
+export const WaypointRow = memo(function WaypointRow(props: WaypointRowProps) {
+  const { mark, place, count, editing, actions, isSelected } = props;
+  return (
+    <li
+      className={styles.row}
+      aria-posinset={place}
+      aria-setsize={count}
+      data-selected={isSelected}
+      data-mark={mark.id}
+    >
+      {editing ? (
+        <WaypointForm
+          heading={mark.name}
+          centre={editing.centre}
+          initial={mark}
+          onCancel={() => actions.edit(null)}
+          onSubmit={async (input) => {
+            const answer = await saveChanges(mark, input, actions.changes);
+            if (answer.ok) actions.edit(null);
+            return answer;
+          }}
+        />
+      ) : (
+        <MarkLine {...props} />
+      )}
+    </li>
+  );
+});
+
+/** Only what differs is written; the first refusal ends it. */
+async function saveChanges(mark: WaypointRecord, input: WaypointInput, changes: WaypointChanges) {
+  const { id } = mark;
+  const steps = [
+    input.name !== mark.name && (() => changes.rename(id, input.name)),
+    (input.lat !== mark.lat || input.lon !== mark.lon) &&
+      (() => changes.move(id, input.lat, input.lon)),
+    input.note !== mark.note && (() => changes.renote(id, input.note)),
+  ];
+  for (const step of steps) {
+    const answer = step && (await step());
+    if (answer && !answer.ok) return answer;
+  }
+  return { ok: true as const, id };
+}
+
+function MarkLine({
+  mark,
+  isHeld,
+  isSelected,
+  isShown,
+  rangeM,
+  units,
+  stopKind,
+  actions,
+}: WaypointRowProps) {
+  const { id, name, lat, lon, note } = mark;
+  const question = useStopQuestion(stopKind && id);
+  const fit = useShrinkToFit<HTMLElement>(0.6, [name]);
+  const range = rangeM === null ? '' : `  ·  ${formatDistanceNm(rangeM, units)}`;
+  const press = (event: MouseEvent) => {
+    const modifiers = modifiersOf(event);
+    actions.pick(id, modifiers);
+    if (!modifiers.additive && !modifiers.range) actions.showOnChart({ lat, lon });
+  };
+  const select = (range: boolean) => actions.pick(id, { additive: !range, range });
+  return (
+    <>
+      <label className={styles.check}>
+        <input
+          type="checkbox"
+          aria-label={WORDS.select(name)}
+          checked={isSelected}
+          onChange={() => {}}
+          onClick={(event) => select(event.shiftKey)}
+          onKeyDown={(event: KeyboardEvent) => {
+            if (event.key !== ' ' || !event.shiftKey) return;
+            event.preventDefault();
+            select(true);
+          }}
+        />
+      </label>
+      <button type="button" className={styles.main} aria-label={WORDS.show(name)} onClick={press}>
+        <strong ref={fit.ref} style={fit.style}>
+          {name}
+        </strong>
+        <span className={styles.figures}>
+          {formatPositionText(lat, lon)}
+          {range}
+        </span>
+        {note && <span className={styles.note}>{note}</span>}
+        {(isHeld || isUnsynced(mark)) && (
+          <small>{isHeld ? WORDS.heldConflict : WORDS.unsynced}</small>
+        )}
+      </button>
+      <div className={styles.rowActions}>
+        <RowButton
+          icon={isShown ? 'eye' : 'eye.slash'}
+          label={isShown ? VISIBILITY_WORDS.hide(name) : VISIBILITY_WORDS.show(name)}
+          isPressed={isShown}
+          onClick={() => actions.toggleShown(id)}
+        />
+        <RowButton
+          ref={question.asker}
+          icon={stopKind ? 'arrow.triangle.turn.up.right.diamond.fill' : 'location.north.line'}
+          label={stopKind ? WORDS.stopNavigating(name) : WORDS.navigate(name)}
+          isPressed={stopKind !== null}
+          onClick={() => {
+            if (!stopKind) actions.navigateTo(mark);
+            else if (question.isAsking) question.keep();
+            else question.ask();
+          }}
+        />
+        <RowButton
+          icon="square.and.pencil"
+          label={WORDS.edit(name)}
+          onClick={() => actions.edit(id)}
+        />
+        <RowButton
+          icon="trash"
+          label={WORDS.remove(name)}
+          isDestructive
+          onClick={() => void actions.changes.remove(id)}
+        />
+      </div>
+      {stopKind && question.isAsking && (
+        <StopConfirm
+          kind={stopKind}
+          onKeep={question.keep}
+          onStop={() => question.stop(actions.stopNavigating)}
+        />
+      )}
+    </>
+  );
+}

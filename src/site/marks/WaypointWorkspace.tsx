@@ -1,0 +1,54 @@
+import { Button } from '../ui/Button.tsx';
+import { SfIcon } from '../ui/icons/SfIcon.tsx';
+import { Alert } from '../ui/Message.tsx';
+import { WAYPOINT_WORKSPACE as WORDS } from './marks-words.ts';
+import styles from './panels.module.css';
+import { WaypointsPanel, type WaypointsPanelProps } from './WaypointsPanel.tsx';
+
+/** The list of marks together with what is done to the selected ones and to the chart. */
+export function WaypointWorkspace(props: WaypointsPanelProps) {
+  const { saved, selection } = props;
+  const { selectedIds, deletableCount, dropArmed } = selection;
+  const counts = [WORDS.count(saved.waypoints.length)];
+  if (selectedIds.size > 0) counts.push(WORDS.selectedCount(selectedIds.size));
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: keys for the list within
+    <div className={styles.workspace} data-drop={dropArmed} onKeyDown={selection.onKeyDown}>
+      <div className={styles.bar}>
+        <p className={styles.counts} role="status">
+          {counts.join('  ·  ')}
+        </p>
+        <Button
+          look={dropArmed ? 'outline' : 'filled'}
+          aria-pressed={dropArmed}
+          onClick={selection.toggleDrop}
+        >
+          <SfIcon name={dropArmed ? 'xmark' : 'mappin.and.ellipse'} size={16} />
+          {dropArmed ? WORDS.dropCancel : WORDS.drop}
+        </Button>
+      </div>
+      {selectedIds.size > 0 && (
+        <div className={styles.actions}>
+          <Button look="outline" onClick={selection.clear}>
+            {WORDS.clearSelection}
+          </Button>
+          {deletableCount > 0 && (
+            <Button
+              look="outline"
+              className={styles.destructive}
+              onClick={() => void selection.deleteSelected()}
+            >
+              <SfIcon name="trash" size={16} />
+              {WORDS.deleteSelected(deletableCount)}
+            </Button>
+          )}
+        </div>
+      )}
+      <p className={styles.note}>{dropArmed ? WORDS.dropHint : WORDS.moveHint}</p>
+      <Alert>{selection.error}</Alert>
+      <section aria-label={WORDS.listLabel}>
+        <WaypointsPanel {...props} />
+      </section>
+    </div>
+  );
+}

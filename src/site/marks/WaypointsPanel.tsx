@@ -1,0 +1,188 @@
+import { useEffect, useMemo, useRef, useState } from 'react';
+import type { StopKind } from '../boat/navigation/leg.ts';
+import type { ChartPoint } from '../chart/screen/chart-screen.ts';
+import { PREFERENCES } from '../preferences/table.ts';
+import { usePreference } from '../preferences/use-preference.ts';
+import { Button } from '../ui/Button.tsx';
+import { SegmentedField } from '../ui/SegmentedField.tsx';
+import { useNow } from '../ui/use-now.ts';
+import { type ChartVisibility, hiddenMarkIds, VISIBILITY_WORDS } from './chart-visibility.ts';
+import {
+  type BoatFix,
+  filterByName,
+  rangeOriginOf,
+  rangeToMark,
+  searchQueryOf,
+  sortWaypoints,
+  WAYPOINT_ORDERS,
+  type WaypointOrder,
+} from './mark-list.ts';
+import {
+  ORDER_LABELS,
+  WAYPOINT_SYNC_SENTENCES,
+  WAYPOINT_PANEL as WORDS,
+  waypointSortNote,
+} from './marks-words.ts';
+import styles from './panels.module.css';
+import { SearchField } from './SearchField.tsx';
+import { SyncSection } from './SyncSection.tsx';
+import { useListWindow } from './use-list-window.ts';
+import type { MarkSelectionController } from './use-mark-selection.ts';
+import type { Waypoints } from './use-waypoints.ts';
+import { WaypointForm } from './WaypointForm.tsx';
+import { type RowActions, WaypointRow } from './WaypointRow.tsx';
+
+export interface WaypointsPanelProps {
+  saved: Waypoints;
+  selection: MarkSelectionController;
+  visibility: ChartVisibility;
+  onVisibilityChange(visibility: ChartVisibility): void;
+  centre: ChartPoint | null;
+  boat: BoatFix | null;
+  /** The position is on. */
+  isLocating: boolean;
+  /** The mark that the boat goes to, and what stopping would end. */
+  steeredFor: { markId: string; stopKind: StopKind } | null;
+  /** The same object every time, except for the edit, which belongs to the panel. */
+  actions: Omit<RowActions, 'edit'>;
+}
+
+/** The saved marks as a list: searched, ordered, edited, shown, steered for. */
+export function WaypointsPanel({
+  saved,
+  selection,
+  visibility,
+  onVisibilityChange,
+  centre,
+  boat,
+  isLocating,
+  steeredFor,
+  actions,
+}: WaypointsPanelProps) {
+  const { waypoints, heldConflictIds, syncState, unsyncedCount, changes } = saved;
+  const [text, setText] = useState('');
+  const [order, setOrder] = useState<WaypointOrder>('recent');
+  const [open, setOpen] = useState<{ kind: 'add' } | { kind: 'edit'; id: string } | null>(null);
+  const [focusedId, setFocusedId] = useState<string | null>(null);
+  const [units] = usePreference(PREFERENCES.distanceUnits);
+
+  const origin = rangeOriginOf(boat, useNow(1000), isLocating);
+  const hasOrigin = origin.kind !== 'no-position';
+  const orderInForce = order === 'nearest' && !hasOrigin ? 'recent' : order;
+  const from = orderInForce === 'nearest' ? boat : null;
+  const listed = useMemo(
+    () => filterByName(sortWaypoints(waypoints, orderInForce, from), text),
+    [waypoints, orderInForce, from, text],
+  );
+  const { reportOrder } = selection;
+  useEffect(() => reportOrder(listed.map(({ id }) => id)), [listed, reportOrder]);
+
+  const editedId = open?.kind === 'edit' ? open.id : null;
+  const list = useRef<HTMLUListElement>(null);
+  const pinned = [editedId, focusedId].flatMap((id) =>
+    id === null ? [] : listed.findIndex((mark) => mark.id === id),
+  );
+  const { first, last, spacers } = useListWindow(listed.length, list, pinned);
+  const rowActions = useMemo<RowActions>(
+    () => ({ ...actions, edit: (id) => setOpen(id === null ? null : { kind: 'edit', id }) }),
+    [actions],
+  );
+
+  const hidden = hiddenMarkIds(waypoints, visibility).length;
+  const query = searchQueryOf(text);
+  return (
+    <div className={styles.panel}>
+      <SyncSection
+        state={syncState}
+        sentences={WAYPOINT_SYNC_SENTENCES}
+        unsyncedCount={unsyncedCount}
+      />
+      <hr />
+      {waypoints.length > 0 && (
+        <>
+          <SearchField
+            label={WORDS.search}
+            clearLabel={WORDS.searchClear}
+            text={text}
+            onChange={setText}
+          />
+          <p role="status" className={styles.note}>
+            {query !== null && WORDS.searchCount(listed.length, waypoints.length)}
+          </p>
+          <SegmentedField
+            label={WORDS.order}
+            options={WAYPOINT_ORDERS.map((value) => ({ value, label: ORDER_LABELS[value] }))}
+            value={order}
+            onChange={setOrder}
+            unavailableValues={hasOrigin ? [] : ['nearest']}
+            caption={waypointSortNote(order, origin)}
+          />
+          {!hasOrigin && order !== 'nearest' && (
+            <p className={styles.note}>
+              {ORDER_LABELS.nearest} — {waypointSortNote('nearest', origin)}
+            </p>
+          )}
+          <section className={styles.section}>
+            <div className={styles.bar}>
+              <h3 className={styles.eyebrow}>{WORDS.visibilityHead}</h3>
+              <Button
+                look="outline"
+                onClick={() => onVisibilityChange(visibility.setAll(hidden > 0, 'mark'))}
+              >
+                {hidden > 0 ? VISIBILITY_WORDS.showAll : VISIBILITY_WORDS.hideAll}
+              </Button>
+            </div>
+            <p role="status" className={styles.note}>
+              {hidden > 0 && WORDS.hidden(hidden)}
+            </p>
+          </section>
+        </>
+      )}
+      {waypoints.length === 0 && open?.kind !== 'add' ? (
+        <p>{WORDS.empty}</p>
+      ) : (
+        <ul
+          ref={list}
+          className={styles.list}
+          onFocus={({ target }) =>
+            setFocusedId(target.closest<HTMLElement>('[data-mark]')?.dataset.mark ?? null)
+          }
+        >
+          {spacers.above > 0 && <li aria-hidden="true" style={{ height: spacers.above }} />}
+          {query !== null && listed.length === 0 && <li>{WORDS.noMatches(query)}</li>}
+          {listed.slice(first, last).map((mark, index) => (
+            <WaypointRow
+              key={mark.id}
+              mark={mark}
+              place={first + index + 1}
+              count={listed.length}
+              isHeld={heldConflictIds.includes(mark.id)}
+              isSelected={selection.selectedIds.has(mark.id)}
+              isShown={visibility.isVisible(mark.id, 'mark')}
+              rangeM={from && rangeToMark(mark, from)}
+              units={units}
+              stopKind={steeredFor?.markId === mark.id ? steeredFor.stopKind : null}
+              editing={editedId === mark.id ? { centre } : null}
+              actions={rowActions}
+            />
+          ))}
+          {spacers.below > 0 && <li aria-hidden="true" style={{ height: spacers.below }} />}
+        </ul>
+      )}
+      {open?.kind === 'add' ? (
+        <WaypointForm
+          heading={WORDS.addTitle}
+          centre={centre}
+          onCancel={() => setOpen(null)}
+          onSubmit={async (input) => {
+            const answer = await changes.create(input);
+            if (answer.ok) setOpen(null);
+            return answer;
+          }}
+        />
+      ) : (
+        <Button onClick={() => setOpen({ kind: 'add' })}>{WORDS.add}</Button>
+      )}
+    </div>
+  );
+}

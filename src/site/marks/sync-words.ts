@@ -1,0 +1,43 @@
+import type { RecordSyncState } from '../sync/engine/record-sync.ts';
+import { hostWords } from '../sync/host-words.ts';
+
+const { thisHost } = hostWords;
+
+/** What is said of marks, or of routes, and the account. */
+export function syncSentences({
+  saved,
+  items,
+  sync,
+}: {
+  /** Opens a sentence. */
+  saved: string;
+  items: string;
+  sync: string;
+}): Readonly<Record<RecordSyncState, string>> {
+  return {
+    on: `On. ${saved} are uploaded to your DUDAriva account and appear on your other signed-in devices.`,
+    off: `Off. ${saved} stay in ${thisHost} and are not uploaded.`,
+    'waypoint-sync-off':
+      'On, but waypoint sync is off, so nothing is uploaded or downloaded. A route is a list of your marks, and the marks are what waypoint sync carries — turn that on as well and your routes will follow.',
+    pending:
+      'On, but the record of your decision has not reached our servers yet, so nothing has been uploaded.',
+    unreadable: `We could not check whether ${sync} is on for your account, so nothing has been uploaded or downloaded.`,
+    'signed-out': `Sign in to choose whether these ${items} sync to your account.`,
+    unavailable: `Not available on this deployment. ${saved} stay in ${thisHost}.`,
+    syncing: 'Checking your account… nothing has been uploaded or downloaded yet in this attempt.',
+    failed: `We could not reach your account, so these ${items} have not been uploaded. They are still saved in ${thisHost}.`,
+  };
+}
+
+export const SYNC_SECTION_WORDS = {
+  head: 'SYNC',
+  manage: 'Manage sync in your account',
+  unsynced: (count: number): string =>
+    count === 1
+      ? `1 change on this device has not been uploaded yet. It is saved in ${thisHost}.`
+      : `${count} changes on this device have not been uploaded yet. They are saved in ${thisHost}.`,
+  reloadReason:
+    'One reason for this is a tab left open across an update. Reloading fetches the current app; if this comes back afterwards, it is something else.',
+  reload: 'Reload',
+  reloadName: 'Reload this page and check sync again',
+};

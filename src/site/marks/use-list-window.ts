@@ -1,0 +1,64 @@
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { LIST_WINDOWING, type ListView, listWindow } from './list-window.ts';
+
+/** What doesn't scroll is all in sight. */
+const EVERYTHING: ListView = {
+  topPx: 0,
+  heightPx: Number.POSITIVE_INFINITY,
+  rowPx: LIST_WINDOWING.estimatedRowPx,
+};
+
+const SCROLLS = ['auto', 'scroll', 'overlay'];
+
+/** Draws only the rows of a long list that are near what is seen; spacers stand for the others. */
+export function useListWindow(
+  count: number,
+  list: RefObject<HTMLElement | null>,
+  pinned: readonly number[],
+) {
+  const isLong = count > LIST_WINDOWING.thresholdRows;
+  const [view, setView] = useState<ListView | null>(null);
+  const shown = listWindow(count, view, pinned);
+  const rowPx = view?.rowPx ?? LIST_WINDOWING.estimatedRowPx;
+  const spacers = { above: shown.first * rowPx, below: (count - shown.last) * rowPx };
+  const latest = useRef({ rows: 0, spacersPx: 0 });
+  latest.current = {
+    rows: shown.last - shown.first,
+    spacersPx: spacers.above + spacers.below,
+  };
+  useLayoutEffect(() => {
+    if (!isLong || !list.current) return;
+    const container = scrollContainerOf(list.current);
+    if (!container) return setView(EVERYTHING);
+    const measure = () => {
+      if (!list.current || container.clientHeight === 0) return;
+      const { rows, spacersPx } = latest.current;
+      const measured = (list.current.scrollHeight - spacersPx) / rows;
+      const topPx =
+        container.getBoundingClientRect().top - list.current.getBoundingClientRect().top;
+      setView((before) => {
+        const rowPx = measured > 1 ? measured : (before?.rowPx ?? LIST_WINDOWING.estimatedRowPx);
+        const next = { topPx, heightPx: container.clientHeight, rowPx };
+        const [kept, wanted] = [listWindow(count, before), listWindow(count, next)];
+        return before && kept.first === wanted.first && kept.last === wanted.last ? before : next;
+      });
+    };
+    measure();
+    container.addEventListener('scroll', measure, { passive: true });
+    const observer = new ResizeObserver(measure);
+    observer.observe(container);
+    return () => {
+      container.removeEventListener('scroll', measure);
+      observer.disconnect();
+    };
+  }, [isLong, count, list]);
+  return { ...shown, spacers };
+}
+
+function scrollContainerOf(list: HTMLElement): HTMLElement | null {
+  let element = list.parentElement;
+  while (element && !SCROLLS.includes(getComputedStyle(element).overflowY)) {
+    element = element.parentElement;
+  }
+  return element;
+}

@@ -1,0 +1,70 @@
+import type { RouteFollower } from '../boat/navigation/navigator.ts';
+import { StopConfirm, useStopQuestion } from '../boat/navigation/StopConfirm.tsx';
+import panels from '../marks/panels.module.css';
+import { RowButton } from '../marks/RowButton.tsx';
+import { Button } from '../ui/Button.tsx';
+import { SfIcon } from '../ui/icons/SfIcon.tsx';
+import styles from './Routes.module.css';
+import type { RouteRecord } from './route-model.ts';
+import { FOLLOW_WORDS as WORDS } from './routes-words.ts';
+import type { RouteFollow } from './use-follow-route.ts';
+
+/** Which leg is under way, and the way to the ones beside it. */
+export function FollowSteps({ follower }: { follower: RouteFollower }) {
+  const { legIndex, legCount, next, previous } = follower;
+  return (
+    <div className={styles.steps}>
+      <RowButton
+        icon="chevron.up"
+        label={WORDS.previous}
+        disabled={legIndex === 0}
+        onClick={previous}
+      />
+      <strong role="status">{WORDS.leg(legIndex + 1, legCount)}</strong>
+      <RowButton
+        icon="chevron.down"
+        label={WORDS.next}
+        disabled={legIndex === legCount - 1}
+        onClick={next}
+      />
+    </div>
+  );
+}
+
+export function FollowControls({
+  route: { id, name },
+  isFollowed,
+  canFollow,
+  follow,
+}: {
+  route: RouteRecord;
+  isFollowed: boolean;
+  canFollow: boolean;
+  follow: RouteFollow;
+}) {
+  const question = useStopQuestion(isFollowed ? id : null);
+  return (
+    <div className={panels.section}>
+      {question.isAsking ? (
+        <StopConfirm
+          kind="route"
+          onKeep={question.keep}
+          onStop={() => question.stop(follow.stop)}
+        />
+      ) : (
+        <Button
+          ref={question.asker}
+          wide
+          aria-pressed={isFollowed}
+          aria-label={(isFollowed ? WORDS.stopLabel : WORDS.startLabel)(name)}
+          disabled={!canFollow}
+          onClick={() => (isFollowed ? question.ask() : follow.start(id))}
+        >
+          <SfIcon name={isFollowed ? 'stop.circle' : 'play.fill'} size={16} />
+          {isFollowed ? WORDS.stop : WORDS.start}
+        </Button>
+      )}
+      <p className={panels.note}>{WORDS.hint}</p>
+    </div>
+  );
+}

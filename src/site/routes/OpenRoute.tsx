@@ -1,0 +1,182 @@
+import { useRef } from 'react';
+import { routeLeg } from '../boat/navigation/route-plan.ts';
+import type { ChartPoint } from '../chart/screen/chart-screen.ts';
+import panels from '../marks/panels.module.css';
+import type { WaypointRecord } from '../marks/waypoint-model.ts';
+import type { ChangeAnswer } from '../sync/change-answer.ts';
+import { Button } from '../ui/Button.tsx';
+import { Select } from '../ui/Field.tsx';
+import { Alert } from '../ui/Message.tsx';
+import type { DistanceUnits } from '../units.ts';
+import { formatRange } from '../veverer/position/position-formats.ts';
+import { FollowControls, FollowSteps } from './FollowControls.tsx';
+import { applyLift, indexAfterMove } from './leg-lift.ts';
+import { RouteLegRow } from './RouteLegRow.tsx';
+import styles from './Routes.module.css';
+import { nextVariantName, ROUTE_CAVEAT, ROUTE_MAX_MARKS } from './route-model.ts';
+import { entryOfLeg, type PlannedRoute } from './route-plans.ts';
+import {
+  BUILDING_WORDS,
+  REORDER_WORDS,
+  routeRejectionText,
+  ROUTES_WORDS as WORDS,
+} from './routes-words.ts';
+import type { RouteFollow } from './use-follow-route.ts';
+import { useLegReorder } from './use-leg-reorder.ts';
+import type { RouteBuilding } from './use-route-building.ts';
+import type { RouteChanges } from './use-routes.ts';
+
+/** The legs of the route that is open, and what can be done with them. */
+export function OpenRoute({
+  open,
+  names,
+  marks,
+  building,
+  changes,
+  follow,
+  units,
+  onOpen,
+  onShowOnChart,
+}: {
+  open: PlannedRoute;
+  /** Of all routes. */
+  names: readonly string[];
+  marks: readonly WaypointRecord[];
+  building: RouteBuilding;
+  changes: RouteChanges;
+  follow: RouteFollow;
+  units: DistanceUnits;
+  onOpen(id: string): void;
+  onShowOnChart(point: ChartPoint): void;
+}) {
+  const { route, plan, lengthM } = open;
+  const { id, name, waypointIds } = route;
+  const { selectedEntry, selectEntry, announce, setRejection } = building;
+  const list = useRef<HTMLUListElement>(null);
+  const act = async (change: Promise<ChangeAnswer>) => {
+    const answer = await change;
+    setRejection(answer.ok ? null : answer.rejection);
+    return answer;
+  };
+  const move = (from: number, to: number) =>
+    act(changes.moveMark(id, entryOfLeg(open, from), entryOfLeg(open, to)));
+  const { lift, handleOf, shiftOf } = useLegReorder({
+    names: plan.marks.map((mark) => mark.name),
+    list,
+    announce,
+    onMove(from, to) {
+      if (selectedEntry !== null) {
+        const [left, landed] = [entryOfLeg(open, from), entryOfLeg(open, to)];
+        selectEntry(indexAfterMove(selectedEntry, left, landed));
+      }
+      void move(from, to);
+    },
+  });
+  const duplicate = async () => {
+    const variant = nextVariantName(name, names);
+    const answer = await act(changes.duplicate(id));
+    if (!answer.ok) return;
+    onOpen(answer.id);
+    announce(WORDS.duplicated(variant));
+  };
+
+  const shown = lift ? { ...plan, marks: [...applyLift(plan.marks, lift)] } : plan;
+  const follower = follow.follower?.routeId === id ? follow.follower : null;
+  const missing = plan.unresolved.length;
+  const isFull = waypointIds.length >= ROUTE_MAX_MARKS;
+  return (
+    <>
+      <div className={panels.bar}>
+        <h3>{name}</h3>
+        <p className={styles.total}>
+          {WORDS.total} <strong>{formatRange(lengthM, units)}</strong>
+        </p>
+      </div>
+      <p className={panels.note}>{WORDS.totalExplainer}</p>
+      {missing > 0 && (
+        <p>{plan.marks.length === 0 ? WORDS.noMarksHere : WORDS.marksNotHere(missing)}</p>
+      )}
+      <p className={panels.note}>
+        {BUILDING_WORDS.prompt} {REORDER_WORDS.hint}
+      </p>
+      {follower && <FollowSteps follower={follower} />}
+      {plan.marks.length === 0 ? (
+        <div className={styles.empty}>
+          <p className={panels.eyebrow}>{BUILDING_WORDS.eyebrow}</p>
+          <strong>{BUILDING_WORDS.emptyTitle}</strong>
+          <p>{BUILDING_WORDS.emptyBody}</p>
+        </div>
+      ) : (
+        <ul ref={list} className={panels.list}>
+          {plan.marks.map((mark, index) => {
+            const place = lift ? indexAfterMove(index, lift.from, lift.at) : index;
+            const leg = routeLeg(shown, place);
+            const entry = entryOfLeg(open, index);
+            return (
+              <RouteLegRow
+                key={`${mark.id} ${plan.marks.slice(0, index).filter((one) => one.id === mark.id).length}`}
+                mark={mark}
+                place={place}
+                count={plan.marks.length}
+                bearing={leg?.bearingDegreesTrue ?? null}
+                distance={leg?.distanceMeters ?? null}
+                units={units}
+                isCurrent={follower?.legIndex === index}
+                isSelected={selectedEntry === entry}
+                isLifted={lift?.from === index}
+                shiftPx={shiftOf(index)}
+                handle={handleOf(index)}
+                onShow={() => onShowOnChart({ lat: mark.latitude, lon: mark.longitude })}
+                onMove={(step) => void move(index, index + step)}
+                onRemove={() => {
+                  selectEntry(null);
+                  void act(changes.removeMark(id, entry));
+                }}
+              />
+            );
+          })}
+        </ul>
+      )}
+      <Alert>{building.rejection && routeRejectionText(building.rejection)}</Alert>
+      <div className={panels.actions}>
+        <div className={styles.picker}>
+          <Select
+            aria-label={WORDS.addMark}
+            value=""
+            disabled={isFull || marks.length === 0}
+            onChange={(event) => void act(changes.appendMark(id, event.target.value))}
+          >
+            <option value="">{WORDS.addMark}</option>
+            {marks.map((mark) => (
+              <option key={mark.id} value={mark.id}>
+                {mark.name}
+              </option>
+            ))}
+          </Select>
+        </div>
+        <Button
+          look="outline"
+          disabled={waypointIds.length < 2}
+          onClick={() => void act(changes.reverse(id))}
+        >
+          {WORDS.reverse}
+        </Button>
+        <Button
+          look="outline"
+          aria-label={WORDS.duplicateLabel(name)}
+          onClick={() => void duplicate()}
+        >
+          {WORDS.duplicate}
+        </Button>
+      </div>
+      {isFull && <p>{WORDS.full}</p>}
+      <p className={panels.note}>{ROUTE_CAVEAT}</p>
+      <FollowControls
+        route={route}
+        isFollowed={follower !== null}
+        canFollow={plan.marks.length > 0}
+        follow={follow}
+      />
+    </>
+  );
+}

@@ -1,0 +1,121 @@
+import { memo, useState } from 'react';
+import { VISIBILITY_WORDS } from '../marks/chart-visibility.ts';
+import panels from '../marks/panels.module.css';
+import { RowButton } from '../marks/RowButton.tsx';
+import type { ChangeAnswer } from '../sync/change-answer.ts';
+import { Button } from '../ui/Button.tsx';
+import { Alert } from '../ui/Message.tsx';
+import type { DistanceUnits } from '../units.ts';
+import { formatRange } from '../veverer/position/position-formats.ts';
+import { EXPORT_TITLE } from './gpx/copy.ts';
+import { RouteNameForm } from './RouteNameForm.tsx';
+import type { PlannedRoute } from './route-plans.ts';
+import { routeRejectionText, ROUTES_WORDS as WORDS } from './routes-words.ts';
+
+/** What a row can ask for. Must stay the same object, or every row is drawn anew. */
+export interface RouteRowActions {
+  open(id: string): void;
+  toggleShown(id: string): void;
+  rename(id: string, name: string): Promise<ChangeAnswer>;
+  remove(id: string): Promise<ChangeAnswer>;
+  saveAsFile(id: string): void;
+}
+
+export const RouteRow = memo(function RouteRow({
+  planned: { route, lengthM },
+  isOpen,
+  isShown,
+  matchedMark,
+  units,
+  actions,
+}: {
+  planned: PlannedRoute;
+  isOpen: boolean;
+  isShown: boolean;
+  /** The mark by which a search has found the route. */
+  matchedMark: string | null;
+  units: DistanceUnits;
+  actions: RouteRowActions;
+}) {
+  const { id, name, waypointIds } = route;
+  const [more, setMore] = useState<'menu' | 'rename' | 'remove' | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  const close = () => setMore(null);
+  const remove = async () => {
+    const answer = await actions.remove(id);
+    if (!answer.ok) setError(routeRejectionText(answer.rejection));
+  };
+  return (
+    <li className={panels.row} data-current={isOpen}>
+      <RowButton
+        icon={isShown ? 'eye' : 'eye.slash'}
+        label={isShown ? VISIBILITY_WORDS.hide(name) : VISIBILITY_WORDS.show(name)}
+        isPressed={isShown}
+        onClick={() => actions.toggleShown(id)}
+      />
+      <button
+        type="button"
+        className={panels.main}
+        aria-current={isOpen || undefined}
+        onClick={() => actions.open(id)}
+      >
+        <strong>{name}</strong>
+        <span className={panels.figures}>
+          {WORDS.markCount(waypointIds.length, formatRange(lengthM, units))}
+        </span>
+        {matchedMark !== null && (
+          <span className={panels.note}>{WORDS.matchedMark(matchedMark)}</span>
+        )}
+      </button>
+      <RowButton
+        icon="ellipsis"
+        label={WORDS.more(name)}
+        isExpanded={more !== null}
+        onClick={() => setMore(more === null ? 'menu' : null)}
+      />
+      {more === 'menu' && (
+        <div className={panels.actions}>
+          <Button look="outline" onClick={() => setMore('rename')}>
+            {WORDS.rename}
+          </Button>
+          <Button
+            look="outline"
+            onClick={() => {
+              close();
+              actions.saveAsFile(id);
+            }}
+          >
+            {EXPORT_TITLE}
+          </Button>
+          <Button look="outline" onClick={() => setMore('remove')}>
+            {WORDS.remove}
+          </Button>
+        </div>
+      )}
+      {more === 'rename' && (
+        <RouteNameForm
+          heading={WORDS.rename}
+          initial={name}
+          onCancel={close}
+          onSubmit={async (newName) => {
+            const answer = await actions.rename(id, newName);
+            if (answer.ok) close();
+            return answer;
+          }}
+        />
+      )}
+      {more === 'remove' && (
+        <div className={panels.form}>
+          <p>{WORDS.removeQuestion(name)}</p>
+          <div className={panels.actions}>
+            <Button onClick={close}>{WORDS.removeKeep}</Button>
+            <Button look="outline" className={panels.destructive} onClick={() => void remove()}>
+              {WORDS.remove}
+            </Button>
+          </div>
+          <Alert>{error}</Alert>
+        </div>
+      )}
+    </li>
+  );
+});

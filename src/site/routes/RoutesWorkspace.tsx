@@ -1,0 +1,169 @@
+import { useMemo, useState } from 'react';
+import type { ChartPoint } from '../chart/screen/chart-screen.ts';
+import type { ChartVisibility } from '../marks/chart-visibility.ts';
+import { searchQueryOf } from '../marks/mark-list.ts';
+import panels from '../marks/panels.module.css';
+import { SearchField } from '../marks/SearchField.tsx';
+import { SyncSection } from '../marks/SyncSection.tsx';
+import type { WaypointRecord } from '../marks/waypoint-model.ts';
+import { PREFERENCES } from '../preferences/table.ts';
+import { usePreference } from '../preferences/use-preference.ts';
+import { Button } from '../ui/Button.tsx';
+import { useEscapeHandler } from '../ui/escape-stack.tsx';
+import { SfIcon } from '../ui/icons/SfIcon.tsx';
+import { IMPORT_TITLE } from './gpx/copy.ts';
+import { OpenRoute } from './OpenRoute.tsx';
+import { RouteNameForm } from './RouteNameForm.tsx';
+import { RouteRow, type RouteRowActions } from './RouteRow.tsx';
+import { routeSearchMatch } from './route-builder.ts';
+import type { PlannedRoute } from './route-plans.ts';
+import { ROUTE_SYNC_SENTENCES, ROUTES_WORDS as WORDS } from './routes-words.ts';
+import type { RouteFollow } from './use-follow-route.ts';
+import type { GpxFiles } from './use-gpx-files.ts';
+import type { RouteBuilding } from './use-route-building.ts';
+import type { Routes } from './use-routes.ts';
+
+export interface RoutesWorkspaceProps {
+  routes: Routes;
+  planned: readonly PlannedRoute[];
+  marks: readonly WaypointRecord[];
+  building: RouteBuilding;
+  follow: RouteFollow;
+  gpx: GpxFiles;
+  visibility: ChartVisibility;
+  /** The same function every time. */
+  onToggleShown(routeId: string): void;
+  onOpen(routeId: string): void;
+  onShowOnChart(point: ChartPoint): void;
+}
+
+/** The saved routes, and the legs of the one that is open. */
+export function RoutesWorkspace(props: RoutesWorkspaceProps) {
+  const { routes, planned, marks, building, follow, gpx, visibility } = props;
+  const { onToggleShown, onOpen, onShowOnChart } = props;
+  const { changes } = routes;
+  const { open } = building;
+  const [text, setText] = useState('');
+  const [isNaming, setNaming] = useState(false);
+  const [isExpanded, setExpanded] = useState(false);
+  const [units] = usePreference(PREFERENCES.distanceUnits);
+  useEscapeHandler(text !== '', () => setText(''));
+
+  const { save } = gpx;
+  const openId = open?.route.id ?? null;
+  const isCollapsed = open !== null && !isExpanded;
+  const actions = useMemo<RouteRowActions>(
+    () => ({
+      open(id) {
+        if (isCollapsed) return setExpanded(true);
+        setExpanded(false);
+        onOpen(id);
+      },
+      toggleShown: onToggleShown,
+      rename: changes.rename,
+      remove: changes.remove,
+      saveAsFile: (id) => void save(id),
+    }),
+    [isCollapsed, onOpen, onToggleShown, changes, save],
+  );
+  const found = useMemo(
+    () =>
+      planned.flatMap((one) => {
+        const names = one.plan.marks.map(({ name }) => name);
+        const match = routeSearchMatch(one.route.name, names, text);
+        return match ? [{ one, matched: match.kind === 'mark-name' ? match.markName : null }] : [];
+      }),
+    [planned, text],
+  );
+  const listed = isCollapsed ? [{ one: open, matched: null }] : found;
+  const query = searchQueryOf(text);
+  return (
+    <div className={panels.workspace}>
+      <section className={panels.section} aria-label={WORDS.title}>
+        <div className={panels.actions}>
+          <Button aria-expanded={isNaming} onClick={() => setNaming(!isNaming)}>
+            <SfIcon name="plus" size={16} />
+            {WORDS.newRoute}
+          </Button>
+          <Button look="outline" onClick={gpx.choose}>
+            {IMPORT_TITLE}
+          </Button>
+        </div>
+        <ul role="status">
+          {gpx.notice.map((line) => (
+            <li key={line}>{line}</li>
+          ))}
+        </ul>
+        {isNaming && (
+          <RouteNameForm
+            heading={WORDS.newRoute}
+            initial=""
+            onCancel={() => setNaming(false)}
+            onSubmit={async (name) => {
+              const answer = await changes.create(name);
+              if (answer.ok) {
+                setNaming(false);
+                setExpanded(false);
+                onOpen(answer.id);
+              }
+              return answer;
+            }}
+          />
+        )}
+        {open && (
+          <Button look="plain" aria-expanded={isExpanded} onClick={() => setExpanded(!isExpanded)}>
+            {WORDS.allRoutes(planned.length)}
+            <SfIcon name={isExpanded ? 'chevron.up' : 'chevron.down'} size={12} />
+          </Button>
+        )}
+        {!isCollapsed && planned.length > 0 && (
+          <>
+            <SearchField
+              label={WORDS.search}
+              clearLabel={WORDS.searchClear}
+              text={text}
+              onChange={setText}
+            />
+            <p role="status" className={panels.note}>
+              {query !== null && WORDS.searchCount(found.length, planned.length)}
+            </p>
+          </>
+        )}
+        {planned.length === 0 && <p>{WORDS.noRoutes}</p>}
+        {planned.length > 0 && listed.length === 0 && <p>{WORDS.noMatches(query ?? '')}</p>}
+        <ul className={panels.list}>
+          {listed.map(({ one, matched }) => (
+            <RouteRow
+              key={one.route.id}
+              planned={one}
+              isOpen={one.route.id === openId}
+              isShown={visibility.isVisible(one.route.id, 'route')}
+              matchedMark={matched}
+              units={units}
+              actions={actions}
+            />
+          ))}
+        </ul>
+      </section>
+      <section className={panels.section} aria-label={WORDS.legs}>
+        {open ? (
+          <OpenRoute
+            key={openId}
+            names={planned.map(({ route }) => route.name)}
+            {...{ open, marks, building, changes, follow, units, onOpen, onShowOnChart }}
+          />
+        ) : (
+          <p>{WORDS.noRouteOpen}</p>
+        )}
+      </section>
+      <SyncSection
+        state={routes.syncState}
+        sentences={ROUTE_SYNC_SENTENCES}
+        unsyncedCount={routes.unsyncedCount}
+      />
+      <p className="mirl-hidden" role="status">
+        {building.announcement}
+      </p>
+    </div>
+  );
+}

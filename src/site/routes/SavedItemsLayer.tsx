@@ -1,0 +1,98 @@
+import { useEffect, useMemo } from 'react';
+import { useLeg } from '../boat/navigation/use-navigator.ts';
+import { MarkLayer } from '../chart/overlays/MarkLayer.tsx';
+import { ROUTE_LINES, routeLineFeature } from '../chart/overlays/route-lines.ts';
+import { useOverlay } from '../chart/overlays/use-overlay.ts';
+import { useChartScreen } from '../chart/screen/chart-screen.ts';
+import { useDisplay } from '../display/display-context.ts';
+import { marksShownOnChart } from '../marks/chart-visibility.ts';
+import { modifiersOf } from '../marks/mark-selection.ts';
+import { resolveColourToken } from '../portrayal/catalogue/colours.ts';
+import { PREFERENCES } from '../preferences/table.ts';
+import { usePreference } from '../preferences/use-preference.ts';
+import { useSavedItems } from './saved-items.tsx';
+
+/** The user's marks and routes on the chart. */
+export function SavedItemsLayer() {
+  const { map, panels } = useChartScreen();
+  const { marks, planned, visibility, selection, building, gpx } = useSavedItems();
+  const { look } = useDisplay();
+  const [scale] = usePreference(PREFERENCES.waypointScale);
+  const markId = useLeg()?.markId ?? null;
+
+  const openId = building.open?.route.id;
+  const lines = useMemo(
+    () =>
+      planned
+        .filter(({ route: { id } }) => id === openId || visibility.isVisible(id, 'route'))
+        .flatMap(({ plan }) => routeLineFeature(plan.marks) ?? []),
+    [planned, visibility, openId],
+  );
+  useOverlay(map, ROUTE_LINES, lines);
+
+  const { colourTable } = look;
+  const colours = useMemo(
+    () => ({
+      pin: resolveColourToken('PLRTE', colourTable),
+      halo: resolveColourToken('UIBCK', colourTable),
+    }),
+    [colourTable],
+  );
+  const shown = useMemo(
+    () => marksShownOnChart(marks.waypoints, visibility, new Set(markId ? [markId] : [])),
+    [marks.waypoints, visibility, markId],
+  );
+  useFileDrop(gpx.take);
+  const isEditing = panels.isOpen('waypoints');
+  const isBuilding = panels.isOpen('routes') && building.ordinals !== null;
+  const common = { map, size: scale / 100, colours, look };
+  if (isBuilding) {
+    return (
+      <MarkLayer
+        {...common}
+        marks={marks.waypoints}
+        selectedIds={NONE}
+        ordinals={building.ordinals}
+        onPick={building.pressMark}
+      />
+    );
+  }
+  return (
+    <MarkLayer
+      {...common}
+      marks={shown}
+      selectedIds={isEditing ? selection.selectedIds : NONE}
+      onPick={(id, event) => {
+        if (!isEditing) panels.open('waypoints');
+        selection.pick(id, modifiersOf(event));
+      }}
+      onMove={isEditing ? selection.move : undefined}
+      onDrop={isEditing && selection.dropArmed ? selection.drop : undefined}
+    />
+  );
+}
+
+const NONE: ReadonlySet<string> = new Set();
+
+/** A file may be let go anywhere on the page of the chart. */
+function useFileDrop(take: (file: File) => Promise<void>): void {
+  useEffect(() => {
+    const allow = (event: DragEvent) => {
+      if (!event.dataTransfer?.types.includes('Files')) return;
+      event.preventDefault();
+      event.dataTransfer.dropEffect = 'copy';
+    };
+    const drop = (event: DragEvent) => {
+      const [file] = event.dataTransfer?.files ?? [];
+      if (!file) return;
+      event.preventDefault();
+      void take(file);
+    };
+    window.addEventListener('dragover', allow);
+    window.addEventListener('drop', drop);
+    return () => {
+      window.removeEventListener('dragover', allow);
+      window.removeEventListener('drop', drop);
+    };
+  }, [take]);
+}

@@ -1,0 +1,97 @@
+import { useCallback, useMemo } from 'react';
+import { stopKindOf } from '../boat/navigation/leg.ts';
+import { useLeg, useNavigator } from '../boat/navigation/use-navigator.ts';
+import { usableFix } from '../boat/position/position-reading.ts';
+import { usePositionReading } from '../boat/position/use-boat-position.ts';
+import { useChartScreen } from '../chart/screen/chart-screen.ts';
+import { DropCard } from '../marks/DropCard.tsx';
+import type { WaypointsPanelProps } from '../marks/WaypointsPanel.tsx';
+import { WaypointWorkspace } from '../marks/WaypointWorkspace.tsx';
+import { RoutesWorkspace } from './RoutesWorkspace.tsx';
+import { marksBounds } from './route-plans.ts';
+import { useSavedItems } from './saved-items.tsx';
+
+const CLOSE_UP_ZOOM = 14;
+
+/** What the panel of marks holds. */
+export function MarksPanel() {
+  const { center, camera } = useChartScreen();
+  const { marks, selection, visibility, setVisibility, toggleShown, follow } = useSavedItems();
+  const navigator = useNavigator();
+  const leg = useLeg();
+  const reading = usePositionReading();
+  const { changes } = marks;
+  const { pick } = selection;
+  const actions = useMemo<WaypointsPanelProps['actions']>(
+    () => ({
+      ...{ changes, pick },
+      toggleShown: (id) => toggleShown(id, 'mark'),
+      showOnChart: (point) => camera.flyTo(point, CLOSE_UP_ZOOM),
+      navigateTo: (mark) => navigator.goToMark(mark),
+      stopNavigating: () => navigator.stop(),
+    }),
+    [changes, pick, toggleShown, camera, navigator],
+  );
+  const markId = leg?.markId ?? null;
+  return (
+    <WaypointWorkspace
+      saved={marks}
+      selection={selection}
+      visibility={visibility}
+      onVisibilityChange={setVisibility}
+      centre={center}
+      boat={reading.running ? usableFix(reading) : reading.sample}
+      isLocating={reading.running}
+      steeredFor={
+        markId === null ? null : { markId, stopKind: stopKindOf(leg, follow.follower !== null) }
+      }
+      actions={actions}
+    />
+  );
+}
+
+/** What the panel of routes holds. */
+export function RoutesPanel() {
+  const { camera } = useChartScreen();
+  const { routes, planned, marks, building, follow, gpx, visibility, toggleShown } =
+    useSavedItems();
+  const { openRoute } = building;
+  const open = useCallback(
+    (id: string) => {
+      openRoute(id);
+      const plan = planned.find(({ route }) => route.id === id)?.plan;
+      const bounds = plan && marksBounds(plan.marks);
+      if (bounds) camera.fitBounds(bounds, CLOSE_UP_ZOOM);
+    },
+    [openRoute, planned, camera],
+  );
+  const toggleRoute = useCallback((id: string) => toggleShown(id, 'route'), [toggleShown]);
+  return (
+    <RoutesWorkspace
+      {...{ routes, planned, building, follow, gpx, visibility }}
+      marks={marks.waypoints}
+      onToggleShown={toggleRoute}
+      onOpen={open}
+      onShowOnChart={(point) => camera.flyTo(point, CLOSE_UP_ZOOM)}
+    />
+  );
+}
+
+/** The card of the mark that was just dropped. */
+export function DropCardPlace() {
+  const { marks, routes, building, dropped, dismissDropped } = useSavedItems();
+  if (!dropped) return null;
+  const route = building.open?.route;
+  return (
+    <DropCard
+      key={dropped.id}
+      mark={dropped}
+      route={
+        route ? { name: route.name, append: (id) => routes.changes.appendMark(route.id, id) } : null
+      }
+      onName={marks.changes.rename}
+      onDiscard={marks.changes.remove}
+      onDismiss={dismissDropped}
+    />
+  );
+}

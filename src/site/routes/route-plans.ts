@@ -1,0 +1,47 @@
+import type { Position } from '../../lib/geodesy.ts';
+import {
+  markLookup,
+  planRoute,
+  type RoutePlan,
+  routeLengthM,
+} from '../boat/navigation/route-plan.ts';
+import { boundsOfTrack } from '../logbook/track-drawing.ts';
+import type { WaypointRecord } from '../marks/waypoint-model.ts';
+import type { RouteRecord } from './route-model.ts';
+
+/** A route with what its marks make of it. */
+export interface PlannedRoute {
+  route: RouteRecord;
+  plan: RoutePlan;
+  lengthM: number;
+}
+
+export function planRoutes(
+  routes: readonly RouteRecord[],
+  marks: readonly WaypointRecord[],
+): PlannedRoute[] {
+  const lookup = markLookup(marks);
+  return routes.map((route) => {
+    const plan = planRoute(route, lookup);
+    return { route, plan, lengthM: routeLengthM(plan) };
+  });
+}
+
+/** The place among all entries of a leg, which counts only the marks that are on this device. */
+export function entryOfLeg({ route, plan }: PlannedRoute, leg: number): number {
+  const missing = new Set(plan.unresolved.map(({ index }) => index));
+  const present = route.waypointIds.flatMap((_, index) => (missing.has(index) ? [] : index));
+  return present[leg] ?? -1;
+}
+
+const LEAST_SPAN_DEGREES = 0.04;
+
+/** The box that the chart is fitted to; a single place still gets some room. */
+export function marksBounds(marks: readonly Position[]): [number, number, number, number] | null {
+  const bounds = boundsOfTrack(marks);
+  if (!bounds) return null;
+  const [west, south, east, north] = bounds;
+  const across = west === east ? LEAST_SPAN_DEGREES / 2 : 0;
+  const up = south === north ? LEAST_SPAN_DEGREES / 2 : 0;
+  return [west - across, south - up, east + across, north + up];
+}

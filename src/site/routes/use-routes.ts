@@ -1,0 +1,72 @@
+import { useMemo } from 'react';
+import { useRecordChange, useRecordSync } from '../marks/use-record-sync.ts';
+import { useSavedRecords } from '../marks/use-saved-records.ts';
+import type { ChangeAnswer } from '../sync/change-answer.ts';
+import { NO_RECORD_SYNC, type RecordSyncState } from '../sync/engine/record-sync.ts';
+import { hostPlatform } from '../sync/host-platform.ts';
+import { isUnsynced } from '../sync/synced-record.ts';
+import {
+  appendMarkToRoute,
+  createLocalRoute,
+  deleteLocalRoute,
+  duplicateLocalRoute,
+  moveMarkInRoute,
+  removeMarkFromRoute,
+  renameLocalRoute,
+  reverseLocalRoute,
+} from './actions.ts';
+import { type RouteRecord, visibleRoutes } from './route-model.ts';
+import { routeStore } from './route-store.ts';
+
+/** What can be done to routes; marks go by their places among all entries. Always the same object. */
+export interface RouteChanges {
+  create(name: string): Promise<ChangeAnswer>;
+  duplicate(routeId: string): Promise<ChangeAnswer>;
+  rename(routeId: string, name: string): Promise<ChangeAnswer>;
+  remove(routeId: string): Promise<ChangeAnswer>;
+  reverse(routeId: string): Promise<ChangeAnswer>;
+  appendMark(routeId: string, markId: string): Promise<ChangeAnswer>;
+  moveMark(routeId: string, from: number, to: number): Promise<ChangeAnswer>;
+  removeMark(routeId: string, index: number): Promise<ChangeAnswer>;
+}
+
+export interface Routes {
+  /** The newest first. */
+  routes: readonly RouteRecord[];
+  loaded: boolean;
+  syncState: RecordSyncState;
+  unsyncedCount: number;
+  changes: RouteChanges;
+}
+
+const store = routeStore(hostPlatform);
+
+/** The user's routes, written on this device first. */
+export function useRoutes(
+  userId: string | null,
+  needs: { records: boolean; sync: boolean },
+): Routes {
+  const { records, activity } = useSavedRecords(store, userId, needs.records || needs.sync);
+  const { state: syncState, attempt } = useRecordSync(NO_RECORD_SYNC, userId, needs.sync);
+  const change = useRecordChange(userId, attempt);
+  const changes = useMemo<RouteChanges>(() => {
+    const host = hostPlatform;
+    return {
+      create: (name) => change((user) => createLocalRoute(host, user, { name })),
+      duplicate: (id) => change((user) => duplicateLocalRoute(host, user, id)),
+      rename: (id, name) => change((user) => renameLocalRoute(host, user, id, name)),
+      remove: (id) => change((user) => deleteLocalRoute(host, user, id)),
+      reverse: (id) => change((user) => reverseLocalRoute(host, user, id)),
+      appendMark: (id, markId) => change((user) => appendMarkToRoute(host, user, id, markId)),
+      moveMark: (id, from, to) => change((user) => moveMarkInRoute(host, user, id, from, to)),
+      removeMark: (id, index) => change((user) => removeMarkFromRoute(host, user, id, index)),
+    };
+  }, [change]);
+  const routes = useMemo(() => visibleRoutes(records), [records]);
+  const unsyncedCount = useMemo(() => records.filter(isUnsynced).length, [records]);
+  const loaded = activity === 'loaded';
+  return useMemo(
+    () => ({ routes, loaded, syncState, unsyncedCount, changes }),
+    [routes, loaded, syncState, unsyncedCount, changes],
+  );
+}

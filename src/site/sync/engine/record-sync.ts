@@ -1,0 +1,73 @@
+import type { ConsentStatus } from './consent-records.ts';
+
+/** What marks and routes need of the exchange with the account. */
+export interface RecordSync {
+  session(): Promise<{ ok: true } | { ok: false; reason: keyof typeof WITHOUT_SESSION }>;
+  consent(): Promise<{ status: ConsentStatus; withdrawalPending: boolean }>;
+  /** One run at a time; all who ask while one waits share it. */
+  run(): Promise<SyncOutcome>;
+}
+
+export interface SyncOutcome {
+  ok: boolean;
+  /** Records that were edited elsewhere too, and are held back. */
+  conflicts: readonly string[];
+  reason?: string;
+}
+
+export type RecordSyncState =
+  | 'signed-out'
+  | 'unavailable'
+  | 'unreadable'
+  | 'off'
+  | 'pending'
+  | 'syncing'
+  | 'on'
+  | 'waypoint-sync-off'
+  | 'failed';
+
+const WITHOUT_SESSION = {
+  unconfigured: 'unavailable',
+  'signed-out': 'signed-out',
+  unreachable: 'unreadable',
+} as const satisfies Record<string, RecordSyncState>;
+
+const BY_REASON: Readonly<Record<string, RecordSyncState>> = {
+  'waypoint-sync-off': 'waypoint-sync-off',
+  'waypoint-sync-withdrawn': 'waypoint-sync-off',
+  'route-sync-not-granted': 'off',
+  'consent-unreadable': 'unreadable',
+};
+
+/** Marks and routes stay on this device as long as nothing carries them to the account. */
+export const NO_RECORD_SYNC: RecordSync = {
+  session: async () => ({ ok: true }),
+  consent: async () => ({ status: 'off', withdrawalPending: false }),
+  run: async () => ({ ok: false, conflicts: [] }),
+};
+
+/** Syncs when the user has allowed it, and tells each state on the way. Null when nothing ran. */
+export async function attemptSync(
+  sync: RecordSync,
+  tell: (state: RecordSyncState) => void,
+): Promise<SyncOutcome | null> {
+  try {
+    const session = await sync.session();
+    if (!session.ok) {
+      tell(WITHOUT_SESSION[session.reason]);
+      return null;
+    }
+    const { status, withdrawalPending } = await sync.consent();
+    if (withdrawalPending || status !== 'on') {
+      tell(withdrawalPending ? 'off' : status);
+      return null;
+    }
+  } catch {
+    tell('unreadable');
+    return null;
+  }
+  tell('syncing');
+  const outcome = await sync.run().catch(() => null);
+  tell(BY_REASON[outcome?.reason ?? ''] ?? (outcome?.ok ? 'on' : 'failed'));
+  return outcome;
+}
