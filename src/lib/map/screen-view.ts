@@ -21,7 +21,7 @@ export interface ProjectingMap {
 export interface ScreenView {
   width: number;
   height: number;
-  /** The true direction that is up. */
+  /** The true direction that is up on a map without a tilt. */
   bearing: number;
   /** Null for what the map can't show. */
   point(position: Position): ScreenPoint | null;
@@ -36,7 +36,7 @@ export interface ScreenView {
 const TILE_PX = 512;
 /** The part of the eye's distance from the middle of the map that is too near to be drawn. */
 const TOO_NEAR = 0.1;
-const PROBE_M = 1000;
+const PROBE_M = 10;
 
 export function screenView(map: ProjectingMap): ScreenView {
   const isBehindGlobe = globeOcclusionTest(map);
@@ -81,9 +81,13 @@ export function screenView(map: ProjectingMap): ScreenView {
       return pieces.filter((piece) => piece.length > 1);
     },
     metresPerPixel(position) {
-      const away = destinationPoint(position, position.latitude >= 0 ? 180 : 0, PROBE_M);
-      const [here, there] = [point(position), point(away)];
-      const pixels = here && there ? Math.hypot(here.x - there.x, here.y - there.y) : 0;
+      const here = point(position);
+      // A tilted map shortens what leads away from the eye, so the longer of two ways counts.
+      const lengths = [position.latitude >= 0 ? 180 : 0, 90].map((direction) => {
+        const there = point(destinationPoint(position, direction, PROBE_M));
+        return here && there ? Math.hypot(here.x - there.x, here.y - there.y) : 0;
+      });
+      const pixels = Math.max(...lengths);
       return pixels > 0 ? PROBE_M / pixels : null;
     },
     diagonalM() {

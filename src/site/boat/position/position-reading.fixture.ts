@@ -1,4 +1,5 @@
 import { createValueStore } from '../../../lib/value-store.ts';
+import { FIX_QUALITY_TUNING } from '../../veverer/position/fix-quality.ts';
 import type { FixSample } from '../../veverer/position/fix-sample.ts';
 import { browserVoice } from '../../veverer/position/words/browser-voice.ts';
 import type { PositionReading } from './position-reading.ts';
@@ -24,7 +25,10 @@ export const fixedReading = (
 /** A position that a test moves by hand. */
 export function trialPosition(initial = fixedReading()) {
   const store = createValueStore(initial);
-  const actions = { turnOn: () => {}, turnOff: () => {}, comesFrom: 'browser' as const };
-  const position: BoatPosition = { ...store, ...actions, isSwitchable: true };
+  const position: BoatPosition = {
+    ...store,
+    ...{ comesFrom: 'browser', tuning: FIX_QUALITY_TUNING, isSwitchable: true },
+    ...{ turnOn: () => {}, turnOff: () => {} },
+  };
   return { position, set: store.set };
 }

@@ -10,6 +10,7 @@ import { isPageHidden, onPageVisibilityChange } from '../../chart/page-hidden.ts
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { readNmeaBridge } from '../../sync/desktop-bridge.ts';
+import type { FixQualityTuning } from '../../veverer/position/fix-quality.ts';
 import { SignalKClient } from '../../veverer/position/signalk/client.ts';
 import {
   type PositionSourceDescriptor,
@@ -26,6 +27,7 @@ export interface BoatPosition {
   get(): PositionReading;
   subscribe(listener: () => void): () => void;
   comesFrom: PositionSourceDescriptor['kind'];
+  tuning: FixQualityTuning;
   isSwitchable: boolean;
   /** Also asks again when the user or the browser refused. */
   turnOn(): void;
@@ -90,6 +92,7 @@ function openPosition() {
     get: reader.get,
     subscribe: reader.subscribe,
     comesFrom: source.kind,
+    tuning: source.tuning,
     isSwitchable: power.isSwitchable,
     turnOn: () => power.turnOn(),
     turnOff: () => power.turnOff(),
