@@ -105,7 +105,8 @@ export class AisLookout {
     if (!feed) return;
     const now = this.#now();
     const own = this.#deps.ownShip();
-    feed.store.setBoat(own.kind === 'current' ? own : null);
+    const onAlarm = new Set(alerts.alerts.map((alert) => ('mmsi' in alert ? alert.mmsi : 0)));
+    feed.store.setPriorities(own.kind === 'current' ? own : null, onAlarm);
     const before = this.get();
     const picture = unlessStill(before.picture, feed.read(now));
     const { lastAisAt, sourceLabel } = feed;

@@ -78,17 +78,17 @@ describe('the store', () => {
     expect(heard()).toEqual([974_000_001, 970_000_001, 970_000_002]);
   });
 
-  it('keeps the nearest vessels once it is known where the boat is', () => {
+  it('keeps the vessels on alarm and the nearest once it is known where the boat is', () => {
     const { store, heard } = storeAt();
     for (const mmsi of [1, 2, 3]) store.accept(position(mmsi, { longitude: mmsi / 10 }));
-    store.setBoat({ latitude: 0, longitude: 0 });
+    store.setPriorities({ latitude: 0, longitude: 0 }, new Set([3]));
     store.accept(position(4, { longitude: 0.4 }));
     expect(heard()).toEqual([1, 2, 3]);
     store.accept(position(5, { longitude: 0.05 }));
-    expect(heard()).toEqual([1, 2, 5]);
-    store.setBoat(null);
+    expect(heard()).toEqual([1, 3, 5]);
+    store.setPriorities(null, new Set());
     store.accept(position(6, { longitude: 9 }));
-    expect(heard()).toEqual([2, 5, 6]);
+    expect(heard()).toEqual([3, 5, 6]);
   });
 
   it('leaves out the boat herself, and says so for a while', () => {

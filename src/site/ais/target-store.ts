@@ -30,7 +30,8 @@ interface Stored<Item> {
 type StoredTarget = Stored<Omit<AisTarget, 'ageMs' | 'staleness'>> & {
   /** From the boat, when the vessel reported; null while nobody knew where the boat was. */
   awayMetres: number | null;
-  isBeacon: boolean;
+  /** Gives its place to no other vessel. */
+  stays: boolean;
 };
 type StoredAid = Stored<Omit<AisAid, 'ageMs' | 'staleness'>>;
 
@@ -111,11 +112,13 @@ export class AisTargetStore {
       for (const mmsi of kept.keys()) if (!isDistressMmsi(mmsi)) kept.delete(mmsi);
   }
 
-  /** Where the boat is. When there are more vessels than places, the nearest stay. */
-  setBoat(boat: Position | null): void {
+  /** When there are more vessels than places, those on alarm stay, and then the nearest. */
+  setPriorities(boat: Position | null, onAlarm: ReadonlySet<number>): void {
     this.#boat = boat;
-    for (const target of this.#targets.values())
+    for (const [mmsi, target] of this.#targets) {
       target.awayMetres = boat && haversineMetres(boat, target.item);
+      target.stays = isDistressMmsi(mmsi) || onAlarm.has(mmsi);
+    }
   }
 
   clear(): void {
@@ -127,8 +130,9 @@ export class AisTargetStore {
   #acceptPosition({ kind: _, ...report }: AisPosition): void {
     const { mmsi, vesselClass, sogKnots } = report;
     const awayMetres = this.#boat && haversineMetres(this.#boat, report);
-    const known: Particulars | undefined = this.#targets.get(mmsi)?.item ?? this.#waiting.get(mmsi);
-    if (!this.#targets.has(mmsi) && !this.#makeRoom(mmsi, awayMetres)) return;
+    const target = this.#targets.get(mmsi);
+    const known: Particulars | undefined = target?.item ?? this.#waiting.get(mmsi);
+    if (!target && !this.#makeRoom(mmsi, awayMetres)) return;
     this.#count('positionReports');
     this.#waiting.delete(mmsi);
     this.#targets.set(mmsi, {
@@ -141,7 +145,7 @@ export class AisTargetStore {
       reportedAt: this.#now(),
       intervalMs: nominalIntervalOf(vesselClass, sogKnots),
       awayMetres,
-      isBeacon: isDistressMmsi(mmsi),
+      stays: target?.stays ?? isDistressMmsi(mmsi),
     });
   }
 
@@ -154,7 +158,7 @@ export class AisTargetStore {
     if (!last) return false;
     const isBeacon = isDistressMmsi(mmsi);
     const isFarther = (awayMetres ?? 0) > (last.awayMetres ?? 0);
-    if (!isBeacon && (last.isBeacon || isFarther)) return false;
+    if (!isBeacon && (last.stays || isFarther)) return false;
     this.#targets.delete(last.item.mmsi);
     this.#count('evicted');
     return true;
@@ -199,10 +203,10 @@ export class AisTargetStore {
 
 /**
  * The farther vessel, or the one that was heard longer ago while nobody knows where the boat is.
- * Beacons are silent between their bursts: they give way to nobody but beacons.
+ * Beacons, which are silent between their bursts, give way to nobody but beacons.
  */
 function givesWay(a: StoredTarget, b: StoredTarget): boolean {
-  if (a.isBeacon !== b.isBeacon) return b.isBeacon;
+  if (a.stays !== b.stays) return b.stays;
   return a.awayMetres === null || b.awayMetres === null
     ? a.reportedAt < b.reportedAt
     : a.awayMetres > b.awayMetres;
