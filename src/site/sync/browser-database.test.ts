@@ -1,10 +1,9 @@
 import 'fake-indexeddb/auto';
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { openDatabase, webKv, webRecords } from './browser-database.ts';
+import { webKv, webRecords } from './browser-database.ts';
 
 afterEach(async () => {
   vi.restoreAllMocks();
-  vi.useRealTimers();
   await webRecords.clear('waypoint');
 });
 
@@ -68,30 +67,5 @@ describe('records', () => {
     expect(await webRecords.get('waypoint', 'count')).toBe(20);
     await webRecords.change('waypoint', 'count', () => null);
     expect(await webRecords.getAll('waypoint')).toEqual([]);
-  });
-});
-
-describe('opening', () => {
-  it.each([
-    {
-      state: 'silent',
-      says: 'indexedDB.open("dudariva", 7) did not settle within 5000 ms: most likely queued behind another tab\'s pending upgrade of this database. Close the other tabs and reload.',
-    },
-    {
-      state: 'blocked',
-      says: 'indexedDB.open("dudariva", 7) is blocked: another tab on this origin still holds the database at an older version. Close the other tabs and reload.',
-    },
-  ])('says what to do when it is $state, and lets go of a late connection', async (row) => {
-    vi.useFakeTimers();
-    const request: Partial<IDBOpenDBRequest> & { result: { close(): void } } = {
-      result: { close: vi.fn() },
-    } as never;
-    vi.spyOn(indexedDB, 'open').mockReturnValue(request as IDBOpenDBRequest);
-    const failure = expect(openDatabase()).rejects.toThrow(row.says);
-    if (row.state === 'blocked') request.onblocked?.call(request as never, {} as never);
-    else await vi.advanceTimersByTimeAsync(5000);
-    await failure;
-    request.onsuccess?.call(request as never, {} as never);
-    expect(request.result.close).toHaveBeenCalled();
   });
 });

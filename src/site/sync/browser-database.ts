@@ -1,8 +1,10 @@
+import type { IDBPDatabase, IDBPObjectStore } from 'idb';
+import { openStores } from './open-stores.ts';
+
 /** The client's own records and small texts, in one browser database of the page's origin. */
 
 export const IDB_NAME = 'dudariva';
 export const IDB_VERSION = 7;
-const OPEN_DEADLINE_MS = 5000;
 
 export const IDB_NAMESPACES = [
   'waypoint',
@@ -55,42 +57,36 @@ export type KvStore = {
 };
 
 export const webRecords: RecordStore = {
-  get: async (namespace, key) => (await read(namespace, (store) => store.get(key))) ?? null,
+  get: async (namespace, key) => (await (await database()).get(namespace, key)) ?? null,
 
-  getAll: (namespace, prefix = '') =>
-    read(namespace, (store) => store.getAll(keysBeginningWith(prefix))),
+  getAll: async (namespace, prefix = '') =>
+    (await database()).getAll(namespace, keysBeginningWith(prefix)),
 
-  put: (namespace, key, value) => write(namespace, (store) => void store.put(value, key)),
+  async put(namespace, key, value) {
+    await write(namespace, (store) => store.put(value, key));
+  },
 
   async putMany(namespace, entries) {
     if (entries.length === 0) return;
-    await write(namespace, (store) => {
-      for (const [key, value] of entries) store.put(value, key);
+    await write(namespace, async (store) => {
+      // What fails here ends the transaction, and is told by it.
+      for (const [key, value] of entries) store.put(value, key).catch(() => undefined);
     });
   },
 
-  async change<T>(namespace: Namespace, key: string, edit: (value: unknown) => T): Promise<T> {
-    let after!: T;
-    await write(namespace, (store, fail) => {
-      const request = store.get(key);
-      request.onsuccess = () => {
-        try {
-          const before: unknown = request.result ?? null;
-          after = edit(before);
-          if (after === null) store.delete(key);
-          else if (after !== before) store.put(after, key);
-        } catch (error) {
-          fail(error);
-        }
-      };
-    });
-    return after;
-  },
+  change: (namespace, key, edit) =>
+    write(namespace, async (store) => {
+      const before: unknown = (await store.get(key)) ?? null;
+      const after = edit(before);
+      if (after === null) await store.delete(key);
+      else if (after !== before) await store.put(after, key);
+      return after;
+    }),
 
-  remove: (namespace, key) => write(namespace, (store) => void store.delete(key)),
+  remove: (namespace, key) => write(namespace, (store) => store.delete(key)),
 
   clear: (namespace, prefix = '') =>
-    write(namespace, (store) => void store.delete(keysBeginningWith(prefix))),
+    write(namespace, (store) => store.delete(keysBeginningWith(prefix))),
 };
 
 /** Small texts under keys of their owners' choosing. */
@@ -103,14 +99,14 @@ export const webKv: KvStore = {
   remove: (key) => webRecords.remove('kv', key),
 };
 
-let connection: Promise<IDBDatabase> | null = null;
+let connection: Promise<IDBPDatabase> | null = null;
 
 /**
  * The page's one connection, opened at the first call. A failed open stays failed until the page is
  * loaded again; a connection that the browser itself ended is opened anew.
  */
-export function database(): Promise<IDBDatabase> {
-  connection ??= openDatabase().then((opened) => {
+function database(): Promise<IDBPDatabase> {
+  connection ??= openStores(IDB_NAME, IDB_VERSION, IDB_NAMESPACES).then((opened) => {
     opened.onclose = () => {
       connection = null;
     };
@@ -119,83 +115,35 @@ export function database(): Promise<IDBDatabase> {
   return connection;
 }
 
-export function openDatabase(): Promise<IDBDatabase> {
-  return new Promise((resolve, reject) => {
-    const opening = `indexedDB.open("${IDB_NAME}", ${IDB_VERSION})`;
-    let givenUp = false;
-    const giveUp = (why: string) => {
-      clearTimeout(deadline);
-      givenUp = true;
-      reject(new Error(`${opening} ${why} Close the other tabs and reload.`));
-    };
-    const deadline = setTimeout(
-      () =>
-        giveUp(
-          `did not settle within ${OPEN_DEADLINE_MS} ms: most likely queued behind another tab's pending upgrade of this database.`,
-        ),
-      OPEN_DEADLINE_MS,
-    );
-
-    const request = indexedDB.open(IDB_NAME, IDB_VERSION);
-    request.onupgradeneeded = () => {
-      for (const name of IDB_NAMESPACES) {
-        if (!request.result.objectStoreNames.contains(name)) request.result.createObjectStore(name);
-      }
-    };
-    request.onblocked = () =>
-      giveUp(
-        'is blocked: another tab on this origin still holds the database at an older version.',
-      );
-    request.onsuccess = () => {
-      clearTimeout(deadline);
-      if (givenUp) request.result.close();
-      else resolve(request.result);
-    };
-    request.onerror = () => {
-      clearTimeout(deadline);
-      reject(request.error ?? new Error('indexedDB.open failed'));
-    };
-  });
-}
-
-export function runRequest<T>(request: IDBRequest<T>): Promise<T> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error ?? new Error('IndexedDB request failed'));
-  });
-}
-
 const keysBeginningWith = (prefix: string): IDBKeyRange =>
   IDBKeyRange.bound(prefix, `${prefix}\uffff`);
 
-async function read<T>(namespace: Namespace, ask: (store: IDBObjectStore) => IDBRequest<T>) {
-  const transaction = (await database()).transaction(namespace, 'readonly');
-  return runRequest(ask(transaction.objectStore(namespace)));
-}
+type WritableStore = IDBPObjectStore<unknown, [Namespace], Namespace, 'readwrite'>;
 
 /**
  * Settles with the transaction, not with its requests: a full disk shows only when the transaction
- * is committed. `fail` undoes all of it.
+ * is committed. A failure undoes all of it.
  */
-async function write(
+async function write<T>(
   namespace: Namespace,
-  act: (store: IDBObjectStore, fail: (why: unknown) => void) => void,
-): Promise<void> {
+  act: (store: WritableStore) => Promise<T>,
+): Promise<T> {
   // Left to itself, a browser may say "complete" before the disk has it: a power cut would undo it.
   const transaction = (await database()).transaction(namespace, 'readwrite', {
     durability: 'strict',
   });
-  await new Promise<void>((resolve, reject) => {
-    const fail = (why: unknown) => {
-      reject(why);
-      transaction.abort();
-    };
-    transaction.oncomplete = () => resolve();
-    transaction.onabort = () => reject(transaction.error ?? new Error('IndexedDB request failed'));
+  const committed = transaction.done;
+  committed.catch(() => undefined);
+  try {
+    const answer = await act(transaction.store);
+    await committed;
+    return answer;
+  } catch (error) {
     try {
-      act(transaction.objectStore(namespace), fail);
-    } catch (error) {
-      fail(error);
+      transaction.abort();
+    } catch {
+      // It has ended by itself.
     }
-  });
+    throw error;
+  }
 }

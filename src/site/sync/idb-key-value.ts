@@ -1,3 +1,7 @@
+import type { IDBPDatabase } from 'idb';
+import { textOrNull } from '../../lib/records.ts';
+import { openStores } from './open-stores.ts';
+
 /** Texts by key in a small browser database of their own. No operation ever fails its caller. */
 export type IdbKeyValue = {
   get(key: string): Promise<string | null>;
@@ -7,30 +11,30 @@ export type IdbKeyValue = {
   change(key: string, edit: (text: string | null) => string): Promise<void>;
 };
 
-/** Every operation opens a connection of its own and closes it; without a database nothing is kept. */
+/** Nobody waits longer for a help that local storage can do without. */
+const PATIENCE_MS = 2000;
+
+/**
+ * Every operation opens a connection of its own and closes it. Without a database nothing is kept;
+ * nor with one that would not open, until the page is loaded again.
+ */
 export function createIdbKeyValue(
   factory: IDBFactory | undefined,
   databaseName = 'dudariva-auth',
   storeName = 'session',
 ): IdbKeyValue {
-  /** Runs one transaction and answers what `act` found once the transaction is complete. */
-  async function run<T>(
-    mode: IDBTransactionMode,
-    fallback: T,
-    act: (store: IDBObjectStore, found: (value: T) => void) => void,
-  ): Promise<T> {
-    const database = await openSmallDatabase(factory, databaseName, storeName);
-    if (!database) return fallback;
+  let isRefused = factory === undefined;
+
+  async function run<T>(fallback: T, use: (database: IDBPDatabase) => Promise<T>): Promise<T> {
+    if (isRefused) return fallback;
+    const options = { factory, deadlineMs: PATIENCE_MS };
+    const database = await openStores(databaseName, 1, [storeName], options).catch(() => null);
+    if (!database) {
+      isRefused = true;
+      return fallback;
+    }
     try {
-      return await new Promise<T>((resolve, reject) => {
-        let answer = fallback;
-        const transaction = database.transaction(storeName, mode);
-        transaction.oncomplete = () => resolve(answer);
-        transaction.onabort = () => reject(transaction.error);
-        act(transaction.objectStore(storeName), (value) => {
-          answer = value;
-        });
-      });
+      return await use(database);
     } catch {
       return fallback;
     } finally {
@@ -39,17 +43,15 @@ export function createIdbKeyValue(
   }
 
   return {
-    get: (key) =>
-      run<string | null>('readonly', null, (store, found) => {
-        const request = store.get(key);
-        request.onsuccess = () => found(textOrNull(request.result));
-      }),
-    set: (key, value) => run('readwrite', undefined, (store) => void store.put(value, key)),
-    remove: (key) => run('readwrite', undefined, (store) => void store.delete(key)),
+    get: (key) => run(null, async (database) => textOrNull(await database.get(storeName, key))),
+    set: (key, value) =>
+      run(undefined, async (database) => void (await database.put(storeName, value, key))),
+    remove: (key) => run(undefined, (database) => database.delete(storeName, key)),
     change: (key, edit) =>
-      run('readwrite', undefined, (store) => {
-        const request = store.get(key);
-        request.onsuccess = () => store.put(edit(textOrNull(request.result)), key);
+      run(undefined, async (database) => {
+        const { store, done } = database.transaction(storeName, 'readwrite');
+        await store.put(edit(textOrNull(await store.get(key))), key);
+        await done;
       }),
   };
 }
@@ -61,34 +63,4 @@ export function pageIdbFactory(): IDBFactory | undefined {
   } catch {
     return undefined;
   }
-}
-
-const textOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null);
-
-function openSmallDatabase(
-  factory: IDBFactory | undefined,
-  databaseName: string,
-  storeName: string,
-): Promise<IDBDatabase | null> {
-  return new Promise((resolve) => {
-    let givenUp = false;
-    const giveUp = () => {
-      givenUp = true;
-      resolve(null);
-    };
-    try {
-      const request = factory?.open(databaseName, 1);
-      if (!request) return giveUp();
-      request.onupgradeneeded = () => {
-        if (!request.result.objectStoreNames.contains(storeName)) {
-          request.result.createObjectStore(storeName);
-        }
-      };
-      request.onsuccess = () => (givenUp ? request.result.close() : resolve(request.result));
-      request.onerror = giveUp;
-      request.onblocked = giveUp;
-    } catch {
-      giveUp();
-    }
-  });
 }

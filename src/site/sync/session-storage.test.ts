@@ -1,4 +1,4 @@
-import { IDBFactory } from 'fake-indexeddb';
+import 'fake-indexeddb/auto';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { createDurablePrefs, createPrefMapStore, hydrateDurablePrefs } from './durable-prefs.ts';
 import { createIdbKeyValue } from './idb-key-value.ts';

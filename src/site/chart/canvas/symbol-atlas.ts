@@ -1,5 +1,7 @@
+import type { IDBPDatabase } from 'idb';
 import { SPRITE_SVGS } from '../../portrayal/artwork/sprites.ts';
 import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts';
+import { openStores } from '../../sync/open-stores.ts';
 
 /**
  * Official symbols that this device has drawn before, so that the next chart needs no drawing. It is
@@ -31,19 +33,13 @@ export async function readSymbolAtlas(
   const found = new Map<string, ImageBitmap>();
   if (ids.length === 0) return found;
   try {
-    const database = await openSymbolAtlas();
-    await new Promise<void>((resolve, reject) => {
-      const transaction = database.transaction(STORE);
-      transaction.oncomplete = () => resolve();
-      transaction.onabort = () => reject(transaction.error);
-      const store = transaction.objectStore(STORE);
-      for (const id of ids) {
-        const request = store.get(symbolAtlasKey(table, id));
-        request.onsuccess = () => {
-          if (request.result instanceof ImageBitmap) found.set(id, request.result);
-        };
-      }
-    });
+    const { store } = (await openSymbolAtlas()).transaction(STORE);
+    await Promise.all(
+      ids.map(async (id) => {
+        const kept: unknown = await store.get(symbolAtlasKey(table, id));
+        if (kept instanceof ImageBitmap) found.set(id, kept);
+      }),
+    );
     return found;
   } catch {
     return new Map();
@@ -58,39 +54,35 @@ export async function writeSymbolAtlas(
   try {
     const database = await openSymbolAtlas();
     const bitmaps = await Promise.all(images.map(({ pixels }) => createImageBitmap(pixels)));
-    const store = database.transaction(STORE, 'readwrite').objectStore(STORE);
-    for (const [index, bitmap] of bitmaps.entries()) {
-      store.put(bitmap, symbolAtlasKey(table, images[index]!.id));
-    }
+    const { store, done } = database.transaction(STORE, 'readwrite');
+    const writes = bitmaps.map((bitmap, index) =>
+      store.put(bitmap, symbolAtlasKey(table, images[index]!.id)),
+    );
+    await Promise.all([...writes, done]);
   } catch {
     // Next time they are drawn again.
   }
 }
 
-let opening: Promise<IDBDatabase> | null = null;
+let opening: Promise<IDBPDatabase> | null = null;
 
-function openSymbolAtlas(): Promise<IDBDatabase> {
-  opening ??= new Promise<IDBDatabase>((resolve, reject) => {
-    const request = indexedDB.open(DATABASE, 1);
-    request.onupgradeneeded = () => request.result.createObjectStore(STORE);
-    request.onerror = () => reject(request.error);
-    request.onblocked = () => reject(new Error('symbol-atlas: the database is in use elsewhere'));
-    request.onsuccess = () => {
-      forgetOldDrawings(request.result);
-      resolve(request.result);
-    };
-  }).catch((error: unknown) => {
-    opening = null;
-    throw error;
+/** One that would not open is left alone until the page is loaded again. */
+function openSymbolAtlas(): Promise<IDBPDatabase> {
+  opening ??= openStores(DATABASE, 1, [STORE]).then((database) => {
+    forgetOldDrawings(database).catch(() => undefined);
+    return database;
   });
   return opening;
 }
 
 /** Each release would otherwise leave its symbols behind for good. */
-function forgetOldDrawings(database: IDBDatabase): void {
-  const store = database.transaction(STORE, 'readwrite').objectStore(STORE);
-  store.delete(IDBKeyRange.upperBound(`${atlasPrefix()}:`, true));
-  store.delete(IDBKeyRange.lowerBound(`${atlasPrefix()}:\uffff`));
+async function forgetOldDrawings(database: IDBPDatabase): Promise<void> {
+  const { store, done } = database.transaction(STORE, 'readwrite');
+  await Promise.all([
+    store.delete(IDBKeyRange.upperBound(`${atlasPrefix()}:`, true)),
+    store.delete(IDBKeyRange.lowerBound(`${atlasPrefix()}:\uffff`)),
+    done,
+  ]);
 }
 
 /** FNV-1a over names and drawings. */
