@@ -47,3 +47,10 @@ it('shows the boat in the copy of the world that is on the screen', () => {
   expect(line!.map(({ x }) => Math.round(x))).toEqual([34, 500]);
   expect(view.metresPerPixel(at(0))).toBeCloseTo(40_030_228 / WORLD_PX, 1);
 });
+
+it('tells where a course leads on a chart that is turned or tilted', () => {
+  const turned = screenView({ ...tiltedMap(0), getBearing: () => 90 });
+  expect(turned.turn(at(0), 90)).toBe(0);
+  // What leads away from the eye is shortened: a course to the north-east lies flatter.
+  expect(screenView(tiltedMap(60)).turn(at(0), 45)).toBeCloseTo(63.4, 0);
+});

@@ -1,4 +1,10 @@
-import { destinationPoint, haversineMetres, type Position, toRadians } from '../geodesy.ts';
+import {
+  destinationPoint,
+  haversineMetres,
+  type Position,
+  toDegrees,
+  toRadians,
+} from '../geodesy.ts';
 import { globeOcclusionTest } from './globe-occlusion.ts';
 
 export interface ScreenPoint {
@@ -21,12 +27,12 @@ export interface ProjectingMap {
 export interface ScreenView {
   width: number;
   height: number;
-  /** The true direction that is up on a map without a tilt. */
-  bearing: number;
   /** Null for what the map can't show. */
   point(position: Position): ScreenPoint | null;
   /** In pieces, without what lies behind the globe or behind the eye. */
   line(positions: readonly Position[]): ScreenPoint[][];
+  /** Where a true direction leads on the screen, in degrees from up. */
+  turn(position: Position, degreesTrue: number): number;
   /** How many metres a pixel is there; null when it can't be told. */
   metresPerPixel(position: Position): number | null;
   /** From corner to corner; null when it can't be told. */
@@ -59,8 +65,13 @@ export function screenView(map: ProjectingMap): ScreenView {
   return {
     width,
     height,
-    bearing: map.getBearing(),
     point,
+    turn(position, degreesTrue) {
+      if (map.getPitch() === 0 && !isBehindGlobe) return degreesTrue - map.getBearing();
+      const here = point(position);
+      const there = point(destinationPoint(position, degreesTrue, PROBE_M));
+      return here && there ? toDegrees(Math.atan2(there.x - here.x, here.y - there.y)) : 0;
+    },
     line(positions) {
       const turns = positions[0] ? shift(positions[0]) : 0;
       const pieces: ScreenPoint[][] = [[]];

@@ -78,7 +78,7 @@ export class MarkPainter {
     const onMarks = clean(this.#marks, view, scale, shown.length > 0);
     if (!onMarks) return points;
     for (const { mark, at } of shown) {
-      const turn = mark.heading === null ? 0 : mark.heading - view.bearing;
+      const turn = mark.heading === null ? 0 : view.turn(mark, mark.heading);
       drawTurned(onMarks, sprites.glyph(mark.look), at, turn);
     }
     for (const one of shown) if (selected.has(one.mark)) drawChosen(onMarks, sprites, one);

@@ -2,7 +2,6 @@ import {
   destinationPoint,
   METRES_PER_NM,
   type Position,
-  toDegrees,
   unwrapLongitudes,
 } from '../../../lib/geodesy.ts';
 import type { ScreenPoint, ScreenView } from '../../../lib/map/screen-view.ts';
@@ -51,8 +50,7 @@ export function pictureOwnShip(view: ScreenView, ship: Ship, shown: ShownAround)
   return {
     mark: point && {
       ...point,
-      turnDegrees:
-        courseDegreesTrue === null ? 0 : turnOnScreen(view, at, courseDegreesTrue, metresPerPixel),
+      turnDegrees: courseDegreesTrue === null ? 0 : view.turn(at, courseDegreesTrue),
       accuracyPx: accuracyRadiusPx(accuracyM, metresPerPixel),
     },
     ringStep,
@@ -66,20 +64,6 @@ export function pictureOwnShip(view: ScreenView, ship: Ship, shown: ShownAround)
         ? pathOf(view.line(cogLinePoints(at, courseDegreesTrue, cogLineLengthM(view.diagonalM()))))
         : '',
   };
-}
-
-const LOOK_AHEAD_PX = 20;
-
-/** The boat points along the line ahead of her, as it lies on a chart that may be turned and tilted. */
-function turnOnScreen(
-  view: ScreenView,
-  at: Position,
-  course: number,
-  metresPerPixel: number | null,
-): number {
-  const ahead = destinationPoint(at, course, LOOK_AHEAD_PX * (metresPerPixel ?? 0));
-  const [here, there] = [view.point(at), view.point(ahead)];
-  return here && there ? toDegrees(Math.atan2(there.x - here.x, here.y - there.y)) : 0;
 }
 
 /** Thins a trail for the scale of the map, anew only when that or the trail has changed. */
