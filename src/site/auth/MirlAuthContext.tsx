@@ -10,6 +10,7 @@ import {
 } from 'react';
 import { siteUrl } from '../site-links.ts';
 import { readDesktopBridge } from '../sync/desktop-bridge.ts';
+import { authSessionStorage } from '../sync/session-storage.ts';
 import { type AuthOperations, createAuthOperations } from './auth-operations.ts';
 import { loadBackend, SIGN_IN_CONFIGURED } from './backend-access.ts';
 import { type AccountTrace, SessionKeeper } from './session-keeper.ts';
@@ -36,6 +37,7 @@ const operations = createAuthOperations({
   backend: loadBackend,
   loopback: () => readDesktopBridge()?.auth ?? null,
   siteUrl,
+  keepsSession: authSessionStorage.keepsItems,
 });
 
 /** `traces` is what a sign-out takes off the device. */

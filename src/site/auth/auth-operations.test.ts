@@ -19,6 +19,7 @@ function operations(answers: Record<string, unknown> = {}, loopback: AuthBridge 
     backend: async () => ({ auth }) as never,
     loopback: () => loopback,
     siteUrl: (path) => `https://site${path}`,
+    keepsSession: async () => answers.storage !== 'refused',
   });
   return { ...ready, calls };
 }
@@ -41,6 +42,13 @@ it('tells closed sign-ups from other refusals', async () => {
   expect(await signUp({ status: 422, message })).toMatch('Sign-ups are not open yet.');
   expect(await signUp({ code: 'signup_disabled' })).toMatch('Sign-ups are not open yet.');
   expect(await signUp({ status: 400, message })).toBe(message);
+});
+
+it('says so where a sign-in could not be kept', async () => {
+  const { signInWithPassword, signInWithProvider, calls } = operations({ storage: 'refused' });
+  expect(await signInWithPassword('', '')).toMatch('Allow site data (cookies)');
+  expect(await signInWithProvider('apple')).toMatch('Allow site data (cookies)');
+  expect(calls).toEqual([]);
 });
 
 it('signs in through the browser beside the desktop application', async () => {

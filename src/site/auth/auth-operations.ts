@@ -20,10 +20,15 @@ interface Surroundings {
   /** Takes a provider's answer on the desktop, where the provider's pages open in the browser. */
   loopback(): AuthBridge | null;
   siteUrl(path: string): string;
+  /** False where the browser keeps nothing for this site. */
+  keepsSession(): Promise<boolean>;
 }
 
 export const AUTH_NOT_CONFIGURED =
   'Sign-in is not available on this deployment yet. Please try again later.';
+
+const STORAGE_REFUSED =
+  'This browser keeps nothing for this site, so nobody can stay signed in here. Allow site data (cookies) for it, then reload the page.';
 
 /** A harbour's network may take a request and never answer it. */
 const ANSWER_WAIT_MS = 20_000;
@@ -31,7 +36,12 @@ const NO_ANSWER = { name: 'AuthRetryableFetchError' };
 
 const OFFLINE = 'This device cannot reach ZAVO right now. Please try again once it is back online.';
 
-export function createAuthOperations({ backend, loopback, siteUrl }: Surroundings): AuthOperations {
+export function createAuthOperations({
+  backend,
+  loopback,
+  siteUrl,
+  keepsSession,
+}: Surroundings): AuthOperations {
   /** Runs one step on the backend; whatever goes wrong becomes a sentence. */
   const attempt = async (
     fallback: string,
@@ -50,9 +60,36 @@ export function createAuthOperations({ backend, loopback, siteUrl }: Surrounding
     }
   };
 
+  /** Runs the steps of a sign-in, unless it would be lost at once. */
+  const enter = async (steps: () => Outcome): Outcome =>
+    (await keepsSession()) ? steps() : STORAGE_REFUSED;
+
+  const withProvider = async (provider: Provider): Outcome => {
+    const desktop = loopback();
+    const begun = await desktop?.begin();
+    if (begun && begun.status !== 'ok') return 'Could not start sign-in on this device.';
+    const refused = await attempt('Could not start sign-in.', (auth) =>
+      auth.signInWithOAuth({
+        provider,
+        options: {
+          redirectTo: begun?.value ?? siteUrl('/auth/callback'),
+          // Google would otherwise take the account it used last, without asking.
+          ...(provider === 'google' ? { queryParams: { prompt: 'select_account' } } : {}),
+        },
+      }),
+    );
+    if (refused) void desktop?.cancel();
+    if (refused || !desktop) return refused;
+    const code = await desktop.awaitCode();
+    if (code.status !== 'ok') return code.message;
+    return attempt('Could not finish sign-in.', (auth) => auth.exchangeCodeForSession(code.value));
+  };
+
   return {
     signInWithPassword: (email, password) =>
-      attempt('Could not sign in.', (auth) => auth.signInWithPassword({ email, password })),
+      enter(() =>
+        attempt('Could not sign in.', (auth) => auth.signInWithPassword({ email, password })),
+      ),
 
     signUpWithPassword: (email, password, name) =>
       attempt(
@@ -77,28 +114,7 @@ export function createAuthOperations({ backend, loopback, siteUrl }: Surrounding
     updatePassword: (password) =>
       attempt('Could not update the password.', (auth) => auth.updateUser({ password })),
 
-    async signInWithProvider(provider) {
-      const desktop = loopback();
-      const begun = await desktop?.begin();
-      if (begun && begun.status !== 'ok') return 'Could not start sign-in on this device.';
-      const refused = await attempt('Could not start sign-in.', (auth) =>
-        auth.signInWithOAuth({
-          provider,
-          options: {
-            redirectTo: begun?.value ?? siteUrl('/auth/callback'),
-            // Google would otherwise take the account it used last, without asking.
-            ...(provider === 'google' ? { queryParams: { prompt: 'select_account' } } : {}),
-          },
-        }),
-      );
-      if (refused) void desktop?.cancel();
-      if (refused || !desktop) return refused;
-      const code = await desktop.awaitCode();
-      if (code.status !== 'ok') return code.message;
-      return attempt('Could not finish sign-in.', (auth) =>
-        auth.exchangeCodeForSession(code.value),
-      );
-    },
+    signInWithProvider: (provider) => enter(() => withProvider(provider)),
   };
 }
 

@@ -60,6 +60,18 @@ describe('the session storage', () => {
     expect(await storage.getItem('dudariva.auth')).toBe('new');
   });
 
+  it('does not wait for good for a database that never opens', async () => {
+    vi.useFakeTimers();
+    vi.spyOn(factory, 'open').mockReturnValue({} as IDBOpenDBRequest);
+    const storage = createMirroredStorage(local, createIdbKeyValue(factory));
+    const first = storage.setItem('dudariva.auth', 'session');
+    await vi.advanceTimersByTimeAsync(2000);
+    await first;
+    await storage.setItem('dudariva.auth', 'renewed');
+    expect(storage.getItem('dudariva.auth')).toBe('renewed');
+    vi.useRealTimers();
+  });
+
   it('works with either store missing or refused', async () => {
     const withoutDatabase = createMirroredStorage(local, createIdbKeyValue(undefined));
     await withoutDatabase.setItem('a', '1');
@@ -67,6 +79,9 @@ describe('the session storage', () => {
     const withoutLocal = createMirroredStorage(brokenLocal, createIdbKeyValue(factory));
     await withoutLocal.setItem('a', '2');
     expect(await withoutLocal.getItem('a')).toBe('2');
+    const withNeither = createMirroredStorage(brokenLocal, createIdbKeyValue(undefined));
+    const keep = [withoutDatabase, withoutLocal, withNeither].map((each) => each.keepsItems());
+    expect(await Promise.all(keep)).toEqual([true, true, false]);
   });
 });
 

@@ -6,7 +6,11 @@ export type MirroredStorage = {
   getItem(key: string): string | null | Promise<string | null>;
   setItem(key: string, value: string): Promise<void>;
   removeItem(key: string): Promise<void>;
+  /** False where the browser keeps nothing for the site: nobody can stay signed in there. */
+  keepsItems(): Promise<boolean>;
 };
+
+const PROBE_KEY = 'dudariva.probe';
 
 /** Local storage, which answers at once, with a copy that is read, and put back, when it has lost a value. */
 export function createMirroredStorage(
@@ -27,6 +31,16 @@ export function createMirroredStorage(
 
   return {
     getItem: (key) => texts.read(key) ?? readCopy(key),
+    async keepsItems() {
+      texts.write(PROBE_KEY, 'kept');
+      const isLocal = texts.read(PROBE_KEY) !== null;
+      texts.remove(PROBE_KEY);
+      if (isLocal) return true;
+      await mirror.set(PROBE_KEY, 'kept');
+      const copy = await mirror.get(PROBE_KEY);
+      await mirror.remove(PROBE_KEY);
+      return copy !== null;
+    },
     async setItem(key, value) {
       edits += 1;
       texts.write(key, value);
