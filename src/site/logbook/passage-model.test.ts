@@ -82,7 +82,8 @@ it.each([
   ['ten seconds and two fixes', [0, 10 * S], 10 * S, false],
   ['ten seconds, three fixes and thirty metres', [0, S, 10 * S], 10 * S, true],
   ['fifteen seconds and one fix', [0], 15 * S, true],
-  ['no fix at all', [], 20 * S, true],
+  ['no fix for a moment', [], 20 * S, true],
+  ['no fix at all', [], 10 * MIN, false],
 ])('%s: kept %4$s', (_case, times, stopMs, keep) => {
   expect(keepPassage(stopPassage(record(times), START + stopMs)).keep).toBe(keep);
 });

@@ -62,10 +62,10 @@ export type PassageTuning = Readonly<Record<keyof typeof PASSAGE_TUNING, number>
 /** An instrument that is silent for seconds tells more than a browser that is. */
 export function passageTuningFor(stream: {
   staleAfterMs: number;
-  discountsHidden: boolean;
+  discountHiddenTime: boolean;
 }): PassageTuning {
-  const { staleAfterMs, discountsHidden } = stream;
-  if (discountsHidden || staleAfterMs >= PASSAGE_TUNING.liveGapMs) return PASSAGE_TUNING;
+  const { staleAfterMs, discountHiddenTime } = stream;
+  if (discountHiddenTime || staleAfterMs >= PASSAGE_TUNING.liveGapMs) return PASSAGE_TUNING;
   return { ...PASSAGE_TUNING, liveGapMs: staleAfterMs };
 }
 
@@ -118,11 +118,10 @@ export function stopPassage(
 ): PassageRecord {
   if (passage.endedAt !== null) return passage;
   const endedAt = Math.max(at, passage.startedAt);
-  const last = passage.points.at(-1);
-  const gap =
-    last && !isPassagePaused(passage)
-      ? unobservedGap(passage.pauses, last.at, endedAt, tuning)
-      : [];
+  const lastHeard = passage.points.at(-1)?.at ?? passage.startedAt;
+  const gap = isPassagePaused(passage)
+    ? []
+    : unobservedGap(passage.pauses, lastHeard, endedAt, tuning);
   return { ...passage, endedAt, pauses: [...closedAt(passage.pauses, endedAt), ...gap] };
 }
 
@@ -261,7 +260,7 @@ export const passageDistanceMetres = (passage: PassageRecord): number =>
 export const passageDistanceNm = (passage: PassageRecord): number =>
   passageDistanceMetres(passage) / METRES_PER_NM;
 
-const pauseMs = (pauses: readonly PassagePause[], until: number): number =>
+export const pauseMs = (pauses: readonly PassagePause[], until: number): number =>
   pauses.reduce(
     (sum, { start, end }) => sum + Math.max(0, Math.min(end ?? until, until) - start),
     0,

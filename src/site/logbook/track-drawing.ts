@@ -1,4 +1,4 @@
-import { type Position, toRadians } from '../../lib/geodesy.ts';
+import { type Position, toRadians, unwrapLongitudes } from '../../lib/geodesy.ts';
 import { type PassageRecord, passageSegments } from './passage-model.ts';
 
 /** A track in a small box, and the flags at its ends. */
@@ -9,6 +9,21 @@ const PADDING = 14;
 interface Point {
   x: number;
   y: number;
+}
+
+/** [west, south, east, north]; null without a point. */
+export function boundsOfTrack(
+  points: readonly Position[],
+): [west: number, south: number, east: number, north: number] | null {
+  if (points.length === 0) return null;
+  const bounds: [number, number, number, number] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const { latitude, longitude } of unwrapLongitudes(points)) {
+    bounds[0] = Math.min(bounds[0], longitude);
+    bounds[1] = Math.min(bounds[1], latitude);
+    bounds[2] = Math.max(bounds[2], longitude);
+    bounds[3] = Math.max(bounds[3], latitude);
+  }
+  return bounds;
 }
 
 /** Null when there is no track to fit, or no room for one. */

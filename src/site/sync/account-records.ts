@@ -52,7 +52,11 @@ export function accountRecords<Kept extends { id: string }>(
   const changed = (userId: string, ids: readonly string[] | null) =>
     announceRecordChange({ namespace, userId, ids });
 
+  /** The same store each time, so that a live list can be asked for while rendering. */
+  const stores = new WeakMap<HostPlatform['records'], AccountStore<Kept>>();
   return ({ records }) => {
+    const known = stores.get(records);
+    if (known) return known;
     const store: AccountStore<Kept> = {
       get: async (userId, id) => unwrap(userId, await records.get(namespace, keyOf(userId, id))),
 
@@ -103,6 +107,7 @@ export function accountRecords<Kept extends { id: string }>(
 
       watch: (userId, listener) => watchAccountList(store, namespace, userId, listener),
     };
+    stores.set(records, store);
     return store;
   };
 }

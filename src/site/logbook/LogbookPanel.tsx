@@ -1,0 +1,134 @@
+import { type ReactNode, useState } from 'react';
+import { useBoatPosition, usePositionFact } from '../boat/position/use-boat-position.ts';
+import { useChartScreen } from '../chart/screen/chart-screen.ts';
+import { hostPlatform } from '../sync/host-platform.ts';
+import { Button } from '../ui/Button.tsx';
+import { SfIcon } from '../ui/icons/SfIcon.tsx';
+import { IconButton } from './IconButton.tsx';
+import styles from './Logbook.module.css';
+import { useLogbook } from './logbook-context.tsx';
+import { PassageEditor, usePassageForm } from './PassageEditor.tsx';
+import { PassageRow } from './PassageRow.tsx';
+import { PassageView } from './PassageView.tsx';
+import { deleteLocalPassage, editLocalPassage } from './passage-actions.ts';
+import type { PassageEdit, PassageRecord } from './passage-model.ts';
+import { passageNoticeText, PASSAGE_LOG as WORDS } from './passage-words.ts';
+import { boundsOfTrack } from './track-drawing.ts';
+
+/** The recorded passages, and the one that the user looks at. */
+export function LogbookPanel() {
+  const { userId, camera } = useChartScreen();
+  const { passages, shown, show, phase } = useLogbook();
+  const edit = usePassageForm();
+  const [askedAbout, askAbout] = useState<string | null>(null);
+  const position = useBoatPosition();
+  const hasFix = usePositionFact(position, ({ state, stale }) => state.kind === 'fixed' && !stale);
+
+  const frame = (passage: PassageRecord) => {
+    const bounds = boundsOfTrack(passage.points);
+    if (bounds) camera.fitBounds(bounds, 16);
+  };
+  const open = (passage: PassageRecord, toEdit = false) => {
+    show(passage.id);
+    askAbout(null);
+    if (toEdit) edit.open(passage);
+    else edit.leave();
+    frame(passage);
+  };
+  const save = async (passage: PassageRecord, written: PassageEdit) => {
+    await editLocalPassage(hostPlatform, userId, passage.id, written, Date.now());
+    edit.leave();
+  };
+  const remove = async (passage: PassageRecord) => {
+    await deleteLocalPassage(hostPlatform, userId, passage.id, Date.now());
+    askAbout(null);
+  };
+  const back = () => {
+    if (edit.isChanged) return edit.setAsking(true);
+    edit.leave();
+    show(null);
+  };
+
+  let body: ReactNode = (
+    <ul className={styles.list}>
+      {passages.map((passage) => (
+        <PassageRow
+          key={passage.id}
+          passage={passage}
+          isAsking={askedAbout === passage.id}
+          onOpen={(toEdit) => open(passage, toEdit)}
+          onAsk={(asks) => askAbout(asks ? passage.id : null)}
+          onRemove={() => remove(passage)}
+        />
+      ))}
+    </ul>
+  );
+  if (shown) {
+    body = (
+      <PassageView
+        passage={shown}
+        editor={
+          edit.form && (
+            <PassageEditor passage={shown} edit={edit} onSave={(form) => save(shown, form)} />
+          )
+        }
+        onFit={() => frame(shown)}
+        onEdit={() => edit.open(shown)}
+        onBack={back}
+      />
+    );
+  } else if (passages.length === 0) {
+    body = (
+      <div className={styles.empty}>
+        <SfIcon name="point.topleft.down.to.point.bottomright.curvepath" size={32} />
+        <h3>{WORDS.emptyTitle}</h3>
+        <p>{WORDS.emptyBody}</p>
+      </div>
+    );
+  }
+  return (
+    <div className={styles.panel} data-testid="chart.logbook">
+      <RecorderNotice onReview={(passage) => open(passage, true)} />
+      {phase === 'recording' && !hasFix && <p className={styles.warning}>{WORDS.noFix}</p>}
+      {body}
+      <Provisos />
+    </div>
+  );
+}
+
+/** What the recorder last did, until the user has read it. */
+function RecorderNotice({ onReview }: { onReview(passage: PassageRecord): void }) {
+  const { notice, passages, recorder } = useLogbook();
+  if (!notice) return null;
+  const { eyebrow, body, icon } = passageNoticeText(notice, passages);
+  const saved =
+    notice.kind === 'saved' ? passages.find((passage) => passage.id === notice.id) : undefined;
+  const review = (passage: PassageRecord) => {
+    recorder.dismissNotice();
+    onReview(passage);
+  };
+  return (
+    <section className={styles.notice} data-testid="chart.logbookNotice">
+      <header>
+        <SfIcon name={icon} size={18} />
+        <h3>{eyebrow}</h3>
+        <IconButton name="xmark" label={WORDS.dismissNotice} onClick={recorder.dismissNotice} />
+      </header>
+      <p>{body}</p>
+      {saved && <Button onClick={() => review(saved)}>{WORDS.reviewNotice}</Button>}
+    </section>
+  );
+}
+
+function Provisos() {
+  const { isHosting } = useLogbook();
+  return (
+    <footer className={styles.provisos}>
+      <strong>{WORDS.hostOnly}</strong>
+      <p>{WORDS.storage}</p>
+      {isHosting && <p>{WORDS.hosting}</p>}
+      <p>{WORDS.background}</p>
+      <p>{WORDS.disclaimer}</p>
+    </footer>
+  );
+}

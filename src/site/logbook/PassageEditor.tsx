@@ -1,0 +1,123 @@
+import { type FormEvent, useState } from 'react';
+import { useHoldPanel } from '../chart/panels/hold-panel.tsx';
+import { Button } from '../ui/Button.tsx';
+import { Field, TextArea, TextInput } from '../ui/Field.tsx';
+import { Alert } from '../ui/Message.tsx';
+import styles from './Logbook.module.css';
+import { passageStatsLine, passageTitle } from './passage-figures.ts';
+import { PASSAGE_NOTES_MAX, type PassageRecord } from './passage-model.ts';
+import { boatLine, PASSAGE_LOG as WORDS } from './passage-words.ts';
+
+const FIELDS = ['name', 'captainNotes', 'weatherNotes', 'generalNotes'] as const;
+type PassageForm = Record<(typeof FIELDS)[number], string>;
+
+const NOTES = [
+  { name: 'captainNotes', holder: WORDS.captainHolder },
+  { name: 'weatherNotes', holder: WORDS.weatherHolder, hint: WORDS.weatherHint },
+  { name: 'generalNotes', holder: WORDS.generalHolder },
+] as const;
+
+/** What the user types beside a passage, until it is stored or left. */
+export function usePassageForm() {
+  const [start, setStart] = useState<PassageForm | null>(null);
+  const [form, setForm] = useState<PassageForm | null>(null);
+  const [isAsking, setAsking] = useState(false);
+  const isChanged = FIELDS.some((name) => form?.[name] !== start?.[name]);
+  const leave = () => {
+    setStart(null);
+    setForm(null);
+    setAsking(false);
+  };
+  return {
+    form,
+    isChanged,
+    isAsking,
+    setForm,
+    setAsking,
+    leave,
+    open({ metadata }: PassageRecord) {
+      const { captainNotes, weatherNotes, generalNotes } = metadata;
+      const opened = { name: metadata.name ?? '', captainNotes, weatherNotes, generalNotes };
+      setStart(opened);
+      setForm(opened);
+      setAsking(false);
+    },
+  };
+}
+
+/** What the user adds to a passage. The figures are never changed. */
+export function PassageEditor({
+  passage,
+  edit,
+  onSave,
+}: {
+  passage: PassageRecord;
+  edit: ReturnType<typeof usePassageForm>;
+  onSave(form: PassageForm): Promise<void>;
+}) {
+  const { metadata } = passage;
+  const { form, isChanged, isAsking, setForm, setAsking, leave } = edit;
+  const [isRefused, setRefused] = useState(false);
+  useHoldPanel(isChanged);
+  if (!form) return null;
+  const change = (name: keyof PassageForm, value: string) => setForm({ ...form, [name]: value });
+  const save = (event: FormEvent) => {
+    event.preventDefault();
+    onSave(form).catch(() => setRefused(true));
+  };
+  return (
+    <form className={styles.editor} onSubmit={save}>
+      <Field label={WORDS.name} note={WORDS.nameHint}>
+        {(id) => (
+          <TextInput
+            id={id}
+            value={form.name}
+            placeholder={passageTitle({ ...passage, metadata: { ...metadata, name: null } })}
+            onChange={(event) => change('name', event.target.value)}
+          />
+        )}
+      </Field>
+      {NOTES.map(({ name, holder, ...note }) => (
+        <Field key={name} label={WORDS[name]} note={'hint' in note && note.hint}>
+          {(id) => (
+            <TextArea
+              id={id}
+              rows={3}
+              maxLength={PASSAGE_NOTES_MAX}
+              value={form[name]}
+              placeholder={holder}
+              onChange={(event) => change(name, event.target.value)}
+            />
+          )}
+        </Field>
+      ))}
+      <section>
+        <h4 className={styles.eyebrow}>{WORDS.recorded}</h4>
+        <p className={styles.stats}>{passageStatsLine(passage)}</p>
+        <p>{boatLine(passage) ?? WORDS.noBoat}</p>
+        <p className={styles.note}>{WORDS.recordedHint}</p>
+      </section>
+      <Alert>{isRefused && WORDS.refused}</Alert>
+      {isAsking ? (
+        // biome-ignore lint/a11y/useSemanticElements: a question is no form field
+        <div role="group" aria-label={WORDS.discardQuestion} className={styles.question}>
+          <strong>{WORDS.discardQuestion}</strong>
+          <p>{WORDS.discardNote}</p>
+          <div>
+            <Button onClick={() => setAsking(false)}>{WORDS.keepEditing}</Button>
+            <Button look="outline" onClick={leave}>
+              {WORDS.discard}
+            </Button>
+          </div>
+        </div>
+      ) : (
+        <div className={styles.answers}>
+          <Button look="outline" onClick={() => (isChanged ? setAsking(true) : leave())}>
+            {WORDS.cancelEdit}
+          </Button>
+          <Button type="submit">{WORDS.save}</Button>
+        </div>
+      )}
+    </form>
+  );
+}

@@ -1,0 +1,115 @@
+import { useState } from 'react';
+import { PREFERENCES } from '../preferences/table.ts';
+import { usePreference } from '../preferences/use-preference.ts';
+import { Button } from '../ui/Button.tsx';
+import { Alert } from '../ui/Message.tsx';
+import { IconButton } from './IconButton.tsx';
+import styles from './Logbook.module.css';
+import { PassageFlag } from './PassageFlag.tsx';
+import {
+  accuracySummary,
+  accuracyText,
+  notesPreview,
+  passageStatsLine,
+  passageTitle,
+} from './passage-figures.ts';
+import type { PassageRecord } from './passage-model.ts';
+import { boatLine, gapsLine, PASSAGE_LOG as WORDS } from './passage-words.ts';
+import { PREVIEW, previewEnds, trackPreviewPath } from './track-drawing.ts';
+
+export function PassageRow({
+  passage,
+  isAsking,
+  onOpen,
+  onAsk,
+  onRemove,
+}: {
+  passage: PassageRecord;
+  isAsking: boolean;
+  onOpen(toEdit: boolean): void;
+  onAsk(asks: boolean): void;
+  onRemove(): Promise<void>;
+}) {
+  const [units] = usePreference(PREFERENCES.distanceUnits);
+  const title = passageTitle(passage);
+  const accuracy = accuracySummary(passage);
+  return (
+    <li className={styles.row}>
+      <button
+        type="button"
+        className={`mirl-focus ${styles.preview}`}
+        aria-label={WORDS.openName(title)}
+        onClick={() => onOpen(false)}
+      >
+        <PassagePreview passage={passage} />
+      </button>
+      <header>
+        <h3>{title}</h3>
+        <IconButton
+          name="square.and.pencil"
+          label={WORDS.editName(title)}
+          onClick={() => onOpen(true)}
+        />
+        <IconButton name="trash" label={WORDS.deleteName(title)} onClick={() => onAsk(true)} />
+      </header>
+      {isAsking && <DeleteQuestion onKeep={() => onAsk(false)} onRemove={onRemove} />}
+      <p className={styles.stats}>{passageStatsLine(passage)}</p>
+      <Facts
+        facts={[
+          boatLine(passage),
+          accuracy && `FIX ACCURACY · ${accuracyText(accuracy, units)}`,
+          gapsLine(passage),
+        ]}
+      />
+      <p className={styles.excerpt}>{notesPreview(passage)}</p>
+    </li>
+  );
+}
+
+const Facts = ({ facts }: { facts: (string | null)[] }) =>
+  facts.filter(Boolean).map((fact) => (
+    <p key={fact} className={styles.fact}>
+      {fact}
+    </p>
+  ));
+
+function DeleteQuestion({ onKeep, onRemove }: { onKeep(): void; onRemove(): Promise<void> }) {
+  const [isRefused, setRefused] = useState(false);
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a question is no form field
+    <div role="group" aria-label={WORDS.deleteQuestion} className={styles.question}>
+      <strong>{WORDS.deleteQuestion}</strong>
+      <p>{WORDS.deleteNote}</p>
+      <Alert>{isRefused && WORDS.refused}</Alert>
+      <div>
+        <Button onClick={onKeep}>{WORDS.cancel}</Button>
+        <Button look="outline" onClick={() => void onRemove().catch(() => setRefused(true))}>
+          {WORDS.delete}
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+function PassagePreview({ passage }: { passage: PassageRecord }) {
+  const { width, height, flagSize } = PREVIEW;
+  const ends = previewEnds(passage, width, height);
+  return (
+    <>
+      <svg viewBox={`0 0 ${width} ${height}`} aria-hidden="true">
+        <path
+          className={styles.track}
+          d={trackPreviewPath(passage, width, height) ?? ''}
+          vectorEffect="non-scaling-stroke"
+        />
+        {ends && (
+          <>
+            <PassageFlag kind="start" size={flagSize} {...ends.start} className={styles.flag} />
+            <PassageFlag kind="finish" size={flagSize} {...ends.finish} className={styles.flag} />
+          </>
+        )}
+      </svg>
+      <small>{WORDS.routeOnly}</small>
+    </>
+  );
+}

@@ -1,0 +1,150 @@
+import { useEffect, useRef, useState } from 'react';
+import { useBoatPosition, usePositionFact } from '../boat/position/use-boat-position.ts';
+import { nightWatchAttribute } from '../display/night-watch-visibility.ts';
+import { PREFERENCES } from '../preferences/table.ts';
+import { usePreference } from '../preferences/use-preference.ts';
+import { Button } from '../ui/Button.tsx';
+import { useEscapeHandler } from '../ui/escape-stack.tsx';
+import { SfIcon } from '../ui/icons/SfIcon.tsx';
+import { useNow } from '../ui/use-now.ts';
+import { formatDistance } from '../units.ts';
+import { createDistanceCount } from './distance-count.ts';
+import { useLogbook } from './logbook-context.tsx';
+import { formatClockDuration } from './passage-figures.ts';
+import { keepPassage, type PassageRecord } from './passage-model.ts';
+import styles from './RecordingBar.module.css';
+import {
+  readoutRecordedMs,
+  recordingSpokenSummary,
+  RECORDING_WORDS as WORDS,
+} from './recording-words.ts';
+
+const PLATE = `mirl-chrome-interactive ${styles.bar}`;
+
+/** Starts, pauses and ends the recording of a passage, and says how it goes. */
+export function RecordingBar() {
+  const { phase, open, recorder } = useLogbook();
+  if (open) return <ActiveBar passage={open} />;
+  return (
+    <div role="status" className={PLATE} data-state="idle" {...nightWatchAttribute('recordingBar')}>
+      <button
+        type="button"
+        className="mirl-focus"
+        disabled={phase === 'loading'}
+        aria-label={WORDS.startName}
+        data-testid="chart.recordStart"
+        onClick={() => void recorder.start()}
+      >
+        <span className={styles.dot} />
+        <strong>{WORDS.record}</strong>
+        <span className={styles.action}>{WORDS.start}</span>
+      </button>
+    </div>
+  );
+}
+
+function ActiveBar({ passage }: { passage: PassageRecord }) {
+  const { phase, failed, recorder } = useLogbook();
+  const [units] = usePreference(PREFERENCES.distanceUnits);
+  const position = useBoatPosition();
+  const hasFix = usePositionFact(position, ({ state, stale }) => state.kind === 'fixed' && !stale);
+  const accuracyM = usePositionFact(position, ({ sample }) => sample?.accuracyM ?? null);
+  const tier = usePositionFact(position, ({ quality }) => quality?.tier);
+  const isPaused = phase === 'paused';
+  const isReceiving = hasFix && !failed;
+  const now = useNow(isReceiving && !isPaused ? 1000 : 60_000);
+  const [distanceOf] = useState(createDistanceCount);
+  const recordedMs = readoutRecordedMs(passage, now, isReceiving);
+  const distanceNm = distanceOf(passage);
+  const accuracy = hasFix ? accuracyM : null;
+  const [isAsking, setAsking] = useState(false);
+  const stopButton = useRef<HTMLButtonElement>(null);
+  const keep = () => {
+    setAsking(false);
+    stopButton.current?.focus();
+  };
+  return (
+    <div
+      role="status"
+      className={PLATE}
+      data-state={phase}
+      data-no-fix={!isPaused && !hasFix}
+      data-testid="chart.recording"
+      aria-label={recordingSpokenSummary({
+        ...{ isPaused, recordedMs, distanceNm, hasFix, units },
+        accuracyM: accuracy,
+      })}
+    >
+      {isAsking && <StopQuestion passage={passage} onKeep={keep} onStop={recorder.stop} />}
+      <div className={styles.row}>
+        <button
+          type="button"
+          className="mirl-focus"
+          aria-label={isPaused ? WORDS.resume : WORDS.pause}
+          onClick={() => void (isPaused ? recorder.resume() : recorder.pause())}
+        >
+          <SfIcon name={isPaused ? 'play.fill' : 'pause.fill'} size={18} />
+        </button>
+        <p className={styles.figures} aria-hidden="true">
+          {isPaused ? <b>{WORDS.paused}</b> : <span className={styles.dot} />}
+          <span>{formatClockDuration(recordedMs)}</span>
+          <span>{distanceNm.toFixed(1)} NM</span>
+          {!isPaused && !hasFix && <b>{WORDS.noFix}</b>}
+          {failed && <b>{WORDS.notSaved}</b>}
+          {accuracy !== null && (
+            <small data-tier={tier}>±{formatDistance(accuracy, units).toUpperCase()}</small>
+          )}
+        </p>
+        <button
+          ref={stopButton}
+          type="button"
+          className="mirl-focus"
+          aria-expanded={isAsking}
+          data-testid="chart.recordStop"
+          onClick={() => setAsking(true)}
+        >
+          <span className={styles.stopMark} />
+          <strong>{WORDS.stop}</strong>
+        </button>
+      </div>
+    </div>
+  );
+}
+
+function StopQuestion({
+  passage,
+  onKeep,
+  onStop,
+}: {
+  passage: PassageRecord;
+  onKeep(): void;
+  onStop(): Promise<void>;
+}) {
+  const isKept = keepPassage(passage).keep;
+  const keep = useRef<HTMLButtonElement>(null);
+  useEffect(() => keep.current?.focus(), []);
+  useEscapeHandler(true, onKeep);
+  const title = isKept ? WORDS.stopQuestion : WORDS.tooShort;
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a question is no form field
+    <div role="group" aria-label={title} className={styles.question}>
+      <strong>{title}</strong>
+      {!isKept && <p>{WORDS.tooShortNote}</p>}
+      <div>
+        <Button ref={keep} onClick={onKeep}>
+          {WORDS.keep}
+        </Button>
+        <Button
+          look="outline"
+          data-testid="chart.recordStopConfirm"
+          onClick={() => {
+            onKeep();
+            void onStop();
+          }}
+        >
+          {isKept ? WORDS.stopAndSave : WORDS.stopAndDiscard}
+        </Button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,81 @@
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from 'react';
+import { useBoatPosition } from '../boat/position/use-boat-position.ts';
+import { useReportToMenu } from '../chart/screen/boards.ts';
+import { useChartScreen } from '../chart/screen/chart-screen.ts';
+import { PREFERENCES } from '../preferences/table.ts';
+import { usePreference } from '../preferences/use-preference.ts';
+import { hostPlatform } from '../sync/host-platform.ts';
+import { useAccountRecords } from '../sync/use-account-records.ts';
+import { useHostRecording } from './host-recording.ts';
+import { passageBook } from './passage-book.ts';
+import { type PassageRecord, passageSegments, passageTuningFor } from './passage-model.ts';
+import { PassageRecorder, type RecorderState } from './passage-recorder.ts';
+import { loggedPassages, passageStore } from './passage-store.ts';
+
+export interface Logbook extends RecorderState {
+  recorder: PassageRecorder;
+  /** The ended ones, the newest first. */
+  passages: readonly PassageRecord[];
+  /** The passage that the user looks at. */
+  shown: PassageRecord | null;
+  show(id: string | null): void;
+  /** The desktop application serves the boat's phones. */
+  isHosting: boolean;
+}
+
+const LogbookContext = createContext<Logbook | null>(null);
+
+export function useLogbook(): Logbook {
+  const logbook = useContext(LogbookContext);
+  if (!logbook) throw new Error('Only the chart screen has a logbook');
+  return logbook;
+}
+
+/** Records for as long as the chart screen is there, whatever else is open. */
+export function LogbookProvider({ children }: { children: ReactNode }) {
+  const { userId } = useChartScreen();
+  const position = useBoatPosition();
+  const recorder = useMemo(() => {
+    const book = passageBook(userId, passageTuningFor(position.tuning));
+    return new PassageRecorder({ book, position, now: Date.now });
+  }, [userId, position]);
+  useEffect(() => recorder.open(), [recorder]);
+  const state = useSyncExternalStore(recorder.state.subscribe, recorder.state.get);
+  const { state: read, records } = useAccountRecords(passageStore(hostPlatform), userId);
+  const passages = useMemo(() => loggedPassages(records), [records]);
+  const [shownId, show] = useState<string | null>(null);
+  const shown = passages.find(({ id }) => id === shownId) ?? null;
+
+  const { phase, failed } = state;
+  const isUnread = failed || read !== 'read';
+  useReportToMenu(
+    'recorder',
+    useMemo(() => ({ phase, failed: isUnread, passages }), [phase, isUnread, passages]),
+  );
+  const isHosting = useHostRecording(recorder, passages);
+  const logbook = useMemo(
+    () => ({ ...state, recorder, passages, shown, show, isHosting }),
+    [state, recorder, passages, shown, isHosting],
+  );
+  return <LogbookContext value={logbook}>{children}</LogbookContext>;
+}
+
+const NO_TRACK: never[] = [];
+
+/** The track of the passage that is being recorded, in pieces, unless the user has hidden it. */
+export function useRecordedTrail() {
+  const { open } = useLogbook();
+  const [isWanted] = usePreference(PREFERENCES.trackTrail);
+  return useMemo(
+    () => (open && isWanted ? passageSegments(open).filter((run) => run.length > 1) : NO_TRACK),
+    [open, isWanted],
+  );
+}

@@ -1,0 +1,21 @@
+import { hostPlatform } from '../sync/host-platform.ts';
+import type { HostPlatform } from '../sync/platform.ts';
+import type { PassageTuning } from './passage-model.ts';
+import type { PassageBook } from './passage-recorder.ts';
+
+/** The passages of an account on this device. What writes them is loaded once it is needed. */
+export function passageBook(
+  userId: string,
+  tuning: PassageTuning,
+  platform: HostPlatform = hostPlatform,
+): PassageBook {
+  const actions = () => import('./passage-actions.ts');
+  return {
+    reopen: async (now) => (await actions()).resumeOpenPassage(platform, userId, now, tuning),
+    start: async (now) => (await actions()).startLocalPassage(platform, userId, now),
+    fix: async (point) => (await actions()).recordLocalFix(platform, userId, point, tuning),
+    pause: async (now) => (await actions()).pauseLocalPassage(platform, userId, now),
+    resume: async (now) => (await actions()).resumeLocalPassage(platform, userId, now),
+    stop: async (now) => (await actions()).stopLocalPassage(platform, userId, now, tuning),
+  };
+}

@@ -1,0 +1,61 @@
+import { hostWords } from '../sync/host-words.ts';
+import { type DistanceUnits, formatDistanceWords } from '../units.ts';
+import { formatClockDuration } from './passage-figures.ts';
+import {
+  isPassagePaused,
+  type PassageRecord,
+  passageLastEvidence,
+  pauseMs,
+} from './passage-model.ts';
+
+export const RECORDING_WORDS = {
+  startName: `Start recording a passage. Kept in ${hostWords.thisHost} only.`,
+  record: 'REC',
+  start: 'START PASSAGE',
+  pause: 'Pause recording',
+  resume: 'Resume recording',
+  stop: 'STOP',
+  paused: 'PAUSED',
+  noFix: 'NO FIX',
+  notSaved: 'NOT SAVED',
+  stopQuestion: 'Stop and save this passage?',
+  tooShort: 'Stop — this is too short to save',
+  tooShortNote:
+    'It has recorded less than 15 s and covered less than 30 m, so nothing will be added to the logbook.',
+  keep: 'Keep recording',
+  stopAndSave: 'Stop & save',
+  stopAndDiscard: 'Stop & discard',
+} as const;
+
+/** Goes on while fixes arrive, and stands where the boat was last heard of when they don't. */
+export function readoutRecordedMs(
+  passage: PassageRecord,
+  now: number,
+  isReceiving: boolean,
+): number {
+  const evidence = passageLastEvidence(passage);
+  const until = isReceiving || isPassagePaused(passage) ? Math.max(now, evidence) : evidence;
+  return Math.max(0, until - passage.startedAt - pauseMs(passage.pauses, until));
+}
+
+export interface RecordingFacts {
+  isPaused: boolean;
+  recordedMs: number;
+  distanceNm: number;
+  hasFix: boolean;
+  accuracyM: number | null;
+  units: DistanceUnits;
+}
+
+export function recordingSpokenSummary(facts: RecordingFacts): string {
+  const clock = formatClockDuration(facts.recordedMs);
+  const figures = `${clock} recorded, ${facts.distanceNm.toFixed(1)} nautical miles. Kept in ${hostWords.thisHost} only.`;
+  if (facts.isPaused) return `Passage paused. ${figures}`;
+  if (!facts.hasFix)
+    return `Recording a passage, but no fix is arriving, so nothing is being recorded right now. ${figures}`;
+  const accuracy =
+    facts.accuracyM === null
+      ? ''
+      : ` The locator states this position could be up to ${formatDistanceWords(facts.accuracyM, facts.units)} out.`;
+  return `Recording a passage.${accuracy} ${figures}`;
+}
