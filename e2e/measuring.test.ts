@@ -75,3 +75,14 @@ it('lets the card give way to a tab, and come back', async () => {
   await page.keyboard.press('Escape');
   await card.waitFor({ state: 'detached' });
 });
+
+it('measures from a place that the menu was opened on to the next one that is clicked', async () => {
+  await page.mouse.click(300, 250, { button: 'right' });
+  await page.getByRole('menuitem', { name: 'Measure from here' }).click();
+  await page.mouse.move(700, 350);
+  await page.mouse.click(700, 350);
+  await expect.poll(handles).toEqual([
+    [300, 250],
+    [700, 350],
+  ]);
+});

@@ -44,6 +44,8 @@ export interface CardRoom {
 
 const MARGIN_PX = 12;
 const HANDLE_RADIUS_PX = 22;
+/** What the scale takes of the trailing edge. */
+const SCALE_PX = 68;
 const DOCK_WITHIN_PX = 32;
 
 export function cardCornerAt({ at, x, y }: CardPlacement, room: CardRoom): ScreenPoint {
@@ -52,7 +54,9 @@ export function cardCornerAt({ at, x, y }: CardPlacement, room: CardRoom): Scree
   const top = Math.round(topReserve + MARGIN_PX);
   // A new measurement lies across the middle: on a low screen, the card stands aside.
   const isInTheWay = top + card.height + HANDLE_RADIUS_PX > chart.height / 2;
-  return { x: isInTheWay ? MARGIN_PX : Math.round((chart.width - card.width) / 2), y: top };
+  const beforeScale = chart.width - SCALE_PX - card.width;
+  const x = Math.min((chart.width - card.width) / 2, Math.max(MARGIN_PX, beforeScale));
+  return { x: isInTheWay ? MARGIN_PX : Math.round(x), y: top };
 }
 
 export function keepInRoom({ x, y }: ScreenPoint, room: CardRoom): ScreenPoint {
