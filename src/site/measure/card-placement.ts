@@ -55,8 +55,8 @@ export function cardCornerAt({ at, x, y }: CardPlacement, room: CardRoom): Scree
   // A new measurement lies across the middle: on a low screen, the card stands aside.
   const isInTheWay = top + card.height + HANDLE_RADIUS_PX > chart.height / 2;
   const beforeScale = chart.width - SCALE_PX - card.width;
-  const x = Math.min((chart.width - card.width) / 2, Math.max(MARGIN_PX, beforeScale));
-  return { x: isInTheWay ? MARGIN_PX : Math.round(x), y: top };
+  const beside = Math.min((chart.width - card.width) / 2, Math.max(MARGIN_PX, beforeScale));
+  return { x: isInTheWay ? MARGIN_PX : Math.round(beside), y: top };
 }
 
 export function keepInRoom({ x, y }: ScreenPoint, room: CardRoom): ScreenPoint {
