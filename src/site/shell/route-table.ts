@@ -25,6 +25,7 @@ export const ROUTES: readonly SiteRoute[] = [
   { path: '/account', auth: true, site: true, screen: () => import('../account/Account.tsx') },
   // Until the site has a home page. The account page shows the way to the chart, or to sign in.
   { path: '/', redirect: '/account' },
+  { path: '/navigational-charts', site: true, screen: () => import('../pages/MirlCharts.tsx') },
   { path: '/app/chart', auth: true, screen: () => import('../chart/ChartPage.tsx') },
   { path: '/chart', redirect: '/app/chart' },
 ];

@@ -1,9 +1,8 @@
-import { type CSSProperties, type ReactNode, useState } from 'react';
+import { type CSSProperties, type ReactNode, useEffect, useState } from 'react';
 import type { NavAidDescription } from '../../portrayal/aids/aid-description.ts';
 import { describeDayboard } from '../../portrayal/aids/aid-words.ts';
 import type { FlashPattern } from '../../portrayal/aids/flash-pattern.ts';
 import { type LightSector, type Position, sectorSpan } from '../../portrayal/aids/light-sectors.ts';
-import { spriteSvg } from '../../portrayal/artwork/sprites.ts';
 import type { ChartObjectDescription } from '../../portrayal/words/charted-objects.ts';
 import { classes } from '../../ui/classes.ts';
 import { ChevronGlyph } from '../../ui/glyphs.tsx';
@@ -185,17 +184,18 @@ function AidChip({ icon, label, color }: { icon: LegendSymbol; label: string; co
   );
 }
 
-/** The official symbols behind the badges. */
-const LEGEND_SYMBOLS = {
-  'light-major': 'LIGHTS11',
-  'fog-signal': 'FOGSIG01',
-  'radar-transponder': 'RTPBCN01',
-} as const;
-type LegendSymbol = keyof typeof LEGEND_SYMBOLS;
+type LegendSymbol = 'light-major' | 'fog-signal' | 'radar-transponder';
 
+/** The badge does without its symbol until the glossary has come, which the chart needs for nothing else. */
 function LegendIcon({ symbolId, size = 14 }: { symbolId: LegendSymbol; size?: number }) {
-  const svg = spriteSvg(LEGEND_SYMBOLS[symbolId]);
-  if (!svg) return null;
-  const maskImage = `url("data:image/svg+xml,${encodeURIComponent(svg)}")`;
-  return <span className={styles.icon} style={{ maskImage, width: size, height: size }} />;
+  const [svg, setSvg] = useState<string | null>(null);
+  useEffect(() => {
+    import('../../symbols/glossary/glossary-art.ts').then(
+      ({ glossaryArt }) => setSvg(glossaryArt(symbolId)),
+      () => setSvg(null),
+    );
+  }, [symbolId]);
+  const maskImage = svg ? `url("data:image/svg+xml,${encodeURIComponent(svg)}")` : 'none';
+  const style = { maskImage, width: size, height: size, opacity: svg ? 1 : 0 };
+  return <span className={styles.icon} style={style} />;
 }

@@ -14,6 +14,7 @@ import { buildFlashPattern } from '../../portrayal/aids/flash-pattern.ts';
 import { AID_LAYER_IDS } from '../../portrayal/aids/inspected-layers.ts';
 import { collectLightSectors, type Position } from '../../portrayal/aids/light-sectors.ts';
 import { describeChartObject } from '../../portrayal/words/charted-objects.ts';
+import { objectClassName } from '../../portrayal/words/class-names.ts';
 import { readPreference } from '../../preferences/preference-store.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { FeaturePopup, NavAidPopup } from './AidPopup.tsx';
@@ -105,8 +106,16 @@ function describe(
   const layer = `enc-${objectClass}`;
   const at: Position = [lng, lat];
   if (!AID_LAYER_IDS.includes(layer)) {
-    const description = describeChartObject(layer, feature.properties);
-    return <FeaturePopup {...description} coordinates={at} layerName={objectClass} />;
+    const { type, title, properties } = describeChartObject(layer, feature.properties);
+    const isCode = type === objectClass;
+    const name = isCode ? objectClassName(objectClass) : type;
+    return (
+      <FeaturePopup
+        type={name}
+        title={isCode && title === type ? name : title}
+        {...{ properties, coordinates: at, layerName: objectClass }}
+      />
+    );
   }
   const query = (sourceLayer: string) => map.querySourceFeatures(region, { sourceLayer });
   const drawn = chartFeatures(map, region, [
