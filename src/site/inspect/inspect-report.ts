@@ -1,3 +1,4 @@
+import { readText } from '../portrayal/aids/feature-readers.ts';
 import type { InspectFeature } from './inspect-feature.ts';
 import { type InspectKind, inspectKindOf } from './inspect-kinds.ts';
 import {
@@ -98,10 +99,21 @@ function describeObjects(
     ...of('danger').map(describeDanger).sort(byDistance),
     // At one place, the light comes before what bears it.
     ...[...lights.map(describeLightGroup), ...aids.map(describeAid)].sort(byDistance),
-    ...markLowerSpans(of('bridge').map(describeBridge)).sort(byDistance),
-    ...of('cable').map(describeCable).sort(byDistance),
-    ...areasAround(of('area')).map(describeArea),
+    ...distinct(markLowerSpans(of('bridge').map(describeBridge)).sort(byDistance)),
+    ...distinct(of('cable').map(describeCable).sort(byDistance)),
+    ...distinct(areasAround(of('area')).map(describeArea)),
   ];
+}
+
+/** Charts draw a bridge, a cable or a shore in pieces, and each would say the same. */
+function distinct(sections: readonly InspectSection[]): InspectSection[] {
+  const known = new Map<string, InspectSection>();
+  for (const section of sections) {
+    const { distanceMetres: _, ...words } = section;
+    const key = JSON.stringify(words);
+    if (!known.has(key)) known.set(key, section);
+  }
+  return [...known.values()];
 }
 
 const isLight = ({ objectClass }: InspectFeature): boolean => objectClass === 'LIGHTS';
@@ -109,9 +121,16 @@ const isLight = ({ objectClass }: InspectFeature): boolean => objectClass === 'L
 const byDistance = (one: InspectSection, other: InspectSection): number =>
   one.distanceMetres - other.distanceMetres;
 
+/** They are charted for their names alone. */
+const REGIONS = ['SEAARE', 'LNDRGN'];
+
 /** The smallest first. Of what charts say of themselves, only the finest chart's word counts. */
 function areasAround(areas: readonly InspectFeature[]): InspectFeature[] {
-  const around = areas.filter(({ areaAround }) => areaAround !== null);
+  const around = areas.filter(
+    ({ areaAround, objectClass, attributes }) =>
+      areaAround !== null &&
+      !(REGIONS.includes(objectClass) && readText(attributes.OBJNAM) === null),
+  );
   const isOutdone = (area: InspectFeature) =>
     META_CLASS.test(area.objectClass) &&
     around.some(

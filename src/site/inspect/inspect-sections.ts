@@ -5,10 +5,11 @@ import type { LampClass } from '../portrayal/aids/light-colours.ts';
 import type { RhythmDisclosure } from '../portrayal/aids/rhythm-disclosure.ts';
 import { readBridgeAttributes } from '../portrayal/words/bridges.ts';
 import { describeChartObject } from '../portrayal/words/charted-objects.ts';
+import { objectClassName } from '../portrayal/words/class-names.ts';
 import { chartedWords, firstWord } from './charted-words.ts';
 import type { InspectFeature } from './inspect-feature.ts';
 import type { InspectKind } from './inspect-kinds.ts';
-import { INSPECT_CLASS_WORDS, ROW_WORDS } from './inspect-words.ts';
+import { ROW_WORDS } from './inspect-words.ts';
 
 /** One charted object in words. */
 export interface InspectSection {
@@ -61,7 +62,7 @@ export interface AirGapTerms {
 export function describeDanger(feature: InspectFeature): InspectSection {
   const { objectClass, attributes } = feature;
   return section('danger', feature, {
-    type: INSPECT_CLASS_WORDS[objectClass] ?? objectClass,
+    type: objectClassName(objectClass),
     title: readText(attributes.OBJNAM),
     facts: [
       [ROW_WORDS.wreck, firstWord(attributes, 'CATWRK')],
@@ -195,7 +196,7 @@ const isNoteFile = (value: unknown): boolean =>
 function describeObject({ objectClass, attributes }: InspectFeature) {
   const { type, title, properties } = describeChartObject(objectClass, attributes);
   return {
-    type: type === objectClass ? (INSPECT_CLASS_WORDS[objectClass] ?? type) : type,
+    type: type === objectClass ? objectClassName(objectClass) : type,
     title: title === type || title === objectClass ? null : title,
     facts: properties.map(({ label, value, metres }): Fact => [label, metres ?? value]),
   };

@@ -1,17 +1,3 @@
-/** What classes are called whose description has no word of its own. */
-export const INSPECT_CLASS_WORDS: Readonly<Record<string, string>> = {
-  SEAARE: 'Sea Area',
-  LNDRGN: 'Land Region',
-  TSEZNE: 'Traffic Separation Zone',
-  M_QUAL: 'Quality of Data',
-  M_NPUB: 'Nautical Publication',
-  UWTROC: 'Underwater Rock',
-  WRECKS: 'Wreck',
-  OBSTRN: 'Obstruction',
-  SBDARE: 'Seabed Area',
-  SOUNDG: 'Sounding',
-};
-
 /** The labels of the facts that a card lists. */
 export const ROW_WORDS = {
   light: 'Light',

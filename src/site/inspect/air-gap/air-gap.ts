@@ -82,7 +82,7 @@ export function computeAirGap(input: AirGapInput, now: number): AirGapOutcome {
     return refused({ reason: 'tideUnavailable' });
   }
   if (age > MOST_AGE_MS) return refused({ reason: 'tideNotUpdating' });
-  const { id, name, stationType } = station;
+  const { providerStationId: id, name, stationType } = station;
   return {
     kind: 'computed',
     airGap: {

@@ -1,0 +1,48 @@
+import { describe, expect, it } from 'vitest';
+import type { SearchResult } from '../chart/transports/search-answer.ts';
+import { judgeResults, wordsOf } from './name-match.ts';
+import { zoomOfResult } from './search-target.ts';
+
+const found = (name: string, more: Partial<SearchResult> = {}): SearchResult => ({
+  ...{ name, lon: -76, lat: 40, bbox: [-76, 40, -76, 40], layer: 'SEAARE', kind: 'place' },
+  ...{ klass: 'SEAARE', rank: 'primary', aliases: [], lnam: '', cellId: '', chartSource: '' },
+  ...{ edition: null, updateNumber: null, issueDate: null, scale: null, scamin: null },
+  ...{ distanceM: null, bearingDeg: null, match: 'fuzzy' },
+  ...more,
+});
+
+describe('a name that is merely alike', () => {
+  it.each([
+    ['St Marys Hbr', "Saint Mary's Harbor", true],
+    ['Cafe', 'Café Rock', true],
+    ['harb', 'Inner Harbor', true],
+    ['har', 'Inner Harbor', false],
+    ['portland', 'Port Orange', false],
+    ['mast', 'Keel Point', false],
+    ['constructor', 'Constructer Shoal', true],
+  ])('%s: %s', (asked, name, isListed) => {
+    const { listed, withheld } = judgeResults(asked, [found(name)]);
+    expect([listed.length, withheld]).toEqual(isListed ? [1, 0] : [0, 1]);
+  });
+
+  it('counts by its other names as well, and is not asked of what the index trusts', () => {
+    const buoy = found('Race Channel Buoy 2', { aliases: ['Red 2'] });
+    expect(judgeResults('red 2', [buoy]).listed).toEqual([buoy]);
+    expect(judgeResults('zzz', [found('Other', { match: 'substring' })]).withheld).toBe(0);
+  });
+});
+
+it('reads words without accents and marks', () => {
+  expect(wordsOf(' A&B  Pt. Hbr ')).toEqual(['a', 'and', 'b', 'point', 'harbor']);
+  expect(wordsOf('—')).toEqual([]);
+});
+
+it.each([
+  [{ scamin: 22_000 }, 14.75],
+  [{ scale: 20_000 }, 14.39],
+  [{ scale: 10 }, 18],
+  [{ kind: 'object' as const }, 14],
+  [{}, 12],
+])('shows a place as its chart does: %o', (more, zoom) => {
+  expect(zoomOfResult(found('x', more))).toBeCloseTo(zoom, 1);
+});
