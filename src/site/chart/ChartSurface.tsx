@@ -19,10 +19,12 @@ import { DisplayProvider } from '../display/display-context.ts';
 import { useCanvasLook } from '../display/use-canvas-look.ts';
 import { useChartDisplay } from '../display/use-chart-display.ts';
 import { InspectionProvider } from '../inspect/inspection-context.tsx';
+import { LogbookProvider } from '../logbook/logbook-context.tsx';
 import { MarinasProvider } from '../marinas/marinas-context.tsx';
 import { MeasureProvider } from '../measure/measure-context.tsx';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
+import { SavedItemsProvider } from '../routes/saved-items.tsx';
 import { siteUrl } from '../site-links.ts';
 import type { ChartContext } from '../support/chart-context.ts';
 import { isCutOff } from '../tiles/reconnect-policy.ts';
@@ -192,32 +194,36 @@ export function ChartSurface({
         <DisplayProvider value={display}>
           <ViewModeProvider mode={viewMode}>
             <BoatProvider position={position} follow={follow}>
-              <AisProvider>
-                <MeasureProvider>
-                  <MarinasProvider>
-                    <InspectionProvider>
-                      <MapLayers />
-                      <SharedPointMarker
-                        map={map}
-                        point={urlBinding.sharedPoint}
-                        onDismiss={urlBinding.dismissSharedPoint}
-                      />
-                      <ChartFrame
-                        tiles={tiles}
-                        isDrawn={isDrawn}
-                        hasProvider={access.provider !== null}
-                        hasMintFailed={hasMintFailed}
-                        drawsPack={access.drawsPack}
-                        notice={notice}
-                        underlays={underlays}
-                        recovery={recovery}
-                        reportContext={reportContext}
-                      />
-                      <PointMenu />
-                    </InspectionProvider>
-                  </MarinasProvider>
-                </MeasureProvider>
-              </AisProvider>
+              <LogbookProvider>
+                <AisProvider>
+                  <SavedItemsProvider>
+                    <MeasureProvider>
+                      <MarinasProvider>
+                        <InspectionProvider>
+                          <MapLayers />
+                          <SharedPointMarker
+                            map={map}
+                            point={urlBinding.sharedPoint}
+                            onDismiss={urlBinding.dismissSharedPoint}
+                          />
+                          <ChartFrame
+                            tiles={tiles}
+                            isDrawn={isDrawn}
+                            hasProvider={access.provider !== null}
+                            hasMintFailed={hasMintFailed}
+                            drawsPack={access.drawsPack}
+                            notice={notice}
+                            underlays={underlays}
+                            recovery={recovery}
+                            reportContext={reportContext}
+                          />
+                          <PointMenu />
+                        </InspectionProvider>
+                      </MarinasProvider>
+                    </MeasureProvider>
+                  </SavedItemsProvider>
+                </AisProvider>
+              </LogbookProvider>
             </BoatProvider>
           </ViewModeProvider>
         </DisplayProvider>

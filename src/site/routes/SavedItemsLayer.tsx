@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react';
+import { useMemo } from 'react';
 import { useLeg } from '../boat/navigation/use-navigator.ts';
 import { MarkLayer } from '../chart/overlays/MarkLayer.tsx';
 import { ROUTE_LINES, routeLineFeature } from '../chart/overlays/route-lines.ts';
@@ -15,7 +15,7 @@ import { useSavedItems } from './saved-items.tsx';
 /** The user's marks and routes on the chart. */
 export function SavedItemsLayer() {
   const { map, panels } = useChartScreen();
-  const { marks, planned, visibility, selection, building, gpx } = useSavedItems();
+  const { marks, planned, visibility, selection, building } = useSavedItems();
   const { look } = useDisplay();
   const [scale] = usePreference(PREFERENCES.waypointScale);
   const markId = useLeg()?.markId ?? null;
@@ -42,7 +42,6 @@ export function SavedItemsLayer() {
     () => marksShownOnChart(marks.waypoints, visibility, new Set(markId ? [markId] : [])),
     [marks.waypoints, visibility, markId],
   );
-  useFileDrop(gpx.take);
   const isEditing = panels.isOpen('waypoints');
   const isBuilding = panels.isOpen('routes') && building.ordinals !== null;
   const common = { map, size: scale / 100, colours, look };
@@ -73,26 +72,3 @@ export function SavedItemsLayer() {
 }
 
 const NONE: ReadonlySet<string> = new Set();
-
-/** A file may be let go anywhere on the page of the chart. */
-function useFileDrop(take: (file: File) => Promise<void>): void {
-  useEffect(() => {
-    const allow = (event: DragEvent) => {
-      if (!event.dataTransfer?.types.includes('Files')) return;
-      event.preventDefault();
-      event.dataTransfer.dropEffect = 'copy';
-    };
-    const drop = (event: DragEvent) => {
-      const [file] = event.dataTransfer?.files ?? [];
-      if (!file) return;
-      event.preventDefault();
-      void take(file);
-    };
-    window.addEventListener('dragover', allow);
-    window.addEventListener('drop', drop);
-    return () => {
-      window.removeEventListener('dragover', allow);
-      window.removeEventListener('drop', drop);
-    };
-  }, [take]);
-}

@@ -4,7 +4,6 @@ import { useLeg, useNavigator } from '../boat/navigation/use-navigator.ts';
 import { usableFix } from '../boat/position/position-reading.ts';
 import { usePositionReading } from '../boat/position/use-boat-position.ts';
 import { useChartScreen } from '../chart/screen/chart-screen.ts';
-import { DropCard } from '../marks/DropCard.tsx';
 import type { WaypointsPanelProps } from '../marks/WaypointsPanel.tsx';
 import { WaypointWorkspace } from '../marks/WaypointWorkspace.tsx';
 import { RoutesWorkspace } from './RoutesWorkspace.tsx';
@@ -73,25 +72,6 @@ export function RoutesPanel() {
       onToggleShown={toggleRoute}
       onOpen={open}
       onShowOnChart={(point) => camera.flyTo(point, CLOSE_UP_ZOOM)}
-    />
-  );
-}
-
-/** The card of the mark that was just dropped. */
-export function DropCardPlace() {
-  const { marks, routes, building, dropped, dismissDropped } = useSavedItems();
-  if (!dropped) return null;
-  const route = building.open?.route;
-  return (
-    <DropCard
-      key={dropped.id}
-      mark={dropped}
-      route={
-        route ? { name: route.name, append: (id) => routes.changes.appendMark(route.id, id) } : null
-      }
-      onName={marks.changes.rename}
-      onDiscard={marks.changes.remove}
-      onDismiss={dismissDropped}
     />
   );
 }

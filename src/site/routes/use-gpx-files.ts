@@ -9,7 +9,6 @@ const GPX_MIME = 'application/gpx+xml';
 export interface GpxFiles {
   /** What came of the last file, line by line. */
   notice: readonly string[];
-  take(file: File): Promise<void>;
   choose(): void;
   save(routeId: string): Promise<void>;
 }
@@ -33,14 +32,18 @@ export function useGpxFiles(userId: string | null): GpxFiles {
     () => readOpenedFilesBridge()?.subscribe(({ text }) => void importText(async () => text)),
     [importText],
   );
-  return useMemo(() => {
-    const take = (file: File) => importText(() => file.text());
-    return {
+  const take = useCallback((file: File) => importText(() => file.text()), [importText]);
+  const takeDropped = useCallback(
+    (file: File) => {
+      if (/\.gpx$/i.test(file.name)) void take(file);
+      else setNotice([WORDS.notGpx(file.name)]);
+    },
+    [take],
+  );
+  useFileDrop(takeDropped);
+  return useMemo(
+    () => ({
       notice,
-      async take(file) {
-        if (/\.gpx$/i.test(file.name)) await take(file);
-        else setNotice([WORDS.notGpx(file.name)]);
-      },
       choose() {
         const input = document.createElement('input');
         Object.assign(input, { type: 'file', accept: GPX_FILE_TYPES });
@@ -61,8 +64,9 @@ export function useGpxFiles(userId: string | null): GpxFiles {
           setNotice([WORDS.unwritable]);
         }
       },
-    };
-  }, [notice, userId, importText]);
+    }),
+    [notice, userId, take],
+  );
 }
 
 function download(text: string, filename: string): void {
@@ -72,4 +76,27 @@ function download(text: string, filename: string): void {
   link.click();
   // The browser reads the text after the click.
   setTimeout(() => URL.revokeObjectURL(address), 10_000);
+}
+
+/** A file may be let go anywhere on the page of the chart. */
+function useFileDrop(take: (file: File) => void): void {
+  useEffect(() => {
+    const allow = (event: DragEvent) => {
+      if (!event.dataTransfer?.types.includes('Files')) return;
+      event.preventDefault();
+      event.dataTransfer.dropEffect = 'copy';
+    };
+    const drop = (event: DragEvent) => {
+      const [file] = event.dataTransfer?.files ?? [];
+      if (!file) return;
+      event.preventDefault();
+      take(file);
+    };
+    window.addEventListener('dragover', allow);
+    window.addEventListener('drop', drop);
+    return () => {
+      window.removeEventListener('dragover', allow);
+      window.removeEventListener('drop', drop);
+    };
+  }, [take]);
 }

@@ -1,4 +1,4 @@
-import { type ComponentType, useEffect, useState } from 'react';
+import { type ComponentType, type FunctionComponent, useEffect, useState } from 'react';
 import { Button } from '../../ui/Button.tsx';
 import { Alert } from '../../ui/Message.tsx';
 
@@ -13,7 +13,7 @@ const WORDS = {
  */
 export function loadedLater<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
-): ComponentType<Props> {
+): FunctionComponent<Props> {
   return function LoadedLater(props) {
     const [tries, setTries] = useState(0);
     const [loaded, setLoaded] = useState<{ Part: ComponentType<Props> } | 'failed' | null>(null);

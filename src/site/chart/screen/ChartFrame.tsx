@@ -8,10 +8,13 @@ import { MotionReadout } from '../../boat/readouts/MotionReadout.tsx';
 import { PositionNotices } from '../../boat/readouts/PositionNotices.tsx';
 import { WhereAmICard } from '../../boat/readouts/WhereAmICard.tsx';
 import { InspectCardPlace } from '../../inspect/card/InspectCardPlace.tsx';
+import { RecordingBar } from '../../logbook/RecordingBar.tsx';
 import { MeasureChip } from '../../measure/MeasureChip.tsx';
 import { ScaleRail } from '../../measure/ScaleRail.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
+import { DropCardPlace } from '../../routes/DropCardPlace.tsx';
+import { useSavedItems } from '../../routes/saved-items.tsx';
 import type { ChartContext } from '../../support/chart-context.ts';
 import { TideRail } from '../../tides/TideRail.tsx';
 import { isCutOff } from '../../tiles/reconnect-policy.ts';
@@ -53,6 +56,7 @@ export function ChartFrame(props: ChartFrameProps) {
   const [showsMotion] = usePreference(PREFERENCES.instrumentPills);
   const [showsPosition] = usePreference(PREFERENCES.positionBar);
   const [mobMark] = usePreference(MOB_MARK);
+  const { dropped } = useSavedItems();
   const features = useFeatureActivity();
   const { recorder } = useMenuFacts();
   const progress = useSyncExternalStore(tiles.subscribe, tiles.get);
@@ -100,6 +104,7 @@ export function ChartFrame(props: ChartFrameProps) {
         instruments={showsMotion && <MotionReadout />}
         whereAmI={showsPosition && <WhereAmICard />}
         degradations={<PositionNotices />}
+        recording={<RecordingBar />}
         mob={mobMark && <MobCard />}
         mobStanding={mobMark !== null}
         rail={
@@ -117,6 +122,7 @@ export function ChartFrame(props: ChartFrameProps) {
         }
         controls={<ControlColumn />}
         scaleBar={showsScale && <ScaleRail map={map} />}
+        dock={dropped && <DropCardPlace dropped={dropped} />}
         onMetrics={chromeSpace.set}
         panels={
           <>

@@ -2,17 +2,22 @@ import { AisMarks } from '../../ais/marks/AisMarks.tsx';
 import { CourseLine } from '../../boat/navigation/CourseLine.tsx';
 import { MobPin } from '../../boat/overboard/MobPin.tsx';
 import { OwnShip } from '../../boat/own-ship/OwnShip.tsx';
+import { useRecordedTrail } from '../../logbook/logbook-context.tsx';
+import { PassageTrack } from '../../logbook/PassageTrack.tsx';
 import { MarinaMarkers } from '../../marinas/MarinaMarkers.tsx';
 import { MeasureOverlay } from '../../measure/MeasureOverlay.tsx';
+import { SavedItemsLayer } from '../../routes/SavedItemsLayer.tsx';
 
 /** What is drawn over the chart, each feature by its own component. */
 export function MapLayers() {
   return (
     <>
       <MarinaMarkers />
+      <SavedItemsLayer />
       <AisMarks />
       <CourseLine />
-      <OwnShip />
+      <PassageTrack />
+      <OwnShip trail={useRecordedTrail()} />
       <MeasureOverlay />
       <MobPin />
     </>

@@ -1,11 +1,15 @@
-import { lazy, Suspense, useState } from 'react';
+import { type FunctionComponent, useState } from 'react';
 import { AisLegend } from '../../ais/AisLegend.tsx';
 import { useAis, useAisPicture } from '../../ais/ais-context.tsx';
 import { useBoatPosition } from '../../boat/position/use-boat-position.ts';
 import { WhereAmIPanel } from '../../boat/readouts/WhereAmIPanel.tsx';
+import { PASSAGE_LOG } from '../../logbook/passage-words.ts';
 import { MarinaSwitch } from '../../marinas/MarinaSwitch.tsx';
+import { WAYPOINT_PANEL } from '../../marks/marks-words.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
+import { ROUTES_WORDS } from '../../routes/routes-words.ts';
+import { useSavedItems } from '../../routes/saved-items.tsx';
 import { HAS_SEARCH, SearchSidePanel } from '../../search/SearchSidePanel.tsx';
 import type { ChartContext } from '../../support/chart-context.ts';
 import { REPORT_COPY } from '../../support/support-words.ts';
@@ -18,8 +22,10 @@ import { menuStatuses } from '../menu/menu-statuses.ts';
 import { MENU_COPY } from '../menu/menu-words.ts';
 import { loadedLater } from '../panels/loaded-later.tsx';
 import { SidePanel } from '../panels/SidePanel.tsx';
+import type { ChartPanelId } from '../panels/use-open-panel.ts';
 import { AisTargetsControl } from '../settings/AisTargetsControl.tsx';
 import { LayersCard, type OfferedGround } from '../settings/LayersCard.tsx';
+import { SavedItemsControl } from '../settings/SavedItemsControl.tsx';
 import { SettingsDrawer } from '../settings/SettingsDrawer.tsx';
 import { SettingsFooter } from '../settings/SettingsFooter.tsx';
 import { LAYERS_CARD_WORDS, SETTINGS_COPY } from '../settings/settings-words.ts';
@@ -27,15 +33,26 @@ import { useMenuFacts } from './boards.ts';
 import { useChartScreen } from './chart-screen.ts';
 import type { SoundingsUnit } from './chart-state.ts';
 
-const ReportForm = lazy(() =>
-  import('../../support/ReportForm.tsx').then((module) => ({ default: module.ReportForm })),
+const ReportForm = loadedLater(() =>
+  import('../../support/ReportForm.tsx').then((module) => module.ReportForm),
 );
 const PositionFeedSettings = loadedLater(() =>
   import('../../position-feed/PositionFeedSettings.tsx').then(
     (module) => module.PositionFeedSettings,
   ),
 );
-const MarineWeather = lazy(() => import('../../weather/MarineWeather.tsx'));
+const LogbookPanel = loadedLater(() =>
+  import('../../logbook/LogbookPanel.tsx').then((module) => module.LogbookPanel),
+);
+const MarksPanel = loadedLater(() =>
+  import('../../routes/SavedItemsPanels.tsx').then((module) => module.MarksPanel),
+);
+const RoutesPanel = loadedLater(() =>
+  import('../../routes/SavedItemsPanels.tsx').then((module) => module.RoutesPanel),
+);
+const MarineWeather = loadedLater(() =>
+  import('../../weather/MarineWeather.tsx').then((module) => module.MarineWeather),
+);
 
 interface PanelsProps {
   office?: string;
@@ -53,7 +70,10 @@ export function Panels(chart: PanelsProps) {
       <SearchSidePanel />
       <PositionPanel />
       <LayersPanel offered={chart.offered} />
-      <WeatherSidePanel />
+      <LastingPanel panel="weather" title={WEATHER_WORDS.title} Body={MarineWeather} />
+      <LastingPanel panel="logbook" title={PASSAGE_LOG.title} Body={LogbookPanel} />
+      <LastingPanel panel="waypoints" title={WAYPOINT_PANEL.title} Body={MarksPanel} />
+      <LastingPanel panel="routes" title={ROUTES_WORDS.title} Body={RoutesPanel} />
       <MenuPanel />
       <SettingsPanel {...chart} />
     </>
@@ -68,40 +88,35 @@ function ReportPanel({ context }: { context: ChartContext | null }) {
   return (
     <SidePanel open={isOpen} title={REPORT_COPY.title} onRequestClose={close}>
       {isOpen && (
-        <Suspense fallback={<PanelBusy />}>
-          <ReportForm
-            presetCategory={context ? 'chart_issue' : undefined}
-            chartContext={context}
-            outbox={outbox}
-            signedIn
-            onClose={close}
-          />
-        </Suspense>
+        <ReportForm
+          presetCategory={context ? 'chart_issue' : undefined}
+          chartContext={context}
+          outbox={outbox}
+          signedIn
+          onClose={close}
+        />
       )}
     </SidePanel>
   );
 }
 
-/** While the code of a panel is on its way. */
-export const PanelBusy = () => <div className="mirl-panel-busy" aria-busy="true" />;
-
-function WeatherSidePanel() {
+/** Once opened, it keeps what was typed and found in it. */
+function LastingPanel({
+  panel,
+  title,
+  Body,
+}: {
+  panel: ChartPanelId;
+  title: string;
+  Body: FunctionComponent<{ isOpen: boolean }>;
+}) {
   const { panels } = useChartScreen();
-  const isOpen = panels.isOpen('weather');
-  // What it found stays for the menu to tell.
+  const isOpen = panels.isOpen(panel);
   const [wasOpened, setOpened] = useState(isOpen);
   if (isOpen && !wasOpened) setOpened(true);
   return (
-    <SidePanel
-      open={isOpen}
-      title={WEATHER_WORDS.title}
-      onRequestClose={() => panels.closeThis('weather')}
-    >
-      {wasOpened && (
-        <Suspense fallback={<PanelBusy />}>
-          <MarineWeather isOpen={isOpen} />
-        </Suspense>
-      )}
+    <SidePanel open={isOpen} title={title} onRequestClose={() => panels.closeThis(panel)}>
+      {wasOpened && <Body isOpen={isOpen} />}
     </SidePanel>
   );
 }
@@ -131,6 +146,9 @@ function MenuPanel() {
         statuses={menuStatuses(useMenuFacts())}
         actions={{
           ...(HAS_SEARCH && { search: () => panels.open('search') }),
+          logbook: () => panels.open('logbook'),
+          waypoints: () => panels.open('waypoints'),
+          routes: () => panels.open('routes'),
           weather: () => panels.open('weather'),
         }}
       />
@@ -159,6 +177,18 @@ function AisLayer() {
   );
 }
 
+function SavedItemsSwitch({ kind }: { kind: 'mark' | 'route' }) {
+  const { visibility, setVisibility } = useSavedItems();
+  return (
+    <SavedItemsControl
+      kind={kind === 'mark' ? 'waypoints' : 'routes'}
+      isSignedIn
+      isShown={visibility.showsAnything(kind)}
+      onChange={(isShown) => setVisibility(visibility.setAll(isShown, kind))}
+    />
+  );
+}
+
 function LayersPanel({ offered }: Pick<PanelsProps, 'offered'>) {
   const { panels, isIdle } = useChartScreen();
   const { lookout } = useAis();
@@ -174,6 +204,8 @@ function LayersPanel({ offered }: Pick<PanelsProps, 'offered'>) {
           offered={offered}
           marinePoi={<MarinaSwitch />}
           aisTargets={lookout && <AisLayer />}
+          waypoints={<SavedItemsSwitch kind="mark" />}
+          routes={<SavedItemsSwitch kind="route" />}
         />
       )}
     </SidePanel>

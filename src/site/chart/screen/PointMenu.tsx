@@ -1,13 +1,11 @@
 import { GO_TO_POINT_COPY } from '../../boat/navigation/navigate-words.ts';
 import { useNavigator } from '../../boat/navigation/use-navigator.ts';
-import { formatDegreesMinutes } from '../../degrees.ts';
 import { useInspection } from '../../inspect/inspection-context.tsx';
 import { MenuHeading } from '../../inspect/MenuHeading.tsx';
 import { headingSection, menuHeadingText } from '../../inspect/menu-heading.ts';
 import { useInspectGesture } from '../../inspect/use-inspect-gesture.ts';
-import { createLocalWaypoint } from '../../marks/waypoint-actions.ts';
 import { useMeasureMenu } from '../../measure/use-measure-menu.ts';
-import { hostPlatform } from '../../sync/host-platform.ts';
+import { useSavedItems } from '../../routes/saved-items.tsx';
 import { hostWords } from '../../sync/host-words.ts';
 import { ContextMenu } from '../context-menu/ContextMenu.tsx';
 import { DropMark } from '../context-menu/DropMark.tsx';
@@ -17,7 +15,8 @@ import { useChartScreen } from './chart-screen.ts';
 
 /** The menu of a point on the chart: what is there, and what can be done with it. */
 export function PointMenu() {
-  const { map, userId } = useChartScreen();
+  const { map } = useChartScreen();
+  const { dropMark } = useSavedItems();
   const { read, inspect, units } = useInspection();
   const navigator = useNavigator();
   const menu = useChartContextMenu({
@@ -32,13 +31,11 @@ export function PointMenu() {
     },
     onInspect: inspect,
     async onDropWaypoint(lat, lon) {
-      try {
-        const name = formatDegreesMinutes(lat, lon);
-        const { ok } = await createLocalWaypoint(hostPlatform, userId, { name, lat, lon });
-        return { ok, rejection: 'It is no place on the chart' };
-      } catch {
-        return { ok: false, rejection: `${hostWords.ThisHost} could not store it` };
-      }
+      const answer = await dropMark(lat, lon);
+      if (answer.ok) return answer;
+      const isNoPlace = answer.rejection === 'bad-position';
+      const couldNotStore = `${hostWords.ThisHost} could not store it`;
+      return { ok: false, rejection: isNoPlace ? 'It is no place on the chart' : couldNotStore };
     },
     goTo: {
       onGoTo: (latitude, longitude) => navigator.goToPoint({ latitude, longitude }),
