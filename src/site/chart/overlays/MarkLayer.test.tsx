@@ -1,0 +1,125 @@
+// @vitest-environment happy-dom
+import type { Map as RendererMap } from 'maplibre-gl';
+import { act } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { MarkLayer, type MarkLayerProps } from './MarkLayer.tsx';
+import { keptMarks } from './mark-places.ts';
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+/** A flat chart of 1000 × 800 px with 100 px to the degree. */
+function flatMap(): RendererMap {
+  const container = document.body.appendChild(document.createElement('div'));
+  Object.defineProperties(container, {
+    clientWidth: { value: 1000 },
+    clientHeight: { value: 800 },
+  });
+  const map = {
+    project: ([longitude, latitude]: [number, number]) => ({
+      x: 500 + longitude * 100,
+      y: 400 - latitude * 100,
+    }),
+    unproject: ([x, y]: [number, number]) => ({ lng: (x - 500) / 100, lat: (400 - y) / 100 }),
+    getCenter: () => ({ lng: 0, lat: 0 }),
+    getZoom: () => 5,
+    getBearing: () => 0,
+    getPitch: () => 0,
+    getVerticalFieldOfView: () => 36,
+    getContainer: () => container,
+    getCanvasContainer: () => container,
+    isMoving: () => false,
+    on: () => map,
+    off: () => map,
+  };
+  return map as unknown as RendererMap;
+}
+
+const REEF = { id: 'reef', name: 'Reef', lat: 1, lon: 1 };
+const onPick = vi.fn();
+const onMove = vi.fn(async () => {});
+let root: Root;
+let map: RendererMap;
+
+const show = (props: Partial<MarkLayerProps>) =>
+  act(() =>
+    root.render(
+      <MarkLayer
+        {...{ map, marks: [REEF], selectedIds: new Set(), onPick, size: 1, look: {} }}
+        colours={{ pin: 'red', halo: 'white' }}
+        {...props}
+      />,
+    ),
+  );
+const pin = () => document.querySelector<HTMLElement>('[data-mark]')!;
+const said = () => document.querySelector('[role=status]')?.textContent?.trim();
+const press = (key: string, target: HTMLElement = pin(), shiftKey = false) =>
+  act(async () => {
+    const init = { key, shiftKey, bubbles: true, cancelable: true };
+    if (target.dispatchEvent(new KeyboardEvent('keydown', init)) && key === 'Enter') target.click();
+  });
+
+beforeEach(() => {
+  map = flatMap();
+  root = createRoot(document.createElement('div'));
+});
+afterEach(() => {
+  act(() => root.unmount());
+  document.body.replaceChildren();
+  vi.clearAllMocks();
+});
+
+it('moves a mark by keys, and stores it only when it is put down', async () => {
+  show({ onMove });
+  await press('ArrowRight');
+  await press('ArrowRight');
+  expect(said()).toContain('Moving Reef. Now at 1.00000° N  1.08000° E.');
+  await press('Escape');
+  expect([said(), onMove.mock.calls]).toEqual(['Move cancelled. Reef is back where it was.', []]);
+  await press('ArrowRight');
+  await press('ArrowUp', pin(), true);
+  await press('Enter');
+  expect(onMove).toHaveBeenCalledExactlyOnceWith('reef', expect.closeTo(1.4), expect.closeTo(1.04));
+  expect(said()).toBe('Reef placed at 1.40000° N  1.04000° E.');
+  expect(onPick).not.toHaveBeenCalled();
+  await press('Enter');
+  expect(onPick).toHaveBeenCalledOnce();
+});
+
+it('leaves marks where they are when they can only be picked', async () => {
+  show({ ordinals: new Map([['reef', '1·3']]) });
+  await press('ArrowRight');
+  await press('Enter');
+  expect([said(), onPick.mock.calls.length]).toEqual(['', 1]);
+  expect(pin().getAttribute('aria-label')).toBe(
+    'Reef, 1.00000° N  1.00000° E. Mark 1·3 in this plan.',
+  );
+});
+
+it('drops a mark where the chart is pressed, or under the crosshair', async () => {
+  const onDrop = vi.fn(async () => ({ ok: true }));
+  show({ onDrop });
+  const crosshair = document.activeElement as HTMLElement;
+  expect(said()).toContain('Crosshair at 0.00000° N');
+  await press('ArrowDown', crosshair, true);
+  await press('Enter', crosshair);
+  const ground = document.querySelector('[data-testid="chart.dropGround"]');
+  const click = { bubbles: true, clientX: 700, clientY: 300, detail: 1 };
+  await act(async () => void ground?.dispatchEvent(new MouseEvent('click', click)));
+  expect(onDrop.mock.calls).toEqual([
+    [expect.closeTo(-0.4), 0],
+    [1, 2],
+  ]);
+  expect(said()).toBe('Mark dropped at 1.00000° N  2.00000° E.');
+  await act(async () => pin().click());
+  expect([onDrop.mock.calls.length, onPick.mock.calls.length]).toEqual([2, 1]);
+});
+
+it('keeps a button for marks near the chart, and for the one in use', () => {
+  const marks = ['near', 'far', 'held'].map((id) => ({ id }));
+  const points = [-200, -2_000, -2_000].map((x) => ({ x, y: 0 }));
+  const size = { width: 1_000, height: 800 };
+  const kept = keptMarks(null, marks, points, size, ['held']);
+  expect([...(kept ?? [])]).toEqual(['near', 'held']);
+  expect(keptMarks(kept, marks, points, size, ['held'])).toBe(kept);
+});

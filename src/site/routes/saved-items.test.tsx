@@ -1,0 +1,283 @@
+// @vitest-environment happy-dom
+import 'fake-indexeddb/auto';
+import { act, type ReactNode } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { createValueStore } from '../../lib/value-store.ts';
+import { Navigator } from '../boat/navigation/navigator.ts';
+import { NavigatorProvider } from '../boat/navigation/use-navigator.ts';
+import { fixedReading, trialPosition } from '../boat/position/position-reading.fixture.ts';
+import { BoatPositionProvider } from '../boat/position/use-boat-position.ts';
+import { type ChartScreen, ChartScreenProvider } from '../chart/screen/chart-screen.ts';
+import { createLocalWaypoint } from '../marks/waypoint-actions.ts';
+import { hostPlatform } from '../sync/host-platform.ts';
+import { createLocalRoute } from './actions.ts';
+import { DropCardPlace } from './DropCardPlace.tsx';
+import { MarksPanel, RoutesPanel } from './SavedItemsPanels.tsx';
+import { type SavedItems, SavedItemsProvider, useSavedItems } from './saved-items.tsx';
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+let root: Root;
+let items: SavedItems;
+
+beforeEach(() => {
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+});
+afterEach(async () => {
+  act(() => root.unmount());
+  document.body.replaceChildren();
+  await hostPlatform.records.clear('waypoint');
+  await hostPlatform.records.clear('route');
+  vi.restoreAllMocks();
+});
+
+function Panel({ children }: { children: ReactNode }) {
+  items = useSavedItems();
+  return (
+    <>
+      {children}
+      {items.dropped && <DropCardPlace dropped={items.dropped} />}
+    </>
+  );
+}
+
+async function show(panel: 'waypoints' | 'routes'): Promise<void> {
+  const { position } = trialPosition(fixedReading({ at: Date.now() }));
+  const screen: Partial<ChartScreen> = {
+    ...{ userId: 'ann', isIdle: true, map: null, center: { lat: 42, lon: -71 } },
+    camera: { flyTo: () => {}, fitBounds: () => {} },
+    following: createValueStore(false),
+    panels: {
+      ...{ openPanel: panel, isOpen: (id) => id === panel, open: () => {}, toggle: () => {} },
+      ...{ close: () => {}, closeThis: () => {} },
+    },
+  };
+  act(() =>
+    root.render(
+      <ChartScreenProvider value={screen as ChartScreen}>
+        <BoatPositionProvider value={position}>
+          <NavigatorProvider value={new Navigator({ position, isHidden: () => false })}>
+            <SavedItemsProvider>
+              <Panel>{panel === 'routes' ? <RoutesPanel /> : <MarksPanel />}</Panel>
+            </SavedItemsProvider>
+          </NavigatorProvider>
+        </BoatPositionProvider>
+      </ChartScreenProvider>,
+    ),
+  );
+  await seen(() => items.marks.recordsActivity === 'loaded');
+}
+
+const text = () => document.body.textContent ?? '';
+/** What React has queued is drawn only between the steps of a test. */
+async function seen(isThere: () => boolean): Promise<void> {
+  for (let tries = 0; tries < 200 && !isThere(); tries += 1) {
+    await act(() => new Promise((resolve) => setTimeout(resolve, 10)));
+  }
+  if (!isThere()) throw new Error(`It never came: ${isThere}, in: ${text()}`);
+}
+const find = (name: string) =>
+  [...document.querySelectorAll<HTMLElement>('button, input, select, textarea')].find(
+    (control) =>
+      control.getAttribute('aria-label') === name ||
+      control.textContent === name ||
+      document.querySelector(`label[for="${control.id}"]`)?.textContent === name,
+  );
+function control(name: string): HTMLElement {
+  const found = find(name);
+  if (!found) throw new Error(`There is no "${name}" in: ${text()}`);
+  return found;
+}
+const press = (name: string) => act(async () => control(name).click());
+const type = (name: string, value: string) =>
+  act(async () => {
+    const field = control(name);
+    const { set } = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value') ?? {};
+    set?.call(field, value);
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+  });
+const key = (target: HTMLElement, name: string, ctrlKey = false) =>
+  act(async () => {
+    const init = { key: name, ctrlKey, bubbles: true, cancelable: true };
+    target.dispatchEvent(new KeyboardEvent('keydown', init));
+  });
+
+async function saveMarks(...names: string[]): Promise<string[]> {
+  const ids: string[] = [];
+  for (const [lat, name] of names.entries()) {
+    const answer = await createLocalWaypoint(hostPlatform, 'ann', { name, lat, lon: 0 }, lat);
+    if (answer.ok) ids.push(answer.record.id);
+  }
+  return ids;
+}
+
+describe('the panel of marks', () => {
+  it('applies an edit step by step, and says at which it stopped', async () => {
+    await saveMarks('Reef');
+    await show('waypoints');
+    await press('Edit Reef');
+    await type('Name', 'Sunken reef');
+    await type('Latitude', 'north');
+    await press('Save');
+    expect(text()).toContain('Latitude must be between -90 and 90');
+    expect(items.marks.waypoints[0]?.name).toBe('Reef');
+    await type('Latitude', '91');
+    await press('Save');
+    await seen(() => items.marks.waypoints[0]?.name === 'Sunken reef');
+    expect([find('Latitude') !== undefined, items.marks.waypoints[0]?.lat]).toEqual([true, 0]);
+  });
+
+  it('tells a device that fails from a mark that is gone, and saves once on the next try', async () => {
+    await show('waypoints');
+    await press('Add waypoint');
+    await type('Name', 'Reef');
+    const full = vi.spyOn(hostPlatform.records, 'putMany').mockRejectedValue(new Error('full'));
+    await press('Save');
+    await seen(() => text().includes('That could not be saved.'));
+    full.mockRestore();
+    await press('Save');
+    await seen(() => find('Edit Reef') !== undefined);
+    expect(items.marks.waypoints).toHaveLength(1);
+  });
+
+  it('deletes only what the list shows', async () => {
+    await saveMarks('Reef', 'North Harbour', 'Buoy');
+    await show('waypoints');
+    const list = document.querySelector('ul')!;
+    await type('Search marks', 'wreck');
+    expect(text()).toContain('No marks match “wreck”.');
+    await key(list, 'a', true);
+    await key(list, 'Delete');
+    expect([items.selection.selectedIds.size, items.marks.waypoints.length]).toEqual([0, 3]);
+    await type('Search marks', 'harb');
+    expect(text()).toContain('1 of 3 marks');
+    await key(control('Search marks'), 'a', true);
+    expect(items.selection.selectedIds.size).toBe(0);
+    await key(list, 'a', true);
+    await key(list, 'Delete');
+    await seen(() => items.marks.waypoints.length === 2);
+    expect(items.marks.waypoints.map(({ name }) => name)).toEqual(['Buoy', 'Reef']);
+  });
+
+  it('hides a mark on the chart and keeps it in the list', async () => {
+    await saveMarks('Reef', 'Buoy');
+    await show('waypoints');
+    await press('Hide Reef on the chart');
+    await type('Search marks', 'buoy');
+    expect(text()).toContain('1 mark is hidden on the chart.');
+    await press('SHOW ALL');
+    expect(text()).toContain('HIDE ALL');
+  });
+
+  it('has a card for a dropped mark', async () => {
+    await show('waypoints');
+    await act(async () => void (await items.dropMark(41.125, -71.5)));
+    expect(text()).toContain('MARK SAVED41°07.5′ N 71°30.0′ W');
+    await type('Name this mark', 'Reef');
+    await press('Save name');
+    await seen(() => items.marks.waypoints[0]?.name === 'Reef');
+    await press('Discard 41°07.5′ N 71°30.0′ W — deletes the saved mark');
+    await seen(() => items.marks.waypoints.length === 0 && !text().includes('MARK SAVED'));
+  });
+});
+
+describe('the panel of routes', () => {
+  const order = () =>
+    items.building.open?.route.waypointIds.map(
+      (id) => items.marks.waypoints.find((mark) => mark.id === id)?.name ?? '?',
+    );
+
+  it('builds a route from marks, and takes its legs into another order', async () => {
+    await saveMarks('A', 'B', 'C');
+    await show('routes');
+    await press('New route');
+    await act(async () =>
+      control('New route').closest('section')?.querySelector('form')?.requestSubmit(),
+    );
+    await seen(() => text().includes('A route needs a name.'));
+    const field = document.querySelector('form input')!;
+    field.setAttribute('aria-label', 'The name');
+    await type('The name', 'Harbour run B');
+    await act(async () => field.closest('form')?.requestSubmit());
+    await seen(() => items.building.open !== null);
+    for (const name of ['A', 'B', 'C']) {
+      const { id } = items.marks.waypoints.find((mark) => mark.name === name)!;
+      const count = order()?.length ?? 0;
+      act(() => items.building.pressMark(id));
+      await seen(() => order()?.length === count + 1);
+    }
+    expect(text()).toContain('C added as mark 3.');
+
+    const handle = control('Reorder A. Space to lift, arrow keys to move.');
+    await key(handle, ' ');
+    for (const place of [2, 3, 3]) {
+      await key(handle, 'ArrowDown');
+      expect(text()).toContain(`A lifted. Position ${place} of 3.`);
+    }
+    await key(handle, ' ');
+    expect(text()).toContain('A dropped at position 3.');
+    await seen(() => order()?.join() === 'B,C,A');
+
+    await press('Duplicate Harbour run B as a new variant');
+    await seen(() => items.building.open?.route.name === 'Harbour run C');
+  });
+
+  it('counts and moves past marks that are not on this device', async () => {
+    const [a, b] = await saveMarks('A', 'B');
+    const waypointIds = [a!, 'elsewhere', b!];
+    await createLocalRoute(hostPlatform, 'ann', { name: 'Run', waypointIds });
+    await show('routes');
+    await seen(() => items.planned.length === 1);
+    await type('Search routes and marks', 'b');
+    expect(text()).toContain('3 marks · 60 nmHolds the mark “B”');
+    const { id } = items.planned[0]!.route;
+    act(() => items.building.openRoute(id));
+    expect(text()).toContain('1 mark in this route is not on this device');
+    await press('Remove from route: B');
+    await seen(() => order()?.join() === 'A,?');
+  });
+});
+
+describe('a GPX file', () => {
+  const GPX = `<gpx><rte><name>Run</name>${[1, 2]
+    .map((lat) => `<rtept lat="${lat}" lon="0"><name>M${lat}</name></rtept>`)
+    .join('')}</rte></gpx>`;
+  const letGo = (name: string) =>
+    act(async () => {
+      const drop = new Event('drop', { cancelable: true });
+      Object.assign(drop, { dataTransfer: { files: [new File([GPX], name)] } });
+      window.dispatchEvent(drop);
+    });
+
+  it('becomes marks and a route when it is let go over the chart, and a file again', async () => {
+    await show('routes');
+    await letGo('notes.txt');
+    expect(text()).toContain('notes.txt is not a GPX file. This reads GPX.');
+    await letGo('Track.GPX');
+    await seen(() => text().includes('Imported 2 marks and 1 routes.'));
+    expect(items.planned[0]?.plan.marks.map(({ name }) => name)).toEqual(['M1', 'M2']);
+
+    const written: Blob[] = [];
+    vi.spyOn(URL, 'createObjectURL').mockImplementation((file) => {
+      written.push(file as Blob);
+      return 'blob:route';
+    });
+    const { id } = items.planned[0]!.route;
+    await act(() => items.gpx.save(id));
+    expect(await written[0]?.text()).toContain('<name>M2</name>');
+    await act(async () => void (await items.marks.changes.remove(items.marks.waypoints[0]!.id)));
+    await act(() => items.gpx.save(id));
+    expect(text()).toContain("1 of this route's marks is not on this device");
+    expect(written).toHaveLength(1);
+  });
+
+  it('is taken in when the desktop application opens it', async () => {
+    const subscribe = vi.fn((_: (file: { name: string; text: string }) => void) => () => {});
+    vi.stubGlobal('zuruDevivor', { openedFiles: { subscribe } });
+    await show('routes');
+    vi.unstubAllGlobals();
+    act(() => subscribe.mock.calls[0]?.[0]({ name: 'run.gpx', text: GPX }));
+    await seen(() => items.planned.length === 1);
+  });
+});
