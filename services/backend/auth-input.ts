@@ -1,5 +1,5 @@
 import { authRefusal } from './accounts.ts';
-import { type Call, readObject } from './call.ts';
+import { type Call, isObject, readObject } from './call.ts';
 
 /** What the page proves later: that the code went back to the one who asked. */
 export interface Challenge {
@@ -9,6 +9,7 @@ export interface Challenge {
 
 const SHORTEST_PASSWORD = 6;
 export const LONGEST_TEXT = 1_000;
+const LONGEST_WORDS_BYTES = 4_000;
 
 export function inputOf(call: Call): Record<string, unknown> {
   const input = readObject(call.body);
@@ -41,6 +42,14 @@ export function newPasswordOf(value: unknown): string {
     `Password should be at least ${SHORTEST_PASSWORD} characters.`,
     { weak_password: { reasons: ['length'] } },
   );
+}
+
+/** What people say of themselves, added to what is known; it travels in the header of every request. */
+export function wordsOf(value: unknown, known: Record<string, unknown> = {}) {
+  const words = isObject(value) ? value : {};
+  if (Buffer.byteLength(JSON.stringify({ ...known, ...words })) <= LONGEST_WORDS_BYTES)
+    return words;
+  throw authRefusal(400, 'validation_failed', 'The data of an account is too long');
 }
 
 export function textOf(value: unknown, name: string): string {

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { get } from 'node:http';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { linksInNewestMail } from './index.ts';
 import { codeBehind, follow, PASSWORD, SITE, startTrial, TILE_TOKENS } from './trial.ts';
@@ -19,10 +20,15 @@ const api = (path: string, body: unknown, headers: Record<string, string> = {}) 
 it('opens an account only through the link of its letter', async () => {
   const { auth } = trial.client();
   const email = 'Ann@Example.com';
-  const options = { emailRedirectTo: `${SITE}/auth/callback`, data: { full_name: 'Ann Bea' } };
+  const emailRedirectTo = `${SITE}/auth/callback`;
+  const options = { emailRedirectTo, data: { full_name: 'Ann Bea' } };
   const signedUp = await auth.signUp({ email, password: PASSWORD, options });
   expect(signedUp).toMatchObject({ error: null, data: { session: null } });
   expect(trial.log.at(-1)).toMatch(/^mail: .*ann@example\.com\.txt$/);
+  // Whoever asks for the letter again needn't say their name again.
+  expect(
+    (await auth.signUp({ email, password: PASSWORD, options: { emailRedirectTo } })).error,
+  ).toBeNull();
   const early = await auth.signInWithPassword({ email, password: PASSWORD });
   expect(early.error?.code).toBe('email_not_confirmed');
 
@@ -180,6 +186,33 @@ it('mints tile tokens for members only', async () => {
   ]);
   const anon = { authorization: `Bearer ${trial.anonKey}` };
   expect(await refused(anon)).toEqual([401, { error: 'anonymous_session' }]);
+});
+
+it('refuses what it cannot keep, and what would lock an account out', async () => {
+  const member = await trial.member('chatty@example.com');
+  const tell = async (about: string) =>
+    (await member.auth.updateUser({ data: { about } })).error?.status;
+  expect([await tell('a\0b'), await tell('x'.repeat(5_000))]).toEqual([400, 400]);
+  expect(await tell('x'.repeat(3_000))).toBeUndefined();
+  const more = await member.auth.updateUser({ data: { more: 'x'.repeat(3_000) } });
+  expect(more.error?.status).toBe(400);
+  expect((await member.auth.getUser()).error).toBeNull();
+  const signUp = { email: 'a\0@example.com', password: PASSWORD };
+  expect((await api('/auth/v1/signup', signUp)).status).toBe(400);
+});
+
+it('answers to no other name than its own', async () => {
+  const { port } = new URL(trial.url);
+  const statusFor = (host: string) =>
+    new Promise((resolve) => {
+      const headers = { host, apikey: trial.anonKey };
+      get({ host: 'localhost', port, path: '/auth/v1/health', headers }, (answer) => {
+        answer.resume();
+        resolve(answer.statusCode);
+      });
+    });
+  expect(await statusFor(`127.0.0.1:${port}`)).toBe(200);
+  expect(await statusFor(`localhost.evil.example:${port}`)).toBe(421);
 });
 
 it('answers pages of the site and the desktop, and no others', async () => {

@@ -21,8 +21,9 @@ import {
   LONGEST_TEXT,
   newPasswordOf,
   textOf,
+  wordsOf,
 } from './auth-input.ts';
-import { type Call, isObject, type Reply } from './call.ts';
+import type { Call, Reply } from './call.ts';
 import type { Database } from './database.ts';
 import type { Mailbox } from './mail.ts';
 import { newCode, newLink, redeem } from './one-time-secrets.ts';
@@ -98,11 +99,14 @@ export class Auth {
     const input = inputOf(call);
     const email = emailOf(input.email);
     const password = newPasswordOf(input.password);
-    const words = isObject(input.data) ? input.data : {};
+    const given = wordsOf(input.data);
     const hash = await hashPassword(password);
     const made = await this.#database.own(async (sql) => {
       const before = await accountByEmail(sql, email);
       if (before?.email_confirmed_at) return null;
+      // Who only asks for another letter has said who they are before.
+      const saysNothing = Object.keys(given).length === 0;
+      const words = before && saysNothing ? before.raw_user_meta_data : given;
       const account = before
         ? await one<Account>(
             sql,
@@ -118,7 +122,7 @@ export class Auth {
       return { account, secret, user: await describeUser(sql, account) };
     });
     // Somebody who tries out addresses must not learn which of them have an account.
-    if (!made) return { status: 200, body: userRecord(strangerWith(email, words), []) };
+    if (!made) return { status: 200, body: userRecord(strangerWith(email, given), []) };
     await this.#mailbox.send({
       to: email,
       subject: 'Confirm your DUDAriva account',
@@ -239,7 +243,7 @@ export class Auth {
       }
       hash = await hashPassword(password);
     }
-    const words = isObject(input.data) ? input.data : {};
+    const words = wordsOf(input.data, account.raw_user_meta_data);
     const user = await this.#database.own(async (sql) => {
       const changed = await one<Account>(
         sql,

@@ -65,6 +65,16 @@ export class Database {
   }
 }
 
+export function isDatabaseError(
+  error: unknown,
+): error is Error & { code: string; detail?: string; hint?: string } {
+  return error instanceof Error && 'severity' in error && 'code' in error;
+}
+
+/** True when the database can't hold a value that it was given: a text with a NUL, for one. */
+export const isUnfitValue = (error: unknown): boolean =>
+  isDatabaseError(error) && error.code.startsWith('22');
+
 async function migrate(postgres: PGlite, log: (line: string) => void): Promise<void> {
   await postgres.exec(`
     create schema if not exists migrations;

@@ -9,7 +9,7 @@ import { Accounts, type TokenLives } from './accounts.ts';
 import { Auth } from './auth.ts';
 import { type Call, Refusal, type Reply } from './call.ts';
 import { type ChartIndex, readChartIndex } from './charted/chart-index.ts';
-import { Database } from './database.ts';
+import { Database, isUnfitValue } from './database.ts';
 import { Mailbox } from './mail.ts';
 import { Redirects } from './redirects.ts';
 import { Rest } from './rest.ts';
@@ -33,6 +33,7 @@ export interface BackendOptions extends ServiceOptions {
 
 type Part = (call: Call) => Promise<Reply>;
 
+const OWN_HOST = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/i;
 const LONGEST_BODY_BYTES = 20_000_000;
 const LIVES: Readonly<TokenLives> = { sessionSeconds: 3600, tileSeconds: 900 };
 /** Followed by a browser that cannot add a header. */
@@ -91,6 +92,10 @@ export async function startBackend(
   };
 
   const serve = async (req: IncomingMessage, res: ServerResponse) => {
+    // Any web site may give its own name this machine's address, and call us its own.
+    if (!OWN_HOST.test(req.headers.host ?? '')) {
+      throw new Refusal(421, { message: 'This service answers under the name of localhost only' });
+    }
     allowPage(req, res, origins);
     if (await faults.handle(req, res)) return;
     if (req.method === 'OPTIONS') return void res.writeHead(204).end();
@@ -119,6 +124,10 @@ export async function startBackend(
   server.off('request', notYet).on('request', (req, res) => {
     serve(req, res).catch((error) => {
       if (error instanceof Refusal) return send(res, error.reply, log);
+      if (isUnfitValue(error) && !res.headersSent) {
+        const body = { code: 'validation_failed', message: 'A value cannot be stored as it is' };
+        return send(res, { status: 400, body }, log);
+      }
       log(`backend: ${req.method} ${req.url?.split('?')[0]} failed: ${String(error)}`);
       if (res.headersSent) return void res.destroy();
       send(

@@ -1,6 +1,6 @@
 import { bearerOf, type Call, isObject, type Reply } from './call.ts';
 import type { Procedure, Table } from './catalogue.ts';
-import type { Database, Sql } from './database.ts';
+import { type Database, isDatabaseError, type Sql } from './database.ts';
 import {
   condition,
   ordering,
@@ -257,10 +257,4 @@ function statusOf(code: string, claims: Claims): number {
   const own = /^PT([45]\d\d)$/.exec(code)?.[1];
   if (own) return Number(own);
   return /^(2[1-3]|42|P0)/.test(code) ? 400 : 500;
-}
-
-function isDatabaseError(
-  error: unknown,
-): error is Error & { code: string; detail?: string; hint?: string } {
-  return error instanceof Error && 'severity' in error && 'code' in error;
 }
