@@ -22,7 +22,6 @@ export function createWindow(shell: Shell, offer: FeedOffer): ShellWindow {
     shown: true,
     background: '#0b1220',
     title: 'DUDAriva',
-    fixedTitle: true,
     menu: true,
     unthrottled: true,
     bridge: BRIDGE_SCRIPT,

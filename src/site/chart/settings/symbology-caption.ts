@@ -4,7 +4,7 @@ export const SYMBOL_FAMILY_LABELS: Readonly<Record<SymbolFamily, string>> = {
   s52: 'S-52',
   s101: 'S-101',
   zavo: 'ZAVO',
-  raster: 'Raster',
+  raster: 'Paper',
 };
 
 const BLURBS: Readonly<Record<SymbolFamily, string>> = {
