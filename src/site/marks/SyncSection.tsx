@@ -1,23 +1,25 @@
+import { useChartScreen } from '../chart/screen/chart-screen.ts';
 import type { RecordSyncState } from '../sync/engine/record-sync.ts';
 import { Button, buttonClass } from '../ui/Button.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import styles from './panels.module.css';
 import { SYNC_SECTION_WORDS as WORDS } from './sync-words.ts';
 
+const ACCOUNT_PAGE = '/account';
+
 /** Where marks or routes live, and whether they reach the account. */
 export function SyncSection({
   state,
   sentences,
   unsyncedCount,
-  accountHref = '/account',
   onReload = () => location.reload(),
 }: {
   state: RecordSyncState;
   sentences: Readonly<Record<RecordSyncState, string>>;
   unsyncedCount: number;
-  accountHref?: string;
   onReload?(): void;
 }) {
+  const { goToPage } = useChartScreen();
   return (
     <section className={styles.section}>
       <h3 className={styles.eyebrow}>{WORDS.head}</h3>
@@ -32,7 +34,15 @@ export function SyncSection({
         </div>
       )}
       {state !== 'unavailable' && (
-        <a className={buttonClass('plain')} href={accountHref}>
+        <a
+          className={buttonClass('plain')}
+          href={ACCOUNT_PAGE}
+          onClick={(event) => {
+            if (event.metaKey || event.ctrlKey || event.shiftKey) return;
+            event.preventDefault();
+            goToPage(ACCOUNT_PAGE);
+          }}
+        >
           <SfIcon name="person.crop.circle" size={16} />
           {WORDS.manage}
         </a>

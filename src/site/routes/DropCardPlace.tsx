@@ -1,9 +1,10 @@
 import { DropCard, type DroppedMark } from '../marks/DropCard.tsx';
-import { useSavedItems } from './saved-items.tsx';
+import { useMarkDrop, useSavedItems } from './saved-items.tsx';
 
 /** The card of the mark that was just dropped; it offers the route that is open. */
 export function DropCardPlace({ dropped }: { dropped: DroppedMark }) {
-  const { marks, routes, building, dismissDropped } = useSavedItems();
+  const { marks, routes, building } = useSavedItems();
+  const { dismiss } = useMarkDrop();
   const route = building.open?.route;
   return (
     <DropCard
@@ -14,7 +15,7 @@ export function DropCardPlace({ dropped }: { dropped: DroppedMark }) {
       }
       onName={marks.changes.rename}
       onDiscard={marks.changes.remove}
-      onDismiss={dismissDropped}
+      onDismiss={dismiss}
     />
   );
 }

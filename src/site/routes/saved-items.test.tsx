@@ -14,12 +14,19 @@ import { hostPlatform } from '../sync/host-platform.ts';
 import { createLocalRoute } from './actions.ts';
 import { DropCardPlace } from './DropCardPlace.tsx';
 import { MarksPanel, RoutesPanel } from './SavedItemsPanels.tsx';
-import { type SavedItems, SavedItemsProvider, useSavedItems } from './saved-items.tsx';
+import {
+  type MarkDrop,
+  type SavedItems,
+  SavedItemsProvider,
+  useMarkDrop,
+  useSavedItems,
+} from './saved-items.tsx';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
 let root: Root;
 let items: SavedItems;
+let drop: MarkDrop;
 
 beforeEach(() => {
   root = createRoot(document.body.appendChild(document.createElement('div')));
@@ -34,10 +41,11 @@ afterEach(async () => {
 
 function Panel({ children }: { children: ReactNode }) {
   items = useSavedItems();
+  drop = useMarkDrop();
   return (
     <>
       {children}
-      {items.dropped && <DropCardPlace dropped={items.dropped} />}
+      {drop.dropped && <DropCardPlace dropped={drop.dropped} />}
     </>
   );
 }
@@ -45,6 +53,7 @@ function Panel({ children }: { children: ReactNode }) {
 async function show(panel: 'waypoints' | 'routes'): Promise<void> {
   const { position } = trialPosition(fixedReading({ at: Date.now() }));
   const screen: Partial<ChartScreen> = {
+    goToPage: () => {},
     ...{ userId: 'ann', isIdle: true, map: null, center: { lat: 42, lon: -71 } },
     camera: { flyTo: () => {}, fitBounds: () => {} },
     following: createValueStore(false),
@@ -172,7 +181,7 @@ describe('the panel of marks', () => {
 
   it('has a card for a dropped mark', async () => {
     await show('waypoints');
-    await act(async () => void (await items.dropMark(41.125, -71.5)));
+    await act(async () => void (await drop.dropMark(41.125, -71.5)));
     expect(text()).toContain('MARK SAVED41°07.5′ N 71°30.0′ W');
     await type('Name this mark', 'Reef');
     await press('Save name');

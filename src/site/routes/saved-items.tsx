@@ -35,9 +35,13 @@ export interface SavedItems {
   building: RouteBuilding;
   follow: RouteFollow;
   gpx: GpxFiles;
+}
+
+/** Apart from the rest, which changes with every letter of a search. */
+export interface MarkDrop {
   /** The mark that was just dropped, while its card is open. */
   dropped: DroppedMark | null;
-  dismissDropped(): void;
+  dismiss(): void;
   /** Saves the place under the name of its position, and opens the card for it. */
   dropMark(lat: number, lon: number): Promise<ChangeAnswer>;
 }
@@ -48,6 +52,14 @@ export function useSavedItems(): SavedItems {
   const items = useContext(SavedItemsContext);
   if (!items) throw new Error('Only the chart screen has saved marks and routes');
   return items;
+}
+
+const MarkDropContext = createContext<MarkDrop | null>(null);
+
+export function useMarkDrop(): MarkDrop {
+  const drop = useContext(MarkDropContext);
+  if (!drop) throw new Error('Only the chart screen drops marks');
+  return drop;
 }
 
 /** Reads marks and routes once something on the screen needs them. */
@@ -86,7 +98,6 @@ export function SavedItemsProvider({ children }: { children: ReactNode }) {
     [marks.changes, removeMark],
   );
   const [dropped, setDropped] = useState<DroppedMark | null>(null);
-  const dismissDropped = useCallback(() => setDropped(null), []);
   const dropMark = useCallback(
     async (lat: number, lon: number) => {
       const name = formatDegreesMinutes(lat, lon);
@@ -95,6 +106,10 @@ export function SavedItemsProvider({ children }: { children: ReactNode }) {
       return answer;
     },
     [create],
+  );
+  const drop = useMemo<MarkDrop>(
+    () => ({ dropped, dismiss: () => setDropped(null), dropMark }),
+    [dropped, dropMark],
   );
   const selection = useMarkSelection({
     ...{ marks: waypoints, isShown: showsMarks, remove: removeMark, moveMark },
@@ -116,7 +131,7 @@ export function SavedItemsProvider({ children }: { children: ReactNode }) {
     () => ({
       marks: { ...marks, changes },
       ...{ routes, planned, visibility, setVisibility, toggleShown, selection },
-      ...{ building, follow, gpx, dropped, dismissDropped, dropMark },
+      ...{ building, follow, gpx },
     }),
     [
       marks,
@@ -130,10 +145,11 @@ export function SavedItemsProvider({ children }: { children: ReactNode }) {
       building,
       follow,
       gpx,
-      dropped,
-      dismissDropped,
-      dropMark,
     ],
   );
-  return <SavedItemsContext value={items}>{children}</SavedItemsContext>;
+  return (
+    <MarkDropContext value={drop}>
+      <SavedItemsContext value={items}>{children}</SavedItemsContext>
+    </MarkDropContext>
+  );
 }

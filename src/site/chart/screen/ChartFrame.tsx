@@ -14,7 +14,7 @@ import { ScaleRail } from '../../measure/ScaleRail.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { DropCardPlace } from '../../routes/DropCardPlace.tsx';
-import { useSavedItems } from '../../routes/saved-items.tsx';
+import { useMarkDrop } from '../../routes/saved-items.tsx';
 import type { ChartContext } from '../../support/chart-context.ts';
 import { TideRail } from '../../tides/TideRail.tsx';
 import { isCutOff } from '../../tiles/reconnect-policy.ts';
@@ -56,7 +56,7 @@ export function ChartFrame(props: ChartFrameProps) {
   const [showsMotion] = usePreference(PREFERENCES.instrumentPills);
   const [showsPosition] = usePreference(PREFERENCES.positionBar);
   const [mobMark] = usePreference(MOB_MARK);
-  const { dropped } = useSavedItems();
+  const { dropped } = useMarkDrop();
   const features = useFeatureActivity();
   const { recorder } = useMenuFacts();
   const progress = useSyncExternalStore(tiles.subscribe, tiles.get);

@@ -5,7 +5,7 @@ import { MenuHeading } from '../../inspect/MenuHeading.tsx';
 import { headingSection, menuHeadingText } from '../../inspect/menu-heading.ts';
 import { useInspectGesture } from '../../inspect/use-inspect-gesture.ts';
 import { useMeasureMenu } from '../../measure/use-measure-menu.ts';
-import { useSavedItems } from '../../routes/saved-items.tsx';
+import { useMarkDrop } from '../../routes/saved-items.tsx';
 import { hostWords } from '../../sync/host-words.ts';
 import { ContextMenu } from '../context-menu/ContextMenu.tsx';
 import { DropMark } from '../context-menu/DropMark.tsx';
@@ -16,7 +16,7 @@ import { useChartScreen } from './chart-screen.ts';
 /** The menu of a point on the chart: what is there, and what can be done with it. */
 export function PointMenu() {
   const { map } = useChartScreen();
-  const { dropMark } = useSavedItems();
+  const { dropMark } = useMarkDrop();
   const { read, inspect, units } = useInspection();
   const navigator = useNavigator();
   const menu = useChartContextMenu({
