@@ -56,9 +56,17 @@ it('creates an account, stays signed in, signs out, and resets a forgotten passw
   await page.goto('/signup');
   await page.getByLabel('Name').fill('Ann Cole');
   await page.getByLabel('Email').fill(` ${email} `);
+  await page.getByLabel('Password').fill('short');
+  await press('Create account');
+  expect(await alert()).toBe('Password must be at least 6 characters.');
   await page.getByLabel('Password').fill('fair winds 1');
   await press('Create account');
   await page.getByText(`We have sent a link to ${email}`).waitFor();
+
+  await page.goto('/signin');
+  await signIn(email, 'fair winds 1');
+  await press('Send the link again');
+  await page.getByText(`We sent a new link to ${email}`).waitFor();
   await openLinkInMail(email);
   await heading('Your account');
   expect(await page.getByRole('definition').allInnerTexts()).toEqual(['Ann Cole', email, 'email']);

@@ -5,7 +5,7 @@ import { AuthAlert, AuthField, AuthNotice, SubmitButton } from './AuthControls.t
 import { AuthLayout } from './AuthLayout.tsx';
 import styles from './auth-page.module.css';
 import { useMirlAuth } from './MirlAuthContext.tsx';
-import { MIN_PASSWORD_LENGTH } from './password-rule.ts';
+import { passwordProblem } from './password-rule.ts';
 import { useAttempt } from './use-auth-page.ts';
 
 /** Long enough to read that it worked. */
@@ -32,11 +32,9 @@ export default function ResetPassword() {
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    if (password.length < MIN_PASSWORD_LENGTH) {
-      setError('Password must be at least 6 characters.');
-    } else if (await attempt(() => updatePassword(password))) {
-      setDone(true);
-    }
+    const problem = passwordProblem(password);
+    if (problem) setError(problem);
+    else if (await attempt(() => updatePassword(password))) setDone(true);
   };
 
   const body = () => {
@@ -61,7 +59,6 @@ export default function ResetPassword() {
           type="password"
           autoComplete="new-password"
           required
-          minLength={MIN_PASSWORD_LENGTH}
           value={password}
           onChange={(event) => setPassword(event.target.value)}
         />

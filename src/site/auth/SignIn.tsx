@@ -2,16 +2,19 @@ import { useState } from 'react';
 import { Link, Navigate, useLocation, useNavigate } from 'react-router';
 import { usePageMeta } from '../pages/use-page-meta.ts';
 import { withReturnTo } from '../return-to.ts';
+import { Button } from '../ui/Button.tsx';
 import { AccountChooser } from './AccountFaces.tsx';
 import {
   AuthAlert,
   AuthField,
+  AuthNotice,
   EmailField,
   OrDivider,
   ProviderButtons,
   SubmitButton,
 } from './AuthControls.tsx';
 import { AuthLayout } from './AuthLayout.tsx';
+import { EMAIL_NOT_CONFIRMED } from './auth-operations.ts';
 import styles from './auth-page.module.css';
 import { AUTH_WORDS, HOST_AUTH_FLAGS } from './auth-words.ts';
 import { chooserState, readChooserState } from './chooser-state.ts';
@@ -24,16 +27,18 @@ export default function SignIn() {
     title: 'Sign in — DUDAriva',
     description: 'Sign in to your DUDAriva account.',
   });
-  const { configured, signInWithPassword } = useMirlAuth();
+  const { configured, signInWithPassword, resendConfirmation } = useMirlAuth();
   const navigate = useNavigate();
   const { state } = useLocation();
   const [asked] = useState(() => readChooserState(state));
   const [choosing, setChoosing] = useState(HOST_AUTH_FLAGS.opensOnChooser && !asked.chosen);
   const [email, setEmail] = useState(asked.email);
   const [password, setPassword] = useState('');
+  const [sentAgainTo, setSentAgainTo] = useState<string | null>(null);
   const { busy, error, setError, attempt } = useAttempt();
   const { returnPath, onward, providers } = useSignInRoads(setError);
   const signUpPath = withReturnTo('/signup', returnPath);
+  const address = email.trim();
 
   if (onward) return <Navigate to={onward} replace />;
 
@@ -66,7 +71,8 @@ export default function SignIn() {
             className={styles.form}
             onSubmit={(event) => {
               event.preventDefault();
-              attempt(() => signInWithPassword(email.trim(), password));
+              setSentAgainTo(null);
+              attempt(() => signInWithPassword(address, password));
             }}
           >
             <EmailField value={email} onChange={setEmail} />
@@ -81,6 +87,19 @@ export default function SignIn() {
               onChange={(event) => setPassword(event.target.value)}
             />
             <AuthAlert>{error}</AuthAlert>
+            {error === EMAIL_NOT_CONFIRMED && (
+              <Button
+                look="outline"
+                wide
+                onClick={async () => {
+                  const sent = await attempt(() => resendConfirmation(address, password));
+                  if (sent) setSentAgainTo(address);
+                }}
+              >
+                {AUTH_WORDS.sendLinkAgain}
+              </Button>
+            )}
+            <AuthNotice>{sentAgainTo && AUTH_WORDS.linkSentAgain(sentAgainTo)}</AuthNotice>
             <SubmitButton busy={busy}>Sign in</SubmitButton>
           </form>
         </>

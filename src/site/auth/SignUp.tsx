@@ -19,7 +19,7 @@ import styles from './auth-page.module.css';
 import { AUTH_WORDS, HOST_AUTH_FLAGS } from './auth-words.ts';
 import { chooserState } from './chooser-state.ts';
 import { useMirlAuth } from './MirlAuthContext.tsx';
-import { MIN_PASSWORD_LENGTH } from './password-rule.ts';
+import { passwordProblem } from './password-rule.ts';
 import { useAttempt, useSignInRoads } from './use-auth-page.ts';
 
 export default function SignUp() {
@@ -91,6 +91,8 @@ export default function SignUp() {
             className={styles.form}
             onSubmit={async (event) => {
               event.preventDefault();
+              const problem = passwordProblem(password);
+              if (problem) return setError(problem);
               if (await attempt(() => signUpWithPassword(address, password, name.trim()))) {
                 setSent(true);
               }
@@ -112,7 +114,6 @@ export default function SignUp() {
               autoComplete="new-password"
               reveal={HOST_AUTH_FLAGS.revealPassword}
               required
-              minLength={MIN_PASSWORD_LENGTH}
               placeholder="At least 6 characters"
               value={password}
               onChange={(event) => setPassword(event.target.value)}

@@ -10,6 +10,8 @@ type Outcome = Promise<string | null>;
 export interface AuthOperations {
   signInWithPassword(email: string, password: string): Outcome;
   signUpWithPassword(email: string, password: string, name: string): Outcome;
+  /** Signing up again brings another letter, as long as the address isn't confirmed. */
+  resendConfirmation(email: string, password: string): Outcome;
   signInWithProvider(provider: Provider): Outcome;
   sendPasswordReset(email: string): Outcome;
   updatePassword(password: string): Outcome;
@@ -26,6 +28,9 @@ interface Surroundings {
 
 export const AUTH_NOT_CONFIGURED =
   'Sign-in is not available on this deployment yet. Please try again later.';
+
+/** What `signInWithPassword` answers until somebody has opened the link in the letter. */
+export const EMAIL_NOT_CONFIRMED = 'Email not confirmed';
 
 const STORAGE_REFUSED =
   'This browser keeps nothing for this site, so nobody can stay signed in here. Allow site data (cookies) for it, then reload the page.';
@@ -64,6 +69,8 @@ export function createAuthOperations({
   const enter = async (steps: () => Outcome): Outcome =>
     (await keepsSession()) ? steps() : STORAGE_REFUSED;
 
+  const confirmedAt = siteUrl('/auth/callback');
+
   const withProvider = async (provider: Provider): Outcome => {
     const desktop = loopback();
     const begun = await desktop?.begin();
@@ -88,7 +95,19 @@ export function createAuthOperations({
   return {
     signInWithPassword: (email, password) =>
       enter(() =>
-        attempt('Could not sign in.', (auth) => auth.signInWithPassword({ email, password })),
+        attempt(
+          'Could not sign in.',
+          (auth) => auth.signInWithPassword({ email, password }),
+          (error, fallback) =>
+            codeOf(error) === 'email_not_confirmed'
+              ? EMAIL_NOT_CONFIRMED
+              : authErrorSentence(error, fallback),
+        ),
+      ),
+
+    resendConfirmation: (email, password) =>
+      attempt('Could not send the link.', (auth) =>
+        auth.signUp({ email, password, options: { emailRedirectTo: confirmedAt } }),
       ),
 
     signUpWithPassword: (email, password, name) =>
@@ -98,7 +117,7 @@ export function createAuthOperations({
           auth.signUp({
             email,
             password,
-            options: { data: { full_name: name }, emailRedirectTo: siteUrl('/auth/callback') },
+            options: { data: { full_name: name }, emailRedirectTo: confirmedAt },
           }),
         (error, fallback) =>
           isSignupDisabled(error)
@@ -126,9 +145,12 @@ export function authErrorSentence(error: unknown, fallback: string): string {
   return typeof message === 'string' && message.trim() ? message : fallback;
 }
 
+const codeOf = (error: unknown): unknown =>
+  typeof error === 'object' && error !== null ? Reflect.get(error, 'code') : undefined;
+
 function isSignupDisabled(error: unknown): boolean {
   if (typeof error !== 'object' || error === null) return false;
-  const { code, status, message } = error as Record<string, unknown>;
-  if (code === 'signup_disabled') return true;
+  if (codeOf(error) === 'signup_disabled') return true;
+  const { status, message } = error as Record<string, unknown>;
   return status === 422 && typeof message === 'string' && /signups? not allowed/i.test(message);
 }

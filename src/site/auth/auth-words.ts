@@ -11,6 +11,9 @@ export const AUTH_WORDS = {
   createdSpamNote: 'Nothing arrives in a minute or two? Look in the junk or spam folder.',
   createdAct: 'Go to sign in',
   createdWrongAddress: 'I used the wrong email — start again',
+  sendLinkAgain: 'Send the link again',
+  linkSentAgain: (address: string) =>
+    `We sent a new link to ${address}. Open it to confirm the address.`,
   revealPassword: 'Show password',
   hidePassword: 'Hide password',
 } as const;
