@@ -195,7 +195,7 @@ export class AisFeed {
 }
 
 /** Whether a line of the feed carries what another station has sent. */
-export function isAisFeedLine(line: string): boolean {
+function isAisFeedLine(line: string): boolean {
   if (isN2kLine(line)) return kindsOfPgn(pgnOfLine(line) ?? -1).includes('ais');
   const sentence = readSentence(line);
   return sentence.ok && readVdm(sentence.sentence)?.formatter === 'VDM';

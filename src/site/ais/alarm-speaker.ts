@@ -9,7 +9,7 @@ interface Pattern {
   everyMs: number;
 }
 
-export const ALARM_TONES: Readonly<Record<AlarmTone, Pattern>> = {
+const ALARM_TONES: Readonly<Record<AlarmTone, Pattern>> = {
   distress: { hz: [1200, 800], beeps: 6, beepMs: 250, gapMs: 0, everyMs: 1750 },
   approach: { hz: [1760], beeps: 3, beepMs: 120, gapMs: 90, everyMs: 2000 },
   lost: { hz: [660], beeps: 2, beepMs: 220, gapMs: 160, everyMs: 4000 },

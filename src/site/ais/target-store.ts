@@ -4,7 +4,7 @@ import type { AisAid, AisTarget } from '../veverer/ais/ais-target.ts';
 import { isDistressMmsi } from '../veverer/ais/distress-beacon.ts';
 import { ATON_INTERVAL_MS, nominalIntervalOf, stalenessOf } from '../veverer/ais/report-age.ts';
 
-export const AIS_STORE_LIMITS = { maxTargets: 500, maxAtons: 200 } as const;
+const AIS_STORE_LIMITS = { maxTargets: 500, maxAtons: 200 } as const;
 const OWN_HIDDEN_MEMORY_MS = 1_080_000;
 
 const EMPTY_COUNTERS = {

@@ -68,7 +68,7 @@ export function assessAisWatch(input: WatchInput): AisWatch {
   };
 }
 
-export function watchProblems({ now, feedOpen, lastAisAt, own }: WatchInput): WatchProblem[] {
+function watchProblems({ now, feedOpen, lastAisAt, own }: WatchInput): WatchProblem[] {
   const problems: WatchProblem[] = [];
   if (!feedOpen) problems.push('feedLost');
   else if (lastAisAt !== null && now - lastAisAt > SILENT_AFTER_MS) problems.push('aisSilent');
@@ -90,7 +90,7 @@ function rankOf(row: AisRow): number {
   return row.encounter ? MOTION_RANKS[row.encounter.motion] : 5;
 }
 
-export function compareAisRows(a: AisRow, b: AisRow): number {
+function compareAisRows(a: AisRow, b: AisRow): number {
   const rank = rankOf(a);
   return (
     rank - rankOf(b) ||
