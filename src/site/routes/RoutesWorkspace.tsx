@@ -24,6 +24,8 @@ import type { RouteBuilding } from './use-route-building.ts';
 import type { Routes } from './use-routes.ts';
 
 export interface RoutesWorkspaceProps {
+  /** A closed panel keeps its search, and has no part in the Escape key. */
+  isOpen: boolean;
   routes: Routes;
   planned: readonly PlannedRoute[];
   marks: readonly WaypointRecord[];
@@ -39,7 +41,7 @@ export interface RoutesWorkspaceProps {
 
 /** The saved routes, and the legs of the one that is open. */
 export function RoutesWorkspace(props: RoutesWorkspaceProps) {
-  const { routes, planned, marks, building, follow, gpx, visibility } = props;
+  const { isOpen, routes, planned, marks, building, follow, gpx, visibility } = props;
   const { onToggleShown, onOpen, onShowOnChart } = props;
   const { changes } = routes;
   const { open } = building;
@@ -47,7 +49,7 @@ export function RoutesWorkspace(props: RoutesWorkspaceProps) {
   const [isNaming, setNaming] = useState(false);
   const [isExpanded, setExpanded] = useState(false);
   const [units] = usePreference(PREFERENCES.distanceUnits);
-  useEscapeHandler(text !== '', () => setText(''));
+  useEscapeHandler(isOpen && text !== '', () => setText(''));
 
   const { save } = gpx;
   const openId = open?.route.id ?? null;

@@ -51,7 +51,7 @@ export function MarksPanel() {
 
 /** What the panel of routes holds. */
 export function RoutesPanel() {
-  const { camera } = useChartScreen();
+  const { camera, panels } = useChartScreen();
   const { routes, planned, marks, building, follow, gpx, visibility, toggleShown } =
     useSavedItems();
   const { openRoute } = building;
@@ -67,6 +67,7 @@ export function RoutesPanel() {
   const toggleRoute = useCallback((id: string) => toggleShown(id, 'route'), [toggleShown]);
   return (
     <RoutesWorkspace
+      isOpen={panels.isOpen('routes')}
       {...{ routes, planned, building, follow, gpx, visibility }}
       marks={marks.waypoints}
       onToggleShown={toggleRoute}

@@ -88,7 +88,7 @@ function useFileDrop(take: (file: File) => void): void {
     };
     const drop = (event: DragEvent) => {
       const [file] = event.dataTransfer?.files ?? [];
-      if (!file) return;
+      if (!file || event.defaultPrevented) return;
       event.preventDefault();
       take(file);
     };
