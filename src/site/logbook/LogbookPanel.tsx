@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { useBoatPosition, usePositionFact } from '../boat/position/use-boat-position.ts';
 import { useChartScreen } from '../chart/screen/chart-screen.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
@@ -18,11 +18,13 @@ import { boundsOfTrack } from './track-drawing.ts';
 /** The recorded passages, and the one that the user looks at. */
 export function LogbookPanel() {
   const { userId, camera } = useChartScreen();
-  const { passages, shown, show, phase } = useLogbook();
+  const { passages, shown, show, phase, recorder } = useLogbook();
   const edit = usePassageForm();
   const [askedAbout, askAbout] = useState<string | null>(null);
   const position = useBoatPosition();
   const hasFix = usePositionFact(position, ({ state, stale }) => state.kind === 'fixed' && !stale);
+  useEffect(() => void recorder.refresh(), [recorder]);
+  useEffect(() => () => show(null), [show]);
 
   const frame = (passage: PassageRecord) => {
     const bounds = boundsOfTrack(passage.points);

@@ -13,7 +13,7 @@ import {
   passageStatsLine,
   passageTitle,
 } from './passage-figures.ts';
-import type { PassageRecord } from './passage-model.ts';
+import { oncePerPassage, type PassageRecord } from './passage-model.ts';
 import { boatLine, gapsLine, PASSAGE_LOG as WORDS } from './passage-words.ts';
 import { PREVIEW, previewEnds, trackPreviewPath } from './track-drawing.ts';
 
@@ -91,17 +91,18 @@ function DeleteQuestion({ onKeep, onRemove }: { onKeep(): void; onRemove(): Prom
   );
 }
 
+const previewOf = oncePerPassage((passage) => ({
+  path: trackPreviewPath(passage, PREVIEW.width, PREVIEW.height) ?? '',
+  ends: previewEnds(passage, PREVIEW.width, PREVIEW.height),
+}));
+
 function PassagePreview({ passage }: { passage: PassageRecord }) {
   const { width, height, flagSize } = PREVIEW;
-  const ends = previewEnds(passage, width, height);
+  const { path, ends } = previewOf(passage);
   return (
     <>
       <svg viewBox={`0 0 ${width} ${height}`} aria-hidden="true">
-        <path
-          className={styles.track}
-          d={trackPreviewPath(passage, width, height) ?? ''}
-          vectorEffect="non-scaling-stroke"
-        />
+        <path className={styles.track} d={path} vectorEffect="non-scaling-stroke" />
         {ends && (
           <>
             <PassageFlag kind="start" size={flagSize} {...ends.start} className={styles.flag} />

@@ -11,7 +11,7 @@ import { formatDistance } from '../units.ts';
 import { createDistanceCount } from './distance-count.ts';
 import { useLogbook } from './logbook-context.tsx';
 import { formatClockDuration } from './passage-figures.ts';
-import { keepPassage, type PassageRecord } from './passage-model.ts';
+import { keepPassage, type PassageRecord, passageTuningFor, stopPassage } from './passage-model.ts';
 import styles from './RecordingBar.module.css';
 import {
   readoutRecordedMs,
@@ -71,7 +71,7 @@ function ActiveBar({ passage }: { passage: PassageRecord }) {
       data-no-fix={!isPaused && !hasFix}
       data-testid="chart.recording"
       aria-label={recordingSpokenSummary({
-        ...{ isPaused, recordedMs, distanceNm, hasFix, units },
+        ...{ isPaused, recordedMs, distanceNm, hasFix, units, isSaved: !failed },
         accuracyM: accuracy,
       })}
     >
@@ -120,7 +120,9 @@ function StopQuestion({
   onKeep(): void;
   onStop(): Promise<void>;
 }) {
-  const isKept = keepPassage(passage).keep;
+  const tuning = passageTuningFor(useBoatPosition().tuning);
+  const now = useNow(1000);
+  const isKept = keepPassage(stopPassage(passage, now, tuning), tuning).keep;
   const keep = useRef<HTMLButtonElement>(null);
   useEffect(() => keep.current?.focus(), []);
   useEscapeHandler(true, onKeep);

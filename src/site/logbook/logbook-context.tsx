@@ -16,9 +16,10 @@ import { hostPlatform } from '../sync/host-platform.ts';
 import { useAccountRecords } from '../sync/use-account-records.ts';
 import { useHostRecording } from './host-recording.ts';
 import { passageBook } from './passage-book.ts';
-import { type PassageRecord, passageSegments, passageTuningFor } from './passage-model.ts';
+import { type PassageRecord, passageTuningFor } from './passage-model.ts';
 import { PassageRecorder, type RecorderState } from './passage-recorder.ts';
 import { loggedPassages, passageStore } from './passage-store.ts';
+import { createRecordedTrail } from './recorded-trail.ts';
 
 export interface Logbook extends RecorderState {
   recorder: PassageRecorder;
@@ -41,7 +42,7 @@ export function useLogbook(): Logbook {
 
 /** Records for as long as the chart screen is there, whatever else is open. */
 export function LogbookProvider({ children }: { children: ReactNode }) {
-  const { userId } = useChartScreen();
+  const { userId, isIdle, panels } = useChartScreen();
   const position = useBoatPosition();
   const recorder = useMemo(() => {
     const book = passageBook(userId, passageTuningFor(position.tuning));
@@ -49,7 +50,12 @@ export function LogbookProvider({ children }: { children: ReactNode }) {
   }, [userId, position]);
   useEffect(() => recorder.open(), [recorder]);
   const state = useSyncExternalStore(recorder.state.subscribe, recorder.state.get);
-  const { state: read, records } = useAccountRecords(passageStore(hostPlatform), userId);
+  // Long tracks take a while to read, which the first chart should not wait for.
+  const isRead = isIdle || panels.isOpen('logbook');
+  const { state: read, records } = useAccountRecords(
+    passageStore(hostPlatform),
+    isRead ? userId : null,
+  );
   const passages = useMemo(() => loggedPassages(records), [records]);
   const [shownId, show] = useState<string | null>(null);
   const shown = passages.find(({ id }) => id === shownId) ?? null;
@@ -74,8 +80,6 @@ const NO_TRACK: never[] = [];
 export function useRecordedTrail() {
   const { open } = useLogbook();
   const [isWanted] = usePreference(PREFERENCES.trackTrail);
-  return useMemo(
-    () => (open && isWanted ? passageSegments(open).filter((run) => run.length > 1) : NO_TRACK),
-    [open, isWanted],
-  );
+  const [trailOf] = useState(createRecordedTrail);
+  return useMemo(() => (open && isWanted ? trailOf(open) : NO_TRACK), [open, isWanted, trailOf]);
 }

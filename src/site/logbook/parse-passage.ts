@@ -35,7 +35,9 @@ export function parsePassage(value: unknown): PassageRecord | null {
 
 export const parsePoints = (value: unknown): PassagePoint[] => readEach(value, parsePoint);
 
+/** A long track is taken as it is read, not copied point by point. */
 function parsePoint(value: unknown): PassagePoint | null {
+  if (isPoint(value)) return value;
   const { latitude, longitude, at, accuracyM, sogKnots, cogDegreesTrue } = membersOf(value);
   if (!isFiniteNumber(latitude) || !isFiniteNumber(longitude) || !isFiniteNumber(at)) return null;
   return {
@@ -44,6 +46,17 @@ function parsePoint(value: unknown): PassagePoint | null {
     cogDegreesTrue: finiteOrNull(cogDegreesTrue),
   };
 }
+
+const isNumberOrNull = (value: unknown) => value === null || isFiniteNumber(value);
+
+const isPoint = (value: unknown): value is PassagePoint =>
+  isRecord(value) &&
+  isFiniteNumber(value.latitude) &&
+  isFiniteNumber(value.longitude) &&
+  isFiniteNumber(value.at) &&
+  isNumberOrNull(value.accuracyM) &&
+  isNumberOrNull(value.sogKnots) &&
+  isNumberOrNull(value.cogDegreesTrue);
 
 function parsePause(value: unknown): PassagePause | null {
   const { start, end, kind } = membersOf(value);

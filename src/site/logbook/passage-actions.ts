@@ -106,7 +106,8 @@ export const stopLocalPassage = (
   tuning: PassageTuning = PASSAGE_TUNING,
 ): Promise<StopAnswer> =>
   acting(platform, userId, async (open) => {
-    const passage = await open.load();
+    // Another tab may have written the latest fixes.
+    const passage = await open.loadAnew();
     if (!passage) return refused({ kind: 'not-recording' });
     const record = stopPassage(passage, at, tuning);
     const verdict = await endPassage(platform, userId, open, record, tuning);

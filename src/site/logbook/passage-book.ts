@@ -12,6 +12,7 @@ export function passageBook(
   const actions = () => import('./passage-actions.ts');
   return {
     reopen: async (now) => (await actions()).resumeOpenPassage(platform, userId, now, tuning),
+    load: async () => (await actions()).loadOpenPassage(platform, userId),
     start: async (now) => (await actions()).startLocalPassage(platform, userId, now),
     fix: async (point) => (await actions()).recordLocalFix(platform, userId, point, tuning),
     pause: async (now) => (await actions()).pauseLocalPassage(platform, userId, now),

@@ -1,6 +1,7 @@
 import { type DistanceUnits, formatDistance } from '../units.ts';
 import { clockLabel, dateLabel, zoneLabel } from './passage-clock.ts';
 import {
+  oncePerPassage,
   type PassagePause,
   type PassageRecord,
   passageDistanceNm,
@@ -79,7 +80,7 @@ export interface AccuracySummary {
   worst: number;
 }
 
-export function accuracySummary({ points }: PassageRecord): AccuracySummary | null {
+export const accuracySummary = oncePerPassage(({ points }): AccuracySummary | null => {
   const stated = points
     .flatMap(({ accuracyM }) => (accuracyM !== null && accuracyM > 0 ? [accuracyM] : []))
     .sort((a, b) => a - b);
@@ -87,7 +88,7 @@ export function accuracySummary({ points }: PassageRecord): AccuracySummary | nu
   const median = stated[Math.floor((stated.length - 1) / 2)];
   if (best === undefined || median === undefined || worst === undefined) return null;
   return { count: stated.length, best, median, worst };
-}
+});
 
 export function accuracyText(
   { best, median, worst }: AccuracySummary,

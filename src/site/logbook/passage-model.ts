@@ -97,7 +97,8 @@ export function recordPassageFix(
   const last = points.at(-1);
   if (last ? point.at <= last.at : startedAt - point.at > tuning.liveGapMs) return passage;
   const gap = unobservedGap(pauses, last?.at ?? startedAt, point.at, tuning);
-  return { ...passage, points: [...points, point], pauses: [...pauses, ...gap] };
+  // Copies a day's track several times faster than a spread does.
+  return { ...passage, points: points.concat(point), pauses: [...pauses, ...gap] };
 }
 
 export function pausePassage(passage: PassageRecord, at: number): PassageRecord {
@@ -165,12 +166,11 @@ export function keepPassage(
   tuning: PassageTuning = PASSAGE_TUNING,
 ): KeepVerdict {
   const recordedMs = passageRecordedMs(passage);
-  const isRescued =
-    passage.points.length >= tuning.rescueMinimumPoints &&
-    passageDistanceMetres(passage) >= tuning.rescueDistanceM;
-  return recordedMs >= tuning.minimumDurationMs || isRescued
-    ? { keep: true }
-    : { keep: false, recordedMs };
+  const isKept =
+    recordedMs >= tuning.minimumDurationMs ||
+    (passage.points.length >= tuning.rescueMinimumPoints &&
+      passageDistanceMetres(passage) >= tuning.rescueDistanceM);
+  return isKept ? { keep: true } : { keep: false, recordedMs };
 }
 
 export function editPassageMetadata(
@@ -191,6 +191,18 @@ export function editPassageMetadata(
   const names = Object.keys(next) as (keyof PassageMetadata)[];
   if (names.every((name) => next[name] === metadata[name])) return passage;
   return { ...passage, metadata: { ...next, updatedAt: now } };
+}
+
+/** A record never changes, and its track may be long: what follows from it is worked out once. */
+export function oncePerPassage<Figure>(
+  work: (passage: PassageRecord) => Figure,
+): (passage: PassageRecord) => Figure {
+  const known = new WeakMap<PassageRecord, { figure: Figure }>();
+  return (passage) => {
+    const entry = known.get(passage) ?? { figure: work(passage) };
+    known.set(passage, entry);
+    return entry.figure;
+  };
 }
 
 /** What stays of a passage that was deleted. */
@@ -246,16 +258,13 @@ export const passageMetresBetween = (from: Position, to: Position): number =>
   haversineMetres(from, to, PASSAGE_RADIUS_M);
 
 /** Gaps are never counted as distance. */
-export const passageDistanceMetres = (passage: PassageRecord): number =>
-  passageSegments(passage).reduce(
-    (sum, run) =>
-      run.reduce(
-        (metres, point, index) =>
-          index === 0 ? metres : metres + passageMetresBetween(run[index - 1]!, point),
-        sum,
-      ),
-    0,
-  );
+export const passageDistanceMetres = oncePerPassage((passage) => {
+  let metres = 0;
+  for (const run of passageSegments(passage))
+    for (let index = 1; index < run.length; index += 1)
+      metres += passageMetresBetween(run[index - 1]!, run[index]!);
+  return metres;
+});
 
 export const passageDistanceNm = (passage: PassageRecord): number =>
   passageDistanceMetres(passage) / METRES_PER_NM;

@@ -27,6 +27,7 @@ function around({ running = true } = {}) {
       gapMs: 0,
       discarded: false,
     }),
+    load: async () => open,
     start: async (at) => {
       open = newPassage('a', at);
       return { ok: true, record: open };
@@ -68,7 +69,11 @@ function around({ running = true } = {}) {
   const wait = (ms: number) => {
     clock += ms;
   };
-  return { recorder, book, fixAfter, turnOn, turnOff, tell, wait };
+  /** What another tab of the same account does. */
+  const elsewhere = (passage: PassageRecord | null) => {
+    open = passage;
+  };
+  return { recorder, book, fixAfter, turnOn, turnOff, tell, wait, elsewhere };
 }
 const points = (recorder: PassageRecorder) => recorder.state.get().open?.points.length;
 
@@ -112,4 +117,18 @@ it('says that nothing is saved while the device refuses, and no longer once it t
   await vi.waitFor(() => expect(recorder.state.get().failed).toBe(true));
   await fixAfter(1_000);
   await vi.waitFor(() => expect(recorder.state.get()).toMatchObject({ failed: false }));
+});
+
+it('follows another tab that ended the passage, or began one', async () => {
+  const { recorder, fixAfter, book, elsewhere } = around();
+  recorder.open();
+  await recorder.start();
+  elsewhere(null);
+  await fixAfter(1_000);
+  await vi.waitFor(() => expect(recorder.state.get().phase).toBe('idle'));
+  elsewhere(newPassage('b', 1_000_000));
+  const rejection = { kind: 'already-recording' };
+  vi.spyOn(book, 'start').mockResolvedValue({ ok: false, rejection });
+  await recorder.start();
+  expect(recorder.state.get()).toMatchObject({ phase: 'recording', open: { id: 'b' } });
 });

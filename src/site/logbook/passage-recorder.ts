@@ -28,6 +28,7 @@ type Answer = Promise<ActionResult<PassageRecord>>;
 /** The account's passages, as the recorder uses them. */
 export interface PassageBook {
   reopen(now: number): Promise<ReopenAnswer>;
+  load(): Promise<PassageRecord | null>;
   start(now: number): Answer;
   fix(point: PassagePoint): Answer;
   pause(now: number): Answer;
@@ -87,13 +88,26 @@ export class PassageRecorder {
   readonly start = async (): Promise<void> => {
     const { book, position, now } = this.#around;
     const answer = await book.start(now()).catch((failure) => this.#fail(failure));
-    if (!answer?.ok) return;
+    if (!answer) return;
+    // Another tab records already, or this one could not read what it had left open.
+    if (!answer.ok) return this.refresh();
     this.#lastHandedAt = null;
     this.#show(answer.record, { notice: null });
     if (!position.get().running) {
       this.#startedPosition = true;
       position.turnOn();
     }
+    this.#record();
+  };
+
+  /** Shows what is stored: another tab may have begun or ended a passage. */
+  readonly refresh = async (): Promise<void> => {
+    const { phase } = this.state.get();
+    if (phase === 'loading') return;
+    await this.#around.book.load().then(
+      (open) => this.#show(open),
+      (failure) => this.#fail(failure),
+    );
     this.#record();
   };
 
@@ -119,7 +133,7 @@ export class PassageRecorder {
 
   async #change(act: (around: RecorderSurroundings) => Answer): Promise<void> {
     const answer = await act(this.#around).catch((failure) => this.#fail(failure));
-    if (answer?.ok) this.#show(answer.record);
+    if (answer) this.#show(answer.ok ? answer.record : null);
   }
 
   #record(): void {
@@ -131,7 +145,7 @@ export class PassageRecorder {
     this.#lastHandedAt = sample.at;
     void book.fix(pointOf(sample)).then(
       (answer) => {
-        if (answer.ok && this.state.get().phase === 'recording') this.#show(answer.record);
+        if (this.state.get().phase === 'recording') this.#show(answer.ok ? answer.record : null);
       },
       (failure) => this.#fail(failure),
     );

@@ -20,16 +20,23 @@ const tailKey = (userId: string) => `dudariva.passage.tail.${userId}`;
 const TAIL_POINTS = 300;
 
 /** As this page last wrote or read them: a long track is not read anew for every fix. */
-const inHand = new Map<string, { passage: PassageRecord; letGo(): void }>();
+const inHand = new Map<string, InHand>();
 
-function keepInHand(userId: string, passage: PassageRecord): void {
+interface InHand {
+  passage: PassageRecord;
+  /** So many of its points are in the record itself. */
+  written: number;
+  letGo(): void;
+}
+
+function keepInHand(userId: string, passage: PassageRecord, written: number): void {
   const letGo =
     inHand.get(userId)?.letGo ??
     // Somebody else may pause or end the passage, in another tab.
     onRecordChange((change) => {
       if (change.namespace === 'passage' && change.userId === userId) letGoOf(userId);
     });
-  inHand.set(userId, { passage, letGo });
+  inHand.set(userId, { passage, written, letGo });
 }
 
 function letGoOf(userId: string): void {
@@ -47,6 +54,12 @@ export class OpenPassage {
     this.#userId = userId;
   }
 
+  /** As it is stored, whoever wrote it. */
+  loadAnew(): Promise<PassageRecord | null> {
+    letGoOf(this.#userId);
+    return this.load();
+  }
+
   async load(): Promise<PassageRecord | null> {
     const { kv } = this.#platform;
     const id = await kv.get(openKey(this.#userId));
@@ -56,7 +69,7 @@ export class OpenPassage {
     const stored = await passageStore(this.#platform).get(this.#userId, id);
     if (stored?.endedAt === null && stored.deletedAt === null) {
       const passage = await this.#withTail(stored);
-      keepInHand(this.#userId, passage);
+      keepInHand(this.#userId, passage, stored.points.length);
       return passage;
     }
     await this.forget();
@@ -71,15 +84,16 @@ export class OpenPassage {
   /** Writes what the passage has become; a fix alone costs little, however long the track. */
   async save(before: PassageRecord, passage: PassageRecord): Promise<void> {
     const isFixAlone = before.pauses.length === passage.pauses.length && !isPassagePaused(passage);
-    const waiting = passage.points.length % TAIL_POINTS;
-    if (!isFixAlone || before.points === passage.points || waiting === 0) {
+    const written = inHand.get(this.#userId)?.written ?? 0;
+    const waiting = passage.points.slice(written);
+    if (!isFixAlone || before.points === passage.points || waiting.length >= TAIL_POINTS) {
       await passageStore(this.#platform).put(this.#userId, passage);
-      keepInHand(this.#userId, passage);
+      keepInHand(this.#userId, passage, passage.points.length);
       return;
     }
-    const tail = { id: passage.id, points: passage.points.slice(-TAIL_POINTS) };
+    const tail = { id: passage.id, points: waiting };
     await this.#platform.kv.set(tailKey(this.#userId), JSON.stringify(tail));
-    keepInHand(this.#userId, passage);
+    keepInHand(this.#userId, passage, written);
   }
 
   async forget(): Promise<void> {

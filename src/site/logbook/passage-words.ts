@@ -50,7 +50,7 @@ export const PASSAGE_LOG = {
   nameHint: 'Leave blank to use the date.',
   captainHolder: 'What happened, and how she sailed',
   weatherHolder: 'Wind, sea, visibility — as you observed it',
-  weatherHint: 'Entered by hand. DUDAriva has no weather feed and fills in nothing for you.',
+  weatherHint: 'Entered by hand. Nothing is filled in for you.',
   generalHolder: 'Anything else — fuel, maintenance, a berth',
   recorded: 'RECORDED',
   noBoat: 'Boat not recorded',

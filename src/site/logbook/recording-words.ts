@@ -43,6 +43,7 @@ export interface RecordingFacts {
   recordedMs: number;
   distanceNm: number;
   hasFix: boolean;
+  isSaved: boolean;
   accuracyM: number | null;
   units: DistanceUnits;
 }
@@ -50,6 +51,8 @@ export interface RecordingFacts {
 export function recordingSpokenSummary(facts: RecordingFacts): string {
   const clock = formatClockDuration(facts.recordedMs);
   const figures = `${clock} recorded, ${facts.distanceNm.toFixed(1)} nautical miles. Kept in ${hostWords.thisHost} only.`;
+  if (!facts.isSaved)
+    return `${hostWords.ThisHost} could not store the latest fixes, so nothing is being recorded right now. ${figures}`;
   if (facts.isPaused) return `Passage paused. ${figures}`;
   if (!facts.hasFix)
     return `Recording a passage, but no fix is arriving, so nothing is being recorded right now. ${figures}`;

@@ -1,4 +1,9 @@
-import { type Position, toRadians, unwrapLongitudes } from '../../lib/geodesy.ts';
+import {
+  normalizeLongitude,
+  type Position,
+  toRadians,
+  unwrapLongitudes,
+} from '../../lib/geodesy.ts';
 import { type PassageRecord, passageSegments } from './passage-model.ts';
 
 /** A track in a small box, and the flags at its ends. */
@@ -37,7 +42,12 @@ export function projectTrackPreview(
   if (points.length < 2 || innerWidth <= 0 || innerHeight <= 0) return null;
   const meanLatitude = points.reduce((sum, { latitude }) => sum + latitude, 0) / points.length;
   const narrowing = Math.cos(toRadians(meanLatitude));
-  const flat = ({ latitude, longitude }: Position) => ({ x: longitude * narrowing, y: -latitude });
+  const origin = points[0]!.longitude;
+  const flat = ({ latitude, longitude }: Position) => ({
+    // So that a track across 180° stays in one piece.
+    x: normalizeLongitude(longitude - origin) * narrowing,
+    y: -latitude,
+  });
   const bounds = { left: Infinity, right: -Infinity, top: Infinity, bottom: -Infinity };
   for (const point of points) {
     const { x, y } = flat(point);
@@ -67,8 +77,21 @@ export function trackPreviewPath(
   if (!project) return null;
   const runs = passageSegments(passage).filter((run) => run.length > 1);
   const line = (run: readonly Position[]) =>
-    `M${run.map((point) => `${tenths(project(point).x)} ${tenths(project(point).y)}`).join('L')}`;
+    `M${visible(run.map(project))
+      .map(({ x, y }) => `${tenths(x)} ${tenths(y)}`)
+      .join('L')}`;
   return runs.map(line).join('') || null;
+}
+
+/** Both ends, and between them what is a step away from the point before. */
+function visible(points: readonly Point[]): Point[] {
+  let last = points[0]!;
+  return points.filter((point, index) => {
+    const isEnd = index === 0 || index === points.length - 1;
+    if (!isEnd && Math.hypot(point.x - last.x, point.y - last.y) < 1) return false;
+    last = point;
+    return true;
+  });
 }
 
 export function previewEnds(

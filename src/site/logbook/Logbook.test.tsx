@@ -1,0 +1,111 @@
+// @vitest-environment happy-dom
+import 'fake-indexeddb/auto';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { fixedReading, trialPosition } from '../boat/position/position-reading.fixture.ts';
+import { BoatPositionProvider } from '../boat/position/use-boat-position.ts';
+import { type ChartScreen, ChartScreenProvider } from '../chart/screen/chart-screen.ts';
+import { hostPlatform } from '../sync/host-platform.ts';
+import { LogbookPanel } from './LogbookPanel.tsx';
+import { LogbookProvider } from './logbook-context.tsx';
+import { recordLocalFix, startLocalPassage } from './passage-actions.ts';
+import { newPassage } from './passage-model.ts';
+import { passageStore } from './passage-store.ts';
+import { RecordingBar } from './RecordingBar.tsx';
+
+const MINUTE = 60_000;
+let root: Root;
+
+beforeEach(() => {
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+});
+afterEach(async () => {
+  root.unmount();
+  document.body.replaceChildren();
+  vi.restoreAllMocks();
+  await hostPlatform.records.clear('passage');
+  await hostPlatform.records.clear('kv');
+});
+
+function show(): void {
+  const { position } = trialPosition(fixedReading({ at: Date.now() }));
+  const screen: Partial<ChartScreen> = {
+    ...{ userId: 'ann', isIdle: true, map: null },
+    camera: { flyTo: () => {}, fitBounds: () => {} },
+    panels: {
+      ...{ openPanel: 'logbook', isOpen: (id) => id === 'logbook', open: () => {} },
+      ...{ toggle: () => {}, close: () => {}, closeThis: () => {} },
+    },
+  };
+  root.render(
+    <ChartScreenProvider value={screen as ChartScreen}>
+      <BoatPositionProvider value={position}>
+        <LogbookProvider>
+          <LogbookPanel />
+          <RecordingBar />
+        </LogbookProvider>
+      </BoatPositionProvider>
+    </ChartScreenProvider>,
+  );
+}
+
+const sees = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
+const button = (name: string) =>
+  [...document.querySelectorAll('button')].find(
+    (pressable) => pressable.getAttribute('aria-label') === name || pressable.textContent === name,
+  );
+const press = async (name: string): Promise<void> =>
+  (await vi.waitFor(() => button(name) ?? expect.fail(`no ${name}`))).click();
+const titleField = () => document.querySelector<HTMLInputElement>('form input');
+async function write(text: string): Promise<void> {
+  const field = await vi.waitFor(() => titleField() ?? expect.fail('no editor'));
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, text);
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+}
+
+it('keeps what was typed until it is stored or given up', async () => {
+  const passage = { ...newPassage('a', Date.now() - 60 * MINUTE), endedAt: Date.now() };
+  const metadata = { ...passage.metadata, name: 'To the islands' };
+  await passageStore(hostPlatform).put('ann', { ...passage, metadata });
+  show();
+  await press('Edit To the islands');
+  await write('Home again');
+  await press('Back to the logbook');
+  await sees('Discard changes?');
+  await press('Keep editing');
+  expect(titleField()?.value).toBe('Home again');
+
+  const full = vi.spyOn(hostPlatform.records, 'change').mockRejectedValue(new Error('disk full'));
+  await press('SAVE');
+  await sees('what you typed is still here');
+  expect(titleField()?.value).toBe('Home again');
+  full.mockRestore();
+  await press('SAVE');
+  await sees('TIMELINE');
+  expect(document.querySelector('article h3')?.textContent).toBe('Home again');
+});
+
+it('goes on with a passage after a while, and offers it for a name once it has ended', async () => {
+  await startLocalPassage(hostPlatform, 'ann', Date.now() - 10 * MINUTE);
+  const point = { latitude: 0, longitude: 0, at: Date.now() - 9 * MINUTE };
+  const figures = { accuracyM: 5, sogKnots: null, cogDegreesTrue: null };
+  await recordLocalFix(hostPlatform, 'ann', { ...point, ...figures });
+  show();
+  await sees('stopped receiving fixes for 9m');
+  await press('STOP');
+  await press('Stop & save');
+  await sees('PASSAGE SAVED');
+  await press('REVIEW — NAME IT, NOTES');
+  await vi.waitFor(() => expect(titleField()?.value).toBe(''));
+  expect(document.body.textContent).not.toContain('PASSAGE SAVED');
+});
+
+it('says before and after that a passage was too short to keep', async () => {
+  show();
+  await press('Start recording a passage. Kept in this browser only.');
+  await press('STOP');
+  await sees('Stop — this is too short to save');
+  await press('Stop & discard');
+  await sees('PASSAGE DISCARDED');
+  expect(button('REVIEW — NAME IT, NOTES')).toBeUndefined();
+});
