@@ -87,12 +87,12 @@ export class SessionReader {
     if (!fresh && (this.#serverIsSilent || this.#needsMissingNetwork(stored))) return unreachable;
 
     const ask = () => {
-      this.#reading ??= this.#ask(stored).finally(() => {
+      this.#reading ??= this.#ask(stored, { fresh }).finally(() => {
         this.#reading = null;
       });
       return this.#reading;
     };
-    const reading = refused === undefined ? ask() : this.#ask(stored, refused);
+    const reading = refused === undefined ? ask() : this.#ask(stored, { fresh, refused });
     return withinMs(SESSION_REFRESH_WAIT_MS, reading, () => {
       this.#serverIsSilent = true;
       return unreachable;
@@ -114,11 +114,16 @@ export class SessionReader {
     if (session || event === 'SIGNED_OUT') this.#serverIsSilent = false;
   }
 
-  async #ask(stored: StoredSession | null, refused?: string): Promise<SessionReach> {
+  async #ask(
+    stored: StoredSession | null,
+    { fresh = false, refused }: ReachQuestion = {},
+  ): Promise<SessionReach> {
     let session: Session | null = null;
     let unanswered = false;
     try {
       const auth = (await this.#around.backend())?.auth;
+      // Its client answers for a minute out of the last failure.
+      if (auth && fresh) Reflect.set(auth, 'lastRefreshFailure', null);
       const held = await auth?.getSession();
       const isRefused = refused !== undefined && held?.data.session?.access_token === refused;
       const answer = isRefused ? await auth?.refreshSession() : held;

@@ -11,7 +11,7 @@ export interface SignedInIdentity {
   provider: string | null;
 }
 
-const SESSION_EVENT = 'dudariva:session';
+export const SESSION_EVENT = 'dudariva:session';
 
 /** An expired session counts too: the boat may just be out of reach. */
 export function readSignedInIdentity(local = pageLocalStorage()): SignedInIdentity | null {

@@ -1,4 +1,5 @@
 import { readSessionReach } from '../auth/session-reach.ts';
+import { SESSION_EVENT } from '../auth/signed-in-identity.ts';
 import { mirlAnonKey, mirlClient, mirlFunctionsUrl } from '../backend.ts';
 import type { ChartSourceChoice } from '../offline/chart-source.ts';
 import { DEFAULT_REGION } from '../portrayal/catalogue/tile-sets.ts';
@@ -36,6 +37,7 @@ const access = new ChartAccess({
   unmountPacks: unmountPackReader,
   onPageVisible,
   onNetworkChange,
+  onSession: (listener) => window.addEventListener(SESSION_EVENT, listener),
 });
 
 export const createMirlTokenProvider = (

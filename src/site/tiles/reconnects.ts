@@ -29,6 +29,8 @@ interface Surroundings {
   signsForMs(scope: TileScope): number;
   /** Calls back whenever the network may have become better. */
   onWake(listener: () => void): void;
+  /** Calls back when the account server has answered. */
+  onSession(listener: () => void): void;
 }
 
 /** Charts whose broker does not answer: it is asked until it does, and the screen is told. */
@@ -192,14 +194,17 @@ export class Reconnects {
   #watchNetwork(): void {
     if (this.#watchesNetwork) return;
     this.#watchesNetwork = true;
-    this.#around.onWake(() => {
-      for (const entry of this.#entries.values()) {
-        if (entry.phase !== 'waiting' || entry.probing) continue;
-        if (Date.now() - entry.lastAskAt < MIN_REASK_MS) continue;
-        entry.attempt = 0;
-        void this.#probe(entry);
-      }
-    });
+    this.#around.onWake(() => this.#wake(MIN_REASK_MS));
+    this.#around.onSession(() => this.#wake(0));
+  }
+
+  #wake(leastMs: number): void {
+    for (const entry of this.#entries.values()) {
+      if (entry.phase !== 'waiting' || entry.probing) continue;
+      if (Date.now() - entry.lastAskAt < leastMs) continue;
+      entry.attempt = 0;
+      void this.#probe(entry);
+    }
   }
 
   #publish({ scope, drew, phase, starved }: Entry): void {

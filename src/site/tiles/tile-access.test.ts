@@ -46,6 +46,7 @@ function setUp(aboard: Aboard = {}) {
   });
   const wakers: (() => void)[] = [];
   const showers: (() => void)[] = [];
+  const sessions: (() => void)[] = [];
   const access = new ChartAccess({
     mint,
     chooseSource: async () => aboard.choice ?? { kind: 'network', reason: 'no-pack' },
@@ -55,12 +56,21 @@ function setUp(aboard: Aboard = {}) {
     unmountPacks: () => {},
     onPageVisible: (listener) => showers.push(listener),
     onNetworkChange: (listener) => wakers.push(listener),
+    onSession: (listener) => sessions.push(listener),
   });
   const all = (listeners: (() => void)[]) => () => {
     for (const listener of listeners) listener();
   };
   const state = () => access.reconnects.states.read(SCOPE);
-  return { access, broker, mint, state, goOnline: all(wakers), showPage: all(showers) };
+  return {
+    access,
+    broker,
+    mint,
+    state,
+    goOnline: all(wakers),
+    showPage: all(showers),
+    renew: all(sessions),
+  };
 }
 
 const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
@@ -255,6 +265,17 @@ describe('a chart whose broker goes away', () => {
     goOnline();
     expect(await callsAfter(0)).toBe(6);
     expect(await callsAfter(2)).toBe(7);
+  });
+
+  it('asks at once when the account server has answered', async () => {
+    const { access, broker, state, renew } = setUp();
+    broker.failure = down();
+    await after(0, access.provider(SCOPE).mint());
+    await seconds(53);
+    broker.failure = null;
+    renew();
+    await seconds(0);
+    expect(state()).toEqual({ drew: 'nothing', phase: 'back' });
   });
 
   it.each<{ aboard: Aboard; drew: string; buildTags?: object; baseBundle?: object }>([

@@ -47,6 +47,7 @@ export interface AccessSurroundings {
   unmountPacks(region: string): void;
   onPageVisible(listener: () => void): void;
   onNetworkChange(listener: () => void): void;
+  onSession(listener: () => void): void;
 }
 
 /** How long a chart that can be drawn from the device waits for a word of the broker. */
@@ -85,6 +86,7 @@ export class ChartAccess {
         around.onNetworkChange(listener);
         around.onPageVisible(listener);
       },
+      onSession: around.onSession,
     });
   }
 
