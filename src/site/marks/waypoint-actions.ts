@@ -2,7 +2,14 @@ import type { NotFound } from '../sync/account-records.ts';
 import { type ActionResult, refused } from '../sync/action-result.ts';
 import { normaliseName } from '../sync/name-rules.ts';
 import type { HostPlatform } from '../sync/platform.ts';
-import { isUnsynced, newRecord, revise, tombstone, writerOf } from '../sync/synced-record.ts';
+import {
+  isUnsynced,
+  newRecord,
+  revise,
+  tombstone,
+  type Writer,
+  writerOf,
+} from '../sync/synced-record.ts';
 import { mintRowId } from '../sync/uuid.ts';
 import {
   isValidPosition,
@@ -24,22 +31,42 @@ type EmptyName = { kind: 'empty-name' };
 type BadPosition = { kind: 'bad-position' };
 type Content = Partial<Pick<WaypointRecord, 'name' | 'lat' | 'lon' | 'note'>>;
 
+type NewResult = ActionResult<WaypointRecord, EmptyName | BadPosition | NoteTooLong>;
+
 export async function createLocalWaypoint(
   platform: HostPlatform,
   userId: string,
   fields: NewWaypoint,
   now = Date.now(),
-): Promise<ActionResult<WaypointRecord, EmptyName | BadPosition | NoteTooLong>> {
+): Promise<NewResult> {
+  const result = newWaypoint(fields, await writerOf(platform, now));
+  if (result.ok) await waypointStore(platform).put(userId, result.record);
+  return result;
+}
+
+/** Many at once, in one write; a refused mark keeps none of the others back. */
+export async function createLocalWaypoints(
+  platform: HostPlatform,
+  userId: string,
+  marks: readonly NewWaypoint[],
+  now = Date.now(),
+): Promise<NewResult[]> {
+  const writer = await writerOf(platform, now);
+  const results = marks.map((fields) => newWaypoint(fields, writer));
+  const records = results.flatMap((result) => (result.ok ? [result.record] : []));
+  await waypointStore(platform).putMany(userId, records);
+  return results;
+}
+
+function newWaypoint(fields: NewWaypoint, writer: Writer): NewResult {
   const name = normaliseName(fields.name);
   if (name === '') return refused({ kind: 'empty-name' });
   const { lat, lon } = fields;
   if (!isValidPosition(lat, lon)) return refused({ kind: 'bad-position' });
   const note = normaliseNote(fields.note);
   if (!note.ok) return note;
-  const synced = newRecord(mintRowId(), await writerOf(platform, now));
-  const record: WaypointRecord = { ...synced, name, lat, lon, note: note.record };
-  await waypointStore(platform).put(userId, record);
-  return { ok: true, record };
+  const synced = newRecord(mintRowId(), writer);
+  return { ok: true, record: { ...synced, name, lat, lon, note: note.record } };
 }
 
 export async function renameLocalWaypoint(

@@ -186,6 +186,7 @@ function usePins(
       const canvas = layer.current?.querySelector('canvas');
       if (!layer.current || !canvas) return;
       painter.current ??= new PinPainter(layer.current, canvas);
+      if (!isStill && painter.current.slide(chart, scene)) return;
       points.current = painter.current.draw(chart, scene, isStill);
       if (!isStill && performance.now() - placedAt.current < PLACE_EVERY_MS) return;
       placedAt.current = performance.now();

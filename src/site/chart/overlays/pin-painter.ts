@@ -31,6 +31,25 @@ const LABEL = { font: 12, pad: 3, awayPx: 10, mostLetters: 24 };
 const MOST_NAMES = 300;
 const REACH_PX = 40;
 const MOST_SPRITES = 1000;
+const REDRAW_MS = 150;
+
+/** The scene that was drawn last, and how the chart stood. */
+interface Drawn {
+  scene: PinScene;
+  at: number;
+  zoom: number;
+  bearing: number;
+  middle: [longitude: number, latitude: number];
+  x: number;
+  y: number;
+}
+
+function drawnNow(map: RendererMap, scene: PinScene): Drawn {
+  const { lng, lat } = map.getCenter();
+  const { x, y } = map.project([lng, lat]);
+  const stance = { zoom: map.getZoom(), bearing: map.getBearing() };
+  return { scene, at: performance.now(), ...stance, middle: [lng, lat], x, y };
+}
 
 interface Sprite {
   image: HTMLCanvasElement;
@@ -49,10 +68,32 @@ export class PinPainter {
   #drawnFor = '';
   #look: object | null = null;
   #named: ReadonlySet<string> = new Set();
+  readonly #colours = new Map<string, string>();
+  #font: string | null = null;
+  #drawn: Drawn | null = null;
 
   constructor(layer: HTMLElement, canvas: HTMLCanvasElement) {
     this.#layer = layer;
     this.#canvas = canvas;
+  }
+
+  /**
+   * Takes the picture along with a chart that is only pushed about. False when it has to be drawn
+   * anew: the chart has turned or changed its scale, or the edges of the picture have come into sight
+   * for long enough.
+   */
+  slide(map: RendererMap, scene: PinScene): boolean {
+    const drawn = this.#drawn;
+    const isKept =
+      drawn?.scene === scene &&
+      performance.now() - drawn.at < REDRAW_MS &&
+      map.getPitch() === 0 &&
+      map.getZoom() === drawn.zoom &&
+      map.getBearing() === drawn.bearing;
+    if (!isKept) return false;
+    const { x, y } = map.project(drawn.middle);
+    this.#canvas.style.translate = `${x - drawn.x}px ${y - drawn.y}px`;
+    return true;
   }
 
   /** Answers where each mark stands; null for what the map can't show. Names change only while it is still. */
@@ -61,6 +102,8 @@ export class PinPainter {
     const view = screenView(map);
     const points = marks.map(({ lat, lon }) => view.point({ latitude: lat, longitude: lon }));
     const context = this.#clean(view.width, view.height, scene);
+    this.#drawn = drawnNow(map, scene);
+    this.#canvas.style.translate = '';
     if (!context) return points;
     const shown = marks.flatMap((mark, index) => {
       const at = points[index];
@@ -118,7 +161,11 @@ export class PinPainter {
       canvas.style.width = `${wide / scale}px`;
     }
     const drawnFor = `${scale} ${scene.size} ${scene.colours.pin}`;
-    if (this.#drawnFor !== drawnFor || this.#look !== scene.look) this.#sprites.clear();
+    if (this.#drawnFor !== drawnFor || this.#look !== scene.look) {
+      this.#sprites.clear();
+      this.#colours.clear();
+      this.#font = null;
+    }
     this.#drawnFor = drawnFor;
     this.#look = scene.look;
     const context = isUsed ? canvas.getContext('2d') : null;
@@ -166,7 +213,8 @@ export class PinPainter {
   #text(key: string, text: string, ground: string, ink: string, opacity: number): Sprite {
     const known = this.#sprites.get(key);
     if (known) return known;
-    const font = `600 ${LABEL.font}px ${getComputedStyle(this.#layer).fontFamily}`;
+    this.#font ??= `600 ${LABEL.font}px ${getComputedStyle(this.#layer).fontFamily}`;
+    const font = this.#font;
     const ruler = this.#canvas.getContext('2d');
     if (ruler) ruler.font = font;
     const width = (ruler?.measureText(text).width ?? 0) + 2 * LABEL.pad;
@@ -206,11 +254,14 @@ export class PinPainter {
 
   /** A canvas knows no style variables: an element on the page tells what they come to. */
   #colour(token: string): string {
+    const known = this.#colours.get(token);
+    if (known) return known;
     const probe = document.createElement('i');
     probe.style.color = `var(${token})`;
     this.#layer.append(probe);
     const { color } = getComputedStyle(probe);
     probe.remove();
+    this.#colours.set(token, color);
     return color;
   }
 }

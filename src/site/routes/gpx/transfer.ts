@@ -1,4 +1,4 @@
-import { createLocalWaypoint } from '../../marks/waypoint-actions.ts';
+import { createLocalWaypoints } from '../../marks/waypoint-actions.ts';
 import { normaliseName } from '../../sync/name-rules.ts';
 import type { HostPlatform } from '../../sync/platform.ts';
 import { mintRowId } from '../../sync/uuid.ts';
@@ -115,10 +115,11 @@ export async function commitImport(
 ): Promise<ImportOutcome> {
   const saved = new Map<string, string>();
   const failures: string[] = [];
-  for (const { id, name, lat, lon, note } of plan.marks) {
-    const answer = await createLocalWaypoint(platform, userId, { name, lat, lon, note }, now);
-    if (answer.ok) saved.set(id, answer.record.id);
-    else failures.push(`${name}: ${answer.rejection.kind}`);
+  const answers = await createLocalWaypoints(platform, userId, plan.marks, now);
+  for (const [index, { id, name }] of plan.marks.entries()) {
+    const answer = answers[index];
+    if (answer?.ok) saved.set(id, answer.record.id);
+    else if (answer) failures.push(`${name}: ${answer.rejection.kind}`);
   }
   let routesWritten = 0;
   for (const { name, markIds } of plan.routes) {
