@@ -41,7 +41,7 @@ function show(): void {
     <ChartScreenProvider value={screen as ChartScreen}>
       <BoatPositionProvider value={position}>
         <LogbookProvider>
-          <LogbookPanel />
+          <LogbookPanel isOpen />
           <RecordingBar />
         </LogbookProvider>
       </BoatPositionProvider>

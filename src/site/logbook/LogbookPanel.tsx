@@ -16,15 +16,16 @@ import { passageNoticeText, PASSAGE_LOG as WORDS } from './passage-words.ts';
 import { boundsOfTrack } from './track-drawing.ts';
 
 /** The recorded passages, and the one that the user looks at. */
-export function LogbookPanel() {
+export function LogbookPanel({ isOpen }: { isOpen: boolean }) {
   const { userId, camera } = useChartScreen();
   const { passages, shown, show, phase, recorder } = useLogbook();
   const edit = usePassageForm();
   const [askedAbout, askAbout] = useState<string | null>(null);
   const position = useBoatPosition();
   const hasFix = usePositionFact(position, ({ state, stale }) => state.kind === 'fixed' && !stale);
-  useEffect(() => void recorder.refresh(), [recorder]);
-  useEffect(() => () => show(null), [show]);
+  useEffect(() => {
+    if (isOpen) void recorder.refresh();
+  }, [isOpen, recorder]);
 
   const frame = (passage: PassageRecord) => {
     const bounds = boundsOfTrack(passage.points);

@@ -9,7 +9,7 @@ import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { useNow } from '../ui/use-now.ts';
 import { formatDistance } from '../units.ts';
 import { createDistanceCount } from './distance-count.ts';
-import { useLogbook } from './logbook-context.tsx';
+import { useLogbook, useOpenPassage } from './logbook-context.tsx';
 import { formatClockDuration } from './passage-figures.ts';
 import { keepPassage, type PassageRecord, passageTuningFor, stopPassage } from './passage-model.ts';
 import styles from './RecordingBar.module.css';
@@ -23,7 +23,8 @@ const PLATE = `mirl-chrome-interactive ${styles.bar}`;
 
 /** Starts, pauses and ends the recording of a passage, and says how it goes. */
 export function RecordingBar() {
-  const { phase, open, recorder } = useLogbook();
+  const { phase, recorder } = useLogbook();
+  const open = useOpenPassage();
   if (open) return <ActiveBar passage={open} />;
   return (
     <div role="status" className={PLATE} data-state="idle" {...nightWatchAttribute('recordingBar')}>

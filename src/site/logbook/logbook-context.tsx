@@ -21,7 +21,8 @@ import { PassageRecorder, type RecorderState } from './passage-recorder.ts';
 import { loggedPassages, passageStore } from './passage-store.ts';
 import { createRecordedTrail } from './recorded-trail.ts';
 
-export interface Logbook extends RecorderState {
+/** Stays the same from fix to fix; what grows with each is `useOpenPassage`. */
+export interface Logbook extends Omit<RecorderState, 'open'> {
   recorder: PassageRecorder;
   /** The ended ones, the newest first. */
   passages: readonly PassageRecord[];
@@ -49,7 +50,10 @@ export function LogbookProvider({ children }: { children: ReactNode }) {
     return new PassageRecorder({ book, position, now: Date.now });
   }, [userId, position]);
   useEffect(() => recorder.open(), [recorder]);
-  const state = useSyncExternalStore(recorder.state.subscribe, recorder.state.get);
+  const { phase, notice, failed } = useSyncExternalStore(
+    recorder.state.subscribe,
+    recorder.state.get,
+  );
   // Long tracks take a while to read, which the first chart should not wait for.
   const isRead = isIdle || panels.isOpen('logbook');
   const { state: read, records } = useAccountRecords(
@@ -60,7 +64,6 @@ export function LogbookProvider({ children }: { children: ReactNode }) {
   const [shownId, show] = useState<string | null>(null);
   const shown = passages.find(({ id }) => id === shownId) ?? null;
 
-  const { phase, failed } = state;
   const isUnread = failed || read !== 'read';
   useReportToMenu(
     'recorder',
@@ -68,17 +71,23 @@ export function LogbookProvider({ children }: { children: ReactNode }) {
   );
   const isHosting = useHostRecording(recorder, passages);
   const logbook = useMemo(
-    () => ({ ...state, recorder, passages, shown, show, isHosting }),
-    [state, recorder, passages, shown, isHosting],
+    () => ({ phase, notice, failed, recorder, passages, shown, show, isHosting }),
+    [phase, notice, failed, recorder, passages, shown, isHosting],
   );
   return <LogbookContext value={logbook}>{children}</LogbookContext>;
+}
+
+/** The passage that is being recorded, as it grows. */
+export function useOpenPassage(): PassageRecord | null {
+  const { state } = useLogbook().recorder;
+  return useSyncExternalStore(state.subscribe, () => state.get().open);
 }
 
 const NO_TRACK: never[] = [];
 
 /** The track of the passage that is being recorded, in pieces, unless the user has hidden it. */
 export function useRecordedTrail() {
-  const { open } = useLogbook();
+  const open = useOpenPassage();
   const [isWanted] = usePreference(PREFERENCES.trackTrail);
   const [trailOf] = useState(createRecordedTrail);
   return useMemo(() => (open && isWanted ? trailOf(open) : NO_TRACK), [open, isWanted, trailOf]);
