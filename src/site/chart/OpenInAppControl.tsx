@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { type CSSProperties, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { appChartLink } from '../chart-address.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
@@ -11,6 +11,7 @@ import {
 import { readDesktopBridge } from '../sync/desktop-bridge.ts';
 import { Icon } from '../ui/icons/Icon.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
+import { chromeSpace } from './frame/chrome-space.ts';
 import styles from './OpenInAppControl.module.css';
 import { NOTHING_OPENED_NOTE, openInAppRoute } from './open-in-app.ts';
 import { type DesktopPresence, probeDesktopPresence } from './open-in-app-presence.ts';
@@ -46,6 +47,7 @@ export function OpenInAppControl({
   const [redNight] = usePreference(PREFERENCES.redNight);
   const [einkMode] = usePreference(PREFERENCES.einkMode);
   const presence = usePresence(device);
+  const { topChromeHeight } = useSyncExternalStore(chromeSpace.subscribe, chromeSpace.get);
   const { hint, startHint } = useHint();
   useEffect(() => {
     const traits = signals ?? readDeviceTraits();
@@ -57,7 +59,11 @@ export function OpenInAppControl({
   if (isUnwanted || link === null || openInAppRoute(device) === null) return null;
   const words = DESKTOPS.includes(device) ? WORDS.desktop : WORDS.phone;
   return (
-    <div className={styles.place} data-eink={einkMode === 'off' ? undefined : einkMode}>
+    <div
+      className={styles.place}
+      style={{ '--chrome-top': `${topChromeHeight}px` } as CSSProperties}
+      data-eink={einkMode === 'off' ? undefined : einkMode}
+    >
       <div className={styles.pill} data-testid="chart.openInApp">
         <button
           type="button"
