@@ -42,6 +42,7 @@ it('tells pauses by the user, and nothing while the records contradict the recor
     },
   });
   expect(buildPublishedRecording({ phase: 'recording', open: paused }, [])).toBeNull();
+  expect(buildPublishedRecording({ phase: 'idle', open: null }, null)).toBeNull();
   expect(buildPublishedRecording({ phase: 'idle', open: null }, [])).toEqual({
     ...{ v: 1, state: 'idle', passage: null },
   });

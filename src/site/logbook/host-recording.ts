@@ -37,13 +37,16 @@ export const RECORDING_COMMAND_STATES = {
 } as const satisfies Record<string, PublishedRecording['state']>;
 type RecordingAction = keyof typeof RECORDING_COMMAND_STATES;
 
+/** The logbook; null until it has been read. */
+type Passages = readonly PassageRecord[] | null;
+
 /** Null while there is nothing sure to tell. */
 export function buildPublishedRecording(
   { phase, open }: Pick<RecorderState, 'phase' | 'open'>,
-  passages: readonly PassageRecord[],
+  passages: Passages,
 ): PublishedRecording | null {
-  if (phase === 'loading') return null;
-  const passage = phase === 'idle' ? passages[0] : open;
+  if (phase === 'loading' || (phase === 'idle' && !passages)) return null;
+  const passage = phase === 'idle' ? passages?.[0] : open;
   if (!passage) return phase === 'idle' ? { v: 1, state: phase, passage: null } : null;
   const { id, startedAt, endedAt } = passage;
   const pauses = passage.pauses
@@ -96,7 +99,7 @@ export function checkRecordingCommand(
 export class HostRecording {
   readonly #bridge: HostRecBridge;
   readonly #recorder: PassageRecorder;
-  #passages: readonly PassageRecord[] = [];
+  #passages: Passages = null;
   #published = '';
   #unanswered: { id: string; wanted: PublishedRecording['state'] }[] = [];
   #held: { id: string; points: number } | null = null;
@@ -108,7 +111,7 @@ export class HostRecording {
     this.#recorder = recorder;
   }
 
-  update(passages: readonly PassageRecord[]): void {
+  update(passages: Passages): void {
     this.#passages = passages;
     const recording = this.#publish();
     if (recording) void this.#send();
@@ -144,7 +147,7 @@ export class HostRecording {
     try {
       while (this.#sendsAgain) {
         this.#sendsAgain = false;
-        const passage = this.#recorder.state.get().open ?? this.#passages[0];
+        const passage = this.#recorder.state.get().open ?? this.#passages?.[0];
         if (!passage) break;
         const held = this.#held?.id === passage.id ? this.#held.points : 0;
         if (held >= passage.points.length) continue;
@@ -160,10 +163,7 @@ export class HostRecording {
 }
 
 /** Answers whether the desktop application serves phones. */
-export function useHostRecording(
-  recorder: PassageRecorder,
-  passages: readonly PassageRecord[],
-): boolean {
+export function useHostRecording(recorder: PassageRecorder, passages: Passages): boolean {
   const [isHosting, setHosting] = useState(false);
   const channel = useRef<HostRecording | null>(null);
   useEffect(() => {

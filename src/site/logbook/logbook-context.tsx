@@ -69,7 +69,7 @@ export function LogbookProvider({ children }: { children: ReactNode }) {
     'recorder',
     useMemo(() => ({ phase, failed: isUnread, passages }), [phase, isUnread, passages]),
   );
-  const isHosting = useHostRecording(recorder, passages);
+  const isHosting = useHostRecording(recorder, read === 'read' ? passages : null);
   const logbook = useMemo(
     () => ({ phase, notice, failed, recorder, passages, shown, show, isHosting }),
     [phase, notice, failed, recorder, passages, shown, isHosting],
