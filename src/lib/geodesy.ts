@@ -13,6 +13,7 @@ export interface DistanceAndBearing {
 
 export const EARTH_RADIUS_M = 6_371_008.8;
 export const METRES_PER_NM = 1852;
+export const FEET_PER_METRE = 3.280839895;
 export const KNOTS_PER_MPS = 3600 / METRES_PER_NM;
 
 export const toRadians = (degrees: number): number => (degrees * Math.PI) / 180;

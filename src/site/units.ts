@@ -1,11 +1,12 @@
-import { METRES_PER_NM } from '../lib/geodesy.ts';
+import { FEET_PER_METRE, METRES_PER_NM } from '../lib/geodesy.ts';
+
+export { FEET_PER_METRE };
 
 /** How depths and distances, always kept in metres, are written for this device. */
 export const DISTANCE_UNITS = ['metric', 'imperial'] as const;
 export type DistanceUnits = (typeof DISTANCE_UNITS)[number];
 
 const METRES_PER_KM = 1000;
-export const FEET_PER_METRE = 3.280839895;
 
 export const isImperial = (units: DistanceUnits): boolean => units === 'imperial';
 

@@ -10,7 +10,9 @@ import { chartDataCredits } from '../../portrayal/catalogue/tile-credits.ts';
 import type { ChartBand } from '../../portrayal/style/chart-bands.ts';
 import { writePreference } from '../../preferences/preference-store.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
+import { CLIPBOARD_NOTES } from '../../shell/clipboard-note.ts';
 import { useHasScreen } from '../../shell/has-screen.ts';
+import { useCopyNote } from '../../shell/use-copy-note.ts';
 import { BandZoomLadder } from './BandZoomLadder.tsx';
 import styles from './CanvasControls.module.css';
 import { CheckGlyph, CopyGlyph } from './canvas-glyphs.tsx';
@@ -121,32 +123,19 @@ function HoverReadout({ layer, properties }: HoveredFeature) {
   );
 }
 
-const COPIED_MS = 1_500;
-
 function CursorReadout({ lng, lat }: { lng: number; lat: number }) {
-  const [copiedAt, setCopiedAt] = useState<number | null>(null);
-  useEffect(() => {
-    if (copiedAt === null) return;
-    const timer = setTimeout(() => setCopiedAt(null), COPIED_MS);
-    return () => clearTimeout(timer);
-  }, [copiedAt]);
-  const copy = async () => {
-    try {
-      await navigator.clipboard.writeText(location.href);
-      setCopiedAt(Date.now());
-    } catch {
-      // The browser keeps the clipboard to itself; the button stays as it was.
-    }
-  };
+  const { note, copy } = useCopyNote();
+  // Where the browser keeps the clipboard to itself, the button stays as it was.
+  const isCopied = note === CLIPBOARD_NOTES.copied;
   return (
     <div className={styles.cursor}>
       <button
         type="button"
-        title={copiedAt === null ? 'Copy link to this view' : 'Copied!'}
+        title={isCopied ? 'Copied!' : 'Copy link to this view'}
         aria-label="Copy link to this view"
-        onClick={copy}
+        onClick={() => copy(location.href)}
       >
-        {copiedAt === null ? <CopyGlyph size={14} /> : <CheckGlyph size={14} />}
+        {isCopied ? <CheckGlyph size={14} /> : <CopyGlyph size={14} />}
       </button>
       {lat.toFixed(5)}, {lng.toFixed(5)}
     </div>

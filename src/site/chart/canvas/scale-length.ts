@@ -1,7 +1,7 @@
+import { FEET_PER_METRE } from '../../../lib/geodesy.ts';
 import type { DistanceUnits } from '../../units.ts';
 
 const METRES_PER_MILE = 1609.344;
-const FEET_PER_METRE = 3.28084;
 
 /** A round distance to draw a scale with. */
 export interface ScaleLength {

@@ -1,9 +1,9 @@
+import { FEET_PER_METRE } from '../../../lib/geodesy.ts';
 import { attributeValueAbbreviations } from '../catalogue/attribute-names.ts';
 import type { FeatureAttributes } from './feature-readers.ts';
 
 export type HeightUnits = 'meters' | 'feet';
 
-export const FEET_PER_METRE = 3.28084;
 export const SIGNAL_GROUP_MAX_LENGTH = 16;
 export const SIGNAL_GROUP_CHARACTERS = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ+';
 /** The COLOUR codes that a notation writes, in the order in which it writes them. */

@@ -1,7 +1,7 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
+import { FEET_PER_METRE } from '../../../lib/geodesy.ts';
 import {
   EXTINGUISHED_STATUS,
-  FEET_PER_METRE,
   type HeightUnits,
   LIGHT_COLOUR_ORDER,
   LIGHT_STATUS_WORDS,

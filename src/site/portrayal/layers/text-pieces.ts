@@ -1,5 +1,5 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
-import { FEET_PER_METRE } from '../aids/light-notation.ts';
+import { FEET_PER_METRE } from '../../../lib/geodesy.ts';
 
 /** A property as text; the empty text when it is missing. */
 export function textOf(key: string): ExpressionSpecification {
