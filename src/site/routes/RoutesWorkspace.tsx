@@ -15,6 +15,7 @@ import { IMPORT_TITLE } from './gpx/copy.ts';
 import { OpenRoute } from './OpenRoute.tsx';
 import { RouteNameForm } from './RouteNameForm.tsx';
 import { RouteRow, type RouteRowActions } from './RouteRow.tsx';
+import styles from './Routes.module.css';
 import { routeSearchMatch } from './route-builder.ts';
 import type { PlannedRoute } from './route-plans.ts';
 import { ROUTE_SYNC_SENTENCES, ROUTES_WORDS as WORDS } from './routes-words.ts';
@@ -113,7 +114,12 @@ export function RoutesWorkspace(props: RoutesWorkspaceProps) {
           />
         )}
         {open && (
-          <Button look="plain" aria-expanded={isExpanded} onClick={() => setExpanded(!isExpanded)}>
+          <Button
+            look="plain"
+            className={styles.fold}
+            aria-expanded={isExpanded}
+            onClick={() => setExpanded(!isExpanded)}
+          >
             {WORDS.allRoutes(planned.length)}
             <SfIcon name={isExpanded ? 'chevron.up' : 'chevron.down'} size={12} />
           </Button>
