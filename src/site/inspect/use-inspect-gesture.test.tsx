@@ -68,6 +68,18 @@ it.each([
   );
 });
 
+it('chooses nothing of what opens under the finger', () => {
+  const chosen = vi.fn();
+  document.body.addEventListener('click', chosen);
+  touch('pointerdown', 110);
+  vi.advanceTimersByTime(1100);
+  document.body.click();
+  expect(chosen).not.toHaveBeenCalled();
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  document.body.click();
+  expect(chosen).toHaveBeenCalledOnce();
+});
+
 it('hears the right button of a mouse, and never the left one', () => {
   touch('pointerdown', 110, 120, { pointerType: 'mouse' });
   vi.advanceTimersByTime(5000);

@@ -36,6 +36,7 @@ export function useInspectGesture(map: RendererMap | null, onInspect: OnInspect)
       const from = placeOf(event);
       const complete = () => {
         hold = null;
+        ignoreLift();
         ask(from);
       };
       hold = { from, timer: setTimeout(complete, PRESS_TIMINGS.inspectMs) };
@@ -71,6 +72,17 @@ export function useInspectGesture(map: RendererMap | null, onInspect: OnInspect)
       map.off('contextmenu', click);
     };
   }, [map]);
+}
+
+/** The finger that asked lies on what opened under it: as it lifts, it chooses nothing there. */
+function ignoreLift(): void {
+  const ignore = (event: MouseEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  document.addEventListener('click', ignore, true);
+  const listenAgain = () => document.removeEventListener('click', ignore, true);
+  document.addEventListener('pointerdown', listenAgain, { capture: true, once: true });
 }
 
 const placeOf = ({ clientX: x, clientY: y }: MouseEvent): ScreenPoint => ({ x, y });

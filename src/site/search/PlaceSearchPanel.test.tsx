@@ -55,7 +55,7 @@ beforeEach(async () => {
 });
 
 it('asks only for two letters and more, lists what was found, and moves the chart by the keys', async () => {
-  const bay = place('Bay', { bbox: [-71.2, 41.9, -70.9, 42.1], scamin: null });
+  const bay = place('Bay', { kind: 'place', bbox: [-71.2, 41.9, -70.9, 42.1], scamin: null });
   answer = async () => ({ results: [place('Race'), bay], total_count: 9 });
   await search(' a ');
   expect(questions).toHaveLength(0);
