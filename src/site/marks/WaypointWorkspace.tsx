@@ -1,4 +1,5 @@
 import { Button } from '../ui/Button.tsx';
+import { useEscapeHandler } from '../ui/escape-stack.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { Alert } from '../ui/Message.tsx';
 import { WAYPOINT_WORKSPACE as WORDS } from './marks-words.ts';
@@ -6,9 +7,12 @@ import styles from './panels.module.css';
 import { WaypointsPanel, type WaypointsPanelProps } from './WaypointsPanel.tsx';
 
 /** The list of marks together with what is done to the selected ones and to the chart. */
-export function WaypointWorkspace(props: WaypointsPanelProps) {
-  const { saved, selection } = props;
+export function WaypointWorkspace(props: WaypointsPanelProps & { isOpen: boolean }) {
+  const { saved, selection, isOpen } = props;
   const { selectedIds, deletableCount, dropArmed } = selection;
+  // The later one goes first, and the panel closes only when there is nothing left to end.
+  useEscapeHandler(isOpen && selectedIds.size > 0, selection.clear);
+  useEscapeHandler(isOpen && dropArmed, selection.cancelDrop);
   const counts = [WORDS.count(saved.waypoints.length)];
   if (selectedIds.size > 0) counts.push(WORDS.selectedCount(selectedIds.size));
   return (

@@ -1,6 +1,5 @@
 import { type KeyboardEvent, useCallback, useMemo, useState } from 'react';
 import type { ChangeAnswer } from '../sync/change-answer.ts';
-import { useEscapeHandler } from '../ui/escape-stack.tsx';
 import {
   EMPTY_SELECTION,
   type PickModifiers,
@@ -32,8 +31,6 @@ export interface MarkSelectionController {
 
 export interface MarkSelectionOptions {
   marks: readonly { id: string }[];
-  /** While nothing shows the selection, it has no part in the Escape key. */
-  isShown: boolean;
   remove(id: string): Promise<ChangeAnswer>;
   moveMark(id: string, lat: number, lon: number): Promise<ChangeAnswer>;
   dropMark(lat: number, lon: number): Promise<ChangeAnswer>;
@@ -42,7 +39,6 @@ export interface MarkSelectionOptions {
 /** The selection that the list and the chart share, and whether a press on the chart drops a mark. */
 export function useMarkSelection({
   marks,
-  isShown,
   remove,
   moveMark,
   dropMark,
@@ -102,8 +98,6 @@ export function useMarkSelection({
     },
     [moveMark],
   );
-  useEscapeHandler(isShown && selection.ids.size > 0, clear);
-  useEscapeHandler(isShown && dropArmed, cancelDrop);
 
   const onKeyDown = useCallback(
     (event: KeyboardEvent) => {

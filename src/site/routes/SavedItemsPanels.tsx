@@ -14,7 +14,7 @@ const CLOSE_UP_ZOOM = 14;
 
 /** What the panel of marks holds. */
 export function MarksPanel() {
-  const { center, camera } = useChartScreen();
+  const { center, camera, panels } = useChartScreen();
   const { marks, selection, visibility, setVisibility, toggleShown, follow } = useSavedItems();
   const navigator = useNavigator();
   const leg = useLeg();
@@ -34,6 +34,7 @@ export function MarksPanel() {
   const markId = leg?.markId ?? null;
   return (
     <WaypointWorkspace
+      isOpen={panels.isOpen('waypoints')}
       saved={marks}
       selection={selection}
       visibility={visibility}

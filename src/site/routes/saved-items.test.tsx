@@ -8,6 +8,7 @@ import { Navigator } from '../boat/navigation/navigator.ts';
 import { NavigatorProvider } from '../boat/navigation/use-navigator.ts';
 import { fixedReading, trialPosition } from '../boat/position/position-reading.fixture.ts';
 import { BoatPositionProvider } from '../boat/position/use-boat-position.ts';
+import { SidePanel } from '../chart/panels/SidePanel.tsx';
 import { type ChartScreen, ChartScreenProvider } from '../chart/screen/chart-screen.ts';
 import { createLocalWaypoint } from '../marks/waypoint-actions.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
@@ -24,6 +25,7 @@ import {
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
+const onClose = vi.fn();
 let root: Root;
 let items: SavedItems;
 let drop: MarkDrop;
@@ -37,6 +39,7 @@ afterEach(async () => {
   await hostPlatform.records.clear('waypoint');
   await hostPlatform.records.clear('route');
   vi.restoreAllMocks();
+  onClose.mockClear();
 });
 
 function Panel({ children }: { children: ReactNode }) {
@@ -68,7 +71,11 @@ async function show(panel: 'waypoints' | 'routes'): Promise<void> {
         <BoatPositionProvider value={position}>
           <NavigatorProvider value={new Navigator({ position, isHidden: () => false })}>
             <SavedItemsProvider>
-              <Panel>{panel === 'routes' ? <RoutesPanel /> : <MarksPanel />}</Panel>
+              <Panel>
+                <SidePanel open title={panel} onRequestClose={onClose}>
+                  {panel === 'routes' ? <RoutesPanel /> : <MarksPanel />}
+                </SidePanel>
+              </Panel>
             </SavedItemsProvider>
           </NavigatorProvider>
         </BoatPositionProvider>
@@ -167,6 +174,21 @@ describe('the panel of marks', () => {
     await key(list, 'Delete');
     await seen(() => items.marks.waypoints.length === 2);
     expect(items.marks.waypoints.map(({ name }) => name)).toEqual(['Buoy', 'Reef']);
+  });
+
+  it('ends one thing after the other on Escape', async () => {
+    await saveMarks('Reef');
+    await show('waypoints');
+    await press('Select Reef');
+    await press('Drop a mark');
+    const standing = () => [items.selection.dropArmed, items.selection.selectedIds.size];
+    expect(standing()).toEqual([true, 1]);
+    await key(document.body, 'Escape');
+    expect(standing()).toEqual([false, 1]);
+    await key(document.body, 'Escape');
+    expect([...standing(), onClose.mock.calls.length]).toEqual([false, 0, 0]);
+    await key(document.body, 'Escape');
+    expect(onClose).toHaveBeenCalledOnce();
   });
 
   it('hides a mark on the chart and keeps it in the list', async () => {

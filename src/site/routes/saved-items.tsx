@@ -112,7 +112,7 @@ export function SavedItemsProvider({ children }: { children: ReactNode }) {
     [dropped, dropMark],
   );
   const selection = useMarkSelection({
-    ...{ marks: waypoints, isShown: showsMarks, remove: removeMark, moveMark },
+    ...{ marks: waypoints, remove: removeMark, moveMark },
     dropMark,
   });
 

@@ -65,7 +65,7 @@ function Marks({
   const layer = useRef<HTMLDivElement>(null);
   const points = useRef<readonly (ScreenPoint | null)[]>([]);
   const { announcement, announce } = useAnnouncement();
-  const { held, isDragging, grab, onKeyDown, wasDragged } = useMarkMove({
+  const { held, cancel, isDragging, grab, onKeyDown, wasDragged } = useMarkMove({
     ...{ map, marks, onMove, announce },
     nearest: (event) => marks[nearestTo(pointOnMap(map, event), points.current)],
   });
@@ -129,12 +129,19 @@ function Marks({
             />
           ),
       )}
+      {cancel && <EscapeKey onPress={cancel} />}
       {onDrop && <Crosshair map={map} announce={announce} onDrop={(at) => void drop(at)} />}
       <p className="mirl-hidden" role="status">
         {announcement}
       </p>
     </div>
   );
+}
+
+/** Comes with a move, and so before all that has waited for the key longer. */
+function EscapeKey({ onPress }: { onPress(): void }) {
+  useEscapeHandler(true, onPress);
+  return null;
 }
 
 /** What a finger, the keyboard and a screen reader find of a mark; its picture is on the canvas. */
@@ -267,7 +274,6 @@ function useMarkMove({
     setHeld(null);
     if (mark) announce(WORDS.cancelled(mark.name));
   };
-  useEscapeHandler(moving !== null, cancel);
 
   const drag = usePointerDrag({
     disabled: !onMove,
@@ -308,5 +314,12 @@ function useMarkMove({
     event.preventDefault();
     event.stopPropagation();
   };
-  return { held, isDragging: drag.dragging, grab, onKeyDown, wasDragged: () => wasDragged.current };
+  return {
+    held,
+    cancel: moving && cancel,
+    isDragging: drag.dragging,
+    grab,
+    onKeyDown,
+    wasDragged: () => wasDragged.current,
+  };
 }
