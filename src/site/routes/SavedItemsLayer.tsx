@@ -7,7 +7,6 @@ import { useChartScreen } from '../chart/screen/chart-screen.ts';
 import { useDisplay } from '../display/display-context.ts';
 import { marksShownOnChart } from '../marks/chart-visibility.ts';
 import { modifiersOf } from '../marks/mark-selection.ts';
-import { resolveColourToken } from '../portrayal/catalogue/colours.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { useSavedItems } from './saved-items.tsx';
@@ -30,21 +29,13 @@ export function SavedItemsLayer() {
   );
   useOverlay(map, ROUTE_LINES, lines);
 
-  const { colourTable } = look;
-  const colours = useMemo(
-    () => ({
-      pin: resolveColourToken('PLRTE', colourTable),
-      halo: resolveColourToken('UIBCK', colourTable),
-    }),
-    [colourTable],
-  );
   const shown = useMemo(
     () => marksShownOnChart(marks.waypoints, visibility, new Set(markId ? [markId] : [])),
     [marks.waypoints, visibility, markId],
   );
   const isEditing = panels.isOpen('waypoints');
   const isBuilding = panels.isOpen('routes') && building.ordinals !== null;
-  const common = { map, size: scale / 100, colours, look };
+  const common = { map, size: scale / 100, look };
   if (isBuilding) {
     return (
       <MarkLayer

@@ -46,7 +46,6 @@ const show = (props: Partial<MarkLayerProps>) =>
     root.render(
       <MarkLayer
         {...{ map, marks: [REEF], selectedIds: new Set(), onPick, size: 1, look: {} }}
-        colours={{ pin: 'red', halo: 'white' }}
         {...props}
       />,
     ),

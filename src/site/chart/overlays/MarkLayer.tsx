@@ -28,7 +28,7 @@ import { type ChartMark, PinPainter, type PinScene } from './pin-painter.ts';
 import { useMapMoves } from './use-map-moves.ts';
 import { usePlaceInMap } from './use-place-in-map.ts';
 
-export interface MarkLayerProps extends Pick<PinScene, 'size' | 'colours' | 'look'> {
+export interface MarkLayerProps extends Pick<PinScene, 'size' | 'look'> {
   map: RendererMap | null;
   marks: readonly ChartMark[];
   selectedIds: ReadonlySet<string>;
@@ -59,7 +59,6 @@ function Marks({
   ordinals = null,
   onDrop,
   size,
-  colours,
   look,
 }: MarkLayerProps & { map: RendererMap }) {
   const layer = useRef<HTMLDivElement>(null);
@@ -76,9 +75,9 @@ function Marks({
         : marks,
       heldId: held?.id ?? null,
       selected: selectedIds,
-      ...{ ordinals, size, colours, look },
+      ...{ ordinals, size, look },
     }),
-    [marks, held, selectedIds, ordinals, size, colours, look],
+    [marks, held, selectedIds, ordinals, size, look],
   );
   const kept = usePins(map, layer, points, scene);
 

@@ -18,7 +18,6 @@ export interface PinScene {
   ordinals: ReadonlyMap<string, string> | null;
   /** Of the pins, 1 by default. */
   size: number;
-  colours: { pin: string; halo: string };
   /** Stands for the colours of the page. */
   look: object;
 }
@@ -160,7 +159,7 @@ export class PinPainter {
       canvas.height = high;
       canvas.style.width = `${wide / scale}px`;
     }
-    const drawnFor = `${scale} ${scene.size} ${scene.colours.pin}`;
+    const drawnFor = `${scale} ${scene.size}`;
     if (this.#drawnFor !== drawnFor || this.#look !== scene.look) {
       this.#sprites.clear();
       this.#colours.clear();
@@ -174,23 +173,23 @@ export class PinPainter {
     return context;
   }
 
-  #pin(isChosen: boolean, { size, colours }: PinScene): Sprite {
+  #pin(isChosen: boolean, { size }: PinScene): Sprite {
     return this.#sprite(`pin ${isChosen}`, PIN.width * size, PIN.height * size, (context) => {
       const path = new Path2D(PIN_PATH);
       context.scale(size, size);
       context.lineJoin = 'round';
-      context.strokeStyle = colours.halo;
+      context.strokeStyle = this.#colour('--mirl-background');
       context.lineWidth = 4;
       context.globalAlpha = 0.6;
       context.stroke(path);
       context.globalAlpha = 1;
-      context.fillStyle = isChosen ? this.#colour('--mirl-primary') : colours.pin;
+      context.fillStyle = this.#colour(isChosen ? '--mirl-primary' : '--mirl-danger');
       context.fill(path);
       context.lineWidth = 1;
       context.stroke(path);
       context.beginPath();
       context.arc(PIN.tipX, PIN.headY, PIN.eyeRadius, 0, 2 * Math.PI);
-      context.fillStyle = colours.halo;
+      context.fillStyle = this.#colour('--mirl-background');
       context.fill();
     });
   }
