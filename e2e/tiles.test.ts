@@ -193,6 +193,10 @@ it('starts the client without any network once a page has asked for it', async (
   await page.getByRole('heading', { name: 'Your account' }).waitFor();
 });
 
-it('draws the world in the desktop window when nothing can be reached', async () => {
-  expect(await drawInWindow('location.reload()')).toEqual([false, false, true]);
+it('draws in the desktop window what is stored, else the world, when nothing can be reached', async () => {
+  expect(await drawInWindow('location.reload()')).toEqual([true, true, true]);
+  const forget = `caches.keys()
+    .then((names) => Promise.all(names.filter((name) => /tiles/.test(name)).map((name) => caches.delete(name))))`;
+  const step = `${forget}.then(() => location.reload())`;
+  expect(await drawInWindow(step)).toEqual([false, false, true]);
 });

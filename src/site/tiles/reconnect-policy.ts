@@ -47,7 +47,8 @@ const WHEN_BACK: Record<Drawing, RecoveryAction> = {
 
 /** True while a chart gets no new tiles, because the tile service is out of reach. */
 export const isCutOff = (state: ReconnectState | null): boolean =>
-  state?.phase === 'waiting' && (state.drew === 'stored' || state.starved === true);
+  state?.phase === 'waiting' &&
+  (state.drew === 'stored' || state.drew === 'world' || state.starved === true);
 
 export function tileRecoveryPlan(state: ReconnectState | null): RecoveryAction {
   if (!state || state.phase === 'waiting') return 'none';
