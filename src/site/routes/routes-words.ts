@@ -1,5 +1,4 @@
 import { syncSentences } from '../marks/sync-words.ts';
-import { hostWords } from '../sync/host-words.ts';
 
 export const ROUTE_SYNC_SENTENCES = syncSentences({
   saved: 'Routes you save here',
@@ -107,5 +106,4 @@ export const GPX_FILE_WORDS = {
   routeGone: REJECTIONS['not-found'] ?? '',
   marksMissing: (count: number) =>
     `${count} of this route's marks ${count === 1 ? 'is' : 'are'} not on this device, so the file would describe a shorter route than the one you have. Nothing was written.`,
-  notice: `What came of the file, in ${hostWords.thisHost}`,
 };

@@ -3,7 +3,7 @@ import { readOpenedFilesBridge } from '../sync/desktop-bridge.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
 import { GPX_FILE_WORDS as WORDS } from './routes-words.ts';
 
-export const GPX_FILE_TYPES = '.gpx,application/gpx+xml,application/xml,text/xml';
+const GPX_FILE_TYPES = '.gpx,application/gpx+xml,application/xml,text/xml';
 const GPX_MIME = 'application/gpx+xml';
 
 export interface GpxFiles {
