@@ -72,6 +72,7 @@ it('keeps what was typed until it is stored or given up', async () => {
   await write('Home again');
   await press('Back to the logbook');
   await sees('Discard changes?');
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Keep editing'));
   await press('Keep editing');
   expect(titleField()?.value).toBe('Home again');
 

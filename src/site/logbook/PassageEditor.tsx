@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useEffect, useRef, useState } from 'react';
 import { useHoldPanel } from '../chart/panels/hold-panel.tsx';
 import { Button } from '../ui/Button.tsx';
 import { Field, TextArea, TextInput } from '../ui/Field.tsx';
@@ -99,17 +99,7 @@ export function PassageEditor({
       </section>
       <Alert>{isRefused && WORDS.refused}</Alert>
       {isAsking ? (
-        // biome-ignore lint/a11y/useSemanticElements: a question is no form field
-        <div role="group" aria-label={WORDS.discardQuestion} className={styles.question}>
-          <strong>{WORDS.discardQuestion}</strong>
-          <p>{WORDS.discardNote}</p>
-          <div>
-            <Button onClick={() => setAsking(false)}>{WORDS.keepEditing}</Button>
-            <Button look="outline" onClick={leave}>
-              {WORDS.discard}
-            </Button>
-          </div>
-        </div>
+        <DiscardQuestion onKeep={() => setAsking(false)} onDiscard={leave} />
       ) : (
         <div className={styles.answers}>
           <Button look="outline" onClick={() => (isChanged ? setAsking(true) : leave())}>
@@ -119,5 +109,26 @@ export function PassageEditor({
         </div>
       )}
     </form>
+  );
+}
+
+function DiscardQuestion({ onKeep, onDiscard }: { onKeep(): void; onDiscard(): void }) {
+  const keep = useRef<HTMLButtonElement>(null);
+  // Asked from the head of a long form, it would stand below what is seen.
+  useEffect(() => keep.current?.focus(), []);
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a question is no form field
+    <div role="group" aria-label={WORDS.discardQuestion} className={styles.question}>
+      <strong>{WORDS.discardQuestion}</strong>
+      <p>{WORDS.discardNote}</p>
+      <div>
+        <Button ref={keep} onClick={onKeep}>
+          {WORDS.keepEditing}
+        </Button>
+        <Button look="outline" onClick={onDiscard}>
+          {WORDS.discard}
+        </Button>
+      </div>
+    </div>
   );
 }
