@@ -39,6 +39,7 @@ import type { ChartUrlBinding } from './address/use-chart-url-binding.ts';
 import type { ChartCanvasState } from './canvas/ChartCanvas.tsx';
 import './chart-surface.css';
 import { SharedPointMarker } from './overlays/SharedPointMarker.tsx';
+import { loadedQuietly } from './panels/loaded-later.tsx';
 import { useDesktopMenu } from './panels/use-desktop-menu.ts';
 import { useOpenPanel } from './panels/use-open-panel.ts';
 import { ChartFrame } from './screen/ChartFrame.tsx';
@@ -46,7 +47,6 @@ import { ChartStateProbe, PresenceSignal } from './screen/ChartStateProbe.tsx';
 import { type ChartScreen, ChartScreenProvider } from './screen/chart-screen.ts';
 import { haveTilesSettled, NO_TILES, starvedTiles } from './screen/chart-state.ts';
 import { MapLayers } from './screen/MapLayers.tsx';
-import { PointMenu } from './screen/PointMenu.tsx';
 import { useSafetyWash, useSymbolScales, useUnderlays } from './screen/use-chart-settings.ts';
 import { useChartView } from './screen/use-chart-view.ts';
 import {
@@ -58,6 +58,9 @@ import {
 } from './screen/view-mode.tsx';
 
 const ChartCanvas = lazy(() => import('./canvas/ChartCanvas.tsx'));
+const PointMenu = loadedQuietly(() =>
+  import('./screen/PointMenu.tsx').then((module) => module.PointMenu),
+);
 
 preloadChartGlyphs();
 
@@ -217,7 +220,7 @@ export function ChartSurface({
                             recovery={recovery}
                             reportContext={reportContext}
                           />
-                          <PointMenu />
+                          {isIdle && <PointMenu />}
                         </InspectionProvider>
                       </MarinasProvider>
                     </MeasureProvider>

@@ -13,6 +13,14 @@ export const CUT_OFF_WORDS = {
   dismiss: 'Put this notice away',
 } as const;
 
+export const RECONNECT_WORDS = {
+  banner:
+    'CONNECTION IS BACK — THE CHART IS STILL DRAWING FROM THE REGION DOWNLOADED ON THIS DEVICE.',
+  load: 'LOAD THE CHART',
+  loadSpoken: 'Load the chart from ZAVO now that the connection is back',
+  dismiss: 'Keep drawing from the downloaded region',
+} as const;
+
 const RETRY = 'Try again';
 
 /** Why there is no chart, and what can be done about it. */

@@ -7,6 +7,8 @@ const WORDS = {
   again: 'Try again',
 };
 
+const QUIET_RETRY_MS = 10_000;
+
 /**
  * A part of a panel whose code comes when it is first shown. When that fails, as it does without a
  * connection, the part says so; the chart around it doesn't notice.
@@ -14,28 +16,11 @@ const WORDS = {
 export function loadedLater<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
 ): FunctionComponent<Props> {
+  const usePart = loadedOnce(load);
   return function LoadedLater(props) {
-    const [tries, setTries] = useState(0);
-    const [loaded, setLoaded] = useState<{ Part: ComponentType<Props> } | 'failed' | null>(null);
-    useEffect(() => {
-      let isShown = true;
-      const take = (result: typeof loaded) => {
-        if (isShown) setLoaded(result);
-      };
-      load().then(
-        (Part) => take({ Part }),
-        () => take('failed'),
-      );
-      return () => {
-        isShown = false;
-      };
-    }, [tries]);
-    if (!loaded) return <div className="mirl-panel-busy" aria-busy="true" />;
-    if (loaded !== 'failed') return <loaded.Part {...props} />;
-    const tryAgain = () => {
-      setLoaded(null);
-      setTries(tries + 1);
-    };
+    const { part, tryAgain } = usePart();
+    if (!part) return <div className="mirl-panel-busy" aria-busy="true" />;
+    if (part !== 'failed') return <part.Part {...props} />;
     return (
       <>
         <Alert>{WORDS.failed}</Alert>
@@ -44,5 +29,51 @@ export function loadedLater<Props extends object>(
         </Button>
       </>
     );
+  };
+}
+
+/** The same for what has no place of its own to say so: it comes as soon as it can be loaded. */
+export function loadedQuietly<Props extends object>(
+  load: () => Promise<ComponentType<Props>>,
+): FunctionComponent<Props> {
+  const usePart = loadedOnce(load);
+  return function LoadedQuietly(props) {
+    const { part, tryAgain } = usePart();
+    useEffect(() => {
+      if (part !== 'failed') return;
+      const timer = setTimeout(tryAgain, QUIET_RETRY_MS);
+      return () => clearTimeout(timer);
+    }, [part, tryAgain]);
+    return part && part !== 'failed' ? <part.Part {...props} /> : null;
+  };
+}
+
+function loadedOnce<Props extends object>(load: () => Promise<ComponentType<Props>>) {
+  let known: { Part: ComponentType<Props> } | null = null;
+  return function usePart() {
+    const [tries, setTries] = useState(0);
+    const [part, setPart] = useState<typeof known | 'failed'>(known);
+    useEffect(() => {
+      if (known) return setPart(known);
+      let isShown = true;
+      const take = (result: typeof part) => {
+        if (isShown) setPart(result);
+      };
+      load().then(
+        (Part) => {
+          known = { Part };
+          take(known);
+        },
+        () => take('failed'),
+      );
+      return () => {
+        isShown = false;
+      };
+    }, [tries]);
+    const [tryAgain] = useState(() => () => {
+      setPart(null);
+      setTries((before) => before + 1);
+    });
+    return { part, tryAgain };
   };
 }

@@ -1,10 +1,9 @@
 import { useState } from 'react';
 import { DisplayBanners } from '../../display/DisplayBanners.tsx';
 import { isCutOff, type ReconnectState } from '../../tiles/reconnect-policy.ts';
-import { CUT_OFF_WORDS } from '../access/access-error-words.ts';
+import { CUT_OFF_WORDS, RECONNECT_WORDS } from '../access/access-error-words.ts';
 import type { TileRecovery } from '../access/use-tile-recovery.ts';
 import { BannerAction, ChartBanner } from '../controls/ChartBanner.tsx';
-import { SETTINGS_COPY } from '../settings/settings-words.ts';
 
 /** Once put away it stays away until the chart is cut off again. */
 function CutOffBanner({ state }: { state: ReconnectState | null }) {
@@ -28,14 +27,14 @@ export function Banners({ recovery }: { recovery: TileRecovery }) {
       {recovery.action === 'prompt' && (
         <ChartBanner
           tone="notice"
-          message={SETTINGS_COPY.chartSourceReconnectBanner}
+          message={RECONNECT_WORDS.banner}
           onDismiss={recovery.dismiss}
-          dismissLabel={SETTINGS_COPY.chartSourceReconnectDismiss}
+          dismissLabel={RECONNECT_WORDS.dismiss}
           testId="chart.reconnect"
           action={
             <BannerAction
-              label={SETTINGS_COPY.chartSourceReconnectLoad}
-              spoken={SETTINGS_COPY.chartSourceReconnectLoadSpoken}
+              label={RECONNECT_WORDS.load}
+              spoken={RECONNECT_WORDS.loadSpoken}
               testId="chart.reconnect.load"
               onClick={recovery.loadNow}
             />

@@ -1,13 +1,11 @@
-import { useMemo, useSyncExternalStore } from 'react';
-import { AisCardPlace } from '../../ais/cards/AisCardPlace.tsx';
-import { AisTab } from '../../ais/tab/AisTab.tsx';
+import { useMemo, useState, useSyncExternalStore } from 'react';
+import { useAis } from '../../ais/ais-context.tsx';
 import { NavigateDock } from '../../boat/navigation/NavigateDock.tsx';
 import { MobCard } from '../../boat/overboard/MobCard.tsx';
 import { MOB_MARK } from '../../boat/overboard/mob-mark.ts';
 import { MotionReadout } from '../../boat/readouts/MotionReadout.tsx';
 import { PositionNotices } from '../../boat/readouts/PositionNotices.tsx';
 import { WhereAmICard } from '../../boat/readouts/WhereAmICard.tsx';
-import { InspectCardPlace } from '../../inspect/card/InspectCardPlace.tsx';
 import { RecordingBar } from '../../logbook/RecordingBar.tsx';
 import { MeasureChip } from '../../measure/MeasureChip.tsx';
 import { ScaleRail } from '../../measure/ScaleRail.tsx';
@@ -16,7 +14,6 @@ import { usePreference } from '../../preferences/use-preference.ts';
 import { DropCardPlace } from '../../routes/DropCardPlace.tsx';
 import { useMarkDrop } from '../../routes/saved-items.tsx';
 import type { ChartContext } from '../../support/chart-context.ts';
-import { TideRail } from '../../tides/TideRail.tsx';
 import { isCutOff } from '../../tiles/reconnect-policy.ts';
 import type { TileJsonNotice } from '../access/tile-notice.ts';
 import type { TileRecovery } from '../access/use-tile-recovery.ts';
@@ -26,13 +23,28 @@ import { activityMilestones, summariseActivity } from '../activity/milestones.ts
 import { ChartChrome } from '../frame/ChartChrome.tsx';
 import { chromeSpace } from '../frame/chrome-space.ts';
 import { DailyDisclaimer } from '../frame/DailyDisclaimer.tsx';
+import { loadedQuietly } from '../panels/loaded-later.tsx';
 import { Banners } from './Banners.tsx';
 import { useFeatureActivity, useMenuFacts } from './boards.ts';
 import { ControlColumn, MenuButton, TopControls, ViewControls } from './Controls.tsx';
 import { useChartScreen } from './chart-screen.ts';
 import { scaleBandText, soundingsUnit, type TileStore, tilesCompleteness } from './chart-state.ts';
-import { Panels } from './Panels.tsx';
 import type { useUnderlays } from './use-chart-settings.ts';
+
+// What the first picture of the chart doesn't need comes after it.
+const Panels = loadedQuietly(() => import('./Panels.tsx').then((module) => module.Panels));
+const TideRail = loadedQuietly(() =>
+  import('../../tides/TideRail.tsx').then((module) => module.TideRail),
+);
+const InspectCardPlace = loadedQuietly(() =>
+  import('../../inspect/card/InspectCardPlace.tsx').then((module) => module.InspectCardPlace),
+);
+const AisTab = loadedQuietly(() =>
+  import('../../ais/tab/AisTab.tsx').then((module) => module.AisTab),
+);
+const AisCardPlace = loadedQuietly(() =>
+  import('../../ais/cards/AisCardPlace.tsx').then((module) => module.AisCardPlace),
+);
 
 export interface ChartFrameProps {
   tiles: TileStore;
@@ -50,7 +62,10 @@ export interface ChartFrameProps {
 /** Everything around the chart, by its place. */
 export function ChartFrame(props: ChartFrameProps) {
   const { tiles, isDrawn, hasProvider, hasMintFailed, drawsPack, notice, underlays } = props;
-  const { canvas, center, map } = useChartScreen();
+  const { canvas, center, map, isIdle, panels } = useChartScreen();
+  const { lookout } = useAis();
+  const [hasPanels, setPanels] = useState(false);
+  if (!hasPanels && (isIdle || panels.openPanel)) setPanels(true);
   const [showsTide] = usePreference(PREFERENCES.tideReadout);
   const [showsScale] = usePreference(PREFERENCES.scaleBar);
   const [showsMotion] = usePreference(PREFERENCES.instrumentPills);
@@ -109,15 +124,17 @@ export function ChartFrame(props: ChartFrameProps) {
         mobStanding={mobMark !== null}
         rail={
           <>
-            <TideRail
-              lat={center?.lat ?? null}
-              lon={center?.lon ?? null}
-              unit={soundings ?? 'M'}
-              enabled={isDrawn && showsTide}
-            />
+            {isIdle && (
+              <TideRail
+                lat={center?.lat ?? null}
+                lon={center?.lon ?? null}
+                unit={soundings ?? 'M'}
+                enabled={isDrawn && showsTide}
+              />
+            )}
             <MeasureChip />
             <NavigateDock />
-            <AisTab />
+            {lookout && <AisTab />}
           </>
         }
         controls={<ControlColumn />}
@@ -126,15 +143,17 @@ export function ChartFrame(props: ChartFrameProps) {
         onMetrics={chromeSpace.set}
         panels={
           <>
-            <AisCardPlace />
-            <InspectCardPlace />
-            <Panels
-              office={notice?.attribution}
-              band={band}
-              soundings={soundings}
-              offered={underlays.offered}
-              reportContext={props.reportContext}
-            />
+            {lookout && <AisCardPlace />}
+            {isIdle && <InspectCardPlace />}
+            {hasPanels && (
+              <Panels
+                office={notice?.attribution}
+                band={band}
+                soundings={soundings}
+                offered={underlays.offered}
+                reportContext={props.reportContext}
+              />
+            )}
           </>
         }
       />

@@ -1,4 +1,4 @@
-import { AisMarks } from '../../ais/marks/AisMarks.tsx';
+import { useAis } from '../../ais/ais-context.tsx';
 import { CourseLine } from '../../boat/navigation/CourseLine.tsx';
 import { MobPin } from '../../boat/overboard/MobPin.tsx';
 import { OwnShip } from '../../boat/own-ship/OwnShip.tsx';
@@ -7,14 +7,20 @@ import { PassageTrack } from '../../logbook/PassageTrack.tsx';
 import { MarinaMarkers } from '../../marinas/MarinaMarkers.tsx';
 import { MeasureOverlay } from '../../measure/MeasureOverlay.tsx';
 import { SavedItemsLayer } from '../../routes/SavedItemsLayer.tsx';
+import { loadedQuietly } from '../panels/loaded-later.tsx';
+
+const AisMarks = loadedQuietly(() =>
+  import('../../ais/marks/AisMarks.tsx').then((module) => module.AisMarks),
+);
 
 /** What is drawn over the chart, each feature by its own component. */
 export function MapLayers() {
+  const { lookout } = useAis();
   return (
     <>
       <MarinaMarkers />
       <SavedItemsLayer />
-      <AisMarks />
+      {lookout && <AisMarks />}
       <CourseLine />
       <PassageTrack />
       <OwnShip trail={useRecordedTrail()} />
