@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { expect, it, vi } from 'vitest';
-import { loadedLater } from './loaded-later.tsx';
+import { loadedLater, loadedQuietly } from './loaded-later.tsx';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -16,4 +16,18 @@ it('says that a part could not be loaded, and loads it when asked again', async 
   await act(async () => document.querySelector('button')?.click());
   expect(document.body.textContent).toBe('Hello Tess');
   act(() => root.unmount());
+});
+
+it('has what stands over the chart come by itself once it can be loaded', async () => {
+  vi.useFakeTimers();
+  const load = vi.fn(async () => () => <p>Tide</p>);
+  load.mockRejectedValueOnce(new Error('no connection'));
+  const Part = loadedQuietly(load);
+  const root = createRoot(document.body);
+  await act(async () => root.render(<Part />));
+  expect(document.body.textContent).toBe('');
+  await act(() => vi.advanceTimersByTimeAsync(10_000));
+  expect(document.body.textContent).toBe('Tide');
+  act(() => root.unmount());
+  vi.useRealTimers();
 });
