@@ -34,10 +34,10 @@ async function signInAs(name: string): Promise<void> {
   await press('Continue');
 }
 
-/** What an automated check finds that keeps people from using the page. */
-async function barriers(): Promise<string[]> {
+/** What an automated check finds that keeps people from using a part of the page. */
+async function barriers(part = 'body'): Promise<string[]> {
   await page.evaluate(AXE);
-  return page.evaluate(async () => {
+  return page.evaluate(async (part) => {
     const axe = Reflect.get(window, 'axe') as {
       run(
         context: object,
@@ -45,14 +45,38 @@ async function barriers(): Promise<string[]> {
       ): Promise<{ violations: { id: string; impact: string; nodes: { html: string }[] }[] }>;
     };
     const { violations } = await axe.run(
-      { exclude: ['.maplibregl-map'] },
+      { include: [part], exclude: ['.maplibregl-map'] },
       // Spoken names part with dashes what is written in two lines.
       { rules: { 'label-content-name-mismatch': { enabled: false } } },
     );
     return violations
       .filter(({ impact }) => impact === 'serious' || impact === 'critical')
       .map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html.slice(0, 120)).join(' ')}`);
-  });
+  }, part);
+}
+
+/** Goes through a part of the page with the Tab key, and answers the controls it didn't come to. */
+async function outOfReach(part = 'body'): Promise<string[]> {
+  const noteFocused = (part: string) => {
+    const focused = document.activeElement?.closest(`${part}, ${part} *`);
+    return !focused?.hasAttribute('data-reached') && focused?.toggleAttribute('data-reached');
+  };
+  await page.locator(part).focus();
+  do await page.keyboard.press('Tab');
+  while (await page.evaluate(noteFocused, part));
+  return page.evaluate((part) => {
+    const kinds = 'a[href], button:enabled, input:enabled, select:enabled, textarea:enabled';
+    const missed = [...document.querySelectorAll<HTMLElement>(`${part} :is(${kinds})`)].filter(
+      (control) =>
+        control.tabIndex >= 0 &&
+        !control.matches('[data-reached], [inert] *') &&
+        control.checkVisibility({ visibilityProperty: true }),
+    );
+    for (const reached of document.querySelectorAll('[data-reached]')) {
+      reached.removeAttribute('data-reached');
+    }
+    return missed.map(({ outerHTML }) => outerHTML.slice(0, 120));
+  }, part);
 }
 
 it('leads a new user from a link to the chart that it names', async () => {
@@ -125,15 +149,32 @@ it('can be used with the keyboard alone, and without seeing it', async () => {
   await openChart(page, HARBOUR);
   await chartIsDrawn(page);
   expect(await barriers()).toEqual([]);
-  for (const panel of ['Menu — switch view', 'Settings', 'Layers']) {
-    const button = page.getByRole('button', { name: panel, exact: true });
+  expect(await outOfReach()).toEqual([]);
+  const isFocused = (element: Element) => element === document.activeElement;
+  const open = '[data-testid="chart.sidePanel"][data-open="true"]';
+  const menu = 'Menu — switch view';
+  for (const [name, entry] of [
+    ...[[menu], ['Settings'], ['Layers'], ['Find a place'], ['WHERE AM I']],
+    ...['Logbook', 'Waypoints', 'Routes', 'Weather', 'Send a report'].map((name) => [menu, name]),
+  ]) {
+    const button = page.getByRole('button', { name, exact: true });
     await button.focus();
     await page.keyboard.press('Enter');
     await expect.poll(() => button.getAttribute('aria-expanded')).toBe('true');
+    if (entry) {
+      await page.locator(open).getByRole('button', { name: entry }).focus();
+      await page.keyboard.press('Enter');
+      await page.locator(`${open}:not([data-side="leading"])`).waitFor();
+    }
+    await page.locator(`${open} .mirl-panel-busy`).waitFor({ state: 'detached' });
+    await expect.poll(() => page.locator(`${open} :focus, ${open}:focus`).count()).toBe(1);
     await page.waitForTimeout(400);
-    expect(await barriers(), panel).toEqual([]);
+    expect(await barriers(open), entry ?? name).toEqual([]);
+    expect(await outOfReach(open), entry ?? name).toEqual([]);
+    await page.locator(`${open} button`).first().focus();
     await page.keyboard.press('Escape');
     await expect.poll(() => button.getAttribute('aria-expanded')).toBe('false');
-    expect(await button.evaluate((element) => element === document.activeElement)).toBe(true);
+    const message = `back from ${entry ?? name}`;
+    await expect.poll(() => button.evaluate(isFocused), { message }).toBe(true);
   }
 });
