@@ -157,6 +157,7 @@ describe('coverage', () => {
         sounding(90),
         around('SBDARE', 10, { NATSUR: '4,99', NATQUA: 6 }),
         point('BUAARE', 240, { _cell_id: 'US5MD1EC' }),
+        around('LNDARE', 9000, { _cell_id: 'US1EC01M' }),
         point('BUAARE', 260, { _cell_id: 'US5MD2EC' }),
       ],
       { metresPerPixel: 0.5 },

@@ -43,6 +43,8 @@ export interface InspectReport {
 const RADIUS = { pixels: 22, leastMetres: 20, mostMetres: 400 } as const;
 /** Charts this near have been read for the answer, however small its circle. */
 const CELLS_WITHIN_M = 250;
+/** Coarser charts keep these under the finer ones, which are the ones that are read. */
+const UNDERLYING = /^(M_|LNDARE$)/;
 
 export const inspectRadiusMetres = (metresPerPixel: number): number =>
   Math.max(RADIUS.leastMetres, Math.min(RADIUS.mostMetres, metresPerPixel * RADIUS.pixels));
@@ -70,9 +72,13 @@ export function buildInspectReport(
   const depth = readDepth(features);
   const seabed = readSeabed(features);
   const hasAnything = sections.length > 0 || depth !== null || seabed !== null;
-  const cells = features
-    .filter(({ distanceMetres }) => distanceMetres <= Math.max(radiusMetres, CELLS_WITHIN_M))
-    .flatMap(({ attributes }) => cellOf(attributes._cell_id));
+  const read = features.filter(
+    ({ distanceMetres }) => distanceMetres <= Math.max(radiusMetres, CELLS_WITHIN_M),
+  );
+  const drawn = read.filter(({ objectClass }) => !UNDERLYING.test(objectClass));
+  const cells = (drawn.length > 0 ? drawn : read).flatMap(({ attributes }) =>
+    cellOf(attributes._cell_id),
+  );
   return {
     ...{ lat, lon, radiusMetres, sections, depth, seabed, chartSource },
     coverage: isComplete ? (hasAnything ? 'charted' : 'noneCharted') : 'loading',

@@ -2,7 +2,7 @@ import type { Marker, Map as RendererMap } from 'maplibre-gl';
 import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { haversineMetres } from '../../lib/geodesy.ts';
-import { screenView } from '../../lib/map/screen-view.ts';
+import { type ScreenPoint, type ScreenView, screenView } from '../../lib/map/screen-view.ts';
 import { useMapMoves } from '../chart/overlays/use-map-moves.ts';
 import { useChartScreen } from '../chart/screen/chart-screen.ts';
 import { useViewMode } from '../chart/screen/view-mode.tsx';
@@ -23,27 +23,31 @@ export function MarinaMarkers() {
   const { isHorizon } = useViewMode();
   const MarkerClass = useMarkerClass(map);
   const [elements] = useState(() => new Map<string, HTMLElement>());
-  const hideFar = useCallback(
+  const hideUnseen = useCallback(
     (chart: RendererMap) => {
       const view = screenView(chart);
       const { lat: latitude, lng: longitude } = chart.getCenter();
       const reach = isHorizon ? SEEN_FROM_DECK_M : Number.POSITIVE_INFINITY;
       for (const { id, lat, lon } of pois) {
-        const at = { latitude: lat, longitude: lon };
-        const isNear = haversineMetres({ latitude, longitude }, at) <= reach;
+        const place = { latitude: lat, longitude: lon };
+        const isNear = haversineMetres({ latitude, longitude }, place) <= reach;
         const element = elements.get(id);
-        if (element) element.hidden = !isNear || view.point(at) === null;
+        // One beyond the edge could still take the focus, and would pull the chart aside.
+        if (element) element.hidden = !isNear || !isInView(view, view.point(place));
       }
     },
     [pois, isHorizon, elements],
   );
-  useMapMoves(MarkerClass && map, hideFar);
+  useMapMoves(MarkerClass && map, hideUnseen);
   return (
     map &&
     MarkerClass &&
     pois.map((poi) => <MarinaMarker key={poi.id} {...{ map, poi, elements, MarkerClass }} />)
   );
 }
+
+const isInView = ({ width, height }: ScreenView, at: ScreenPoint | null): boolean =>
+  at !== null && at.x >= 0 && at.x <= width && at.y >= 0 && at.y <= height;
 
 /** The renderer's own markers hide behind land and the globe. Its code has come with the map. */
 function useMarkerClass(map: RendererMap | null): typeof Marker | null {

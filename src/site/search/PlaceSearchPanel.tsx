@@ -190,7 +190,7 @@ function ResultRow({
       className={styles.result}
       data-rank={rank}
       data-chosen={isChosen || undefined}
-      onPointerEnter={onPoint}
+      onPointerMove={onPoint}
       onClick={onChoose}
     >
       <strong>{name}</strong>
