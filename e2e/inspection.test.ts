@@ -1,0 +1,81 @@
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, inject, it } from 'vitest';
+import { launchBrowser } from './support/browser.ts';
+import { chartIsDrawn, openChart, skipFirstRun } from './support/chart-screen.ts';
+import { signIn } from './support/trial-page.ts';
+
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+  const context = await browser.newContext({
+    ...{ viewport: { width: 900, height: 700 }, hasTouch: true, baseURL: inject('siteUrl') },
+  });
+  await skipFirstRun(context);
+  page = await context.newPage();
+  await signIn(page);
+  await openChart(page, '?c=42.357,-71.03&z=13');
+  await chartIsDrawn(page);
+}, 180_000);
+afterAll(() => browser.close());
+
+const card = () => page.getByTestId('inspect.card');
+const menu = () => page.getByRole('menu');
+
+/** The card lies beside the place that it tells of, and the mark on it. */
+async function cardLeavesItsPlaceFree(): Promise<void> {
+  const [box, mark] = [
+    await card().boundingBox(),
+    await page.getByTestId('inspect.mark').boundingBox(),
+  ];
+  const isBeside = mark!.x < box!.x || mark!.x > box!.x + box!.width;
+  expect(isBeside || mark!.y < box!.y || mark!.y > box!.y + box!.height).toBe(true);
+}
+
+it('finds a marina by its name, and tells what is charted there', async () => {
+  await page.getByTestId('chart.searchButton').click();
+  const field = page.getByRole('combobox', { name: 'FIND A PLACE' });
+  await field.fill('saltbox marina');
+  await field.press('Enter');
+  await page
+    .getByRole('option', { name: /^Saltbox Marina/ })
+    .first()
+    .click();
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Saltbox Marina', exact: true }).click();
+  await card().getByRole('heading', { name: 'CHARTED FACILITIES' }).waitFor();
+  await card().getByText('Yacht harbour/marina').waitFor();
+  await cardLeavesItsPlaceFree();
+  await page.keyboard.press('Escape');
+  await card().waitFor({ state: 'detached' });
+});
+
+it('is asked by the keyboard, for the middle of the chart', async () => {
+  await page.locator('.maplibregl-canvas').focus();
+  await page.keyboard.press('Shift+F10');
+  await menu().waitFor();
+  await page.keyboard.press('Enter');
+  await card().waitFor();
+  await cardLeavesItsPlaceFree();
+  expect(await card().evaluate((dialog) => dialog === document.activeElement)).toBe(true);
+  await card().getByTestId('inspect.close').click();
+  expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('CANVAS');
+});
+
+it('is asked by a finger that rests, which chooses nothing as it lifts', async () => {
+  const devtools = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
+    devtools.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: x === undefined ? [] : [{ x, y: 300 }],
+    });
+  await touch('touchStart', 500);
+  await touch('touchMove', 508);
+  await menu().waitFor();
+  await touch('touchEnd');
+  // Long enough for the click that a browser may make of it.
+  await page.waitForTimeout(400);
+  await menu().getByRole('menuitem', { name: 'What is here?' }).tap();
+  await card().waitFor();
+});
