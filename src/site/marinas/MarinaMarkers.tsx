@@ -1,13 +1,14 @@
-import type { Marker, Map as RendererMap } from 'maplibre-gl';
-import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
+import type { Map as RendererMap } from 'maplibre-gl';
+import { useCallback, useLayoutEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { haversineMetres } from '../../lib/geodesy.ts';
+import { Marker } from '../../lib/map/renderer.ts';
 import { type ScreenPoint, type ScreenView, screenView } from '../../lib/map/screen-view.ts';
 import { useMapMoves } from '../chart/overlays/use-map-moves.ts';
 import { useChartScreen } from '../chart/screen/chart-screen.ts';
 import { useViewMode } from '../chart/screen/view-mode.tsx';
 import type { ChartedPoi } from '../chart/transports/poi-answer.ts';
-import { useInspection } from '../inspect/inspection-context.tsx';
+import { useInspection } from '../inspect/use-inspection.ts';
 import { Icon } from '../ui/icons/Icon.tsx';
 import styles from './MarinaMarkers.module.css';
 import { MARINA_WORDS } from './marina-words.ts';
@@ -21,7 +22,6 @@ export function MarinaMarkers() {
   const { map } = useChartScreen();
   const { pois } = useMarinas();
   const { isHorizon } = useViewMode();
-  const MarkerClass = useMarkerClass(map);
   const [elements] = useState(() => new Map<string, HTMLElement>());
   const hideUnseen = useCallback(
     (chart: RendererMap) => {
@@ -38,48 +38,34 @@ export function MarinaMarkers() {
     },
     [pois, isHorizon, elements],
   );
-  useMapMoves(MarkerClass && map, hideUnseen);
-  return (
-    map &&
-    MarkerClass &&
-    pois.map((poi) => <MarinaMarker key={poi.id} {...{ map, poi, elements, MarkerClass }} />)
-  );
+  useMapMoves(map, hideUnseen);
+  return map && pois.map((poi) => <MarinaMarker key={poi.id} {...{ map, poi, elements }} />);
 }
 
 const isInView = ({ width, height }: ScreenView, at: ScreenPoint | null): boolean =>
   at !== null && at.x >= 0 && at.x <= width && at.y >= 0 && at.y <= height;
 
-/** The renderer's own markers hide behind land and the globe. Its code has come with the map. */
-function useMarkerClass(map: RendererMap | null): typeof Marker | null {
-  const [loaded, setLoaded] = useState<{ Marker: typeof Marker } | null>(null);
-  useEffect(() => {
-    if (map) void import('../../lib/map/renderer.ts').then(setLoaded);
-  }, [map]);
-  return loaded?.Marker ?? null;
-}
-
+/** The renderer's own markers hide behind land and the globe. */
 function MarinaMarker({
   map,
   poi: { id, lat, lon, name },
   elements,
-  MarkerClass,
 }: {
   map: RendererMap;
   poi: ChartedPoi;
   elements: Map<string, HTMLElement>;
-  MarkerClass: typeof Marker;
 }) {
   const { inspect } = useInspection();
   const [element] = useState(() => document.createElement('div'));
   useLayoutEffect(() => {
-    const marker = new MarkerClass({ element, className: styles.marker, opacityWhenCovered: '0' });
+    const marker = new Marker({ element, className: styles.marker, opacityWhenCovered: '0' });
     marker.setLngLat([lon, lat]).addTo(map);
     elements.set(id, element);
     return () => {
       marker.remove();
       elements.delete(id);
     };
-  }, [map, MarkerClass, element, elements, id, lat, lon]);
+  }, [map, element, elements, id, lat, lon]);
   return createPortal(
     <>
       <button

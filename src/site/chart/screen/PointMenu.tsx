@@ -1,9 +1,9 @@
 import { GO_TO_POINT_COPY } from '../../boat/navigation/navigate-words.ts';
 import { useNavigator } from '../../boat/navigation/use-navigator.ts';
-import { useInspection } from '../../inspect/inspection-context.tsx';
 import { MenuHeading } from '../../inspect/MenuHeading.tsx';
 import { headingSection, menuHeadingText } from '../../inspect/menu-heading.ts';
 import { useInspectGesture } from '../../inspect/use-inspect-gesture.ts';
+import { useInspection } from '../../inspect/use-inspection.ts';
 import { useMeasureMenu } from '../../measure/use-measure-menu.ts';
 import { useMarkDrop } from '../../routes/saved-items.tsx';
 import { hostWords } from '../../sync/host-words.ts';

@@ -55,6 +55,7 @@ describe('the words for', () => {
     [{ shallowest: -1.2, deepest: 0, sounding: null }, 'Dries 1.2 m'],
     [{ shallowest: null, deepest: 5, sounding: null }, 'Depth area to 5 m'],
     [{ shallowest: 4.5, deepest: null, sounding: null }, 'Depth area from 4.5 m'],
+    [{ shallowest: 10.7, deepest: 10.7, sounding: null }, 'Depth area 10.7 m'],
   ])('depths', (depth, words) => {
     expect(depthText(depth, 'metric')).toBe(words);
   });

@@ -13,14 +13,15 @@ import { classes } from '../../ui/classes.ts';
 import { useEscapeHandler } from '../../ui/escape-stack.tsx';
 import type { InspectReport } from '../inspect-report.ts';
 import { INSPECT_WORDS } from '../inspect-words.ts';
-import { type Inspection, useInspection } from '../inspection-context.tsx';
+import { type Inspected, useInspectionState } from '../inspection-context.tsx';
+import { useInspection } from '../use-inspection.ts';
 import styles from './InspectCard.module.css';
 import { InspectCard } from './InspectCard.tsx';
 import { useCardPlace } from './use-card-place.ts';
 
 /** The card of the place that was asked about, beside a mark on it. */
 export function InspectCardPlace() {
-  const { shown } = useInspection();
+  const { shown } = useInspectionState();
   return (
     shown && (
       <ChromeLayer layer="inspect" anchor="top-leading">
@@ -30,10 +31,11 @@ export function InspectCardPlace() {
   );
 }
 
-function PlacedCard({ shown }: { shown: NonNullable<Inspection['shown']> }) {
-  const { report, at } = shown;
+function PlacedCard({ shown: { report, at } }: { shown: Inspected }) {
   const { userId, map, report: openReport } = useChartScreen();
-  const { units, close } = useInspection();
+  const { units } = useInspection();
+  const { show } = useInspectionState();
+  const close = () => show(null);
   const [complexity] = usePreference(PREFERENCES.complexity);
   const boat = useBoatInForce(userId);
   const { facilities, credit } = useFacilities(report);

@@ -17,7 +17,9 @@ export function depthText(
         ? `Dries ${depth(-shallowest)}`
         : deepest === null
           ? `Depth area from ${depth(shallowest)}`
-          : `Depth area ${depth(shallowest)} – ${depth(deepest)}`,
+          : deepest === shallowest
+            ? `Depth area ${depth(deepest)}`
+            : `Depth area ${depth(shallowest)} – ${depth(deepest)}`,
     sounding &&
       `nearest sounding ${depth(sounding.depth)} at ${formatDistance(sounding.distanceMetres, units)}`,
   ];

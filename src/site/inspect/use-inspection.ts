@@ -1,0 +1,27 @@
+import { useMemo } from 'react';
+import type { ScreenPoint } from '../../lib/map/screen-view.ts';
+import { useChartScreen } from '../chart/screen/chart-screen.ts';
+import type { DistanceUnits } from '../units.ts';
+import { readChart } from './chart-reading.ts';
+import { buildInspectReport, EMPTY_REPORT, type InspectReport } from './inspect-report.ts';
+import { useInspectionState } from './inspection-context.tsx';
+
+export interface Inspection {
+  /** As the chart's depths are written. */
+  units: DistanceUnits;
+  /** Null while there is no chart to read. Points are those of the map. */
+  read(at: ScreenPoint): InspectReport | null;
+  /** Opens the card. */
+  inspect(at: ScreenPoint): void;
+}
+
+/** Answers what is charted at a point of the chart screen. */
+export function useInspection(): Inspection {
+  const { map, region, canvas } = useChartScreen();
+  const { show } = useInspectionState();
+  const units = canvas?.depthUnits === 'feet' ? 'imperial' : 'metric';
+  return useMemo(() => {
+    const read = (at: ScreenPoint) => map && buildInspectReport(readChart(map, region, at), region);
+    return { units, read, inspect: (at) => show({ report: read(at) ?? EMPTY_REPORT, at }) };
+  }, [map, region, units, show]);
+}
