@@ -59,6 +59,11 @@ export function roleColours(role: LabelColourRole, table: ColourTableName): Labe
   }
 }
 
+/** On a dim chart a faded name couldn't be read. */
+export function fadesNames(table: ColourTableName): boolean {
+  return table !== 'DUSK' && table !== 'NIGHT';
+}
+
 /** Chart ink on the colour of its ground; at dusk, when both are light, on a dark halo. */
 export function inkColours(
   ground: 'CHWHT' | 'DEPMD' | 'LANDA',

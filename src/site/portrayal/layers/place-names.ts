@@ -1,7 +1,7 @@
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { type FeatureLayer, featureLayer } from '../language/feature-layer.ts';
 import { zoomRamp } from '../language/zoom-ramp.ts';
-import { type LabelColourRole, roleColours } from './label-colours.ts';
+import { fadesNames, type LabelColourRole, roleColours } from './label-colours.ts';
 import { AREA_NAME_LABEL_PRIORITY } from './label-priorities.ts';
 import { AREA_NAME_HALO_WIDTH } from './labels.ts';
 import { type RankedSizes, rankedSizeRamp } from './name-ranks.ts';
@@ -90,7 +90,7 @@ export function buildPlaceNameLayers(
         'text-color': text,
         'text-halo-color': halo,
         'text-halo-width': AREA_NAME_HALO_WIDTH,
-        ...(table !== 'NIGHT' && {
+        ...(fadesNames(table) && {
           'text-opacity': zoomRamp([3, 0.55], [9, 0.5], [12, 0.4], [16, 0.3]),
         }),
       },

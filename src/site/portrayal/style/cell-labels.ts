@@ -7,6 +7,7 @@ import {
   type LayerFilter,
 } from '../language/feature-layer.ts';
 import { zoomRamp } from '../language/zoom-ramp.ts';
+import { fadesNames } from '../layers/label-colours.ts';
 import {
   NAVIGATIONAL_PURPOSES,
   type NavigationalPurpose,
@@ -78,8 +79,7 @@ export function cellLabelLayers(
     const minzoom = Math.max(label.minzoom ?? opensAt, opensAt);
     const ofPurpose = andFilter(filterOf(label), cellPurposeFilter(purpose));
     const faded = { ...label, paint: { ...label.paint } } as FeatureLayer;
-    // By night the ink is so dim already that a faded name couldn't be read.
-    if (faded.type === 'symbol' && table !== 'NIGHT') {
+    if (faded.type === 'symbol' && fadesNames(table)) {
       faded.paint = { ...faded.paint, 'text-opacity': opacityRamp(purpose, objectClass) };
     }
     const id = `${label.id}-cell${purpose}`;

@@ -130,15 +130,17 @@ describe('cells of several scales at one place', () => {
     expect(drawnBy(layers, { ...sight, zoom: 12 })).toEqual(['s52-DEPARE-fill-band5']);
   });
 
-  it('fades names of areas, and those on land less', () => {
+  it('fades names of areas, those on land less and none on a dim chart', () => {
     const names = chartLayer('s52-LNDARE-label', 'symbol', 5);
     const fourth = cellLabelLayers(names, 'collapsed', 'LNDARE', 'DAY')[3];
     expect(fourth).toMatchObject({ id: 's52-LNDARE-label-cell4-notdom', minzoom: 9 });
     expect(fourth?.paint).toMatchObject({
       'text-opacity': ['interpolate', ['linear'], ['zoom'], 9, 0.58, 11, 0.73, 16, 0.61],
     });
-    const byNight = cellLabelLayers(names, 'collapsed', 'LNDARE', 'NIGHT')[3];
-    expect(byNight?.paint).not.toHaveProperty('text-opacity');
+    for (const dim of ['DUSK', 'NIGHT'] as const) {
+      const [layer] = cellLabelLayers(names, 'collapsed', 'LNDARE', dim);
+      expect(layer?.paint).not.toHaveProperty('text-opacity');
+    }
     const sight = { cell: 'US4X', coveredBy: 5, geometry: POINT } as const;
     for (const bandFan of ['collapsed', 'legacy']) {
       const layers = cellLabelLayers(names, bandFan, 'LNDARE', 'DAY');
