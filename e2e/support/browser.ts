@@ -6,6 +6,7 @@ import {
   type Page,
 } from 'playwright-core';
 import { findChromium } from '../../scripts/chromium.mjs';
+import { PRESENCE_ADDRESS } from '../../src/site/chart/open-in-app-presence.ts';
 
 /** Chromium's own traffic is kept off, and WebGL is drawn in software where there is no GPU. */
 const SWITCHES = [
@@ -34,7 +35,9 @@ export function watchErrors(page: Page): string[] {
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(String(error)));
   page.on('console', (message) => {
-    if (message.type() === 'error') errors.push(message.text());
+    // The page asks whether the desktop application runs; the browser reports that it doesn't.
+    if (message.type() === 'error' && message.location().url !== PRESENCE_ADDRESS)
+      errors.push(message.text());
   });
   return errors;
 }

@@ -1,7 +1,7 @@
 import { isFilledText, membersOf } from '../../lib/records.ts';
 
 /** Where the desktop application says that it runs, for this machine only. */
-const ENDPOINT = 'http://127.0.0.1:17843/presence';
+export const PRESENCE_ADDRESS = 'http://127.0.0.1:17843/presence';
 const PROBE_MS = 1_200;
 
 export interface DesktopPresence {
@@ -16,7 +16,7 @@ export async function probeDesktopPresence(
   const ending = new AbortController();
   const timer = setTimeout(() => ending.abort(), limitMs);
   try {
-    const answer = await request(ENDPOINT, {
+    const answer = await request(PRESENCE_ADDRESS, {
       credentials: 'omit',
       cache: 'no-store',
       signal: ending.signal,
