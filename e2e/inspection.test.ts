@@ -59,6 +59,22 @@ it('is asked by the keyboard, for the middle of the chart', async () => {
   await card().waitFor();
   await cardLeavesItsPlaceFree();
   expect(await card().evaluate((dialog) => dialog === document.activeElement)).toBe(true);
+
+  // The chart is drawn under the card: the card gives way.
+  await page.mouse.move(300, 550);
+  await page.mouse.down();
+  await page.mouse.move(450, 550, { steps: 5 });
+  await page.mouse.up();
+  await expect
+    .poll(() =>
+      cardLeavesItsPlaceFree().then(
+        () => true,
+        () => false,
+      ),
+    )
+    .toBe(true);
+  expect((await page.getByTestId('inspect.mark').boundingBox())!.x).toBeGreaterThan(560);
+
   await card().getByTestId('inspect.close').click();
   expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('CANVAS');
 });

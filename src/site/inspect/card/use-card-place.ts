@@ -3,6 +3,8 @@ import { type ScreenPoint, screenView } from '../../../lib/map/screen-view.ts';
 import { useChartScreen } from '../../chart/screen/chart-screen.ts';
 import { type CardPlace, placeCard, readChromeInsets } from './card-place.ts';
 
+const RESTS_AFTER_MS = 200;
+
 /**
  * Where the card stands; null until it has been measured. It stays where it is while the chart moves,
  * and gives way only when the place that it tells of comes to lie under it.
@@ -43,8 +45,17 @@ export function useCardPlace(
       const element = card.current;
       if (now && element && isUnder(element, now)) setAt(now);
     };
-    map.on('moveend', giveWay);
-    return () => void map.off('moveend', giveWay);
+    // The end of a move is told late, after a drag even only with the next one.
+    let resting: ReturnType<typeof setTimeout> | undefined;
+    const wait = () => {
+      clearTimeout(resting);
+      resting = setTimeout(giveWay, RESTS_AFTER_MS);
+    };
+    map.on('move', wait);
+    return () => {
+      clearTimeout(resting);
+      map.off('move', wait);
+    };
   }, [map, card, lat, lon]);
   return place;
 }
