@@ -37,6 +37,8 @@ beforeAll(async () => {
     'zavo.position.nmeaEndpoint': JSON.stringify(source),
   };
   await app.run(`zuruDevivor.nmea.setSource(${JSON.stringify(source)})`);
+  // Only then does the page itself go nowhere any more.
+  await until(`location.pathname === '/signin' && document.querySelector('h1') !== null`);
   await app.run(`void (Object.assign(localStorage, ${JSON.stringify(kept)}),
     location.assign('/app/chart?c=42.347,-70.907&z=13'))`);
   await press('I understand — continue');

@@ -8,11 +8,12 @@ import type { Fault } from '../services/faults.ts';
 import type { Stack } from '../services/stack.ts';
 import { DESKTOP, launchBrowser, watchErrors } from './support/browser.ts';
 import { DesktopApp, startDisplay } from './support/desktop.ts';
+import { freePorts } from './support/free-ports.ts';
 import type {} from './support/tiles-page/page.ts';
 import { order, signIn, siteFolderOf, startTrialSite } from './support/trial-page.ts';
 
 /** Services of its own, because this test breaks them for everybody. */
-const PORT = Number(process.env.E2E_PORT ?? 4380) + 100;
+const PORT = await freePorts(4480);
 const DATA = join(PROJECT_ROOT, '.local', 'e2e-tiles');
 const SITE = siteFolderOf(DATA);
 
