@@ -1,0 +1,41 @@
+import type { Map as RendererMap } from 'maplibre-gl';
+
+/** How often a chart is drawn while its tiles come in. */
+const FRAME_EVERY_MS = 600;
+
+/**
+ * While a chart fills in, each half-finished frame holds up the tiles that are still to come. It is
+ * drawn less often then, unless the user moves it.
+ */
+export class FillingPace {
+  readonly #map: Pick<RendererMap, 'areTilesLoaded' | 'isMoving' | 'triggerRepaint'>;
+  #isFilling = false;
+  #drawnAt = Number.NEGATIVE_INFINITY;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(map: Pick<RendererMap, 'areTilesLoaded' | 'isMoving' | 'triggerRepaint'>) {
+    this.#map = map;
+  }
+
+  begin(): void {
+    this.#isFilling = true;
+  }
+
+  end(): void {
+    this.#isFilling = false;
+    clearTimeout(this.#timer);
+  }
+
+  readonly skipsFrame = (): boolean => {
+    if (!this.#isFilling) return false;
+    const now = performance.now();
+    const restMs = this.#drawnAt + FRAME_EVERY_MS - now;
+    if (restMs <= 0 || this.#map.isMoving() || this.#map.areTilesLoaded()) {
+      this.#drawnAt = now;
+      return false;
+    }
+    clearTimeout(this.#timer);
+    this.#timer = setTimeout(() => this.#map.triggerRepaint(), restMs);
+    return true;
+  };
+}
