@@ -49,8 +49,12 @@ it('finds the boat by the device, and stays with her until the chart is taken in
   await page.mouse.move(MIDDLE.x, MIDDLE.y);
   await page.mouse.wheel(0, -200);
   await expect.poll(() => page.url()).not.toContain('z=12&');
-  await context.setGeolocation({ ...BERTH, longitude: -71.025 });
-  await expect.poll(() => page.url()).toMatch(/c=42\.355\d*,-71\.025/);
+  // So far at once is believed only when more than one fix says it.
+  const moved = async () => {
+    await context.setGeolocation({ ...BERTH, longitude: -71.025 });
+    return page.url();
+  };
+  await expect.poll(moved, { interval: 1_000 }).toMatch(/c=42\.355\d*,-71\.025/);
   expect([await boatAt(page), await follows()]).toEqual([MIDDLE, 'on']);
 
   await page.mouse.down();
