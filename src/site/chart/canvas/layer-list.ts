@@ -35,32 +35,37 @@ function underLand(layer: LayerSpecification, isRepainted: boolean): LayerSpecif
   return { ...named, filter: appendFilterConditions(filter, [['!', UNDOMINATED_FILTER]]) };
 }
 
-const FADE_RING = /^zerevore-fade-\d+$/;
+const FADE_RING_PREFIX = 'zerevore-fade-';
+/** Wider ones overlap themselves visibly where the coast bends. */
+const RINGS_IN_ONE = 4;
 
-/** The coast's fade as one soft line in place of rings side by side, which cost as much as a chart. */
+/**
+ * The coast fades out in thin rings, which cost as much as half a chart. A few soft ones, each fading
+ * into the next, look the same.
+ */
 function joinFadeRings(layers: readonly LayerSpecification[]): LayerSpecification[] {
   const rings = layers.flatMap((layer) =>
-    layer.type === 'line' && FADE_RING.test(layer.id) ? [layer] : [],
+    layer.type === 'line' && layer.id.startsWith(FADE_RING_PREFIX) ? [layer] : [],
   );
-  const [inner] = rings;
-  const opacity = inner?.paint?.['line-opacity'];
-  const ringPx = rings.at(-1)?.paint?.['line-width'];
-  if (!inner || typeof opacity !== 'number' || typeof ringPx !== 'number') return [...layers];
-  const reachPx = rings.length * ringPx;
-  const joined: LayerSpecification = {
-    ...inner,
-    paint: {
-      ...inner.paint,
-      'line-width': 2 * reachPx,
-      'line-blur': reachPx,
-      // The rings have the opacity at their middle.
-      'line-opacity': opacity / (1 - 0.5 / rings.length),
-    },
-  };
-  return layers.flatMap((layer) => {
-    if (layer === inner) return [joined];
-    return FADE_RING.test(layer.id) ? [] : [layer];
-  });
+  const widthPx = RINGS_IN_ONE * Number(rings.at(-1)?.paint?.['line-width']);
+  const opacityOf = (ring: number) => Number(rings[ring]?.paint?.['line-opacity']);
+  const joined = new Map(
+    rings.flatMap((ring, index): [string, LayerSpecification][] => {
+      if (index % RINGS_IN_ONE !== 0) return [];
+      const paint = {
+        ...ring.paint,
+        // The innermost is a single line, which reaches to both sides.
+        'line-width': index === 0 ? 2 * widthPx : widthPx,
+        'line-blur': widthPx,
+        // As it is at the inner edge, where the softened ring is strongest.
+        'line-opacity': 1.5 * opacityOf(index) - 0.5 * opacityOf(index + 1),
+      };
+      return [[ring.id, { ...ring, paint }]];
+    }),
+  );
+  return layers.flatMap((layer) =>
+    layer.id.startsWith(FADE_RING_PREFIX) ? (joined.get(layer.id) ?? []) : [layer],
+  );
 }
 
 const GROUND_CLASSES = ['DEPARE', 'DRGARE', 'UNSARE', 'LNDARE', 'LAKARE'];
