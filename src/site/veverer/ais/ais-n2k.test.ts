@@ -63,6 +63,12 @@ it.each([
 
 const other = (pgn: number) => ({ ...n2kMessage(129038, { ...sender, ...motion }), pgn });
 
+function withoutPlace() {
+  const message = n2kMessage(129038, { ...sender, ...motion });
+  message.data.fill(0xff, 5, 13);
+  return message;
+}
+
 it.each([
   [
     'ownShip',
@@ -71,6 +77,7 @@ it.each([
   ],
   ['malformed', 'no sender', n2kMessage(129038, { ...motion, ...sender, userId: 0 })],
   ['noPosition', 'no latitude', n2kMessage(129038, { ...sender, longitude: 4 })],
+  ['noPosition', 'a place filled with ones', withoutPlace()],
   ['noPosition', 'no place on Earth', n2kMessage(129038, { ...sender, ...place, latitude: 91 })],
   ['refused', 'an aid to navigation', other(129041)],
   ['notVessel', 'a base station', other(129793)],

@@ -5,7 +5,8 @@ const TWO_32 = 2 ** 32;
 /** A number in its unit; null when the field lies beyond the data or says that there is none. */
 export function readNumber(data: Uint8Array, field: NumberField): number | null {
   const raw = field.bits === 64 ? readWide(data, field) : readRaw(data, field);
-  return raw === null || raw < field.least ? null : raw * field.resolution;
+  if (raw === null || raw < field.least || (raw === -1 && field.filledIsNone)) return null;
+  return raw * field.resolution;
 }
 
 /** Bytes from the first zero on are not part of a text, nor is what fills it up at its end. */

@@ -10,6 +10,8 @@ export interface NumberField {
   reserved: number;
   /** The lowest value that is one, where not every value is. */
   least: number;
+  /** Some devices fill a field without a value with ones, which would read as -1. */
+  filledIsNone: boolean;
 }
 
 export interface TextField {
@@ -26,6 +28,7 @@ const number = (offset: number, bits: number, rest: Partial<NumberField>): Numbe
   resolution: 1,
   reserved: 3,
   least: Number.NEGATIVE_INFINITY,
+  filledIsNone: false,
   ...rest,
 });
 
@@ -34,6 +37,10 @@ export const unsigned = (offset: number, bits: number, resolution = 1) =>
 
 export const signed = (offset: number, bits: number, resolution: number) =>
   number(offset, bits, { signed: true, resolution });
+
+/** A latitude or longitude. */
+export const degrees = (offset: number, bits: number, resolution: number) =>
+  number(offset, bits, { signed: true, resolution, filledIsNone: true });
 
 /** One of a list of meanings. */
 export const code = (offset: number, bits: number, reserved: number) =>

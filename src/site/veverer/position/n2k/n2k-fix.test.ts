@@ -168,15 +168,40 @@ describe('rapid positions', () => {
   it('beside full ones make none', () => {
     const { hear } = assemble();
     expect(hear([0, rapid()], [1500, gnss()])?.kind).toBe('fix');
-    expect(fixTimes(4500, hear)).toEqual([]);
+    expect(fixTimes(4000, hear)).toEqual([]);
   });
 
-  it('beyond the Earth make none', () => {
+  it.each([
+    ['time goes on', 0],
+    ['the clock is set back an hour', -3_600_000],
+  ])('take over from full ones that have ended, while %s', (_, back) => {
+    const { hear, assembler } = assemble();
+    hear([0, gnss()]);
+    expect(hear([back, rapid()], [back + 4000, rapid()])?.kind).toBe('pending');
+    expect(hear([back + 4001, rapid()])?.kind).toBe('fix');
+    expect(hear([back + 4900, rapid()])?.kind).toBe('pending');
+    expect(hear([back + 5001, rapid()])?.kind).toBe('fix');
+    // The full ones are back.
+    expect(hear([back + 5500, gnss()])).toEqual(fixWith({ unstated: expect.anything() }));
+    expect(hear([back + 7000, rapid()])?.kind).toBe('pending');
+    expect(assembler.lastCycle).toMatchObject({ position: '129029' });
+  });
+});
+
+describe('a message without a place', () => {
+  const filled = (message: N2kMessage) => ({ ...message, data: message.data.map(() => 0xff) });
+
+  it.each([
+    ['a rapid one that says so', n2kMessage(129025, {}, { source: 5 })],
+    ['a rapid one filled with ones', filled(rapid())],
+    ['a rapid one beyond the Earth', rapid(5, { latitude: 91, longitude: 0 })],
+    ['a full one that says so', gnss({ latitude: undefined, longitude: undefined })],
+    ['a full one filled with ones', filled(gnss())],
+    ['a full one beyond the Earth', gnss({ latitude: 91 })],
+  ])('makes no fix: %s', (_, message) => {
     const { hear } = assemble();
-    expect(hear([0, rapid()], [3000, rapid(5, { latitude: 91, longitude: 0 })])?.kind).toBe(
-      'pending',
-    );
-    expect(hear([3100, rapid()])?.kind).toBe('fix');
+    expect(hear([0, rapid()], [3000, message])).toEqual({ kind: 'pending' });
+    expect(hear([3100, gnss()])?.kind).toBe('fix');
   });
 });
 

@@ -27,7 +27,7 @@ export const N2K_FIX_TUNING = {
   /** A source that sends the full position is given so long before its rapid one makes fixes. */
   rapidOnlyAfterMs: 2000,
   rapidMinIntervalMs: 1000,
-  /** Silence after which another source takes its place. */
+  /** Silence of its full position after which its rapid one or another source takes its place. */
   repinAfterMs: 4000,
 };
 
@@ -130,13 +130,16 @@ export class N2kFixAssembler {
   }
 
   #mayTakeOver({ pgn, source }: N2kMessage, now: number): boolean {
-    if (this.#pinned === null) return true;
-    // After the clock was set back, the wait begins anew.
-    this.#heardAt = Math.min(this.#heardAt, now);
-    const isSilent = now - this.#heardAt > this.#tuning.repinAfterMs;
-    if (isSilent || (pgn === GNSS_POSITION && this.#anchor !== '129029')) return true;
+    if (this.#pinned === null || this.#isSilent(now)) return true;
+    if (pgn === GNSS_POSITION && this.#anchor !== '129029') return true;
     if (this.#others.size < MAX_SOURCES) this.#others.add(source);
     return false;
+  }
+
+  #isSilent(now: number): boolean {
+    // After the clock was set back, the wait begins anew.
+    this.#heardAt = Math.min(this.#heardAt, now);
+    return now - this.#heardAt > this.#tuning.repinAfterMs;
   }
 
   #pin(source: number, now: number): void {
@@ -173,7 +176,10 @@ export class N2kFixAssembler {
   }
 
   #isRapidDue(now: number): boolean {
-    if (this.#anchor === '129029') return false;
+    if (this.#anchor === '129029') {
+      if (!this.#isSilent(now)) return false;
+      this.#anchor = '129025';
+    }
     const { rapidOnlyAfterMs, rapidMinIntervalMs } = this.#tuning;
     this.#heardAt = now;
     this.#firstRapidAt = Math.min(this.#firstRapidAt, now);

@@ -18,7 +18,7 @@
  * Derived from CANboat's PGN database, version 8.3.0, and modified: a subset, in another form.
  */
 
-import { code, signed, station, text, unsigned } from '../field.ts';
+import { code, degrees, signed, station, text, unsigned } from '../field.ts';
 
 /** The fields that are read, by PGN. Positions are in degrees, courses in radians, the rest in SI. */
 export const READ_SET = {
@@ -29,8 +29,8 @@ export const READ_SET = {
     modelId: text(32, 256),
   },
   129025: {
-    latitude: signed(0, 32, 1e-7),
-    longitude: signed(32, 32, 1e-7),
+    latitude: degrees(0, 32, 1e-7),
+    longitude: degrees(32, 32, 1e-7),
   },
   129026: {
     sid: unsigned(0, 8),
@@ -40,16 +40,16 @@ export const READ_SET = {
   },
   129029: {
     sid: unsigned(0, 8),
-    latitude: signed(56, 64, 1e-16),
-    longitude: signed(120, 64, 1e-16),
+    latitude: degrees(56, 64, 1e-16),
+    longitude: degrees(120, 64, 1e-16),
     method: code(252, 4, 2),
     numberOfSvs: unsigned(264, 8),
     hdop: signed(272, 16, 0.01),
   },
   129038: {
     userId: station(8),
-    longitude: signed(40, 32, 1e-7),
-    latitude: signed(72, 32, 1e-7),
+    longitude: degrees(40, 32, 1e-7),
+    latitude: degrees(72, 32, 1e-7),
     positionAccuracy: code(104, 1, 0),
     cog: unsigned(112, 16, 1e-4),
     sog: unsigned(128, 16, 0.01),
@@ -58,8 +58,8 @@ export const READ_SET = {
   },
   129039: {
     userId: station(8),
-    longitude: signed(40, 32, 1e-7),
-    latitude: signed(72, 32, 1e-7),
+    longitude: degrees(40, 32, 1e-7),
+    latitude: degrees(72, 32, 1e-7),
     positionAccuracy: code(104, 1, 0),
     cog: unsigned(112, 16, 1e-4),
     sog: unsigned(128, 16, 0.01),
@@ -67,8 +67,8 @@ export const READ_SET = {
   },
   129040: {
     userId: station(8),
-    longitude: signed(40, 32, 1e-7),
-    latitude: signed(72, 32, 1e-7),
+    longitude: degrees(40, 32, 1e-7),
+    latitude: degrees(72, 32, 1e-7),
     positionAccuracy: code(104, 1, 0),
     cog: unsigned(112, 16, 1e-4),
     sog: unsigned(128, 16, 0.01),
