@@ -1,5 +1,5 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { withinMs } from '../../lib/within-ms.ts';
+import type { BackendClient } from '../sync/backend-client.ts';
 import type { AuthBridge } from '../sync/desktop-bridge.ts';
 
 export type Provider = 'apple' | 'google';
@@ -18,7 +18,7 @@ export interface AuthOperations {
 }
 
 interface Surroundings {
-  backend(): Promise<Pick<SupabaseClient, 'auth'> | null>;
+  backend(): Promise<Pick<BackendClient, 'auth'> | null>;
   /** Takes a provider's answer on the desktop, where the provider's pages open in the browser. */
   loopback(): AuthBridge | null;
   siteUrl(path: string): string;
@@ -50,7 +50,7 @@ export function createAuthOperations({
   /** Runs one step on the backend; whatever goes wrong becomes a sentence. */
   const attempt = async (
     fallback: string,
-    step: (auth: SupabaseClient['auth']) => Promise<{ error: unknown }>,
+    step: (auth: BackendClient['auth']) => Promise<{ error: unknown }>,
     inWords = authErrorSentence,
   ): Outcome => {
     try {

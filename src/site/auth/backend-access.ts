@@ -1,10 +1,10 @@
-import type { SupabaseClient } from '@supabase/supabase-js';
 import { BUILD_SETTINGS } from '../build-settings.ts';
+import type { BackendClient } from '../sync/backend-client.ts';
 
 /** False in a build that knows no backend: nobody can sign in there. */
 export const SIGN_IN_CONFIGURED =
   BUILD_SETTINGS.backendUrl !== '' && BUILD_SETTINGS.backendAnonKey !== '';
 
 /** The backend's client is large, so it comes after the page that needs it is on the screen. */
-export const loadBackend = async (): Promise<SupabaseClient | null> =>
+export const loadBackend = async (): Promise<BackendClient | null> =>
   SIGN_IN_CONFIGURED ? (await import('../backend.ts')).mirlClient : null;

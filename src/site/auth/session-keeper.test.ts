@@ -1,4 +1,4 @@
-import type { AuthChangeEvent, Session } from '@supabase/supabase-js';
+import type { AuthChangeEvent, Session } from '@supabase/auth-js';
 import { expect, it, vi } from 'vitest';
 import { SessionKeeper } from './session-keeper.ts';
 import type { SessionReach } from './session-reach.ts';

@@ -1,5 +1,6 @@
-import type { AuthChangeEvent, Session, SupabaseClient } from '@supabase/supabase-js';
+import type { AuthChangeEvent, Session } from '@supabase/auth-js';
 import { withinMs } from '../../lib/within-ms.ts';
+import type { BackendClient } from '../sync/backend-client.ts';
 import { type AccountUser, SESSION_REFRESH_WAIT_MS, type SessionReach } from './session-reach.ts';
 
 export interface AuthState {
@@ -17,10 +18,10 @@ export interface AccountTrace {
   forget(userId: string | null): unknown;
 }
 
-type AuthClient = Pick<SupabaseClient['auth'], 'onAuthStateChange' | 'signOut'>;
+type SessionEvents = Pick<BackendClient['auth'], 'onAuthStateChange' | 'signOut'>;
 
 interface Surroundings {
-  backend(): Promise<{ auth: AuthClient } | null>;
+  backend(): Promise<{ auth: SessionEvents } | null>;
   readReach(): Promise<SessionReach>;
   forgetStoredSession(): Promise<void>;
   noteAuthEvent(event: string, session: Session | null): void;
@@ -123,7 +124,7 @@ export class SessionKeeper {
   }
 
   /** A server that is out of reach, or silent, cannot keep anybody signed in here. */
-  async #signOutLocally(auth: AuthClient | undefined, force: boolean): Promise<void> {
+  async #signOutLocally(auth: SessionEvents | undefined, force: boolean): Promise<void> {
     const signOut = async (): Promise<'done' | 'failed'> => {
       const answer = await auth?.signOut({ scope: 'local' }).catch(() => null);
       return answer && !answer.error ? 'done' : 'failed';

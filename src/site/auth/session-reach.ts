@@ -1,5 +1,6 @@
-import type { Session, SupabaseClient } from '@supabase/supabase-js';
+import type { Session } from '@supabase/auth-js';
 import { withinMs } from '../../lib/within-ms.ts';
+import type { BackendClient } from '../sync/backend-client.ts';
 import {
   AUTH_STORAGE_KEY,
   authSessionStorage,
@@ -51,7 +52,7 @@ const STORED_KEYS = [
 interface Surroundings {
   configured: boolean;
   backend(): Promise<{
-    auth: Pick<SupabaseClient['auth'], 'getSession' | 'refreshSession'>;
+    auth: Pick<BackendClient['auth'], 'getSession' | 'refreshSession'>;
   } | null>;
   storage: Pick<MirroredStorage, 'getItem' | 'removeItem'>;
   now(): number;

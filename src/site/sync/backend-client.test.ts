@@ -7,8 +7,6 @@ const storage = createMirroredStorage(null, createIdbKeyValue(undefined));
 const keyOf = (claims: object) =>
   `h.${Buffer.from(JSON.stringify(claims)).toString('base64url')}.s`;
 
-// The client looks for the browser's socket when it is made.
-vi.stubGlobal('WebSocket', class {});
 afterEach(() => vi.restoreAllMocks());
 
 it('gives a build with both settings a client and one slash in every base', () => {

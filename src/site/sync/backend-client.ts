@@ -1,5 +1,12 @@
-import { createClient, type SupabaseClient } from '@supabase/supabase-js';
+import { GoTrueClient } from '@supabase/auth-js';
+import { PostgrestClient } from '@supabase/postgrest-js';
 import { AUTH_STORAGE_KEY, type MirroredStorage } from './session-storage.ts';
+
+/** The hosted backend, as far as the client speaks to it: who is signed in, and the tables. */
+export interface BackendClient {
+  auth: GoTrueClient;
+  from: PostgrestClient['from'];
+}
 
 export type BackendConfiguration = {
   mirlAuthConfigured: boolean;
@@ -7,7 +14,7 @@ export type BackendConfiguration = {
   mirlRestUrl: string | null;
   /** Server functions are addressed as this base followed by the function's name. */
   mirlFunctionsUrl: string | null;
-  mirlClient: SupabaseClient | null;
+  mirlClient: BackendClient | null;
   mirlAnonKey: string | null;
 };
 
@@ -17,7 +24,7 @@ export function configureBackend(
   storage: MirroredStorage,
 ): BackendConfiguration {
   const configured = url !== '' && anonKey !== '';
-  const base = url.replace(/\/+$/, '');
+  const base = withoutEndSlash(url);
   const client = configured ? createMirlClient(url, anonKey, storage) : null;
   return {
     mirlAuthConfigured: configured,
@@ -33,24 +40,37 @@ export function createMirlClient(
   url: string,
   anonKey: string,
   storage: MirroredStorage,
-): SupabaseClient | null {
+): BackendClient | null {
   if (isServiceRoleKey(anonKey)) {
     console.error(
       '[mirl-auth] MIRL_SUPABASE_ANON_KEY is a service_role key. Refusing to build a client. Use the anon/publishable key.',
     );
     return null;
   }
-  return createClient(url, anonKey, {
-    auth: {
-      persistSession: true,
-      autoRefreshToken: true,
-      detectSessionInUrl: true,
-      flowType: 'pkce',
-      storageKey: AUTH_STORAGE_KEY,
-      storage,
+  const base = withoutEndSlash(url);
+  const auth = new GoTrueClient({
+    url: `${base}/auth/v1`,
+    headers: { apikey: anonKey, Authorization: `Bearer ${anonKey}` },
+    persistSession: true,
+    autoRefreshToken: true,
+    detectSessionInUrl: true,
+    flowType: 'pkce',
+    storageKey: AUTH_STORAGE_KEY,
+    storage,
+  });
+  const tables = new PostgrestClient(`${base}/rest/v1`, {
+    headers: { apikey: anonKey },
+    async fetch(address, request) {
+      const { data } = await auth.getSession();
+      const headers = new Headers(request?.headers);
+      headers.set('Authorization', `Bearer ${data.session?.access_token ?? anonKey}`);
+      return fetch(address, { ...request, headers });
     },
   });
+  return { auth, from: tables.from.bind(tables) };
 }
+
+const withoutEndSlash = (url: string): string => url.replace(/\/+$/, '');
 
 export function isServiceRoleKey(key: string): boolean {
   try {
