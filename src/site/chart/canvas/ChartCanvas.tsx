@@ -10,7 +10,7 @@ import {
 import { bandsForZoom, type ChartBand } from '../../portrayal/style/chart-bands.ts';
 import type { TileAccessError, TileTokenProvider } from '../../tiles/mirl-tile-token.ts';
 import { classes } from '../../ui/classes.ts';
-import { CanvasControls } from './CanvasControls.tsx';
+import { loadedQuietly } from '../panels/loaded-later.tsx';
 import { LoadingTiles, MintErrorCard } from './CanvasNotices.tsx';
 import styles from './ChartCanvas.module.css';
 import { RefreshGlyph } from './canvas-glyphs.tsx';
@@ -25,6 +25,10 @@ import { type ChosenSettings, useChartSettings } from './use-chart-settings.ts';
 import { useTileAccess } from './use-tile-access.ts';
 
 export type { CanvasView, ChartCanvasState } from './canvas-state.ts';
+
+const CanvasControls = loadedQuietly(() =>
+  import('./CanvasControls.tsx').then((module) => module.CanvasControls),
+);
 
 export interface ChartCanvasProps extends ChosenSettings {
   tokenProvider: TileTokenProvider;
