@@ -76,7 +76,7 @@ it('keeps what was typed until it is stored or given up', async () => {
   await press('Keep editing');
   expect(titleField()?.value).toBe('Home again');
 
-  const full = vi.spyOn(hostPlatform.records, 'change').mockRejectedValue(new Error('disk full'));
+  const full = vi.spyOn(hostPlatform.records, 'putMany').mockRejectedValue(new Error('disk full'));
   await press('SAVE');
   await sees('what you typed is still here');
   expect(titleField()?.value).toBe('Home again');

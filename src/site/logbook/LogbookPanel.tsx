@@ -11,9 +11,9 @@ import { PassageEditor, usePassageForm } from './PassageEditor.tsx';
 import { PassageRow } from './PassageRow.tsx';
 import { PassageView } from './PassageView.tsx';
 import { deleteLocalPassage, editLocalPassage } from './passage-actions.ts';
-import type { PassageEdit, PassageRecord } from './passage-model.ts';
+import type { PassageEdit } from './passage-model.ts';
+import type { PassageSummary } from './passage-summary.ts';
 import { passageNoticeText, PASSAGE_LOG as WORDS } from './passage-words.ts';
-import { boundsOfTrack } from './track-drawing.ts';
 
 /** The recorded passages, and the one that the user looks at. */
 export function LogbookPanel({ isOpen }: { isOpen: boolean }) {
@@ -27,22 +27,22 @@ export function LogbookPanel({ isOpen }: { isOpen: boolean }) {
     if (isOpen) void recorder.refresh();
   }, [isOpen, recorder]);
 
-  const frame = (passage: PassageRecord) => {
-    const bounds = boundsOfTrack(passage.points);
+  const frame = (passage: PassageSummary) => {
+    const { bounds } = passage.track;
     if (bounds) camera.fitBounds(bounds, 16);
   };
-  const open = (passage: PassageRecord, toEdit = false) => {
+  const open = (passage: PassageSummary, toEdit = false) => {
     show(passage.id);
     askAbout(null);
     if (toEdit) edit.open(passage);
     else edit.leave();
     frame(passage);
   };
-  const save = async (passage: PassageRecord, written: PassageEdit) => {
+  const save = async (passage: PassageSummary, written: PassageEdit) => {
     await editLocalPassage(hostPlatform, userId, passage.id, written, Date.now());
     edit.leave();
   };
-  const remove = async (passage: PassageRecord) => {
+  const remove = async (passage: PassageSummary) => {
     await deleteLocalPassage(hostPlatform, userId, passage.id, Date.now());
     askAbout(null);
   };
@@ -100,13 +100,13 @@ export function LogbookPanel({ isOpen }: { isOpen: boolean }) {
 }
 
 /** What the recorder last did, until the user has read it. */
-function RecorderNotice({ onReview }: { onReview(passage: PassageRecord): void }) {
+function RecorderNotice({ onReview }: { onReview(passage: PassageSummary): void }) {
   const { notice, passages, recorder } = useLogbook();
   if (!notice) return null;
   const { eyebrow, body, icon } = passageNoticeText(notice, passages);
   const saved =
     notice.kind === 'saved' ? passages.find((passage) => passage.id === notice.id) : undefined;
-  const review = (passage: PassageRecord) => {
+  const review = (passage: PassageSummary) => {
     recorder.dismissNotice();
     onReview(passage);
   };

@@ -5,7 +5,8 @@ import { Field, TextArea, TextInput } from '../ui/Field.tsx';
 import { Alert } from '../ui/Message.tsx';
 import styles from './Logbook.module.css';
 import { passageStatsLine, passageTitle } from './passage-figures.ts';
-import { PASSAGE_NOTES_MAX, type PassageRecord } from './passage-model.ts';
+import { PASSAGE_NOTES_MAX } from './passage-model.ts';
+import type { PassageSummary } from './passage-summary.ts';
 import { boatLine, PASSAGE_LOG as WORDS } from './passage-words.ts';
 
 const FIELDS = ['name', 'captainNotes', 'weatherNotes', 'generalNotes'] as const;
@@ -35,7 +36,7 @@ export function usePassageForm() {
     setForm,
     setAsking,
     leave,
-    open({ metadata }: PassageRecord) {
+    open({ metadata }: PassageSummary) {
       const { captainNotes, weatherNotes, generalNotes } = metadata;
       const opened = { name: metadata.name ?? '', captainNotes, weatherNotes, generalNotes };
       setStart(opened);
@@ -51,7 +52,7 @@ export function PassageEditor({
   edit,
   onSave,
 }: {
-  passage: PassageRecord;
+  passage: PassageSummary;
   edit: ReturnType<typeof usePassageForm>;
   onSave(form: PassageForm): Promise<void>;
 }) {

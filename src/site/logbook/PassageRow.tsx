@@ -6,16 +6,10 @@ import { Alert } from '../ui/Message.tsx';
 import { IconButton } from './IconButton.tsx';
 import styles from './Logbook.module.css';
 import { PassageFlag } from './PassageFlag.tsx';
-import {
-  accuracySummary,
-  accuracyText,
-  notesPreview,
-  passageStatsLine,
-  passageTitle,
-} from './passage-figures.ts';
-import { oncePerPassage, type PassageRecord } from './passage-model.ts';
+import { accuracyText, notesPreview, passageStatsLine, passageTitle } from './passage-figures.ts';
+import type { PassageSummary } from './passage-summary.ts';
 import { boatLine, gapsLine, PASSAGE_LOG as WORDS } from './passage-words.ts';
-import { PREVIEW, previewEnds, trackPreviewPath } from './track-drawing.ts';
+import { PREVIEW } from './track-drawing.ts';
 
 export function PassageRow({
   passage,
@@ -24,7 +18,7 @@ export function PassageRow({
   onAsk,
   onRemove,
 }: {
-  passage: PassageRecord;
+  passage: PassageSummary;
   isAsking: boolean;
   onOpen(toEdit: boolean): void;
   onAsk(asks: boolean): void;
@@ -32,7 +26,7 @@ export function PassageRow({
 }) {
   const [units] = usePreference(PREFERENCES.distanceUnits);
   const title = passageTitle(passage);
-  const accuracy = accuracySummary(passage);
+  const { accuracy } = passage.track;
   return (
     <li className={styles.row}>
       <button
@@ -91,18 +85,13 @@ function DeleteQuestion({ onKeep, onRemove }: { onKeep(): void; onRemove(): Prom
   );
 }
 
-const previewOf = oncePerPassage((passage) => ({
-  path: trackPreviewPath(passage, PREVIEW.width, PREVIEW.height) ?? '',
-  ends: previewEnds(passage, PREVIEW.width, PREVIEW.height),
-}));
-
-function PassagePreview({ passage }: { passage: PassageRecord }) {
+function PassagePreview({ passage }: { passage: PassageSummary }) {
   const { width, height, flagSize } = PREVIEW;
-  const { path, ends } = previewOf(passage);
+  const { preview, ends } = passage.track;
   return (
     <>
       <svg viewBox={`0 0 ${width} ${height}`} aria-hidden="true">
-        <path className={styles.track} d={path} vectorEffect="non-scaling-stroke" />
+        <path className={styles.track} d={preview} vectorEffect="non-scaling-stroke" />
         {ends && (
           <>
             <PassageFlag kind="start" size={flagSize} {...ends.start} className={styles.flag} />

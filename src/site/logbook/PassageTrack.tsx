@@ -4,7 +4,7 @@ import { screenView } from '../../lib/map/screen-view.ts';
 import { createTrailPicture } from '../boat/own-ship/own-ship-picture.ts';
 import { useMapMoves } from '../chart/overlays/use-map-moves.ts';
 import { useChartScreen } from '../chart/screen/chart-screen.ts';
-import { useLogbook } from './logbook-context.tsx';
+import { useLogbook, useWholePassage } from './logbook-context.tsx';
 import { PassageFlag } from './PassageFlag.tsx';
 import styles from './PassageTrack.module.css';
 import { type PassageRecord, passageSegments } from './passage-model.ts';
@@ -15,7 +15,12 @@ const FLAG_SIZE = 20;
 export function PassageTrack() {
   const { panels } = useChartScreen();
   const { shown } = useLogbook();
-  return shown && panels.isOpen('logbook') ? <Track passage={shown} /> : null;
+  return shown && panels.isOpen('logbook') ? <ReadTrack id={shown.id} /> : null;
+}
+
+function ReadTrack({ id }: { id: string }) {
+  const passage = useWholePassage(id);
+  return passage && <Track passage={passage} />;
 }
 
 function Track({ passage }: { passage: PassageRecord }) {

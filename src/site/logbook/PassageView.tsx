@@ -5,14 +5,13 @@ import { Button } from '../ui/Button.tsx';
 import { IconButton } from './IconButton.tsx';
 import styles from './Logbook.module.css';
 import {
-  accuracySummary,
   accuracyText,
   passageStatsLine,
   passageTimeline,
   passageTitle,
   timelineEnds,
 } from './passage-figures.ts';
-import type { PassageRecord } from './passage-model.ts';
+import type { PassageSummary } from './passage-summary.ts';
 import { gapsLine, PASSAGE_LOG as WORDS } from './passage-words.ts';
 
 /** One passage in full; an editor takes the place of its notes. */
@@ -23,7 +22,7 @@ export function PassageView({
   onEdit,
   onBack,
 }: {
-  passage: PassageRecord;
+  passage: PassageSummary;
   editor: ReactNode;
   onFit(): void;
   onEdit(): void;
@@ -54,9 +53,9 @@ export function PassageView({
   );
 }
 
-function Details({ passage }: { passage: PassageRecord }) {
+function Details({ passage }: { passage: PassageSummary }) {
   const [units] = usePreference(PREFERENCES.distanceUnits);
-  const accuracy = accuracySummary(passage);
+  const { accuracy } = passage.track;
   const gaps = gapsLine(passage);
   const notes = (['captainNotes', 'weatherNotes', 'generalNotes'] as const).filter(
     (name) => passage.metadata[name].trim() !== '',
@@ -86,7 +85,7 @@ function Details({ passage }: { passage: PassageRecord }) {
   );
 }
 
-function PassageTimeline({ passage }: { passage: PassageRecord }) {
+function PassageTimeline({ passage }: { passage: PassageSummary }) {
   const segments = passageTimeline(passage);
   if (segments.length === 0) return null;
   const { start, end } = timelineEnds(passage);

@@ -61,6 +61,7 @@ it('obeys the phones, and answers by what the recorder has become', async () => 
   const recording = new HostRecording(
     bridge as never,
     { state, pause, stop } as unknown as PassageRecorder,
+    async () => null,
   );
   await recording.obey({ id: '1', command: { action: 'pause' } });
   await recording.obey({ id: '2', command: { action: 'stop' } });

@@ -3,6 +3,7 @@ import { isFilledText, isRecord } from '../../lib/records.ts';
 import { type HostRecBridge, readHostRecBridge } from '../sync/desktop-bridge.ts';
 import type { PassageRecord } from './passage-model.ts';
 import type { PassageRecorder, RecorderState } from './passage-recorder.ts';
+import type { PassageSummary } from './passage-summary.ts';
 
 /** What the desktop application serves to the boat's phones of the passage that the chart records. */
 
@@ -38,7 +39,8 @@ export const RECORDING_COMMAND_STATES = {
 type RecordingAction = keyof typeof RECORDING_COMMAND_STATES;
 
 /** The logbook; null until it has been read. */
-type Passages = readonly PassageRecord[] | null;
+type Passages = readonly PassageSummary[] | null;
+type ReadPassage = (id: string) => Promise<PassageRecord | null>;
 
 /** Null while there is nothing sure to tell. */
 export function buildPublishedRecording(
@@ -99,6 +101,7 @@ export function checkRecordingCommand(
 export class HostRecording {
   readonly #bridge: HostRecBridge;
   readonly #recorder: PassageRecorder;
+  readonly #read: ReadPassage;
   #passages: Passages = null;
   #published = '';
   #unanswered: { id: string; wanted: PublishedRecording['state'] }[] = [];
@@ -106,9 +109,10 @@ export class HostRecording {
   #isSending = false;
   #sendsAgain = false;
 
-  constructor(bridge: HostRecBridge, recorder: PassageRecorder) {
+  constructor(bridge: HostRecBridge, recorder: PassageRecorder, read: ReadPassage) {
     this.#bridge = bridge;
     this.#recorder = recorder;
+    this.#read = read;
   }
 
   update(passages: Passages): void {
@@ -147,10 +151,14 @@ export class HostRecording {
     try {
       while (this.#sendsAgain) {
         this.#sendsAgain = false;
-        const passage = this.#recorder.state.get().open ?? this.#passages?.[0];
+        const { open } = this.#recorder.state.get();
+        const latest = open ?? this.#passages?.[0];
+        if (!latest) break;
+        const held = this.#held?.id === latest.id ? this.#held.points : 0;
+        const total = 'points' in latest ? latest.points.length : latest.track.points;
+        if (held >= total) continue;
+        const passage = open ?? (await this.#read(latest.id));
         if (!passage) break;
-        const held = this.#held?.id === passage.id ? this.#held.points : 0;
-        if (held >= passage.points.length) continue;
         const points = await appendTrack(this.#bridge, passage, held);
         this.#held = { id: passage.id, points: points ?? passage.points.length };
       }
@@ -163,13 +171,17 @@ export class HostRecording {
 }
 
 /** Answers whether the desktop application serves phones. */
-export function useHostRecording(recorder: PassageRecorder, passages: Passages): boolean {
+export function useHostRecording(
+  recorder: PassageRecorder,
+  passages: Passages,
+  read: ReadPassage,
+): boolean {
   const [isHosting, setHosting] = useState(false);
   const channel = useRef<HostRecording | null>(null);
   useEffect(() => {
     const bridge = readHostRecBridge();
     if (!bridge) return;
-    const recording = new HostRecording(bridge, recorder);
+    const recording = new HostRecording(bridge, recorder, read);
     channel.current = recording;
     let isWanted = true;
     const learn = (hosting: unknown) => isWanted && setHosting(hosting === true);
@@ -185,7 +197,7 @@ export function useHostRecording(recorder: PassageRecorder, passages: Passages):
       isWanted = false;
       for (const end of ends) end();
     };
-  }, [recorder]);
+  }, [recorder, read]);
   useEffect(() => {
     const tell = () => channel.current?.update(passages);
     tell();

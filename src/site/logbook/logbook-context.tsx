@@ -1,6 +1,7 @@
 import {
   createContext,
   type ReactNode,
+  useCallback,
   useContext,
   useEffect,
   useMemo,
@@ -12,22 +13,27 @@ import { useReportToMenu } from '../chart/screen/boards.ts';
 import { useChartScreen } from '../chart/screen/chart-screen.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
+import type { AccountList } from '../sync/account-list.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
-import { useAccountRecords } from '../sync/use-account-records.ts';
+import { useAccountValue } from '../sync/use-account-records.ts';
 import { useHostRecording } from './host-recording.ts';
 import { passageBook } from './passage-book.ts';
 import { type PassageRecord, passageTuningFor } from './passage-model.ts';
 import { PassageRecorder, type RecorderState } from './passage-recorder.ts';
 import { loggedPassages, passageStore } from './passage-store.ts';
+import type { PassageSummary } from './passage-summary.ts';
 import { createRecordedTrail } from './recorded-trail.ts';
+
+const store = passageStore(hostPlatform);
+const UNREAD: AccountList<PassageSummary> = { state: 'unread', records: [] };
 
 /** Stays the same from fix to fix; what grows with each is `useOpenPassage`. */
 export interface Logbook extends Omit<RecorderState, 'open'> {
   recorder: PassageRecorder;
   /** The ended ones, the newest first. */
-  passages: readonly PassageRecord[];
+  passages: readonly PassageSummary[];
   /** The passage that the user looks at. */
-  shown: PassageRecord | null;
+  shown: PassageSummary | null;
   show(id: string | null): void;
   /** The desktop application serves the boat's phones. */
   isHosting: boolean;
@@ -54,12 +60,9 @@ export function LogbookProvider({ children }: { children: ReactNode }) {
     recorder.state.subscribe,
     recorder.state.get,
   );
-  // Long tracks take a while to read, which the first chart should not wait for.
+  // The first chart should not wait for it.
   const isRead = isIdle || panels.isOpen('logbook');
-  const { state: read, records } = useAccountRecords(
-    passageStore(hostPlatform),
-    isRead ? userId : null,
-  );
+  const { state: read, records } = useAccountValue(store.watch, isRead ? userId : null, UNREAD);
   const passages = useMemo(() => loggedPassages(records), [records]);
   const [shownId, show] = useState<string | null>(null);
   const shown = passages.find(({ id }) => id === shownId) ?? null;
@@ -69,12 +72,30 @@ export function LogbookProvider({ children }: { children: ReactNode }) {
     'recorder',
     useMemo(() => ({ phase, failed: isUnread, passages }), [phase, isUnread, passages]),
   );
-  const isHosting = useHostRecording(recorder, read === 'read' ? passages : null);
+  const readWhole = useCallback((id: string) => store.get(userId, id), [userId]);
+  const isHosting = useHostRecording(recorder, read === 'read' ? passages : null, readWhole);
   const logbook = useMemo(
     () => ({ phase, notice, failed, recorder, passages, shown, show, isHosting }),
     [phase, notice, failed, recorder, passages, shown, isHosting],
   );
   return <LogbookContext value={logbook}>{children}</LogbookContext>;
+}
+
+/** A passage with all its points, once they are read. */
+export function useWholePassage(id: string): PassageRecord | null {
+  const { userId } = useChartScreen();
+  const [passage, setPassage] = useState<PassageRecord | null>(null);
+  useEffect(() => {
+    let isWanted = true;
+    store.get(userId, id).then(
+      (read) => isWanted && setPassage(read),
+      (failure) => console.warn('[passage] the device could not read a track', failure),
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [userId, id]);
+  return passage?.id === id ? passage : null;
 }
 
 /** The passage that is being recorded, as it grows. */

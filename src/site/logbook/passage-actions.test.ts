@@ -45,7 +45,7 @@ it('keeps every fix of a long track, though it writes the whole track seldom', a
   expect((await loadOpenPassage(platform, 'ann'))?.points).toHaveLength(700);
   const stopped = await stopLocalPassage(platform, 'ann', START + 700_000);
   expect(stopped).toMatchObject({ kind: 'saved', record: { points: { length: 700 } } });
-  expect(await listLocalPassages(platform, 'ann')).toMatchObject([{ points: { length: 700 } }]);
+  expect(await listLocalPassages(platform, 'ann')).toMatchObject([{ track: { points: 700 } }]);
   expect(await loadOpenPassage(platform, 'ann')).toBeNull();
 });
 
@@ -57,7 +57,7 @@ it('records one passage at a time, and ends it for good while a fix is being wri
   expect(await startLocalPassage(platform, 'ann', START + 70_000)).toMatchObject({ ok: true });
   await Promise.all(fixes);
   expect([await stopping, await late]).toMatchObject([{ kind: 'saved' }, { ok: false }]);
-  expect(await listLocalPassages(platform, 'ann')).toMatchObject([{ id, points: { length: 3 } }]);
+  expect(await listLocalPassages(platform, 'ann')).toMatchObject([{ id, track: { points: 3 } }]);
   expect(await startLocalPassage(platform, 'ann', START)).toMatchObject({
     rejection: { kind: 'already-recording' },
   });

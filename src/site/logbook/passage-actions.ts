@@ -3,6 +3,7 @@ import { type ActionResult, refused } from '../sync/action-result.ts';
 import { inTurn } from '../sync/in-turn.ts';
 import type { HostPlatform } from '../sync/platform.ts';
 import { mintRowId } from '../sync/uuid.ts';
+import { OpenPassage } from './open-passage.ts';
 import {
   buryPassage,
   editPassageMetadata,
@@ -20,7 +21,8 @@ import {
   settleReopenedPassage,
   stopPassage,
 } from './passage-model.ts';
-import { loggedPassages, OpenPassage, passageStore } from './passage-store.ts';
+import { loggedPassages, passageStore } from './passage-store.ts';
+import type { PassageSummary } from './passage-summary.ts';
 
 /**
  * What is done to the passages of an account. One action runs after another, so that a fix on its
@@ -123,10 +125,10 @@ export const editLocalPassage = (
   edit: PassageEdit,
   now: number,
 ): Promise<ActionResult<PassageRecord, NotFound>> =>
-  passageStore(platform).edit<NotFound>(userId, passageId, (passage) =>
-    passage.deletedAt === null
-      ? { ok: true, record: editPassageMetadata(passage, edit, now) }
-      : refused({ kind: 'not-found' }),
+  acting(platform, userId, () =>
+    changeStored(platform, userId, passageId, (passage) =>
+      passage.deletedAt === null ? editPassageMetadata(passage, edit, now) : null,
+    ),
   );
 
 export const deleteLocalPassage = (
@@ -137,10 +139,9 @@ export const deleteLocalPassage = (
 ): Promise<ActionResult<PassageRecord, NotFound>> =>
   acting(platform, userId, async (open) => {
     const current = await open.load();
-    const answer = await passageStore(platform).edit<NotFound>(userId, passageId, (passage) => ({
-      ok: true,
-      record: buryPassage(passage, now),
-    }));
+    const answer = await changeStored(platform, userId, passageId, (passage) =>
+      buryPassage(passage, now),
+    );
     if (answer.ok && current?.id === passageId) await open.forget();
     return answer;
   });
@@ -148,7 +149,7 @@ export const deleteLocalPassage = (
 export const listLocalPassages = async (
   platform: HostPlatform,
   userId: string,
-): Promise<PassageRecord[]> => loggedPassages(await passageStore(platform).list(userId));
+): Promise<PassageSummary[]> => loggedPassages(await passageStore(platform).list(userId));
 
 const acting = <Answer>(
   platform: HostPlatform,
@@ -156,6 +157,21 @@ const acting = <Answer>(
   act: (open: OpenPassage) => Promise<Answer>,
 ): Promise<Answer> =>
   inTurn(`dudariva.passage.${userId}`, () => act(new OpenPassage(platform, userId)));
+
+/** Null for what can't be changed any more. */
+async function changeStored(
+  platform: HostPlatform,
+  userId: string,
+  passageId: string,
+  change: (passage: PassageRecord) => PassageRecord | null,
+): Promise<ActionResult<PassageRecord, NotFound>> {
+  const store = passageStore(platform);
+  const before = await store.get(userId, passageId);
+  const record = before && change(before);
+  if (!record) return refused({ kind: 'not-found' });
+  if (record !== before) await store.put(userId, record);
+  return { ok: true, record };
+}
 
 const changeOpen = (
   platform: HostPlatform,

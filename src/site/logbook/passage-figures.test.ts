@@ -12,6 +12,7 @@ import {
   timelineEnds,
 } from './passage-figures.ts';
 import { newPassage, type PassageRecord } from './passage-model.ts';
+import { summarisePassage } from './passage-summary.ts';
 import { passageFlagPath, previewEnds, trackPreviewPath } from './track-drawing.ts';
 
 const START = Date.UTC(2027, 0, 5, 19, 5);
@@ -29,7 +30,7 @@ describe('a passage in words', () => {
   it('has the times of the place where it began', () => {
     expect(passageTitle(passage())).toBe('Jan 5, 14:05');
     const sailed = passage({ points: points([5, 5]), endedAt: START + 3_725_000 });
-    expect(passageStatsLine(sailed)).toBe('JAN 5, 14:05  ·  1:02:05  ·  0.60 NM');
+    expect(passageStatsLine(summarisePassage(sailed))).toBe('JAN 5, 14:05  ·  1:02:05  ·  0.60 NM');
     expect(timelineEnds(sailed)).toEqual({ start: '14:05 EST', end: '15:07' });
     expect(timelineEnds(passage({ startTimeZone: 'Nowhere/Else' })).start).toMatch(/^\d\d:\d\d$/);
   });
@@ -62,9 +63,7 @@ it.each([
   [[20, 3, null, 8], 'MEDIAN ±8 M  ·  WIDEST ±20 M'],
   [[8, 2, 4, 6], 'MEDIAN ±4 M  ·  WIDEST ±8 M'],
 ])('accuracies of %j m: %s', (accuracies, text) => {
-  expect(accuracyText(accuracySummary(passage({ points: points(accuracies) }))!, 'metric')).toBe(
-    text,
-  );
+  expect(accuracyText(accuracySummary(points(accuracies))!, 'metric')).toBe(text);
 });
 
 it('tells what was recorded from what was not', () => {

@@ -1,10 +1,11 @@
+import { METRES_PER_NM } from '../../lib/geodesy.ts';
 import { type DistanceUnits, formatDistance } from '../units.ts';
 import { clockLabel, dateLabel, zoneLabel } from './passage-clock.ts';
 import {
-  oncePerPassage,
   type PassagePause,
+  type PassagePoint,
   type PassageRecord,
-  passageDistanceNm,
+  type PassageTimes,
   passageEnd,
   passageRecordedMs,
   passageUnobservedMs,
@@ -12,7 +13,10 @@ import {
 
 /** A passage in short texts. */
 
-export function passageTitle({ metadata, startedAt, startTimeZone }: PassageRecord): string {
+type Words = Pick<PassageRecord, 'metadata'>;
+type ZonedTimes = PassageTimes & Pick<PassageRecord, 'startTimeZone'>;
+
+export function passageTitle({ metadata, startedAt, startTimeZone }: Words & ZonedTimes): string {
   const name = metadata.name?.trim();
   if (name) return name;
   const date = dateLabel(startedAt, startTimeZone);
@@ -21,12 +25,12 @@ export function passageTitle({ metadata, startedAt, startTimeZone }: PassageReco
 }
 
 /** JAN 5, 14:05  ·  01:23:45  ·  3.4 NM */
-export function passageStatsLine(passage: PassageRecord): string {
+export function passageStatsLine(passage: ZonedTimes & { track: { distanceM: number } }): string {
   const { startedAt, startTimeZone } = passage;
   return [
     `${dateLabel(startedAt, startTimeZone)}, ${clockLabel(startedAt, startTimeZone)}`,
     formatClockDuration(passageRecordedMs(passage)),
-    formatPassageNm(passageDistanceNm(passage)),
+    formatPassageNm(passage.track.distanceM / METRES_PER_NM),
   ].join('  ·  ');
 }
 
@@ -47,7 +51,7 @@ export function formatShortDuration(ms: number): string {
 export const formatPassageNm = (miles: number): string => `${miles.toFixed(miles >= 1 ? 1 : 2)} NM`;
 
 /** When it began and ended; the zone is named again only when it has changed. */
-export function timelineEnds(passage: PassageRecord): { start: string; end: string } {
+export function timelineEnds(passage: ZonedTimes): { start: string; end: string } {
   const { startedAt, startTimeZone: zone } = passage;
   const endedAt = passageEnd(passage);
   const [startZone, endZone] = [zoneLabel(startedAt, zone), zoneLabel(endedAt, zone)];
@@ -58,17 +62,15 @@ export function timelineEnds(passage: PassageRecord): { start: string; end: stri
   };
 }
 
-const notesOf = ({ metadata }: PassageRecord): string[] =>
+const notesOf = ({ metadata }: Words): string[] =>
   [metadata.captainNotes, metadata.weatherNotes, metadata.generalNotes]
     .map((note) => note.trim())
     .filter((note) => note !== '');
 
-export const hasNotes = (passage: PassageRecord): boolean => notesOf(passage).length > 0;
-
-export const notesPreview = (passage: PassageRecord): string =>
+export const notesPreview = (passage: Words): string =>
   notesOf(passage).join(' · ').replaceAll('\n', ' ');
 
-export const gapSummary = (passage: PassageRecord): { count: number; ms: number } => ({
+export const gapSummary = (passage: PassageTimes): { count: number; ms: number } => ({
   count: passage.pauses.filter(({ kind }) => kind === 'unobserved').length,
   ms: passageUnobservedMs(passage, passageEnd(passage)),
 });
@@ -80,7 +82,9 @@ export interface AccuracySummary {
   worst: number;
 }
 
-export const accuracySummary = oncePerPassage(({ points }): AccuracySummary | null => {
+export function accuracySummary(
+  points: readonly Pick<PassagePoint, 'accuracyM'>[],
+): AccuracySummary | null {
   const stated = points
     .flatMap(({ accuracyM }) => (accuracyM !== null && accuracyM > 0 ? [accuracyM] : []))
     .sort((a, b) => a - b);
@@ -88,7 +92,7 @@ export const accuracySummary = oncePerPassage(({ points }): AccuracySummary | nu
   const median = stated[Math.floor((stated.length - 1) / 2)];
   if (best === undefined || median === undefined || worst === undefined) return null;
   return { count: stated.length, best, median, worst };
-});
+}
 
 export function accuracyText(
   { best, median, worst }: AccuracySummary,
@@ -106,7 +110,7 @@ export interface TimelineSegment {
   to: number;
 }
 
-export function passageTimeline(passage: PassageRecord): TimelineSegment[] {
+export function passageTimeline(passage: PassageTimes): TimelineSegment[] {
   const { startedAt, pauses } = passage;
   const end = passageEnd(passage);
   const span = end - startedAt;

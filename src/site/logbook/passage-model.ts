@@ -1,4 +1,4 @@
-import { haversineMetres, METRES_PER_NM, type Position } from '../../lib/geodesy.ts';
+import { haversineMetres, type Position } from '../../lib/geodesy.ts';
 import { cutText } from '../sync/name-rules.ts';
 
 /** The recorded track of one outing, with the spans in which nothing was recorded. */
@@ -193,18 +193,6 @@ export function editPassageMetadata(
   return { ...passage, metadata: { ...next, updatedAt: now } };
 }
 
-/** A record never changes, and its track may be long: what follows from it is worked out once. */
-export function oncePerPassage<Figure>(
-  work: (passage: PassageRecord) => Figure,
-): (passage: PassageRecord) => Figure {
-  const known = new WeakMap<PassageRecord, { figure: Figure }>();
-  return (passage) => {
-    const entry = known.get(passage) ?? { figure: work(passage) };
-    known.set(passage, entry);
-    return entry.figure;
-  };
-}
-
 /** What stays of a passage that was deleted. */
 export const buryPassage = (passage: PassageRecord, now: number): PassageRecord => ({
   ...passage,
@@ -221,19 +209,23 @@ export function passageLastEvidence({ startedAt, points, pauses }: PassageRecord
   return Math.max(startedAt, points.at(-1)?.at ?? startedAt, ...edges);
 }
 
-export const passageEnd = ({ endedAt, points, startedAt }: PassageRecord): number =>
-  endedAt ?? points.at(-1)?.at ?? startedAt;
+/** What tells the times of a passage; once it has ended, its points don't matter. */
+export type PassageTimes = Pick<PassageRecord, 'startedAt' | 'endedAt' | 'pauses'> &
+  Partial<Pick<PassageRecord, 'points'>>;
 
-export const passageSpanMs = (passage: PassageRecord): number =>
+export const passageEnd = ({ endedAt, points, startedAt }: PassageTimes): number =>
+  endedAt ?? points?.at(-1)?.at ?? startedAt;
+
+export const passageSpanMs = (passage: PassageTimes): number =>
   Math.max(0, passageEnd(passage) - passage.startedAt);
 
-export const passageUnobservedMs = (passage: PassageRecord, until: number): number =>
+export const passageUnobservedMs = (passage: PassageTimes, until: number): number =>
   pauseMs(
     passage.pauses.filter(({ kind }) => kind === 'unobserved'),
     until,
   );
 
-export const passageRecordedMs = (passage: PassageRecord): number =>
+export const passageRecordedMs = (passage: PassageTimes): number =>
   Math.max(0, passageSpanMs(passage) - pauseMs(passage.pauses, passageEnd(passage)));
 
 /** The points in runs without a pause in them. */
@@ -258,16 +250,13 @@ export const passageMetresBetween = (from: Position, to: Position): number =>
   haversineMetres(from, to, PASSAGE_RADIUS_M);
 
 /** Gaps are never counted as distance. */
-export const passageDistanceMetres = oncePerPassage((passage) => {
+export function passageDistanceMetres(passage: PassageRecord): number {
   let metres = 0;
   for (const run of passageSegments(passage))
     for (let index = 1; index < run.length; index += 1)
       metres += passageMetresBetween(run[index - 1]!, run[index]!);
   return metres;
-});
-
-export const passageDistanceNm = (passage: PassageRecord): number =>
-  passageDistanceMetres(passage) / METRES_PER_NM;
+}
 
 export const pauseMs = (pauses: readonly PassagePause[], until: number): number =>
   pauses.reduce(

@@ -1,112 +1,109 @@
-import { listOf, membersOf, parseJson } from '../../lib/records.ts';
-import { accountRecords } from '../sync/account-records.ts';
+import { membersOf } from '../../lib/records.ts';
+import { type AccountList, watchAccountList } from '../sync/account-list.ts';
 import type { HostPlatform } from '../sync/platform.ts';
-import { onRecordChange } from '../sync/record-changes.ts';
-import { parsePassage, parsePoints } from './parse-passage.ts';
-import { isPassagePaused, type PassageRecord } from './passage-model.ts';
+import { announceRecordChange } from '../sync/record-changes.ts';
+import { parsePassage } from './parse-passage.ts';
+import type { PassageRecord } from './passage-model.ts';
+import { type PassageSummary, parseSummary, summarisePassage } from './passage-summary.ts';
 
-export const passageStore = accountRecords('passage', parsePassage);
+/**
+ * The passages that an account has recorded on this device. Each is kept whole, and beside it what
+ * the logbook lists of it, so that a list of long tracks is read at once.
+ */
+export interface PassageStore {
+  get(userId: string, id: string): Promise<PassageRecord | null>;
+  /** All of them by ascending id, the deleted and the open ones included. */
+  list(userId: string): Promise<PassageSummary[]>;
+  /** The list now and after every change, until the returned function is called. */
+  watch(userId: string, listener: (list: AccountList<PassageSummary>) => void): () => void;
+  put(userId: string, passage: PassageRecord): Promise<void>;
+  remove(userId: string, id: string): Promise<void>;
+  /** Leaves nothing of the account's passages on the device. */
+  clearAccount(userId: string): Promise<void>;
+}
+
+/** The id of the passage that the account is recording. */
+export const openKey = (userId: string) => `dudariva.passage.open.${userId}`;
+/** Its latest points. */
+export const tailKey = (userId: string) => `dudariva.passage.tail.${userId}`;
+
+const keyOf = (userId: string, id: string) => `${userId}:${id}`;
+const summaryKey = (userId: string, id: string) => keyOf(userId, `summary:${id}`);
+
+export function passageStore({ records, kv }: Pick<HostPlatform, 'records' | 'kv'>): PassageStore {
+  const changed = (userId: string, ids: string[] | null) =>
+    announceRecordChange({ namespace: 'passage', userId, ids });
+
+  /** Passages of earlier releases have none until they are first listed. */
+  async function summaryOf(userId: string, id: string): Promise<PassageSummary | null> {
+    const key = summaryKey(userId, id);
+    const known = parseSummary(membersOf(await records.get('passage', key)).summary);
+    if (known) return known;
+    const passage = await store.get(userId, id);
+    if (!passage) return null;
+    const summary = summarisePassage(passage);
+    const fill = (value: unknown) =>
+      parseSummary(membersOf(value).summary) ? value : { userId, summary };
+    // A full disk is no reason to hide the logbook.
+    await records.change('passage', key, fill).catch(() => undefined);
+    return summary;
+  }
+
+  const store: PassageStore = {
+    async get(userId, id) {
+      const { userId: owner, record } = membersOf(await records.get('passage', keyOf(userId, id)));
+      return owner === userId ? parsePassage(record) : null;
+    },
+
+    async list(userId) {
+      const [values, keys] = await Promise.all([
+        records.getAll('passage', summaryKey(userId, '')),
+        records.keys('passage', keyOf(userId, '')),
+      ]);
+      const known = new Map<string, PassageSummary>();
+      for (const value of values) {
+        const summary = parseSummary(membersOf(value).summary);
+        if (summary) known.set(summary.id, summary);
+      }
+      const list: PassageSummary[] = [];
+      for (const key of keys) {
+        if (key.startsWith(summaryKey(userId, ''))) continue;
+        const id = key.slice(keyOf(userId, '').length);
+        const summary = known.get(id) ?? (await summaryOf(userId, id));
+        if (summary) list.push(summary);
+      }
+      return list;
+    },
+
+    watch: (userId, listener) =>
+      watchAccountList({ get: summaryOf, list: store.list }, 'passage', userId, listener),
+
+    async put(userId, passage) {
+      await records.putMany('passage', [
+        [keyOf(userId, passage.id), { userId, record: passage }],
+        [summaryKey(userId, passage.id), { userId, summary: summarisePassage(passage) }],
+      ]);
+      await changed(userId, [passage.id]);
+    },
+
+    async remove(userId, id) {
+      await records.remove('passage', keyOf(userId, id));
+      await records.remove('passage', summaryKey(userId, id));
+      await changed(userId, [id]);
+    },
+
+    async clearAccount(userId) {
+      await records.clear('passage', keyOf(userId, ''));
+      await kv.remove(openKey(userId));
+      await kv.remove(tailKey(userId));
+      await changed(userId, null);
+    },
+  };
+  return store;
+}
 
 /** The passages of the logbook, the newest first. */
-export const loggedPassages = (passages: readonly PassageRecord[]): PassageRecord[] =>
+export const loggedPassages = (passages: readonly PassageSummary[]): PassageSummary[] =>
   passages
     .filter(({ deletedAt, endedAt }) => deletedAt === null && endedAt !== null)
     .sort((one, other) => other.startedAt - one.startedAt);
-
-const openKey = (userId: string) => `dudariva.passage.open.${userId}`;
-const tailKey = (userId: string) => `dudariva.passage.tail.${userId}`;
-
-/** A day's track is too long to be written whole with every fix; so many points wait apart. */
-const TAIL_POINTS = 300;
-
-/** As this page last wrote or read them: a long track is not read anew for every fix. */
-const inHand = new Map<string, InHand>();
-
-interface InHand {
-  passage: PassageRecord;
-  /** So many of its points are in the record itself. */
-  written: number;
-  letGo(): void;
-}
-
-function keepInHand(userId: string, passage: PassageRecord, written: number): void {
-  const letGo =
-    inHand.get(userId)?.letGo ??
-    // Somebody else may pause or end the passage, in another tab.
-    onRecordChange((change) => {
-      if (change.namespace === 'passage' && change.userId === userId) letGoOf(userId);
-    });
-  inHand.set(userId, { passage, written, letGo });
-}
-
-function letGoOf(userId: string): void {
-  inHand.get(userId)?.letGo();
-  inHand.delete(userId);
-}
-
-/** The one passage that an account is recording on this device. */
-export class OpenPassage {
-  readonly #platform: HostPlatform;
-  readonly #userId: string;
-
-  constructor(platform: HostPlatform, userId: string) {
-    this.#platform = platform;
-    this.#userId = userId;
-  }
-
-  /** As it is stored, whoever wrote it. */
-  loadAnew(): Promise<PassageRecord | null> {
-    letGoOf(this.#userId);
-    return this.load();
-  }
-
-  async load(): Promise<PassageRecord | null> {
-    const { kv } = this.#platform;
-    const id = await kv.get(openKey(this.#userId));
-    if (id === null) return null;
-    const known = inHand.get(this.#userId)?.passage;
-    if (known?.id === id) return known;
-    const stored = await passageStore(this.#platform).get(this.#userId, id);
-    if (stored?.endedAt === null && stored.deletedAt === null) {
-      const passage = await this.#withTail(stored);
-      keepInHand(this.#userId, passage, stored.points.length);
-      return passage;
-    }
-    await this.forget();
-    return null;
-  }
-
-  async begin(passage: PassageRecord): Promise<void> {
-    await passageStore(this.#platform).put(this.#userId, passage);
-    await this.#platform.kv.set(openKey(this.#userId), passage.id);
-  }
-
-  /** Writes what the passage has become; a fix alone costs little, however long the track. */
-  async save(before: PassageRecord, passage: PassageRecord): Promise<void> {
-    const isFixAlone = before.pauses.length === passage.pauses.length && !isPassagePaused(passage);
-    const written = inHand.get(this.#userId)?.written ?? 0;
-    const waiting = passage.points.slice(written);
-    if (!isFixAlone || before.points === passage.points || waiting.length >= TAIL_POINTS) {
-      await passageStore(this.#platform).put(this.#userId, passage);
-      keepInHand(this.#userId, passage, passage.points.length);
-      return;
-    }
-    const tail = { id: passage.id, points: waiting };
-    await this.#platform.kv.set(tailKey(this.#userId), JSON.stringify(tail));
-    keepInHand(this.#userId, passage, written);
-  }
-
-  async forget(): Promise<void> {
-    letGoOf(this.#userId);
-    await this.#platform.kv.remove(openKey(this.#userId));
-    await this.#platform.kv.remove(tailKey(this.#userId));
-  }
-
-  async #withTail(passage: PassageRecord): Promise<PassageRecord> {
-    const tail = membersOf(parseJson(await this.#platform.kv.get(tailKey(this.#userId))));
-    if (tail.id !== passage.id) return passage;
-    const last = passage.points.at(-1)?.at ?? Number.NEGATIVE_INFINITY;
-    const newer = parsePoints(listOf(tail.points)).filter(({ at }) => at > last);
-    return newer.length > 0 ? { ...passage, points: [...passage.points, ...newer] } : passage;
-  }
-}

@@ -1,3 +1,4 @@
+import { METRES_PER_NM } from '../../lib/geodesy.ts';
 import { hostWords } from '../sync/host-words.ts';
 import type { SfName } from '../ui/icons/SfIcon.tsx';
 import {
@@ -7,8 +8,9 @@ import {
   gapSummary,
   passageTitle,
 } from './passage-figures.ts';
-import { type PassageRecord, passageDistanceNm, passageRecordedMs } from './passage-model.ts';
+import { passageRecordedMs } from './passage-model.ts';
 import type { PassageNotice } from './passage-recorder.ts';
+import type { PassageSummary } from './passage-summary.ts';
 
 const { ThisHost, THIS_HOST, thisHostPossessive, thisView, backgroundCaveat } = hostWords;
 
@@ -64,10 +66,10 @@ export const PASSAGE_LOG = {
   refused: `${ThisHost} could not store this. Try again; what you typed is still here.`,
 } as const;
 
-export const boatLine = ({ metadata }: PassageRecord): string | null =>
+export const boatLine = ({ metadata }: PassageSummary): string | null =>
   metadata.boatName ? `BOAT ${metadata.boatName.toUpperCase()}` : null;
 
-export function gapsLine(passage: PassageRecord): string | null {
+export function gapsLine(passage: PassageSummary): string | null {
   const { count, ms } = gapSummary(passage);
   return count > 0 ? `RECORDING GAPS · ${count} · ${formatShortDuration(ms)}` : null;
 }
@@ -80,7 +82,7 @@ interface NoticeText {
 
 export function passageNoticeText(
   notice: PassageNotice,
-  passages: readonly PassageRecord[],
+  passages: readonly PassageSummary[],
 ): NoticeText {
   if (notice.kind === 'discarded')
     return {
@@ -91,7 +93,7 @@ export function passageNoticeText(
   if (notice.kind === 'saved') {
     const passage = passages.find(({ id }) => id === notice.id);
     const body = passage
-      ? `“${passageTitle(passage)}” is in the logbook — ${formatPassageNm(passageDistanceNm(passage))} · ${formatClockDuration(passageRecordedMs(passage))}.`
+      ? `“${passageTitle(passage)}” is in the logbook — ${formatPassageNm(passage.track.distanceM / METRES_PER_NM)} · ${formatClockDuration(passageRecordedMs(passage))}.`
       : 'Passage saved to the log.';
     return { eyebrow: 'PASSAGE SAVED', body, icon: 'checkmark.circle' };
   }

@@ -11,17 +11,17 @@ import { type PassageRecord, passageSegments } from './passage-model.ts';
 export const PREVIEW = { width: 380, height: 200, flagSize: 17 } as const;
 const PADDING = 14;
 
-interface Point {
+export interface Point {
   x: number;
   y: number;
 }
 
-/** [west, south, east, north]; null without a point. */
-export function boundsOfTrack(
-  points: readonly Position[],
-): [west: number, south: number, east: number, north: number] | null {
+export type TrackBounds = [west: number, south: number, east: number, north: number];
+
+/** Null without a point. */
+export function boundsOfTrack(points: readonly Position[]): TrackBounds | null {
   if (points.length === 0) return null;
-  const bounds: [number, number, number, number] = [Infinity, Infinity, -Infinity, -Infinity];
+  const bounds: TrackBounds = [Infinity, Infinity, -Infinity, -Infinity];
   for (const { latitude, longitude } of unwrapLongitudes(points)) {
     bounds[0] = Math.min(bounds[0], longitude);
     bounds[1] = Math.min(bounds[1], latitude);
@@ -83,15 +83,21 @@ export function trackPreviewPath(
   return runs.map(line).join('') || null;
 }
 
+/** More than this of a run is a scribble anyway: a day at anchor. */
+const MOST_PREVIEW_POINTS = 600;
+
 /** Both ends, and between them what is a step away from the point before. */
 function visible(points: readonly Point[]): Point[] {
   let last = points[0]!;
-  return points.filter((point, index) => {
-    const isEnd = index === 0 || index === points.length - 1;
-    if (!isEnd && Math.hypot(point.x - last.x, point.y - last.y) < 1) return false;
+  const isEnd = (index: number, { length }: readonly Point[]) =>
+    index === 0 || index === length - 1;
+  const apart = points.filter((point, index) => {
+    if (!isEnd(index, points) && Math.hypot(point.x - last.x, point.y - last.y) < 1) return false;
     last = point;
     return true;
   });
+  const every = Math.ceil(apart.length / MOST_PREVIEW_POINTS);
+  return apart.filter((_, index) => index % every === 0 || isEnd(index, apart));
 }
 
 export function previewEnds(

@@ -36,6 +36,8 @@ export type RecordStore = {
   get(namespace: Namespace, key: string): Promise<unknown>;
   /** Every value, in ascending key order; with a prefix only those whose keys begin with it. */
   getAll(namespace: Namespace, prefix?: string): Promise<unknown[]>;
+  /** The keys alone, in the same order: for values that are too large to read them all. */
+  keys(namespace: Namespace, prefix?: string): Promise<string[]>;
   put(namespace: Namespace, key: string, value: unknown): Promise<void>;
   /** All of the pairs, or none. */
   putMany(namespace: Namespace, entries: readonly (readonly [string, unknown])[]): Promise<void>;
@@ -61,6 +63,9 @@ export const webRecords: RecordStore = {
 
   getAll: async (namespace, prefix = '') =>
     (await database()).getAll(namespace, keysBeginningWith(prefix)),
+
+  keys: async (namespace, prefix = '') =>
+    (await (await database()).getAllKeys(namespace, keysBeginningWith(prefix))).map(String),
 
   async put(namespace, key, value) {
     await write(namespace, (store) => store.put(value, key));

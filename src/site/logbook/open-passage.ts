@@ -1,0 +1,101 @@
+import { listOf, membersOf, parseJson } from '../../lib/records.ts';
+import type { HostPlatform } from '../sync/platform.ts';
+import { onRecordChange } from '../sync/record-changes.ts';
+import { parsePoints } from './parse-passage.ts';
+import { isPassagePaused, type PassageRecord } from './passage-model.ts';
+import { openKey, passageStore, tailKey } from './passage-store.ts';
+
+/** A day's track is too long to be written whole with every fix; so many points wait apart. */
+const TAIL_POINTS = 300;
+
+/** As this page last wrote or read them: a long track is not read anew for every fix. */
+const inHand = new Map<string, InHand>();
+
+interface InHand {
+  passage: PassageRecord;
+  /** So many of its points are in the record itself. */
+  written: number;
+  letGo(): void;
+}
+
+function keepInHand(userId: string, passage: PassageRecord, written: number): void {
+  const letGo =
+    inHand.get(userId)?.letGo ??
+    // Somebody else may pause or end the passage, in another tab.
+    onRecordChange((change) => {
+      if (change.namespace === 'passage' && change.userId === userId) letGoOf(userId);
+    });
+  inHand.set(userId, { passage, written, letGo });
+}
+
+function letGoOf(userId: string): void {
+  inHand.get(userId)?.letGo();
+  inHand.delete(userId);
+}
+
+/** The one passage that an account is recording on this device. */
+export class OpenPassage {
+  readonly #platform: HostPlatform;
+  readonly #userId: string;
+
+  constructor(platform: HostPlatform, userId: string) {
+    this.#platform = platform;
+    this.#userId = userId;
+  }
+
+  /** As it is stored, whoever wrote it. */
+  loadAnew(): Promise<PassageRecord | null> {
+    letGoOf(this.#userId);
+    return this.load();
+  }
+
+  async load(): Promise<PassageRecord | null> {
+    const { kv } = this.#platform;
+    const id = await kv.get(openKey(this.#userId));
+    if (id === null) return null;
+    const known = inHand.get(this.#userId)?.passage;
+    if (known?.id === id) return known;
+    const stored = await passageStore(this.#platform).get(this.#userId, id);
+    if (stored?.endedAt === null && stored.deletedAt === null) {
+      const passage = await this.#withTail(stored);
+      keepInHand(this.#userId, passage, stored.points.length);
+      return passage;
+    }
+    await this.forget();
+    return null;
+  }
+
+  async begin(passage: PassageRecord): Promise<void> {
+    await passageStore(this.#platform).put(this.#userId, passage);
+    await this.#platform.kv.set(openKey(this.#userId), passage.id);
+  }
+
+  /** Writes what the passage has become; a fix alone costs little, however long the track. */
+  async save(before: PassageRecord, passage: PassageRecord): Promise<void> {
+    const isFixAlone = before.pauses.length === passage.pauses.length && !isPassagePaused(passage);
+    const written = inHand.get(this.#userId)?.written ?? 0;
+    const waiting = passage.points.slice(written);
+    if (!isFixAlone || before.points === passage.points || waiting.length >= TAIL_POINTS) {
+      await passageStore(this.#platform).put(this.#userId, passage);
+      keepInHand(this.#userId, passage, passage.points.length);
+      return;
+    }
+    const tail = { id: passage.id, points: waiting };
+    await this.#platform.kv.set(tailKey(this.#userId), JSON.stringify(tail));
+    keepInHand(this.#userId, passage, written);
+  }
+
+  async forget(): Promise<void> {
+    letGoOf(this.#userId);
+    await this.#platform.kv.remove(openKey(this.#userId));
+    await this.#platform.kv.remove(tailKey(this.#userId));
+  }
+
+  async #withTail(passage: PassageRecord): Promise<PassageRecord> {
+    const tail = membersOf(parseJson(await this.#platform.kv.get(tailKey(this.#userId))));
+    if (tail.id !== passage.id) return passage;
+    const last = passage.points.at(-1)?.at ?? Number.NEGATIVE_INFINITY;
+    const newer = parsePoints(listOf(tail.points)).filter(({ at }) => at > last);
+    return newer.length > 0 ? { ...passage, points: [...passage.points, ...newer] } : passage;
+  }
+}
