@@ -1,6 +1,6 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { useCallback, useRef } from 'react';
-import { globeOcclusionTest } from '../../../lib/map/globe-occlusion.ts';
+import { screenView } from '../../../lib/map/screen-view.ts';
 import type { ChartView } from '../../chart-address.ts';
 import { formatDegreesMinutes } from '../../degrees.ts';
 import { SfIcon } from '../../ui/icons/SfIcon.tsx';
@@ -32,13 +32,12 @@ export function SharedPointMarker({
   const place = useCallback(
     (chart: RendererMap) => {
       if (!mark.current || !chip.current || lat === undefined || lon === undefined) return;
-      const isBehind = globeOcclusionTest(chart)?.(lon, lat) === true;
-      mark.current.hidden = isBehind;
-      if (isBehind) return;
-      const { x, y } = chart.project([lon, lat]);
-      if (!Number.isFinite(x) || !Number.isFinite(y)) return;
-      mark.current.style.translate = `${x}px ${y}px`;
-      const shift = chipShift(x, chip.current.offsetWidth, chart.getContainer().clientWidth);
+      const view = screenView(chart);
+      const at = view.point({ latitude: lat, longitude: lon });
+      mark.current.hidden = !at;
+      if (!at) return;
+      mark.current.style.translate = `${at.x}px ${at.y}px`;
+      const shift = chipShift(at.x, chip.current.offsetWidth, view.width);
       chip.current.style.translate = `${shift}px`;
     },
     [lat, lon],
