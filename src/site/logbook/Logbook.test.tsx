@@ -4,6 +4,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { fixedReading, trialPosition } from '../boat/position/position-reading.fixture.ts';
 import { BoatPositionProvider } from '../boat/position/use-boat-position.ts';
+import { createOpenPanel } from '../chart/panels/use-open-panel.ts';
 import { type ChartScreen, ChartScreenProvider } from '../chart/screen/chart-screen.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
 import { LogbookPanel } from './LogbookPanel.tsx';
@@ -32,10 +33,7 @@ function show(): void {
   const screen: Partial<ChartScreen> = {
     ...{ userId: 'ann', isIdle: true, map: null },
     camera: { flyTo: () => {}, fitBounds: () => {} },
-    panels: {
-      ...{ openPanel: 'logbook', isOpen: (id) => id === 'logbook', open: () => {} },
-      ...{ toggle: () => {}, close: () => {}, closeThis: () => {} },
-    },
+    panels: createOpenPanel('logbook'),
   };
   root.render(
     <ChartScreenProvider value={screen as ChartScreen}>

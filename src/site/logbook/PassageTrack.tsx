@@ -3,6 +3,7 @@ import { useCallback, useId, useMemo, useRef, useState } from 'react';
 import { screenView } from '../../lib/map/screen-view.ts';
 import { createTrailPicture } from '../boat/own-ship/own-ship-picture.ts';
 import { useMapMoves } from '../chart/overlays/use-map-moves.ts';
+import { useIsOpen } from '../chart/panels/use-open-panel.ts';
 import { useChartScreen } from '../chart/screen/chart-screen.ts';
 import { useLogbook, useWholePassage } from './logbook-context.tsx';
 import { PassageFlag } from './PassageFlag.tsx';
@@ -14,8 +15,9 @@ const FLAG_SIZE = 20;
 /** The passage that the logbook shows, over the chart. */
 export function PassageTrack() {
   const { panels } = useChartScreen();
+  const isOpen = useIsOpen(panels, 'logbook');
   const { shown } = useLogbook();
-  return shown && panels.isOpen('logbook') ? <ReadTrack id={shown.id} /> : null;
+  return shown && isOpen ? <ReadTrack id={shown.id} /> : null;
 }
 
 function ReadTrack({ id }: { id: string }) {

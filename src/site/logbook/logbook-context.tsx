@@ -9,6 +9,7 @@ import {
   useSyncExternalStore,
 } from 'react';
 import { useBoatPosition } from '../boat/position/use-boat-position.ts';
+import { useIsOpen } from '../chart/panels/use-open-panel.ts';
 import { useReportToMenu } from '../chart/screen/boards.ts';
 import { useChartScreen } from '../chart/screen/chart-screen.ts';
 import { PREFERENCES } from '../preferences/table.ts';
@@ -61,7 +62,8 @@ export function LogbookProvider({ children }: { children: ReactNode }) {
     recorder.state.get,
   );
   // The first chart should not wait for it.
-  const isRead = isIdle || panels.isOpen('logbook');
+  const showsLogbook = useIsOpen(panels, 'logbook');
+  const isRead = isIdle || showsLogbook;
   const { state: read, records } = useAccountValue(store.watch, isRead ? userId : null, UNREAD);
   const passages = useMemo(() => loggedPassages(records), [records]);
   const [shownId, show] = useState<string | null>(null);

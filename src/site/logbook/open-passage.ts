@@ -33,6 +33,13 @@ function letGoOf(userId: string): void {
   inHand.delete(userId);
 }
 
+/** Whether a fix is all that is new, and the tail has room for it. */
+const isFixAlone = (before: PassageRecord, passage: PassageRecord, written: number): boolean =>
+  before.points !== passage.points &&
+  before.pauses.length === passage.pauses.length &&
+  !isPassagePaused(passage) &&
+  passage.points.length - written < TAIL_POINTS;
+
 /** The one passage that an account is recording on this device. */
 export class OpenPassage {
   readonly #platform: HostPlatform;
@@ -65,6 +72,19 @@ export class OpenPassage {
     return null;
   }
 
+  /**
+   * Begins to write a fix at once, without a question to the disk before, so that a page that ends the
+   * next moment leaves it behind. Null when more than the fix has to be written, or the passage is not
+   * at hand.
+   */
+  jot(add: (passage: PassageRecord) => PassageRecord): Promise<PassageRecord> | null {
+    const known = inHand.get(this.#userId);
+    const passage = known && add(known.passage);
+    if (!passage || !isFixAlone(known.passage, passage, known.written)) return null;
+    inHand.set(this.#userId, { ...known, passage });
+    return this.#writeTail(passage, known.written);
+  }
+
   async begin(passage: PassageRecord): Promise<void> {
     await passageStore(this.#platform).put(this.#userId, passage);
     await this.#platform.kv.set(openKey(this.#userId), passage.id);
@@ -72,17 +92,20 @@ export class OpenPassage {
 
   /** Writes what the passage has become; a fix alone costs little, however long the track. */
   async save(before: PassageRecord, passage: PassageRecord): Promise<void> {
-    const isFixAlone = before.pauses.length === passage.pauses.length && !isPassagePaused(passage);
     const written = inHand.get(this.#userId)?.written ?? 0;
-    const waiting = passage.points.slice(written);
-    if (!isFixAlone || before.points === passage.points || waiting.length >= TAIL_POINTS) {
-      await passageStore(this.#platform).put(this.#userId, passage);
-      keepInHand(this.#userId, passage, passage.points.length);
+    if (isFixAlone(before, passage, written)) {
+      await this.#writeTail(passage, written);
+      keepInHand(this.#userId, passage, written);
       return;
     }
-    const tail = { id: passage.id, points: waiting };
+    await passageStore(this.#platform).put(this.#userId, passage);
+    keepInHand(this.#userId, passage, passage.points.length);
+  }
+
+  async #writeTail(passage: PassageRecord, written: number): Promise<PassageRecord> {
+    const tail = { id: passage.id, points: passage.points.slice(written) };
     await this.#platform.kv.set(tailKey(this.#userId), JSON.stringify(tail));
-    keepInHand(this.#userId, passage, written);
+    return passage;
   }
 
   async forget(): Promise<void> {

@@ -49,6 +49,18 @@ it('keeps every fix of a long track, though it writes the whole track seldom', a
   expect(await loadOpenPassage(platform, 'ann')).toBeNull();
 });
 
+it('has begun to write a fix before the page can do anything else', async () => {
+  await start();
+  await recordLocalFix(platform, 'ann', fix(1));
+  const write = vi.spyOn(platform.kv, 'set');
+  const fixes = [2, 3].map((second) => recordLocalFix(platform, 'ann', fix(second)));
+  expect(write).toHaveBeenCalledTimes(2);
+  await Promise.all(fixes);
+  write.mockRestore();
+  const stopped = await stopLocalPassage(platform, 'ann', START + 20_000);
+  expect(stopped).toMatchObject({ record: { points: [1, 2, 3].map(fix) } });
+});
+
 it('records one passage at a time, and ends it for good while a fix is being written', async () => {
   const id = await start();
   const fixes = [1, 20, 40].map((second) => recordLocalFix(platform, 'ann', fix(second)));

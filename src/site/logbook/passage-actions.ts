@@ -88,7 +88,11 @@ export const recordLocalFix = (
   userId: string,
   point: PassagePoint,
   tuning: PassageTuning = PASSAGE_TUNING,
-) => changeOpen(platform, userId, (passage) => recordPassageFix(passage, point, tuning));
+): Promise<ActionResult<PassageRecord, NotRecording>> => {
+  const add = (passage: PassageRecord) => recordPassageFix(passage, point, tuning);
+  const jotted = underWay.get(userId) ? null : new OpenPassage(platform, userId).jot(add);
+  return jotted?.then((record) => ({ ok: true, record })) ?? changeOpen(platform, userId, add);
+};
 
 export const pauseLocalPassage = (platform: HostPlatform, userId: string, at: number) =>
   changeOpen(platform, userId, (passage) => pausePassage(passage, at));
@@ -151,12 +155,24 @@ export const listLocalPassages = async (
   userId: string,
 ): Promise<PassageSummary[]> => loggedPassages(await passageStore(platform).list(userId));
 
-const acting = <Answer>(
+/** How many actions of each account wait or are under way in this page. */
+const underWay = new Map<string, number>();
+
+function acting<Answer>(
   platform: HostPlatform,
   userId: string,
   act: (open: OpenPassage) => Promise<Answer>,
-): Promise<Answer> =>
-  inTurn(`dudariva.passage.${userId}`, () => act(new OpenPassage(platform, userId)));
+): Promise<Answer> {
+  const count = (change: number) => underWay.set(userId, (underWay.get(userId) ?? 0) + change);
+  count(1);
+  return inTurn(`dudariva.passage.${userId}`, async () => {
+    try {
+      return await act(new OpenPassage(platform, userId));
+    } finally {
+      count(-1);
+    }
+  });
+}
 
 /** Null for what can't be changed any more. */
 async function changeStored(

@@ -9,7 +9,15 @@ export function passageBook(
   tuning: PassageTuning,
   platform: HostPlatform = hostPlatform,
 ): PassageBook {
-  const actions = () => import('./passage-actions.ts');
+  let loading: Promise<typeof import('./passage-actions.ts')> | null = null;
+  /** Kept, because a browser takes its time with an import even of what is there. */
+  const actions = () => {
+    loading ??= import('./passage-actions.ts').catch((failure) => {
+      loading = null;
+      throw failure;
+    });
+    return loading;
+  };
   return {
     reopen: async (now) => (await actions()).resumeOpenPassage(platform, userId, now, tuning),
     load: async () => (await actions()).loadOpenPassage(platform, userId),

@@ -42,10 +42,13 @@ describe('records', () => {
       this: IDBObjectStore,
       ...args
     ) {
-      const request = put.apply(this, args);
       durabilities.push(this.transaction.durability);
-      request.addEventListener('success', () => this.transaction.abort());
-      return request;
+      return put.apply(this, args);
+    });
+    vi.spyOn(IDBTransaction.prototype, 'commit').mockImplementation(function (
+      this: IDBTransaction,
+    ) {
+      this.abort();
     });
     await expect(webRecords.put('waypoint', 'a', 1)).rejects.toThrow();
     expect(await webRecords.get('waypoint', 'a')).toBeNull();

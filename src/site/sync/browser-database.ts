@@ -68,7 +68,12 @@ export const webRecords: RecordStore = {
     (await (await database()).getAllKeys(namespace, keysBeginningWith(prefix))).map(String),
 
   async put(namespace, key, value) {
-    await write(namespace, (store) => store.put(value, key));
+    await write(namespace, (store) => {
+      const written = store.put(value, key);
+      // Left to end by itself, it would wait for the page to have a moment.
+      store.transaction.commit();
+      return written;
+    });
   },
 
   async putMany(namespace, entries) {
