@@ -45,6 +45,35 @@ describe('reading a file', () => {
     ]);
   });
 
+  const schema = 'xmlns="http://www.topografix.com/GPX/1/1"';
+  it.each([
+    [
+      'a handheld receiver, with the turns of the road inside each route point',
+      `<gpx ${schema} xmlns:x="http://example.com/x/v3" version="1.1"><metadata><link href="http://example.com"><text>w</text></link><bounds minlat="1" minlon="1" maxlat="3" maxlon="3"/></metadata>
+       <wpt lat="1" lon="2"><ele>0.1</ele><time>2020-01-01T00:00:00Z</time><name>Quay</name><sym>Anchor</sym><extensions><x:WaypointExtension><x:Depth>4</x:Depth></x:WaypointExtension></extensions></wpt>
+       <rte><name>Out</name><extensions><x:RouteExtension><x:IsAutoNamed>true</x:IsAutoNamed></x:RouteExtension></extensions><rtept lat="1" lon="2"><name>Quay</name><extensions><x:RoutePointExtension><x:rpt lat="1.1" lon="2.1"/><x:rpt lat="1.2" lon="2.2"/></x:RoutePointExtension></extensions></rtept><rtept lat="2" lon="3"><name>Sea</name></rtept></rte></gpx>`,
+    ],
+    [
+      'an old converter, in version 1.0',
+      `<?xml version="1.0" encoding="UTF-8"?>\n<gpx version="1.0" creator="c" xmlns="http://www.topografix.com/GPX/1/0"><time>2009-01-01T00:00:00Z</time><bounds minlat="1" minlon="2" maxlat="2" maxlon="3"/>\n<wpt lat="1.000000000" lon="2.000000000"><ele>0.000000</ele><name>Quay</name><cmt>Quay</cmt><desc>Quay</desc><url>http://example.com</url></wpt><rte><name>Out</name><number>1</number><rtept lat="1.000000000" lon="2.000000000"><name>Quay</name></rtept><rtept lat="2.0" lon="3.0"><name>Sea</name></rtept></rte></gpx>`,
+    ],
+    [
+      'a plotter, with its own marks in every element',
+      `<?xml version="1.0"?><gpx version="1.1" creator="p" xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance" ${schema} xmlns:p="http://example.com/p"><wpt lat="1" lon="2"><time>2021-05-05T05:05:05Z</time><name>Quay</name><sym>diamond</sym><type>WPT</type><extensions><p:guid>1</p:guid><p:viz>1</p:viz></extensions></wpt><rte><name>Out</name><extensions><p:start/><p:end/></extensions><rtept lat="1" lon="2"><name>Quay</name><type>WPT</type></rtept><rtept lat="2" lon="3"><name>Sea</name><type>WPT</type></rtept></rte></gpx>`,
+    ],
+  ])('reads the whole file of %s', (_, text) => {
+    const reading = read(text);
+    expect(reading).toMatchObject({
+      waypoints: [{ name: 'Quay', lat: 1, lon: 2 }],
+      rejectedWaypoints: [],
+      rejectedRoutes: [],
+    });
+    expect(reading.routes).toMatchObject([
+      { name: 'Out', points: [{ name: 'Quay' }, { name: 'Sea', lat: 2, lon: 3 }] },
+    ]);
+    expect(reading.routes[0]?.points).toHaveLength(2);
+  });
+
   it.each([
     ['<wpt/>', 'it has no position'],
     ['<wpt lat="5"/>', 'it is missing half its position'],
@@ -130,6 +159,8 @@ it('comes back the same from a file of its own', async () => {
   expect(text.match(/<wpt/g)).toHaveLength(2);
   expect(text).toContain('<time>2026-03-01T09:30:00.000Z</time>');
   expect(text).toContain('lat="-0.0" lon="100.0"');
+  const edge = { id: 'c', name: 'Date line', lat: 0, lon: 180 };
+  expect(writeGpx({ waypoints: [edge] })).toContain('lat="0.0" lon="-180.0"');
   const plan = planImport(read(text));
   await commitImport(platform, 'bea', plan);
   const [route] = await listLocalRoutes(platform, 'bea');

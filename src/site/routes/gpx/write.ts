@@ -71,7 +71,7 @@ export function gpxFilename(name: string, now = Date.now()): string {
 function point(level: number, tag: string, { lat, lon, name, note }: GpxExportPoint): string[] {
   const indent = '  '.repeat(level);
   return [
-    `${indent}<${tag} lat="${formatCoordinate(lat)}" lon="${formatCoordinate(lon)}">`,
+    `${indent}<${tag} lat="${formatCoordinate(lat)}" lon="${formatLongitude(lon)}">`,
     text(level + 1, 'name', name),
     ...(note ? [text(level + 1, 'desc', note)] : []),
     `${indent}</${tag}>`,
@@ -83,6 +83,10 @@ const text = (level: number, tag: string, content: string): string =>
 
 const formatCoordinate = (degrees: number): string =>
   degrees.toFixed(7).replace(/0+$/, '').replace(/\.$/, '.0');
+
+/** The schema ends just before 180° east. */
+const formatLongitude = (degrees: number): string =>
+  formatCoordinate(degrees).replace(/^180\.0$/, '-180.0');
 
 const ENTITIES: Readonly<Record<string, string>> = {
   '&': '&amp;',
