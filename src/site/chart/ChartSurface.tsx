@@ -7,9 +7,9 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
-import { AisProvider } from '../ais/ais-context.tsx';
 import { BoatProvider } from '../boat/BoatProvider.tsx';
 import { useFollowBoat } from '../boat/follow/use-follow-boat.ts';
+import { MobPin } from '../boat/overboard/MobPin.tsx';
 import {
   useBoatPositionSource,
   usePositionFact,
@@ -18,13 +18,9 @@ import {
 import { DisplayProvider } from '../display/display-context.ts';
 import { useCanvasLook } from '../display/use-canvas-look.ts';
 import { useChartDisplay } from '../display/use-chart-display.ts';
-import { InspectionProvider } from '../inspect/inspection-context.tsx';
-import { LogbookProvider } from '../logbook/logbook-context.tsx';
-import { MarinasProvider } from '../marinas/marinas-context.tsx';
 import { MeasureProvider } from '../measure/measure-context.tsx';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
-import { SavedItemsProvider } from '../routes/saved-items.tsx';
 import { siteUrl } from '../site-links.ts';
 import type { ChartContext } from '../support/chart-context.ts';
 import { isCutOff } from '../tiles/reconnect-policy.ts';
@@ -38,15 +34,14 @@ import { useIdleReady } from './activity/use-idle-ready.ts';
 import type { ChartUrlBinding } from './address/use-chart-url-binding.ts';
 import type { ChartCanvasState } from './canvas/ChartCanvas.tsx';
 import './chart-surface.css';
+import { FramePlace } from './frame/FramePlace.tsx';
 import { SharedPointMarker } from './overlays/SharedPointMarker.tsx';
-import { loadedQuietly } from './panels/loaded-later.tsx';
 import { useDesktopMenu } from './panels/use-desktop-menu.ts';
-import { useOpenPanel } from './panels/use-open-panel.ts';
+import { createOpenPanel } from './panels/use-open-panel.ts';
 import { ChartFrame } from './screen/ChartFrame.tsx';
 import { ChartStateProbe, PresenceSignal } from './screen/ChartStateProbe.tsx';
 import { type ChartScreen, ChartScreenProvider } from './screen/chart-screen.ts';
 import { haveTilesSettled, NO_TILES, starvedTiles } from './screen/chart-state.ts';
-import { MapLayers } from './screen/MapLayers.tsx';
 import { useSafetyWash, useSymbolScales, useUnderlays } from './screen/use-chart-settings.ts';
 import { useChartView } from './screen/use-chart-view.ts';
 import {
@@ -58,9 +53,6 @@ import {
 } from './screen/view-mode.tsx';
 
 const ChartCanvas = lazy(() => import('./canvas/ChartCanvas.tsx'));
-const PointMenu = loadedQuietly(() =>
-  import('./screen/PointMenu.tsx').then((module) => module.PointMenu),
-);
 
 preloadChartGlyphs();
 
@@ -83,12 +75,15 @@ export function ChartSurface({
   onNavigate,
 }: ChartSurfaceProps) {
   const surface = useRef<HTMLDivElement>(null);
-  const panels = useOpenPanel();
-  const isPanelOpen = panels.openPanel !== null;
+  const [panels] = useState(createOpenPanel);
   useDesktopMenu(panels.open);
   const position = useBoatPositionSource();
   const fix = useRoughPlace(position);
-  const display = useChartDisplay({ redNightForcedByUrl, isPanelOpen, fix });
+  const display = useChartDisplay({
+    redNightForcedByUrl,
+    openPanel: panels.openPanel,
+    fix,
+  });
   const [drawsOffline] = usePreference(PREFERENCES.offlineRender);
   const access = useChartAccess(userId, region, drawsOffline);
   const notice = useTileJson(region, access.getToken, userId);
@@ -197,36 +192,26 @@ export function ChartSurface({
         <DisplayProvider value={display}>
           <ViewModeProvider mode={viewMode}>
             <BoatProvider position={position} follow={follow}>
-              <LogbookProvider>
-                <AisProvider>
-                  <SavedItemsProvider>
-                    <MeasureProvider>
-                      <MarinasProvider>
-                        <InspectionProvider>
-                          <MapLayers />
-                          <SharedPointMarker
-                            map={map}
-                            point={urlBinding.sharedPoint}
-                            onDismiss={urlBinding.dismissSharedPoint}
-                          />
-                          <ChartFrame
-                            tiles={tiles}
-                            isDrawn={isDrawn}
-                            hasProvider={access.provider !== null}
-                            hasMintFailed={hasMintFailed}
-                            drawsPack={access.drawsPack}
-                            notice={notice}
-                            underlays={underlays}
-                            recovery={recovery}
-                            reportContext={reportContext}
-                          />
-                          {isIdle && <PointMenu />}
-                        </InspectionProvider>
-                      </MarinasProvider>
-                    </MeasureProvider>
-                  </SavedItemsProvider>
-                </AisProvider>
-              </LogbookProvider>
+              <MeasureProvider>
+                <FramePlace name="map" />
+                <MobPin />
+                <SharedPointMarker
+                  map={map}
+                  point={urlBinding.sharedPoint}
+                  onDismiss={urlBinding.dismissSharedPoint}
+                />
+                <ChartFrame
+                  tiles={tiles}
+                  isDrawn={isDrawn}
+                  hasProvider={access.provider !== null}
+                  hasMintFailed={hasMintFailed}
+                  drawsPack={access.drawsPack}
+                  notice={notice}
+                  underlays={underlays}
+                  recovery={recovery}
+                  reportContext={reportContext}
+                />
+              </MeasureProvider>
             </BoatProvider>
           </ViewModeProvider>
         </DisplayProvider>

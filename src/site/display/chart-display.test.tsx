@@ -2,6 +2,7 @@
 import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { createValueStore } from '../../lib/value-store.ts';
 import { readPreference, writePreference } from '../preferences/preference-store.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { DisplayBanners } from './DisplayBanners.tsx';
@@ -17,8 +18,10 @@ const at = (time: string) => Date.parse(`2024-03-20T${time}Z`);
 let root: Root;
 let display: ChartDisplay;
 
-function Screen({ redNight = false, isPanelOpen = false }) {
-  display = useChartDisplay({ redNightForcedByUrl: redNight, isPanelOpen, fix: null });
+const openPanel = createValueStore<string | null>(null);
+
+function Screen({ redNight = false }) {
+  display = useChartDisplay({ redNightForcedByUrl: redNight, openPanel, fix: null });
   return (
     <DisplayProvider value={display}>
       <DisplayBanners />
@@ -119,10 +122,10 @@ it('shows the faded controls for ten seconds after a touch, and while a panel is
   expect(revealed()).toBe(true);
   pass(3);
   expect(revealed()).toBe(false);
-  open('21:01', { isPanelOpen: true });
+  act(() => openPanel.set('menu'));
   pass(60);
   expect(revealed()).toBe(true);
-  act(() => root.render(<Screen />));
+  act(() => openPanel.set(null));
   pass(11);
   expect(revealed()).toBe(false);
 });

@@ -18,6 +18,7 @@ import type { LatLon } from './sun-place.ts';
 import { shownTheme } from './theme-automation.ts';
 import { useFullScreen } from './use-full-screen.ts';
 import { useNightWatch } from './use-night-watch.ts';
+import type { Watched } from './use-revealed.ts';
 import { useSymbolFamily } from './use-symbol-family.ts';
 
 export type ChartDisplay = ReturnType<typeof useChartDisplay>;
@@ -25,14 +26,14 @@ export type ChartDisplay = ReturnType<typeof useChartDisplay>;
 export interface ChartDisplayOptions {
   /** The page's address asks for red night. */
   redNightForcedByUrl: boolean;
-  /** Someone reads a panel, so the controls around the chart stay in sight. */
-  isPanelOpen: boolean;
+  /** While someone reads a panel, the controls around the chart stay in sight. */
+  openPanel: Watched;
   /** Where the boat is. */
   fix: LatLon | null;
 }
 
 /** How the chart screen looks now: by the light, the screen and the user's choices. */
-export function useChartDisplay({ redNightForcedByUrl, isPanelOpen, fix }: ChartDisplayOptions) {
+export function useChartDisplay({ redNightForcedByUrl, openPanel, fix }: ChartDisplayOptions) {
   const [autoTheme] = useState(() => new AutoTheme(redNightForcedByUrl));
   const [navLights] = useState(() => new NavLightsReminder(deliverNavLights));
   // Before the next picture, so that none shows what the light has already ended.
@@ -63,7 +64,7 @@ export function useChartDisplay({ redNightForcedByUrl, isPanelOpen, fix }: Chart
     (isOn: boolean) => autoTheme.setRedNightByWatch(isOn),
     [autoTheme],
   );
-  const nightWatch = useNightWatch({ sky: sun.sky, isRedNight, setRedNight, isPanelOpen });
+  const nightWatch = useNightWatch({ sky: sun.sky, isRedNight, setRedNight, openPanel });
   const fullScreen = useFullScreen(palette === 'rednight');
 
   const symbols = useSymbolFamily();

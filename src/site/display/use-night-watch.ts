@@ -3,7 +3,7 @@ import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { nightWatchStage, redNightAtNight, type SkyReading } from './night-watch.ts';
 import { stillHolds } from './sun-band.ts';
-import { useRevealed } from './use-revealed.ts';
+import { useRevealed, type Watched } from './use-revealed.ts';
 
 export type NightWatch = ReturnType<typeof useNightWatch>;
 
@@ -12,12 +12,12 @@ export function useNightWatch({
   sky,
   isRedNight,
   setRedNight,
-  isPanelOpen,
+  openPanel,
 }: {
   sky: SkyReading;
   isRedNight: boolean;
   setRedNight(isOn: boolean): void;
-  isPanelOpen: boolean;
+  openPanel: Watched;
 }) {
   const [enabled] = usePreference(PREFERENCES.nightWatch);
   const [bringsRedNight] = usePreference(PREFERENCES.nightWatchRedNight);
@@ -39,7 +39,7 @@ export function useNightWatch({
   return {
     stage,
     isPaused: pause !== null && pause.band === sky.band,
-    isRevealed: useRevealed(stage === 'night', isPanelOpen),
+    isRevealed: useRevealed(stage === 'night', openPanel),
     thinsDetail: stage === 'night' && thinsDetail,
     /** Shows everything until the light changes. */
     pause: () => sky.band && setPause({ band: sky.band, at: Date.now() }),

@@ -3,8 +3,17 @@ import { useEffect, useRef, useState } from 'react';
 const REVEAL_MS = 10_000;
 const INPUTS = ['pointermove', 'pointerdown', 'wheel', 'keydown', 'touchstart', 'focusin'];
 
-/** Whether the controls that fade at night are in sight: for a while after the last input. */
-export function useRevealed(isNight: boolean, isHeld: boolean): boolean {
+/** Something that is null while it is not there. */
+export interface Watched {
+  get(): unknown;
+  subscribe(listener: () => void): () => void;
+}
+
+/**
+ * Whether the controls that fade at night are in sight: for a while after the last input, and for as
+ * long as there is a holder.
+ */
+export function useRevealed(isNight: boolean, holder: Watched): boolean {
   const [isRevealed, setRevealed] = useState(false);
   const reveal = useRef<Reveal | null>(null);
   useEffect(() => {
@@ -21,10 +30,12 @@ export function useRevealed(isNight: boolean, isHeld: boolean): boolean {
       reveal.current = null;
     };
   }, [isNight]);
-  // Also when the night begins with a panel open.
   useEffect(() => {
-    if (isNight) reveal.current?.hold(isHeld);
-  }, [isNight, isHeld]);
+    if (!isNight) return;
+    const hold = () => reveal.current?.hold(holder.get() !== null);
+    hold();
+    return holder.subscribe(hold);
+  }, [isNight, holder]);
   return isNight && isRevealed;
 }
 

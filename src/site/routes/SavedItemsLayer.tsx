@@ -3,6 +3,7 @@ import { useLeg } from '../boat/navigation/use-navigator.ts';
 import { MarkLayer } from '../chart/overlays/MarkLayer.tsx';
 import { ROUTE_LINES, routeLineFeature } from '../chart/overlays/route-lines.ts';
 import { useOverlay } from '../chart/overlays/use-overlay.ts';
+import { useIsOpen } from '../chart/panels/use-open-panel.ts';
 import { useChartScreen } from '../chart/screen/chart-screen.ts';
 import { useDisplay } from '../display/display-context.ts';
 import { marksShownOnChart } from '../marks/chart-visibility.ts';
@@ -33,8 +34,8 @@ export function SavedItemsLayer() {
     () => marksShownOnChart(marks.waypoints, visibility, new Set(markId ? [markId] : [])),
     [marks.waypoints, visibility, markId],
   );
-  const isEditing = panels.isOpen('waypoints');
-  const isBuilding = panels.isOpen('routes') && building.ordinals !== null;
+  const isEditing = useIsOpen(panels, 'waypoints');
+  const isBuilding = useIsOpen(panels, 'routes') && building.ordinals !== null;
   const common = { map, size: scale / 100, look };
   if (isBuilding) {
     return (

@@ -3,6 +3,7 @@ import { stopKindOf } from '../boat/navigation/leg.ts';
 import { useLeg, useNavigator } from '../boat/navigation/use-navigator.ts';
 import { usableFix } from '../boat/position/position-reading.ts';
 import { usePositionReading } from '../boat/position/use-boat-position.ts';
+import { useIsOpen } from '../chart/panels/use-open-panel.ts';
 import { useChartScreen } from '../chart/screen/chart-screen.ts';
 import type { WaypointsPanelProps } from '../marks/WaypointsPanel.tsx';
 import { WaypointWorkspace } from '../marks/WaypointWorkspace.tsx';
@@ -34,7 +35,7 @@ export function MarksPanel() {
   const markId = leg?.markId ?? null;
   return (
     <WaypointWorkspace
-      isOpen={panels.isOpen('waypoints')}
+      isOpen={useIsOpen(panels, 'waypoints')}
       saved={marks}
       selection={selection}
       visibility={visibility}
@@ -68,7 +69,7 @@ export function RoutesPanel() {
   const toggleRoute = useCallback((id: string) => toggleShown(id, 'route'), [toggleShown]);
   return (
     <RoutesWorkspace
-      isOpen={panels.isOpen('routes')}
+      isOpen={useIsOpen(panels, 'routes')}
       {...{ routes, planned, building, follow, gpx, visibility }}
       marks={marks.waypoints}
       onToggleShown={toggleRoute}

@@ -9,6 +9,7 @@ import { NavigatorProvider } from '../boat/navigation/use-navigator.ts';
 import { fixedReading, trialPosition } from '../boat/position/position-reading.fixture.ts';
 import { BoatPositionProvider } from '../boat/position/use-boat-position.ts';
 import { SidePanel } from '../chart/panels/SidePanel.tsx';
+import { createOpenPanel } from '../chart/panels/use-open-panel.ts';
 import { type ChartScreen, ChartScreenProvider } from '../chart/screen/chart-screen.ts';
 import { createLocalWaypoint } from '../marks/waypoint-actions.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
@@ -60,10 +61,7 @@ async function show(panel: 'waypoints' | 'routes'): Promise<void> {
     ...{ userId: 'ann', isIdle: true, map: null, center: { lat: 42, lon: -71 } },
     camera: { flyTo: () => {}, fitBounds: () => {} },
     following: createValueStore(false),
-    panels: {
-      ...{ openPanel: panel, isOpen: (id) => id === panel, open: () => {}, toggle: () => {} },
-      ...{ close: () => {}, closeThis: () => {} },
-    },
+    panels: createOpenPanel(panel),
   };
   act(() =>
     root.render(

@@ -8,6 +8,7 @@ import {
   useSyncExternalStore,
 } from 'react';
 import { useNavigator, useOfferPlaces } from '../boat/navigation/use-navigator.ts';
+import { useIsOpen } from '../chart/panels/use-open-panel.ts';
 import { useReportActivity, useReportToMenu } from '../chart/screen/boards.ts';
 import { useChartScreen } from '../chart/screen/chart-screen.ts';
 import { formatDegreesMinutes } from '../degrees.ts';
@@ -67,13 +68,14 @@ export function SavedItemsProvider({ children }: { children: ReactNode }) {
   const { userId, panels, isIdle } = useChartScreen();
   const { wantsRecords } = useNavigator();
   const isSteering = useSyncExternalStore(wantsRecords.subscribe, wantsRecords.get);
-  const [showsMarks, showsRoutes] = [panels.isOpen('waypoints'), panels.isOpen('routes')];
+  const showsMarks = useIsOpen(panels, 'waypoints');
+  const showsRoutes = useIsOpen(panels, 'routes');
   const isWorking = isIdle || showsMarks || showsRoutes;
   const shown = useChartVisibility(isWorking);
   const { visibility, setVisibility, toggle: toggleShown, forget } = shown;
   const wants = (kind: 'mark' | 'route') =>
     isWorking && (isSteering || visibility.showsAnything(kind));
-  const showsMenu = panels.isOpen('menu');
+  const showsMenu = useIsOpen(panels, 'menu');
   const marks = useWaypoints(userId, {
     records: showsMarks || showsRoutes || showsMenu || wants('mark') || wants('route'),
     sync: showsMarks || showsRoutes,

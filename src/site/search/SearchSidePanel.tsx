@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { loadedLater } from '../chart/panels/loaded-later.tsx';
 import { SidePanel } from '../chart/panels/SidePanel.tsx';
+import { useIsOpen } from '../chart/panels/use-open-panel.ts';
 import { useChartScreen } from '../chart/screen/chart-screen.ts';
 import { createSearchTransport } from '../chart/transports/search-transport.ts';
 import { pageFunctions } from '../sync/page-functions.ts';
@@ -8,15 +9,13 @@ import { PLACE_SEARCH_WORDS } from './search-words.ts';
 
 const transport = pageFunctions && createSearchTransport(pageFunctions);
 
-export const HAS_SEARCH = transport !== null;
-
 const PlaceSearchPanel = loadedLater(() =>
   import('./PlaceSearchPanel.tsx').then((module) => module.PlaceSearchPanel),
 );
 
 export function SearchSidePanel() {
   const { panels } = useChartScreen();
-  const isOpen = panels.isOpen('search');
+  const isOpen = useIsOpen(panels, 'search');
   // What was found stays for the next time.
   const [wasOpened, setOpened] = useState(isOpen);
   if (isOpen && !wasOpened) setOpened(true);

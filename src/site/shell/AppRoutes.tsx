@@ -77,7 +77,7 @@ export async function preloadScreen(path: string): Promise<void> {
   const route = routeOf(path);
   // A failure shows when the screen itself is drawn.
   await Promise.allSettled([route?.preload(), route?.auth && AuthScope.preload()]);
-  if (route?.auth) setTimeout(preloadSignedInScreens, SETTLED_MS);
+  if (route?.auth) setTimeout(preloadSignedInScreens, route.settlesMs ?? SETTLED_MS);
 }
 
 /** Somebody who signs in is about to go on; these screens are small. */

@@ -8,6 +8,8 @@ export type SiteRoute =
       auth?: true;
       /** The screen stands between the site's header and footer. */
       site?: true;
+      /** How long it has the network to itself, unless it is there in a moment. */
+      settlesMs?: number;
     }
   | { path: string; redirect: string };
 
@@ -26,7 +28,12 @@ export const ROUTES: readonly SiteRoute[] = [
   // Until the site has a home page. The account page shows the way to the chart, or to sign in.
   { path: '/', redirect: '/account' },
   { path: '/navigational-charts', site: true, screen: () => import('../pages/MirlCharts.tsx') },
-  { path: '/app/chart', auth: true, screen: () => import('../chart/ChartPage.tsx') },
+  {
+    path: '/app/chart',
+    auth: true,
+    settlesMs: 15_000,
+    screen: () => import('../chart/ChartPage.tsx'),
+  },
   { path: '/chart', redirect: '/app/chart' },
 ];
 

@@ -26,7 +26,6 @@ export interface ChromeSlots extends MarginaliaInputs {
   notice?: ReactNode;
   dailyBanner?: ReactNode;
   panels?: ReactNode;
-  dock?: ReactNode;
   progress?: ReactNode;
   mob?: ReactNode;
   mobStanding?: boolean;
@@ -35,7 +34,7 @@ export interface ChromeSlots extends MarginaliaInputs {
 
 /** The frame of controls, cards and small print over the chart. */
 export function ChartChrome(slots: ChromeSlots) {
-  const { mobStanding = false, onMetrics, dock, provenance, office } = slots;
+  const { mobStanding = false, onMetrics, provenance, office } = slots;
   const { metrics, containerRef, topClusterRef, bottomStripRef, marginaliaRef } =
     useChromeMetrics(mobStanding);
   useEffect(() => onMetrics?.(metrics), [metrics, onMetrics]);
@@ -119,11 +118,6 @@ export function ChartChrome(slots: ChromeSlots) {
         </ChromeLayer>
       )}
       {slots.panels}
-      {dock !== undefined && dock !== null && (
-        <ChromeLayer layer="dock" anchor="bottom-trailing">
-          <div className="mirl-dock">{dock}</div>
-        </ChromeLayer>
-      )}
       {slots.progress && (
         <ChromeLayer layer="progress" anchor="top" inert nightWatch="progress">
           {slots.progress}

@@ -1,13 +1,13 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { lazy, type ReactNode, useEffect, useState } from 'react';
 import { listLocalBoats } from '../../boats/boat-actions.ts';
 import { readPreference, writePreference } from '../../preferences/preference-store.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { hostPlatform } from '../../sync/host-platform.ts';
 import { LoadingScreen, WAITS } from '../loading/LoadingScreen.tsx';
-import { BoatOnboardingStep } from './BoatOnboardingStep.tsx';
-import { ComplexityOnboardingStep } from './ComplexityOnboardingStep.tsx';
 import { nextOnboardingStep, type OnboardingStep } from './onboarding-steps.ts';
-import { SyncOnboardingStep } from './SyncOnboardingStep.tsx';
+
+// Most who open the chart have set it up before.
+const OnboardingScreen = lazy(() => import('./OnboardingScreen.tsx'));
 
 /** What a finished step leaves behind, so that it never comes again on this device. */
 const DONE = {
@@ -39,9 +39,7 @@ export default function OnboardingGate({
     for (const preference of DONE[step]) writePreference(preference, true);
     setFinished((count) => count + 1);
   };
-  if (step === 'boat') return <BoatOnboardingStep userId={userId} onDone={onDone} />;
-  if (step === 'complexity') return <ComplexityOnboardingStep onDone={onDone} />;
-  return <SyncOnboardingStep onDone={onDone} />;
+  return <OnboardingScreen step={step} userId={userId} onDone={onDone} />;
 }
 
 async function dueStep(userId: string): Promise<OnboardingStep | null> {

@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { expect, it, vi } from 'vitest';
-import { loadedLater, loadedQuietly } from './loaded-later.tsx';
+import { loadedLater, loadedQuietly, loadPanelsAhead } from './loaded-later.tsx';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -15,6 +15,15 @@ it('says that a part could not be loaded, and loads it when asked again', async 
   expect(document.body.textContent).toContain('could not be loaded');
   await act(async () => document.querySelector('button')?.click());
   expect(document.body.textContent).toBe('Hello Tess');
+  act(() => root.unmount());
+});
+
+it('shows a panel at once whose code was fetched ahead', async () => {
+  const Part = loadedLater(async () => () => <p>Weather</p>);
+  await loadPanelsAhead();
+  const root = createRoot(document.body);
+  act(() => root.render(<Part />));
+  expect(document.body.textContent).toBe('Weather');
   act(() => root.unmount());
 });
 

@@ -9,6 +9,9 @@ const WORDS = {
 
 const QUIET_RETRY_MS = 10_000;
 
+/** Fetches the code of each part of a panel that is known so far. */
+const panelParts: (() => Promise<unknown>)[] = [];
+
 /**
  * A part of a panel whose code comes when it is first shown. When that fails, as it does without a
  * connection, the part says so; the chart around it doesn't notice.
@@ -16,7 +19,8 @@ const QUIET_RETRY_MS = 10_000;
 export function loadedLater<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
 ): FunctionComponent<Props> {
-  const usePart = loadedOnce(load);
+  const { usePart, fetchPart } = loadedOnce(load);
+  panelParts.push(fetchPart);
   return function LoadedLater(props) {
     const { part, tryAgain } = usePart();
     if (!part) return <div className="mirl-panel-busy" aria-busy="true" />;
@@ -32,11 +36,23 @@ export function loadedLater<Props extends object>(
   };
 }
 
-/** The same for what has no place of its own to say so: it comes as soon as it can be loaded. */
+/**
+ * Fetches the code of panels before they are opened, one after the other, whenever the browser has
+ * time to spare. It also keeps them for a start without a connection.
+ */
+export async function loadPanelsAhead(): Promise<void> {
+  for (const fetchPart of panelParts.splice(0)) {
+    await new Promise((resolve) => (globalThis.requestIdleCallback ?? setTimeout)(resolve));
+    // Whoever opens the panel is told, and can try again.
+    await fetchPart().catch(() => undefined);
+  }
+}
+
+/** A part that has no place of its own to say so: it comes as soon as it can be loaded. */
 export function loadedQuietly<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
 ): FunctionComponent<Props> {
-  const usePart = loadedOnce(load);
+  const { usePart } = loadedOnce(load);
   return function LoadedQuietly(props) {
     const { part, tryAgain } = usePart();
     useEffect(() => {
@@ -50,7 +66,11 @@ export function loadedQuietly<Props extends object>(
 
 function loadedOnce<Props extends object>(load: () => Promise<ComponentType<Props>>) {
   let known: { Part: ComponentType<Props> } | null = null;
-  return function usePart() {
+  const fetchPart = async () => {
+    known ??= { Part: await load() };
+    return known;
+  };
+  const usePart = () => {
     const [tries, setTries] = useState(0);
     const [part, setPart] = useState<typeof known | 'failed'>(known);
     useEffect(() => {
@@ -59,13 +79,7 @@ function loadedOnce<Props extends object>(load: () => Promise<ComponentType<Prop
       const take = (result: typeof part) => {
         if (isShown) setPart(result);
       };
-      load().then(
-        (Part) => {
-          known = { Part };
-          take(known);
-        },
-        () => take('failed'),
-      );
+      fetchPart().then(take, () => take('failed'));
       return () => {
         isShown = false;
       };
@@ -76,4 +90,5 @@ function loadedOnce<Props extends object>(load: () => Promise<ComponentType<Prop
     });
     return { part, tryAgain };
   };
+  return { usePart, fetchPart };
 }

@@ -1,4 +1,5 @@
-import { useMemo, useState } from 'react';
+import { useSyncExternalStore } from 'react';
+import { createValueStore, type ValueStore } from '../../../lib/value-store.ts';
 
 /** The side panels of the chart; the desktop application's View menu names the same ones. */
 export const CHART_PANEL_IDS = [
@@ -18,9 +19,9 @@ export const CHART_PANEL_IDS = [
 
 export type ChartPanelId = (typeof CHART_PANEL_IDS)[number];
 
+/** Stays the same object, so that a panel that opens draws nothing anew but itself. */
 export interface OpenPanel {
-  openPanel: ChartPanelId | null;
-  isOpen(id: ChartPanelId): boolean;
+  openPanel: Pick<ValueStore<ChartPanelId | null>, 'get' | 'subscribe'>;
   open(id: ChartPanelId): void;
   toggle(id: ChartPanelId): void;
   close(): void;
@@ -29,17 +30,22 @@ export interface OpenPanel {
 }
 
 /** One panel at a time. */
-export function useOpenPanel(initial: ChartPanelId | null = null): OpenPanel {
-  const [openPanel, setOpenPanel] = useState(initial);
-  return useMemo(
-    () => ({
-      openPanel,
-      isOpen: (id) => openPanel === id,
-      open: setOpenPanel,
-      toggle: (id) => setOpenPanel((current) => (current === id ? null : id)),
-      close: () => setOpenPanel(null),
-      closeThis: (id) => setOpenPanel((current) => (current === id ? null : current)),
-    }),
-    [openPanel],
-  );
+export function createOpenPanel(initial: ChartPanelId | null = null): OpenPanel {
+  const openPanel = createValueStore(initial);
+  const closeThis = (id: ChartPanelId) => {
+    if (openPanel.get() === id) openPanel.set(null);
+  };
+  return {
+    openPanel,
+    open: openPanel.set,
+    toggle: (id) => openPanel.set(openPanel.get() === id ? null : id),
+    close: () => openPanel.set(null),
+    closeThis,
+  };
 }
+
+/** Whether that panel is open, or any at all. */
+export const useIsOpen = ({ openPanel }: OpenPanel, id?: ChartPanelId): boolean =>
+  useSyncExternalStore(openPanel.subscribe, () =>
+    id ? openPanel.get() === id : openPanel.get() !== null,
+  );

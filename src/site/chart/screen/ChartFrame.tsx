@@ -1,18 +1,12 @@
-import { useMemo, useState, useSyncExternalStore } from 'react';
-import { useAis } from '../../ais/ais-context.tsx';
-import { NavigateDock } from '../../boat/navigation/NavigateDock.tsx';
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { MobCard } from '../../boat/overboard/MobCard.tsx';
 import { MOB_MARK } from '../../boat/overboard/mob-mark.ts';
 import { MotionReadout } from '../../boat/readouts/MotionReadout.tsx';
 import { PositionNotices } from '../../boat/readouts/PositionNotices.tsx';
 import { WhereAmICard } from '../../boat/readouts/WhereAmICard.tsx';
-import { RecordingBar } from '../../logbook/RecordingBar.tsx';
-import { MeasureChip } from '../../measure/MeasureChip.tsx';
 import { ScaleRail } from '../../measure/ScaleRail.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
-import { DropCardPlace } from '../../routes/DropCardPlace.tsx';
-import { useMarkDrop } from '../../routes/saved-items.tsx';
 import type { ChartContext } from '../../support/chart-context.ts';
 import { isCutOff } from '../../tiles/reconnect-policy.ts';
 import type { TileJsonNotice } from '../access/tile-notice.ts';
@@ -23,7 +17,9 @@ import { activityMilestones, summariseActivity } from '../activity/milestones.ts
 import { ChartChrome } from '../frame/ChartChrome.tsx';
 import { chromeSpace } from '../frame/chrome-space.ts';
 import { DailyDisclaimer } from '../frame/DailyDisclaimer.tsx';
+import { FramePlace } from '../frame/FramePlace.tsx';
 import { loadedQuietly } from '../panels/loaded-later.tsx';
+import { useIsOpen } from '../panels/use-open-panel.ts';
 import { Banners } from './Banners.tsx';
 import { useFeatureActivity, useMenuFacts } from './boards.ts';
 import { ControlColumn, MenuButton, TopControls, ViewControls } from './Controls.tsx';
@@ -31,19 +27,8 @@ import { useChartScreen } from './chart-screen.ts';
 import { scaleBandText, soundingsUnit, type TileStore, tilesCompleteness } from './chart-state.ts';
 import type { useUnderlays } from './use-chart-settings.ts';
 
-// What the first picture of the chart doesn't need comes after it.
-const Panels = loadedQuietly(() => import('./Panels.tsx').then((module) => module.Panels));
-const TideRail = loadedQuietly(() =>
-  import('../../tides/TideRail.tsx').then((module) => module.TideRail),
-);
-const InspectCardPlace = loadedQuietly(() =>
-  import('../../inspect/card/InspectCardPlace.tsx').then((module) => module.InspectCardPlace),
-);
-const AisTab = loadedQuietly(() =>
-  import('../../ais/tab/AisTab.tsx').then((module) => module.AisTab),
-);
-const AisCardPlace = loadedQuietly(() =>
-  import('../../ais/cards/AisCardPlace.tsx').then((module) => module.AisCardPlace),
+const ChartFeatures = loadedQuietly(() =>
+  import('./ChartFeatures.tsx').then((module) => module.ChartFeatures),
 );
 
 export interface ChartFrameProps {
@@ -62,16 +47,13 @@ export interface ChartFrameProps {
 /** Everything around the chart, by its place. */
 export function ChartFrame(props: ChartFrameProps) {
   const { tiles, isDrawn, hasProvider, hasMintFailed, drawsPack, notice, underlays } = props;
-  const { canvas, center, map, isIdle, panels } = useChartScreen();
-  const { lookout } = useAis();
-  const [hasPanels, setPanels] = useState(false);
-  if (!hasPanels && (isIdle || panels.openPanel)) setPanels(true);
-  const [showsTide] = usePreference(PREFERENCES.tideReadout);
+  const { canvas, map, panels } = useChartScreen();
   const [showsScale] = usePreference(PREFERENCES.scaleBar);
   const [showsMotion] = usePreference(PREFERENCES.instrumentPills);
   const [showsPosition] = usePreference(PREFERENCES.positionBar);
   const [mobMark] = usePreference(MOB_MARK);
-  const { dropped } = useMarkDrop();
+  const isPanelOpen = useIsOpen(panels);
+  const hasFeatures = useFeaturesDue(isDrawn || hasMintFailed || mobMark !== null || isPanelOpen);
   const features = useFeatureActivity();
   const { recorder } = useMenuFacts();
   const progress = useSyncExternalStore(tiles.subscribe, tiles.get);
@@ -119,44 +101,39 @@ export function ChartFrame(props: ChartFrameProps) {
         instruments={showsMotion && <MotionReadout />}
         whereAmI={showsPosition && <WhereAmICard />}
         degradations={<PositionNotices />}
-        recording={<RecordingBar />}
+        recording={<FramePlace name="recording" />}
         mob={mobMark && <MobCard />}
         mobStanding={mobMark !== null}
-        rail={
-          <>
-            {isIdle && (
-              <TideRail
-                lat={center?.lat ?? null}
-                lon={center?.lon ?? null}
-                unit={soundings ?? 'M'}
-                enabled={isDrawn && showsTide}
-              />
-            )}
-            <MeasureChip />
-            <NavigateDock />
-            {lookout && <AisTab />}
-          </>
-        }
+        rail={<FramePlace name="rail" />}
         controls={<ControlColumn />}
         scaleBar={showsScale && <ScaleRail map={map} />}
-        dock={dropped && <DropCardPlace dropped={dropped} />}
         onMetrics={chromeSpace.set}
         panels={
-          <>
-            {lookout && <AisCardPlace />}
-            {isIdle && <InspectCardPlace />}
-            {hasPanels && (
-              <Panels
-                office={notice?.attribution}
-                band={band}
-                soundings={soundings}
-                offered={underlays.offered}
-                reportContext={props.reportContext}
-              />
-            )}
-          </>
+          hasFeatures && (
+            <ChartFeatures
+              office={notice?.attribution}
+              band={band}
+              soundings={soundings}
+              offered={underlays.offered}
+              reportContext={props.reportContext}
+            />
+          )
         }
       />
     </>
   );
+}
+
+/** Alarms and a recording can't wait forever for a chart that doesn't come. */
+const LONGEST_WAIT_MS = 10_000;
+
+/** True once the chart screen is used, and from then on. */
+function useFeaturesDue(isUsed: boolean): boolean {
+  const [isDue, setDue] = useState(isUsed);
+  if (isUsed && !isDue) setDue(true);
+  useEffect(() => {
+    const timer = setTimeout(() => setDue(true), LONGEST_WAIT_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return isDue;
 }

@@ -5,7 +5,7 @@ import { useBoatPosition, usePositionFact } from '../../boat/position/use-boat-p
 import { ExitFullScreenButton } from '../../display/ExitFullScreenButton.tsx';
 import type { NightWatchElement } from '../../display/night-watch-visibility.ts';
 import { MeasureButton } from '../../measure/MeasureButton.tsx';
-import { HAS_SEARCH } from '../../search/SearchSidePanel.tsx';
+import { HAS_SEARCH } from '../../search/has-search.ts';
 import type { SfName } from '../../ui/icons/SfIcon.tsx';
 import { ChromeButton } from '../controls/ChromeButton.tsx';
 import { ChromeTooltip } from '../controls/ChromeTooltip.tsx';
@@ -16,7 +16,7 @@ import {
   orientationName,
   View3dButton,
 } from '../controls/OrientationButton.tsx';
-import type { ChartPanelId } from '../panels/use-open-panel.ts';
+import { type ChartPanelId, useIsOpen } from '../panels/use-open-panel.ts';
 import { useChartScreen } from './chart-screen.ts';
 import { useViewMode } from './view-mode.tsx';
 
@@ -39,6 +39,7 @@ function PanelButton({
   testId?: string;
 }) {
   const { panels } = useChartScreen();
+  const isOpen = useIsOpen(panels, panel);
   const { name, description } = CHROME_CONTROL_NAMES[entry];
   return (
     <ChromeTooltip description={description} side={side} anchor={anchor} nightWatch={nightWatch}>
@@ -47,7 +48,7 @@ function PanelButton({
           icon={icon}
           label={name}
           describedBy={tipId}
-          aria-expanded={panels.isOpen(panel)}
+          aria-expanded={isOpen}
           data-testid={testId}
           onClick={() => panels.toggle(panel)}
         />

@@ -1,20 +1,17 @@
 import { useAis } from '../../ais/ais-context.tsx';
 import { CourseLine } from '../../boat/navigation/CourseLine.tsx';
-import { MobPin } from '../../boat/overboard/MobPin.tsx';
 import { OwnShip } from '../../boat/own-ship/OwnShip.tsx';
 import { useRecordedTrail } from '../../logbook/logbook-context.tsx';
 import { PassageTrack } from '../../logbook/PassageTrack.tsx';
+import { MarinaMarkers } from '../../marinas/MarinaMarkers.tsx';
 import { MeasureOverlay } from '../../measure/MeasureOverlay.tsx';
 import { SavedItemsLayer } from '../../routes/SavedItemsLayer.tsx';
 import { loadedQuietly } from '../panels/loaded-later.tsx';
 import { useChartScreen } from './chart-screen.ts';
 
+// Only the desktop application hears other vessels.
 const AisMarks = loadedQuietly(() =>
   import('../../ais/marks/AisMarks.tsx').then((module) => module.AisMarks),
-);
-
-const MarinaMarkers = loadedQuietly(() =>
-  import('../../marinas/MarinaMarkers.tsx').then((module) => module.MarinaMarkers),
 );
 
 /** What is drawn over the chart, each feature by its own component. */
@@ -30,7 +27,6 @@ export function MapLayers() {
       <PassageTrack />
       <OwnShip trail={useRecordedTrail()} />
       <MeasureOverlay />
-      <MobPin />
     </>
   );
 }

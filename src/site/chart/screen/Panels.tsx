@@ -1,4 +1,4 @@
-import { type FunctionComponent, useState } from 'react';
+import { type FunctionComponent, memo, useState } from 'react';
 import { AisLegend } from '../../ais/AisLegend.tsx';
 import { useAis, useAisPicture } from '../../ais/ais-context.tsx';
 import { useBoatPosition } from '../../boat/position/use-boat-position.ts';
@@ -10,7 +10,8 @@ import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { ROUTES_WORDS } from '../../routes/routes-words.ts';
 import { useSavedItems } from '../../routes/saved-items.tsx';
-import { HAS_SEARCH, SearchSidePanel } from '../../search/SearchSidePanel.tsx';
+import { HAS_SEARCH } from '../../search/has-search.ts';
+import { SearchSidePanel } from '../../search/SearchSidePanel.tsx';
 import type { ChartContext } from '../../support/chart-context.ts';
 import { REPORT_COPY } from '../../support/support-words.ts';
 import { useReportOutbox } from '../../support/use-report-outbox.ts';
@@ -22,7 +23,7 @@ import { menuStatuses } from '../menu/menu-statuses.ts';
 import { MENU_COPY } from '../menu/menu-words.ts';
 import { loadedLater } from '../panels/loaded-later.tsx';
 import { SidePanel } from '../panels/SidePanel.tsx';
-import type { ChartPanelId } from '../panels/use-open-panel.ts';
+import { type ChartPanelId, useIsOpen } from '../panels/use-open-panel.ts';
 import { AisTargetsControl } from '../settings/AisTargetsControl.tsx';
 import { LayersCard, type OfferedGround } from '../settings/LayersCard.tsx';
 import { SavedItemsControl } from '../settings/SavedItemsControl.tsx';
@@ -54,7 +55,7 @@ const MarineWeather = loadedLater(() =>
   import('../../weather/MarineWeather.tsx').then((module) => module.MarineWeather),
 );
 
-interface PanelsProps {
+export interface PanelsProps {
   office?: string;
   band?: string;
   soundings?: SoundingsUnit;
@@ -83,7 +84,7 @@ export function Panels(chart: PanelsProps) {
 function ReportPanel({ context }: { context: ChartContext | null }) {
   const { panels, userId } = useChartScreen();
   const outbox = useReportOutbox(pageFunctions, userId);
-  const isOpen = panels.isOpen('report');
+  const isOpen = useIsOpen(panels, 'report');
   const close = () => panels.closeThis('report');
   return (
     <SidePanel open={isOpen} title={REPORT_COPY.title} onRequestClose={close}>
@@ -111,7 +112,7 @@ function LastingPanel({
   Body: FunctionComponent<{ isOpen: boolean }>;
 }) {
   const { panels } = useChartScreen();
-  const isOpen = panels.isOpen(panel);
+  const isOpen = useIsOpen(panels, panel);
   const [wasOpened, setOpened] = useState(isOpen);
   if (isOpen && !wasOpened) setOpened(true);
   return (
@@ -127,7 +128,7 @@ function MenuPanel() {
   const closeMenu = () => panels.closeThis('menu');
   return (
     <SidePanel
-      open={panels.isOpen('menu')}
+      open={useIsOpen(panels, 'menu')}
       title={MENU_COPY.title}
       side="leading"
       trapFocus
@@ -156,16 +157,19 @@ function MenuPanel() {
   );
 }
 
+/** What fills a panel stays as it was drawn when the panel opens. */
+const PositionContent = memo(WhereAmIPanel);
+
 function PositionPanel() {
   const { panels, isIdle } = useChartScreen();
-  const isOpen = panels.isOpen('position');
+  const isOpen = useIsOpen(panels, 'position');
   return (
     <SidePanel
       open={isOpen}
       title={WHERE_AM_I_WORDS.title}
       onRequestClose={() => panels.closeThis('position')}
     >
-      {(isOpen || isIdle) && <WhereAmIPanel />}
+      {(isOpen || isIdle) && <PositionContent />}
     </SidePanel>
   );
 }
@@ -189,33 +193,53 @@ function SavedItemsSwitch({ kind }: { kind: 'mark' | 'route' }) {
   );
 }
 
+const LayersContent = memo(function LayersContent({ offered }: { offered: OfferedGround }) {
+  const { lookout } = useAis();
+  return (
+    <LayersCard
+      offered={offered}
+      marinePoi={<MarinaSwitch />}
+      aisTargets={lookout && <AisLayer />}
+      waypoints={<SavedItemsSwitch kind="mark" />}
+      routes={<SavedItemsSwitch kind="route" />}
+    />
+  );
+});
+
 function LayersPanel({ offered }: Pick<PanelsProps, 'offered'>) {
   const { panels, isIdle } = useChartScreen();
-  const { lookout } = useAis();
-  const isOpen = panels.isOpen('layers');
+  const isOpen = useIsOpen(panels, 'layers');
   return (
     <SidePanel
       open={isOpen}
       title={LAYERS_CARD_WORDS.title}
       onRequestClose={() => panels.closeThis('layers')}
     >
-      {(isOpen || isIdle) && (
-        <LayersCard
-          offered={offered}
-          marinePoi={<MarinaSwitch />}
-          aisTargets={lookout && <AisLayer />}
-          waypoints={<SavedItemsSwitch kind="mark" />}
-          routes={<SavedItemsSwitch kind="route" />}
-        />
-      )}
+      {(isOpen || isIdle) && <LayersContent offered={offered} />}
     </SidePanel>
   );
 }
 
-function SettingsPanel({ office, band, soundings, offered }: PanelsProps) {
-  const { panels, isIdle, goToPage } = useChartScreen();
+function FeedSection() {
+  const { panels } = useChartScreen();
   const { comesFrom } = useBoatPosition();
-  const isOpen = panels.isOpen('settings');
+  return <PositionFeedSettings chartUses={comesFrom} isOpen={useIsOpen(panels, 'settings')} />;
+}
+
+const SettingsContent = memo(function SettingsContent({ offered }: { offered: OfferedGround }) {
+  const { goToPage } = useChartScreen();
+  return (
+    <SettingsDrawer
+      offered={offered}
+      onBoats={() => goToPage('/account#garage')}
+      positionFeed={<FeedSection />}
+    />
+  );
+});
+
+function SettingsPanel({ office, band, soundings, offered }: PanelsProps) {
+  const { panels, isIdle } = useChartScreen();
+  const isOpen = useIsOpen(panels, 'settings');
   return (
     <SidePanel
       open={isOpen}
@@ -224,13 +248,7 @@ function SettingsPanel({ office, band, soundings, offered }: PanelsProps) {
       onRequestClose={() => panels.closeThis('settings')}
       footer={<SettingsFooter office={office} scaleBand={band} soundings={soundings} />}
     >
-      {(isOpen || isIdle) && (
-        <SettingsDrawer
-          offered={offered}
-          onBoats={() => goToPage('/account#garage')}
-          positionFeed={<PositionFeedSettings chartUses={comesFrom} isOpen={isOpen} />}
-        />
-      )}
+      {(isOpen || isIdle) && <SettingsContent offered={offered} />}
     </SidePanel>
   );
 }

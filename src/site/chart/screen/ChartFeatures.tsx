@@ -1,0 +1,122 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { AisProvider, useAis } from '../../ais/ais-context.tsx';
+import { NavigateDock } from '../../boat/navigation/NavigateDock.tsx';
+import { NavigationProvider } from '../../boat/navigation/NavigationProvider.tsx';
+import { InspectCardPlace } from '../../inspect/card/InspectCardPlace.tsx';
+import { InspectionProvider } from '../../inspect/inspection-context.tsx';
+import { LogbookProvider } from '../../logbook/logbook-context.tsx';
+import { RecordingBar } from '../../logbook/RecordingBar.tsx';
+import { MarinasProvider } from '../../marinas/marinas-context.tsx';
+import { MeasureChip } from '../../measure/MeasureChip.tsx';
+import { PREFERENCES } from '../../preferences/table.ts';
+import { usePreference } from '../../preferences/use-preference.ts';
+import { DropCardPlace } from '../../routes/DropCardPlace.tsx';
+import { SavedItemsProvider, useMarkDrop } from '../../routes/saved-items.tsx';
+import { TideRail } from '../../tides/TideRail.tsx';
+import { ChromeLayer } from '../frame/ChromeLayer.tsx';
+import { AtFramePlace } from '../frame/FramePlace.tsx';
+import { loadedQuietly, loadPanelsAhead } from '../panels/loaded-later.tsx';
+import { useIsOpen } from '../panels/use-open-panel.ts';
+import { useChartScreen } from './chart-screen.ts';
+import { MapLayers } from './MapLayers.tsx';
+import { Panels, type PanelsProps } from './Panels.tsx';
+import { PointMenu } from './PointMenu.tsx';
+
+// Only the desktop application hears other vessels.
+const AisTab = loadedQuietly(() =>
+  import('../../ais/tab/AisTab.tsx').then((module) => module.AisTab),
+);
+const AisCardPlace = loadedQuietly(() =>
+  import('../../ais/cards/AisCardPlace.tsx').then((module) => module.AisCardPlace),
+);
+
+/**
+ * What the chart screen does beside showing the chart. None of it is needed for the first picture,
+ * so all of it comes right after that, with one file.
+ */
+export function ChartFeatures(chart: PanelsProps) {
+  const { isIdle, panels } = useChartScreen();
+  const isPanelOpen = useIsOpen(panels);
+  const [hasPanels, setPanels] = useState(false);
+  if (!hasPanels && (isIdle || isPanelOpen)) setPanels(true);
+  useEffect(() => {
+    if (isIdle) void loadPanelsAhead();
+  }, [isIdle]);
+  return (
+    <FeatureProviders>
+      <AtFramePlace name="map">
+        <MapLayers />
+        {isIdle && <PointMenu />}
+      </AtFramePlace>
+      <AtFramePlace name="rail">
+        <Rail soundings={chart.soundings} />
+      </AtFramePlace>
+      <AtFramePlace name="recording">
+        <RecordingBar />
+      </AtFramePlace>
+      <Cards />
+      {hasPanels && <Panels {...chart} />}
+      <Dock />
+    </FeatureProviders>
+  );
+}
+
+const FeatureProviders = ({ children }: { children: ReactNode }) => (
+  <NavigationProvider>
+    <LogbookProvider>
+      <AisProvider>
+        <SavedItemsProvider>
+          <MarinasProvider>
+            <InspectionProvider>{children}</InspectionProvider>
+          </MarinasProvider>
+        </SavedItemsProvider>
+      </AisProvider>
+    </LogbookProvider>
+  </NavigationProvider>
+);
+
+function Rail({ soundings = 'M' }: Pick<PanelsProps, 'soundings'>) {
+  const { center, isIdle } = useChartScreen();
+  const { lookout } = useAis();
+  const [showsTide] = usePreference(PREFERENCES.tideReadout);
+  return (
+    <>
+      {isIdle && (
+        <TideRail
+          lat={center?.lat ?? null}
+          lon={center?.lon ?? null}
+          unit={soundings}
+          enabled={showsTide}
+        />
+      )}
+      <MeasureChip />
+      <NavigateDock />
+      {lookout && <AisTab />}
+    </>
+  );
+}
+
+function Cards() {
+  const { isIdle } = useChartScreen();
+  const { lookout } = useAis();
+  return (
+    <>
+      {lookout && <AisCardPlace />}
+      {isIdle && <InspectCardPlace />}
+    </>
+  );
+}
+
+/** The card of the mark that was just dropped. */
+function Dock() {
+  const { dropped } = useMarkDrop();
+  return (
+    dropped && (
+      <ChromeLayer layer="dock" anchor="bottom-trailing">
+        <div className="mirl-dock">
+          <DropCardPlace dropped={dropped} />
+        </div>
+      </ChromeLayer>
+    )
+  );
+}

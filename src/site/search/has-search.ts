@@ -1,0 +1,4 @@
+import { pageFunctions } from '../sync/page-functions.ts';
+
+/** Places are searched by a function of the backend. */
+export const HAS_SEARCH = pageFunctions !== null;
