@@ -1,4 +1,5 @@
-import { attributeValueEntries, attributeValueNames } from '../catalogue/attribute-names.ts';
+import { attributeValueEntries } from '../catalogue/attribute-abbreviations.ts';
+import { attributeValueNames } from '../catalogue/attribute-names.ts';
 import { AID_CLASS_NAMES } from './aid-classes.ts';
 import { type Dayboard, fogSignalCodeFromText, navAidNumberLabel } from './aid-words.ts';
 import { listedNames } from './attribute-readings.ts';

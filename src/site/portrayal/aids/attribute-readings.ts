@@ -1,4 +1,5 @@
-import { attributeValueNames, type CodeTexts } from '../catalogue/attribute-names.ts';
+import { attributeValueNames } from '../catalogue/attribute-names.ts';
+import type { CodeTexts } from '../catalogue/code-texts.ts';
 import { codeListNames, parseJsonList, readNumber, readText } from './feature-readers.ts';
 
 /** The code that a list starts with: of a JSON list its first entry, else what the first comma ends. */

@@ -1,4 +1,4 @@
-import { attributeValueEntries } from '../catalogue/attribute-names.ts';
+import { attributeValueEntries } from '../catalogue/attribute-abbreviations.ts';
 
 /** How a COLOUR code looks in lists and popups; the chart itself draws in its colour tables. */
 export const LIGHT_COLOUR_HEX: Readonly<Record<number, string>> = {

@@ -1,5 +1,5 @@
 import { FEET_PER_METRE } from '../../../lib/geodesy.ts';
-import { attributeValueAbbreviations } from '../catalogue/attribute-names.ts';
+import { attributeValueAbbreviations } from '../catalogue/attribute-abbreviations.ts';
 import type { FeatureAttributes } from './feature-readers.ts';
 
 export type HeightUnits = 'meters' | 'feet';

@@ -4,8 +4,8 @@ import {
   abbreviationMatchExpression,
   attributeValueAbbreviations,
   attributeValueEntries,
-  attributeValueNames,
-} from './attribute-names.ts';
+} from './attribute-abbreviations.ts';
+import { attributeValueNames } from './attribute-names.ts';
 import { S57_ATTRIBUTE_VALUES } from './attribute-values.ts';
 
 const codes = (texts: object) => Object.keys(texts).map(Number);

@@ -12,7 +12,7 @@ import {
 import {
   abbreviationMatchExpression,
   attributeValueAbbreviations,
-} from '../catalogue/attribute-names.ts';
+} from '../catalogue/attribute-abbreviations.ts';
 import { listHasAnyCondition } from '../language/attributes.ts';
 import type { Condition, Output } from '../language/branches.ts';
 

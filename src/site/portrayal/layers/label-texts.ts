@@ -3,8 +3,8 @@ import type { HeightUnits } from '../aids/light-notation.ts';
 import {
   abbreviationMatchExpression,
   attributeValueAbbreviations,
-  attributeValueNames,
-} from '../catalogue/attribute-names.ts';
+  drawnValueNames,
+} from '../catalogue/attribute-abbreviations.ts';
 import {
   attributeText,
   attributeValue,
@@ -131,7 +131,7 @@ export function harbourFacilityLabelExpression(): ExpressionSpecification {
 }
 
 function nameOrCategory(acronym: string): ExpressionSpecification {
-  const categories = Object.entries(attributeValueNames(acronym));
+  const categories = Object.entries(drawnValueNames(acronym));
   return ['case', HAS_NAME, featureNameExpression(), listMatchExpression(acronym, categories, '')];
 }
 

@@ -1,7 +1,8 @@
 import { leadingCode, leadingWord, listedNames } from '../aids/attribute-readings.ts';
 import { type FeatureAttributes, readNumber, readText } from '../aids/feature-readers.ts';
 import { classOfLayer } from '../aids/inspected-layers.ts';
-import { attributeValueNames, type CodeTexts } from '../catalogue/attribute-names.ts';
+import { attributeValueNames } from '../catalogue/attribute-names.ts';
+import type { CodeTexts } from '../catalogue/code-texts.ts';
 import {
   AIRFIELDS,
   BRIDGE_CONDITIONS,

@@ -1,4 +1,4 @@
-import type { CodeTexts } from '../catalogue/attribute-names.ts';
+import type { CodeTexts } from '../catalogue/code-texts.ts';
 
 /** Words for attribute values that descriptions put their own way, by code. */
 
