@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { askLocalNetwork } from '../boat/sources/page-signalk.ts';
+import { askLocalNetwork } from '../boat/sources/page-permission.ts';
 import { DrawerSection } from '../chart/menu/MenuDrawer.tsx';
 import { valueFrom, writePreference } from '../preferences/preference-store.ts';
 import { PREFERENCES } from '../preferences/table.ts';

@@ -11,7 +11,6 @@ import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { readNmeaBridge } from '../../sync/desktop-bridge.ts';
 import type { FixQualityTuning } from '../../veverer/position/fix-quality.ts';
-import { SignalKClient } from '../../veverer/position/signalk/client.ts';
 import {
   type PositionSourceDescriptor,
   readPositionSource,
@@ -80,7 +79,7 @@ export function useBoatPositionSource(): BoatPosition {
     return () => power.close();
   }, [power]);
   useEffect(() => reportUse(source.kind, reader), [source, reader]);
-  usePublishPageFix(position, source.source instanceof SignalKClient ? source.source.server : null);
+  usePublishPageFix(position, source.server ?? null);
   return position;
 }
 

@@ -1,4 +1,8 @@
-import type { PermissionAnswer } from '../../veverer/position/signalk/reach.ts';
+import {
+  type HostClass,
+  type PermissionAnswer,
+  queryLocalNetworkPermission,
+} from '../../veverer/position/signalk/reach.ts';
 
 /** The platform's query takes more names than its type knows. */
 interface Permissions {
@@ -15,3 +19,7 @@ export async function askPagePermission(name: string): Promise<PermissionAnswer>
     return 'unsupported';
   }
 }
+
+/** Whether this page may speak to a host that is as near as that. */
+export const askLocalNetwork = (reached: Exclude<HostClass, 'other'>): Promise<PermissionAnswer> =>
+  queryLocalNetworkPermission(reached, askPagePermission);

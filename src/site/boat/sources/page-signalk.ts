@@ -1,12 +1,7 @@
 import type { SignalKServer } from '../../veverer/position/signalk/address.ts';
 import { SignalKClient, type SignalKClientDeps } from '../../veverer/position/signalk/client.ts';
-import {
-  type HostClass,
-  type PermissionAnswer,
-  queryLocalNetworkPermission,
-} from '../../veverer/position/signalk/reach.ts';
 import type { OpenSocket } from '../../veverer/position/signalk/stream.ts';
-import { askPagePermission } from './page-permission.ts';
+import { askLocalNetwork } from './page-permission.ts';
 
 /** A client that reaches its server from this page. */
 export const createPageSignalKClient = (
@@ -22,9 +17,6 @@ export const createPageSignalKClient = (
     permission: askLocalNetwork,
     ...others,
   });
-
-export const askLocalNetwork = (reached: Exclude<HostClass, 'other'>): Promise<PermissionAnswer> =>
-  queryLocalNetworkPermission(reached, askPagePermission);
 
 export const openPageSocket: OpenSocket = (url, events) => {
   if (!globalThis.WebSocket)

@@ -8,7 +8,6 @@ import {
   readNmeaBridge,
 } from '../../sync/desktop-bridge.ts';
 import type { NmeaSource } from '../../veverer/instruments/feed-records.ts';
-import { DesktopFeedSource } from '../../veverer/position/desktop-feed-source.ts';
 import { FIX_QUALITY_TUNING, type FixQualityTuning } from '../../veverer/position/fix-quality.ts';
 import { NMEA_FIX_QUALITY_TUNING, NMEA_TICK_MS } from '../../veverer/position/nmea/nmea-tuning.ts';
 import type { PositionSource } from '../../veverer/position/position-state.ts';
@@ -24,8 +23,9 @@ import {
 } from '../../veverer/position/words/feed-voices.ts';
 import { signalKVoice } from '../../veverer/position/words/signalk-voice.ts';
 import type { SourceVoice } from '../../veverer/position/words/source-voice.ts';
+import { fetchedSource } from './fetched-source.ts';
 import { GeolocationSource, queryGeolocationPermission } from './geolocation-source.ts';
-import { askLocalNetwork, createPageSignalKClient } from './page-signalk.ts';
+import { askLocalNetwork } from './page-permission.ts';
 
 /** When the position starts without a press. */
 export type PositionLaunch =
@@ -42,6 +42,8 @@ export type PositionLaunch =
 export interface PositionSourceDescriptor {
   kind: 'instrument' | 'signalk' | 'browser';
   source: PositionSource;
+  /** The Signal K server that the page asks by itself. */
+  server?: SignalKServer;
   tuning: FixQualityTuning;
   /** How often the reading is judged anew. */
   tickMs: number;
@@ -87,7 +89,10 @@ const instrumentDescriptor = (
   voice: SourceVoice,
 ): PositionSourceDescriptor => ({
   kind: 'instrument',
-  source: new DesktopFeedSource({ bridge, logFailure: console.error }),
+  source: fetchedSource(async () => {
+    const { DesktopFeedSource } = await import('../../veverer/position/desktop-feed-source.ts');
+    return new DesktopFeedSource({ bridge, logFailure: console.error });
+  }),
   tuning: NMEA_FIX_QUALITY_TUNING,
   tickMs: NMEA_TICK_MS,
   voice,
@@ -99,7 +104,11 @@ export const signalKSourceDescriptor = (
   inDesktop: boolean,
 ): PositionSourceDescriptor => ({
   kind: 'signalk',
-  source: createPageSignalKClient({ host, port }, inDesktop),
+  source: fetchedSource(async () => {
+    const { createPageSignalKClient } = await import('./page-signalk.ts');
+    return createPageSignalKClient({ host, port }, inDesktop);
+  }),
+  server: { host, port },
   tuning: NMEA_FIX_QUALITY_TUNING,
   tickMs: NMEA_TICK_MS,
   voice: signalKVoice,
