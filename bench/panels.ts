@@ -51,22 +51,31 @@ export default async function measurePanels(): Promise<Figure[]> {
     const figures: Figure[] = [
       { name: 'Script before the first picture', value: script / 1000, unit: 'kB' },
     ];
+    const stills: number[] = [];
     for (const [name, button] of Object.entries(BUTTONS)) {
       const times: number[] = [];
-      while (times.length < RUNS) times.push(await openingTime(page, button));
+      while (times.length < RUNS) {
+        const { opens, still } = await opening(page, button);
+        times.push(opens);
+        stills.push(still);
+      }
       figures.push({ name: `${name} opens, first time`, value: times[0]!, unit: 'ms' });
       figures.push({ name: `${name} opens`, value: median(times), unit: 'ms' });
     }
-    return figures;
+    const still = Math.max(...stills);
+    return [...figures, { name: 'Longest stop while a panel slides in', value: still, unit: 'ms' }];
   } finally {
     await browser.close();
     await stack.close();
   }
 }
 
-/** From the press to the frame that shows the panel with its content; it slides in from then on. */
-async function openingTime(page: Page, button: string): Promise<number> {
-  const ms = await page.evaluate(async (button) => {
+/**
+ * From the press to the frame that shows the panel with its content; it slides in from then on, and
+ * nothing on the page moves for as long as a frame takes.
+ */
+async function opening(page: Page, button: string): Promise<{ opens: number; still: number }> {
+  const times = await page.evaluate(async (button) => {
     const start = performance.now();
     document.querySelector<HTMLElement>(`[data-testid="${button}"]`)?.click();
     const open = '[data-testid="chart.sidePanel"][data-open="true"]';
@@ -74,11 +83,19 @@ async function openingTime(page: Page, button: string): Promise<number> {
     while (!document.querySelector(open) || document.querySelector(`${open} .mirl-panel-busy`));
     // The browser shows a frame when the task that drew it has ended.
     await new Promise((resolve) => setTimeout(resolve));
-    return performance.now() - start;
+    const opens = performance.now() - start;
+    let still = 0;
+    for (let last = performance.now(); last < start + opens + 300; ) {
+      await new Promise(requestAnimationFrame);
+      const now = performance.now();
+      still = Math.max(still, now - last);
+      last = now;
+    }
+    return { opens, still };
   }, button);
   await page.keyboard.press('Escape');
   await page.waitForTimeout(600);
-  return ms;
+  return times;
 }
 
 /** Runs in the page: waits until a second of frames has come in time. */
@@ -90,7 +107,10 @@ async function chartIsStill(): Promise<void> {
   }
 }
 
-/** Runs in the page: adds up the scripts that had come when the chart could be read. */
+/**
+ * Runs in the page: adds up the scripts that had come when the chart could be read. The renderer's
+ * worker isn't among them: the browser doesn't always list it in time.
+ */
 function noteScriptsWhenDrawn(): void {
   let wasBooting = false;
   const watch = new MutationObserver(() => {
@@ -98,9 +118,10 @@ function noteScriptsWhenDrawn(): void {
     wasBooting ||= isBooting;
     if (!wasBooting || isBooting) return;
     watch.disconnect();
-    const scripts = performance
-      .getEntriesByType('resource')
-      .filter((entry) => entry.name.endsWith('.js')) as PerformanceResourceTiming[];
+    const entries = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
+    const scripts = entries.filter(
+      ({ name, initiatorType }) => name.endsWith('.js') && initiatorType !== 'other',
+    );
     const bytes = scripts.reduce((sum, script) => sum + script.encodedBodySize, 0);
     Object.assign(globalThis, { scriptBytes: bytes });
   });
