@@ -90,7 +90,11 @@ export function LogbookPanel({ isOpen }: { isOpen: boolean }) {
     );
   }
   return (
-    <div className={styles.panel} data-testid="chart.logbook">
+    <div
+      className={styles.panel}
+      data-yields={shown !== null && !edit.form}
+      data-testid="chart.logbook"
+    >
       <RecorderNotice onReview={(passage) => open(passage, true)} />
       {phase === 'recording' && !hasFix && <p className={styles.warning}>{WORDS.noFix}</p>}
       {body}

@@ -17,7 +17,12 @@ export function WaypointWorkspace(props: WaypointsPanelProps & { isOpen: boolean
   if (selectedIds.size > 0) counts.push(WORDS.selectedCount(selectedIds.size));
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: keys for the list within
-    <div className={styles.workspace} data-drop={dropArmed} onKeyDown={selection.onKeyDown}>
+    <div
+      className={styles.workspace}
+      data-drop={dropArmed}
+      data-yields={selectedIds.size > 0}
+      onKeyDown={selection.onKeyDown}
+    >
       <div className={styles.bar}>
         <p className={styles.counts} role="status">
           {counts.join('  ·  ')}

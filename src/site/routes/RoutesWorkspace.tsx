@@ -81,7 +81,7 @@ export function RoutesWorkspace(props: RoutesWorkspaceProps) {
   const listed = isCollapsed ? [{ one: open, matched: null }] : found;
   const query = searchQueryOf(text);
   return (
-    <div className={panels.workspace}>
+    <div className={panels.workspace} data-yields={open !== null && !isExpanded}>
       <section className={panels.section} aria-label={WORDS.title}>
         <div className={panels.actions}>
           <Button aria-expanded={isNaming} onClick={() => setNaming(!isNaming)}>

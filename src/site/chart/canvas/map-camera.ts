@@ -3,6 +3,8 @@ import type { LngLatBoundsLike, LngLatLike, PaddingOptions, Map as RendererMap }
 /** What lies over the map, in pixels. */
 export interface ChromeInsets {
   trailingInset?: number;
+  /** On a phone, of a panel that has made room for the chart. */
+  bottomInset?: number;
 }
 
 /** Moves the chart so that what is asked for lies clear of an open side panel. */
@@ -29,8 +31,8 @@ export function mapCamera(map: RendererMap): MapCamera {
 }
 
 export function cameraOffsetForInsets(insets?: ChromeInsets): [number, number] | null {
-  const inset = usable(insets?.trailingInset);
-  return inset ? [-inset / 2, 0] : null;
+  const [beside, below] = [usable(insets?.trailingInset), usable(insets?.bottomInset)];
+  return beside || below ? [0 - beside / 2, 0 - below / 2] : null;
 }
 
 export function fitPaddingForInsets(
@@ -44,7 +46,8 @@ export function fitPaddingForInsets(
   const side = covered
     ? Math.min(MARGIN_PX, Math.max(0, Math.floor((room - covered - LEAST_OPEN_PX) / 2)))
     : MARGIN_PX;
-  return { top: MARGIN_PX, bottom: MARGIN_PX, left: side, right: side + covered };
+  const bottom = MARGIN_PX + usable(insets?.bottomInset);
+  return { top: MARGIN_PX, bottom, left: side, right: side + covered };
 }
 
 const usable = (length: number | undefined): number =>

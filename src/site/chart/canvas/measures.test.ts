@@ -70,3 +70,9 @@ it.each([
     right,
   });
 });
+
+it('fits above a panel that has made room', () => {
+  expect(fitPaddingForInsets({ bottomInset: 400 }, 390)).toEqual({
+    ...{ top: 64, bottom: 464, left: 64, right: 64 },
+  });
+});

@@ -28,11 +28,11 @@ export function useChartView(surface: RefObject<HTMLElement | null>, binding: Ch
     () => ({
       flyTo({ lat, lon }, toZoom) {
         following.set(false);
-        handle?.flyTo([lon, lat], toZoom, coveredBy(surface.current));
+        afterLayout(() => handle?.flyTo([lon, lat], toZoom, coveredBy(surface.current)));
       },
       fitBounds(bounds, maxZoom) {
         following.set(false);
-        handle?.fitBounds(bounds, maxZoom, coveredBy(surface.current));
+        afterLayout(() => handle?.fitBounds(bounds, maxZoom, coveredBy(surface.current)));
       },
     }),
     [handle, surface, following],
@@ -47,13 +47,18 @@ export function useChartView(surface: RefObject<HTMLElement | null>, binding: Ch
   };
 }
 
+/** A panel that opens or makes room with the same press has its place by then. */
+const afterLayout = (move: () => void) => void requestAnimationFrame(move);
+
 /** How much of the chart an open panel on its trailing side covers. */
 export function coveredBy(surface: HTMLElement | null): ChromeInsets | undefined {
   const panel = surface?.querySelector(
     '.mirl-chrome-panel[data-open="true"][data-side="trailing"]',
   );
   if (!surface || !panel) return undefined;
-  const { right, width } = surface.getBoundingClientRect();
-  const trailingInset = Math.min(width, Math.max(0, right - panel.getBoundingClientRect().left));
+  const { top, right, bottom, width, height } = surface.getBoundingClientRect();
+  const panelPlace = panel.getBoundingClientRect();
+  if (panelPlace.top - top > height / 4) return { bottomInset: bottom - panelPlace.top };
+  const trailingInset = Math.min(width, Math.max(0, right - panelPlace.left));
   return trailingInset > 0 ? { trailingInset } : undefined;
 }
