@@ -40,7 +40,12 @@ import { useDesktopMenu } from './panels/use-desktop-menu.ts';
 import { createOpenPanel } from './panels/use-open-panel.ts';
 import { ChartFrame } from './screen/ChartFrame.tsx';
 import { ChartStateProbe, PresenceSignal } from './screen/ChartStateProbe.tsx';
-import { type ChartScreen, ChartScreenProvider } from './screen/chart-screen.ts';
+import {
+  type ChartPicture,
+  ChartPictureProvider,
+  type ChartScreen,
+  ChartScreenProvider,
+} from './screen/chart-screen.ts';
 import { haveTilesSettled, NO_TILES, starvedTiles } from './screen/chart-state.ts';
 import { useSafetyWash, useSymbolScales, useUnderlays } from './screen/use-chart-settings.ts';
 import { useChartView } from './screen/use-chart-view.ts';
@@ -119,7 +124,7 @@ export function ChartSurface({
   const { shareCenter } = urlBinding;
   const screen = useMemo<ChartScreen>(
     () => ({
-      ...{ userId, region, map, canvas, isIdle, center, camera, following, panels },
+      ...{ userId, region, map, isIdle, camera, following, panels },
       report(context) {
         setReportContext(context);
         panels.open('report');
@@ -127,20 +132,9 @@ export function ChartSurface({
       goToPage: onNavigate,
       shareLink: (shared) => siteUrl(shareCenter(shared, { mark: true })),
     }),
-    [
-      userId,
-      region,
-      map,
-      canvas,
-      isIdle,
-      center,
-      camera,
-      following,
-      panels,
-      onNavigate,
-      shareCenter,
-    ],
+    [userId, region, map, isIdle, camera, following, panels, onNavigate, shareCenter],
   );
+  const picture = useMemo<ChartPicture>(() => ({ canvas, center }), [canvas, center]);
 
   const surfaceProps = {
     ...display.rootProps,
@@ -189,32 +183,34 @@ export function ChartSurface({
             />
           </Suspense>
         )}
-        <DisplayProvider value={display}>
-          <ViewModeProvider mode={viewMode}>
-            <BoatProvider position={position} follow={follow}>
-              <MeasureProvider>
-                <FramePlace name="map" />
-                <MobPin />
-                <SharedPointMarker
-                  map={map}
-                  point={urlBinding.sharedPoint}
-                  onDismiss={urlBinding.dismissSharedPoint}
-                />
-                <ChartFrame
-                  tiles={tiles}
-                  isDrawn={isDrawn}
-                  hasProvider={access.provider !== null}
-                  hasMintFailed={hasMintFailed}
-                  drawsPack={access.drawsPack}
-                  notice={notice}
-                  underlays={underlays}
-                  recovery={recovery}
-                  reportContext={reportContext}
-                />
-              </MeasureProvider>
-            </BoatProvider>
-          </ViewModeProvider>
-        </DisplayProvider>
+        <ChartPictureProvider value={picture}>
+          <DisplayProvider value={display}>
+            <ViewModeProvider mode={viewMode}>
+              <BoatProvider position={position} follow={follow}>
+                <MeasureProvider>
+                  <FramePlace name="map" />
+                  <MobPin />
+                  <SharedPointMarker
+                    map={map}
+                    point={urlBinding.sharedPoint}
+                    onDismiss={urlBinding.dismissSharedPoint}
+                  />
+                  <ChartFrame
+                    tiles={tiles}
+                    isDrawn={isDrawn}
+                    hasProvider={access.provider !== null}
+                    hasMintFailed={hasMintFailed}
+                    drawsPack={access.drawsPack}
+                    notice={notice}
+                    underlays={underlays}
+                    recovery={recovery}
+                    reportContext={reportContext}
+                  />
+                </MeasureProvider>
+              </BoatProvider>
+            </ViewModeProvider>
+          </DisplayProvider>
+        </ChartPictureProvider>
       </div>
     </ChartScreenProvider>
   );

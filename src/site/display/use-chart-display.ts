@@ -69,28 +69,36 @@ export function useChartDisplay({ redNightForcedByUrl, openPanel, fix }: ChartDi
 
   const symbols = useSymbolFamily();
 
-  return {
-    look,
-    theme,
-    isRedNight,
-    isThemePaused: mode === 'auto' && pause !== null,
-    sun,
-    autoTheme,
-    navLights,
-    nightWatch,
-    fullScreen,
-    symbols,
-    setRedNight(isOn: boolean) {
-      autoTheme.setRedNight(isOn);
-      nightWatch.leaveRedNight();
-    },
-    /** For the element around the whole chart screen. */
-    rootProps: {
-      className: look.className,
-      'data-eink': look.eink ?? undefined,
-      'data-ownship-colour': boatColour,
-      'data-night-watch-stage': nightWatch.stage,
-      'data-night-watch-revealed': nightWatch.isRevealed || undefined,
-    },
-  };
+  const isThemePaused = mode === 'auto' && pause !== null;
+  // The same while nothing changes: much of the screen is drawn anew with it.
+  return useMemo(
+    () => ({
+      look,
+      theme,
+      isRedNight,
+      isThemePaused,
+      sun,
+      autoTheme,
+      navLights,
+      nightWatch,
+      fullScreen,
+      symbols,
+      setRedNight(isOn: boolean) {
+        autoTheme.setRedNight(isOn);
+        nightWatch.leaveRedNight();
+      },
+      /** For the element around the whole chart screen. */
+      rootProps: {
+        className: look.className,
+        'data-eink': look.eink ?? undefined,
+        'data-ownship-colour': boatColour,
+        'data-night-watch-stage': nightWatch.stage,
+        'data-night-watch-revealed': nightWatch.isRevealed || undefined,
+      },
+    }),
+    [
+      ...[look, theme, isRedNight, isThemePaused, sun, autoTheme, navLights],
+      ...[nightWatch, fullScreen, symbols, boatColour],
+    ],
+  );
 }

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import {
@@ -39,7 +39,10 @@ export function useFullScreen(isRedNight: boolean) {
   }, [bridge]);
   useEffect(() => (isFull ? onLoneEscape(exit) : undefined), [isFull, exit]);
 
-  return { isAvailable: bridge !== null, isFull, exit, platform };
+  return useMemo(
+    () => ({ isAvailable: bridge !== null, isFull, exit, platform }),
+    [bridge, isFull, exit, platform],
+  );
 }
 
 const TYPED_INTO = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';

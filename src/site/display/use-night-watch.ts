@@ -36,18 +36,22 @@ export function useNightWatch({
     if (step.redNight !== null) setRedNight(step.redNight);
   }, [stage, bringsRedNight, isRedNight, record, setRecord, sky, setRedNight]);
 
-  return {
-    stage,
-    isPaused: pause !== null && pause.band === sky.band,
-    isRevealed: useRevealed(stage === 'night', openPanel),
-    thinsDetail: stage === 'night' && thinsDetail,
-    /** Shows everything until the light changes. */
-    pause: () => sky.band && setPause({ band: sky.band, at: Date.now() }),
-    resume() {
-      setPause(null);
-      setRecord(null);
-    },
-    /** The user has switched red night, so that it stays as it is for this night. */
-    leaveRedNight: () => record?.owned && setRecord({ ...record, owned: false }),
-  };
+  const isRevealed = useRevealed(stage === 'night', openPanel);
+  return useMemo(
+    () => ({
+      stage,
+      isPaused: pause !== null && pause.band === sky.band,
+      isRevealed,
+      thinsDetail: stage === 'night' && thinsDetail,
+      /** Shows everything until the light changes. */
+      pause: () => sky.band && setPause({ band: sky.band, at: Date.now() }),
+      resume() {
+        setPause(null);
+        setRecord(null);
+      },
+      /** The user has switched red night, so that it stays as it is for this night. */
+      leaveRedNight: () => record?.owned && setRecord({ ...record, owned: false }),
+    }),
+    [stage, pause, setPause, sky, isRevealed, thinsDetail, record, setRecord],
+  );
 }

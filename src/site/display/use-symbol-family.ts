@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import type { SymbolFamily } from '../portrayal/style/chart-style.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
@@ -14,5 +14,8 @@ export function useSymbolFamily() {
     },
     [symbolFamily, setFamily],
   );
-  return { symbolFamily, symbolFamilyAttempt, chooseSymbolFamily };
+  return useMemo(
+    () => ({ symbolFamily, symbolFamilyAttempt, chooseSymbolFamily }),
+    [symbolFamily, symbolFamilyAttempt, chooseSymbolFamily],
+  );
 }

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
-import { useChartScreen } from '../chart/screen/chart-screen.ts';
+import { useChartPicture, useChartScreen } from '../chart/screen/chart-screen.ts';
 import type { DistanceUnits } from '../units.ts';
 import { readChart } from './chart-reading.ts';
 import { buildInspectReport, EMPTY_REPORT, type InspectReport } from './inspect-report.ts';
@@ -17,7 +17,8 @@ export interface Inspection {
 
 /** Answers what is charted at a point of the chart screen. */
 export function useInspection(): Inspection {
-  const { map, region, canvas } = useChartScreen();
+  const { map, region } = useChartScreen();
+  const { canvas } = useChartPicture();
   const { show } = useInspectionState();
   const units = canvas?.depthUnits === 'feet' ? 'imperial' : 'metric';
   return useMemo(() => {

@@ -4,7 +4,7 @@ import { useLeg, useNavigator } from '../boat/navigation/use-navigator.ts';
 import { usableFix } from '../boat/position/position-reading.ts';
 import { usePositionReading } from '../boat/position/use-boat-position.ts';
 import { useIsOpen } from '../chart/panels/use-open-panel.ts';
-import { useChartScreen } from '../chart/screen/chart-screen.ts';
+import { useChartPicture, useChartScreen } from '../chart/screen/chart-screen.ts';
 import type { WaypointsPanelProps } from '../marks/WaypointsPanel.tsx';
 import { WaypointWorkspace } from '../marks/WaypointWorkspace.tsx';
 import { RoutesWorkspace } from './RoutesWorkspace.tsx';
@@ -15,7 +15,8 @@ const CLOSE_UP_ZOOM = 14;
 
 /** What the panel of marks holds. */
 export function MarksPanel() {
-  const { center, camera, panels } = useChartScreen();
+  const { camera, panels } = useChartScreen();
+  const { center } = useChartPicture();
   const { marks, selection, visibility, setVisibility, toggleShown, follow } = useSavedItems();
   const navigator = useNavigator();
   const leg = useLeg();

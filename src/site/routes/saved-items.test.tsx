@@ -10,7 +10,11 @@ import { fixedReading, trialPosition } from '../boat/position/position-reading.f
 import { BoatPositionProvider } from '../boat/position/use-boat-position.ts';
 import { SidePanel } from '../chart/panels/SidePanel.tsx';
 import { createOpenPanel } from '../chart/panels/use-open-panel.ts';
-import { type ChartScreen, ChartScreenProvider } from '../chart/screen/chart-screen.ts';
+import {
+  ChartPictureProvider,
+  type ChartScreen,
+  ChartScreenProvider,
+} from '../chart/screen/chart-screen.ts';
 import { createLocalWaypoint } from '../marks/waypoint-actions.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
 import { createLocalRoute } from './actions.ts';
@@ -54,11 +58,13 @@ function Panel({ children }: { children: ReactNode }) {
   );
 }
 
+const PICTURE = { canvas: null, center: { lat: 42, lon: -71 } };
+
 async function show(panel: 'waypoints' | 'routes'): Promise<void> {
   const { position } = trialPosition(fixedReading({ at: Date.now() }));
   const screen: Partial<ChartScreen> = {
     goToPage: () => {},
-    ...{ userId: 'ann', isIdle: true, map: null, center: { lat: 42, lon: -71 } },
+    ...{ userId: 'ann', isIdle: true, map: null },
     camera: { flyTo: () => {}, fitBounds: () => {} },
     following: createValueStore(false),
     panels: createOpenPanel(panel),
@@ -66,17 +72,19 @@ async function show(panel: 'waypoints' | 'routes'): Promise<void> {
   act(() =>
     root.render(
       <ChartScreenProvider value={screen as ChartScreen}>
-        <BoatPositionProvider value={position}>
-          <NavigatorProvider value={new Navigator({ position, isHidden: () => false })}>
-            <SavedItemsProvider>
-              <Panel>
-                <SidePanel open title={panel} onRequestClose={onClose}>
-                  {panel === 'routes' ? <RoutesPanel /> : <MarksPanel />}
-                </SidePanel>
-              </Panel>
-            </SavedItemsProvider>
-          </NavigatorProvider>
-        </BoatPositionProvider>
+        <ChartPictureProvider value={PICTURE}>
+          <BoatPositionProvider value={position}>
+            <NavigatorProvider value={new Navigator({ position, isHidden: () => false })}>
+              <SavedItemsProvider>
+                <Panel>
+                  <SidePanel open title={panel} onRequestClose={onClose}>
+                    {panel === 'routes' ? <RoutesPanel /> : <MarksPanel />}
+                  </SidePanel>
+                </Panel>
+              </SavedItemsProvider>
+            </NavigatorProvider>
+          </BoatPositionProvider>
+        </ChartPictureProvider>
       </ChartScreenProvider>,
     ),
   );

@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { ChartScreenProvider } from '../chart/screen/chart-screen.ts';
+import { ChartPictureProvider, ChartScreenProvider } from '../chart/screen/chart-screen.ts';
 import { readSearchAnswer } from '../chart/transports/search-answer.ts';
 import { SearchError, type SearchQuestion } from '../chart/transports/search-transport.ts';
 import { PlaceSearchPanel } from './PlaceSearchPanel.tsx';
@@ -10,9 +10,8 @@ import { PlaceSearchPanel } from './PlaceSearchPanel.tsx';
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
 const camera = { flyTo: vi.fn(), fitBounds: vi.fn() };
-const screen = { center: { lat: 42, lon: -71 }, camera } as unknown as Parameters<
-  typeof ChartScreenProvider
->[0]['value'];
+const picture = { canvas: null, center: { lat: 42, lon: -71 } };
+const screen = { camera } as unknown as Parameters<typeof ChartScreenProvider>[0]['value'];
 const place = (name: string, more: object = {}) => ({
   ...{ name, lon: -71, lat: 42, bbox: [-71, 42, -71, 42], layer: 'SEAARE', match: 'prefix' },
   ...{ distance_m: 3704, bearing_deg: 5.4, scamin: 22_000, ...more },
@@ -48,7 +47,9 @@ beforeEach(async () => {
   await act(async () =>
     createRoot(panel).render(
       <ChartScreenProvider value={screen}>
-        <PlaceSearchPanel transport={transport} isOpen />
+        <ChartPictureProvider value={picture}>
+          <PlaceSearchPanel transport={transport} isOpen />
+        </ChartPictureProvider>
       </ChartScreenProvider>,
     ),
   );

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
 import { useReportActivity } from '../chart/screen/boards.ts';
-import { useChartScreen } from '../chart/screen/chart-screen.ts';
+import { useChartPicture, useChartScreen } from '../chart/screen/chart-screen.ts';
 import { type SearchResult, searchResultKey } from '../chart/transports/search-answer.ts';
 import type { SearchTransport } from '../chart/transports/search-transport.ts';
 import { PREFERENCES } from '../preferences/table.ts';
@@ -21,7 +21,8 @@ export function PlaceSearchPanel({
   transport: SearchTransport;
   isOpen: boolean;
 }) {
-  const { center, camera } = useChartScreen();
+  const { camera } = useChartScreen();
+  const { center } = useChartPicture();
   const search = usePlaceSearch(transport);
   const { state, last, listed, withheld, canSubmit } = search;
   const [active, setActive] = useState(-1);

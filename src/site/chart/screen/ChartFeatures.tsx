@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { memo, type ReactNode, useEffect, useState } from 'react';
 import { AisProvider, useAis } from '../../ais/ais-context.tsx';
 import { NavigateDock } from '../../boat/navigation/NavigateDock.tsx';
 import { NavigationProvider } from '../../boat/navigation/NavigationProvider.tsx';
@@ -17,7 +17,7 @@ import { ChromeLayer } from '../frame/ChromeLayer.tsx';
 import { AtFramePlace } from '../frame/FramePlace.tsx';
 import { loadedQuietly, loadPanelsAhead } from '../panels/loaded-later.tsx';
 import { useIsOpen } from '../panels/use-open-panel.ts';
-import { useChartScreen } from './chart-screen.ts';
+import { useChartPicture, useChartScreen } from './chart-screen.ts';
 import { MapLayers } from './MapLayers.tsx';
 import { Panels, type PanelsProps } from './Panels.tsx';
 import { PointMenu } from './PointMenu.tsx';
@@ -34,7 +34,7 @@ const AisCardPlace = loadedQuietly(() =>
  * What the chart screen does beside showing the chart. None of it is needed for the first picture,
  * so all of it comes right after that, with one file.
  */
-export function ChartFeatures(chart: PanelsProps) {
+export const ChartFeatures = memo(function ChartFeatures(chart: PanelsProps) {
   const { isIdle, panels } = useChartScreen();
   const isPanelOpen = useIsOpen(panels);
   const [hasPanels, setPanels] = useState(false);
@@ -59,7 +59,7 @@ export function ChartFeatures(chart: PanelsProps) {
       <Dock />
     </FeatureProviders>
   );
-}
+});
 
 const FeatureProviders = ({ children }: { children: ReactNode }) => (
   <NavigationProvider>
@@ -76,7 +76,8 @@ const FeatureProviders = ({ children }: { children: ReactNode }) => (
 );
 
 function Rail({ soundings = 'M' }: Pick<PanelsProps, 'soundings'>) {
-  const { center, isIdle } = useChartScreen();
+  const { isIdle } = useChartScreen();
+  const { center } = useChartPicture();
   const { lookout } = useAis();
   const [showsTide] = usePreference(PREFERENCES.tideReadout);
   return (

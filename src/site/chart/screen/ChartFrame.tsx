@@ -23,7 +23,7 @@ import { useIsOpen } from '../panels/use-open-panel.ts';
 import { Banners } from './Banners.tsx';
 import { useFeatureActivity, useMenuFacts } from './boards.ts';
 import { ControlColumn, MenuButton, TopControls, ViewControls } from './Controls.tsx';
-import { useChartScreen } from './chart-screen.ts';
+import { useChartPicture, useChartScreen } from './chart-screen.ts';
 import { scaleBandText, soundingsUnit, type TileStore, tilesCompleteness } from './chart-state.ts';
 import type { useUnderlays } from './use-chart-settings.ts';
 
@@ -47,7 +47,8 @@ export interface ChartFrameProps {
 /** Everything around the chart, by its place. */
 export function ChartFrame(props: ChartFrameProps) {
   const { tiles, isDrawn, hasProvider, hasMintFailed, drawsPack, notice, underlays } = props;
-  const { canvas, map, panels } = useChartScreen();
+  const { map, panels } = useChartScreen();
+  const { canvas } = useChartPicture();
   const [showsScale] = usePreference(PREFERENCES.scaleBar);
   const [showsMotion] = usePreference(PREFERENCES.instrumentPills);
   const [showsPosition] = usePreference(PREFERENCES.positionBar);

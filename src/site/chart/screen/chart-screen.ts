@@ -17,16 +17,14 @@ export interface PickCamera {
   fitBounds(bounds: LngLatBoundsLike, maxZoom: number): void;
 }
 
-/** What every part of the chart screen may rely on. */
+/** What every part of the chart screen may rely on. It doesn't change as the chart moves. */
 export interface ChartScreen {
   userId: string;
   region: string;
   /** Null until the chart can be drawn on. */
   map: RendererMap | null;
-  canvas: ChartCanvasState | null;
   /** The chart is complete for the first time, and has left the browser time to spare. */
   isIdle: boolean;
-  center: ChartPoint | null;
   camera: PickCamera;
   /** Whether the user wants the chart to stay with the boat. */
   following: ValueStore<boolean>;
@@ -37,6 +35,18 @@ export interface ChartScreen {
   /** The address of a view for others; what it points to is marked on this chart as well. */
   shareLink(view: ChartView): string;
 }
+
+/** What the chart shows now. Whoever asks for it is drawn anew after every move. */
+export interface ChartPicture {
+  canvas: ChartCanvasState | null;
+  center: ChartPoint | null;
+}
+
+const PictureContext = createContext<ChartPicture>({ canvas: null, center: null });
+
+export const ChartPictureProvider = PictureContext.Provider;
+
+export const useChartPicture = (): ChartPicture => useContext(PictureContext);
 
 const ScreenContext = createContext<ChartScreen | null>(null);
 

@@ -8,7 +8,7 @@ import { usePreference } from '../../preferences/use-preference.ts';
 import { LockedSegmentedField } from '../../ui/LockedSegmentedField.tsx';
 import { SegmentedField } from '../../ui/SegmentedField.tsx';
 import { formatLength } from '../../units.ts';
-import { useChartScreen } from '../screen/chart-screen.ts';
+import { useChartPicture, useChartScreen } from '../screen/chart-screen.ts';
 import { DETAIL_WORDS } from './settings-words.ts';
 import { SYMBOL_FAMILY_LABELS, symbologyCaption } from './symbology-caption.ts';
 
@@ -23,7 +23,7 @@ const LEVEL_OPTIONS = COMPLEXITY_LEVELS.map((value) => ({
 
 /** Shows the symbols that are on the chart, also while others are on their way. */
 export function SymbolFamilyControl() {
-  const { canvas } = useChartScreen();
+  const { canvas } = useChartPicture();
   const { symbolFamily, chooseSymbolFamily } = useDisplay().symbols;
   const { selection, caption, busy } = symbologyCaption({
     requested: symbolFamily,
