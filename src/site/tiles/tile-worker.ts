@@ -25,6 +25,9 @@ export function armOfflineShell(): void {
   post({ type: 'arm-offline-shell' });
 }
 
+/** The page has all its files, so that this client may be the one that starts without a network. */
+export const tellClientComplete = (): void => post({ type: 'client-complete' });
+
 /** Tells which builds the chart draws; tiles of all others are deleted. */
 export function postBuildTagsToWorker(buildTags: BuildTags): void {
   const builds = Object.fromEntries(

@@ -38,14 +38,18 @@ export function loadedLater<Props extends object>(
 
 /**
  * Fetches the code of panels before they are opened, one after the other, whenever the browser has
- * time to spare. It also keeps them for a start without a connection.
+ * time to spare. Answers whether it got all of them.
  */
-export async function loadPanelsAhead(): Promise<void> {
+export async function loadPanelsAhead(): Promise<boolean> {
+  let hasAll = true;
   for (const fetchPart of panelParts.splice(0)) {
     await new Promise((resolve) => (globalThis.requestIdleCallback ?? setTimeout)(resolve));
     // Whoever opens the panel is told, and can try again.
-    await fetchPart().catch(() => undefined);
+    await fetchPart().catch(() => {
+      hasAll = false;
+    });
   }
+  return hasAll;
 }
 
 /** A part that has no place of its own to say so: it comes as soon as it can be loaded. */

@@ -13,6 +13,7 @@ import { usePreference } from '../../preferences/use-preference.ts';
 import { DropCardPlace } from '../../routes/DropCardPlace.tsx';
 import { SavedItemsProvider, useMarkDrop } from '../../routes/saved-items.tsx';
 import { TideRail } from '../../tides/TideRail.tsx';
+import { tellClientComplete } from '../../tiles/tile-worker.ts';
 import { ChromeLayer } from '../frame/ChromeLayer.tsx';
 import { AtFramePlace } from '../frame/FramePlace.tsx';
 import { loadedQuietly, loadPanelsAhead } from '../panels/loaded-later.tsx';
@@ -40,7 +41,7 @@ export const ChartFeatures = memo(function ChartFeatures(chart: PanelsProps) {
   const [hasPanels, setPanels] = useState(false);
   if (!hasPanels && (isIdle || isPanelOpen)) setPanels(true);
   useEffect(() => {
-    if (isIdle) void loadPanelsAhead();
+    if (isIdle) void loadPanelsAhead().then((hasAll) => hasAll && tellClientComplete());
   }, [isIdle]);
   return (
     <FeatureProviders>

@@ -70,7 +70,7 @@ async function armedShell(network: Network) {
 
 const release = (name: string) => new Response(`<script src="index.mirl-${name}.js">`);
 
-it('keeps the client that works until a new one has drawn a chart', async () => {
+it('keeps the client that works until a new one has all its files', async () => {
   const network: Network = { [CHART]: release('1') };
   const { shell, get } = await armedShell(network);
   const offline = async () => {
@@ -82,13 +82,10 @@ it('keeps the client that works until a new one has drawn a chart', async () => 
   };
   network[CHART] = release('2');
   expect(await get(CHART, 'page')).toContain('mirl-2');
-  await shell.noteTile();
   expect(await offline()).toContain('mirl-1');
-  shell.noteChart('another page');
-  await shell.noteTile();
+  await shell.noteComplete('another page');
   expect(await offline()).toContain('mirl-1');
-  shell.noteChart('page');
-  await shell.noteTile();
+  await shell.noteComplete('page');
   expect(await offline()).toContain('mirl-2');
 });
 

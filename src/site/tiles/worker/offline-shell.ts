@@ -21,8 +21,6 @@ interface Surroundings {
 interface Arrival {
   pageId: string;
   document: Response;
-  /** The page has loaded everything that a chart needs, but perhaps the renderer's worker. */
-  hasChart: boolean;
 }
 
 /**
@@ -120,15 +118,9 @@ export class OfflineShell {
     }
   }
 
-  /** A page draws a chart. */
-  noteChart(pageId: string | undefined): void {
-    const arrival = this.#arrival;
-    if (arrival && arrival.pageId === pageId) arrival.hasChart = true;
-  }
-
-  /** The renderer asks for tiles, so the new client works: it takes the place of the stored one. */
-  async noteTile(): Promise<void> {
-    if (!this.#arrival?.hasChart) return;
+  /** A page has drawn its chart and has all its files: its client takes the place of the stored one. */
+  async noteComplete(pageId: string | undefined): Promise<void> {
+    if (!this.#arrival || this.#arrival.pageId !== pageId) return;
     const { document } = this.#arrival;
     this.#arrival = null;
     const cache = await this.#open();
@@ -153,8 +145,8 @@ export class OfflineShell {
   }
 
   /**
-   * The client's document starts the client at any address. A new one waits until its page draws
-   * charts: on a weak link it may have come without its files, and the old client still works.
+   * The client's document starts the client at any address. A new one waits until its page has
+   * everything: on a weak link it may have come without its files, and the old client still works.
    */
   async #storePage(cache: Cache, url: string, answer: Response, pageId = ''): Promise<void> {
     const { status, headers } = answer;
@@ -163,7 +155,7 @@ export class OfflineShell {
     const page = new Response(text, { status, headers });
     if (!text.includes(CLIENT_DOCUMENT_MARK)) await cache.put(url, page);
     else if (!(await cache.match(this.#documentKey))) await cache.put(this.#documentKey, page);
-    else this.#arrival = { pageId, document: page, hasChart: false };
+    else this.#arrival = { pageId, document: page };
   }
 
   /** What was stored longest ago goes first; the document stays. */

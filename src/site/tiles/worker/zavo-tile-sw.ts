@@ -57,10 +57,11 @@ worker.addEventListener('message', (event) => {
   const { data } = event;
   if (typeof data !== 'object' || data === null || !('type' in data)) return;
   if (data.type === 'set-build-tags' && 'builds' in data) {
-    shell.noteChart(event.source?.id);
     event.waitUntil(tiles.setBuilds(data.builds).catch(() => undefined));
   } else if (data.type === 'arm-offline-shell') {
     event.waitUntil(shell.arm(event.source?.url));
+  } else if (data.type === 'client-complete') {
+    event.waitUntil(shell.noteComplete(event.source?.id));
   }
 });
 
@@ -70,7 +71,6 @@ worker.addEventListener('fetch', (event) => {
   const tileSet = addresses.tileSetOf(request.url);
   if (tileSet !== null) {
     event.respondWith(serveTile(request, tileSet));
-    event.waitUntil(shell.noteTile());
   } else if (shell.mayServe && belongsToShell(request)) {
     event.respondWith(shell.serve(request, resultingClientId));
   }
