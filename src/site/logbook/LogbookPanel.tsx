@@ -1,8 +1,9 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useBoatPosition, usePositionFact } from '../boat/position/use-boat-position.ts';
 import { useChartScreen } from '../chart/screen/chart-screen.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
 import { Button } from '../ui/Button.tsx';
+import { bringIntoSight } from '../ui/bring-into-sight.ts';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { IconButton } from './IconButton.tsx';
 import styles from './Logbook.module.css';
@@ -26,6 +27,17 @@ export function LogbookPanel({ isOpen }: { isOpen: boolean }) {
   useEffect(() => {
     if (isOpen) void recorder.refresh();
   }, [isOpen, recorder]);
+
+  const panel = useRef<HTMLDivElement>(null);
+  const shownId = shown?.id ?? null;
+  const lastShownId = useRef<string | null>(null);
+  useEffect(() => {
+    // A passage is read from its head, and left where it stands in the list.
+    const id = shownId ?? lastShownId.current;
+    const place = panel.current?.querySelector<HTMLElement>(`[data-passage="${id}"]`);
+    if (place) bringIntoSight(place, shownId ? 'top' : 'nearest');
+    lastShownId.current = shownId;
+  }, [shownId]);
 
   const frame = (passage: PassageSummary) => {
     const { bounds } = passage.track;
@@ -91,6 +103,7 @@ export function LogbookPanel({ isOpen }: { isOpen: boolean }) {
   }
   return (
     <div
+      ref={panel}
       className={styles.panel}
       data-yields={shown !== null && !edit.form}
       data-testid="chart.logbook"

@@ -28,7 +28,7 @@ export function PassageRow({
   const title = passageTitle(passage);
   const { accuracy } = passage.track;
   return (
-    <li className={styles.row}>
+    <li className={styles.row} data-passage={passage.id}>
       <button
         type="button"
         className={`mirl-focus ${styles.preview}`}

@@ -30,7 +30,7 @@ export function PassageView({
 }) {
   const title = passageTitle(passage);
   return (
-    <article className={styles.view} data-testid="chart.passage">
+    <article className={styles.view} data-passage={passage.id} data-testid="chart.passage">
       <header>
         <div>
           <p className={styles.eyebrow}>{WORDS.viewEyebrow}</p>

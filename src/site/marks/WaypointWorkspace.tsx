@@ -1,4 +1,6 @@
+import { useEffect, useRef } from 'react';
 import { Button } from '../ui/Button.tsx';
+import { bringIntoSight } from '../ui/bring-into-sight.ts';
 import { useEscapeHandler } from '../ui/escape-stack.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { Alert } from '../ui/Message.tsx';
@@ -13,11 +15,19 @@ export function WaypointWorkspace(props: WaypointsPanelProps & { isOpen: boolean
   // The later one goes first, and the panel closes only when there is nothing left to end.
   useEscapeHandler(isOpen && selectedIds.size > 0, selection.clear);
   useEscapeHandler(isOpen && dropArmed, selection.cancelDrop);
+  const workspace = useRef<HTMLDivElement>(null);
+  const [pickedId = null] = selectedIds.size === 1 ? selectedIds : [];
+  useEffect(() => {
+    // It may have been picked on the chart, or the panel has just become lower.
+    const row = workspace.current?.querySelector<HTMLElement>(`li[data-mark="${pickedId}"]`);
+    if (row) bringIntoSight(row);
+  }, [pickedId]);
   const counts = [WORDS.count(saved.waypoints.length)];
   if (selectedIds.size > 0) counts.push(WORDS.selectedCount(selectedIds.size));
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: keys for the list within
     <div
+      ref={workspace}
       className={styles.workspace}
       data-drop={dropArmed}
       data-yields={selectedIds.size > 0}

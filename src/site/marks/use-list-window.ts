@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { scrollContainerOf } from '../ui/bring-into-sight.ts';
 import { LIST_WINDOWING, type ListView, listWindow } from './list-window.ts';
 
 /** What doesn't scroll is all in sight. */
@@ -7,8 +8,6 @@ const EVERYTHING: ListView = {
   heightPx: Number.POSITIVE_INFINITY,
   rowPx: LIST_WINDOWING.estimatedRowPx,
 };
-
-const SCROLLS = ['auto', 'scroll', 'overlay'];
 
 /** Draws only the rows of a long list that are near what is seen; spacers stand for the others. */
 export function useListWindow(
@@ -53,12 +52,4 @@ export function useListWindow(
     };
   }, [isLong, count, list]);
   return { ...shown, spacers };
-}
-
-function scrollContainerOf(list: HTMLElement): HTMLElement | null {
-  let element = list.parentElement;
-  while (element && !SCROLLS.includes(getComputedStyle(element).overflowY)) {
-    element = element.parentElement;
-  }
-  return element;
 }
