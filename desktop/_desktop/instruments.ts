@@ -34,7 +34,11 @@ write('notices-licence', LICENCE);
 
 const bridge: Partial<ZavoInstruments> | undefined = Reflect.get(globalThis, 'zavoInstruments');
 if (isWhole(bridge)) void showFeed(bridge);
-else drawBanner(INSTRUMENTS.noBridgeHeadline, INSTRUMENTS.brokenBuild, 'alarm');
+else
+  drawBanner({
+    ...{ headline: INSTRUMENTS.noBridgeHeadline, body: INSTRUMENTS.brokenBuild },
+    ...{ advice: null, tone: 'alarm' },
+  });
 
 function isWhole(given: Partial<ZavoInstruments> | undefined): given is ZavoInstruments {
   return typeof given?.subscribe === 'function';

@@ -5,6 +5,7 @@ import type {
   LogRowView,
   TalkerRow,
   UsingRow,
+  ViewBanner,
   ViewLine,
   ViewTone,
 } from '../../../src/site/veverer/instruments/window/view-records.ts';
@@ -38,7 +39,7 @@ export function drawHeadings(isBus: boolean): void {
 export function drawView(view: InstrumentsView, isBus: boolean, isPaused: boolean): void {
   if (document.title !== view.title) document.title = view.title;
   write('unauthenticated', view.unauthenticated);
-  drawBanner(view.banner.headline, view.banner.body, view.banner.tone);
+  drawBanner(view.banner);
   fill(element('connection-lines'), view.connection, pair, showLine);
   writeToned(element('chart-line'), view.chart.text, view.chart.tone);
   write('using-note', view.usingNote);
@@ -50,9 +51,10 @@ export function drawView(view: InstrumentsView, isBus: boolean, isPaused: boolea
   writeOrHide('log-note', isPaused ? INSTRUMENTS.pausedNote : view.logNote);
 }
 
-export function drawBanner(headline: string, body: string, tone: ViewTone): void {
+export function drawBanner({ headline, body, advice, tone }: ViewBanner): void {
   write('banner-headline', headline);
   write('banner-body', body);
+  writeOrHide('banner-advice', advice);
   element('banner').dataset.tone = tone;
 }
 

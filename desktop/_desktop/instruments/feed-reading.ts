@@ -30,13 +30,17 @@ import { logRow } from '../../../src/site/veverer/position/nmea/log-row.ts';
 import type { BridgeResult } from '../../src/bridge-result.ts';
 import type { ZavoInstruments } from '../../src/instruments-bridge.ts';
 
-/** Counters now, when counting began, and when a sentence was last heard. */
+/** Readings of the counters before the latest one; they are read once a second. */
+const LATE_READINGS = 5;
+
+/** Counters now, when counting began, when a sentence was last heard, and of the last seconds. */
 interface Counted<Counters> {
   atStart: Counters | null;
   whenHeard: Counters | null;
+  lately: readonly (Counters | null)[];
   now: Counters | null;
 }
-const notCounted = { atStart: null, whenHeard: null, now: null };
+const notCounted = { atStart: null, whenHeard: null, lately: [], now: null };
 
 /** All that the Instruments window knows of the feed, as it reads and hears it over its bridge. */
 export class FeedReading {
@@ -92,6 +96,7 @@ export class FeedReading {
           monitor: this.#sentences.snapshot(),
           countersAtStart: this.#nmea.atStart,
           countersWhenHeard: this.#nmea.whenHeard,
+          countersLately: this.#nmea.lately[0],
           counters: this.#nmea.now,
         });
   }
@@ -213,6 +218,7 @@ function counted<Counters>(
   return {
     atStart: before.atStart ?? now,
     whenHeard: isHeard ? now : before.whenHeard,
+    lately: [...before.lately, before.now].slice(-LATE_READINGS),
     now,
   };
 }

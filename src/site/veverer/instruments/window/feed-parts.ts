@@ -63,9 +63,11 @@ export const lastHeardCell = (
     ? { lastHeard: `${INSTRUMENTS.silentPrefix} ${duration(now - lastAt)}`, tone: 'alarm' }
     : { lastHeard: `${duration(now - lastAt)} ago`, tone: 'live' };
 
-export interface RefusedCounts {
+export interface RefusedCounts<Key extends string> {
   text: string;
   total: number;
+  /** What most were refused for; null when none were. */
+  most: Key | null;
 }
 
 /** What the feed has refused between two readings of its counters; null when one is missing. */
@@ -74,20 +76,21 @@ export function refusedBetween<Key extends string>(
   now: CountersOf<Key> | null,
   keys: readonly Key[],
   words: Readonly<Partial<Record<Key, string>>>,
-): RefusedCounts | null {
+): RefusedCounts<Key> | null {
   if (!before || !now) return null;
   const refused = keys.flatMap((key) => {
     // A counter that went back began anew with a new connection.
     const count = now[key] >= before[key] ? now[key] - before[key] : now[key];
-    return words[key] && count > 0 ? { count, text: `${count} ${words[key]}` } : [];
+    return words[key] && count > 0 ? { key, count, text: `${count} ${words[key]}` } : [];
   });
   return {
     text: refused.map(({ text }) => text).join(' · ') || INSTRUMENTS.never,
     total: refused.reduce((sum, { count }) => sum + count, 0),
+    most: refused.toSorted((a, b) => b.count - a.count)[0]?.key ?? null,
   };
 }
 
-export const refusedLine = (refused: RefusedCounts | null): ViewLine => ({
+export const refusedLine = (refused: RefusedCounts<string> | null): ViewLine => ({
   label: INSTRUMENTS.refusedLabel,
   text: refused?.text ?? INSTRUMENTS.unknown,
   tone: refused && refused.total > 0 ? 'caution' : 'quiet',

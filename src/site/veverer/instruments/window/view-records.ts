@@ -9,6 +9,8 @@ export type ViewTone = 'live' | 'quiet' | 'caution' | 'alarm';
 export interface ViewBanner {
   headline: string;
   body: string;
+  /** What to do about it. */
+  advice: string | null;
   tone: ViewTone;
 }
 

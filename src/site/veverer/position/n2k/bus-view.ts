@@ -5,6 +5,7 @@ import {
   type NmeaSource,
 } from '../../instruments/feed-records.ts';
 import { chartLine, type ReportedUse } from '../../instruments/window/chart-line.ts';
+import { feedAdvice } from '../../instruments/window/feed-advice.ts';
 import { feedName } from '../../instruments/window/feed-name.ts';
 import {
   closedSentence,
@@ -71,6 +72,7 @@ export function describeBus(input: BusViewInput): InstrumentsView {
 function busBanner({ now, bus, status, source }: BusViewInput): ViewBanner {
   const say = (headline: string, tone: ViewTone, ...body: (string | null)[]): ViewBanner => ({
     ...{ headline, tone, body: sentences(...body) },
+    advice: status && tone === 'alarm' ? feedAdvice(status, source) : null,
   });
   const place = source.kind === 'can' ? source.interface : feedName(source);
   if (!status) return say(INSTRUMENTS.noBridgeHeadline, 'alarm', INSTRUMENTS.noBridgeBody);

@@ -56,6 +56,7 @@ export const INSTRUMENTS = {
   stoppedTail:
     'Nothing under WHAT DUDARIVA IS USING is current, and the sentences listed below are history.',
   arrivingHeadline: 'SENTENCES ARRIVING',
+  mostRefused: 'More lines are refused than read: the reasons are under CONNECTION.',
   positionLabel: 'POSITION',
   speedLabel: 'SPEED OVER GROUND',
   courseLabel: 'COURSE OVER GROUND',

@@ -101,6 +101,39 @@ it('says how much arrives, and that what stopped is history', () => {
   );
 });
 
+it.each<[string, Partial<InstrumentsViewInput>, RegExp | null]>([
+  ['that works', {}, null],
+  ['whose cable is damaged', { counters: { ...NONE_REFUSED, badChecksum: 9 } }, /^Check the cable/],
+  [
+    'that sends too much',
+    { counters: { ...NONE_REFUSED, badChecksum: 9, rateDropped: 900 } },
+    /switch off what nobody needs/,
+  ],
+  [
+    'of which little is refused',
+    { counters: { ...NONE_REFUSED, forwarded: 100, badChecksum: 9 } },
+    null,
+  ],
+  [
+    'that was refused',
+    { status: { kind: 'closed', reason: 'refused', retryInMs: null } },
+    /^Check the address/,
+  ],
+  ['that is silent', { now: START + 60_000 }, /switched on, and that this computer is on the boat/],
+  [
+    'of which the reason says it all',
+    { status: { kind: 'closed', reason: 'unplugged', retryInMs: null } },
+    null,
+  ],
+])('says what to do about a feed %s', (_, given, advice) => {
+  hear(1, RMC);
+  const { banner } = view({ countersLately: NONE_REFUSED, ...given });
+  if (advice) expect(banner.advice).toMatch(advice);
+  else expect(banner.advice).toBeNull();
+  if (banner.headline === 'SENTENCES ARRIVING')
+    expect(banner.tone).toBe(advice ? 'caution' : 'live');
+});
+
 it('counts what was refused since it began, also over a new connection', () => {
   const before = { ...NONE_REFUSED, badChecksum: 10, overlong: 1 };
   const refused = (counters: typeof before | null) =>

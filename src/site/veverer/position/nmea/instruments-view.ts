@@ -5,6 +5,7 @@ import {
   type NmeaTransportCounters,
 } from '../../instruments/feed-records.ts';
 import { chartLine, type ReportedUse } from '../../instruments/window/chart-line.ts';
+import { feedAdvice } from '../../instruments/window/feed-advice.ts';
 import { feedName } from '../../instruments/window/feed-name.ts';
 import {
   closedSentence,
@@ -40,6 +41,8 @@ export interface InstrumentsViewInput {
   countersAtStart: NmeaTransportCounters | null;
   /** The same when a sentence was last heard. */
   countersWhenHeard?: NmeaTransportCounters | null;
+  /** The same a few seconds ago. */
+  countersLately?: NmeaTransportCounters | null;
   counters: NmeaTransportCounters | null;
   chartUse: ReportedUse;
 }
@@ -66,9 +69,12 @@ export function describeInstruments(input: InstrumentsViewInput): InstrumentsVie
 
 function bannerFor(input: InstrumentsViewInput): ViewBanner {
   const { status, source, monitor, now } = input;
-  const say = (headline: string, tone: ViewTone, ...body: (string | null)[]): ViewBanner => ({
-    ...{ headline, tone, body: sentences(...body) },
-  });
+  const say = (headline: string, tone: ViewTone, ...body: (string | null)[]): ViewBanner => {
+    const refused = refusedLately(input);
+    const advice =
+      status && (tone === 'alarm' || refused) ? feedAdvice(status, source, refused) : null;
+    return { headline, tone, body: sentences(...body), advice };
+  };
   if (!status) return say(INSTRUMENTS.noBridgeHeadline, 'alarm', INSTRUMENTS.noBridgeBody);
   if (!source) return withoutSource(status);
   if (source.kind === 'signalk')
@@ -99,7 +105,12 @@ function bannerFor(input: InstrumentsViewInput): ViewBanner {
       return say(INSTRUMENTS.closedHeadline, 'alarm', closedSentence(status));
     case 'open': {
       if (monitor.lastLineAt !== null)
-        return say(INSTRUMENTS.arrivingHeadline, 'live', arrivingSentence(monitor));
+        return say(
+          INSTRUMENTS.arrivingHeadline,
+          refusedLately(input) ? 'caution' : 'live',
+          arrivingSentence(monitor),
+          refusedLately(input) && INSTRUMENTS.mostRefused,
+        );
       const quietMs = now - Math.max(monitor.since, status.since);
       if (quietMs <= STOPPED_AFTER_MS)
         return say(INSTRUMENTS.waitingHeadline, 'caution', INSTRUMENTS.waitingBody);
@@ -116,12 +127,13 @@ function bannerFor(input: InstrumentsViewInput): ViewBanner {
 
 /** Automatic mode says why it has chosen none. */
 function withoutSource(status: NmeaFeedStatus): ViewBanner {
-  const headline = INSTRUMENTS.noFeedHeadline;
-  if (status.kind !== 'closed') return { headline, body: INSTRUMENTS.noFeedBody, tone: 'quiet' };
+  const unset = { headline: INSTRUMENTS.noFeedHeadline, tone: 'quiet', advice: null } as const;
+  if (status.kind !== 'closed') return { ...unset, body: INSTRUMENTS.noFeedBody };
   const body = feedReasonSentence(status.reason);
-  return status.reason === 'noPositionFromSources' || status.reason === 'positionLost'
-    ? { headline: INSTRUMENTS.noPositionHeadline, body, tone: 'alarm' }
-    : { headline, body, tone: 'quiet' };
+  const advice = feedAdvice(status, null);
+  return advice
+    ? { headline: INSTRUMENTS.noPositionHeadline, body, advice, tone: 'alarm' }
+    : { ...unset, body };
 }
 
 function socketSentence(status: NmeaFeedStatus): string {
@@ -143,6 +155,15 @@ function arrivingSentence(monitor: InstrumentSnapshot): string {
   return `${rate(sentencesPerSecond)} a second from ${morePresent ? 'at least ' : ''}${talkers}.`;
 }
 
+/** Why most lines of the last seconds were refused; null when more came through. */
+function refusedLately({ countersLately = null, counters }: InstrumentsViewInput) {
+  const refused = refusedCounts(countersLately, counters);
+  if (!refused || !counters || !countersLately) return null;
+  const read = counters.forwarded - countersLately.forwarded;
+  // A new feed counts anew.
+  return refused.total > (read < 0 ? counters.forwarded : read) ? refused.most : null;
+}
+
 /** Silence may mean that what arrives can't be read. */
 function refusedSince(
   { counters }: InstrumentsViewInput,
@@ -157,7 +178,7 @@ function refusedSince(
 const refusedCounts = (
   before: NmeaTransportCounters | null,
   now: NmeaTransportCounters | null,
-): RefusedCounts | null =>
+): RefusedCounts<keyof NmeaTransportCounters> | null =>
   refusedBetween(before, now, NMEA_TRANSPORT_COUNTER_KEYS, TRANSPORT_REFUSALS);
 
 const STATUS_WORDS = {
