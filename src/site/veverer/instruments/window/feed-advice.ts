@@ -1,0 +1,53 @@
+import type { NmeaFeedStatus, NmeaSource, NmeaTransportCounters } from '../feed-records.ts';
+
+const IN_SETTINGS = "in the chart's settings, under POSITION FEED.";
+
+const ADVICE = {
+  device: 'Check that the instrument is switched on, and its cable plugged in at both ends.',
+  network:
+    "Check that the instrument is switched on, and that this computer is on the boat's network.",
+  address: `Check the address and the port ${IN_SETTINGS}`,
+  format: `Check the line speed or WHAT IT SENDS ${IN_SETTINGS}`,
+  cable: 'Check the cable and its plugs.',
+  lessTraffic: 'In the settings of the gateway or multiplexer, switch off what nobody needs.',
+  otherProgram: 'Close the other program: DUDAriva then reads the instrument by itself.',
+  sky: 'Check that the GPS is switched on and has a clear view of the sky.',
+} as const;
+
+/** Null where the sentence that tells the reason also tells what to do. */
+const BY_REASON: Readonly<Record<string, keyof typeof ADVICE | null>> = {
+  noPositionFromSources: 'sky',
+  positionLost: 'sky',
+  refused: 'address',
+  unknownHost: 'address',
+  busy: 'otherProgram',
+  noSentences: 'format',
+  unreachableOrNotAllowed: null,
+  unplugged: null,
+  willNotOpen: null,
+  notPresent: null,
+  interfaceDown: null,
+  missingCommand: null,
+  noSocketCan: null,
+  captureStopped: null,
+  captureFailed: null,
+};
+
+const BY_REFUSAL: Readonly<Partial<Record<keyof NmeaTransportCounters, keyof typeof ADVICE>>> = {
+  badChecksum: 'cable',
+  rateDropped: 'lessTraffic',
+};
+
+/** What to do about a feed in trouble, for somebody who knows nothing of what instruments send. */
+export function feedAdvice(
+  status: NmeaFeedStatus,
+  source: NmeaSource | null,
+  /** Why most of what arrives is refused, if it is. */
+  refusal: keyof NmeaTransportCounters | null = null,
+): string | null {
+  if (refusal) return ADVICE[BY_REFUSAL[refusal] ?? 'format'];
+  const known = status.kind === 'closed' ? BY_REASON[status.reason] : undefined;
+  if (known !== undefined) return known && ADVICE[known];
+  if (!source) return null;
+  return ADVICE[source.kind === 'tcp' || source.kind === 'udp' ? 'network' : 'device'];
+}
