@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { startTransition, useEffect, useState } from 'react';
 
 const IDLE_TIMEOUT_MS = 2_500;
 const IDLE_FALLBACK_MS = 1_200;
@@ -8,7 +8,8 @@ export function useIdleReady(enabled: boolean): boolean {
   const [ready, setReady] = useState(false);
   useEffect(() => {
     if (!enabled || ready) return;
-    const done = () => setReady(true);
+    // Much is drawn for the first time then; the chart goes on moving meanwhile.
+    const done = () => startTransition(() => setReady(true));
     if (typeof requestIdleCallback === 'function') {
       const request = requestIdleCallback(done, { timeout: IDLE_TIMEOUT_MS });
       return () => cancelIdleCallback(request);
