@@ -4,6 +4,7 @@ import type { ChartPoint } from '../chart/screen/chart-screen.ts';
 import type { ChangeAnswer } from '../sync/change-answer.ts';
 import { NAME_MAX } from '../sync/name-rules.ts';
 import { Button } from '../ui/Button.tsx';
+import { bringIntoSight } from '../ui/bring-into-sight.ts';
 import { Field, TextArea, TextInput } from '../ui/Field.tsx';
 import { Alert } from '../ui/Message.tsx';
 import {
@@ -40,7 +41,11 @@ export function WaypointForm({
   const [error, setError] = useState<string | null>(null);
   const [isSaving, setSaving] = useState(false);
   const nameField = useRef<HTMLInputElement>(null);
-  useEffect(() => nameField.current?.focus(), []);
+  const form = useRef<HTMLFormElement>(null);
+  useEffect(() => {
+    nameField.current?.focus({ preventScroll: true });
+    if (form.current) bringIntoSight(form.current);
+  }, []);
   const isChanged = FIELD_NAMES.some((name) => fields[name] !== first[name]);
   useHoldPanel(isChanged);
   const bind = (name: keyof typeof fields) => ({
@@ -65,7 +70,7 @@ export function WaypointForm({
     setError(answer.ok ? null : waypointRejectionText(answer.rejection));
   };
   return (
-    <form className={styles.form} aria-label={heading} onSubmit={submit}>
+    <form ref={form} className={styles.form} aria-label={heading} onSubmit={submit}>
       <h3>{heading}</h3>
       <Field label={WORDS.name}>
         {(id) => <TextInput id={id} ref={nameField} maxLength={NAME_MAX} {...bind('name')} />}

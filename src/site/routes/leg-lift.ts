@@ -36,8 +36,22 @@ export function slotAtOffset(offset: number, { tops, heights }: LegRows): number
   return slot < 0 ? Math.max(0, tops.length - 1) : slot;
 }
 
-/** From one row to the next. */
-export const rowPitch = ({ tops, heights }: LegRows): number => {
-  const [first = 0, second] = tops;
-  return second === undefined ? (heights[0] ?? 0) : second - first;
-};
+/**
+ * How far a row is to be moved from where its list puts it while a leg is lifted. The row that comes
+ * first has a note under it, which goes from row to row and pushes down those after it.
+ */
+export function rowShift(row: number, lift: LegLift, rows: LegRows): number {
+  const place = indexAfterMove(row, lift.from, lift.at);
+  const [first = 0, pitch = first] = rows.heights;
+  return (place - row) * pitch + (place > 0 ? first - pitch : 0) - pushedBy(row, lift, rows);
+}
+
+/** The same for the lifted row itself while it stays with the pointer. */
+export const draggedShift = (dy: number, lift: LegLift, rows: LegRows): number =>
+  dy + pushedBy(lift.from, { from: 0, at: 0 }, rows) - pushedBy(lift.from, lift, rows);
+
+/** What the note adds above a row of the list. */
+function pushedBy(row: number, { from, at }: LegLift, { heights }: LegRows): number {
+  const [first = 0, pitch = first] = heights;
+  return indexAfterMove(0, at, from) < row ? first - pitch : 0;
+}

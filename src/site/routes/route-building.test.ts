@@ -1,5 +1,12 @@
 import { describe, expect, it } from 'vitest';
-import { applyLift, indexAfterMove, liftToSlot, slotAtOffset } from './leg-lift.ts';
+import {
+  applyLift,
+  draggedShift,
+  indexAfterMove,
+  liftToSlot,
+  rowShift,
+  slotAtOffset,
+} from './leg-lift.ts';
 import { decideAppendMark, planOrdinals, routeSearchMatch } from './route-builder.ts';
 
 describe('a press on a mark', () => {
@@ -51,5 +58,12 @@ describe('a lifted leg', () => {
     expect([-9, 24, 26, 99, 500].map((offset) => slotAtOffset(offset, rows))).toEqual([
       0, 0, 1, 2, 2,
     ]);
+    // The first row is 20 px higher for its note, which the new first row takes over.
+    const noted = { top: 0, tops: [0, 70, 120], heights: [70, 50, 50] };
+    const shifts = (lift: { from: number; at: number }) =>
+      [0, 1, 2].map((row) => rowShift(row, lift, noted));
+    expect(shifts({ from: 0, at: 2 })).toEqual([120, -50, -50]);
+    expect(shifts({ from: 2, at: 0 })).toEqual([70, 70, -100]);
+    expect(draggedShift(-90, { from: 2, at: 0 }, noted)).toBe(-70);
   });
 });

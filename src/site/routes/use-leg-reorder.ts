@@ -3,11 +3,11 @@ import { useEscapeHandler } from '../ui/escape-stack.tsx';
 import { DRAG_TUNING } from '../ui/pointer-tuning.ts';
 import { usePointerDrag } from '../ui/use-pointer-drag.ts';
 import {
-  indexAfterMove,
+  draggedShift,
   type LegLift,
   type LegRows,
   liftToSlot,
-  rowPitch,
+  rowShift,
   slotAtOffset,
 } from './leg-lift.ts';
 import { REORDER_WORDS as WORDS } from './routes-words.ts';
@@ -87,8 +87,9 @@ export function useLegReorder({
   /** How far a row stands from its place in the list. */
   const shiftOf = (leg: number): number => {
     if (!lift) return 0;
-    if (drag.dragging && leg === lift.from) return drag.delta.dy;
-    return (indexAfterMove(leg, lift.from, lift.at) - leg) * rowPitch(rows.current);
+    return drag.dragging && leg === lift.from
+      ? draggedShift(drag.delta.dy, lift, rows.current)
+      : rowShift(leg, lift, rows.current);
   };
   return { lift, handleOf, shiftOf };
 }
