@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import type { ChartPoint } from '../chart/screen/chart-screen.ts';
 import type { ChartVisibility } from '../marks/chart-visibility.ts';
 import { searchQueryOf } from '../marks/mark-list.ts';
@@ -9,6 +9,7 @@ import type { WaypointRecord } from '../marks/waypoint-model.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { Button } from '../ui/Button.tsx';
+import { bringIntoSight } from '../ui/bring-into-sight.ts';
 import { useEscapeHandler } from '../ui/escape-stack.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { IMPORT_TITLE } from './gpx/copy.ts';
@@ -55,6 +56,10 @@ export function RoutesWorkspace(props: RoutesWorkspaceProps) {
   const { save } = gpx;
   const openId = open?.route.id ?? null;
   const isCollapsed = open !== null && !isExpanded;
+  const legs = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (openId !== null && legs.current) bringIntoSight(legs.current);
+  }, [openId]);
   const actions = useMemo<RouteRowActions>(
     () => ({
       open(id) {
@@ -153,7 +158,7 @@ export function RoutesWorkspace(props: RoutesWorkspaceProps) {
           ))}
         </ul>
       </section>
-      <section className={panels.section} aria-label={WORDS.legs}>
+      <section ref={legs} className={panels.section} aria-label={WORDS.legs}>
         {open ? (
           <OpenRoute
             key={openId}
