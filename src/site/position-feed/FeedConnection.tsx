@@ -5,7 +5,13 @@ import { useNow } from '../ui/use-now.ts';
 import { NMEA_SETTINGS as WORDS } from '../veverer/position/nmea/nmea-copy.ts';
 import { FeedNote } from './FeedNote.tsx';
 import type { FeedSettings, FeedSettingsState } from './feed-settings.ts';
-import { FEED_TAKES_EFFECT, feedStatusBody, feedStatusHeadline } from './feed-settings-words.ts';
+import {
+  FEED_TAKES_EFFECT,
+  feedStatusAdvice,
+  feedStatusBody,
+  feedStatusHeadline,
+  feedStatusTone,
+} from './feed-settings-words.ts';
 
 interface FeedConnectionProps {
   state: FeedSettingsState;
@@ -31,8 +37,11 @@ export function FeedConnection({ state, settings, chartUses }: FeedConnectionPro
         </>
       )}
       <h4 className="mirl-feed-heading">{WORDS.statusHeading}</h4>
-      <strong role="status">{feedStatusHeadline(status)}</strong>
-      <p>{feedStatusBody(status, source, now)}</p>
+      <div className="mirl-feed-state" data-tone={feedStatusTone(status)}>
+        <strong role="status">{feedStatusHeadline(status)}</strong>
+        <p>{feedStatusBody(status, source, now)}</p>
+        <p>{feedStatusAdvice(status, source)}</p>
+      </div>
       <FeedNote>{FEED_TAKES_EFFECT[chartUses]}</FeedNote>
     </section>
   );

@@ -4,8 +4,10 @@ import type {
   NmeaFeedStatus,
   NmeaSource,
 } from '../veverer/instruments/feed-records.ts';
+import { feedAdvice } from '../veverer/instruments/window/feed-advice.ts';
 import { feedName, gatewayPart } from '../veverer/instruments/window/feed-name.ts';
 import { closedSentence } from '../veverer/instruments/window/feed-parts.ts';
+import type { ViewTone } from '../veverer/instruments/window/view-records.ts';
 import { NMEA2000_BITRATE } from '../veverer/position/n2k/interface-lines.ts';
 import { NMEA_SETTINGS as WORDS } from '../veverer/position/nmea/nmea-copy.ts';
 import {
@@ -46,6 +48,21 @@ export function feedStatusHeadline(status: NmeaFeedStatus): string {
       if (status.quietSince === undefined) return WORDS.statusOpen;
       return status.silence ? silenceStatusLine(status.silence) : WORDS.statusOpenQuiet;
   }
+}
+
+/** Automatic mode has nothing to read yet, which is no failure. */
+const STILL_LOOKING = ['noSourceFound', 'networkNotPicked'];
+
+/** How much the state matters to somebody who relies on the position. */
+export function feedStatusTone(status: NmeaFeedStatus): ViewTone {
+  if (status.kind === 'open') return status.quietSince === undefined ? 'live' : 'alarm';
+  return status.kind === 'closed' && !STILL_LOOKING.includes(status.reason) ? 'alarm' : 'quiet';
+}
+
+/** What to do about the state, unless its explanation says so. */
+export function feedStatusAdvice(status: NmeaFeedStatus, source: NmeaSource | null): string | null {
+  const isExplained = status.kind === 'open' && status.silence !== undefined;
+  return feedStatusTone(status) === 'alarm' && !isExplained ? feedAdvice(status, source) : null;
 }
 
 export function feedStatusBody(

@@ -1,12 +1,12 @@
 import type { NmeaFeedStatus, NmeaSource, NmeaTransportCounters } from '../feed-records.ts';
 
-const IN_SETTINGS = "in the chart's settings, under POSITION FEED.";
+const IN_SETTINGS = 'in Settings › Position feed.';
 
 const ADVICE = {
   device: 'Check that the instrument is switched on, and its cable plugged in at both ends.',
   network:
     "Check that the instrument is switched on, and that this computer is on the boat's network.",
-  address: `Check the address and the port ${IN_SETTINGS}`,
+  address: `Check that the instrument is switched on, then its address and port ${IN_SETTINGS}`,
   format: `Check the line speed or WHAT IT SENDS ${IN_SETTINGS}`,
   cable: 'Check the cable and its plugs.',
   lessTraffic: 'In the settings of the gateway or multiplexer, switch off what nobody needs.',

@@ -117,7 +117,7 @@ it.each<[string, Partial<InstrumentsViewInput>, RegExp | null]>([
   [
     'that was refused',
     { status: { kind: 'closed', reason: 'refused', retryInMs: null } },
-    /^Check the address/,
+    /then its address and port/,
   ],
   ['that is silent', { now: START + 60_000 }, /switched on, and that this computer is on the boat/],
   [
