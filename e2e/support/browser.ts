@@ -12,7 +12,7 @@ import { PRESENCE_ADDRESS } from '../../src/site/chart/open-in-app-presence.ts';
  * Chromium's own traffic is kept off, and WebGL is drawn in software where there is no GPU. What lies
  * around the chart needs no WebGL: drawn through it in software, each page takes twice as long.
  */
-const SWITCHES = [
+export const SWITCHES = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
