@@ -22,6 +22,8 @@ export type ChartPanelId = (typeof CHART_PANEL_IDS)[number];
 /** Stays the same object, so that a panel that opens draws nothing anew but itself. */
 export interface OpenPanel {
   openPanel: Pick<ValueStore<ChartPanelId | null>, 'get' | 'subscribe'>;
+  /** Whether there has been an open panel yet. */
+  wasOpened(): boolean;
   open(id: ChartPanelId): void;
   toggle(id: ChartPanelId): void;
   close(): void;
@@ -32,20 +34,24 @@ export interface OpenPanel {
 /** One panel at a time. */
 export function createOpenPanel(initial: ChartPanelId | null = null): OpenPanel {
   const openPanel = createValueStore(initial);
-  const closeThis = (id: ChartPanelId) => {
-    if (openPanel.get() === id) openPanel.set(null);
+  let wasOpened = initial !== null;
+  const open = (id: ChartPanelId) => {
+    wasOpened = true;
+    openPanel.set(id);
   };
+  const close = () => openPanel.set(null);
+  const isOpen = (id: ChartPanelId) => openPanel.get() === id;
   return {
-    openPanel,
-    open: openPanel.set,
-    toggle: (id) => openPanel.set(openPanel.get() === id ? null : id),
-    close: () => openPanel.set(null),
-    closeThis,
+    ...{ openPanel, open, close },
+    wasOpened: () => wasOpened,
+    toggle: (id) => (isOpen(id) ? close() : open(id)),
+    closeThis: (id) => isOpen(id) && close(),
   };
 }
 
-/** Whether that panel is open, or any at all. */
-export const useIsOpen = ({ openPanel }: OpenPanel, id?: ChartPanelId): boolean =>
-  useSyncExternalStore(openPanel.subscribe, () =>
-    id ? openPanel.get() === id : openPanel.get() !== null,
-  );
+export const useIsOpen = ({ openPanel }: OpenPanel, id: ChartPanelId): boolean =>
+  useSyncExternalStore(openPanel.subscribe, () => openPanel.get() === id);
+
+/** True from the first panel on. */
+export const useWasOpened = ({ openPanel, wasOpened }: OpenPanel): boolean =>
+  useSyncExternalStore(openPanel.subscribe, wasOpened);

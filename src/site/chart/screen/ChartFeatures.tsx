@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useEffect, useState } from 'react';
+import { memo, type ReactNode, useEffect } from 'react';
 import { AisProvider, useAis } from '../../ais/ais-context.tsx';
 import { NavigateDock } from '../../boat/navigation/NavigateDock.tsx';
 import { NavigationProvider } from '../../boat/navigation/NavigationProvider.tsx';
@@ -17,7 +17,7 @@ import { tellClientComplete } from '../../tiles/tile-worker.ts';
 import { ChromeLayer } from '../frame/ChromeLayer.tsx';
 import { AtFramePlace } from '../frame/FramePlace.tsx';
 import { loadedQuietly, loadPanelsAhead } from '../panels/loaded-later.tsx';
-import { useIsOpen } from '../panels/use-open-panel.ts';
+import { useWasOpened } from '../panels/use-open-panel.ts';
 import { useChartPicture, useChartScreen } from './chart-screen.ts';
 import { MapLayers } from './MapLayers.tsx';
 import { Panels, type PanelsProps } from './Panels.tsx';
@@ -37,9 +37,7 @@ const AisCardPlace = loadedQuietly(() =>
  */
 export const ChartFeatures = memo(function ChartFeatures(chart: PanelsProps) {
   const { isIdle, panels } = useChartScreen();
-  const isPanelOpen = useIsOpen(panels);
-  const [hasPanels, setPanels] = useState(false);
-  if (!hasPanels && (isIdle || isPanelOpen)) setPanels(true);
+  const hasPanels = useWasOpened(panels) || isIdle;
   useEffect(() => {
     if (isIdle) void loadPanelsAhead().then((hasAll) => hasAll && tellClientComplete());
   }, [isIdle]);

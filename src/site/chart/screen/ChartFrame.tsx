@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { MobCard } from '../../boat/overboard/MobCard.tsx';
 import { MOB_MARK } from '../../boat/overboard/mob-mark.ts';
 import { MotionReadout } from '../../boat/readouts/MotionReadout.tsx';
@@ -11,17 +11,14 @@ import type { ChartContext } from '../../support/chart-context.ts';
 import { isCutOff } from '../../tiles/reconnect-policy.ts';
 import type { TileJsonNotice } from '../access/tile-notice.ts';
 import type { TileRecovery } from '../access/use-tile-recovery.ts';
-import { ActivityBar } from '../activity/ActivityBar.tsx';
-import { BootScreen } from '../activity/BootScreen.tsx';
-import { activityMilestones, summariseActivity } from '../activity/milestones.ts';
 import { ChartChrome } from '../frame/ChartChrome.tsx';
 import { chromeSpace } from '../frame/chrome-space.ts';
 import { DailyDisclaimer } from '../frame/DailyDisclaimer.tsx';
 import { FramePlace } from '../frame/FramePlace.tsx';
 import { loadedQuietly } from '../panels/loaded-later.tsx';
-import { useIsOpen } from '../panels/use-open-panel.ts';
+import { useWasOpened } from '../panels/use-open-panel.ts';
 import { Banners } from './Banners.tsx';
-import { useFeatureActivity, useMenuFacts } from './boards.ts';
+import { ChartBoot, ChartProgress } from './ChartActivity.tsx';
 import { ControlColumn, MenuButton, TopControls, ViewControls } from './Controls.tsx';
 import { useChartPicture, useChartScreen } from './chart-screen.ts';
 import { scaleBandText, soundingsUnit, type TileStore, tilesCompleteness } from './chart-state.ts';
@@ -53,41 +50,19 @@ export function ChartFrame(props: ChartFrameProps) {
   const [showsMotion] = usePreference(PREFERENCES.instrumentPills);
   const [showsPosition] = usePreference(PREFERENCES.positionBar);
   const [mobMark] = usePreference(MOB_MARK);
-  const isPanelOpen = useIsOpen(panels);
-  const hasFeatures = useFeaturesDue(isDrawn || hasMintFailed || mobMark !== null || isPanelOpen);
-  const features = useFeatureActivity();
-  const { recorder } = useMenuFacts();
-  const progress = useSyncExternalStore(tiles.subscribe, tiles.get);
+  const wasOpened = useWasOpened(panels);
+  const hasFeatures = useFeaturesDue(isDrawn || hasMintFailed || mobMark !== null || wasOpened);
   const completeness = useMemo(() => tilesCompleteness(tiles), [tiles]);
-  const summary = summariseActivity(
-    activityMilestones({
-      chart: {
-        mounted: canvas !== null,
-        ready: canvas?.ready ?? false,
-        failed: hasMintFailed,
-        symbolsPending: canvas?.symbolFamilyPending ?? false,
-        symbolsError: canvas?.symbolFamilyError ?? null,
-        symbolsRetheme: canvas?.symbolRetheme ?? null,
-        symbolsRethemeError: canvas?.symbolRethemeError ?? null,
-        tiles: progress,
-      },
-      ...features,
-    }),
-  );
   const band = scaleBandText(canvas, drawsPack || isCutOff(props.recovery.state));
   const soundings = soundingsUnit(canvas);
   return (
     <>
       {/* Nothing may cover the way back to who fell over board. */}
       {!isDrawn && !hasMintFailed && !mobMark && (
-        <BootScreen
-          summary={summary}
-          milestones={{ provider: hasProvider, step: canvas?.bootStep ?? null, tiles: progress }}
-          recorder={recorder?.phase ?? null}
-        />
+        <ChartBoot tiles={tiles} hasMintFailed={hasMintFailed} hasProvider={hasProvider} />
       )}
       <ChartChrome
-        progress={<ActivityBar summary={summary} />}
+        progress={<ChartProgress tiles={tiles} hasMintFailed={hasMintFailed} />}
         office={notice?.attribution}
         contextCredit={underlays.credit}
         disclaimerSentence={notice?.disclaimer}
