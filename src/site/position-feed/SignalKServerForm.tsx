@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Button } from '../ui/Button.tsx';
 import { Field, TextInput } from '../ui/Field.tsx';
 import { Alert } from '../ui/Message.tsx';
+import type { ViewTone } from '../veverer/instruments/window/view-records.ts';
 import {
   readSignalKAddress,
   type SignalKAddressReading,
@@ -71,6 +72,7 @@ export function SignalKServerForm(props: SignalKServerFormProps) {
     if ((await onSave(null)) === null) setTyped(textsOf(null));
   };
 
+  const result = checked === 'checking' ? null : checked;
   return (
     <>
       <Field label={WORDS.hostLabel}>
@@ -108,14 +110,19 @@ export function SignalKServerForm(props: SignalKServerFormProps) {
         </Button>
       )}
       <h4 className="mirl-feed-heading">{WORDS.checkHeading}</h4>
-      <p role="status">{checkLine(checked, saved)}</p>
-      {checked && checked !== 'checking' && checked.server?.name && (
-        <p>ANSWERED AS {[checked.server.name, checked.server.version].filter(Boolean).join(' ')}</p>
-      )}
+      <div className={result ? 'mirl-feed-state' : undefined} data-tone={toneOf(result)}>
+        <p role="status">{checkLine(checked, saved)}</p>
+        {result?.server?.name && (
+          <p>ANSWERED AS {[result.server.name, result.server.version].filter(Boolean).join(' ')}</p>
+        )}
+      </div>
       <FeedNote>{props.takesEffect}</FeedNote>
     </>
   );
 }
+
+const toneOf = (result: SignalKCheckResult | null): ViewTone =>
+  !result ? 'quiet' : result.verdict === 'position' ? 'live' : 'alarm';
 
 function checkLine(checked: Check, saved: SignalKServer | null): string | null {
   if (checked === 'checking') return WORDS.checking;
