@@ -86,7 +86,7 @@ export class OpenPassage {
   }
 
   async begin(passage: PassageRecord): Promise<void> {
-    await passageStore(this.#platform).put(this.#userId, passage);
+    await this.write(passage);
     await this.#platform.kv.set(openKey(this.#userId), passage.id);
   }
 
@@ -98,6 +98,11 @@ export class OpenPassage {
       keepInHand(this.#userId, passage, written);
       return;
     }
+    await this.write(passage);
+  }
+
+  /** Writes the whole record, and has it at hand for the fix that comes next. */
+  async write(passage: PassageRecord): Promise<void> {
     await passageStore(this.#platform).put(this.#userId, passage);
     keepInHand(this.#userId, passage, passage.points.length);
   }

@@ -51,10 +51,13 @@ it('keeps every fix of a long track, though it writes the whole track seldom', a
 
 it('has begun to write a fix before the page can do anything else', async () => {
   await start();
-  await recordLocalFix(platform, 'ann', fix(1));
   const write = vi.spyOn(platform.kv, 'set');
+  const first = recordLocalFix(platform, 'ann', fix(1));
+  expect(write).toHaveBeenCalledTimes(1);
+  await first;
+  await resumeOpenPassage(platform, 'ann', START + 2_000);
   const fixes = [2, 3].map((second) => recordLocalFix(platform, 'ann', fix(second)));
-  expect(write).toHaveBeenCalledTimes(2);
+  expect(write).toHaveBeenCalledTimes(3);
   await Promise.all(fixes);
   write.mockRestore();
   const stopped = await stopLocalPassage(platform, 'ann', START + 20_000);

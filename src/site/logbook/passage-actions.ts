@@ -75,7 +75,7 @@ export const resumeOpenPassage = (
     const passage = settleReopenedPassage(before, judgement, tuning);
     const { gapMs } = judgement;
     if (judgement.outcome === 'resume') {
-      await passageStore(platform).put(userId, passage);
+      await open.write(passage);
       return { passage, outcome: 'resumed', gapMs, discarded: false };
     }
     const verdict = await endPassage(platform, userId, open, passage, tuning);
