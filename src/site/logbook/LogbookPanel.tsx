@@ -28,21 +28,25 @@ export function LogbookPanel({ isOpen }: { isOpen: boolean }) {
     if (isOpen) void recorder.refresh();
   }, [isOpen, recorder]);
 
-  const panel = useRef<HTMLDivElement>(null);
-  const shownId = shown?.id ?? null;
-  const lastShownId = useRef<string | null>(null);
-  useEffect(() => {
-    // A passage is read from its head, and left where it stands in the list.
-    const id = shownId ?? lastShownId.current;
-    const place = panel.current?.querySelector<HTMLElement>(`[data-passage="${id}"]`);
-    if (place) bringIntoSight(place, shownId ? 'top' : 'nearest');
-    lastShownId.current = shownId;
-  }, [shownId]);
-
   const frame = (passage: PassageSummary) => {
     const { bounds } = passage.track;
     if (bounds) camera.fitBounds(bounds, 16);
   };
+  const panel = useRef<HTMLDivElement>(null);
+  const view = { shownId: shown?.id ?? null, isEditing: edit.form !== null };
+  const lastView = useRef(view);
+  useEffect(() => {
+    const before = lastView.current;
+    lastView.current = view;
+    if (before.shownId === view.shownId && before.isEditing === view.isEditing) return;
+    // A passage is read from its head, and left where it stands in the list.
+    const id = view.shownId ?? before.shownId;
+    const place = panel.current?.querySelector<HTMLElement>(`[data-passage="${id}"]`);
+    if (place) bringIntoSight(place, shown ? 'top' : 'nearest');
+    // On a phone the editor had the room of the chart.
+    if (shown && before.isEditing && !view.isEditing) frame(shown);
+  });
+
   const open = (passage: PassageSummary, toEdit = false) => {
     show(passage.id);
     askAbout(null);
