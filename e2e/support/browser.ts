@@ -8,6 +8,22 @@ import {
 import { findChromium } from '../../scripts/chromium.mjs';
 import { PRESENCE_ADDRESS } from '../../src/site/chart/open-in-app-presence.ts';
 
+/** Playwright's own list gives way to this one, so what tests need of it stands here too. */
+const UNWANTED_FEATURES = [
+  'AvoidUnnecessaryBeforeUnloadCheckSync',
+  'DestroyProfileOnBrowserClose',
+  'HttpsFirstBalancedModeAutoEnable',
+  'HttpsUpgrades',
+  'MediaRouter',
+  'OptimizationHints',
+  'PaintHolding',
+  'SuppressFullscreenFromUnfocusedView',
+  'ThirdPartyStoragePartitioning',
+  // Pages of the address bar, which nobody sees: a second of work for each window.
+  'WebUIOmniboxAimPopup',
+  'WebUIOmniboxPopup',
+];
+
 /**
  * Chromium's own traffic is kept off, and WebGL is drawn in software where there is no GPU. What lies
  * around the chart needs no WebGL: drawn through it in software, each page takes twice as long.
@@ -21,10 +37,18 @@ export const SWITCHES = [
   '--disable-gpu-rasterization',
   '--enable-unsafe-swiftshader',
   '--ignore-gpu-blocklist',
+  `--disable-features=${UNWANTED_FEATURES.join(',')}`,
 ];
 
+/** A page that lives for seconds ends before its script's best form, compiled beside it, pays. */
+const SHORT_LIVED = process.env.VITEST ? ['--js-flags=--no-opt'] : [];
+
 export function launchBrowser(options: LaunchOptions = {}): Promise<Browser> {
-  return chromium.launch({ executablePath: findChromium(), args: SWITCHES, ...options });
+  return chromium.launch({
+    executablePath: findChromium(),
+    args: [...SWITCHES, ...SHORT_LIVED],
+    ...options,
+  });
 }
 
 /** Lets Back show a page just as it was left, as browsers do outside of tests. */

@@ -59,6 +59,9 @@ export function browserArguments(setup: BrowserSetup): string[] {
       'GlobalMediaControls',
       'AutofillServerCommunication',
       'OptimizationHints',
+      // Pages of an address bar that these windows don't have.
+      'WebUIOmniboxAimPopup',
+      'WebUIOmniboxPopup',
     ].join(',')}`,
     ...(setup.hidden ? ['--headless'] : []),
     ...(setup.root ? ['--no-sandbox'] : []),
