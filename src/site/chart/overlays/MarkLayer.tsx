@@ -116,18 +116,20 @@ function Marks({
     >
       {onDrop && <div className={styles.ground} data-testid="chart.dropGround" />}
       <canvas />
-      {marks.map(
-        (mark) =>
-          (!kept || kept.has(mark.id)) && (
-            <MarkButton
-              key={mark.id}
-              mark={mark}
-              ordinal={ordinals ? (ordinals.get(mark.id) ?? '') : null}
-              isSelected={selectedIds.has(mark.id)}
-              isMovable={onMove !== undefined}
-            />
-          ),
-      )}
+      <div className={styles.buttons}>
+        {marks.map(
+          (mark) =>
+            (!kept || kept.has(mark.id)) && (
+              <MarkButton
+                key={mark.id}
+                mark={mark}
+                ordinal={ordinals ? (ordinals.get(mark.id) ?? '') : null}
+                isSelected={selectedIds.has(mark.id)}
+                isMovable={onMove !== undefined}
+              />
+            ),
+        )}
+      </div>
       {cancel && <EscapeKey onPress={cancel} />}
       {onDrop && <Crosshair map={map} announce={announce} onDrop={(at) => void drop(at)} />}
       <p className="mirl-hidden" role="status">
@@ -187,15 +189,26 @@ function usePins(
   const [kept, setKept] = useState<ReadonlySet<string> | null>(null);
   const painter = useRef<PinPainter>(null);
   const placedAt = useRef(0);
+  /** The buttons stand where the pins of the latest picture do. */
+  const arePlaced = useRef(false);
   const draw = useCallback(
     (chart: RendererMap, isStill = !chart.isMoving()) => {
       const canvas = layer.current?.querySelector('canvas');
-      if (!layer.current || !canvas) return;
+      const buttons = canvas?.nextElementSibling;
+      if (!layer.current || !canvas || !(buttons instanceof HTMLElement)) return;
       painter.current ??= new PinPainter(layer.current, canvas);
-      if (!isStill && painter.current.slide(chart, scene)) return;
+      const shift = isStill ? null : painter.current.slide(chart, scene);
+      if (shift !== null) {
+        if (arePlaced.current) buttons.style.translate = shift;
+        return;
+      }
+      const startedAt = performance.now();
       points.current = painter.current.draw(chart, scene, isStill);
-      if (!isStill && performance.now() - placedAt.current < PLACE_EVERY_MS) return;
-      placedAt.current = performance.now();
+      painter.current.rest(startedAt);
+      arePlaced.current = isStill || startedAt - placedAt.current > PLACE_EVERY_MS;
+      if (!arePlaced.current) return;
+      placedAt.current = startedAt;
+      buttons.style.translate = '';
       const { clientWidth: width, clientHeight: height } = chart.getContainer();
       const focused = document.activeElement && markIdOf({ target: document.activeElement });
       const inUse = [scene.heldId, focused];
@@ -208,6 +221,7 @@ function usePins(
         if (button.style.visibility !== visibility) button.style.visibility = visibility;
         if (at && isVisible) button.style.translate = `${Math.round(at.x)}px ${Math.round(at.y)}px`;
       }
+      painter.current.rest(startedAt);
     },
     [layer, points, scene],
   );

@@ -30,12 +30,16 @@ const LABEL = { font: 12, pad: 3, awayPx: 10, mostLetters: 24 };
 const MOST_NAMES = 300;
 const REACH_PX = 40;
 const MOST_SPRITES = 1000;
+/** A strip of this width at the edge of a picture that slides may lack its pins. */
+const EDGE_PX = 48;
 const REDRAW_MS = 150;
+/** So much longer than it took to draw a picture it slides at least. */
+const REST = 9;
 
 /** The scene that was drawn last, and how the chart stood. */
 interface Drawn {
   scene: PinScene;
-  at: number;
+  restsUntil: number;
   zoom: number;
   bearing: number;
   middle: [longitude: number, latitude: number];
@@ -47,7 +51,7 @@ function drawnNow(map: RendererMap, scene: PinScene): Drawn {
   const { lng, lat } = map.getCenter();
   const { x, y } = map.project([lng, lat]);
   const stance = { zoom: map.getZoom(), bearing: map.getBearing() };
-  return { scene, at: performance.now(), ...stance, middle: [lng, lat], x, y };
+  return { scene, restsUntil: 0, ...stance, middle: [lng, lat], x, y };
 }
 
 interface Sprite {
@@ -77,22 +81,30 @@ export class PinPainter {
   }
 
   /**
-   * Takes the picture along with a chart that is only pushed about. False when it has to be drawn
-   * anew: the chart has turned or changed its scale, or the edges of the picture have come into sight
-   * for long enough.
+   * Takes the picture along with a chart that is only pushed about, and answers how far it has come, as
+   * a style. Null when it has to be drawn anew: the chart has turned or changed its scale, or has shown
+   * the edges of the picture for long enough.
    */
-  slide(map: RendererMap, scene: PinScene): boolean {
+  slide(map: RendererMap, scene: PinScene): string | null {
     const drawn = this.#drawn;
     const isKept =
       drawn?.scene === scene &&
-      performance.now() - drawn.at < REDRAW_MS &&
       map.getPitch() === 0 &&
       map.getZoom() === drawn.zoom &&
       map.getBearing() === drawn.bearing;
-    if (!isKept) return false;
+    if (!isKept) return null;
     const { x, y } = map.project(drawn.middle);
-    this.#canvas.style.translate = `${x - drawn.x}px ${y - drawn.y}px`;
-    return true;
+    const [across, down] = [x - drawn.x, y - drawn.y];
+    if (Math.hypot(across, down) > EDGE_PX && performance.now() > drawn.restsUntil) return null;
+    const shift = `${across}px ${down}px`;
+    this.#canvas.style.translate = shift;
+    return shift;
+  }
+
+  /** Thousands of marks may take long; the chart gets most of the time all the same. */
+  rest(startedAt: number): void {
+    const now = performance.now();
+    if (this.#drawn) this.#drawn.restsUntil = now + Math.max(REDRAW_MS, REST * (now - startedAt));
   }
 
   /** Answers where each mark stands; null for what the map can't show. Names change only while it is still. */
