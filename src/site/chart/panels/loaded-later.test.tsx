@@ -19,12 +19,14 @@ it('says that a part could not be loaded, and loads it when asked again', async 
 });
 
 it('shows a panel at once whose code was fetched ahead', async () => {
+  vi.stubGlobal('requestIdleCallback', (act: () => void) => act());
   const Part = loadedLater(async () => () => <p>Weather</p>);
   await loadPanelsAhead();
   const root = createRoot(document.body);
   act(() => root.render(<Part />));
   expect(document.body.textContent).toBe('Weather');
   act(() => root.unmount());
+  vi.unstubAllGlobals();
 });
 
 it('has what stands over the chart come by itself once it can be loaded', async () => {

@@ -1,6 +1,7 @@
 import { type ComponentType, type FunctionComponent, useEffect, useState } from 'react';
 import { Button } from '../../ui/Button.tsx';
 import { Alert } from '../../ui/Message.tsx';
+import { whenIdle } from '../activity/when-idle.ts';
 
 const WORDS = {
   failed: 'This part of the application could not be loaded. The chart goes on without it.',
@@ -43,7 +44,7 @@ export function loadedLater<Props extends object>(
 export async function loadPanelsAhead(): Promise<boolean> {
   let hasAll = true;
   for (const fetchPart of panelParts.splice(0)) {
-    await new Promise((resolve) => (globalThis.requestIdleCallback ?? setTimeout)(resolve));
+    await new Promise<void>((resolve) => whenIdle(resolve));
     // Whoever opens the panel is told, and can try again.
     await fetchPart().catch(() => {
       hasAll = false;
