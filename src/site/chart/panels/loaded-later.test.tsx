@@ -21,7 +21,7 @@ it('says that a part could not be loaded, and loads it when asked again', async 
 it('shows a panel at once whose code was fetched ahead', async () => {
   vi.stubGlobal('requestIdleCallback', (act: () => void) => act());
   const Part = loadedLater(async () => () => <p>Weather</p>);
-  await loadPanelsAhead();
+  expect(await loadPanelsAhead()).toBe(true);
   const root = createRoot(document.body);
   act(() => root.render(<Part />));
   expect(document.body.textContent).toBe('Weather');

@@ -10,8 +10,8 @@ const WORDS = {
 
 const QUIET_RETRY_MS = 10_000;
 
-/** Fetches the code of each part of a panel that is known so far. */
-const panelParts: (() => Promise<unknown>)[] = [];
+/** For each part of a panel whose code nobody has fetched ahead: how to do it. */
+const panelParts = new Set<() => Promise<unknown>>();
 
 /**
  * A part of a panel whose code comes when it is first shown. When that fails, as it does without a
@@ -21,7 +21,7 @@ export function loadedLater<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
 ): FunctionComponent<Props> {
   const { usePart, fetchPart } = loadedOnce(load);
-  panelParts.push(fetchPart);
+  panelParts.add(fetchPart);
   return function LoadedLater(props) {
     const { part, tryAgain } = usePart();
     if (!part) return <div className="mirl-panel-busy" aria-busy="true" />;
@@ -42,15 +42,15 @@ export function loadedLater<Props extends object>(
  * time to spare. Answers whether it got all of them.
  */
 export async function loadPanelsAhead(): Promise<boolean> {
-  let hasAll = true;
-  for (const fetchPart of panelParts.splice(0)) {
+  for (const fetchPart of panelParts) {
     await new Promise<void>((resolve) => whenIdle(resolve));
-    // Whoever opens the panel is told, and can try again.
-    await fetchPart().catch(() => {
-      hasAll = false;
-    });
+    // Of a failure whoever opens the panel is told, and can try again.
+    await fetchPart().then(
+      () => panelParts.delete(fetchPart),
+      () => undefined,
+    );
   }
-  return hasAll;
+  return panelParts.size === 0;
 }
 
 /** A part that has no place of its own to say so: it comes as soon as it can be loaded. */
