@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 
@@ -23,7 +24,9 @@ export default defineConfig({
           testTimeout: 180_000,
           expect: { poll: { timeout: 15_000 } },
           hookTimeout: 240_000,
-          maxWorkers: 3,
+          // A browser that draws a chart without a graphics card keeps two cores busy.
+          maxWorkers: Math.max(2, Math.ceil(availableParallelism() / 2)),
+          maxConcurrency: 3,
         },
       },
     ],

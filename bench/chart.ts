@@ -21,7 +21,7 @@ type Both<Value> = Record<Kind, Value>;
 
 /** What the chart costs over the renderer that draws it. */
 export default async function measureChart(): Promise<Figure[]> {
-  const stack = await startTrialSite('chart-page', PORT, DATA);
+  const stack = await startTrialSite(PORT, DATA);
   const browser = await launchBrowser();
   try {
     const user = await browser.newContext({ viewport: VIEWPORT, baseURL: stack.url });

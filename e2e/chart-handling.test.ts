@@ -1,4 +1,4 @@
-import { expect, it, onTestFinished } from 'vitest';
+import { beforeAll, expect, inject, it, onTestFinished } from 'vitest';
 import type { ChartCanvasProps } from '../src/site/chart/canvas/ChartCanvas.tsx';
 import {
   draw,
@@ -7,63 +7,12 @@ import {
   page,
   settle,
   shown,
+  startCanvas,
   userId,
   VIEWPORT,
 } from './support/canvas-trial.ts';
 
-it('shows what lies over the chart, whatever happens to the layers below it', async () => {
-  const loseContext = () =>
-    page.evaluate(async () => {
-      const gl = window.canvas.map!.getCanvas().getContext('webgl2');
-      const context = gl?.getExtension('WEBGL_lose_context');
-      context?.loseContext();
-      await new Promise((resolve) => setTimeout(resolve, 100));
-      context?.restoreContext();
-    });
-  const middle = () => page.evaluate(() => window.canvas.middleColour());
-  await page.goto('/trial/');
-  await page.waitForFunction(() => window.canvas);
-  await page.evaluate(([id, props]) => window.canvas.draw(id, props), [
-    userId,
-    { land: true, base: true, initialView: HARBOUR },
-  ] as const);
-  await page.waitForFunction(() => window.canvas.map);
-  await page.evaluate(() => {
-    const map = window.canvas.map!;
-    const dot = window.canvas.showOverlay(map, {
-      id: 'marinas',
-      layers: (table) => [
-        {
-          id: 'dot',
-          type: 'circle',
-          source: 'marinas',
-          paint: {
-            'circle-radius': 9,
-            'circle-color': table === 'NIGHT' ? '#00ff00' : '#ff0000',
-          },
-        },
-      ],
-    });
-    const coordinates = map.getCenter().toArray();
-    dot.setFeatures([
-      { type: 'Feature', properties: {}, geometry: { type: 'Point', coordinates } },
-    ]);
-  });
-  await settle();
-  expect(await middle()).toEqual([255, 0, 0]);
-  for (const change of [
-    { palette: 'NIGHT' },
-    { symbolFamily: 'raster' },
-    { relief: true },
-  ] as const) {
-    await draw(change);
-    expect(await middle(), JSON.stringify(change)).toEqual([0, 255, 0]);
-  }
-  await loseContext();
-  await page.waitForFunction(() => window.canvas.map?.isStyleLoaded());
-  await settle();
-  expect(await middle()).toEqual([0, 255, 0]);
-});
+beforeAll(() => startCanvas(inject('siteUrl')));
 
 it('locks a harbour chart to what is in view, and offers to move on', async () => {
   await open({ initialView: { ...HARBOUR, mode: 'chart', band: 'Harbor' } });
@@ -184,52 +133,47 @@ it('takes a zoom or a band from a finger on the ladder', async () => {
   await expect.poll(seen).toBe('chart Coastal');
 });
 
-it('tells of a light what it shows and when, and draws its sectors as far as they reach', async () => {
-  await open({ initialView: { center: [-71.055, 42.36], zoom: 13 } });
-  const widest = async () => {
-    const rings = await page.evaluate(() =>
-      window.canvas
-        .map!.querySourceFeatures('zavo-sector-arcs')
-        .flatMap(({ geometry, properties }) =>
-          'sectorIndex' in properties && geometry.type === 'Polygon' ? [geometry.coordinates] : [],
-        ),
-    );
-    const longitudes = rings.flat(2).map(([longitude]) => longitude ?? 0);
-    return Math.max(...longitudes) - Math.min(...longitudes);
-  };
-  await expect.poll(widest).toBeGreaterThan(0);
-  const near = await widest();
-  await page.evaluate(() => window.canvas.map!.jumpTo({ zoom: 11 }));
-  await expect.poll(widest).toBeGreaterThan(1.5 * near);
-
-  await page.evaluate(async () => {
-    const map = window.canvas.map!;
-    map.jumpTo({ center: [-71.01, 42.36], zoom: 13 });
-    await map.once('idle');
-    const lights = map.querySourceFeatures('NOAA_ENC', { sourceLayer: 'LIGHTS' });
-    const flashing = lights.find(
-      ({ properties }) => properties.SIGPER === 2.5 && !properties.SECTR1,
-    );
-    if (flashing?.geometry.type !== 'Point') throw new Error('The sample has no such light.');
-    map.jumpTo({ center: flashing.geometry.coordinates as [number, number], zoom: 14 });
-    await map.once('idle');
+it('has a renderer whose inner parts are where they are looked for', async () => {
+  await open({ still: true });
+  const found = await page.evaluate(() => {
+    const { internals, map } = window.canvas;
+    const sources = internals.inViewTiles(map!);
+    if (sources === 'unrecognised') return null;
+    const chart = sources.find((each) => each !== 'unrecognised' && each.sourceId === 'NOAA_ENC');
+    if (!chart || chart === 'unrecognised') return null;
+    const [tile] = chart.tiles;
+    const key = tile?.key ?? '';
+    return {
+      recognised: sources.every((each) => each !== 'unrecognised'),
+      type: chart.type,
+      template: chart.template,
+      place: tile?.place,
+      state: internals.tileStateOf(map!, 'NOAA_ENC', key),
+      asked: internals.reaskVectorTile(map!, 'NOAA_ENC', key),
+      after: internals.tileStateOf(map!, 'NOAA_ENC', key),
+      fade: Reflect.get(map!, '_fadeDuration'),
+      tolerance: Reflect.get(Reflect.get(map!.dragPan, '_touchPan'), '_clickTolerance'),
+    };
   });
-  await page.mouse.click(VIEWPORT.width / 2, VIEWPORT.height / 2);
-  const popup = page.getByTestId('chart.aidPopup');
-  await popup.getByText(/^Fl [RG] 2\.5s 6m 4M$/).waitFor();
-  await popup.getByText('2.1s').waitFor();
-  await page.keyboard.press('Escape');
-  await popup.waitFor({ state: 'detached' });
-
-  // All sectors count, whichever of them the chart has room to name.
-  await page.evaluate(async () => {
-    const map = window.canvas.map!;
-    map.jumpTo({ center: [-71.06605, 42.3654] });
-    await map.once('idle');
+  expect(found).toMatchObject({
+    recognised: true,
+    type: 'vector',
+    template: expect.stringContaining('/v1/tiles/NOAA_ENC/{z}/{x}/{y}.mvt?v='),
+    place: { z: 13 },
+    state: 'loaded',
+    asked: true,
+    after: 'expired',
+    fade: 0,
+    tolerance: 10,
   });
-  await page.mouse.click(VIEWPORT.width / 2, VIEWPORT.height / 2);
-  await popup.getByText('City Wharf Directional Light').waitFor();
-  for (const sector of ['252°–274°', '274°–277°', '277°–299°']) {
-    await popup.getByText(sector).waitFor({ timeout: 2000 });
-  }
+  await settle();
+  expect(await shown('s52-DEPARE')).not.toEqual([]);
+  const behindGlobe = await page.evaluate(() => {
+    const { globeOcclusionTest, map } = window.canvas;
+    const near = globeOcclusionTest(map!);
+    map!.jumpTo({ center: [170, 40], zoom: 2 });
+    const far = globeOcclusionTest(map!);
+    return [near, far?.(-179, 50), far?.(-10, -40), far?.(20, 40)];
+  });
+  expect(behindGlobe).toEqual([null, false, true, true]);
 });

@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Browser, BrowserContext, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, inject, it, vi } from 'vitest';
 import { ensureWorldBasemap } from '../desktop/ensure-basemap.ts';
 import { PROJECT_ROOT } from '../services/client-build.ts';
 import type { Fault } from '../services/faults.ts';
@@ -10,7 +10,7 @@ import { DESKTOP, launchBrowser, watchErrors } from './support/browser.ts';
 import { DesktopApp, startDisplay } from './support/desktop.ts';
 import { freePorts } from './support/free-ports.ts';
 import type {} from './support/tiles-page/page.ts';
-import { order, signIn, siteFolderOf, startTrialSite } from './support/trial-page.ts';
+import { order, signIn, siteFolderOf, startSiteLike } from './support/trial-page.ts';
 
 /** Services of its own, because this test breaks them for everybody. */
 const PORT = await freePorts(4480);
@@ -27,7 +27,11 @@ let app: DesktopApp;
 
 beforeAll(async () => {
   screen = await startDisplay();
-  stack = await startTrialSite('tiles-page', PORT, DATA);
+  stack = await startSiteLike(
+    { siteUrl: inject('siteUrl'), dataDir: inject('dataDir') },
+    PORT,
+    DATA,
+  );
   mkdirSync(join(SITE, 'admin'));
   writeFileSync(join(SITE, 'admin', 'index.html'), '<!doctype html><h1>Content</h1>');
   browser = await launchBrowser();
@@ -47,7 +51,7 @@ const breakTiles = (fault: Partial<Fault>) =>
   order(stack.chartsUrl, 'fault', { path: '/v1/tiles/', method: 'GET', times: 100_000, ...fault });
 
 async function openTrial(): Promise<void> {
-  await page.goto('/trial/');
+  await page.goto('/trial-tiles/');
   await page.waitForFunction(() => window.trial && navigator.serviceWorker.controller);
 }
 
@@ -165,7 +169,7 @@ it('draws in the desktop window too', async () => {
   const session = await page.evaluate(() => Object.entries(localStorage));
   await app.run(`for (const [key, value] of ${JSON.stringify(session)})
     localStorage.setItem(key, value)`);
-  const drawn = await drawInWindow(`location.href = '/trial/index.html'`);
+  const drawn = await drawInWindow(`location.href = '/trial-tiles/index.html'`);
   expect(drawn).toEqual([true, true, false]);
 });
 

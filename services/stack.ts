@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { readAnonKey, startBackend } from './backend/index.ts';
 import { startCharts } from './charts/index.ts';
-import { ensureClientBuild } from './client-build.ts';
+import { type ClientBuild, ensureClientBuild } from './client-build.ts';
 import { needRoom } from './disk-room.ts';
 import type { RunningService } from './service.ts';
 import { startSite } from './site/index.ts';
@@ -15,6 +15,8 @@ export interface StackOptions {
   /** Where the cut charts are kept; the data folder unless several stacks share them. */
   chartsDir?: string;
   outDir: string;
+  /** Puts the client into the folder above; builds it unless told otherwise. */
+  provideClient?: (build: ClientBuild) => Promise<unknown>;
   extraFeatureFiles?: string[];
   log(line: string): void;
 }
@@ -31,7 +33,7 @@ const DESKTOP_ORIGINS = ['app://dudariva', 'http://dudariva.localhost'];
 
 /** Everything the application needs from outside, on this machine. */
 export async function startStack(options: StackOptions): Promise<Stack> {
-  const { port, dataDir, log } = options;
+  const { port, dataDir, log, provideClient = ensureClientBuild } = options;
   const siteOrigin = `http://localhost:${port}`;
   const backendUrl = `http://localhost:${port + 1}`;
   const chartsUrl = `http://localhost:${port + 2}`;
@@ -45,7 +47,7 @@ export async function startStack(options: StackOptions): Promise<Stack> {
   };
 
   try {
-    const build = ensureClientBuild({
+    const build = provideClient({
       outDir: options.outDir,
       settings: {
         MIRL_SUPABASE_URL: backendUrl,

@@ -1,42 +1,29 @@
-import { join } from 'node:path';
 import type { Browser, BrowserContext, Page } from 'playwright-core';
-import { afterAll, beforeAll } from 'vitest';
-import { PROJECT_ROOT } from '../../services/client-build.ts';
-import type { Fault } from '../../services/faults.ts';
-import type { Stack } from '../../services/stack.ts';
+import { afterAll } from 'vitest';
 import type { ChartCanvasProps } from '../../src/site/chart/canvas/ChartCanvas.tsx';
 import { launchBrowser } from './browser.ts';
 import type {} from './chart-page/page.tsx';
 import { skipFirstRun } from './chart-screen.ts';
-import { freePorts } from './free-ports.ts';
-import { order, signIn, startTrialSite } from './trial-page.ts';
+import { signIn } from './trial-page.ts';
 
-/** Services of its own, because this test breaks them for everybody. */
-const PORT = await freePorts(4580 + 80 * Number(process.env.VITEST_POOL_ID ?? 0));
-const DATA = join(PROJECT_ROOT, '.local', `e2e-chart-${PORT}`);
 /** Charts are drawn without a graphics card here, so every pixel takes its time. */
 export const VIEWPORT = { width: 640, height: 480 };
 export const HARBOUR: ChartCanvasProps['initialView'] = { center: [-71.03, 42.357], zoom: 13 };
 
-export let stack: Stack;
 export let browser: Browser;
 export let context: BrowserContext;
 export let page: Page;
 export let userId: string;
 
-beforeAll(async () => {
-  stack = await startTrialSite('chart-page', PORT, DATA);
+/** Signs a new user in, in a browser that ends with the test's file. */
+export async function startCanvas(siteUrl: string): Promise<void> {
   browser = await launchBrowser();
-  context = await browser.newContext({ viewport: VIEWPORT, baseURL: stack.url });
+  context = await browser.newContext({ viewport: VIEWPORT, baseURL: siteUrl });
   await skipFirstRun(context);
   page = await context.newPage();
   userId = await signIn(page);
-});
-
-afterAll(async () => {
-  await browser?.close();
-  await stack?.close();
-});
+}
+afterAll(() => browser?.close());
 
 /** Works in another page from now on; answers the function that goes back to the usual one. */
 export function workIn(other: Page): () => void {
@@ -46,9 +33,6 @@ export function workIn(other: Page): () => void {
     page = usual;
   };
 }
-
-export const breakPath = (service: string, fault: Omit<Fault, 'times'>) =>
-  order(service, 'fault', { times: 100_000, ...fault });
 
 /** Draws the canvas with these properties changed, and waits until the chart is complete. */
 export async function draw(changes: Partial<ChartCanvasProps>): Promise<void> {

@@ -1,15 +1,29 @@
-import { createServer } from 'node:http';
-import { listen } from '../../services/listen.ts';
+import { createServer, type Server } from 'node:net';
 
-/** The first of four ports in a row that nobody uses: another copy of the project may be tested too. */
+const ROWS = 16;
+
+/**
+ * The first of four ports in a row that nobody uses: other tests look for ports at the same moment,
+ * those of another copy of the project too. The fifth is held until this process ends, and says that
+ * the row is taken.
+ */
 export async function freePorts(from: number): Promise<number> {
-  for (let port = from; port < from + 80; port += 4) if (await areFree(port)) return port;
-  throw new Error(`All ports from ${from} to ${from + 80} are in use.`);
+  for (let port = from; port < from + 5 * ROWS; port += 5) {
+    const claim = await open(port + 4);
+    if (!claim) continue;
+    const tries = await Promise.all([0, 1, 2, 3].map((step) => open(port + step)));
+    await Promise.all(tries.map((one) => one && new Promise((closed) => one.close(closed))));
+    if (tries.every(Boolean)) return port;
+    claim.close();
+  }
+  throw new Error(`All ports from ${from} to ${from + 5 * ROWS} are in use.`);
 }
 
-async function areFree(first: number): Promise<boolean> {
-  const tries = [0, 1, 2, 3].map((step) => listen(createServer(), first + step));
-  const opened = await Promise.allSettled(tries);
-  await Promise.all(opened.map((one) => one.status === 'fulfilled' && one.value.close()));
-  return opened.every(({ status }) => status === 'fulfilled');
+/** Null when somebody else has the port. */
+function open(port: number): Promise<Server | null> {
+  return new Promise((resolve) => {
+    const server = createServer().unref();
+    server.once('error', () => resolve(null));
+    server.listen(port, 'localhost', () => resolve(server));
+  });
 }

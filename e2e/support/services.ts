@@ -1,10 +1,10 @@
-import { mkdirSync, rmSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { TestProject } from 'vitest/node';
 import { PROJECT_ROOT } from '../../services/client-build.ts';
-import { startStack } from '../../services/stack.ts';
 import { listenAlone, socketIn } from '../../src/node/sole-listener.ts';
 import { freePorts } from './free-ports.ts';
+import { siteFolderOf, startTrialSite } from './trial-page.ts';
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -23,27 +23,16 @@ declare module 'vitest' {
 export default async function setup(project: TestProject) {
   const port = Number(process.env.E2E_PORT ?? (await freePorts(4380)));
   const dataDir = join(PROJECT_ROOT, '.local', `e2e-${port}`);
-  const clientDir = join(dataDir, 'site');
   mkdirSync(dataDir, { recursive: true });
   const alone = await listenAlone(socketIn(dataDir, 'tests.sock'));
   if (!alone) throw new Error(`Browser tests run on port ${port} already; name one in E2E_PORT.`);
-  // The keys stay, and with them the client's build.
-  for (const old of ['backend/database', 'mail']) {
-    rmSync(join(dataDir, old), { recursive: true, force: true });
-  }
-  const stack = await startStack({
-    port,
-    dataDir,
-    chartsDir: join(PROJECT_ROOT, '.local'),
-    outDir: clientDir,
-    log: () => {},
-  });
+  const stack = await startTrialSite(port, dataDir);
   project.provide('siteUrl', stack.url);
   project.provide('backendUrl', stack.backendUrl);
   project.provide('chartsUrl', stack.chartsUrl);
   project.provide('weatherUrl', stack.weatherUrl);
   project.provide('anonKey', stack.anonKey);
-  project.provide('clientDir', clientDir);
+  project.provide('clientDir', siteFolderOf(dataDir));
   project.provide('dataDir', dataDir);
   return async () => {
     await stack.close();

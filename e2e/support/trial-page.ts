@@ -1,4 +1,5 @@
-import { rmSync } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { cpSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import react from '@vitejs/plugin-react';
 import type { Page } from 'playwright-core';
@@ -6,20 +7,59 @@ import { build } from 'vite';
 import { PROJECT_ROOT } from '../../services/client-build.ts';
 import { type Stack, startStack } from '../../services/stack.ts';
 
-/**
- * Starts a site with services of its own and, under /trial/, a page of this folder that puts parts of
- * the client in a test's hands.
- */
-export async function startTrialSite(page: string, port: number, dataDir: string): Promise<Stack> {
-  rmSync(dataDir, { recursive: true, force: true });
+/** Pages of this folder that put parts of the client in a test's hands, and where a site has them. */
+const TRIAL_PAGES = { 'chart-page': 'trial', 'tiles-page': 'trial-tiles' } as const;
+
+/** Starts a site with services of its own and an empty database, and builds its client and its trial pages. */
+export async function startTrialSite(port: number, dataDir: string): Promise<Stack> {
+  // The keys stay, and with them the client's build.
+  for (const old of ['backend/database', 'mail']) {
+    rmSync(join(dataDir, old), { recursive: true, force: true });
+  }
   const outDir = siteFolderOf(dataDir);
   const chartsDir = join(PROJECT_ROOT, '.local');
   const stack = await startStack({ port, dataDir, chartsDir, outDir, log: () => {} });
-  await buildTrialPage(page, stack, outDir);
+  await Promise.all(
+    Object.entries(TRIAL_PAGES).map(([page, place]) => buildTrialPage(page, place, stack, outDir)),
+  );
   return stack;
 }
 
+/** Starts one more site with services of its own, for a test that breaks them: a copy, not a build. */
+export async function startSiteLike(
+  original: { siteUrl: string; dataDir: string },
+  port: number,
+  dataDir: string,
+): Promise<Stack> {
+  rmSync(dataDir, { recursive: true, force: true });
+  // The client was built with the public key that belongs to this one.
+  cpSync(keyOf(original.dataDir), keyOf(dataDir));
+  return startStack({
+    ...{ port, dataDir, chartsDir: join(PROJECT_ROOT, '.local'), log: () => {} },
+    outDir: siteFolderOf(dataDir),
+    provideClient: async ({ outDir }) => {
+      cpSync(siteFolderOf(original.dataDir), outDir, { recursive: true });
+      moveSite(outDir, Number(new URL(original.siteUrl).port), port);
+    },
+  });
+}
+
 export const siteFolderOf = (dataDir: string): string => join(dataDir, 'site');
+
+const keyOf = (dataDir: string): string => join(dataDir, 'backend', 'signing-key');
+
+/** Has a built client ask the services of another site: they take the four ports from the site's on. */
+function moveSite(folder: string, from: number, to: number): void {
+  for (const name of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
+    if (!/\.(js|html|json)$/.test(name)) continue;
+    const file = join(folder, name);
+    const text = readFileSync(file, 'utf8');
+    const moved = text.replace(/\blocalhost:(\d+)/g, (address, port) =>
+      port >= from && port < from + 4 ? `localhost:${port - from + to}` : address,
+    );
+    if (moved !== text) writeFileSync(file, moved);
+  }
+}
 
 /** Has a service fail on demand, or work again. */
 export async function order(
@@ -34,7 +74,12 @@ export async function order(
   if (!answer.ok) throw new Error(await answer.text());
 }
 
-async function buildTrialPage(name: string, stack: Stack, site: string): Promise<void> {
+async function buildTrialPage(
+  name: string,
+  place: string,
+  stack: Stack,
+  site: string,
+): Promise<void> {
   const settings = {
     MIRL_SUPABASE_URL: stack.backendUrl,
     MIRL_SUPABASE_ANON_KEY: stack.anonKey,
@@ -43,7 +88,7 @@ async function buildTrialPage(name: string, stack: Stack, site: string): Promise
   await build({
     configFile: false,
     root: join(PROJECT_ROOT, 'e2e', 'support', name),
-    base: '/trial/',
+    base: `/${place}/`,
     logLevel: 'error',
     plugins: [react()],
     define: Object.fromEntries(
@@ -53,16 +98,16 @@ async function buildTrialPage(name: string, stack: Stack, site: string): Promise
       ]),
     ),
     worker: { format: 'es' },
-    build: { outDir: join(site, 'trial'), emptyOutDir: true, chunkSizeWarningLimit: 5000 },
+    build: { outDir: join(site, place), emptyOutDir: true, chunkSizeWarningLimit: 5000 },
   });
 }
 
-/** Signs a new user in; answers the user's id. */
+/** Signs a new user in, whose settings no other test changes; answers the user's id. */
 export async function signIn(page: Page): Promise<string> {
   await page.goto('/signin');
   await page.getByRole('button', { name: 'Continue with Apple' }).click();
   await page.getByLabel('Name').fill('Tess Tide');
-  await page.getByLabel('Email').fill('tess@example.com');
+  await page.getByLabel('Email').fill(`tess-${randomUUID()}@example.com`);
   await page.getByRole('button', { name: 'Continue', exact: true }).click();
   await page.getByRole('heading', { name: 'Your account' }).waitFor();
   return page.evaluate(() => {

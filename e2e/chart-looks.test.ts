@@ -1,0 +1,117 @@
+import { beforeAll, expect, inject, it } from 'vitest';
+import {
+  draw,
+  HARBOUR,
+  open,
+  page,
+  paint,
+  settle,
+  shown,
+  startCanvas,
+  userId,
+} from './support/canvas-trial.ts';
+
+beforeAll(() => startCanvas(inject('siteUrl')));
+
+it('shows what lies over the chart, whatever happens to the layers below it', async () => {
+  const loseContext = () =>
+    page.evaluate(async () => {
+      const gl = window.canvas.map!.getCanvas().getContext('webgl2');
+      const context = gl?.getExtension('WEBGL_lose_context');
+      context?.loseContext();
+      await new Promise((resolve) => setTimeout(resolve, 100));
+      context?.restoreContext();
+    });
+  const middle = () => page.evaluate(() => window.canvas.middleColour());
+  await page.goto('/trial/');
+  await page.waitForFunction(() => window.canvas);
+  await page.evaluate(([id, props]) => window.canvas.draw(id, props), [
+    userId,
+    { land: true, base: true, initialView: HARBOUR },
+  ] as const);
+  await page.waitForFunction(() => window.canvas.map);
+  await page.evaluate(() => {
+    const map = window.canvas.map!;
+    const dot = window.canvas.showOverlay(map, {
+      id: 'marinas',
+      layers: (table) => [
+        {
+          id: 'dot',
+          type: 'circle',
+          source: 'marinas',
+          paint: {
+            'circle-radius': 9,
+            'circle-color': table === 'NIGHT' ? '#00ff00' : '#ff0000',
+          },
+        },
+      ],
+    });
+    const coordinates = map.getCenter().toArray();
+    dot.setFeatures([
+      { type: 'Feature', properties: {}, geometry: { type: 'Point', coordinates } },
+    ]);
+  });
+  await settle();
+  expect(await middle()).toEqual([255, 0, 0]);
+  for (const change of [
+    { palette: 'NIGHT' },
+    { symbolFamily: 'raster' },
+    { relief: true },
+  ] as const) {
+    await draw(change);
+    expect(await middle(), JSON.stringify(change)).toEqual([0, 255, 0]);
+  }
+  await loseContext();
+  await page.waitForFunction(() => window.canvas.map?.isStyleLoaded());
+  await settle();
+  expect(await middle()).toEqual([0, 255, 0]);
+});
+
+it('tints what is too shallow for the boat, and takes nothing away for a change of looks', async () => {
+  await open({ safetyWash: { enabled: true, basis: { meters: 3.2 } } });
+  const depths = (await shown('zavo-safety-wash-DEPARE')).map(({ DRVAL1 }) => Number(DRVAL1 ?? -1));
+  expect(depths.length).toBeGreaterThan(0);
+  expect(Math.max(...depths)).toBeLessThan(3.2);
+  const order = () => page.evaluate(() => window.canvas.map!.getLayersOrder().length);
+  const layers = await order();
+
+  for (let turn = 0; turn < 20; turn += 1) {
+    const palette = (['NIGHT', 'DUSK', 'DAY'] as const)[turn % 3];
+    await page.evaluate(([id, props]) => window.canvas.draw(id, props), [
+      userId,
+      { palette },
+    ] as const);
+  }
+  await draw({ palette: 'NIGHT', safetyWash: { enabled: false, basis: null } });
+  expect(await shown('zavo-safety-wash')).toEqual([]);
+  await draw({ symbolFamily: 'raster' });
+  await expect
+    .poll(() => page.evaluate(() => window.canvas.state))
+    .toMatchObject({ symbolFamily: 'raster', symbolFamilyPending: false, symbolFamilyError: null });
+  await settle();
+  const images = await page.evaluate(() => window.canvas.map!.listImages());
+  expect(images.filter((id) => id.startsWith('raster:'))).not.toEqual([]);
+  expect(await order()).toBe(layers);
+  const night = await paint('zavo-background', 'background-color');
+
+  await page.evaluate(async () => {
+    const gl = window.canvas.map!.getCanvas().getContext('webgl2');
+    const context = gl?.getExtension('WEBGL_lose_context');
+    context?.loseContext();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    Object.assign(window, { restore: () => context?.restoreContext() });
+  });
+  // Browsers show it white.
+  const canvas = page.locator('canvas.maplibregl-canvas');
+  expect(await canvas.isVisible()).toBe(false);
+  await page.evaluate(([id, props]) => window.canvas.draw(id, props), [
+    userId,
+    { palette: 'DAY' },
+  ] as const);
+  await page.evaluate(() => Reflect.get(window, 'restore')());
+  await page.waitForFunction(() => window.canvas.map?.isStyleLoaded());
+  await settle();
+  expect(await canvas.isVisible()).toBe(true);
+  expect(await paint('zavo-background', 'background-color')).not.toBe(night);
+  expect(await shown('s52-LIGHTS')).not.toEqual([]);
+});
