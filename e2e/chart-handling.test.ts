@@ -145,6 +145,7 @@ it('has a renderer whose inner parts are where they are looked for', async () =>
     const key = tile?.key ?? '';
     return {
       recognised: sources.every((each) => each !== 'unrecognised'),
+      counted: internals.countUnfinishedTiles(map!),
       type: chart.type,
       template: chart.template,
       place: tile?.place,
@@ -157,6 +158,7 @@ it('has a renderer whose inner parts are where they are looked for', async () =>
   });
   expect(found).toMatchObject({
     recognised: true,
+    counted: true,
     type: 'vector',
     template: expect.stringContaining('/v1/tiles/NOAA_ENC/{z}/{x}/{y}.mvt?v='),
     place: { z: 13 },
@@ -168,6 +170,20 @@ it('has a renderer whose inner parts are where they are looked for', async () =>
   });
   await settle();
   expect(await shown('s52-DEPARE')).not.toEqual([]);
+  const [painted, held] = await page.evaluate(() => {
+    const map = window.canvas.map!;
+    const { renderLayer } = map.painter;
+    const layers = new Set<string>();
+    map.painter.renderLayer = (painter, tiles, layer, ...rest) => {
+      layers.add(layer.id);
+      renderLayer(painter, tiles, layer, ...rest);
+    };
+    map.redraw();
+    map.painter.renderLayer = renderLayer;
+    return [layers.size, map.getLayersOrder().length];
+  });
+  expect(painted).toBeGreaterThan(50);
+  expect(painted).toBeLessThan(held! / 4);
   const behindGlobe = await page.evaluate(() => {
     const { globeOcclusionTest, map } = window.canvas;
     const near = globeOcclusionTest(map!);

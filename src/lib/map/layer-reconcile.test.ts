@@ -21,7 +21,7 @@ it('keeps the layer of the first list that has it', () => {
 });
 
 it('hides, shows and changes layers until the map shows the new style, and then nothing', () => {
-  const applied = new Map([line('a'), line('b'), line('c')].map((l) => [l.id, JSON.stringify(l)]));
+  const applied = new Map([line('a'), line('b'), line('c')].map((layer) => [layer.id, layer]));
   const next = [line('b', { 'line-width': 2 }), line('c'), line('d')];
   const plan = planLayerReconcile(next, applied.keys(), applied, new Set(['b']));
   expect(plan).toMatchObject({
@@ -31,7 +31,7 @@ it('hides, shows and changes layers until the map shows the new style, and then 
     unchangedCount: 1,
     missingIds: ['d'],
   });
-  for (const layer of next) applied.set(layer.id, JSON.stringify(layer));
+  for (const layer of next) applied.set(layer.id, structuredClone(layer));
   expect(planLayerReconcile(next, applied.keys(), applied, new Set(['a']))).toEqual({
     hideIds: [],
     showIds: [],

@@ -1,4 +1,5 @@
 import type { LayerSpecification, Map as RendererMap } from 'maplibre-gl';
+import { isSameData } from '../same-data.ts';
 import { addLayerUnchecked } from './renderer-internals.ts';
 
 /**
@@ -9,13 +10,12 @@ import { addLayerUnchecked } from './renderer-internals.ts';
 const MIN_ZOOM = 0;
 const MAX_ZOOM = 24;
 
-/** What the map was last given for each layer, as text. */
-export type AppliedSpecs = ReadonlyMap<string, string>;
+/** What the map was last given for each layer. */
+export type AppliedSpecs = ReadonlyMap<string, LayerSpecification>;
 
 export interface LayerUpdate {
   layer: LayerSpecification;
   prev: LayerSpecification | null;
-  specJson: string;
 }
 
 export interface LayerReconcilePlan {
@@ -78,9 +78,8 @@ export function planLayerReconcile(
       plan.missingIds.push(layer.id);
       continue;
     }
-    const specJson = JSON.stringify(layer);
-    if (specJson === previous) plan.unchangedCount += 1;
-    else plan.updates.push({ layer, prev: JSON.parse(previous), specJson });
+    if (isSameData(layer, previous)) plan.unchangedCount += 1;
+    else plan.updates.push({ layer, prev: previous });
     if (hidden.has(layer.id)) plan.showIds.push(layer.id);
   }
   return plan;
@@ -94,7 +93,8 @@ export function updateLayerInPlace(
 ): void {
   const { id } = layer;
   const filter = filterOf(layer);
-  if (differ(filter, prev && filterOf(prev))) map.setFilter(id, filter ?? null, UNCHECKED);
+  if (!isSameData(filter, prev ? filterOf(prev) : undefined))
+    map.setFilter(id, filter ?? null, UNCHECKED);
   const [min, max] = zoomsOf(layer);
   const [prevMin, prevMax] = prev ? zoomsOf(prev) : [MIN_ZOOM, MAX_ZOOM];
   if (min !== prevMin || max !== prevMax) map.setLayerZoomRange(id, min, max);
@@ -163,12 +163,9 @@ const visibilityOf = ({ layout }: LayerSpecification) => layout?.visibility ?? '
 
 const filterOf = (layer: LayerSpecification) => ('filter' in layer ? layer.filter : undefined);
 
-const differ = (a: unknown, b: unknown): boolean =>
-  JSON.stringify(a) !== JSON.stringify(b ?? undefined);
-
 function changedProperties(next: object = {}, previous: object = {}): [string, unknown][] {
   const names = new Set([...Object.keys(next), ...Object.keys(previous)]);
   return [...names]
-    .filter((name) => differ(Reflect.get(next, name), Reflect.get(previous, name)))
+    .filter((name) => !isSameData(Reflect.get(next, name), Reflect.get(previous, name)))
     .map((name) => [name, Reflect.get(next, name)]);
 }

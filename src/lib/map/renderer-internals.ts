@@ -1,7 +1,7 @@
 import type { LayerSpecification, Map as RendererMap } from 'maplibre-gl';
 import type { TilePlace } from './tile-place.ts';
 
-export { type GroundCover, sparePainting } from './renderer-painting.ts';
+export { sparePainting } from './renderer-painting.ts';
 export type { TilePlace } from './tile-place.ts';
 
 /**
@@ -115,6 +115,30 @@ export function addLayerUnchecked(map: RendererMap, layer: LayerSpecification): 
 
 /** Between the loss of its drawing context and the return of it, a map has no style to ask or change. */
 export const hasStyle = (map: RendererMap): boolean => Boolean(map.style);
+
+/**
+ * Layers that are added while a tile is on its way are laid out once it has come, and meanwhile the
+ * renderer counts the tile as loaded. This makes it count as under way, in all vector sources there are
+ * now; false when this renderer can't.
+ */
+export function countUnfinishedTiles(map: object): boolean {
+  const managers = entriesOf(member(member(map, 'style'), 'tileManagers'));
+  const sources = managers
+    .map(([, manager]) => member(manager, '_source'))
+    .filter((source) => member(source, 'type') === 'vector');
+  return sources.every((source) => {
+    const layOutAgain = member(source, LAY_OUT_AGAIN);
+    if (typeof source !== 'object' || !source || typeof layOutAgain !== 'function') return false;
+    if (Object.hasOwn(source, LAY_OUT_AGAIN)) return true;
+    return Reflect.set(source, LAY_OUT_AGAIN, (tile: object) => {
+      const isAsked = Boolean(member(tile, 'reloadPromise'));
+      layOutAgain.call(source, tile);
+      if (isAsked) Reflect.set(tile, 'state', 'reloading');
+    });
+  });
+}
+
+const LAY_OUT_AGAIN = '_reloadIfRequestedWhileLoading';
 
 /** How long symbols take to appear, in milliseconds. */
 export function setFadeDuration(map: object, ms: number): void {

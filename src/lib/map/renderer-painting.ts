@@ -13,6 +13,11 @@ export interface GroundCover {
   lowestLayer(place: TilePlace): string | null;
 }
 
+export interface SparedPainting extends GroundCover {
+  /** Whether the last picture may stand for now; the map then needs a repaint later. */
+  skipsFrame(): boolean;
+}
+
 interface PaintedLayer {
   type: string;
   source?: string;
@@ -64,7 +69,7 @@ interface Painter {
 /** Spares a map what nobody sees; does nothing for a renderer that paints in another way. */
 export function sparePainting(
   map: { painter?: unknown; terrain?: unknown },
-  cover: GroundCover,
+  { skipsFrame, ...cover }: SparedPainting,
 ): void {
   const { painter } = map;
   if (!isPainter(painter)) return;
@@ -72,6 +77,7 @@ export function sparePainting(
   let plan: FramePlan | null = null;
 
   painter.render = (style, camera, ...rest) => {
+    if (skipsFrame()) return;
     // Over terrain the layers are painted into textures, which are kept.
     plan = map.terrain || !isPaintedStyle(style) ? null : planFrame(style, camera.zoom, cover);
     const spared = plan ? Object.create(style, { _order: { value: plan.order } }) : style;

@@ -1,7 +1,13 @@
 import type { LayerSpecification } from 'maplibre-gl';
+import { FillingPace } from '../../../lib/map/filling-pace.ts';
 import { restoreLayerOrder } from '../../../lib/map/layer-order.ts';
 import { NavigationControl, Map as RendererMap } from '../../../lib/map/renderer.ts';
-import { hasStyle, setFadeDuration, sparePainting } from '../../../lib/map/renderer-internals.ts';
+import {
+  countUnfinishedTiles,
+  hasStyle,
+  setFadeDuration,
+  sparePainting,
+} from '../../../lib/map/renderer-internals.ts';
 import { type TileProgress, trackTileProgress } from '../../../lib/map/tile-progress.ts';
 import { createValueStore, type ValueStore } from '../../../lib/value-store.ts';
 import { buildBootStyle } from '../../portrayal/style/build-chart-style.ts';
@@ -110,6 +116,7 @@ export class ChartMap {
   #overlays: MapOverlays | null = null;
   #lights: LightOverlays | null = null;
   readonly #ground: ChartedGround;
+  readonly #pace: FillingPace;
   #lowestShown: ReturnType<typeof lowestShownLayers> = new Map();
   readonly #tracer: BandTracer | null;
   #familyRun = 0;
@@ -156,6 +163,7 @@ export class ChartMap {
     markStart('map-create-end');
     this.map = map;
     this.#ground = new ChartedGround(map, supply.region);
+    this.#pace = new FillingPace(map);
     this.#sparePainting();
     this.#tracer = traceBands(map);
     serveSymbolImages(map, settings.colourTable);
@@ -216,6 +224,7 @@ export class ChartMap {
     this.#tracer?.stop();
     this.#lights?.stop();
     this.#ground.stop();
+    this.#pace.end();
     for (const stop of this.#stops) stop();
     stopSymbolImages(this.map);
     this.map.remove();
@@ -249,6 +258,7 @@ export class ChartMap {
     // The style that comes back is the one that was lost; the user may have gone on meanwhile.
     map.on('style.load', () => {
       this.#overlays?.restore();
+      countUnfinishedTiles(map);
       if (this.state.get().ready && !this.#layers) this.#addLayers();
       this.apply(this.#wanted);
     });
@@ -284,6 +294,7 @@ export class ChartMap {
     for (const [id, source] of Object.entries(residentSources(this.#supply))) {
       if (!map.getSource(id)) map.addSource(id, source);
     }
+    countUnfinishedTiles(map);
     loadWorldHatchImages(map, this.#current);
     // Symbols that fade in are placed bit by bit, over many frames: the first ones appear at once.
     setFadeDuration(map, 0);
@@ -292,6 +303,7 @@ export class ChartMap {
     this.#overlays?.place();
     const finish = () => {
       if (!hasStyle(map)) return;
+      this.#pace.begin();
       layers.add();
       restoreLayerOrder(
         map,
@@ -305,6 +317,7 @@ export class ChartMap {
       this.#set({ layered: true });
       markStart('enc-layers-added');
       map.once('idle', () => {
+        this.#pace.end();
         markStart('symbols-loaded');
         applyStillTuning(map, this.#wanted.still);
       });
@@ -345,6 +358,7 @@ export class ChartMap {
         const purpose = this.#ground.purposeOf(place);
         return (purpose && this.#lowestShown.get(purpose)) ?? null;
       },
+      skipsFrame: this.#pace.skipsFrame,
     });
   }
 

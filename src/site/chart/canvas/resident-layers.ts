@@ -13,8 +13,7 @@ import { objectClassOf } from '../../portrayal/language/feature-layer.ts';
 /** The layers of the chart on the map, and what each was last told. */
 export class ResidentLayers {
   readonly #map: RendererMap;
-  /** As text, by layer id. */
-  readonly #applied = new Map<string, string>();
+  readonly #applied = new Map<string, LayerSpecification>();
   readonly #hidden = new Set<string>();
 
   readonly #union: readonly LayerSpecification[];
@@ -29,7 +28,7 @@ export class ResidentLayers {
     const shown = new Map(inForce.map((layer) => [layer.id, layer]));
     this.#union = union.map((layer) => {
       const current = shown.get(layer.id);
-      this.#applied.set(layer.id, JSON.stringify(current ?? layer));
+      this.#applied.set(layer.id, current ?? layer);
       if (!current) this.#hidden.add(layer.id);
       return current ?? hiddenLayerSpec(layer);
     });
@@ -51,10 +50,7 @@ export class ResidentLayers {
 
   /** The layers of an object class as the map was last given them, those out of sight too. */
   ofClass(objectClass: string): LayerSpecification[] {
-    return [...this.#applied.values()]
-      .filter((text) => text.includes(`"${objectClass}"`))
-      .map((text): LayerSpecification => JSON.parse(text))
-      .filter((layer) => objectClassOf(layer) === objectClass);
+    return [...this.#applied.values()].filter((layer) => objectClassOf(layer) === objectClass);
   }
 
   /** Makes the map show exactly these layers; answers what it had to touch. */
@@ -66,13 +62,13 @@ export class ResidentLayers {
     const specs = new Map(layers.map((layer) => [layer.id, layer]));
     for (const id of plan.hideIds) this.#hidden.add(id);
     for (const id of plan.showIds) this.#hidden.delete(id);
-    for (const { layer, prev, specJson } of plan.updates) {
+    for (const { layer, prev } of plan.updates) {
       try {
         updateLayerInPlace(map, layer, prev);
       } catch (error) {
         console.warn('[ChartCanvas] in-place update failed', layer.id, error);
       }
-      this.#applied.set(layer.id, specJson);
+      this.#applied.set(layer.id, layer);
     }
     for (const id of plan.showIds) showResidentLayer(map, specs.get(id)!);
     for (const id of this.#hidden) hideResidentLayer(map, id);
@@ -95,6 +91,6 @@ export class ResidentLayers {
     );
     const missing = layers.filter(({ id }) => ids.includes(id));
     addLayerBatch(this.#map, missing);
-    for (const layer of missing) this.#applied.set(layer.id, JSON.stringify(layer));
+    for (const layer of missing) this.#applied.set(layer.id, layer);
   }
 }
