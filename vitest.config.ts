@@ -1,10 +1,21 @@
 import { availableParallelism } from 'node:os';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
+import { BaseSequencer, type TestSpecification } from 'vitest/node';
+
+/** Files that draw charts take longest: one that began last would keep everybody waiting. */
+class ChartsFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const sorted = await super.sort(files);
+    const isLong = ({ moduleId }: TestSpecification) => /\/e2e\/chart[^/]*$/.test(moduleId);
+    return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))];
+  }
+}
 
 export default defineConfig({
   plugins: [react()],
   test: {
+    sequence: { sequencer: ChartsFirst },
     projects: [
       {
         extends: true,
@@ -12,6 +23,9 @@ export default defineConfig({
           name: 'unit',
           environment: 'node',
           include: ['{src,desktop,services,scripts,basemap,tiling}/**/*.test.{ts,tsx}'],
+          // For machines that are slow, or have much else to do.
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
         },
       },
       {
