@@ -98,9 +98,9 @@ async function opening(page: Page, button: string): Promise<{ opens: number; sti
   return times;
 }
 
-/** Runs in the page: waits until a second of frames has come in time. */
+/** Runs in the page: waits until two seconds of frames have come in time; a chart that fills in rests between. */
 async function chartIsStill(): Promise<void> {
-  for (let inTime = 0; inTime < 30; ) {
+  for (let inTime = 0; inTime < 120; ) {
     const start = performance.now();
     await new Promise(requestAnimationFrame);
     inTime = performance.now() - start < 35 ? inTime + 1 : 0;
