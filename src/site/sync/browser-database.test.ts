@@ -45,7 +45,7 @@ describe('records', () => {
       durabilities.push(this.transaction.durability);
       return put.apply(this, args);
     });
-    vi.spyOn(IDBTransaction.prototype, 'commit').mockImplementation(function (
+    vi.spyOn(IDBTransaction.prototype, 'commit').mockImplementationOnce(function (
       this: IDBTransaction,
     ) {
       this.abort();

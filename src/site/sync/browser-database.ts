@@ -59,26 +59,21 @@ export type KvStore = {
 };
 
 export const webRecords: RecordStore = {
-  get: async (namespace, key) => (await (await database()).get(namespace, key)) ?? null,
+  get: async (namespace, key) => (await read(namespace, (store) => store.get(key))) ?? null,
 
-  getAll: async (namespace, prefix = '') =>
-    (await database()).getAll(namespace, keysBeginningWith(prefix)),
+  getAll: (namespace, prefix = '') =>
+    read(namespace, (store) => store.getAll(keysBeginningWith(prefix))),
 
   keys: async (namespace, prefix = '') =>
-    (await (await database()).getAllKeys(namespace, keysBeginningWith(prefix))).map(String),
+    (await read(namespace, (store) => store.getAllKeys(keysBeginningWith(prefix)))).map(String),
 
   async put(namespace, key, value) {
-    await write(namespace, (store) => {
-      const written = store.put(value, key);
-      // Left to end by itself, it would wait for the page to have a moment.
-      store.transaction.commit();
-      return written;
-    });
+    await writeAtOnce(namespace, (store) => store.put(value, key));
   },
 
   async putMany(namespace, entries) {
     if (entries.length === 0) return;
-    await write(namespace, async (store) => {
+    await writeAtOnce(namespace, (store) => {
       // What fails here ends the transaction, and is told by it.
       for (const [key, value] of entries) store.put(value, key).catch(() => undefined);
     });
@@ -93,10 +88,13 @@ export const webRecords: RecordStore = {
       return after;
     }),
 
-  remove: (namespace, key) => write(namespace, (store) => store.delete(key)),
+  async remove(namespace, key) {
+    await writeAtOnce(namespace, (store) => store.delete(key));
+  },
 
-  clear: (namespace, prefix = '') =>
-    write(namespace, (store) => store.delete(keysBeginningWith(prefix))),
+  async clear(namespace, prefix = '') {
+    await writeAtOnce(namespace, (store) => store.delete(keysBeginningWith(prefix)));
+  },
 };
 
 /** Small texts under keys of their owners' choosing. */
@@ -128,7 +126,32 @@ function database(): Promise<IDBPDatabase> {
 const keysBeginningWith = (prefix: string): IDBKeyRange =>
   IDBKeyRange.bound(prefix, `${prefix}\uffff`);
 
+type ReadableStore = IDBPObjectStore<unknown, [Namespace], Namespace, 'readonly'>;
 type WritableStore = IDBPObjectStore<unknown, [Namespace], Namespace, 'readwrite'>;
+
+/**
+ * Everything is asked for at once, and the transaction told that nothing more will come. Left to end by
+ * itself, it would wait for the page to have a moment, and all later ones behind it.
+ */
+async function read<T>(
+  namespace: Namespace,
+  ask: (store: ReadableStore) => Promise<T>,
+): Promise<T> {
+  const transaction = (await database()).transaction(namespace);
+  // A failure is told by the answer.
+  transaction.done.catch(() => undefined);
+  const answer = ask(transaction.store);
+  transaction.commit();
+  return answer;
+}
+
+/** The same for what is written without a look at what was there. */
+const writeAtOnce = (namespace: Namespace, act: (store: WritableStore) => unknown) =>
+  write(namespace, (store) => {
+    const answer = act(store);
+    store.transaction.commit();
+    return answer;
+  });
 
 /**
  * Settles with the transaction, not with its requests: a full disk shows only when the transaction
@@ -136,7 +159,7 @@ type WritableStore = IDBPObjectStore<unknown, [Namespace], Namespace, 'readwrite
  */
 async function write<T>(
   namespace: Namespace,
-  act: (store: WritableStore) => Promise<T>,
+  act: (store: WritableStore) => T | Promise<T>,
 ): Promise<T> {
   // Left to itself, a browser may say "complete" before the disk has it: a power cut would undo it.
   const transaction = (await database()).transaction(namespace, 'readwrite', {
