@@ -197,6 +197,8 @@ function usePins(
       const buttons = canvas?.nextElementSibling;
       if (!layer.current || !canvas || !(buttons instanceof HTMLElement)) return;
       painter.current ??= new PinPainter(layer.current, canvas);
+      const atRest = String(isStill || !chart.dragPan.isActive());
+      if (buttons.dataset.atRest !== atRest) buttons.dataset.atRest = atRest;
       const shift = isStill ? null : painter.current.slide(chart, scene);
       if (shift !== null) {
         if (arePlaced.current) buttons.style.translate = shift;
