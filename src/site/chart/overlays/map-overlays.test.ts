@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { layeredMap } from '../../../lib/map/layered-map.fixture.ts';
 import { MapOverlays, showOverlay } from './map-overlays.ts';
 import type { OverlayId } from './overlay-order.ts';
@@ -69,4 +69,16 @@ it('brings a style that was lost up to what has happened since', () => {
   ]);
   expect([...sources.keys()].sort()).toEqual(['marinas', 'marks']);
   expect(sources.get('marinas')?.data).toMatchObject({ features: POINT });
+});
+
+it('gives the map nothing to draw while there is nothing', () => {
+  const { map } = layeredMap([...CHART]);
+  new MapOverlays(map, 'DAY');
+  const marks = showOverlay(map, overlay('marks'));
+  const asked = vi.spyOn(map, 'getSource');
+  marks.setFeatures([]);
+  expect(asked).not.toHaveBeenCalled();
+  marks.setFeatures(POINT);
+  marks.setFeatures([]);
+  expect(asked).toHaveBeenCalledTimes(2);
 });

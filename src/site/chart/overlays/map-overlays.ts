@@ -63,6 +63,8 @@ export class MapOverlays {
     this.place();
     return {
       setFeatures: (features) => {
+        // Given nothing again, the map would still draw the whole chart anew.
+        if (features.length === 0 && held.features.length === 0) return;
         held.features = features;
         this.#give(held);
       },
