@@ -22,6 +22,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           environment: 'node',
+          pool: 'threads',
           include: ['{src,desktop,services,scripts,basemap,tiling}/**/*.test.{ts,tsx}'],
           // For machines that are slow, or have much else to do.
           testTimeout: 60_000,

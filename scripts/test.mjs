@@ -1,8 +1,11 @@
 import { spawn } from 'node:child_process';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import { ensureChromium } from './chromium.mjs';
 import { ensurePackages, ROOT } from './install.mjs';
+
+const CORES_FOR_BOTH = 6;
 
 ensurePackages();
 ensureChromium();
@@ -32,7 +35,7 @@ function run(title, args, { live = false } = {}) {
 
 const asResult = (ok) => ({ passed: ok ? 1 : 0, failed: ok ? 0 : 1 });
 
-async function vitest(project) {
+async function vitest(project, options) {
   const report = join(reports, `${project}.json`);
   const ok = await run(
     `${project} tests`,
@@ -41,7 +44,7 @@ async function vitest(project) {
       ...['run', '--project', project, '--reporter=default', '--reporter=json'],
       `--outputFile.json=${report}`,
     ],
-    { live: true },
+    options,
   );
   try {
     const {
@@ -57,20 +60,28 @@ async function vitest(project) {
   }
 }
 
-const results = [
-  ...(await Promise.all([
-    run('type check', [bin('typescript/bin/tsc'), '--noEmit']).then(asResult),
-    run('type check of code for every host', [
-      bin('typescript/bin/tsc'),
-      ...['--project', 'tsconfig.pure.json'],
-    ]).then(asResult),
-    run('linter', [bin('@biomejs/biome/bin/biome'), 'check', '--error-on-warnings', '.']).then(
-      asResult,
-    ),
-  ])),
-  await vitest('unit'),
-  await vitest('browser'),
+const check =
+  (title, ...args) =>
+  () =>
+    run(title, args).then(asResult);
+const steps = [
+  check('type check', bin('typescript/bin/tsc'), '--noEmit'),
+  check(
+    ...['type check of code for every host', bin('typescript/bin/tsc')],
+    ...['--project', 'tsconfig.pure.json'],
+  ),
+  check('linter', bin('@biomejs/biome/bin/biome'), 'check', '--error-on-warnings', '.'),
+  () => vitest('unit'),
 ];
+
+// Browsers often wait; where there are cores for both, the rest is checked beside them.
+const results = [];
+const inTurn = async () => {
+  for (const step of steps) results.push(await step());
+};
+const inBrowsers = async () => void results.push(await vitest('browser', { live: true }));
+if (availableParallelism() >= CORES_FOR_BOTH) await Promise.all([inTurn(), inBrowsers()]);
+else await inTurn().then(inBrowsers);
 
 const sum = (key) => results.reduce((total, result) => total + result[key], 0);
 console.log(`${sum('passed')} passed, ${sum('failed')} failed`);

@@ -4,8 +4,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { gunzipSync } from 'node:zlib';
+import { type FilterSpecification, featureFilter } from '@maplibre/maplibre-gl-style-spec';
 import type { Polygon, Position } from 'geojson';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { buildChartStyle } from '../../../src/site/portrayal/style/build-chart-style.ts';
 import type { SampleFeature } from './atlas.ts';
 import { CELLS } from './cells.ts';
 import { ahead, toLat, toLon, toX, toY } from './frame.ts';
@@ -241,3 +243,47 @@ it('holds every kind of thing that a chart can show', () => {
       .filter((name) => !present.has(name)),
   ).toEqual([]);
 });
+
+/** What the chart leaves out on purpose: facts about the survey, and marks that would clutter it. */
+const UNDRAWN = new Set([
+  'CTNARE Polygon',
+  'LNDELV Point',
+  'MAGVAR Point',
+  'MAGVAR Polygon',
+  'M_NPUB Polygon',
+  'M_NSYS Polygon',
+  'M_QUAL Polygon',
+  'm_nsys Polygon',
+  'SLOTOP LineString',
+  'SNDWAV Polygon',
+]);
+
+it('holds nothing that a chart would not draw, close in', () => {
+  const zoom = 16;
+  const geometryTypes: Record<string, 1 | 2 | 3> = { Point: 1, LineString: 2, Polygon: 3 };
+  const layers = buildChartStyle('DAY', { land: true, base: true }).layers.flatMap((layer) => {
+    const isAlive = (layer.minzoom ?? 0) <= zoom && (layer.maxzoom ?? 24) > zoom;
+    if (layer.type === 'background' || !isAlive || isInvisible(layer.paint ?? {})) return [];
+    const filter = featureFilter(layer.filter as FilterSpecification, 'layers[0].filter');
+    return [{ objectClass: layer['source-layer'], filter }];
+  });
+  const missing = new Set<string>();
+  const drawn = new Set<string>();
+  for (const { class: objectClass, geometry, properties } of features) {
+    const kind = `${objectClass} ${geometry.type.replace('Multi', '')}`;
+    if (drawn.has(kind) || UNDRAWN.has(kind)) continue;
+    const feature = { type: geometryTypes[kind.split(' ')[1] ?? ''] ?? 1, properties };
+    const isDrawn = layers.some(
+      (layer) => layer.objectClass === objectClass && layer.filter.filter({ zoom }, feature),
+    );
+    if (isDrawn) drawn.add(kind);
+    else missing.add(kind);
+  }
+  expect(drawn.size).toBeGreaterThan(100);
+  expect([...missing].filter((kind) => !drawn.has(kind))).toEqual([]);
+});
+
+function isInvisible(paint: object): boolean {
+  const properties = Object.entries(paint);
+  return properties.some(([name, value]) => /^(fill|line)-opacity$/.test(name) && value === 0);
+}
