@@ -22,6 +22,7 @@ const VIEW = {
 };
 /** Small, because every pixel of the chart is drawn without a graphics card. */
 const VIEWPORT = { width: 900, height: 620 };
+const MARKS_IN_A_ROW = 20;
 const PANS = 5;
 const FRAMES = 12;
 
@@ -66,15 +67,15 @@ export default async function measureSavedItems(): Promise<Figure[]> {
   }
 }
 
-/** Marks all over the view, and routes of ten legs through them. */
+/** Marks in rows all over the view, and routes from neighbour to neighbour. */
 function recordsOf(marks: number, routes: number) {
   const record = (kind: string, index: number) =>
     newRecord(`${kind}-${String(index).padStart(5, '0')}`, { now: index, deviceId: 'bench' });
   const waypoint: WaypointRecord[] = Array.from({ length: marks }, (_, index) => ({
     ...record('mark', index),
     ...{ name: `Mark ${index}`, note: null },
-    lon: VIEW.west + VIEW.across * ((index * 0.618) % 1),
-    lat: VIEW.south + VIEW.up * ((index * 0.414) % 1),
+    lon: VIEW.west + (VIEW.across * (index % MARKS_IN_A_ROW)) / MARKS_IN_A_ROW,
+    lat: VIEW.south + (VIEW.up * Math.floor(index / MARKS_IN_A_ROW)) / (marks / MARKS_IN_A_ROW),
   }));
   const route: RouteRecord[] = Array.from({ length: routes }, (_, index) => ({
     ...record('route', index),
