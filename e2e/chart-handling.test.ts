@@ -1,6 +1,7 @@
 import { beforeAll, expect, inject, it, onTestFinished } from 'vitest';
 import type { ChartCanvasProps } from '../src/site/chart/canvas/ChartCanvas.tsx';
 import {
+  begin,
   draw,
   HARBOUR,
   open,
@@ -15,7 +16,7 @@ import {
 beforeAll(() => startCanvas(inject('siteUrl')));
 
 it('locks a harbour chart to what is in view, and offers to move on', async () => {
-  await open({ initialView: { ...HARBOUR, mode: 'chart', band: 'Harbor' } });
+  await begin({ initialView: { ...HARBOUR, mode: 'chart', band: 'Harbor' } });
   const greyout = () =>
     page.evaluate(() => {
       const map = window.canvas.map!;
@@ -33,8 +34,7 @@ it('locks a harbour chart to what is in view, and offers to move on', async () =
   await refresh.click();
   await refresh.waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Continuous' }).click();
-  await settle();
-  expect(await greyout()).toMatchObject({ visibility: 'none' });
+  await expect.poll(greyout).toMatchObject({ visibility: 'none' });
 });
 
 it('keeps its view when it is built anew, and takes up what was chosen meanwhile', async () => {
@@ -119,7 +119,7 @@ it('draws soundings around the middle only while it is asked to', async () => {
 it('takes a zoom or a band from a finger on the ladder', async () => {
   await page.setViewportSize({ width: 800, height: 480 });
   onTestFinished(() => page.setViewportSize(VIEWPORT));
-  await open();
+  await begin();
   const seen = () =>
     page.evaluate(() => [window.canvas.state?.mode, window.canvas.state?.band].join(' '));
   const coastal = page.getByRole('button', { name: 'Coastal band' });

@@ -53,9 +53,17 @@ export async function settle(): Promise<void> {
 }
 
 export async function open(changes: Partial<ChartCanvasProps> = {}): Promise<void> {
+  await begin(changes);
+  await settle();
+}
+
+/** The same for tests that don't look at the chart: it has its layers, and draws on meanwhile. */
+export async function begin(changes: Partial<ChartCanvasProps> = {}): Promise<void> {
   await page.goto('/trial/');
   await page.waitForFunction(() => window.canvas);
-  await draw({ land: true, base: true, initialView: HARBOUR, ...changes });
+  const view = { land: true, base: true, initialView: HARBOUR, ...changes };
+  await page.evaluate(([id, props]) => window.canvas.draw(id, props), [userId, view] as const);
+  await page.waitForFunction(() => window.canvas.state?.bootStep === 'layered');
 }
 
 /** What the map shows of layers whose ids begin so. */
