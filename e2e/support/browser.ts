@@ -25,30 +25,28 @@ const UNWANTED_FEATURES = [
 ];
 
 /**
- * Chromium's own traffic is kept off, and WebGL is drawn in software where there is no GPU. What lies
- * around the chart needs no WebGL: drawn through it in software, each page takes twice as long.
+ * WebGL is drawn in software where there is no GPU. A test's pages draw the rest without it, which takes
+ * half as long, and end before their scripts' best form, compiled beside them, would pay. What is
+ * measured runs as on a user's computer.
  */
+const DRAWING = process.env.VITEST
+  ? ['--use-angle=swiftshader-webgl', '--disable-gpu-rasterization', '--js-flags=--no-opt']
+  : ['--use-angle=swiftshader'];
+
+/** Chromium's own traffic is kept off. */
 export const SWITCHES = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
   '--disable-quic',
-  '--use-angle=swiftshader-webgl',
-  '--disable-gpu-rasterization',
   '--enable-unsafe-swiftshader',
   '--ignore-gpu-blocklist',
   `--disable-features=${UNWANTED_FEATURES.join(',')}`,
+  ...DRAWING,
 ];
 
-/** A page that lives for seconds ends before its script's best form, compiled beside it, pays. */
-const SHORT_LIVED = process.env.VITEST ? ['--js-flags=--no-opt'] : [];
-
 export function launchBrowser(options: LaunchOptions = {}): Promise<Browser> {
-  return chromium.launch({
-    executablePath: findChromium(),
-    args: [...SWITCHES, ...SHORT_LIVED],
-    ...options,
-  });
+  return chromium.launch({ executablePath: findChromium(), args: SWITCHES, ...options });
 }
 
 /** Lets Back show a page just as it was left, as browsers do outside of tests. */
