@@ -432,6 +432,9 @@ export class ChartMap {
     this.#rethemeRun += 1;
     const run = this.#rethemeRun;
     const isCurrent = () => run === this.#rethemeRun;
+    // Sea and land change first: they are what is too bright at night.
+    await this.map.once('render');
+    if (!isCurrent()) return;
     try {
       const result = await loadS52SymbolImages(
         this.map,
