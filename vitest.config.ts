@@ -25,8 +25,8 @@ export default defineConfig({
           pool: 'threads',
           include: ['{src,desktop,services,scripts,basemap,tiling}/**/*.test.{ts,tsx}'],
           // For machines that are slow, or have much else to do.
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
         },
       },
       {
@@ -36,8 +36,8 @@ export default defineConfig({
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/support/services.ts'],
-          testTimeout: 180_000,
-          expect: { poll: { timeout: 15_000 } },
+          testTimeout: 300_000,
+          expect: { poll: { timeout: 45_000 } },
           hookTimeout: 240_000,
           // A browser that draws a chart without a graphics card keeps two cores busy.
           maxWorkers: Math.max(2, Math.ceil(availableParallelism() / 2)),

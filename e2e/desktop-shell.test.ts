@@ -53,7 +53,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await shell.close();
   screen.end();
-  rmSync(profile, { recursive: true, force: true, maxRetries: 10 });
+  rmSync(profile, { recursive: true, force: true, maxRetries: 30 });
 });
 
 it('carries bytes, functions, failures and pushes between the core and the page', async () => {

@@ -10,8 +10,12 @@ export const SET_UP = {
   'zavo.chart.themeAutomation': 'off',
 };
 
-export const skipFirstRun = (context: BrowserContext, more: Record<string, string> = {}) =>
-  context.addInitScript(
+/** A chart that is drawn without a graphics card, beside much else, answers late. */
+const PATIENCE_MS = 90_000;
+
+export function skipFirstRun(context: BrowserContext, more: Record<string, string> = {}) {
+  context.setDefaultTimeout(PATIENCE_MS);
+  return context.addInitScript(
     (kept) => {
       for (const [key, text] of Object.entries(kept)) {
         if (localStorage.getItem(key) === null) localStorage.setItem(key, text);
@@ -19,6 +23,7 @@ export const skipFirstRun = (context: BrowserContext, more: Record<string, strin
     },
     { ...SET_UP, ...more },
   );
+}
 
 /** Opens the chart screen of somebody who is signed in; their first visit has one question. */
 export async function openChart(page: Page, query = ''): Promise<void> {
