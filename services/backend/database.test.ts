@@ -27,4 +27,4 @@ it('keeps its rows over a restart, and guards every table by row rules', async (
   await (await open()).close();
   expect(log).toContainEqual(expect.stringContaining('schema/001-profiles.sql has changed'));
   await rm(folder, { recursive: true });
-}, 60_000);
+});
