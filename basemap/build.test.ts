@@ -22,7 +22,7 @@ beforeAll(async () => {
   const file = await fileSource(path);
   archive = new PMTiles(file.source);
   close = file.close;
-}, 60_000);
+});
 afterAll(async () => {
   await close();
   await rm(folder, { recursive: true });

@@ -7,7 +7,7 @@ import { codeBehind, follow, PASSWORD, SITE, startTrial, TILE_TOKENS } from './t
 let trial: Awaited<ReturnType<typeof startTrial>>;
 beforeAll(async () => {
   trial = await startTrial();
-}, 60_000);
+});
 afterAll(() => trial.end());
 
 const api = (path: string, body: unknown, headers: Record<string, string> = {}) =>

@@ -72,7 +72,7 @@ const accessOf = (member: SupabaseClient | null): FunctionAccess => ({
 beforeAll(async () => {
   trial = await startTrial('', CHARTS);
   ann = await trial.member('ann@example.com');
-}, 60_000);
+});
 afterAll(() => trial.end());
 
 describe('a search', () => {

@@ -45,7 +45,7 @@ beforeAll(async () => {
   ];
   expect((await ann.from('mark').insert(rows)).error).toBeNull();
   expect((await bob.from('mark').insert({ id: 9, name: 'Wreck' })).error).toBeNull();
-}, 60_000);
+});
 afterAll(() => trial.end());
 
 it('gives every account its own profile and no other', async () => {

@@ -101,7 +101,7 @@ it('draws relief, near views of the world, letters and an empty sprite on demand
   expect((await get('/v1/glyphs/Papyrus/0-255.pbf', {})).status).toBe(404);
   expect((await get('/v1/glyphs/%E0%A4%A/0-255.pbf', {})).status).toBe(404);
   expect(await (await get('/v1/sprites/s52-eink_color@2x.json', {})).json()).toEqual({});
-}, 30_000);
+});
 
 it('announces a newly published build', async () => {
   const order = (body: object) =>

@@ -29,7 +29,7 @@ beforeAll(async () => {
     const lines = gunzipSync(readFileSync(path)).toString().trimEnd().split('\n');
     for (const line of lines) features.push(JSON.parse(line));
   }
-}, 120_000);
+});
 
 afterAll(() => rmSync(folder, { recursive: true }));
 

@@ -63,7 +63,7 @@ it('speaks the language of the renderer in every table, family and mode', () => 
   }
   const checked = [...kinds.values()].map((layer, i) => ({ ...layer, id: `${layer.id} ${i}` }));
   expect(layerFaults(checked)).toEqual([]);
-}, 60_000);
+});
 
 describe('the document', () => {
   it('says what it is', () => {
