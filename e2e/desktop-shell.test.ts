@@ -53,7 +53,9 @@ beforeAll(async () => {
 afterAll(async () => {
   await shell.close();
   screen.end();
-  rmSync(profile, { recursive: true, force: true, maxRetries: 30 });
+  // The browser's last process may still be writing.
+  const remove = () => rmSync(profile, { recursive: true, force: true });
+  await vi.waitFor(remove, { timeout: 60_000, interval: 250 });
 });
 
 it('carries bytes, functions, failures and pushes between the core and the page', async () => {
