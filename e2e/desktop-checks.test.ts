@@ -43,15 +43,9 @@ async function check(name: string) {
   return { ended, output: run.output };
 }
 
-it('finds its chart store sound, and turns another check of the same profile away', async () => {
-  const verifying = start('--verify');
-  await vi.waitFor(() => expect(verifying.output).toContain('[launch] args'), { timeout: 30_000 });
-  expect(await check('smoke')).toEqual({
-    ended: [1, null],
-    output: expect.stringContaining(`HARNESS REFUSED: another DUDAriva is running on ${profile}.`),
-  });
-  const ended = await verifying.ended;
-  expect(verifying.output).toContain('VERIFY PASSED');
+it('finds its chart store sound', async () => {
+  const { ended, output } = await check('verify');
+  expect(output).toContain('VERIFY PASSED');
   expect(ended).toEqual([0, null]);
   expect(readFileSync(join(profile, 'charts', 'spike', 'hello.bin')).toString('hex')).toBe(
     '5a41564f00ff7f80',
@@ -73,7 +67,7 @@ it('gets the position of the machine, and says how good it is', async () => {
   expect(ended).toEqual([0, null]);
 });
 
-it('answers a join link with a notice, and leads a chart link to the chart', async () => {
+it('answers links while it runs, and turns a check of its profile away', async () => {
   const app = start('dudariva://join#secret', 'dudariva://chart?c=1,2&z=3');
   await app.run('1');
   await vi.waitFor(() => expect(app.output).toContain('[join] a join link was answered'));
@@ -82,5 +76,9 @@ it('answers a join link with a notice, and leads a chart link to the chart', asy
   expect(await address()).not.toContain('c=1,2');
   await start('dudariva://chart?c=42.357,-71.03&z=13').ended;
   await vi.waitFor(async () => expect(await address()).toContain('c=42.357,-71.03&z=13'));
+  expect(await check('smoke')).toEqual({
+    ended: [1, null],
+    output: expect.stringContaining(`HARNESS REFUSED: another DUDAriva is running on ${profile}.`),
+  });
   await app.close();
 });

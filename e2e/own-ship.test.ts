@@ -55,7 +55,8 @@ it('finds the boat by the device, and stays with her until the chart is taken in
     return page.url();
   };
   await expect.poll(moved, { interval: 1_000 }).toMatch(/c=42\.355\d*,-71\.025/);
-  expect([await boatAt(page), await follows()]).toEqual([MIDDLE, 'on']);
+  await expect.poll(() => boatAt(page)).toEqual(MIDDLE);
+  expect(await follows()).toBe('on');
 
   await page.mouse.down();
   await page.mouse.move(MIDDLE.x + 120, MIDDLE.y, { steps: 4 });
