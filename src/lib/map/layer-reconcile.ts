@@ -1,6 +1,7 @@
 import type { LayerSpecification, Map as RendererMap } from 'maplibre-gl';
 import { isSameData } from '../same-data.ts';
 import { addLayerUnchecked } from './renderer-internals.ts';
+import { filterOf } from './shared-expressions.ts';
 
 /**
  * A map keeps one set of layers for its whole life and moves between styles by changing, hiding and
@@ -160,8 +161,6 @@ const zoomsOf = ({ minzoom = MIN_ZOOM, maxzoom = MAX_ZOOM }: LayerSpecification)
   [minzoom, maxzoom] as const;
 
 const visibilityOf = ({ layout }: LayerSpecification) => layout?.visibility ?? 'visible';
-
-const filterOf = (layer: LayerSpecification) => ('filter' in layer ? layer.filter : undefined);
 
 function changedProperties(next: object = {}, previous: object = {}): [string, unknown][] {
   const names = new Set([...Object.keys(next), ...Object.keys(previous)]);

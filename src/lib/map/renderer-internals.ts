@@ -1,4 +1,11 @@
 import type { LayerSpecification, Map as RendererMap } from 'maplibre-gl';
+import {
+  filterOf,
+  isRendererLayer,
+  setSharedFilter,
+  shareExpressions,
+  withoutFilter,
+} from './shared-expressions.ts';
 import type { TilePlace } from './tile-place.ts';
 
 export { sparePainting } from './renderer-painting.ts';
@@ -109,7 +116,11 @@ export function reaskVectorTile(map: object, sourceId: string, key: string): boo
 export function addLayerUnchecked(map: RendererMap, layer: LayerSpecification): boolean {
   const { style } = map;
   if (typeof style?.addLayer !== 'function') return false;
-  style.addLayer(layer, undefined, { validate: false });
+  style.addLayer(withoutFilter(layer), undefined, { validate: false });
+  const added: unknown = style.getLayer(layer.id);
+  if (!isRendererLayer(added)) return true;
+  shareExpressions(added);
+  setSharedFilter(added, filterOf(layer));
   return true;
 }
 

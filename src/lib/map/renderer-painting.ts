@@ -50,12 +50,17 @@ interface PaintedStyle {
 
 /** One frame, with the tiles that its stencil is cut into. */
 interface Frame {
+  currentPass: string;
+  /** The layers below this one are painted twice: their opaque parts first, from the top down. */
+  opaquePassCutoff: number;
   currentStencilSource?: string;
   tileClippingMaskIDs: Readonly<Record<string, number>>;
   renderTileClippingMasks(layer: PaintedLayer, tiles?: readonly TileId[]): void;
 }
 
 interface Painter {
+  /** The first thing that happens to a frame. */
+  maybeDrawDepth(frame: Frame): void;
   render(style: PaintedStyle, camera: { zoom: number }, ...rest: unknown[]): void;
   renderLayer(
     painter: Painter,
@@ -73,7 +78,7 @@ export function sparePainting(
 ): void {
   const { painter } = map;
   if (!isPainter(painter)) return;
-  const { render, renderLayer } = painter;
+  const { render, renderLayer, maybeDrawDepth } = painter;
   let plan: FramePlan | null = null;
 
   painter.render = (style, camera, ...rest) => {
@@ -83,8 +88,15 @@ export function sparePainting(
     const spared = plan ? Object.create(style, { _order: { value: plan.order } }) : style;
     render.call(painter, spared, camera, ...rest);
   };
-  painter.renderLayer = (self, tiles, layer, coords, frame) => {
+  painter.maybeDrawDepth = (frame) => {
+    maybeDrawDepth.call(painter, frame);
+    if (!isFrame(frame)) return;
+    // Bottom to top, without depths: each layer has its own, for which a software renderer compiles anew.
+    frame.opaquePassCutoff = 0;
     shareClippingMasks(frame);
+  };
+  painter.renderLayer = (self, tiles, layer, coords, frame) => {
+    if (frame.currentPass === 'opaque') return;
     const shown = coords?.filter(({ canonical }) => !plan?.isCovered(layer.id, canonical));
     renderLayer.call(painter, self, tiles, layer, shown, frame);
   };
@@ -140,9 +152,9 @@ function heldTiles(tiles: Tiles | undefined, keysOf: (tiles: Tiles) => string[])
 
 /** Sources with the same tiles in view are cut alike. */
 function shareClippingMasks(frame: Frame): void {
-  if (Object.hasOwn(frame, 'renderTileClippingMasks') || !isFrame(frame)) return;
   const { renderTileClippingMasks } = frame;
   frame.renderTileClippingMasks = (layer, tiles) => {
+    if (frame.currentPass === 'opaque') return;
     const isCut = frame.currentStencilSource !== undefined && tiles && layer.isTileClipped();
     const masks = frame.tileClippingMaskIDs;
     const isSame = isCut && tiles.length === Object.keys(masks).length;
@@ -154,7 +166,8 @@ function shareClippingMasks(frame: Frame): void {
   };
 }
 
-const isPainter = (value: unknown): value is Painter => hasMethods(value, 'render', 'renderLayer');
+const isPainter = (value: unknown): value is Painter =>
+  hasMethods(value, 'render', 'renderLayer', 'maybeDrawDepth');
 
 const isFrame = (value: unknown): value is Frame =>
   hasMethods(value, 'renderTileClippingMasks') &&

@@ -1,6 +1,6 @@
 import { setWorkerUrl } from 'maplibre-gl';
 // The renderer looks for its worker beside its own script, where a bundled client has none.
-import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url';
+import workerUrl from './renderer-worker.ts?worker&url';
 
 setWorkerUrl(workerUrl);
 

@@ -163,7 +163,7 @@ export class ChartMap {
     markStart('map-create-end');
     this.map = map;
     this.#ground = new ChartedGround(map, supply.region);
-    this.#pace = new FillingPace(map);
+    this.#pace = new FillingPace(map, supply.region);
     this.#sparePainting();
     this.#tracer = traceBands(map);
     serveSymbolImages(map, settings.colourTable);
