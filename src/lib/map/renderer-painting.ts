@@ -111,6 +111,9 @@ interface FramePlan {
 /** Layers whose tiles say whether there is anything to paint. */
 const IN_BUCKETS = ['fill', 'line', 'circle', 'symbol'];
 
+/** The content of tiles that have all that covers them. */
+const coveredWhole = new WeakSet<object>();
+
 export function planFrame(
   { _order, _layers, tileManagers }: PaintedStyle,
   zoom: number,
@@ -122,9 +125,10 @@ export function planFrame(
   const coveringTiles = heldTiles(tileManagers[sourceId], (tiles) => tiles.getIds());
   for (const tile of coveringTiles) {
     const { canonical } = tile.tileID;
-    // A tile that is being laid out anew may lack what covers it.
-    const lowest = tile.state === 'loaded' ? lowestLayer(canonical) : null;
-    floors.set(tileName(canonical), heights.get(lowest ?? '') ?? 0);
+    const height = heights.get(lowestLayer(canonical) ?? '') ?? 0;
+    if (height > 0 && tile.state === 'loaded') coveredWhole.add(tile.buckets);
+    // A tile that is being laid out anew may lack what covers it, unless that was there before.
+    floors.set(tileName(canonical), coveredWhole.has(tile.buckets) ? height : 0);
   }
   const floorOf = (place: TilePlace) => floors.get(tileName(place)) ?? 0;
   const floorEverywhere = floors.size > 0 ? Math.min(...floors.values()) : 0;
