@@ -151,6 +151,21 @@ export function countUnfinishedTiles(map: object): boolean {
 
 const LAY_OUT_AGAIN = '_reloadIfRequestedWhileLoading';
 
+/**
+ * Changed layers go to the worker as one text, which takes a fraction of the time that their many parts
+ * take one by one; the worker reads either.
+ */
+export function sendLayersAsText(map: object): void {
+  const style = member(map, 'style');
+  const serialize = member(style, '_serializeByIds');
+  if (typeof style !== 'object' || !style || typeof serialize !== 'function') return;
+  // What is not to be a copy goes nowhere else.
+  Reflect.set(style, '_serializeByIds', (ids: string[], isCopy?: boolean) => {
+    const layers: unknown = serialize.call(style, ids, isCopy);
+    return isCopy ? layers : JSON.stringify(layers);
+  });
+}
+
 /** How long symbols take to appear, in milliseconds. */
 export function setFadeDuration(map: object, ms: number): void {
   if (typeof member(map, '_fadeDuration') === 'number') Reflect.set(map, '_fadeDuration', ms);

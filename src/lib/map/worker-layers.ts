@@ -17,8 +17,12 @@ interface ReadLayer extends RendererLayer {
 
 interface LayerIndex {
   familiesBySource: Record<string, Record<string, readonly (readonly ReadLayer[])[]>>;
-  replace(layers: readonly LayerSpecification[], globalState?: object): void;
-  update(layers: readonly LayerSpecification[], removed: readonly string[], state?: object): void;
+  replace(layers: readonly LayerSpecification[] | string, globalState?: object): void;
+  update(
+    layers: readonly LayerSpecification[] | string,
+    removed: readonly string[],
+    state?: object,
+  ): void;
 }
 
 interface TileContent {
@@ -43,6 +47,8 @@ interface Message {
 
 interface Actor {
   receive(message: Message): void;
+  /** Begins the task that has waited longest. */
+  process(): void;
   processTask(id: string, task: Message['data']): Promise<void>;
 }
 
@@ -84,6 +90,11 @@ export function readLayersLate(worker: unknown): void {
 /** A tile that has got its letters and symbols is finished before the next one is begun. */
 function answersFirst(actor: Actor): void {
   const receive = actor.receive.bind(actor);
+  const process = actor.process.bind(actor);
+  const { port1, port2 } = new MessageChannel();
+  port1.onmessage = process;
+  // Queues up behind the answers that have come meanwhile.
+  actor.process = () => port2.postMessage(null);
   actor.receive = (message) => {
     const { data } = message;
     if (data.type === '<response>') void actor.processTask(data.id, data);
@@ -117,12 +128,13 @@ function splitIndex(index: LayerIndex, newIndex: () => LayerIndex): LateLayers<R
       return blank._featureFilter;
     },
   });
-  index.replace = (specs, globalState) => {
+  index.replace = (sent, globalState) => {
     layers.clear();
     replace([], globalState);
-    index.update(specs, [], globalState);
+    index.update(sent, [], globalState);
   };
-  index.update = (specs, removed, globalState) => {
+  index.update = (sent, removed, globalState) => {
+    const specs = typeof sent === 'string' ? (JSON.parse(sent) as LayerSpecification[]) : sent;
     state = globalState;
     for (const id of removed) layers.remove(id);
     for (const spec of specs) if (isOfTiles(spec)) layers.set(spec);

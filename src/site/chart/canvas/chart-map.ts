@@ -5,6 +5,7 @@ import { NavigationControl, Map as RendererMap } from '../../../lib/map/renderer
 import {
   countUnfinishedTiles,
   hasStyle,
+  sendLayersAsText,
   setFadeDuration,
   sparePainting,
 } from '../../../lib/map/renderer-internals.ts';
@@ -257,6 +258,7 @@ export class ChartMap {
     });
     // The style that comes back is the one that was lost; the user may have gone on meanwhile.
     map.on('style.load', () => {
+      sendLayersAsText(map);
       this.#overlays?.restore();
       countUnfinishedTiles(map);
       if (this.state.get().ready && !this.#layers) this.#addLayers();

@@ -38,6 +38,8 @@ interface MapImages {
   runs: number;
 }
 
+const KEPT_AFTER_MS = 5_000;
+
 const states = new WeakMap<object, MapImages>();
 
 /** Draws each image when the first tile asks for it; the tile waits. */
@@ -179,7 +181,8 @@ async function drawNow(
       if (isBaseImage(id)) drawn.push({ id, pixels });
     },
   });
-  writeSymbolAtlas(table, drawn);
+  // Tiles wait for these images; keeping them for another day can wait for the tiles.
+  setTimeout(() => writeSymbolAtlas(table, drawn), KEPT_AFTER_MS);
 }
 
 const specsOf = (ids: readonly string[], table: ColourTableName): SymbolImageSpec[] =>
