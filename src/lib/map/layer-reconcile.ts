@@ -130,12 +130,10 @@ export function addLayerBatch(
 ): { added: number; failed: string[]; fellBack: boolean } {
   const failed: string[] = [];
   let fellBack = false;
-  for (const [index, layer] of layers.entries()) {
-    const isLast = index === layers.length - 1;
+  for (const layer of layers) {
     try {
-      if (!isLast && !fellBack && addLayerUnchecked(map, layer)) continue;
-      fellBack ||= !isLast;
-      // The ordinary way also tells the map that there is something new to draw.
+      if (!fellBack && addLayerUnchecked(map, layer)) continue;
+      fellBack = true;
       map.addLayer(layer);
     } catch (error) {
       failed.push(layer.id);

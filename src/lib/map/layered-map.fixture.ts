@@ -8,10 +8,12 @@ export function layeredMap(ids: string[]) {
   const insert = (id: string, before?: string) =>
     void order.splice(before ? order.indexOf(before) : order.length, 0, id);
   const addLayer = ({ id }: LayerSpecification, before?: string) => insert(id, before);
+  const getLayer = (id: string) => order.find((held) => held === id);
   const map = {
-    style: { addLayer } as object | null,
+    style: { addLayer, getLayer } as object | null,
     addLayer,
-    getLayer: (id: string) => order.find((held) => held === id),
+    _update: () => undefined,
+    getLayer,
     getLayersOrder: () => [...order],
     removeLayer: (id: string) => void order.splice(order.indexOf(id), 1),
     moveLayer(id: string, before?: string) {

@@ -110,18 +110,25 @@ export function reaskVectorTile(map: object, sourceId: string, key: string): boo
 }
 
 /**
- * Adds a layer without holding it against the style language, which takes longer with every layer
- * there is; false when this renderer can't.
+ * Adds a layer without holding it against the style language, for which the renderer writes out the
+ * whole style; false when this renderer can't.
  */
 export function addLayerUnchecked(map: RendererMap, layer: LayerSpecification): boolean {
   const { style } = map;
-  if (typeof style?.addLayer !== 'function') return false;
+  if (typeof style?.addLayer !== 'function' || !('_update' in map)) return false;
   style.addLayer(withoutFilter(layer), undefined, { validate: false });
+  // The map has something new to draw.
+  call(map, '_update', true);
   const added: unknown = style.getLayer(layer.id);
   if (!isRendererLayer(added)) return true;
   shareExpressions(added);
   setSharedFilter(added, filterOf(layer));
   return true;
+}
+
+/** The same for a single layer, by the ordinary way where there is no other. */
+export function addLayer(map: RendererMap, layer: LayerSpecification): void {
+  if (!addLayerUnchecked(map, layer)) map.addLayer(layer);
 }
 
 /** Between the loss of its drawing context and the return of it, a map has no style to ask or change. */

@@ -23,8 +23,13 @@ export interface ChartSupply {
 /** The layers that show a configuration, in their order. */
 export function configuredLayers(
   configuration: ChartConfiguration,
-  { region, access }: ChartSupply,
+  supply: ChartSupply,
 ): LayerSpecification[] {
+  const early = preparedFor(configuration, supply)?.configured;
+  // The map begins with these; whatever comes later is made when it is asked for.
+  prepared = null;
+  if (early) return early;
+  const { region, access } = supply;
   const { layerFilter, tintBelowM, colourTable } = configuration;
   const layers = builtLayers(configuration, region, access.baseBundle);
   const kept = layerFilter ? layers.filter(layerFilter.include) : layers;
@@ -32,7 +37,13 @@ export function configuredLayers(
 }
 
 /** The layers of a chart that is about to be drawn, with the configuration they were made for. */
-let prepared: { key: string; layers: LayerSpecification[] } | null = null;
+let prepared: Prepared | null = null;
+
+interface Prepared {
+  key: string;
+  union: LayerSpecification[];
+  configured: LayerSpecification[];
+}
 
 const preparationKey = (configuration: ChartConfiguration, { region, access }: ChartSupply) =>
   [region, access.baseBundle !== undefined, settingsKey(configuration)].join();
@@ -41,16 +52,20 @@ const preparationKey = (configuration: ChartConfiguration, { region, access }: C
 export function prepareChart(configuration: ChartConfiguration, region: string): void {
   const supply = { region, access: { buildTag: '', buildTags: {} } };
   const key = preparationKey(configuration, supply);
-  if (prepared?.key !== key) prepared = { key, layers: residentUnion(configuration, supply) };
+  if (prepared?.key === key) return;
+  const union = residentUnion(configuration, supply);
+  prepared = { key, union, configured: configuredLayers(configuration, supply) };
 }
+
+const preparedFor = (configuration: ChartConfiguration, supply: ChartSupply): Prepared | null =>
+  prepared?.key === preparationKey(configuration, supply) ? prepared : null;
 
 /** All layers that a chart may need while it is open, whatever the user chooses. */
 export function residentUnion(
   configuration: ChartConfiguration,
   supply: ChartSupply,
 ): LayerSpecification[] {
-  const early = prepared?.key === preparationKey(configuration, supply) ? prepared.layers : null;
-  prepared = null;
+  const early = preparedFor(configuration, supply)?.union;
   if (early) return early;
   const { region, access } = supply;
   const underlays = { land: true, relief: true, base: true };

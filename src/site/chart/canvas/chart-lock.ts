@@ -1,4 +1,5 @@
 import type { GeoJSONSource, Map as RendererMap } from 'maplibre-gl';
+import { addLayer } from '../../../lib/map/renderer-internals.ts';
 import type { ChartBand } from '../../portrayal/style/chart-bands.ts';
 import { type LockedBounds, outsideBoundsPolygon } from '../../portrayal/style/locked-bounds.ts';
 import type { MapMode } from './chart-settings.ts';
@@ -32,7 +33,7 @@ export function addGreyout(map: RendererMap): void {
     type: 'geojson',
     data: { type: 'FeatureCollection', features: [] },
   });
-  map.addLayer({
+  addLayer(map, {
     id: GREYOUT_LAYER,
     type: 'fill',
     source: GREYOUT_SOURCE,

@@ -37,7 +37,6 @@ export class ResidentLayers {
   /** Puts the layers that pass on the map, each in its place. */
   add(passes: (layer: LayerSpecification) => boolean = () => true): void {
     const map = this.#map;
-    // In one batch: the last layer of each is held against all others.
     addLayerBatch(
       map,
       this.#union.filter((layer) => passes(layer) && !map.getLayer(layer.id)),

@@ -1,6 +1,6 @@
 import type { GeoJSONSource, LayerSpecification, Map as RendererMap } from 'maplibre-gl';
 import { updateLayerInPlace } from '../../../lib/map/layer-reconcile.ts';
-import { hasStyle } from '../../../lib/map/renderer-internals.ts';
+import { addLayer, hasStyle } from '../../../lib/map/renderer-internals.ts';
 import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts';
 import {
   ABOVE_CHART,
@@ -118,7 +118,7 @@ export class MapOverlays {
     held.layers = layers(this.#table);
     for (const layer of held.layers) {
       if (map.getLayer(layer.id)) updateLayerInPlace(map, layer, previous.get(layer.id) ?? null);
-      else map.addLayer(layer);
+      else addLayer(map, layer);
     }
   }
 
