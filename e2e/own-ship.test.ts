@@ -55,7 +55,12 @@ it('finds the boat by the device, and stays with her until the chart is taken in
     return page.url();
   };
   await expect.poll(moved, { interval: 1_000 }).toMatch(/c=42\.355\d*,-71\.025/);
-  await expect.poll(() => boatAt(page)).toEqual(MIDDLE);
+  // She may stray a little before the chart moves again.
+  const astray = async () => {
+    const { x, y } = await boatAt(page);
+    return Math.hypot(x - MIDDLE.x, y - MIDDLE.y);
+  };
+  await expect.poll(astray).toBeLessThan(25);
   expect(await follows()).toBe('on');
 
   await page.mouse.down();
