@@ -11,7 +11,7 @@ import {
   userId,
 } from './support/canvas-trial.ts';
 
-beforeAll(() => startCanvas(inject('siteUrl')));
+beforeAll(() => startCanvas(inject('siteUrl'), { sees: true }));
 
 it('shows what lies over the chart, whatever happens to the layers below it', async () => {
   const loseContext = () =>

@@ -1,7 +1,7 @@
 import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, inject, it } from 'vitest';
 import { launchBrowser } from './support/browser.ts';
-import { chartIsDrawn, openChart, skipFirstRun } from './support/chart-screen.ts';
+import { chartIsDrawn, openChart, prepareCharts } from './support/chart-screen.ts';
 
 /** Small, because every pixel of the chart is drawn without a graphics card. */
 const VIEWPORT = { width: 900, height: 620 };
@@ -51,7 +51,7 @@ it('leads a new user from a link to the chart that it names', async () => {
 });
 
 it('keeps its view in the address, and goes where a link leads', async () => {
-  await skipFirstRun(context);
+  await prepareCharts(context);
   await page.goto('/signin');
   await signInAs('Mariner');
   await heading('Your account');
@@ -76,7 +76,7 @@ it('keeps its view in the address, and goes where a link leads', async () => {
 });
 
 it('keeps the chart through a reload at sea, and says so', async () => {
-  await skipFirstRun(context);
+  await prepareCharts(context);
   await page.goto('/signin');
   await signInAs('Offshore');
   await heading('Your account');

@@ -3,7 +3,7 @@ import { createRequire } from 'node:module';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, inject, it } from 'vitest';
 import { launchBrowser } from './support/browser.ts';
-import { chartIsDrawn, openChart, skipFirstRun } from './support/chart-screen.ts';
+import { chartIsDrawn, openChart, prepareCharts } from './support/chart-screen.ts';
 import { signIn } from './support/trial-page.ts';
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
@@ -17,7 +17,7 @@ let page: Page;
 beforeAll(async () => {
   browser = await launchBrowser();
   const context = await browser.newContext({ viewport: VIEWPORT, baseURL: inject('siteUrl') });
-  await skipFirstRun(context);
+  await prepareCharts(context);
   page = await context.newPage();
   await signIn(page);
 });

@@ -1,7 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, inject, it } from 'vitest';
 import { launchBrowser } from './support/browser.ts';
-import { openChart, skipFirstRun } from './support/chart-screen.ts';
+import { openChart, prepareCharts } from './support/chart-screen.ts';
 import { signIn } from './support/trial-page.ts';
 
 let browser: Browser;
@@ -16,7 +16,7 @@ const ground = (page: Page) =>
 
 it('opens the chart in the colours it was left in, before the client runs', async () => {
   const page = await browser.newPage({ baseURL: inject('siteUrl'), colorScheme: 'light' });
-  await skipFirstRun(page.context());
+  await prepareCharts(page.context());
   await signIn(page);
   await openChart(page);
   await page.getByTestId('chart.settingsButton').click();

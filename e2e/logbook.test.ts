@@ -6,7 +6,7 @@ import { expect, inject, it } from 'vitest';
 import { findChromium } from '../scripts/chromium.mjs';
 import { IDB_NAME } from '../src/site/sync/browser-database.ts';
 import { SWITCHES } from './support/browser.ts';
-import { openChart, skipFirstRun } from './support/chart-screen.ts';
+import { openChart, prepareCharts } from './support/chart-screen.ts';
 import { signIn } from './support/trial-page.ts';
 
 const BERTH = { latitude: 42.355, longitude: -71.035, accuracy: 5 };
@@ -36,7 +36,7 @@ async function openBrowser(profile: string): Promise<{ context: BrowserContext; 
     ...{ executablePath: findChromium(), args: SWITCHES, baseURL: inject('siteUrl') },
     ...{ viewport: { width: 800, height: 600 }, geolocation: BERTH, permissions: ['geolocation'] },
   });
-  await skipFirstRun(context);
+  await prepareCharts(context);
   return { context, page: await context.newPage() };
 }
 

@@ -1,7 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, inject, it } from 'vitest';
 import { launchBrowser } from './support/browser.ts';
-import { chartIsDrawn, openChart, skipFirstRun } from './support/chart-screen.ts';
+import { chartIsDrawn, openChart, prepareCharts } from './support/chart-screen.ts';
 import { signIn } from './support/trial-page.ts';
 
 let browser: Browser;
@@ -13,7 +13,7 @@ beforeAll(async () => {
     viewport: { width: 1000, height: 600 },
     baseURL: inject('siteUrl'),
   });
-  await skipFirstRun(context);
+  await prepareCharts(context);
   page = await context.newPage();
   await signIn(page);
   await openChart(page, '?c=42.347,-70.907&z=13');

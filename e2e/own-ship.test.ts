@@ -1,7 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, inject, it } from 'vitest';
 import { launchBrowser } from './support/browser.ts';
-import { chartIsDrawn, openChart, skipFirstRun } from './support/chart-screen.ts';
+import { chartIsDrawn, openChart, prepareCharts } from './support/chart-screen.ts';
 import { signIn } from './support/trial-page.ts';
 
 /** Small, because every pixel of the chart is drawn without a graphics card. */
@@ -30,7 +30,7 @@ it('finds the boat by the device, and stays with her until the chart is taken in
     ...{ viewport: VIEWPORT, baseURL: inject('siteUrl') },
     ...{ geolocation: BERTH, permissions: ['geolocation'] },
   });
-  await skipFirstRun(context);
+  await prepareCharts(context);
   const page = await context.newPage();
   await signIn(page);
   await openChart(page, '?c=42.3,-70.9&z=9');

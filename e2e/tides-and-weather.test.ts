@@ -1,6 +1,6 @@
 import { expect, inject, it } from 'vitest';
 import { launchBrowser } from './support/browser.ts';
-import { chartIsDrawn, openChart, skipFirstRun } from './support/chart-screen.ts';
+import { chartIsDrawn, openChart, prepareCharts } from './support/chart-screen.ts';
 import { order, signIn } from './support/trial-page.ts';
 
 it('tells a boat in the harbour the tide, and the gale that the office warns of', async () => {
@@ -14,7 +14,7 @@ it('tells a boat in the harbour the tide, and the gale that the office warns of'
     permissions: ['geolocation'],
     geolocation: { latitude: 42.357, longitude: -71.03, accuracy: 8 },
   });
-  await skipFirstRun(context);
+  await prepareCharts(context);
   const page = await context.newPage();
   await signIn(page);
   await openChart(page, '?c=42.357,-71.03&z=13');

@@ -3,7 +3,7 @@ import { afterAll } from 'vitest';
 import type { ChartCanvasProps } from '../../src/site/chart/canvas/ChartCanvas.tsx';
 import { launchBrowser } from './browser.ts';
 import type {} from './chart-page/page.tsx';
-import { skipFirstRun } from './chart-screen.ts';
+import { prepareCharts } from './chart-screen.ts';
 import { signIn } from './trial-page.ts';
 
 /** Charts are drawn without a graphics card here, so every pixel takes its time. */
@@ -16,10 +16,13 @@ export let page: Page;
 export let userId: string;
 
 /** Signs a new user in, in a browser that ends with the test's file. */
-export async function startCanvas(siteUrl: string): Promise<void> {
+export async function startCanvas(
+  siteUrl: string,
+  chartUser?: Parameters<typeof prepareCharts>[1],
+): Promise<void> {
   browser = await launchBrowser();
   context = await browser.newContext({ viewport: VIEWPORT, baseURL: siteUrl });
-  await skipFirstRun(context);
+  await prepareCharts(context, chartUser);
   page = await context.newPage();
   userId = await signIn(page);
 }

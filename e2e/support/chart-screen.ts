@@ -13,16 +13,34 @@ export const SET_UP = {
 /** A chart that is drawn without a graphics card, beside much else, answers late. */
 const PATIENCE_MS = 90_000;
 
-export function skipFirstRun(context: BrowserContext, more: Record<string, string> = {}) {
+interface ChartUser {
+  settings?: Record<string, string>;
+  /** Whether a test looks at what the chart paints. */
+  sees?: boolean;
+}
+
+/** Has charts open in a context as for somebody who knows them. */
+export async function prepareCharts(
+  context: BrowserContext,
+  { settings = {}, sees = false }: ChartUser = {},
+): Promise<void> {
   context.setDefaultTimeout(PATIENCE_MS);
-  return context.addInitScript(
+  await context.addInitScript(
     (kept) => {
       for (const [key, text] of Object.entries(kept)) {
         if (localStorage.getItem(key) === null) localStorage.setItem(key, text);
       }
     },
-    { ...SET_UP, ...more },
+    { ...SET_UP, ...settings },
   );
+  if (!sees) await context.addInitScript(paintNothing);
+}
+
+/** Without a graphics card, painting takes longer than everything else that a chart does. */
+function paintNothing(): void {
+  const context = WebGL2RenderingContext.prototype;
+  context.drawElements = () => {};
+  context.drawArrays = () => {};
 }
 
 /** Opens the chart screen of somebody who is signed in; their first visit has one question. */
