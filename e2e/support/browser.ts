@@ -26,11 +26,15 @@ const UNWANTED_FEATURES = [
 
 /**
  * WebGL is drawn in software where there is no GPU. A test's pages draw the rest without it, which takes
- * half as long, and end before their scripts' best form, compiled beside them, would pay. What is
- * measured runs as on a user's computer.
+ * half as long, and end before their scripts' best form, compiled beside them, would pay; their scripts
+ * keep to one core, since other tests need the rest. What is measured runs as on a user's computer.
  */
 const DRAWING = process.env.VITEST
-  ? ['--use-angle=swiftshader-webgl', '--disable-gpu-rasterization', '--js-flags=--no-opt']
+  ? [
+      '--use-angle=swiftshader-webgl',
+      '--disable-gpu-rasterization',
+      '--js-flags=--no-opt,--single-threaded',
+    ]
   : ['--use-angle=swiftshader'];
 
 /** Chromium's own traffic is kept off. */
