@@ -107,6 +107,20 @@ it('takes its offer back when the page answers, and makes one at a time', async 
   expect(said.at(-1)).toBe('[recovery] the chart is responding again after 4 s — offer withdrawn');
 });
 
+it('loads a page again that is heard of after its end, unless the reader has done so', async () => {
+  const { page, done } = chartWindow();
+  page.emit('gone', KILLED);
+  page.emit('navigation-commits', { address: CHART });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(done).toEqual([`load ${CHART}`]);
+
+  page.emit('gone', KILLED);
+  page.emit('navigation-starts', { address: CHART, mainFrame: true, sameDocument: false });
+  page.emit('navigation-commits', { address: CHART });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(done).toEqual([`load ${CHART}`]);
+});
+
 it('does nothing more once its window is closed', async () => {
   const { page, window, done } = chartWindow();
   page.emit('gone', KILLED);

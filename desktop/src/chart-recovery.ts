@@ -94,6 +94,8 @@ class ChartRecovery {
   #explaining = false;
   #readerAsked = false;
   #pending: NodeJS.Timeout | undefined;
+  /** Since the page was last gone. */
+  #hasBegunAnew = true;
   #offer: { since: number; box: OpenBox<number> } | null = null;
 
   constructor(window: ShellWindow, around: RecoverySurroundings) {
@@ -104,6 +106,7 @@ class ChartRecovery {
     const now = () => performance.now();
     page.on('navigation-starts', ({ address, mainFrame, sameDocument }) => {
       if (!mainFrame || sameDocument) return;
+      this.#hasBegunAnew = true;
       this.navigation.pageStarted(address);
       if (isChartAddress(address)) this.#watchdog.loadStarted(now());
       else this.#watchdog.stop();
@@ -157,6 +160,7 @@ class ChartRecovery {
   #gone({ reason, exitCode }: { reason: string; exitCode: number }): void {
     const step = this.#decide(reason, this.#readerAsked);
     this.#readerAsked = false;
+    this.#hasBegunAnew = false;
     this.#watchdog.stop();
     this.#closeOffer();
     const path = pageOf(this.#lastAddress ?? '');
@@ -194,7 +198,8 @@ class ChartRecovery {
   }
 
   #committed(address: string): void {
-    clearTimeout(this.#pending);
+    // A page that died may still be heard of; only a new one takes the place of the reload.
+    if (this.#hasBegunAnew) clearTimeout(this.#pending);
     if (this.#explaining && pageOf(address) !== RECOVERY_PAGE_PATH) {
       this.#explaining = false;
       this.#recovery.readerReloaded();
