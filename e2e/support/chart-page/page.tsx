@@ -1,4 +1,5 @@
 import type { Map as RendererMap } from 'maplibre-gl';
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { MemoryRouter } from 'react-router';
 import { globeOcclusionTest } from '../../../src/lib/map/globe-occlusion.ts';
@@ -37,19 +38,23 @@ const trial = {
   /** Draws the canvas, with these properties changed. */
   draw(userId: string, changes: Partial<ChartCanvasProps> = {}): void {
     provider ??= access.createMirlTokenProvider(userId);
+    const tokenProvider = provider;
     props = { ...props, ...changes };
-    root.render(
-      <MemoryRouter>
-        <ChartCanvas
-          tokenProvider={provider}
-          region={access.DEFAULT_REGION}
-          footer={noteState}
-          onMapReady={noteMap}
-          onViewChange={noteView}
-          onCamera={noteCamera}
-          {...props}
-        />
-      </MemoryRouter>,
+    // The map knows of the change when this returns.
+    flushSync(() =>
+      root.render(
+        <MemoryRouter>
+          <ChartCanvas
+            tokenProvider={tokenProvider}
+            region={access.DEFAULT_REGION}
+            footer={noteState}
+            onMapReady={noteMap}
+            onViewChange={noteView}
+            onCamera={noteCamera}
+            {...props}
+          />
+        </MemoryRouter>,
+      ),
     );
   },
   end: () => root.render(null),
