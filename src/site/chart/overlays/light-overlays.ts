@@ -43,6 +43,8 @@ export class LightOverlays {
   readonly #region: string;
   #settings: LightOverlaySettings;
   #frame = 0;
+  /** Lights may have come into view since all tiles were last there. */
+  #isDue = false;
   #clock: ReturnType<typeof setInterval> | undefined;
   readonly #sectors: ShownOverlay;
   readonly #rhythms: ShownOverlay;
@@ -55,8 +57,9 @@ export class LightOverlays {
     this.#settings = settings;
     this.#sectors = showOverlay(map, SECTOR_OVERLAY);
     this.#rhythms = showOverlay(map, RHYTHM_OVERLAY);
-    map.on('moveend', this.#schedule);
+    map.on('moveend', this.#onMoveEnd);
     map.on('sourcedata', this.#onSourceData);
+    map.on('idle', this.#onIdle);
     this.applyVisibility();
     this.#runClock();
     this.#schedule();
@@ -87,8 +90,9 @@ export class LightOverlays {
   stop(): void {
     cancelAnimationFrame(this.#frame);
     clearInterval(this.#clock);
-    this.#map.off('moveend', this.#schedule);
+    this.#map.off('moveend', this.#onMoveEnd);
     this.#map.off('sourcedata', this.#onSourceData);
+    this.#map.off('idle', this.#onIdle);
   }
 
   readonly #onSourceData = ({
@@ -98,7 +102,20 @@ export class LightOverlays {
     sourceId?: string;
     isSourceLoaded?: boolean;
   }) => {
-    if (sourceId === this.#region && isSourceLoaded) this.#schedule();
+    if (sourceId !== this.#region) return;
+    this.#isDue = true;
+    if (isSourceLoaded) this.#schedule();
+  };
+
+  readonly #onMoveEnd = () => {
+    this.#isDue = true;
+    this.#schedule();
+  };
+
+  /** Until now a tile may have been on its way, whose lights would be missing. */
+  readonly #onIdle = () => {
+    if (this.#isDue) this.#schedule();
+    this.#isDue = false;
   };
 
   readonly #schedule = () => {
