@@ -166,6 +166,7 @@ export function sendLayersAsText(map: object): void {
   const style = member(map, 'style');
   const serialize = member(style, '_serializeByIds');
   if (typeof style !== 'object' || !style || typeof serialize !== 'function') return;
+  if (Object.hasOwn(style, '_serializeByIds')) return;
   // What is not to be a copy goes nowhere else.
   Reflect.set(style, '_serializeByIds', (ids: string[], isCopy?: boolean) => {
     const layers: unknown = serialize.call(style, ids, isCopy);

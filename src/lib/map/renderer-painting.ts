@@ -96,7 +96,7 @@ export function sparePainting(
     shareClippingMasks(frame);
   };
   painter.renderLayer = (self, tiles, layer, coords, frame) => {
-    if (frame.currentPass === 'opaque') return;
+    if (frame.currentPass === 'opaque' && frame.opaquePassCutoff === 0) return;
     const shown = coords?.filter(({ canonical }) => !plan?.isCovered(layer.id, canonical));
     renderLayer.call(painter, self, tiles, layer, shown, frame);
   };
