@@ -9,7 +9,7 @@ import { WebSocketServer } from 'ws';
 import { ChromiumShell } from '../desktop/shell/chromium/chromium-shell.ts';
 import type { ChromiumPage } from '../desktop/shell/chromium/window-page.ts';
 import type { ShellWindow } from '../desktop/shell/shell.ts';
-import { findPackOrigins } from '../desktop/src/pack-cache-scan.ts';
+import { findPackOrigins } from '../desktop/src/chart-store/pack-cache-scan.ts';
 import { startDisplay } from './support/desktop.ts';
 
 const PAGE = `<!doctype html><title>Trial</title>

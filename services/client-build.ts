@@ -9,7 +9,11 @@ export const PROJECT_ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
 
 const SOURCES = [
   ...['src', 'public-mirl', 'content', 'index.html', 'vite.config.ts'],
-  ...['package-lock.json', 'desktop/src/channels.ts', 'desktop/src/channel-values.ts'],
+  ...[
+    'package-lock.json',
+    'desktop/src/channels/channels.ts',
+    'desktop/src/channels/channel-values.ts',
+  ],
   ...['scripts/site-document.ts', 'scripts/tile-worker.ts'],
 ];
 

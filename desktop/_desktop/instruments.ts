@@ -3,7 +3,7 @@ import LICENCE from '../../src/site/veverer/position/n2k/canboat/LICENSE.txt';
 import NOTICE from '../../src/site/veverer/position/n2k/canboat/NOTICE.txt';
 import { INSTRUMENTS } from '../../src/site/veverer/position/nmea/instruments-copy.ts';
 import { NMEA_TICK_MS } from '../../src/site/veverer/position/nmea/nmea-tuning.ts';
-import type { InstrumentsEvent, ZavoInstruments } from '../src/instruments-bridge.ts';
+import type { InstrumentsEvent, ZavoInstruments } from '../src/bridges/instruments-bridge.ts';
 import { wearChartColours } from './instruments/chart-colours.ts';
 import {
   drawBanner,

@@ -15,7 +15,7 @@ import {
   STREAM_BYTES,
   STREAM_PATH,
   type VerifyReport,
-} from '../src/verify-report.ts';
+} from '../src/self-check/verify-report.ts';
 
 /**
  * Uses the chart store as the chart client does, through its platform, and leaves a report that the

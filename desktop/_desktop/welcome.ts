@@ -8,14 +8,14 @@ import {
   FIRST_RUN_WORDS,
 } from '../../src/site/sync/first-run-words.ts';
 import { desktopWordsFor } from '../../src/site/sync/host-words.ts';
+import type { NmeaInventory } from '../../src/site/veverer/instruments/feed-records.ts';
+import { foundSentence } from '../../src/site/veverer/instruments/found-words.ts';
 import {
   asNetworkLook,
   asNmeaInventory,
   awaitsPick,
-} from '../../src/site/sync/inventory-checks.ts';
-import type { NmeaInventory } from '../../src/site/veverer/instruments/feed-records.ts';
-import { foundSentence } from '../../src/site/veverer/instruments/found-words.ts';
-import { NETWORK_LOOK_WORDS, networkLookOutcome } from '../src/network-look-words.ts';
+} from '../../src/site/veverer/instruments/inventory-checks.ts';
+import { NETWORK_LOOK_WORDS, networkLookOutcome } from '../src/instruments/network-look-words.ts';
 import { button, element, write, writeOrHide } from './page-elements.ts';
 
 /** The first-run page: what the application is for, the location permission, found instruments. */

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { NmeaSource } from '../../../src/site/veverer/instruments/feed-records.ts';
-import { type BridgeResult, err, ok } from '../../src/bridge-result.ts';
-import type { ZavoInstruments } from '../../src/instruments-bridge.ts';
+import type { ZavoInstruments } from '../../src/bridges/instruments-bridge.ts';
+import { type BridgeResult, err, ok } from '../../src/channels/bridge-result.ts';
 import { FeedReading } from './feed-reading.ts';
 
 const TCP: NmeaSource = { kind: 'tcp', host: '10.0.0.5', port: 10_110 };

@@ -3,9 +3,7 @@ import {
   asNmeaFeedStatus,
   asNmeaSource,
   asNmeaTransportCounters,
-} from '../../../src/site/sync/feed-checks.ts';
-import { asNmeaCanInterfaces, asNmeaInventory } from '../../../src/site/sync/inventory-checks.ts';
-import { asChartPositionUse } from '../../../src/site/sync/position-use-check.ts';
+} from '../../../src/site/veverer/instruments/feed-checks.ts';
 import type {
   CanTransportCounters,
   NmeaFeedStatus,
@@ -13,6 +11,11 @@ import type {
   NmeaSource,
   NmeaTransportCounters,
 } from '../../../src/site/veverer/instruments/feed-records.ts';
+import {
+  asNmeaCanInterfaces,
+  asNmeaInventory,
+} from '../../../src/site/veverer/instruments/inventory-checks.ts';
+import { asChartPositionUse } from '../../../src/site/veverer/instruments/position-use-check.ts';
 import type { ReportedUse } from '../../../src/site/veverer/instruments/window/chart-line.ts';
 import { feedName } from '../../../src/site/veverer/instruments/window/feed-name.ts';
 import type {
@@ -27,8 +30,8 @@ import type { ReportedInterface } from '../../../src/site/veverer/position/n2k/i
 import { InstrumentMonitor } from '../../../src/site/veverer/position/nmea/instrument-monitor.ts';
 import { describeInstruments } from '../../../src/site/veverer/position/nmea/instruments-view.ts';
 import { logRow } from '../../../src/site/veverer/position/nmea/log-row.ts';
-import type { BridgeResult } from '../../src/bridge-result.ts';
-import type { ZavoInstruments } from '../../src/instruments-bridge.ts';
+import type { ZavoInstruments } from '../../src/bridges/instruments-bridge.ts';
+import type { BridgeResult } from '../../src/channels/bridge-result.ts';
 
 /** Readings of the counters before the latest one; they are read once a second. */
 const LATE_READINGS = 5;

@@ -1,10 +1,10 @@
-import { asChartPositionUse } from '../../../src/site/sync/position-use-check.ts';
 import type { ChartPositionUse } from '../../../src/site/veverer/instruments/feed-records.ts';
+import { asChartPositionUse } from '../../../src/site/veverer/instruments/position-use-check.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
-import { ok } from '../bridge-result.ts';
-import { pushTo } from '../broadcast.ts';
-import { INSTRUMENTS_CHANNELS, NMEA_CHANNELS } from '../channels.ts';
-import type { PageHandlers } from '../page-handlers.ts';
+import { ok } from '../channels/bridge-result.ts';
+import { pushTo } from '../channels/broadcast.ts';
+import { INSTRUMENTS_CHANNELS, NMEA_CHANNELS } from '../channels/channels.ts';
+import type { PageHandlers } from '../channels/page-handlers.ts';
 
 /** What the chart page says it uses for its position, as the Instruments window shows it. */
 export class ChartUse {

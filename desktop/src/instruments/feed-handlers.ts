@@ -1,6 +1,6 @@
-import { err, ok, wordsOf } from '../bridge-result.ts';
-import { INSTRUMENTS_CHANNELS, NMEA_CHANNELS } from '../channels.ts';
-import type { PageHandlers } from '../page-handlers.ts';
+import { err, ok, wordsOf } from '../channels/bridge-result.ts';
+import { INSTRUMENTS_CHANNELS, NMEA_CHANNELS } from '../channels/channels.ts';
+import type { PageHandlers } from '../channels/page-handlers.ts';
 import { listCanInterfaces } from './feeds/can-interfaces.ts';
 import { enumerate } from './feeds/serial-devices.ts';
 import type { InstrumentFeeds } from './instrument-feeds.ts';

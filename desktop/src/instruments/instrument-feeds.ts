@@ -5,7 +5,7 @@ import type {
   TaggedFeedStatus,
 } from '../../../src/site/veverer/instruments/feed-records.ts';
 import { Emitter } from '../../shell/events.ts';
-import { type BridgeResult, err, ok } from '../bridge-result.ts';
+import { type BridgeResult, err, ok } from '../channels/bridge-result.ts';
 import { AutomaticMode } from './automatic-mode.ts';
 import type { WatchedKey } from './detection/detection-watch.ts';
 import type { DetectionDeps } from './detection/instrument-detect.ts';

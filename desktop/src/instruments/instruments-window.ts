@@ -1,9 +1,9 @@
 import { fileURLToPath } from 'node:url';
 import type { Shell, ShellWindow } from '../../shell/shell.ts';
-import { ORIGIN } from '../client-surfaces.ts';
+import { ORIGIN } from '../pages/client-surfaces.ts';
 import type { FeedDemand } from './nmea-demand.ts';
 
-const BRIDGE_SCRIPT = fileURLToPath(new URL('../instruments-bridge.ts', import.meta.url));
+const BRIDGE_SCRIPT = fileURLToPath(new URL('../bridges/instruments-bridge.ts', import.meta.url));
 
 /** The Instruments window: one at a time. It holds the feed for as long as it is open. */
 export class InstrumentsWindow {

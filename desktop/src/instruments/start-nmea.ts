@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import type { Shell } from '../../shell/shell.ts';
-import { broadcast } from '../broadcast.ts';
-import { NMEA_CHANNELS } from '../channels.ts';
-import { StateFile } from '../state-file.ts';
+import { broadcast } from '../channels/broadcast.ts';
+import { NMEA_CHANNELS } from '../channels/channels.ts';
+import { StateFile } from '../profile/state-file.ts';
 import { machineToDetect } from './detection/detection-runtime.ts';
 import { watchedKeys } from './detection/detection-watch.ts';
 import { feedMaker } from './feeds/feed-for.ts';

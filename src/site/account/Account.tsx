@@ -2,11 +2,11 @@ import { useState } from 'react';
 import { Link, Navigate, useLocation } from 'react-router';
 import { useMirlAuth } from '../auth/MirlAuthContext.tsx';
 import type { AccountUser } from '../auth/session-reach.ts';
-import { usePageMeta } from '../pages/use-page-meta.ts';
 import { signInPathWithReturn } from '../return-to.ts';
-import { useHasScreen } from '../shell/has-screen.ts';
 import { Button, buttonClass } from '../ui/Button.tsx';
+import { useHasScreen } from '../ui/has-screen.ts';
 import { Panel } from '../ui/Panel.tsx';
+import { usePageMeta } from '../ui/use-page-meta.ts';
 import styles from './Account.module.css';
 
 /** Who is signed in here, and the way out. */

@@ -10,7 +10,7 @@ import {
 } from 'react';
 import { METRES_PER_NM } from '../../lib/geodesy.ts';
 import { useBoatPosition } from '../boat/position/use-boat-position.ts';
-import { useChartScreen } from '../chart/screen/chart-screen.ts';
+import { useChartScreen } from '../chart/frame/chart-screen.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { readNmeaBridge } from '../sync/desktop-bridge.ts';

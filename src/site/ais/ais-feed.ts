@@ -1,11 +1,11 @@
 import { membersOf } from '../../lib/records.ts';
 import type { NmeaBridge, NmeaEvent } from '../sync/desktop-bridge.ts';
-import { asNmeaInventory } from '../sync/inventory-checks.ts';
 import { readVdm } from '../veverer/ais/ais-armour.ts';
 import type { AisAid, AisTarget } from '../veverer/ais/ais-target.ts';
 import { createVdmReader } from '../veverer/ais/vdm-reader.ts';
 import type { NmeaInventory } from '../veverer/instruments/feed-records.ts';
 import { kindsOfPgn } from '../veverer/instruments/instrument-kinds.ts';
+import { asNmeaInventory } from '../veverer/instruments/inventory-checks.ts';
 import { isN2kLine, pgnOfLine } from '../veverer/position/n2k/frame.ts';
 import type { AisReader } from '../veverer/position/n2k/runtime.ts';
 import { readSentence } from '../veverer/position/nmea/sentences.ts';

@@ -1,11 +1,11 @@
 import type { EmailOtpType } from '@supabase/auth-js';
 import { useEffect, useState } from 'react';
 import { Link, useNavigate } from 'react-router';
-import { NOTHING_OPENED_NOTE, openInAppRoute } from '../chart/open-in-app.ts';
-import { usePageMeta } from '../pages/use-page-meta.ts';
-import { classifyDevice, readDeviceTraits } from '../shell/device.ts';
+import { NOTHING_OPENED_NOTE, openInAppRoute } from '../chart/screen/open-in-app/open-in-app.ts';
+import { classifyDevice, readDeviceTraits } from '../sync/device.ts';
 import { Button, buttonClass } from '../ui/Button.tsx';
 import { Progress } from '../ui/Progress.tsx';
+import { usePageMeta } from '../ui/use-page-meta.ts';
 import AuthCallback from './AuthCallback.tsx';
 import controls from './AuthControls.module.css';
 import { AuthAlert } from './AuthControls.tsx';

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { Link, Navigate, useNavigate } from 'react-router';
-import { usePageMeta } from '../pages/use-page-meta.ts';
 import { readRememberedReturnTo, signInPathWithReturn } from '../return-to.ts';
 import { Progress } from '../ui/Progress.tsx';
+import { usePageMeta } from '../ui/use-page-meta.ts';
 import { AuthAlert } from './AuthControls.tsx';
 import { AuthLayout } from './AuthLayout.tsx';
 import { useMirlAuth } from './MirlAuthContext.tsx';

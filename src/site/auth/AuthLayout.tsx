@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
-import { LogoMark, Wordmark } from '../shell/BrandMarks.tsx';
-import { useHasScreen } from '../shell/has-screen.ts';
+import { LogoMark, Wordmark } from '../ui/BrandMarks.tsx';
+import { useHasScreen } from '../ui/has-screen.ts';
 import { AuthChartArt } from './AuthChartArt.tsx';
 import styles from './AuthLayout.module.css';
 

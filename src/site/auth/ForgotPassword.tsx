@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Link, useLocation } from 'react-router';
-import { usePageMeta } from '../pages/use-page-meta.ts';
 import { readReturnTo, signInPathWithReturn } from '../return-to.ts';
+import { usePageMeta } from '../ui/use-page-meta.ts';
 import { AuthAlert, AuthNotice, EmailField, SubmitButton } from './AuthControls.tsx';
 import { AuthLayout } from './AuthLayout.tsx';
 import styles from './auth-page.module.css';

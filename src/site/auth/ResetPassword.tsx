@@ -1,6 +1,6 @@
 import { type FormEvent, useEffect, useState } from 'react';
 import { Link, useNavigate } from 'react-router';
-import { usePageMeta } from '../pages/use-page-meta.ts';
+import { usePageMeta } from '../ui/use-page-meta.ts';
 import { AuthAlert, AuthField, AuthNotice, SubmitButton } from './AuthControls.tsx';
 import { AuthLayout } from './AuthLayout.tsx';
 import styles from './auth-page.module.css';

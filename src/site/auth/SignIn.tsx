@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { Link, Navigate, useLocation, useNavigate } from 'react-router';
-import { usePageMeta } from '../pages/use-page-meta.ts';
 import { withReturnTo } from '../return-to.ts';
 import { Button } from '../ui/Button.tsx';
+import { usePageMeta } from '../ui/use-page-meta.ts';
 import { AccountChooser } from './AccountFaces.tsx';
 import {
   AuthAlert,

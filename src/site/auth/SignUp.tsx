@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { Link, Navigate, useNavigate } from 'react-router';
-import { usePageMeta } from '../pages/use-page-meta.ts';
 import { withReturnTo } from '../return-to.ts';
-import { RouteLink } from '../shell/RouteLink.tsx';
+import { RouteLink } from '../ui/RouteLink.tsx';
+import { usePageMeta } from '../ui/use-page-meta.ts';
 import { AccountCreatedPanel } from './AccountFaces.tsx';
 import controls from './AuthControls.module.css';
 import {

@@ -3,9 +3,9 @@ import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createValueStore } from '../../lib/value-store.ts';
+import { DisplayBanners } from '../chart/screen/DisplayBanners.tsx';
 import { readPreference, writePreference } from '../preferences/preference-store.ts';
 import { PREFERENCES } from '../preferences/table.ts';
-import { DisplayBanners } from './DisplayBanners.tsx';
 import { DisplayProvider } from './display-context.ts';
 import { type ChartDisplay, useChartDisplay } from './use-chart-display.ts';
 

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
-import { useChartPicture, useChartScreen } from '../chart/screen/chart-screen.ts';
+import { useChartPicture, useChartScreen } from '../chart/frame/chart-screen.ts';
 import type { DistanceUnits } from '../units.ts';
 import { readChart } from './chart-reading.ts';
 import { buildInspectReport, EMPTY_REPORT, type InspectReport } from './inspect-report.ts';

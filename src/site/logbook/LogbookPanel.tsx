@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useBoatPosition, usePositionFact } from '../boat/position/use-boat-position.ts';
-import { useChartScreen } from '../chart/screen/chart-screen.ts';
+import { useChartScreen } from '../chart/frame/chart-screen.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
 import { Button } from '../ui/Button.tsx';
 import { bringIntoSight } from '../ui/bring-into-sight.ts';

@@ -1,5 +1,5 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react';
-import { useHoldPanel } from '../chart/panels/hold-panel.tsx';
+import { useHoldPanel } from '../chart/frame/panels/hold-panel.tsx';
 import { Button } from '../ui/Button.tsx';
 import { Field, TextArea, TextInput } from '../ui/Field.tsx';
 import { Alert } from '../ui/Message.tsx';

@@ -9,9 +9,9 @@ import {
   useSyncExternalStore,
 } from 'react';
 import { useBoatPosition } from '../boat/position/use-boat-position.ts';
-import { useIsOpen } from '../chart/panels/use-open-panel.ts';
-import { useReportToMenu } from '../chart/screen/boards.ts';
-import { useChartScreen } from '../chart/screen/chart-screen.ts';
+import { useReportToMenu } from '../chart/frame/boards.ts';
+import { useChartScreen } from '../chart/frame/chart-screen.ts';
+import { useIsOpen } from '../chart/frame/panels/use-open-panel.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import type { AccountList } from '../sync/account-list.ts';

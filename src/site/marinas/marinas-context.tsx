@@ -1,6 +1,6 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
-import { useChartScreen } from '../chart/screen/chart-screen.ts';
+import { useChartScreen } from '../chart/frame/chart-screen.ts';
 import { createPoiTransport } from '../chart/transports/poi-transport.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';

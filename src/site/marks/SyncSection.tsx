@@ -1,4 +1,4 @@
-import { useChartScreen } from '../chart/screen/chart-screen.ts';
+import { useChartScreen } from '../chart/frame/chart-screen.ts';
 import type { RecordSyncState } from '../sync/engine/record-sync.ts';
 import { Button, buttonClass } from '../ui/Button.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';

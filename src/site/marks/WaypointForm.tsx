@@ -1,6 +1,6 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react';
-import { useHoldPanel } from '../chart/panels/hold-panel.tsx';
-import type { ChartPoint } from '../chart/screen/chart-screen.ts';
+import type { ChartPoint } from '../chart/frame/chart-screen.ts';
+import { useHoldPanel } from '../chart/frame/panels/hold-panel.tsx';
 import type { ChangeAnswer } from '../sync/change-answer.ts';
 import { NAME_MAX } from '../sync/name-rules.ts';
 import { Button } from '../ui/Button.tsx';

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, memo } from 'react';
 import type { StopKind } from '../boat/navigation/leg.ts';
 import { StopConfirm, useStopQuestion } from '../boat/navigation/StopConfirm.tsx';
-import type { ChartPoint } from '../chart/screen/chart-screen.ts';
+import type { ChartPoint } from '../chart/frame/chart-screen.ts';
 import { isUnsynced } from '../sync/synced-record.ts';
 import { useShrinkToFit } from '../ui/use-shrink-to-fit.ts';
 import type { DistanceUnits } from '../units.ts';

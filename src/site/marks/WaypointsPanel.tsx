@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { StopKind } from '../boat/navigation/leg.ts';
-import type { ChartPoint } from '../chart/screen/chart-screen.ts';
+import type { ChartPoint } from '../chart/frame/chart-screen.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { Button } from '../ui/Button.tsx';

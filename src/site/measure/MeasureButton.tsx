@@ -1,8 +1,8 @@
-import { ChromeButton } from '../chart/controls/ChromeButton.tsx';
-import { ChromeTooltip } from '../chart/controls/ChromeTooltip.tsx';
-import { CHROME_CONTROL_NAMES } from '../chart/controls/control-names.ts';
-import { useChartScreen } from '../chart/screen/chart-screen.ts';
-import { placeUnder } from './map-point.ts';
+import { placeUnder } from '../chart/canvas/map-point.ts';
+import { useChartScreen } from '../chart/frame/chart-screen.ts';
+import { ChromeButton } from '../chart/frame/controls/ChromeButton.tsx';
+import { ChromeTooltip } from '../chart/frame/controls/ChromeTooltip.tsx';
+import { CHROME_CONTROL_NAMES } from '../chart/frame/controls/control-names.ts';
 import { useMeasure } from './measure-context.tsx';
 import { handyLengthPx } from './measurement.ts';
 

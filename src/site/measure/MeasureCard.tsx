@@ -1,6 +1,7 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { haversineMetres } from '../../lib/geodesy.ts';
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
+import { placeUnder } from '../chart/canvas/map-point.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { Button } from '../ui/Button.tsx';
@@ -8,7 +9,6 @@ import { Icon } from '../ui/icons/Icon.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { handFocusTo, takeFocusToCard } from './focus-handoff.ts';
 import styles from './Measure.module.css';
-import { placeUnder } from './map-point.ts';
 import { useMeasure } from './measure-context.tsx';
 import {
   addName,

@@ -1,5 +1,5 @@
 import type { Position } from '../../lib/geodesy.ts';
-import type { ContextMenuItem } from '../chart/context-menu/menu-highlight.ts';
+import type { ContextMenuItem } from '../chart/frame/context-menu/menu-highlight.ts';
 import { isValidPosition, LIVE_FIX_TUNING } from '../veverer/position/live-bearing.ts';
 import { MEASURE_MENU_WORDS as WORDS } from './measure-words.ts';
 import { canAddPoint, type Measurement } from './measurement.ts';

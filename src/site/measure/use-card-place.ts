@@ -8,13 +8,13 @@ import {
   useSyncExternalStore,
 } from 'react';
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
+import { pointOnMap } from '../chart/canvas/map-point.ts';
 import { chromeSpace } from '../chart/frame/chrome-space.ts';
+import { ARROWS } from '../chart/overlays/arrow-keys.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { usePointerDrag } from '../ui/use-pointer-drag.ts';
-import { ARROWS } from './arrow-keys.ts';
 import { type CardRoom, cardCornerAt, docksAt, keepInRoom, placedAt } from './card-placement.ts';
-import { pointOnMap } from './map-point.ts';
 
 const STEP_PX = { standard: 16, far: 64 };
 

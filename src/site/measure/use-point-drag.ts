@@ -2,9 +2,9 @@ import type { Map as RendererMap } from 'maplibre-gl';
 import { type PointerEvent, useRef, useState } from 'react';
 import type { Position } from '../../lib/geodesy.ts';
 import { screenView } from '../../lib/map/screen-view.ts';
+import { placeUnder, pointOnMap } from '../chart/canvas/map-point.ts';
 import { pointerDistance } from '../ui/pointer-tuning.ts';
 import { usePointerDrag } from '../ui/use-pointer-drag.ts';
-import { placeUnder, pointOnMap } from './map-point.ts';
 
 interface Held {
   index: number;

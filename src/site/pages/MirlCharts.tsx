@@ -1,7 +1,7 @@
-import { LegendSection } from '../symbols/legend/LegendSection.tsx';
+import { usePageMeta } from '../ui/use-page-meta.ts';
+import { LegendSection } from './legend/LegendSection.tsx';
 import styles from './MirlCharts.module.css';
 import { SafetyNoticeSection } from './SafetySection.tsx';
-import { usePageMeta } from './use-page-meta.ts';
 
 /** What the charts of the application are, and how to read them. */
 export default function MirlChartsPage() {

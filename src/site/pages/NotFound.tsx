@@ -1,5 +1,5 @@
 import { Link } from 'react-router';
-import { LogoMark } from '../shell/BrandMarks.tsx';
+import { LogoMark } from '../ui/BrandMarks.tsx';
 import { buttonClass } from '../ui/Button.tsx';
 import styles from './NotFound.module.css';
 

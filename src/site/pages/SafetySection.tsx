@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
-import { useHasScreen } from '../shell/has-screen.ts';
-import { RouteLink } from '../shell/RouteLink.tsx';
 import { WarningGlyph } from '../ui/glyphs.tsx';
+import { useHasScreen } from '../ui/has-screen.ts';
+import { RouteLink } from '../ui/RouteLink.tsx';
 import styles from './SafetySection.module.css';
 
 export interface NextLink {

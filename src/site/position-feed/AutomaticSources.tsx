@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import { answerOf } from '../boat/sources/core-feed.ts';
 import type { BridgeResult, NmeaBridge } from '../sync/desktop-bridge.ts';
-import { asInstrumentMode, asNetworkLook, asNmeaInventory } from '../sync/inventory-checks.ts';
 import { Button } from '../ui/Button.tsx';
 import { Alert } from '../ui/Message.tsx';
 import type {
@@ -10,6 +9,11 @@ import type {
   NmeaInventory,
   NmeaSource,
 } from '../veverer/instruments/feed-records.ts';
+import {
+  asInstrumentMode,
+  asNetworkLook,
+  asNmeaInventory,
+} from '../veverer/instruments/inventory-checks.ts';
 import { NMEA_SETTINGS as WORDS } from '../veverer/position/nmea/nmea-copy.ts';
 import { FeedNote } from './FeedNote.tsx';
 import { FoundSource } from './FoundSource.tsx';

@@ -2,10 +2,10 @@ import { useEffect, useRef, useState } from 'react';
 import type { NmeaBridge } from '../sync/desktop-bridge.ts';
 import { readDesktopPlatform } from '../sync/desktop-bridge.ts';
 import { LOCAL_NETWORK_PERMISSION_HOME } from '../sync/host-words.ts';
-import { asNmeaDiscoveryResult } from '../sync/inventory-checks.ts';
 import { Button } from '../ui/Button.tsx';
 import { Alert } from '../ui/Message.tsx';
 import type { DiscoveryCandidate, DiscoveryResult } from '../veverer/instruments/feed-records.ts';
+import { asNmeaDiscoveryResult } from '../veverer/instruments/inventory-checks.ts';
 import {
   refusedConnectionsSentence,
   searchedNetworksSentence,

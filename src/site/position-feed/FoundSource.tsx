@@ -1,4 +1,3 @@
-import { awaitsPick } from '../sync/inventory-checks.ts';
 import { Button } from '../ui/Button.tsx';
 import type {
   InventorySource,
@@ -6,6 +5,7 @@ import type {
   NmeaSource,
 } from '../veverer/instruments/feed-records.ts';
 import { foundDetail } from '../veverer/instruments/found-words.ts';
+import { awaitsPick } from '../veverer/instruments/inventory-checks.ts';
 import { NMEA_SETTINGS as WORDS } from '../veverer/position/nmea/nmea-copy.ts';
 
 interface FoundSourceProps {

@@ -3,8 +3,7 @@ import { answerOf, readBridgeDevices, readBridgeSource } from '../boat/sources/c
 import { readPreference, writePreference } from '../preferences/preference-store.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { type BridgeResult, type NmeaBridge, offersAutomatic } from '../sync/desktop-bridge.ts';
-import { asNmeaFeedStatus, asNmeaSource } from '../sync/feed-checks.ts';
-import { asInstrumentMode, asNmeaCanInterfaces } from '../sync/inventory-checks.ts';
+import { asNmeaFeedStatus, asNmeaSource } from '../veverer/instruments/feed-checks.ts';
 import type {
   CanInterfaceInfo,
   InstrumentMode,
@@ -12,6 +11,7 @@ import type {
   NmeaSource,
   SerialDeviceInfo,
 } from '../veverer/instruments/feed-records.ts';
+import { asInstrumentMode, asNmeaCanInterfaces } from '../veverer/instruments/inventory-checks.ts';
 import {
   addressRefusalSentence,
   deviceRefusalSentence,

@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import { routeLeg } from '../boat/navigation/route-plan.ts';
-import type { ChartPoint } from '../chart/screen/chart-screen.ts';
+import type { ChartPoint } from '../chart/frame/chart-screen.ts';
 import panels from '../marks/panels.module.css';
 import type { WaypointRecord } from '../marks/waypoint-model.ts';
 import type { ChangeAnswer } from '../sync/change-answer.ts';

@@ -1,5 +1,5 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react';
-import { useHoldPanel } from '../chart/panels/hold-panel.tsx';
+import { useHoldPanel } from '../chart/frame/panels/hold-panel.tsx';
 import panels from '../marks/panels.module.css';
 import type { ChangeAnswer } from '../sync/change-answer.ts';
 import { Button } from '../ui/Button.tsx';

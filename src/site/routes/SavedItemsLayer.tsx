@@ -1,10 +1,10 @@
 import { useMemo } from 'react';
 import { useLeg } from '../boat/navigation/use-navigator.ts';
+import { useChartScreen } from '../chart/frame/chart-screen.ts';
+import { useIsOpen } from '../chart/frame/panels/use-open-panel.ts';
 import { MarkLayer } from '../chart/overlays/MarkLayer.tsx';
 import { ROUTE_LINES, routeLineFeature } from '../chart/overlays/route-lines.ts';
 import { useOverlay } from '../chart/overlays/use-overlay.ts';
-import { useIsOpen } from '../chart/panels/use-open-panel.ts';
-import { useChartScreen } from '../chart/screen/chart-screen.ts';
 import { useDisplay } from '../display/display-context.ts';
 import { marksShownOnChart } from '../marks/chart-visibility.ts';
 import { modifiersOf } from '../marks/mark-selection.ts';

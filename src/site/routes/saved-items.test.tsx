@@ -8,13 +8,13 @@ import { Navigator } from '../boat/navigation/navigator.ts';
 import { NavigatorProvider } from '../boat/navigation/use-navigator.ts';
 import { fixedReading, trialPosition } from '../boat/position/position-reading.fixture.ts';
 import { BoatPositionProvider } from '../boat/position/use-boat-position.ts';
-import { SidePanel } from '../chart/panels/SidePanel.tsx';
-import { createOpenPanel } from '../chart/panels/use-open-panel.ts';
 import {
   ChartPictureProvider,
   type ChartScreen,
   ChartScreenProvider,
-} from '../chart/screen/chart-screen.ts';
+} from '../chart/frame/chart-screen.ts';
+import { SidePanel } from '../chart/frame/panels/SidePanel.tsx';
+import { createOpenPanel } from '../chart/frame/panels/use-open-panel.ts';
 import { createLocalWaypoint } from '../marks/waypoint-actions.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
 import { createLocalRoute } from './actions.ts';

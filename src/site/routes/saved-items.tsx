@@ -8,9 +8,9 @@ import {
   useSyncExternalStore,
 } from 'react';
 import { useNavigator, useOfferPlaces } from '../boat/navigation/use-navigator.ts';
-import { useIsOpen } from '../chart/panels/use-open-panel.ts';
-import { useReportActivity, useReportToMenu } from '../chart/screen/boards.ts';
-import { useChartScreen } from '../chart/screen/chart-screen.ts';
+import { useReportActivity, useReportToMenu } from '../chart/frame/boards.ts';
+import { useChartScreen } from '../chart/frame/chart-screen.ts';
+import { useIsOpen } from '../chart/frame/panels/use-open-panel.ts';
 import { formatDegreesMinutes } from '../degrees.ts';
 import type { ChartVisibility } from '../marks/chart-visibility.ts';
 import type { DroppedMark } from '../marks/DropCard.tsx';

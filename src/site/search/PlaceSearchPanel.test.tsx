@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { ChartPictureProvider, ChartScreenProvider } from '../chart/screen/chart-screen.ts';
+import { ChartPictureProvider, ChartScreenProvider } from '../chart/frame/chart-screen.ts';
 import { readSearchAnswer } from '../chart/transports/search-answer.ts';
 import { SearchError, type SearchQuestion } from '../chart/transports/search-transport.ts';
 import { PlaceSearchPanel } from './PlaceSearchPanel.tsx';

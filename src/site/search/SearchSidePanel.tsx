@@ -1,10 +1,10 @@
 import { useState } from 'react';
-import { loadedLater } from '../chart/panels/loaded-later.tsx';
-import { SidePanel } from '../chart/panels/SidePanel.tsx';
-import { useIsOpen } from '../chart/panels/use-open-panel.ts';
-import { useChartScreen } from '../chart/screen/chart-screen.ts';
+import { useChartScreen } from '../chart/frame/chart-screen.ts';
+import { SidePanel } from '../chart/frame/panels/SidePanel.tsx';
+import { useIsOpen } from '../chart/frame/panels/use-open-panel.ts';
 import { createSearchTransport } from '../chart/transports/search-transport.ts';
 import { pageFunctions } from '../sync/page-functions.ts';
+import { loadedLater } from '../ui/loaded-later.tsx';
 import { PLACE_SEARCH_WORDS } from './search-words.ts';
 
 const transport = pageFunctions && createSearchTransport(pageFunctions);

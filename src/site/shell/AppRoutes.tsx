@@ -1,8 +1,8 @@
 import type { ComponentType, ReactNode } from 'react';
 import { BrowserRouter, matchPath, Navigate, Route, Routes, useLocation } from 'react-router';
 import NotFoundPage from '../pages/NotFound.tsx';
+import { HasScreenContext } from '../ui/has-screen.ts';
 import { ChartLinkListener } from './ChartLinkListener.tsx';
-import { HasScreenContext } from './has-screen.ts';
 import { lazyScreen } from './lazy-screen.tsx';
 import { BusyPage, RouteSuspense } from './RouteSuspense.tsx';
 import { hasScreen, ROUTES, type SiteRoute } from './route-table.ts';

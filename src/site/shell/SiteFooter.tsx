@@ -1,8 +1,8 @@
 import { Link } from 'react-router';
 import { BUILD_SETTINGS } from '../build-settings.ts';
 import { CONTACT_EMAIL, SOCIAL_LINKS } from '../site-links.ts';
-import { LogoMark } from './BrandMarks.tsx';
-import { useHasScreen } from './has-screen.ts';
+import { LogoMark } from '../ui/BrandMarks.tsx';
+import { useHasScreen } from '../ui/has-screen.ts';
 import styles from './SiteFooter.module.css';
 import { SocialGlyph } from './SocialGlyph.tsx';
 import { FOOTER_GROUPS } from './site-map.ts';

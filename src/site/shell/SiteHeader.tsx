@@ -6,11 +6,11 @@ import {
   useSignedInIdentity,
 } from '../auth/signed-in-identity.ts';
 import { HeaderTideChip } from '../tides/HeaderTideChip.tsx';
+import { LogoMark, Wordmark } from '../ui/BrandMarks.tsx';
 import { classes } from '../ui/classes.ts';
 import { MenuGlyph } from '../ui/glyphs.tsx';
+import { useHasScreen } from '../ui/has-screen.ts';
 import { RemoteImage } from '../ui/RemoteImage.tsx';
-import { LogoMark, Wordmark } from './BrandMarks.tsx';
-import { useHasScreen } from './has-screen.ts';
 import styles from './SiteHeader.module.css';
 import { SurfacesMenu } from './SurfacesMenu.tsx';
 import { isUnderPath, SITE_NAV, type SiteLinkRow, SURFACES } from './site-map.ts';

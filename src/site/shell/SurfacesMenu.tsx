@@ -2,7 +2,7 @@ import { type FocusEvent, useEffect, useRef, useState } from 'react';
 import { Link } from 'react-router';
 import { classes } from '../ui/classes.ts';
 import { ChevronGlyph } from '../ui/glyphs.tsx';
-import { useHasScreen } from './has-screen.ts';
+import { useHasScreen } from '../ui/has-screen.ts';
 import header from './SiteHeader.module.css';
 import styles from './SurfacesMenu.module.css';
 import { SURFACES } from './site-map.ts';

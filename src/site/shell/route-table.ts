@@ -32,7 +32,7 @@ export const ROUTES: readonly SiteRoute[] = [
     path: '/app/chart',
     auth: true,
     settlesMs: 15_000,
-    screen: () => import('../chart/ChartPage.tsx'),
+    screen: () => import('../chart/screen/ChartPage.tsx'),
   },
   { path: '/chart', redirect: '/app/chart' },
 ];

@@ -1,5 +1,5 @@
+import { type ChartContext, describeChartContext } from '../chart/frame/chart-context.ts';
 import { Switch } from '../ui/Switch.tsx';
-import { type ChartContext, describeChartContext } from './chart-context.ts';
 import styles from './ReportForm.module.css';
 import { REPORT_COPY } from './support-words.ts';
 

@@ -1,12 +1,12 @@
 import { useState } from 'react';
-import { useHoldPanel } from '../chart/panels/hold-panel.tsx';
+import type { ChartContext } from '../chart/frame/chart-context.ts';
+import { useHoldPanel } from '../chart/frame/panels/hold-panel.tsx';
 import { mintRowId } from '../sync/uuid.ts';
 import { Button } from '../ui/Button.tsx';
 import { Field, TextArea, TextInput } from '../ui/Field.tsx';
 import { Alert } from '../ui/Message.tsx';
 import { AttachedContext } from './AttachedContext.tsx';
 import { CategoryChooser } from './CategoryChooser.tsx';
-import type { ChartContext } from './chart-context.ts';
 import { DistressWarning } from './DistressWarning.tsx';
 import { findDistressWords } from './distress-words.ts';
 import { ReportDelivery } from './ReportDelivery.tsx';

@@ -1,5 +1,8 @@
-import type { BridgeResult } from '../../../desktop/src/bridge-result.ts';
-import { asFullScreenState, type FullScreenView } from '../../../desktop/src/channel-values.ts';
+import type { BridgeResult } from '../../../desktop/src/channels/bridge-result.ts';
+import {
+  asFullScreenState,
+  type FullScreenView,
+} from '../../../desktop/src/channels/channel-values.ts';
 import type {
   Ask,
   AUTH_CHANNELS,
@@ -15,7 +18,7 @@ import type {
   PushValue,
   RequestChannel,
   WELCOME_CHANNELS,
-} from '../../../desktop/src/channels.ts';
+} from '../../../desktop/src/channels/channels.ts';
 import { isFilledText, isFiniteNumber, isRecord } from '../../lib/records.ts';
 
 /**

@@ -1,4 +1,4 @@
-import { Sha256 } from '../offline/sha256.ts';
+import { Sha256 } from './sha256.ts';
 
 export type Bytes = Uint8Array<ArrayBuffer>;
 

@@ -1,5 +1,5 @@
 import { Link } from 'react-router';
-import { useHasScreen } from '../shell/has-screen.ts';
+import { useHasScreen } from '../ui/has-screen.ts';
 import styles from './HeaderTide.module.css';
 import { formatTideHeight } from './tide-formats.ts';
 import type { TideDirection } from './tide-sample.ts';

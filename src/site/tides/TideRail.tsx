@@ -1,5 +1,5 @@
 import { useId, useMemo, useState } from 'react';
-import { useReportActivity } from '../chart/screen/boards.ts';
+import { useReportActivity } from '../chart/frame/boards.ts';
 import { nightWatchAttribute } from '../display/night-watch-visibility.ts';
 import { classes } from '../ui/classes.ts';
 import { useEscapeHandler } from '../ui/escape-stack.tsx';

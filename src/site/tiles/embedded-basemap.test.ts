@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
-import { EmbeddedBasemap } from '../../../desktop/src/embedded-basemap.ts';
+import { EmbeddedBasemap } from '../../../desktop/src/chart-store/embedded-basemap.ts';
 import { writeArchive } from '../../../tiling/archive.ts';
 import {
   BASEMAP_BUNDLE_CREDIT,

@@ -1,8 +1,8 @@
 import { readSessionReach } from '../auth/session-reach.ts';
 import { SESSION_EVENT } from '../auth/signed-in-identity.ts';
 import { mirlAnonKey, mirlClient, mirlFunctionsUrl } from '../backend.ts';
-import type { ChartSourceChoice } from '../offline/chart-source.ts';
 import { DEFAULT_REGION } from '../portrayal/catalogue/tile-sets.ts';
+import type { ChartSourceChoice } from './chart-source.ts';
 import { clearPackReaders, packTileUrl, unmountPackReader } from './pack-protocol.ts';
 import { onNetworkChange, onPageVisible } from './page-signals.ts';
 import type { ReconnectState } from './reconnect-policy.ts';
@@ -86,7 +86,7 @@ async function resolveSourceChoice(
 ): Promise<ChartSourceChoice | null> {
   try {
     const [{ resolveChartSource }, { hostPlatform: platform }] = await Promise.all([
-      import('../offline/chart-source.ts'),
+      import('./chart-source.ts'),
       import('../sync/host-platform.ts'),
     ]);
     return await resolveChartSource({ platform, userId, region, liveBuildTag, preferPack });

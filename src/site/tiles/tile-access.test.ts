@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { ChartSourceChoice } from '../offline/chart-source.ts';
+import type { ChartSourceChoice } from './chart-source.ts';
 import { packTileUrl } from './pack-protocol.ts';
 import { isCutOff } from './reconnect-policy.ts';
 import { ChartAccess } from './tile-access.ts';

@@ -1,6 +1,6 @@
 import { withinMs } from '../../lib/within-ms.ts';
-import type { ChartSourceChoice } from '../offline/chart-source.ts';
 import type { BuildTags } from './build-tags.ts';
+import type { ChartSourceChoice } from './chart-source.ts';
 import type { Drawing } from './reconnect-policy.ts';
 import { isNetworkError, Reconnects } from './reconnects.ts';
 import { signInNeeded, TileAccessError } from './tile-access-error.ts';

@@ -1,6 +1,6 @@
 import { useBoatPosition } from '../boat/position/use-boat-position.ts';
 import { BUILD_SETTINGS } from '../build-settings.ts';
-import { useReportActivity, useReportToMenu } from '../chart/screen/boards.ts';
+import { useReportActivity, useReportToMenu } from '../chart/frame/boards.ts';
 import { createConditionsTransport } from '../chart/transports/conditions-transport.ts';
 import { pageFunctions } from '../sync/page-functions.ts';
 import { createNwsClient } from './nws-client.ts';

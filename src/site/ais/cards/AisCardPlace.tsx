@@ -2,7 +2,7 @@ import type { Map as RendererMap } from 'maplibre-gl';
 import { useEffect, useLayoutEffect, useRef } from 'react';
 import { screenView } from '../../../lib/map/screen-view.ts';
 import { ChromeLayer } from '../../chart/frame/ChromeLayer.tsx';
-import { useChartScreen } from '../../chart/screen/chart-screen.ts';
+import { useChartScreen } from '../../chart/frame/chart-screen.ts';
 import { useEscapeHandler } from '../../ui/escape-stack.tsx';
 import type { AisTarget } from '../../veverer/ais/ais-target.ts';
 import { useAis, useShownAis } from '../ais-context.tsx';

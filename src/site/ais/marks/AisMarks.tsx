@@ -10,9 +10,9 @@ import {
 } from 'react';
 import { createPortal } from 'react-dom';
 import type { ScreenPoint } from '../../../lib/map/screen-view.ts';
+import { useChartScreen } from '../../chart/frame/chart-screen.ts';
 import { useMapMoves } from '../../chart/overlays/use-map-moves.ts';
 import { usePlaceInMap } from '../../chart/overlays/use-place-in-map.ts';
-import { useChartScreen } from '../../chart/screen/chart-screen.ts';
 import { useDisplay } from '../../display/display-context.ts';
 import { nightWatchAttribute } from '../../display/night-watch-visibility.ts';
 import { pointerDistance } from '../../ui/pointer-tuning.ts';

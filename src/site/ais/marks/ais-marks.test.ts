@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
+import { readableLabels } from '../../chart/overlays/readable-labels.ts';
 import { aisTarget } from '../../veverer/ais/ais-target.fixture.ts';
 import type { AisAid, AisTarget } from '../../veverer/ais/ais-target.ts';
 import { cardCorner } from '../cards/card-corner.ts';
 import { planAisMarks } from './ais-mark.ts';
-import { readableLabels } from './readable-labels.ts';
 
 const markOf = (changes: Partial<AisTarget>) => planAisMarks([aisTarget(changes)], [])[0]!;
 

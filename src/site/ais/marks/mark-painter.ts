@@ -1,10 +1,10 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { toRadians } from '../../../lib/geodesy.ts';
 import { type ScreenPoint, type ScreenView, screenView } from '../../../lib/map/screen-view.ts';
+import { type LabelBox, readableLabels } from '../../chart/overlays/readable-labels.ts';
 import type { AisMark } from './ais-mark.ts';
 import { ATON_SHAPE } from './glyph-shapes.ts';
 import { LABEL_MARGIN_PX, MarkSprites, type Sprite } from './mark-sprites.ts';
-import { type LabelBox, readableLabels } from './readable-labels.ts';
 
 export interface MarkScene {
   /** The lowest first. */

@@ -2,7 +2,7 @@ import type { EaseToOptions, FlyToOptions } from 'maplibre-gl';
 import { membersOf } from '../../../lib/records.ts';
 import { createValueStore, type ValueStore } from '../../../lib/value-store.ts';
 import { type ChromeInsets, cameraOffsetForInsets } from '../../chart/canvas/map-camera.ts';
-import type { OrientationTarget } from '../../chart/controls/orientation.ts';
+import type { OrientationTarget } from '../../chart/frame/controls/orientation.ts';
 import type { FixSample } from '../../veverer/position/fix-sample.ts';
 import { currentFix, type PositionReading } from '../position/position-reading.ts';
 import { deadZoneFor, planFollowStep } from './follow-step.ts';

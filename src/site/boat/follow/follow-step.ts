@@ -1,4 +1,4 @@
-import { cameraNeedsMove, type OrientationTarget } from '../../chart/controls/orientation.ts';
+import { cameraNeedsMove, type OrientationTarget } from '../../chart/frame/controls/orientation.ts';
 
 interface ScreenPoint {
   x: number;

@@ -1,4 +1,4 @@
-import type { CHROME_CONTROL_NAMES } from '../../chart/controls/control-names.ts';
+import type { CHROME_CONTROL_NAMES } from '../../chart/frame/controls/control-names.ts';
 import { currentFix, type PositionReading } from '../position/position-reading.ts';
 import type { FollowState } from './boat-follower.ts';
 

@@ -9,11 +9,11 @@ import {
   useSyncExternalStore,
 } from 'react';
 import type { ValueStore } from '../../../lib/value-store.ts';
-import { orientationCamera } from '../../chart/controls/orientation.ts';
+import { orientationCamera } from '../../chart/frame/controls/orientation.ts';
 import { coveredBy } from '../../chart/screen/use-chart-view.ts';
-import type { ViewMode } from '../../chart/screen/view-mode.tsx';
 import { useMotionDuration } from '../../ui/use-reduced-motion.ts';
 import type { BoatPosition } from '../position/use-boat-position.ts';
+import type { ViewMode } from '../view-mode.tsx';
 import { BoatFollower, type FollowState } from './boat-follower.ts';
 
 export interface FollowBoat {

@@ -1,8 +1,8 @@
 import { useMemo } from 'react';
+import { useChartScreen } from '../../chart/frame/chart-screen.ts';
 import { COURSE_LINE, courseLineFeature } from '../../chart/overlays/course-line.ts';
 import { useOverlay } from '../../chart/overlays/use-overlay.ts';
 import { usePinnedElement } from '../../chart/overlays/use-pinned-element.ts';
-import { useChartScreen } from '../../chart/screen/chart-screen.ts';
 import styles from './CourseLine.module.css';
 import { useLeg } from './use-navigator.ts';
 

@@ -1,4 +1,4 @@
-import { ReadoutTile } from '../../chart/controls/ReadoutTile.tsx';
+import { ReadoutTile } from '../../chart/frame/controls/ReadoutTile.tsx';
 import { nightWatchAttribute } from '../../display/night-watch-visibility.ts';
 import { Button } from '../../ui/Button.tsx';
 import { SfIcon } from '../../ui/icons/SfIcon.tsx';

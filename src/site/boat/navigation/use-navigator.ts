@@ -6,9 +6,9 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
-import { isPageHidden } from '../../chart/page-hidden.ts';
-import { useChartScreen } from '../../chart/screen/chart-screen.ts';
+import { useChartScreen } from '../../chart/frame/chart-screen.ts';
 import { readHostNavBridge, readNavigationBridge } from '../../sync/desktop-bridge.ts';
+import { isPageHidden } from '../../sync/page-hidden.ts';
 import { useNow } from '../../ui/use-now.ts';
 import { type BoatPosition, usePositionReading } from '../position/use-boat-position.ts';
 import { CourseChannel } from './course-channel.ts';

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useState } from 'react';
-import { ChromeButton } from '../../chart/controls/ChromeButton.tsx';
-import { ChromeTooltip } from '../../chart/controls/ChromeTooltip.tsx';
+import { ChromeButton } from '../../chart/frame/controls/ChromeButton.tsx';
+import { ChromeTooltip } from '../../chart/frame/controls/ChromeTooltip.tsx';
 import { Button } from '../../ui/Button.tsx';
 import { Dialog } from '../../ui/Dialog.tsx';
 import { SfIcon } from '../../ui/icons/SfIcon.tsx';

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { ReadoutTile } from '../../chart/controls/ReadoutTile.tsx';
+import { ReadoutTile } from '../../chart/frame/controls/ReadoutTile.tsx';
 import { formatDegreesMinutes } from '../../degrees.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';

@@ -1,5 +1,5 @@
+import { useChartScreen } from '../../chart/frame/chart-screen.ts';
 import { usePinnedElement } from '../../chart/overlays/use-pinned-element.ts';
-import { useChartScreen } from '../../chart/screen/chart-screen.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import styles from './MobPin.module.css';
 import { MOB_MARK } from './mob-mark.ts';

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { isPageHidden, onPageVisibilityChange } from '../../chart/page-hidden.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
+import { isPageHidden, onPageVisibilityChange } from '../../sync/page-hidden.ts';
 import { useNow } from '../../ui/use-now.ts';
 import {
   buildMobMark,

@@ -1,8 +1,8 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { type CSSProperties, useCallback, useId, useMemo, useRef, useState } from 'react';
 import { screenView } from '../../../lib/map/screen-view.ts';
+import { useChartScreen } from '../../chart/frame/chart-screen.ts';
 import { useMapMoves } from '../../chart/overlays/use-map-moves.ts';
-import { useChartScreen } from '../../chart/screen/chart-screen.ts';
 import { useDisplay } from '../../display/display-context.ts';
 import { ownShipColours } from '../../display/own-ship-colours.ts';
 import { useStillReading } from '../../display/use-still-reading.ts';

@@ -6,10 +6,10 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
-import { isPageHidden, onPageVisibilityChange } from '../../chart/page-hidden.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { readNmeaBridge } from '../../sync/desktop-bridge.ts';
+import { isPageHidden, onPageVisibilityChange } from '../../sync/page-hidden.ts';
 import type { FixQualityTuning } from '../../veverer/position/fix-quality.ts';
 import {
   type PositionSourceDescriptor,

@@ -1,4 +1,4 @@
-import { ReadoutTile } from '../../chart/controls/ReadoutTile.tsx';
+import { ReadoutTile } from '../../chart/frame/controls/ReadoutTile.tsx';
 import { formatCourse, formatKnots } from '../../veverer/position/position-formats.ts';
 import { marksUncertain } from '../../veverer/position/words/position-words.ts';
 import { usableFix } from '../position/position-reading.ts';

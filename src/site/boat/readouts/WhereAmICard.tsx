@@ -1,9 +1,9 @@
-import { useChartScreen } from '../../chart/screen/chart-screen.ts';
+import { useChartScreen } from '../../chart/frame/chart-screen.ts';
 import { formatDegreesMinutes } from '../../degrees.ts';
 import { nightWatchAttribute } from '../../display/night-watch-visibility.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
-import { useCopyNote } from '../../shell/use-copy-note.ts';
+import { useCopyNote } from '../../ui/use-copy-note.ts';
 import { NO_VALUE } from '../../veverer/position/position-formats.ts';
 import { spokenPlace } from '../../veverer/position/words/place-words.ts';
 import { POSITION_BAR_WORDS } from '../../veverer/position/words/position-bar-words.ts';

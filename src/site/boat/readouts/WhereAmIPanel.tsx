@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
-import { useChartScreen } from '../../chart/screen/chart-screen.ts';
+import { useChartScreen } from '../../chart/frame/chart-screen.ts';
 import { formatDegreesMinutes } from '../../degrees.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
-import { useCopyNote } from '../../shell/use-copy-note.ts';
 import { Button } from '../../ui/Button.tsx';
 import { SfIcon } from '../../ui/icons/SfIcon.tsx';
+import { useCopyNote } from '../../ui/use-copy-note.ts';
 import { formatCourse, formatKnots, NO_VALUE } from '../../veverer/position/position-formats.ts';
 import { toleranceNote } from '../../veverer/position/words/accuracy-words.ts';
 import { AUTOMATIC_SWITCH_WORDS } from '../../veverer/position/words/automatic-words.ts';

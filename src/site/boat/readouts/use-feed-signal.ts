@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 import { readNmeaBridge } from '../../sync/desktop-bridge.ts';
-import { asAutomaticFeedSignal, asAutomaticLoss } from '../../sync/feed-checks.ts';
+import { asAutomaticFeedSignal, asAutomaticLoss } from '../../veverer/instruments/feed-checks.ts';
 import type { AutomaticFeedSignal, FeedLoss } from '../../veverer/instruments/feed-records.ts';
 
 export interface FeedNews {

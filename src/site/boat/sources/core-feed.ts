@@ -1,7 +1,7 @@
 import type { BridgeResult, NmeaBridge } from '../../sync/desktop-bridge.ts';
-import { asNmeaSource } from '../../sync/feed-checks.ts';
-import { asNmeaSerialDevices } from '../../sync/inventory-checks.ts';
+import { asNmeaSource } from '../../veverer/instruments/feed-checks.ts';
 import type { NmeaSource, SerialDeviceInfo } from '../../veverer/instruments/feed-records.ts';
+import { asNmeaSerialDevices } from '../../veverer/instruments/inventory-checks.ts';
 
 /** What the core process says of the feed that it reads. */
 

@@ -1,12 +1,12 @@
 import type { TileProgress } from '../../../lib/map/tile-progress.ts';
-import { NOT_FOR_NAVIGATION_SENTENCE } from '../../pages/NavDisclaimer.tsx';
-import { LogoMark } from '../../shell/BrandMarks.tsx';
+import { LogoMark } from '../../ui/BrandMarks.tsx';
 import { Button } from '../../ui/Button.tsx';
+import { NOT_FOR_NAVIGATION_SENTENCE } from '../../ui/NavDisclaimer.tsx';
 import type { ChartCanvasState } from '../canvas/ChartCanvas.tsx';
-import type { LoadVerdict } from '../loading/load-watch.ts';
-import { useLoadWatchdog } from '../loading/use-load-watchdog.ts';
 import styles from './BootScreen.module.css';
+import type { LoadVerdict } from './load-watch.ts';
 import { type ActivityMilestone, type ActivitySummary, clausesOf } from './milestones.ts';
+import { useLoadWatchdog } from './use-load-watchdog.ts';
 
 export interface BootMilestones {
   /** There is somebody to ask for tile tokens. */

@@ -1,5 +1,5 @@
 import { startTransition, useEffect, useState } from 'react';
-import { whenIdle } from './when-idle.ts';
+import { whenIdle } from '../../ui/when-idle.ts';
 
 /** True once the browser has had time to spare, and from then on. */
 export function useIdleReady(enabled: boolean): boolean {

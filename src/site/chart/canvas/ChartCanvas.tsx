@@ -10,8 +10,7 @@ import {
 import { bandsForZoom, type ChartBand } from '../../portrayal/style/chart-bands.ts';
 import type { TileAccessError, TileTokenProvider } from '../../tiles/mirl-tile-token.ts';
 import { classes } from '../../ui/classes.ts';
-import { loadedQuietly } from '../panels/loaded-later.tsx';
-import { LoadingTiles, MintErrorCard } from './CanvasNotices.tsx';
+import { loadedQuietly } from '../../ui/loaded-later.tsx';
 import styles from './ChartCanvas.module.css';
 import { RefreshGlyph } from './canvas-glyphs.tsx';
 import type { CanvasView, ChartCanvasState } from './canvas-state.ts';
@@ -19,6 +18,7 @@ import { prepareChart } from './chart-layers.ts';
 import { type ChartMapState, DEFAULT_VIEW } from './chart-map.ts';
 import type { ChartSettings, MapMode } from './chart-settings.ts';
 import { type MapCamera, mapCamera } from './map-camera.ts';
+import { LoadingTiles, MintErrorCard } from './platform/CanvasNotices.tsx';
 import { offerTraceRun } from './staging-trace.ts';
 import { useChartMap } from './use-chart-map.ts';
 import { type ChosenSettings, useChartSettings } from './use-chart-settings.ts';
@@ -27,7 +27,7 @@ import { useTileAccess } from './use-tile-access.ts';
 export type { CanvasView, ChartCanvasState } from './canvas-state.ts';
 
 const CanvasControls = loadedQuietly(() =>
-  import('./CanvasControls.tsx').then((module) => module.CanvasControls),
+  import('./platform/CanvasControls.tsx').then((module) => module.CanvasControls),
 );
 
 export interface ChartCanvasProps extends ChosenSettings {

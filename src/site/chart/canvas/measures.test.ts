@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
-import { ladderPosition, ladderSpan, ladderZoom } from './BandZoomLadder.tsx';
-import { formatDms } from './format-dms.ts';
-import { legendItems } from './LightFlash.tsx';
 import { fitPaddingForInsets } from './map-camera.ts';
-import { popupPlace, popupRoom } from './popup-place.ts';
-import { pickScaleLength, scaleSegments } from './scale-length.ts';
+import { ladderPosition, ladderSpan, ladderZoom } from './platform/BandZoomLadder.tsx';
+import { formatDms } from './platform/format-dms.ts';
+import { legendItems } from './platform/LightFlash.tsx';
+import { popupPlace, popupRoom } from './platform/popup-place.ts';
+import { pickScaleLength, scaleSegments } from './platform/scale-length.ts';
 
 it.each([
   [42.36, true, '42°21′36.0″N'],

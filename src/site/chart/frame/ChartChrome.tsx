@@ -1,8 +1,8 @@
 import { type CSSProperties, type ReactNode, useEffect } from 'react';
 import { nightWatchAttribute } from '../../display/night-watch-visibility.ts';
-import { ChartMarginalia, type MarginaliaInputs } from '../marginalia/ChartMarginalia.tsx';
-import { ProvenanceRail, type ProvenanceReport } from '../marginalia/ProvenanceRail.tsx';
 import { ChromeLayer } from './ChromeLayer.tsx';
+import { ChartMarginalia, type MarginaliaInputs } from './marginalia/ChartMarginalia.tsx';
+import { ProvenanceRail, type ProvenanceReport } from './marginalia/ProvenanceRail.tsx';
 import './chart-chrome.css';
 import { type ChromeMetrics, chromeCssVariables } from './chrome-metrics.ts';
 import { useChromeMetrics } from './use-chrome-metrics.ts';

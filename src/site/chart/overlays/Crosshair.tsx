@@ -1,8 +1,8 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { type KeyboardEvent, useEffect, useState } from 'react';
 import type { Position } from '../../../lib/geodesy.ts';
-import { placeUnder } from '../../measure/map-point.ts';
 import { formatPositionText } from '../../veverer/position/position-formats.ts';
+import { placeUnder } from '../canvas/map-point.ts';
 import styles from './MarkLayer.module.css';
 import { MARK_LAYER_WORDS as WORDS } from './mark-layer-words.ts';
 import { nudgedPlace } from './nudge.ts';

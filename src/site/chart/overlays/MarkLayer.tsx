@@ -13,12 +13,12 @@ import {
 import { createPortal } from 'react-dom';
 import type { Position } from '../../../lib/geodesy.ts';
 import { type ScreenPoint, screenView } from '../../../lib/map/screen-view.ts';
-import { placeUnder, pointOnMap } from '../../measure/map-point.ts';
 import { useEscapeHandler } from '../../ui/escape-stack.tsx';
 import { pointerDistance } from '../../ui/pointer-tuning.ts';
 import { useAnnouncement } from '../../ui/use-announcement.ts';
 import { usePointerDrag } from '../../ui/use-pointer-drag.ts';
 import { formatPositionText } from '../../veverer/position/position-formats.ts';
+import { placeUnder, pointOnMap } from '../canvas/map-point.ts';
 import { Crosshair } from './Crosshair.tsx';
 import styles from './MarkLayer.module.css';
 import { MARK_LAYER_WORDS as WORDS } from './mark-layer-words.ts';

@@ -8,7 +8,7 @@ import {
 import type { Position } from '../../portrayal/aids/light-sectors.ts';
 import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts';
 import { LAMP_LAYER_IDS, SECTOR_LIGHT_LAYER_IDS } from '../../portrayal/layers/light-symbols.ts';
-import { isPageHidden } from '../page-hidden.ts';
+import { isPageHidden } from '../../sync/page-hidden.ts';
 import {
   type ChartedLight,
   rhythmLampFeatures,

@@ -1,8 +1,8 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import type { Position } from '../../../lib/geodesy.ts';
 import { screenView } from '../../../lib/map/screen-view.ts';
-import { ARROWS } from '../../measure/arrow-keys.ts';
-import { placeUnder } from '../../measure/map-point.ts';
+import { placeUnder } from '../canvas/map-point.ts';
+import { ARROWS } from './arrow-keys.ts';
 
 const STEP_PX = { plain: 4, shift: 40 };
 

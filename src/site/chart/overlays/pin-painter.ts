@@ -1,6 +1,6 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { type ScreenPoint, screenView } from '../../../lib/map/screen-view.ts';
-import { readableLabels } from '../../ais/marks/readable-labels.ts';
+import { readableLabels } from './readable-labels.ts';
 
 export interface ChartMark {
   id: string;

@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { DisplayBanners } from '../../display/DisplayBanners.tsx';
 import { isCutOff, type ReconnectState } from '../../tiles/reconnect-policy.ts';
-import { CUT_OFF_WORDS, RECONNECT_WORDS } from '../access/access-error-words.ts';
-import type { TileRecovery } from '../access/use-tile-recovery.ts';
-import { BannerAction, ChartBanner } from '../controls/ChartBanner.tsx';
+import { BannerAction, ChartBanner } from '../frame/controls/ChartBanner.tsx';
+import { CUT_OFF_WORDS, RECONNECT_WORDS } from './access/access-error-words.ts';
+import type { TileRecovery } from './access/use-tile-recovery.ts';
+import { DisplayBanners } from './DisplayBanners.tsx';
 
 /** Once put away it stays away until the chart is cut off again. */
 function CutOffBanner({ state }: { state: ReconnectState | null }) {

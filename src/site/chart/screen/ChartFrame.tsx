@@ -7,21 +7,26 @@ import { WhereAmICard } from '../../boat/readouts/WhereAmICard.tsx';
 import { ScaleRail } from '../../measure/ScaleRail.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
-import type { ChartContext } from '../../support/chart-context.ts';
 import { isCutOff } from '../../tiles/reconnect-policy.ts';
-import type { TileJsonNotice } from '../access/tile-notice.ts';
-import type { TileRecovery } from '../access/use-tile-recovery.ts';
+import { loadedQuietly } from '../../ui/loaded-later.tsx';
 import { ChartChrome } from '../frame/ChartChrome.tsx';
+import type { ChartContext } from '../frame/chart-context.ts';
+import { useChartPicture, useChartScreen } from '../frame/chart-screen.ts';
+import {
+  scaleBandText,
+  soundingsUnit,
+  type TileStore,
+  tilesCompleteness,
+} from '../frame/chart-state.ts';
 import { chromeSpace } from '../frame/chrome-space.ts';
 import { DailyDisclaimer } from '../frame/DailyDisclaimer.tsx';
 import { FramePlace } from '../frame/FramePlace.tsx';
-import { loadedQuietly } from '../panels/loaded-later.tsx';
-import { useWasOpened } from '../panels/use-open-panel.ts';
+import { useWasOpened } from '../frame/panels/use-open-panel.ts';
+import type { TileJsonNotice } from './access/tile-notice.ts';
+import type { TileRecovery } from './access/use-tile-recovery.ts';
 import { Banners } from './Banners.tsx';
 import { ChartBoot, ChartProgress } from './ChartActivity.tsx';
 import { ControlColumn, MenuButton, TopControls, ViewControls } from './Controls.tsx';
-import { useChartPicture, useChartScreen } from './chart-screen.ts';
-import { scaleBandText, soundingsUnit, type TileStore, tilesCompleteness } from './chart-state.ts';
 import type { useUnderlays } from './use-chart-settings.ts';
 
 const ChartFeatures = loadedQuietly(() =>

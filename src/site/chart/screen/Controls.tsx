@@ -2,23 +2,23 @@ import { describeLocateButton } from '../../boat/follow/locate-button.ts';
 import { useFollow } from '../../boat/follow/use-follow-boat.ts';
 import { MobButton } from '../../boat/overboard/MobButton.tsx';
 import { useBoatPosition, usePositionFact } from '../../boat/position/use-boat-position.ts';
-import { ExitFullScreenButton } from '../../display/ExitFullScreenButton.tsx';
+import { useViewMode } from '../../boat/view-mode.tsx';
 import type { NightWatchElement } from '../../display/night-watch-visibility.ts';
 import { MeasureButton } from '../../measure/MeasureButton.tsx';
 import { HAS_SEARCH } from '../../search/has-search.ts';
 import type { SfName } from '../../ui/icons/SfIcon.tsx';
-import { ChromeButton } from '../controls/ChromeButton.tsx';
-import { ChromeTooltip } from '../controls/ChromeTooltip.tsx';
-import { CHROME_CONTROL_NAMES } from '../controls/control-names.ts';
+import { useChartScreen } from '../frame/chart-screen.ts';
+import { ChromeButton } from '../frame/controls/ChromeButton.tsx';
+import { ChromeTooltip } from '../frame/controls/ChromeTooltip.tsx';
+import { CHROME_CONTROL_NAMES } from '../frame/controls/control-names.ts';
 import {
   HorizonButton,
   OrientationButton,
   orientationName,
   View3dButton,
-} from '../controls/OrientationButton.tsx';
-import { type ChartPanelId, useIsOpen } from '../panels/use-open-panel.ts';
-import { useChartScreen } from './chart-screen.ts';
-import { useViewMode } from './view-mode.tsx';
+} from '../frame/controls/OrientationButton.tsx';
+import { type ChartPanelId, useIsOpen } from '../frame/panels/use-open-panel.ts';
+import { ExitFullScreenButton } from './ExitFullScreenButton.tsx';
 
 /** A button that opens and closes its panel. */
 function PanelButton({

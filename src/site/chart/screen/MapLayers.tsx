@@ -6,8 +6,8 @@ import { PassageTrack } from '../../logbook/PassageTrack.tsx';
 import { MarinaMarkers } from '../../marinas/MarinaMarkers.tsx';
 import { MeasureOverlay } from '../../measure/MeasureOverlay.tsx';
 import { SavedItemsLayer } from '../../routes/SavedItemsLayer.tsx';
-import { loadedQuietly } from '../panels/loaded-later.tsx';
-import { useChartScreen } from './chart-screen.ts';
+import { loadedQuietly } from '../../ui/loaded-later.tsx';
+import { useChartScreen } from '../frame/chart-screen.ts';
 
 // Only the desktop application hears other vessels.
 const AisMarks = loadedQuietly(() =>

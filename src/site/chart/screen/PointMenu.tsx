@@ -7,11 +7,11 @@ import { useInspection } from '../../inspect/use-inspection.ts';
 import { useMeasureMenu } from '../../measure/use-measure-menu.ts';
 import { useMarkDrop } from '../../routes/saved-items.tsx';
 import { hostWords } from '../../sync/host-words.ts';
-import { ContextMenu } from '../context-menu/ContextMenu.tsx';
-import { DropMark } from '../context-menu/DropMark.tsx';
-import { useChartContextMenu } from '../context-menu/use-chart-context-menu.tsx';
+import { useChartScreen } from '../frame/chart-screen.ts';
 import { chromeSpace } from '../frame/chrome-space.ts';
-import { useChartScreen } from './chart-screen.ts';
+import { ContextMenu } from '../frame/context-menu/ContextMenu.tsx';
+import { DropMark } from '../frame/context-menu/DropMark.tsx';
+import { useChartContextMenu } from '../frame/context-menu/use-chart-context-menu.tsx';
 
 /** The menu of a point on the chart: what is there, and what can be done with it. */
 export function PointMenu() {

@@ -8,8 +8,8 @@ import {
 } from '../../portrayal/catalogue/tile-sets.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
-import type { TokenGetter } from '../access/tile-notice.ts';
-import { useTilesetAvailability } from '../access/use-tile-json.ts';
+import type { TokenGetter } from './access/tile-notice.ts';
+import { useTilesetAvailability } from './access/use-tile-json.ts';
 
 /** The layers under the chart that the user wants and the tile service gives. */
 export function useUnderlays(getToken: TokenGetter | null, hasBaseBundle: boolean) {

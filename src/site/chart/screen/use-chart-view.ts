@@ -1,10 +1,10 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { type RefObject, useCallback, useMemo, useRef, useState } from 'react';
 import { createValueStore } from '../../../lib/value-store.ts';
-import type { ChartUrlBinding } from '../address/use-chart-url-binding.ts';
 import type { CanvasView } from '../canvas/ChartCanvas.tsx';
 import type { ChromeInsets, MapCamera } from '../canvas/map-camera.ts';
-import type { ChartPoint, PickCamera } from './chart-screen.ts';
+import type { ChartPoint, PickCamera } from '../frame/chart-screen.ts';
+import type { ChartUrlBinding } from './address/use-chart-url-binding.ts';
 
 /** Where the chart looks, and the way to make it look elsewhere. */
 export function useChartView(surface: RefObject<HTMLElement | null>, binding: ChartUrlBinding) {

@@ -1,6 +1,6 @@
-import { awaitsPick } from '../../sync/inventory-checks.ts';
 import type { InventorySource, NmeaInventory } from './feed-records.ts';
 import { INSTRUMENT_KINDS, type InstrumentKind } from './instrument-kinds.ts';
+import { awaitsPick } from './inventory-checks.ts';
 
 /** What is said of a source that was found on the boat, by every page that lists them. */
 

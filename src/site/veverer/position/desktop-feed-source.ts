@@ -1,7 +1,7 @@
 import { elapsedMs } from '../../../lib/elapsed.ts';
 import { membersOf } from '../../../lib/records.ts';
 import type { NmeaBridge, NmeaEvent } from '../../sync/desktop-bridge.ts';
-import { asAutomaticFeedSignal } from '../../sync/feed-checks.ts';
+import { asAutomaticFeedSignal } from '../instruments/feed-checks.ts';
 import { type FeedStanding, judgeFeedStatus } from './feed-standing.ts';
 import type { CycleOutcome } from './fix-sample.ts';
 import { isN2kLine } from './n2k/frame.ts';

@@ -1,5 +1,5 @@
 import { isFiniteNumber, membersOf } from '../../../lib/records.ts';
-import { asFeedSilence } from '../../sync/feed-checks.ts';
+import { asFeedSilence } from '../instruments/feed-checks.ts';
 import { isFirewallBlock } from './firewall-block.ts';
 import type { PositionState } from './position-state.ts';
 

@@ -1,5 +1,5 @@
 import { membersOf } from '../../../lib/records.ts';
-import { asNmeaSource } from '../../sync/feed-checks.ts';
+import { asNmeaSource } from '../instruments/feed-checks.ts';
 import type { NmeaSource } from '../instruments/feed-records.ts';
 
 /** The feed that a user once chose, as it was kept on the device. */

@@ -1,0 +1,219 @@
+import { parseJson } from '../../../src/lib/records.ts';
+import type { ChartWindowBridge, NmeaEvent } from '../../../src/site/sync/desktop-bridge.ts';
+import { bridge } from '../../shell/bridge.ts';
+import { Emitter } from '../../shell/events.ts';
+import { asSettled } from '../channels/channel-values.ts';
+import {
+  AUTH_CHANNELS,
+  BASEMAP_CHANNELS,
+  CHART_LINK_CHANNEL,
+  type CHART_PUSHES,
+  DISPLAY_CHANNELS,
+  FILE_CHANNELS,
+  FULL_SCREEN_CHANNELS,
+  HEARTBEAT_CHANNEL,
+  HEARTBEAT_MS,
+  NAV_LIGHTS_CHANNELS,
+  NAVIGATION_CHANNELS,
+  NAVIGATION_MAX_CHARS,
+  NMEA_AUTOMATIC_ARGUMENT,
+  NMEA_CAN_ARGUMENT,
+  NMEA_CHANNELS,
+  OPEN_FILE_CHANNEL,
+  OPEN_PANEL_CHANNEL,
+  OVERNIGHT_CHANNELS,
+  PAGE_FAILED_CHANNEL,
+  type PushValue,
+  READY_CHANNELS,
+  SURFACE_CHANNEL,
+  VISIBILITY_CHANNELS,
+  WELCOME_CHANNELS,
+} from '../channels/channels.ts';
+import { NOT_HEARD_YET } from '../channels/not-built-yet.ts';
+import { platformName } from '../channels/platform-name.ts';
+import { ask, hear, invoke, tell } from './bridge-invoke.ts';
+import { startHeartbeat } from './heartbeat.ts';
+import { WindowShown } from './window-shown.ts';
+
+/**
+ * The chart window's bridge script. It runs before the page, apart from the page's own scripts, and
+ * gives the page one object: `zuruDevivor`.
+ */
+
+startHeartbeat(() => tell(HEARTBEAT_CHANNEL), Reflect.get(globalThis, 'scheduler'), HEARTBEAT_MS);
+
+const reportVisibility = () => tell(VISIBILITY_CHANNELS.page, document.visibilityState);
+reportVisibility();
+document.addEventListener('visibilitychange', reportVisibility);
+
+/** What the page may subscribe to. */
+const news = new Emitter<{
+  openedFile: PushValue<typeof OPEN_FILE_CHANNEL>;
+  chartLink: string;
+  panel: string;
+  overnight: unknown;
+  grantRequest: PushValue<typeof OVERNIGHT_CHANNELS.grantRequest>;
+  feed: NmeaEvent;
+  inventory: unknown;
+  fullScreen: PushValue<typeof FULL_SCREEN_CHANNELS.changed>;
+}>();
+const windowShown = new WindowShown();
+
+hear<keyof typeof CHART_PUSHES>({
+  ...NOT_HEARD_YET,
+  [OPEN_FILE_CHANNEL]: (file) => news.emit('openedFile', file),
+  [CHART_LINK_CHANNEL]: (link) => news.emit('chartLink', link),
+  [OPEN_PANEL_CHANNEL]: (panel) => news.emit('panel', panel),
+  [VISIBILITY_CHANNELS.changed]: (state) => windowShown.take(state),
+  [OVERNIGHT_CHANNELS.changed]: (snapshot) => news.emit('overnight', snapshot),
+  [OVERNIGHT_CHANNELS.grantRequest]: (request) => news.emit('grantRequest', request),
+  [NMEA_CHANNELS.changed]: (status) => news.emit('feed', { kind: 'status', status }),
+  [NMEA_CHANNELS.sentences]: (lines) => news.emit('feed', { kind: 'lines', lines }),
+  [NMEA_CHANNELS.inventoryChanged]: (inventory) => news.emit('inventory', inventory),
+  [FULL_SCREEN_CHANNELS.changed]: (state) => news.emit('fullScreen', state),
+});
+
+void invoke(VISIBILITY_CHANNELS.state).then((answer) => {
+  if (answer.status === 'ok') windowShown.take(answer.value);
+});
+
+const zuruDevivor = {
+  kind: 'desktop',
+  platform: platformName(bridge.system),
+  auth: {
+    begin: ask(AUTH_CHANNELS.begin),
+    awaitCode: ask(AUTH_CHANNELS.awaitCode),
+    cancel: ask(AUTH_CHANNELS.cancel),
+  },
+  welcome: {
+    complete: ask(WELCOME_CHANNELS.complete),
+    openLocationSettings: ask(WELCOME_CHANNELS.openLocationSettings),
+  },
+  // The core process holds what arrives until a page says that it listens.
+  openedFiles: {
+    subscribe(handler) {
+      const end = news.on('openedFile', handler);
+      tell(READY_CHANNELS.openFile);
+      return end;
+    },
+  },
+  chartLinks: {
+    subscribe(handler) {
+      const end = news.on('chartLink', handler);
+      tell(READY_CHANNELS.chartLink);
+      return end;
+    },
+  },
+  menu: {
+    onOpenPanel: (handler) => news.on('panel', handler),
+    reportSurface: (surface) => tell(SURFACE_CHANNEL, surface),
+  },
+  recovery: {
+    pageFailed: () => tell(PAGE_FAILED_CHANNEL),
+    keepNavigation(state) {
+      const text = toJson(state);
+      if (text !== null && text.length <= NAVIGATION_MAX_CHARS)
+        tell(NAVIGATION_CHANNELS.keep, text);
+    },
+    async resumeNavigation() {
+      const answer = await invoke(NAVIGATION_CHANNELS.resume);
+      return answer.status === 'ok' ? parseJson(answer.value) : null;
+    },
+  },
+  overnight: {
+    snapshot: ask(OVERNIGHT_CHANNELS.snapshot),
+    enqueue: ask(OVERNIGHT_CHANNELS.enqueue),
+    pause: ask(OVERNIGHT_CHANNELS.pause),
+    resume: ask(OVERNIGHT_CHANNELS.resume),
+    cancel: ask(OVERNIGHT_CHANNELS.cancel),
+    setWindow: ask(OVERNIGHT_CHANNELS.setWindow),
+    settle: (id, ok, note) => invoke(OVERNIGHT_CHANNELS.settle, asSettled({ id, ok, note })),
+    subscribe: (handler) => news.on('overnight', handler),
+    serveGrants(userId, handler) {
+      const end = news.on('grantRequest', async ({ requestId, job }) => {
+        const answer = await grant(handler, job);
+        await invoke(OVERNIGHT_CHANNELS.grantReply, { requestId, answer });
+      });
+      tell(OVERNIGHT_CHANNELS.attach, userId);
+      return () => {
+        end();
+        tell(OVERNIGHT_CHANNELS.detach);
+      };
+    },
+  },
+  basemap: { size: ask(BASEMAP_CHANNELS.size), readRange: ask(BASEMAP_CHANNELS.readRange) },
+  nmea: {
+    endpoint: ask(NMEA_CHANNELS.endpoint),
+    setEndpoint: ask(NMEA_CHANNELS.setEndpoint),
+    source: ask(NMEA_CHANNELS.source),
+    setSource: ask(NMEA_CHANNELS.setSource),
+    devices: ask(NMEA_CHANNELS.devices),
+    discover: ask(NMEA_CHANNELS.discover),
+    stopDiscovery: ask(NMEA_CHANNELS.stopDiscovery),
+    kinds: [
+      ...['tcp', 'serial', 'signalk', 'udp'],
+      ...(bridge.windowArguments.includes(NMEA_CAN_ARGUMENT) ? ['can'] : []),
+    ],
+    canInterfaces: ask(NMEA_CHANNELS.canInterfaces),
+    status: ask(NMEA_CHANNELS.status),
+    start: ask(NMEA_CHANNELS.start),
+    stop: ask(NMEA_CHANNELS.stop),
+    holdForTargets: ask(NMEA_CHANNELS.holdTargets),
+    releaseForTargets: ask(NMEA_CHANNELS.releaseTargets),
+    automatic: bridge.windowArguments.includes(NMEA_AUTOMATIC_ARGUMENT),
+    mode: ask(NMEA_CHANNELS.mode),
+    setMode: ask(NMEA_CHANNELS.setMode),
+    inventory: ask(NMEA_CHANNELS.inventory),
+    lookAgain: ask(NMEA_CHANNELS.lookAgain),
+    lookOnNetwork: ask(NMEA_CHANNELS.lookOnNetwork),
+    pick: ask(NMEA_CHANNELS.pick),
+    subscribeInventory: (handler) => news.on('inventory', handler),
+    subscribe: (handler) => news.on('feed', handler),
+    reportUse: (use) => tell(NMEA_CHANNELS.reportUse, use),
+  },
+  navLights: { notify: ask(NAV_LIGHTS_CHANNELS.notify) },
+  displays: { einkCandidates: ask(DISPLAY_CHANNELS.einkCandidates) },
+  fullScreen: {
+    state: ask(FULL_SCREEN_CHANNELS.state),
+    exit: ask(FULL_SCREEN_CHANNELS.exit),
+    reportNight: (night) => tell(FULL_SCREEN_CHANNELS.night, night),
+    subscribe: (handler) => news.on('fullScreen', handler),
+  },
+  windowShown: { shown: windowShown.shown, subscribe: windowShown.subscribe },
+  files: {
+    read: ask(FILE_CHANNELS.read),
+    readRange: ask(FILE_CHANNELS.readRange),
+    size: ask(FILE_CHANNELS.size),
+    write: ask(FILE_CHANNELS.write),
+    openWrite: ask(FILE_CHANNELS.openWrite),
+    writeChunk: ask(FILE_CHANNELS.writeChunk),
+    closeWrite: ask(FILE_CHANNELS.closeWrite),
+    keepWrite: ask(FILE_CHANNELS.keepWrite),
+    partialSize: ask(FILE_CHANNELS.partialSize),
+    abortWrite: ask(FILE_CHANNELS.abortWrite),
+    remove: ask(FILE_CHANNELS.remove),
+    exists: ask(FILE_CHANNELS.exists),
+    freeSpace: ask(FILE_CHANNELS.freeSpace),
+    digest: ask(FILE_CHANNELS.digest),
+    sweepPartials: ask(FILE_CHANNELS.sweepPartials),
+  },
+} satisfies ChartWindowBridge;
+
+bridge.expose('zuruDevivor', zuruDevivor);
+
+/** A page that can't answer has no application for the asked user. */
+async function grant(handler: (job: unknown) => unknown, job: unknown): Promise<unknown> {
+  try {
+    return await handler(job);
+  } catch {
+    return { kind: 'no-app' };
+  }
+}
+
+function toJson(value: unknown): string | null {
+  try {
+    return JSON.stringify(value) ?? null;
+  } catch {
+    return null;
+  }
+}

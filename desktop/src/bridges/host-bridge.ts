@@ -1,0 +1,21 @@
+import { bridge } from '../../shell/bridge.ts';
+import { Emitter } from '../../shell/events.ts';
+import { HOST_CHANNELS, type HOST_PUSHES } from '../channels/channels.ts';
+import { ask, hear } from './bridge-invoke.ts';
+
+const news = new Emitter<{ changed: undefined }>();
+
+hear<keyof typeof HOST_PUSHES>({
+  [HOST_CHANNELS.changed]: () => news.emit('changed', undefined),
+});
+
+/** The Host Mode window's bridge. */
+const zavoHost = {
+  view: ask(HOST_CHANNELS.view),
+  act: ask(HOST_CHANNELS.act),
+  /** A push only says that the view changed; the page asks for it again. */
+  subscribe: (handler: () => void) => news.on('changed', () => handler()),
+};
+export type ZavoHost = typeof zavoHost;
+
+bridge.expose('zavoHost', zavoHost);

@@ -1,0 +1,50 @@
+import { isRecord, parseJson } from '../../../src/lib/records.ts';
+
+/**
+ * What the chart page was steering by, kept for the page that a recovery puts in its place. Only
+ * that page gets it, and once: a boat must not be steered by what somebody did yesterday.
+ */
+export class NavigationKeeper {
+  #text: string | null = null;
+  #announced: string | null = null;
+  #recovered = false;
+  #answered = false;
+
+  keep(raw: unknown, maxChars: number): boolean {
+    if (typeof raw !== 'string' || raw === '' || raw.length > maxChars) return false;
+    this.#text = raw;
+    return true;
+  }
+
+  /** A recovery is about to load this address. */
+  reloading(address: string): void {
+    this.#announced = address;
+  }
+
+  pageStarted(address: string): void {
+    this.#recovered = this.#announced === address;
+    this.#announced = null;
+    this.#answered = false;
+    if (!this.#recovered) this.#text = null;
+  }
+
+  resume(): { text: string | null; recovered: boolean } {
+    const first = this.#recovered && !this.#answered;
+    this.#answered = true;
+    return { text: first ? this.#text : null, recovered: this.#recovered };
+  }
+}
+
+/** What a kept text was about, for the log: it tells no places. */
+export function describeNavigation(text: string | null): string {
+  if (text === null) return 'nothing was kept';
+  const kept = parseJson(text);
+  if (!isRecord(kept)) return 'something it could not read';
+  const { following, leg, route } = kept;
+  const parts = [
+    ...(following === true ? ['FOLLOW'] : []),
+    ...(isRecord(leg) ? [leg.markId === null ? 'a GO TO point' : 'a leg to a saved mark'] : []),
+    ...(isRecord(route) ? ['the route it was following'] : []),
+  ];
+  return parts.join(', ') || 'nothing being navigated';
+}

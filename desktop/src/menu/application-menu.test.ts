@@ -1,0 +1,81 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { MenuEntry, Sender, ShellWindow } from '../../shell/shell.ts';
+import { ApplicationMenu, type MenuSurroundings } from './application-menu.ts';
+import * as developmentBuild from './development-build.ts';
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockReturnValue();
+});
+
+function started(around: Partial<MenuSurroundings> = {}) {
+  let entries: readonly MenuEntry[] = [];
+  const push = vi.fn();
+  const ask = vi.fn(() => ({ answer: Promise.resolve(0), close() {} }));
+  const menu = new ApplicationMenu({
+    shell: {
+      application: { name: 'DUDAriva', version: '1.2.3' },
+      dialogs: { ask, chooseFile: async () => '/nowhere/track.gpx' },
+      setMenu: (drawn: readonly MenuEntry[]) => {
+        entries = drawn;
+      },
+    } as unknown as MenuSurroundings['shell'],
+    chartWindow: () => ({ destroyed: false, page: { push } }) as unknown as ShellWindow,
+    onChartLeft: vi.fn(),
+    instruments: { open: vi.fn() },
+    presence: { allowed: false, siteHost: null, toggle: async () => {} },
+    logDir: '/logs',
+    ...developmentBuild,
+    ...around,
+  });
+  const entry = (label: RegExp) =>
+    entries.flatMap(({ submenu = [] }) => submenu).find((each) => label.test(each.label ?? ''));
+  const show = (surface: string) => menu.handlers['zavo:menu:surface']({} as Sender, surface);
+  return { menu, entry, show, push, ask };
+}
+
+it('opens panels in the chart page, and is drawn anew when the chart comes and goes', async () => {
+  const onChartLeft = vi.fn();
+  const { menu, entry, show, push } = started({ onChartLeft });
+  await menu.start();
+  expect(entry(/^Routes/)?.enabled).toBe(false);
+  show('chart');
+  expect(entry(/^Routes/)?.enabled).toBe(true);
+  entry(/^Routes/)?.click?.();
+  expect(push).toHaveBeenCalledWith('zavo:menu:open-panel', 'routes');
+  expect(onChartLeft).not.toHaveBeenCalled();
+  show('other');
+  expect([entry(/^Routes/)?.enabled, onChartLeft.mock.calls.length]).toEqual([false, 1]);
+});
+
+it('tells what became of a chosen file', async () => {
+  const { menu, ask } = started();
+  await menu.perform({ kind: 'open-file' });
+  expect(ask).toHaveBeenCalledWith(
+    expect.anything(),
+    expect.objectContaining({ message: 'That file could not be read.' }),
+  );
+});
+
+it('shows how a check for updates ended, also when it failed', async () => {
+  const line = async (around?: Partial<MenuSurroundings>) => {
+    const { menu, entry } = started(around);
+    await menu.perform({ kind: 'check-updates' });
+    return entry(/^Update|^Up to/)?.label;
+  };
+  expect(await line()).toMatch(/^Updates unavailable — running from source/);
+  const install = () => {};
+  const check = () => Promise.reject(new Error('no answer'));
+  expect(await line({ updates: { install, check } })).toBe('Update check failed — no answer');
+});
+
+it('shows a setting of the system as it is after the change, with what the user must know', async () => {
+  const notice = { type: 'warning', message: 'Allow it in the settings.' } as const;
+  const state = { kind: 'awaiting-approval' } as const;
+  const set = vi.fn(async () => ({ state, notice }));
+  const { menu, entry, ask } = started({ loginItem: { read: async () => ({ kind: 'off' }), set } });
+  await menu.start();
+  await menu.perform({ kind: 'toggle-open-at-login' });
+  expect(set).toHaveBeenCalledWith(true);
+  expect(entry(/at Login/)?.label).toContain('awaiting your approval');
+  expect(ask).toHaveBeenCalledWith(expect.anything(), notice);
+});

@@ -1,0 +1,50 @@
+import { accessSync, constants, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Application } from '../../shell/shell.ts';
+import { err, ok } from '../channels/bridge-result.ts';
+import { WELCOME_CHANNELS } from '../channels/channels.ts';
+import type { HandlersOf } from '../channels/page-handlers.ts';
+import { platformName } from '../channels/platform-name.ts';
+import { CLIENT_PATH, ORIGIN } from './client-surfaces.ts';
+import { locationSettingsUrl } from './location-settings.ts';
+
+export const WELCOME_PATH = '/_desktop/welcome.html';
+/** In the profile folder from then on. */
+export const WELCOME_MARKER = 'welcome-seen';
+
+/** Whether the first-run page has been left for the chart once on this profile. */
+export function hasSeenWelcome(profile: string): boolean {
+  try {
+    accessSync(join(profile, WELCOME_MARKER), constants.R_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export const welcomeHandlers = (
+  application: Pick<Application, 'folder' | 'openOutside'>,
+  system: string = process.platform,
+): HandlersOf<typeof WELCOME_CHANNELS> => ({
+  [WELCOME_CHANNELS.complete]: async ({ page }) => {
+    try {
+      const marker = join(application.folder('profile'), WELCOME_MARKER);
+      writeFileSync(marker, `${new Date().toISOString()}\n`);
+    } catch (failure) {
+      // The chart matters more; the next launch asks again.
+      console.error('[launch] the first run could not be noted down:', failure);
+    }
+    await page.load(ORIGIN + CLIENT_PATH);
+    return ok(null);
+  },
+  [WELCOME_CHANNELS.openLocationSettings]: async () => {
+    const address = locationSettingsUrl(platformName(system));
+    if (address === null)
+      return err(
+        'NoLocationSettings',
+        'This desktop has no location settings pane the app can open.',
+      );
+    await application.openOutside(address);
+    return ok(null);
+  },
+});

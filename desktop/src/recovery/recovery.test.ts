@@ -1,0 +1,66 @@
+import { expect, it } from 'vitest';
+import { describeNavigation, NavigationKeeper } from '../chart-window/kept-navigation.ts';
+import { describeStep, RendererRecovery } from './recovery.ts';
+
+const MINUTE = 60_000;
+const calm = { quitting: false, readerAsked: false };
+
+it('reloads three times in ten minutes, each time later, and then explains once', () => {
+  const recovery = new RendererRecovery();
+  const crash = (minute: number, reason = 'crashed', context = calm) =>
+    describeStep(recovery.decide(reason, minute * MINUTE, context));
+  expect([0, 1, 2].map((minute) => crash(minute))).toEqual([
+    ...['reload 1 in 1 s', 'reload 2 in 5 s', 'reload 3 in 15 s'],
+  ]);
+  expect(crash(3, 'crashed', { ...calm, readerAsked: true })).toBe(
+    'reloading, as the reader asked',
+  );
+  const why = '3 automatic reloads in the last 10 minutes';
+  expect(crash(3)).toBe(`stopped reloading (${why}) — showing the explanation`);
+  expect(crash(4)).toBe(`not reloading: already explained — not reloading again (${why})`);
+  expect(crash(5, 'clean-exit')).toBe('not reloading: the page ended normally');
+  expect(crash(5, 'crashed', { ...calm, quitting: true })).toBe(
+    'not reloading: the app is quitting',
+  );
+  recovery.readerReloaded();
+  expect(crash(6)).toBe('reload 1 in 1 s');
+  expect(crash(6, 'integrity-failure')).toBe(
+    'stopped reloading (the system refused to start the page) — showing the explanation',
+  );
+});
+
+it('forgets a reload after exactly ten minutes', () => {
+  const recovery = new RendererRecovery();
+  for (const minute of [0, 1, 2]) recovery.decide('crashed', minute * MINUTE, calm);
+  expect(recovery.decide('crashed', 10 * MINUTE, calm)).toMatchObject({ attempt: 3 });
+});
+
+it('hands what was navigated to the page that a recovery loaded, once', () => {
+  const keeper = new NavigationKeeper();
+  keeper.pageStarted('app://dudariva/app/chart?c=1');
+  expect(keeper.keep('{"following":true}', 18)).toBe(true);
+  expect(keeper.keep('{"following":false}', 18)).toBe(false);
+  expect(keeper.keep(null, 18)).toBe(false);
+  expect(keeper.resume()).toEqual({ text: null, recovered: false });
+  keeper.reloading('app://dudariva/app/chart?c=1');
+  keeper.pageStarted('app://dudariva/app/chart?c=1');
+  expect(keeper.resume()).toEqual({ text: '{"following":true}', recovered: true });
+  expect(keeper.resume()).toEqual({ text: null, recovered: true });
+  keeper.reloading('app://dudariva/app/chart?c=1');
+  keeper.pageStarted('app://dudariva/account');
+  expect(keeper.resume()).toEqual({ text: null, recovered: false });
+});
+
+it.each([
+  [null, 'nothing was kept'],
+  ['{"to', 'something it could not read'],
+  ['[1]', 'something it could not read'],
+  ['{"following":false}', 'nothing being navigated'],
+  [
+    '{"following":true,"leg":{"markId":null},"route":{}}',
+    'FOLLOW, a GO TO point, the route it was following',
+  ],
+  ['{"leg":{"markId":"m1"}}', 'a leg to a saved mark'],
+])('%j was %s', (text, words) => {
+  expect(describeNavigation(text)).toBe(words);
+});

@@ -1,0 +1,94 @@
+import { type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import {
+  type NightWatchElement,
+  nightWatchAttribute,
+} from '../../../display/night-watch-visibility.ts';
+import { usePointerCapabilities } from '../../../ui/use-pointer-capabilities.ts';
+import './chrome-controls.css';
+
+type Side = 'leading' | 'trailing';
+type Anchor = 'top' | 'bottom';
+
+const GAP_PX = 8;
+
+/** Says beside a control what it does: on hovering, on keyboard focus, and on a tap where nothing hovers. */
+export function ChromeTooltip({
+  description,
+  side,
+  anchor,
+  nightWatch,
+  children,
+}: {
+  description: string;
+  side: Side;
+  anchor: Anchor;
+  nightWatch?: NightWatchElement;
+  /** Draws the control, which names the tip as its description. */
+  children(tipId: string): ReactNode;
+}) {
+  const id = useId();
+  const { canHover } = usePointerCapabilities();
+  const host = useRef<HTMLSpanElement>(null);
+  const [layer, setLayer] = useState<HTMLElement | null>(null);
+  const [hovered, setHovered] = useState(false);
+  const [focus, setFocus] = useState<'keyboard' | 'tap' | null>(null);
+  const open = (canHover && hovered) || focus === 'keyboard' || (!canHover && focus === 'tap');
+  const [place, setPlace] = useState({});
+
+  useLayoutEffect(() => setLayer(host.current && chromeTipLayer(host.current)), []);
+  useLayoutEffect(() => {
+    if (!layer || !host.current) return;
+    const put = () => host.current && setPlace(tipPlace(host.current, layer, side, anchor));
+    put();
+    if (!open) return;
+    window.addEventListener('resize', put);
+    return () => window.removeEventListener('resize', put);
+  }, [layer, side, anchor, open]);
+
+  const placement = { 'data-tip-side': side, 'data-tip-anchor': anchor };
+  const tip = (
+    <span role="tooltip" id={id} className="mirl-tip" data-open={open} style={place} {...placement}>
+      {description}
+    </span>
+  );
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the control inside it takes part in nothing else
+    <span
+      ref={host}
+      className="mirl-tip-host"
+      {...placement}
+      {...nightWatchAttribute(nightWatch)}
+      onPointerEnter={() => setHovered(true)}
+      onPointerLeave={() => setHovered(false)}
+      onFocus={({ target }) => setFocus(target.matches(':focus-visible') ? 'keyboard' : 'tap')}
+      onBlur={() => setFocus(null)}
+    >
+      {children(id)}
+      {layer ? createPortal(tip, layer) : tip}
+    </span>
+  );
+}
+
+/** The frame's own layer for tips, made when the first one needs it. */
+export function chromeTipLayer(element: Element): HTMLElement | null {
+  const chrome = element.closest('.mirl-chrome');
+  if (!chrome) return null;
+  const known = chrome.querySelector<HTMLElement>(':scope > [data-layer="tip"]');
+  if (known) return known;
+  const layer = document.createElement('div');
+  layer.className = 'mirl-chrome-layer';
+  layer.dataset.layer = 'tip';
+  chrome.append(layer);
+  return layer;
+}
+
+function tipPlace(host: Element, layer: Element, side: Side, anchor: Anchor) {
+  const [at, frame] = [host.getBoundingClientRect(), layer.getBoundingClientRect()];
+  return {
+    ...(side === 'leading'
+      ? { right: frame.right - at.left + GAP_PX }
+      : { left: at.right - frame.left + GAP_PX }),
+    ...(anchor === 'top' ? { top: at.top - frame.top } : { bottom: frame.bottom - at.bottom }),
+  };
+}

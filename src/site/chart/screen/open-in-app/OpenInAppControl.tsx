@@ -1,0 +1,133 @@
+import { type CSSProperties, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { appChartLink } from '../../../chart-address.ts';
+import { PREFERENCES } from '../../../preferences/table.ts';
+import { usePreference } from '../../../preferences/use-preference.ts';
+import { readDesktopBridge } from '../../../sync/desktop-bridge.ts';
+import {
+  classifyDevice,
+  type DeviceKind,
+  type DeviceTraits,
+  readDeviceTraits,
+} from '../../../sync/device.ts';
+import { Icon } from '../../../ui/icons/Icon.tsx';
+import { SfIcon } from '../../../ui/icons/SfIcon.tsx';
+import { chromeSpace } from '../../frame/chrome-space.ts';
+import styles from './OpenInAppControl.module.css';
+import { NOTHING_OPENED_NOTE, openInAppRoute } from './open-in-app.ts';
+import { type DesktopPresence, probeDesktopPresence } from './open-in-app-presence.ts';
+
+const HINT_DELAY_MS = 3_000;
+const DESKTOPS: readonly DeviceKind[] = ['mac', 'windows', 'linux'];
+
+const WORDS = {
+  desktop: {
+    open: 'OPEN IN DUDARIVA DESKTOP',
+    spoken: 'Open this chart view in DUDAriva for desktop',
+  },
+  phone: { open: 'OPEN IN APP', spoken: 'Open this chart view in the DUDAriva app' },
+  dismiss: 'Dismiss — stay in the browser',
+  isOpenHere:
+    'DUDAriva is open on this computer. If the chart did not appear there, check its window.',
+} as const;
+
+/** Offers the same chart view in the application of this device. */
+export function OpenInAppControl({
+  search,
+  urlForcesRedNight,
+  signals,
+  navigate = (link) => window.location.assign(link),
+}: {
+  search: string;
+  urlForcesRedNight: boolean;
+  signals?: DeviceTraits;
+  navigate?: (link: string) => void;
+}) {
+  const [device, setDevice] = useState<DeviceKind>('unknown');
+  const [isDismissed, setDismissed] = usePreference(PREFERENCES.openInAppDismissed);
+  const [redNight] = usePreference(PREFERENCES.redNight);
+  const [einkMode] = usePreference(PREFERENCES.einkMode);
+  const presence = usePresence(device);
+  const { topChromeHeight } = useSyncExternalStore(chromeSpace.subscribe, chromeSpace.get);
+  const { hint, startHint } = useHint();
+  useEffect(() => {
+    const traits = signals ?? readDeviceTraits();
+    if (traits) setDevice(classifyDevice(traits));
+  }, [signals]);
+
+  const link = appChartLink(search);
+  const isUnwanted = isDismissed || redNight || urlForcesRedNight || readDesktopBridge() !== null;
+  if (isUnwanted || link === null || openInAppRoute(device) === null) return null;
+  const words = DESKTOPS.includes(device) ? WORDS.desktop : WORDS.phone;
+  return (
+    <div
+      className={styles.place}
+      style={{ '--chrome-top': `${topChromeHeight}px` } as CSSProperties}
+      data-eink={einkMode === 'off' ? undefined : einkMode}
+    >
+      <div className={styles.pill} data-testid="chart.openInApp">
+        <button
+          type="button"
+          className={styles.open}
+          aria-label={words.spoken}
+          onClick={() => {
+            startHint();
+            navigate(link);
+          }}
+        >
+          <Icon name="square-arrow-out-up-right" size={16} />
+          {words.open}
+        </button>
+        <button
+          type="button"
+          className={styles.dismiss}
+          aria-label={WORDS.dismiss}
+          onClick={() => setDismissed(true)}
+        >
+          <SfIcon name="xmark" size={16} />
+        </button>
+      </div>
+      {hint && (
+        <p role="status" className={styles.hint}>
+          {presence ? WORDS.isOpenHere : NOTHING_OPENED_NOTE}
+        </p>
+      )}
+    </div>
+  );
+}
+
+function usePresence(device: DeviceKind): DesktopPresence | null {
+  const [presence, setPresence] = useState<DesktopPresence | null>(null);
+  useEffect(() => {
+    if (!DESKTOPS.includes(device) || readDesktopBridge()) return;
+    let isWanted = true;
+    probeDesktopPresence(fetch).then((answer) => isWanted && setPresence(answer));
+    return () => {
+      isWanted = false;
+    };
+  }, [device]);
+  return presence;
+}
+
+/** Shows a while after the link was followed, unless the application has come to the front. */
+function useHint() {
+  const [hint, setHint] = useState(false);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => {
+    const onVisibility = () => {
+      if (!document.hidden) return;
+      clearTimeout(timer.current);
+      setHint(false);
+    };
+    document.addEventListener('visibilitychange', onVisibility);
+    return () => {
+      clearTimeout(timer.current);
+      document.removeEventListener('visibilitychange', onVisibility);
+    };
+  }, []);
+  const startHint = () => {
+    clearTimeout(timer.current);
+    setHint(false);
+    timer.current = setTimeout(() => setHint(!document.hidden), HINT_DELAY_MS);
+  };
+  return { hint, startHint };
+}

@@ -1,0 +1,35 @@
+import { lazy, Suspense } from 'react';
+import { RouteLink } from '../../ui/RouteLink.tsx';
+import styles from './LegendSection.module.css';
+
+const SymbolLegend = lazy(() => import('./SymbolLegend.tsx'));
+
+/** The page counts them before the legend has come. */
+export const SYMBOL_COUNT = 144;
+
+/** The reader's legend on the page about the charts. */
+export const LegendSection = () => (
+  <section id="legend" className={styles.section}>
+    <p className={styles.eyebrow}>The legend</p>
+    <h2>Every symbol the chart can draw</h2>
+    <p className={styles.lead}>
+      All {SYMBOL_COUNT} of them, collected from the shipping chart style itself rather than by
+      hand: what the style can draw is on this page, and nothing else. Each is shown on the chart’s
+      own deep-water colour, because the colour of a mark is part of its meaning.
+    </p>
+    <p>
+      The names are those of the S-52 Presentation Library. A symbol that is drawn for several kinds
+      of feature lists every kind.
+    </p>
+    <Suspense fallback={<p aria-busy="true">Loading the legend…</p>}>
+      <SymbolLegend />
+    </Suspense>
+    <p className={styles.closing}>
+      The symbology follows the IHO S-52 Presentation Library and the IALA Maritime Buoyage System,
+      Region B, as used in US waters. It is reproduced as a reader’s legend, with acknowledgement to
+      the International Hydrographic Organization. A symbol on this page is no substitute for the
+      chart it stands on, or for{' '}
+      <RouteLink to="/mirl">what the app will and will not tell you</RouteLink>.
+    </p>
+  </section>
+);

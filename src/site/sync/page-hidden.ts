@@ -1,0 +1,30 @@
+import { readWindowShownBridge } from './desktop-bridge.ts';
+
+/** True when nobody can see the page. The desktop's window knows better than its page. */
+export function isPageHidden(): boolean {
+  if (typeof document === 'undefined' || document.visibilityState !== 'hidden') return false;
+  try {
+    return readWindowShownBridge()?.shown() !== true;
+  } catch {
+    return true;
+  }
+}
+
+/** Calls whenever the page may have come into sight or gone out of it; returns the end. */
+export function onPageVisibilityChange(listener: () => void): () => void {
+  if (typeof document === 'undefined') return () => {};
+  document.addEventListener('visibilitychange', listener);
+  const endWindow = attempt(() => readWindowShownBridge()?.subscribe(listener));
+  return () => {
+    document.removeEventListener('visibilitychange', listener);
+    attempt(() => endWindow?.());
+  };
+}
+
+function attempt<Answer>(act: () => Answer): Answer | undefined {
+  try {
+    return act();
+  } catch {
+    return undefined;
+  }
+}
