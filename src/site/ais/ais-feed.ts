@@ -50,6 +50,8 @@ export interface AisFeedDeps {
 }
 
 const LOAD_AGAIN_AFTER_MS = 5000;
+/** A feed that is back by then was never gone: ships report every ten seconds at most. */
+const SHORT_BREAK_MS = 10_000;
 
 /** Reads AIS from the lines of the instrument feed, until it is closed. */
 export class AisFeed {
@@ -65,6 +67,7 @@ export class AisFeed {
   #inventory: NmeaInventory | null = null;
   #isOpen = false;
   #openedAt: number | null = null;
+  #closedAt = Number.NEGATIVE_INFINITY;
   #heardAt: number | null = null;
   #isClosed = false;
 
@@ -109,7 +112,7 @@ export class AisFeed {
   read(now: number): AisPicture {
     return {
       isLayerShown: this.#isLayerShown,
-      isFeedOpen: this.#isOpen,
+      isFeedOpen: this.#isOpen || now - this.#closedAt <= SHORT_BREAK_MS,
       targets: this.#store.targets(now),
       aids: this.#store.aids(now),
       hiddenOwnMmsi: this.#isLayerShown ? this.#store.hiddenOwn(now) : null,
@@ -165,12 +168,13 @@ export class AisFeed {
     const hasAisSource = (this.#inventory?.chosen.ais ?? null) !== null;
     const wasOpen = this.#isOpen;
     this.#isOpen = kind === 'open' || hasAisSource;
-    if (!this.#isOpen && (kind === 'closed' || kind === 'off')) {
-      this.#store.clear();
+    if (this.#isOpen === wasOpen) return;
+    // What was heard stays, and tells its age.
+    if (this.#isOpen) this.#openedAt = this.#deps.now();
+    else {
+      this.#closedAt = this.#deps.now();
       this.#n2k?.reset();
     }
-    if (this.#isOpen === wasOpen) return;
-    if (this.#isOpen) this.#openedAt = this.#deps.now();
     this.#deps.onChange();
   }
 
@@ -178,6 +182,7 @@ export class AisFeed {
     if (isN2kLine(line) && !this.#n2k) return void this.#loadN2k();
     const outcome = (isN2kLine(line) ? this.#n2k : this.#vdm)?.accept(line);
     if (outcome?.kind === 'report') this.#store.accept(outcome.report);
+    if (outcome?.kind === 'noPosition') this.#store.accept(outcome);
   }
 
   async #loadN2k(): Promise<void> {

@@ -115,6 +115,8 @@ describe('the lookout', () => {
     say(...report(SHIP, 1));
     await second();
     own.ship = { kind: 'lost' };
+    await second(10);
+    expect(state()).toBe('watching');
     await second();
     expect([state(), tones.at(-1)]).toEqual(['ownPositionLost', 'lost']);
     lookout.acknowledge('watchLost');
@@ -134,8 +136,8 @@ describe('the lookout', () => {
       'Masthead AIS',
     ]);
     choose(null);
-    await second();
-    expect([seen(), state()]).toEqual([[], 'feedLost']);
+    await second(11);
+    expect([seen(), state()]).toEqual([[SHIP], 'feedLost']);
   });
 
   it('watches beacons without holding the feed while vessels are hidden', async () => {

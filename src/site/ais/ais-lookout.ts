@@ -40,6 +40,8 @@ export interface AisLookoutDeps {
 }
 
 const LOOK_EVERY_MS = 1000;
+/** A GPS on a line that was cut for a moment has its next fix by then. */
+const SHORT_BREAK_MS = 10_000;
 
 /** Looks around once a second, and raises the alarm. */
 export class AisLookout {
@@ -48,6 +50,8 @@ export class AisLookout {
   readonly #sight;
   #feed: AisFeed | null = null;
   #timer: ReturnType<typeof setInterval> | undefined;
+  /** The boat as she was last known, and when. */
+  #known: { own: AisOwnShip; at: number } | null = null;
   #terms: AisTerms = {
     isLayerShown: false,
     ownMmsi: null,
@@ -100,13 +104,19 @@ export class AisLookout {
     this.#look(change(this.get().alerts));
   }
 
+  #ownShip(now: number): AisOwnShip {
+    const own = this.#deps.ownShip();
+    if (own.kind === 'current') this.#known = { own, at: now };
+    const isBreak = own.kind === 'lost' && this.#known && now - this.#known.at <= SHORT_BREAK_MS;
+    return isBreak && this.#known ? this.#known.own : own;
+  }
+
   #look(alerts = this.get().alerts): void {
     const feed = this.#feed;
     if (!feed) return;
     const now = this.#now();
-    const own = this.#deps.ownShip();
-    const onAlarm = new Set(alerts.alerts.map((alert) => ('mmsi' in alert ? alert.mmsi : 0)));
-    feed.store.setPriorities(own.kind === 'current' ? own : null, onAlarm);
+    const own = this.#ownShip(now);
+    feed.store.keep(new Set(alerts.alerts.map((alert) => ('mmsi' in alert ? alert.mmsi : 0))));
     const before = this.get();
     const picture = unlessStill(before.picture, feed.read(now));
     const { lastAisAt, sourceLabel } = feed;

@@ -1,5 +1,5 @@
 import { type DistanceUnits, formatDistanceNm } from '../units.ts';
-import type { AisAid, AisTarget } from '../veverer/ais/ais-target.ts';
+import { type AisAid, type AisTarget, isPlaced } from '../veverer/ais/ais-target.ts';
 import type { AisAlert } from '../veverer/ais/alerts.ts';
 import {
   type AisDistress,
@@ -100,6 +100,7 @@ export const AIS_CARD_WORDS = {
   transponders: { A: 'Class A', B: 'Class B' },
   status: 'Status',
   position: 'Reported position',
+  noPosition: 'No position yet',
   flag: 'Position flag',
   flags: { high: '≤ 10 m — its own claim', low: '> 10 m — its own claim' },
 } as const;
@@ -245,10 +246,10 @@ export function alertText(
       : name;
   const device = DISTRESS_DEVICE_WORDS[distressDeviceOf(alert.mmsi) ?? 'sart'];
   if (!alert.heard) return `${device} ${name}: no longer heard.`;
-  const place =
-    encounter &&
-    ` · RNG ${formatDistanceNm(encounter.rangeMetres, units)} · BRG ${formatBearingTrue(encounter.bearingDegreesTrue)}`;
-  return `${device} ${name} is transmitting.${place ?? ''}`;
+  const place = encounter
+    ? ` · RNG ${formatDistanceNm(encounter.rangeMetres, units)} · BRG ${formatBearingTrue(encounter.bearingDegreesTrue)}`
+    : row && !isPlaced(row.target) && ' · no position yet';
+  return `${device} ${name} is transmitting.${place || ''}`;
 }
 
 const lowerFirst = (text: string): string => text.charAt(0).toLowerCase() + text.slice(1);

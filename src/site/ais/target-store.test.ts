@@ -78,17 +78,14 @@ describe('the store', () => {
     expect(heard()).toEqual([974_000_001, 970_000_001, 970_000_002]);
   });
 
-  it('keeps the vessels on alarm and the nearest once it is known where the boat is', () => {
+  it('keeps the vessels on alarm, and the names of those that gave way', () => {
     const { store, heard } = storeAt();
-    for (const mmsi of [1, 2, 3]) store.accept(position(mmsi, { longitude: mmsi / 10 }));
-    store.setPriorities({ latitude: 0, longitude: 0 }, new Set([3]));
-    store.accept(position(4, { longitude: 0.4 }));
-    expect(heard()).toEqual([1, 2, 3]);
-    store.accept(position(5, { longitude: 0.05 }));
-    expect(heard()).toEqual([1, 3, 5]);
-    store.setPriorities(null, new Set());
-    store.accept(position(6, { longitude: 9 }));
-    expect(heard()).toEqual([3, 5, 6]);
+    for (const mmsi of [1, 2, 3]) store.accept(position(mmsi, { name: `No. ${mmsi}` }));
+    store.keep(new Set([1]));
+    store.accept(position(4));
+    expect(heard()).toEqual([1, 3, 4]);
+    store.accept(position(2));
+    expect(store.targets().at(-1)).toMatchObject({ mmsi: 2, name: 'No. 2' });
   });
 
   it('leaves out the boat herself, and says so for a while', () => {

@@ -1,5 +1,4 @@
-import { haversineMetres, type Position } from '../../lib/geodesy.ts';
-import type { AisAton, AisPosition, AisReport, AisStatic } from '../veverer/ais/ais-report.ts';
+import type { AisAton, AisReport, AisStatic, NoPosition } from '../veverer/ais/ais-report.ts';
 import type { AisAid, AisTarget } from '../veverer/ais/ais-target.ts';
 import { isDistressMmsi } from '../veverer/ais/distress-beacon.ts';
 import { ATON_INTERVAL_MS, nominalIntervalOf, stalenessOf } from '../veverer/ais/report-age.ts';
@@ -25,13 +24,12 @@ interface Stored<Item> {
   item: Item;
   reportedAt: number;
   intervalMs: number;
+  isOnAlarm?: boolean;
 }
 
-type StoredTarget = Stored<Omit<AisTarget, 'ageMs' | 'staleness'>> & {
-  /** From the boat, when the vessel reported; null while nobody knew where the boat was. */
-  awayMetres: number | null;
-  /** Gives its place to no other vessel. */
-  stays: boolean;
+type KeptTarget = Omit<AisTarget, 'ageMs' | 'staleness'>;
+type StoredTarget = Stored<KeptTarget> & {
+  isOnAlarm: boolean;
 };
 type StoredAid = Stored<Omit<AisAid, 'ageMs' | 'staleness'>>;
 
@@ -41,13 +39,12 @@ export class AisTargetStore {
   readonly #now: () => number;
   readonly #targets = new Map<number, StoredTarget>();
   readonly #aids = new Map<number, StoredAid>();
-  /** What vessels said of themselves before they said where they are. */
+  /** What vessels out of sight have said of themselves: their names come minutes apart. */
   readonly #waiting = new Map<number, Particulars>();
   #counters: Readonly<typeof EMPTY_COUNTERS> = EMPTY_COUNTERS;
   #ownMmsi: number | null = null;
   #ownSeenAt: number | null = null;
   #distressOnly = false;
-  #boat: Position | null = null;
 
   constructor({
     limits = AIS_STORE_LIMITS,
@@ -61,12 +58,13 @@ export class AisTargetStore {
     return this.#counters;
   }
 
-  accept(report: AisReport): void {
+  accept(report: AisReport | NoPosition): void {
     if (this.#distressOnly && (report.kind === 'aton' || !isDistressMmsi(report.mmsi))) return;
     if (report.mmsi === this.#ownMmsi) {
       this.#ownSeenAt = this.#now();
       this.#count('ownHidden');
     } else if (report.kind === 'position') this.#acceptPosition(report);
+    else if (report.kind === 'noPosition') this.#acceptCall(report);
     else if (report.kind === 'aton') this.#acceptAid(report);
     else this.#acceptStatic(report);
   }
@@ -75,7 +73,7 @@ export class AisTargetStore {
   targets(now = this.#now()): AisTarget[] {
     const { heard, silent } = agedItems(this.#targets, now);
     for (const mmsi of silent) {
-      this.#targets.delete(mmsi);
+      this.#letGo(mmsi);
       this.#count('dropped');
     }
     return heard.sort((a, b) => a.ageMs - b.ageMs);
@@ -112,27 +110,16 @@ export class AisTargetStore {
       for (const mmsi of kept.keys()) if (!isDistressMmsi(mmsi)) kept.delete(mmsi);
   }
 
-  /** When there are more vessels than places, those on alarm stay, and then the nearest. */
-  setPriorities(boat: Position | null, onAlarm: ReadonlySet<number>): void {
-    this.#boat = boat;
-    for (const [mmsi, target] of this.#targets) {
-      target.awayMetres = boat && haversineMetres(boat, target.item);
-      target.stays = isDistressMmsi(mmsi) || onAlarm.has(mmsi);
-    }
+  /** Whoever is on alarm stays, however many others there are and however long she is silent. */
+  keep(onAlarm: ReadonlySet<number>): void {
+    for (const [mmsi, target] of this.#targets) target.isOnAlarm = onAlarm.has(mmsi);
   }
 
-  clear(): void {
-    this.#targets.clear();
-    this.#aids.clear();
-    this.#waiting.clear();
-  }
-
-  #acceptPosition({ kind: _, ...report }: AisPosition): void {
+  #acceptPosition({ kind: _, ...report }: { kind: string } & Omit<KeptTarget, 'callSign'>): void {
     const { mmsi, vesselClass, sogKnots } = report;
-    const awayMetres = this.#boat && haversineMetres(this.#boat, report);
     const target = this.#targets.get(mmsi);
     const known: Particulars | undefined = target?.item ?? this.#waiting.get(mmsi);
-    if (!target && !this.#makeRoom(mmsi, awayMetres)) return;
+    if (!target && !this.#makeRoom(mmsi)) return;
     this.#count('positionReports');
     this.#waiting.delete(mmsi);
     this.#targets.set(mmsi, {
@@ -144,24 +131,45 @@ export class AisTargetStore {
       },
       reportedAt: this.#now(),
       intervalMs: nominalIntervalOf(vesselClass, sogKnots),
-      awayMetres,
-      stays: target?.stays ?? isDistressMmsi(mmsi),
+      isOnAlarm: target?.isOnAlarm ?? false,
+    });
+  }
+
+  /** A beacon often knows where it is only minutes after it has begun to call. */
+  #acceptCall({ mmsi, navigationalStatus }: NoPosition): void {
+    if (!isDistressMmsi(mmsi)) return;
+    const { latitude = null, longitude = null } = this.#targets.get(mmsi)?.item ?? {};
+    // A place that it has told before still leads to it.
+    this.#acceptPosition({
+      ...{ kind: 'position', mmsi, vesselClass: 'A', latitude, longitude, navigationalStatus },
+      ...{ sogKnots: null, cogDegreesTrue: null, accuracyFlag: false, name: null, shipType: null },
     });
   }
 
   /** False when every place is taken by somebody who matters more. */
-  #makeRoom(mmsi: number, awayMetres: number | null): boolean {
+  #makeRoom(mmsi: number): boolean {
     if (this.#targets.size < this.#limits.maxTargets) return true;
     // Runs for most reports of a busy port: one pass, and nothing made on the way.
     let last: StoredTarget | null = null;
     for (const target of this.#targets.values()) if (!last || givesWay(target, last)) last = target;
-    if (!last) return false;
-    const isBeacon = isDistressMmsi(mmsi);
-    const isFarther = (awayMetres ?? 0) > (last.awayMetres ?? 0);
-    if (!isBeacon && (last.stays || isFarther)) return false;
-    this.#targets.delete(last.item.mmsi);
+    if (!last || (stays(last) && !isDistressMmsi(mmsi))) return false;
+    this.#letGo(last.item.mmsi);
     this.#count('evicted');
     return true;
+  }
+
+  #letGo(mmsi: number): void {
+    const target = this.#targets.get(mmsi);
+    this.#targets.delete(mmsi);
+    if (target) this.#remember(mmsi, target.item);
+  }
+
+  #remember(mmsi: number, { name, callSign, shipType }: Particulars): void {
+    if (!this.#waiting.has(mmsi) && this.#waiting.size >= this.#limits.maxTargets) {
+      const [first] = this.#waiting.keys();
+      if (first !== undefined) this.#waiting.delete(first);
+    }
+    this.#waiting.set(mmsi, { name, callSign, shipType });
   }
 
   #acceptStatic({ mmsi, name, callSign, shipType }: AisStatic): void {
@@ -178,11 +186,7 @@ export class AisTargetStore {
       return;
     }
     this.#count('staticWithoutPosition');
-    if (!known && this.#waiting.size >= this.#limits.maxTargets) {
-      const [first] = this.#waiting.keys();
-      if (first !== undefined) this.#waiting.delete(first);
-    }
-    this.#waiting.set(mmsi, particulars);
+    this.#remember(mmsi, particulars);
   }
 
   #acceptAid({ kind: _, ...report }: AisAton): void {
@@ -201,16 +205,15 @@ export class AisTargetStore {
   }
 }
 
+const stays = ({ isOnAlarm, item }: StoredTarget): boolean =>
+  isOnAlarm || isDistressMmsi(item.mmsi);
+
 /**
- * The farther vessel, or the one that was heard longer ago while nobody knows where the boat is.
- * Beacons, which are silent between their bursts, give way to nobody but beacons.
+ * The one that was heard longer ago: a ferry that is still far off may be here before the boats at
+ * their moorings report again.
  */
-function givesWay(a: StoredTarget, b: StoredTarget): boolean {
-  if (a.stays !== b.stays) return b.stays;
-  return a.awayMetres === null || b.awayMetres === null
-    ? a.reportedAt < b.reportedAt
-    : a.awayMetres > b.awayMetres;
-}
+const givesWay = (a: StoredTarget, b: StoredTarget): boolean =>
+  stays(a) === stays(b) ? a.reportedAt < b.reportedAt : stays(b);
 
 const oldestOf = (items: ReadonlyMap<number, { reportedAt: number }>): number =>
   [...items].reduce((a, b) => (b[1].reportedAt < a[1].reportedAt ? b : a))[0];
@@ -218,11 +221,12 @@ const oldestOf = (items: ReadonlyMap<number, { reportedAt: number }>): number =>
 function agedItems<Item>(stored: ReadonlyMap<number, Stored<Item>>, now: number) {
   const heard: (Item & Pick<AisTarget, 'ageMs' | 'staleness'>)[] = [];
   const silent: number[] = [];
-  for (const [mmsi, { item, reportedAt, intervalMs }] of stored) {
+  for (const [mmsi, { item, reportedAt, intervalMs, isOnAlarm }] of stored) {
     const ageMs = Math.max(0, now - reportedAt);
     const staleness = stalenessOf(ageMs, intervalMs);
-    if (staleness === 'gone') silent.push(mmsi);
-    else heard.push({ ...item, ageMs, staleness });
+    if (staleness !== 'gone') heard.push({ ...item, ageMs, staleness });
+    else if (isOnAlarm) heard.push({ ...item, ageMs, staleness: 'stale' });
+    else silent.push(mmsi);
   }
   return { heard, silent };
 }

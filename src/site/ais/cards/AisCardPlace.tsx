@@ -4,7 +4,7 @@ import { screenView } from '../../../lib/map/screen-view.ts';
 import { ChromeLayer } from '../../chart/frame/ChromeLayer.tsx';
 import { useChartScreen } from '../../chart/frame/chart-screen.ts';
 import { useEscapeHandler } from '../../ui/escape-stack.tsx';
-import type { AisTarget } from '../../veverer/ais/ais-target.ts';
+import { type AisTarget, isPlaced } from '../../veverer/ais/ais-target.ts';
 import { useAis, useShownAis } from '../ais-context.tsx';
 import { AisAtonCard, AisTargetCard } from './AisCards.tsx';
 import { cardCorner } from './card-corner.ts';
@@ -30,7 +30,7 @@ export function AisCardPlace() {
 
   const shown = vessel ?? aid;
   if (!map || !shown) return null;
-  const corner = cardCorner(screenView(map).point(shown), boxOf(map));
+  const corner = cardCorner(isPlaced(shown) ? screenView(map).point(shown) : null, boxOf(map));
   const dismiss = () => select(vessel ? { vessel: null } : { aid: null });
   return (
     <ChromeLayer layer="ais-card" anchor={corner}>
@@ -50,9 +50,9 @@ function useBroughtIntoSight(vessel: AisTarget | undefined): void {
   useLayoutEffect(() => {
     latest.current = vessel;
   });
-  const mmsi = vessel?.mmsi;
+  const mmsi = vessel && isPlaced(vessel) ? vessel.mmsi : undefined;
   useEffect(() => {
-    if (!map || mmsi === undefined || !latest.current) return;
+    if (!map || mmsi === undefined || !latest.current || !isPlaced(latest.current)) return;
     const { latitude, longitude } = latest.current;
     const { width, height } = boxOf(map);
     const at = screenView(map).point({ latitude, longitude });

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { classes } from '../../ui/classes.ts';
 import { SfIcon } from '../../ui/icons/SfIcon.tsx';
-import type { AisAid, AisTarget } from '../../veverer/ais/ais-target.ts';
+import { type AisAid, type AisTarget, isPlaced } from '../../veverer/ais/ais-target.ts';
 import { aisDistressOf } from '../../veverer/ais/distress-beacon.ts';
 import { aisCategoryOf } from '../../veverer/ais/vessel-category.ts';
 import {
@@ -85,7 +85,11 @@ export function AisTargetCard({ target, onDismiss }: { target: AisTarget; onDism
         {callSign && <Row label={words.callSign}>{callSign}</Row>}
         <Row label={words.transponder}>{words.transponders[vesselClass]}</Row>
         {status && <Row label={words.status}>{status}</Row>}
-        <PositionRows label={words.position} place={target} isExact={accuracyFlag} />
+        {isPlaced(target) ? (
+          <PositionRows label={words.position} place={target} isExact={accuracyFlag} />
+        ) : (
+          <Row label={words.position}>{words.noPosition}</Row>
+        )}
       </dl>
       <p className={styles.note}>{AIS_NOTES.selfReport}</p>
     </div>

@@ -1,8 +1,13 @@
 import { normalizeDegrees, type Position } from '../../../lib/geodesy.ts';
 import type { VesselClass } from '../../veverer/ais/ais-report.ts';
-import type { AisAid, AisTarget } from '../../veverer/ais/ais-target.ts';
+import {
+  type AisAid,
+  type AisTarget,
+  isPlaced,
+  type PlacedTarget,
+} from '../../veverer/ais/ais-target.ts';
 import { aisDistressOf, type DistressMode } from '../../veverer/ais/distress-beacon.ts';
-import { MAKING_WAY_KNOTS } from '../../veverer/ais/encounter.ts';
+import { makesWay } from '../../veverer/ais/encounter.ts';
 import type { Staleness } from '../../veverer/ais/report-age.ts';
 import { type AisCategory, aisCategoryOf } from '../../veverer/ais/vessel-category.ts';
 import { aisMarkLabel, aisMarkName, atonMarkName, atonTag } from '../ais-words.ts';
@@ -34,7 +39,7 @@ export const aisFormOf = (vesselClass: VesselClass): VesselForm =>
  */
 export function planAisMarks(targets: readonly AisTarget[], aids: readonly AisAid[]): AisMark[] {
   const byMmsi = (a: AisMark, b: AisMark) => a.mmsi - b.mmsi;
-  const vessels = targets.map(vesselMark).sort(byMmsi);
+  const vessels = targets.filter(isPlaced).map(vesselMark).sort(byMmsi);
   const isCalling = ({ look }: AisMark) => look.kind === 'distress' && look.mode === 'active';
   return [
     ...vessels.filter((mark) => !isCalling(mark)),
@@ -43,7 +48,7 @@ export function planAisMarks(targets: readonly AisTarget[], aids: readonly AisAi
   ];
 }
 
-function vesselMark(target: AisTarget): AisMark {
+function vesselMark(target: PlacedTarget): AisMark {
   const { mmsi, latitude, longitude } = target;
   const place = { mmsi, latitude, longitude };
   const words = { label: aisMarkLabel(target), name: aisMarkName(target) };
@@ -56,7 +61,7 @@ function vesselMark(target: AisTarget): AisMark {
       look: { kind: 'distress', mode: distress.mode, stale },
       heading: null,
     };
-  const course = stale || (target.sogKnots ?? 0) <= MAKING_WAY_KNOTS ? null : target.cogDegreesTrue;
+  const course = !stale && makesWay(target) ? target.cogDegreesTrue : null;
   const look: AisLook = {
     kind: 'vessel',
     shape: course === null ? 'block' : 'hull',

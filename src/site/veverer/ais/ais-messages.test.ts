@@ -173,6 +173,6 @@ describe('messages without a report', () => {
     ['no longitude', classA({ longitude: 181 }), noPosition],
     ['no latitude', [...classB({ latitude: 91 }), [0, 44]], noPosition],
   ])('%s', (_, fields, reason) => {
-    expect(decode(fields)).toEqual(reason);
+    expect(decode(fields)).toMatchObject(reason);
   });
 });

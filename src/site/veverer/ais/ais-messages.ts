@@ -1,15 +1,15 @@
 import type { Position } from '../../../lib/geodesy.ts';
 import type { BitReader } from './ais-armour.ts';
-import type { AisPosition, AisReport, VesselClass } from './ais-report.ts';
+import type { AisPosition, AisReport, NoPosition, VesselClass } from './ais-report.ts';
 
 export type AisRefusal =
   | { kind: 'malformed'; messageType: number | null }
   | { kind: 'unread'; messageType: number }
-  | { kind: 'noPosition'; mmsi: number };
+  | NoPosition;
 
 export type AisDecodeResult = { ok: true; report: AisReport } | { ok: false; reason: AisRefusal };
 
-type Reader = (bits: BitReader, mmsi: number) => AisReport | 'noPosition' | 'malformed';
+type Reader = (bits: BitReader, mmsi: number) => AisReport | NoPosition | 'malformed';
 
 /** The messages that are read, by type, and how many bits each has at least. */
 const MESSAGE_TYPES: ReadonlyMap<number, { minBits: number; read: Reader }> = new Map([
@@ -36,8 +36,7 @@ export function decodeAisMessage(bits: BitReader): AisDecodeResult {
   const mmsi = bits.unsigned(8, 30);
   const report = type.read(bits, mmsi);
   if (report === 'malformed') return malformed(messageType);
-  if (report === 'noPosition') return { ok: false, reason: { kind: 'noPosition', mmsi } };
-  return { ok: true, report };
+  return report.kind === 'noPosition' ? { ok: false, reason: report } : { ok: true, report };
 }
 
 const malformed = (messageType: number | null): AisDecodeResult => ({
@@ -55,7 +54,7 @@ function classBPosition(bits: BitReader, mmsi: number) {
 
 function classBExtendedPosition(bits: BitReader, mmsi: number) {
   const report = vesselPosition(bits, mmsi, 'B', 46, null);
-  if (report === 'noPosition') return report;
+  if (report.kind === 'noPosition') return report;
   report.name = bits.text(143, 120);
   report.shipType = readShipType(bits, 263);
   return report;
@@ -68,9 +67,9 @@ function vesselPosition(
   vesselClass: VesselClass,
   start: number,
   navigationalStatus: number | null,
-): AisPosition | 'noPosition' {
+): AisPosition | NoPosition {
   const position = readPosition(bits, start + 11);
-  if (!position) return 'noPosition';
+  if (!position) return { kind: 'noPosition', mmsi, navigationalStatus };
   const sog = bits.unsigned(start, 10);
   const cog = bits.unsigned(start + 66, 12);
   return {
@@ -118,7 +117,7 @@ const FLOATING_AID_TYPES_FROM = 20;
 
 function aidToNavigation(bits: BitReader, mmsi: number) {
   const position = readPosition(bits, 164);
-  if (!position) return 'noPosition' as const;
+  if (!position) return { kind: 'noPosition' as const, mmsi, navigationalStatus: null };
   const aidType = bits.unsigned(38, 5);
   const knowsItsPlace = aidType >= FLOATING_AID_TYPES_FROM && bits.unsigned(253, 6) < 60;
   return {

@@ -84,5 +84,5 @@ it.each([
   ['notVessel', 'an aircraft', other(129798)],
   ['notAis', 'a heading', other(127250)],
 ])('%s: %s', (kind, _, message) => {
-  expect(decodeN2kAis(message)).toEqual({ kind });
+  expect(decodeN2kAis(message)).toMatchObject({ kind });
 });

@@ -4,11 +4,12 @@ import { readNumber, readText } from '../position/n2k/decode.ts';
 import type { NumberField, TextField } from '../position/n2k/field.ts';
 import type { N2kMessage } from '../position/n2k/frame.ts';
 import { verdictOfPgn } from '../position/n2k/pgn-policy.ts';
-import type { AisPosition, AisReport, VesselClass } from './ais-report.ts';
+import type { AisPosition, AisReport, NoPosition, VesselClass } from './ais-report.ts';
 
 export type N2kAisOutcome =
   | { kind: 'report'; report: AisReport }
-  | { kind: 'refused' | 'notVessel' | 'notAis' | 'ownShip' | 'malformed' | 'noPosition' };
+  | { kind: 'refused' | 'notVessel' | 'notAis' | 'ownShip' | 'malformed' }
+  | NoPosition;
 
 /** What a whole message says. */
 export function decodeN2kAis({ pgn, data }: N2kMessage): N2kAisOutcome {
@@ -40,10 +41,9 @@ interface Head {
 const OWN_SHIP_FROM = 2;
 const OWN_SHIP_TO = 4;
 
-/** `read` answers null for a report without a position. */
 function decoder<Fields extends Head>(
   fields: Fields,
-  read: (data: Uint8Array, fields: Fields, mmsi: number) => AisReport | null,
+  read: (data: Uint8Array, fields: Fields, mmsi: number) => AisReport | NoPosition,
 ) {
   return (data: Uint8Array): N2kAisOutcome => {
     const transceiver = readNumber(data, fields.aisTransceiverInformation) ?? 0;
@@ -51,7 +51,7 @@ function decoder<Fields extends Head>(
     const mmsi = readNumber(data, fields.userId);
     if (mmsi === null) return { kind: 'malformed' };
     const report = read(data, fields, mmsi);
-    return report ? { kind: 'report', report } : { kind: 'noPosition' };
+    return report.kind === 'noPosition' ? report : { kind: 'report', report };
   };
 }
 
@@ -59,7 +59,7 @@ type FieldsOf<Pgn extends keyof typeof READ_SET> = (typeof READ_SET)[Pgn];
 
 function classAPosition(data: Uint8Array, fields: FieldsOf<129038>, mmsi: number) {
   const report = readPosition(data, fields, mmsi, 'A');
-  if (report) report.navigationalStatus = readNumber(data, fields.navStatus);
+  report.navigationalStatus = readNumber(data, fields.navStatus);
   return report;
 }
 
@@ -69,7 +69,7 @@ function classBPosition(data: Uint8Array, fields: FieldsOf<129039>, mmsi: number
 
 function classBExtendedPosition(data: Uint8Array, fields: FieldsOf<129040>, mmsi: number) {
   const report = readPosition(data, fields, mmsi, 'B');
-  if (!report) return null;
+  if (report.kind === 'noPosition') return report;
   report.name = readName(data, fields.name);
   report.shipType = readShipType(data, fields.typeOfShip);
   return report;
@@ -107,10 +107,11 @@ function readPosition(
   fields: FieldsOf<129039>,
   mmsi: number,
   vesselClass: VesselClass,
-): AisPosition | null {
+): AisPosition | NoPosition {
   const latitude = asSentByRadio(readNumber(data, fields.latitude), 90);
   const longitude = asSentByRadio(readNumber(data, fields.longitude), 180);
-  if (latitude === null || longitude === null) return null;
+  if (latitude === null || longitude === null)
+    return { kind: 'noPosition', mmsi, navigationalStatus: null };
   const sog = readNumber(data, fields.sog);
   const cog = readNumber(data, fields.cog);
   return {

@@ -38,5 +38,12 @@ export interface AisAton extends Position {
   offPosition: boolean | null;
 }
 
+/** A station that is heard, but doesn't know where it is. */
+export interface NoPosition {
+  kind: 'noPosition';
+  mmsi: number;
+  navigationalStatus: number | null;
+}
+
 /** What one AIS message says, alike from every kind of receiver. */
 export type AisReport = AisPosition | AisStatic | AisAton;

@@ -37,13 +37,24 @@ export interface AisAlerts {
   /** At most one of a kind for each vessel. */
   alerts: readonly AisAlert[];
   lastState: WatchState | null;
+  /** Since when the watch has been whole; null while it isn't. */
+  watchingSince: number | null;
   silence: { since: number; until: number } | null;
 }
 
-export const NO_AIS_ALERTS: AisAlerts = { alerts: [], lastState: null, silence: null };
+export const NO_AIS_ALERTS: AisAlerts = {
+  alerts: [],
+  lastState: null,
+  watchingSince: null,
+  silence: null,
+};
 
 const KEPT_AFTER_CLEARING_MS = 60_000;
 const SILENCE_MS = 300_000;
+/** After the watch was lost, every vessel under way has reported by then. */
+const HEARD_AGAIN_WITHIN_MS = 90_000;
+/** A lost contact is noticed long before, unless the computer itself has slept. */
+const LONG_PAST_MS = 600_000;
 
 export const alertKey = (alert: AisAlert): string =>
   alert.kind === 'watchLost' ? alert.kind : `${alert.kind}:${alert.mmsi}`;
@@ -52,13 +63,14 @@ export const alertKey = (alert: AisAlert): string =>
 export function reduceAisAlerts(previous: AisAlerts, watch: AisWatch, now: number): AisAlerts {
   const { state, rows } = watch;
   const rowOf = new Map(rows.map((row) => [row.target.mmsi, row]));
+  const watchingSince = state === 'watching' ? (previous.watchingSince ?? now) : null;
   const alerts = new Map<string, AisAlert>();
   const raise = (alert: AisAlert) => {
     if (!alerts.has(alertKey(alert))) alerts.set(alertKey(alert), alert);
   };
   for (const alert of previous.alerts) {
     const row = alert.kind === 'watchLost' ? undefined : rowOf.get(alert.mmsi);
-    const kept = broughtUp(alert, row, state, now);
+    const kept = broughtUp(alert, row, { state, watchingSince, now });
     if (kept) raise(kept);
   }
   for (const row of rows) {
@@ -74,7 +86,7 @@ export function reduceAisAlerts(previous: AisAlerts, watch: AisWatch, now: numbe
   if (isProblem(state) && previous.lastState === 'watching')
     raise({ kind: 'watchLost', raisedAt: now });
   const silence = previous.silence && previous.silence.until > now ? previous.silence : null;
-  return { alerts: [...alerts.values()], lastState: state, silence };
+  return { alerts: [...alerts.values()], lastState: state, watchingSince, silence };
 }
 
 const isProblem = (state: WatchState): boolean => state !== 'watching' && state !== 'layerHidden';
@@ -83,8 +95,7 @@ const isProblem = (state: WatchState): boolean => state !== 'watching' && state 
 function broughtUp(
   alert: AisAlert,
   row: AisRow | undefined,
-  state: WatchState,
-  now: number,
+  { state, watchingSince, now }: { state: WatchState; watchingSince: number | null; now: number },
 ): AisAlert | null {
   if (alert.kind === 'distress') {
     const heard = row !== undefined && isLiveDistress(row);
@@ -93,9 +104,15 @@ function broughtUp(
   if (state === 'layerHidden') return null;
   if (alert.kind === 'watchLost') return state === 'watching' ? null : alert;
   if (alert.kind === 'contactLost') return alert;
-  if (state !== 'watching') return { ...alert, frozen: true };
+  if (watchingSince === null) return { ...alert, frozen: true };
   const { mmsi } = alert;
-  if (!row || row.target.staleness === 'stale') return { kind: 'contactLost', mmsi, raisedAt: now };
+  // Only the boat herself vanishes, once the user has said which MMSI is hers.
+  if (!row || row.target.ageMs > LONG_PAST_MS) return null;
+  if (row.target.staleness === 'stale') {
+    // It was the watch that had not listened, and the vessel may report any moment.
+    const isAwaited = alert.frozen && now - watchingSince <= HEARD_AGAIN_WITHIN_MS;
+    return isAwaited ? alert : { kind: 'contactLost', mmsi, raisedAt: now };
+  }
   const clearSince = row.meetsAlarm ? null : (alert.clearSince ?? now);
   const isOver = clearSince !== null && now - clearSince >= KEPT_AFTER_CLEARING_MS;
   return isOver ? null : { ...alert, clearSince, frozen: false };

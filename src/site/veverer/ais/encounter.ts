@@ -32,6 +32,9 @@ export interface AlarmLimits {
 export const MAKING_WAY_KNOTS = 0.8;
 const STEADY_BELOW_KNOTS = 0.1;
 
+export const makesWay = ({ sogKnots }: Pick<Motion, 'sogKnots'>): boolean =>
+  (sogKnots ?? 0) > MAKING_WAY_KNOTS;
+
 /** On a plane, to the east and north. */
 interface Vector {
   east: number;

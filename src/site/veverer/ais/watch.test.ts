@@ -108,6 +108,19 @@ describe('alerts', () => {
     expect(look()).toEqual(['approach', approach]);
   });
 
+  it('wait for a ship that was not listened to, before they tell that she is silent', () => {
+    const { look } = looks();
+    const stale = { targets: [{ ...CLOSE, staleness: 'stale' as const, ageMs: 60_000 }] };
+    look();
+    expect(look({ ...stale, ...LOST })).toEqual(['lost', approach, 'watchLost']);
+    expect(look(stale)).toEqual([null, approach]);
+    expect(look(stale, 90_000)).toEqual([null, approach]);
+    expect(look(stale)).toEqual(['lost', contactLost]);
+    const slept = { targets: [{ ...stale.targets[0]!, ageMs: 600_001 }] };
+    look();
+    expect(look(slept)).toEqual([null]);
+  });
+
   it('remember an acknowledged approach for a minute after it has cleared', () => {
     const { look, acknowledge } = looks();
     look();

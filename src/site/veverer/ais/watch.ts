@@ -1,10 +1,11 @@
-import type { AisTarget } from './ais-target.ts';
+import { type AisTarget, isPlaced } from './ais-target.ts';
 import { aisDistressOf, type DistressMode } from './distress-beacon.ts';
 import {
   type AisEncounter,
   type AlarmLimits,
   groundVelocity,
   type Moving,
+  makesWay,
   meetsAlarmLimits,
   solveEncounter,
 } from './encounter.ts';
@@ -55,9 +56,13 @@ export function assessAisWatch(input: WatchInput): AisWatch {
   const rows = input.targets.flatMap((target): AisRow[] => {
     const distress = aisDistressOf(target)?.mode ?? null;
     if (!layerShown && !distress) return [];
-    const encounter = own.kind === 'current' ? solveEncounter(own, target) : null;
+    const encounter =
+      own.kind === 'current' && isPlaced(target) ? solveEncounter(own, target) : null;
     const canAlarm = isArmed && !distress && target.staleness === 'current';
-    const meetsAlarm = canAlarm && encounter !== null && meetsAlarmLimits(encounter, limits);
+    // Moored side by side, two boats drift at each other all night.
+    const isOneMoving = makesWay(target) || (own.kind === 'current' && makesWay(own));
+    const meetsAlarm =
+      canAlarm && isOneMoving && encounter !== null && meetsAlarmLimits(encounter, limits);
     return [{ target, encounter, meetsAlarm, distress }];
   });
   return {

@@ -1,0 +1,222 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import {
+  classAPosition,
+  classAStatic,
+  type Station,
+} from '../../../services/instruments/ais-sentences.ts';
+import { positionSentences } from '../../../services/instruments/sentences.ts';
+import { type Motion, moored, type Track, through } from '../../../services/instruments/tracks.ts';
+import { PositionReader } from '../boat/position/position-reader.ts';
+import type { NmeaEvent } from '../sync/desktop-bridge.ts';
+import { head, motion, vdmSentences } from '../veverer/ais/ais-message.fixture.ts';
+import { DesktopFeedSource } from '../veverer/position/desktop-feed-source.ts';
+import { NMEA_FIX_QUALITY_TUNING, NMEA_TICK_MS } from '../veverer/position/nmea/nmea-tuning.ts';
+import { networkFeedVoice } from '../veverer/position/words/feed-voices.ts';
+import { AisLookout } from './ais-lookout.ts';
+import { alertText } from './ais-words.ts';
+import { ownFixForAis } from './own-fix.ts';
+
+/** What a skipper hears and reads while a boat's GPS and AIS talk over one line. */
+
+const FERRY: Station = { mmsi: 367_001_240, name: 'HALYARD FERRY', shipType: 60 };
+/** Passes sixty metres ahead of a boat that lies at 0, 0, three minutes after the scene has begun. */
+const ferry = through([60, 0], 180, 0, 18);
+
+/** A receiver in harbour sees every boat creep about, each its own way. */
+const creeping =
+  (x: number, y: number, mostKnots: number): Track =>
+  (second) => {
+    const phase = second * 0.7 + x + y;
+    return {
+      at: [x + 3 * Math.sin(phase / 9), y + 3 * Math.cos(phase / 7)],
+      courseTrue: (Math.abs(phase) * 40) % 360,
+      knots: mostKnots * Math.abs(Math.sin(phase)),
+    };
+  };
+const neighbours = (awayMetres: number, mostKnots: number) =>
+  Array.from({ length: 12 }, (_, index) => ({
+    station: { mmsi: 338_300_000 + index, name: `MOORED ${index}` },
+    track: creeping(awayMetres * (1 + (index % 4)), awayMetres * Math.floor(index / 4), mostKnots),
+  }));
+
+interface Scene {
+  own?: Track;
+  others?: readonly { station: Station; track: Track }[];
+  also?(second: number): string[];
+}
+
+function play({ own = moored([0, 0]), others = [], also = () => [] }: Scene) {
+  const listeners = new Set<(event: NmeaEvent) => void>();
+  const say = (event: NmeaEvent) => {
+    for (const listener of listeners) listener(event);
+  };
+  const open = { kind: 'open', since: Date.now() };
+  const answer = async () => ({ status: 'ok' as const, value: open }) as never;
+  const bridge = {
+    ...{ status: answer, start: answer, stop: answer },
+    subscribe(listener: (event: NmeaEvent) => void) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+  };
+  const position = new PositionReader({
+    source: new DesktopFeedSource({ bridge, logFailure: console.error }),
+    ...{ tuning: NMEA_FIX_QUALITY_TUNING, tickMs: NMEA_TICK_MS, voice: networkFeedVoice },
+  });
+  const heard: string[] = [];
+  const lookout = new AisLookout({
+    bridge,
+    ownShip: () => ownFixForAis(position.get()),
+    speaker: {
+      play: (tone) => void (heard.at(-1) === (tone ?? 'silence') || heard.push(tone ?? 'silence')),
+      dispose() {},
+    },
+  });
+  position.start();
+  const end = lookout.start();
+  lookout.setTerms({
+    ...{ isLayerShown: true, ownMmsi: null },
+    limits: { cpaMetres: 926, tcpaSeconds: 600 },
+  });
+
+  let second = 0;
+  let isCut = false;
+  const report = (station: Station, motion: Motion, at: Date, index: number) => [
+    ...((second + index) % 5 === 0
+      ? classAPosition({ station, motion, second: at.getUTCSeconds() })
+      : []),
+    ...(second === index ? classAStatic(station) : []),
+  ];
+  return {
+    lookout,
+    async pass(seconds: number) {
+      for (const last = second + seconds; second < last; second += 1) {
+        const at = new Date();
+        const lines = [
+          ...positionSentences(own(second), at),
+          ...others.flatMap(({ station, track }, index) =>
+            report(station, track(second), at, index),
+          ),
+          ...also(second),
+        ];
+        if (!isCut) say({ kind: 'lines', lines });
+        await vi.advanceTimersByTimeAsync(1000);
+      }
+    },
+    cut() {
+      isCut = true;
+      say({ kind: 'status', status: { kind: 'closed', reason: 'refused', retryInMs: 1000 } });
+    },
+    mend() {
+      isCut = false;
+      say({ kind: 'status', status: { kind: 'connecting', attempt: 1 } });
+      say({ kind: 'status', status: open });
+    },
+    /** What sounded since the last time, and what stands in the list now. */
+    told() {
+      const { alerts, watch } = lookout.get();
+      const texts = alerts.alerts.map((alert) => {
+        const row = watch?.rows.find(({ target }) => 'mmsi' in alert && target.mmsi === alert.mmsi);
+        return alertText(alert, row, watch?.state ?? 'watching', 'metric').replace(/ · CPA.*/, '');
+      });
+      return [heard.splice(0).join(', '), ...texts];
+    },
+    end() {
+      end();
+      position.stop();
+    },
+  };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.UTC(2027, 5, 1, 22) });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+it.each([
+  ['at a berth', creeping(0, 0, 0.6), neighbours(6, 0.5)],
+  ['at anchor', creeping(0, 0, 0.7), neighbours(80, 0.7)],
+])('is silent all night %s', async (_, own, others) => {
+  const scene = play({ own, others });
+  await scene.pass(900);
+  expect(scene.told()).toEqual(['silence']);
+  expect(scene.lookout.get().watch?.rows).toHaveLength(others.length);
+});
+
+const alarmed = { others: [{ station: FERRY, track: ferry }, ...neighbours(80, 0.7)] };
+
+it('warns a boat at anchor of a ferry, and of nothing else', async () => {
+  const scene = play(alarmed);
+  await scene.pass(10);
+  expect(scene.told()).toEqual(['approach', 'HALYARD FERRY']);
+});
+
+it('goes on after a cable was loose for a moment: nobody vanishes, and what was acknowledged stays', async () => {
+  const scene = play(alarmed);
+  await scene.pass(20);
+  scene.lookout.acknowledgeAll();
+  scene.told();
+  for (let times = 0; times < 3; times += 1) {
+    scene.cut();
+    await scene.pass(2);
+    expect(scene.lookout.get().picture.targets).toHaveLength(13);
+    scene.mend();
+    await scene.pass(6);
+  }
+  expect(scene.told()).toEqual(['silence', 'HALYARD FERRY']);
+});
+
+it('tells of a feed that stays away, and takes up the alarm where it was', async () => {
+  const scene = play(alarmed);
+  await scene.pass(20);
+  scene.lookout.acknowledgeAll();
+  scene.told();
+  scene.cut();
+  await scene.pass(70);
+  expect(scene.told()).toEqual(['silence, lost', 'HALYARD FERRY', 'Alarms stopped: feed lost.']);
+  scene.mend();
+  await scene.pass(10);
+  expect(scene.told()).toEqual(['lost, silence', 'HALYARD FERRY']);
+});
+
+it('calls for a beacon before it knows where it is, and leads there as soon as it does', async () => {
+  const calls = (second: number, place: { latitude: number; longitude: number }) =>
+    second % 10 === 0
+      ? vdmSentences([...head(1, 970_123_456), [14, 4], [0, 8], ...motion(place), [0, 40]])
+      : [];
+  const scene = play({
+    also: (second) =>
+      calls(
+        second,
+        second < 60 ? { latitude: 91, longitude: 181 } : { latitude: 42.37, longitude: -71.05 },
+      ),
+  });
+  await scene.pass(30);
+  expect(scene.told()).toEqual([
+    'distress',
+    'AIS-SART MMSI 970123456 is transmitting. · no position yet',
+  ]);
+  await scene.pass(40);
+  expect(scene.told()).toEqual([
+    'distress',
+    'AIS-SART MMSI 970123456 is transmitting. · RNG 0.60 nm · BRG 000°T',
+  ]);
+});
+
+it('leaves nothing behind, however often its line is pulled', async () => {
+  const before = vi.getTimerCount();
+  const scene = play(alarmed);
+  await scene.pass(5);
+  const running = vi.getTimerCount();
+  for (let times = 0; times < 100; times += 1) {
+    scene.cut();
+    await scene.pass(3);
+    scene.mend();
+    await scene.pass(3);
+  }
+  expect(vi.getTimerCount()).toBe(running);
+  scene.end();
+  expect(vi.getTimerCount()).toBe(before);
+});
