@@ -47,6 +47,8 @@ function localServices(): Promise<Surroundings> {
     services.once('exit', failed);
     services.once('message', (settings: Record<string, string>) => {
       services.off('exit', failed);
+      // Packs come from this machine, which the core's own downloads would refuse otherwise.
+      process.env.ZAVO_OVERNIGHT_TEST_ORIGIN ??= settings.OFFLINE_BASE_URL;
       resolve({ siteFolder: CLIENT_DIR, settings });
     });
   });

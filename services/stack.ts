@@ -53,6 +53,7 @@ export async function startStack(options: StackOptions): Promise<Stack> {
         MIRL_SUPABASE_URL: backendUrl,
         MIRL_SUPABASE_ANON_KEY: anonKey,
         TILE_WORKER_BASE: chartsUrl,
+        OFFLINE_BASE_URL: chartsUrl,
         NWS_BASE_URL: weatherUrl,
         SITE_ORIGIN: siteOrigin,
         SITE_KIND: 'local',
@@ -78,6 +79,7 @@ export async function startStack(options: StackOptions): Promise<Stack> {
       tileTokens,
       buildTags: () => charts.buildTags(),
       chartedFeatures: () => charts.chartedFeatures(),
+      offlineToken: (grant) => charts.offlineToken(grant),
       log,
     });
     running.push(backend);

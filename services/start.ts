@@ -34,6 +34,7 @@ try {
     process.send?.({
       MIRL_SUPABASE_URL: stack.backendUrl,
       TILE_WORKER_BASE: stack.chartsUrl,
+      OFFLINE_BASE_URL: stack.chartsUrl,
       NWS_BASE_URL: stack.weatherUrl,
     });
   }

@@ -162,7 +162,7 @@ it.each([
   expect(page.searchParams.get('code')).toBeTruthy();
 });
 
-it('mints tile tokens for members only', async () => {
+it('mints tokens for tiles and for packs, for members only', async () => {
   const member = await trial.member('navigator@example.com');
   const mint = (body: object) => member.functions.invoke('mint-mirl-tile-token', { body });
   const { data } = await mint({});
@@ -174,6 +174,11 @@ it('mints tile tokens for members only', async () => {
   expect((await mint({ region: '__proto__' })).error.context.status).toBe(404);
   await api('/__control/token-life', { tileSeconds: 5 });
   expect((await mint({})).data.expires_at).toBeLessThan(data.expires_at - 800);
+
+  const offline = await member.functions.invoke('mint-mirl-offline-token', {
+    body: { regions: ['A', 'B'], device_id: 'd' },
+  });
+  expect(offline.data).toEqual({ token: 'may take A,B' });
 
   const refused = async (headers: Record<string, string>) => {
     const answer = await api('/functions/v1/mint-mirl-tile-token', {}, headers);

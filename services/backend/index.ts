@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import type { ChartedFeature } from '../charts/charted-features.ts';
+import type { OfflineGrant } from '../charts/offline/offline-desk.ts';
 import { Faults } from '../faults.ts';
 import { listen } from '../listen.ts';
 import type { RunningService, ServiceOptions } from '../service.ts';
@@ -29,6 +30,8 @@ export interface BackendOptions extends ServiceOptions {
   buildTags: () => Record<string, string>;
   /** What the charts hold; read at the first question about it. */
   chartedFeatures: () => AsyncIterable<ChartedFeature>;
+  /** The offline service's own word for what an account may take along. */
+  offlineToken: (grant: OfflineGrant) => string;
 }
 
 type Part = (call: Call) => Promise<Reply>;
@@ -73,7 +76,8 @@ export async function startBackend(
     });
     return index;
   };
-  const backend: Backend = { database, accounts, lives, tileTokens, buildTags, charts, log };
+  const tokens = { tileTokens, buildTags, offlineToken: options.offlineToken };
+  const backend: Backend = { database, accounts, lives, ...tokens, charts, log };
   const rest = new Rest(database, signer);
   const redirects = new Redirects(siteOrigin, desktopOrigins);
   const auth = new Auth(database, accounts, new Mailbox(dataDir, log), redirects, {

@@ -8,6 +8,14 @@ export async function askerOf(call: Call, accounts: Accounts): Promise<Account> 
   throw new Refusal(401, { message: 'Your session has expired. Sign in again.' });
 }
 
+/** What a function that gives rights says to who has no session of a person. */
+export const SESSION_ERRORS = {
+  missing: 'missing_session',
+  invalid: 'invalid_session',
+  ended: 'invalid_session',
+  anonymous: 'anonymous_session',
+} as const;
+
 export function needMethod(call: Call, method: 'GET' | 'POST'): void {
   if (call.method !== method)
     throw new Refusal(405, { message: `Only ${method} is answered here.` });

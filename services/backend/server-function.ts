@@ -1,4 +1,5 @@
 import { readdir } from 'node:fs/promises';
+import type { OfflineGrant } from '../charts/offline/offline-desk.ts';
 import type { TileTokens } from '../tile-tokens.ts';
 import type { Accounts, TokenLives } from './accounts.ts';
 import type { Call, Reply } from './call.ts';
@@ -12,6 +13,7 @@ export interface Backend {
   lives: TokenLives;
   tileTokens: TileTokens;
   buildTags: () => Record<string, string>;
+  offlineToken: (grant: OfflineGrant) => string;
   charts: () => Promise<ChartIndex>;
   log(line: string): void;
 }

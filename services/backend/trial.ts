@@ -32,6 +32,7 @@ export async function startTrial(schema = '', charted: readonly ChartedFeature[]
     desktopOrigins: ['app://dudariva'],
     tileTokens: TILE_TOKENS,
     buildTags: () => ({ NOAA_ENC: 'enc-1', ZAVO_LAND: 'land-1' }),
+    offlineToken: ({ regions }) => `may take ${regions.join()}`,
     async *chartedFeatures() {
       yield* charted;
     },

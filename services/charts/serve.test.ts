@@ -3,13 +3,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PNG } from 'pngjs';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { writeArchive } from '../../tiling/archive.ts';
-import { TileCutter } from '../../tiling/cut.ts';
 import { decodeTile, tileAt } from '../../tiling/decode-tile.ts';
-import { VECTOR_SETS } from '../../tiling/tile-sets.ts';
 import { TileTokens } from '../tile-tokens.ts';
-import { archivePath } from './cutting/cut-archives.ts';
 import { type ChartService, serveCharts } from './serve.ts';
+import { cutSmallBuild } from './small-build.fixture.ts';
 
 const tokens = new TileTokens(Buffer.alloc(32, 1));
 const grant = { region: 'NOAA_ENC', userId: 'u', expiresAt: Date.now() / 1000 + 900 };
@@ -20,26 +17,20 @@ let folder: string;
 let charts: ChartService;
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'charts-'));
-  for (const plan of VECTOR_SETS) {
-    const features = [
-      {
-        class: 'BOYLAT',
-        geometry: { type: 'Point' as const, coordinates: [buoy.lon, buoy.lat] },
-        properties: { _cell_id: 'ZV5WX22M', OBJNAM: 'Wexcombe Buoy 2' },
-      },
-    ].filter((feature) => plan.holds(feature.class));
-    const tiles = [...new TileCutter(features, plan).all()].sort((a, b) => a.id - b.id);
-    await writeArchive(archivePath(folder, plan.id), tiles, {
-      minZoom: 0,
-      maxZoom: plan.archiveZoom,
-      bounds: [-180, -85, 180, 85],
-      metadata: {},
-    });
-  }
-  charts = await serveCharts(
-    { folder, tag: 'first', featureFiles: [] },
-    { port: 0, dataDir: folder, tileTokens: tokens, extraFeatureFiles: [], log: () => {} },
-  );
+  const build = await cutSmallBuild(folder, [
+    {
+      class: 'BOYLAT',
+      geometry: { type: 'Point', coordinates: [buoy.lon, buoy.lat] },
+      properties: { _cell_id: 'ZV5WX22M', OBJNAM: 'Wexcombe Buoy 2' },
+    },
+  ]);
+  charts = await serveCharts(build, {
+    port: 0,
+    dataDir: folder,
+    tileTokens: tokens,
+    extraFeatureFiles: [],
+    log: () => {},
+  });
 });
 afterAll(async () => {
   await charts.close();
@@ -74,10 +65,14 @@ it('lets pages of other origins ask with a token and read how long to wait', asy
     headers: { origin: 'app://dudariva', 'access-control-request-headers': 'authorization' },
   });
   expect(asked.status).toBe(204);
-  expect(asked.headers.get('access-control-allow-headers')).toBe('authorization');
+  expect(asked.headers.get('access-control-allow-headers')).toBe(
+    'authorization, apikey, content-type, range',
+  );
   const refused = await get('/v1/tiles/NOAA_ENC/0/0/0.mvt', {});
   expect(refused.headers.get('access-control-allow-origin')).toBe('*');
-  expect(refused.headers.get('access-control-expose-headers')).toContain('retry-after');
+  expect(refused.headers.get('access-control-expose-headers')).toBe(
+    'X-ZAVO-Build-Id, Retry-After, Content-Range',
+  );
 });
 
 it('draws relief, near views of the world, letters and an empty sprite on demand', async () => {

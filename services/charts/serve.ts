@@ -14,6 +14,7 @@ import { archivePath } from './cutting/cut-archives.ts';
 import { Drawings } from './drawings.ts';
 import { readRange } from './glyphs/glyph-range.ts';
 import { noticeOf } from './notices.ts';
+import { OfflineDesk, type OfflineGrant } from './offline/offline-desk.ts';
 import { RELIEF_ZOOMS } from './relief/relief-tile.ts';
 
 const RELIEF_SET = 'ZAVO_RELIEF';
@@ -24,6 +25,8 @@ export interface ChartService extends RunningService {
   buildTags(): Record<string, string>;
   /** What the charts hold: the sample's features and those of the user's own files. */
   chartedFeatures(): AsyncIterable<ChartedFeature>;
+  /** The right to see what can be taken along, and to take those regions. */
+  offlineToken(grant: OfflineGrant): string;
 }
 
 export interface ChartServiceOptions extends ServiceOptions {
@@ -52,6 +55,7 @@ export async function serveCharts(
       url: running.url,
       buildTags: () => ({ ...desk.buildTags }),
       chartedFeatures: () => readChartedFeatures(build.featureFiles),
+      offlineToken: (grant) => desk.offline.token(grant),
       close: async () => {
         await running.close();
         await desk.close();
@@ -68,7 +72,8 @@ type Route = (parts: string[], req: IncomingMessage, res: ServerResponse) => Pro
 
 class ChartDesk {
   readonly buildTags: Record<string, string>;
-  readonly #faults = new Faults({ orders: { 'build-tag': (order) => this.#publish(order) } });
+  readonly offline: OfflineDesk;
+  readonly #faults: Faults;
   readonly #routes: [RegExp, Route][] = [
     [/^\/v1\/tiles\/(\w+)\/tiles\.json$/, (parts, req, res) => this.#notice(parts, req, res)],
     [
@@ -77,6 +82,10 @@ class ChartDesk {
     ],
     [/^\/v1\/glyphs\/([^/]+)\/([^/]+)\.pbf$/, (parts, req, res) => this.#glyphs(parts, req, res)],
     [/^\/v1\/sprites\/\w+-\w+(?:@2x)?\.(json|png)$/, sprite],
+    [/^\/v1\/regions$/, (...call) => this.offline.regions(...call)],
+    [/^\/v1\/regions\/([\w-]+)\/outline$/, (...call) => this.offline.outline(...call)],
+    [/^\/v1\/bundles\/([\w-]+)$/, (...call) => this.offline.bundle(...call)],
+    [/^\/v1\/packs\/([\w-]+)\/[\w.-]+\.pmtiles$/, (...call) => this.offline.pack(...call)],
   ];
 
   private constructor(
@@ -87,6 +96,11 @@ class ChartDesk {
     private readonly drawings: Drawings,
   ) {
     this.buildTags = Object.fromEntries(SET_IDS.map((id) => [id, build.tag]));
+    const tagOf = (set: string) => this.buildTags[set] ?? build.tag;
+    this.offline = new OfflineDesk({ build, archives, tagOf, refuse });
+    this.#faults = new Faults({
+      orders: { ...this.offline.orders, 'build-tag': (order) => this.#publish(order) },
+    });
   }
 
   static async open(
@@ -107,9 +121,9 @@ class ChartDesk {
   async answer(req: IncomingMessage, res: ServerResponse): Promise<void> {
     if (await this.#faults.handle(req, res)) return;
     res.setHeader('access-control-allow-origin', '*');
-    res.setHeader('access-control-expose-headers', 'retry-after');
+    res.setHeader('access-control-expose-headers', 'X-ZAVO-Build-Id, Retry-After, Content-Range');
     if (req.method === 'OPTIONS') {
-      res.setHeader('access-control-allow-headers', 'authorization');
+      res.setHeader('access-control-allow-headers', 'authorization, apikey, content-type, range');
       res.setHeader('access-control-allow-methods', 'GET, HEAD');
       res.setHeader('access-control-max-age', 7200);
       res.writeHead(204).end();

@@ -1,19 +1,13 @@
 import { distanceAndBearing, METRES_PER_NM } from '../../../src/lib/geodesy.ts';
 import type { Reply } from '../call.ts';
 import { holds } from '../charted/box.ts';
-import { numbersIn } from '../questions.ts';
+import { numbersIn, SESSION_ERRORS } from '../questions.ts';
 import type { ServerFunction } from '../server-function.ts';
 import { readingsOf } from '../weather/readings.ts';
 import { seaWeatherAt } from '../weather/sea-weather.ts';
 import { FIELDS, newestReportMs, STATIONS, type Station } from '../weather/stations.ts';
 
 const FARTHEST_NM = 60;
-const SESSION_ERRORS = {
-  missing: 'missing_session',
-  invalid: 'invalid_session',
-  ended: 'invalid_session',
-  anonymous: 'anonymous_session',
-} as const;
 
 /** The newest report of the nearest weather station, or of one that was chosen. */
 export const handle: ServerFunction = async (call, { accounts, charts }) => {

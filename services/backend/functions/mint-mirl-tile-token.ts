@@ -1,19 +1,14 @@
 import { type Reply, readObject } from '../call.ts';
+import { SESSION_ERRORS } from '../questions.ts';
 import type { ServerFunction } from '../server-function.ts';
 
 const DEFAULT_REGION = 'NOAA_ENC';
-const REFUSALS = {
-  missing: 'missing_session',
-  invalid: 'invalid_session',
-  ended: 'invalid_session',
-  anonymous: 'anonymous_session',
-} as const;
 
 /** Gives a signed-in person the right to read one region's tiles for a while. */
 export const handle: ServerFunction = async (call, { accounts, lives, tileTokens, buildTags }) => {
   if (call.method !== 'POST') return refuse(405, 'method_not_allowed');
   const bearer = await accounts.bearer(call.headers);
-  if (bearer.kind !== 'signed-in') return refuse(401, REFUSALS[bearer.kind]);
+  if (bearer.kind !== 'signed-in') return refuse(401, SESSION_ERRORS[bearer.kind]);
   const asked = readObject(call.body)?.region ?? DEFAULT_REGION;
   const tags = buildTags();
   if (typeof asked !== 'string' || !Object.hasOwn(tags, asked)) {
