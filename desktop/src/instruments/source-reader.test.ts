@@ -33,6 +33,7 @@ it('grades a fix as the chart does, and names what it heard once', () => {
 it('notes that the receiver has no fix until it has one again', () => {
   hear(rmc());
   hear(rmc({ mode: 'S' }));
+  hear(rmc({ mode: 'S' }));
   expect(reader.state).toMatchObject({ lastRefusal: { at: now, said: 'simulated' } });
   // Satellites set the clock of many a boat's computer, and not always forwards.
   now -= 60_000;

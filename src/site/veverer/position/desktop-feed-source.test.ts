@@ -89,8 +89,8 @@ describe('the state of the feed', () => {
     { feedIs: 'unheard of', told: [{ kind: 'new' }, { kind: 'connecting' }], said: ['waiting'] },
     {
       feedIs: 'a simulator',
-      told: [RMC, RMC.replace(',,,A', ',,,S'), RMC.replace(',A,', ',V,')],
-      said: ['fixed', 'unavailable simulated', 'unavailable'],
+      told: [RMC.replace(',,,A', ',,,S'), RMC.replace(',A,', ',V,')],
+      said: ['unavailable simulated', 'unavailable'],
     },
   ])('that is $feedIs is told', ({ told, said }) => {
     const { start, hear, tell, said: heard } = feed();

@@ -123,7 +123,7 @@ it('keeps the last fix cycle, the latest rows and every count through a lost con
   expect(talkers).toMatchObject([
     { talker: 'GP', count: 2, formatters: [{ formatter: 'GST' }, { formatter: 'RMC' }] },
   ]);
-  hear(3, RMC.replace(',A,', ',V,'));
+  for (const second of [2, 3]) hear(second, RMC.replace(',A,', ',V,'));
   expect(at(3).cycle).toMatchObject({ record: { outcome: 'noFix' }, sample: null });
 
   watched.reset();

@@ -166,7 +166,8 @@ describe('what the application is using', () => {
     ],
     [RMC.replace(',A,', ',V,'), /^The receiver says it has no fix: RMC status V, sent as GP/],
   ])('is nothing when the receiver has no fix: %s', (line, note) => {
-    hear(1, GGA, RMC, line);
+    hear(1, GGA, RMC);
+    hear(2, line);
     expect(view().usingNote).toMatch(note);
     expect(using()[0]).toBe('UNKNOWN');
   });

@@ -137,6 +137,34 @@ describe('a position that is no fix', () => {
   });
 });
 
+it.each([
+  { talker: 'its own', silent: ['$AIRMC,,V,,,,,,,,,,N'], sends: [gga(), GST, rmc()] },
+  { talker: 'the GPS’s', silent: ['$GPRMC,,V,,,,,,,,,,N'], sends: [rmc(), gga(), GST] },
+  {
+    talker: 'the GPS’s, with a GGA',
+    silent: ['$GPGGA,,,,,,0,,,,,,,,', '$GPRMC,,V,,,,,,,,,,N'],
+    sends: [rmc(), gga(), GST],
+  },
+])('keeps the fix of a GPS beside a unit without an aerial, under $talker talker', (line) => {
+  let now = NOW;
+  const reader = new NmeaFixAssembler({ now: () => now });
+  const pass = (ms: number, ...lines: string[]) => {
+    now += ms;
+    return lines.map((text) => reader.accept(text)).filter(({ kind }) => kind !== 'pending');
+  };
+  pass(0, ...line.sends);
+  // The two clocks drift past each other: now and then one speaks twice between two words of the other.
+  for (const ms of [500, 999, 1000, 1]) {
+    expect(pass(1000 - ms, ...line.sends)).toMatchObject([{ kind: 'fix', sample: { accuracyM: 10 } }]);
+    expect(pass(ms, ...line.silent)).toEqual([]);
+  }
+  expect(pass(999, ...line.silent)).toEqual([]);
+  expect(pass(1, ...line.sends)).toMatchObject([{ kind: 'fix' }]);
+  // The cable of the GPS is pulled.
+  expect(pass(1000, ...line.silent)).toEqual([]);
+  expect(pass(1000, ...line.silent)).toEqual([{ kind: 'noFix' }]);
+});
+
 it('takes nothing from before a lost connection into a new fix', () => {
   const reader = assembler();
   hear(reader, [gga(), rmc(), gga({ place: '5500.000,N,01100.000,E' }), GST]);

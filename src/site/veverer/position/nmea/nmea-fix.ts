@@ -1,3 +1,4 @@
+import { elapsedMs } from '../../../../lib/elapsed.ts';
 import { KNOTS_PER_MPS } from '../../../../lib/geodesy.ts';
 import { type CycleOutcome, type FixSample, PENDING } from '../fix-sample.ts';
 import { type FixRefusal, ggaRefusal, reportedRefusal, rmcRefusals } from './fix-refusals.ts';
@@ -17,6 +18,9 @@ import {
 
 /** So many cycles may close on one GGA after the one it came for. */
 export const MAX_GGA_AGE = 2;
+
+/** Two receivers on one line drift past each other: one can refuse twice between two fixes of the other. */
+const REFUSED_TWICE_MS = 1500;
 
 export interface HeardReading<Reading> {
   talker: string;
@@ -58,6 +62,8 @@ export class NmeaFixAssembler {
   #hasHeardGga = false;
   #anchor: 'RMC' | 'GGA' | null = null;
   #lastCycle: FixCycleRecord | null = null;
+  #fixedAt = Number.NEGATIVE_INFINITY;
+  #hasFixSinceRefusal = false;
 
   constructor({ scale = new NmeaQualityScale(), now = Date.now }: Options = {}) {
     this.#scale = scale;
@@ -79,6 +85,8 @@ export class NmeaFixAssembler {
   flush(): CycleOutcome {
     this.#heard = { rmc: null, gga: null, gst: null, vtg: null };
     this.#anchor = null;
+    this.#fixedAt = Number.NEGATIVE_INFINITY;
+    this.#hasFixSinceRefusal = false;
     return PENDING;
   }
 
@@ -110,19 +118,20 @@ export class NmeaFixAssembler {
   #close(): CycleOutcome {
     const { gga } = this.#heard;
     const sources = { ...this.#heard, gga: this.#ggaAge <= MAX_GGA_AGE ? gga : null };
+    const refusals = refusalsOf(sources);
+    if (refusals.length > 0 && !this.#endsFix()) {
+      // All else that was heard stays for the fix that it came with.
+      this.#heard.rmc = null;
+      if (refusals.some(({ by }) => by === 'GGA')) this.#heard.gga = null;
+      return PENDING;
+    }
     this.#heard = { rmc: null, gga, gst: null, vtg: null };
     this.#ggaAge += 1;
-    return this.#refuse(sources) ?? this.#fix(sources);
+    const told = reportedRefusal(refusals);
+    return told ? this.#refuse(told, sources) : this.#fix(sources);
   }
 
-  #refuse({ rmc, gga, gst, vtg }: CycleSources): CycleOutcome | null {
-    const byRmc = rmc ? rmcRefusals(rmc.fields) : [];
-    const byGga = gga && ggaRefusal(gga.fields);
-    const told = reportedRefusal([
-      ...byRmc.map((refusal) => ({ by: 'RMC' as const, refusal })),
-      ...(byGga ? [{ by: 'GGA' as const, refusal: byGga }] : []),
-    ]);
-    if (!told) return null;
+  #refuse(told: ToldRefusal, { rmc, gga, gst, vtg }: CycleSources): CycleOutcome {
     this.#lastCycle = {
       outcome: 'noFix',
       rmc,
@@ -138,6 +147,16 @@ export class NmeaFixAssembler {
     };
     const { said } = told.refusal;
     return said ? { kind: 'noFix', said } : { kind: 'noFix' };
+  }
+
+  /**
+   * Notes a refusal. An AIS unit without an aerial says for good that it has no fix, on the line of a
+   * GPS that has one, and often under the same talker: only refusals without a fix between them end it.
+   */
+  #endsFix(): boolean {
+    const isAnswered = this.#hasFixSinceRefusal;
+    this.#hasFixSinceRefusal = false;
+    return !isAnswered && elapsedMs(this.#fixedAt, this.#now()) >= REFUSED_TWICE_MS;
   }
 
   #fix({ rmc, gga, gst, vtg }: CycleSources): CycleOutcome {
@@ -161,6 +180,8 @@ export class NmeaFixAssembler {
       at: this.#now(),
     };
     if (accuracyM === null) sample.unstated = unstated;
+    this.#fixedAt = sample.at;
+    this.#hasFixSinceRefusal = true;
     this.#lastCycle = {
       outcome: 'fix',
       rmc,
@@ -176,6 +197,20 @@ export class NmeaFixAssembler {
     };
     return { kind: 'fix', sample };
   }
+}
+
+interface ToldRefusal {
+  by: 'RMC' | 'GGA';
+  refusal: FixRefusal;
+}
+
+function refusalsOf({ rmc, gga }: CycleSources): ToldRefusal[] {
+  const byRmc = rmc ? rmcRefusals(rmc.fields) : [];
+  const byGga = gga && ggaRefusal(gga.fields);
+  return [
+    ...byRmc.map((refusal) => ({ by: 'RMC' as const, refusal })),
+    ...(byGga ? [{ by: 'GGA' as const, refusal: byGga }] : []),
+  ];
 }
 
 /** The radius that holds the position 95 times in 100. */
