@@ -12,6 +12,7 @@ function tiltedMap(pitch: number, lng = 0): ProjectingMap {
   const eye = HEIGHT / 2 / (1 / 3);
   return {
     project([longitude, latitude]) {
+      if (Number.isNaN(longitude + latitude)) throw new Error('Invalid LngLat object');
       const east = ((longitude - lng) / 360) * WORLD_PX;
       const north = (latitude / 360) * WORLD_PX;
       const depth = eye + north * Math.sin(tilt);
@@ -38,6 +39,15 @@ it('a line that runs past the eye ends before it', () => {
   // Down and off the screen; a place behind the eye would be drawn in the sky.
   expect(line!.at(-1)!.y).toBeGreaterThan(HEIGHT);
   expect(view.point(at(-0.5))).toBeNull();
+});
+
+it('shows nothing of a place that is none', () => {
+  const view = screenView(tiltedMap(0));
+  expect(view.point(at(Number.NaN))).toBeNull();
+  expect(
+    view.line([at(0), at(0, 1), at(Number.NaN), at(0, Number.POSITIVE_INFINITY)]),
+  ).toHaveLength(1);
+  expect(view.metresPerPixel(at(0, Number.NaN))).toBeNull();
 });
 
 it('shows the boat in the copy of the world that is on the screen', () => {

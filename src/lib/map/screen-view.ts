@@ -51,7 +51,8 @@ export function screenView(map: ProjectingMap): ScreenView {
   const middle = map.getCenter().lng;
 
   const project = ({ latitude, longitude }: Position): ScreenPoint | null => {
-    if (isBehindGlobe?.(longitude, latitude)) return null;
+    // The renderer throws at a place that is none, and the whole chart would go with it.
+    if (!Number.isFinite(latitude + longitude) || isBehindGlobe?.(longitude, latitude)) return null;
     const { x, y } = map.project([longitude, latitude]);
     return Number.isFinite(x + y) ? { x, y } : null;
   };

@@ -1,3 +1,4 @@
+import { finiteOrNull } from '../../../lib/records.ts';
 import type { FixSample } from '../../veverer/position/fix-sample.ts';
 import type {
   PositionListener,
@@ -65,7 +66,8 @@ const sampleFromGeolocation = ({ coords, timestamp }: GeolocationPosition): FixS
   longitude: coords.longitude,
   accuracyM: coords.accuracy,
   speedMps: coords.speed ?? null,
-  courseDegreesTrue: coords.heading ?? null,
+  // A device at rest has a heading that is no number.
+  courseDegreesTrue: finiteOrNull(coords.heading),
   at: timestamp,
 });
 

@@ -37,11 +37,11 @@ export const formatBearingTrue = (degrees: number | null): string =>
     ? NO_VALUE
     : `${String(Math.round(degrees) % 360).padStart(3, '0')}°T`;
 
-/** A speed in knots, without its unit. */
-export const formatKnots = (metresPerSecond: number | null): string =>
-  metresPerSecond !== null && Number.isFinite(metresPerSecond) && metresPerSecond >= 0
-    ? (metresPerSecond * KNOTS_PER_MPS).toFixed(1)
-    : NO_VALUE;
+/** A speed in knots, without its unit. No boat makes a thousand, and nothing has room for more digits. */
+export function formatKnots(metresPerSecond: number | null): string {
+  const knots = (metresPerSecond ?? Number.NaN) * KNOTS_PER_MPS;
+  return knots >= 0 && knots < 1000 ? knots.toFixed(1) : NO_VALUE;
+}
 
 /** A course in whole degrees, without its unit. */
 export const formatCourse = (degrees: number | null): string =>

@@ -155,7 +155,9 @@ it.each([
   pass(0, ...line.sends);
   // The two clocks drift past each other: now and then one speaks twice between two words of the other.
   for (const ms of [500, 999, 1000, 1]) {
-    expect(pass(1000 - ms, ...line.sends)).toMatchObject([{ kind: 'fix', sample: { accuracyM: 10 } }]);
+    expect(pass(1000 - ms, ...line.sends)).toMatchObject([
+      { kind: 'fix', sample: { accuracyM: 10 } },
+    ]);
     expect(pass(ms, ...line.silent)).toEqual([]);
   }
   expect(pass(999, ...line.silent)).toEqual([]);

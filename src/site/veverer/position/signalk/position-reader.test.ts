@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { CycleOutcome } from '../fix-sample.ts';
+import { formatKnots } from '../position-formats.ts';
 import { signalKMethodRefusal } from './method-refusal.ts';
 import { SIGNALK_PATHS, SignalKPositionReader } from './position-reader.ts';
 
@@ -87,6 +88,17 @@ it('makes a fix of a position and what was said beside it up to 3 seconds before
   expect(say(4.001, { position: HERE })).toMatchObject([{ sample: late }]);
   say(5, { cog: 1 });
   expect(say(-3600, { position: HERE })).toMatchObject([{ sample: late }]);
+});
+
+it.each([1e308, -1e308, 5e-324, {}, [], 'north', true])('reads on when a value is %j', (value) => {
+  const { say } = server();
+  say(0, { position: HERE });
+  const beside = { cog: value, sog: value, hdop: value, satellites: value, method: value };
+  const [outcome] = say(1, { position: HERE, ...beside });
+  if (outcome?.kind !== 'fix') throw new Error('no fix');
+  const { courseDegreesTrue, speedMps } = outcome.sample;
+  expect(Number.isNaN(courseDegreesTrue)).toBe(false);
+  expect(formatKnots(speedMps)).toMatch(/^(—|0\.0)$/);
 });
 
 it('tells that there is no fix, and passes over what is none', () => {

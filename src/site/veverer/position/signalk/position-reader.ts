@@ -126,6 +126,7 @@ export class SignalKPositionReader {
       return value !== null && value >= 0 ? value : null;
     };
     const radians = read(SIGNALK_PATHS.cog);
+    const degrees = radians === null ? null : normalizeDegrees(toDegrees(radians));
     const evidence = statedSatellites(
       readCount(SIGNALK_PATHS.hdop),
       readCount(SIGNALK_PATHS.satellites),
@@ -138,7 +139,8 @@ export class SignalKPositionReader {
         accuracyM: null,
         unstated: this.#scale.read(evidence),
         speedMps: readCount(SIGNALK_PATHS.sog),
-        courseDegreesTrue: radians === null ? null : normalizeDegrees(toDegrees(radians)),
+        // The largest numbers are no angle any more once they are degrees.
+        courseDegreesTrue: finiteOrNull(degrees),
         at: now,
       },
     };
