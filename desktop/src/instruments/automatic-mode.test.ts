@@ -89,6 +89,30 @@ it('reads eight sources at once', async () => {
   expect(made).toHaveLength(8);
 });
 
+it('looks again, ever more rarely, at a device that was silent or busy', async () => {
+  const looks: number[] = [];
+  let speaks = false;
+  const { feeds, made } = await launched(new Kept(null), new Kept(null), {
+    listSerial: async () => usb('ttyUSB0', 'ttyUSB1'),
+    async probeSerial(path, _cut, isSecondLook) {
+      if (path === '/dev/ttyUSB1') return { state: 'closed', reason: 'busy' };
+      looks.push(Date.now() - START);
+      expect(isSecondLook).toBe(looks.length > 1);
+      return speaks ? gps : { state: 'silent' };
+    },
+  });
+  await vi.advanceTimersByTimeAsync(1_240_000);
+  const waits = looks.map((at, index) => (at - (looks[index - 1] ?? 0)) / 1000);
+  expect(waits).toEqual([3, 10, 20, 40, 80, 160, 300, 300, 300]);
+  speaks = true;
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect(made).toMatchObject([{ source: { path: '/dev/ttyUSB0' } }]);
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(looks).toHaveLength(10);
+  await feeds.setMode({ mode: 'off', excluded: [] });
+  expect(vi.getTimerCount()).toBe(0);
+});
+
 it('lets go of a device that it is listening to before that is read by choice', async () => {
   const calls: string[] = [];
   const { feeds, made } = await launched(new Kept(null), new Kept(null), {

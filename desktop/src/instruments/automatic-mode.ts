@@ -5,8 +5,10 @@ import {
   type DetectionPass,
   type DetectionScope,
   detect,
+  fromSerial,
 } from './detection/instrument-detect.ts';
 import { foundOnNetwork, NetworkLook } from './detection/network-look.ts';
+import { SecondLooks } from './detection/second-looks.ts';
 import type { FeedLog } from './feed-log.ts';
 import type { FeedMaker } from './feeds/feed-for.ts';
 import { Alarm, systemTiming } from './feeds/timing.ts';
@@ -36,6 +38,9 @@ export class AutomaticMode {
   /** Scopes to detect once the pass under way is over. */
   readonly #waiting = new Set<DetectionScope>();
   #isDetecting = false;
+  readonly #secondLooks = new SecondLooks((id) => this.#lookOnceMore(id));
+  /** Devices that are being looked at once more: other passes leave them alone. */
+  readonly #lookedAt = new Set<string>();
   /** Every pass under way, and what cuts them short. */
   readonly #passes = new Set<Promise<unknown>>();
   #cut = new AbortController();
@@ -79,6 +84,7 @@ export class AutomaticMode {
   async leave(): Promise<void> {
     this.#delay.cancel();
     this.#watch.stop();
+    this.#secondLooks.stop();
     this.#live.stop();
     this.#waiting.clear();
     this.#cut.abort();
@@ -98,6 +104,7 @@ export class AutomaticMode {
   followChoices(): void {
     for (const id of this.#mode().excluded) this.registry.forget(id);
     this.#live.sync();
+    this.#planSecondLooks();
   }
 
   /** Detects plugged-in instruments again, when automatic mode does that at all. */
@@ -140,13 +147,31 @@ export class AutomaticMode {
     return pass;
   }
 
-  async #runPass(scopes: ReadonlySet<DetectionScope>): Promise<DetectionPass> {
+  /** Beside all else, so that nothing that is plugged in meanwhile has to wait. */
+  async #lookOnceMore(id: string): Promise<void> {
+    const where = this.registry.get(id)?.where;
+    // The pass under way looks at this device, too.
+    if (where === undefined || this.#isDetecting) return;
+    const { signal } = this.#cut;
+    this.#lookedAt.add(id);
+    const probe = await this.#followed(this.#around.machine.probeSerial(where, signal, true));
+    this.#lookedAt.delete(id);
+    if (signal.aborted || !this.registry.get(id)) return;
+    this.#take({ scope: new Set(), sources: [fromSerial(where, probe)], held: new Set() });
+    if (probe.state === 'identified')
+      this.#around.log('detection: a device that could not be read speaks now');
+  }
+
+  #runPass(scopes: ReadonlySet<DetectionScope>): Promise<DetectionPass> {
     const deps = {
       ...this.#around.machine,
       excluded: new Set(this.#mode().excluded),
-      live: this.#live.heldIds,
+      live: new Set([...this.#live.heldIds, ...this.#lookedAt]),
     };
-    const pass = detect(scopes, deps, this.#cut.signal);
+    return this.#followed(detect(scopes, deps, this.#cut.signal));
+  }
+
+  async #followed<Result>(pass: Promise<Result>): Promise<Result> {
     this.#passes.add(pass);
     try {
       return await pass;
@@ -159,6 +184,13 @@ export class AutomaticMode {
     this.registry.apply(pass);
     this.registry.remember(this.#mode().remembered);
     this.#live.sync();
+    this.#planSecondLooks();
+  }
+
+  /** In the other modes, a look on the network leaves the ports alone. */
+  #planSecondLooks(): void {
+    if (this.#mode().mode === 'automatic')
+      this.#secondLooks.follow(this.registry.snapshot().sources);
   }
 
   #describeChoice(event: ChooserEvent): string {

@@ -6,6 +6,7 @@ import { StateFile } from '../profile/state-file.ts';
 import { machineToDetect } from './detection/detection-runtime.ts';
 import { watchedKeys } from './detection/detection-watch.ts';
 import { feedMaker } from './feeds/feed-for.ts';
+import { PortsInUse } from './feeds/ports-in-use.ts';
 import { udpFirewallReader } from './feeds/udp-firewall.ts';
 import { UdpPortHub } from './feeds/udp-ports.ts';
 import { InstrumentFeeds } from './instrument-feeds.ts';
@@ -16,13 +17,14 @@ export async function startNmea(shell: Shell): Promise<InstrumentFeeds> {
   const { application } = shell;
   const platform = platformOf(process.platform);
   const hub = new UdpPortHub();
+  const ports = new PortsInUse();
   const inProfile = (name: string) => new StateFile(join(application.folder('profile'), name));
   const feeds = await InstrumentFeeds.restore({
     platform,
     sourceFile: inProfile('nmea-endpoint.json'),
     modeFile: inProfile('instrument-mode.json'),
-    feedFor: feedMaker({ platform, hub, firewall: platform === 'win32' ? firewall : null }),
-    machine: machineToDetect(platform, hub),
+    feedFor: feedMaker({ platform, hub, ports, firewall: platform === 'win32' ? firewall : null }),
+    machine: machineToDetect(platform, hub, ports),
     watchedKeys: watchedKeys(platform),
     log: (line) => console.log(`[feed] ${line}`),
   });

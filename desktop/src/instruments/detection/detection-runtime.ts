@@ -1,4 +1,5 @@
 import { canLinks } from '../feeds/can-interfaces.ts';
+import type { PortsInUse } from '../feeds/ports-in-use.ts';
 import { runCommand } from '../feeds/run-command.ts';
 import { enumerate } from '../feeds/serial-devices.ts';
 import { openSerialPort } from '../feeds/serial-line.ts';
@@ -8,7 +9,7 @@ import type { Platform } from '../records/nmea-device.ts';
 import type { DetectionDeps } from './instrument-detect.ts';
 import { InstrumentSearch } from './nmea-discovery.ts';
 import { DISCOVERY_PORTS } from './nmea-discovery-plan.ts';
-import { probeSerialPort } from './serial-probe.ts';
+import { probeSerialPort, SECOND_PROBE_TUNING, SERIAL_PROBE_TUNING } from './serial-probe.ts';
 import { probeUdp } from './udp-probe.ts';
 
 /** Detection also knows the ports of one family of Wi-Fi gateways. */
@@ -19,14 +20,16 @@ const DETECTION_TCP_PORTS = [...DISCOVERY_PORTS, ...W2K1_PORTS];
 export const machineToDetect = (
   platform: Platform,
   hub: UdpPortHub,
+  ports: PortsInUse,
 ): Omit<DetectionDeps, 'excluded' | 'live'> => ({
   listCan: () => (platform === 'linux' ? canLinks() : Promise.resolve([])),
-  listSerial: () => enumerate(platform),
-  probeSerial: (path, cut) =>
+  listSerial: async () => ports.withoutUsed(await enumerate(platform)),
+  probeSerial: (path, cut, isSecondLook) =>
     probeSerialPort(
       path,
-      { ...systemTiming, platform, run: runCommand, openPort: openSerialPort },
+      { ...systemTiming, platform, ports, run: runCommand, openPort: openSerialPort },
       cut,
+      isSecondLook ? SECOND_PROBE_TUNING : SERIAL_PROBE_TUNING,
     ),
   probeUdp: (cut) => probeUdp({ hub, timing: systemTiming }, cut),
   searchNetwork(onSample, cut) {

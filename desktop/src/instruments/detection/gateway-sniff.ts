@@ -7,8 +7,9 @@ import {
 import { framerFor } from '../framing/feed-framer.ts';
 import { GatewayFramer } from '../framing/gateway-framer.ts';
 
-/** One sentence can come about by chance. */
+/** One line can come about by chance, unless its checksum is right. */
 const SNIFF_MIN_UNITS = 2;
+const CHECKSUM = /\*[0-9a-f]{2}\s*$/i;
 
 /** What a sample speaks, by what each framer makes of it. */
 export interface SniffResult {
@@ -20,12 +21,17 @@ export interface SniffResult {
 }
 
 export function sniff(sample: string): SniffResult {
-  const forwarded = recordOf(WIRE_PROTOCOLS, (protocol) => linesOf(protocol, sample).length);
+  const sentences = linesOf('nmea0183', sample);
+  const forwarded = recordOf(WIRE_PROTOCOLS, (protocol) =>
+    protocol === 'nmea0183' ? sentences.length : linesOf(protocol, sample).length,
+  );
   const [best, second] = WIRE_PROTOCOLS.map((protocol) => ({
     protocol,
     units: forwarded[protocol],
   })).sort((a, b) => b.units - a.units);
-  const isClear = best!.units >= SNIFF_MIN_UNITS && best!.units > second!.units;
+  // Offshore, an AIS receiver may say no more than that for minutes.
+  const isSure = best!.protocol === 'nmea0183' && sentences.some((line) => CHECKSUM.test(line));
+  const isClear = best!.units > second!.units && (isSure || best!.units >= SNIFF_MIN_UNITS);
   return {
     protocol: isClear ? best!.protocol : null,
     forwarded,

@@ -45,7 +45,8 @@ export interface DetectionPass {
 export interface DetectionDeps {
   listCan(): Promise<readonly CanLink[]>;
   listSerial(): Promise<readonly SerialDeviceInfo[]>;
-  probeSerial(path: string, cut: AbortSignal): Promise<SerialProbeResult>;
+  /** A device that could not be read before is listened to for longer. */
+  probeSerial(path: string, cut: AbortSignal, isSecondLook: boolean): Promise<SerialProbeResult>;
   probeUdp(cut: AbortSignal): Promise<readonly UdpSender[]>;
   /** Tells the raw sample of every TCP candidate beside its answer. */
   searchNetwork(
@@ -100,7 +101,7 @@ async function detectSerial(
   const sources: DetectedSource[] = [];
   const work = async () => {
     for (let next = waiting.shift(); next && !cut.aborted; next = waiting.shift())
-      sources.push(fromSerial(next.path, await probeSerial(next.path, cut)));
+      sources.push(fromSerial(next.path, await probeSerial(next.path, cut, false)));
   };
   await Promise.all(Array.from({ length: SERIAL_CONCURRENCY }, work));
   return sources;
@@ -127,7 +128,7 @@ async function detectNetwork(
   ];
 }
 
-function fromSerial(path: string, probe: SerialProbeResult): DetectedSource {
+export function fromSerial(path: string, probe: SerialProbeResult): DetectedSource {
   switch (probe.state) {
     case 'identified': {
       const { protocol, baud, sample } = probe;

@@ -125,7 +125,7 @@ it('finds what sends on the boat’s networks, and what announces itself', async
   ).toEqual([
     ['tcp', '127.0.0.1', 10_110, 'nmea0183 2 0'],
     ['signalk', '192.168.50.9', 3000, ''],
-    ['tcp', '192.168.50.9', 4001, 'null 1 0'],
+    ['tcp', '192.168.50.9', 4001, 'nmea0183 1 0'],
     ['tcp', '192.168.50.20', 1456, 'ydraw 0 2'],
     ['tcp', '192.168.50.30', 2000, 'null 0 0'],
   ]);
@@ -171,7 +171,8 @@ it('covers private networks once each, and leaves tunnels alone', () => {
 });
 
 it.each([
-  [GLL, null, null],
+  [GLL, 'nmea0183', null],
+  [GLL.replace('*1D', ''), null, null],
   [GLL + GLL.trim(), 'nmea0183', null],
   [YD_RAW + YD_RAW, 'ydraw', null],
   [GLL + GLL + YD_RAW + YD_RAW, null, null],

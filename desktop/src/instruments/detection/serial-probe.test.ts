@@ -1,5 +1,6 @@
 import { PassThrough } from 'node:stream';
 import { expect, it } from 'vitest';
+import { PortsInUse } from '../feeds/ports-in-use.ts';
 import { systemTiming } from '../feeds/timing.ts';
 import { probeSerialPort, SERIAL_PROBE_TUNING } from './serial-probe.ts';
 
@@ -18,6 +19,7 @@ function device(speed: number, says: string, elsewhere = GARBLED) {
   const around = {
     ...systemTiming,
     platform: 'linux' as const,
+    ports: new PortsInUse(async (path) => path),
     async run(_file: string, args: readonly string[]) {
       now = Number(args[2]);
       return '';
@@ -37,7 +39,14 @@ const never = new AbortController().signal;
 
 it.each([
   ['a GPS', 4800, GLL.repeat(4), GARBLED, { state: 'identified', baud: 4800 }, 1],
-  ['an AIS receiver', 38_400, VDM + VDM, GARBLED, { state: 'identified', baud: 38_400 }, 3],
+  [
+    'an AIS receiver that hears one ship',
+    38_400,
+    VDM,
+    GARBLED,
+    { state: 'identified', baud: 38_400 },
+    3,
+  ],
   ['an idle gateway', 115_200, STATUS, '', { state: 'idleGateway', format: 'ikonvert' }, 5],
   ['something else', 9600, 'AT+OK\r\n', GARBLED, { state: 'unreadable' }, 5],
   ['nothing', 4800, '', '', { state: 'silent' }, 5],

@@ -7,16 +7,25 @@ import { type LineSurroundings, openLine, serialCloseReason } from '../feeds/ser
 import { Alarm, type Timing } from '../feeds/timing.ts';
 import { idleGateway, type SniffResult, sniff } from './gateway-sniff.ts';
 
+const AIS_BAUD = 38_400;
 /** The commonest first: NMEA 0183, then what gateways use, then AIS. */
-const PROBE_BAUDS = [4800, 115_200, 38_400, 9600, 230_400];
+const PROBE_BAUDS = [4800, 115_200, AIS_BAUD, 9600, 230_400];
 
 export const SERIAL_PROBE_TUNING = {
   /** A GPS that starts cold says something every second or two. */
   firstWindowMs: 3000,
   windowMs: 1500,
+  aisWindowMs: 1500,
   maxSampleBytes: 16_384,
   settledUnits: 4,
   openTimeoutMs: 5000,
+};
+
+/** For a device that said nothing before: where few ships are, an AIS receiver is silent for long. */
+export const SECOND_PROBE_TUNING: typeof SERIAL_PROBE_TUNING = {
+  ...SERIAL_PROBE_TUNING,
+  aisWindowMs: 15_000,
+  settledUnits: 1,
 };
 
 export type SerialProbeResult =
@@ -40,7 +49,8 @@ export async function probeSerialPort(
     let sample: string;
     try {
       const port = await openLine(around, { path, baud }, tuning.openTimeoutMs, cut);
-      const ms = index === 0 ? tuning.firstWindowMs : tuning.windowMs;
+      const laterMs = baud === AIS_BAUD ? tuning.aisWindowMs : tuning.windowMs;
+      const ms = index === 0 ? tuning.firstWindowMs : laterMs;
       sample = await readWindow(port, { ms, timing: around, cut, ...tuning });
     } catch (error) {
       return { state: 'closed', reason: serialCloseReason(error) };

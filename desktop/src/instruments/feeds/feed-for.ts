@@ -4,6 +4,7 @@ import { NmeaCanFeed } from './nmea-can.ts';
 import { NmeaFeed } from './nmea-feed.ts';
 import { NmeaSerialFeed } from './nmea-serial.ts';
 import { type FirewallReader, NmeaUdpFeed } from './nmea-udp.ts';
+import type { PortsInUse } from './ports-in-use.ts';
 import type { FeedEvents, InstrumentFeed } from './retrying-feed.ts';
 import type { UdpPortHub } from './udp-ports.ts';
 
@@ -16,17 +17,18 @@ export type FeedMaker = (source: ReadableSource, events: FeedEvents) => Instrume
 export interface FeedMeans {
   platform: Platform;
   hub: UdpPortHub;
+  ports: PortsInUse;
   firewall: FirewallReader | null;
 }
 
 export const feedMaker =
-  ({ platform, hub, firewall }: FeedMeans): FeedMaker =>
+  ({ platform, hub, ports, firewall }: FeedMeans): FeedMaker =>
   (source, events) => {
     switch (source.kind) {
       case 'tcp':
         return new NmeaFeed(source, events, { platform });
       case 'serial':
-        return new NmeaSerialFeed(source, events, { platform });
+        return new NmeaSerialFeed(source, events, { platform, ports });
       case 'can':
         return new NmeaCanFeed(source, events);
       case 'udp':

@@ -1,11 +1,13 @@
+import { existsSync, readdirSync, readlinkSync } from 'node:fs';
 import { PassThrough } from 'node:stream';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { listening, PATIENCE_MS, until } from './feed-trial.fixture.ts';
 import { NmeaSerialFeed, type NmeaSerialSurroundings } from './nmea-serial.ts';
+import { PortsInUse } from './ports-in-use.ts';
 import { hasPseudoTerminals, pseudoTerminal } from './pseudo-terminal.fixture.ts';
 import { runCommand } from './run-command.ts';
 import { enumerate, isPresent, parseWindowsDevices } from './serial-devices.ts';
-import { lineSpeedCommand, openSerialPort } from './serial-line.ts';
+import { lineSpeedCommand, openSerialPort, systemPath } from './serial-line.ts';
 
 vi.setConfig({ testTimeout: 2 * PATIENCE_MS });
 
@@ -49,11 +51,29 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+/** How often this process has the device open. */
+const handlesOf = (path: string): number =>
+  readdirSync('/proc/self/fd').filter((handle) => {
+    try {
+      return readlinkSync(`/proc/self/fd/${handle}`) === path;
+    } catch {
+      return false;
+    }
+  }).length;
+
 it.runIf(hasPseudoTerminals)('reads a real terminal line until it is unplugged', async () => {
   const gps = await pseudoTerminal();
   make(gps.path, { openPort: openSerialPort, run: runCommand });
+  for (let opening = 0; opening < 3; opening++) {
+    feed.start();
+    await until(() => feed.status.kind === 'open');
+    feed.stop();
+    heard.drained();
+  }
   feed.start();
   await until(() => feed.status.kind === 'open');
+  // Only Linux lists them.
+  if (existsSync('/proc/self/fd')) await until(() => handlesOf(gps.path) === 1);
   gps.write(`${GLL}\r\n`);
   await until(() => heard.told.length === 3);
   gps.unplug();
@@ -136,6 +156,27 @@ it('looks for an absent device every two seconds', async () => {
   }
 });
 
+it('reads no device twice, and finds the second of two alike', async () => {
+  const byId = '/dev/serial/by-id/usb-GPS';
+  let linked = '/dev/ttyUSB0';
+  const resolve = async (path: string) => (path === byId ? linked : path);
+  const inUse = new PortsInUse(resolve);
+  make(byId, { ports: inUse });
+  feed.start();
+  await until(() => feed.status.kind === 'open');
+  // The link leads to the device that was plugged in last.
+  linked = '/dev/ttyUSB1';
+  const list = folders({ '/dev/serial/by-id': ['usb-GPS'], '/dev': ['ttyUSB0', 'ttyUSB1'] });
+  const devices = await enumerate('linux', { list, resolve });
+  expect(devices.map(({ path }) => path)).toEqual([byId, '/dev/ttyUSB0']);
+  expect(await inUse.withoutUsed(devices)).toEqual([
+    { path: '/dev/ttyUSB1', label: 'ttyUSB1', usb: true },
+  ]);
+  await expect(inUse.claim('/dev/ttyUSB0', () => false)).rejects.toThrow('is being read');
+  feed.stop();
+  await inUse.claim('/dev/ttyUSB0', () => false);
+});
+
 it('finds a device under its other name', async () => {
   const listed = [{ ...adapter, path: '/dev/serial/by-id/usb-GPS' }];
   const resolve = async (path: string) => {
@@ -161,7 +202,7 @@ it.each([
   [
     'linux',
     { '/dev/serial/by-id': ['usb-GPS'], '/dev': ['ttyUSB0', 'ttyACM0'] },
-    ['/dev/serial/by-id/usb-GPS usb-GPS true'],
+    ['/dev/serial/by-id/usb-GPS usb-GPS true', '/dev/ttyACM0 ttyACM0 true'],
   ],
   [
     'linux',
@@ -171,7 +212,8 @@ it.each([
   ['linux', {}, []],
   ['other', { '/dev': ['ttyUSB0'] }, []],
 ] as const)('lists the devices of %s: %j', async (platform, content, expected) => {
-  const devices = await enumerate(platform, { list: folders(content as never) });
+  const resolve = async () => '/dev/ttyUSB0';
+  const devices = await enumerate(platform, { list: folders(content as never), resolve });
   expect(devices.map(({ path, label, usb }) => `${path} ${label} ${usb}`)).toEqual(expected);
 });
 
@@ -191,6 +233,8 @@ it('reads the ports that Windows knows, and sets their speed', () => {
     ['COM7', true],
     ['COM1', false],
   ]);
+  expect(systemPath('win32', 'COM3')).toBe('\\\\.\\COM3');
+  expect(systemPath('win32', '\\\\.\\COM12')).toBe('\\\\.\\COM12');
   expect(lineSpeedCommand('win32', '\\\\.\\COM12', 9600)?.args[2]).toMatch(
     /^COM12:baud=9600 parity=n /,
   );

@@ -4,6 +4,7 @@ import type {
 } from '../../../../src/site/veverer/instruments/feed-records.ts';
 import { type FeedFramer, framerFor } from '../framing/feed-framer.ts';
 import type { Platform } from '../records/nmea-device.ts';
+import { PortsInUse } from './ports-in-use.ts';
 import { atEndOf, type FeedEvents, RetryingFeed, type Try } from './retrying-feed.ts';
 import { runCommand } from './run-command.ts';
 import { enumerate, isPresent } from './serial-devices.ts';
@@ -42,6 +43,7 @@ export class NmeaSerialFeed extends RetryingFeed {
   ) {
     const surroundings = {
       ...{ ...systemTiming, tuning: NMEA_SERIAL_TUNING, run: runCommand, openPort: openSerialPort },
+      ports: new PortsInUse(),
       listDevices: () => enumerate(around.platform),
       ...around,
     };

@@ -1,10 +1,12 @@
 import { readdir, realpath } from 'node:fs/promises';
+import { basename } from 'node:path';
 import type { SerialDeviceInfo } from '../../../../src/site/veverer/instruments/feed-records.ts';
 import type { Platform } from '../records/nmea-device.ts';
 import { type CommandRunner, runCommand } from './run-command.ts';
 
 export interface DeviceSurroundings {
   list(folder: string): Promise<string[]>;
+  resolve(path: string): Promise<string>;
   run: CommandRunner;
 }
 
@@ -20,7 +22,7 @@ const WINDOWS_USB_NAME = /USBSER|VCP/i;
 /** The serial devices of this machine, USB adapters first. Empty when they can't be listed. */
 export async function enumerate(
   platform: Platform,
-  { list = readdir, run = runCommand }: Partial<DeviceSurroundings> = {},
+  { list = readdir, resolve = realpath, run = runCommand }: Partial<DeviceSurroundings> = {},
 ): Promise<SerialDeviceInfo[]> {
   const listed = (folder: string) => list(folder).catch(() => []);
   switch (platform) {
@@ -35,13 +37,16 @@ export async function enumerate(
           })),
       );
     case 'linux': {
-      const byId = await listed(BY_ID);
-      const folder = byId.length > 0 ? BY_ID : '/dev';
-      const names =
-        byId.length > 0
-          ? byId
-          : (await listed('/dev')).filter((name) => /^tty(USB|ACM)\d+$/.test(name));
-      return inOrder(names.map((name) => ({ path: `${folder}/${name}`, label: name, usb: true })));
+      const links = (await listed(BY_ID)).map((name) => `${BY_ID}/${name}`);
+      const linked = await Promise.all(links.map((link) => resolve(link).catch(() => null)));
+      // Of two adapters of one model without serial numbers, only one has a link.
+      const others = (await listed('/dev'))
+        .filter((name) => /^tty(USB|ACM)\d+$/.test(name))
+        .map((name) => `/dev/${name}`)
+        .filter((path) => !linked.includes(path));
+      return inOrder(
+        [...links, ...others].map((path) => ({ path, label: basename(path), usb: true })),
+      );
     }
     case 'win32': {
       const query = ['query', 'HKLM\\HARDWARE\\DEVICEMAP\\SERIALCOMM'];

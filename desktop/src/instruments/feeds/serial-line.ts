@@ -2,7 +2,9 @@ import { close, constants, createReadStream, open } from 'node:fs';
 import type { Readable } from 'node:stream';
 import { isatty, ReadStream } from 'node:tty';
 import { promisify } from 'node:util';
+import { isFiniteNumber, membersOf } from '../../../../src/lib/records.ts';
 import type { Platform, SerialDevice } from '../records/nmea-device.ts';
+import type { PortsInUse } from './ports-in-use.ts';
 import type { CommandRunner } from './run-command.ts';
 import { codeOf } from './system-error.ts';
 import { pause, type Timing } from './timing.ts';
@@ -11,12 +13,14 @@ import { pause, type Timing } from './timing.ts';
 export interface LineSurroundings extends Timing {
   platform: Platform;
   run: CommandRunner;
+  ports: PortsInUse;
   openPort(path: string): Promise<Readable>;
 }
 
 /**
  * Opens a line at its speed, as text with one character for each byte. Fails with the system's
- * error, or with ETIMEDOUT. A port that opens after that, or after `cut`, is closed again.
+ * error, with EBUSY while another feed reads the device, or with ETIMEDOUT. A port that opens after
+ * that, or after `cut`, is closed again.
  */
 export async function openLine(
   around: LineSurroundings,
@@ -24,17 +28,31 @@ export async function openLine(
   limitMs: number,
   cut: AbortSignal,
 ): Promise<Readable> {
+  let port: Readable | undefined;
+  let hasFailed = false;
+  await around.ports.claim(path, () => cut.aborted || hasFailed || port?.destroyed === true);
   const setSpeed = async () => {
     const command = lineSpeedCommand(around.platform, path, baud);
     // Some adapters refuse a setting and read well all the same.
     if (command && !cut.aborted) await around.run(command.file, command.args).catch(() => {});
   };
   await setSpeed();
-  const port = await openWithin(around, path, limitMs, cut);
+  try {
+    port = await openWithin(around, systemPath(around.platform, path), limitMs, cut);
+  } catch (error) {
+    hasFailed = true;
+    throw error;
+  }
   // The driver may have set its own speed at the opening.
   await setSpeed();
   return port.setEncoding('latin1');
 }
+
+/** What opens a device. Windows takes a bare "COM3" for a file in the current folder. */
+export const systemPath = (platform: Platform, path: string): string =>
+  platform === 'win32' && !path.startsWith(DEVICE_PREFIX) ? DEVICE_PREFIX + path : path;
+
+const DEVICE_PREFIX = '\\\\.\\';
 
 async function openWithin(
   around: LineSurroundings,
@@ -60,7 +78,12 @@ export async function openSerialPort(path: string): Promise<Readable> {
   const { O_RDONLY, O_NOCTTY = 0, O_NONBLOCK = 0 } = constants;
   const fd = await promisify(open)(path, O_RDONLY | O_NOCTTY | O_NONBLOCK);
   try {
-    return isatty(fd) ? new ReadStream(fd) : createReadStream(path, { fd });
+    if (!isatty(fd)) return createReadStream(path, { fd });
+    const stream = new ReadStream(fd);
+    // The stream opens a terminal once more for itself, and closes only what it has opened.
+    const { fd: own } = membersOf(membersOf(stream)._handle);
+    if (isFiniteNumber(own) && own !== fd) await promisify(close)(fd);
+    return stream;
   } catch (error) {
     await promisify(close)(fd);
     throw error;
@@ -78,7 +101,7 @@ export function lineSpeedCommand(platform: Platform, path: string, baud: number)
     case 'linux':
       return { file: '/bin/stty', args: ['-F', path, String(baud), ...SETTINGS] };
     case 'win32': {
-      const port = path.replace(/^\\\\\.\\/, '');
+      const port = path.replace(DEVICE_PREFIX, '');
       return { file: 'cmd.exe', args: ['/c', 'mode', `${port}:baud=${baud} ${WINDOWS_SETTINGS}`] };
     }
     case 'other':
