@@ -4,8 +4,8 @@ import { useChartScreen } from '../chart/frame/chart-screen.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
 import { Button } from '../ui/Button.tsx';
 import { bringIntoSight } from '../ui/bring-into-sight.ts';
+import { IconButton } from '../ui/IconButton.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
-import { IconButton } from './IconButton.tsx';
 import styles from './Logbook.module.css';
 import { useLogbook } from './logbook-context.tsx';
 import { PassageEditor, usePassageForm } from './PassageEditor.tsx';
@@ -136,7 +136,7 @@ function RecorderNotice({ onReview }: { onReview(passage: PassageSummary): void 
       <header>
         <SfIcon name={icon} size={18} />
         <h3>{eyebrow}</h3>
-        <IconButton name="xmark" label={WORDS.dismissNotice} onClick={recorder.dismissNotice} />
+        <IconButton icon="xmark" label={WORDS.dismissNotice} onClick={recorder.dismissNotice} />
       </header>
       <p>{body}</p>
       {saved && <Button onClick={() => review(saved)}>{WORDS.reviewNotice}</Button>}

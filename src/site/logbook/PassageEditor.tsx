@@ -1,8 +1,9 @@
-import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { type FormEvent, useRef, useState } from 'react';
 import { useHoldPanel } from '../chart/frame/panels/hold-panel.tsx';
 import { Button } from '../ui/Button.tsx';
 import { Field, TextArea, TextInput } from '../ui/Field.tsx';
 import { Alert } from '../ui/Message.tsx';
+import { Question } from '../ui/Question.tsx';
 import styles from './Logbook.module.css';
 import { passageStatsLine, passageTitle } from './passage-figures.ts';
 import { PASSAGE_NOTES_MAX } from './passage-model.ts';
@@ -59,6 +60,7 @@ export function PassageEditor({
   const { metadata } = passage;
   const { form, isChanged, isAsking, setForm, setAsking, leave } = edit;
   const [isRefused, setRefused] = useState(false);
+  const cancel = useRef<HTMLButtonElement>(null);
   useHoldPanel(isChanged);
   if (!form) return null;
   const change = (name: keyof PassageForm, value: string) => setForm({ ...form, [name]: value });
@@ -100,36 +102,28 @@ export function PassageEditor({
       </section>
       <Alert>{isRefused && WORDS.refused}</Alert>
       {isAsking ? (
-        <DiscardQuestion onKeep={() => setAsking(false)} onDiscard={leave} />
+        <Question
+          title={WORDS.discardQuestion}
+          keep={WORDS.keepEditing}
+          act={WORDS.discard}
+          onKeep={() => setAsking(false)}
+          onAct={leave}
+          asker={cancel}
+        >
+          {WORDS.discardNote}
+        </Question>
       ) : (
         <div className={styles.answers}>
-          <Button look="outline" onClick={() => (isChanged ? setAsking(true) : leave())}>
+          <Button
+            ref={cancel}
+            look="outline"
+            onClick={() => (isChanged ? setAsking(true) : leave())}
+          >
             {WORDS.cancelEdit}
           </Button>
           <Button type="submit">{WORDS.save}</Button>
         </div>
       )}
     </form>
-  );
-}
-
-function DiscardQuestion({ onKeep, onDiscard }: { onKeep(): void; onDiscard(): void }) {
-  const keep = useRef<HTMLButtonElement>(null);
-  // Asked from the head of a long form, it would stand below what is seen.
-  useEffect(() => keep.current?.focus(), []);
-  return (
-    // biome-ignore lint/a11y/useSemanticElements: a question is no form field
-    <div role="group" aria-label={WORDS.discardQuestion} className={styles.question}>
-      <strong>{WORDS.discardQuestion}</strong>
-      <p>{WORDS.discardNote}</p>
-      <div>
-        <Button ref={keep} onClick={onKeep}>
-          {WORDS.keepEditing}
-        </Button>
-        <Button look="outline" onClick={onDiscard}>
-          {WORDS.discard}
-        </Button>
-      </div>
-    </div>
   );
 }

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
-import { Button } from '../ui/Button.tsx';
+import { IconButton } from '../ui/IconButton.tsx';
 import { Alert } from '../ui/Message.tsx';
-import { IconButton } from './IconButton.tsx';
+import { Question } from '../ui/Question.tsx';
 import styles from './Logbook.module.css';
 import { PassageFlag } from './PassageFlag.tsx';
 import { accuracyText, notesPreview, passageStatsLine, passageTitle } from './passage-figures.ts';
@@ -40,11 +40,16 @@ export function PassageRow({
       <header>
         <h3>{title}</h3>
         <IconButton
-          name="square.and.pencil"
+          icon="square.and.pencil"
           label={WORDS.editName(title)}
           onClick={() => onOpen(true)}
         />
-        <IconButton name="trash" label={WORDS.deleteName(title)} onClick={() => onAsk(true)} />
+        <IconButton
+          icon="trash"
+          isDestructive
+          label={WORDS.deleteName(title)}
+          onClick={() => onAsk(true)}
+        />
       </header>
       {isAsking && <DeleteQuestion onKeep={() => onAsk(false)} onRemove={onRemove} />}
       <p className={styles.stats}>{passageStatsLine(passage)}</p>
@@ -70,18 +75,16 @@ const Facts = ({ facts }: { facts: (string | null)[] }) =>
 function DeleteQuestion({ onKeep, onRemove }: { onKeep(): void; onRemove(): Promise<void> }) {
   const [isRefused, setRefused] = useState(false);
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a question is no form field
-    <div role="group" aria-label={WORDS.deleteQuestion} className={styles.question}>
-      <strong>{WORDS.deleteQuestion}</strong>
-      <p>{WORDS.deleteNote}</p>
+    <Question
+      title={WORDS.deleteQuestion}
+      keep={WORDS.cancel}
+      act={WORDS.delete}
+      onKeep={onKeep}
+      onAct={() => void onRemove().catch(() => setRefused(true))}
+    >
+      {WORDS.deleteNote}
       <Alert>{isRefused && WORDS.refused}</Alert>
-      <div>
-        <Button onClick={onKeep}>{WORDS.cancel}</Button>
-        <Button look="outline" onClick={() => void onRemove().catch(() => setRefused(true))}>
-          {WORDS.delete}
-        </Button>
-      </div>
-    </div>
+    </Question>
   );
 }
 

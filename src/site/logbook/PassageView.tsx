@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { Button } from '../ui/Button.tsx';
-import { IconButton } from './IconButton.tsx';
+import { IconButton } from '../ui/IconButton.tsx';
 import styles from './Logbook.module.css';
 import {
   accuracyText,
@@ -37,9 +37,9 @@ export function PassageView({
           <h3>{title}</h3>
         </div>
         {!editor && (
-          <IconButton name="square.and.pencil" label={WORDS.editName(title)} onClick={onEdit} />
+          <IconButton icon="square.and.pencil" label={WORDS.editName(title)} onClick={onEdit} />
         )}
-        <IconButton name="xmark" label={WORDS.back} onClick={onBack} />
+        <IconButton icon="xmark" label={WORDS.back} onClick={onBack} />
       </header>
       <div className={styles.head}>
         <p className={styles.stats}>{passageStatsLine(passage)}</p>

@@ -1,11 +1,10 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { useBoatPosition, usePositionFact } from '../boat/position/use-boat-position.ts';
 import { nightWatchAttribute } from '../display/night-watch-visibility.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
-import { Button } from '../ui/Button.tsx';
-import { useEscapeHandler } from '../ui/escape-stack.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
+import { Question } from '../ui/Question.tsx';
 import { useNow } from '../ui/use-now.ts';
 import { formatDistance } from '../units.ts';
 import { createDistanceCount } from './distance-count.ts';
@@ -59,11 +58,6 @@ function ActiveBar({ passage }: { passage: PassageRecord }) {
   const distanceNm = distanceOf(passage);
   const accuracy = hasFix ? accuracyM : null;
   const [isAsking, setAsking] = useState(false);
-  const stopButton = useRef<HTMLButtonElement>(null);
-  const keep = () => {
-    setAsking(false);
-    stopButton.current?.focus();
-  };
   return (
     <div
       role="status"
@@ -76,7 +70,9 @@ function ActiveBar({ passage }: { passage: PassageRecord }) {
         accuracyM: accuracy,
       })}
     >
-      {isAsking && <StopQuestion passage={passage} onKeep={keep} onStop={recorder.stop} />}
+      {isAsking && (
+        <StopQuestion passage={passage} onKeep={() => setAsking(false)} onStop={recorder.stop} />
+      )}
       <div className={styles.row}>
         <button
           type="button"
@@ -97,7 +93,6 @@ function ActiveBar({ passage }: { passage: PassageRecord }) {
           )}
         </p>
         <button
-          ref={stopButton}
           type="button"
           className="mirl-focus"
           aria-expanded={isAsking}
@@ -124,30 +119,19 @@ function StopQuestion({
   const tuning = passageTuningFor(useBoatPosition().tuning);
   const now = useNow(1000);
   const isKept = keepPassage(stopPassage(passage, now, tuning), tuning).keep;
-  const keep = useRef<HTMLButtonElement>(null);
-  useEffect(() => keep.current?.focus(), []);
-  useEscapeHandler(true, onKeep);
-  const title = isKept ? WORDS.stopQuestion : WORDS.tooShort;
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a question is no form field
-    <div role="group" aria-label={title} className={styles.question}>
-      <strong>{title}</strong>
-      {!isKept && <p>{WORDS.tooShortNote}</p>}
-      <div>
-        <Button ref={keep} onClick={onKeep}>
-          {WORDS.keep}
-        </Button>
-        <Button
-          look="outline"
-          data-testid="chart.recordStopConfirm"
-          onClick={() => {
-            onKeep();
-            void onStop();
-          }}
-        >
-          {isKept ? WORDS.stopAndSave : WORDS.stopAndDiscard}
-        </Button>
-      </div>
-    </div>
+    <Question
+      title={isKept ? WORDS.stopQuestion : WORDS.tooShort}
+      keep={WORDS.keep}
+      act={isKept ? WORDS.stopAndSave : WORDS.stopAndDiscard}
+      actTestId="chart.recordStopConfirm"
+      onKeep={onKeep}
+      onAct={() => {
+        onKeep();
+        void onStop();
+      }}
+    >
+      {!isKept && WORDS.tooShortNote}
+    </Question>
   );
 }

@@ -2,6 +2,7 @@ import { type FormEvent, useEffect, useRef, useState } from 'react';
 import type { ChangeAnswer } from '../sync/change-answer.ts';
 import { NAME_MAX } from '../sync/name-rules.ts';
 import { Button } from '../ui/Button.tsx';
+import { Card } from '../ui/Card.tsx';
 import { useEscapeHandler } from '../ui/escape-stack.tsx';
 import { TextInput } from '../ui/Field.tsx';
 import { Alert } from '../ui/Message.tsx';
@@ -60,7 +61,8 @@ export function DropCard({ mark, route, onName, onDiscard, onDismiss }: DropCard
       );
   };
   return (
-    <section
+    <Card
+      isRaised
       ref={card}
       className={styles.card}
       aria-label={WORDS.head}
@@ -110,6 +112,6 @@ export function DropCard({ mark, route, onName, onDiscard, onDismiss }: DropCard
         </Button>
       </div>
       <p className={styles.explainer}>{WORDS.explainer}</p>
-    </section>
+    </Card>
   );
 }

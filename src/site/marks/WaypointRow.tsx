@@ -3,6 +3,7 @@ import type { StopKind } from '../boat/navigation/leg.ts';
 import { StopConfirm, useStopQuestion } from '../boat/navigation/StopConfirm.tsx';
 import type { ChartPoint } from '../chart/frame/chart-screen.ts';
 import { isUnsynced } from '../sync/synced-record.ts';
+import { IconButton } from '../ui/IconButton.tsx';
 import { useShrinkToFit } from '../ui/use-shrink-to-fit.ts';
 import type { DistanceUnits } from '../units.ts';
 import { formatDistanceNm } from '../units.ts';
@@ -11,7 +12,6 @@ import { VISIBILITY_WORDS } from './chart-visibility.ts';
 import { modifiersOf, type PickModifiers } from './mark-selection.ts';
 import { WAYPOINT_PANEL as WORDS } from './marks-words.ts';
 import styles from './panels.module.css';
-import { RowButton } from './RowButton.tsx';
 import type { WaypointChanges } from './use-waypoints.ts';
 import { WaypointForm, type WaypointInput } from './WaypointForm.tsx';
 import type { WaypointRecord } from './waypoint-model.ts';
@@ -141,29 +141,29 @@ function MarkLine({
         )}
       </button>
       <div className={styles.rowActions}>
-        <RowButton
+        <IconButton
           icon={isShown ? 'eye' : 'eye.slash'}
           label={isShown ? VISIBILITY_WORDS.hide(name) : VISIBILITY_WORDS.show(name)}
-          isPressed={isShown}
+          aria-pressed={isShown}
           onClick={() => actions.toggleShown(id)}
         />
-        <RowButton
+        <IconButton
           ref={question.asker}
           icon={stopKind ? 'arrow.triangle.turn.up.right.diamond.fill' : 'location.north.line'}
           label={stopKind ? WORDS.stopNavigating(name) : WORDS.navigate(name)}
-          isPressed={stopKind !== null}
+          aria-pressed={stopKind !== null}
           onClick={() => {
             if (!stopKind) actions.navigateTo(mark);
             else if (question.isAsking) question.keep();
             else question.ask();
           }}
         />
-        <RowButton
+        <IconButton
           icon="square.and.pencil"
           label={WORDS.edit(name)}
           onClick={() => actions.edit(id)}
         />
-        <RowButton
+        <IconButton
           icon="trash"
           label={WORDS.remove(name)}
           isDestructive
@@ -171,11 +171,7 @@ function MarkLine({
         />
       </div>
       {stopKind && question.isAsking && (
-        <StopConfirm
-          kind={stopKind}
-          onKeep={question.keep}
-          onStop={() => question.stop(actions.stopNavigating)}
-        />
+        <StopConfirm kind={stopKind} question={question} onStop={actions.stopNavigating} />
       )}
     </>
   );

@@ -5,8 +5,9 @@ import { placeUnder } from '../chart/canvas/map-point.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { Button } from '../ui/Button.tsx';
+import { Card } from '../ui/Card.tsx';
+import { IconButton } from '../ui/IconButton.tsx';
 import { Icon } from '../ui/icons/Icon.tsx';
-import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { handFocusTo, takeFocusToCard } from './focus-handoff.ts';
 import styles from './Measure.module.css';
 import { useMeasure } from './measure-context.tsx';
@@ -38,7 +39,7 @@ export function MeasureCard({
   const points = spans.length + 1;
   const [only] = spans;
   return (
-    <section
+    <Card
       ref={place.card}
       aria-label={WORDS.name}
       className={styles.card}
@@ -71,23 +72,21 @@ export function MeasureCard({
             )}
           </dl>
         </div>
-        <button
-          type="button"
-          className={styles.icon}
-          aria-label={WORDS.collapse}
+        <IconButton
+          icon="chevron.left"
+          size={16}
+          label={WORDS.collapse}
           onPointerDown={(event) => event.stopPropagation()}
           onClick={() => {
             handFocusTo('chip');
             place.dock();
           }}
-        >
-          <SfIcon name="chevron.left" size={16} weight="semibold" />
-        </button>
+        />
       </header>
       <SecondPoint map={map} />
       <p className={styles.caption}>{measureCaption(points)}</p>
       <Actions map={map} />
-    </section>
+    </Card>
   );
 }
 

@@ -1,8 +1,8 @@
 import type { RouteFollower } from '../boat/navigation/navigator.ts';
 import { StopConfirm, useStopQuestion } from '../boat/navigation/StopConfirm.tsx';
 import panels from '../marks/panels.module.css';
-import { RowButton } from '../marks/RowButton.tsx';
 import { Button } from '../ui/Button.tsx';
+import { IconButton } from '../ui/IconButton.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import styles from './Routes.module.css';
 import type { RouteRecord } from './route-model.ts';
@@ -14,14 +14,14 @@ export function FollowSteps({ follower }: { follower: RouteFollower }) {
   const { legIndex, legCount, next, previous } = follower;
   return (
     <div className={styles.steps}>
-      <RowButton
+      <IconButton
         icon="chevron.up"
         label={WORDS.previous}
         disabled={legIndex === 0}
         onClick={previous}
       />
       <strong role="status">{WORDS.leg(legIndex + 1, legCount)}</strong>
-      <RowButton
+      <IconButton
         icon="chevron.down"
         label={WORDS.next}
         disabled={legIndex === legCount - 1}
@@ -46,11 +46,7 @@ export function FollowControls({
   return (
     <div className={panels.section}>
       {question.isAsking ? (
-        <StopConfirm
-          kind="route"
-          onKeep={question.keep}
-          onStop={() => question.stop(follow.stop)}
-        />
+        <StopConfirm kind="route" question={question} onStop={follow.stop} />
       ) : (
         <Button
           ref={question.asker}

@@ -2,7 +2,7 @@ import { memo } from 'react';
 import type { PlanMark, RouteLeg } from '../boat/navigation/route-plan.ts';
 import { WAYPOINT_PANEL } from '../marks/marks-words.ts';
 import panels from '../marks/panels.module.css';
-import { RowButton } from '../marks/RowButton.tsx';
+import { IconButton } from '../ui/IconButton.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { useShrinkToFit } from '../ui/use-shrink-to-fit.ts';
 import type { DistanceUnits } from '../units.ts';
@@ -69,19 +69,19 @@ export const RouteLegRow = memo(function RouteLegRow(props: LegRowProps) {
         <dd>{formatRange(distance, units)}</dd>
       </dl>
       <div className={panels.rowActions}>
-        <RowButton
+        <IconButton
           icon="chevron.up"
           label={WORDS.moveUp(name)}
           disabled={place === 0}
           onClick={() => props.onMove(-1)}
         />
-        <RowButton
+        <IconButton
           icon="chevron.down"
           label={WORDS.moveDown(name)}
           disabled={place === count - 1}
           onClick={() => props.onMove(1)}
         />
-        <RowButton
+        <IconButton
           icon="trash"
           label={WORDS.removeFromRoute(name)}
           isDestructive

@@ -1,10 +1,11 @@
-import { memo, useState } from 'react';
+import { memo, useRef, useState } from 'react';
 import { VISIBILITY_WORDS } from '../marks/chart-visibility.ts';
 import panels from '../marks/panels.module.css';
-import { RowButton } from '../marks/RowButton.tsx';
 import type { ChangeAnswer } from '../sync/change-answer.ts';
 import { Button } from '../ui/Button.tsx';
+import { IconButton } from '../ui/IconButton.tsx';
 import { Alert } from '../ui/Message.tsx';
+import { Question } from '../ui/Question.tsx';
 import type { DistanceUnits } from '../units.ts';
 import { formatRange } from '../veverer/position/position-formats.ts';
 import { EXPORT_TITLE } from './gpx/copy.ts';
@@ -39,6 +40,7 @@ export const RouteRow = memo(function RouteRow({
 }) {
   const { id, name, waypointIds } = route;
   const [more, setMore] = useState<'menu' | 'rename' | 'remove' | null>(null);
+  const moreButton = useRef<HTMLButtonElement>(null);
   const [error, setError] = useState<string | null>(null);
   const close = () => setMore(null);
   const remove = async () => {
@@ -47,10 +49,10 @@ export const RouteRow = memo(function RouteRow({
   };
   return (
     <li className={panels.row} data-current={isOpen}>
-      <RowButton
+      <IconButton
         icon={isShown ? 'eye' : 'eye.slash'}
         label={isShown ? VISIBILITY_WORDS.hide(name) : VISIBILITY_WORDS.show(name)}
-        isPressed={isShown}
+        aria-pressed={isShown}
         onClick={() => actions.toggleShown(id)}
       />
       <button
@@ -67,10 +69,11 @@ export const RouteRow = memo(function RouteRow({
           <span className={panels.note}>{WORDS.matchedMark(matchedMark)}</span>
         )}
       </button>
-      <RowButton
+      <IconButton
+        ref={moreButton}
         icon="ellipsis"
         label={WORDS.more(name)}
-        isExpanded={more !== null}
+        aria-expanded={more !== null}
         onClick={() => setMore(more === null ? 'menu' : null)}
       />
       {more === 'menu' && (
@@ -105,16 +108,16 @@ export const RouteRow = memo(function RouteRow({
         />
       )}
       {more === 'remove' && (
-        <div className={panels.form}>
-          <p>{WORDS.removeQuestion(name)}</p>
-          <div className={panels.actions}>
-            <Button onClick={close}>{WORDS.removeKeep}</Button>
-            <Button look="outline" className={panels.destructive} onClick={() => void remove()}>
-              {WORDS.remove}
-            </Button>
-          </div>
+        <Question
+          title={WORDS.removeQuestion(name)}
+          keep={WORDS.removeKeep}
+          act={WORDS.remove}
+          onKeep={close}
+          onAct={() => void remove()}
+          asker={moreButton}
+        >
           <Alert>{error}</Alert>
-        </div>
+        </Question>
       )}
     </li>
   );

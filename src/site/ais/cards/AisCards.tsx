@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
+import { cardClass } from '../../ui/Card.tsx';
 import { classes } from '../../ui/classes.ts';
-import { SfIcon } from '../../ui/icons/SfIcon.tsx';
+import { IconButton } from '../../ui/IconButton.tsx';
 import { type AisAid, type AisTarget, isPlaced } from '../../veverer/ais/ais-target.ts';
 import { aisDistressOf } from '../../veverer/ais/distress-beacon.ts';
 import { aisCategoryOf } from '../../veverer/ais/vessel-category.ts';
@@ -41,7 +42,7 @@ export function AisTargetCard({ target, onDismiss }: { target: AisTarget; onDism
   const words = AIS_CARD_WORDS;
   return (
     <div
-      className={classes(styles.card, 'mirl-chrome-interactive')}
+      className={classes(cardClass(), styles.card, 'mirl-chrome-interactive')}
       data-stale={target.staleness === 'stale'}
       data-ais-category={distress ? undefined : category}
       data-distress={distress?.mode}
@@ -102,7 +103,7 @@ export function AisAtonCard({ aid, onDismiss }: { aid: AisAid; onDismiss(): void
   const words = ATON_CARD_WORDS;
   return (
     <div
-      className={classes(styles.card, 'mirl-chrome-interactive')}
+      className={classes(cardClass(), styles.card, 'mirl-chrome-interactive')}
       data-stale={aid.staleness === 'stale'}
     >
       <Heading
@@ -142,14 +143,13 @@ function Heading({
         <h2>{title}</h2>
         <p className={styles.type}>{type}</p>
       </div>
-      <button
-        type="button"
+      <IconButton
+        icon="xmark"
+        size={16}
         className={styles.dismiss}
-        aria-label={AIS_CARD_WORDS.dismiss}
+        label={AIS_CARD_WORDS.dismiss}
         onClick={onDismiss}
-      >
-        <SfIcon name="xmark" size={16} weight="semibold" />
-      </button>
+      />
     </header>
   );
 }

@@ -2,7 +2,7 @@ import { useEffect, useId, useRef, useState } from 'react';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { classes } from '../../ui/classes.ts';
-import { SfIcon } from '../../ui/icons/SfIcon.tsx';
+import { IconButton } from '../../ui/IconButton.tsx';
 import { isSounding } from '../../veverer/ais/alerts.ts';
 import { type AisWatch, isLiveDistress } from '../../veverer/ais/watch.ts';
 import { useAis, useAisSight } from '../ais-context.tsx';
@@ -61,14 +61,13 @@ function WatchTab({
         >
           <header className={styles.head}>
             <h2>{WORDS.heading}</h2>
-            <button
-              type="button"
+            <IconButton
+              icon="xmark"
+              size={16}
               className={styles.close}
-              aria-label={WORDS.collapse}
+              label={WORDS.collapse}
               onClick={() => setOpen(false)}
-            >
-              <SfIcon name="xmark" size={16} weight="semibold" />
-            </button>
+            />
             <p className={styles.source}>{aisSourceLine(sight.sourceLabel)}</p>
           </header>
           <AisWatchState sight={sight} watch={watch} units={units} />

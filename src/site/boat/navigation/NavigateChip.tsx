@@ -1,5 +1,7 @@
 import { useId } from 'react';
 import { nightWatchAttribute } from '../../display/night-watch-visibility.ts';
+import { cardClass } from '../../ui/Card.tsx';
+import { classes } from '../../ui/classes.ts';
 import { SfIcon } from '../../ui/icons/SfIcon.tsx';
 import type { NavigationLeg } from './leg.ts';
 import type { LegReadings } from './leg-readings.ts';
@@ -27,7 +29,7 @@ export function NavigateChip({
   return (
     <button
       type="button"
-      className={`mirl-chrome-interactive mirl-focus ${styles.chip}`}
+      className={classes(cardClass(), styles.chip, 'mirl-chrome-interactive mirl-focus')}
       aria-label={WORDS.chip(leg.name, spoken, navigateNote(readings))}
       aria-describedby={note}
       aria-expanded={false}

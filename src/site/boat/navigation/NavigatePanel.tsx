@@ -1,6 +1,8 @@
 import { ReadoutTile } from '../../chart/frame/controls/ReadoutTile.tsx';
 import { nightWatchAttribute } from '../../display/night-watch-visibility.ts';
 import { Button } from '../../ui/Button.tsx';
+import { Card } from '../../ui/Card.tsx';
+import { IconButton } from '../../ui/IconButton.tsx';
 import { SfIcon } from '../../ui/icons/SfIcon.tsx';
 import { useShrinkToFit } from '../../ui/use-shrink-to-fit.ts';
 import type { DistanceUnits } from '../../units.ts';
@@ -43,7 +45,7 @@ export function NavigatePanel({
   const stopped = liveStateLine(readings.live);
   const { redrop, collapse } = WORDS;
   return (
-    <section
+    <Card
       className={`mirl-chrome-interactive ${styles.panel}`}
       aria-label={WORDS.panel(leg.name)}
       data-testid="chart.navigate"
@@ -64,17 +66,14 @@ export function NavigatePanel({
             {redrop.action}
           </Button>
         )}
-        <button
-          type="button"
-          className={`mirl-focus ${styles.icon}`}
-          aria-label={collapse.name}
+        <IconButton
+          icon="xmark"
+          label={collapse.name}
           title={collapse.hint}
           aria-expanded
           data-testid="chart.navigateCollapse"
           onClick={onCollapse}
-        >
-          <SfIcon name="xmark" size={18} weight="semibold" />
-        </button>
+        />
       </header>
       {follower && (
         <p>
@@ -99,11 +98,7 @@ export function NavigatePanel({
         </p>
       </div>
       {question.isAsking ? (
-        <StopConfirm
-          kind={stopKind}
-          onKeep={question.keep}
-          onStop={() => question.stop(() => navigator.stop())}
-        />
+        <StopConfirm kind={stopKind} question={question} onStop={() => navigator.stop()} />
       ) : (
         <Button
           ref={question.asker}
@@ -116,7 +111,7 @@ export function NavigatePanel({
           {STOP_WORDS[stopKind].panelAction}
         </Button>
       )}
-    </section>
+    </Card>
   );
 }
 
@@ -135,17 +130,7 @@ function LegStepper({ legIndex, legCount, previous, next }: RouteFollower) {
     icon: 'chevron.left' | 'chevron.right',
     words: typeof WORDS.nextLeg | typeof WORDS.previousLeg,
     go: () => void,
-  ) => (
-    <button
-      type="button"
-      className={`mirl-focus ${styles.icon}`}
-      aria-label={words.name}
-      title={words.hint}
-      onClick={go}
-    >
-      <SfIcon name={icon} size={18} weight="semibold" />
-    </button>
-  );
+  ) => <IconButton icon={icon} label={words.name} title={words.hint} onClick={go} />;
   return (
     <span className={styles.stepper}>
       {number > 1 && step('chevron.left', WORDS.previousLeg, previous)}

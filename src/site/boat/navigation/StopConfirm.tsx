@@ -1,8 +1,7 @@
-import { type RefObject, useEffect, useRef, useState } from 'react';
-import { Button } from '../../ui/Button.tsx';
+import { type RefObject, useRef, useState } from 'react';
+import { Question } from '../../ui/Question.tsx';
 import type { StopKind } from './leg.ts';
 import { STOP_WORDS } from './navigate-words.ts';
-import styles from './StopConfirm.module.css';
 
 export interface StopQuestion {
   isAsking: boolean;
@@ -17,23 +16,13 @@ export interface StopQuestion {
 export function useStopQuestion(key: string | null): StopQuestion {
   const [askedFor, setAskedFor] = useState<string | null>(null);
   const asker = useRef<HTMLButtonElement>(null);
-  const isAnswered = useRef(false);
-  const isAsking = key !== null && askedFor === key;
-  useEffect(() => {
-    if (isAsking || !isAnswered.current) return;
-    isAnswered.current = false;
-    asker.current?.focus();
-  }, [isAsking]);
-  const answer = () => {
-    isAnswered.current = true;
-    setAskedFor(null);
-  };
+  const keep = () => setAskedFor(null);
   return {
-    isAsking,
+    isAsking: key !== null && askedFor === key,
     ask: () => setAskedFor(key),
-    keep: answer,
+    keep,
     stop(act) {
-      answer();
+      keep();
       act();
     },
     asker,
@@ -42,29 +31,24 @@ export function useStopQuestion(key: string | null): StopQuestion {
 
 export function StopConfirm({
   kind,
-  onKeep,
+  question,
   onStop,
 }: {
   kind: StopKind;
-  onKeep(): void;
+  question: StopQuestion;
   onStop(): void;
 }) {
   const { title, body, keepAction, stopAction } = STOP_WORDS[kind];
-  const keep = useRef<HTMLButtonElement>(null);
-  useEffect(() => keep.current?.focus(), []);
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a question is no form field
-    <div role="group" aria-label={`${title} ${body}`} className={styles.question}>
-      <strong>{title}</strong>
-      <p>{body}</p>
-      <div className={styles.answers}>
-        <Button ref={keep} onClick={onKeep}>
-          {keepAction}
-        </Button>
-        <Button look="outline" onClick={onStop}>
-          {stopAction}
-        </Button>
-      </div>
-    </div>
+    <Question
+      title={title}
+      keep={keepAction}
+      act={stopAction}
+      onKeep={question.keep}
+      onAct={() => question.stop(onStop)}
+      asker={question.asker}
+    >
+      {body}
+    </Question>
   );
 }

@@ -1,11 +1,12 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { ReadoutTile } from '../../chart/frame/controls/ReadoutTile.tsx';
 import { formatDegreesMinutes } from '../../degrees.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { Button } from '../../ui/Button.tsx';
-import { useEscapeHandler } from '../../ui/escape-stack.tsx';
+import { Card } from '../../ui/Card.tsx';
 import { SfIcon } from '../../ui/icons/SfIcon.tsx';
+import { Question } from '../../ui/Question.tsx';
 import type { MobMark, MobSolution } from '../../veverer/position/live-bearing.ts';
 import {
   formatBearingTrue,
@@ -34,7 +35,8 @@ function StandingCard({ mark, onClear }: { mark: MobMark; onClear(): void }) {
     mark.kind === 'positioned' ? formatDegreesMinutes(mark.latitude, mark.longitude) : null;
   const range = formatRange(way.distanceMeters, units);
   return (
-    <section
+    <Card
+      isRaised
       className={`mirl-chrome-interactive ${styles.card}`}
       aria-label={spokenCard(way, range, position)}
       data-testid="chart.mobCard"
@@ -51,7 +53,17 @@ function StandingCard({ mark, onClear }: { mark: MobMark; onClear(): void }) {
           {WORDS.clear}
         </Button>
       </header>
-      {isClearing && <ConfirmClear onKeep={() => setClearing(false)} onClear={onClear} />}
+      {isClearing && (
+        <Question
+          title={WORDS.clearQuestion}
+          keep={WORDS.keep}
+          act={WORDS.clear}
+          onKeep={() => setClearing(false)}
+          onAct={onClear}
+        >
+          {WORDS.clearNote}
+        </Question>
+      )}
       <Tiles mark={mark} way={way} range={range} />
       {stopped && (
         <p className={styles.stopped} data-testid="chart.mobStopped">
@@ -78,7 +90,7 @@ function StandingCard({ mark, onClear }: { mark: MobMark; onClear(): void }) {
         <p>{WORDS.measuredFrom}</p>
         <p>{WORDS.caveat}</p>
       </div>
-    </section>
+    </Card>
   );
 }
 
@@ -121,27 +133,6 @@ function Tiles({ mark, way, range }: { mark: MobMark; way: MobSolution; range: s
         assistiveLabel={`Mark dropped at ${dropped}`}
         testId="chart.mobDropped"
       />
-    </div>
-  );
-}
-
-function ConfirmClear({ onKeep, onClear }: { onKeep(): void; onClear(): void }) {
-  const keep = useRef<HTMLButtonElement>(null);
-  useEffect(() => keep.current?.focus(), []);
-  useEscapeHandler(true, onKeep);
-  return (
-    // biome-ignore lint/a11y/useSemanticElements: a question is no form field
-    <div role="group" aria-label={WORDS.clearQuestion} className={styles.question}>
-      <strong>{WORDS.clearQuestion}</strong>
-      <p>{WORDS.clearNote}</p>
-      <div>
-        <Button ref={keep} onClick={onKeep}>
-          {WORDS.keep}
-        </Button>
-        <Button look="outline" onClick={onClear}>
-          {WORDS.clear}
-        </Button>
-      </div>
     </div>
   );
 }

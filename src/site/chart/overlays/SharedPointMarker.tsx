@@ -3,6 +3,7 @@ import { useCallback, useRef } from 'react';
 import { screenView } from '../../../lib/map/screen-view.ts';
 import type { ChartView } from '../../chart-address.ts';
 import { formatDegreesMinutes } from '../../degrees.ts';
+import { IconButton } from '../../ui/IconButton.tsx';
 import { SfIcon } from '../../ui/icons/SfIcon.tsx';
 import './shared-point.css';
 import { useMapMoves } from './use-map-moves.ts';
@@ -60,14 +61,13 @@ export function SharedPointMarker({
           >
             {position}
           </strong>
-          <button
-            type="button"
-            aria-label={WORDS.dismiss}
+          <IconButton
+            icon="xmark"
+            size={12}
+            label={WORDS.dismiss}
             data-testid="chart.sharedPoint.dismiss"
             onClick={onDismiss}
-          >
-            <SfIcon name="xmark" size={12} weight="semibold" />
-          </button>
+          />
         </div>
       </div>
     </div>

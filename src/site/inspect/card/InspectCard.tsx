@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { ChartedFacility } from '../../marinas/charted-facility.ts';
 import { useTide } from '../../tides/use-tide.ts';
-import { SfIcon } from '../../ui/icons/SfIcon.tsx';
+import { IconButton } from '../../ui/IconButton.tsx';
 import { type DistanceUnits, formatDistance } from '../../units.ts';
 import type { AirGapSurroundings } from '../air-gap/AirGapBlock.tsx';
 import type { InspectReport } from '../inspect-report.ts';
@@ -41,15 +41,12 @@ export function InspectCard(props: InspectCardProps) {
           <p className={styles.eyebrow}>{WORDS.eyebrow}</p>
           <p className={styles.position}>{positionText(lat, lon)}</p>
         </div>
-        <button
-          type="button"
-          className={styles.close}
-          aria-label={WORDS.close}
+        <IconButton
+          icon="xmark"
+          label={WORDS.close}
           data-testid="inspect.close"
           onClick={onClose}
-        >
-          <SfIcon name="xmark" size={18} weight="semibold" />
-        </button>
+        />
       </header>
       {notice && (
         <section className={styles.notice} data-testid="inspect.notice">

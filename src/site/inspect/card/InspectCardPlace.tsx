@@ -9,6 +9,7 @@ import { chartedFacility } from '../../marinas/charted-facility.ts';
 import { useMarinas } from '../../marinas/marinas-context.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
+import { cardClass } from '../../ui/Card.tsx';
 import { classes } from '../../ui/classes.ts';
 import { useEscapeHandler } from '../../ui/escape-stack.tsx';
 import type { InspectReport } from '../inspect-report.ts';
@@ -55,7 +56,7 @@ function PlacedCard({ shown: { report, at } }: { shown: Inspected }) {
         role="dialog"
         aria-label={INSPECT_WORDS.card}
         tabIndex={-1}
-        className={classes(styles.card, 'mirl-chrome-interactive')}
+        className={classes(cardClass(true), styles.card, 'mirl-chrome-interactive')}
         data-testid="inspect.card"
         style={
           place

@@ -1,5 +1,6 @@
 import type { TileAccessError } from '../../../tiles/mirl-tile-token.ts';
 import { Button } from '../../../ui/Button.tsx';
+import { Card } from '../../../ui/Card.tsx';
 import { WarningGlyph } from '../../../ui/glyphs.tsx';
 import { LoaderGlyph, RefreshGlyph } from '../canvas-glyphs.tsx';
 import styles from './CanvasNotices.module.css';
@@ -26,7 +27,7 @@ export const MintErrorCard = ({
   onRetry(): void;
 }) => (
   <div className={styles.refused}>
-    <section className={styles.card} role="alert">
+    <Card isRaised className={styles.card} role="alert">
       <h2 className={styles.title}>
         <WarningGlyph size={22} />
         Tile token mint failed
@@ -43,6 +44,6 @@ export const MintErrorCard = ({
         <RefreshGlyph />
         Retry
       </Button>
-    </section>
+    </Card>
   </div>
 );

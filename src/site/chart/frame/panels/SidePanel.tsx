@@ -4,7 +4,7 @@ import {
   useEscapeHandler,
   useRetainScope,
 } from '../../../ui/escape-stack.tsx';
-import { SfIcon } from '../../../ui/icons/SfIcon.tsx';
+import { IconButton } from '../../../ui/IconButton.tsx';
 import { ChromeLayer } from '../ChromeLayer.tsx';
 import { type Holders, HoldRegistry } from './hold-panel.tsx';
 import './side-panel.css';
@@ -76,16 +76,13 @@ export function SidePanel({
       >
         <header className="mirl-panel-head">
           <h2>{title}</h2>
-          <button
-            type="button"
-            className="mirl-panel-close mirl-focus"
-            aria-label={SIDE_PANEL_COPY.close(title)}
+          <IconButton
+            icon="xmark"
+            label={SIDE_PANEL_COPY.close(title)}
             aria-keyshortcuts="Escape"
             data-testid="chart.sidePanelClose"
             onClick={onRequestClose}
-          >
-            <SfIcon name="xmark" size={18} weight="semibold" />
-          </button>
+          />
         </header>
         <div role="status">
           {isHeld && (
