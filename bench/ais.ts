@@ -77,8 +77,8 @@ async function drawPort(): Promise<number> {
   const { outputFiles } = await build({
     stdin: {
       contents: `
-        export { MarkPainter } from './src/site/ais/marks/mark-painter.ts';
-        export { planAisMarks } from './src/site/ais/marks/ais-mark.ts';
+        export { MarkPainter } from './src/site/ais/vessels/mark-painter.ts';
+        export { planAisMarks } from './src/site/ais/vessels/ais-mark.ts';
         export { aisTarget } from './src/site/veverer/ais/ais-target.fixture.ts';`,
       resolveDir: PROJECT_ROOT,
     },

@@ -1,8 +1,8 @@
 import { AIS_CATEGORIES } from '../veverer/ais/vessel-category.ts';
 import styles from './AisLegend.module.css';
 import { AIS_LEGEND_WORDS as WORDS } from './ais-words.ts';
-import { AisDistressGlyph, AisVesselGlyph } from './marks/AisGlyphs.tsx';
 import { AIS_CATEGORY_WORDS } from './report-words.ts';
+import { AisDistressGlyph, AisVesselGlyph } from './vessels/AisGlyphs.tsx';
 
 /** What the colours and shapes of the marks mean. */
 export const AisLegend = () => (

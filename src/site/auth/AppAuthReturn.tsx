@@ -1,8 +1,8 @@
 import type { EmailOtpType } from '@supabase/auth-js';
 import { useEffect, useState } from 'react';
 import { Link, useNavigate } from 'react-router';
-import { NOTHING_OPENED_NOTE, openInAppRoute } from '../chart/screen/open-in-app/open-in-app.ts';
 import { classifyDevice, readDeviceTraits } from '../sync/device.ts';
+import { NOTHING_OPENED_NOTE, openInAppRoute } from '../sync/open-in-app.ts';
 import { Button, buttonClass } from '../ui/Button.tsx';
 import { Progress } from '../ui/Progress.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';

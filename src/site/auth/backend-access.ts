@@ -7,4 +7,4 @@ export const SIGN_IN_CONFIGURED =
 
 /** The backend's client is large, so it comes after the page that needs it is on the screen. */
 export const loadBackend = async (): Promise<BackendClient | null> =>
-  SIGN_IN_CONFIGURED ? (await import('../backend.ts')).mirlClient : null;
+  SIGN_IN_CONFIGURED ? (await import('../sync/backend.ts')).mirlClient : null;

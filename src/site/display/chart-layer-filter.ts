@@ -1,7 +1,12 @@
 import type { LayerSpecification } from '@maplibre/maplibre-gl-style-spec';
-import type { ChartLayerFilter } from '../chart/canvas/chart-settings.ts';
 import { metadataOf } from '../portrayal/language/feature-layer.ts';
 import { COMPLEXITY_LEVELS, type ComplexityLevel } from './chart-detail.ts';
+
+/** Keeps the layers that a user wants to see; equal keys keep the same ones. */
+export interface ChartLayerFilter {
+  key: string;
+  include(layer: LayerSpecification): boolean;
+}
 
 /** Hazards, depths, the shoreline and fixed structures: no choice of the user hides them. */
 const ALWAYS_KEPT_CLASSES = new Set([

@@ -8,7 +8,6 @@ import { useViewMode } from '../boat/view-mode.tsx';
 import { useChartScreen } from '../chart/frame/chart-screen.ts';
 import { useMapMoves } from '../chart/overlays/use-map-moves.ts';
 import type { ChartedPoi } from '../chart/transports/poi-answer.ts';
-import { useInspection } from '../inspect/use-inspection.ts';
 import { Icon } from '../ui/icons/Icon.tsx';
 import styles from './MarinaMarkers.module.css';
 import { MARINA_WORDS } from './marina-words.ts';
@@ -18,7 +17,7 @@ import { useMarinas } from './marinas-context.tsx';
 const SEEN_FROM_DECK_M = 2_000;
 
 /** The charted marinas, each to be pressed for what is charted there. */
-export function MarinaMarkers() {
+export function MarinaMarkers({ onPress }: { onPress(at: ScreenPoint): void }) {
   const { map } = useChartScreen();
   const { pois } = useMarinas();
   const { isHorizon } = useViewMode();
@@ -39,7 +38,9 @@ export function MarinaMarkers() {
     [pois, isHorizon, elements],
   );
   useMapMoves(map, hideUnseen);
-  return map && pois.map((poi) => <MarinaMarker key={poi.id} {...{ map, poi, elements }} />);
+  return (
+    map && pois.map((poi) => <MarinaMarker key={poi.id} {...{ map, poi, elements, onPress }} />)
+  );
 }
 
 const isInView = ({ width, height }: ScreenView, at: ScreenPoint | null): boolean =>
@@ -50,12 +51,13 @@ function MarinaMarker({
   map,
   poi: { id, lat, lon, name },
   elements,
+  onPress,
 }: {
   map: RendererMap;
   poi: ChartedPoi;
   elements: Map<string, HTMLElement>;
+  onPress(at: ScreenPoint): void;
 }) {
-  const { inspect } = useInspection();
   const [element] = useState(() => document.createElement('div'));
   useLayoutEffect(() => {
     const marker = new Marker({ element, className: styles.marker, opacityWhenCovered: '0' });
@@ -72,7 +74,7 @@ function MarinaMarker({
         type="button"
         aria-label={name ?? MARINA_WORDS.unnamed}
         data-testid="chart.marina"
-        onClick={() => inspect(map.project([lon, lat]))}
+        onClick={() => onPress(map.project([lon, lat]))}
       >
         <Icon name="sailboat" size={14} />
       </button>

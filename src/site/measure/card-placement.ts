@@ -1,32 +1,5 @@
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
-import { isFiniteNumber, membersOf, parseJson } from '../../lib/records.ts';
-import type { TextForm } from '../preferences/text-forms.ts';
-
-/** Where the measure card stands; `x` and `y` are parts of the chart's width and height. */
-export interface CardPlacement {
-  at: 'top' | 'float';
-  x: number;
-  y: number;
-  /** The card has given way to a tab at the chart's edge. */
-  docked: boolean;
-}
-
-export const CARD_ON_TOP: CardPlacement = { at: 'top', x: 0.5, y: 0, docked: false };
-
-export const cardPlacementForm: TextForm<CardPlacement> = {
-  read: readPlacement,
-  write: JSON.stringify,
-};
-
-function readPlacement(text: string): CardPlacement {
-  const { at, x, y, docked } = membersOf(parseJson(text));
-  const isDocked = docked === true;
-  return at === 'float' && isFiniteNumber(x) && isFiniteNumber(y)
-    ? { at, x: part(x), y: part(y), docked: isDocked }
-    : { ...CARD_ON_TOP, docked: isDocked };
-}
-
-const part = (value: number): number => Math.min(1, Math.max(0, value));
+import { type CardPlacement, part } from '../preferences/card-placement.ts';
 
 interface Size {
   width: number;

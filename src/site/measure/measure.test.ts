@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { distanceAndBearing, type Position } from '../../lib/geodesy.ts';
-import { cardCornerAt, cardPlacementForm, docksAt, keepInRoom } from './card-placement.ts';
+import { cardPlacementForm } from '../preferences/card-placement.ts';
+import { cardCornerAt, docksAt, keepInRoom } from './card-placement.ts';
 import { measureMenuItems } from './measure-menu.ts';
 import { chipName, pointName, saidMeasured } from './measure-words.ts';
 import {

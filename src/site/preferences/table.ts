@@ -5,12 +5,12 @@ import { EINK_MODES } from '../display/eink-mode.ts';
 import { asNightRecord } from '../display/night-watch.ts';
 import { asBandMark } from '../display/sun-band.ts';
 import { asLatLon } from '../display/sun-place.ts';
-import { CARD_ON_TOP, cardPlacementForm } from '../measure/card-placement.ts';
 import { SYMBOL_FAMILIES } from '../portrayal/style/chart-style.ts';
 import { clampSymbolScale, SYMBOL_SCALE_LIMITS } from '../portrayal/style/symbol-scale-limits.ts';
 import { DISTANCE_UNITS } from '../units.ts';
 import { asStoredFeed } from '../veverer/position/stored-feed.ts';
 import { NAV_LIGHTS_LEADS } from '../veverer/reminders/nav-lights.ts';
+import { CARD_ON_TOP, cardPlacementForm } from './card-placement.ts';
 import type { Preference } from './preference.ts';
 import {
   choiceOf,

@@ -1,5 +1,5 @@
 import { readAccessToken } from '../auth/session-reach.ts';
-import { mirlAnonKey, mirlClient, mirlFunctionsUrl } from '../backend.ts';
+import { mirlAnonKey, mirlClient, mirlFunctionsUrl } from './backend.ts';
 import type { FunctionAccess } from './function-exchange.ts';
 
 /** How this page calls the backend's functions; null in a build without a backend. */

@@ -6,7 +6,10 @@ import { expect, it, vi } from 'vitest';
 import './HeaderTide.tsx';
 import { HeaderTideChip } from './HeaderTideChip.tsx';
 
-vi.mock('../backend.ts', () => ({ mirlRestUrl: 'https://b.example/rest/v1/', mirlAnonKey: 'k' }));
+vi.mock('../sync/backend.ts', () => ({
+  mirlRestUrl: 'https://b.example/rest/v1/',
+  mirlAnonKey: 'k',
+}));
 
 const BOSTON = {
   station: { id: 'noaa:1', name: 'Boston', lat: 42.35, lon: -71.05, station_type: 'R' },

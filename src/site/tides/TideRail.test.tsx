@@ -4,7 +4,10 @@ import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { TideRail } from './TideRail.tsx';
 
-vi.mock('../backend.ts', () => ({ mirlRestUrl: 'https://b.example/rest/v1/', mirlAnonKey: 'k' }));
+vi.mock('../sync/backend.ts', () => ({
+  mirlRestUrl: 'https://b.example/rest/v1/',
+  mirlAnonKey: 'k',
+}));
 
 const HOUR_MS = 3_600_000;
 const NOON = Date.UTC(2025, 2, 3, 12);

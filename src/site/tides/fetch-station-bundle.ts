@@ -1,4 +1,4 @@
-import { mirlAnonKey, mirlRestUrl } from '../backend.ts';
+import { mirlAnonKey, mirlRestUrl } from '../sync/backend.ts';
 import { askFunction, isSuccess } from '../sync/function-exchange.ts';
 import { readTideBundle, type TideStationBundle } from './station-bundle.ts';
 

@@ -5,7 +5,10 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { TideReading } from './tide-reading.ts';
 import { useTide } from './use-tide.ts';
 
-vi.mock('../backend.ts', () => ({ mirlRestUrl: 'https://b.example/rest/v1/', mirlAnonKey: 'k' }));
+vi.mock('../sync/backend.ts', () => ({
+  mirlRestUrl: 'https://b.example/rest/v1/',
+  mirlAnonKey: 'k',
+}));
 
 const M2 = { name: 'M2', amplitude_m: 1, phase_utc_deg: 0, speed_dph: 28.9841042 };
 const BOSTON = {

@@ -1,7 +1,7 @@
 import { readSessionReach } from '../auth/session-reach.ts';
 import { SESSION_EVENT } from '../auth/signed-in-identity.ts';
-import { mirlAnonKey, mirlClient, mirlFunctionsUrl } from '../backend.ts';
 import { DEFAULT_REGION } from '../portrayal/catalogue/tile-sets.ts';
+import { mirlAnonKey, mirlClient, mirlFunctionsUrl } from '../sync/backend.ts';
 import type { ChartSourceChoice } from './chart-source.ts';
 import { clearPackReaders, packTileUrl, unmountPackReader } from './pack-protocol.ts';
 import { onNetworkChange, onPageVisible } from './page-signals.ts';

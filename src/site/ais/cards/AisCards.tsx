@@ -23,14 +23,14 @@ import {
   offPositionAnswer,
   UNNAMED_AID,
 } from '../ais-words.ts';
-import { AisAtonGlyph, AisDistressGlyph, AisVesselGlyph } from '../marks/AisGlyphs.tsx';
-import { aisFormOf } from '../marks/ais-mark.ts';
 import {
   AIS_CATEGORY_WORDS,
   aisAidTypeWord,
   aisShipTypeWord,
   aisStatusWord,
 } from '../report-words.ts';
+import { AisAtonGlyph, AisDistressGlyph, AisVesselGlyph } from '../vessels/AisGlyphs.tsx';
+import { aisFormOf } from '../vessels/ais-mark.ts';
 import styles from './AisCards.module.css';
 
 /** What a vessel or a distress beacon has told of itself. */

@@ -10,7 +10,7 @@ import {
   silencedText,
   AIS_TAB_WORDS as WORDS,
 } from '../ais-words.ts';
-import { AisDistressGlyph } from '../marks/AisGlyphs.tsx';
+import { AisDistressGlyph } from '../vessels/AisGlyphs.tsx';
 import styles from './AisTab.module.css';
 
 /** What has raised the alarm, and what can be done about the noise. */

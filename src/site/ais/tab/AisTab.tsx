@@ -14,7 +14,7 @@ import {
   hiddenOwnLine,
   AIS_TAB_WORDS as WORDS,
 } from '../ais-words.ts';
-import { AisDistressGlyph } from '../marks/AisGlyphs.tsx';
+import { AisDistressGlyph } from '../vessels/AisGlyphs.tsx';
 import { AisAlertList } from './AisAlertList.tsx';
 import styles from './AisTab.module.css';
 import { AisTargetList } from './AisTargetList.tsx';

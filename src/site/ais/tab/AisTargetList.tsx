@@ -12,8 +12,8 @@ import {
   encounterTexts,
   AIS_TAB_WORDS as WORDS,
 } from '../ais-words.ts';
-import { AisDistressGlyph, AisVesselGlyph } from '../marks/AisGlyphs.tsx';
-import { aisFormOf } from '../marks/ais-mark.ts';
+import { AisDistressGlyph, AisVesselGlyph } from '../vessels/AisGlyphs.tsx';
+import { aisFormOf } from '../vessels/ais-mark.ts';
 import styles from './AisTab.module.css';
 
 /** Every vessel, the one that matters most first. */

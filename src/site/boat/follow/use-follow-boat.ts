@@ -10,7 +10,7 @@ import {
 } from 'react';
 import type { ValueStore } from '../../../lib/value-store.ts';
 import { orientationCamera } from '../../chart/frame/controls/orientation.ts';
-import { coveredBy } from '../../chart/screen/use-chart-view.ts';
+import { coveredBy } from '../../chart/frame/covered-by.ts';
 import { useMotionDuration } from '../../ui/use-reduced-motion.ts';
 import type { BoatPosition } from '../position/use-boat-position.ts';
 import type { ViewMode } from '../view-mode.tsx';

@@ -1,4 +1,4 @@
-import type { LayerSpecification } from 'maplibre-gl';
+import type { ChartLayerFilter } from '../../display/chart-layer-filter.ts';
 import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts';
 import type { ChartBand } from '../../portrayal/style/chart-bands.ts';
 import type { SymbolFamily } from '../../portrayal/style/chart-style.ts';
@@ -14,12 +14,6 @@ export interface CanvasSymbolScales {
   waterLabels: number;
   depthNumbers: number;
   chartIcons: number;
-}
-
-/** Keeps the layers that a user wants to see; equal keys keep the same ones. */
-export interface ChartLayerFilter {
-  key: string;
-  include(layer: LayerSpecification): boolean;
 }
 
 /** Everything that decides which layers the chart has, and how they look. */

@@ -1,6 +1,7 @@
 import { useAis } from '../../ais/ais-context.tsx';
 import { CourseLine } from '../../boat/navigation/CourseLine.tsx';
 import { OwnShip } from '../../boat/own-ship/OwnShip.tsx';
+import { useInspection } from '../../inspect/use-inspection.ts';
 import { useRecordedTrail } from '../../logbook/logbook-context.tsx';
 import { PassageTrack } from '../../logbook/PassageTrack.tsx';
 import { MarinaMarkers } from '../../marinas/MarinaMarkers.tsx';
@@ -11,7 +12,7 @@ import { useChartScreen } from '../frame/chart-screen.ts';
 
 // Only the desktop application hears other vessels.
 const AisMarks = loadedQuietly(() =>
-  import('../../ais/marks/AisMarks.tsx').then((module) => module.AisMarks),
+  import('../../ais/vessels/AisMarks.tsx').then((module) => module.AisMarks),
 );
 
 /** What is drawn over the chart, each feature by its own component. */
@@ -20,7 +21,7 @@ export function MapLayers() {
   const { isIdle } = useChartScreen();
   return (
     <>
-      {isIdle && <MarinaMarkers />}
+      {isIdle && <PressableMarinas />}
       <SavedItemsLayer />
       {lookout && <AisMarks />}
       <CourseLine />
@@ -29,4 +30,10 @@ export function MapLayers() {
       <MeasureOverlay />
     </>
   );
+}
+
+/** Apart from the other layers, since what inspection reads changes with every move of the chart. */
+function PressableMarinas() {
+  const { inspect } = useInspection();
+  return <MarinaMarkers onPress={inspect} />;
 }

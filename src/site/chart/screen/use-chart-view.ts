@@ -2,8 +2,9 @@ import type { Map as RendererMap } from 'maplibre-gl';
 import { type RefObject, useCallback, useMemo, useRef, useState } from 'react';
 import { createValueStore } from '../../../lib/value-store.ts';
 import type { CanvasView } from '../canvas/ChartCanvas.tsx';
-import type { ChromeInsets, MapCamera } from '../canvas/map-camera.ts';
+import type { MapCamera } from '../canvas/map-camera.ts';
 import type { ChartPoint, PickCamera } from '../frame/chart-screen.ts';
+import { coveredBy } from '../frame/covered-by.ts';
 import type { ChartUrlBinding } from './address/use-chart-url-binding.ts';
 
 /** Where the chart looks, and the way to make it look elsewhere. */
@@ -49,16 +50,3 @@ export function useChartView(surface: RefObject<HTMLElement | null>, binding: Ch
 
 /** A panel that opens or makes room with the same press has its place by then. */
 const afterLayout = (move: () => void) => void requestAnimationFrame(move);
-
-/** How much of the chart an open panel on its trailing side covers. */
-export function coveredBy(surface: HTMLElement | null): ChromeInsets | undefined {
-  const panel = surface?.querySelector(
-    '.mirl-chrome-panel[data-open="true"][data-side="trailing"]',
-  );
-  if (!surface || !panel) return undefined;
-  const { top, right, bottom, width, height } = surface.getBoundingClientRect();
-  const panelPlace = panel.getBoundingClientRect();
-  if (panelPlace.top - top > height / 4) return { bottomInset: bottom - panelPlace.top };
-  const trailingInset = Math.min(width, Math.max(0, right - panelPlace.left));
-  return trailingInset > 0 ? { trailingInset } : undefined;
-}

@@ -1,5 +1,5 @@
 import { readSessionReach } from '../../auth/session-reach.ts';
-import { mirlAnonKey, mirlClient, mirlRestUrl } from '../../backend.ts';
+import { mirlAnonKey, mirlClient, mirlRestUrl } from '../backend.ts';
 
 /** What every exchange with the account's tables needs. */
 export interface SyncSession {

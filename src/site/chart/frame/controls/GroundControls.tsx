@@ -2,7 +2,7 @@ import { PREFERENCES } from '../../../preferences/table.ts';
 import { usePreference } from '../../../preferences/use-preference.ts';
 import { registryClient } from '../../../sync/host-words.ts';
 import { SegmentedField } from '../../../ui/SegmentedField.tsx';
-import { GROUND_WORDS } from '../../screen/settings/settings-words.ts';
+import { GROUND_WORDS } from './ground-words.ts';
 
 const OFF_ON = [
   { value: 'off', label: 'Off' },

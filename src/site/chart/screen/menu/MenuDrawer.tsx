@@ -1,9 +1,8 @@
-import type { ReactNode } from 'react';
 import { initialsOf, useSignedInIdentity } from '../../../auth/signed-in-identity.ts';
 import { registryClient } from '../../../sync/host-words.ts';
 import { SfIcon, type SfName } from '../../../ui/icons/SfIcon.tsx';
 import { RemoteImage } from '../../../ui/RemoteImage.tsx';
-import './drawer.css';
+import { DrawerSection } from '../../frame/menu/DrawerSection.tsx';
 import type { DrawerStatus, MenuStatuses } from '../../frame/menu/menu-statuses.ts';
 import { absentDestinations, MENU_COPY } from '../../frame/menu/menu-words.ts';
 
@@ -177,26 +176,6 @@ export function DrawerRow({
       <StatusChip status={status} spokenByRow />
       <SfIcon name="chevron.right" size={12} />
     </button>
-  );
-}
-
-export function DrawerSection({
-  eyebrow,
-  icon,
-  children,
-}: {
-  eyebrow: string;
-  icon?: SfName;
-  children: ReactNode;
-}) {
-  return (
-    <section className="mirl-drawer-section">
-      <h3 className="mirl-drawer-eyebrow">
-        {icon && <SfIcon name={icon} size={11} weight="semibold" />}
-        {eyebrow}
-      </h3>
-      {children}
-    </section>
   );
 }
 

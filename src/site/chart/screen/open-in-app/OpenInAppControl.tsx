@@ -9,11 +9,11 @@ import {
   type DeviceTraits,
   readDeviceTraits,
 } from '../../../sync/device.ts';
+import { NOTHING_OPENED_NOTE, openInAppRoute } from '../../../sync/open-in-app.ts';
 import { Icon } from '../../../ui/icons/Icon.tsx';
 import { SfIcon } from '../../../ui/icons/SfIcon.tsx';
 import { chromeSpace } from '../../frame/chrome-space.ts';
 import styles from './OpenInAppControl.module.css';
-import { NOTHING_OPENED_NOTE, openInAppRoute } from './open-in-app.ts';
 import { type DesktopPresence, probeDesktopPresence } from './open-in-app-presence.ts';
 
 const HINT_DELAY_MS = 3_000;

@@ -6,12 +6,12 @@ import {
   ReliefControl,
   WorldBaseControl,
 } from '../../frame/controls/GroundControls.tsx';
-import { DrawerSection } from '../menu/MenuDrawer.tsx';
+import { GROUND_WORDS } from '../../frame/controls/ground-words.ts';
+import { DrawerSection } from '../../frame/menu/DrawerSection.tsx';
 import { ChartDetailControl, SafetyDepthControl, SymbolFamilyControl } from './ChartControls.tsx';
 import { PreferenceSwitch } from './SwitchField.tsx';
 import {
   DETAIL_WORDS,
-  GROUND_WORDS,
   LAYER_WORDS,
   SAVED_ITEMS_WORDS,
   LAYERS_CARD_WORDS as WORDS,

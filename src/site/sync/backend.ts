@@ -1,6 +1,6 @@
-import { BUILD_SETTINGS } from './build-settings.ts';
-import { configureBackend } from './sync/backend-client.ts';
-import { authSessionStorage } from './sync/session-storage.ts';
+import { BUILD_SETTINGS } from '../build-settings.ts';
+import { configureBackend } from './backend-client.ts';
+import { authSessionStorage } from './session-storage.ts';
 
 /**
  * The hosted backend as this build knows it. Code that calls the backend asks for `mirlClient` or

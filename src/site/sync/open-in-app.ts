@@ -1,4 +1,4 @@
-import type { DeviceKind } from '../../../sync/device.ts';
+import type { DeviceKind } from './device.ts';
 
 const OPENS_APP_LINKS: ReadonlySet<DeviceKind> = new Set([
   'iphone',
