@@ -2,6 +2,7 @@ import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, inject, it } from 'vitest';
 import { linksInNewestMail } from '../services/backend/mail.ts';
 import { DESKTOP, KEEPS_PAGES, launchBrowser } from './support/browser.ts';
+import { order } from './support/trial-page.ts';
 
 const site = inject('siteUrl');
 let browser: Browser;
@@ -65,6 +66,9 @@ it('creates an account, stays signed in, signs out, and resets a forgotten passw
 
   await page.goto('/signin');
   await signIn(email, 'fair winds 1');
+  await press('Send the link again');
+  await page.getByText(/you can only request this after \d+ seconds/).waitFor();
+  await order(inject('backendUrl'), 'letter-pause', { seconds: 0 });
   await press('Send the link again');
   await page.getByText(`We sent a new link to ${email}`).waitFor();
   await openLinkInMail(email);

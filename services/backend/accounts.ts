@@ -1,7 +1,7 @@
 import type { IncomingHttpHeaders } from 'node:http';
 import { bearerOf, Refusal } from './call.ts';
 import type { Database, Sql } from './database.ts';
-import { digestOf, newSecret } from './secrets.ts';
+import { newSecret } from './secrets.ts';
 import type { Signer } from './signing.ts';
 
 /** How long what we hand out is good for; tests shorten it. */
@@ -26,10 +26,12 @@ export interface Account {
 
 export type Bearer =
   | { kind: 'signed-in'; account: Account; sessionId: string }
-  | { kind: 'missing' | 'invalid' | 'anonymous' | 'ended' };
+  | { kind: 'missing' | 'invalid' | 'anonymous' | 'ended' | 'deleted' };
 
-export type Refreshed =
-  { kind: 'session'; body: object; undo: () => Promise<void> } | { kind: 'unknown' | 'used' };
+export type Refreshed = { kind: 'session'; body: object } | { kind: 'unknown' | 'used' };
+
+/** An answer that was lost on the way is asked for again within this time. */
+const REUSE_SECONDS = 10;
 
 export function authRefusal(status: number, code: string, message: string, more = {}): Refusal {
   return new Refusal(status, { code, message, ...more });
@@ -56,13 +58,15 @@ export class Accounts {
     const { role, sub, session_id: sessionId } = read.claims;
     if (role !== 'authenticated' || !sub || !sessionId) return { kind: 'anonymous' };
     const { rows } = await this.#database.own((sql) =>
-      sql.query<Account>(
-        `select u.* from auth.sessions s join auth.users u on u.id = s.user_id
-         where s.id = $1 and u.id = $2`,
+      sql.query<Account & { is_open: boolean }>(
+        `select u.*, exists (select from auth.sessions where id = $1 and user_id = u.id) as is_open
+         from auth.users u where u.id = $2`,
         [sessionId, sub],
       ),
     );
-    return rows[0] ? { kind: 'signed-in', account: rows[0], sessionId } : { kind: 'ended' };
+    if (!rows[0]) return { kind: 'deleted' };
+    const { is_open: isOpen, ...account } = rows[0];
+    return isOpen ? { kind: 'signed-in', account, sessionId } : { kind: 'ended' };
   }
 
   async openSession(sql: Sql, userId: string, method: string): Promise<object> {
@@ -76,55 +80,57 @@ export class Accounts {
       'insert into auth.sessions (user_id, method) values ($1, $2) returning id',
       [userId, method],
     );
-    return this.#handOut(sql, account, session.id, method, newSecret());
+    const token = await newRefreshToken(sql, session.id, null);
+    return this.#handOut(sql, account, session.id, method, token);
   }
 
   /**
-   * A refresh token is good once. When it comes again, one of its two bearers has stolen it, and
-   * nobody can say which: the whole session ends.
+   * A refresh token is good once. It may come again when the answer to it was lost: for a moment,
+   * or for as long as nobody has used its successor. After that one of its two bearers has stolen
+   * it, nobody can say which, and the whole session ends.
    */
   refresh(token: string): Promise<Refreshed> {
     return this.#database.own(async (sql) => {
       const { rows } = await sql.query<{
-        used: boolean;
+        spent: boolean;
+        lately: boolean;
         id: string;
         user_id: string;
         method: string;
       }>(
-        `select t.used, s.id, s.user_id, s.method
+        `select t.spent_at is not null as spent,
+           coalesce(t.spent_at > now() - make_interval(secs => $2), false) as lately,
+           s.id, s.user_id, s.method
          from auth.refresh_tokens t join auth.sessions s on s.id = t.session_id
-         where t.token_hash = $1`,
-        [digestOf(token)],
+         where t.token = $1`,
+        [token, REUSE_SECONDS],
       );
       const found = rows[0];
       if (!found) return { kind: 'unknown' };
-      if (found.used) {
-        await sql.query('delete from auth.sessions where id = $1', [found.id]);
-        return { kind: 'used' };
-      }
-      await sql.query('update auth.refresh_tokens set used = true where token_hash = $1', [
-        digestOf(token),
-      ]);
       const account = await one<Account>(sql, 'select * from auth.users where id = $1', [
         found.user_id,
       ]);
-      const next = newSecret();
-      const body = await this.#handOut(sql, account, found.id, found.method, next);
-      return { kind: 'session', body, undo: () => this.#unspend(token, next) };
-    });
-  }
-
-  /** The successor never reached its owner, whose next try must not look like a theft. */
-  #unspend(token: string, successor: string): Promise<void> {
-    return this.#database.own(async (sql) => {
-      const { affectedRows } = await sql.query(
-        'delete from auth.refresh_tokens where token_hash = $1 and not used',
-        [digestOf(successor)],
+      const handOut = async (next: string): Promise<Refreshed> => ({
+        kind: 'session',
+        body: await this.#handOut(sql, account, found.id, found.method, next),
+      });
+      if (found.spent) {
+        const active = await sql.query<{ token: string; parent: string | null }>(
+          `select token, parent from auth.refresh_tokens
+           where session_id = $1 and spent_at is null order by id desc limit 1`,
+          [found.id],
+        );
+        if (active.rows[0]?.parent === token) return handOut(active.rows[0].token);
+        if (!found.lately) {
+          await sql.query('delete from auth.sessions where id = $1', [found.id]);
+          return { kind: 'used' };
+        }
+      }
+      await sql.query(
+        'update auth.refresh_tokens set spent_at = coalesce(spent_at, now()) where token = $1',
+        [token],
       );
-      if (!affectedRows) return;
-      await sql.query('update auth.refresh_tokens set used = false where token_hash = $1', [
-        digestOf(token),
-      ]);
+      return handOut(await newRefreshToken(sql, found.id, token));
     });
   }
 
@@ -135,10 +141,6 @@ export class Accounts {
     method: string,
     refreshToken: string,
   ): Promise<object> {
-    await sql.query('insert into auth.refresh_tokens (token_hash, session_id) values ($1, $2)', [
-      digestOf(refreshToken),
-      sessionId,
-    ]);
     const now = Math.floor(Date.now() / 1000);
     const expiresAt = now + this.#lives.sessionSeconds;
     const accessToken = this.#signer.sign({
@@ -166,6 +168,19 @@ export class Accounts {
       user: await describeUser(sql, account),
     };
   }
+}
+
+async function newRefreshToken(
+  sql: Sql,
+  sessionId: string,
+  parent: string | null,
+): Promise<string> {
+  const token = newSecret();
+  await sql.query(
+    'insert into auth.refresh_tokens (token, parent, session_id) values ($1, $2, $3)',
+    [token, parent, sessionId],
+  );
+  return token;
 }
 
 /** The user record as the client library keeps it. */

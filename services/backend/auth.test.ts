@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { get } from 'node:http';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { linksInNewestMail } from './index.ts';
 import { codeBehind, follow, PASSWORD, SITE, startTrial, TILE_TOKENS } from './trial.ts';
 
@@ -9,6 +9,10 @@ beforeAll(async () => {
   trial = await startTrial();
 });
 afterAll(() => trial.end());
+afterEach(() => vi.useRealTimers());
+
+/** Moves the clock of this process, and with it that of the backend and its database. */
+const later = (seconds: number) => vi.setSystemTime(Date.now() + seconds * 1000);
 
 const api = (path: string, body: unknown, headers: Record<string, string> = {}) =>
   fetch(`${trial.url}${path}`, {
@@ -25,10 +29,14 @@ it('opens an account only through the link of its letter', async () => {
   const signedUp = await auth.signUp({ email, password: PASSWORD, options });
   expect(signedUp).toMatchObject({ error: null, data: { session: null } });
   expect(trial.log.at(-1)).toMatch(/^mail: .*ann@example\.com\.txt$/);
+  const again = () => auth.signUp({ email, password: PASSWORD, options: { emailRedirectTo } });
+  expect((await again()).error).toMatchObject({
+    ...{ status: 429, code: 'over_email_send_rate_limit' },
+    message: expect.stringMatching(/^For security purposes, .* after (60|5\d) seconds\.$/),
+  });
+  later(61);
   // Whoever asks for the letter again needn't say their name again.
-  expect(
-    (await auth.signUp({ email, password: PASSWORD, options: { emailRedirectTo } })).error,
-  ).toBeNull();
+  expect((await again()).error).toBeNull();
   const early = await auth.signInWithPassword({ email, password: PASSWORD });
   expect(early.error?.code).toBe('email_not_confirmed');
 
@@ -39,8 +47,8 @@ it('opens an account only through the link of its letter', async () => {
   expect(data.user?.user_metadata).toEqual({ full_name: 'Ann Bea' });
   expect((await auth.getUser()).data.user?.email).toBe('ann@example.com');
 
-  const again = await follow(link!);
-  expect(again.searchParams.get('error_code')).toBe('otp_expired');
+  const twice = await follow(link!);
+  expect(twice.searchParams.get('error_code')).toBe('otp_expired');
   const wrong = await auth.signInWithPassword({ email, password: 'sea-room 8' });
   expect(wrong.error).toMatchObject({ status: 400, code: 'invalid_credentials' });
   expect((await auth.signInWithPassword({ email, password: PASSWORD })).error).toBeNull();
@@ -55,6 +63,7 @@ it('confirms the password of the link, not of whoever signed up last', async () 
   const email = 'owner@example.com';
   await trial.client().auth.signUp({ email, password: PASSWORD });
   const [, anywhere] = await linksInNewestMail(trial.dataDir, email);
+  later(61);
   await trial.client().auth.signUp({ email, password: 'stranger' });
   const token_hash = new URL(anywhere!).searchParams.get('token_hash')!;
   const { auth } = trial.client();
@@ -85,24 +94,52 @@ it('resets a forgotten password and puts the other devices out', async () => {
   expect((await auth.signInWithPassword({ email, password: PASSWORD })).error).toBeTruthy();
 });
 
-it('refuses a refresh token that was used, and ends its session', async () => {
+it('takes a refresh token again for a moment, and as a theft later', async () => {
   const { auth } = await trial.member('robbed@example.com');
-  const stolen = (await auth.getSession()).data.session!.refresh_token;
-  const fresh = (await auth.refreshSession()).data.session!.refresh_token;
   const refresh = async (refresh_token: string) => {
     const answer = await api('/auth/v1/token?grant_type=refresh_token', { refresh_token });
-    return [answer.status, ((await answer.json()) as { code?: string }).code];
+    const { code, refresh_token: next } = (await answer.json()) as Record<string, string>;
+    return code ?? next!;
   };
-  expect(await refresh(stolen)).toEqual([400, 'refresh_token_already_used']);
-  expect(await refresh(fresh)).toEqual([400, 'refresh_token_not_found']);
+  const first = (await auth.getSession()).data.session!.refresh_token;
+  const second = await refresh(first);
+  later(600);
+  // Its answer may have been lost: nobody has used the successor.
+  expect(await refresh(first)).toBe(second);
+  const third = await refresh(second);
+  // Two tabs of one device may come with the same token at once.
+  later(5);
+  expect(await refresh(second)).toBe(third);
+  await refresh(third);
+  await refresh(await refresh(second));
+  later(11);
+  expect(await refresh(second)).toBe('refresh_token_already_used');
+  expect(await refresh(third)).toBe('refresh_token_not_found');
   expect((await auth.getUser()).error).toBeTruthy();
 });
 
-it('keeps a session whose new tokens were lost on the way', async () => {
-  const { auth } = await trial.member('offshore@example.com');
-  await api('/__control/fault', { path: '/auth/v1/token', cutAfterBytes: 20 });
-  // The client tries again by itself with the token that it still has.
-  expect((await auth.refreshSession()).error).toBeNull();
+it('hands out nothing that lasts for ever', async () => {
+  const email = 'patient@example.com';
+  const { auth } = await trial.member(email);
+  const { access_token } = (await auth.getSession()).data.session!;
+  const readProfile = async () => {
+    const headers = { apikey: trial.anonKey, authorization: `Bearer ${access_token}` };
+    return (await fetch(`${trial.url}/rest/v1/profiles`, { headers })).status;
+  };
+  await auth.resetPasswordForEmail(email);
+  const [reset] = await linksInNewestMail(trial.dataDir, email);
+  const newcomer = trial.client().auth;
+  await newcomer.signUp({ email: 'slow@example.com', password: PASSWORD });
+  const [confirm] = await linksInNewestMail(trial.dataDir, 'slow@example.com');
+  const code = await codeBehind(confirm!);
+
+  later(301);
+  const exchanged = await newcomer.exchangeCodeForSession(code);
+  expect(exchanged.error?.code).toBe('flow_state_not_found');
+  expect(await readProfile()).toBe(200);
+  later(3600);
+  expect(await readProfile()).toBe(401);
+  expect((await follow(reset!)).searchParams.get('error_code')).toBe('otp_expired');
 });
 
 it('signs out this device and leaves the others', async () => {

@@ -35,6 +35,7 @@ interface Settings {
   /** This service's own address, for the links in letters. */
   url: string;
   siteOrigin: string;
+  letters: { pauseSeconds: number };
 }
 
 /** Sessions ended by each scope; $2 is the one that asks. */
@@ -104,6 +105,7 @@ export class Auth {
     const made = await this.#database.own(async (sql) => {
       const before = await accountByEmail(sql, email);
       if (before?.email_confirmed_at) return null;
+      this.#needPause(before?.confirmation_sent_at);
       // Who only asks for another letter has said who they are before.
       const saysNothing = Object.keys(given).length === 0;
       const words = before && saysNothing ? before.raw_user_meta_data : given;
@@ -168,7 +170,7 @@ export class Auth {
   async #refresh(token: string): Promise<Reply> {
     const refreshed = await this.#accounts.refresh(token);
     if (refreshed.kind === 'session') {
-      return { status: 200, body: refreshed.body, undelivered: refreshed.undo };
+      return { status: 200, body: refreshed.body };
     }
     throw refreshed.kind === 'used'
       ? authRefusal(400, 'refresh_token_already_used', 'Invalid Refresh Token: Already Used')
@@ -283,6 +285,7 @@ export class Auth {
     const secret = await this.#database.own(async (sql) => {
       const account = await accountByEmail(sql, email);
       if (!account) return null;
+      this.#needPause(account.recovery_sent_at);
       await sql.query('update auth.users set recovery_sent_at = now() where id = $1', [account.id]);
       return newLink(sql, account.id, 'recovery', challengeOf(input));
     });
@@ -393,6 +396,15 @@ export class Auth {
     return sendTo(target, { code });
   }
 
+  /** Nobody gets two letters of a kind at once. */
+  #needPause(lastLetter: Date | null | undefined): void {
+    const { pauseSeconds } = this.#settings.letters;
+    const left = ((lastLetter?.getTime() ?? 0) - Date.now()) / 1000 + pauseSeconds;
+    if (left <= 0) return;
+    const message = `For security purposes, you can only request this after ${Math.ceil(left)} seconds.`;
+    throw authRefusal(429, 'over_email_send_rate_limit', message);
+  }
+
   /** One link for the browser that asked, one that works on every device. */
   #links(
     secret: string,
@@ -440,6 +452,8 @@ function signedIn(bearer: Bearer): Extract<Bearer, { kind: 'signed-in' }> {
         'session_not_found',
         'Session from session_id claim in JWT does not exist',
       );
+    case 'deleted':
+      throw authRefusal(403, 'user_not_found', 'User from sub claim in JWT does not exist');
     default:
       throw authRefusal(403, 'bad_jwt', 'invalid JWT: the token is not valid for an account');
   }

@@ -15,8 +15,6 @@ export interface Reply {
   headers?: Record<string, string>;
   /** Objects are sent as JSON; a text or bytes as they are, with a `content-type` of their own. */
   body?: string | Buffer | object;
-  /** Called when the connection broke before the whole answer had left. */
-  undelivered?: () => Promise<void>;
 }
 
 /** Ends a request with an answer that the client library reads as an error. */

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
-import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename } from 'node:fs/promises';
+import { join } from 'node:path';
 import { PGlite, type Transaction } from '@electric-sql/pglite';
 import { needRoom } from '../disk-room.ts';
 import { type Catalogue, readCatalogue } from './catalogue.ts';
@@ -9,6 +10,9 @@ export type Sql = Pick<Transaction, 'query' | 'exec'>;
 
 /** First what a hosted project already has, then the application's own schema. */
 const MIGRATIONS = ['hosted', 'schema'] as const;
+
+/** The major version of the embedded database. It can't read the files of another one. */
+const POSTGRES_VERSION = '17';
 
 /** Postgres in this process. Requests run one after another, each in a transaction of its own. */
 export class Database {
@@ -25,9 +29,14 @@ export class Database {
   static async open(folder: string, log: (line: string) => void): Promise<Database> {
     await mkdir(folder, { recursive: true, mode: 0o700 });
     await needRoom(folder);
-    const postgres = await PGlite.create(folder);
+    const migrations = await readMigrations();
+    const version = await readFile(join(folder, 'PG_VERSION'), 'utf8').catch(() => null);
+    if (version !== null && version.trim() !== POSTGRES_VERSION) {
+      await setAside(folder, `PostgreSQL ${version.trim()} made it`, log);
+    }
+    const postgres = await openStanding(folder, migrations, log);
     try {
-      await migrate(postgres, log);
+      await migrate(postgres, migrations);
       return new Database(folder, postgres, await readCatalogue(postgres));
     } catch (error) {
       await postgres.close();
@@ -75,7 +84,50 @@ export function isDatabaseError(
 export const isUnfitValue = (error: unknown): boolean =>
   isDatabaseError(error) && error.code.startsWith('22');
 
-async function migrate(postgres: PGlite, log: (line: string) => void): Promise<void> {
+interface Migration {
+  name: string;
+  text: string;
+  digest: string;
+}
+
+async function readMigrations(): Promise<Migration[]> {
+  const migrations: Migration[] = [];
+  for (const folder of MIGRATIONS) {
+    const place = new URL(`./${folder}/`, import.meta.url);
+    for (const file of (await readdir(place)).filter((each) => each.endsWith('.sql')).sort()) {
+      const text = await readFile(new URL(file, place), 'utf8');
+      const digest = createHash('sha256').update(text).digest('hex');
+      migrations.push({ name: `${folder}/${file}`, text, digest });
+    }
+  }
+  return migrations;
+}
+
+/** Opens the database, or an empty one in place of what other migrations have made. */
+async function openStanding(
+  folder: string,
+  migrations: readonly Migration[],
+  log: (line: string) => void,
+): Promise<PGlite> {
+  const postgres = await PGlite.create(folder);
+  const outdated = await findOutdated(postgres, migrations);
+  if (!outdated) return postgres;
+  await postgres.close();
+  await setAside(folder, `${outdated} has changed since`, log);
+  return PGlite.create(folder);
+}
+
+/** A file that the database was made with and that stands here no longer, or not as it was. */
+async function findOutdated(
+  postgres: PGlite,
+  migrations: readonly Migration[],
+): Promise<string | undefined> {
+  const standing = new Map(migrations.map(({ name, digest }) => [name, digest]));
+  const applied = await readApplied(postgres);
+  return applied.find(({ name, digest }) => standing.get(name) !== digest)?.name;
+}
+
+async function readApplied(postgres: PGlite): Promise<{ name: string; digest: string }[]> {
   await postgres.exec(`
     create schema if not exists migrations;
     create table if not exists migrations.applied (
@@ -84,27 +136,27 @@ async function migrate(postgres: PGlite, log: (line: string) => void): Promise<v
   const { rows } = await postgres.query<{ name: string; digest: string }>(
     'select name, digest from migrations.applied',
   );
-  const applied = new Map(rows.map(({ name, digest }) => [name, digest]));
-  for (const folder of MIGRATIONS) {
-    const place = new URL(`./${folder}/`, import.meta.url);
-    const files = (await readdir(place)).filter((file) => file.endsWith('.sql')).sort();
-    for (const file of files) {
-      const text = await readFile(new URL(file, place), 'utf8');
-      const name = `${folder}/${file}`;
-      const digest = createHash('sha256').update(text).digest('hex');
-      const before = applied.get(name);
-      if (before === digest) continue;
-      if (before !== undefined) {
-        log(`${name} has changed since it was applied; delete the backend's data to start afresh`);
-        continue;
-      }
-      await postgres.transaction(async (sql) => {
-        await sql.exec(text);
-        await sql.query('insert into migrations.applied (name, digest) values ($1, $2)', [
-          name,
-          digest,
-        ]);
-      });
-    }
+  return rows;
+}
+
+async function migrate(postgres: PGlite, migrations: readonly Migration[]): Promise<void> {
+  const applied = new Set((await readApplied(postgres)).map(({ name }) => name));
+  for (const { name, text, digest } of migrations) {
+    if (applied.has(name)) continue;
+    await postgres.transaction(async (sql) => {
+      await sql.exec(text);
+      await sql.query('insert into migrations.applied (name, digest) values ($1, $2)', [
+        name,
+        digest,
+      ]);
+    });
   }
+}
+
+async function setAside(folder: string, why: string, log: (line: string) => void): Promise<void> {
+  const place = `${folder}-until-${new Date().toISOString().replace(/[:.]/g, '-')}`;
+  await rename(folder, place);
+  await mkdir(folder, { mode: 0o700 });
+  log(`The backend starts with an empty database: it can't go on with the last one (${why}).`);
+  log(`That one is kept in ${place}. Sign in again; any name works.`);
 }

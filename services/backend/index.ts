@@ -39,6 +39,8 @@ type Part = (call: Call) => Promise<Reply>;
 const OWN_HOST = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/i;
 const LONGEST_BODY_BYTES = 20_000_000;
 const LIVES: Readonly<TokenLives> = { sessionSeconds: 3600, tileSeconds: 900 };
+/** Between two letters of a kind to the same person. */
+const LETTER_PAUSE_SECONDS = 60;
 /** Followed by a browser that cannot add a header. */
 const KEYLESS = /^\/auth\/v1\/(authorize|callback|verify)$/;
 
@@ -50,10 +52,17 @@ export async function startBackend(
   const signer = Signer.fromFolder(dataDir);
   const functions = await loadFunctions();
   const lives = { ...LIVES };
+  const letters = { pauseSeconds: LETTER_PAUSE_SECONDS };
   const origins = new Set([siteOrigin, ...desktopOrigins]);
   const faults = new Faults({
     pageOrigins: [...origins],
-    orders: { 'token-life': (input) => Object.assign(lives, readLives(input)) },
+    orders: {
+      'token-life': (input) => Object.assign(lives, readLives(input)),
+      'letter-pause': ({ seconds }) => {
+        if (typeof seconds !== 'number') throw new RangeError('"seconds" must be a number');
+        letters.pauseSeconds = seconds;
+      },
+    },
   });
 
   // A taken port fails before the database is touched.
@@ -83,6 +92,7 @@ export async function startBackend(
   const auth = new Auth(database, accounts, new Mailbox(dataDir, log), redirects, {
     url,
     siteOrigin,
+    letters,
   });
   const parts: Readonly<Record<string, Part>> = {
     '/auth/v1/': (call) => auth.answer(call),
@@ -123,22 +133,21 @@ export async function startBackend(
       headers: req.headers,
       body: await readBody(req),
     });
-    send(res, reply, log);
+    send(res, reply);
   };
   server.off('request', notYet).on('request', (req, res) => {
     serve(req, res).catch((error) => {
-      if (error instanceof Refusal) return send(res, error.reply, log);
+      if (error instanceof Refusal) return send(res, error.reply);
       if (isUnfitValue(error) && !res.headersSent) {
         const body = { code: 'validation_failed', message: 'A value cannot be stored as it is' };
-        return send(res, { status: 400, body }, log);
+        return send(res, { status: 400, body });
       }
       log(`backend: ${req.method} ${req.url?.split('?')[0]} failed: ${String(error)}`);
       if (res.headersSent) return void res.destroy();
-      send(
-        res,
-        { status: 500, body: { code: 'unexpected_failure', message: 'Internal error' } },
-        log,
-      );
+      send(res, {
+        status: 500,
+        body: { code: 'unexpected_failure', message: 'Internal error' },
+      });
     });
   });
 
@@ -193,13 +202,8 @@ function decodePath(path: string): string {
   }
 }
 
-function send(res: ServerResponse, reply: Reply, log: (line: string) => void): void {
-  const { status, headers, body, undelivered } = reply;
-  if (undelivered) {
-    res.once('close', () => {
-      if (!res.writableFinished) undelivered().catch((error) => log(`backend: ${String(error)}`));
-    });
-  }
+function send(res: ServerResponse, reply: Reply): void {
+  const { status, headers, body } = reply;
   // With this version the client library looks for its error code in "code".
   res.setHeader('x-supabase-api-version', '2024-01-01');
   for (const [name, value] of Object.entries(headers ?? {})) res.setHeader(name, value);

@@ -13,6 +13,7 @@ export const SESSION_ERRORS = {
   missing: 'missing_session',
   invalid: 'invalid_session',
   ended: 'invalid_session',
+  deleted: 'invalid_session',
   anonymous: 'anonymous_session',
 } as const;
 

@@ -34,6 +34,7 @@ export default function SignIn() {
   const [choosing, setChoosing] = useState(HOST_AUTH_FLAGS.opensOnChooser && !asked.chosen);
   const [email, setEmail] = useState(asked.email);
   const [password, setPassword] = useState('');
+  const [unconfirmed, setUnconfirmed] = useState(false);
   const [sentAgainTo, setSentAgainTo] = useState<string | null>(null);
   const { busy, error, setError, attempt } = useAttempt();
   const { returnPath, onward, providers } = useSignInRoads(setError);
@@ -72,7 +73,11 @@ export default function SignIn() {
             onSubmit={(event) => {
               event.preventDefault();
               setSentAgainTo(null);
-              attempt(() => signInWithPassword(address, password));
+              attempt(async () => {
+                const refusal = await signInWithPassword(address, password);
+                setUnconfirmed(refusal === EMAIL_NOT_CONFIRMED);
+                return refusal;
+              });
             }}
           >
             <EmailField value={email} onChange={setEmail} />
@@ -87,7 +92,7 @@ export default function SignIn() {
               onChange={(event) => setPassword(event.target.value)}
             />
             <AuthAlert>{error}</AuthAlert>
-            {error === EMAIL_NOT_CONFIRMED && (
+            {unconfirmed && !sentAgainTo && (
               <Button
                 look="outline"
                 wide

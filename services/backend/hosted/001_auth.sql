@@ -47,15 +47,17 @@ create table auth.sessions (
   created_at timestamptz not null default now()
 );
 
--- Secrets are kept as digests: a copy of the database opens no account.
+-- Kept as they are: whoever lost the answer to a refresh gets the same token again.
 create table auth.refresh_tokens (
-  token_hash text primary key,
+  id bigint generated always as identity primary key,
+  token text not null unique,
+  parent text,
   session_id uuid not null references auth.sessions (id) on delete cascade,
-  used boolean not null default false,
+  spent_at timestamptz,
   created_at timestamptz not null default now()
 );
 
--- What an e-mail link stands for. It carries the password and the words chosen at its own sign-up,
+-- What an e-mail link stands for, under the digest of its secret. It carries the password and the words chosen at its own sign-up,
 -- so that a link confirms the choice of whoever asked for it and no one else's.
 create table auth.one_time_tokens (
   token_hash text primary key,
