@@ -5,7 +5,7 @@ import styles from './LegendSection.module.css';
 const SymbolLegend = lazy(() => import('./SymbolLegend.tsx'));
 
 /** The page counts them before the legend has come. */
-export const SYMBOL_COUNT = 144;
+export const SYMBOL_COUNT = 145;
 
 /** The reader's legend on the page about the charts. */
 export const LegendSection = () => (

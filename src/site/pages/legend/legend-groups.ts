@@ -49,6 +49,7 @@ const LABELS: Readonly<Record<string, string>> = {
   UWTROC03: 'Rock Awash',
   WRECKS01: 'Wreck, Visible',
   WRECKS04: 'Wreck, Submerged',
+  WRECKS05: 'Wreck, Dangerous',
 };
 
 /** Symbols whose names don't begin with the class that they stand for, or not with all. */
@@ -135,7 +136,8 @@ export const LEGEND_GROUPS: readonly LegendGroup[] = [
     blurb:
       'The features a chart exists to show. Whether a wreck or rock draws as visible, awash or submerged is decided by its water-level attribute.',
     symbols: named(`
-      OBSTRN01 UWTROC03 WRECKS01 WRECKS04 DNGCIR01 OBSTRN03 UWTROC01 UWTROC04 WATTUR01`),
+      OBSTRN01 UWTROC03 WRECKS01 WRECKS04 WRECKS05 DNGCIR01 OBSTRN03 UWTROC01 UWTROC04
+      WATTUR01`),
   },
   {
     id: 'landmarks',

@@ -4,7 +4,7 @@ import {
   LOOKUP_SYMBOL_CLASSES,
   lookupTableExpression,
 } from '../expressions/s52-aton-expressions.ts';
-import { attributeNumber, listMatchExpression } from '../language/attributes.ts';
+import { attributeNumber, attributeText, listMatchExpression } from '../language/attributes.ts';
 import { lightSymbolExpression } from '../layers/light-symbols.ts';
 
 type Image = string | ExpressionSpecification;
@@ -18,7 +18,12 @@ export function symbolImageFor(objectClass: string): Image {
 const SYMBOL_RULES: Readonly<Record<string, () => Image>> = {
   LIGHTS: lightSymbolExpression,
   DAYMAR: daymarkImageExpression,
-  WRECKS: () => byCode('WATLEV', { 1: 'WRECKS01', 2: 'WRECKS01' }, 'WRECKS04'),
+  WRECKS: () => [
+    'case',
+    DANGEROUS_WRECK_OF_UNKNOWN_DEPTH,
+    'WRECKS05',
+    byCode('WATLEV', { 1: 'WRECKS01', 2: 'WRECKS01' }, 'WRECKS04'),
+  ],
   OBSTRN: () => byCode('WATLEV', { 1: 'OBSTRN01', 2: 'OBSTRN01' }, 'OBSTRN03'),
   UWTROC: () => byCode('WATLEV', { 4: 'UWTROC01', 5: 'UWTROC03' }, 'UWTROC04'),
   SILTNK: () => [
@@ -47,6 +52,14 @@ const SYMBOL_RULES: Readonly<Record<string, () => Image>> = {
     byCode('TOPSHP', FLOATING_TOPMARKS, 'TMARDEF2'),
   ],
 };
+
+/** With a depth, the number beside the wreck says how dangerous it is. */
+const DANGEROUS_WRECK_OF_UNKNOWN_DEPTH: ExpressionSpecification = [
+  'all',
+  ['==', attributeNumber('CATWRK', 0), 2],
+  ['==', attributeNumber('WATLEV', 0), 3],
+  ['==', attributeText('VALSOU'), ''],
+];
 
 const DEFAULT_SYMBOLS: Readonly<Record<string, string>> = {
   RDOSTA: 'RTPBCN02',
