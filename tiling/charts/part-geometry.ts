@@ -1,4 +1,5 @@
 import type { Position } from 'geojson';
+import { ringsHold } from '../../src/lib/plane-shapes.ts';
 import { type Area, overlayAreas, type Ring } from '../area-overlay.ts';
 import { boxOf, overlap } from '../boxes.ts';
 import type { Shape } from '../feature-files.ts';
@@ -42,16 +43,7 @@ export function partGeometry(
 
 export function covers({ rings, box }: Extent, [lon = 0, lat = 0]: Position): boolean {
   if (!overlap([lon, lat, lon, lat], box)) return false;
-  let inside = false;
-  for (const ring of rings) {
-    for (let i = 1; i < ring.length; i++) {
-      const [ax = 0, ay = 0] = ring[i - 1]!;
-      const [bx = 0, by = 0] = ring[i]!;
-      const passes = ay > lat !== by > lat && ax + ((lat - ay) / (by - ay)) * (bx - ax) < lon;
-      if (passes) inside = !inside;
-    }
-  }
-  return inside;
+  return ringsHold(rings, lon, lat);
 }
 
 interface LinePiece {

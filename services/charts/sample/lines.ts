@@ -1,3 +1,4 @@
+import { ringsHold } from '../../../src/lib/plane-shapes.ts';
 import type { Point } from './frame.ts';
 
 /** The area of a closed ring, positive when it runs anticlockwise. */
@@ -9,15 +10,8 @@ export function ringArea(ring: readonly Point[]): number {
   return sum / 2;
 }
 
-export function ringHolds(ring: readonly Point[], x: number, y: number): boolean {
-  let inside = false;
-  for (let i = 1; i < ring.length; i++) {
-    const [ax, ay] = ring[i - 1]!;
-    const [bx, by] = ring[i]!;
-    if (by > y !== ay > y && x < ((ax - bx) * (y - by)) / (ay - by) + bx) inside = !inside;
-  }
-  return inside;
-}
+export const ringHolds = (ring: readonly Point[], x: number, y: number): boolean =>
+  ringsHold([ring], x, y);
 
 /** The lines (by their place in the list) that cross themselves or one another between their ends. */
 export function crossingLines(lines: readonly (readonly Point[])[], cell: number): Set<number> {

@@ -1,3 +1,4 @@
+import { crossesEdge } from '../../../src/lib/plane-shapes.ts';
 import { ahead, bearing, distance, type Point } from './frame.ts';
 import { chance, noise } from './noise.ts';
 
@@ -31,7 +32,7 @@ export function depthInside(shape: Outline, x: number, y: number, reach = 1e9): 
   let [ax, ay] = points[points.length - 1]!;
   for (const [bx, by] of points) {
     nearest = Math.min(nearest, squaredToSegment(x, y, ax, ay, bx, by));
-    if (by > y !== ay > y && x < ((ax - bx) * (y - by)) / (ay - by) + bx) inside = !inside;
+    if (crossesEdge(x, y, ax, ay, bx, by)) inside = !inside;
     ax = bx;
     ay = by;
   }

@@ -1,3 +1,4 @@
+import type { ScreenPoint } from '../../lib/map/screen-view.ts';
 import type { FixQuality } from '../veverer/position/fix-quality.ts';
 import type { PositionState } from '../veverer/position/position-state.ts';
 
@@ -10,7 +11,7 @@ export interface DrawnReading {
   quality: FixQuality | null;
 }
 
-type Project = (place: [longitude: number, latitude: number]) => { x: number; y: number };
+type Project = (place: [longitude: number, latitude: number]) => ScreenPoint;
 
 const MOVE_PX = 6;
 const TURN_DEGREES = 10;

@@ -1,6 +1,7 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { type PointerEvent, useRef, useState } from 'react';
 import type { Position } from '../../lib/geodesy.ts';
+import type { ScreenPoint } from '../../lib/map/screen-view.ts';
 import { screenView } from '../../lib/map/screen-view.ts';
 import { placeUnder, pointOnMap } from '../chart/canvas/map-point.ts';
 import { pointerDistance } from '../ui/pointer-tuning.ts';
@@ -25,7 +26,7 @@ export function usePointDrag({
 }) {
   const grabbed = useRef({ index: 0, dx: 0, dy: 0 });
   const [held, setHeld] = useState<Held | null>(null);
-  const heldAt = ({ x, y }: { x: number; y: number }): Held => {
+  const heldAt = ({ x, y }: ScreenPoint): Held => {
     const { index, dx, dy } = grabbed.current;
     const on = pointOnMap(map, { clientX: x, clientY: y });
     return { index, at: placeUnder(map, { x: on.x + dx, y: on.y + dy }) };

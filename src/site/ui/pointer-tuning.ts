@@ -1,3 +1,5 @@
+import type { ScreenPoint } from '../../lib/map/screen-view.ts';
+
 /** How long and how far presses and drags go, in milliseconds and CSS pixels. */
 
 export type PointerRegime = 'coarse' | 'fine';
@@ -23,6 +25,5 @@ export const DRAG_TUNING = {
   doubleClickGraceMs: 300,
 } as const;
 
-type Point = { x: number; y: number };
-
-export const pointerDistance = (a: Point, b: Point): number => Math.hypot(a.x - b.x, a.y - b.y);
+export const pointerDistance = (a: ScreenPoint, b: ScreenPoint): number =>
+  Math.hypot(a.x - b.x, a.y - b.y);

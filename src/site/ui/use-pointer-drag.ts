@@ -5,12 +5,8 @@ import {
   useRef,
   useState,
 } from 'react';
+import type { ScreenPoint } from '../../lib/map/screen-view.ts';
 import { DRAG_TUNING, pointerDistance } from './pointer-tuning.ts';
-
-interface Point {
-  x: number;
-  y: number;
-}
 
 /** From where the pointer went down, in CSS pixels. */
 export interface DragDelta {
@@ -21,16 +17,16 @@ export interface DragDelta {
 export interface PointerDragOptions {
   thresholdPx?: number;
   disabled?: boolean;
-  onStart?(origin: Point): void;
-  onMove?(delta: DragDelta, point: Point): void;
-  onEnd?(delta: DragDelta, point: Point): void;
+  onStart?(origin: ScreenPoint): void;
+  onMove?(delta: DragDelta, point: ScreenPoint): void;
+  onEnd?(delta: DragDelta, point: ScreenPoint): void;
   /** Let go before the press became a drag. */
-  onTap?(point: Point): void;
+  onTap?(point: ScreenPoint): void;
 }
 
 const STILL: DragDelta = { dx: 0, dy: 0 };
 
-const pointOf = ({ clientX, clientY }: { clientX: number; clientY: number }): Point => ({
+const pointOf = ({ clientX, clientY }: { clientX: number; clientY: number }): ScreenPoint => ({
   x: clientX,
   y: clientY,
 });
@@ -50,7 +46,7 @@ export function usePointerDrag(options: PointerDragOptions) {
     stop.current();
     const { pointerId, currentTarget: element } = press;
     const origin = pointOf(press);
-    const deltaTo = ({ x, y }: Point): DragDelta => ({ dx: x - origin.x, dy: y - origin.y });
+    const deltaTo = ({ x, y }: ScreenPoint): DragDelta => ({ dx: x - origin.x, dy: y - origin.y });
     const { thresholdPx = DRAG_TUNING.thresholdPx } = latest.current;
     const listeners = new AbortController();
     let isStarted = false;
@@ -63,7 +59,7 @@ export function usePointerDrag(options: PointerDragOptions) {
     };
     const listen = (
       type: 'pointermove' | 'pointerup' | 'pointercancel',
-      act: (at: Point) => void,
+      act: (at: ScreenPoint) => void,
     ) =>
       window.addEventListener(
         type,

@@ -1,4 +1,5 @@
 import type { EaseToOptions, FlyToOptions } from 'maplibre-gl';
+import type { ScreenPoint } from '../../../lib/map/screen-view.ts';
 import { membersOf } from '../../../lib/records.ts';
 import { createValueStore, type ValueStore } from '../../../lib/value-store.ts';
 import { type ChromeInsets, cameraOffsetForInsets } from '../../chart/canvas/map-camera.ts';
@@ -20,7 +21,7 @@ interface MapMove {
 
 /** The part of the renderer that following needs. */
 export interface FollowedMap {
-  project(place: Place): { x: number; y: number };
+  project(place: Place): ScreenPoint;
   getCenter(): { lng: number; lat: number };
   getZoom(): number;
   getBearing(): number;
@@ -71,7 +72,7 @@ export class BoatFollower {
   /** Something changed while the chart was on its way. */
   #isDue = false;
   /** Where the boat was last seen on the screen. */
-  #seen: { x: number; y: number } | null = null;
+  #seen: ScreenPoint | null = null;
   /** How far the user has moved the boat on the screen; null while the user leaves the chart alone. */
   #shiftPx: number | null = null;
 

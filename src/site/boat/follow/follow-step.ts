@@ -1,9 +1,5 @@
+import type { ScreenPoint } from '../../../lib/map/screen-view.ts';
 import { cameraNeedsMove, type OrientationTarget } from '../../chart/frame/controls/orientation.ts';
-
-interface ScreenPoint {
-  x: number;
-  y: number;
-}
 
 /** How far the boat may stray from where the chart holds her, in pixels. */
 export type DeadZone =

@@ -1,4 +1,5 @@
 import { normalizeDegrees, type Position, planeAround, toDegrees } from '../../../lib/geodesy.ts';
+import { crossesEdge } from '../../../lib/plane-shapes.ts';
 
 /** In metres to the east and north of the boat. */
 interface PlanePoint {
@@ -27,11 +28,9 @@ export function ringsAround(boat: Position, geometry: GeoJSON.Geometry): Ring[] 
 
 /** Holes count: the boat is inside when a line to the east crosses an odd number of edges. */
 export const surroundsBoat = (rings: readonly Ring[]): boolean =>
-  rings.flatMap(edgesOf).filter(([from, to]) => {
-    if (from.north > 0 === to.north > 0) return false;
-    const part = from.north / (from.north - to.north);
-    return from.east + (to.east - from.east) * part > 0;
-  }).length %
+  rings
+    .flatMap(edgesOf)
+    .filter(([from, to]) => crossesEdge(0, 0, from.east, from.north, to.east, to.north)).length %
     2 ===
   1;
 

@@ -1,4 +1,5 @@
 import type { PopupOptions } from 'maplibre-gl';
+import type { ScreenPoint } from '../../../../lib/map/screen-view.ts';
 
 const NEAR_TOP_PX = 340;
 const NEAR_SIDE_PX = 180;
@@ -8,7 +9,7 @@ const AROUND_PX = 24;
 
 /** Lets a popup open towards the middle of a map of that width. */
 export function popupPlace(
-  { x, y }: { x: number; y: number },
+  { x, y }: ScreenPoint,
   width: number,
 ): Pick<PopupOptions, 'anchor' | 'offset'> {
   const side = x > width - NEAR_SIDE_PX ? 'right' : x < NEAR_SIDE_PX ? 'left' : null;

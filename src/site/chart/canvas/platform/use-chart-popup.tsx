@@ -9,6 +9,7 @@ import type {
 import { type ReactNode, type ReactPortal, useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { Popup as RendererPopup } from '../../../../lib/map/renderer.ts';
+import type { ScreenPoint } from '../../../../lib/map/screen-view.ts';
 import { describeNavAid } from '../../../portrayal/aids/aid-description.ts';
 import { buildFlashPattern } from '../../../portrayal/aids/flash-pattern.ts';
 import { AID_LAYER_IDS } from '../../../portrayal/aids/inspected-layers.ts';
@@ -79,7 +80,7 @@ export function useChartPopup(map: RendererMap | null, region: string): ReactPor
 export function chartFeatureAt(
   map: RendererMap,
   region: string,
-  at: { x: number; y: number },
+  at: ScreenPoint,
 ): MapGeoJSONFeature | undefined {
   const features = chartFeatures(map, region, [at.x, at.y]);
   const distanceOf = ({ geometry }: MapGeoJSONFeature) => {

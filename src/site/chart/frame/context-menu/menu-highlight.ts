@@ -1,3 +1,5 @@
+import type { ScreenPoint } from '../../../../lib/map/screen-view.ts';
+
 export interface ContextMenuItem {
   id: string;
   label: string;
@@ -35,7 +37,7 @@ interface Box {
 
 /** How far a menu moves left and up to be whole in the window; never so far that its start is cut. */
 export function menuCorrection(
-  at: { x: number; y: number },
+  at: ScreenPoint,
   menu: Box,
   viewport: Box,
   reserve: MenuReserve,

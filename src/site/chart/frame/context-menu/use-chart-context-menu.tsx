@@ -1,14 +1,10 @@
 import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
+import type { ScreenPoint } from '../../../../lib/map/screen-view.ts';
 import { formatDegreesMinutes } from '../../../degrees.ts';
 import { useAnnouncement } from '../../../ui/use-announcement.ts';
 import { CHART_MENU_WORDS as WORDS } from './chart-menu-words.ts';
 import type { ContextMenuItem, MenuReserve } from './menu-highlight.ts';
 import { useContextMenu } from './use-context-menu.ts';
-
-interface ScreenPoint {
-  x: number;
-  y: number;
-}
 
 export interface ChartMenuTarget {
   lat: number;

@@ -1,11 +1,12 @@
 import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react';
+import type { ScreenPoint } from '../../../../lib/map/screen-view.ts';
 import { useEscapeHandler } from '../../../ui/escape-stack.tsx';
 import { activeOrFirstEnabled, type ContextMenuItem, nextEnabledIndex } from './menu-highlight.ts';
 
 export interface ContextMenuState {
   open: boolean;
   /** Where its first corner lies in the window. */
-  at: { x: number; y: number };
+  at: ScreenPoint;
   /** -1 while nothing is highlighted. */
   activeIndex: number;
 }
