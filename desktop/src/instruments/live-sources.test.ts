@@ -141,6 +141,7 @@ it('takes the other vessels from the receiver plugged in, until that is gone', (
     position: 'tcp:10.0.0.5:10110',
     ais: 'serial:/dev/ttyUSB1',
   });
+  passedOn.length = 0;
   feedOf(AIS).events.onLines([VESSEL, OWN_WAY]);
   feedOf(TCP).events.onLines([...fix(), VESSEL]);
   feedOf(TCP).events.onLines([VESSEL]);
@@ -149,6 +150,17 @@ it('takes the other vessels from the receiver plugged in, until that is gone', (
   feedOf(AIS).say({ kind: 'closed', reason: 'unplugged', retryInMs: 2000 });
   feedOf(TCP).events.onLines([VESSEL]);
   expect(passedOn).toEqual([[VESSEL]]);
+});
+
+it('passes every vessel on, however rarely one comes by', () => {
+  find(USB, AIS);
+  live.start();
+  open(USB, AIS);
+  for (let message = 0; message < 5; message++) {
+    feedOf(AIS).events.onLines([VESSEL]);
+    hear(61, new Map([[USB, fix()]]));
+  }
+  expect(passedOn.flat().filter((line) => line === VESSEL)).toHaveLength(5);
 });
 
 it('finds a place for what is plugged in, and reads a device as it is found now', () => {

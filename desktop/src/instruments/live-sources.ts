@@ -8,6 +8,7 @@ import type {
 import type { FeedMaker, ReadableSource } from './feeds/feed-for.ts';
 import type { InstrumentFeed } from './feeds/retrying-feed.ts';
 import { Alarm, systemTiming, type Timing } from './feeds/timing.ts';
+import { isAisLine } from './framing/line-kinds.ts';
 import type { InstrumentRecord, InstrumentRegistry } from './instrument-registry.ts';
 import {
   type ChooserEvent,
@@ -18,7 +19,7 @@ import {
   NO_CHOICE,
 } from './position-chooser.ts';
 import { sameSource } from './records/nmea-source.ts';
-import { isAisLine, SourceReader } from './source-reader.ts';
+import { SourceReader } from './source-reader.ts';
 
 const LIVE_MAX_SOURCES = 8;
 const CHOOSE_EVERY_MS = 1000;
@@ -175,6 +176,8 @@ export class LiveSources {
     const heard = live.reader.accept(lines);
     if (heard.includes('ais')) live.aisHeardAt = this.#now();
     registry.heard(id, heard);
+    // Where few ships are, the next message may be minutes away: this one counts already.
+    if (heard.includes('ais') && id !== this.#ais) this.#chooseAis();
     if (id === this.#memory.chosen) {
       const isAisFromHere = this.#ais === null || this.#ais === id;
       const passed = isAisFromHere ? lines : lines.filter((line) => !isAisLine(line));
@@ -208,23 +211,31 @@ export class LiveSources {
     if (!this.#isRunning) return;
     const now = this.#now();
     const told = this.#notes;
-    const sources = [...this.#live.values()].map(({ record, order, feed, reader, aisHeardAt }) => {
+    const sources = [...this.#live.values()].map(({ record, order, feed, reader }) => {
       const { id, tier } = record;
       const { state } = reader;
       // A connection that is not open gives nothing, however fresh its last fix.
       const fix = feed.status.kind === 'open' ? state : { ...state, lastFix: null };
-      return { id, tier, order, aisHeardAt, fix };
+      return { id, tier, order, fix };
     });
     const { memory, event, disagreement } = choosePosition(sources, this.#memory, now);
     this.#memory = memory;
     this.#disagreement = disagreement;
-    this.#ais = chooseAis(sources, memory.chosen, now);
-    this.#around.registry.choose({ position: memory.chosen, ais: this.#ais });
+    this.#chooseAis();
     if (this.#switched && elapsedMs(this.#switched.at, now) > SWITCH_TOLD_MS) this.#switched = null;
     if (event) this.#take(event, now);
     this.#chosenLabel = this.#chosen?.record.label ?? '';
     // Also once when a note ends, so that the pages take it away.
     if (event || told || this.#notes) this.#around.output.onStatus(this.status);
+  }
+
+  #chooseAis(): void {
+    const sources = [...this.#live.values()].map(({ record, order, aisHeardAt }) => {
+      return { id: record.id, tier: record.tier, order, aisHeardAt };
+    });
+    const position = this.#memory.chosen;
+    this.#ais = chooseAis(sources, { position, ais: this.#ais }, this.#now());
+    this.#around.registry.choose({ position, ais: this.#ais });
   }
 
   #take(event: ChooserEvent, now: number): void {

@@ -33,6 +33,16 @@ it('names the source that stopped after it had been sending, until it sends agai
   expect(tagged(closed)).toEqual(closed);
 });
 
+it('doesn’t take an empty sea for a loss', () => {
+  const loss = new PinnedLoss({ kind: 'tcp', host: '10.0.0.5', port: 10_110 });
+  loss.lines(['!AIVDM,1,1,,A,15M,0']);
+  loss.status(quiet);
+  expect(loss.tag(quiet)).toEqual(quiet);
+  loss.lines(['$GPGLL,']);
+  loss.status(quiet);
+  expect(loss.tag(quiet)).toHaveProperty('lost');
+});
+
 it('runs the feed while anybody holds it, by name and not by count', () => {
   const calls: string[] = [];
   const demand = new FeedDemand({

@@ -7,6 +7,7 @@ import {
   type TaggedFeedStatus,
 } from '../../../src/site/veverer/instruments/feed-records.ts';
 import { talkerOfSentence } from '../../../src/site/veverer/instruments/talkers.ts';
+import { type SentSoFar, sentWith } from './framing/line-kinds.ts';
 import { formatOf, whereOf } from './records/nmea-source.ts';
 import { sourceLabel } from './source-label.ts';
 
@@ -16,7 +17,7 @@ const MAX_TALKERS = 8;
 export class PinnedLoss {
   readonly #source: NmeaSource;
   readonly #talkers = new Set<string>();
-  #isHeard = false;
+  #sent: SentSoFar = 'nothing';
   #lost: FeedLoss | null = null;
 
   constructor(source: NmeaSource) {
@@ -26,15 +27,16 @@ export class PinnedLoss {
   status(status: NmeaFeedStatus): void {
     if (status.kind === 'off') {
       this.#talkers.clear();
-      this.#isHeard = false;
+      this.#sent = 'nothing';
       this.#lost = null;
-    } else if (status.kind !== 'open' || status.quietSince !== undefined) this.#lose();
+    } else if (status.kind !== 'open') this.#lose();
+    else if (status.quietSince !== undefined && this.#sent !== 'ais') this.#lose();
   }
 
   /** True when these lines end a loss. */
   lines(lines: FeedLineBatch): boolean {
     if (lines.length === 0) return false;
-    this.#isHeard = true;
+    this.#sent = sentWith(this.#sent, lines);
     for (const line of lines) {
       if (this.#talkers.size >= MAX_TALKERS) break;
       const talker = talkerOfSentence(line);
@@ -51,7 +53,7 @@ export class PinnedLoss {
 
   /** The label stays the one from when the source stopped. */
   #lose(): void {
-    if (!this.#isHeard || this.#lost) return;
+    if (this.#sent === 'nothing' || this.#lost) return;
     const fromLabel = pinnedLabel(this.#source, [...this.#talkers]);
     this.#lost = { fromLabel, why: CHOSEN_FEED_STOPPED };
   }

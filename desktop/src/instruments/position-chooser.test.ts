@@ -128,8 +128,10 @@ describe('other vessels come from', () => {
     ['a receiver plugged in', [heard('tcp', 0), heard('usb', 30, 'wired')], 'usb'],
     ['the network when that is silent', [heard('tcp', 0), heard('usb', 61, 'wired')], 'tcp'],
     ['the source of the position', [heard('first', 0), heard('tcp', 0)], 'tcp'],
-    ['nowhere', [heard('tcp', null)], null],
+    ['the one in use, through any silence', [heard('usb', 600, 'wired'), heard('ais', 600)], 'ais'],
+    ['another that is heard meanwhile', [heard('usb', 5, 'wired'), heard('ais', 600)], 'usb'],
+    ['nowhere', [heard('tcp', null), heard('ais', null)], null],
   ])('%s', (_where, candidates, expected) => {
-    expect(chooseAis(candidates, 'tcp', NOW)).toBe(expected);
+    expect(chooseAis(candidates, { position: 'tcp', ais: 'ais' }, NOW)).toBe(expected);
   });
 });

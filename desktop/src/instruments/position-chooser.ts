@@ -170,10 +170,13 @@ export interface AisCandidate extends Candidate {
   aisHeardAt: number | null;
 }
 
-/** Chooses the one source that gives other vessels: the position's own, when that hears any. */
+/**
+ * Chooses the one source that gives other vessels: the position's own, when that hears any. The one in
+ * use stays through any silence, until it closes or another is heard.
+ */
 export function chooseAis(
   candidates: readonly AisCandidate[],
-  position: string | null,
+  chosen: { position: string | null; ais: string | null },
   now: number,
   freshMs = AIS_FRESH_MS,
 ): string | null {
@@ -182,5 +185,6 @@ export function chooseAis(
     .sort((a, b) => a.order - b.order);
   const wired = carrying.filter(({ tier }) => tier === 'wired');
   const offered = wired.length > 0 ? wired : carrying;
-  return (offered.find(({ id }) => id === position) ?? offered[0])?.id ?? null;
+  const kept = candidates.find(({ id, aisHeardAt }) => id === chosen.ais && aisHeardAt !== null);
+  return (offered.find(({ id }) => id === chosen.position) ?? offered[0] ?? kept)?.id ?? null;
 }

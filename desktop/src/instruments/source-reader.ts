@@ -1,8 +1,6 @@
 import type { FeedLineBatch } from '../../../src/site/veverer/instruments/feed-records.ts';
 import {
   type InstrumentKind,
-  kindsOfPgn,
-  kindsOfSentence,
   orderedKinds,
 } from '../../../src/site/veverer/instruments/instrument-kinds.ts';
 import { FixPlausibilityGate } from '../../../src/site/veverer/position/fix-plausibility.ts';
@@ -13,11 +11,12 @@ import type {
   NotMeasured,
   QualityTier,
 } from '../../../src/site/veverer/position/fix-sample.ts';
-import { isN2kLine, pgnOfLine } from '../../../src/site/veverer/position/n2k/frame.ts';
+import { isN2kLine } from '../../../src/site/veverer/position/n2k/frame.ts';
 import { createOwnShipReader } from '../../../src/site/veverer/position/n2k/runtime.ts';
 import { NmeaFixAssembler } from '../../../src/site/veverer/position/nmea/nmea-fix.ts';
 import { NMEA_FIX_QUALITY_TUNING } from '../../../src/site/veverer/position/nmea/nmea-tuning.ts';
 import { RateWindow } from '../../../src/site/veverer/position/rate-window.ts';
+import { kindsOfLine } from './framing/line-kinds.ts';
 
 /** A fix that the chart would take, with the grade that the chart would give it. */
 export interface JudgedFix extends Omit<FixSample, 'unstated'> {
@@ -109,8 +108,3 @@ export class SourceReader {
     };
   }
 }
-
-export const isAisLine = (line: string): boolean => kindsOfLine(line).includes('ais');
-
-const kindsOfLine = (line: string): readonly InstrumentKind[] =>
-  isN2kLine(line) ? kindsOfPgn(pgnOfLine(line) ?? 0) : kindsOfSentence(line);

@@ -81,6 +81,19 @@ it('says when an open connection is silent, gives it up, and tries again ever la
   expect(feed.status).toEqual({ kind: 'closed', reason: 'idle', retryInMs: 2000 });
 });
 
+it('stays with an AIS receiver that hears no ships, until it sends more than ships', async () => {
+  feed.start();
+  await opened();
+  clients[0]!.write('!AIVDM,1,1,,B,13njCt031t0DA=lN2:jKmad60l1p,0*12\r\n');
+  await until(() => feed.counters.forwarded === 1);
+  vi.advanceTimersByTime(3_600_000);
+  expect(feed.status).toMatchObject({ kind: 'open', quietSince: START });
+  clients[0]!.write(`${GLL}\r\n`);
+  await until(() => feed.counters.forwarded === 2);
+  vi.advanceTimersByTime(20_000);
+  expect(feed.status).toMatchObject({ kind: 'closed', reason: 'idle' });
+});
+
 it('waits longer after each refusal, up to half a minute', async () => {
   server.close();
   feed.start();

@@ -1,6 +1,7 @@
 import { connect, type Socket } from 'node:net';
 import type { NmeaSource } from '../../../../src/site/veverer/instruments/feed-records.ts';
 import { type FeedFramer, framerFor } from '../framing/feed-framer.ts';
+import { type SentSoFar, sentWith } from '../framing/line-kinds.ts';
 import type { Platform } from '../records/nmea-device.ts';
 import { QUIET_AFTER_MS, QuietWatch } from './quiet-watch.ts';
 import { atEndOf, type FeedEvents, RetryingFeed, type Try } from './retrying-feed.ts';
@@ -12,6 +13,8 @@ const NMEA_FEED_TUNING = {
   backoffMaxMs: 30_000,
   connectTimeoutMs: 10_000,
   idleTimeoutMs: 20_000,
+  /** A silent connection that stays open is tested this often. */
+  keepAliveMs: 10_000,
   quietAfterMs: QUIET_AFTER_MS,
 };
 
@@ -26,6 +29,8 @@ export class NmeaFeed extends RetryingFeed {
   readonly #source: Extract<NmeaSource, { kind: 'tcp' }>;
   readonly #around: NmeaFeedSurroundings;
   readonly #framer: FeedFramer;
+  /** Over all connections. */
+  #sent: SentSoFar = 'nothing';
   /** The last bytes before the connection was closed for its silence: the silence goes on. */
   #silentSince: number | undefined;
 
@@ -71,6 +76,7 @@ export class NmeaFeed extends RetryingFeed {
     });
     const awaitBytes = () =>
       idle.set(tuning.idleTimeoutMs, () => {
+        if (this.#sent === 'ais') return;
         this.#silentSince = quiet.heardAt;
         this.fail(one, 'idle');
       });
@@ -78,6 +84,7 @@ export class NmeaFeed extends RetryingFeed {
 
     socket.setEncoding('latin1');
     socket.setNoDelay(true);
+    socket.setKeepAlive(true, tuning.keepAliveMs);
     socket.on('connect', () => {
       if (one.signal.aborted) return;
       connecting.cancel();
@@ -90,6 +97,7 @@ export class NmeaFeed extends RetryingFeed {
       quiet.heard();
       const lines = this.#framer.push(String(bytes));
       if (lines.length > 0) this.forgetFailures();
+      this.#sent = sentWith(this.#sent, lines);
       this.passOn(lines);
     });
     socket.on('error', (error) => this.fail(one, closeReason(error, platform)));
