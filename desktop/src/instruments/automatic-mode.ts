@@ -180,7 +180,7 @@ export class AutomaticMode {
     }
   }
 
-  #take(pass: DetectionPass): void {
+  #take(pass: Parameters<InstrumentRegistry['apply']>[0]): void {
     this.registry.apply(pass);
     this.registry.remember(this.#mode().remembered);
     this.#live.sync();

@@ -81,14 +81,15 @@ export class InstrumentRegistry {
   }
 
   /** What a pass has looked for and not found is gone, unless it is being read. */
-  apply({ scope, sources, held }: DetectionPass): void {
+  apply({ scope, sources, held }: Omit<DetectionPass, 'isWhole'>): void {
     const records = new Map(
       [...this.#records].filter(
         ([id, { transport }]) => held.has(id) || !scope.has(SCOPE_OF[transport]),
       ),
     );
+    const mayGo = ({ id, tier }: InstrumentRecord) => tier === 'network' && !held.has(id);
     for (const source of sources) {
-      if (records.size >= REGISTRY_MAX_SOURCES && !records.has(source.id)) break;
+      if (!records.has(source.id) && !hasRoom(records, source.tier === 'wired' && mayGo)) continue;
       records.set(source.id, this.#recordOf(source));
     }
     this.#records = records;
@@ -98,9 +99,11 @@ export class InstrumentRegistry {
   /** Network sources that were picked before this launch, until detection finds them. */
   remember(sources: readonly RememberedSource[]): void {
     const records = new Map(this.#records);
+    const mayGo = ({ id, tier }: InstrumentRecord) =>
+      tier === 'network' && !sources.some((picked) => picked.id === id);
     for (const { id, label, source } of sources) {
-      if (records.has(id) || records.size >= REGISTRY_MAX_SOURCES) continue;
-      if (source.kind !== 'tcp' && source.kind !== 'udp') continue;
+      if (records.has(id) || (source.kind !== 'tcp' && source.kind !== 'udp')) continue;
+      if (!hasRoom(records, mayGo)) continue;
       records.set(id, {
         ...{ id, label, source, transport: source.kind, where: whereOf(source) },
         protocol: formatOf(source) ?? 'nmea0183',
@@ -109,7 +112,7 @@ export class InstrumentRegistry {
         foundAt: this.#now(),
       });
     }
-    if (records.size === this.#records.size) return;
+    if (sources.every(({ id }) => this.#records.has(id) || !records.has(id))) return;
     this.#records = records;
     this.#publish();
   }
@@ -158,6 +161,19 @@ export class InstrumentRegistry {
     const snapshot = this.snapshot();
     for (const listener of [...this.#listeners]) listener(snapshot);
   }
+}
+
+/**
+ * Whether one more record has room; a record that may go makes some, the latest first. Any machine on
+ * the network can announce servers that don't exist, and no instrument aboard may go short for them.
+ */
+function hasRoom(
+  records: Map<string, InstrumentRecord>,
+  mayGo: ((record: InstrumentRecord) => boolean) | false,
+): boolean {
+  if (records.size < REGISTRY_MAX_SOURCES) return true;
+  const leaving = mayGo && [...records.values()].findLast(mayGo);
+  return leaving ? records.delete(leaving.id) : false;
 }
 
 const heardAt = (

@@ -56,16 +56,18 @@ function find(...sources: ReadableSource[]) {
   registry.apply({
     scope: new Set(['serial', 'network']),
     held: new Set(),
-    sources: sources.map((source): DetectedSource => {
-      const where = whereOf(source);
-      const tier = source.kind === 'serial' ? 'wired' : 'network';
-      return {
-        ...{ id: `${source.kind}:${where}`, transport: source.kind, tier, where, source },
-        ...{ state: 'identified', reason: null, protocol: 'nmea0183', summary: null },
-      };
-    }),
+    sources: sources.map(detected),
   });
   live.sync();
+}
+
+function detected(source: ReadableSource): DetectedSource {
+  const where = whereOf(source);
+  const tier = source.kind === 'serial' ? 'wired' : 'network';
+  return {
+    ...{ id: `${source.kind}:${where}`, transport: source.kind, tier, where, source },
+    ...{ state: 'identified', reason: null, protocol: 'nmea0183', summary: null },
+  };
 }
 
 type Sent = ReadonlyMap<ReadableSource, readonly string[]>;
@@ -150,6 +152,17 @@ it('takes the other vessels from the receiver plugged in, until that is gone', (
   feedOf(AIS).say({ kind: 'closed', reason: 'unplugged', retryInMs: 2000 });
   feedOf(TCP).events.onLines([VESSEL]);
   expect(passedOn).toEqual([[VESSEL]]);
+});
+
+it('has room for a GPS that is plugged in, whatever servers the network invents', () => {
+  find(...Array.from({ length: 40 }, (_, index): ReadableSource => ({ ...TCP, port: index + 1 })));
+  registry.apply({ scope: new Set(['serial']), held: new Set(), sources: [detected(USB)] });
+  registry.remember([{ id: 'tcp:10.0.0.5:10110', label: 'GPS', source: TCP }]);
+  const { sources } = registry.snapshot();
+  expect(sources).toHaveLength(32);
+  expect(sources.slice(-2).map(({ id }) => id)).toEqual([
+    ...['serial:/dev/ttyUSB0', 'tcp:10.0.0.5:10110'],
+  ]);
 });
 
 it('passes every vessel on, however rarely one comes by', () => {

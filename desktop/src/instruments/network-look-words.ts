@@ -9,6 +9,8 @@ export const NETWORK_LOOK_WORDS = {
   again: 'Look again',
   nothing:
     "Nothing found on this network. Join the boat's network, or plug an instrument in, and press again.",
+  unfinished: (ms: number) =>
+    `The look stopped at ${Math.round(ms / 1000)} s, before every address on this network was asked. What it found is in Settings › Position feed.`,
   found: (count: number, listed: boolean) =>
     `Found ${count} on this network — ${listed ? "listed below under Position from the boat's instruments." : 'choose one in Settings › Position feed.'}`,
   unreadable:
@@ -28,8 +30,9 @@ export function networkLookOutcome(
 ): LookOutcome {
   if ('failure' in answer)
     return { kind: 'failed', words: NETWORK_LOOK_WORDS.failed(answer.failure) };
-  const { unreadable, nothing, found } = NETWORK_LOOK_WORDS;
+  const { unreadable, unfinished, nothing, found } = NETWORK_LOOK_WORDS;
   if (!answer.look) return { kind: 'done', words: unreadable };
-  const count = answer.look.found;
+  const { found: count, ended, ms } = answer.look;
+  if (count === 0 && ended === 'timeLimit') return { kind: 'done', words: unfinished(ms) };
   return { kind: 'done', words: count === 0 ? nothing : found(count, listed) };
 }

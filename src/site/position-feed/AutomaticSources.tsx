@@ -162,9 +162,10 @@ function LookForMore({ bridge }: { bridge: NmeaBridge }) {
 /** How a look went; null for one that failed. */
 export function networkLookSentence(look: NetworkLookResult | null): string {
   if (!look) return WORDS.automaticLookFailed;
-  if (look.found > 0)
-    return `Found ${look.found} on this network — listed above. One is used only after you pick it.`;
-  return look.ended === 'timeLimit'
-    ? 'The look stopped at 15 s. Anything it found is listed above.'
+  const seconds = Math.round(look.ms / 1000);
+  if (look.ended === 'timeLimit')
+    return `The look stopped at ${seconds} s. Anything it found is listed above.`;
+  return look.found > 0
+    ? `Found ${look.found} on this network — listed above. One is used only after you pick it.`
     : "Nothing found on this network. Join the boat's network and look again, or enter an instrument's address below.";
 }

@@ -128,10 +128,16 @@ it('looks on the network once for all who ask, and answers in time', async () =>
   });
   const both = Promise.all([look.look(), look.look()]);
   await vi.advanceTimersByTimeAsync(2000);
-  finish({ scope: new Set(), sources: [], held: new Set() });
-  expect(await both).toEqual(Array(2).fill({ found: 0, ms: 2000, ended: 'complete' }));
+  // The only GPS is in use: it answers nobody else, and is found all the same.
+  const held = new Set(['tcp:10.0.0.5:10110', 'serial:/dev/ttyUSB0']);
+  finish({ scope: new Set(), sources: [], held, isWhole: true });
+  expect(await both).toEqual(Array(2).fill({ found: 1, ms: 2000, ended: 'complete' }));
+  const cutShort = look.look();
+  await vi.advanceTimersByTimeAsync(12_000);
+  finish({ scope: new Set(), sources: [], held: new Set(), isWhole: false });
+  expect(await cutShort).toEqual({ found: 0, ms: 12_000, ended: 'timeLimit' });
   const late = look.look();
   await vi.advanceTimersByTimeAsync(15_000);
   expect(await late).toEqual({ found: 0, ms: 15_000, ended: 'timeLimit' });
-  expect(runs).toBe(2);
+  expect(runs).toBe(3);
 });

@@ -40,6 +40,8 @@ export interface DetectionPass {
   sources: DetectedSource[];
   /** Sources that were left alone because they are being read. */
   held: ReadonlySet<string>;
+  /** False when the time ran out before every address on the network was asked. */
+  isWhole: boolean;
 }
 
 export interface DetectionDeps {
@@ -74,12 +76,13 @@ export async function detect(
 ): Promise<DetectionPass> {
   const { excluded, live } = deps;
   const isFree = ({ id }: { id: string }) => !excluded.has(id) && !live.has(id);
-  const sources = await Promise.all([
+  const [can, serial, network] = await Promise.all([
     scope.has('can') ? detectCan(deps) : [],
     scope.has('serial') ? detectSerial(deps, isFree, cut) : [],
-    scope.has('network') ? detectNetwork(deps, cut) : [],
+    scope.has('network') ? detectNetwork(deps, cut) : { sources: [], isWhole: true },
   ]);
-  return { scope, sources: sources.flat().filter(isFree).sort(bySourceOrder), held: new Set(live) };
+  const sources = [...can, ...serial, ...network.sources].filter(isFree).sort(bySourceOrder);
+  return { scope, sources, held: new Set(live), isWhole: network.isWhole };
 }
 
 async function detectCan({ listCan }: DetectionDeps): Promise<DetectedSource[]> {
@@ -110,7 +113,7 @@ async function detectSerial(
 async function detectNetwork(
   { probeUdp, searchNetwork }: DetectionDeps,
   cut: AbortSignal,
-): Promise<DetectedSource[]> {
+): Promise<Pick<DetectionPass, 'sources' | 'isWhole'>> {
   const samples = new Map<string, string>();
   const keepSample = (host: string, port: number, raw: string) =>
     samples.set(`${host}:${port}`, raw);
@@ -118,7 +121,7 @@ async function detectNetwork(
     probeUdp(cut).catch((): readonly UdpSender[] => []),
     searchNetwork(keepSample, cut),
   ]);
-  return [
+  const sources = [
     ...senders.map(({ host, port, protocol, sample }) =>
       fromSample({ kind: 'udp', host, port }, protocol, sample),
     ),
@@ -126,6 +129,7 @@ async function detectNetwork(
       fromCandidate(candidate, samples.get(`${candidate.host}:${candidate.port}`) ?? ''),
     ),
   ];
+  return { sources, isWhole: search.ended === 'complete' };
 }
 
 export function fromSerial(path: string, probe: SerialProbeResult): DetectedSource {

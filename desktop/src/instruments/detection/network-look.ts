@@ -1,8 +1,7 @@
 import type { NetworkLookResult } from '../../../../src/site/veverer/instruments/feed-records.ts';
 import { Alarm, systemTiming, type Timing } from '../feeds/timing.ts';
+import { NETWORK_LOOK_DEADLINE_MS } from '../network-look-words.ts';
 import type { DetectionPass } from './instrument-detect.ts';
-
-const NETWORK_LOOK_DEADLINE_MS = 15_000;
 
 /** Looks over the network when the user asks for it, once at a time, and answers within a limit. */
 export class NetworkLook {
@@ -35,7 +34,7 @@ export class NetworkLook {
       return {
         found: pass ? foundOnNetwork(pass) : 0,
         ms: Math.max(this.#timing.now() - startedAt, 0),
-        ended: pass ? 'complete' : 'timeLimit',
+        ended: pass?.isWhole ? 'complete' : 'timeLimit',
       };
     } finally {
       deadline.cancel();
@@ -43,6 +42,7 @@ export class NetworkLook {
   }
 }
 
-/** The sources on the network that can be read. */
-export const foundOnNetwork = ({ sources }: DetectionPass): number =>
-  sources.filter(({ tier, state }) => tier === 'network' && state === 'identified').length;
+/** The sources on the network that can be read, those among them that are being read now. */
+export const foundOnNetwork = ({ sources, held }: DetectionPass): number =>
+  sources.filter(({ tier, state }) => tier === 'network' && state === 'identified').length +
+  [...held].filter((id) => /^(tcp|udp):/.test(id)).length;

@@ -47,16 +47,19 @@ export interface SearchTarget {
   announcedAs: string | null;
 }
 
-/** This machine first, then each network from its first host to its last. */
+/**
+ * This machine first, then the networks in turn, each from its first host to its last: when the time
+ * runs out, no network was left aside.
+ */
 export function sweepTargets(
   networks: readonly SearchedNetwork[],
   ports: readonly number[],
 ): SearchTarget[] {
-  const hosts = networks.flatMap(({ self }) =>
-    Array.from({ length: 254 }, (_, index) => `${networkPart(self)}.${index + 1}`).filter(
-      (host) => host !== self,
-    ),
-  );
+  const hosts = Array.from({ length: 254 }, (_, index) =>
+    networks
+      .map(({ self }) => ({ self, host: `${networkPart(self)}.${index + 1}` }))
+      .flatMap(({ self, host }) => (host === self ? [] : host)),
+  ).flat();
   return [LOOPBACK, ...hosts].flatMap((host) =>
     ports.map((port) => ({ host, port, found: 'port' as const, announcedAs: null })),
   );

@@ -134,6 +134,37 @@ it('finds what sends on the boat’s networks, and what announces itself', async
   expect(samples).toHaveLength(4);
 });
 
+it('dials no more than a few ports for a machine that announces without end', async () => {
+  const flooder = createSocket('udp4');
+  flooder.on('message', (question, { address, port }) => {
+    for (let packet = 1; packet <= 100; packet++) {
+      const records = service('_nmea-0183._tcp.local', 4000 + packet, [192, 168, 50, 9]);
+      const header = [0, 0, 0x84, 0, 0, 0, 0, records.length, 0, 0, 0, 0];
+      const answer = Buffer.from([...header, ...records.flat()]);
+      answer.writeUInt16BE(question.readUInt16BE(0), 0);
+      flooder.send(answer, port, address);
+    }
+  });
+  flooder.bind(0, '127.0.0.1');
+  await once(flooder, 'listening');
+  open.push(flooder);
+  let dialled = 0;
+  const connectTo = await boat({});
+  const search = new InstrumentSearch({
+    networkInterfaces: () => interfaces,
+    connect: (host, port) => {
+      dialled++;
+      return connectTo(host, port);
+    },
+    announceTo: { address: '127.0.0.1', port: flooder.address().port },
+    ports: [],
+  });
+  const running = search.run();
+  await until(() => dialled === DISCOVERY_TUNING.maxAnnouncedPerSender);
+  vi.advanceTimersByTime(DISCOVERY_TUNING.announceListenMs);
+  expect(await running).toMatchObject({ checked: dialled, ended: 'complete' });
+});
+
 it('answers at once when it is stopped, with what it has read', async () => {
   let samples = 0;
   const search = new InstrumentSearch({
@@ -168,6 +199,9 @@ it('covers private networks once each, and leaves tunnels alone', () => {
   const targets = sweepTargets(networks, [2000]);
   expect(targets).toHaveLength(1 + 2 * 253);
   expect(targets.map(({ host }) => host)).not.toContain('10.0.0.4');
+  expect(targets.slice(0, 4).map(({ host }) => host)).toEqual([
+    ...['127.0.0.1', '10.0.0.1', '192.168.1.1', '10.0.0.2'],
+  ]);
 });
 
 it.each([

@@ -29,7 +29,7 @@ const DISCOVERY_SERVICE_TYPES = [
 ];
 
 export const DISCOVERY_TUNING = {
-  concurrency: 128,
+  concurrency: 256,
   connectTimeoutMs: 800,
   sampleMs: 3000,
   sampleMaxLines: 64,
@@ -40,6 +40,11 @@ export const DISCOVERY_TUNING = {
   /** A refusal faster than this comes from this machine. */
   refusedFastMs: 50,
   maxCandidates: 64,
+  /** Answers that are read, of one sender and of all; a boat's devices need a few. */
+  maxAnswersPerSender: 32,
+  maxAnswers: 512,
+  /** Ports that are dialled because one sender announces them. */
+  maxAnnouncedPerSender: 16,
 };
 
 export interface SearchSurroundings extends Timing {
@@ -74,6 +79,8 @@ export class InstrumentSearch {
     candidatesDropped: 0,
   };
   readonly #checks = new Set<Promise<void>>();
+  readonly #answers = { total: 0, of: new Map<string, number>() };
+  readonly #announced = new Map<string, number>();
   #startedAt = 0;
   #isListening = true;
   /** Cuts off everything under way. */
@@ -204,11 +211,12 @@ export class InstrumentSearch {
       repeatMs: tuning.announceRepeatMs,
     };
     const onAnswer = (packet: Uint8Array, sender: string) => {
-      const answer = onLocalLink(sender, this.#interfaces) ? decodeResponse(packet) : null;
+      const isRead = this.#admits(sender) && onLocalLink(sender, this.#interfaces);
+      const answer = isRead ? decodeResponse(packet) : null;
       if (answer?.id !== id) this.#counts.announcementsDropped++;
       else {
         for (const service of collectServices(answer.records, DISCOVERY_SERVICE_TYPES))
-          this.#take(service);
+          this.#take(service, sender);
         this.#startChecks();
       }
     };
@@ -219,14 +227,31 @@ export class InstrumentSearch {
     });
   }
 
-  #take(service: AnnouncedService): void {
-    const { type, instance, port, txt } = service;
+  /** One machine that answers without end must not keep the application from all else. */
+  #admits(sender: string): boolean {
+    const { maxAnswers, maxAnswersPerSender } = this.#around.tuning;
+    const before = this.#answers.of.get(sender) ?? 0;
+    if (this.#answers.total >= maxAnswers || before >= maxAnswersPerSender) return false;
+    this.#answers.total++;
+    this.#answers.of.set(sender, before + 1);
+    return true;
+  }
+
+  #take(service: AnnouncedService, sender: string): void {
     const address = service.addresses.find(dialableAnnounced);
-    if (!address) {
+    const known = this.#targets.size + this.#candidates.size;
+    const announced = this.#announced.get(sender) ?? 0;
+    if (!address || announced >= this.#around.tuning.maxAnnouncedPerSender) {
       this.#counts.announcementsDropped++;
       return;
     }
     const host = ownAddresses(this.#interfaces).includes(address) ? '127.0.0.1' : address;
+    this.#note(service, host);
+    if (this.#targets.size + this.#candidates.size > known)
+      this.#announced.set(sender, announced + 1);
+  }
+
+  #note({ type, instance, port, txt }: AnnouncedService, host: string): void {
     if (type === NMEA_SERVICE) {
       this.#add({ host, port, found: 'announced', announcedAs: instance || type });
       return;
