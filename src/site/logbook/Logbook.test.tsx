@@ -39,7 +39,7 @@ function show(): void {
     <ChartScreenProvider value={screen as ChartScreen}>
       <BoatPositionProvider value={position}>
         <LogbookProvider>
-          <LogbookPanel isOpen />
+          <LogbookPanel />
           <RecordingBar />
         </LogbookProvider>
       </BoatPositionProvider>
@@ -74,7 +74,9 @@ it('keeps what was typed until it is stored or given up', async () => {
   await press('Keep editing');
   expect(titleField()?.value).toBe('Home again');
 
-  const full = vi.spyOn(hostPlatform.records, 'putMany').mockRejectedValue(new Error('disk full'));
+  const full = vi
+    .spyOn(hostPlatform.records, 'changeMany')
+    .mockRejectedValue(new Error('disk full'));
   await press('SAVE');
   await sees('what you typed is still here');
   expect(titleField()?.value).toBe('Home again');

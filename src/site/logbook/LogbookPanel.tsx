@@ -16,21 +16,20 @@ import type { PassageEdit } from './passage-model.ts';
 import type { PassageSummary } from './passage-summary.ts';
 import { passageNoticeText, PASSAGE_LOG as WORDS } from './passage-words.ts';
 
+const CLOSE_UP_ZOOM = 14;
+
 /** The recorded passages, and the one that the user looks at. */
-export function LogbookPanel({ isOpen }: { isOpen: boolean }) {
+export function LogbookPanel() {
   const { userId, camera } = useChartScreen();
-  const { passages, shown, show, phase, recorder } = useLogbook();
+  const { passages, shown, show, phase } = useLogbook();
   const edit = usePassageForm();
   const [askedAbout, askAbout] = useState<string | null>(null);
   const position = useBoatPosition();
   const hasFix = usePositionFact(position, ({ state, stale }) => state.kind === 'fixed' && !stale);
-  useEffect(() => {
-    if (isOpen) void recorder.refresh();
-  }, [isOpen, recorder]);
 
   const frame = (passage: PassageSummary) => {
     const { bounds } = passage.track;
-    if (bounds) camera.fitBounds(bounds, 16);
+    if (bounds) camera.fitBounds(bounds, CLOSE_UP_ZOOM);
   };
   const panel = useRef<HTMLDivElement>(null);
   const view = { shownId: shown?.id ?? null, isEditing: edit.form !== null };
@@ -43,8 +42,6 @@ export function LogbookPanel({ isOpen }: { isOpen: boolean }) {
     const id = view.shownId ?? before.shownId;
     const place = panel.current?.querySelector<HTMLElement>(`[data-passage="${id}"]`);
     if (place) bringIntoSight(place, shown ? 'top' : 'nearest');
-    // On a phone the editor had the room of the chart.
-    if (shown && before.isEditing && !view.isEditing) frame(shown);
   });
 
   const open = (passage: PassageSummary, toEdit = false) => {

@@ -52,7 +52,7 @@ function ActiveBar({ passage }: { passage: PassageRecord }) {
   const tier = usePositionFact(position, ({ quality }) => quality?.tier);
   const isPaused = phase === 'paused';
   const isReceiving = hasFix && !failed;
-  const now = useNow(isReceiving && !isPaused ? 1000 : 60_000);
+  const now = useNow(isReceiving && !isPaused ? 1000 : 60_000) + recorder.state.get().aheadMs;
   const [distanceOf] = useState(createDistanceCount);
   const recordedMs = readoutRecordedMs(passage, now, isReceiving);
   const distanceNm = distanceOf(passage);
@@ -117,7 +117,7 @@ function StopQuestion({
   onStop(): Promise<void>;
 }) {
   const tuning = passageTuningFor(useBoatPosition().tuning);
-  const now = useNow(1000);
+  const now = useNow(1000) + useLogbook().recorder.state.get().aheadMs;
   const isKept = keepPassage(stopPassage(passage, now, tuning), tuning).keep;
   return (
     <Question

@@ -29,7 +29,7 @@ const store = passageStore(hostPlatform);
 const UNREAD: AccountList<PassageSummary> = { state: 'unread', records: [] };
 
 /** Stays the same from fix to fix; what grows with each is `useOpenPassage`. */
-export interface Logbook extends Omit<RecorderState, 'open'> {
+export interface Logbook extends Pick<RecorderState, 'phase' | 'notice' | 'failed'> {
   recorder: PassageRecorder;
   /** The ended ones, the newest first. */
   passages: readonly PassageSummary[];

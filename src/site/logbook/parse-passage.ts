@@ -58,7 +58,7 @@ const isPoint = (value: unknown): value is PassagePoint =>
   isNumberOrNull(value.sogKnots) &&
   isNumberOrNull(value.cogDegreesTrue);
 
-function parsePause(value: unknown): PassagePause | null {
+export function parsePause(value: unknown): PassagePause | null {
   const { start, end, kind } = membersOf(value);
   if (!isFiniteNumber(start) || (kind !== 'paused' && kind !== 'unobserved')) return null;
   return { start, end: finiteOrNull(end), kind };

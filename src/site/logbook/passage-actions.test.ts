@@ -2,16 +2,17 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { webPlatform as platform } from '../sync/platform.ts';
-import { announceRecordChange } from '../sync/record-changes.ts';
 import {
   deleteLocalPassage,
   editLocalPassage,
   listLocalPassages,
   loadOpenPassage,
+  pauseLocalPassage,
   recordLocalFix,
   resumeOpenPassage,
   startLocalPassage,
   stopLocalPassage,
+  takeOverPassage,
 } from './passage-actions.ts';
 import type { PassagePoint } from './passage-model.ts';
 import { passageStore } from './passage-store.ts';
@@ -25,6 +26,7 @@ const fix = (second: number): PassagePoint => ({
 beforeEach(async () => {
   await platform.records.clear('passage');
   await platform.records.clear('kv');
+  await takeOverPassage(platform, 'ann', null);
 });
 
 async function start() {
@@ -35,23 +37,23 @@ async function start() {
 
 it('keeps every fix of a long track, though it writes the whole track seldom', async () => {
   await start();
-  const puts = vi.spyOn(platform.records, 'putMany');
-  for (let second = 1; second <= 700; second += 1)
+  const wholes = vi.spyOn(platform.records, 'changeMany');
+  for (let second = 1; second <= 1_200; second += 1)
     await recordLocalFix(platform, 'ann', fix(second));
-  expect(puts).toHaveBeenCalledTimes(2);
-  puts.mockRestore();
+  expect(wholes).toHaveBeenCalledTimes(1);
+  wholes.mockRestore();
   // As another page finds it after this one was killed.
-  await announceRecordChange({ namespace: 'passage', userId: 'ann', ids: null });
-  expect((await loadOpenPassage(platform, 'ann'))?.points).toHaveLength(700);
-  const stopped = await stopLocalPassage(platform, 'ann', START + 700_000);
-  expect(stopped).toMatchObject({ kind: 'saved', record: { points: { length: 700 } } });
-  expect(await listLocalPassages(platform, 'ann')).toMatchObject([{ track: { points: 700 } }]);
+  expect((await takeOverPassage(platform, 'ann', null))?.points).toHaveLength(1_200);
+  const stopped = await stopLocalPassage(platform, 'ann', START + 1_200_000);
+  expect(stopped).toMatchObject({ kind: 'saved', record: { points: { length: 1_200 } } });
+  expect(await listLocalPassages(platform, 'ann')).toMatchObject([{ track: { points: 1_200 } }]);
+  expect(await platform.records.keys('passage')).toHaveLength(2);
   expect(await loadOpenPassage(platform, 'ann')).toBeNull();
 });
 
 it('has begun to write a fix before the page can do anything else', async () => {
   await start();
-  const write = vi.spyOn(platform.kv, 'set');
+  const write = vi.spyOn(platform.records, 'putMany');
   const first = recordLocalFix(platform, 'ann', fix(1));
   expect(write).toHaveBeenCalledTimes(1);
   await first;
@@ -81,7 +83,7 @@ it('records one passage at a time, and ends it for good while a fix is being wri
 it('keeps a passage open when its end could not be written', async () => {
   await start();
   await recordLocalFix(platform, 'ann', fix(20));
-  const full = vi.spyOn(platform.records, 'putMany').mockRejectedValue(new Error('disk full'));
+  const full = vi.spyOn(platform.records, 'changeMany').mockRejectedValue(new Error('disk full'));
   await expect(stopLocalPassage(platform, 'ann', START + 60_000)).rejects.toThrow('disk full');
   full.mockRestore();
   expect(await loadOpenPassage(platform, 'ann')).toMatchObject({ points: { length: 1 } });
@@ -95,6 +97,22 @@ it.each([
   await recordLocalFix(platform, 'ann', fix(20));
   const answer = await resumeOpenPassage(platform, 'ann', START + (20 + seconds) * 1_000);
   expect([answer.outcome, answer.passage?.pauses.length]).toEqual([outcome, pauses]);
+});
+
+it('takes in the last fix of a page that was slow to notice that it writes no more, and nothing else', async () => {
+  await start();
+  await recordLocalFix(platform, 'ann', fix(1));
+  vi.resetModules();
+  const successor = await import('./passage-actions.ts');
+  await successor.takeOverPassage(platform, 'ann', null);
+  await successor.recordLocalFix(platform, 'ann', fix(20));
+  await successor.pauseLocalPassage(platform, 'ann', START + 30_000);
+  await recordLocalFix(platform, 'ann', fix(19));
+  await expect(pauseLocalPassage(platform, 'ann', START + 19_500)).rejects.toThrow('taken over');
+  const stopped = await successor.stopLocalPassage(platform, 'ann', START + 40_000);
+  expect(stopped).toMatchObject({
+    record: { points: [1, 19, 20].map(fix), pauses: [{ start: START + 30_000 }] },
+  });
 });
 
 it('forgets what was said of a deleted passage', async () => {

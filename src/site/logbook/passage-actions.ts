@@ -1,6 +1,5 @@
 import type { NotFound } from '../sync/account-records.ts';
 import { type ActionResult, refused } from '../sync/action-result.ts';
-import { inTurn } from '../sync/in-turn.ts';
 import type { HostPlatform } from '../sync/platform.ts';
 import { mintRowId } from '../sync/uuid.ts';
 import { OpenPassage } from './open-passage.ts';
@@ -26,7 +25,8 @@ import type { PassageSummary } from './passage-summary.ts';
 
 /**
  * What is done to the passages of an account. One action runs after another, so that a fix on its
- * way to the disk can't bring back a passage that was just ended.
+ * way to the disk can't bring back a passage that was just ended. What concerns the open passage is for
+ * the one page that writes it.
  */
 
 type NotRecording = { kind: 'not-recording' };
@@ -61,6 +61,17 @@ export interface ReopenAnswer {
   discarded: boolean;
 }
 
+/** Goes on where another page has ceased to write, as this one has seen it do. */
+export const takeOverPassage = (
+  platform: HostPlatform,
+  userId: string,
+  seen: PassageRecord | null,
+): Promise<PassageRecord | null> => acting(platform, userId, (open) => open.takeOver(seen));
+
+/** Writes what the device has refused so far. */
+export const savePassage = (platform: HostPlatform, userId: string): Promise<void> =>
+  acting(platform, userId, (open) => open.save());
+
 /** When the page comes back: goes on with what was open, or ends it where it was last heard of. */
 export const resumeOpenPassage = (
   platform: HostPlatform,
@@ -75,10 +86,10 @@ export const resumeOpenPassage = (
     const passage = settleReopenedPassage(before, judgement, tuning);
     const { gapMs } = judgement;
     if (judgement.outcome === 'resume') {
-      await open.write(passage);
+      await open.change(passage);
       return { passage, outcome: 'resumed', gapMs, discarded: false };
     }
-    const verdict = await endPassage(platform, userId, open, passage, tuning);
+    const verdict = await endPassage(open, passage, tuning);
     const discarded = !verdict.keep;
     return { passage: discarded ? null : passage, outcome: 'closed', gapMs, discarded };
   });
@@ -89,9 +100,16 @@ export const recordLocalFix = (
   point: PassagePoint,
   tuning: PassageTuning = PASSAGE_TUNING,
 ): Promise<ActionResult<PassageRecord, NotRecording>> => {
-  const add = (passage: PassageRecord) => recordPassageFix(passage, point, tuning);
-  const jotted = underWay.get(userId) ? null : new OpenPassage(platform, userId).jot(add);
-  return jotted?.then((record) => ({ ok: true, record })) ?? changeOpen(platform, userId, add);
+  const jot = (open: OpenPassage) =>
+    open.jot((passage) => recordPassageFix(passage, point, tuning));
+  const answer = (record: PassageRecord) => ({ ok: true as const, record });
+  const jotted = underWay.get(userId) ? null : jot(new OpenPassage(platform, userId));
+  if (jotted) return jotted.then(answer);
+  return acting(platform, userId, async (open) => {
+    await open.load();
+    const record = await jot(open);
+    return record ? answer(record) : refused({ kind: 'not-recording' });
+  });
 };
 
 export const pauseLocalPassage = (platform: HostPlatform, userId: string, at: number) =>
@@ -112,11 +130,10 @@ export const stopLocalPassage = (
   tuning: PassageTuning = PASSAGE_TUNING,
 ): Promise<StopAnswer> =>
   acting(platform, userId, async (open) => {
-    // Another tab may have written the latest fixes.
-    const passage = await open.loadAnew();
+    const passage = await open.gather();
     if (!passage) return refused({ kind: 'not-recording' });
     const record = stopPassage(passage, at, tuning);
-    const verdict = await endPassage(platform, userId, open, record, tuning);
+    const verdict = await endPassage(open, record, tuning);
     return verdict.keep
       ? { ok: true, kind: 'saved', record }
       : { ok: true, kind: 'discarded', recordedMs: verdict.recordedMs };
@@ -129,10 +146,8 @@ export const editLocalPassage = (
   edit: PassageEdit,
   now: number,
 ): Promise<ActionResult<PassageRecord, NotFound>> =>
-  acting(platform, userId, () =>
-    changeStored(platform, userId, passageId, (passage) =>
-      passage.deletedAt === null ? editPassageMetadata(passage, edit, now) : null,
-    ),
+  passageStore(platform).edit(userId, passageId, (passage) =>
+    passage.deletedAt === null ? editPassageMetadata(passage, edit, now) : null,
   );
 
 export const deleteLocalPassage = (
@@ -142,11 +157,10 @@ export const deleteLocalPassage = (
   now: number,
 ): Promise<ActionResult<PassageRecord, NotFound>> =>
   acting(platform, userId, async (open) => {
-    const current = await open.load();
-    const answer = await changeStored(platform, userId, passageId, (passage) =>
+    const answer = await passageStore(platform).edit(userId, passageId, (passage) =>
       buryPassage(passage, now),
     );
-    if (answer.ok && current?.id === passageId) await open.forget();
+    if (answer.ok && (await open.isOpen(passageId))) await open.forget();
     return answer;
   });
 
@@ -155,38 +169,25 @@ export const listLocalPassages = async (
   userId: string,
 ): Promise<PassageSummary[]> => loggedPassages(await passageStore(platform).list(userId));
 
-/** How many actions of each account wait or are under way in this page. */
-const underWay = new Map<string, number>();
+/** What is under way in this page, of each account: the last of it settles when all has. */
+const underWay = new Map<string, Promise<unknown>>();
 
 function acting<Answer>(
   platform: HostPlatform,
   userId: string,
   act: (open: OpenPassage) => Promise<Answer>,
 ): Promise<Answer> {
-  const count = (change: number) => underWay.set(userId, (underWay.get(userId) ?? 0) + change);
-  count(1);
-  return inTurn(`dudariva.passage.${userId}`, async () => {
+  const before = underWay.get(userId) ?? Promise.resolve();
+  const answer = before.then(async () => {
     try {
       return await act(new OpenPassage(platform, userId));
     } finally {
-      count(-1);
+      if (underWay.get(userId) === settled) underWay.delete(userId);
     }
   });
-}
-
-/** Null for what can't be changed any more. */
-async function changeStored(
-  platform: HostPlatform,
-  userId: string,
-  passageId: string,
-  change: (passage: PassageRecord) => PassageRecord | null,
-): Promise<ActionResult<PassageRecord, NotFound>> {
-  const store = passageStore(platform);
-  const before = await store.get(userId, passageId);
-  const record = before && change(before);
-  if (!record) return refused({ kind: 'not-found' });
-  if (record !== before) await store.put(userId, record);
-  return { ok: true, record };
+  const settled = answer.catch(() => undefined);
+  underWay.set(userId, settled);
+  return answer;
 }
 
 const changeOpen = (
@@ -198,22 +199,13 @@ const changeOpen = (
     const before = await open.load();
     if (!before) return refused({ kind: 'not-recording' });
     const record = change(before);
-    if (record !== before) await open.save(before, record);
+    if (record !== before) await open.change(record);
     return { ok: true, record };
   });
 
-/** The ended record is safe before anything forgets that it was open. */
-async function endPassage(
-  platform: HostPlatform,
-  userId: string,
-  open: OpenPassage,
-  passage: PassageRecord,
-  tuning: PassageTuning,
-) {
+async function endPassage(open: OpenPassage, passage: PassageRecord, tuning: PassageTuning) {
   const verdict = keepPassage(passage, tuning);
-  if (verdict.keep) await passageStore(platform).put(userId, passage);
-  else await passageStore(platform).remove(userId, passage.id);
-  await open.forget();
+  await open.end(verdict.keep ? passage : null);
   return verdict;
 }
 

@@ -1,30 +1,97 @@
 import { hostPlatform } from '../sync/host-platform.ts';
+import { OneWriter } from '../sync/one-writer.ts';
 import type { HostPlatform } from '../sync/platform.ts';
-import type { PassageTuning } from './passage-model.ts';
-import type { PassageBook } from './passage-recorder.ts';
+import { onRecordChange } from '../sync/record-changes.ts';
+import { mintRowId } from '../sync/uuid.ts';
+import type { PassagePoint, PassageRecord, PassageTuning } from './passage-model.ts';
+import type { PassageWriter } from './passage-writer.ts';
+import type {
+  PassageAnswer,
+  PassageBook,
+  PassageBookListener,
+  PassageNews,
+  PassageRequest,
+} from './recording.ts';
 
-/** The passages of an account on this device. What writes them is loaded once it is needed. */
+/** To other pages only the new points are sent. */
+interface SentNews extends Omit<PassageNews, 'open'> {
+  passage: Omit<PassageRecord, 'points'> | null;
+  /** So many points come before those that are sent. */
+  from: number;
+  points: PassagePoint[];
+}
+
+/** One page writes for all pages of the account. What writes is loaded once it is needed. */
 export function passageBook(
   userId: string,
   tuning: PassageTuning,
   platform: HostPlatform = hostPlatform,
 ): PassageBook {
-  let loading: Promise<typeof import('./passage-actions.ts')> | null = null;
-  /** Kept, because a browser takes its time with an import even of what is there. */
-  const actions = () => {
-    loading ??= import('./passage-actions.ts').catch((failure) => {
-      loading = null;
-      throw failure;
+  const page = mintRowId();
+  let shared: OneWriter<PassageRequest, PassageAnswer> | null = null;
+
+  function open(listener: PassageBookListener): () => void {
+    /** Undefined until another page has told of it. */
+    let seen: PassageRecord | null | undefined;
+    let writer: PassageWriter | null = null;
+    let told = { id: '', points: 0 };
+
+    const tell = (news: PassageNews) => {
+      seen = news.open;
+      listener.hear(news);
+      const { open: passage, ...others } = news;
+      if (!passage) return work.tell({ ...others, passage, from: 0, points: [] });
+      const { points, ...rest } = passage;
+      const from = told.id === passage.id ? Math.min(told.points, points.length) : 0;
+      told = { id: passage.id, points: points.length };
+      work.tell({ ...others, passage: rest, from, points: points.slice(from) });
+    };
+
+    const hear = ({ passage, from, points, ...others }: SentNews) => {
+      const known = seen && seen.id === passage?.id ? seen.points : [];
+      // This page has come later, or has missed something.
+      if (from > known.length) return void work.ask({ act: 'show' }).catch(() => undefined);
+      const before = from === known.length ? known : known.slice(0, from);
+      seen = passage && { ...passage, points: before.concat(points) };
+      listener.hear({ ...others, open: seen });
+    };
+
+    const work = new OneWriter<PassageRequest, PassageAnswer>({
+      name: `dudariva.passage.writer.${userId}`,
+      async takeUp() {
+        const { PassageWriter } = await import('./passage-writer.ts');
+        const taken = new PassageWriter({ platform, userId, tuning, tell });
+        writer = taken;
+        listener.takeUp(await taken.takeUp(seen));
+        return (request) => {
+          if (request.act === 'show') told = { id: '', points: 0 };
+          return taken.serve(request);
+        };
+      },
+      lose: () => writer?.end(),
+      hear: (news) => hear(news as SentNews),
     });
-    return loading;
-  };
+    shared = work;
+    void work.ask({ act: 'show' }).catch(() => undefined);
+
+    // The account's records were taken off the device.
+    const endChanges = onRecordChange((change) => {
+      if (change.namespace === 'passage' && change.userId === userId && change.ids === null)
+        return writer?.takeUp(null);
+    });
+    return () => {
+      endChanges();
+      writer?.end();
+      work.end();
+      if (shared === work) shared = null;
+    };
+  }
+
+  const ask = (request: PassageRequest): Promise<PassageAnswer> =>
+    shared?.ask(request) ?? Promise.reject(new Error('The book of passages is closed'));
   return {
-    reopen: async (now) => (await actions()).resumeOpenPassage(platform, userId, now, tuning),
-    load: async () => (await actions()).loadOpenPassage(platform, userId),
-    start: async (now) => (await actions()).startLocalPassage(platform, userId, now),
-    fix: async (point) => (await actions()).recordLocalFix(platform, userId, point, tuning),
-    pause: async (now) => (await actions()).pauseLocalPassage(platform, userId, now),
-    resume: async (now) => (await actions()).resumeLocalPassage(platform, userId, now),
-    stop: async (now) => (await actions()).stopLocalPassage(platform, userId, now, tuning),
+    open,
+    ask: (act, at) => ask({ act, at }),
+    fix: (point) => ask({ act: 'fix', page, point }),
   };
 }

@@ -1,134 +1,94 @@
 import { expect, it, vi } from 'vitest';
 import {
   newPassage,
+  type PassagePoint,
   type PassageRecord,
   pausePassage,
-  recordPassageFix,
-  resumePassage,
-  stopPassage,
 } from './passage-model.ts';
-import { type PassageBook, PassageRecorder } from './passage-recorder.ts';
+import { PassageRecorder } from './passage-recorder.ts';
+import type { PassageBook, PassageBookListener } from './recording.ts';
 
-/** A book in memory, beside a position that a test moves. */
+const OPEN = newPassage('a', 1_000_000);
+
+/** A recorder beside a book and a position that a test moves. */
 function around({ running = true } = {}) {
-  let open: PassageRecord | null = null;
-  let clock = 1_000_000;
   const listeners = new Set<() => void>();
   const position = { sample: null as never, running };
-  const edit = async (change: (passage: PassageRecord) => PassageRecord) => {
-    if (!open) return { ok: false as const, rejection: { kind: 'not-recording' } };
-    open = change(open);
-    return { ok: true as const, record: open };
-  };
-  const book: PassageBook = {
-    reopen: async () => ({
-      passage: open,
-      outcome: open ? 'resumed' : 'none',
-      gapMs: 0,
-      discarded: false,
+  let listener!: PassageBookListener;
+  const tell = (open: PassageRecord | null, failed = false) =>
+    listener.hear({ open, failed, aheadMs: 0 });
+  const book = {
+    open: (given) => {
+      listener = given;
+      return () => {};
+    },
+    ask: vi.fn(async (act: 'start' | 'pause' | 'resume' | 'stop') => {
+      tell({ start: OPEN, resume: OPEN, pause: pausePassage(OPEN, 1), stop: null }[act]);
+      return { ok: true, notice: act === 'stop' ? { kind: 'saved' as const, id: 'a' } : null };
     }),
-    load: async () => open,
-    start: async (at) => {
-      open = newPassage('a', at);
-      return { ok: true, record: open };
-    },
-    fix: vi.fn((point) => edit((passage) => recordPassageFix(passage, point))),
-    pause: (at) => edit((passage) => pausePassage(passage, at)),
-    resume: (at) => edit((passage) => resumePassage(passage, at)),
-    stop: async (at) => {
-      const record = stopPassage(open!, at);
-      open = null;
-      return { ok: true, kind: 'saved', record };
-    },
-  };
-  const turnOn = vi.fn(() => Object.assign(position, { running: true }));
-  const turnOff = vi.fn(() => Object.assign(position, { running: false }));
+    fix: vi.fn(async (_point: PassagePoint) => {}),
+  } satisfies PassageBook;
+  const giveBack = vi.fn(() => void Object.assign(position, { running: false }));
+  const borrow = vi.fn(() => {
+    Object.assign(position, { running: true });
+    return giveBack;
+  });
   const recorder = new PassageRecorder({
-    book,
+    ...{ book, now: () => 0 },
     position: {
       get: () => position,
-      subscribe: (listener) => {
-        listeners.add(listener);
-        return () => listeners.delete(listener);
+      subscribe: (each) => {
+        listeners.add(each);
+        return () => listeners.delete(each);
       },
-      turnOn,
-      turnOff,
+      borrow,
     },
-    now: () => clock,
   });
-  const tell = () => {
-    for (const listener of listeners) listener();
+  const fixAt = (at: number) => {
+    const place = { latitude: 42, longitude: -71, accuracyM: 5 };
+    const sample = { ...place, at, speedMps: null, courseDegreesTrue: null };
+    Object.assign(position, { sample });
+    for (const each of listeners) each();
   };
-  const fixAfter = async (ms: number) => {
-    clock += ms;
-    const sample = { latitude: 42, longitude: -71 + clock / 1e9, at: clock, accuracyM: 5 };
-    Object.assign(position, { sample: { ...sample, speedMps: null, courseDegreesTrue: null } });
-    tell();
-    await vi.waitFor(() => undefined);
-  };
-  const wait = (ms: number) => {
-    clock += ms;
-  };
-  /** What another tab of the same account does. */
-  const elsewhere = (passage: PassageRecord | null) => {
-    open = passage;
-  };
-  return { recorder, book, fixAfter, turnOn, turnOff, tell, wait, elsewhere };
-}
-const points = (recorder: PassageRecorder) => recorder.state.get().open?.points.length;
-
-it('writes each fix once while it records, and none while it is paused', async () => {
-  const { recorder, fixAfter, tell, wait, book } = around();
+  const handed = () => book.fix.mock.calls.map(([{ at }]) => at);
   recorder.open();
-  await vi.waitFor(() => expect(recorder.state.get().phase).toBe('idle'));
+  return { recorder, tell, fixAt, handed, borrow, giveBack, takeUp: () => listener.takeUp(null) };
+}
+
+it('hands over each fix once while it records, and none while it is paused', async () => {
+  const { recorder, fixAt, handed } = around();
+  fixAt(1);
   await recorder.start();
-  await fixAfter(1_000);
-  tell();
-  await vi.waitFor(() => expect(points(recorder)).toBe(1));
-  expect(book.fix).toHaveBeenCalledTimes(1);
+  for (const at of [2, 2, 3]) fixAt(at);
   await recorder.pause();
-  await fixAfter(1_000);
-  expect([recorder.state.get().phase, points(recorder)]).toEqual(['paused', 1]);
-  wait(1_000);
+  fixAt(4);
+  expect(recorder.state.get().phase).toBe('paused');
   await recorder.resume();
-  await fixAfter(1_000);
-  await vi.waitFor(() => expect(points(recorder)).toBe(2));
+  // The clock was set back.
+  fixAt(2);
   await recorder.stop();
+  fixAt(5);
+  expect(handed()).toEqual([1, 2, 3, 4, 2]);
   expect(recorder.state.get()).toMatchObject({ phase: 'idle', notice: { kind: 'saved', id: 'a' } });
 });
 
 it.each([
-  [true, 0],
-  [false, 1],
-])('leaves the position as it was: on %s', async (running, switched) => {
-  const { recorder, turnOn, turnOff } = around({ running });
+  { told: 'on', running: true, switched: 0 },
+  { told: 'off', running: false, switched: 1 },
+])('leaves a position that was $told as it was', async ({ running, switched }) => {
+  const { recorder, borrow, giveBack } = around({ running });
   await recorder.start();
+  expect([borrow, giveBack].map(({ mock }) => mock.calls.length)).toEqual([switched, 0]);
   await recorder.stop();
-  expect([turnOn, turnOff].map((turn) => turn.mock.calls.length)).toEqual([switched, switched]);
+  expect(giveBack).toHaveBeenCalledTimes(switched);
 });
 
-it('says that nothing is saved while the device refuses, and no longer once it takes a fix', async () => {
-  const { recorder, fixAfter, book } = around();
-  recorder.open();
-  await recorder.start();
-  vi.spyOn(console, 'warn').mockReturnValue();
-  vi.mocked(book.fix).mockRejectedValueOnce(new Error('disk full'));
-  await fixAfter(1_000);
-  await vi.waitFor(() => expect(recorder.state.get().failed).toBe(true));
-  await fixAfter(1_000);
-  await vi.waitFor(() => expect(recorder.state.get()).toMatchObject({ failed: false }));
-});
-
-it('follows another tab that ended the passage, or began one', async () => {
-  const { recorder, fixAfter, book, elsewhere } = around();
-  recorder.open();
-  await recorder.start();
-  elsewhere(null);
-  await fixAfter(1_000);
-  await vi.waitFor(() => expect(recorder.state.get().phase).toBe('idle'));
-  elsewhere(newPassage('b', 1_000_000));
-  const rejection = { kind: 'already-recording' };
-  vi.spyOn(book, 'start').mockResolvedValue({ ok: false, rejection });
-  await recorder.start();
-  expect(recorder.state.get()).toMatchObject({ phase: 'recording', open: { id: 'b' } });
+it('starts the position when it goes on with a recording, not while another page does', () => {
+  const { tell, takeUp, borrow, giveBack } = around({ running: false });
+  tell(OPEN);
+  expect(borrow).not.toHaveBeenCalled();
+  takeUp();
+  expect(borrow).toHaveBeenCalledTimes(1);
+  tell(null);
+  expect(giveBack).toHaveBeenCalledTimes(1);
 });

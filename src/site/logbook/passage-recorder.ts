@@ -1,39 +1,16 @@
 import { KNOTS_PER_MPS } from '../../lib/geodesy.ts';
 import { createValueStore, type ValueStore } from '../../lib/value-store.ts';
 import type { PositionReading } from '../boat/position/position-reading.ts';
-import type { ActionResult } from '../sync/action-result.ts';
 import type { FixSample } from '../veverer/position/fix-sample.ts';
-import type { ReopenAnswer, StopAnswer } from './passage-actions.ts';
-import { isPassagePaused, type PassagePoint, type PassageRecord } from './passage-model.ts';
+import type { ReopenAnswer } from './passage-actions.ts';
+import { isPassagePaused, type PassagePoint } from './passage-model.ts';
+import type { PassageAnswer, PassageBook, PassageNews, PassageNotice } from './recording.ts';
 
 export type RecorderPhase = 'loading' | 'idle' | 'recording' | 'paused';
 
-/** What the logbook says of the last thing that happened to the recorder. */
-export type PassageNotice =
-  | { kind: 'saved'; id: string }
-  | { kind: 'discarded'; recordedMs: number }
-  | { kind: 'resumed'; gapMs: number }
-  | { kind: 'closed'; gapMs: number; discarded: boolean };
-
-export interface RecorderState {
+export interface RecorderState extends PassageNews {
   phase: RecorderPhase;
-  open: PassageRecord | null;
   notice: PassageNotice | null;
-  /** The device refused the last write or read. */
-  failed: boolean;
-}
-
-type Answer = Promise<ActionResult<PassageRecord>>;
-
-/** The account's passages, as the recorder uses them. */
-export interface PassageBook {
-  reopen(now: number): Promise<ReopenAnswer>;
-  load(): Promise<PassageRecord | null>;
-  start(now: number): Answer;
-  fix(point: PassagePoint): Answer;
-  pause(now: number): Answer;
-  resume(now: number): Answer;
-  stop(now: number): Promise<StopAnswer>;
 }
 
 export interface RecorderSurroundings {
@@ -41,22 +18,23 @@ export interface RecorderSurroundings {
   position: {
     get(): Pick<PositionReading, 'sample' | 'running'>;
     subscribe(listener: () => void): () => void;
-    turnOn(): void;
-    turnOff(): void;
+    /** Starts the position whatever the user chose; answers the function that gives it back. */
+    borrow(): () => void;
   };
   now(): number;
 }
 
-const LOADING: RecorderState = { phase: 'loading', open: null, notice: null, failed: false };
+const LOADING: RecorderState = {
+  ...{ phase: 'loading', open: null, notice: null, failed: false, aheadMs: 0 },
+};
 
-/** Writes the boat's fixes into the open passage of one account. */
+/** Shows what is recorded for one account, and hands over the fixes that this page hears. */
 export class PassageRecorder {
   readonly state: ValueStore<RecorderState> = createValueStore(LOADING);
   readonly #around: RecorderSurroundings;
   #lastHandedAt: number | null = null;
-  /** The position was off, and goes off again with the recording. */
-  #startedPosition = false;
-  #isEnded = false;
+  /** Set while the position runs only because of the recording. */
+  #giveBack: (() => void) | null = null;
 
   constructor(around: RecorderSurroundings) {
     this.#around = around;
@@ -64,113 +42,89 @@ export class PassageRecorder {
 
   /** Goes on with what an earlier page left open; answers the function that ends it. */
   open(): () => void {
-    const { book, position, now } = this.#around;
-    this.#isEnded = false;
-    void book.reopen(now()).then(
-      ({ passage, outcome, gapMs, discarded }) => {
-        const notices = {
-          none: null,
-          resumed: { kind: 'resumed', gapMs },
-          closed: { kind: 'closed', gapMs, discarded },
-        } as const;
-        this.#show(outcome === 'resumed' ? passage : null, { notice: notices[outcome] });
-        this.#record();
-      },
-      (failure) => this.#fail(failure, { phase: 'idle' }),
-    );
+    const { book, position } = this.#around;
+    const close = book.open({
+      hear: (news) => this.#hear(news),
+      takeUp: (reopened) => this.#takeUp(reopened),
+    });
     const end = position.subscribe(() => this.#record());
     return () => {
-      this.#isEnded = true;
       end();
+      close();
     };
   }
 
   readonly start = async (): Promise<void> => {
-    const { book, position, now } = this.#around;
-    const answer = await book.start(now()).catch((failure) => this.#fail(failure));
-    if (!answer) return;
-    // Another tab records already, or this one could not read what it had left open.
-    if (!answer.ok) return this.refresh();
-    this.#lastHandedAt = null;
-    this.#show(answer.record, { notice: null });
-    if (!position.get().running) {
-      this.#startedPosition = true;
-      position.turnOn();
-    }
-    this.#record();
+    const answer = await this.#ask('start');
+    // Another page records already.
+    if (!answer.ok) return;
+    this.#set({ notice: null });
+    this.#needPosition();
   };
 
-  /** Shows what is stored: another tab may have begun or ended a passage. */
-  readonly refresh = async (): Promise<void> => {
-    const { phase } = this.state.get();
-    if (phase === 'loading') return;
-    await this.#around.book.load().then(
-      (open) => this.#show(open),
-      (failure) => this.#fail(failure),
-    );
-    this.#record();
-  };
+  readonly pause = async (): Promise<void> => void (await this.#ask('pause'));
 
-  readonly pause = (): Promise<void> => this.#change(({ book, now }) => book.pause(now()));
-
-  readonly resume = async (): Promise<void> => {
-    await this.#change(({ book, now }) => book.resume(now()));
-    this.#lastHandedAt = null;
-    this.#record();
-  };
+  readonly resume = async (): Promise<void> => void (await this.#ask('resume'));
 
   readonly stop = async (): Promise<void> => {
-    const { book, position, now } = this.#around;
-    const answer = await book.stop(now()).catch((failure) => this.#fail(failure));
-    if (!answer) return;
-    if (this.#startedPosition && position.get().running) position.turnOff();
-    this.#startedPosition = false;
-    this.#lastHandedAt = null;
-    this.#show(null, { notice: answer.ok ? noticeOf(answer) : null });
+    const { ok, notice } = await this.#ask('stop');
+    if (ok) this.#set({ notice });
   };
 
   readonly dismissNotice = (): void => this.#set({ notice: null });
 
-  async #change(act: (around: RecorderSurroundings) => Answer): Promise<void> {
-    const answer = await act(this.#around).catch((failure) => this.#fail(failure));
-    if (answer) this.#show(answer.ok ? answer.record : null);
+  #ask(act: 'start' | 'pause' | 'resume' | 'stop'): Promise<PassageAnswer> {
+    const { book, now } = this.#around;
+    return book.ask(act, now()).catch((failure: unknown) => {
+      console.warn(`[passage] "${act}" has failed`, failure);
+      this.#set({ failed: true });
+      return { ok: false, notice: null };
+    });
+  }
+
+  #hear({ open, failed, aheadMs }: PassageNews): void {
+    const phase = open === null ? 'idle' : isPassagePaused(open) ? 'paused' : 'recording';
+    const before = this.state.get().phase;
+    this.#set({ phase, open, failed, aheadMs });
+    if (open === null) {
+      this.#lastHandedAt = null;
+      this.#giveBack?.();
+      this.#giveBack = null;
+    } else if (before !== phase) this.#record();
+  }
+
+  #takeUp(reopened: ReopenAnswer | null): void {
+    if (reopened && reopened.outcome !== 'none') {
+      const { outcome, gapMs, discarded } = reopened;
+      const isClosed = outcome === 'closed';
+      this.#set({
+        notice: isClosed ? { kind: 'closed', gapMs, discarded } : { kind: 'resumed', gapMs },
+      });
+    }
+    if (this.state.get().phase === 'recording') this.#needPosition();
+  }
+
+  #needPosition(): void {
+    const { position } = this.#around;
+    if (!position.get().running) this.#giveBack = position.borrow();
   }
 
   #record(): void {
     const { book, position } = this.#around;
-    const { sample, running } = position.get();
-    if (!running) this.#startedPosition = false;
+    const { sample } = position.get();
     if (this.state.get().phase !== 'recording' || !sample) return;
-    if (this.#lastHandedAt !== null && sample.at <= this.#lastHandedAt) return;
+    // After the clock was set back, a later fix has an earlier time.
+    if (sample.at === this.#lastHandedAt) return;
     this.#lastHandedAt = sample.at;
-    void book.fix(pointOf(sample)).then(
-      (answer) => {
-        if (this.state.get().phase === 'recording') this.#show(answer.ok ? answer.record : null);
-      },
-      (failure) => this.#fail(failure),
-    );
-  }
-
-  #show(open: PassageRecord | null, more: Partial<RecorderState> = {}): void {
-    const phase = open === null ? 'idle' : isPassagePaused(open) ? 'paused' : 'recording';
-    this.#set({ phase, open, failed: false, ...more });
-  }
-
-  #fail(failure: unknown, more: Partial<RecorderState> = {}): null {
-    console.warn('[passage] the device refused a record of the passage', failure);
-    this.#set({ failed: true, ...more });
-    return null;
+    book.fix(pointOf(sample)).catch((failure: unknown) => {
+      console.warn('[passage] a fix could not be handed over', failure);
+    });
   }
 
   #set(change: Partial<RecorderState>): void {
-    if (!this.#isEnded) this.state.set({ ...this.state.get(), ...change });
+    this.state.set({ ...this.state.get(), ...change });
   }
 }
-
-const noticeOf = (answer: Extract<StopAnswer, { ok: true }>): PassageNotice =>
-  answer.kind === 'saved'
-    ? { kind: 'saved', id: answer.record.id }
-    : { kind: 'discarded', recordedMs: answer.recordedMs };
 
 const pointOf = (sample: FixSample): PassagePoint => ({
   latitude: sample.latitude,

@@ -1,5 +1,7 @@
 import { membersOf } from '../../lib/records.ts';
 import { type AccountList, watchAccountList } from '../sync/account-list.ts';
+import type { NotFound } from '../sync/account-records.ts';
+import { type ActionResult, refused } from '../sync/action-result.ts';
 import type { HostPlatform } from '../sync/platform.ts';
 import { announceRecordChange } from '../sync/record-changes.ts';
 import { parsePassage } from './parse-passage.ts';
@@ -17,6 +19,12 @@ export interface PassageStore {
   /** The list now and after every change, until the returned function is called. */
   watch(userId: string, listener: (list: AccountList<PassageSummary>) => void): () => void;
   put(userId: string, passage: PassageRecord): Promise<void>;
+  /** Replaces a passage in one step that no other page can come between; null leaves it as it is. */
+  edit(
+    userId: string,
+    id: string,
+    decide: (passage: PassageRecord) => PassageRecord | null,
+  ): Promise<ActionResult<PassageRecord, NotFound>>;
   remove(userId: string, id: string): Promise<void>;
   /** Leaves nothing of the account's passages on the device. */
   clearAccount(userId: string): Promise<void>;
@@ -24,15 +32,34 @@ export interface PassageStore {
 
 /** The id of the passage that the account is recording. */
 export const openKey = (userId: string) => `dudariva.passage.open.${userId}`;
-/** Its latest points. */
+/** Where earlier releases kept its latest points. */
 export const tailKey = (userId: string) => `dudariva.passage.tail.${userId}`;
+/** By how much the time of that passage is ahead of the device's clock. */
+export const aheadKey = (userId: string) => `dudariva.passage.ahead.${userId}`;
 
-const keyOf = (userId: string, id: string) => `${userId}:${id}`;
-const summaryKey = (userId: string, id: string) => keyOf(userId, `summary:${id}`);
+export const passageKey = (userId: string, id: string) => `${userId}:${id}`;
+export const summaryKey = (userId: string, id: string) => passageKey(userId, `summary:${id}`);
+/** Where the fixes lie that are not yet in the record of an open passage, in the order of time. */
+export const fixKey = (userId: string, id = '', at: number | '' = '') =>
+  passageKey(userId, id === '' ? 'fix:' : `fix:${id}:${at}`);
+
+/** What is stored of a passage, by key. */
+export const passageEntries = (
+  userId: string,
+  passage: PassageRecord,
+): [key: string, value: object][] => [
+  [passageKey(userId, passage.id), { userId, record: passage }],
+  [summaryKey(userId, passage.id), { userId, summary: summarisePassage(passage) }],
+];
+
+export const announcePassages = (userId: string, ids: string[] | null) =>
+  announceRecordChange({ namespace: 'passage', userId, ids });
 
 export function passageStore({ records, kv }: Pick<HostPlatform, 'records' | 'kv'>): PassageStore {
-  const changed = (userId: string, ids: string[] | null) =>
-    announceRecordChange({ namespace: 'passage', userId, ids });
+  const read = (userId: string, value: unknown) => {
+    const { userId: owner, record } = membersOf(value);
+    return owner === userId ? parsePassage(record) : null;
+  };
 
   /** Passages of earlier releases have none until they are first listed. */
   async function summaryOf(userId: string, id: string): Promise<PassageSummary | null> {
@@ -50,15 +77,12 @@ export function passageStore({ records, kv }: Pick<HostPlatform, 'records' | 'kv
   }
 
   const store: PassageStore = {
-    async get(userId, id) {
-      const { userId: owner, record } = membersOf(await records.get('passage', keyOf(userId, id)));
-      return owner === userId ? parsePassage(record) : null;
-    },
+    get: async (userId, id) => read(userId, await records.get('passage', passageKey(userId, id))),
 
     async list(userId) {
       const [values, keys] = await Promise.all([
         records.getAll('passage', summaryKey(userId, '')),
-        records.keys('passage', keyOf(userId, '')),
+        records.keys('passage', passageKey(userId, '')),
       ]);
       const known = new Map<string, PassageSummary>();
       for (const value of values) {
@@ -67,8 +91,8 @@ export function passageStore({ records, kv }: Pick<HostPlatform, 'records' | 'kv
       }
       const list: PassageSummary[] = [];
       for (const key of keys) {
-        if (key.startsWith(summaryKey(userId, ''))) continue;
-        const id = key.slice(keyOf(userId, '').length);
+        const id = key.slice(passageKey(userId, '').length);
+        if (id.includes(':')) continue;
         const summary = known.get(id) ?? (await summaryOf(userId, id));
         if (summary) list.push(summary);
       }
@@ -79,24 +103,41 @@ export function passageStore({ records, kv }: Pick<HostPlatform, 'records' | 'kv
       watchAccountList({ get: summaryOf, list: store.list }, 'passage', userId, listener),
 
     async put(userId, passage) {
-      await records.putMany('passage', [
-        [keyOf(userId, passage.id), { userId, record: passage }],
-        [summaryKey(userId, passage.id), { userId, summary: summarisePassage(passage) }],
-      ]);
-      await changed(userId, [passage.id]);
+      await records.putMany('passage', passageEntries(userId, passage));
+      await announcePassages(userId, [passage.id]);
+    },
+
+    async edit(userId, id, decide) {
+      const keys = [passageKey(userId, id), summaryKey(userId, id)];
+      let answer: ActionResult<PassageRecord, NotFound> = refused({ kind: 'not-found' });
+      let written = new Map<string, unknown>();
+      await records.changeMany('passage', keys, (value, key) => {
+        if (key === keys[0]) {
+          const before = read(userId, value);
+          const record = before && decide(before);
+          if (!record) return value;
+          answer = { ok: true, record };
+          if (record !== before) written = new Map(passageEntries(userId, record));
+        }
+        return written.get(key) ?? value;
+      });
+      if (written.size > 0) await announcePassages(userId, [id]);
+      return answer;
     },
 
     async remove(userId, id) {
-      await records.remove('passage', keyOf(userId, id));
-      await records.remove('passage', summaryKey(userId, id));
-      await changed(userId, [id]);
+      await records.changeMany(
+        'passage',
+        [passageKey(userId, id), summaryKey(userId, id)],
+        () => null,
+      );
+      await announcePassages(userId, [id]);
     },
 
     async clearAccount(userId) {
-      await records.clear('passage', keyOf(userId, ''));
-      await kv.remove(openKey(userId));
-      await kv.remove(tailKey(userId));
-      await changed(userId, null);
+      await records.clear('passage', passageKey(userId, ''));
+      for (const keyOf of [openKey, tailKey, aheadKey]) await kv.remove(keyOf(userId));
+      await announcePassages(userId, null);
     },
   };
   return store;

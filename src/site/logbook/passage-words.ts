@@ -9,8 +9,8 @@ import {
   passageTitle,
 } from './passage-figures.ts';
 import { passageRecordedMs } from './passage-model.ts';
-import type { PassageNotice } from './passage-recorder.ts';
 import type { PassageSummary } from './passage-summary.ts';
+import type { PassageNotice } from './recording.ts';
 
 const { ThisHost, THIS_HOST, thisHostPossessive, thisView, backgroundCaveat } = hostWords;
 

@@ -47,6 +47,12 @@ export type RecordStore = {
    * it is. Answers what is stored afterwards.
    */
   change<T>(namespace: Namespace, key: string, edit: (value: unknown) => T): Promise<T>;
+  /** The same for several keys, one after the other: every edit is stored, or none. */
+  changeMany(
+    namespace: Namespace,
+    keys: readonly string[],
+    edit: (value: unknown, key: string) => unknown,
+  ): Promise<void>;
   remove(namespace: Namespace, key: string): Promise<void>;
   /** Removes every value, or all whose keys begin with the prefix. */
   clear(namespace: Namespace, prefix?: string): Promise<void>;
@@ -79,14 +85,29 @@ export const webRecords: RecordStore = {
     });
   },
 
-  change: (namespace, key, edit) =>
-    write(namespace, async (store) => {
-      const before: unknown = (await store.get(key)) ?? null;
-      const after = edit(before);
-      if (after === null) await store.delete(key);
-      else if (after !== before) await store.put(after, key);
+  async change<T>(namespace: Namespace, key: string, edit: (value: unknown) => T) {
+    let after: T;
+    await webRecords.changeMany(namespace, [key], (value) => {
+      after = edit(value);
       return after;
-    }),
+    });
+    return after!;
+  },
+
+  async changeMany(namespace, keys, edit) {
+    if (keys.length === 0) return;
+    await write(namespace, async (store) => {
+      const found: unknown[] = await Promise.all(keys.map((key) => store.get(key)));
+      for (const [index, key] of keys.entries()) {
+        const before = found[index] ?? null;
+        const after = edit(before, key);
+        if (after === before) continue;
+        // What fails here ends the transaction, and is told by it.
+        (after === null ? store.delete(key) : store.put(after, key)).catch(() => undefined);
+      }
+      store.transaction.commit();
+    });
+  },
 
   async remove(namespace, key) {
     await writeAtOnce(namespace, (store) => store.delete(key));

@@ -28,7 +28,7 @@ export function trialPosition(initial = fixedReading()) {
   const position: BoatPosition = {
     ...store,
     ...{ comesFrom: 'browser', tuning: FIX_QUALITY_TUNING, isSwitchable: true },
-    ...{ turnOn: () => {}, turnOff: () => {} },
+    ...{ turnOn: () => {}, turnOff: () => {}, borrow: () => () => {} },
   };
   return { position, set: store.set };
 }

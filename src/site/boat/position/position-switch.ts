@@ -12,6 +12,7 @@ export class PositionSwitch {
   readonly #position: Startable;
   readonly #launch: PositionLaunch;
   #isSettled = false;
+  #loan: object | null = null;
 
   constructor(position: Startable, launch: PositionLaunch) {
     this.#position = position;
@@ -36,6 +37,20 @@ export class PositionSwitch {
     if (this.isSwitchable) writePreference(PREFERENCES.ownPosition, true);
   }
 
+  /**
+   * Runs the position for a purpose that needs it, whatever the user chose, which stays as it is. Answers
+   * the function that gives it back; once the user has switched it, that changes nothing.
+   */
+  borrow(): () => void {
+    this.close();
+    this.#position.start();
+    const loan = {};
+    this.#loan = loan;
+    return () => {
+      if (this.#loan === loan) this.close();
+    };
+  }
+
   turnOff(): void {
     if (!this.isSwitchable) return;
     this.close();
@@ -45,6 +60,7 @@ export class PositionSwitch {
   /** When the chart goes. */
   close(): void {
     this.#isSettled = true;
+    this.#loan = null;
     this.#position.stop();
   }
 

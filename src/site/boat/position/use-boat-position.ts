@@ -31,6 +31,8 @@ export interface BoatPosition {
   /** Also asks again when the user or the browser refused. */
   turnOn(): void;
   turnOff(): void;
+  /** Starts it whatever the user chose; answers the function that gives it back. */
+  borrow(): () => void;
 }
 
 const PositionContext = createContext<BoatPosition | null>(null);
@@ -95,6 +97,7 @@ function openPosition() {
     isSwitchable: power.isSwitchable,
     turnOn: () => power.turnOn(),
     turnOff: () => power.turnOff(),
+    borrow: () => power.borrow(),
   };
   return { source, reader, power, position };
 }

@@ -1,0 +1,131 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { playPages } from '../sync/trial-pages.fixture.ts';
+import { PASSAGE_TUNING } from './passage-model.ts';
+import type { PassageNews } from './recording.ts';
+
+const SECOND = 1_000;
+const HOUR = 3_600 * SECOND;
+const START = Date.UTC(2027, 0, 1);
+/** What has passed, and what somebody has set the device's clock to meanwhile. */
+let passed = 0;
+let set = 0;
+let sailed: number[] = [];
+let endings: (() => void)[] = [];
+
+type Page = Awaited<ReturnType<typeof openPage>>;
+
+beforeEach(() => {
+  [passed, set, sailed, endings] = [0, 0, [], []];
+  vi.spyOn(Date, 'now').mockImplementation(() => START + passed + set);
+  vi.spyOn(performance, 'now').mockImplementation(() => passed);
+  vi.spyOn(console, 'warn').mockReturnValue();
+  playPages();
+});
+afterEach(async () => {
+  for (const end of endings) end();
+  const { webRecords } = await import('../sync/browser-database.ts');
+  await webRecords.clear('passage');
+  await webRecords.clear('kv');
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+/** Each page has modules, and a memory, of its own. The database is that of all. */
+async function openPage() {
+  vi.resetModules();
+  const { passageBook } = await import('./passage-book.ts');
+  const { passageStore } = await import('./passage-store.ts');
+  const { webPlatform } = await import('../sync/platform.ts');
+  const book = passageBook('ann', PASSAGE_TUNING, webPlatform);
+  const told: PassageNews[] = [];
+  const takeUp = vi.fn();
+  const end = book.open({ hear: (news) => void told.push(news), takeUp });
+  const page = {
+    ...{ book, takeUp, end, records: webPlatform.records, store: passageStore(webPlatform) },
+    track: () => told.at(-1)?.open?.points.map(({ latitude }) => latitude),
+    failed: () => told.at(-1)?.failed,
+  };
+  endings.push(end);
+  await vi.waitFor(() => expect(told).not.toEqual([]));
+  return page;
+}
+
+/** The boat has gone on for a second, and some pages hear where she is. */
+async function sail(...hearing: Page[]): Promise<void> {
+  passed += SECOND;
+  const latitude = 42 + (sailed.length + 1) / 10_000;
+  sailed.push(latitude);
+  const point = { latitude, longitude: -71, accuracyM: 5, sogKnots: null, cogDegreesTrue: null };
+  const at = Date.now();
+  await Promise.all(hearing.map(({ book }, page) => book.fix({ ...point, at: at - page * 7 })));
+}
+
+const stop = async ({ book, store }: Page) => {
+  const { notice } = await book.ask('stop', Date.now());
+  if (notice?.kind !== 'saved') throw new Error(`not saved: ${JSON.stringify(notice)}`);
+  return (await store.get('ann', notice.id))!;
+};
+const isSteady = (times: readonly number[]) =>
+  times.every((at, index) => index === 0 || at - times[index - 1]! >= SECOND - 20);
+
+it('stores every fix once, whichever page hears it and whichever ends the passage', async () => {
+  const [one, two] = [await openPage(), await openPage()];
+  await two.book.ask('start', Date.now());
+  await sail(one);
+  for (let count = 0; count < 20; count += 1) await sail(two);
+  for (let count = 0; count < 5; count += 1) await sail(one, two);
+  await vi.waitFor(() => expect([one.track(), two.track()]).toEqual([sailed, sailed]));
+  const late = await openPage();
+  expect([late.track(), late.takeUp.mock.calls]).toEqual([sailed, []]);
+  const passage = await stop(one);
+  expect(passage).toMatchObject({ points: sailed.map((latitude) => ({ latitude })), pauses: [] });
+  await vi.waitFor(() => expect([two.track(), late.track()]).toEqual([undefined, undefined]));
+});
+
+it('stores every fix while pages end, the disk is full and the clock is set', async () => {
+  let [one, two] = [await openPage(), await openPage()];
+  await one.book.ask('start', Date.now());
+  for (const event of ['clock back', 'disk full', 'page ends', 'clock back', 'both end', 'end']) {
+    for (let count = 0; count < 3; count += 1) await sail(count === 1 ? two : one);
+    if (event === 'clock back') set -= HOUR;
+    if (event === 'disk full') {
+      const full = new Error('disk full');
+      for (const { records } of [one, two]) {
+        vi.spyOn(records, 'putMany').mockRejectedValue(full);
+        vi.spyOn(records, 'changeMany').mockRejectedValue(full);
+      }
+    }
+    if (event === 'page ends') {
+      await vi.waitFor(() => expect(two.failed()).toBe(true));
+      await vi.waitFor(() => expect(two.track()).toEqual(sailed));
+      one.end();
+      for (const each of [two.records.putMany, two.records.changeMany])
+        vi.mocked(each).mockRestore();
+      one = await openPage();
+    }
+    if (event === 'both end') {
+      two.end();
+      one.end();
+      one = await openPage();
+      expect(one.takeUp).toHaveBeenCalledWith(expect.objectContaining({ outcome: 'resumed' }));
+      two = await openPage();
+    }
+  }
+  const { points, pauses, endedAt } = await stop(two);
+  expect(points.map(({ latitude }) => latitude)).toEqual(sailed);
+  expect([pauses, isSteady(points.map(({ at }) => at))]).toEqual([[], true]);
+  expect(endedAt).toBe(START + passed);
+});
+
+it('keeps a passage that could not be ended until the device takes it', async () => {
+  const page = await openPage();
+  await page.book.ask('start', Date.now());
+  const full = vi.spyOn(page.records, 'putMany').mockRejectedValue(new Error('disk full'));
+  const changes = vi.spyOn(page.records, 'changeMany').mockRejectedValue(new Error('disk full'));
+  for (let count = 0; count < 20; count += 1) await sail(page);
+  expect(await page.book.ask('stop', Date.now())).toEqual({ ok: false, notice: null });
+  expect([page.failed(), page.track()]).toEqual([true, sailed]);
+  for (const refusal of [full, changes]) refusal.mockRestore();
+  expect((await stop(page)).points).toHaveLength(20);
+});

@@ -1,0 +1,170 @@
+import type { HostPlatform } from '../sync/platform.ts';
+import { OpenPassage } from './open-passage.ts';
+import {
+  pauseLocalPassage,
+  type ReopenAnswer,
+  recordLocalFix,
+  resumeLocalPassage,
+  resumeOpenPassage,
+  savePassage,
+  startLocalPassage,
+  stopLocalPassage,
+  takeOverPassage,
+} from './passage-actions.ts';
+import {
+  PASSAGE_TUNING,
+  type PassagePoint,
+  type PassageRecord,
+  type PassageTuning,
+  passageLastEvidence,
+} from './passage-model.ts';
+import { aheadKey } from './passage-store.ts';
+import type { PassageAnswer, PassageNews, PassageRequest } from './recording.ts';
+import { type Clocks, DEVICE_CLOCKS, RecordingClock } from './recording-clock.ts';
+
+/** What the device has refused is offered to it again, also when no fix comes. */
+const RETRY_MS = 10_000;
+/** Two pages hear of the same fix within less than this. */
+const SAME_FIX_MS = 1_000;
+const CLOCK_SET_MS = 1_000;
+
+export interface PassageWriterParts {
+  platform: HostPlatform;
+  userId: string;
+  tuning: PassageTuning;
+  tell(news: PassageNews): void;
+  clocks?: Clocks;
+}
+
+/** Records for all pages of an account, in the one that may write. */
+export class PassageWriter {
+  readonly #parts: PassageWriterParts;
+  readonly #open: OpenPassage;
+  #clock: RecordingClock;
+  #storedAheadMs = 0;
+  #failed = false;
+  #retrying: ReturnType<typeof setTimeout> | undefined;
+  #lastFix: { page: string; point: PassagePoint } | null = null;
+
+  constructor(parts: PassageWriterParts) {
+    this.#parts = parts;
+    this.#open = new OpenPassage(parts.platform, parts.userId);
+    this.#clock = this.#clockFrom(0, 0);
+  }
+
+  /**
+   * Goes on with what is open. `seen` is what this page knows of it from the one that wrote before;
+   * undefined when there was none. Answers null when nothing has been interrupted.
+   */
+  async takeUp(seen: PassageRecord | null | undefined): Promise<ReopenAnswer | null> {
+    const { platform, userId, tuning } = this.#parts;
+    const reopened = await this.#attempt(async () => {
+      const passage = await takeOverPassage(platform, userId, seen ?? null);
+      if (!passage) return null;
+      this.#storedAheadMs = Number(await platform.kv.get(aheadKey(userId))) || 0;
+      const evidence = passageLastEvidence(passage);
+      this.#clock = this.#clockFrom(evidence, this.#storedAheadMs);
+      const now = this.#clock.now();
+      if (seen && now - evidence < PASSAGE_TUNING.liveGapMs) return null;
+      return resumeOpenPassage(platform, userId, now, tuning);
+    });
+    this.#tell();
+    return reopened ?? null;
+  }
+
+  async serve(request: PassageRequest): Promise<PassageAnswer> {
+    const answer = await this.#attempt(() => this.#act(request));
+    this.#tell();
+    return answer ?? { ok: false, notice: null };
+  }
+
+  end(): void {
+    clearTimeout(this.#retrying);
+  }
+
+  async #act(request: PassageRequest): Promise<PassageAnswer> {
+    const { platform, userId, tuning } = this.#parts;
+    if (request.act === 'show') return DONE;
+    if (request.act === 'fix') {
+      const point = { ...request.point, at: this.#clock.timeOf(request.point.at) };
+      if (this.#isKnown(request.page, point)) return DONE;
+      this.#lastFix = { page: request.page, point };
+      await recordLocalFix(platform, userId, point, tuning);
+      return DONE;
+    }
+    if (request.act === 'start') {
+      if (!this.#open.held) this.#clock = this.#clockFrom(0, 0);
+      const { ok } = await startLocalPassage(platform, userId, this.#clock.timeOf(request.at));
+      return { ok, notice: null };
+    }
+    const at = this.#clock.timeOf(request.at);
+    if (request.act === 'stop') {
+      const answer = await stopLocalPassage(platform, userId, at, tuning);
+      if (!answer.ok) return { ok: false, notice: null };
+      const { kind } = answer;
+      return {
+        ok: true,
+        notice:
+          kind === 'saved'
+            ? { kind, id: answer.record.id }
+            : { kind, recordedMs: answer.recordedMs },
+      };
+    }
+    const change = request.act === 'pause' ? pauseLocalPassage : resumeLocalPassage;
+    const { ok } = await change(platform, userId, at);
+    return { ok, notice: null };
+  }
+
+  /** Whether another page has told of the same fix. */
+  #isKnown(page: string, { at, latitude, longitude }: PassagePoint): boolean {
+    const last = this.#lastFix;
+    return (
+      last !== null &&
+      last.page !== page &&
+      last.point.latitude === latitude &&
+      last.point.longitude === longitude &&
+      Math.abs(at - last.point.at) < SAME_FIX_MS
+    );
+  }
+
+  async #attempt<Answer>(act: () => Promise<Answer>): Promise<Answer | null> {
+    clearTimeout(this.#retrying);
+    try {
+      const answer = await act();
+      this.#failed = false;
+      await this.#keepClock();
+      return answer;
+    } catch (failure) {
+      console.warn('[passage] the device refused a record of the passage', failure);
+      this.#failed = true;
+      this.#retrying = setTimeout(() => void this.#retry(), RETRY_MS);
+      return null;
+    }
+  }
+
+  async #retry(): Promise<void> {
+    await this.#attempt(() => savePassage(this.#parts.platform, this.#parts.userId));
+    this.#tell();
+  }
+
+  /** So that the passage's time goes on after a reload, too. */
+  async #keepClock(): Promise<void> {
+    const aheadMs = this.#open.held ? this.#clock.aheadMs : 0;
+    if (Math.abs(aheadMs - this.#storedAheadMs) < CLOCK_SET_MS) return;
+    this.#storedAheadMs = aheadMs;
+    const { platform, userId } = this.#parts;
+    await platform.kv.set(aheadKey(userId), String(aheadMs));
+  }
+
+  #clockFrom(notBefore: number, aheadMs: number): RecordingClock {
+    return new RecordingClock(this.#parts.clocks ?? DEVICE_CLOCKS, notBefore, aheadMs);
+  }
+
+  #tell(): void {
+    const open = this.#open.held;
+    const aheadMs = open ? this.#clock.aheadMs : 0;
+    this.#parts.tell({ open, failed: this.#failed, aheadMs });
+  }
+}
+
+const DONE: PassageAnswer = { ok: true, notice: null };

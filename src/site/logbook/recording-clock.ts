@@ -1,0 +1,56 @@
+export interface Clocks {
+  /** The device's clock, which anybody may set. */
+  now(): number;
+  /** Milliseconds that only go on. They may stand still while the device sleeps. */
+  ticks(): number;
+}
+
+export const DEVICE_CLOCKS: Clocks = { now: Date.now, ticks: () => performance.now() };
+
+/** Two clocks never go quite alike, and one that is being put right is slower for a while. */
+const UNEVEN_MS = 50;
+
+/**
+ * The time of a passage: the device's own, until somebody sets that back. From then on it goes on by
+ * what has passed, so that every fix comes after the one before.
+ */
+export class RecordingClock {
+  readonly #clocks: Clocks;
+  #aheadMs: number;
+  #last: number;
+  #lastTicks: number;
+
+  /** Goes on after `notBefore`, ahead of the device's clock by as much as it was when last seen. */
+  constructor(clocks: Clocks, notBefore: number, aheadMs: number) {
+    this.#clocks = clocks;
+    this.#aheadMs = aheadMs;
+    this.#last = notBefore;
+    this.#lastTicks = clocks.ticks();
+  }
+
+  /** How far it is ahead of the device's clock. */
+  get aheadMs(): number {
+    this.now();
+    return this.#aheadMs;
+  }
+
+  now(): number {
+    const device = this.#clocks.now();
+    const ticks = this.#clocks.ticks();
+    const least = this.#last + ticks - this.#lastTicks;
+    // The device's clock may have been put right again.
+    const isRight = Math.abs(device - least) <= Math.abs(device + this.#aheadMs - least);
+    const told = device + (isRight ? 0 : this.#aheadMs);
+    const now = least - told > UNEVEN_MS ? Math.round(least) : told;
+    this.#aheadMs = now - device;
+    this.#last = now;
+    this.#lastTicks = ticks;
+    return now;
+  }
+
+  /** The passage's time of a moment that the device's clock has told just now. */
+  timeOf(at: number): number {
+    const now = this.now();
+    return Math.min(now, at + this.#aheadMs);
+  }
+}

@@ -1,0 +1,46 @@
+import type { ReopenAnswer } from './passage-actions.ts';
+import type { PassagePoint, PassageRecord } from './passage-model.ts';
+
+/** What the pages of an account tell each other, and their recorders, of the passage that is recorded. */
+
+/** What the logbook says of the last thing that happened to the recorder. */
+export type PassageNotice =
+  | { kind: 'saved'; id: string }
+  | { kind: 'discarded'; recordedMs: number }
+  | { kind: 'resumed'; gapMs: number }
+  | { kind: 'closed'; gapMs: number; discarded: boolean };
+
+/** Times are those of the device's clock. */
+export type PassageRequest =
+  | { act: 'start' | 'pause' | 'resume' | 'stop'; at: number }
+  | { act: 'fix'; page: string; point: PassagePoint }
+  /** Has the passage told from its first point. */
+  | { act: 'show' };
+
+export interface PassageAnswer {
+  ok: boolean;
+  notice: PassageNotice | null;
+}
+
+/** What is being recorded. */
+export interface PassageNews {
+  open: PassageRecord | null;
+  /** The device refused the last write or read. */
+  failed: boolean;
+  /** By how much the time of the passage is ahead of the device's clock. */
+  aheadMs: number;
+}
+
+export interface PassageBookListener {
+  hear(news: PassageNews): void;
+  /** From now on this page records; null when the recording was not interrupted. */
+  takeUp(reopened: ReopenAnswer | null): void;
+}
+
+/** The passages of an account on this device, as the recorder uses them. */
+export interface PassageBook {
+  /** Answers the function that closes it. */
+  open(listener: PassageBookListener): () => void;
+  ask(act: 'start' | 'pause' | 'resume' | 'stop', at: number): Promise<PassageAnswer>;
+  fix(point: PassagePoint): Promise<unknown>;
+}
