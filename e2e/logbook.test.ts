@@ -47,45 +47,57 @@ const storedTrack = (page: Page) =>
       const request = indexedDB.open(name);
       request.onsuccess = () => resolve(request.result);
     });
-    const read = (store: string, keys: IDBKeyRange | undefined) =>
-      new Promise<unknown[]>((resolve) => {
-        const request = database.transaction(store).objectStore(store).getAll(keys);
-        request.onsuccess = () => resolve(request.result);
-      });
-    const tail = 'dudariva.passage.tail.';
-    const texts = await read('kv', IDBKeyRange.bound(tail, `${tail}\uffff`));
-    const records = await read('passage', undefined);
+    const records = await new Promise<unknown[]>((resolve) => {
+      const request = database.transaction('passage').objectStore('passage').getAll();
+      request.onsuccess = () => resolve(request.result);
+    });
     database.close();
-    return `${JSON.stringify(records)} ${texts.join(' ')}`;
+    return JSON.stringify(records);
   }, IDB_NAME);
 
-it('has all but the latest fix of a passage when the browser is killed, and goes on with it', async () => {
+it('has all but the latest fix of a passage when the browser is killed, and goes on with it, in whichever tab is left', async () => {
   const profile = mkdtempSync(join(tmpdir(), 'logbook-'));
   const sailed: number[] = [];
   let { latitude } = BERTH;
+  const sail = async (context: BrowserContext, told: number[]) => {
+    const before = told.length;
+    while (told.length < before + FIXES) {
+      latitude += 0.00002;
+      await context.setGeolocation({ ...BERTH, latitude });
+      await new Promise((resolve) => setTimeout(resolve, 1_000));
+    }
+    sailed.push(...told.slice(before, -1));
+  };
+  const openTab = async (page: Page) => {
+    await openChart(page, '?c=42.355,-71.035&z=13');
+    return page.getByTestId('chart.recording');
+  };
   try {
     for (let run = 0; run < 2; run += 1) {
       const { context, page } = await openBrowser(profile);
       const told = await noteFixes(context);
       if (run === 0) await signIn(page);
-      await openChart(page, '?c=42.355,-71.035&z=13');
+      const recording = await openTab(page);
       if (run === 0) await page.getByTestId('chart.recordStart').click();
-      await page.getByTestId('chart.recording').waitFor();
-      const before = told.length;
-      while (told.length < before + FIXES) {
-        latitude += 0.00002;
-        await context.setGeolocation({ ...BERTH, latitude });
-        await page.waitForTimeout(1_000);
-      }
-      sailed.push(...told.slice(before, -1));
+      await recording.waitFor();
+      await sail(context, told);
       const session = await context.newCDPSession(page);
       const closed = new Promise((resolve) => context.once('close', resolve));
       void session.send('Browser.crash').catch(() => {});
       await closed;
     }
     const { context, page } = await openBrowser(profile);
-    await page.goto('/robots.txt');
-    const stored = await storedTrack(page);
+    const told = await noteFixes(context);
+    await (await openTab(page)).waitFor();
+    const other = await context.newPage();
+    await (await openTab(other)).waitFor();
+    await sail(context, told);
+    await page.close();
+    await sail(context, told);
+    await other.getByTestId('chart.recordStop').click();
+    await other.getByTestId('chart.recordStopConfirm').click();
+    await other.getByTestId('chart.recordStart').waitFor();
+    const stored = await storedTrack(other);
     expect(sailed.filter((one) => !stored.includes(`"latitude":${one},`))).toEqual([]);
     await context.close();
   } finally {
