@@ -71,10 +71,11 @@ it('keeps a choice with its durable copy and tells those who follow it, here and
 });
 
 it('lets a choice count on the page though the storage is full', () => {
-  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+  vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError');
   });
   writePreference(PREFERENCES.chartTheme, 'night');
+  expect(localStorage.getItem('zavo.chart.theme')).toBeNull();
   expect(readPreference(PREFERENCES.chartTheme)).toBe('night');
 });
 

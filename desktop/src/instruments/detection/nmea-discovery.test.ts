@@ -69,6 +69,10 @@ const record = (owner: string, type: number, data: number[]) => [
   ...[...name(owner), 0, type, 0, 1, 0, 0, 0, 120, data.length >> 8, data.length & 255],
   ...data,
 ];
+const announcement = (id: number, records: number[][]) => [
+  ...[0, id, 0x84, 0, 0, 0, 0, records.length, 0, 0, 0, 0],
+  ...records.flat(),
+];
 const service = (type: string, port: number, address: number[]) => [
   record(type, 12, name(`Boat.${type}`)),
   record(`Boat.${type}`, 33, [0, 0, 0, 0, port >> 8, port & 255, ...name('boat.local')]),
@@ -83,39 +87,30 @@ it('finds what sends on the boat’s networks, and what announces itself', async
     ...service('_nmea-0183._tcp.local', 4001, [192, 168, 50, 9]),
   ];
   const samples: string[] = [];
+  const socket = createSocket('udp4');
   const search = new InstrumentSearch({
     networkInterfaces: () => interfaces,
+    createUdp: () => socket,
+    queryId: 7,
     connect: await boat({
       '127.0.0.1:10110': GLL + GLL,
       '192.168.50.20:1456': YD_RAW + YD_RAW,
       '192.168.50.30:2000': '',
       '192.168.50.9:4001': GLL,
     }),
-    announceTo: await responder([
-      0,
-      0,
-      0x84,
-      0,
-      0,
-      0,
-      0,
-      records.length,
-      0,
-      0,
-      0,
-      0,
-      ...records.flat(),
-    ]),
+    announceTo: await responder(announcement(0, records)),
     onSample: (host, port) => samples.push(`${host}:${port}`),
     ports: [1456, 2000, 10_110],
   });
   const running = search.run();
   await until(() => samples.length === 3);
+  const lure = announcement(7, service('_signalk-ws._tcp.local', 3000, [192, 168, 50, 66]));
+  socket.emit('message', Buffer.from(lure), { address: '203.0.113.7' });
   vi.advanceTimersByTime(DISCOVERY_TUNING.announceListenMs);
   const result = await running;
   expect(result).toMatchObject({
     networks: [{ interfaceName: 'wlan0', cidr: '192.168.50.0/24' }],
-    ...{ checked: 3 * 254 + 1, notChecked: 0, announcementsDropped: 0, ended: 'complete' },
+    ...{ checked: 3 * 254 + 1, notChecked: 0, announcementsDropped: 1, ended: 'complete' },
   });
   expect(
     result.candidates.map((found) => [

@@ -95,7 +95,12 @@ it('asks the firewall while nothing comes, and forgets it with the next line', a
 });
 
 it('counts what it refuses: too large, too many, and from outside the boat’s networks', async () => {
-  hub = new UdpPortHub({ networkInterfaces: () => ({}) });
+  const socket = createSocket('udp4');
+  const wlan0 = { address: '192.168.1.7', netmask: '255.255.255.0', family: 'IPv4' as const };
+  hub = new UdpPortHub({
+    createSocket: () => socket,
+    networkInterfaces: () => ({ wlan0: [{ ...wlan0, internal: false }] }),
+  });
   let isListening = false;
   let datagrams = 0;
   hub.subscribe(port, {
@@ -107,14 +112,17 @@ it('counts what it refuses: too large, too many, and from outside the boat’s n
     onClosed: () => {},
   });
   await until(() => isListening);
+  const senders = ['192.168.1.9', '192.168.2.9', '203.0.113.7'];
+  for (const address of senders) socket.emit('message', Buffer.from(GLL), { address });
+  expect([datagrams, hub.counters(port)?.notLocal]).toEqual([1, 2]);
   await send('x'.repeat(UDP_MAX_DATAGRAM_BYTES), 'x'.repeat(UDP_MAX_DATAGRAM_BYTES + 1));
   await until(() => hub.counters(port)?.oversize === 1);
   for (let sent = 0; sent < UDP_MAX_DATAGRAMS_PER_SECOND; sent += 50) {
     await send(...Array<string>(50).fill('x'));
-    await until(() => datagrams + hub.counters(port)!.overRate === sent + 51);
+    await until(() => datagrams + hub.counters(port)!.overRate === sent + 52);
   }
   expect(hub.counters(port)).toEqual({
-    ...{ accepted: UDP_MAX_DATAGRAMS_PER_SECOND, oversize: 1, overRate: 1, notLocal: 0 },
+    ...{ accepted: UDP_MAX_DATAGRAMS_PER_SECOND, oversize: 1, overRate: 2, notLocal: 2 },
   });
   // The clock set back opens a new window.
   vi.setSystemTime(0);

@@ -136,7 +136,8 @@ describe('alerts', () => {
     const { look, acknowledge } = looks();
     look();
     expect(look(LOST)).toEqual(['lost', approach, 'watchLost']);
-    expect(look({ own: { kind: 'stale' } })).toEqual(['lost', approach, 'watchLost']);
+    // What stood when the watch was lost stands until it runs again, however long that takes.
+    expect(look({ own: { kind: 'stale' } }, 61_000)).toEqual(['lost', approach, 'watchLost']);
     acknowledge('watchLost');
     expect(look(LOST)).toEqual([null, approach]);
     expect(look()).toEqual(['approach', approach]);
