@@ -62,6 +62,13 @@ export async function startBackend(
         if (typeof seconds !== 'number') throw new RangeError('"seconds" must be a number');
         letters.pauseSeconds = seconds;
       },
+      // What a console is for a hosted project's database.
+      sql: async ({ text, values = [] }) => {
+        if (typeof text !== 'string' || !Array.isArray(values)) {
+          throw new RangeError('"text" must be a statement, "values" the list of its values');
+        }
+        return (await database.own((sql) => sql.query(text, values))).rows;
+      },
     },
   });
 

@@ -1,0 +1,174 @@
+import { randomUUID } from 'node:crypto';
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startTrial } from './trial.ts';
+
+/** A device's own road to the procedures that write marks. */
+const SCHEMA = `
+  create function public.plant_mark(p_name text) returns void
+    language sql security definer set search_path = '' as $$
+    insert into public.waypoint values (auth.uid(), gen_random_uuid(), p_name, 1, 2, null, now(),
+      '2000-01-01', null, 1, 'trial')
+  $$;
+`;
+
+let trial: Awaited<ReturnType<typeof startTrial>>;
+let skipper: SupabaseClient;
+let crew: SupabaseClient;
+let skipperId: string;
+let crewId: string;
+
+const idOf = async (member: SupabaseClient) => (await member.auth.getUser()).data.user!.id;
+/** Past every rule, as the backend itself. */
+async function sql(text: string, ...values: unknown[]): Promise<Record<string, unknown>[]> {
+  const answer = await fetch(`${trial.url}/__control/sql`, {
+    method: 'POST',
+    body: JSON.stringify({ text, values }),
+  });
+  if (!answer.ok) throw new Error(await answer.text());
+  return answer.json();
+}
+
+beforeAll(async () => {
+  trial = await startTrial(SCHEMA);
+  skipper = await trial.member('skipper@example.com');
+  crew = await trial.member('crew@example.com');
+  [skipperId, crewId] = [await idOf(skipper), await idOf(crew)];
+});
+afterAll(() => trial.end());
+
+const decide = (member: SupabaseClient, kind: string, granted: boolean, occurred_at = new Date()) =>
+  member.from('consent_event').insert({ id: randomUUID(), kind, granted, occurred_at });
+
+it('takes what a device sends only while its owner’s last word is a grant', async () => {
+  const plant = async (p_name: string) => {
+    const { error } = await crew.rpc('plant_mark', { p_name });
+    return error && [error.code, error.message];
+  };
+  const refusal = ['42501', 'There is no consent to keep this on the account'];
+  const setting = (value: string, updated_at: string, device_id = 'a') =>
+    crew
+      .from('user_setting')
+      .upsert({ user_id: crewId, key: 'theme', value, updated_at, device_id });
+  expect(await plant('Reef')).toEqual(refusal);
+  expect((await setting('day', '2026-01-02')).error?.code).toBe('42501');
+  await decide(crew, 'waypoint_sync', true);
+  await decide(crew, 'settings_sync', true);
+  expect(await plant('Reef')).toBeNull();
+  // Direct writing is not for clients, and the backend's clock counts.
+  const { data } = await crew.from('waypoint').select();
+  expect(data).toMatchObject([{ name: 'Reef', user_id: crewId }]);
+  expect(Date.now() - Date.parse(data![0].updated_at)).toBeLessThan(600_000);
+  expect((await crew.from('waypoint').insert(data!)).error?.code).toBe('42501');
+  expect((await skipper.from('waypoint').select()).data).toEqual([]);
+
+  // Two devices send at once: the later choice stays, whichever comes last.
+  for (const [value, time, device] of [
+    ['dusk', '2026-01-02', 'a'],
+    ['day', '2026-01-01', 'z'],
+    ['night', '2026-01-02', 'b'],
+    ['dusk', '2026-01-02', 'a'],
+  ] as const) {
+    expect((await setting(value, time, device)).error).toBeNull();
+  }
+  expect((await crew.from('user_setting').select('value')).data).toEqual([{ value: 'night' }]);
+
+  // Withdrawn with the same time as the grant: the withdrawal counts.
+  const [{ occurred_at } = {}] = await sql(
+    `select occurred_at from consent_event where user_id = $1 and kind = 'waypoint_sync'`,
+    crewId,
+  );
+  await decide(crew, 'waypoint_sync', false, new Date(String(occurred_at)));
+  expect(await plant('Wreck')).toEqual(refusal);
+});
+
+it('lets the crew answer, either side end, and nobody begin again', async () => {
+  const states: unknown[] = [];
+  const put = async (member: SupabaseClient, state: string) => {
+    const { error } = await member
+      .from('crew_connection')
+      .update({ state, responded_at: new Date() })
+      .eq('skipper_id', skipperId);
+    expect(error).toBeNull();
+    states.push((await sql('select state from crew_connection'))[0]?.state);
+  };
+  await sql('insert into crew_connection (skipper_id, crew_id) values ($1, $2)', skipperId, crewId);
+  await put(skipper, 'accepted');
+  await put(crew, 'accepted');
+  await put(crew, 'declined');
+  const [passage] = await sql('insert into passage (user_id) values ($1) returning id', skipperId);
+  await sql('insert into passage_crew values ($1, $2, $3)', passage!.id, skipperId, crewId);
+  expect((await crew.from('passage_crew').select()).data).toHaveLength(1);
+  await put(skipper, 'withdrawn');
+  await put(crew, 'accepted');
+  expect(states).toEqual(['pending', 'accepted', 'accepted', 'withdrawn', 'withdrawn']);
+  expect(await sql('select from passage_crew')).toEqual([]);
+  expect(
+    (await crew.from('crew_connection').select('accepted_at').single()).data?.accepted_at,
+  ).toBeTruthy();
+  const stolen = await crew
+    .from('crew_connection')
+    .update({ crew_label: 'Me' })
+    .eq('crew_id', crewId);
+  expect(stolen.error?.code).toBe('42501');
+});
+
+/** How many rows of each table name this account. */
+async function tracesOf(userId: string): Promise<Record<string, number>> {
+  const tables = await sql(`select format('%I.%I', table_schema, table_name) as name
+    from information_schema.tables
+    where table_schema in ('public', 'auth', 'storage') and table_type = 'BASE TABLE'`);
+  const traces: Record<string, number> = {};
+  for (const { name } of tables) {
+    const rows = await sql(`select from ${name} t where position($1 in t::text) > 0`, userId);
+    if (rows.length > 0) traces[String(name)] = rows.length;
+  }
+  return traces;
+}
+
+it('deletes an account with everything that is held for it, and nothing of anybody else', async () => {
+  const leaver = await trial.member('leaver@example.com');
+  const id = await idOf(leaver);
+  for (const owner of [id, crewId]) {
+    await sql(
+      `insert into storage.objects (bucket_id, name)
+       select 'maintenance-photos', $1 || '/entry/' || n || '.jpg' from generate_series(1, 130) n`,
+      owner,
+    );
+    await sql('insert into maintenance_entry (user_id) values ($1)', owner);
+  }
+  const photographs = (member: SupabaseClient, folder: string) =>
+    member.storage.from('maintenance-photos').list(folder);
+  expect((await photographs(leaver, id)).data).toMatchObject([{ name: 'entry', id: null }]);
+  expect((await photographs(leaver, `${id}/entry`)).data).toHaveLength(100);
+  expect((await photographs(leaver, crewId)).data).toEqual([]);
+  const stolen = await leaver.storage.from('maintenance-photos').remove([`${crewId}/entry/1.jpg`]);
+  expect(stolen.data).toEqual([]);
+  const removed = await leaver.storage.from('maintenance-photos').remove([`${id}/entry/1.jpg`]);
+  expect(removed.data).toHaveLength(1);
+
+  const token = 'ABCDEFGH01234567';
+  const invite = { id: randomUUID(), token, kind: 'crew' };
+  expect((await skipper.from('crew_invite').insert(invite)).error).toBeNull();
+  await sql('update crew_invite set claimed_at = now(), claimed_by = $1', id);
+  await sql('insert into crew_connection (skipper_id, crew_id) values ($1, $2)', skipperId, id);
+  expect((await skipper.from('crew_invite').select('claimed_by')).error?.code).toBe('42501');
+
+  const before = await tracesOf(crewId);
+  expect(before).toMatchObject({ 'storage.objects': 130, 'public.maintenance_entry': 1 });
+  const { access_token } = (await leaver.auth.getSession()).data.session!;
+  const ask = async () => {
+    const headers = { authorization: `Bearer ${access_token}`, apikey: trial.anonKey };
+    const path = `${trial.url}/functions/v1/delete-account`;
+    const answer = await fetch(path, { method: 'POST', headers });
+    const user = await fetch(`${trial.url}/auth/v1/user`, { headers });
+    return [answer.status, await answer.json(), ((await user.json()) as { code: string }).code];
+  };
+  expect(await ask()).toEqual([200, { deleted: true, photos_removed: 129 }, 'user_not_found']);
+  // Whoever never heard the answer can learn that it is done.
+  expect(await ask()).toMatchObject([401, {}, 'user_not_found']);
+  expect(await tracesOf(id)).toEqual({});
+  expect(await tracesOf(crewId)).toEqual(before);
+  const left = await skipper.from('crew_invite').select('revoked_at').single();
+  expect(left.data?.revoked_at).toBeTruthy();
+});
