@@ -67,15 +67,18 @@ it('changes to another source without a word of the earlier one’s end', async 
 it('refuses what it can’t read, and changes nothing that the disk doesn’t take', async () => {
   const source = new Kept(JSON.stringify(tcp));
   const { feeds, log } = await launched(source, new Kept(null));
-  expect(await feeds.setSource({ ...tcp, host: 'fe80::1' })).toEqual({
+  expect(await feeds.setSource({ ...tcp, host: 'boat:10110' })).toEqual({
     status: 'error',
     code: 'hostLooksLikeUrl',
     message: 'source refused',
   });
   source.isFull = true;
-  await expect(feeds.setSource(other)).rejects.toThrow('no space');
+  expect(await feeds.setSource(other)).toMatchObject({ status: 'error', code: 'notSaved' });
   expect(feeds.source).toEqual(tcp);
-  expect(log.slice(1)).toEqual(['source refused: hostLooksLikeUrl']);
+  expect(log.slice(1)).toEqual([
+    'source refused: hostLooksLikeUrl',
+    'the choice of instruments could not be saved',
+  ]);
   source.isFull = false;
   await Promise.all([feeds.setSource(tcp), feeds.setSource(other)]);
   expect([feeds.source, JSON.parse(source.text!)]).toEqual([other, other]);

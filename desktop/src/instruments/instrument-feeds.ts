@@ -5,7 +5,7 @@ import type {
   TaggedFeedStatus,
 } from '../../../src/site/veverer/instruments/feed-records.ts';
 import { Emitter } from '../../shell/events.ts';
-import { type BridgeResult, err, ok } from '../channels/bridge-result.ts';
+import { type BridgeResult, err, ok, wordsOf } from '../channels/bridge-result.ts';
 import { AutomaticMode } from './automatic-mode.ts';
 import type { WatchedKey } from './detection/detection-watch.ts';
 import type { DetectionDeps } from './detection/instrument-detect.ts';
@@ -147,30 +147,34 @@ export class InstrumentFeeds {
 
   /** Reads this source from now on, whatever the mode was; null forgets the saved one. */
   async setSource(input: unknown): Promise<BridgeResult<NmeaSource | null>> {
-    if (input === null || input === undefined) {
-      await this.#change((choice) => ({ ...choice, saved: null }), 'source cleared');
-      return ok(null);
-    }
+    if (input === null || input === undefined)
+      return this.#change(
+        (choice) => ({ ...choice, saved: null }),
+        () => null,
+        'source cleared',
+      );
     const read = readSource(input, this.platform);
     if (!read.ok) {
       this.#around.log(`source refused: ${read.reason}`);
       return err(read.reason, 'source refused');
     }
-    await this.#change(
+    return this.#change(
       ({ mode }) => ({
         saved: read.source,
         mode: mode.mode === 'pinned' ? mode : { ...mode, mode: 'pinned' },
       }),
+      () => read.source,
       `source set: ${read.source.kind}`,
     );
-    return ok(read.source);
   }
 
   async setMode(input: unknown): Promise<BridgeResult<StoredInstrumentMode>> {
     const change = readModeChange(input);
     if (!change) return err('modeRefused', 'mode refused');
-    await this.#change((choice) => ({ ...choice, mode: { ...choice.mode, ...change } }));
-    return ok(this.mode);
+    return this.#change(
+      (choice) => ({ ...choice, mode: { ...choice.mode, ...change } }),
+      (choice) => choice.mode,
+    );
   }
 
   /** Lets automatic mode read a network source, or no longer. */
@@ -180,12 +184,13 @@ export class InstrumentFeeds {
     const record = this.#automatic.registry.get(change.id);
     const found = record?.source ? { label: record.label, source: record.source } : null;
     const [transport] = change.id.split(':');
-    await this.#change(
+    const answer = await this.#change(
       (choice) => ({ ...choice, mode: withPick(choice.mode, change, found) }),
+      (choice) => choice.mode,
       `${change.picked ? 'picked' : 'let go of'} a network source (${transport})`,
     );
     this.#inventoryNews.changed();
-    return ok(this.mode);
+    return answer;
   }
 
   lookAgain(): void {
@@ -208,19 +213,32 @@ export class InstrumentFeeds {
     else this.#pinned.start();
   }
 
-  /** One change after the other, and each on the disk before it counts. */
-  #change(next: (choice: Choice) => Choice, said?: string): Promise<void> {
+  /**
+   * One change after the other, and each on the disk before it counts. Answers what `answer` makes of
+   * it, or that it could not be saved.
+   */
+  #change<Answer>(
+    next: (choice: Choice) => Choice,
+    answer: (choice: Choice) => Answer,
+    said?: string,
+  ): Promise<BridgeResult<Answer>> {
     const changed = this.#lastChange.then(async () => {
       const before = this.#choice;
       const choice = next(before);
-      // In this order a failure never leaves the pinned mode without its source.
-      if (choice.saved !== before.saved)
-        await this.#around.sourceFile.write(choice.saved && JSON.stringify(choice.saved));
-      if (choice.mode !== before.mode)
-        await this.#around.modeFile.write(JSON.stringify(choice.mode));
+      try {
+        // In this order a failure never leaves the pinned mode without its source.
+        if (choice.saved !== before.saved)
+          await this.#around.sourceFile.write(choice.saved && JSON.stringify(choice.saved));
+        if (choice.mode !== before.mode)
+          await this.#around.modeFile.write(JSON.stringify(choice.mode));
+      } catch (failure) {
+        this.#around.log('the choice of instruments could not be saved');
+        return err('notSaved', wordsOf(failure));
+      }
       this.#choice = choice;
       if (said) this.#around.log(said);
       await this.#follow(before);
+      return ok(answer(choice));
     });
     this.#lastChange = changed.catch(() => {});
     return changed;

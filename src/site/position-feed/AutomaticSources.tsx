@@ -5,31 +5,28 @@ import { Button } from '../ui/Button.tsx';
 import { Alert } from '../ui/Message.tsx';
 import type {
   InstrumentMode,
-  NetworkLookResult,
   NmeaInventory,
   NmeaSource,
 } from '../veverer/instruments/feed-records.ts';
-import {
-  asInstrumentMode,
-  asNetworkLook,
-  asNmeaInventory,
-} from '../veverer/instruments/inventory-checks.ts';
-import { NMEA_SETTINGS as WORDS } from '../veverer/position/nmea/nmea-copy.ts';
+import { asInstrumentMode, asNmeaInventory } from '../veverer/instruments/inventory-checks.ts';
+import { NOT_SAVED, NMEA_SETTINGS as WORDS } from '../veverer/position/nmea/nmea-copy.ts';
 import { FeedNote } from './FeedNote.tsx';
 import { FoundSource } from './FoundSource.tsx';
+import type { NetworkLook } from './use-network-look.ts';
 
 interface AutomaticSourcesProps {
   bridge: NmeaBridge;
   /** Null while it is not known. */
   mode: InstrumentMode | null;
+  look: NetworkLook | null;
   onMode(mode: InstrumentMode): void;
   onPin(source: NmeaSource): void;
 }
 
 /** What the application has found on the boat by itself, and what the user lets it use. */
-export function AutomaticSources({ bridge, mode, onMode, onPin }: AutomaticSourcesProps) {
+export function AutomaticSources({ bridge, mode, look, onMode, onPin }: AutomaticSourcesProps) {
   const inventory = useInventory(bridge);
-  const { change, hasFailed } = useModeChanges(bridge, onMode);
+  const { change, problem } = useModeChanges(bridge, onMode);
   const isAutomatic = mode?.mode === 'automatic';
   const leaveOut = (id: string) =>
     change((known) => bridge.setMode?.({ mode: known.mode, excluded: [...known.excluded, id] }));
@@ -55,7 +52,7 @@ export function AutomaticSources({ bridge, mode, onMode, onPin }: AutomaticSourc
           </Button>
         </>
       )}
-      <Alert>{hasFailed && CHANGE_FAILED}</Alert>
+      <Alert>{problem}</Alert>
       <h4 className="mirl-feed-heading">{WORDS.automaticFoundHeading}</h4>
       {!inventory?.sources.length && <p>{WORDS.automaticNothingYet}</p>}
       <ul className="mirl-feed-list">
@@ -86,7 +83,9 @@ export function AutomaticSources({ bridge, mode, onMode, onPin }: AutomaticSourc
           </ul>
         </div>
       )}
-      {isAutomatic && <LookForMore bridge={bridge} />}
+      {isAutomatic && (
+        <LookForMore look={look} onLookAgain={() => answerOf(bridge.lookAgain?.())} />
+      )}
     </>
   );
 }
@@ -121,51 +120,31 @@ type ModeChange = (known: InstrumentMode) => Promise<BridgeResult | undefined> |
  * an unread mode would forget what the user has left out.
  */
 function useModeChanges(bridge: NmeaBridge, onMode: (mode: InstrumentMode) => void) {
-  const [hasFailed, setFailed] = useState(false);
+  const [problem, setProblem] = useState<string | null>(null);
   const change = async (ask: ModeChange) => {
     const known = asInstrumentMode(await answerOf(bridge.mode?.()));
     const answer = known && (await Promise.resolve(ask(known)).catch(() => undefined));
     const mode = answer?.status === 'ok' ? asInstrumentMode(answer.value) : null;
-    setFailed(mode === null);
+    const isNotSaved = answer?.status === 'error' && answer.code === 'notSaved';
     if (mode) onMode(mode);
+    setProblem(mode ? null : isNotSaved ? NOT_SAVED : CHANGE_FAILED);
   };
-  return { change, hasFailed };
+  return { change, problem };
 }
 
-type Look = { running: boolean; said: string | null };
-
-function LookForMore({ bridge }: { bridge: NmeaBridge }) {
-  const [look, setLook] = useState<Look>({ running: false, said: null });
-  const { lookAgain, lookOnNetwork } = bridge;
-  if (!lookOnNetwork)
+function LookForMore({ look, onLookAgain }: { look: NetworkLook | null; onLookAgain(): void }) {
+  if (!look)
     return (
-      <Button look="outline" onClick={() => answerOf(lookAgain?.())}>
+      <Button look="outline" onClick={onLookAgain}>
         {WORDS.automaticLookAgain}
       </Button>
     );
-  const start = async () => {
-    setLook({ running: true, said: null });
-    void answerOf(lookAgain?.());
-    const result = asNetworkLook(await answerOf(lookOnNetwork()));
-    setLook({ running: false, said: networkLookSentence(result) });
-  };
   return (
     <>
-      <Button look="outline" disabled={look.running} onClick={start}>
+      <Button look="outline" disabled={look.isRunning} onClick={look.start}>
         {WORDS.automaticLookOnNetwork}
       </Button>
-      <p role="status">{look.running ? WORDS.automaticLooking : look.said}</p>
+      <p role="status">{look.isRunning ? WORDS.automaticLooking : look.said}</p>
     </>
   );
-}
-
-/** How a look went; null for one that failed. */
-export function networkLookSentence(look: NetworkLookResult | null): string {
-  if (!look) return WORDS.automaticLookFailed;
-  const seconds = Math.round(look.ms / 1000);
-  if (look.ended === 'timeLimit')
-    return `The look stopped at ${seconds} s. Anything it found is listed above.`;
-  return look.found > 0
-    ? `Found ${look.found} on this network — listed above. One is used only after you pick it.`
-    : "Nothing found on this network. Join the boat's network and look again, or enter an instrument's address below.";
 }

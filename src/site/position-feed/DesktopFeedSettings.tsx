@@ -16,6 +16,8 @@ import { SerialForm } from './SerialForm.tsx';
 import { SignalKServerForm } from './SignalKServerForm.tsx';
 import { SIGNALK_TAKES_EFFECT, SIGNALK_WORDS } from './signalk-words.ts';
 import { UdpForm } from './UdpForm.tsx';
+import { useInstrumentSearch } from './use-instrument-search.ts';
+import { type NetworkLook, useNetworkLook } from './use-network-look.ts';
 
 const WARNINGS: Readonly<Record<FeedKind, string>> = {
   automatic: WORDS.unauthenticatedAutomatic,
@@ -37,6 +39,8 @@ export function DesktopFeedSettings({ bridge, chartUses, isOpen }: DesktopFeedSe
   const [settings] = useState(() => new FeedSettings(bridge));
   const state = useSyncExternalStore(settings.subscribe, settings.get);
   useEffect(() => settings.open(), [settings]);
+  const search = useInstrumentSearch(bridge);
+  const look = useNetworkLook(bridge);
   // Instruments tell of themselves several times a second: nobody draws that behind a closed panel.
   if (!isOpen) return null;
   return (
@@ -47,9 +51,11 @@ export function DesktopFeedSettings({ bridge, chartUses, isOpen }: DesktopFeedSe
         <FeedNote>{WORDS.notEcdis}</FeedNote>
         <FeedKinds bridge={bridge} state={state} onChoose={(kind) => settings.choose(kind)} />
         {bridge.discover && (
-          <FindInstruments bridge={bridge} onChoose={(found) => settings.fill(found)} />
+          <FindInstruments search={search} onChoose={(found) => settings.fill(found)} />
         )}
-        <section className="mirl-feed-part">{formOf(state, settings, bridge, chartUses)}</section>
+        <section className="mirl-feed-part">
+          {formOf(state, settings, { bridge, chartUses, look })}
+        </section>
         {state.kind !== 'signalk' && (
           <FeedConnection state={state} settings={settings} chartUses={chartUses} />
         )}
@@ -61,9 +67,9 @@ export function DesktopFeedSettings({ bridge, chartUses, isOpen }: DesktopFeedSe
 function formOf(
   state: FeedSettingsState,
   settings: FeedSettings,
-  bridge: NmeaBridge,
-  chartUses: PositionSourceDescriptor['kind'],
+  around: Pick<DesktopFeedSettingsProps, 'bridge' | 'chartUses'> & { look: NetworkLook | null },
 ): ReactNode {
+  const { bridge, chartUses, look } = around;
   const fields = {
     draft: state.draft,
     onEdit: (change: Partial<FeedSettingsState['draft']>) => settings.edit(change),
@@ -74,6 +80,7 @@ function formOf(
         <AutomaticSources
           bridge={bridge}
           mode={state.mode}
+          look={look}
           onMode={(mode) => settings.takeMode(mode)}
           onPin={(source) => settings.pin(source)}
         />

@@ -25,9 +25,9 @@ export function FeedConnection({ state, settings, chartUses }: FeedConnectionPro
   const now = useNow(1000);
   return (
     <section className="mirl-feed-part">
+      <Alert>{problem}</Alert>
       {kind !== 'automatic' && (
         <>
-          <Alert>{problem}</Alert>
           <Button onClick={() => settings.apply()}>{WORDS.save}</Button>
           {source && (
             <Button look="outline" onClick={() => settings.clear()}>

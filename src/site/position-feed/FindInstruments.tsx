@@ -1,11 +1,8 @@
-import { useEffect, useRef, useState } from 'react';
-import type { NmeaBridge } from '../sync/desktop-bridge.ts';
 import { readDesktopPlatform } from '../sync/desktop-bridge.ts';
 import { LOCAL_NETWORK_PERMISSION_HOME } from '../sync/host-words.ts';
 import { Button } from '../ui/Button.tsx';
 import { Alert } from '../ui/Message.tsx';
 import type { DiscoveryCandidate, DiscoveryResult } from '../veverer/instruments/feed-records.ts';
-import { asNmeaDiscoveryResult } from '../veverer/instruments/inventory-checks.ts';
 import {
   refusedConnectionsSentence,
   searchedNetworksSentence,
@@ -17,21 +14,21 @@ import { FeedNote } from './FeedNote.tsx';
 import { FoundCandidate } from './FoundCandidate.tsx';
 import { candidateKey, severalSendPositions } from './found-candidates.ts';
 import { SIGNALK_WORDS } from './signalk-words.ts';
-
-type Search =
-  | { phase: 'idle' | 'searching' }
-  | { phase: 'done'; result: DiscoveryResult }
-  | { phase: 'failed'; sentence: string };
+import type { InstrumentSearch } from './use-instrument-search.ts';
 
 interface FindInstrumentsProps {
-  bridge: Pick<NmeaBridge, 'discover' | 'stopDiscovery'>;
+  search: InstrumentSearch;
   /** Fills in the fields; nothing is used yet. */
   onChoose(candidate: DiscoveryCandidate): void;
 }
 
 /** Searches the network once, when the user asks for it. */
-export function FindInstruments({ bridge, onChoose }: FindInstrumentsProps) {
-  const { search, start, stop } = useInstrumentSearch(bridge);
+export function FindInstruments({ search: instruments, onChoose }: FindInstrumentsProps) {
+  const { search, start, stop, choose } = instruments;
+  const take = (candidate: DiscoveryCandidate) => {
+    choose(candidate);
+    onChoose(candidate);
+  };
   return (
     <section className="mirl-feed-part" aria-label={WORDS.heading}>
       <h4 className="mirl-feed-heading">{WORDS.heading}</h4>
@@ -49,43 +46,16 @@ export function FindInstruments({ bridge, onChoose }: FindInstrumentsProps) {
         </Button>
       )}
       {search.phase === 'failed' && <Alert>{search.sentence}</Alert>}
-      {search.phase === 'done' && <SearchResult result={search.result} onChoose={onChoose} />}
+      {search.phase === 'done' && <SearchResult {...search} onChoose={take} />}
     </section>
   );
 }
 
-function useInstrumentSearch({ discover, stopDiscovery }: FindInstrumentsProps['bridge']) {
-  const [search, setSearch] = useState<Search>({ phase: 'idle' });
-  const isRunning = useRef(false);
-  const stop = () => void stopDiscovery?.().catch(() => {});
-  useEffect(
-    () => () => {
-      if (isRunning.current) void stopDiscovery?.().catch(() => {});
-    },
-    [stopDiscovery],
-  );
-  const start = async () => {
-    if (!discover || isRunning.current) return;
-    isRunning.current = true;
-    setSearch({ phase: 'searching' });
-    const answer = await discover().catch(() => null);
-    isRunning.current = false;
-    const result = answer?.status === 'ok' ? asNmeaDiscoveryResult(answer.value) : null;
-    const isBusy = answer?.status === 'error' && answer.code === 'busy';
-    setSearch(
-      result
-        ? { phase: 'done', result }
-        : { phase: 'failed', sentence: isBusy ? WORDS.busy : WORDS.failed },
-    );
-  };
-  return { search, start, stop };
-}
-
 function SearchResult({
   result,
+  chosen,
   onChoose,
-}: { result: DiscoveryResult } & Pick<FindInstrumentsProps, 'onChoose'>) {
-  const [chosen, setChosen] = useState<string | null>(null);
+}: { result: DiscoveryResult; chosen: string | null } & Pick<FindInstrumentsProps, 'onChoose'>) {
   const { networks, ended, notChecked, candidates, refusedByThisMachine } = result;
   const has = (kind: DiscoveryCandidate['kind']) =>
     candidates.some((candidate) => candidate.kind === kind);
@@ -110,10 +80,7 @@ function SearchResult({
               candidate={candidate}
               searchMs={result.durationMs}
               isChosen={key === chosen}
-              onChoose={() => {
-                setChosen(key);
-                onChoose(candidate);
-              }}
+              onChoose={() => onChoose(candidate)}
             />
           );
         })}

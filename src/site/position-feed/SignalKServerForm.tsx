@@ -69,7 +69,9 @@ export function SignalKServerForm(props: SignalKServerFormProps) {
   };
   const clear = async () => {
     begin();
-    if ((await onSave(null)) === null) setTyped(textsOf(null));
+    const failure = await onSave(null);
+    if (failure) setProblem(failure);
+    else setTyped(textsOf(null));
   };
 
   const result = checked === 'checking' ? null : checked;

@@ -4,6 +4,7 @@ import { readPreference, writePreference } from '../preferences/preference-store
 import { PREFERENCES } from '../preferences/table.ts';
 import type { BridgeResult, NmeaBridge } from '../sync/desktop-bridge.ts';
 import type { NmeaSource } from '../veverer/instruments/feed-records.ts';
+import { NOT_SAVED } from '../veverer/position/nmea/nmea-copy.ts';
 import { FeedSettings } from './feed-settings.ts';
 
 const TCP: NmeaSource = { kind: 'tcp', host: '192.168.1.5', port: 10110, format: 'ydraw' };
@@ -79,6 +80,13 @@ it('uses a source only once the core process has taken it', async () => {
   expect(settings.get()).toMatchObject({
     ...{ problem: 'Enter a port between 1 and 65535.', source: null },
   });
+  // A full disk is no fault of the address.
+  answer = () => refused('notSaved');
+  for (const act of [() => settings.apply(), () => settings.clear(), () => settings.pin(TCP)]) {
+    settings.choose('tcp');
+    await act();
+    expect(settings.get()).toMatchObject({ problem: NOT_SAVED, source: null });
+  }
   answer = ok;
   settings.edit({ port: '2000' });
   await settings.apply();

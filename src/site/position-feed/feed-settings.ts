@@ -68,7 +68,7 @@ export class FeedSettings {
   }
 
   choose(kind: FeedKind): void {
-    this.#set({ kind });
+    this.#set({ kind, problem: null });
     if (kind === 'serial') void this.listDevices();
     if (kind === 'can') void this.listInterfaces();
   }
@@ -105,7 +105,11 @@ export class FeedSettings {
 
   async clear(): Promise<void> {
     this.#set({ problem: null });
-    if ((await this.#send(null)) !== null) return;
+    const refusal = await this.#send(null);
+    if (refusal !== null) {
+      this.#set({ problem: refusalSentence(this.get().kind, refusal) });
+      return;
+    }
     const { baud, preset } = this.get().draft;
     this.#set({ draft: { ...EMPTY_DRAFT, baud, preset } });
   }
@@ -118,7 +122,12 @@ export class FeedSettings {
 
   /** Reads only this one of the sources that were found. */
   async pin(source: NmeaSource): Promise<void> {
-    if ((await this.#send(source)) !== null) return;
+    this.#set({ problem: null });
+    const refusal = await this.#send(source);
+    if (refusal !== null) {
+      this.#set({ problem: refusalSentence(source.kind, refusal) });
+      return;
+    }
     this.#set({ kind: source.kind });
     await answerOf(this.#bridge.start());
   }

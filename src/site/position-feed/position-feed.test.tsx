@@ -5,7 +5,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { BridgeResult, NmeaBridge } from '../sync/desktop-bridge.ts';
 import type { InstrumentMode } from '../veverer/instruments/feed-records.ts';
 import { AutomaticSources } from './AutomaticSources.tsx';
+import { DesktopFeedSettings } from './DesktopFeedSettings.tsx';
 import { SignalKServerForm } from './SignalKServerForm.tsx';
+import { useNetworkLook } from './use-network-look.ts';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -53,10 +55,14 @@ function automatic(known: BridgeResult) {
     lookOnNetwork: async () => failed,
     inventory: async () => ok({ sources: [gps], chosen: { position: gps.id }, picked: [] }),
   };
-  const section = (mode: InstrumentMode | null) => (
-    <AutomaticSources bridge={bridge} mode={mode} onMode={onMode} onPin={() => {}} />
-  );
-  return { section, setMode, onMode };
+  const Section = ({ mode }: { mode: InstrumentMode | null }) => {
+    const look = useNetworkLook(bridge);
+    return (
+      <AutomaticSources bridge={bridge} mode={mode} look={look} onMode={onMode} onPin={() => {}} />
+    );
+  };
+  const section = (mode: InstrumentMode | null) => <Section mode={mode} />;
+  return { bridge, section, setMode, onMode };
 }
 const mode: InstrumentMode = { mode: 'pinned', excluded: ['can:can0'], picked: [] };
 
@@ -86,6 +92,26 @@ it('tells a look that failed from one that found nothing', async () => {
   expect(text()).toContain('POSITION IN USE');
   await press('LOOK ON THE NETWORK');
   expect(text()).toContain('The network could not be looked at.');
+});
+
+it('keeps what the search has found while the settings are closed', async () => {
+  const result = {
+    ...{ networks: [], checked: 1, notChecked: 0, refusedByThisMachine: 0 },
+    ...{ announcementsDropped: 0, candidatesDropped: 0, durationMs: 9, ended: 'complete' },
+    candidates: [{ kind: 'tcp', host: '10.0.0.5', port: 2000, lines: [], protocol: null }],
+  };
+  const bridge = { ...automatic(ok(mode)).bridge, discover: async () => ok(result) };
+  const settings = (isOpen: boolean) => (
+    <DesktopFeedSettings bridge={bridge} chartUses="instrument" isOpen={isOpen} />
+  );
+  await show(settings(true));
+  await press('FIND INSTRUMENTS ON THIS NETWORK');
+  await press('CHOOSE THIS ONE');
+  await show(settings(false));
+  expect(text()).toBe('');
+  await show(settings(true));
+  expect(text()).toContain('10.0.0.5:2000');
+  expect(text()).toContain('Filled in below. Press USE THIS FEED to use it.');
 });
 
 it('tries a Signal K server once it is kept, and keeps none that can’t be reached', async () => {

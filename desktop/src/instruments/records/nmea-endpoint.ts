@@ -1,3 +1,4 @@
+import { isIPv6 } from 'node:net';
 import { membersOf } from '../../../../src/lib/records.ts';
 import type { NmeaEndpoint } from '../../../../src/site/veverer/instruments/feed-records.ts';
 
@@ -31,7 +32,8 @@ function hostRefusal(host: string): EndpointRefusal | null {
   if (host === '') return 'emptyHost';
   if (host.length > MAX_HOST_CHARS) return 'hostTooLong';
   if (host.includes('@')) return 'hostHasCredentials';
-  if (host.includes('://') || /^[a-z][a-z\d+.-]*:/i.test(host)) return 'hostLooksLikeUrl';
+  // Other than in an IPv6 address, what follows a colon is a port, or all of a URL.
+  if (host.includes(':') && !isIPv6(host.replace(/^\[(.+)\]$/, '$1'))) return 'hostLooksLikeUrl';
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is refused
   if (/[\s,/?#\\\u0000-\u001f\u007f]/.test(host)) return 'hostHasIllegalCharacters';
   return null;

@@ -182,8 +182,12 @@ const FEED_REASONS = {
 export const feedReasonSentence = (reason: string): string =>
   wordsFor(FEED_REASONS, reason, FEED_REASONS.failed);
 
+export const NOT_SAVED =
+  'That could not be saved on this computer, so nothing was changed. Its disk may be full, or closed to DUDAriva.';
+
 /** Why the application doesn't take the source that the user has set. */
 const DEVICE_REFUSALS = {
+  notSaved: NOT_SAVED,
   emptyPath: 'Choose a device.',
   pathTooLong: 'That device name is too long to be one.',
   pathHasIllegalCharacters: 'That device name contains characters a device name cannot have.',
@@ -194,12 +198,14 @@ const DEVICE_REFUSALS = {
   unknownFormat: 'That format is not one this version can read.',
 };
 const INTERFACE_REFUSALS = {
+  notSaved: NOT_SAVED,
   emptyInterface: 'Choose an interface.',
   interfaceNameInvalid: 'That is not the name of a network interface.',
   kindNotOffered: 'This computer cannot read an NMEA 2000 network.',
   unknownKind: 'That kind of feed is not one this version can read.',
 };
 const ADDRESS_REFUSALS = {
+  notSaved: NOT_SAVED,
   emptyHost: 'Enter the address of the device.',
   hostLooksLikeUrl: 'Enter just the address — no http:// and no path.',
   hostHasCredentials: 'Enter just the address. There is no sign-in on this kind of connection.',
