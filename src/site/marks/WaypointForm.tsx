@@ -61,7 +61,10 @@ export function WaypointForm({
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (isSaving) return;
-    const [lat, lon] = [parseCoordinateField(fields.lat), parseCoordinateField(fields.lon)];
+    // The fields show less than the mark knows.
+    const read = (name: 'lat' | 'lon') =>
+      initial && fields[name] === first[name] ? initial[name] : parseCoordinateField(fields[name]);
+    const [lat, lon] = [read('lat'), read('lon')];
     if (lat === null || lon === null) return setError(WORDS.badPosition);
     setSaving(true);
     const note = fields.note.trim() === '' ? null : fields.note;

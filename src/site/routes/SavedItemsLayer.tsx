@@ -1,8 +1,9 @@
-import { useMemo } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { useLeg } from '../boat/navigation/use-navigator.ts';
 import { useChartScreen } from '../chart/frame/chart-screen.ts';
 import { useIsOpen } from '../chart/frame/panels/use-open-panel.ts';
 import { MarkLayer } from '../chart/overlays/MarkLayer.tsx';
+import { WAYPOINT_COLOUR } from '../chart/overlays/pin-painter.ts';
 import { ROUTE_LINES, routeLineFeature } from '../chart/overlays/route-lines.ts';
 import { useOverlay } from '../chart/overlays/use-overlay.ts';
 import { useDisplay } from '../display/display-context.ts';
@@ -10,6 +11,7 @@ import { marksShownOnChart } from '../marks/chart-visibility.ts';
 import { modifiersOf } from '../marks/mark-selection.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
+import { tokenColour } from '../ui/token-colour.ts';
 import { useSavedItems } from './saved-items.tsx';
 
 /** The user's marks and routes on the chart. */
@@ -20,13 +22,18 @@ export function SavedItemsLayer() {
   const [scale] = usePreference(PREFERENCES.waypointScale);
   const markId = useLeg()?.markId ?? null;
 
+  const [colour, setColour] = useState('');
+  // The page has its new colours before any effect runs.
+  useEffect(() => {
+    if (map) setColour(tokenColour(WAYPOINT_COLOUR, map.getContainer()));
+  }, [map, look]);
   const openId = building.open?.route.id;
   const lines = useMemo(
     () =>
-      planned
+      (colour ? planned : [])
         .filter(({ route: { id } }) => id === openId || visibility.isVisible(id, 'route'))
-        .flatMap(({ plan }) => routeLineFeature(plan.marks) ?? []),
-    [planned, visibility, openId],
+        .flatMap(({ plan }) => routeLineFeature(plan.marks, colour) ?? []),
+    [planned, visibility, openId, colour],
   );
   useOverlay(map, ROUTE_LINES, lines);
 

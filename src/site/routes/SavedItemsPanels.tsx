@@ -1,7 +1,7 @@
 import { useCallback, useMemo } from 'react';
 import { stopKindOf } from '../boat/navigation/leg.ts';
 import { useLeg, useNavigator } from '../boat/navigation/use-navigator.ts';
-import { usableFix } from '../boat/position/position-reading.ts';
+import { lastKnownFix } from '../boat/position/position-reading.ts';
 import { usePositionReading } from '../boat/position/use-boat-position.ts';
 import { useChartPicture, useChartScreen } from '../chart/frame/chart-screen.ts';
 import { useIsOpen } from '../chart/frame/panels/use-open-panel.ts';
@@ -42,7 +42,7 @@ export function MarksPanel() {
       visibility={visibility}
       onVisibilityChange={setVisibility}
       centre={center}
-      boat={reading.running ? usableFix(reading) : reading.sample}
+      boat={lastKnownFix(reading)}
       isLocating={reading.running}
       steeredFor={
         markId === null ? null : { markId, stopKind: stopKindOf(leg, follow.follower !== null) }

@@ -150,6 +150,17 @@ describe('the panel of marks', () => {
     expect([find('Latitude') !== undefined, items.marks.waypoints[0]?.lat]).toEqual([true, 0]);
   });
 
+  it('leaves a mark that gets another name where it is, to the last digit', async () => {
+    const place = { lat: 42.123456789, lon: -71.987654321 };
+    await createLocalWaypoint(hostPlatform, 'ann', { name: 'Reef', ...place });
+    await show('waypoints');
+    await press('Edit Reef');
+    await type('Name', 'Sunken reef');
+    await press('Save');
+    await seen(() => find('Edit Sunken reef') !== undefined);
+    expect(items.marks.waypoints[0]).toMatchObject({ ...place, rev: 2 });
+  });
+
   it('tells a device that fails from a mark that is gone, and saves once on the next try', async () => {
     await show('waypoints');
     await press('Add waypoint');

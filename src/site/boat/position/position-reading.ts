@@ -25,6 +25,10 @@ export const usableFix = ({ state, quality, gate }: PositionReading): FixSample 
     ? state.sample
     : null;
 
+/** Where the boat was when it was last known for sure, however long ago. */
+export const lastKnownFix = ({ sample, quality }: PositionReading): FixSample | null =>
+  quality && showsPosition(quality.tier) ? sample : null;
+
 /** The same while fixes keep arriving. */
 export const currentFix = (reading: PositionReading): FixSample | null =>
   reading.running && !reading.stale ? usableFix(reading) : null;

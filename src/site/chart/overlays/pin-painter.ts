@@ -1,5 +1,6 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { type ScreenPoint, screenView } from '../../../lib/map/screen-view.ts';
+import { tokenColour } from '../../ui/token-colour.ts';
 import { readableLabels } from './readable-labels.ts';
 
 export interface ChartMark {
@@ -21,6 +22,9 @@ export interface PinScene {
   /** Stands for the colours of the page. */
   look: object;
 }
+
+/** Of pins, and of the lines between them. */
+export const WAYPOINT_COLOUR = '--mirl-danger';
 
 /** A head with straight sides that meet at the place; the tip stands at 13, 27. */
 const PIN_PATH = 'M7.942 15.161A5.5 5.5 0 1 1 18.058 15.161L13 27Z';
@@ -195,7 +199,7 @@ export class PinPainter {
       context.globalAlpha = 0.6;
       context.stroke(path);
       context.globalAlpha = 1;
-      context.fillStyle = this.#colour(isChosen ? '--mirl-primary' : '--mirl-danger');
+      context.fillStyle = this.#colour(isChosen ? '--mirl-primary' : WAYPOINT_COLOUR);
       context.fill(path);
       context.lineWidth = 1;
       context.stroke(path);
@@ -263,16 +267,9 @@ export class PinPainter {
     return sprite;
   }
 
-  /** A canvas knows no style variables: an element on the page tells what they come to. */
   #colour(token: string): string {
-    const known = this.#colours.get(token);
-    if (known) return known;
-    const probe = document.createElement('i');
-    probe.style.color = `var(${token})`;
-    this.#layer.append(probe);
-    const { color } = getComputedStyle(probe);
-    probe.remove();
-    this.#colours.set(token, color);
-    return color;
+    const colour = this.#colours.get(token) ?? tokenColour(token, this.#layer);
+    this.#colours.set(token, colour);
+    return colour;
   }
 }

@@ -20,17 +20,20 @@ export const ROUTE_LINES: Overlay = {
     {
       ...LINE,
       id: 'routes',
-      paint: { 'line-color': resolveColourToken('PLRTE', table), 'line-width': 1.5 },
+      paint: { 'line-color': ['get', 'colour'], 'line-width': 1.5 },
     },
   ],
 };
 
-/** Null for a route that has no leg to draw. */
-export function routeLineFeature(marks: readonly Position[]): GeoJSON.Feature | null {
+/** Null for a route that has no leg to draw. Its colour is that of its pins. */
+export function routeLineFeature(
+  marks: readonly Position[],
+  colour: string,
+): GeoJSON.Feature | null {
   if (marks.length < 2) return null;
   const coordinates = unwrapLongitudes(marks).map(({ longitude, latitude }) => [
     longitude,
     latitude,
   ]);
-  return { type: 'Feature', properties: {}, geometry: { type: 'LineString', coordinates } };
+  return { type: 'Feature', properties: { colour }, geometry: { type: 'LineString', coordinates } };
 }
