@@ -4,6 +4,7 @@ import type {
   NmeaSourceKind,
   SourceTier,
 } from '../../../src/site/veverer/instruments/feed-records.ts';
+import { whereOf } from '../../../src/site/veverer/instruments/feed-records.ts';
 import {
   INSTRUMENT_KINDS,
   type InstrumentKind,
@@ -14,7 +15,7 @@ import type {
   DetectionScope,
 } from './detection/instrument-detect.ts';
 import type { RememberedSource } from './records/instrument-mode.ts';
-import { formatOf, whereOf } from './records/nmea-source.ts';
+import { formatOf } from './records/nmea-source.ts';
 import { sourceLabel } from './source-label.ts';
 import type { SummaryDevice } from './source-summary.ts';
 

@@ -3,12 +3,12 @@ import type {
   FeedLineBatch,
   TaggedFeedStatus,
 } from '../../../src/site/veverer/instruments/feed-records.ts';
+import { whereOf } from '../../../src/site/veverer/instruments/feed-records.ts';
 import type { DetectedSource } from './detection/instrument-detect.ts';
 import type { ReadableSource } from './feeds/feed-for.ts';
 import { TrialFeed } from './instrument-feeds.fixture.ts';
 import { InstrumentRegistry } from './instrument-registry.ts';
 import { LiveSources } from './live-sources.ts';
-import { whereOf } from './records/nmea-source.ts';
 
 const USB: ReadableSource = { kind: 'serial', path: '/dev/ttyUSB0', baud: 4800 };
 const TCP: ReadableSource = { kind: 'tcp', host: '10.0.0.5', port: 10_110 };

@@ -5,10 +5,11 @@ import {
   type NmeaFeedStatus,
   type NmeaSource,
   type TaggedFeedStatus,
+  whereOf,
 } from '../../../src/site/veverer/instruments/feed-records.ts';
 import { talkerOfSentence } from '../../../src/site/veverer/instruments/talkers.ts';
 import { type SentSoFar, sentWith } from './framing/line-kinds.ts';
-import { formatOf, whereOf } from './records/nmea-source.ts';
+import { formatOf } from './records/nmea-source.ts';
 import { sourceLabel } from './source-label.ts';
 
 const MAX_TALKERS = 8;

@@ -11,6 +11,7 @@ import type { NmeaEvent } from '../sync/desktop-bridge.ts';
 import { head, motion, vdmSentences } from '../veverer/ais/ais-message.fixture.ts';
 import { DesktopFeedSource } from '../veverer/position/desktop-feed-source.ts';
 import { NMEA_FIX_QUALITY_TUNING, NMEA_TICK_MS } from '../veverer/position/nmea/nmea-tuning.ts';
+import { steadySource } from '../veverer/position/source-in-force.ts';
 import { networkFeedVoice } from '../veverer/position/words/feed-voices.ts';
 import { AisLookout } from './ais-lookout.ts';
 import { alertText } from './ais-words.ts';
@@ -59,9 +60,10 @@ function play({ own = moored([0, 0]), others = [], also = () => [] }: Scene) {
       return () => listeners.delete(listener);
     },
   };
+  const inForce = steadySource(networkFeedVoice);
   const position = new PositionReader({
-    source: new DesktopFeedSource({ bridge, logFailure: console.error }),
-    ...{ tuning: NMEA_FIX_QUALITY_TUNING, tickMs: NMEA_TICK_MS, voice: networkFeedVoice },
+    source: new DesktopFeedSource({ bridge, inForce, logFailure: console.error }),
+    ...{ tuning: NMEA_FIX_QUALITY_TUNING, tickMs: NMEA_TICK_MS, inForce },
   });
   const heard: string[] = [];
   const lookout = new AisLookout({

@@ -9,8 +9,8 @@ import type {
   SourceTier,
   WireProtocol,
 } from '../../../../src/site/veverer/instruments/feed-records.ts';
+import { whereOf } from '../../../../src/site/veverer/instruments/feed-records.ts';
 import type { CanLink } from '../feeds/can-interfaces.ts';
-import { whereOf } from '../records/nmea-source.ts';
 import { type SourceSummary, summarize } from '../source-summary.ts';
 import { linesOf } from './gateway-sniff.ts';
 import type { SerialProbeResult } from './serial-probe.ts';

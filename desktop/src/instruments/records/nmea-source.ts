@@ -94,11 +94,5 @@ export function sameSource(a: NmeaSource | null, b: NmeaSource | null): boolean 
   return fields.every((field) => a[field] === b[field]);
 }
 
-/** Where a source is: its interface, its device, or its host and port. */
-export function whereOf(source: NmeaSource): string {
-  if (source.kind === 'can') return source.interface;
-  return source.kind === 'serial' ? source.path : `${source.host}:${source.port}`;
-}
-
 export const formatOf = (source: NmeaSource): GatewayFormat | undefined =>
   source.kind === 'can' || source.kind === 'signalk' ? undefined : source.format;

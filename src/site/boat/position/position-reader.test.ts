@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { createValueStore } from '../../../lib/value-store.ts';
 import { FIX_QUALITY_TUNING } from '../../veverer/position/fix-quality.ts';
 import type { FixSample } from '../../veverer/position/fix-sample.ts';
 import { NMEA_FIX_QUALITY_TUNING } from '../../veverer/position/nmea/nmea-tuning.ts';
 import type { PositionListener } from '../../veverer/position/position-state.ts';
+import { type SourceWatch, steadySource } from '../../veverer/position/source-in-force.ts';
 import { browserVoice } from '../../veverer/position/words/browser-voice.ts';
 import { PositionReader } from './position-reader.ts';
 import { courseUpBearing, currentFix, usableFix } from './position-reading.ts';
@@ -15,9 +17,13 @@ let say: PositionListener;
 beforeEach(() => void vi.useFakeTimers({ now: START }));
 afterEach(() => void vi.useRealTimers());
 
-function openReader(tuning = NMEA_FIX_QUALITY_TUNING, tickMs = 1000) {
+function openReader(
+  tuning = NMEA_FIX_QUALITY_TUNING,
+  tickMs = 1000,
+  inForce: SourceWatch = steadySource(browserVoice),
+) {
   const source = { start: vi.fn((listener: PositionListener) => (say = listener)), stop: vi.fn() };
-  const reader = new PositionReader({ source, tuning, tickMs, voice: browserVoice });
+  const reader = new PositionReader({ source, tuning, tickMs, inForce });
   reader.start();
   return reader;
 }
@@ -74,6 +80,18 @@ describe('a position that can not be', () => {
     vi.setSystemTime(START - 3_600_000);
     vi.advanceTimersByTime(1000);
     expect(reader.get().gate).toBeNull();
+  });
+
+  it('is that of the instrument that gave the fixes before, and of no other', () => {
+    const inForce = createValueStore(steadySource(browserVoice).get());
+    const reader = openReader(NMEA_FIX_QUALITY_TUNING, 1000, inForce);
+    hearForSeconds(2);
+    hear(FAR_AWAY);
+    expect(reader.get().gate).toMatchObject({ kind: 'held' });
+    inForce.set({ ...inForce.get(), id: 'tcp:plotter' });
+    const fix = hear(FAR_AWAY);
+    expect(reader.get().gate).toBeNull();
+    expect(currentFix(reader.get())).toBe(fix);
   });
 
   it('is not shown though it is the first', () => {

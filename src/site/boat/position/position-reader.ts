@@ -6,8 +6,8 @@ import {
 } from '../../veverer/position/fix-plausibility.ts';
 import { FixQualityClassifier, type FixQualityTuning } from '../../veverer/position/fix-quality.ts';
 import type { PositionSource, PositionState } from '../../veverer/position/position-state.ts';
+import type { SourceWatch } from '../../veverer/position/source-in-force.ts';
 import type { GateNotice } from '../../veverer/position/words/gate-words.ts';
-import type { SourceVoice } from '../../veverer/position/words/source-voice.ts';
 import type { PositionReading } from './position-reading.ts';
 
 export interface PositionReaderOptions {
@@ -15,9 +15,24 @@ export interface PositionReaderOptions {
   tuning: FixQualityTuning;
   /** How often the reading is judged anew while nothing arrives. */
   tickMs: number;
-  voice: SourceVoice;
+  inForce: SourceWatch;
   now?(): number;
 }
+
+/** How the fixes of one instrument were judged. Another one begins anew. */
+interface Judgement {
+  /** The instrument's id. */
+  id: string;
+  gate: FixPlausibilityGate;
+  /** Why the latest fix is not believed. */
+  hold: FixObjection | null;
+  /** What there is to say of how the last hold ended, and since when. */
+  ending: { notice: GateNotice; at: number } | null;
+}
+
+const judgementOf = (id: string): Judgement => ({
+  ...{ id, gate: new FixPlausibilityGate(), hold: null, ending: null },
+});
 
 const IDLE: PositionState = { kind: 'idle' };
 
@@ -26,22 +41,19 @@ export class PositionReader {
   readonly #source: PositionSource;
   readonly #tickMs: number;
   readonly #now: () => number;
-  readonly #gate = new FixPlausibilityGate();
   readonly #classifier: FixQualityClassifier;
-  #voice: SourceVoice;
+  readonly #inForce: SourceWatch;
+  #judgement: Judgement;
   #state = IDLE;
-  /** Why the latest fix is not believed. */
-  #hold: FixObjection | null = null;
-  /** What there is to say of how the last hold ended, and since when. */
-  #ending: { notice: GateNotice; at: number } | null = null;
   #ticking: ReturnType<typeof setInterval> | undefined;
   readonly #readings;
 
-  constructor({ source, tuning, tickMs, voice, now = Date.now }: PositionReaderOptions) {
+  constructor({ source, tuning, tickMs, inForce, now = Date.now }: PositionReaderOptions) {
     this.#source = source;
     this.#tickMs = tickMs;
     this.#now = now;
-    this.#voice = voice;
+    this.#inForce = inForce;
+    this.#judgement = judgementOf(inForce.get().id);
     this.#classifier = new FixQualityClassifier(tuning);
     this.#readings = createValueStore(this.#judge());
   }
@@ -61,15 +73,12 @@ export class PositionReader {
     this.#ticking = undefined;
     this.#source.stop();
     this.#state = IDLE;
-    this.#hold = null;
-    this.#ending = null;
+    Object.assign(this.#judgement, { hold: null, ending: null });
     this.#update();
   }
 
-  speakAs(voice: SourceVoice): void {
-    this.#voice = voice;
-    this.#update();
-  }
+  /** Speaks of another instrument as soon as there is one. Returns the end of that. */
+  readonly followSource = (): (() => void) => this.#inForce.subscribe(() => this.#update());
 
   /** A device may rest its location while nobody looks. */
   noteHidden(isHidden: boolean): void {
@@ -79,19 +88,26 @@ export class PositionReader {
 
   #hear(state: PositionState): void {
     if (state.kind === 'fixed') {
-      const verdict = this.#gate.consider(state.sample);
+      const judgement = this.#currentJudgement();
+      const verdict = judgement.gate.consider(state.sample);
       if (verdict.kind === 'quarantined') {
-        this.#hold = verdict.ignored;
+        judgement.hold = verdict.ignored;
         this.#update();
         return;
       }
-      this.#hold = null;
+      judgement.hold = null;
       const notice = endingOf(verdict);
-      if (notice) this.#ending = { notice, at: this.#now() };
+      if (notice) judgement.ending = { notice, at: this.#now() };
       this.#classifier.ingest(state.sample);
     }
     this.#state = state;
     this.#update();
+  }
+
+  #currentJudgement(): Judgement {
+    const { id } = this.#inForce.get();
+    if (this.#judgement.id !== id) this.#judgement = judgementOf(id);
+    return this.#judgement;
   }
 
   #update(): void {
@@ -113,20 +129,21 @@ export class PositionReader {
       sample: this.#state.kind === 'fixed' ? this.#state.sample : this.#classifier.latest,
       stale: running && this.#classifier.isStale(this.#now()),
       running,
-      voice: this.#voice,
+      voice: this.#inForce.get().voice,
     };
   }
 
   #gateNotice(): GateNotice | null {
     const now = this.#now();
-    if (this.#hold) {
-      const since = this.#gate.lastAccepted?.at ?? now;
-      return { kind: 'held', heldMs: Math.max(0, now - since), ignored: this.#hold };
+    const { gate, hold, ending } = this.#currentJudgement();
+    if (hold) {
+      const since = gate.lastAccepted?.at ?? now;
+      return { kind: 'held', heldMs: Math.max(0, now - since), ignored: hold };
     }
-    if (!this.#ending) return null;
+    if (!ending) return null;
     // After the clock was set back, the age of a notice can't be told.
-    const ageMs = now - this.#ending.at;
-    return ageMs >= 0 && ageMs <= this.#gate.tuning.noticeMs ? this.#ending.notice : null;
+    const ageMs = now - ending.at;
+    return ageMs >= 0 && ageMs <= gate.tuning.noticeMs ? ending.notice : null;
   }
 }
 

@@ -1,6 +1,7 @@
 import { createValueStore } from '../../../lib/value-store.ts';
 import { FIX_QUALITY_TUNING } from '../../veverer/position/fix-quality.ts';
 import type { FixSample } from '../../veverer/position/fix-sample.ts';
+import { steadySource } from '../../veverer/position/source-in-force.ts';
 import { browserVoice } from '../../veverer/position/words/browser-voice.ts';
 import type { PositionReading } from './position-reading.ts';
 import type { BoatPosition } from './use-boat-position.ts';
@@ -27,7 +28,12 @@ export function trialPosition(initial = fixedReading()) {
   const store = createValueStore(initial);
   const position: BoatPosition = {
     ...store,
-    ...{ comesFrom: 'browser', tuning: FIX_QUALITY_TUNING, isSwitchable: true },
+    ...{
+      comesFrom: 'browser',
+      inForce: steadySource(browserVoice),
+      tuning: FIX_QUALITY_TUNING,
+      isSwitchable: true,
+    },
     ...{ turnOn: () => {}, turnOff: () => {}, borrow: () => () => {} },
   };
   return { position, set: store.set };

@@ -6,16 +6,11 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
-import { PREFERENCES } from '../../preferences/table.ts';
-import { usePreference } from '../../preferences/use-preference.ts';
 import { readNmeaBridge } from '../../sync/desktop-bridge.ts';
 import { isPageHidden, onPageVisibilityChange } from '../../sync/page-hidden.ts';
 import type { FixQualityTuning } from '../../veverer/position/fix-quality.ts';
-import {
-  type PositionSourceDescriptor,
-  readPositionSource,
-  voiceFor,
-} from '../sources/position-source.ts';
+import type { SourceInForce, SourceWatch } from '../../veverer/position/source-in-force.ts';
+import { type PositionSourceDescriptor, readPositionSource } from '../sources/position-source.ts';
 import { usePublishPageFix } from './page-fix.ts';
 import { PositionReader } from './position-reader.ts';
 import type { PositionReading } from './position-reading.ts';
@@ -26,6 +21,8 @@ export interface BoatPosition {
   get(): PositionReading;
   subscribe(listener: () => void): () => void;
   comesFrom: PositionSourceDescriptor['kind'];
+  /** Which instrument gives it now, if one does. */
+  inForce: SourceWatch;
   tuning: FixQualityTuning;
   isSwitchable: boolean;
   /** Also asks again when the user or the browser refused. */
@@ -51,6 +48,12 @@ export const usePositionReading = (): PositionReading => {
   return useSyncExternalStore(subscribe, get);
 };
 
+/** The instrument that gives the position now, as it changes. */
+export function useSourceInForce(): SourceInForce {
+  const { subscribe, get } = useBoatPosition().inForce;
+  return useSyncExternalStore(subscribe, get);
+}
+
 /** One value of the reading, for those who need nothing else; it must be no new object each time. */
 export const usePositionFact = <Fact>(
   { subscribe, get }: Pick<BoatPosition, 'subscribe' | 'get'>,
@@ -69,8 +72,8 @@ const toHundredth = (degrees: number): number => Math.round(degrees * 100) / 100
 /** Reads the boat's position for as long as the chart screen is there. */
 export function useBoatPositionSource(): BoatPosition {
   const [{ source, reader, power, position }] = useState(openPosition);
-  const [feed] = usePreference(PREFERENCES.positionFeed);
-  useEffect(() => reader.speakAs(voiceFor(source, feed)), [reader, source, feed]);
+  useEffect(() => source.follow?.(), [source]);
+  useEffect(() => reader.followSource(), [reader]);
   useEffect(() => {
     const note = () => reader.noteHidden(isPageHidden());
     note();
@@ -93,6 +96,7 @@ function openPosition() {
     get: reader.get,
     subscribe: reader.subscribe,
     comesFrom: source.kind,
+    inForce: source.inForce,
     tuning: source.tuning,
     isSwitchable: power.isSwitchable,
     turnOn: () => power.turnOn(),

@@ -2,17 +2,16 @@ import { useMemo } from 'react';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { SfIcon } from '../../ui/icons/SfIcon.tsx';
-import { usePositionReading } from '../position/use-boat-position.ts';
+import { usePositionReading, useSourceInForce } from '../position/use-boat-position.ts';
 import styles from './PositionNotices.module.css';
 import { type PositionNotice, positionNotices } from './position-notices.ts';
-import { useFeedNews } from './use-feed-signal.ts';
 
 /** Says over the chart whatever is amiss with the position. */
 export function PositionNotices() {
   const reading = usePositionReading();
-  const news = useFeedNews();
+  const source = useSourceInForce();
   const [units] = usePreference(PREFERENCES.distanceUnits);
-  const notices = positionNotices(reading, news, units);
+  const notices = positionNotices(reading, source, units);
   return notices.map((notice) => <Notice key={notice.id} {...notice} />);
 }
 

@@ -9,7 +9,11 @@ import { spokenPlace } from '../../veverer/position/words/place-words.ts';
 import { POSITION_BAR_WORDS } from '../../veverer/position/words/position-bar-words.ts';
 import { usePlaceName } from '../place/use-place-name.ts';
 import type { PositionReading } from '../position/position-reading.ts';
-import { useBoatPosition, usePositionReading } from '../position/use-boat-position.ts';
+import {
+  useBoatPosition,
+  usePositionReading,
+  useSourceInForce,
+} from '../position/use-boat-position.ts';
 import { CARD_WORDS as WORDS } from './readout-words.ts';
 import styles from './WhereAmICard.module.css';
 import { describeWhereAmI, placeNamingPoint, type WhereAmIModel } from './where-am-i.ts';
@@ -17,14 +21,14 @@ import { describeWhereAmI, placeNamingPoint, type WhereAmIModel } from './where-
 /** The boat's position, which one press copies, under the name of the water she is in. */
 export function WhereAmICard() {
   const { map, region } = useChartScreen();
-  const { comesFrom, isSwitchable, turnOn } = useBoatPosition();
+  const { isSwitchable, turnOn } = useBoatPosition();
   const reading = usePositionReading();
   const [units] = usePreference(PREFERENCES.distanceUnits);
-  const [feed] = usePreference(PREFERENCES.positionFeed);
+  const { chosen } = useSourceInForce();
   const place = usePlaceName(map, region, placeNamingPoint(reading));
   const model = describeWhereAmI({
     ...{ reading, units, place, canTurnOn: isSwitchable },
-    feed: comesFrom === 'browser' ? null : feed,
+    feed: chosen,
   });
   const { note, copy } = useCopyNote();
   const { label, coordinates, action, tone } = model;

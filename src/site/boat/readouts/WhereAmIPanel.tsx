@@ -17,9 +17,12 @@ import {
 import { voicePanelText } from '../../veverer/position/words/source-voice.ts';
 import { WHERE_AM_I_WORDS as WORDS } from '../../veverer/position/words/where-am-i-words.ts';
 import { usableFix } from '../position/position-reading.ts';
-import { useBoatPosition, usePositionReading } from '../position/use-boat-position.ts';
+import {
+  useBoatPosition,
+  usePositionReading,
+  useSourceInForce,
+} from '../position/use-boat-position.ts';
 import { MOTION_WORDS } from './readout-words.ts';
-import { useFeedNews } from './use-feed-signal.ts';
 import styles from './WhereAmIPanel.module.css';
 
 /** The boat's position, its motion and its source at length. */
@@ -27,7 +30,7 @@ export function WhereAmIPanel() {
   const reading = usePositionReading();
   const { isSwitchable, turnOn, turnOff } = useBoatPosition();
   const [units] = usePreference(PREFERENCES.distanceUnits);
-  const { signal } = useFeedNews();
+  const { signal } = useSourceInForce();
   const { state, quality, stale, running, voice } = reading;
   const fix = usableFix(reading);
   const { speed, speedUnit, course, courseUnit } = MOTION_WORDS;

@@ -1,6 +1,7 @@
 import type { SfName } from '../../ui/icons/SfIcon.tsx';
 import { type DistanceUnits, formatDistanceNm } from '../../units.ts';
 import { CHOSEN_FEED_STOPPED } from '../../veverer/instruments/feed-records.ts';
+import type { SourceInForce } from '../../veverer/position/source-in-force.ts';
 import { AUTOMATIC_SWITCH_WORDS as WORDS } from '../../veverer/position/words/automatic-words.ts';
 import {
   marksUncertain,
@@ -8,7 +9,6 @@ import {
   positionNoticeRow,
 } from '../../veverer/position/words/position-words.ts';
 import type { PositionReading } from '../position/position-reading.ts';
-import type { FeedNews } from './use-feed-signal.ts';
 
 export interface PositionNotice {
   /** Stays the same while only its figures change. */
@@ -24,7 +24,7 @@ const WARNING = { icon: 'exclamationmark.triangle.fill', isWarning: true } as co
 /** What the user must know of the position before relying on it, the most pressing first. */
 export function positionNotices(
   reading: PositionReading,
-  { signal, loss }: FeedNews,
+  { signal, loss }: Pick<SourceInForce, 'signal' | 'loss'>,
   units: DistanceUnits,
 ): PositionNotice[] {
   const own = readingNotice(reading, units);
@@ -49,7 +49,7 @@ function readingNotice(
   };
 }
 
-const lossNotice = ({ fromLabel, why }: NonNullable<FeedNews['loss']>): PositionNotice => ({
+const lossNotice = ({ fromLabel, why }: NonNullable<SourceInForce['loss']>): PositionNotice => ({
   id: `lost ${fromLabel}`,
   ...(why === CHOSEN_FEED_STOPPED
     ? { row: WORDS.chosenLostRow, spoken: WORDS.chosenLostSaid(fromLabel) }
@@ -58,7 +58,7 @@ const lossNotice = ({ fromLabel, why }: NonNullable<FeedNews['loss']>): Position
 });
 
 function switchNotices(
-  { source, switched, disagree }: NonNullable<FeedNews['signal']>,
+  { source, switched, disagree }: NonNullable<SourceInForce['signal']>,
   units: DistanceUnits,
 ): PositionNotice[] {
   const notices: PositionNotice[] = [];

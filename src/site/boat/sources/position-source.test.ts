@@ -2,7 +2,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { readPreference, writePreference } from '../../preferences/preference-store.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
-import type { NmeaBridge } from '../../sync/desktop-bridge.ts';
+import type { NmeaBridge, NmeaEvent } from '../../sync/desktop-bridge.ts';
 import type { NmeaSource } from '../../veverer/instruments/feed-records.ts';
 import { browserVoice } from '../../veverer/position/words/browser-voice.ts';
 import {
@@ -12,7 +12,7 @@ import {
 } from '../../veverer/position/words/feed-voices.ts';
 import { signalKVoice } from '../../veverer/position/words/signalk-voice.ts';
 import { readBridgeDevices, readBridgeSource } from './core-feed.ts';
-import { positionSourceFor, readPositionSource, voiceFor } from './position-source.ts';
+import { positionSourceFor, readPositionSource } from './position-source.ts';
 
 const answer = vi.fn(async () => ({ status: 'ok' as const, value: null as unknown }));
 const OLD: NmeaBridge = {
@@ -89,7 +89,7 @@ it.each([
   const { bridge, source = null, automatic = false, launch, tickMs, voice } = row;
   const descriptor = positionSourceFor({ bridge, source, automatic });
   expect(descriptor).toMatchObject({ launch: { kind: launch }, tickMs });
-  expect(descriptor.voice).toBe(voice);
+  expect(descriptor.inForce.get().voice).toBe(voice);
 });
 
 describe('the choice kept on the device', () => {
@@ -120,19 +120,48 @@ describe('the choice kept on the device', () => {
 
   it('decides, and before it is made the window does', () => {
     const automatic = { ...BRIDGE, automatic: true };
-    expect(readPositionSource(automatic).voice).toBe(automaticVoice);
+    const voice = () => readPositionSource(automatic).inForce.get().voice;
+    expect(voice()).toBe(automaticVoice);
     writePreference(PREFERENCES.automaticFeed, false);
     expect(localStorage.getItem('zavo.position.nmeaAutomatic')).toBe('0');
-    expect(readPositionSource(automatic).voice).toBe(browserVoice);
+    expect(voice()).toBe(browserVoice);
     writePreference(PREFERENCES.positionFeed, TCP);
-    const descriptor = readPositionSource(automatic);
-    expect(voiceFor(descriptor, TCP)).toBe(networkFeedVoice);
-    const serial = { kind: 'serial', path: 'COM4', baud: 4800 } as const;
-    expect(voiceFor(descriptor, serial)).toBe(serialFeedVoice);
-    expect(voiceFor(positionSourceFor({ bridge: null, automatic: false }), serial)).toBe(
-      browserVoice,
-    );
+    expect(voice()).toBe(networkFeedVoice);
   });
+});
+
+it('knows which instrument speaks, whoever has changed that', async () => {
+  let tell: (event: NmeaEvent) => void = () => {};
+  const bridge: NmeaBridge = {
+    ...{ ...BRIDGE, automatic: true },
+    subscribe: (handler) => {
+      tell = handler;
+      return () => {};
+    },
+  };
+  const { inForce, follow } = readPositionSource(bridge);
+  const end = follow?.();
+  const changed = vi.fn();
+  inForce.subscribe(changed);
+  const status = { kind: 'open', since: 1, source: { id: 'serial:/dev/ttyUSB0', label: 'GPS' } };
+  for (let second = 0; second < 3; second++) tell({ kind: 'status', status });
+  expect(inForce.get()).toMatchObject({ id: 'serial:/dev/ttyUSB0', voice: automaticVoice });
+  expect(changed).toHaveBeenCalledTimes(1);
+  // The same device, now by the user's own choice, goes on as it was; the loss of it is his.
+  const serial = { kind: 'serial', path: '/dev/ttyUSB0', baud: 4800 } as const;
+  writePreference(PREFERENCES.automaticFeed, false);
+  writePreference(PREFERENCES.positionFeed, serial);
+  const lost = { fromLabel: 'GPS', why: 'chosenStopped' };
+  tell({ kind: 'status', status: { kind: 'connecting', attempt: 1, lost } });
+  expect(inForce.get()).toEqual({
+    ...{ id: 'serial:/dev/ttyUSB0', voice: serialFeedVoice, chosen: serial },
+    ...{ signal: null, loss: lost },
+  });
+  writePreference(PREFERENCES.positionFeed, TCP);
+  expect(inForce.get()).toMatchObject({ id: 'tcp:192.168.1.5:10110', voice: networkFeedVoice });
+  end?.();
+  writePreference(PREFERENCES.positionFeed, serial);
+  expect(inForce.get().id).toBe('tcp:192.168.1.5:10110');
 });
 
 it('tells a feed that is not set from one that could not be read', async () => {

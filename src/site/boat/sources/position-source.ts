@@ -13,17 +13,11 @@ import { NMEA_FIX_QUALITY_TUNING, NMEA_TICK_MS } from '../../veverer/position/nm
 import type { PositionSource } from '../../veverer/position/position-state.ts';
 import type { SignalKServer } from '../../veverer/position/signalk/address.ts';
 import { hostClass, type PermissionAnswer } from '../../veverer/position/signalk/reach.ts';
+import { type SourceWatch, steadySource } from '../../veverer/position/source-in-force.ts';
 import { browserVoice } from '../../veverer/position/words/browser-voice.ts';
-import {
-  automaticVoice,
-  networkFeedVoice,
-  nmea2000Voice,
-  serialFeedVoice,
-  udpFeedVoice,
-} from '../../veverer/position/words/feed-voices.ts';
 import { signalKVoice } from '../../veverer/position/words/signalk-voice.ts';
-import type { SourceVoice } from '../../veverer/position/words/source-voice.ts';
 import { fetchedSource } from './fetched-source.ts';
+import { followedFeed, isFeedAutomatic } from './followed-feed.ts';
 import { GeolocationSource, queryGeolocationPermission } from './geolocation-source.ts';
 import { askLocalNetwork } from './page-permission.ts';
 
@@ -47,7 +41,10 @@ export interface PositionSourceDescriptor {
   tuning: FixQualityTuning;
   /** How often the reading is judged anew. */
   tickMs: number;
-  voice: SourceVoice;
+  /** Which instrument it is now, and how that is spoken of. */
+  inForce: SourceWatch;
+  /** Keeps that up to date; returns the end of it. */
+  follow?(): () => void;
   launch: PositionLaunch;
 }
 
@@ -61,8 +58,8 @@ interface Options {
 
 /** The choice that holds for as long as the chart's screen does. */
 export function readPositionSource(bridge = readNmeaBridge()): PositionSourceDescriptor {
-  const automatic = readPreference(PREFERENCES.automaticFeed) ?? bridge?.automatic === true;
-  return positionSourceFor({ bridge, source: readPreference(PREFERENCES.positionFeed), automatic });
+  const source = readPreference(PREFERENCES.positionFeed);
+  return positionSourceFor({ bridge, source, automatic: isFeedAutomatic(bridge) });
 }
 
 export function positionSourceFor({
@@ -78,26 +75,30 @@ export function positionSourceFor({
   if (!bridge) return browserSourceDescriptor(false);
   if (!source)
     return automatic && offersAutomatic(bridge)
-      ? instrumentDescriptor(bridge, automaticVoice)
+      ? instrumentDescriptor(bridge, null)
       : browserSourceDescriptor(true);
   if (source.kind === 'can' && !offersNmea2000(bridge)) return browserSourceDescriptor(true);
-  return instrumentDescriptor(bridge, networkFeedVoice);
+  return instrumentDescriptor(bridge, source);
 }
 
-const instrumentDescriptor = (
+function instrumentDescriptor(
   bridge: NmeaBridge,
-  voice: SourceVoice,
-): PositionSourceDescriptor => ({
-  kind: 'instrument',
-  source: fetchedSource(async () => {
-    const { DesktopFeedSource } = await import('../../veverer/position/desktop-feed-source.ts');
-    return new DesktopFeedSource({ bridge, logFailure: console.error });
-  }),
-  tuning: NMEA_FIX_QUALITY_TUNING,
-  tickMs: NMEA_TICK_MS,
-  voice,
-  launch: { kind: 'feed' },
-});
+  chosen: NmeaSource | null,
+): PositionSourceDescriptor {
+  const feed = followedFeed(bridge, { chosen, isAutomatic: chosen === null });
+  return {
+    kind: 'instrument',
+    source: fetchedSource(async () => {
+      const { DesktopFeedSource } = await import('../../veverer/position/desktop-feed-source.ts');
+      return new DesktopFeedSource({ bridge, inForce: feed, logFailure: console.error });
+    }),
+    tuning: NMEA_FIX_QUALITY_TUNING,
+    tickMs: NMEA_TICK_MS,
+    inForce: feed,
+    follow: feed.follow,
+    launch: { kind: 'feed' },
+  };
+}
 
 export const signalKSourceDescriptor = (
   { host, port }: SignalKServer,
@@ -111,7 +112,7 @@ export const signalKSourceDescriptor = (
   server: { host, port },
   tuning: NMEA_FIX_QUALITY_TUNING,
   tickMs: NMEA_TICK_MS,
-  voice: signalKVoice,
+  inForce: steadySource(signalKVoice, { kind: 'signalk', host, port }),
   launch: signalKLaunch(host, inDesktop),
 });
 
@@ -129,26 +130,8 @@ export const browserSourceDescriptor = (remembered = false): PositionSourceDescr
   source: new GeolocationSource(),
   tuning: FIX_QUALITY_TUNING,
   tickMs: 5000,
-  voice: browserVoice,
+  inForce: steadySource(browserVoice),
   launch: remembered
     ? { kind: 'remembered' }
     : { kind: 'permission', query: queryGeolocationPermission },
 });
-
-/** A feed that the user changes in the settings speaks at once in the voice of its kind. */
-export function voiceFor(
-  { kind, voice }: Pick<PositionSourceDescriptor, 'kind' | 'voice'>,
-  stored: NmeaSource | null,
-): SourceVoice {
-  if (kind !== 'instrument') return voice;
-  switch (stored?.kind) {
-    case 'serial':
-      return serialFeedVoice;
-    case 'udp':
-      return udpFeedVoice;
-    case 'can':
-      return nmea2000Voice;
-    default:
-      return voice;
-  }
-}

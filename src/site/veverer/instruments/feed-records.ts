@@ -26,6 +26,12 @@ export type NmeaSource =
   | { kind: 'signalk'; host: string; port: number };
 export type NmeaSourceKind = NmeaSource['kind'];
 
+/** Where a source is: its interface, its device, or its host and port. */
+export function whereOf(source: NmeaSource): string {
+  if (source.kind === 'can') return source.interface;
+  return source.kind === 'serial' ? source.path : `${source.host}:${source.port}`;
+}
+
 /** The letters, digits and signs of a CAN interface's name, which the kernel keeps to 15. */
 export const CAN_INTERFACE_NAME = /^[A-Za-z0-9_.-]{1,15}$/;
 

@@ -1,8 +1,10 @@
 import { describe, expect, it, vi } from 'vitest';
+import { createValueStore } from '../../../lib/value-store.ts';
 import type { BridgeResult, NmeaEvent } from '../../sync/desktop-bridge.ts';
 import { DesktopFeedSource } from './desktop-feed-source.ts';
 import { PENDING } from './fix-sample.ts';
 import type { PositionState } from './position-state.ts';
+import { feedInForce } from './source-in-force.ts';
 
 const RMC = '$GPRMC,080000,A,5400.000,N,01000.000,E,5.0,90.0,010627,,,A';
 const N2K = '09F80103#0000000000000000';
@@ -31,7 +33,11 @@ function feed(answer: BridgeResult | Error = { status: 'ok', value: CONNECTING }
   const reader = { accept: vi.fn(() => PENDING), reset: vi.fn(), lastCycle: null };
   const loadN2k = vi.fn(async () => ({ createOwnShipReader: () => reader as never }));
   const logFailure = vi.fn();
-  const source = new DesktopFeedSource({ bridge, loadN2k, logFailure, now: () => clock.now });
+  const inForce = createValueStore(
+    feedInForce({ chosen: null, isAutomatic: true, status: answer }),
+  );
+  const now = () => clock.now;
+  const source = new DesktopFeedSource({ bridge, inForce, loadN2k, logFailure, now });
   const states: PositionState[] = [];
   const push = (event: NmeaEvent) => {
     for (const handler of [...subscribers]) handler(event);
@@ -46,7 +52,10 @@ function feed(answer: BridgeResult | Error = { status: 'ok', value: CONNECTING }
     subscribers,
     start: () => source.start((state) => states.push(state)),
     hear: (...lines: string[]) => push({ kind: 'lines', lines }),
-    tell: (status: unknown) => push({ kind: 'status', status }),
+    tell(status: unknown) {
+      inForce.set(feedInForce({ chosen: null, isAutomatic: true, status }, inForce.get().id));
+      push({ kind: 'status', status });
+    },
     /** The kinds reported since the last call, with what is said beside them. */
     said: () =>
       states.splice(0).map((state) => {
@@ -141,7 +150,8 @@ it('puts no fix together from two instruments, nor from before a lost connection
   hear(GGA);
   tell(chosen('tcp'));
   hear(half);
-  expect(said()).toEqual(['acquiring']);
+  // The last fix stands until the new instrument has one.
+  expect(said()).toEqual([]);
   hear(GGA);
   tell(CLOSED);
   hear(half);

@@ -1,16 +1,17 @@
 import { elapsedMs } from '../../../lib/elapsed.ts';
 import { membersOf } from '../../../lib/records.ts';
 import type { NmeaBridge, NmeaEvent } from '../../sync/desktop-bridge.ts';
-import { asAutomaticFeedSignal } from '../instruments/feed-checks.ts';
 import { type FeedStanding, judgeFeedStatus } from './feed-standing.ts';
 import type { CycleOutcome } from './fix-sample.ts';
 import { isN2kLine } from './n2k/frame.ts';
 import type { OwnShipReader } from './n2k/runtime.ts';
 import { NmeaFixAssembler } from './nmea/nmea-fix.ts';
 import type { PositionListener, PositionSource, PositionState } from './position-state.ts';
+import type { SourceWatch } from './source-in-force.ts';
 
 export interface DesktopFeedDeps {
   bridge: Pick<NmeaBridge, 'start' | 'stop' | 'subscribe'>;
+  inForce: Pick<SourceWatch, 'get'>;
   now?: () => number;
   /** The reader of NMEA 2000 traffic is large, and most boats do without. */
   loadN2k?: () => Promise<{ createOwnShipReader(options: { now: () => number }): OwnShipReader }>;
@@ -22,7 +23,9 @@ const LOAD_AGAIN_AFTER_MS = 5000;
 /** From one start to the next stop. */
 interface Run extends FeedStanding {
   readonly listener: PositionListener;
+  /** Of one instrument: two never make one fix. */
   assembler: NmeaFixAssembler;
+  assemblerId: string;
   n2kReader: OwnShipReader | null;
   isLoading: boolean;
   unsubscribe(): void;
@@ -33,8 +36,6 @@ export class DesktopFeedSource implements PositionSource {
   readonly #deps: DesktopFeedDeps;
   readonly #now: () => number;
   #run: Run | null = null;
-  /** The instrument that automatic mode named last. */
-  #sourceId: string | null = null;
   #loadFailedAt = Number.NEGATIVE_INFINITY;
 
   constructor(deps: DesktopFeedDeps) {
@@ -49,6 +50,7 @@ export class DesktopFeedSource implements PositionSource {
       hasFix: false,
       isTroubled: false,
       assembler: new NmeaFixAssembler({ now: this.#now }),
+      assemblerId: this.#deps.inForce.get().id,
       n2kReader: null,
       isLoading: false,
       unsubscribe: () => {},
@@ -73,24 +75,20 @@ export class DesktopFeedSource implements PositionSource {
   }
 
   #onEvent(run: Run, event: NmeaEvent): void {
-    if (event.kind === 'status') {
-      this.#followSource(run, event.status);
-      this.#onStatus(run, event.status);
-    } else {
+    if (event.kind === 'status') this.#onStatus(run, event.status);
+    else {
+      this.#followSource(run);
       for (const line of event.lines) this.#onLine(run, line);
     }
   }
 
-  /** Two instruments never make one fix. */
-  #followSource(run: Run, status: unknown): void {
-    const id = asAutomaticFeedSignal(status)?.source.id;
-    if (this.#run !== run || id === undefined || id === this.#sourceId) return;
-    if (this.#sourceId !== null) {
-      run.assembler = new NmeaFixAssembler({ now: this.#now });
-      run.n2kReader?.reset();
-      run.hasFix = false;
-    }
-    this.#sourceId = id;
+  /** The last fix stands until the instrument that took over gives its first. */
+  #followSource(run: Run): void {
+    const { id } = this.#deps.inForce.get();
+    if (id === run.assemblerId) return;
+    run.assembler = new NmeaFixAssembler({ now: this.#now });
+    run.assemblerId = id;
+    run.n2kReader?.reset();
   }
 
   #onStatus(run: Run, status: unknown): void {
