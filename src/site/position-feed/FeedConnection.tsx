@@ -26,15 +26,11 @@ export function FeedConnection({ state, settings, chartUses }: FeedConnectionPro
   return (
     <section className="mirl-feed-part">
       <Alert>{problem}</Alert>
-      {kind !== 'automatic' && (
-        <>
-          <Button onClick={() => settings.apply()}>{WORDS.save}</Button>
-          {source && (
-            <Button look="outline" onClick={() => settings.clear()}>
-              {WORDS.clear}
-            </Button>
-          )}
-        </>
+      {kind !== 'automatic' && <Button onClick={() => settings.apply()}>{WORDS.save}</Button>}
+      {source && (
+        <Button look="outline" onClick={() => settings.clear()}>
+          {WORDS.clear}
+        </Button>
       )}
       <h4 className="mirl-feed-heading">{WORDS.statusHeading}</h4>
       <div className="mirl-feed-state" data-tone={feedStatusTone(status)}>

@@ -4,7 +4,7 @@ import type {
   NmeaInventory,
   NmeaSource,
 } from '../veverer/instruments/feed-records.ts';
-import { foundDetail } from '../veverer/instruments/found-words.ts';
+import { foundAdvice, foundDetail } from '../veverer/instruments/found-words.ts';
 import { awaitsPick } from '../veverer/instruments/inventory-checks.ts';
 import { NMEA_SETTINGS as WORDS } from '../veverer/position/nmea/nmea-copy.ts';
 
@@ -30,6 +30,7 @@ export function FoundSource(props: FoundSourceProps) {
       <strong>{label}</strong>
       {tag && <span className="mirl-feed-tag">{tag}</span>}
       {foundDetail(source) && <p>{foundDetail(source)}</p>}
+      {foundAdvice(source) && <p>{foundAdvice(source)}</p>}
       {devices.length > 0 && <p>{devices.join(' · ')}</p>}
       {waits && <p>{WORDS.automaticAwaitsPick}</p>}
       <div className="mirl-feed-buttons">

@@ -53,7 +53,7 @@ export async function probeSerialPort(
       const ms = index === 0 ? tuning.firstWindowMs : laterMs;
       sample = await readWindow(port, { ms, timing: around, cut, ...tuning });
     } catch (error) {
-      return { state: 'closed', reason: serialCloseReason(error) };
+      return { state: 'closed', reason: serialCloseReason(error, around.platform) };
     }
     isHeard ||= sample !== '';
     const heard = sniff(sample);

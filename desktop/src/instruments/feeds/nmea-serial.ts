@@ -59,7 +59,7 @@ export class NmeaSerialFeed extends RetryingFeed {
 
   protected open(one: Try): void {
     this.#framer.reset();
-    this.#read(one).catch((error) => this.#failWith(one, serialCloseReason(error)));
+    this.#read(one).catch((error) => this.#failWithError(one, error));
   }
 
   async #read(one: Try): Promise<void> {
@@ -71,7 +71,7 @@ export class NmeaSerialFeed extends RetryingFeed {
     }
     if (one.signal.aborted) return;
     const port = await openLine(this.#around, this.#source, tuning.openTimeoutMs, one.signal);
-    port.on('error', (error) => this.#failWith(one, serialCloseReason(error)));
+    port.on('error', (error) => this.#failWithError(one, error));
     if (one.signal.aborted) {
       port.destroy();
       return;
@@ -92,6 +92,10 @@ export class NmeaSerialFeed extends RetryingFeed {
       if (this.#framer.counters.forwarded === 0) this.#failWith(one, 'noSentences');
     });
     this.publish({ kind: 'open', since: now() });
+  }
+
+  #failWithError(one: Try, error: unknown): void {
+    this.#failWith(one, serialCloseReason(error, this.#around.platform));
   }
 
   /** A device that comes back is found soon, however often it was away. */

@@ -120,4 +120,8 @@ const REASONS: Readonly<Record<string, string>> = {
   ETIMEDOUT: 'willNotOpen',
 };
 
-export const serialCloseReason = (error: unknown): string => REASONS[codeOf(error)] ?? 'failed';
+export function serialCloseReason(error: unknown, platform: Platform): string {
+  const reason = REASONS[codeOf(error)] ?? 'failed';
+  // Windows refuses a port in these words when another program has it.
+  return platform === 'win32' && reason === 'refusedByOs' ? 'busy' : reason;
+}

@@ -82,6 +82,18 @@ describe('a position that can not be', () => {
     expect(reader.get().gate).toBeNull();
   });
 
+  it('has not stopped arriving, however long it is not believed', () => {
+    const reader = openReader();
+    hearForSeconds(60);
+    for (let second = 0; second < 30; second += 1) {
+      hear({ latitude: 42.35 + second });
+      vi.advanceTimersByTime(1000);
+    }
+    expect(reader.get()).toMatchObject({ stale: false, gate: { kind: 'held' } });
+    vi.advanceTimersByTime(6000);
+    expect(reader.get().stale).toBe(true);
+  });
+
   it('is that of the instrument that gave the fixes before, and of no other', () => {
     const inForce = createValueStore(steadySource(browserVoice).get());
     const reader = openReader(NMEA_FIX_QUALITY_TUNING, 1000, inForce);

@@ -1,3 +1,4 @@
+import { elapsedMs } from '../../../lib/elapsed.ts';
 import { createValueStore } from '../../../lib/value-store.ts';
 import {
   type FixObjection,
@@ -24,8 +25,8 @@ interface Judgement {
   /** The instrument's id. */
   id: string;
   gate: FixPlausibilityGate;
-  /** Why the latest fix is not believed. */
-  hold: FixObjection | null;
+  /** Why the latest fix is not believed, and when it came. */
+  hold: { ignored: FixObjection; heardAt: number } | null;
   /** What there is to say of how the last hold ended, and since when. */
   ending: { notice: GateNotice; at: number } | null;
 }
@@ -91,7 +92,7 @@ export class PositionReader {
       const judgement = this.#currentJudgement();
       const verdict = judgement.gate.consider(state.sample);
       if (verdict.kind === 'quarantined') {
-        judgement.hold = verdict.ignored;
+        judgement.hold = { ignored: verdict.ignored, heardAt: this.#now() };
         this.#update();
         return;
       }
@@ -127,10 +128,18 @@ export class PositionReader {
       quality: this.#classifier.quality(),
       gate: running ? this.#gateNotice() : null,
       sample: this.#state.kind === 'fixed' ? this.#state.sample : this.#classifier.latest,
-      stale: running && this.#classifier.isStale(this.#now()),
+      stale: running && !this.#isHearing && this.#classifier.isStale(this.#now()),
       running,
       voice: this.#inForce.get().voice,
     };
+  }
+
+  /** Fixes keep arriving, though none of them is believed. */
+  get #isHearing(): boolean {
+    const { hold } = this.#currentJudgement();
+    return (
+      hold !== null && elapsedMs(hold.heardAt, this.#now()) < this.#classifier.tuning.staleAfterMs
+    );
   }
 
   #gateNotice(): GateNotice | null {
@@ -138,7 +147,7 @@ export class PositionReader {
     const { gate, hold, ending } = this.#currentJudgement();
     if (hold) {
       const since = gate.lastAccepted?.at ?? now;
-      return { kind: 'held', heldMs: Math.max(0, now - since), ignored: hold };
+      return { kind: 'held', heldMs: Math.max(0, now - since), ignored: hold.ignored };
     }
     if (!ending) return null;
     // After the clock was set back, the age of a notice can't be told.

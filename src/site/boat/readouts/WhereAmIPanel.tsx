@@ -6,6 +6,7 @@ import { usePreference } from '../../preferences/use-preference.ts';
 import { Button } from '../../ui/Button.tsx';
 import { SfIcon } from '../../ui/icons/SfIcon.tsx';
 import { useCopyNote } from '../../ui/use-copy-note.ts';
+import type { NmeaSource } from '../../veverer/instruments/feed-records.ts';
 import { formatCourse, formatKnots, NO_VALUE } from '../../veverer/position/position-formats.ts';
 import { toleranceNote } from '../../veverer/position/words/accuracy-words.ts';
 import { AUTOMATIC_SWITCH_WORDS } from '../../veverer/position/words/automatic-words.ts';
@@ -30,7 +31,7 @@ export function WhereAmIPanel() {
   const reading = usePositionReading();
   const { isSwitchable, turnOn, turnOff } = useBoatPosition();
   const [units] = usePreference(PREFERENCES.distanceUnits);
-  const { signal } = useSourceInForce();
+  const { signal, chosen } = useSourceInForce();
   const { state, quality, stale, running, voice } = reading;
   const fix = usableFix(reading);
   const { speed, speedUnit, course, courseUnit } = MOTION_WORDS;
@@ -52,7 +53,7 @@ export function WhereAmIPanel() {
             {running ? WORDS.turnOff : WORDS.turnOn}
           </Button>
         ) : (
-          <p>{WORDS.feedRuns}</p>
+          <p>{runsWords(chosen)}</p>
         )}
       </Section>
       <Section title={WORDS.motionHeading}>
@@ -79,6 +80,12 @@ export function WhereAmIPanel() {
       </Section>
     </div>
   );
+}
+
+/** Why the position can't be switched off here, and where it can be changed. */
+function runsWords(chosen: NmeaSource | null): string {
+  if (!chosen) return WORDS.feedRunsItself;
+  return chosen.kind === 'signalk' ? WORDS.serverRuns : WORDS.feedRuns;
 }
 
 const Section = ({ title, children }: { title: string; children: ReactNode }) => (

@@ -57,12 +57,15 @@ export function asNmeaFeedStatus(value: unknown): NmeaFeedStatus {
       const known = asFeedSilence(silence);
       return { ...open, quietSince, ...(known && { silence: known }) };
     }
-    case 'closed':
+    case 'closed': {
+      const lost = asAutomaticLoss(value);
       return {
         kind,
         reason: typeof reason === 'string' ? reason.slice(0, 40) : 'closed',
         retryInMs: finiteOrNull(retryInMs),
+        ...(lost && { lost }),
       };
+    }
     default:
       return { kind: 'off' };
   }

@@ -55,7 +55,13 @@ export type NmeaFeedStatus =
       quietSince?: number;
       silence?: FeedSilence;
     }
-  | { kind: 'closed'; reason: string; retryInMs: number | null };
+  | {
+      kind: 'closed';
+      reason: string;
+      retryInMs: number | null;
+      /** The source that automatic mode lost, and why. */
+      lost?: FeedLoss;
+    };
 
 /** The `why` of a loss when the feed that the user chose has stopped. */
 export const CHOSEN_FEED_STOPPED = 'chosenStopped';

@@ -1,6 +1,7 @@
 import type { InventorySource, NmeaInventory } from './feed-records.ts';
 import { INSTRUMENT_KINDS, type InstrumentKind } from './instrument-kinds.ts';
 import { awaitsPick } from './inventory-checks.ts';
+import { feedAdvice } from './window/feed-advice.ts';
 
 /** What is said of a source that was found on the boat, by every page that lists them. */
 
@@ -45,6 +46,12 @@ export function foundSentence(
 /** What a source carries, or what is wrong with it. */
 export const foundDetail = (source: InventorySource): string =>
   source.state === 'identified' ? carriesWords(source) : stateWords(source);
+
+/** What to do about a source that can't be read; null when it can, or there is nothing to do. */
+export const foundAdvice = ({ state, reason }: InventorySource): string | null =>
+  state === 'identified'
+    ? null
+    : feedAdvice({ kind: 'closed', reason: reason ?? state, retryInMs: null }, null);
 
 const carriesWords = ({ carries }: InventorySource): string =>
   INSTRUMENT_KINDS.filter((kind) => carries[kind] !== undefined)

@@ -10,6 +10,9 @@ const ADVICE = {
   format: `Check the line speed or WHAT IT SENDS ${IN_SETTINGS}`,
   cable: 'Check the cable and its plugs.',
   lessTraffic: 'In the settings of the gateway or multiplexer, switch off what nobody needs.',
+  access:
+    'Let your user read this port. On Linux, add it to the group "dialout" (on some systems "uucp"), then sign in again.',
+  firewall: "Let DUDAriva through this computer's firewall.",
   otherProgram: 'Close the other program: DUDAriva then reads the instrument by itself.',
   sky: 'Check that the GPS is switched on and has a clear view of the sky.',
 } as const;
@@ -17,11 +20,11 @@ const ADVICE = {
 /** Null where the sentence that tells the reason also tells what to do. */
 const BY_REASON: Readonly<Record<string, keyof typeof ADVICE | null>> = {
   noPositionFromSources: 'sky',
-  positionLost: 'sky',
   refused: 'address',
   unknownHost: 'address',
   busy: 'otherProgram',
   noSentences: 'format',
+  silent: 'device',
   unreachableOrNotAllowed: null,
   unplugged: null,
   willNotOpen: null,
@@ -46,8 +49,15 @@ export function feedAdvice(
   refusal: keyof NmeaTransportCounters | null = null,
 ): string | null {
   if (refusal) return ADVICE[BY_REFUSAL[refusal] ?? 'format'];
-  const known = status.kind === 'closed' ? BY_REASON[status.reason] : undefined;
-  if (known !== undefined) return known && ADVICE[known];
+  if (status.kind === 'closed') {
+    // A GPS whose cable was pulled may see all of the sky.
+    if (status.reason === 'positionLost')
+      return ADVICE[status.lost?.why === 'stopped' ? 'device' : 'sky'];
+    if (status.reason === 'refusedByOs')
+      return ADVICE[source?.kind === 'tcp' || source?.kind === 'udp' ? 'firewall' : 'access'];
+    const known = BY_REASON[status.reason];
+    if (known !== undefined) return known && ADVICE[known];
+  }
   if (!source) return null;
   return ADVICE[source.kind === 'tcp' || source.kind === 'udp' ? 'network' : 'device'];
 }

@@ -121,6 +121,36 @@ it.each<[string, Partial<InstrumentsViewInput>, RegExp | null]>([
   ],
   ['that is silent', { now: START + 60_000 }, /switched on, and that this computer is on the boat/],
   [
+    'whose cable was pulled',
+    {
+      source: null,
+      status: {
+        ...{ kind: 'closed', reason: 'positionLost', retryInMs: 5000 },
+        lost: { fromLabel: 'GPS', why: 'stopped' },
+      },
+    },
+    /its cable plugged in at both ends/,
+  ],
+  [
+    'that lost its satellites',
+    {
+      source: null,
+      status: {
+        ...{ kind: 'closed', reason: 'positionLost', retryInMs: 5000 },
+        lost: { fromLabel: 'GPS', why: 'noFix' },
+      },
+    },
+    /a clear view of the sky/,
+  ],
+  [
+    'whose port the system keeps closed',
+    {
+      source: { kind: 'serial', path: '/dev/ttyUSB0', baud: 4800 },
+      status: { kind: 'closed', reason: 'refusedByOs', retryInMs: 1000 },
+    },
+    /add it to the group "dialout"/,
+  ],
+  [
     'of which the reason says it all',
     { status: { kind: 'closed', reason: 'unplugged', retryInMs: null } },
     null,

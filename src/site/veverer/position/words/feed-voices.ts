@@ -17,6 +17,9 @@ export const networkFeedVoice = {
   statesItself: "the instrument's own figure for itself, relayed unchanged",
   cause: CAUSE,
   bodies: {
+    idle: unchanged(
+      "No feed is being read, so there is no position. Set one under POSITION FEED in SETTINGS, or open the chart again to use this machine's own position.",
+    ),
     acquiring: unchanged(
       'The feed is connected and no position has come through yet. Nothing is wrong with the chart while this stands — the boat is simply not drawn.',
     ),

@@ -14,6 +14,10 @@ export const WHERE_AM_I_WORDS = {
   turnOff: 'TURN OFF POSITION',
   feedRuns:
     'A saved feed is read whenever the chart is open, and is kept trying until it answers. STOP USING A FEED, under POSITION FEED in SETTINGS, is how it stops.',
+  feedRunsItself:
+    "The boat's instruments are read whenever the chart is open. POSITION FEED, in SETTINGS, lists them: there you can choose one yourself, or leave one out.",
+  serverRuns:
+    'The saved server is read whenever the chart is open, and is kept trying until it answers. STOP USING A SERVER, under POSITION FEED in SETTINGS, is how it stops.',
   placeName:
     'The position bar names the water from the chart already drawn on this screen — read on this machine, never asked of a server. It names it only where the chart around the boat has been drawn: with the boat off screen, the chart still loading or zoomed far out, or a position too wide to tell one stretch of water from the next, it says POSITION and makes no claim. NO CHART NAME HERE means the chart has no coverage at the boat — uncharted, which is not the same as clear water. A name says nothing about depth or hazards.',
   shareHeading: 'SHARE THIS POSITION',
