@@ -1,10 +1,11 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import { noteInputs, writeInputs } from './scripts/client-inputs.ts';
 import { siteDocument } from './scripts/site-document.ts';
 import { tileWorker } from './scripts/tile-worker.ts';
 
 export default defineConfig({
-  plugins: [react(), siteDocument(), tileWorker()],
+  plugins: [react(), siteDocument(), tileWorker(), writeInputs()],
   publicDir: 'public-mirl',
   // Settings of the build that the client may read; their meaning stands in src/site/build-settings.ts.
   envPrefix: [
@@ -27,7 +28,7 @@ export default defineConfig({
       output: { assetFileNames: ({ names }) => assetName(names[0]) },
     },
   },
-  worker: { format: 'es' },
+  worker: { format: 'es', plugins: () => [noteInputs()] },
 });
 
 /** The client's style sheet is named after its page, not after its script. */

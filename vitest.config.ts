@@ -23,7 +23,9 @@ export default defineConfig({
           name: 'unit',
           environment: 'node',
           pool: 'threads',
-          include: ['{src,desktop,services,scripts,basemap,tiling}/**/*.test.{ts,tsx}'],
+          include: [
+            '{src,desktop,services,scripts,basemap,tiling,sample-harbour}/**/*.test.{ts,tsx}',
+          ],
           // For machines that are slow, or have much else to do.
           testTimeout: 180_000,
           hookTimeout: 180_000,

@@ -1,7 +1,7 @@
 import { build } from 'esbuild';
 import { launchBrowser } from '../e2e/support/browser.ts';
-import { PROJECT_ROOT } from '../services/client-build.ts';
 import { classAPosition, classAStatic } from '../services/instruments/ais-sentences.ts';
+import { PROJECT_ROOT } from '../services/project-root.ts';
 import { AisLookout } from '../src/site/ais/ais-lookout.ts';
 import type { NmeaEvent } from '../src/site/sync/desktop-bridge.ts';
 import { type Figure, median } from './measure.ts';

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { compilePageScripts } from '../desktop/build/page-scripts.ts';
 import { ChromiumShell } from '../desktop/shell/chromium/chromium-shell.ts';
 import type { PageAnswer } from '../desktop/shell/shell.ts';
 import { type Figure, median } from './measure.ts';
@@ -11,6 +12,7 @@ const RUNS = 5;
 
 /** How fast bytes cross the bridge of the desktop's pages, beside a plain fetch of the same bytes. */
 export default async function (): Promise<Figure[]> {
+  await compilePageScripts(['e2e/support/shell-bridge.ts']);
   const profile = mkdtempSync(join(tmpdir(), 'bench-desktop-'));
   const shell = new ChromiumShell({
     version: '0',

@@ -9,9 +9,9 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { garbledLines } from '../desktop/src/instruments/garbled-lines.fixture.ts';
 import { DesktopApp, startDisplay } from '../e2e/support/desktop.ts';
 import { openDesktopChart, until } from '../e2e/support/desktop-chart.ts';
-import { PROJECT_ROOT } from '../services/client-build.ts';
 import { SCENARIOS } from '../services/instruments/scenarios.ts';
 import { positionSentences } from '../services/instruments/sentences.ts';
+import { PROJECT_ROOT } from '../services/project-root.ts';
 import { startStack } from '../services/stack.ts';
 import { type Figure, median } from './measure.ts';
 

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { DESKTOP, launchBrowser } from '../e2e/support/browser.ts';
-import { ensureClientBuild, PROJECT_ROOT } from '../services/client-build.ts';
+import { ensureClientBuild } from '../services/client-build.ts';
+import { PROJECT_ROOT } from '../services/project-root.ts';
 import { startSite } from '../services/site/index.ts';
 import { type Figure, median } from './measure.ts';
 

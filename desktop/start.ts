@@ -1,8 +1,10 @@
 import { fork } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { ensureClientBuild, PROJECT_ROOT } from '../services/client-build.ts';
-import { ensureWorldBasemap } from './ensure-basemap.ts';
+import { ensureClientBuild } from '../services/client-build.ts';
+import { PROJECT_ROOT } from '../services/project-root.ts';
+import { compilePageScripts } from './build/page-scripts.ts';
+import { ensureWorldBasemap } from './build/world-basemap.ts';
 import { launch, type Surroundings } from './src/main.ts';
 
 // Starts the application from its source tree, with the local services unless the settings name a
@@ -15,6 +17,10 @@ const SETTING_NAMES =
   /^(MIRL_|SITE_|TILE_WORKER_|OFFLINE_|NWS_BASE_URL|APP_STORE_|PLAY_STORE_URL|UPDATE_FEED)/;
 
 const { version } = JSON.parse(readFileSync(join(PROJECT_ROOT, 'package.json'), 'utf8'));
+await compilePageScripts().catch((error: Error) => {
+  console.error(error.message);
+  process.exit(1);
+});
 await launch({
   version,
   packaged: false,

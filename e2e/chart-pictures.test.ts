@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PNG } from 'pngjs';
 import { afterAll, beforeAll, describe, expect, inject, it } from 'vitest';
-import { PROJECT_ROOT } from '../services/client-build.ts';
+import { PROJECT_ROOT } from '../services/project-root.ts';
 import { TileTokens } from '../services/tile-tokens.ts';
 import { ChartPictures, type ChartView } from './support/chart-pictures.ts';
 

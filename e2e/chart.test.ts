@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, inject, it, onTestFinished } from 'vitest';
-import { PROJECT_ROOT } from '../services/client-build.ts';
 import type { Fault } from '../services/faults.ts';
+import { PROJECT_ROOT } from '../services/project-root.ts';
 import type { Stack } from '../services/stack.ts';
 import { watchErrors } from './support/browser.ts';
 import {

@@ -7,8 +7,8 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Geometry, Position } from 'geojson';
 import { launchBrowser } from '../e2e/support/browser.ts';
-import type { SampleFeature } from '../services/charts/sample/atlas.ts';
-import { drawSampleCharts } from '../services/charts/sample/index.ts';
+import type { SampleFeature } from '../sample-harbour/atlas.ts';
+import { drawSampleCharts } from '../sample-harbour/index.ts';
 import { S52_COLOUR_TABLES } from '../src/site/portrayal/catalogue/colour-tables.ts';
 
 const FOLDER = join(import.meta.dirname, '..', 'public-mirl');

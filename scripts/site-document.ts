@@ -1,7 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { type HtmlTagDescriptor, type Plugin, type ResolvedConfig, runnerImport } from 'vite';
+import { noteInput } from './client-inputs.ts';
 
 type DocumentModule = typeof import('../src/site/shell/site-document.ts');
 
@@ -26,11 +27,12 @@ export function siteDocument(): Plugin {
         throw new Error('Set SITE_ORIGIN to the address that the site is served from.');
       }
       sha = revision(config.root);
-      const { module } = await runnerImport<DocumentModule>(
+      const { module, dependencies } = await runnerImport<DocumentModule>(
         join(config.root, 'src/site/shell/site-document.ts'),
         { configFile: false, root: config.root, envPrefix: config.envPrefix },
       );
       document = module;
+      for (const file of dependencies) noteInput(resolve(config.root, file));
     },
     transformIndexHtml: {
       order: 'pre',

@@ -1,4 +1,5 @@
 import { build, type Plugin, type ResolvedConfig } from 'vite';
+import { noteInputs } from './client-inputs.ts';
 
 /** Builds the tile service worker, with the settings of this build, into one script at the site's root. */
 export function tileWorker(): Plugin {
@@ -17,6 +18,7 @@ export function tileWorker(): Plugin {
         envPrefix: config.envPrefix,
         logLevel: 'warn',
         publicDir: false,
+        plugins: [noteInputs()],
         build: {
           write: false,
           target: config.build.target,

@@ -1,21 +1,12 @@
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { fileURLToPath } from 'node:url';
-
-export const PROJECT_ROOT = join(dirname(fileURLToPath(import.meta.url)), '..');
-
-const SOURCES = [
-  ...['src', 'public-mirl', 'content', 'index.html', 'vite.config.ts'],
-  ...[
-    'package-lock.json',
-    'desktop/src/channels/channels.ts',
-    'desktop/src/channels/channel-values.ts',
-  ],
-  ...['scripts/site-document.ts', 'scripts/tile-worker.ts'],
-];
+import { INPUTS_FILE } from '../scripts/client-inputs.ts';
+import { fingerprint, readBuildNote, writeBuildNote } from './build-inputs.ts';
+import { PROJECT_ROOT } from './project-root.ts';
 
 const LONGEST_WAIT_MS = 120_000;
 const LOOK_MS = 500;
@@ -28,45 +19,46 @@ export interface ClientBuild {
 
 /** Builds the client unless the last build had the same sources and settings. True when it built. */
 export async function ensureClientBuild({ outDir, settings }: ClientBuild): Promise<boolean> {
-  const wanted = fingerprint(settings);
-  const stampFile = join(
-    ...[PROJECT_ROOT, '.local', 'builds'],
-    `${createHash('sha256').update(outDir).digest('hex').slice(0, 16)}.txt`,
-  );
-  const built = existsSync(join(outDir, 'index.html')) && existsSync(stampFile);
-  if (built && readFileSync(stampFile, 'utf8') === wanted) return false;
-  await viteBuild(outDir, settings);
-  mkdirSync(dirname(stampFile), { recursive: true });
-  writeFileSync(stampFile, wanted);
+  const name = `client-${createHash('sha256').update(outDir).digest('hex').slice(0, 16)}`;
+  const note = readBuildNote(name);
+  if (note && existsSync(join(outDir, 'index.html'))) {
+    const { inputs, made } = JSON.parse(note) as BuildNote;
+    if (fingerprint(inputs, settings) === made) return false;
+  }
+  const startedAt = Date.now();
+  const inputs = await viteBuild(outDir, settings);
+  // One that was changed meanwhile may have been read before.
+  const isSure = inputs.every((file) => statSync(file).mtimeMs < startedAt);
+  const made = isSure ? fingerprint(inputs, settings) : '';
+  writeBuildNote(name, JSON.stringify({ inputs, made } satisfies BuildNote));
   return true;
 }
 
-function fingerprint(settings: Record<string, string>): string {
-  const hash = createHash('sha256').update(JSON.stringify(Object.entries(settings).sort()));
-  for (const source of SOURCES) addTree(join(PROJECT_ROOT, source));
-  return hash.digest('hex');
-
-  function addTree(path: string): void {
-    const stats = statSync(path, { throwIfNoEntry: false });
-    if (!stats) return;
-    if (!stats.isDirectory()) {
-      if (!/\.test\.tsx?$/.test(path)) hash.update(`${path} ${stats.size} ${stats.mtimeMs}\n`);
-      return;
-    }
-    for (const name of readdirSync(path).sort()) addTree(join(path, name));
-  }
+/** What the bundler read for the last build, and the fingerprint of all that. */
+interface BuildNote {
+  inputs: string[];
+  made: string;
 }
 
-/** Vite builds a project once at a time; a build that finds another one under way waits for its turn. */
-async function viteBuild(outDir: string, settings: Record<string, string>): Promise<void> {
+/**
+ * Answers what the client was built from. Vite builds a project once at a time; a build that finds
+ * another one under way waits for its turn.
+ */
+async function viteBuild(outDir: string, settings: Record<string, string>): Promise<string[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'client-build-'));
+  const inputsFile = join(folder, 'inputs.json');
   const until = Date.now() + LONGEST_WAIT_MS;
-  for (;;) {
-    const failure = await runVite(outDir, settings);
-    if (failure === null) return;
-    if (!failure.includes('Found another Vite build') || Date.now() > until) {
-      throw new Error(`The client could not be built.\n${failure}`);
+  try {
+    for (;;) {
+      const failure = await runVite(outDir, { ...settings, [INPUTS_FILE]: inputsFile });
+      if (failure === null) return JSON.parse(readFileSync(inputsFile, 'utf8'));
+      if (!failure.includes('Found another Vite build') || Date.now() > until) {
+        throw new Error(`The client could not be built.\n${failure}`);
+      }
+      await sleep(LOOK_MS);
     }
-    await sleep(LOOK_MS);
+  } finally {
+    rmSync(folder, { recursive: true });
   }
 }
 

@@ -21,6 +21,7 @@ export async function shareStack(options: StackOptions): Promise<Stack> {
 }
 
 type Places = Omit<Stack, 'close'>;
+type News = Places & { extraFeatureFiles: readonly string[] };
 
 async function runStack(door: Server, options: StackOptions): Promise<Stack> {
   const guests = new Set<Socket>();
@@ -37,7 +38,8 @@ async function runStack(door: Server, options: StackOptions): Promise<Stack> {
   try {
     const stack = await startStack(options);
     const { close, ...places } = stack;
-    news = `${JSON.stringify(places satisfies Places)}\n`;
+    const { extraFeatureFiles = [] } = options;
+    news = `${JSON.stringify({ ...places, extraFeatureFiles } satisfies News)}\n`;
     for (const guest of guests) guest.write(news);
     // Last, so that whoever takes over finds the ports free.
     return { ...places, close: () => close().finally(closeDoor) };
@@ -59,8 +61,12 @@ function joinStack(socket: string, options: StackOptions): Promise<Stack | null>
     createInterface({ input: host, crlfDelay: Number.POSITIVE_INFINITY })
       .on('error', () => {})
       .once('line', (line) => {
-        const places: Places = JSON.parse(line);
+        const { extraFeatureFiles: shown, ...places }: News = JSON.parse(line);
         log(`Services: those that run already, on ${places.url}`);
+        const wanted = options.extraFeatureFiles ?? [];
+        if (wanted.some((file) => !shown.includes(file))) {
+          log('They show other charts than CHART_DATA names. End them first to see yours.');
+        }
         host.on('close', () => {
           if (leaving) return;
           log('Services: the copy that ran them has ended; this one goes on with them.');

@@ -151,7 +151,7 @@ export interface WindowOptions {
   fixedTitle?: boolean;
   /** Draw the application menu in this window. */
   menu?: boolean;
-  /** The bridge script: a script or TypeScript module written against `bridge.ts`. */
+  /** The bridge script: a module written against `bridge.ts`, which the build has compiled. */
   bridge?: string;
   /** Texts that the bridge script can read, for example "--zavo-nmea-can". */
   bridgeArguments?: readonly string[];

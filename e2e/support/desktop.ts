@@ -1,7 +1,7 @@
 import { type ChildProcess, fork, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
-import { PROJECT_ROOT } from '../../services/client-build.ts';
+import { PROJECT_ROOT } from '../../services/project-root.ts';
 import type { Fulfilment, Wish } from './desktop-app.ts';
 
 /** A screen that nobody sees. Ends with the function that it answers. */

@@ -1,7 +1,8 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { TestProject } from 'vitest/node';
-import { PROJECT_ROOT } from '../../services/client-build.ts';
+import { compilePageScripts } from '../../desktop/build/page-scripts.ts';
+import { PROJECT_ROOT } from '../../services/project-root.ts';
 import { listenAlone, socketIn } from '../../src/node/sole-listener.ts';
 import { freePorts } from './free-ports.ts';
 import { siteFolderOf, startTrialSite } from './trial-page.ts';
@@ -26,7 +27,10 @@ export default async function setup(project: TestProject) {
   mkdirSync(dataDir, { recursive: true });
   const alone = await listenAlone(socketIn(dataDir, 'tests.sock'));
   if (!alone) throw new Error(`Browser tests run on port ${port} already; name one in E2E_PORT.`);
-  const stack = await startTrialSite(port, dataDir);
+  const [stack] = await Promise.all([
+    startTrialSite(port, dataDir),
+    compilePageScripts(['e2e/support/shell-bridge.ts']),
+  ]);
   project.provide('siteUrl', stack.url);
   project.provide('backendUrl', stack.backendUrl);
   project.provide('chartsUrl', stack.chartsUrl);

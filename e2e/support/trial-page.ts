@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import react from '@vitejs/plugin-react';
 import type { Page } from 'playwright-core';
 import { build } from 'vite';
-import { PROJECT_ROOT } from '../../services/client-build.ts';
+import { PROJECT_ROOT } from '../../services/project-root.ts';
 import { type Stack, startStack } from '../../services/stack.ts';
 
 /** Pages of this folder that put parts of the client in a test's hands, and where a site has them. */

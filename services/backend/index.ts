@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { join } from 'node:path';
+import { answerFailure } from '../answer-failure.ts';
 import type { ChartedFeature } from '../charts/charted-features.ts';
 import type { OfflineGrant } from '../charts/offline/offline-desk.ts';
 import { Faults } from '../faults.ts';
@@ -149,12 +150,7 @@ export async function startBackend(
         const body = { code: 'validation_failed', message: 'A value cannot be stored as it is' };
         return send(res, { status: 400, body });
       }
-      log(`backend: ${req.method} ${req.url?.split('?')[0]} failed: ${String(error)}`);
-      if (res.headersSent) return void res.destroy();
-      send(res, {
-        status: 500,
-        body: { code: 'unexpected_failure', message: 'Internal error' },
-      });
+      answerFailure('Backend', req, res, error, log);
     });
   });
 

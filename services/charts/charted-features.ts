@@ -1,5 +1,5 @@
+import { CELLS, SAMPLE_EDITION } from '../../sample-harbour/cells.ts';
 import { type ChartFeature, readFeatureFile } from '../../tiling/feature-files.ts';
-import { CELLS, SAMPLE_EDITION } from './sample/cells.ts';
 
 /** The chart cell that a feature stands in; null is what its file doesn't tell. */
 export interface ChartCell {

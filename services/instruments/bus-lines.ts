@@ -1,7 +1,7 @@
+import { toLat, toLon } from '../../sample-harbour/frame.ts';
 import { bytesToHex, toHex } from '../../src/lib/hex.ts';
 import type { N2kMessage } from '../../src/site/veverer/position/n2k/frame.ts';
 import { n2kMessage } from '../../src/site/veverer/position/n2k/n2k-message.fixture.ts';
-import { toLat, toLon } from '../charts/sample/frame.ts';
 import { type Motion, MPS_PER_KNOT } from './tracks.ts';
 
 const RADIANS = Math.PI / 180;

@@ -1,5 +1,5 @@
-import { ahead, type Point, toLat, toLon } from '../charts/sample/frame.ts';
-import { CHANNEL } from '../charts/sample/plan.ts';
+import { ahead, type Point, toLat, toLon } from '../../sample-harbour/frame.ts';
+import { CHANNEL } from '../../sample-harbour/plan.ts';
 import {
   classAPosition,
   classAStatic,

@@ -1,4 +1,4 @@
-import { toLat, toLon } from '../charts/sample/frame.ts';
+import { toLat, toLon } from '../../sample-harbour/frame.ts';
 import type { Motion } from './tracks.ts';
 
 /** NMEA 0183 sentences, as a position receiver and its neighbours send them. */

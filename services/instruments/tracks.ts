@@ -1,4 +1,4 @@
-import { ahead, bearing, distance, type Point } from '../charts/sample/frame.ts';
+import { ahead, bearing, distance, type Point } from '../../sample-harbour/frame.ts';
 
 /** Where a boat is at a moment, in the sample harbour's metres. */
 export interface Motion {

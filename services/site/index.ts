@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { extname, join } from 'node:path';
 import { createGzip } from 'node:zlib';
 import { contentType, resolveAsset } from '../../src/node/served-files.ts';
+import { answerFailure } from '../answer-failure.ts';
 import { listen } from '../listen.ts';
 import type { RunningService } from '../service.ts';
 
@@ -14,10 +15,9 @@ export async function startSite(options: {
   folder: string;
 }): Promise<RunningService> {
   const server = createServer((request, response) => {
-    answer(options.folder, request, response).catch(() => {
-      if (!response.headersSent) response.writeHead(500);
-      response.end();
-    });
+    answer(options.folder, request, response).catch((error: unknown) =>
+      answerFailure('Site', request, response, error),
+    );
   });
   return listen(server, options.port);
 }
@@ -53,6 +53,9 @@ async function answer(folder: string, request: IncomingMessage, response: Server
     return;
   }
   const bytes = createReadStream(file);
-  bytes.on('error', () => response.destroy());
+  bytes.on('error', (error) => {
+    console.error(`Site: ${file} can't be read: ${error.message}`);
+    response.destroy();
+  });
   (zipped ? bytes.pipe(createGzip()) : bytes).pipe(response);
 }

@@ -1,4 +1,5 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { answerFailure } from '../answer-failure.ts';
 import { Faults } from '../faults.ts';
 import { listen } from '../listen.ts';
 import type { RunningService } from '../service.ts';
@@ -54,7 +55,9 @@ export async function startWeather(options: {
     response.end(JSON.stringify(answer ?? { title: 'Not Found', status: 404 }));
   };
   const server = createServer((request, response) => {
-    serve(request, response).catch(() => response.destroy());
+    serve(request, response).catch((error: unknown) =>
+      answerFailure('Weather', request, response, error),
+    );
   });
   return listen(server, options.port);
 }

@@ -25,9 +25,12 @@ export class PageServer {
 
   constructor() {
     this.http = createServer((request, answer) => {
-      this.#answer(request, answer).catch(() => {
-        // A request that fails has no answer; the page sees a failed load.
-        answer.destroy();
+      this.#answer(request, answer).catch((error: unknown) => {
+        // The reader has gone in the middle of an answer.
+        if (codeOf(error) === 'ERR_STREAM_PREMATURE_CLOSE') return void answer.destroy();
+        console.error(`[pages] ${request.method} ${pathIn(request)} failed:`, error);
+        if (answer.headersSent) answer.destroy();
+        else answer.writeHead(500, { 'content-type': 'text/plain' }).end('This page has failed.');
       });
     });
   }
@@ -91,3 +94,8 @@ function blankPage(target: string): PageAnswer {
     body: `<!doctype html><title>${title}</title><style>html{background:${background}}</style>`,
   };
 }
+
+/** Without the query, which may hold what nobody else should read. */
+const pathIn = ({ url = '' }: IncomingMessage): string => url.replace(/\?.*$/s, '');
+
+const codeOf = (error: unknown): unknown => error instanceof Error && Reflect.get(error, 'code');

@@ -1,15 +1,16 @@
-import { fileURLToPath } from 'node:url';
-import { bundle } from '../bundle.ts';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { compiledPlace } from '../compiled-script.ts';
 import { PAGE_ORIGIN, WINDOW_PATH } from './origin.ts';
 import { SETTINGS, TO_WINDOW, type WindowSettings } from './page/names.ts';
 
-const PAGE_FOLDER = fileURLToPath(new URL('./page/', import.meta.url));
+const PAGE_FOLDER = join(import.meta.dirname, 'page');
 
 /** The scripts of a window: one for the page's own world, one for the bridge's. */
 export interface WindowScripts {
   pageWorld: string;
   bridgeWorld: string;
-  /** Why the bridge script could not be built. */
+  /** Why there is no bridge script. */
   problem: string | null;
 }
 
@@ -18,11 +19,11 @@ export async function windowScripts(
   bridge: string | undefined,
 ): Promise<WindowScripts> {
   const [pageWorld, own, given] = await Promise.all([
-    bundled(`${PAGE_FOLDER}page-world.ts`),
-    bundled(`${PAGE_FOLDER}window-script.ts`, 'dudarivaWindow'),
+    compiled(join(PAGE_FOLDER, 'page-world.ts')),
+    compiled(join(PAGE_FOLDER, 'window-script.ts')),
     bridge === undefined
       ? { code: '', problem: null }
-      : bundled(bridge).then(
+      : compiled(bridge).then(
           (code) => ({ code, problem: null }),
           (error: unknown) => ({ code: '', problem: wordsOf(error) }),
         ),
@@ -36,7 +37,6 @@ function bridgeWorld(settings: WindowSettings, own: string, bridge: string): str
   return `if (window === window.top && ${place}) {
 globalThis.${SETTINGS} = ${JSON.stringify(settings)};
 ${own}
-dudarivaWindow.startWindowScript();
 try {
 ${bridge}
 } catch (error) {
@@ -45,16 +45,7 @@ ${TO_WINDOW}(JSON.stringify({ kind: 'bridge-failed', message: String(error?.mess
 }`;
 }
 
-const built = new Map<string, Promise<string>>();
-
-/** One script from a module and all it imports. The shell's own are made once. */
-function bundled(entry: string, globalName?: string): Promise<string> {
-  const known = built.get(entry);
-  if (known) return known;
-  const making = bundle(entry, globalName);
-  if (entry.startsWith(PAGE_FOLDER)) built.set(entry, making);
-  return making;
-}
+const compiled = (module: string): Promise<string> => readFile(compiledPlace(module), 'utf8');
 
 function wordsOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error);

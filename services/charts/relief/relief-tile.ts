@@ -1,5 +1,5 @@
 import { PNG } from 'pngjs';
-import { sampleHeight } from '../sample/index.ts';
+import { sampleHeight } from '../../../sample-harbour/index.ts';
 
 export const RELIEF_ZOOMS = { from: 9, to: 13 } as const;
 

@@ -6,7 +6,9 @@ import { FROM_WINDOW, SETTINGS, WINDOW_OFFER, type WindowSettings } from './name
 
 const INPUT_PAUSE_MS = 1_000;
 
-export function startWindowScript(): void {
+startWindowScript();
+
+function startWindowScript(): void {
   const settings = (globalThis as unknown as Record<string, WindowSettings>)[SETTINGS]!;
   const openWindow = (address: string) => tellWindow({ kind: 'window-wanted', address });
   openBridge(settings, { [WINDOW_OFFER]: { openWindow } });

@@ -1,5 +1,5 @@
-import { partGeometry } from '../../../tiling/charts/part-geometry.ts';
-import type { Shape } from '../../../tiling/feature-files.ts';
+import { partGeometry } from '../tiling/charts/part-geometry.ts';
+import type { Shape } from '../tiling/feature-files.ts';
 import { type Atlas, along, at, degrees, within } from './atlas.ts';
 import { CELLS } from './cells.ts';
 import { draw, extentOf, middleOf, simpleShapes } from './draw.ts';

@@ -1,7 +1,7 @@
 import type { Position } from 'geojson';
-import type { Extent } from '../../../tiling/charts/coverage.ts';
-import { partGeometry } from '../../../tiling/charts/part-geometry.ts';
-import type { Shape } from '../../../tiling/feature-files.ts';
+import type { Extent } from '../tiling/charts/coverage.ts';
+import { partGeometry } from '../tiling/charts/part-geometry.ts';
+import type { Shape } from '../tiling/feature-files.ts';
 import type { Atlas, Properties } from './atlas.ts';
 import { CELLS, type Cell } from './cells.ts';
 import { scaleLimit, sourceOf } from './depths.ts';

@@ -1,4 +1,4 @@
-import { ringsHold } from '../../../src/lib/plane-shapes.ts';
+import { ringsHold } from '../src/lib/plane-shapes.ts';
 import type { Point } from './frame.ts';
 
 /** The area of a closed ring, positive when it runs anticlockwise. */

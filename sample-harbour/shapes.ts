@@ -1,4 +1,4 @@
-import { crossesEdge } from '../../../src/lib/plane-shapes.ts';
+import { crossesEdge } from '../src/lib/plane-shapes.ts';
 import { ahead, bearing, distance, type Point } from './frame.ts';
 import { chance, noise } from './noise.ts';
 

@@ -1,4 +1,4 @@
-import type { Shape } from '../../../tiling/feature-files.ts';
+import type { Shape } from '../tiling/feature-files.ts';
 import { type Atlas, at, type Properties, within } from './atlas.ts';
 import { scaleLimit, sourceOf } from './depths.ts';
 import { shareOut } from './draw.ts';

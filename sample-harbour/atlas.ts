@@ -1,5 +1,5 @@
 import type { Position } from 'geojson';
-import type { Shape } from '../../../tiling/feature-files.ts';
+import type { Shape } from '../tiling/feature-files.ts';
 import { CELLS, type Cell } from './cells.ts';
 import { type Point, toLat, toLon } from './frame.ts';
 

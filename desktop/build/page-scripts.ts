@@ -1,0 +1,33 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { build } from 'esbuild';
+import { PROJECT_ROOT } from '../../services/project-root.ts';
+import { COMPILED_SCRIPTS } from '../shell/compiled-script.ts';
+
+const WINDOW_SCRIPTS = ['page-world', 'window-script'].map(
+  (name) => `desktop/shell/chromium/page/${name}.ts`,
+);
+
+/**
+ * Makes one script for each of the desktop's own pages, each bridge and the windows themselves. A
+ * module that can't be compiled ends it with an error that names the place.
+ */
+export async function compilePageScripts(more: readonly string[] = []): Promise<void> {
+  await build({
+    absWorkingDir: PROJECT_ROOT,
+    entryPoints: [
+      ...WINDOW_SCRIPTS,
+      ...modulesIn('desktop/_desktop', /(?<!\.test)\.ts$/),
+      ...modulesIn('desktop/src/bridges', /-bridge\.ts$/),
+      ...more,
+    ],
+    outdir: COMPILED_SCRIPTS,
+    outbase: PROJECT_ROOT,
+    ...{ bundle: true, format: 'iife', target: 'chrome120', charset: 'utf8', logLevel: 'silent' },
+  });
+}
+
+const modulesIn = (folder: string, names: RegExp): string[] =>
+  readdirSync(join(PROJECT_ROOT, folder))
+    .filter((name) => names.test(name))
+    .map((name) => `${folder}/${name}`);
