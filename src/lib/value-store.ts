@@ -6,6 +6,25 @@ export interface ValueStore<Value> {
   subscribe(listener: () => void): () => void;
 }
 
+/** For those who only look. */
+export type ReadStore<Value> = Pick<ValueStore<Value>, 'get' | 'subscribe'>;
+
+/** What becomes of a store's value, worked out once for each. */
+export function derivedStore<From, Value>(
+  { get, subscribe }: ReadStore<From>,
+  derive: (from: From) => Value,
+): ReadStore<Value> {
+  let last: { from: From; value: Value } | null = null;
+  return {
+    subscribe,
+    get() {
+      const from = get();
+      if (!last || last.from !== from) last = { from, value: derive(from) };
+      return last.value;
+    },
+  };
+}
+
 export function createValueStore<Value>(initial: Value): ValueStore<Value> {
   let current = initial;
   const listeners = new Set<() => void>();

@@ -16,7 +16,7 @@ import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import type { AccountList } from '../sync/account-list.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
-import { useAccountValue } from '../sync/use-account-records.ts';
+import { useAccountValue } from '../sync/use-account-value.ts';
 import { useHostRecording } from './host-recording.ts';
 import { passageBook } from './passage-book.ts';
 import { type PassageRecord, passageTuningFor } from './passage-model.ts';

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { hostPlatform } from '../sync/host-platform.ts';
 import type { HostPlatform } from '../sync/platform.ts';
 import {
@@ -8,8 +8,19 @@ import {
   saveChartVisibility,
 } from './chart-visibility.ts';
 
+export interface ShownItems {
+  visibility: ChartVisibility;
+  setVisibility(visibility: ChartVisibility): void;
+  toggle(id: string, kind: ChartItemKind): void;
+  /** After items are gone for good. */
+  forget(ids: readonly string[], kind: ChartItemKind): void;
+}
+
 /** What the chart draws of the user's own things, read once it is wanted and kept from then on. */
-export function useChartVisibility(enabled: boolean, platform: HostPlatform = hostPlatform) {
+export function useChartVisibility(
+  enabled: boolean,
+  platform: HostPlatform = hostPlatform,
+): ShownItems {
   const [visibility, setShown] = useState(ChartVisibility.initial);
   const current = useRef(visibility);
   const isSettled = useRef(false);
@@ -38,12 +49,16 @@ export function useChartVisibility(enabled: boolean, platform: HostPlatform = ho
     [platform],
   );
   const forget = useCallback(
-    (id: string, kind: ChartItemKind) => setVisibility(current.current.forget(id, kind)),
+    (ids: readonly string[], kind: ChartItemKind) =>
+      setVisibility(ids.reduce((kept, id) => kept.forget(id, kind), current.current)),
     [setVisibility],
   );
   const toggle = useCallback(
     (id: string, kind: ChartItemKind) => setVisibility(current.current.toggle(id, kind)),
     [setVisibility],
   );
-  return { visibility, setVisibility, toggle, forget };
+  return useMemo(
+    () => ({ visibility, setVisibility, toggle, forget }),
+    [visibility, setVisibility, toggle, forget],
+  );
 }

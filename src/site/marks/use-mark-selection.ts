@@ -31,7 +31,7 @@ export interface MarkSelectionController {
 
 export interface MarkSelectionOptions {
   marks: readonly { id: string }[];
-  remove(id: string): Promise<ChangeAnswer>;
+  removeAll(ids: readonly string[]): Promise<ChangeAnswer>;
   moveMark(id: string, lat: number, lon: number): Promise<ChangeAnswer>;
   dropMark(lat: number, lon: number): Promise<ChangeAnswer>;
 }
@@ -39,7 +39,7 @@ export interface MarkSelectionOptions {
 /** The selection that the list and the chart share, and whether a press on the chart drops a mark. */
 export function useMarkSelection({
   marks,
-  remove,
+  removeAll,
   moveMark,
   dropMark,
 }: MarkSelectionOptions): MarkSelectionController {
@@ -71,11 +71,10 @@ export function useMarkSelection({
   const deleteSelected = useCallback(async () => {
     if (deletable.length === 0) return;
     setError(null);
-    let failed = 0;
-    for (const id of deletable) if (!(await remove(id)).ok) failed += 1;
+    const answer = await removeAll(deletable);
     setStored(EMPTY_SELECTION);
-    if (failed > 0) setError(WAYPOINT_WORKSPACE.deleteFailed(failed));
-  }, [deletable, remove]);
+    if (!answer.ok) setError(WAYPOINT_WORKSPACE.deleteFailed(deletable.length));
+  }, [deletable, removeAll]);
   const cancelDrop = useCallback(() => setArmed(false), []);
   const toggleDrop = useCallback(() => {
     setError(null);

@@ -1,24 +1,24 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
 import type { AccountList } from '../sync/account-list.ts';
-import type { AccountStore } from '../sync/account-records.ts';
-import { useAccountRecords } from '../sync/use-account-records.ts';
+import type { LiveRecords } from '../sync/live-records.ts';
 
 export const RECORDS_LOAD_DEADLINE_MS = 10_000;
 
 export type RecordsActivity = 'loading' | 'loaded' | 'failed' | null;
 
 /** The account's records, live from the moment they are first wanted. */
-export function useSavedRecords<Kept extends { id: string }>(
-  store: AccountStore<Kept>,
-  userId: string | null,
+export function useSavedRecords<Kept>(
+  live: LiveRecords<Kept>,
   isWanted: boolean,
 ): { records: readonly Kept[]; activity: RecordsActivity } {
-  const [wasWanted, setWanted] = useState(isWanted);
-  if (isWanted && !wasWanted) setWanted(true);
-  const isRead = userId !== null && (wasWanted || isWanted);
-  const { state, records } = useAccountRecords(store, isRead ? userId : null);
-  return { records, activity: useActivity(isRead ? state : null) };
+  useEffect(() => {
+    if (isWanted) live.want();
+  }, [live, isWanted]);
+  const list = useSyncExternalStore(live.subscribe, live.get);
+  return { records: list?.records ?? NONE, activity: useActivity(list?.state ?? null) };
 }
+
+const NONE: readonly never[] = [];
 
 /** A list that is long in coming is reported as failed until it comes. */
 function useActivity(state: AccountList<never>['state'] | null): RecordsActivity {

@@ -2,19 +2,19 @@ import { useMemo } from 'react';
 import type { ChangeAnswer } from '../sync/change-answer.ts';
 import { NO_RECORD_SYNC, type RecordSyncState } from '../sync/engine/record-sync.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
+import type { LiveRecords } from '../sync/live-records.ts';
 import { isUnsynced } from '../sync/synced-record.ts';
 import { useRecordChange, useRecordSync } from './use-record-sync.ts';
 import { type RecordsActivity, useSavedRecords } from './use-saved-records.ts';
 import {
   createLocalWaypoint,
-  deleteLocalWaypoint,
+  deleteLocalWaypoints,
   moveLocalWaypoint,
   type NewWaypoint,
   renameLocalWaypoint,
   renoteLocalWaypoint,
 } from './waypoint-actions.ts';
 import { visibleWaypoints, type WaypointRecord } from './waypoint-model.ts';
-import { waypointStore } from './waypoint-store.ts';
 
 /** What can be done to marks. Stays the same object for as long as the user does. */
 export interface WaypointChanges {
@@ -23,6 +23,8 @@ export interface WaypointChanges {
   move(id: string, lat: number, lon: number): Promise<ChangeAnswer>;
   renote(id: string, note: string | null): Promise<ChangeAnswer>;
   remove(id: string): Promise<ChangeAnswer>;
+  /** All at once, or none. */
+  removeAll(ids: readonly string[]): Promise<ChangeAnswer>;
 }
 
 export interface Waypoints {
@@ -36,26 +38,39 @@ export interface Waypoints {
   changes: WaypointChanges;
 }
 
-const store = waypointStore(hostPlatform);
+interface Needs {
+  records: boolean;
+  sync: boolean;
+  /** Told of marks that were deleted here. */
+  onRemoved(ids: readonly string[]): void;
+}
 
 /** The user's marks. They are written on this device first, and only then offered to the account. */
 export function useWaypoints(
-  userId: string | null,
-  needs: { records: boolean; sync: boolean },
+  userId: string,
+  saved: LiveRecords<WaypointRecord>,
+  needs: Needs,
 ): Waypoints {
-  const { records, activity } = useSavedRecords(store, userId, needs.records || needs.sync);
+  const { onRemoved } = needs;
+  const { records, activity } = useSavedRecords(saved, needs.records || needs.sync);
   const sync = useRecordSync(NO_RECORD_SYNC, userId, needs.sync);
   const change = useRecordChange(userId, sync.attempt);
-  const changes = useMemo<WaypointChanges>(
-    () => ({
-      create: (fields) => change((user) => createLocalWaypoint(hostPlatform, user, fields)),
-      rename: (id, name) => change((user) => renameLocalWaypoint(hostPlatform, user, id, name)),
-      move: (id, lat, lon) => change((user) => moveLocalWaypoint(hostPlatform, user, id, lat, lon)),
-      renote: (id, note) => change((user) => renoteLocalWaypoint(hostPlatform, user, id, note)),
-      remove: (id) => change((user) => deleteLocalWaypoint(hostPlatform, user, id)),
-    }),
-    [change],
-  );
+  const changes = useMemo<WaypointChanges>(() => {
+    const host = hostPlatform;
+    const removeAll = async (ids: readonly string[]) => {
+      const answer = await change((user) => deleteLocalWaypoints(host, user, ids));
+      if (answer.ok) onRemoved(ids);
+      return answer;
+    };
+    return {
+      create: (fields) => change((user) => createLocalWaypoint(host, user, fields)),
+      rename: (id, name) => change((user) => renameLocalWaypoint(host, user, id, name)),
+      move: (id, lat, lon) => change((user) => moveLocalWaypoint(host, user, id, lat, lon)),
+      renote: (id, note) => change((user) => renoteLocalWaypoint(host, user, id, note)),
+      remove: (id) => removeAll([id]),
+      removeAll,
+    };
+  }, [change, onRemoved]);
   const waypoints = useMemo(() => visibleWaypoints(records), [records]);
   const unsyncedCount = useMemo(() => records.filter(isUnsynced).length, [records]);
   const { state: syncState, activity: syncActivity, conflicts: heldConflictIds } = sync;

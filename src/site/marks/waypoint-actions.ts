@@ -105,18 +105,30 @@ export async function moveLocalWaypoint(
   return change(platform, userId, id, { lat, lon }, now);
 }
 
-/** Routes keep the mark's id until they are pruned. */
-export async function deleteLocalWaypoint(
+export const deleteLocalWaypoint = (
   platform: HostPlatform,
   userId: string,
   id: string,
   now = Date.now(),
+): Promise<ActionResult<WaypointRecord, NotFound>> =>
+  deleteLocalWaypoints(platform, userId, [id], now);
+
+/**
+ * All of them, or none; those that are gone already don't matter while there is one to delete. Routes
+ * keep the ids of the marks until they are pruned.
+ */
+export async function deleteLocalWaypoints(
+  platform: HostPlatform,
+  userId: string,
+  ids: readonly string[],
+  now = Date.now(),
 ): Promise<ActionResult<WaypointRecord, NotFound>> {
   const writer = await writerOf(platform, now);
-  return waypointStore(platform).edit<NotFound>(userId, id, (mark) => ({
+  const answers = await waypointStore(platform).editMany<NotFound>(userId, ids, (mark) => ({
     ok: true,
     record: tombstone(mark, writer),
   }));
+  return answers.find(({ ok }) => ok) ?? refused({ kind: 'not-found' });
 }
 
 export const listLocalWaypoints = async (

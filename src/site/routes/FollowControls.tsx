@@ -1,5 +1,6 @@
-import type { RouteFollower } from '../boat/navigation/navigator.ts';
+import type { RouteFollower } from '../boat/navigation/route-following.ts';
 import { StopConfirm, useStopQuestion } from '../boat/navigation/StopConfirm.tsx';
+import { useNavigator } from '../boat/navigation/use-navigator.ts';
 import panels from '../marks/panels.module.css';
 import { Button } from '../ui/Button.tsx';
 import { IconButton } from '../ui/IconButton.tsx';
@@ -7,7 +8,6 @@ import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import styles from './Routes.module.css';
 import type { RouteRecord } from './route-model.ts';
 import { FOLLOW_WORDS as WORDS } from './routes-words.ts';
-import type { RouteFollow } from './use-follow-route.ts';
 
 /** Which leg is under way, and the way to the ones beside it. */
 export function FollowSteps({ follower }: { follower: RouteFollower }) {
@@ -35,18 +35,17 @@ export function FollowControls({
   route: { id, name },
   isFollowed,
   canFollow,
-  follow,
 }: {
   route: RouteRecord;
   isFollowed: boolean;
   canFollow: boolean;
-  follow: RouteFollow;
 }) {
+  const { start, stop } = useNavigator().route;
   const question = useStopQuestion(isFollowed ? id : null);
   return (
     <div className={panels.section}>
       {question.isAsking ? (
-        <StopConfirm kind="route" question={question} onStop={follow.stop} />
+        <StopConfirm kind="route" question={question} onStop={stop} />
       ) : (
         <Button
           ref={question.asker}
@@ -54,7 +53,7 @@ export function FollowControls({
           aria-pressed={isFollowed}
           aria-label={(isFollowed ? WORDS.stopLabel : WORDS.startLabel)(name)}
           disabled={!canFollow}
-          onClick={() => (isFollowed ? question.ask() : follow.start(id))}
+          onClick={() => (isFollowed ? question.ask() : start(id))}
         >
           <SfIcon name={isFollowed ? 'stop.circle' : 'play.fill'} size={16} />
           {isFollowed ? WORDS.stop : WORDS.start}

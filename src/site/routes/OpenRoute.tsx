@@ -1,5 +1,6 @@
 import { useRef } from 'react';
 import { routeLeg } from '../boat/navigation/route-plan.ts';
+import { useRouteFollower } from '../boat/navigation/use-navigator.ts';
 import type { ChartPoint } from '../chart/frame/chart-screen.ts';
 import panels from '../marks/panels.module.css';
 import type { WaypointRecord } from '../marks/waypoint-model.ts';
@@ -21,7 +22,6 @@ import {
   routeRejectionText,
   ROUTES_WORDS as WORDS,
 } from './routes-words.ts';
-import type { RouteFollow } from './use-follow-route.ts';
 import { useLegReorder } from './use-leg-reorder.ts';
 import type { RouteBuilding } from './use-route-building.ts';
 import type { RouteChanges } from './use-routes.ts';
@@ -33,7 +33,6 @@ export function OpenRoute({
   marks,
   building,
   changes,
-  follow,
   units,
   onOpen,
   onShowOnChart,
@@ -44,7 +43,6 @@ export function OpenRoute({
   marks: readonly WaypointRecord[];
   building: RouteBuilding;
   changes: RouteChanges;
-  follow: RouteFollow;
   units: DistanceUnits;
   onOpen(id: string): void;
   onShowOnChart(point: ChartPoint): void;
@@ -81,7 +79,8 @@ export function OpenRoute({
   };
 
   const shown = lift ? { ...plan, marks: [...applyLift(plan.marks, lift)] } : plan;
-  const follower = follow.follower?.routeId === id ? follow.follower : null;
+  const followed = useRouteFollower();
+  const follower = followed?.routeId === id ? followed : null;
   const missing = plan.unresolved.length;
   const isFull = waypointIds.length >= ROUTE_MAX_MARKS;
   return (
@@ -175,7 +174,6 @@ export function OpenRoute({
         route={route}
         isFollowed={follower !== null}
         canFollow={plan.marks.length > 0}
-        follow={follow}
       />
     </>
   );

@@ -18,21 +18,17 @@ import { RouteNameForm } from './RouteNameForm.tsx';
 import { RouteRow, type RouteRowActions } from './RouteRow.tsx';
 import styles from './Routes.module.css';
 import { routeSearchMatch } from './route-builder.ts';
-import type { PlannedRoute } from './route-plans.ts';
+import type { SavedRoutes } from './routes-contexts.ts';
 import { ROUTE_SYNC_SENTENCES, ROUTES_WORDS as WORDS } from './routes-words.ts';
-import type { RouteFollow } from './use-follow-route.ts';
 import type { GpxFiles } from './use-gpx-files.ts';
 import type { RouteBuilding } from './use-route-building.ts';
-import type { Routes } from './use-routes.ts';
 
 export interface RoutesWorkspaceProps {
   /** A closed panel keeps its search, and has no part in the Escape key. */
   isOpen: boolean;
-  routes: Routes;
-  planned: readonly PlannedRoute[];
+  routes: SavedRoutes;
   marks: readonly WaypointRecord[];
   building: RouteBuilding;
-  follow: RouteFollow;
   gpx: GpxFiles;
   visibility: ChartVisibility;
   /** The same function every time. */
@@ -43,9 +39,9 @@ export interface RoutesWorkspaceProps {
 
 /** The saved routes, and the legs of the one that is open. */
 export function RoutesWorkspace(props: RoutesWorkspaceProps) {
-  const { isOpen, routes, planned, marks, building, follow, gpx, visibility } = props;
+  const { isOpen, routes, marks, building, gpx, visibility } = props;
   const { onToggleShown, onOpen, onShowOnChart } = props;
-  const { changes } = routes;
+  const { changes, planned } = routes;
   const { open } = building;
   const [text, setText] = useState('');
   const [isNaming, setNaming] = useState(false);
@@ -163,7 +159,7 @@ export function RoutesWorkspace(props: RoutesWorkspaceProps) {
           <OpenRoute
             key={openId}
             names={planned.map(({ route }) => route.name)}
-            {...{ open, marks, building, changes, follow, units, onOpen, onShowOnChart }}
+            {...{ open, marks, building, changes, units, onOpen, onShowOnChart }}
           />
         ) : (
           <p>{WORDS.noRouteOpen}</p>

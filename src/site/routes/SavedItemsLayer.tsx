@@ -9,15 +9,20 @@ import { useOverlay } from '../chart/overlays/use-overlay.ts';
 import { useDisplay } from '../display/display-context.ts';
 import { marksShownOnChart } from '../marks/chart-visibility.ts';
 import { modifiersOf } from '../marks/mark-selection.ts';
+import { useSavedMarks, useSelectedMarks, useShownItems } from '../marks/marks-contexts.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { tokenColour } from '../ui/token-colour.ts';
-import { useSavedItems } from './saved-items.tsx';
+import { useBuiltRoute, useSavedRoutes } from './routes-contexts.ts';
 
 /** The user's marks and routes on the chart. */
 export function SavedItemsLayer() {
   const { map, panels } = useChartScreen();
-  const { marks, planned, visibility, selection, building } = useSavedItems();
+  const { waypoints } = useSavedMarks();
+  const { visibility } = useShownItems();
+  const selection = useSelectedMarks();
+  const { planned } = useSavedRoutes();
+  const building = useBuiltRoute();
   const { look } = useDisplay();
   const [scale] = usePreference(PREFERENCES.waypointScale);
   const markId = useLeg()?.markId ?? null;
@@ -38,8 +43,8 @@ export function SavedItemsLayer() {
   useOverlay(map, ROUTE_LINES, lines);
 
   const shown = useMemo(
-    () => marksShownOnChart(marks.waypoints, visibility, new Set(markId ? [markId] : [])),
-    [marks.waypoints, visibility, markId],
+    () => marksShownOnChart(waypoints, visibility, new Set(markId ? [markId] : [])),
+    [waypoints, visibility, markId],
   );
   const isEditing = useIsOpen(panels, 'waypoints');
   const isBuilding = useIsOpen(panels, 'routes') && building.ordinals !== null;
@@ -48,7 +53,7 @@ export function SavedItemsLayer() {
     return (
       <MarkLayer
         {...common}
-        marks={marks.waypoints}
+        marks={waypoints}
         selectedIds={NONE}
         ordinals={building.ordinals}
         onPick={building.pressMark}

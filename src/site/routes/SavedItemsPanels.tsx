@@ -1,15 +1,16 @@
 import { useCallback, useMemo } from 'react';
 import { stopKindOf } from '../boat/navigation/leg.ts';
-import { useLeg, useNavigator } from '../boat/navigation/use-navigator.ts';
+import { useLeg, useNavigator, useRouteFollower } from '../boat/navigation/use-navigator.ts';
 import { lastKnownFix } from '../boat/position/position-reading.ts';
 import { usePositionReading } from '../boat/position/use-boat-position.ts';
 import { useChartPicture, useChartScreen } from '../chart/frame/chart-screen.ts';
 import { useIsOpen } from '../chart/frame/panels/use-open-panel.ts';
+import { useSavedMarks, useSelectedMarks, useShownItems } from '../marks/marks-contexts.ts';
 import type { WaypointsPanelProps } from '../marks/WaypointsPanel.tsx';
 import { WaypointWorkspace } from '../marks/WaypointWorkspace.tsx';
 import { RoutesWorkspace } from './RoutesWorkspace.tsx';
 import { marksBounds } from './route-plans.ts';
-import { useSavedItems } from './saved-items.tsx';
+import { useBuiltRoute, useGpx, useSavedRoutes } from './routes-contexts.ts';
 
 const CLOSE_UP_ZOOM = 14;
 
@@ -17,7 +18,10 @@ const CLOSE_UP_ZOOM = 14;
 export function MarksPanel() {
   const { camera, panels } = useChartScreen();
   const { center } = useChartPicture();
-  const { marks, selection, visibility, setVisibility, toggleShown, follow } = useSavedItems();
+  const marks = useSavedMarks();
+  const selection = useSelectedMarks();
+  const { visibility, setVisibility, toggle } = useShownItems();
+  const isOnRoute = useRouteFollower() !== null;
   const navigator = useNavigator();
   const leg = useLeg();
   const reading = usePositionReading();
@@ -26,12 +30,12 @@ export function MarksPanel() {
   const actions = useMemo<WaypointsPanelProps['actions']>(
     () => ({
       ...{ changes, pick },
-      toggleShown: (id) => toggleShown(id, 'mark'),
+      toggleShown: (id) => toggle(id, 'mark'),
       showOnChart: (point) => camera.flyTo(point, CLOSE_UP_ZOOM),
       navigateTo: (mark) => navigator.goToMark(mark),
       stopNavigating: () => navigator.stop(),
     }),
-    [changes, pick, toggleShown, camera, navigator],
+    [changes, pick, toggle, camera, navigator],
   );
   const markId = leg?.markId ?? null;
   return (
@@ -44,9 +48,7 @@ export function MarksPanel() {
       centre={center}
       boat={lastKnownFix(reading)}
       isLocating={reading.running}
-      steeredFor={
-        markId === null ? null : { markId, stopKind: stopKindOf(leg, follow.follower !== null) }
-      }
+      steeredFor={markId === null ? null : { markId, stopKind: stopKindOf(leg, isOnRoute) }}
       actions={actions}
     />
   );
@@ -55,8 +57,10 @@ export function MarksPanel() {
 /** What the panel of routes holds. */
 export function RoutesPanel() {
   const { camera, panels } = useChartScreen();
-  const { routes, planned, marks, building, follow, gpx, visibility, toggleShown } =
-    useSavedItems();
+  const routes = useSavedRoutes();
+  const building = useBuiltRoute();
+  const { visibility, toggle } = useShownItems();
+  const { planned } = routes;
   const { openRoute } = building;
   const open = useCallback(
     (id: string) => {
@@ -67,12 +71,13 @@ export function RoutesPanel() {
     },
     [openRoute, planned, camera],
   );
-  const toggleRoute = useCallback((id: string) => toggleShown(id, 'route'), [toggleShown]);
+  const toggleRoute = useCallback((id: string) => toggle(id, 'route'), [toggle]);
   return (
     <RoutesWorkspace
       isOpen={useIsOpen(panels, 'routes')}
-      {...{ routes, planned, building, follow, gpx, visibility }}
-      marks={marks.waypoints}
+      {...{ routes, building, visibility }}
+      marks={useSavedMarks().waypoints}
+      gpx={useGpx()}
       onToggleShown={toggleRoute}
       onOpen={open}
       onShowOnChart={(point) => camera.flyTo(point, CLOSE_UP_ZOOM)}

@@ -15,9 +15,6 @@ export const ROUTE_MAX_MARKS = 100;
 export const ROUTE_CAVEAT =
   'A route is a line you drew. VEVErer has not looked at the water along any of it, and a leg may cross land or shoal water.';
 
-export const isFollowableRoute = ({ deletedAt, waypointIds }: RouteRecord): boolean =>
-  deletedAt === null && waypointIds.length > 0;
-
 export function parseRoute(value: unknown): RouteRecord | null {
   const synced = parseSynced(value);
   const { name, waypointIds } = membersOf(value);

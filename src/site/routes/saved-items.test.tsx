@@ -15,24 +15,26 @@ import {
 } from '../chart/frame/chart-screen.ts';
 import { SidePanel } from '../chart/frame/panels/SidePanel.tsx';
 import { createOpenPanel } from '../chart/frame/panels/use-open-panel.ts';
+import {
+  type MarkDrop,
+  useMarkDrop,
+  useSavedMarks,
+  useSelectedMarks,
+} from '../marks/marks-contexts.ts';
 import { createLocalWaypoint } from '../marks/waypoint-actions.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
 import { createLocalRoute } from './actions.ts';
 import { DropCardPlace } from './DropCardPlace.tsx';
+import { useBuiltRoute, useGpx, useSavedRoutes } from './routes-contexts.ts';
 import { MarksPanel, RoutesPanel } from './SavedItemsPanels.tsx';
-import {
-  type MarkDrop,
-  type SavedItems,
-  SavedItemsProvider,
-  useMarkDrop,
-  useSavedItems,
-} from './saved-items.tsx';
+import { SavedItemsProvider } from './saved-items.tsx';
+import { savedRecords } from './saved-records.ts';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
 const onClose = vi.fn();
 let root: Root;
-let items: SavedItems;
+let items: ReturnType<typeof useAll>;
 let drop: MarkDrop;
 
 beforeEach(() => {
@@ -47,8 +49,13 @@ afterEach(async () => {
   onClose.mockClear();
 });
 
+const useAll = () => ({
+  ...{ marks: useSavedMarks(), selection: useSelectedMarks() },
+  ...{ planned: useSavedRoutes().planned, building: useBuiltRoute(), gpx: useGpx() },
+});
+
 function Panel({ children }: { children: ReactNode }) {
-  items = useSavedItems();
+  items = useAll();
   drop = useMarkDrop();
   return (
     <>
@@ -62,6 +69,8 @@ const PICTURE = { canvas: null, center: { lat: 42, lon: -71 } };
 
 async function show(panel: 'waypoints' | 'routes'): Promise<void> {
   const { position } = trialPosition(fixedReading({ at: Date.now() }));
+  const saved = savedRecords('ann');
+  const navigator = new Navigator({ position, places: saved.places, isHidden: () => false });
   const screen: Partial<ChartScreen> = {
     goToPage: () => {},
     ...{ userId: 'ann', isIdle: true, map: null },
@@ -74,8 +83,8 @@ async function show(panel: 'waypoints' | 'routes'): Promise<void> {
       <ChartScreenProvider value={screen as ChartScreen}>
         <ChartPictureProvider value={PICTURE}>
           <BoatPositionProvider value={position}>
-            <NavigatorProvider value={new Navigator({ position, isHidden: () => false })}>
-              <SavedItemsProvider>
+            <NavigatorProvider value={navigator}>
+              <SavedItemsProvider saved={saved}>
                 <Panel>
                   <SidePanel open title={panel} onRequestClose={onClose}>
                     {panel === 'routes' ? <RoutesPanel /> : <MarksPanel />}

@@ -4,6 +4,7 @@ import { useSavedRecords } from '../marks/use-saved-records.ts';
 import type { ChangeAnswer } from '../sync/change-answer.ts';
 import { NO_RECORD_SYNC, type RecordSyncState } from '../sync/engine/record-sync.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
+import type { LiveRecords } from '../sync/live-records.ts';
 import { isUnsynced } from '../sync/synced-record.ts';
 import {
   appendMarkToRoute,
@@ -16,7 +17,6 @@ import {
   reverseLocalRoute,
 } from './actions.ts';
 import { type RouteRecord, visibleRoutes } from './route-model.ts';
-import { routeStore } from './route-store.ts';
 
 /** What can be done to routes; marks go by their places among all entries. Always the same object. */
 export interface RouteChanges {
@@ -39,14 +39,13 @@ export interface Routes {
   changes: RouteChanges;
 }
 
-const store = routeStore(hostPlatform);
-
 /** The user's routes, written on this device first. */
 export function useRoutes(
-  userId: string | null,
+  userId: string,
+  saved: LiveRecords<RouteRecord>,
   needs: { records: boolean; sync: boolean },
 ): Routes {
-  const { records, activity } = useSavedRecords(store, userId, needs.records || needs.sync);
+  const { records, activity } = useSavedRecords(saved, needs.records || needs.sync);
   const { state: syncState, attempt } = useRecordSync(NO_RECORD_SYNC, userId, needs.sync);
   const change = useRecordChange(userId, attempt);
   const changes = useMemo<RouteChanges>(() => {

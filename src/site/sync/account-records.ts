@@ -25,6 +25,12 @@ export type AccountStore<Kept extends { id: string }> = {
     id: string,
     decide: (record: Kept) => ActionResult<Kept, Rejection>,
   ): Promise<ActionResult<Kept, Rejection | NotFound>>;
+  /** The same for several records, whose outcomes are all written, or none, and told once. */
+  editMany<Rejection extends { kind: string }>(
+    userId: string,
+    ids: readonly string[],
+    decide: (record: Kept) => ActionResult<Kept, Rejection>,
+  ): Promise<ActionResult<Kept, Rejection | NotFound>[]>;
   remove(userId: string, id: string): Promise<void>;
   /** Removes every record of this account; those of others on the device stay. */
   clearAccount(userId: string): Promise<void>;
@@ -82,17 +88,28 @@ export function accountRecords<Kept extends { id: string }>(
         id: string,
         decide: (record: Kept) => ActionResult<Kept, Rejection>,
       ) {
-        let answer: ActionResult<Kept, Rejection | NotFound> = refused({ kind: 'not-found' });
-        let written = false;
-        await records.change(namespace, keyOf(userId, id), (value) => {
+        const [answer] = await store.editMany(userId, [id], decide);
+        return answer!;
+      },
+
+      async editMany<Rejection extends { kind: string }>(
+        userId: string,
+        ids: readonly string[],
+        decide: (record: Kept) => ActionResult<Kept, Rejection>,
+      ) {
+        const answers: ActionResult<Kept, Rejection | NotFound>[] = [];
+        const written: string[] = [];
+        const keys = ids.map((id) => keyOf(userId, id));
+        await records.changeMany(namespace, keys, (value) => {
           const record = unwrap(userId, value);
-          if (!record) return value;
-          answer = decide(record);
-          written = answer.ok && answer.record !== record;
-          return answer.ok && written ? wrap(userId, answer.record) : value;
+          const answer = record ? decide(record) : refused({ kind: 'not-found' as const });
+          answers.push(answer);
+          if (!answer.ok || answer.record === record) return value;
+          written.push(answer.record.id);
+          return wrap(userId, answer.record);
         });
-        if (written) await changed(userId, [id]);
-        return answer;
+        if (written.length > 0) await changed(userId, written);
+        return answers;
       },
 
       async remove(userId, id) {

@@ -9,7 +9,7 @@ import {
 import { legKey, markDrift, type NavigationLeg } from './leg.ts';
 import { NavigateChip } from './NavigateChip.tsx';
 import { NavigatePanel } from './NavigatePanel.tsx';
-import { useLeg, useLegReadings, useSavedPlaces } from './use-navigator.ts';
+import { useKnownMarks, useLeg, useLegReadings, useRouteFollower } from './use-navigator.ts';
 
 /** While the boat goes somewhere: how far it is and which way, in full or as a tab. */
 export function NavigateDock() {
@@ -20,7 +20,8 @@ export function NavigateDock() {
 
 function LegDock({ leg }: { leg: NavigationLeg }) {
   const readings = useLegReadings(leg);
-  const { marks, follower } = useSavedPlaces();
+  const marks = useKnownMarks();
+  const follower = useRouteFollower();
   const [units] = usePreference(PREFERENCES.distanceUnits);
   const [isCollapsed, setCollapsed] = useState(false);
   const isLive = readings.live.kind === 'live';

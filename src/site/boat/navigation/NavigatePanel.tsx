@@ -20,7 +20,7 @@ import {
   spokenCrossTrack,
   NAVIGATE_WORDS as WORDS,
 } from './navigate-words.ts';
-import type { RouteFollower } from './navigator.ts';
+import type { RouteFollower } from './route-following.ts';
 import { StopConfirm, useStopQuestion } from './StopConfirm.tsx';
 import { useNavigator } from './use-navigator.ts';
 

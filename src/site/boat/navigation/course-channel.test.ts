@@ -4,6 +4,7 @@ import { fixedReading, trialPosition } from '../position/position-reading.fixtur
 import { CourseChannel } from './course-channel.ts';
 import { Navigator } from './navigator.ts';
 import { courseName } from './published-course.ts';
+import { trialPlaces } from './saved-places.fixture.ts';
 
 const NOW = 1_790_000_000_000;
 const POINTS = ['Pier', 'Buoy', 'Island'].map((name, index) => ({
@@ -14,6 +15,7 @@ const ROUTE = { name: 'Round', points: POINTS };
 /** Stands in for the application's end of the channel. */
 let host: { said: unknown[]; order(command: object, id?: string): void };
 let navigator: Navigator;
+let places: ReturnType<typeof trialPlaces>;
 let isSettled: ReturnType<typeof createValueStore<boolean>>;
 
 beforeEach(async () => {
@@ -30,7 +32,9 @@ beforeEach(async () => {
   };
   host = { said, order: (command, id = 'c1') => listener({ id, command }) };
   const { position } = trialPosition(fixedReading({ latitude: 49, longitude: -1, at: NOW }));
-  navigator = new Navigator({ position, isHidden: () => false, now: () => NOW });
+  places = trialPlaces();
+  navigator = new Navigator({ position, places, isHidden: () => false, now: () => NOW });
+  navigator.start();
   isSettled = createValueStore(false);
   new CourseChannel({ bridge, navigator, isSettled }).start();
   await Promise.resolve();
@@ -82,20 +86,18 @@ it('tells of a route that the chart follows, and steps along it', () => {
     lat,
     lon,
   }));
-  const follower = {
-    ...{ routeId: 'own', routeName: 'Round', legIndex: 1, legCount: 3 },
-    ...{ next: vi.fn(), previous: vi.fn(), jump: vi.fn(() => false) },
-  };
-  navigator.goToMark(marks[1]!, POINTS[0]);
-  const routes = [{ id: 'own', name: 'Round', waypointIds: ['Pier', 'Buoy', 'Island'] }];
-  navigator.offer({ marks, routes, follower });
-  expect(host.said.at(-1)).toMatchObject({
+  places.marks.set(marks);
+  places.routes.set([{ id: 'own', name: 'Round', waypointIds: ['Pier', 'Buoy', 'Island'] }]);
+  navigator.route.start('own');
+  host.order({ kind: 'step', delta: 1 });
+  expect(host.said.at(-2)).toMatchObject({
     ...{ kind: 'route', key: 'route:own', pointIndex: 1, route: ROUTE },
     previous: { kind: 'mark', name: 'Pier' },
   });
   host.order({ kind: 'step', delta: -1 });
+  expect(navigator.leg.get()?.name).toBe('Pier');
   host.order({ kind: 'jump', pointIndex: 2 }, 'c2');
-  expect([follower.previous.mock.calls.length, host.said.at(-1)]).toEqual([1, 'c2 false']);
+  expect([navigator.leg.get()?.name, host.said.at(-1)]).toEqual(['Island', 'c2 true']);
 });
 
 it.each([

@@ -36,7 +36,8 @@ export class CourseChannel {
   /** Until the returned function is called. */
   start(): () => void {
     const { bridge, navigator, isSettled } = this.#deps;
-    const stores = [navigator.leg, navigator.places, isSettled];
+    const { leg, places, route } = navigator;
+    const stores = [leg, places.marks, places.routes, route.follower, isSettled];
     const ends = stores.map((store) => store.subscribe(this.#publish));
     ends.push(bridge.onCommand((order) => this.#obey(order)));
     let isOver = false;
@@ -95,7 +96,7 @@ export class CourseChannel {
       if (index !== pushed.index) this.#goToPushed({ ...pushed, index }, isFromMark);
       return true;
     }
-    const { follower } = navigator.places.get();
+    const follower = navigator.route.follower.get();
     if (!follower) return false;
     if (command.kind === 'jump') return follower.jump(command.pointIndex);
     if (command.delta === 1) follower.next();
@@ -127,8 +128,10 @@ export class CourseChannel {
   };
 
   #followedRoute() {
-    const { follower, routes, marks } = this.#deps.navigator.places.get();
-    const route = routes?.find(({ id }) => id === follower?.routeId);
+    const { places, route: following } = this.#deps.navigator;
+    const follower = following.follower.get();
+    const marks = places.marks.get();
+    const route = places.routes.get()?.find(({ id }) => id === follower?.routeId);
     if (!follower || !route || !marks) return null;
     return { plan: planRoute(route, markLookup(marks)), legIndex: follower.legIndex };
   }

@@ -8,6 +8,7 @@ import { BoatPositionProvider } from '../position/use-boat-position.ts';
 import { NavigateDock } from './NavigateDock.tsx';
 import { formatCrossTrack, formatTimeToGo, spokenCrossTrack } from './navigate-words.ts';
 import { Navigator } from './navigator.ts';
+import { trialPlaces } from './saved-places.fixture.ts';
 import { NavigatorProvider } from './use-navigator.ts';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -18,11 +19,13 @@ const BUOY = { id: 'buoy', name: 'Fairway Buoy', lat: 1, lon: 0 };
 let root: Root;
 let boat: ReturnType<typeof trialPosition>;
 let navigator: Navigator;
+let places: ReturnType<typeof trialPlaces>;
 
 beforeEach(() => {
   vi.useFakeTimers({ now: START });
   boat = trialPosition(fixedReading({ courseDegreesTrue: 0, at: START }));
-  navigator = new Navigator({ position: boat.position, isHidden: () => false });
+  places = trialPlaces();
+  navigator = new Navigator({ position: boat.position, places, isHidden: () => false });
   navigator.start();
   root = createRoot(document.body.appendChild(document.createElement('div')));
   act(() =>
@@ -111,18 +114,18 @@ describe('on the way to a mark', () => {
   });
 
   it('says what has become of the mark, and leads along a route', () => {
-    act(() => void navigator.offer({ marks: [{ ...BUOY, lat: 1.1, name: 'Outer Buoy' }] }));
+    act(() => places.marks.set([{ ...BUOY, lat: 1.1, name: 'Outer Buoy' }]));
     expect(text()).toContain('This mark has been moved since you chose it.');
-    const follower = {
-      ...{ routeId: 'r', routeName: 'Round', legIndex: 0, legCount: 2 },
-      ...{ next: vi.fn(), previous: vi.fn(), jump: () => true },
-    };
-    act(() => void navigator.offer({ follower }));
+    const island = { id: 'island', name: 'Island', lat: 2, lon: 0 };
+    act(() => places.marks.set([BUOY, island]));
+    act(() => places.routes.set([{ id: 'r', name: 'Round', waypointIds: ['buoy', 'island'] }]));
+    act(() => navigator.route.start('r'));
     expect(text()).toContain('LEG 1/2');
     expect(text()).toContain('Round Here → Fairway Buoy');
     press('PREVIOUS LEG');
+    expect(text()).toContain('LEG 1/2');
     press('Skip to the next leg');
-    expect([follower.previous.mock.calls.length, follower.next.mock.calls.length]).toEqual([0, 1]);
+    expect(text()).toContain('LEG 2/2');
     expect(text()).toContain('END ROUTE');
   });
 });

@@ -5,17 +5,21 @@ import { keptNavigation, readKeptNavigation } from './kept-navigation.ts';
 import { legToMark, legToPoint, type NavigationLeg } from './leg.ts';
 import { NavigationMemory, type PageLoad } from './navigation-memory.ts';
 import { Navigator } from './navigator.ts';
+import { trialPlaces } from './saved-places.fixture.ts';
 
 const NOW = 1_790_000_000_000;
 const HERE = { latitude: 50, longitude: -1 };
 const BUOY = { id: 'buoy', name: 'Fairway Buoy', lat: 50.1, lon: -1 };
 const LEG = legToMark(BUOY, { now: NOW, fix: HERE })!;
 const ROUTE = { routeId: 'round', legIndex: 3 };
+const OTHERS = ['a', 'b', 'c'].map((id) => ({ ...BUOY, id }));
+const ROUND = { id: 'round', name: 'Round', waypointIds: ['a', 'b', 'c', 'buoy'] };
 
 /** A page that was loaded just now, and the core process that has kept something for it. */
 function openPage(kept: unknown, page: PageLoad = { kept: null, isTaken: false }) {
   const { position, set } = trialPosition(fixedReading({ ...HERE, at: NOW }, { running: false }));
-  const navigator = new Navigator({ position, isHidden: () => false, now: () => NOW });
+  const places = trialPlaces();
+  const navigator = new Navigator({ position, places, isHidden: () => false, now: () => NOW });
   const following = createValueStore(false);
   const toggleFollowing = vi.fn(() => following.set(!following.get()));
   const bridge = { keepNavigation: vi.fn(), resumeNavigation: vi.fn(async () => kept) };
@@ -24,7 +28,7 @@ function openPage(kept: unknown, page: PageLoad = { kept: null, isTaken: false }
   });
   memory.start();
   const run = () => set(fixedReading({ ...HERE, at: NOW }));
-  return { navigator, following, toggleFollowing, bridge, memory, page, run };
+  return { navigator, places, following, toggleFollowing, bridge, memory, page, run };
 }
 
 let opened: ReturnType<typeof openPage>;
@@ -46,22 +50,22 @@ describe('a page that the application has put in the place of a failed one', () 
   });
 
   it('takes up the route when it can be read', () => {
-    const { navigator, memory, bridge } = opened;
-    expect([navigator.wantsRecords.get(), memory.isSettled.get()]).toEqual([true, false]);
+    const { navigator, places, memory, bridge } = opened;
+    expect([places.want.mock.calls.length > 0, memory.isSettled.get()]).toEqual([true, false]);
     expect(bridge.keepNavigation.mock.lastCall?.[0]).toMatchObject({ route: ROUTE });
-    const adopt = vi.fn(() => true);
-    navigator.offer({ marks: [BUOY] });
-    navigator.offer({ routes: [], adopt });
-    expect(adopt.mock.calls).toEqual([[ROUTE]]);
-    expect([navigator.wantsRecords.get(), memory.isSettled.get()]).toEqual([false, true]);
+    places.marks.set([BUOY, ...OTHERS]);
+    expect(memory.isSettled.get()).toBe(false);
+    places.routes.set([ROUND]);
+    expect(navigator.route.follower.get()).toMatchObject(ROUTE);
+    expect(memory.isSettled.get()).toBe(true);
   });
 
   it('forgets the route when the user has gone elsewhere meanwhile', () => {
-    const { navigator } = opened;
-    const adopt = vi.fn(() => true);
+    const { navigator, places } = opened;
     navigator.goToPoint(HERE);
-    navigator.offer({ marks: [], routes: [], adopt });
-    expect(adopt).not.toHaveBeenCalled();
+    places.marks.set([BUOY, ...OTHERS]);
+    places.routes.set([ROUND]);
+    expect(navigator.route.follower.get()).toBeNull();
   });
 
   it('takes it back once, whoever asks again', async () => {

@@ -45,7 +45,8 @@ export class NavigationMemory {
   /** Until the returned function is called. */
   start(): () => void {
     const { navigator, position, following, bridge, page = THIS_PAGE } = this.#deps;
-    const stores = [navigator.leg, navigator.places, position, following];
+    const { leg, places, route } = navigator;
+    const stores = [leg, places.marks, places.routes, route.follower, position, following];
     const ends = stores.map((store) => store.subscribe(this.#update));
     let isOver = false;
     page.kept ??= askKept(bridge);
@@ -73,9 +74,9 @@ export class NavigationMemory {
     if (!this.#isAnswered) return;
     this.#followAgain();
     this.#adoptRoute();
-    const { leg, places, wantsRecords } = this.#deps.navigator;
-    const isMarkUnread = leg.get()?.markId != null && places.get().marks === null;
-    wantsRecords.set(this.#route !== null || isMarkUnread);
+    const { leg, places } = this.#deps.navigator;
+    const isMarkUnread = leg.get()?.markId != null && places.marks.get() === null;
+    if (this.#route !== null || isMarkUnread) places.want();
     this.isSettled.set(this.#route === null);
     this.#keep();
   };
@@ -89,22 +90,20 @@ export class NavigationMemory {
   }
 
   #adoptRoute(): void {
-    const { leg, places } = this.#deps.navigator;
+    const { leg, places, route: following } = this.#deps.navigator;
     const route = this.#route;
     if (!route) return;
     const current = leg.get();
-    const { marks, routes, adopt } = places.get();
     // The user has gone elsewhere meanwhile.
     const isOver = !current || legKey(current) !== route.legKey;
-    if (!isOver && !(marks && routes && adopt)) return;
+    if (!isOver && !(places.marks.get() && places.routes.get())) return;
     this.#route = null;
-    if (!isOver) adopt?.({ routeId: route.routeId, legIndex: route.legIndex });
+    if (!isOver) following.adopt(route);
   }
 
   #keep(): void {
     const { bridge, navigator, following } = this.#deps;
-    const { follower } = navigator.places.get();
-    const route = follower ?? this.#route;
+    const route = navigator.route.follower.get() ?? this.#route;
     const kept = keptNavigation(
       following.get() || this.#wantsFollowing,
       navigator.leg.get(),

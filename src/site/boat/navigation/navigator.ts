@@ -13,33 +13,13 @@ import {
   type SavedMark,
 } from './leg.ts';
 import { type LegReadings, readLeg } from './leg-readings.ts';
-import type { SavedRoute } from './route-plan.ts';
+import { RouteFollowing } from './route-following.ts';
+import type { SavedPlaces } from './saved-places.ts';
 import { addSpeed, type SpeedSample } from './speed-average.ts';
-
-/** Leads along a saved route, one leg after the other. */
-export interface RouteFollower {
-  routeId: string;
-  routeName: string;
-  legIndex: number;
-  legCount: number;
-  next(): void;
-  previous(): void;
-  /** Whether that leg began. */
-  jump(index: number): boolean;
-}
-
-/** What the boat can be led to. Marks and routes hand themselves in; null until they have been read. */
-export interface SavedPlaces {
-  marks: readonly SavedMark[] | null;
-  routes: readonly SavedRoute[] | null;
-  /** While a route is followed. */
-  follower: RouteFollower | null;
-  /** Takes up a route at a leg that is under way already; false when it can't be followed. */
-  adopt: ((route: { routeId: string; legIndex: number }) => boolean) | null;
-}
 
 export interface NavigatorDeps {
   position: { get(): PositionReading; subscribe(listener: () => void): () => void };
+  places: SavedPlaces;
   isHidden(): boolean;
   now?(): number;
 }
@@ -47,11 +27,8 @@ export interface NavigatorDeps {
 /** Knows where the boat is to go. One leg at a time. */
 export class Navigator {
   readonly leg: ValueStore<NavigationLeg | null> = createValueStore<NavigationLeg | null>(null);
-  readonly places: ValueStore<SavedPlaces> = createValueStore<SavedPlaces>({
-    ...{ marks: null, routes: null, follower: null, adopt: null },
-  });
-  /** A leg that was kept waits for marks and routes: they are to be read though nobody looks at them. */
-  readonly wantsRecords = createValueStore(false);
+  readonly places: SavedPlaces;
+  readonly route: RouteFollowing;
   readonly #deps: NavigatorDeps;
   readonly #now: () => number;
   /** Kept up without a leg too, so that the next one has a time at once. */
@@ -60,20 +37,16 @@ export class Navigator {
   constructor(deps: NavigatorDeps) {
     this.#deps = deps;
     this.#now = deps.now ?? Date.now;
+    this.places = deps.places;
+    this.route = new RouteFollowing(this, deps.places);
   }
 
   /** Until the returned function is called. */
   start(): () => void {
     this.#hear();
-    return this.#deps.position.subscribe(() => this.#hear());
-  }
-
-  /** Hands in what a feature knows; returns the end. */
-  offer(places: Partial<SavedPlaces>): () => void {
-    this.places.set({ ...this.places.get(), ...places });
+    const ends = [this.route.watch(), this.#deps.position.subscribe(() => this.#hear())];
     return () => {
-      const gone = Object.fromEntries(Object.keys(places).map((name) => [name, null]));
-      this.places.set({ ...this.places.get(), ...gone });
+      for (const end of ends) end();
     };
   }
 

@@ -12,10 +12,12 @@ import { isPageHidden } from '../../sync/page-hidden.ts';
 import { useNow } from '../../ui/use-now.ts';
 import { type BoatPosition, usePositionReading } from '../position/use-boat-position.ts';
 import { CourseChannel } from './course-channel.ts';
-import type { NavigationLeg } from './leg.ts';
+import type { NavigationLeg, SavedMark } from './leg.ts';
 import type { LegReadings } from './leg-readings.ts';
 import { NavigationMemory } from './navigation-memory.ts';
-import { Navigator, type SavedPlaces } from './navigator.ts';
+import { Navigator } from './navigator.ts';
+import type { RouteFollower } from './route-following.ts';
+import type { SavedPlaces } from './saved-places.ts';
 
 const NavigatorContext = createContext<Navigator | null>(null);
 
@@ -29,9 +31,13 @@ export function useNavigator(): Navigator {
 }
 
 /** Knows where the boat goes for as long as the chart screen is there, and tells those who share it. */
-export function useNavigatorSource(position: BoatPosition, toggleFollowing: () => void): Navigator {
+export function useNavigatorSource(
+  position: BoatPosition,
+  places: SavedPlaces,
+  toggleFollowing: () => void,
+): Navigator {
   const { following } = useChartScreen();
-  const [navigator] = useState(() => new Navigator({ position, isHidden: isPageHidden }));
+  const [navigator] = useState(() => new Navigator({ position, places, isHidden: isPageHidden }));
   useEffect(() => navigator.start(), [navigator]);
   useEffect(() => {
     const bridge = readNavigationBridge();
@@ -55,18 +61,16 @@ export function useLeg(): NavigationLeg | null {
   return useSyncExternalStore(leg.subscribe, leg.get);
 }
 
-export function useSavedPlaces(): SavedPlaces {
-  const { places } = useNavigator();
-  return useSyncExternalStore(places.subscribe, places.get);
+/** The user's marks; null until they have been read. */
+export function useKnownMarks(): readonly SavedMark[] | null {
+  const { marks } = useNavigator().places;
+  return useSyncExternalStore(marks.subscribe, marks.get);
 }
 
-/** Hands in marks, routes or the route that is followed, while the caller is on the screen. */
-export function useOfferPlaces<Name extends keyof SavedPlaces>(
-  name: Name,
-  known: SavedPlaces[Name],
-): void {
-  const navigator = useNavigator();
-  useEffect(() => navigator.offer({ [name]: known }), [navigator, name, known]);
+/** The route that is followed, if any. */
+export function useRouteFollower(): RouteFollower | null {
+  const { follower } = useNavigator().route;
+  return useSyncExternalStore(follower.subscribe, follower.get);
 }
 
 /** How the boat stands to her target, anew with every fix and every second. */

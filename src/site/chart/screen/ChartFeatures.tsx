@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useEffect } from 'react';
+import { memo, type ReactNode, useEffect, useState } from 'react';
 import { AisProvider, useAis } from '../../ais/ais-context.tsx';
 import { NavigateDock } from '../../boat/navigation/NavigateDock.tsx';
 import { NavigationProvider } from '../../boat/navigation/NavigationProvider.tsx';
@@ -7,11 +7,13 @@ import { InspectionProvider } from '../../inspect/inspection-context.tsx';
 import { LogbookProvider } from '../../logbook/logbook-context.tsx';
 import { RecordingBar } from '../../logbook/RecordingBar.tsx';
 import { MarinasProvider } from '../../marinas/marinas-context.tsx';
+import { useMarkDrop } from '../../marks/marks-contexts.ts';
 import { MeasureChip } from '../../measure/MeasureChip.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { DropCardPlace } from '../../routes/DropCardPlace.tsx';
-import { SavedItemsProvider, useMarkDrop } from '../../routes/saved-items.tsx';
+import { SavedItemsProvider } from '../../routes/saved-items.tsx';
+import { savedRecords } from '../../routes/saved-records.ts';
 import { TideRail } from '../../tides/TideRail.tsx';
 import { tellClientComplete } from '../../tiles/tile-worker.ts';
 import { loadedQuietly, loadPanelsAhead } from '../../ui/loaded-later.tsx';
@@ -60,19 +62,23 @@ export const ChartFeatures = memo(function ChartFeatures(chart: PanelsProps) {
   );
 });
 
-const FeatureProviders = ({ children }: { children: ReactNode }) => (
-  <NavigationProvider>
-    <LogbookProvider>
-      <AisProvider>
-        <SavedItemsProvider>
-          <MarinasProvider>
-            <InspectionProvider>{children}</InspectionProvider>
-          </MarinasProvider>
-        </SavedItemsProvider>
-      </AisProvider>
-    </LogbookProvider>
-  </NavigationProvider>
-);
+function FeatureProviders({ children }: { children: ReactNode }) {
+  const { userId } = useChartScreen();
+  const [saved] = useState(() => savedRecords(userId));
+  return (
+    <NavigationProvider places={saved.places}>
+      <LogbookProvider>
+        <AisProvider>
+          <SavedItemsProvider saved={saved}>
+            <MarinasProvider>
+              <InspectionProvider>{children}</InspectionProvider>
+            </MarinasProvider>
+          </SavedItemsProvider>
+        </AisProvider>
+      </LogbookProvider>
+    </NavigationProvider>
+  );
+}
 
 function Rail({ soundings = 'M' }: Pick<PanelsProps, 'soundings'>) {
   const { isIdle } = useChartScreen();

@@ -5,11 +5,11 @@ import { useBoatPosition } from '../../boat/position/use-boat-position.ts';
 import { WhereAmIPanel } from '../../boat/readouts/WhereAmIPanel.tsx';
 import { PASSAGE_LOG } from '../../logbook/passage-words.ts';
 import { MarinaSwitch } from '../../marinas/MarinaSwitch.tsx';
+import { useShownItems } from '../../marks/marks-contexts.ts';
 import { WAYPOINT_PANEL } from '../../marks/marks-words.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { ROUTES_WORDS } from '../../routes/routes-words.ts';
-import { useSavedItems } from '../../routes/saved-items.tsx';
 import { HAS_SEARCH } from '../../search/has-search.ts';
 import { SearchSidePanel } from '../../search/SearchSidePanel.tsx';
 import { REPORT_COPY } from '../../support/support-words.ts';
@@ -182,7 +182,7 @@ function AisLayer() {
 }
 
 function SavedItemsSwitch({ kind }: { kind: 'mark' | 'route' }) {
-  const { visibility, setVisibility } = useSavedItems();
+  const { visibility, setVisibility } = useShownItems();
   return (
     <SavedItemsControl
       kind={kind === 'mark' ? 'waypoints' : 'routes'}

@@ -1,0 +1,42 @@
+import { derivedStore, type ReadStore } from '../../lib/value-store.ts';
+import type { SavedPlaces } from '../boat/navigation/saved-places.ts';
+import { visibleWaypoints, type WaypointRecord } from '../marks/waypoint-model.ts';
+import { waypointStore } from '../marks/waypoint-store.ts';
+import { hostPlatform } from '../sync/host-platform.ts';
+import { type LiveRecords, liveRecords } from '../sync/live-records.ts';
+import { type RouteRecord, visibleRoutes } from './route-model.ts';
+import { routeStore } from './route-store.ts';
+
+/** The account's marks and routes, read once for all parts of the chart screen. */
+export interface SavedRecords {
+  marks: LiveRecords<WaypointRecord>;
+  routes: LiveRecords<RouteRecord>;
+  /** As navigation sees them. */
+  places: SavedPlaces;
+}
+
+export function savedRecords(userId: string): SavedRecords {
+  const marks = liveRecords(waypointStore(hostPlatform), userId);
+  const routes = liveRecords(routeStore(hostPlatform), userId);
+  const places: SavedPlaces = {
+    marks: lastRead(marks, visibleWaypoints),
+    routes: lastRead(routes, visibleRoutes),
+    want() {
+      marks.want();
+      routes.want();
+    },
+  };
+  return { marks, routes, places };
+}
+
+/** A list that can't be read any more is as it was. */
+function lastRead<Kept>(
+  live: LiveRecords<Kept>,
+  visible: (records: readonly Kept[]) => readonly Kept[],
+): ReadStore<readonly Kept[] | null> {
+  let known: readonly Kept[] | null = null;
+  return derivedStore(live, (list) => {
+    if (list?.state === 'read') known = visible(list.records);
+    return known;
+  });
+}
