@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { expect, inject, it } from 'vitest';
-import { findChromium } from '../scripts/chromium.mjs';
+import { findBrowser } from '../desktop/shell/chromium/find-browser.ts';
 import { IDB_NAME } from '../src/site/sync/browser-database.ts';
 import { SWITCHES } from './support/browser.ts';
 import { openChart, prepareCharts } from './support/chart-screen.ts';
@@ -33,7 +33,7 @@ async function noteFixes(context: BrowserContext): Promise<number[]> {
 
 async function openBrowser(profile: string): Promise<{ context: BrowserContext; page: Page }> {
   const context = await chromium.launchPersistentContext(profile, {
-    ...{ executablePath: findChromium(), args: SWITCHES, baseURL: inject('siteUrl') },
+    ...{ executablePath: findBrowser(), args: SWITCHES, baseURL: inject('siteUrl') },
     ...{ viewport: { width: 800, height: 600 }, geolocation: BERTH, permissions: ['geolocation'] },
   });
   await prepareCharts(context);

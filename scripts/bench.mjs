@@ -1,8 +1,8 @@
-import { ensureChromium } from './chromium.mjs';
 import { ensurePackages } from './install.mjs';
 
 ensurePackages();
-ensureChromium();
 const { register } = await import('tsx/esm/api');
 register();
+const { ensureBrowser } = await import('./ensure-browser.ts');
+ensureBrowser();
 await import('../bench/run.ts');

@@ -27,12 +27,14 @@ export function siteDocument(): Plugin {
         throw new Error('Set SITE_ORIGIN to the address that the site is served from.');
       }
       sha = revision(config.root);
-      const { module, dependencies } = await runnerImport<DocumentModule>(
-        join(config.root, 'src/site/shell/site-document.ts'),
-        { configFile: false, root: config.root, envPrefix: config.envPrefix },
-      );
+      const source = join(config.root, 'src/site/shell/site-document.ts');
+      const { module, dependencies } = await runnerImport<DocumentModule>(source, {
+        configFile: false,
+        root: config.root,
+        envPrefix: config.envPrefix,
+      });
       document = module;
-      for (const file of dependencies) noteInput(resolve(config.root, file));
+      for (const file of [source, ...dependencies]) noteInput(resolve(config.root, file));
     },
     transformIndexHtml: {
       order: 'pre',

@@ -12,6 +12,7 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { chromium } from 'playwright-core';
+import { findBrowser } from '../desktop/shell/chromium/find-browser.ts';
 import type { SymbolImageSpec } from '../src/lib/map/image-sheets.ts';
 import { familyImageIds, symbolImageSpec } from '../src/site/chart/canvas/symbol-image-specs.ts';
 import { SPRITE_SVGS } from '../src/site/portrayal/artwork/sprites.ts';
@@ -20,7 +21,6 @@ import {
   S52_COLOUR_TABLES,
 } from '../src/site/portrayal/catalogue/colour-tables.ts';
 import { resolveColourToken } from '../src/site/portrayal/catalogue/colours.ts';
-import { findChromium } from './chromium.mjs';
 
 const FAMILIES = ['s52', 's101', 'zavo', 'raster', 'patterns'] as const;
 type Family = (typeof FAMILIES)[number];
@@ -99,7 +99,7 @@ function repeated(id: string, image: SymbolImageSpec): string {
 }
 
 mkdirSync(folder, { recursive: true });
-const browser = await chromium.launch({ executablePath: findChromium(), args: ['--no-sandbox'] });
+const browser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] });
 try {
   const page = await browser.newPage({ viewport: { width: 2000, height: 200 } });
   const beginnings = values.names.split(',');

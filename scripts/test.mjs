@@ -2,13 +2,15 @@ import { spawn } from 'node:child_process';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
-import { ensureChromium } from './chromium.mjs';
 import { ensurePackages, ROOT } from './install.mjs';
 
 const CORES_FOR_BOTH = 6;
 
 ensurePackages();
-ensureChromium();
+const { register } = await import('tsx/esm/api');
+register();
+const { ensureBrowser } = await import('./ensure-browser.ts');
+ensureBrowser();
 
 const bin = (name) => join(ROOT, 'node_modules', ...name.split('/'));
 const reports = join(ROOT, '.local', 'test-reports');
@@ -60,17 +62,8 @@ async function vitest(project, options) {
   }
 }
 
-const check =
-  (title, ...args) =>
-  () =>
-    run(title, args).then(asResult);
 const steps = [
-  check('type check', bin('typescript/bin/tsc'), '--noEmit'),
-  check(
-    ...['type check of code for every host', bin('typescript/bin/tsc')],
-    ...['--project', 'tsconfig.pure.json'],
-  ),
-  check('linter', bin('@biomejs/biome/bin/biome'), 'check', '--error-on-warnings', '.'),
+  () => run('type check and linter', [join(ROOT, 'scripts', 'check.mjs')]).then(asResult),
   () => vitest('unit'),
 ];
 

@@ -5,7 +5,7 @@ import {
   type LaunchOptions,
   type Page,
 } from 'playwright-core';
-import { findChromium } from '../../scripts/chromium.mjs';
+import { findBrowser } from '../../desktop/shell/chromium/find-browser.ts';
 import { PRESENCE_ADDRESS } from '../../src/site/chart/screen/open-in-app/open-in-app-presence.ts';
 
 /** Playwright's own list gives way to this one, so what tests need of it stands here too. */
@@ -50,7 +50,7 @@ export const SWITCHES = [
 ];
 
 export function launchBrowser(options: LaunchOptions = {}): Promise<Browser> {
-  return chromium.launch({ executablePath: findChromium(), args: SWITCHES, ...options });
+  return chromium.launch({ executablePath: findBrowser(), args: SWITCHES, ...options });
 }
 
 /** Lets Back show a page just as it was left, as browsers do outside of tests. */
