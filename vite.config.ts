@@ -1,11 +1,12 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { noteInputs, writeInputs } from './scripts/client-inputs.ts';
+import { licences } from './scripts/licences.ts';
 import { siteDocument } from './scripts/site-document.ts';
 import { tileWorker } from './scripts/tile-worker.ts';
 
 export default defineConfig({
-  plugins: [react(), siteDocument(), tileWorker(), writeInputs()],
+  plugins: [react(), siteDocument(), tileWorker(), licences(), writeInputs()],
   publicDir: 'public-mirl',
   // Settings of the build that the client may read; their meaning stands in src/site/build-settings.ts.
   envPrefix: [

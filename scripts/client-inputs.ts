@@ -9,6 +9,8 @@ const inputs = new Set<string>();
 
 export const noteInput = (file: string): void => void inputs.add(file);
 
+export const inputsSoFar = (): readonly string[] => [...inputs];
+
 /** Notes the modules of a build; the client's workers are builds of their own. */
 export function noteInputs(): Plugin {
   return {
