@@ -1,7 +1,11 @@
-import type { NmeaSource, SourceTier } from '../../../src/site/veverer/instruments/feed-records.ts';
+import {
+  type NmeaSource,
+  type SourceTier,
+  whereOf,
+} from '../../../src/site/veverer/instruments/feed-records.ts';
 import type { NotMeasured } from '../../../src/site/veverer/position/fix-sample.ts';
 import type { InstrumentRecord } from '../instruments/instrument-registry.ts';
-import { formatOf, whereOf } from '../instruments/records/nmea-source.ts';
+import { formatOf } from '../instruments/records/nmea-source.ts';
 import { sourceLabel } from '../instruments/source-label.ts';
 
 /** The boat's position as phones get it: in radians and metres per second, and where it comes from. */
