@@ -12,6 +12,10 @@ interface URL {
 }
 declare var URL: { new (url: string, base?: string): URL; canParse(url: string): boolean };
 
+declare var TextDecoder: {
+  new (encoding?: string, options?: { fatal?: boolean }): { decode(bytes: Uint8Array): string };
+};
+
 /** What the build puts into the code. */
 interface ImportMeta {
   readonly env?: Readonly<Record<string, string | undefined>>;

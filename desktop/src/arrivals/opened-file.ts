@@ -1,5 +1,6 @@
 import { open } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { decodeXml } from '../../../src/lib/xml-text.ts';
 import type { Dialogs, ShellWindow } from '../../shell/shell.ts';
 import { wordsOf } from '../channels/bridge-result.ts';
 import { pushTo } from '../channels/broadcast.ts';
@@ -41,7 +42,7 @@ async function readOpenedFile(path: string): Promise<OpenedFile | Refusal> {
     // Judged before it is read: it may be larger than the memory.
     const problem = fileProblem(name, (await file.stat()).size);
     return problem === null
-      ? { name, text: new TextDecoder().decode(await file.readFile()) }
+      ? { name, text: decodeXml(await file.readFile()) }
       : { message: 'That file was not imported.', detail: problem };
   } catch (failure) {
     return {

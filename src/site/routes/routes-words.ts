@@ -98,7 +98,7 @@ export const routeRejectionText = (kind: string): string =>
   REJECTIONS[kind] ?? 'That could not be saved.';
 
 export const GPX_FILE_WORDS = {
-  signedOut: 'You are not signed in.',
+  reading: (name: string) => `Reading ${name}…`,
   notGpx: (name: string) => `${name} is not a GPX file. This reads GPX.`,
   imported: (marks: number, routes: number) => `Imported ${marks} marks and ${routes} routes.`,
   unreadable: 'VEVErer could not read that file.',

@@ -13,8 +13,9 @@ import {
   type ChartScreen,
   ChartScreenProvider,
 } from '../chart/frame/chart-screen.ts';
+import { catchDroppedFiles } from '../chart/frame/dropped-files.ts';
 import { SidePanel } from '../chart/frame/panels/SidePanel.tsx';
-import { createOpenPanel } from '../chart/frame/panels/use-open-panel.ts';
+import { createOpenPanel, type OpenPanel } from '../chart/frame/panels/use-open-panel.ts';
 import {
   type MarkDrop,
   useMarkDrop,
@@ -36,6 +37,7 @@ const onClose = vi.fn();
 let root: Root;
 let items: ReturnType<typeof useAll>;
 let drop: MarkDrop;
+let panels: OpenPanel;
 
 beforeEach(() => {
   root = createRoot(document.body.appendChild(document.createElement('div')));
@@ -69,6 +71,7 @@ const PICTURE = { canvas: null, center: { lat: 42, lon: -71 } };
 
 async function show(panel: 'waypoints' | 'routes'): Promise<void> {
   const { position } = trialPosition(fixedReading({ at: Date.now() }));
+  panels = createOpenPanel(panel);
   const saved = savedRecords('ann');
   const navigator = new Navigator({ position, places: saved.places, isHidden: () => false });
   const screen: Partial<ChartScreen> = {
@@ -76,7 +79,7 @@ async function show(panel: 'waypoints' | 'routes'): Promise<void> {
     ...{ userId: 'ann', isIdle: true, map: null },
     camera: { flyTo: () => {}, fitBounds: () => {} },
     following: createValueStore(false),
-    panels: createOpenPanel(panel),
+    panels,
   };
   act(() =>
     root.render(
@@ -300,12 +303,29 @@ describe('a GPX file', () => {
   const GPX = `<gpx><rte><name>Run</name>${[1, 2]
     .map((lat) => `<rtept lat="${lat}" lon="0"><name>M${lat}</name></rtept>`)
     .join('')}</rte></gpx>`;
-  const letGo = (name: string) =>
+  const letGo = (...names: string[]) =>
     act(async () => {
       const drop = new Event('drop', { cancelable: true });
-      Object.assign(drop, { dataTransfer: { files: [new File([GPX], name)] } });
+      const files = names.map((name) => new File([GPX], name));
+      Object.assign(drop, { dataTransfer: { files } });
       window.dispatchEvent(drop);
     });
+  let endDrops: () => void;
+  beforeEach(() => {
+    endDrops = catchDroppedFiles();
+  });
+  afterEach(() => endDrops());
+
+  it('opens the panel with its answer, also when it came before anything could read it', async () => {
+    await letGo('early.gpx', 'notes.txt');
+    await show('waypoints');
+    expect(panels.openPanel.get()).toBe('routes');
+    await seen(() => items.planned.length === 1);
+    expect([items.gpx.notice[0], items.gpx.notice.at(-1)]).toEqual([
+      'early.gpx: Imported 2 marks and 1 routes.',
+      'notes.txt is not a GPX file. This reads GPX.',
+    ]);
+  });
 
   it('becomes marks and a route when it is let go over the chart, and a file again', async () => {
     await show('routes');

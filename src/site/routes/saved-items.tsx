@@ -60,6 +60,10 @@ export function SavedItemsProvider({
   const planned = useMemo(() => planRoutes(routes.routes, waypoints), [routes.routes, waypoints]);
   const savedRoutes = useMemo(() => ({ ...routes, planned }), [routes, planned]);
   const building = useRouteBuilding(planned, waypoints, routes.changes);
+  const gpx = useGpxFiles(
+    userId,
+    useCallback(() => panels.open('routes'), [panels]),
+  );
   return (
     <SavedMarksProvider value={marks}>
       <ShownItemsProvider value={shown}>
@@ -67,7 +71,7 @@ export function SavedItemsProvider({
           <MarkDropProvider value={drop}>
             <SavedRoutesProvider value={savedRoutes}>
               <RouteBuildingProvider value={building}>
-                <GpxFilesProvider value={useGpxFiles(userId)}>{children}</GpxFilesProvider>
+                <GpxFilesProvider value={gpx}>{children}</GpxFilesProvider>
               </RouteBuildingProvider>
             </SavedRoutesProvider>
           </MarkDropProvider>

@@ -1,4 +1,6 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
+import { decodeXml } from '../../lib/xml-text.ts';
+import { takeDroppedFiles } from '../chart/frame/dropped-files.ts';
 import { readOpenedFilesBridge } from '../sync/desktop-bridge.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
 import { GPX_FILE_WORDS as WORDS } from './routes-words.ts';
@@ -7,66 +9,106 @@ const GPX_FILE_TYPES = '.gpx,application/gpx+xml,application/xml,text/xml';
 const GPX_MIME = 'application/gpx+xml';
 
 export interface GpxFiles {
-  /** What came of the last file, line by line. */
+  /** What came of the last files, line by line. */
   notice: readonly string[];
   choose(): void;
   save(routeId: string): Promise<void>;
 }
 
-/** Takes in GPX files, however they come, and writes them. Its code comes with the first file. */
-export function useGpxFiles(userId: string | null): GpxFiles {
-  const [notice, setNotice] = useState<readonly string[]>([]);
-  const importText = useCallback(
-    async (read: () => Promise<string>) => {
-      if (!userId) return setNotice([WORDS.signedOut]);
-      try {
-        const { importGpx } = await import('./gpx-files.ts');
-        setNotice(await importGpx(hostPlatform, userId, await read()));
-      } catch {
-        setNotice([WORDS.unreadable]);
-      }
+interface Taken {
+  name: string;
+  /** Null while it is read. */
+  answer: readonly string[] | null;
+}
+
+/**
+ * Takes in GPX files, however they come, and writes them. Its code comes with the first file. `showNotice`
+ * opens what the notice stands in, for files that come without being asked for.
+ */
+export function useGpxFiles(userId: string, showNotice: () => void): GpxFiles {
+  const [taken, setTaken] = useState<readonly Taken[]>([]);
+  const add = useCallback((file: Taken) => {
+    // Several files may come at once; what was said of earlier ones is over.
+    const isBusy = (files: readonly Taken[]) => files.some(({ answer }) => answer === null);
+    setTaken((before) => [...(isBusy(before) ? before : []), file]);
+  }, []);
+  const take = useCallback(
+    async (name: string, read: () => Promise<string>) => {
+      const file: Taken = { name, answer: null };
+      add(file);
+      const answer = await importText(userId, read);
+      setTaken((before) => before.map((one) => (one === file ? { name, answer } : one)));
     },
-    [userId],
+    [userId, add],
   );
-  useEffect(
-    () => readOpenedFilesBridge()?.subscribe(({ text }) => void importText(async () => text)),
-    [importText],
-  );
-  const take = useCallback((file: File) => importText(() => file.text()), [importText]);
-  const takeDropped = useCallback(
-    (file: File) => {
-      if (/\.gpx$/i.test(file.name)) void take(file);
-      else setNotice([WORDS.notGpx(file.name)]);
-    },
+  const takeFile = useCallback(
+    (file: File) =>
+      void take(file.name, async () => decodeXml(new Uint8Array(await file.arrayBuffer()))),
     [take],
   );
-  useFileDrop(takeDropped);
+  useEffect(
+    () =>
+      readOpenedFilesBridge()?.subscribe(({ name, text }) => {
+        void take(name, async () => text);
+        showNotice();
+      }),
+    [take, showNotice],
+  );
+  useEffect(
+    () =>
+      takeDroppedFiles((file) => {
+        if (/\.gpx$/i.test(file.name)) takeFile(file);
+        else add({ name: file.name, answer: [WORDS.notGpx(file.name)] });
+        showNotice();
+      }),
+    [takeFile, add, showNotice],
+  );
   return useMemo(
     () => ({
-      notice,
+      notice: noticeOf(taken),
       choose() {
         const input = document.createElement('input');
         Object.assign(input, { type: 'file', accept: GPX_FILE_TYPES });
         input.addEventListener('change', () => {
           const [file] = input.files ?? [];
-          if (file) void take(file);
+          if (file) takeFile(file);
         });
         input.click();
       },
       async save(routeId) {
-        if (!userId) return setNotice([WORDS.signedOut]);
+        const say = (answer: string[]) => setTaken([{ name: '', answer }]);
         try {
           const { exportGpx } = await import('./gpx-files.ts');
           const answer = await exportGpx(hostPlatform, userId, routeId);
-          setNotice(answer.ok ? [] : [answer.failure]);
+          say(answer.ok ? [] : [answer.failure]);
           if (answer.ok) download(answer.text, answer.filename);
         } catch {
-          setNotice([WORDS.unwritable]);
+          say([WORDS.unwritable]);
         }
       },
     }),
-    [notice, userId, take],
+    [taken, userId, takeFile],
   );
+}
+
+/** Several files are told apart; what is said of all of them is said once. */
+function noticeOf(taken: readonly Taken[]): string[] {
+  const lines = taken.flatMap(({ name, answer }) => {
+    const [first = WORDS.reading(name), ...others] = answer ?? [];
+    if (answer?.length === 0) return [];
+    const isNamed = taken.length === 1 || first.includes(name);
+    return [isNamed ? first : `${name}: ${first}`, ...others];
+  });
+  return [...new Set(lines)];
+}
+
+async function importText(userId: string, read: () => Promise<string>): Promise<string[]> {
+  try {
+    const { importGpx } = await import('./gpx-files.ts');
+    return await importGpx(hostPlatform, userId, await read());
+  } catch {
+    return [WORDS.unreadable];
+  }
 }
 
 function download(text: string, filename: string): void {
@@ -76,27 +118,4 @@ function download(text: string, filename: string): void {
   link.click();
   // The browser reads the text after the click.
   setTimeout(() => URL.revokeObjectURL(address), 10_000);
-}
-
-/** A file may be let go anywhere on the page of the chart. */
-function useFileDrop(take: (file: File) => void): void {
-  useEffect(() => {
-    const allow = (event: DragEvent) => {
-      if (!event.dataTransfer?.types.includes('Files')) return;
-      event.preventDefault();
-      event.dataTransfer.dropEffect = 'copy';
-    };
-    const drop = (event: DragEvent) => {
-      const [file] = event.dataTransfer?.files ?? [];
-      if (!file || event.defaultPrevented) return;
-      event.preventDefault();
-      take(file);
-    };
-    window.addEventListener('dragover', allow);
-    window.addEventListener('drop', drop);
-    return () => {
-      window.removeEventListener('dragover', allow);
-      window.removeEventListener('drop', drop);
-    };
-  }, [take]);
 }

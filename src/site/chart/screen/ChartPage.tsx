@@ -1,4 +1,4 @@
-import { lazy, Suspense, useCallback } from 'react';
+import { lazy, Suspense, useCallback, useEffect } from 'react';
 import { Navigate, useLocation, useNavigate } from 'react-router';
 import { useMirlAuth } from '../../auth/MirlAuthContext.tsx';
 import { chartRoutePath } from '../../chart-address.ts';
@@ -8,6 +8,7 @@ import { signInPathWithReturn } from '../../return-to.ts';
 import { APP_STORE_URL } from '../../site-links.ts';
 import { armOfflineShell, registerTileWorker } from '../../tiles/tile-worker.ts';
 import { usePageMeta } from '../../ui/use-page-meta.ts';
+import { catchDroppedFiles } from '../frame/dropped-files.ts';
 import { useChartUrlBinding } from './address/use-chart-url-binding.ts';
 import { useSmartAppBanner } from './address/use-smart-app-banner.ts';
 import { NavigationAcknowledgement } from './gates/NavigationAcknowledgement.tsx';
@@ -35,6 +36,7 @@ export default function ChartPage() {
   const { pathname, search } = useLocation();
   useSmartAppBanner(chartRoutePath(search), APP_STORE_URL);
   useStartingColours(forcesRedNight(search));
+  useEffect(catchDroppedFiles, []);
   if (loading) return <LoadingScreen waitingOn={WAITS.signIn} />;
   if (!user) return <Navigate to={signInPathWithReturn(pathname + search)} replace />;
   return (
