@@ -59,15 +59,21 @@ export function erroredTilesOf(map: object, sourceId: string): TilePlace[] {
     .map(placeOf);
 }
 
-/** Asks for the failed tiles in view once more; answers how many there were. */
-export function refreshErroredTiles(map: TrackedMap | null): number {
+/**
+ * Asks for the failed tiles in view once more, at most for so many, the one that failed longest ago
+ * first; answers how many there were.
+ */
+export function refreshErroredTiles(map: TrackedMap | null, most = ERRORED_TILE_LIMIT): number {
   const record = map && records.get(map);
   // Without its drawing context a map has no tiles to ask for; they are still owed.
   if (!record || inViewTiles(map) === 'unrecognised') return 0;
-  const failed = [...record.values()].filter(
-    ({ sourceId, key }) => tileStateOf(map, sourceId, key) === 'errored',
-  );
-  record.clear();
+  for (const [id, { sourceId, key }] of record) {
+    if (tileStateOf(map, sourceId, key) !== 'errored') record.delete(id);
+  }
+  const failed = [...record].slice(0, most).map(([id, tile]) => {
+    record.delete(id);
+    return tile;
+  });
   const bySource = new Map<string, Map<string, TilePlace>>();
   for (const tile of failed) {
     const places = bySource.get(tile.sourceId) ?? new Map<string, TilePlace>();

@@ -11,6 +11,7 @@ import type { TileAccess } from '../../tiles/mirl-tile-token.ts';
 import { RESOLVED_TILE_BASE_URL } from '../../tiles/tile-base-url.ts';
 import { type ChartConfiguration, settingsKey } from './chart-settings.ts';
 import { prepareLayerList } from './layer-list.ts';
+import { MISSING_SOURCE, MISSING_SOURCE_SPEC, missingVeil } from './missing-ground.ts';
 import { insertSafetyWash } from './safety-wash.ts';
 import { hatchUncharted, UNCHARTED_SOURCE } from './uncharted-hatch.ts';
 
@@ -33,7 +34,8 @@ export function configuredLayers(
   const { layerFilter, tintBelowM, colourTable } = configuration;
   const layers = builtLayers(configuration, region, access.baseBundle);
   const kept = layerFilter ? layers.filter(layerFilter.include) : layers;
-  return tintBelowM === null ? kept : insertSafetyWash(kept, tintBelowM, colourTable);
+  const tinted = tintBelowM === null ? kept : insertSafetyWash(kept, tintBelowM, colourTable);
+  return [...tinted, ...missingVeil(colourTable)];
 }
 
 /** The layers of a chart that is about to be drawn, with the configuration they were made for. */
@@ -77,7 +79,8 @@ export function residentUnion(
   );
   const lists = variants.map((variant) => builtLayers(variant, region, access.baseBundle));
   const { tintBelowM, colourTable } = configuration;
-  return insertSafetyWash(mergeLayerLists(lists), tintBelowM, colourTable);
+  const union = insertSafetyWash(mergeLayerLists(lists), tintBelowM, colourTable);
+  return [...union, ...missingVeil(colourTable)];
 }
 
 /** What the layers of the whole union are drawn from. */
@@ -95,7 +98,7 @@ export function residentSources({
     type: 'geojson',
     data: { type: 'FeatureCollection', features: [] },
   };
-  return { ...sources, [UNCHARTED_SOURCE]: uncharted };
+  return { ...sources, [UNCHARTED_SOURCE]: uncharted, [MISSING_SOURCE]: MISSING_SOURCE_SPEC };
 }
 
 const TILES = { mode: 'pmtiles', tileBaseUrl: RESOLVED_TILE_BASE_URL.replace(/\/+$/, '') } as const;

@@ -38,6 +38,7 @@ import { ChartedGround } from './charted-ground.ts';
 import { lowestShownLayers } from './covered-layers.ts';
 import { isGround } from './layer-list.ts';
 import { guardTiles, whenMapReady } from './map-guards.ts';
+import { MissingGround } from './missing-ground.ts';
 import { ResidentLayers } from './resident-layers.ts';
 import { limitSoundings } from './soundings-limit.ts';
 import { type BandTracer, markStart, traceBands, viewName } from './staging-trace.ts';
@@ -117,6 +118,7 @@ export class ChartMap {
   #overlays: MapOverlays | null = null;
   #lights: LightOverlays | null = null;
   readonly #ground: ChartedGround;
+  readonly #missing: MissingGround;
   readonly #pace: FillingPace;
   #lowestShown: ReturnType<typeof lowestShownLayers> = new Map();
   readonly #tracer: BandTracer | null;
@@ -164,6 +166,7 @@ export class ChartMap {
     markStart('map-create-end');
     this.map = map;
     this.#ground = new ChartedGround(map, supply.region);
+    this.#missing = new MissingGround(map, supply.region);
     this.#pace = new FillingPace(map, supply.region);
     this.#sparePainting();
     this.#tracer = traceBands(map);
@@ -225,6 +228,7 @@ export class ChartMap {
     this.#tracer?.stop();
     this.#lights?.stop();
     this.#ground.stop();
+    this.#missing.stop();
     this.#pace.end();
     for (const stop of this.#stops) stop();
     stopSymbolImages(this.map);

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { fakeRenderer } from '../../../lib/map/renderer.fixture.ts';
 import { trackErroredTiles } from '../../tiles/errored-tiles.ts';
-import { createGlyphRetry, createTileRetry } from './failed-loads.ts';
+import { createGlyphRetry, createTileRetry, wakeFailedTiles } from './failed-loads.ts';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 0 });
@@ -20,22 +20,39 @@ async function growth(check: () => unknown, count: () => number, until: number):
   return at;
 }
 
-it('asks for failed tiles at once, then less and less often until all have come', async () => {
+it('asks for all failed tiles once, then for one after the other, and for all when one has come', async () => {
   const { map, fire, show, tile, refreshed } = fakeRenderer({ chart: {} });
-  trackErroredTiles(map);
+  const stops = [trackErroredTiles(map), wakeFailedTiles(map)];
   const retry = createTileRetry(map);
-  const failAgain = () => {
-    show('chart', { 1: 'errored', 2: 'loaded' });
-    fire('error', { sourceId: 'chart', error: new Error('no'), tile: tile('chart', '1') });
-    retry();
-    // For a while the tile is under way, which is no success yet.
-    show('chart', { 1: 'expired', 2: 'loaded' });
+  const fail = (...keys: string[]) => {
+    for (const key of keys) {
+      show('chart', { 1: 'errored', 2: 'errored', 3: 'errored' });
+      fire('error', { sourceId: 'chart', error: new Error('no'), tile: tile('chart', key) });
+    }
+  };
+  const asked = () =>
+    refreshed.splice(0).map((call) => (call as [string, { x: number }[]])[1].map(({ x }) => x));
+  fail('1', '2', '3');
+  retry();
+  fail('1', '2', '3');
+  retry();
+  fail('1');
+  retry();
+  expect(asked()).toEqual([[1, 2, 3], [1], [2]]);
+
+  show('chart', { 1: 'errored', 2: 'loaded', 3: 'errored' });
+  fire('sourcedata', { sourceId: 'chart', tile: tile('chart', '2') });
+  fire('sourcedata', { sourceId: 'chart', tile: tile('chart', '2') });
+  expect(asked()).toEqual([[3, 1]]);
+
+  // A tile that never comes is not asked for so often for ever.
+  const failOne = () => {
+    fail('1');
     retry();
   };
-  expect(await growth(failAgain, () => refreshed.length, 250)).toEqual([0, 30, 90, 210]);
-  show('chart', { 1: 'loaded', 2: 'loaded' });
-  retry();
-  expect(await growth(failAgain, () => refreshed.length, 280)).toEqual([250]);
+  await growth(failOne, () => refreshed.length, 601);
+  expect(await growth(failOne, () => refreshed.length, 700)).toEqual([625, 655, 685]);
+  for (const stop of stops) stop();
 });
 
 it('loads failed letters anew once their service has them', async () => {

@@ -8,23 +8,56 @@ import {
 import type { RequestTransform } from '../../../lib/map/tile-stall-watchdog.ts';
 import { refreshErroredTiles } from '../../tiles/errored-tiles.ts';
 
+/** How long one tile after the other is asked for often. */
+const HOPEFUL_MS = 10 * 60_000;
+const SELDOM_MS = 30_000;
+
 /**
  * Asks again for tiles that failed while the network seemed to be there: a router that stays up says
- * nothing of the line behind it. To be called from time to time.
+ * nothing of the line behind it. After a first time for all, one tile is asked for on behalf of the
+ * others. To be called from time to time.
  */
 export function createTileRetry(map: RendererMap): () => void {
-  const backOff = new BackOff();
+  let failedSince: number | null = null;
+  let askedAt = 0;
   return () => {
     const states = tileStatesInView(map);
+    const now = Date.now();
     if (states.includes('errored')) {
-      if (!backOff.isDue(Date.now())) return;
-      backOff.wait(Date.now());
-      refreshErroredTiles(map);
+      const isFirst = failedSince === null;
+      failedSince ??= now;
+      if (now - failedSince >= HOPEFUL_MS && now - askedAt < SELDOM_MS) return;
+      askedAt = now;
+      refreshErroredTiles(map, isFirst ? undefined : 1);
     } else if (states.every((state) => state === 'loaded')) {
-      backOff.reset();
+      failedSince = null;
     }
   };
 }
+
+/** The first failed tile that comes after all has the others asked for at once. */
+export function wakeFailedTiles(map: RendererMap): () => void {
+  const failed = new WeakSet<object>();
+  const noteFailure = (event: object) => {
+    const tile = tileObjectOfEvent(event);
+    if (tile) failed.add(tile);
+  };
+  const noteData = (event: object) => {
+    const tile = tileObjectOfEvent(event);
+    if (tile && failed.delete(tile)) refreshErroredTiles(map);
+  };
+  map.on('error', noteFailure);
+  map.on('sourcedata', noteData);
+  return () => {
+    map.off('error', noteFailure);
+    map.off('sourcedata', noteData);
+  };
+}
+
+const tileObjectOfEvent = (event: object): object | null => {
+  const tile: unknown = Reflect.get(event, 'tile');
+  return typeof tile === 'object' ? tile : null;
+};
 
 /**
  * Loads letters that failed once their service answers; until then they are drawn in another font.

@@ -50,8 +50,8 @@ it('asks for failed tiles after the network has last changed, while they can be 
     await pass(200);
   }
   await pass(20_000);
-  // The one at 5 s would also have come without a change of the network.
-  expect(refreshedAt).toEqual([900, 4_400, 5_000, 15_400]);
+  // Every 5 s they would also have come without a change of the network.
+  expect(refreshedAt).toEqual([900, 4_400, 5_000, 10_000, 15_000, 15_400, 20_000]);
 
   canSign = false;
   window.dispatchEvent(new Event('online'));
@@ -59,5 +59,5 @@ it('asks for failed tiles after the network has last changed, while they can be 
   canSign = true;
   stop();
   await pass(20_000);
-  expect(refreshedAt).toHaveLength(4);
+  expect(refreshedAt).toHaveLength(7);
 });

@@ -6,7 +6,7 @@ import type { BuildTags, TileTokenProvider } from '../../tiles/mirl-tile-token.t
 import { onNetworkChange } from '../../tiles/page-signals.ts';
 import { postBuildTagsToWorker } from '../../tiles/tile-worker.ts';
 import { changedBuildTags, createBuildTagSettle, repointBuildTags } from './build-cutover.ts';
-import { createGlyphRetry, createTileRetry } from './failed-loads.ts';
+import { createGlyphRetry, createTileRetry, wakeFailedTiles } from './failed-loads.ts';
 import { markStart } from './staging-trace.ts';
 
 const READY_TICK_MS = 2_000;
@@ -70,6 +70,7 @@ export function guardTiles(
   const canSign = () => provider.canSign?.() !== false;
   const stops = [
     trackErroredTiles(map, () => provider.noteRefusal?.()),
+    wakeFailedTiles(map),
     onNetworkReturn(() => {
       if (canSign() && hasStyle(map)) refreshErroredTiles(map);
     }),

@@ -8,6 +8,7 @@ import { DEFAULT_TILE_BASE_URL } from '../../portrayal/catalogue/tile-sets.ts';
 import { OfflineShell } from './offline-shell.ts';
 import { PatientFetch } from './patient-fetch.ts';
 import { TileCaches } from './tile-caches.ts';
+import { readsAsTile } from './tile-content.ts';
 import { workerAddresses } from './worker-addresses.ts';
 
 interface LastingEvent extends Event {
@@ -83,12 +84,24 @@ function belongsToShell({ mode, url }: Request): boolean {
 
 async function serveTile(request: Request, tileSet: string): Promise<Response> {
   const cache = await tiles.open(tileSet);
-  if (!cache) return patient.fetch(request);
   // The key has no headers, so that a new token finds the tiles of the old one.
   const key = new Request(request.url);
-  const kept = await cache.match(key).catch(() => undefined);
-  if (kept) return kept;
+  const kept = await cache?.match(key).catch(() => undefined);
+  if (kept) {
+    if (readsAsTile(kept.status, await contentOf(kept))) return kept;
+    await cache?.delete(key).catch(() => undefined);
+  }
   const answer = await patient.fetch(request);
-  if (answer.ok) cache.put(key, answer.clone()).catch(() => undefined);
+  if (!answer.ok) return answer;
+  const content = await contentOf(answer);
+  if (readsAsTile(answer.status, content)) {
+    cache?.put(key, answer.clone()).catch(() => undefined);
+  } else if (content.length > 0) {
+    // As if there were no network, which in truth there isn't.
+    return Response.error();
+  }
   return answer;
 }
+
+const contentOf = async (answer: Response): Promise<Uint8Array> =>
+  new Uint8Array(await answer.clone().arrayBuffer());
