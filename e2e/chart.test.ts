@@ -82,9 +82,15 @@ it('tells what no chart covers from what has not come, and asks again for what f
       const { internals, map } = window.canvas;
       return (await internals.failedGlyphRange(map!)) !== null;
     });
-  await breakPath(stack.chartsUrl, { path: '/v1/tiles/NOAA_ENC/', status: 503 });
+  const veiled = async () => (await shown('zavo-missing-veil')).length > 0;
+  // As the login page of a harbour's network does.
+  const login = { status: 200, headers: { 'content-type': 'text/html' }, body: '<!doctype html>' };
+  await breakPath(stack.chartsUrl, { path: '/v1/tiles/NOAA_ENC/', ...login });
   await breakPath(stack.chartsUrl, { path: '/v1/glyphs/', status: 503 });
+  await page.goto('/trial/');
+  await page.waitForFunction(() => window.canvas && navigator.serviceWorker.controller);
   await open();
+  await expect.poll(veiled).toBe(true);
   expect([await shown('s52-DEPARE'), await hatched()]).toEqual([[], false]);
   await expect.poll(lettersFailed).toBe(true);
 
@@ -97,6 +103,7 @@ it('tells what no chart covers from what has not come, and asks again for what f
   const patience = { timeout: 60_000, interval: 1_000 };
   await expect.poll(() => shown('s52-DEPARE'), patience).not.toEqual([]);
   await expect.poll(lettersFailed, patience).toBe(false);
+  await expect.poll(veiled).toBe(false);
   expect(await hatched()).toBe(false);
   await page.evaluate(() => window.canvas.map!.jumpTo({ center: [-50, 42], zoom: 7 }));
   await expect.poll(hatched).toBe(true);
