@@ -7,7 +7,7 @@ import type { Platform, SerialDevice } from '../records/nmea-device.ts';
 import type { PortsInUse } from './ports-in-use.ts';
 import type { CommandRunner } from './run-command.ts';
 import { codeOf } from './system-error.ts';
-import { pause, type Timing } from './timing.ts';
+import { Alarm, type Timing } from './timing.ts';
 
 /** How a serial line is opened. A port is only ever read. */
 export interface LineSurroundings extends Timing {
@@ -60,10 +60,14 @@ async function openWithin(
   limitMs: number,
   cut: AbortSignal,
 ): Promise<Readable> {
-  const settled = new AbortController();
   const opening = around.openPort(path);
-  const limit = pause(around, limitMs, AbortSignal.any([cut, settled.signal])).then(() => null);
-  const port = await Promise.race([opening, limit]).finally(() => settled.abort());
+  const limit = new Alarm(around);
+  const port = await new Promise<Readable | null>((resolve, reject) => {
+    const giveUp = () => resolve(null);
+    limit.set(limitMs, giveUp);
+    cut.addEventListener('abort', giveUp);
+    opening.then(resolve, reject).finally(() => cut.removeEventListener('abort', giveUp));
+  }).finally(() => limit.cancel());
   if (port && !cut.aborted) return port;
   opening.then(
     (late) => late.on('error', () => {}).destroy(),
