@@ -88,7 +88,7 @@ function previousPoint({ origin, originKind, originName }: NavigationLeg): Previ
 
 /** Cut between characters, never through one. */
 export function courseName(name: string): string {
-  const characters = [...name];
-  while (characters.join('').length > LONGEST_NAME) characters.pop();
-  return characters.join('');
+  if (name.length <= LONGEST_NAME) return name;
+  const cut = name.slice(0, LONGEST_NAME);
+  return /[\uD800-\uDBFF]$/.test(cut) ? cut.slice(0, -1) : cut;
 }

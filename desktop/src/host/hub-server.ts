@@ -1,0 +1,304 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { createServer, type Server } from 'node:https';
+import type { Socket } from 'node:net';
+import type { Duplex } from 'node:stream';
+import { WebSocketServer } from 'ws';
+import { isServableAddress } from './hub-addresses.ts';
+import {
+  HOST_OWN_SOURCE,
+  hello,
+  hostStateUpdate,
+  positionUpdate,
+  SourceNames,
+  TRACK_PATH,
+  type Update,
+} from './hub-deltas.ts';
+import { bearer, fail } from './hub-http.ts';
+import {
+  HTTP_ERRORS,
+  type HubErrorCode,
+  MAX_BODY_BYTES,
+  MAX_CONNECTIONS,
+  route,
+  STREAM_PATH,
+} from './hub-protocol.ts';
+import { answerRoute } from './hub-routes.ts';
+import type { HubServed } from './hub-served.ts';
+import { type Caller, StreamClient } from './hub-stream.ts';
+
+const PING_EVERY_MS = 15_000;
+const REQUEST_MS = 30_000;
+const HEADERS_MS = 15_000;
+const MAX_HEADERS = 64;
+
+export interface HubServerOptions extends HubServed {
+  addresses: readonly string[];
+  /** Whether a caller comes from a network that the captain approved. */
+  peerAllowed(remote: string, local: string): boolean;
+  now?(): number;
+  maxConnections?: number;
+  pingEveryMs?: number;
+}
+
+export interface HubServer {
+  bound: readonly { address: string; port: number }[];
+  connections(): number;
+  connectedDevices(): Set<string>;
+  close(): Promise<void>;
+}
+
+/** Serves the boat to paired phones: one port on each address of the approved networks. */
+export async function startHubServer(options: HubServerOptions): Promise<HubServer> {
+  const { identity, addresses } = options;
+  for (const address of addresses) {
+    if (!isServableAddress(address)) {
+      throw new Error(`[hub] refusing to bind a non-local address (${address})`);
+    }
+  }
+  if (addresses.length === 0) throw new Error('[hub] no address to serve on');
+  const running = new RunningHub(options);
+  try {
+    for (const address of addresses) {
+      await running.listen(address, running.bound[0]?.port ?? identity.port);
+    }
+  } catch (failure) {
+    await running.close();
+    throw failure;
+  }
+  return running;
+}
+
+class RunningHub implements HubServer {
+  readonly bound: { address: string; port: number }[] = [];
+  readonly #options: HubServerOptions;
+  readonly #now: () => number;
+  readonly #names = new SourceNames();
+  readonly #streams = new Set<StreamClient>();
+  readonly #connections = new Set<Socket>();
+  readonly #listeners: Server[] = [];
+  readonly #sockets = new WebSocketServer({
+    noServer: true,
+    maxPayload: MAX_BODY_BYTES,
+    perMessageDeflate: false,
+  });
+  readonly #ends: (() => void)[];
+  readonly #pings: NodeJS.Timeout;
+  /** When anything but the position last changed. */
+  #changedAt: number;
+
+  constructor(options: HubServerOptions) {
+    const {
+      feed,
+      course,
+      recording,
+      pairing,
+      now = Date.now,
+      pingEveryMs = PING_EVERY_MS,
+    } = options;
+    this.#options = options;
+    this.#now = now;
+    this.#changedAt = now();
+    this.#ends = [
+      feed.subscribe((event) => {
+        const reading =
+          event.kind === 'fix' ? { fix: event.fix } : { fix: null, none: event.unusable };
+        const update = positionUpdate(reading, this.#names);
+        if (update) for (const stream of this.#streams) stream.deliverPosition(update);
+      }),
+      feed.onChange(() => this.#tellChange(/^zavo\.hub\.(gpsSource|positionSource)$/)),
+      course.onChange(() => this.#tellChange(/^(navigation|zavo\.hub)\.course\./)),
+      recording.onChange(() => this.#tellChange(/^zavo\.hub\.recording$/)),
+      recording.onAppend((track) => {
+        const values = [{ path: TRACK_PATH, value: track }];
+        const update = { source: HOST_OWN_SOURCE, at: this.#now(), values };
+        for (const stream of this.#streams) stream.deliverTrack(update);
+      }),
+      pairing.subscribe(() => this.#dropRemoved()),
+    ];
+    this.#pings = setInterval(() => {
+      for (const stream of this.#streams) stream.ping();
+    }, pingEveryMs).unref();
+  }
+
+  connections(): number {
+    return this.#connections.size;
+  }
+
+  connectedDevices(): Set<string> {
+    return new Set([...this.#streams].map(({ caller }) => caller.deviceId));
+  }
+
+  listen(address: string, port: number): Promise<void> {
+    const { identity, peerAllowed } = this.#options;
+    const listener = createServer({
+      key: identity.keyPem,
+      cert: identity.certPem,
+      minVersion: 'TLSv1.3',
+      maxVersion: 'TLSv1.3',
+      ALPNProtocols: ['http/1.1'],
+      requestTimeout: REQUEST_MS,
+      headersTimeout: HEADERS_MS,
+    });
+    listener.maxHeadersCount = MAX_HEADERS;
+    listener.on('connection', (socket: Socket) => {
+      const { remoteAddress = '', localAddress = '' } = socket;
+      if (!peerAllowed(remoteAddress, localAddress)) socket.destroy();
+    });
+    listener.on('secureConnection', (socket: Socket) => {
+      this.#connections.add(socket);
+      socket.on('close', () => this.#connections.delete(socket));
+    });
+    listener.on('clientError', (_, socket) => void socket.destroy());
+    listener.on('tlsClientError', (_, socket) => void socket.destroy());
+    listener.on('request', (request, response) => this.#answer(request, response));
+    listener.on('upgrade', (request, socket, head) => this.#upgrade(request, socket, head));
+    this.#listeners.push(listener);
+    return new Promise((resolve, reject) => {
+      listener.once('error', reject);
+      listener.listen({ host: address, port, exclusive: true }, () => {
+        const bound = listener.address();
+        if (!bound || typeof bound === 'string') {
+          return reject(new Error('[hub] the kernel reported no address'));
+        }
+        this.bound.push({ address: bound.address, port: bound.port });
+        resolve();
+      });
+    });
+  }
+
+  async close(): Promise<void> {
+    clearInterval(this.#pings);
+    for (const end of this.#ends.splice(0)) end();
+    for (const stream of this.#streams) stream.close(4503, 'Host Mode stopped');
+    const closed = this.#listeners.map(
+      (listener) => new Promise((resolve) => listener.close(resolve)),
+    );
+    // The word of the end goes out before the connections do.
+    await new Promise((resolve) => setImmediate(resolve));
+    for (const socket of this.#connections) socket.destroy();
+    await Promise.all(closed);
+  }
+
+  #answer(request: IncomingMessage, response: ServerResponse): void {
+    if (this.#isFull()) {
+      fail(response, 'busy', 'too many connections', { connection: 'close' });
+      return;
+    }
+    const { pathname, searchParams } = addressOf(request);
+    const match = route(request.method ?? '', pathname);
+    if (match.kind === 'none') fail(response, 'not_found', 'no such path');
+    else if (match.kind === 'method') {
+      fail(response, 'method_not_allowed', 'this path does not take that method');
+    } else {
+      answerRoute({
+        request,
+        response,
+        match,
+        path: pathname,
+        query: searchParams,
+        served: this.#options,
+        caller: this.#callerOf(request),
+        connected: this.connectedDevices(),
+        latest: (caller) => this.#latest(caller),
+      }).catch(() => {
+        if (!response.headersSent) {
+          fail(response, 'bad_request', 'the request could not be handled');
+        }
+      });
+    }
+  }
+
+  #upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+    socket.on('error', () => socket.destroy());
+    const { pathname, searchParams } = addressOf(request);
+    const caller = this.#callerOf(request);
+    if (pathname !== STREAM_PATH) refuseUpgrade(socket, 'not_found');
+    else if (this.#isFull()) refuseUpgrade(socket, 'busy');
+    else if (!caller) refuseUpgrade(socket, 'unauthorized', 'WWW-Authenticate: Bearer');
+    else this.#openStream(request, socket, head, caller, searchParams);
+  }
+
+  #openStream(
+    request: IncomingMessage,
+    socket: Duplex,
+    head: Buffer,
+    caller: Caller,
+    query: URLSearchParams,
+  ): void {
+    this.#sockets.handleUpgrade(request, socket, head, (accepted) => {
+      const { self } = this.#options.identity;
+      const stream = new StreamClient(accepted, caller, {
+        self,
+        now: this.#now,
+        latest: (asking) => this.#latest(asking),
+      });
+      this.#streams.add(stream);
+      accepted.on('close', () => this.#streams.delete(stream));
+      stream.greet(hello(self, this.#now()));
+      stream.open({
+        wantsAll: query.get('subscribe') !== 'none',
+        wantsLatest: query.get('sendCachedValues') !== 'false',
+      });
+    });
+  }
+
+  #isFull(): boolean {
+    return this.#connections.size > (this.#options.maxConnections ?? MAX_CONNECTIONS);
+  }
+
+  #callerOf(request: IncomingMessage): Caller | null {
+    const token = bearer(request);
+    const device = token === null ? null : this.#options.pairing.authenticate(token);
+    return device && { role: device.role, deviceId: device.deviceId };
+  }
+
+  #latest({ deviceId }: Caller): { position: Update | null; state: Update } {
+    const { feed, course, recording } = this.#options;
+    return {
+      position: positionUpdate(feed.current(), this.#names),
+      state: hostStateUpdate({
+        at: this.#changedAt,
+        course,
+        recording,
+        isPickedGps: feed.picked() === deviceId,
+        positionSource: feed.positionSource(),
+      }),
+    };
+  }
+
+  #tellChange(changed: RegExp): void {
+    this.#changedAt = this.#now();
+    for (const stream of this.#streams) {
+      const { state } = this.#latest(stream.caller);
+      const values = state.values.filter(({ path }) => changed.test(path));
+      stream.deliver({ ...state, values });
+    }
+  }
+
+  #dropRemoved(): void {
+    for (const stream of this.#streams) {
+      if (!this.#options.pairing.device(stream.caller.deviceId)) stream.close(4401, 'removed');
+    }
+  }
+}
+
+/** Of an address that can't be read, nothing is served. */
+function addressOf({ url = '' }: IncomingMessage): {
+  pathname: string;
+  searchParams: URLSearchParams;
+} {
+  const [pathname = '', query = ''] = url.split('?', 2);
+  return { pathname, searchParams: new URLSearchParams(query) };
+}
+
+function refuseUpgrade(socket: Duplex, error: HubErrorCode, ...extra: string[]): void {
+  const body = JSON.stringify({ error, message: error });
+  const lines = [
+    `HTTP/1.1 ${HTTP_ERRORS[error]} ${error}`,
+    'Content-Type: application/json',
+    `Content-Length: ${Buffer.byteLength(body)}`,
+    'Connection: close',
+    ...extra,
+  ];
+  socket.end(`${lines.join('\r\n')}\r\n\r\n${body}`);
+}
