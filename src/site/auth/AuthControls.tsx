@@ -6,6 +6,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { onPageVisibilityChange } from '../sync/page-hidden.ts';
 import { Button } from '../ui/Button.tsx';
 import { Field, FieldButton, TextInput } from '../ui/Field.tsx';
 import { EyeGlyph } from '../ui/glyphs.tsx';
@@ -57,10 +58,10 @@ export function PasswordField(input: ComponentProps<'input'>) {
   useEffect(() => {
     const hide = () => setShown(false);
     window.addEventListener('blur', hide);
-    document.addEventListener('visibilitychange', hide);
+    const endSight = onPageVisibilityChange(hide);
     return () => {
       window.removeEventListener('blur', hide);
-      document.removeEventListener('visibilitychange', hide);
+      endSight();
     };
   }, []);
 

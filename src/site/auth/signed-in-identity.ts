@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { pageLocalStorage, safeLocalTexts } from '../sync/local-storage.ts';
+import { onPageVisibilityChange } from '../sync/page-hidden.ts';
 import { AUTH_STORAGE_KEY } from '../sync/session-storage.ts';
 
 /** Who is signed in on this device, as the stored session tells without asking anybody. */
@@ -62,12 +63,12 @@ export function useSignedInIdentity(): SignedInIdentity | null {
     window.addEventListener(SESSION_EVENT, read);
     window.addEventListener('storage', readWhenStored);
     window.addEventListener('focus', read);
-    document.addEventListener('visibilitychange', read);
+    const endSight = onPageVisibilityChange(read);
     return () => {
       window.removeEventListener(SESSION_EVENT, read);
       window.removeEventListener('storage', readWhenStored);
       window.removeEventListener('focus', read);
-      document.removeEventListener('visibilitychange', read);
+      endSight();
     };
   }, []);
   return identity;

@@ -6,7 +6,8 @@ import {
   writePreference,
 } from '../preferences/preference-store.ts';
 import { PREFERENCES } from '../preferences/table.ts';
-import { onPageVisible } from '../tiles/page-signals.ts';
+import { onPageVisible } from '../sync/page-hidden.ts';
+import { type ChartLook, chartLook } from './chart-look.ts';
 import type { ChartTheme, ThemeAutomationMode } from './chart-theme.ts';
 import type { SkyReading } from './night-watch.ts';
 import { type BandMark, NO_BAND, type SunBand, themeBandFor } from './sun-band.ts';
@@ -28,7 +29,14 @@ import {
 const TICK_MS = 60_000;
 const POPUP_MS = { switched: 7_000, prompt: 10_000, redNightOff: 7_000 } as const;
 
-export interface AutoThemeState {
+/** What is on the screen. Whoever wants to know the theme asks for this. */
+export interface ShownColours {
+  theme: ChartTheme;
+  isRedNight: boolean;
+  look: ChartLook;
+}
+
+export interface AutoThemeState extends ShownColours {
   sky: SkyReading;
   altitudeDegrees: number | null;
   popup: ThemePopup | null;
@@ -55,6 +63,7 @@ export class AutoTheme {
       altitudeDegrees: null,
       popup: null,
       isRedNightForced,
+      ...shownColours(null, isRedNightForced),
     });
     this.#look(this.#decide());
   }
@@ -63,10 +72,15 @@ export class AutoTheme {
   start(): () => void {
     this.#evaluate();
     const timer = setInterval(() => this.#evaluate(), TICK_MS);
+    const choose = () => this.#update({});
     const stops = [
       onPageVisible(() => this.#evaluate()),
       subscribePreference(PREFERENCES.nightWatch, () => this.#evaluate()),
       subscribePreference(PREFERENCES.themeAutomation, () => this.#startAnew()),
+      subscribePreference(PREFERENCES.chartTheme, choose),
+      subscribePreference(PREFERENCES.themePause, choose),
+      subscribePreference(PREFERENCES.redNight, choose),
+      subscribePreference(PREFERENCES.einkMode, choose),
       () => clearInterval(timer),
       () => clearTimeout(this.#closing),
     ];
@@ -96,9 +110,9 @@ export class AutoTheme {
 
   setMode(mode: ThemeAutomationMode): void {
     if (mode === readPreference(PREFERENCES.themeAutomation)) return;
-    const shown = this.#shownTheme();
-    if (shown !== readPreference(PREFERENCES.chartTheme)) {
-      writePreference(PREFERENCES.chartTheme, shown);
+    const { theme } = this.state.get();
+    if (theme !== readPreference(PREFERENCES.chartTheme)) {
+      writePreference(PREFERENCES.chartTheme, theme);
     }
     writePreference(PREFERENCES.themeAutomation, mode);
   }
@@ -177,15 +191,6 @@ export class AutoTheme {
     return sunPlaceFor(this.#fix, readPreference(PREFERENCES.sunPlace), offsets);
   }
 
-  #shownTheme(): ChartTheme {
-    return shownTheme(
-      readPreference(PREFERENCES.themeAutomation),
-      this.#band.committed,
-      readPreference(PREFERENCES.themePause),
-      readPreference(PREFERENCES.chartTheme),
-    );
-  }
-
   #markNow(): BandMark {
     const at = this.#now();
     const { lat, lon } = this.#place;
@@ -204,7 +209,26 @@ export class AutoTheme {
     this.#closing = setTimeout(() => this.closePopup(), POPUP_MS[popup.kind]);
   }
 
-  #update(change: Partial<AutoThemeState>): void {
-    this.state.set({ ...this.state.get(), ...change });
+  #update(change: Partial<Omit<AutoThemeState, keyof ShownColours>>): void {
+    const before = this.state.get();
+    const now = { ...before, ...change };
+    const shown = shownColours(now.sky.band, now.isRedNightForced);
+    const isSameLook = JSON.stringify(shown.look) === JSON.stringify(before.look);
+    this.state.set({ ...now, ...shown, look: isSameLook ? before.look : shown.look });
   }
+}
+
+function shownColours(band: ChartTheme | null, isRedNightForced: boolean): ShownColours {
+  const theme = shownTheme(
+    readPreference(PREFERENCES.themeAutomation),
+    band,
+    readPreference(PREFERENCES.themePause),
+    readPreference(PREFERENCES.chartTheme),
+  );
+  const isRedNight = isRedNightForced || readPreference(PREFERENCES.redNight);
+  return {
+    theme,
+    isRedNight,
+    look: chartLook(theme, isRedNight, readPreference(PREFERENCES.einkMode)),
+  };
 }

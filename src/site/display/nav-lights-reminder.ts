@@ -5,7 +5,7 @@ import {
   writePreference,
 } from '../preferences/preference-store.ts';
 import { PREFERENCES } from '../preferences/table.ts';
-import { onPageVisible } from '../tiles/page-signals.ts';
+import { onPageVisible } from '../sync/page-hidden.ts';
 import {
   LATE_WINDOW_MS,
   type NavLightsLead,

@@ -10,12 +10,10 @@ import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { readHostLookBridge } from '../sync/desktop-bridge.ts';
 import { AutoTheme } from './auto-theme.ts';
-import { chartLook } from './chart-look.ts';
 import { deliverNavLights } from './deliver-nav-lights.ts';
 import { NavLightsReminder } from './nav-lights-reminder.ts';
 import { paintPage } from './page-colours.ts';
 import type { LatLon } from './sun-place.ts';
-import { shownTheme } from './theme-automation.ts';
 import { useFullScreen } from './use-full-screen.ts';
 import { useNightWatch } from './use-night-watch.ts';
 import type { Watched } from './use-revealed.ts';
@@ -46,14 +44,9 @@ export function useChartDisplay({ redNightForcedByUrl, openPanel, fix }: ChartDi
 
   const sun = useSyncExternalStore(autoTheme.state.subscribe, autoTheme.state.get);
   const [mode] = usePreference(PREFERENCES.themeAutomation);
-  const [pick] = usePreference(PREFERENCES.chartTheme);
   const [pause] = usePreference(PREFERENCES.themePause);
-  const [einkMode] = usePreference(PREFERENCES.einkMode);
-  const [wantsRedNight] = usePreference(PREFERENCES.redNight);
   const [boatColour] = usePreference(PREFERENCES.boatColour);
-  const isRedNight = wantsRedNight || sun.isRedNightForced;
-  const theme = shownTheme(mode, sun.sky.band, pause, pick);
-  const look = useMemo(() => chartLook(theme, isRedNight, einkMode), [theme, isRedNight, einkMode]);
+  const { theme, isRedNight, look } = sun;
   useLayoutEffect(() => paintPage(look), [look]);
   const { chartTheme, palette } = look;
   useEffect(() => {

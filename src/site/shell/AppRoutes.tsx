@@ -3,6 +3,7 @@ import { BrowserRouter, matchPath, Navigate, Route, Routes, useLocation } from '
 import NotFoundPage from '../pages/NotFound.tsx';
 import { HasScreenContext } from '../ui/has-screen.ts';
 import { ChartLinkListener } from './ChartLinkListener.tsx';
+import { KeptColours } from './KeptColours.tsx';
 import { lazyScreen } from './lazy-screen.tsx';
 import { BusyPage, RouteSuspense } from './RouteSuspense.tsx';
 import { hasScreen, ROUTES, type SiteRoute } from './route-table.ts';
@@ -24,6 +25,7 @@ export const AppRoutes = () => (
   <HasScreenContext value={hasScreen}>
     <BrowserRouter>
       <ChartLinkListener />
+      <KeptColours />
       <Routes>
         <Route
           element={

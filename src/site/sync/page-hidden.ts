@@ -21,6 +21,12 @@ export function onPageVisibilityChange(listener: () => void): () => void {
   };
 }
 
+/** Calls whenever the page comes into sight; returns the end. */
+export const onPageVisible = (listener: () => void): (() => void) =>
+  onPageVisibilityChange(() => {
+    if (!isPageHidden()) listener();
+  });
+
 function attempt<Answer>(act: () => Answer): Answer | undefined {
   try {
     return act();

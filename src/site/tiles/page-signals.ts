@@ -1,13 +1,3 @@
-/** Moments when something that the network refused before is worth asking for again. */
-
-export function onPageVisible(listener: () => void): () => void {
-  const look = () => {
-    if (document.visibilityState === 'visible') listener();
-  };
-  document.addEventListener('visibilitychange', look);
-  return () => document.removeEventListener('visibilitychange', look);
-}
-
 /** The device is online again, or has moved to another network where the browser can tell. */
 export function onNetworkChange(listener: () => void): () => void {
   const connection: unknown = Reflect.get(navigator, 'connection');

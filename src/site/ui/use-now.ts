@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { onPageVisibilityChange } from '../sync/page-hidden.ts';
 
 /** The time, read anew every so often and at once when the page comes back to the screen. */
 export function useNow(everyMs: number): number {
@@ -7,11 +8,11 @@ export function useNow(everyMs: number): number {
     const read = () => setNow(Date.now());
     read();
     const timer = setInterval(read, everyMs);
-    document.addEventListener('visibilitychange', read);
+    const endSight = onPageVisibilityChange(read);
     window.addEventListener('pageshow', read);
     return () => {
       clearInterval(timer);
-      document.removeEventListener('visibilitychange', read);
+      endSight();
       window.removeEventListener('pageshow', read);
     };
   }, [everyMs]);

@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { elapsedMs } from '../../lib/elapsed.ts';
+import { onPageVisibilityChange } from '../sync/page-hidden.ts';
 
 /**
  * Does the work at once and then every so often, one run at a time: a new one cancels the last.
@@ -24,12 +25,12 @@ export function useRepeated(
     };
     begin();
     const timer = setInterval(begin, everyMs);
-    document.addEventListener('visibilitychange', beginWhenDue);
+    const endSight = onPageVisibilityChange(beginWhenDue);
     window.addEventListener('online', begin);
     return () => {
       run.abort();
       clearInterval(timer);
-      document.removeEventListener('visibilitychange', beginWhenDue);
+      endSight();
       window.removeEventListener('online', begin);
     };
   }, [work, everyMs]);

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { isPageHidden, onPageVisibilityChange } from '../../sync/page-hidden.ts';
 import {
   hide,
   judge,
@@ -23,8 +24,8 @@ export function useLoadWatchdog(progressKey: unknown): LoadVerdict {
   useEffect(() => {
     const paint = createPaintProbe();
     // Some hosts report a window as hidden that still draws.
-    const isHidden = (drew: boolean) => document.hidden && !drew;
-    let state = startWatch(performance.now(), document.hidden);
+    const isHidden = (drew: boolean) => isPageHidden() && !drew;
+    let state = startWatch(performance.now(), isPageHidden());
     const take = (step: Step) => {
       const at = performance.now();
       state = step(state, at);
@@ -39,19 +40,19 @@ export function useLoadWatchdog(progressKey: unknown): LoadVerdict {
       paint.ping();
       take((now, at) => tick(seen(drew)(now, at), at));
     }, LOAD_WATCHDOG_TUNING.tickMs);
-    const onVisibility = () => take(seen(!document.hidden));
+    const onVisibility = () => take(seen(!isPageHidden()));
     const onError = ({ message }: ErrorEvent) =>
       take((now, at) => noteError(now, message || 'Uncaught error', at));
     const onRejection = ({ reason }: PromiseRejectionEvent) =>
       take((now, at) => noteError(now, reasonText(reason), at));
-    document.addEventListener('visibilitychange', onVisibility);
+    const endSight = onPageVisibilityChange(onVisibility);
     window.addEventListener('error', onError);
     window.addEventListener('unhandledrejection', onRejection);
     return () => {
       apply.current = null;
       clearInterval(timer);
       paint.stop();
-      document.removeEventListener('visibilitychange', onVisibility);
+      endSight();
       window.removeEventListener('error', onError);
       window.removeEventListener('unhandledrejection', onRejection);
     };
@@ -68,7 +69,7 @@ export function useLoadWatchdog(progressKey: unknown): LoadVerdict {
 
 function createPaintProbe() {
   let frame: number | null = null;
-  let drew = !document.hidden;
+  let drew = !isPageHidden();
   return {
     ping() {
       frame ??= requestAnimationFrame(() => {

@@ -10,6 +10,7 @@ import {
   readDeviceTraits,
 } from '../../../sync/device.ts';
 import { NOTHING_OPENED_NOTE, openInAppRoute } from '../../../sync/open-in-app.ts';
+import { isPageHidden, onPageVisibilityChange } from '../../../sync/page-hidden.ts';
 import { Icon } from '../../../ui/icons/Icon.tsx';
 import { SfIcon } from '../../../ui/icons/SfIcon.tsx';
 import { chromeSpace } from '../../frame/chrome-space.ts';
@@ -114,20 +115,20 @@ function useHint() {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => {
     const onVisibility = () => {
-      if (!document.hidden) return;
+      if (!isPageHidden()) return;
       clearTimeout(timer.current);
       setHint(false);
     };
-    document.addEventListener('visibilitychange', onVisibility);
+    const endSight = onPageVisibilityChange(onVisibility);
     return () => {
       clearTimeout(timer.current);
-      document.removeEventListener('visibilitychange', onVisibility);
+      endSight();
     };
   }, []);
   const startHint = () => {
     clearTimeout(timer.current);
     setHint(false);
-    timer.current = setTimeout(() => setHint(!document.hidden), HINT_DELAY_MS);
+    timer.current = setTimeout(() => setHint(!isPageHidden()), HINT_DELAY_MS);
   };
   return { hint, startHint };
 }
