@@ -90,6 +90,12 @@ it('tells of a daymark and a topmark with what bears them, and of a stray one by
   expect(titles(board)).toEqual(['Daymark']);
 });
 
+it('leaves out only what the name of an aid says in whole words', () => {
+  const buoy = (name: string) => point('BOYLAT', 4, { OBJNAM: name, COLOUR: '4' });
+  expect(rowsOf(buoy('Greenwood Creek Buoy 13'))).toMatchObject({ Colour: 'Green' });
+  expect(rowsOf(buoy('Green Buoy'))).not.toHaveProperty('Colour');
+});
+
 it('begins with dangers and orders all else by distance', () => {
   const near = [point('LIGHTS', 10, { OBJNAM: 'Lamp' }), point('BOYLAT', 10, { OBJNAM: 'Nun' })];
   const bridge = point('BRIDGE', 2, { OBJNAM: 'Span' });

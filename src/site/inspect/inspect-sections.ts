@@ -49,6 +49,8 @@ export interface InspectSector {
   lamp: LampClass | null;
   colour: string | null;
   rangeNm: number | null;
+  /** The light is hidden there, or hardly seen. */
+  isObscured: boolean;
 }
 
 /** What the room under a span is worked out from. */
@@ -188,7 +190,11 @@ function section(
 
 /** An object without a name is titled by its category, which then needs no row. */
 const isSaid = (title: string | null, value: string | number): boolean =>
-  typeof value === 'string' && title !== null && title.startsWith(value);
+  typeof value === 'string' &&
+  title !== null &&
+  title.startsWith(value) &&
+  // "Greenwood Creek Buoy" doesn't say that it is green.
+  !/^\p{L}/u.test(title.slice(value.length));
 
 const isNoteFile = (value: unknown): boolean =>
   typeof value === 'string' && /\.(txt|html?|pdf|xml)$/i.test(value.trim());

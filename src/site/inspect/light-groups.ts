@@ -11,7 +11,7 @@ import {
   lampClassOf,
 } from '../portrayal/aids/light-colours.ts';
 import { describeLight } from '../portrayal/aids/light-notation.ts';
-import { sectorLimits } from '../portrayal/aids/light-sectors.ts';
+import { isObscured, sectorLimits } from '../portrayal/aids/light-sectors.ts';
 import { discloseLightRhythm } from '../portrayal/aids/rhythm-disclosure.ts';
 import { type InspectFeature, lnamOf } from './inspect-feature.ts';
 import { describeAid, type InspectSection, type InspectSector } from './inspect-sections.ts';
@@ -88,6 +88,7 @@ function sectorOf(light: FeatureAttributes): InspectSector | null {
       lamp: code === undefined ? null : lampClassOf(code),
       colour: code === undefined ? null : colourNameOf(code),
       rangeNm: readNumber(light.VALNMR),
+      isObscured: isObscured(light),
     }
   );
 }
@@ -97,10 +98,11 @@ export function dedupeSectors(sectors: readonly InspectSector[]): InspectSector[
   const kept: InspectSector[] = [];
   for (const sector of sectors) {
     const same = kept.find(
-      ({ start, end, colour, rangeNm }) =>
+      ({ start, end, colour, rangeNm, isObscured: isHidden }) =>
         start === sector.start &&
         end === sector.end &&
         colour === sector.colour &&
+        isHidden === sector.isObscured &&
         (rangeNm === null || sector.rangeNm === null || rangeNm === sector.rangeNm),
     );
     if (same) same.rangeNm ??= sector.rangeNm;

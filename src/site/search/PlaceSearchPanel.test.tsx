@@ -78,6 +78,10 @@ it('asks only for two letters and more, lists what was found, and moves the char
   await press('ArrowDown');
   await press('Enter');
   expect(questions).toHaveLength(2);
+  // Whoever types again looks for something else, whatever row was active.
+  await press('ArrowDown');
+  await search('port');
+  expect(questions[2]).toMatchObject({ q: 'port' });
 });
 
 it('shows no ranges from a place without charts', async () => {

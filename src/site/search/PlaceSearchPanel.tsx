@@ -32,7 +32,10 @@ export function PlaceSearchPanel({
   useReportActivity('search', state.status);
   useEffect(() => setActive(-1), [last]);
   useEffect(() => {
-    if (isOpen) field.current?.focus({ preventScroll: true });
+    if (!isOpen) return;
+    field.current?.focus({ preventScroll: true });
+    // What is typed now takes the place of what was looked for last time.
+    field.current?.select();
   }, [isOpen]);
 
   const submit = () => search.submit(center ? [center.lon, center.lat] : undefined);
@@ -90,7 +93,12 @@ export function PlaceSearchPanel({
             spellCheck={false}
             enterKeyHint="search"
             value={search.query}
-            onChange={(event) => search.setQuery(event.target.value)}
+            onChange={(event) => {
+              search.setQuery(event.target.value);
+              // The list still answers the old text: Return must not go to a place of it.
+              setActive(-1);
+              setChosen(null);
+            }}
             onKeyDown={onKeyDown}
           />
         </label>

@@ -28,15 +28,17 @@ $$
 ANZ940-
 160900-
 Long Bar-
-325 PM EST Sun Nov 15 2026
+325 PM EST Sun Nov 15 2026 /225 PM CST Sun Nov 15 2026/
 
 Combined seas 6 to 8 ft. Maximum ebb at
 800 PM.
 
 ANZ950-160900-
 325 PM EST Sun Nov 15 2026
+/225 PM CST Sun Nov 15 2026/
 ....OUTER WATERS....
 .TODAY...Calm.
+&&
 $$
 Forecaster Smith
 `.replaceAll('\n', '\r\n');

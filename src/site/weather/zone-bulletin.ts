@@ -16,8 +16,10 @@ export interface ForecastPassage {
 /** "AMZ600-GMZ606-160900-", also over several lines: zones and ranges of zones, then the end. */
 const ZONE_LINE = /^([A-Z]{3}\d{3}(?:[->]\s*(?:[A-Z]{3})?\d{3})*)-\s*(\d{6})-[ \t]*$/gm;
 const SEGMENT_END = '$$';
-/** "253 PM EST Sun Nov 15 2026" */
-const ISSUE_LINE = /^(\d{3,4} [AP]M|NOON|MIDNIGHT)\b.* \d{4}$/i;
+/** "253 PM EST Sun Nov 15 2026 /153 PM CST Sun Nov 15 2026/", also on two lines. */
+const ISSUE_LINE = /^\/?(\d{3,4} [AP]M|NOON|MIDNIGHT)\b.* \d{4}\/?$/i;
+/** Stands between the parts of a forecast. */
+const PART_END = '&&';
 
 export function parseZoneBulletin(text: string): ZoneSegment[] {
   const lines = text.replaceAll('\r', '');
@@ -51,10 +53,13 @@ export function expandUgcZones(list: string): string[] {
   });
 }
 
+const linesOf = (body: string): string[] =>
+  body.split('\n').map((line) => (line.trim() === PART_END ? '' : line.trim()));
+
 function readBody(body: string): Pick<ZoneSegment, 'headlines' | 'passages'> {
   const headlines: string[] = [];
   const passages: ForecastPassage[] = [];
-  for (const statement of statementsIn(withoutHead(body.split('\n').map((line) => line.trim())))) {
+  for (const statement of statementsIn(withoutHead(linesOf(body)))) {
     const [, period, wording] = /^\.([^.].*?)\.{3}(.*)$/.exec(statement) ?? [];
     const [, dots, title] = /^(\.{2,})(.*?)\.*$/.exec(statement) ?? [];
     if (period !== undefined) passages.push({ label: period.trim(), text: (wording ?? '').trim() });
@@ -71,7 +76,7 @@ function withoutHead(lines: readonly string[]): readonly string[] {
   const start = lines.findIndex((line) => line !== '');
   const blank = lines.indexOf('', start);
   const head = lines.slice(0, blank < 0 ? undefined : blank);
-  const issue = head.findIndex((line) => ISSUE_LINE.test(line));
+  const issue = head.findLastIndex((line) => ISSUE_LINE.test(line));
   return lines.slice(1 + (issue < 0 ? head.findLastIndex((line) => line.endsWith('-')) : issue));
 }
 

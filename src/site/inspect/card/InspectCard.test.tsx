@@ -61,9 +61,17 @@ describe('the words for', () => {
   });
 
   it('sectors and the seabed', () => {
-    const sector = { start: 5.4, end: 135, lamp: null, colour: 'White', rangeNm: 12.04 };
+    const sector = {
+      start: 5.4,
+      end: 135,
+      lamp: null,
+      colour: 'White',
+      rangeNm: 12.04,
+      isObscured: false,
+    };
     expect(sectorText(sector)).toBe('005°–135°T · WHITE · 12 NM');
     expect(sectorText({ ...sector, colour: null, rangeNm: 7.46 })).toBe('005°–135°T · 7.5 NM');
+    expect(sectorText({ ...sector, isObscured: true })).toBe('005°–135°T · WHITE (obsc)');
     expect(seabedText({ surfaces: ['Sand', 'Mud'], qualifier: 'Soft' })).toBe('Sand, Mud, soft');
   });
 });

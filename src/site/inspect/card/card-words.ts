@@ -30,13 +30,14 @@ export function depthText(
 export const seabedText = ({ surfaces, qualifier }: Seabed): string =>
   [...surfaces, ...(qualifier ? [qualifier.toLowerCase()] : [])].join(', ');
 
-/** "045°–135°T · WHITE · 12 NM" */
-export function sectorText({ start, end, colour, rangeNm }: InspectSector): string {
+/** "045°–135°T · WHITE · 12 NM"; "135°–170°T · WHITE (obsc)" where the light is hidden. */
+export function sectorText({ start, end, colour, rangeNm, isObscured }: InspectSector): string {
   const bearing = (degrees: number) => `${String(Math.round(degrees)).padStart(3, '0')}°`;
+  const limits = `${bearing(start)}–${bearing(end)}T`;
+  const lamp = colour?.toUpperCase();
+  if (isObscured) return `${limits} · ${lamp ? `${lamp} ` : ''}(obsc)`;
   const range = rangeNm !== null && `${Number(rangeNm.toFixed(1))} NM`;
-  return [`${bearing(start)}–${bearing(end)}T`, colour?.toUpperCase(), range]
-    .filter(Boolean)
-    .join(' · ');
+  return [limits, lamp, range].filter(Boolean).join(' · ');
 }
 
 export const notationIn = (light: InspectLight, units: DistanceUnits): string | null =>

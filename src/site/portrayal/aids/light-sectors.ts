@@ -44,6 +44,10 @@ export interface SectorGap {
 
 /** LITVIS faint, obscured, partially obscured. */
 export const OBSCURING_VISIBILITY: readonly number[] = [3, 7, 8];
+
+export const isObscured = ({ LITVIS }: FeatureAttributes): boolean =>
+  parseNumberList(LITVIS).some((code) => OBSCURING_VISIBILITY.includes(code));
+
 export const MIN_SECTOR_GAP_DEGREES = 0.05;
 
 /** The colour of the lamp that an observer sees, by the first COLOUR code of the sector. */
@@ -67,9 +71,7 @@ export function readLightSector(
   const colourCodes = parseNumberList(values.COLOUR);
   const known = colourCodes.map((code) => LIGHT_COLOURS[code]).find((colour) => colour);
   if (allRound && !known) return null;
-  const obscured = parseNumberList(values.LITVIS).some((code) =>
-    OBSCURING_VISIBILITY.includes(code),
-  );
+  const obscured = isObscured(values);
   const characteristic = shortLightCharacteristic(values);
   const arcColourToken = sectorArcToken(colourCodes, obscured);
   return {
