@@ -1,4 +1,4 @@
-import { simplify } from '../tiling/simplify.ts';
+import { simplify } from '../src/lib/simplify.ts';
 import type { Point } from './frame.ts';
 import { crossingLines, ringArea, ringHolds } from './lines.ts';
 

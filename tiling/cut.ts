@@ -1,12 +1,12 @@
 import { gzipSync } from 'node:zlib';
 import GeoJSONVT, { type RawFeature } from 'geojson-vt';
 import { zxyToTileId } from 'pmtiles';
+import { simplify } from '../src/lib/simplify.ts';
 import type { ArchiveTile } from './archive.ts';
 import { soundRings } from './area-overlay.ts';
 import { encodeTile, TILE_EXTENT, type TileFeature } from './encode-tile.ts';
 import type { ChartFeature, ZoomSpan } from './feature-files.ts';
 import { splitNamedPart } from './named-part.ts';
-import { simplify } from './simplify.ts';
 import { LAND_SET, type TileSetPlan } from './tile-sets.ts';
 import { worldPoint } from './world-point.ts';
 import { zoomSpans } from './zoom-spans.ts';

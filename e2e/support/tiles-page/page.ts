@@ -7,7 +7,11 @@ import {
   trackErroredTiles,
 } from '../../../src/site/tiles/errored-tiles.ts';
 import * as access from '../../../src/site/tiles/mirl-tile-token.ts';
-import { mountPackReader, registerPackProtocol } from '../../../src/site/tiles/pack-protocol.ts';
+import {
+  mountPackReader,
+  registerPackProtocol,
+} from '../../../src/site/tiles/packs/pack-protocol.ts';
+import { newPackRecord } from '../../../src/site/tiles/packs/pack-record.ts';
 import { RESOLVED_TILE_BASE_URL } from '../../../src/site/tiles/tile-base-url.ts';
 import {
   armOfflineShell,
@@ -72,10 +76,16 @@ const trial = {
   async mountPack(userId: string): Promise<void> {
     const { token } = await access.getMirlTileToken(userId, access.DEFAULT_REGION);
     await registerPackProtocol();
+    const pack = newPackRecord(
+      {
+        ...{ region: access.DEFAULT_REGION, format: 'pmtiles' },
+        ...{ buildId: 'b1', buildTag: 'stored', expectedBytes: 1, expectedSha256: null },
+      },
+      Date.now(),
+    );
+    const { region, source } = pack;
     mountPackReader({
-      region: 'harbour',
-      source: access.DEFAULT_REGION,
-      pack: { region: 'harbour', source: access.DEFAULT_REGION, buildTag: 'stored' },
+      ...{ region, source, pack },
       minZoom: 0,
       maxZoom: 14,
       async readTile(z, x, y) {

@@ -147,6 +147,7 @@ export type HostModeBridge = { open(): unknown; label: string };
 
 type Members = {
   menu: MenuBridge;
+  overnight: OvernightBridge;
   nmea: NmeaBridge;
   basemap: BasemapBridge;
   fullScreen: FullScreenBridge;
@@ -175,6 +176,10 @@ const NEEDED_OF_FEEDS = [
 /** The operations without which a member is of no use to its callers. */
 const NEEDED = {
   menu: ['onOpenPanel', 'reportSurface'],
+  overnight: [
+    ...(['snapshot', 'enqueue', 'pause', 'resume', 'cancel', 'setWindow', 'settle'] as const),
+    ...(['subscribe', 'serveGrants'] as const),
+  ],
   nmea: NEEDED_OF_FEEDS,
   basemap: ['size', 'readRange'],
   fullScreen: ['state', 'exit', 'reportNight', 'subscribe'],
@@ -215,6 +220,7 @@ export const readDesktopPlatform = (scope?: object): DesktopPlatform =>
   asDesktopPlatform(readDesktopBridge(scope)?.platform);
 
 export const readMenuBridge = (scope?: object) => readMember('menu', scope);
+export const readOvernightBridge = (scope?: object) => readMember('overnight', scope);
 export const readNmeaBridge = (scope?: object) => readMember('nmea', scope);
 export const readDesktopBasemap = (scope?: object) => readMember('basemap', scope);
 export const readFullScreenBridge = (scope?: object) => readMember('fullScreen', scope);

@@ -8,6 +8,7 @@ import {
 import { WEB_WORDS } from './host-words.ts';
 import { openInPlace } from './in-place-file.ts';
 import { plainPathProblem } from './plain-path.ts';
+import { sha256Hex } from './sha256-hex.ts';
 
 /** Files up to this size are read whole and digested by the browser, which is many times faster. */
 const SUBTLE_BUDGET = 512 * 1024 * 1024;
@@ -127,10 +128,7 @@ export function createOpfsFileStore(
       if (size > SUBTLE_BUDGET || !globalThis.crypto?.subtle) {
         return digestByWindows(store, path, size);
       }
-      const digest = await crypto.subtle.digest('SHA-256', await store.read(path));
-      return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join(
-        '',
-      );
+      return sha256Hex(await store.read(path));
     },
 
     async sweepPartials(keep) {

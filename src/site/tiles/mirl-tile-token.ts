@@ -1,13 +1,22 @@
 import { readSessionReach } from '../auth/session-reach.ts';
 import { SESSION_EVENT } from '../auth/signed-in-identity.ts';
 import { DEFAULT_REGION } from '../portrayal/catalogue/tile-sets.ts';
+import { tileUrl } from '../portrayal/catalogue/tile-sources.ts';
 import { mirlAnonKey, mirlClient, mirlFunctionsUrl } from '../sync/backend.ts';
 import { onPageVisible } from '../sync/page-hidden.ts';
-import type { ChartSourceChoice } from './chart-source.ts';
-import { clearPackReaders, packTileUrl, unmountPackReader } from './pack-protocol.ts';
+import type { ChartSourceChoice } from './packs/chart-source.ts';
+import { subscribePacksChanged } from './packs/pack-changes.ts';
+import {
+  clearPackReaders,
+  type OtherTiles,
+  packTileUrl,
+  setOtherTiles,
+  unmountPackReader,
+} from './packs/pack-protocol.ts';
 import { onNetworkChange } from './page-signals.ts';
 import type { ReconnectState } from './reconnect-policy.ts';
 import { ChartAccess, type TileTokenProvider } from './tile-access.ts';
+import { RESOLVED_TILE_BASE_URL } from './tile-base-url.ts';
 import type { TileScope } from './tile-scope.ts';
 import { type MintedTileToken, TileTokenBroker } from './tile-token-broker.ts';
 import { readStoredBuilds } from './tile-worker.ts';
@@ -37,6 +46,7 @@ const access = new ChartAccess({
   packTileUrl,
   unmountPacks: unmountPackReader,
   onPageVisible,
+  onPacksChange: subscribePacksChanged,
   onNetworkChange,
   onSession: (listener) => window.addEventListener(SESSION_EVENT, listener),
 });
@@ -87,12 +97,39 @@ async function resolveSourceChoice(
 ): Promise<ChartSourceChoice | null> {
   try {
     const [{ resolveChartSource }, { hostPlatform: platform }] = await Promise.all([
-      import('./chart-source.ts'),
+      import('./packs/chart-source.ts'),
       import('../sync/host-platform.ts'),
     ]);
-    return await resolveChartSource({ platform, userId, region, liveBuildTag, preferPack });
+    const choice = await resolveChartSource({
+      ...{ platform, userId, region, liveBuildTag, preferPack },
+    });
+    setOtherTiles(region, choice.reason === 'chosen' ? null : liveTiles({ userId, region }));
+    return choice;
   } catch (failure) {
     console.warn('[offline] could not resolve a chart pack; using the network', failure);
     return null;
   }
 }
+
+/** What the tile service has, for a chart whose packs hold only a part of its tile set. */
+const liveTiles =
+  (scope: TileScope): OtherTiles =>
+  async ({ z, x, y }) => {
+    const { region } = scope;
+    const held = access.tokens.peek(scope);
+    // Without a token the tiles that are kept from earlier can still answer.
+    const builds = held?.buildTags ?? (await readStoredBuilds(region));
+    const template = tileUrl(
+      ...([RESOLVED_TILE_BASE_URL.replace(/\/+$/, ''), region, 'mvt', builds?.[region]] as const),
+    );
+    const url = template
+      .replace('{z}', String(z))
+      .replace('{x}', String(x))
+      .replace('{y}', String(y));
+    const answer = await fetch(url, {
+      headers: held ? { Authorization: `Bearer ${held.token}` } : {},
+    });
+    if (answer.ok) return answer.arrayBuffer();
+    const { status } = answer;
+    throw Object.assign(new Error(`the tile service answered ${status}`), { status });
+  };

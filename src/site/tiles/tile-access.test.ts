@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { ChartSourceChoice } from './chart-source.ts';
-import { packTileUrl } from './pack-protocol.ts';
+import type { ChartSourceChoice } from './packs/chart-source.ts';
+import { packTileUrl } from './packs/pack-protocol.ts';
+import { newPackRecord } from './packs/pack-record.ts';
 import { isCutOff } from './reconnect-policy.ts';
 import { ChartAccess } from './tile-access.ts';
 import { TileAccessError } from './tile-access-error.ts';
@@ -9,7 +10,13 @@ import type { MintedTileToken } from './tile-token-broker.ts';
 
 const SCOPE = { userId: 'u', region: 'NOAA_ENC' };
 const TAGS = { NOAA_ENC: 'a1', ZAVO_LAND: 'b2' };
-const PACK = { region: 'nw', source: 'NOAA_ENC', buildTag: 'a0' };
+const PACK = newPackRecord(
+  {
+    ...{ region: 'nw', source: 'NOAA_ENC', buildId: 'b0', buildTag: 'a0' },
+    ...{ format: 'pmtiles', expectedBytes: 1, expectedSha256: null },
+  },
+  0,
+);
 const WORLD = { tiles: 'zavobase://…', attribution: 'c', buildTag: 'w' };
 const pack = (reason: 'chosen' | 'no-network'): ChartSourceChoice => ({
   kind: 'pack',
@@ -47,6 +54,7 @@ function setUp(aboard: Aboard = {}) {
   const wakers: (() => void)[] = [];
   const showers: (() => void)[] = [];
   const sessions: (() => void)[] = [];
+  const packWatchers: (() => void)[] = [];
   const access = new ChartAccess({
     mint,
     chooseSource: async () => aboard.choice ?? { kind: 'network', reason: 'no-pack' },
@@ -54,6 +62,7 @@ function setUp(aboard: Aboard = {}) {
     readStoredBuilds: async () => aboard.stored ?? null,
     packTileUrl,
     unmountPacks: () => {},
+    onPacksChange: (listener) => packWatchers.push(listener),
     onPageVisible: (listener) => showers.push(listener),
     onNetworkChange: (listener) => wakers.push(listener),
     onSession: (listener) => sessions.push(listener),
@@ -70,6 +79,7 @@ function setUp(aboard: Aboard = {}) {
     goOnline: all(wakers),
     showPage: all(showers),
     renew: all(sessions),
+    changePacks: all(packWatchers),
   };
 }
 
@@ -299,6 +309,28 @@ describe('a chart whose broker goes away', () => {
     await seconds(17);
     expect(state()).toEqual({ drew: 'stored', phase: 'back' });
   });
+});
+
+it('chooses the source anew when a pack is gone, or no longer the newest build', async () => {
+  const sameBuild = { ...pack('no-network'), reason: 'same-build' } as ChartSourceChoice;
+  const aboard: Aboard = { choice: sameBuild };
+  const { access, broker, changePacks } = setUp(aboard);
+  const provider = access.provider(SCOPE);
+  await after(0, provider.mint());
+  const tile = 'https://t.example/v1/tiles/NOAA_ENC/7/36/50.mvt';
+  expect(provider.transformRequest(tile)?.url).toBe('zavopack://NOAA_ENC/7/36/50.mvt');
+  aboard.choice = undefined;
+  changePacks();
+  await seconds(0);
+  expect(provider.transformRequest(tile)).toMatchObject({ url: tile, headers: {} });
+
+  aboard.choice = sameBuild;
+  changePacks();
+  await seconds(0);
+  aboard.choice = { kind: 'network', reason: 'fresher-online', pack: PACK };
+  broker.lifeSeconds = 900;
+  await seconds(840);
+  expect(access.sources.read(SCOPE)?.reason).toBe('fresher-online');
 });
 
 describe('a user who prefers the charts on the device', () => {

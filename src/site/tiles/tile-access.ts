@@ -1,10 +1,10 @@
 import { withinMs } from '../../lib/within-ms.ts';
 import type { BuildTags } from './build-tags.ts';
-import type { ChartSourceChoice } from './chart-source.ts';
+import type { ChartSourceChoice } from './packs/chart-source.ts';
 import type { Drawing } from './reconnect-policy.ts';
 import { isNetworkError, Reconnects } from './reconnects.ts';
 import { signInNeeded, TileAccessError } from './tile-access-error.ts';
-import { ScopedStore, type TileScope } from './tile-scope.ts';
+import { ScopedStore, scopeKey, type TileScope } from './tile-scope.ts';
 import type { MintedTileToken } from './tile-token-broker.ts';
 import { TileTokenCache } from './tile-token-cache.ts';
 import type { WorldBasemap } from './world-basemap.ts';
@@ -45,6 +45,7 @@ export interface AccessSurroundings {
   /** The address of the same tile in the stored packs of its set. */
   packTileUrl(url: string, source: string): string | null;
   unmountPacks(region: string): void;
+  onPacksChange(listener: () => void): void;
   onPageVisible(listener: () => void): void;
   onNetworkChange(listener: () => void): void;
   onSession(listener: () => void): void;
@@ -65,12 +66,18 @@ export class ChartAccess {
   readonly sources = new ScopedStore<ChartSourceChoice>();
   readonly baseBundles = new ScopedStore<WorldBasemap>();
   readonly #around: AccessSurroundings;
+  /** Charts whose source has been chosen, by scope; the choice is made anew when its ground changes. */
+  readonly #chosen = new Map<string, { scope: TileScope; preferPack: boolean; run: number }>();
 
   constructor(around: AccessSurroundings) {
     this.#around = around;
     const drawing = (scope: TileScope): Drawing => (this.#drawsPack(scope) ? 'chosen' : 'live');
     this.tokens = new TileTokenCache({
-      mint: around.mint,
+      mint: async (scope, fresh) => {
+        const token = await around.mint(scope, fresh);
+        this.#noteLiveBuild(scope, token.buildTag);
+        return token;
+      },
       onPageVisible: around.onPageVisible,
       reconnects: {
         has: (scope) => this.reconnects.has(scope),
@@ -87,6 +94,9 @@ export class ChartAccess {
         around.onPageVisible(listener);
       },
       onSession: around.onSession,
+    });
+    around.onPacksChange(() => {
+      for (const key of this.#chosen.keys()) void this.#chooseAgain(key);
     });
   }
 
@@ -117,12 +127,31 @@ export class ChartAccess {
   clear(): void {
     this.tokens.clear();
     this.sources.clear();
+    this.#chosen.clear();
     this.reconnects.clear();
     this.baseBundles.clear();
   }
 
   #drawsPack(scope: TileScope): boolean {
     return this.sources.read(scope)?.kind === 'pack';
+  }
+
+  /** A pack of what was the newest build steps aside for a newer one. */
+  #noteLiveBuild(scope: TileScope, buildTag: string): void {
+    const source = this.sources.read(scope);
+    if (source?.reason !== 'same-build' || source.pack.buildTag === buildTag) return;
+    void this.#chooseAgain(scopeKey(scope), buildTag);
+  }
+
+  async #chooseAgain(key: string, liveBuildTag?: string): Promise<void> {
+    const chosen = this.#chosen.get(key);
+    if (!chosen) return;
+    chosen.run += 1;
+    const { scope, preferPack, run } = chosen;
+    const live = liveBuildTag ?? this.tokens.peek(scope)?.buildTag ?? null;
+    const choice = await this.#around.chooseSource(scope, preferPack ? null : live, preferPack);
+    const isLatest = this.#chosen.get(key) === chosen && chosen.run === run;
+    if (choice && isLatest) this.sources.write(scope, choice);
   }
 
   async #mint(scope: TileScope, preferPack: boolean): Promise<TileAccess> {
@@ -160,6 +189,7 @@ export class ChartAccess {
     }
     if (token) reconnects.heard(scope);
     if (choice) this.sources.write(scope, choice);
+    this.#chosen.set(scopeKey(scope), { scope, preferPack, run: 0 });
     this.baseBundles.write(scope, world);
     const baseBundle = world ? { baseBundle: { tiles: world.tiles } } : {};
     if (token) return { buildTag: token.buildTag, buildTags: token.buildTags, ...baseBundle };

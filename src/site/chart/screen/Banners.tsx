@@ -2,8 +2,10 @@ import { useState } from 'react';
 import { isCutOff, type ReconnectState } from '../../tiles/reconnect-policy.ts';
 import { BannerAction, ChartBanner } from '../frame/controls/ChartBanner.tsx';
 import { CUT_OFF_WORDS, RECONNECT_WORDS } from './access/access-error-words.ts';
+import type { ChartOrigin } from './access/use-chart-origin.ts';
 import type { TileRecovery } from './access/use-tile-recovery.ts';
 import { DisplayBanners } from './DisplayBanners.tsx';
+import { SETTINGS_COPY } from './settings/settings-words.ts';
 
 /** Once put away it stays away until the chart is cut off again. */
 function CutOffBanner({ state }: { state: ReconnectState | null }) {
@@ -20,10 +22,18 @@ function CutOffBanner({ state }: { state: ReconnectState | null }) {
 }
 
 /** What the user is told over the chart, the most pressing first. */
-export function Banners({ recovery }: { recovery: TileRecovery }) {
+export function Banners({ recovery, origin }: { recovery: TileRecovery; origin: ChartOrigin }) {
   return (
     <>
       <CutOffBanner state={recovery.state} />
+      {origin.tellsFallBack && (
+        <ChartBanner
+          message={SETTINGS_COPY.chartSourceFellBackBanner}
+          onDismiss={origin.dismiss}
+          dismissLabel={SETTINGS_COPY.chartSourceFellBackDismiss}
+          testId="chart.offlineFallback"
+        />
+      )}
       {recovery.action === 'prompt' && (
         <ChartBanner
           tone="notice"

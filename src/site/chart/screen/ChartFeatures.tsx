@@ -9,6 +9,7 @@ import { RecordingBar } from '../../logbook/RecordingBar.tsx';
 import { MarinasProvider } from '../../marinas/marinas-context.tsx';
 import { useMarkDrop } from '../../marks/marks-contexts.ts';
 import { MeasureChip } from '../../measure/MeasureChip.tsx';
+import { RegionsOnChartProvider } from '../../offline/regions-on-chart.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { DropCardPlace } from '../../routes/DropCardPlace.tsx';
@@ -71,7 +72,9 @@ function FeatureProviders({ children }: { children: ReactNode }) {
         <AisProvider>
           <SavedItemsProvider saved={saved}>
             <MarinasProvider>
-              <InspectionProvider>{children}</InspectionProvider>
+              <InspectionProvider>
+                <RegionsOnChartProvider>{children}</RegionsOnChartProvider>
+              </InspectionProvider>
             </MarinasProvider>
           </SavedItemsProvider>
         </AisProvider>

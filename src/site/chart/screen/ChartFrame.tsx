@@ -8,6 +8,7 @@ import { ScaleRail } from '../../measure/ScaleRail.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { isCutOff } from '../../tiles/reconnect-policy.ts';
+import type { TileJsonNotice } from '../../tiles/tile-notice.ts';
 import { loadedQuietly } from '../../ui/loaded-later.tsx';
 import { ChartChrome } from '../frame/ChartChrome.tsx';
 import type { ChartContext } from '../frame/chart-context.ts';
@@ -22,7 +23,7 @@ import { chromeSpace } from '../frame/chrome-space.ts';
 import { DailyDisclaimer } from '../frame/DailyDisclaimer.tsx';
 import { FramePlace } from '../frame/FramePlace.tsx';
 import { useWasOpened } from '../frame/panels/use-open-panel.ts';
-import type { TileJsonNotice } from './access/tile-notice.ts';
+import type { ChartOrigin } from './access/use-chart-origin.ts';
 import type { TileRecovery } from './access/use-tile-recovery.ts';
 import { Banners } from './Banners.tsx';
 import { ChartBoot, ChartProgress } from './ChartActivity.tsx';
@@ -40,6 +41,7 @@ export interface ChartFrameProps {
   hasProvider: boolean;
   hasMintFailed: boolean;
   drawsPack: boolean;
+  origin: ChartOrigin;
   notice: TileJsonNotice | null;
   underlays: ReturnType<typeof useUnderlays>;
   recovery: TileRecovery;
@@ -75,7 +77,7 @@ export function ChartFrame(props: ChartFrameProps) {
         scaleBand={band}
         completeness={completeness}
         dailyBanner={<DailyDisclaimer enabled={isDrawn} sentence={notice?.disclaimer} />}
-        banner={<Banners recovery={props.recovery} />}
+        banner={<Banners recovery={props.recovery} origin={props.origin} />}
         menu={<MenuButton />}
         topControls={<TopControls />}
         view={<ViewControls />}
@@ -96,6 +98,7 @@ export function ChartFrame(props: ChartFrameProps) {
               band={band}
               soundings={soundings}
               offered={underlays.offered}
+              origin={props.origin}
               reportContext={props.reportContext}
             />
           )

@@ -30,6 +30,7 @@ import type { ChartCanvasState } from '../canvas/ChartCanvas.tsx';
 import type { ChartContext } from '../frame/chart-context.ts';
 import { TileAccessErrorCard } from './access/TileAccessErrorCard.tsx';
 import { useChartAccess } from './access/use-chart-access.ts';
+import { useChartOrigin } from './access/use-chart-origin.ts';
 import { useTileJson } from './access/use-tile-json.ts';
 import { MintRetryOnReconnect, useTileRecovery } from './access/use-tile-recovery.ts';
 import type { ChartUrlBinding } from './address/use-chart-url-binding.ts';
@@ -89,8 +90,8 @@ export function ChartSurface({
     openPanel: panels.openPanel,
     fix,
   });
-  const [drawsOffline] = usePreference(PREFERENCES.offlineRender);
-  const access = useChartAccess(userId, region, drawsOffline);
+  const origin = useChartOrigin(userId, region);
+  const access = useChartAccess(userId, region, origin.drawsOffline);
   const notice = useTileJson(region, access.getToken, userId);
   const underlays = useUnderlays(access.getToken, access.hasBaseBundle);
   const { symbolScales, waypoints } = useSymbolScales();
@@ -169,7 +170,7 @@ export function ChartSurface({
               tokenProvider={access.provider}
               region={region}
               chrome="bare"
-              initialView={urlBinding.initialView}
+              initialView={view.startAt}
               {...canvasLook}
               observer={observer}
               symbolScales={symbolScales}
@@ -201,6 +202,7 @@ export function ChartSurface({
                     hasProvider={access.provider !== null}
                     hasMintFailed={hasMintFailed}
                     drawsPack={access.drawsPack}
+                    origin={origin}
                     notice={notice}
                     underlays={underlays}
                     recovery={recovery}

@@ -6,6 +6,7 @@ import { useRecordedTrail } from '../../logbook/logbook-context.tsx';
 import { PassageTrack } from '../../logbook/PassageTrack.tsx';
 import { MarinaMarkers } from '../../marinas/MarinaMarkers.tsx';
 import { MeasureOverlay } from '../../measure/MeasureOverlay.tsx';
+import { RegionOutlines } from '../../offline/RegionOutlines.tsx';
 import { SavedItemsLayer } from '../../routes/SavedItemsLayer.tsx';
 import { loadedQuietly } from '../../ui/loaded-later.tsx';
 import { useChartScreen } from '../frame/chart-screen.ts';
@@ -27,6 +28,7 @@ export function MapLayers() {
       <CourseLine />
       <PassageTrack />
       <OwnShip trail={useRecordedTrail()} />
+      <RegionOutlines />
       <MeasureOverlay />
     </>
   );

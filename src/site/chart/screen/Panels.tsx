@@ -7,6 +7,8 @@ import { PASSAGE_LOG } from '../../logbook/passage-words.ts';
 import { MarinaSwitch } from '../../marinas/MarinaSwitch.tsx';
 import { useShownItems } from '../../marks/marks-contexts.ts';
 import { WAYPOINT_PANEL } from '../../marks/marks-words.ts';
+import { OFFLINE_CHARTS } from '../../offline/offline-words.ts';
+import { useRegionsOnChart } from '../../offline/regions-on-chart.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { ROUTES_WORDS } from '../../routes/routes-words.ts';
@@ -26,6 +28,7 @@ import { menuStatuses } from '../frame/menu/menu-statuses.ts';
 import { MENU_COPY } from '../frame/menu/menu-words.ts';
 import { SidePanel } from '../frame/panels/SidePanel.tsx';
 import { type ChartPanelId, useIsOpen } from '../frame/panels/use-open-panel.ts';
+import type { ChartOrigin } from './access/use-chart-origin.ts';
 import { DrawerAccountSection, DrawerMenu } from './menu/MenuDrawer.tsx';
 import { AisTargetsControl } from './settings/AisTargetsControl.tsx';
 import { LayersCard, type OfferedGround } from './settings/LayersCard.tsx';
@@ -36,6 +39,9 @@ import { LAYERS_CARD_WORDS, SETTINGS_COPY } from './settings/settings-words.ts';
 
 const ReportForm = loadedLater(() =>
   import('../../support/ReportForm.tsx').then((module) => module.ReportForm),
+);
+const OfflineChartsPanel = loadedLater(() =>
+  import('../../offline/OfflineChartsPanel.tsx').then((module) => module.OfflineChartsPanel),
 );
 const PositionFeedSettings = loadedLater(() =>
   import('../../position-feed/PositionFeedSettings.tsx').then(
@@ -60,6 +66,7 @@ export interface PanelsProps {
   band?: string;
   soundings?: SoundingsUnit;
   offered: OfferedGround;
+  origin: ChartOrigin;
   reportContext: ChartContext | null;
 }
 
@@ -71,6 +78,7 @@ export function Panels(chart: PanelsProps) {
       <SearchSidePanel />
       <PositionPanel />
       <LayersPanel offered={chart.offered} />
+      <OfflinePanel />
       <LastingPanel panel="weather" title={WEATHER_WORDS.title} Body={MarineWeather} />
       <LastingPanel panel="logbook" title={PASSAGE_LOG.title} Body={LogbookPanel} />
       <LastingPanel panel="waypoints" title={WAYPOINT_PANEL.title} Body={MarksPanel} />
@@ -118,6 +126,20 @@ function LastingPanel({
   return (
     <SidePanel open={isOpen} title={title} onRequestClose={() => panels.closeThis(panel)}>
       {wasOpened && <Body isOpen={isOpen} />}
+    </SidePanel>
+  );
+}
+
+function OfflinePanel() {
+  const { panels } = useChartScreen();
+  const isOpen = useIsOpen(panels, 'charts');
+  return (
+    <SidePanel
+      open={isOpen}
+      title={OFFLINE_CHARTS.eyebrow}
+      onRequestClose={() => panels.closeThis('charts')}
+    >
+      {isOpen && <OfflineChartsPanel />}
     </SidePanel>
   );
 }
@@ -226,18 +248,28 @@ function FeedSection() {
   return <PositionFeedSettings chartUses={comesFrom} isOpen={useIsOpen(panels, 'settings')} />;
 }
 
-const SettingsContent = memo(function SettingsContent({ offered }: { offered: OfferedGround }) {
-  const { goToPage } = useChartScreen();
+const SettingsContent = memo(function SettingsContent({
+  offered,
+  origin,
+}: Pick<PanelsProps, 'offered' | 'origin'>) {
+  const { goToPage, panels } = useChartScreen();
+  const { setView } = useRegionsOnChart();
   return (
     <SettingsDrawer
       offered={offered}
+      chartSource={origin}
+      onManageOfflineCharts={() => panels.open('charts')}
+      onShowRegionsOnChart={() => {
+        setView('map');
+        panels.open('charts');
+      }}
       onBoats={() => goToPage('/account#garage')}
       positionFeed={<FeedSection />}
     />
   );
 });
 
-function SettingsPanel({ office, band, soundings, offered }: PanelsProps) {
+function SettingsPanel({ office, band, soundings, offered, origin }: PanelsProps) {
   const { panels, isIdle } = useChartScreen();
   const isOpen = useIsOpen(panels, 'settings');
   return (
@@ -248,7 +280,7 @@ function SettingsPanel({ office, band, soundings, offered }: PanelsProps) {
       onRequestClose={() => panels.closeThis('settings')}
       footer={<SettingsFooter office={office} scaleBand={band} soundings={soundings} />}
     >
-      {(isOpen || isIdle) && <SettingsContent offered={offered} />}
+      {(isOpen || isIdle) && <SettingsContent offered={offered} origin={origin} />}
     </SidePanel>
   );
 }

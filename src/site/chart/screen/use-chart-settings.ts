@@ -8,7 +8,7 @@ import {
 } from '../../portrayal/catalogue/tile-sets.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
-import type { TokenGetter } from './access/tile-notice.ts';
+import type { TokenGetter } from '../../tiles/tile-notice.ts';
 import { useTilesetAvailability } from './access/use-tile-json.ts';
 
 /** The layers under the chart that the user wants and the tile service gives. */

@@ -14,16 +14,19 @@ export function useChartView(surface: RefObject<HTMLElement | null>, binding: Ch
   const [center, setCenter] = useState<ChartPoint | null>(null);
   const [handle, setHandle] = useState<MapCamera | null>(null);
   const zoom = useRef<number | null>(null);
-  const { onViewChange: writeAddress } = binding;
+  const { onViewChange: writeAddress, viewEpoch, initialView } = binding;
+  /** The chart may be made anew while the user looks at it, for one drawn from elsewhere. */
+  const last = useRef<{ viewEpoch: number; view: typeof initialView } | null>(null);
 
   const onViewChange = useCallback(
     (view: CanvasView) => {
       const { lat, lng: lon } = view.center;
       zoom.current = view.zoom;
+      last.current = { viewEpoch, view: { center: [lon, lat], zoom: view.zoom } };
       setCenter((kept) => (kept?.lat === lat && kept.lon === lon ? kept : { lat, lon }));
       writeAddress(view);
     },
-    [writeAddress],
+    [writeAddress, viewEpoch],
   );
   const camera = useMemo<PickCamera>(
     () => ({
@@ -44,6 +47,8 @@ export function useChartView(surface: RefObject<HTMLElement | null>, binding: Ch
     camera,
     following,
     zoom,
+    /** Where a new chart begins. */
+    startAt: last.current?.viewEpoch === viewEpoch ? last.current.view : initialView,
     canvasProps: { onMapReady: setMap, onCamera: setHandle, onViewChange },
   };
 }

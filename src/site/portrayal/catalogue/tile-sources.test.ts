@@ -1,8 +1,8 @@
 import { validateStyleMin } from '@maplibre/maplibre-gl-style-spec';
 import { describe, expect, it } from 'vitest';
+import { readTileJsonNotice } from '../../tiles/tile-notice.ts';
 import { BASEMAP_BUNDLE_CREDIT } from './basemap-bundle.ts';
 import { basemapLayersInUse, chartDataCredits } from './tile-credits.ts';
-import { readTileJsonNotice } from './tile-notice.ts';
 import { BASE_CREDIT, DEFAULT_TILE_BASE_URL, LAND_CREDIT, RELIEF_CREDIT } from './tile-sets.ts';
 import { buildChartSources, type ChartSourceOptions } from './tile-sources.ts';
 

@@ -1,8 +1,9 @@
 import { useCallback, useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import type * as TileTokenModule from '../../../tiles/mirl-tile-token.ts';
+import type { ChartSourceChoice } from '../../../tiles/packs/chart-source.ts';
 import type { TileTokenProvider } from '../../../tiles/tile-access.ts';
 import { TileAccessError } from '../../../tiles/tile-access-error.ts';
-import type { TokenGetter } from './tile-notice.ts';
+import type { TokenGetter } from '../../../tiles/tile-notice.ts';
 
 type Tokens = typeof TileTokenModule;
 
@@ -67,12 +68,17 @@ export function useChartAccess(userId: string, region: string, preferPack: boole
     provider: access?.provider ?? null,
     getToken,
     reconnect,
-    drawsPack: source?.kind === 'pack',
+    drawsPack: source !== null && drawsPacksOnly(source),
     hasBaseBundle: baseBundle !== null,
     loadError,
     retry: useCallback(() => setAttempt((before) => before + 1), []),
   };
 }
+
+/** An area's pack of the newest build is one source beside the tile service. */
+const drawsPacksOnly = (source: ChartSourceChoice): boolean =>
+  source.kind === 'pack' &&
+  (source.reason !== 'same-build' || source.packs.some((pack) => pack.region === pack.source));
 
 const loadFailure = (failure: unknown): TileAccessError =>
   new TileAccessError(

@@ -5,7 +5,7 @@ import {
   TILE_JSON_TIMEOUT_MS,
   type TileJsonNotice,
   type TokenGetter,
-} from './tile-notice.ts';
+} from '../../../tiles/tile-notice.ts';
 
 /** The tile set's notice: from the tile service, or as a stored region keeps it. */
 export function useTileJson(
@@ -77,7 +77,7 @@ async function askStore(tileSet: string, userId: string | null): Promise<unknown
   if (userId === null) return null;
   try {
     const [{ readStoredNotice }, { hostPlatform }] = await Promise.all([
-      import('../../../tiles/stored-notice.ts'),
+      import('../../../tiles/packs/stored-notice.ts'),
       import('../../../sync/host-platform.ts'),
     ]);
     return await readStoredNotice(hostPlatform, userId, tileSet);

@@ -1,5 +1,5 @@
-import { isFilledText, membersOf } from '../../../../lib/records.ts';
-import { RESOLVED_TILE_BASE_URL } from '../../../tiles/tile-base-url.ts';
+import { isFilledText, membersOf } from '../../lib/records.ts';
+import { RESOLVED_TILE_BASE_URL } from './tile-base-url.ts';
 
 export type TokenGetter = () => Promise<string | null>;
 
@@ -25,7 +25,7 @@ export function readTileJsonNotice(value: unknown): TileJsonNotice {
 export function fetchTileJson(
   tileSet: string,
   token: string | null,
-  signal: AbortSignal,
+  signal?: AbortSignal,
 ): Promise<Response> {
   const base = RESOLVED_TILE_BASE_URL.replace(/\/+$/, '');
   const headers = token === null ? undefined : { Authorization: `Bearer ${token}` };

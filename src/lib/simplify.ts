@@ -1,6 +1,9 @@
 type Point = readonly [number, number];
 
-/** The line with every bend left out that strays less than `tolerance`; its ends stay. */
+/**
+ * The line with every bend left out that strays less than `tolerance`; its ends stay. `stretch` is how
+ * much longer a unit of the first coordinate is than one of the second.
+ */
 export function simplify(line: readonly Point[], tolerance: number, stretch: number): Point[] {
   const last = line.length - 1;
   const keep = new Uint8Array(line.length);

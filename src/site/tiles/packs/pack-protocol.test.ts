@@ -7,17 +7,28 @@ import {
   type PackReader,
   packTileUrl,
   servePackTile,
+  setOtherTiles,
   unmountPackReader,
 } from './pack-protocol.ts';
+import { newPackRecord } from './pack-record.ts';
 
 beforeEach(clearPackReaders);
+
+const packRecord = (region: string, source: string) =>
+  newPackRecord(
+    {
+      ...{ region, source, buildId: 'b1', buildTag: 'a1', format: 'pmtiles' },
+      ...{ expectedBytes: 1, expectedSha256: null },
+    },
+    0,
+  );
 
 /** A pack of one tile set that holds the named tiles; a tile named "broken" fails. */
 function packOf(region: string, tiles: Record<string, string>, source = 'NOAA_ENC'): PackReader {
   return {
     region,
     source,
-    pack: { region, source, buildTag: 'a1' },
+    pack: packRecord(region, source),
     minZoom: 0,
     maxZoom: 14,
     async readTile(z, x, y) {
@@ -31,14 +42,19 @@ function packOf(region: string, tiles: Record<string, string>, source = 'NOAA_EN
 const served = async (place: string) =>
   new TextDecoder().decode((await servePackTile(`zavopack://NOAA_ENC/${place}.mvt`)).data);
 
-it('gives the first tile that a mounted pack holds, and an empty one where none does', async () => {
+it('gives the first tile that a mounted pack holds, and asks elsewhere for the rest', async () => {
   mountPackReader(packOf('north', { '1/0/0': 'north' }));
   mountPackReader(packOf('south', { '1/0/0': 'south', '1/0/1': 'south' }));
-  expect([await served('1/0/0'), await served('1/0/1'), await served('1/1/1')]).toEqual([
-    'north',
-    'south',
-    '',
-  ]);
+  expect([await served('1/0/0'), await served('1/0/1')]).toEqual(['north', 'south']);
+  await expect(served('1/1/1')).rejects.toThrow('no pack on this device holds NOAA_ENC 1/1/1');
+  setOtherTiles('NOAA_ENC', async ({ z, x, y }) => new TextEncoder().encode(`${z}${x}${y}`).buffer);
+  expect([await served('1/1/1'), await served('1/0/1')]).toEqual(['111', 'south']);
+});
+
+it('takes the pack of a whole tile set at its word: where it has no tile, there is no chart', async () => {
+  mountPackReader(packOf('NOAA_ENC', { '1/0/0': 'chart' }));
+  setOtherTiles('NOAA_ENC', async () => Promise.reject(new Error('asked elsewhere')));
+  expect([await served('1/0/0'), await served('1/1/1')]).toEqual(['chart', '']);
 });
 
 it('goes round a pack that is lost, and reports it once for each mounting', async () => {

@@ -1,4 +1,6 @@
-import { type TileData, tileProtocol } from './tile-protocol.ts';
+import { type TilePlace, tileName } from '../../../lib/map/tile-place.ts';
+import { type TileData, tileProtocol } from '../tile-protocol.ts';
+import type { PackRecord } from './pack-record.ts';
 
 /** Chart tiles out of the packs that are kept on the device, for the map renderer. */
 export const PACK_PROTOCOL = 'zavopack';
@@ -16,13 +18,6 @@ export interface PackReader {
   readTile(z: number, x: number, y: number): Promise<Uint8Array | null>;
 }
 
-/** What tile access needs to know of a stored pack. */
-export interface PackRecord {
-  region: string;
-  source: string;
-  buildTag: string;
-}
-
 type Lost = (reader: PackReader, failure: unknown) => void;
 
 interface Mounted {
@@ -35,10 +30,14 @@ export class PackProtocolError extends Error {
   override name = 'PackProtocolError';
 }
 
+/** Where the tiles come from that no mounted pack holds. */
+export type OtherTiles = (place: TilePlace) => Promise<ArrayBuffer>;
+
 const LIVE_TILE = /\/v1\/tiles\/(\w+)\/(\d+)\/(\d+)\/(\d+)\.mvt(?:\?.*)?$/;
 const PACK_TILE = /^zavopack:\/\/(\w+)\/(\d+)\/(\d+)\/(\d+)\.mvt$/;
 
 const mounted = new Map<string, readonly Mounted[]>();
+const others = new Map<string, OtherTiles>();
 
 /** The address of the same tile in the packs of its set; null for any other address. */
 export function packTileUrl(url: string, source: string): string | null {
@@ -65,7 +64,16 @@ export function unmountPackReader(source: string, region?: string): void {
   else mounted.delete(source);
 }
 
-export const clearPackReaders = (): void => mounted.clear();
+export function clearPackReaders(): void {
+  mounted.clear();
+  others.clear();
+}
+
+/** With null there is no other place, and a tile that no pack holds is missing. */
+export function setOtherTiles(source: string, tiles: OtherTiles | null): void {
+  if (tiles) others.set(source, tiles);
+  else others.delete(source);
+}
 
 export const mountedPackReaders = (source: string): PackReader[] =>
   (mounted.get(source) ?? []).map(({ reader }) => reader);
@@ -79,13 +87,18 @@ export async function servePackTile(url: string): Promise<TileData> {
   const [, set = '', ...place] = PACK_TILE.exec(url) ?? [];
   if (!set) throw new PackProtocolError(`not a pack tile URL: ${url}`);
   const [z, x, y] = place.map(Number) as [number, number, number];
-  const packs = mounted.get(set);
-  if (!packs) throw new PackProtocolError(`no pack is mounted for ${set}`);
+  const packs = mounted.get(set) ?? [];
+  const elsewhere = others.get(set);
+  if (packs.length === 0 && !elsewhere) {
+    throw new PackProtocolError(`no pack is mounted for ${set}`);
+  }
   let lost: { failure: unknown } | null = null;
   for (const entry of packs) {
     try {
       const tile = await entry.reader.readTile(z, x, y);
       if (tile) return { data: new Uint8Array(tile).buffer };
+      // The pack of a whole tile set says that there is no such tile; an area's only lacks it.
+      if (entry.reader.region === set) return { data: new ArrayBuffer(0) };
     } catch (failure) {
       lost = { failure };
       if (!entry.lostReported) {
@@ -94,6 +107,9 @@ export async function servePackTile(url: string): Promise<TileData> {
       }
     }
   }
-  if (lost) throw lost.failure;
-  return { data: new ArrayBuffer(0) };
+  if (elsewhere) return { data: await elsewhere({ z, x, y }) };
+  throw (
+    lost?.failure ??
+    new PackProtocolError(`no pack on this device holds ${set} ${tileName({ z, x, y })}`)
+  );
 }

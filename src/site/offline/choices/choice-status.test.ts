@@ -1,0 +1,65 @@
+import { expect, it } from 'vitest';
+import { choice, device, jobOf, nightWith, packOf } from '../trial-choices.fixture.ts';
+import { type ChoiceStatus, choiceStatus, type DownloadState } from './choice-status.ts';
+
+const progress = (region: string, change: object = {}) =>
+  [region, { userId: 'u', region, bytes: 3e6, total: 8e6, ...change }] as const;
+const at = (change: Partial<DownloadState>): DownloadState => ({
+  ...device(),
+  underWay: new Map(),
+  ...change,
+});
+
+const partial = packOf('ENC-bay', {
+  state: 'partial',
+  writtenBytes: 5e6,
+  failure: { kind: 'unreachable' },
+});
+const refused = packOf('IENC-bay', { state: 'failed', failure: { kind: 'no-digest' } });
+
+it.each<[string, string, Partial<DownloadState>, Partial<ChoiceStatus>]>([
+  ['nothing is there', 'bay', {}, { kind: 'idle', failure: null, kept: null, action: 'download' }],
+  ['there is no browser format', 'spit', {}, { kind: 'awaiting-republish' }],
+  ['an older build of that is there', 'spit', { packs: [packOf('ENC-spit')] }, { kind: 'ready' }],
+  [
+    'one part failed and another stopped',
+    'bay',
+    { packs: [partial, refused] },
+    {
+      ...{ kind: 'idle', action: 'resume', failure: { kind: 'no-digest' } },
+      kept: { bytes: 5e6, reason: { kind: 'unreachable' } },
+    },
+  ],
+  [
+    'nothing but a refusal came',
+    'bay',
+    { packs: [refused, packOf('ENC-bay')] },
+    { kind: 'idle', action: 'retry', kept: null },
+  ],
+  [
+    'one part is on its way and one waits',
+    'bay',
+    {
+      packs: [partial, refused, packOf('ZAVO_LAND-bay')],
+      underWay: new Map([
+        progress('ENC-bay', { bytes: 0, total: 0 }),
+        progress('IENC-bay', { queued: true, bytes: 0, total: 0 }),
+      ]),
+    },
+    { kind: 'downloading', soFar: 13e6 },
+  ],
+  [
+    'all wait',
+    'cape',
+    { underWay: new Map([progress('ENC-cape', { queued: true })]) },
+    { kind: 'queued' },
+  ],
+  [
+    'the night takes one part',
+    'bay',
+    { overnight: nightWith(jobOf('IENC-bay', 'paused')) },
+    { kind: 'overnight' },
+  ],
+])('when %s', (_, id, change, expected) => {
+  expect(choiceStatus(choice(id), at(change))).toMatchObject(expected);
+});

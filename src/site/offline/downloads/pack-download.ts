@@ -1,0 +1,266 @@
+import type { HostPlatform } from '../../sync/platform.ts';
+import {
+  isResumable,
+  markFailed,
+  markPartial,
+  markWritten,
+  newPackRecord,
+  type PackFailure,
+  type PackFormat,
+  type PackRecord,
+  UNKNOWN_BUILD,
+  verifyPack,
+} from '../../tiles/packs/pack-record.ts';
+import { PackStore } from '../../tiles/packs/pack-store.ts';
+import { captureNotice } from '../../tiles/packs/stored-notice.ts';
+import { type BundleAnswer, readBundleAnswer } from '../service/catalogue-format.ts';
+import type { OfflineTransport } from '../service/offline-transport.ts';
+import { isAbort } from '../service/ranged-download.ts';
+import { BlockWriter, StorageError } from './block-writer.ts';
+import { asOnlyWriter } from './pack-lock.ts';
+import { refusalOf } from './refusal.ts';
+import { refuseForRoom } from './room.ts';
+
+export interface PackOrder {
+  platform: HostPlatform;
+  userId: string;
+  region: string;
+  format: PackFormat;
+  transport: OfflineTransport;
+}
+
+export interface DownloadOptions {
+  now?: () => number;
+  blockBytes?: number;
+  /** Ending it pauses the download. */
+  signal?: AbortSignal;
+  /** Told of the pack's record before the first byte. */
+  onStarted?(record: PackRecord): void;
+  onProgress?(bytes: number, total: number): void;
+}
+
+export interface DownloadResult {
+  /** The record as it was last written. */
+  pack: PackRecord;
+  /** The pack is on the device, and is what was published. */
+  ok: boolean;
+}
+
+/**
+ * Takes one region's pack onto the device. Whatever happens is told by the pack's record; only a record
+ * that can't be stored fails.
+ */
+export const downloadPack = (
+  order: PackOrder,
+  options: DownloadOptions = {},
+): Promise<DownloadResult> => new PackDownload(order, options).run();
+
+class PackDownload {
+  readonly #order: PackOrder;
+  readonly #options: DownloadOptions;
+  readonly #store: PackStore;
+  readonly #now: () => number;
+
+  constructor(order: PackOrder, options: DownloadOptions) {
+    this.#order = order;
+    this.#options = options;
+    this.#store = new PackStore(order.platform);
+    this.#now = options.now ?? Date.now;
+  }
+
+  async run(): Promise<DownloadResult> {
+    const { region, format, transport } = this.#order;
+    let answer: BundleAnswer | null;
+    try {
+      answer = readBundleAnswer(await transport.bundle(region, format));
+    } catch (failure) {
+      return this.#failEarly(refusalOf(failure) ?? { kind: 'unreachable' });
+    }
+    if (!answer) return this.#failEarly({ kind: 'unreachable' });
+    // It could never be checked, and so would be fetched for nothing.
+    if (answer.sha256 === null) return this.#failEarly({ kind: 'no-digest' });
+
+    const { bytes: expectedBytes, sha256: expectedSha256, ...build } = answer;
+    const record = newPackRecord(
+      { region, format, expectedBytes, expectedSha256, ...build },
+      this.#now(),
+    );
+    const { signal } = this.#options;
+    try {
+      return await asOnlyWriter(record.path, signal, () => this.#fetch(record, answer));
+    } catch (failure) {
+      // Paused while another tab was writing the same pack.
+      if (signal?.aborted && isAbort(failure)) return { pack: record, ok: false };
+      throw failure;
+    }
+  }
+
+  async #fetch(record: PackRecord, answer: BundleAnswer): Promise<DownloadResult> {
+    const { platform, userId } = this.#order;
+    const { files } = platform;
+    const { path, expectedBytes } = record;
+    // Another account, or another tab, may have the very same pack here: it is checked, not fetched.
+    const present = await files.size(path).catch(() => null);
+    if (present === expectedBytes) {
+      this.#options.onStarted?.(record);
+      const checked = await this.#measure(record);
+      if (checked.state === 'ready') return this.#finish(checked);
+    }
+    const kept = await files.partialSize(path);
+    const sharers = (await this.#store.everybodys()).map((each) => each.record);
+    const canResume = sharers.some((each) => each.path === path && isResumable(each, answer, kept));
+    const resumeFrom = canResume ? kept : 0;
+    const refusal = await refuseForRoom(platform, expectedBytes, resumeFrom);
+    if (refusal) return this.#failEarly(refusal);
+
+    await this.#forgetFailures(record);
+    await this.#store.put(userId, record);
+    this.#options.onStarted?.(record);
+    const received = await this.#transfer(record, answer.signedUrl, resumeFrom);
+    if (typeof received !== 'number') return received;
+    const checked = await this.#measure(markWritten(record, received, this.#now()));
+    if (checked.state === 'ready') return this.#finish(checked);
+    await files.remove(path).catch(() => undefined);
+    return this.#settle(checked);
+  }
+
+  /** What earlier tries met says nothing of this one. */
+  async #forgetFailures({ id, region }: PackRecord): Promise<void> {
+    const { userId } = this.#order;
+    for (const earlier of await this.#store.list(userId)) {
+      const isOver = earlier.state === 'failed' && earlier.id !== id;
+      if (isOver && earlier.region === region) await this.#store.removeById(userId, earlier.id);
+    }
+  }
+
+  /** How many bytes there are when all have come, else how it ended. */
+  async #transfer(
+    record: PackRecord,
+    url: string,
+    resumeFrom: number,
+  ): Promise<number | DownloadResult> {
+    const { platform, transport } = this.#order;
+    const { signal, onProgress, blockBytes } = this.#options;
+    const { path, expectedBytes: total } = record;
+    let writer: BlockWriter | null = null;
+    try {
+      await transport.download(url, {
+        resumeFrom,
+        signal,
+        open: async (offset) => {
+          writer = await BlockWriter.open(platform.files, path, { offset, blockBytes });
+          if (writer.onDisk !== offset) {
+            const message = `resume mismatch: the file has ${writer.onDisk} bytes and the server is sending from ${offset}`;
+            throw new StorageError(new Error(message));
+          }
+          onProgress?.(offset, total);
+        },
+        sink: async (bytes) => writer?.take(bytes),
+        onProgress: (bytes) => onProgress?.(bytes, total),
+      });
+      const opened = writer as BlockWriter | null;
+      if (!opened) throw new Error('the transport produced no response');
+      await opened.finish();
+      return opened.onDisk;
+    } catch (failure) {
+      return writer
+        ? this.#stopWriting(record, writer, failure)
+        : this.#stopBeforeData(record, resumeFrom, failure);
+    }
+  }
+
+  /** What was there before still is. */
+  async #stopBeforeData(
+    record: PackRecord,
+    kept: number,
+    failure: unknown,
+  ): Promise<DownloadResult> {
+    if (kept === 0) return this.#endWithNothing(record, failure);
+    const reason = failure instanceof StorageError ? storageFailureOf(failure) : UNREACHABLE;
+    return this.#settle(markPartial(record, kept, this.#isPaused ? null : reason, this.#now()));
+  }
+
+  async #stopWriting(
+    record: PackRecord,
+    writer: BlockWriter,
+    failure: unknown,
+  ): Promise<DownloadResult> {
+    let reason = failure;
+    if (!(reason instanceof StorageError)) {
+      await writer.flush().catch((refused: unknown) => {
+        reason = refused;
+      });
+    }
+    const { onDisk } = writer;
+    if (reason instanceof StorageError || onDisk === 0) {
+      await writer.abort();
+      return this.#endWithNothing(record, reason);
+    }
+    await writer.keep();
+    const why = this.#isPaused ? null : UNREACHABLE;
+    return this.#settle(markPartial(record, onDisk, why, this.#now()));
+  }
+
+  async #endWithNothing(record: PackRecord, failure: unknown): Promise<DownloadResult> {
+    const { userId } = this.#order;
+    if (this.#isPaused) {
+      await this.#store.removeById(userId, record.id);
+      return { pack: record, ok: false };
+    }
+    return this.#settle(markFailed(record, failureWithNothing(failure), this.#now()));
+  }
+
+  /** Judges the file as it lies on the device. */
+  async #measure(record: PackRecord): Promise<PackRecord> {
+    const { files } = this.#order.platform;
+    try {
+      const bytes = await files.size(record.path);
+      const sha256 = bytes === record.expectedBytes ? await files.digest(record.path) : null;
+      return verifyPack(record, { bytes, sha256 }, this.#now());
+    } catch (failure) {
+      return markFailed(record, storageFailureOf(failure, 'unreadable'), this.#now());
+    }
+  }
+
+  async #finish(record: PackRecord): Promise<DownloadResult> {
+    const { platform, userId, transport } = this.#order;
+    await this.#store.put(userId, record);
+    const notice = await transport.notice(record.source).catch(() => null);
+    await captureNotice(platform, record, notice);
+    await this.#store.dropOtherBuilds(userId, record.region, record.buildId);
+    return { pack: record, ok: true };
+  }
+
+  async #settle(record: PackRecord): Promise<DownloadResult> {
+    await this.#store.put(this.#order.userId, record);
+    return { pack: record, ok: false };
+  }
+
+  /** Before anything is known of a build that could be fetched. */
+  #failEarly(failure: PackFailure): Promise<DownloadResult> {
+    const { region, format } = this.#order;
+    const unknown = { buildId: UNKNOWN_BUILD, buildTag: UNKNOWN_BUILD };
+    const pack = { region, format, expectedBytes: 0, expectedSha256: null, ...unknown };
+    const now = this.#now();
+    return this.#settle(markFailed(newPackRecord(pack, now), failure, now));
+  }
+
+  get #isPaused(): boolean {
+    return this.#options.signal?.aborted === true;
+  }
+}
+
+const UNREACHABLE = { kind: 'unreachable' } as const;
+
+export function storageFailureOf(failure: unknown, otherwise = 'storage refused'): PackFailure {
+  const message = failure instanceof Error && failure.message;
+  return { kind: 'storage', message: message || otherwise };
+}
+
+function failureWithNothing(failure: unknown): PackFailure {
+  if (failure instanceof StorageError) return storageFailureOf(failure);
+  // The browser has no other word for a network that is gone.
+  if (isAbort(failure) || failure instanceof TypeError) return UNREACHABLE;
+  const detail = failure instanceof Error ? failure.message.trim() : '';
+  return { kind: 'not-started', detail: detail || 'no response' };
+}

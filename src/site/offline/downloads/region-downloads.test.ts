@@ -1,0 +1,89 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { webPlatform } from '../../sync/platform.ts';
+import type { OfflineEndpoints } from '../service/endpoints.ts';
+import { packOf } from '../trial-choices.fixture.ts';
+import type { DownloadOptions, PackOrder } from './pack-download.ts';
+import {
+  inFlightCompletion,
+  packIdsInFlight,
+  pauseRegionDownload,
+  queueRegionDownloads,
+  startRegionDownload,
+} from './region-downloads.ts';
+import { readRegionProgress } from './region-progress.ts';
+
+interface Running {
+  region: string;
+  options: DownloadOptions;
+  end(): void;
+  fail(): void;
+}
+
+const running = vi.hoisted(() => [] as Running[]);
+
+vi.mock('../service/offline-transport.ts', () => ({ createOfflineTransport: () => ({}) }));
+vi.mock('./pack-download.ts', () => ({
+  downloadPack: ({ region }: PackOrder, options: DownloadOptions) =>
+    new Promise((resolve, reject) => {
+      const end = () => resolve({ ok: true, pack: packOf(region) });
+      running.push({ region, options, end, fail: () => reject(new Error('no records')) });
+      options.signal?.addEventListener('abort', end);
+    }),
+}));
+
+const order = {
+  platform: webPlatform,
+  userId: 'u',
+  format: 'pmtiles' as const,
+  endpoints: {} as OfflineEndpoints,
+};
+
+const started = (count: number) => vi.waitFor(() => expect(running).toHaveLength(count));
+const shown = () =>
+  [...readRegionProgress().values()].map(({ region, queued }) => region + (queued ? '…' : ''));
+
+beforeEach(() => void running.splice(0));
+afterEach(() => vi.useRealTimers());
+
+it('runs the regions of one order one after another, whatever becomes of each', async () => {
+  const over = queueRegionDownloads({ ...order, regions: ['A', 'B', 'C', 'D'] });
+  void queueRegionDownloads({ ...order, regions: ['A', 'C'] });
+  await started(1);
+  expect(shown()).toEqual(['A', 'B…', 'C…', 'D…']);
+  pauseRegionDownload('u', 'B');
+  running[0]!.fail();
+  await started(2);
+  expect(shown()).toEqual(['C', 'D…']);
+  pauseRegionDownload('u', 'C');
+  await started(3);
+  running[2]!.end();
+  await over;
+  expect([running.map(({ region }) => region), shown()]).toEqual([['A', 'C', 'D'], []]);
+});
+
+it('has one download of a region, which others join', async () => {
+  const first = startRegionDownload({ ...order, region: 'A' });
+  expect(startRegionDownload({ ...order, region: 'A' })).toBe(first);
+  expect(inFlightCompletion('u', 'A')).toBe(first);
+  await started(1);
+  running[0]!.options.onStarted?.(packOf('A'));
+  expect([...packIdsInFlight('u')]).toEqual(['A:b1']);
+  running[0]!.end();
+  expect((await first).ok).toBe(true);
+  expect([inFlightCompletion('u', 'A'), packIdsInFlight('u').size]).toEqual([null, 0]);
+});
+
+it('tells how far it is four times a second, and the end in any case', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: 1_000 });
+  const done = startRegionDownload({ ...order, region: 'A' });
+  await started(1);
+  const after = (bytes: number) => {
+    running[0]!.options.onProgress?.(bytes, 100);
+    return readRegionProgress().get('A')?.bytes;
+  };
+  expect([after(0), after(10), after(100)]).toEqual([0, 0, 100]);
+  vi.setSystemTime(Date.now() + 250);
+  expect([after(20), after(30)]).toEqual([20, 20]);
+  running[0]!.end();
+  await done;
+});

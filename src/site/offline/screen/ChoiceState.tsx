@@ -1,0 +1,190 @@
+import { type ReactNode, useRef, useState } from 'react';
+import { formatBytes } from '../../../lib/format-bytes.ts';
+import { PREFERENCES } from '../../preferences/table.ts';
+import { usePreference } from '../../preferences/use-preference.ts';
+import type { PackRecord } from '../../tiles/packs/pack-record.ts';
+import { Button } from '../../ui/Button.tsx';
+import { Question } from '../../ui/Question.tsx';
+import { type ChoiceStatus, choiceStatus, type DownloadState } from '../choices/choice-status.ts';
+import type { OfflineChoice } from '../choices/choices.ts';
+import { failureSentence } from '../offline-sentences.ts';
+import { OFFLINE_CHARTS as WORDS } from '../offline-words.ts';
+import type { OfflineEndpoints } from '../service/endpoints.ts';
+import {
+  downloadChoices,
+  downloadOvernight,
+  overnightBridge,
+  pauseChoice,
+  removePacks,
+} from './choice-actions.ts';
+import { OvernightJobStatus } from './OvernightJobStatus.tsx';
+import styles from './offline-regions.module.css';
+
+interface ChoiceStateProps {
+  choice: OfflineChoice;
+  label: string;
+  device: DownloadState;
+  endpoints: OfflineEndpoints;
+  /** A download was started from here. */
+  onStart(): void;
+  /** What else can be done with the choice, to stand beside it. */
+  children?: ReactNode;
+}
+
+/** How a choice stands, and the one thing to do about it. */
+export function ChoiceState(props: ChoiceStateProps) {
+  const { choice, label, device, endpoints, onStart, children } = props;
+  const status = choiceStatus(choice, device);
+  const others = children && <div className={styles.actions}>{children}</div>;
+  switch (status.kind) {
+    case 'awaiting-republish':
+      return (
+        <div className={styles.state}>
+          <p className={styles.note}>{WORDS.awaitingRepublish}</p>
+          {others}
+        </div>
+      );
+    case 'overnight':
+      return (
+        <>
+          {status.jobs.map(
+            (job) =>
+              device.overnight && (
+                <OvernightJobStatus
+                  key={job.id}
+                  job={job}
+                  snapshot={device.overnight}
+                  bridge={overnightBridge}
+                />
+              ),
+          )}
+          {others}
+        </>
+      );
+    case 'ready':
+      return (
+        <ReadyState label={label} packs={status.packs} device={device}>
+          {children}
+        </ReadyState>
+      );
+    default:
+      return (
+        <div className={styles.state}>
+          <Progress status={status} total={choice.pmtilesBytes ?? 0} />
+          <div className={styles.actions}>
+            {children}
+            {status.kind === 'idle' ? (
+              <Button
+                look="outline"
+                onClick={() => {
+                  if (downloadChoices([choice], device, endpoints)) onStart();
+                }}
+              >
+                {START_WORDS[status.action]}
+              </Button>
+            ) : (
+              <Button look="outline" onClick={() => pauseChoice(choice, device.userId ?? '')}>
+                {WORDS.pauseAction}
+              </Button>
+            )}
+            {device.overnight && overnightBridge && (
+              <Button
+                look="outline"
+                onClick={() => void downloadOvernight(choice, device, overnightBridge!)}
+              >
+                {WORDS.overnight.action}
+              </Button>
+            )}
+          </div>
+        </div>
+      );
+  }
+}
+
+const START_WORDS = {
+  download: WORDS.downloadAction,
+  resume: WORDS.resumeAction,
+  retry: WORDS.retryAction,
+} as const;
+
+function Progress({
+  status,
+  total,
+}: {
+  status: Extract<ChoiceStatus, { kind: 'downloading' | 'queued' | 'idle' }>;
+  total: number;
+}): ReactNode {
+  if (status.kind === 'queued') return <p role="status">{WORDS.picker.queuedLabel}</p>;
+  if (status.kind === 'downloading') {
+    return (
+      <>
+        <p role="status" className={styles.figures}>
+          {WORDS.downloadingLabel} · {formatBytes(status.soFar)} / {formatBytes(total)}
+        </p>
+        <progress max={total} value={Math.min(status.soFar, total)} aria-hidden="true" />
+      </>
+    );
+  }
+  const { failure, kept } = status;
+  const reason = kept && failureSentence(kept.reason);
+  return (
+    <>
+      {failure && <p className={styles.failure}>{failureSentence(failure)}</p>}
+      {reason && <p className={styles.failure}>{reason}</p>}
+      {kept && <p>{WORDS.pausedLabel(kept.bytes, total)}</p>}
+    </>
+  );
+}
+
+function ReadyState({
+  label,
+  packs,
+  device,
+  children,
+}: {
+  label: string;
+  packs: readonly PackRecord[];
+  device: DownloadState;
+  children: ReactNode;
+}) {
+  const [asks, setAsks] = useState(false);
+  const [isRemoving, setRemoving] = useState(false);
+  const [drawsOffline] = usePreference(PREFERENCES.offlineRender);
+  const asker = useRef<HTMLButtonElement>(null);
+  const remove = async () => {
+    setAsks(false);
+    setRemoving(true);
+    // What is left shows in the row.
+    await removePacks(device.userId ?? '', packs).catch(() => undefined);
+    setRemoving(false);
+  };
+  const isLastUsable = device.packs.every((pack) => pack.state !== 'ready' || packs.includes(pack));
+  const size = packs.reduce((sum, { expectedBytes }) => sum + expectedBytes, 0);
+  return (
+    <div className={styles.state}>
+      <p className={styles.ready}>
+        <strong>{WORDS.readyLabel}</strong> · {WORDS.verified}
+      </p>
+      {asks ? (
+        <Question
+          title={WORDS.removeConfirmTitle(label)}
+          keep={WORDS.keepAction}
+          act={WORDS.removeConfirmAction}
+          onKeep={() => setAsks(false)}
+          onAct={() => void remove()}
+          asker={asker}
+          actTestId="offline.removeConfirm"
+        >
+          {WORDS.removeConfirmBody(size, isLastUsable, drawsOffline)}
+        </Question>
+      ) : (
+        <div className={styles.actions}>
+          {children}
+          <Button ref={asker} look="plain" disabled={isRemoving} onClick={() => setAsks(true)}>
+            {WORDS.removeAction}
+          </Button>
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,62 @@
+import { type OvernightBridge, readOvernightBridge } from '../../sync/desktop-bridge.ts';
+import { hostPlatform } from '../../sync/host-platform.ts';
+import type { PackRecord } from '../../tiles/packs/pack-record.ts';
+import { PackStore } from '../../tiles/packs/pack-store.ts';
+import { memberRegionsOf, type OfflineChoice } from '../choices/choices.ts';
+import {
+  activeJobOf,
+  type DeviceState,
+  isRegionReady,
+  regionsToFetch,
+} from '../choices/readiness.ts';
+import {
+  inFlightCompletion,
+  pauseRegionDownload,
+  queueRegionDownloads,
+} from '../downloads/region-downloads.ts';
+import { storeOvernightResult } from '../overnight/overnight-snapshots.ts';
+import type { OfflineEndpoints } from '../service/endpoints.ts';
+
+/** Null outside the desktop application, and in one that doesn't download by itself. */
+export const overnightBridge: OvernightBridge | null = readOvernightBridge();
+
+/** Fetches what is missing of the choices, one region after another. False when nothing is. */
+export function downloadChoices(
+  choices: readonly OfflineChoice[],
+  device: DeviceState,
+  endpoints: OfflineEndpoints,
+): boolean {
+  const { userId } = device;
+  const missing = new Set(choices.flatMap((choice) => regionsToFetch(choice, device)));
+  const regions = memberRegionsOf(choices).filter((region) => missing.has(region));
+  if (userId === null || regions.length === 0) return false;
+  const order = { platform: hostPlatform, userId, format: 'pmtiles', endpoints } as const;
+  void queueRegionDownloads({ ...order, regions });
+  return true;
+}
+
+export function pauseChoice({ members }: OfflineChoice, userId: string): void {
+  for (const { region } of members) pauseRegionDownload(userId, region);
+}
+
+/** Hands a choice over to the core process; the page has stopped writing each region by then. */
+export async function downloadOvernight(
+  { members }: OfflineChoice,
+  device: DeviceState,
+  bridge: OvernightBridge,
+): Promise<void> {
+  const { userId } = device;
+  if (userId === null) return;
+  for (const { region } of members) {
+    if (isRegionReady(region, device) || activeJobOf(region, device)) continue;
+    const over = inFlightCompletion(userId, region);
+    pauseRegionDownload(userId, region);
+    await over?.catch(() => undefined);
+    storeOvernightResult(await bridge.enqueue({ userId, bundle: region, format: 'pmtiles' }));
+  }
+}
+
+export async function removePacks(userId: string, packs: readonly PackRecord[]): Promise<void> {
+  const store = new PackStore(hostPlatform);
+  for (const { id } of packs) await store.removeById(userId, id);
+}

@@ -1,0 +1,50 @@
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import { hostPlatform } from '../../sync/host-platform.ts';
+import { subscribePacksChanged } from '../../tiles/packs/pack-changes.ts';
+import type { PackRecord } from '../../tiles/packs/pack-record.ts';
+import { PackStore } from '../../tiles/packs/pack-store.ts';
+import type { DownloadState } from '../choices/choice-status.ts';
+import { readRegionProgress, subscribeRegionProgress } from '../downloads/region-progress.ts';
+import {
+  currentOvernightSnapshot,
+  subscribeOvernightSnapshot,
+} from '../overnight/overnight-snapshots.ts';
+
+const NONE: readonly PackRecord[] = [];
+
+/** What the user has on this device and what is on its way, as it changes. */
+export function useOfflineDevice(userId: string | null): DownloadState {
+  const packs = useOwnPacks(userId);
+  const underWay = useSyncExternalStore(subscribeRegionProgress, readRegionProgress);
+  const overnight = useSyncExternalStore(subscribeOvernightSnapshot, currentOvernightSnapshot);
+  return useMemo(
+    () => ({ userId, packs, underWay, overnight }),
+    [userId, packs, underWay, overnight],
+  );
+}
+
+/** A list that can't be read leaves the last one. */
+function useOwnPacks(userId: string | null): readonly PackRecord[] {
+  const [packs, setPacks] = useState(NONE);
+  useEffect(() => {
+    setPacks(NONE);
+    if (userId === null) return;
+    const store = new PackStore(hostPlatform);
+    let latest = 0;
+    const read = () => {
+      latest += 1;
+      const own = latest;
+      store.list(userId).then(
+        (list) => own === latest && setPacks(list),
+        () => undefined,
+      );
+    };
+    read();
+    const end = subscribePacksChanged(read);
+    return () => {
+      latest = -1;
+      end();
+    };
+  }, [userId]);
+  return packs;
+}

@@ -1,0 +1,171 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { OfflineEndpoints } from './endpoints.ts';
+import { classifyOfflineFailure } from './http-error.ts';
+import { listOfflineCatalogue } from './offline-client.ts';
+import { readTokenByteBudget } from './offline-token.ts';
+import { createOfflineTransport } from './offline-transport.ts';
+import { downloadWithStall } from './ranged-download.ts';
+import { fetchRegionOutlines, type OutlineBundle } from './region-outlines.ts';
+
+const tokenOf = (claims: object) =>
+  `h.${Buffer.from(JSON.stringify(claims)).toString('base64url')}.s`;
+
+type Answers = Record<string, () => Response | Promise<Response>>;
+
+/** The first path that the address holds answers; what was asked is noted. */
+function serviceWith(answers: Answers) {
+  const asked: string[] = [];
+  const token = tokenOf({ byte_budget_remaining: 500, name: '~~~???' });
+  const all: Answers = { 'mint-mirl-offline-token': () => Response.json({ token }), ...answers };
+  const endpoints: OfflineEndpoints = {
+    functionsUrl: 'https://b.example/functions/v1',
+    anonKey: 'k',
+    accessToken: async () => 'me',
+    deviceId: async () => 'd',
+    offlineBaseUrl: 'https://o.example',
+    fetch: async (url) => {
+      const path = Object.keys(all).find((each) => String(url).includes(each));
+      asked.push(path ?? String(url));
+      return all[path ?? '']?.() ?? new Response(null, { status: 404 });
+    },
+  };
+  return { endpoints, asked };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+it('lists what can be taken along, and how much of it', async () => {
+  const { endpoints } = serviceWith({ '/v1/regions': () => Response.json({ regions: [] }) });
+  expect(await listOfflineCatalogue(endpoints)).toMatchObject({ bundles: [], byteBudget: 500 });
+  const budgets = [{ byte_budget_remaining: -1 }, { byte_budget_remaining: 1.5 }, {}].map(tokenOf);
+  expect([...budgets, 'a.b', 'a.b.c'].map(readTokenByteBudget)).toEqual(Array(5).fill(null));
+});
+
+it.each([
+  [404, 'missing'],
+  [500, 'indeterminate'],
+])('tells a service that lacks regions from one that fails: %i', async (status, kind) => {
+  const { endpoints } = serviceWith({ '/v1/regions': () => new Response(null, { status }) });
+  const failure = await listOfflineCatalogue(endpoints).catch((error: unknown) => error);
+  expect(failure).toMatchObject({ message: `regions failed (${status})`, status });
+  expect(classifyOfflineFailure(failure)).toBe(kind);
+});
+
+it('passes on why a token or a pack was refused, and waits when it is told how long', async () => {
+  const said = (status: number, error: string, headers = {}) =>
+    Response.json({ error }, { status, headers });
+  const busy = serviceWith({
+    '/v1/bundles/north%201': vi
+      .fn(() => Response.json({ bytes: 1 }))
+      .mockReturnValueOnce(said(429, 'slow_down', { 'retry-after': '2' })),
+  });
+  const answer = createOfflineTransport(busy.endpoints, 'u').bundle('north 1', 'pmtiles');
+  await vi.advanceTimersByTimeAsync(1_900);
+  expect(busy.asked).toHaveLength(2);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(await answer).toEqual({ bytes: 1 });
+
+  const refusing = async (answers: Answers) => {
+    const { endpoints } = serviceWith(answers);
+    return createOfflineTransport(endpoints, 'u')
+      .bundle('A', 'pmtiles')
+      .catch((error) => error);
+  };
+  expect(await refusing({ '/v1/bundles/A': () => said(429, 'Slow Down') })).toMatchObject({
+    ...{ message: 'bundle failed (429)', status: 429, code: null },
+  });
+  expect(
+    await refusing({ 'mint-mirl-offline-token': () => said(401, 'invalid_session') }),
+  ).toMatchObject({
+    ...{ message: 'mint failed (401)', status: 401, code: 'invalid_session' },
+  });
+});
+
+const outline = {
+  type: 'Feature',
+  geometry: null,
+  properties: {
+    ...{ schema: 'zavo.offline-outline/1', region: 'A', build_id: 'b1' },
+    ...{ cells: [], cells_without_coverage: [] },
+  },
+};
+const published = (region: string, sha256 = 'd'): OutlineBundle => ({
+  ...{ region, buildId: 'b1' },
+  outline: {
+    ...{ href: `/v1/regions/${region}/outline`, bytes: 1, sha256, bbox: null },
+    ...{ cellCount: 0, cellsWithoutCoverage: 0 },
+  },
+});
+const digest = async () => 'd';
+
+it('judges each outline by what came', async () => {
+  const busy = vi
+    .fn(() => Response.json(outline))
+    .mockReturnValueOnce(new Response(null, { status: 429, headers: { 'retry-after': 'soon' } }));
+  const { endpoints, asked } = serviceWith({
+    '/regions/A/': busy,
+    '/regions/B/': () => Response.json(outline),
+    '/regions/C/': () => Response.json(outline, { headers: { 'x-zavo-build-id': 'b0' } }),
+    '/regions/D/': () => new Response(null, { status: 503 }),
+    '/regions/E/': () => Promise.reject(new TypeError('Failed to fetch')),
+  });
+  const none = { region: 'Z', buildId: 'b1', outline: null };
+  expect([...(await fetchRegionOutlines(endpoints, [none])).values()]).toEqual([
+    { kind: 'unpublished' },
+  ]);
+  expect(asked).toEqual([]);
+
+  const bundles = [...'ABCDEF'].map((region) => published(region));
+  const fetching = fetchRegionOutlines(endpoints, [...bundles, published('A2', 'x')], { digest });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([...(await fetching)].map(([region, { kind }]) => region + kind).sort()).toEqual([
+    ...['A2unpublished', 'Adrawn', 'Brefused', 'Crefused', 'Dunreadable', 'Eunreadable'],
+    'Funpublished',
+  ]);
+});
+
+it('asks for eight outlines in ten seconds', async () => {
+  const { endpoints } = serviceWith({});
+  const known: string[] = [];
+  const bundles = Array.from({ length: 17 }, (_, i) => published(`r${i}`));
+  const fetching = fetchRegionOutlines(endpoints, bundles, {
+    onEach: (region) => known.push(region),
+  });
+  for (const count of [8, 16, 17]) {
+    await vi.advanceTimersByTimeAsync(1);
+    expect(known).toHaveLength(count);
+    await vi.advanceTimersByTimeAsync(9_999);
+  }
+  expect((await fetching).size).toBe(17);
+});
+
+it('ends a download of which nothing more comes, and one whose place is not told', async () => {
+  const request = {
+    ...{ resumeFrom: 5, open: vi.fn(async () => {}) },
+    ...{ sink: async () => {}, onProgress: () => {} },
+  };
+  const silent = new ReadableStream();
+  const hanging = (_: unknown, { signal }: RequestInit) => {
+    const answer = new Response(
+      silent.pipeThrough(new TransformStream(), { signal: signal ?? undefined }),
+    );
+    return Promise.resolve(answer);
+  };
+  vi.stubGlobal('fetch', hanging);
+  const failure = downloadWithStall('https://p', request).catch((error: unknown) => error);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(await failure).toMatchObject({
+    ...{ name: 'AbortError', message: 'no data arrived for 30 seconds' },
+  });
+  request.open.mockClear();
+  const headers = { 'content-range': 'bytes */200' };
+  vi.stubGlobal('fetch', async () => new Response('x', { status: 206, headers }));
+  await expect(downloadWithStall('https://p', request)).rejects.toThrow('refused rather than');
+  expect(request.open).not.toHaveBeenCalled();
+});

@@ -1,0 +1,98 @@
+import { isRecord } from '../../../lib/records.ts';
+import { type AccountStore, accountRecords } from '../../sync/account-records.ts';
+import type { HostPlatform } from '../../sync/platform.ts';
+import { OFFLINE_PACK_NAMESPACE } from './pack-changes.ts';
+import {
+  isUsablePack,
+  noticePath,
+  type PackRecord,
+  packId,
+  readPackRecord,
+} from './pack-record.ts';
+
+const packRecords = accountRecords(OFFLINE_PACK_NAMESPACE, readPackRecord);
+
+/** The chart packs that each account has on this device: their records, and the files they name. */
+export class PackStore {
+  readonly #platform: Pick<HostPlatform, 'records' | 'files'>;
+  readonly #records: AccountStore<PackRecord>;
+
+  constructor(platform: Pick<HostPlatform, 'records' | 'files'>) {
+    this.#platform = platform;
+    this.#records = packRecords(platform);
+  }
+
+  get(userId: string, region: string, buildId: string): Promise<PackRecord | null> {
+    return this.#records.get(userId, packId(region, buildId));
+  }
+
+  list(userId: string): Promise<PackRecord[]> {
+    return this.#records.list(userId);
+  }
+
+  async listUsable(userId: string): Promise<PackRecord[]> {
+    return (await this.list(userId)).filter(isUsablePack);
+  }
+
+  /** Those that serve a tile set, the latest first. */
+  async usableForSource(userId: string, source: string): Promise<PackRecord[]> {
+    const packs = (await this.listUsable(userId)).filter((pack) => pack.source === source);
+    return packs.sort((one, other) => other.updatedAt - one.updatedAt);
+  }
+
+  put(userId: string, record: PackRecord): Promise<void> {
+    return this.#records.put(userId, record);
+  }
+
+  /** Replaces a record by what becomes of it now; one that is gone meanwhile stays away. */
+  async change(
+    userId: string,
+    id: string,
+    become: (record: PackRecord) => PackRecord,
+  ): Promise<void> {
+    await this.#records.edit(userId, id, (record) => ({ ok: true, record: become(record) }));
+  }
+
+  remove(userId: string, region: string, buildId: string): Promise<void> {
+    return this.removeById(userId, packId(region, buildId));
+  }
+
+  /** A file goes with the last record that names it: accounts on one device share them. */
+  async removeById(userId: string, id: string): Promise<void> {
+    const record = await this.#records.get(userId, id);
+    if (record) {
+      const others = (await this.everybodys()).filter(
+        (each) => each.userId !== userId && each.record.path === record.path,
+      );
+      if (others.length === 0) await this.#removeFiles(record);
+    }
+    await this.#records.remove(userId, id);
+  }
+
+  async dropOtherBuilds(userId: string, region: string, keptBuildId: string): Promise<void> {
+    for (const record of await this.list(userId)) {
+      if (record.region !== region || record.buildId === keptBuildId) continue;
+      await this.removeById(userId, record.id);
+    }
+  }
+
+  async clearAccount(userId: string): Promise<void> {
+    for (const { id } of await this.list(userId)) await this.removeById(userId, id);
+  }
+
+  /** The packs of all accounts on this device. */
+  async everybodys(): Promise<{ userId: string; record: PackRecord }[]> {
+    const values = await this.#platform.records.getAll(OFFLINE_PACK_NAMESPACE);
+    return values.flatMap((value) => {
+      const record = isRecord(value) && readPackRecord(value.record);
+      return isRecord(value) && record ? [{ userId: String(value.userId), record }] : [];
+    });
+  }
+
+  /** What can't be removed lies there unused; that is no reason to keep the record. */
+  async #removeFiles({ path, region, buildId }: PackRecord): Promise<void> {
+    const { files } = this.#platform;
+    await files.remove(path).catch(() => undefined);
+    await files.remove(noticePath(region, buildId)).catch(() => undefined);
+  }
+}
