@@ -174,13 +174,10 @@ const handles = () => readdirSync('/proc/self/fd').length;
 
 const PATIENCE_MS = 10_000;
 
-/** Programs and sockets take their time to end: waits until no more is held than is allowed. */
-async function held(most: { resources: number; handles: number }) {
+/** Programs and sockets take their time to end. What is too much then is told as it is. */
+async function held(isSettled: () => boolean) {
   const deadline = performance.now() + PATIENCE_MS;
-  while (resources().length > most.resources || handles() > most.handles) {
-    if (performance.now() > deadline) break;
-    await turn();
-  }
+  while (!isSettled() && performance.now() < deadline) await turn();
   globalThis.gc?.();
   return {
     resources: resources(),
@@ -192,10 +189,14 @@ async function held(most: { resources: number; handles: number }) {
 
 // What is loaded and compiled on the way is no leak.
 for (let plug = 0; plug < 10; plug++) await plugAndPull();
-// The adapter with its two pipes, the gateway and the broadcaster stay.
-const before = await held({ resources: 5, handles: Number.POSITIVE_INFINITY });
+// Of all programs, that of the adapter stays.
+const before = await held(
+  () => resources().filter((name) => /Process|TCPSocket|TTY/.test(name)).length === 1,
+);
 const startedAt = now;
 for (let plug = 0; plug < PLUGS; plug++) await plugAndPull();
 const hours = (now - startedAt) / 3_600_000;
-const after = await held({ resources: before.resources.length, handles: before.handles });
+const after = await held(
+  () => resources().length <= before.resources.length && handles() <= before.handles,
+);
 process.send?.({ hours, before, after }, () => process.exit());
