@@ -55,7 +55,7 @@ it('brings the lines of an instrument to the page, and remembers it', async () =
   await app.run('zuruDevivor.nmea.start()');
 
   expect(
-    await app.run(`zuruDevivor.nmea.setSource({ kind: 'tcp', host: 'fe80::1', port: 1 })`),
+    await app.run(`zuruDevivor.nmea.setSource({ kind: 'tcp', host: 'boat:10110', port: 1 })`),
   ).toEqual({ status: 'error', code: 'hostLooksLikeUrl', message: 'source refused' });
   const source = { kind: 'tcp', host: '127.0.0.1', port };
   expect(await app.run(`zuruDevivor.nmea.setSource(${JSON.stringify(source)})`)).toEqual({
