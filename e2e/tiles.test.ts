@@ -2,7 +2,6 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, inject, it, vi } from 'vitest';
-import { ensureWorldBasemap } from '../desktop/build/world-basemap.ts';
 import type { Fault } from '../services/faults.ts';
 import { PROJECT_ROOT } from '../services/project-root.ts';
 import type { Stack } from '../services/stack.ts';
@@ -156,7 +155,6 @@ it('draws a stored pack', async () => {
 });
 
 it('draws in the desktop window too', async () => {
-  await ensureWorldBasemap();
   app = new DesktopApp({
     profile: join(DATA, 'profile'),
     env: { DISPLAY: screen.display },

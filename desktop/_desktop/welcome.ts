@@ -146,6 +146,7 @@ function showInstruments({ inventory, subscribeInventory, pick }: Partial<NmeaBr
     .then((answer) => {
       if (answer.status === 'ok' && !pushed) renderFound(asNmeaInventory(answer.value), pick);
     })
+    // The list comes by itself as soon as something is found.
     .catch(() => {});
 }
 
@@ -171,6 +172,7 @@ function pickButton(id: string, pick: NonNullable<NmeaBridge['pick']>): HTMLButt
   made.dataset.source = id;
   made.addEventListener('click', async () => {
     made.disabled = true;
+    // The button works again.
     const answer = await pick({ id, picked: true }).catch(() => null);
     // When it succeeds, the list is drawn again.
     if (answer?.status !== 'ok') made.disabled = false;

@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { TestProject } from 'vitest/node';
 import { compilePageScripts } from '../../desktop/build/page-scripts.ts';
+import { ensureWorldBasemap } from '../../desktop/build/world-basemap.ts';
 import { PROJECT_ROOT } from '../../services/project-root.ts';
 import { listenAlone, socketIn } from '../../src/node/sole-listener.ts';
 import { freePorts } from './free-ports.ts';
@@ -30,6 +31,7 @@ export default async function setup(project: TestProject) {
   const [stack] = await Promise.all([
     startTrialSite(port, dataDir),
     compilePageScripts(['e2e/support/shell-bridge.ts']),
+    ensureWorldBasemap(),
   ]);
   project.provide('siteUrl', stack.url);
   project.provide('backendUrl', stack.backendUrl);

@@ -226,6 +226,7 @@ function counted<Counters>(
   };
 }
 
+/** Null for a core that doesn't answer; the page says so in its place. */
 const settled = (asked: Promise<BridgeResult>): Promise<BridgeResult | null> =>
   asked.catch(() => null);
 

@@ -1,6 +1,7 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
 import type { Readable, Writable } from 'node:stream';
+import { goneMeanwhile, heardElsewhere } from '../../../src/lib/dropped-failures.ts';
 import { Emitter } from '../events.ts';
 import { waiting } from '../waiting.ts';
 import { type BrowserSetup, browserArguments, moreWindowArguments } from './arguments.ts';
@@ -55,7 +56,7 @@ export class Browser extends Emitter<BrowserEvents> {
   async openWindow(address: string, size: { width: number; height: number }): Promise<string> {
     // One after another: the first window starts the browser, the others need it running.
     const opening = this.#starting.then(() => this.#open(address, size));
-    this.#starting = opening.catch(() => {});
+    this.#starting = opening.catch(heardElsewhere);
     return opening;
   }
 
@@ -84,7 +85,7 @@ export class Browser extends Emitter<BrowserEvents> {
     if (!running) return;
     this.#closing = true;
     const ended = new Promise<void>((resolve) => running.once('exit', () => resolve()));
-    this.#pipe?.send('Browser.close').catch(() => {});
+    this.#pipe?.send('Browser.close').catch(goneMeanwhile);
     const late = setTimeout(() => this.kill(), END_WAIT_MS);
     await ended;
     clearTimeout(late);
@@ -105,7 +106,7 @@ export class Browser extends Emitter<BrowserEvents> {
     const setup = this.#setup;
     if (!setup) throw new Error('a window before the application is ready');
     const { promise: appeared, resolve, reject } = waiting<string>();
-    appeared.catch(() => {});
+    appeared.catch(heardElsewhere);
     this.#expected.set(address, resolve);
     const late = setTimeout(() => reject(new Error('the window did not open')), WINDOW_WAIT_MS);
     const hearEnd = this.once('ended', () =>
@@ -179,7 +180,7 @@ export class Browser extends Emitter<BrowserEvents> {
         );
       });
     });
-    failed.catch(() => {});
+    failed.catch(heardElsewhere);
     const pipe = new ProtocolPipe(started.stdio[3] as Writable, started.stdio[4] as Readable);
     this.#pipe = pipe;
     this.#watch(pipe);
@@ -215,7 +216,7 @@ export class Browser extends Emitter<BrowserEvents> {
         expected(targetId);
         return;
       }
-      pipe.send('Target.closeTarget', { targetId }).catch(() => {});
+      pipe.send('Target.closeTarget', { targetId }).catch(goneMeanwhile);
       this.emit('stray', { opener: openerId, address: url });
     });
     pipe.on('Target.targetDestroyed', ({ targetId }) => {

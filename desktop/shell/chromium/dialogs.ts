@@ -1,3 +1,4 @@
+import { goneMeanwhile } from '../../../src/lib/dropped-failures.ts';
 import { ownPage } from '../own-pages.ts';
 import type {
   Dialogs,
@@ -53,7 +54,7 @@ export class ChromiumDialogs implements Dialogs {
       answer: answered.promise,
       close: () => {
         answered.resolve(dismissed);
-        opened.then((close) => close()).catch(() => {});
+        opened.then((close) => close()).catch(goneMeanwhile);
       },
     };
   }
@@ -79,9 +80,9 @@ export class ChromiumDialogs implements Dialogs {
     const address = `${BOX_ORIGIN}/dialog.html?${new URLSearchParams({ look, asked: `${asked}` })}`;
     const target = await browser.openWindow(address, { width: WIDTH, height: FIRST_HEIGHT });
     const { session, detach } = await browser.attach(target);
-    const raise = () => void session.send('Page.bringToFront').catch(() => {});
+    const raise = () => void session.send('Page.bringToFront').catch(goneMeanwhile);
     const close = () =>
-      void browser.session.send('Target.closeTarget', { targetId: target }).catch(() => {});
+      void browser.session.send('Target.closeTarget', { targetId: target }).catch(goneMeanwhile);
     // A box behind its window would look like a window that doesn't answer.
     const endings = [
       parent?.on('focus', raise),

@@ -1,3 +1,4 @@
+import { goneMeanwhile } from '../../../src/lib/dropped-failures.ts';
 import type { Notifications } from '../shell.ts';
 import type { Browser } from './browser.ts';
 import { BOX_ORIGIN } from './origin.ts';
@@ -52,7 +53,7 @@ export class ChromiumNotifications implements Notifications {
         end();
         session
           .send('Runtime.evaluate', { expression: `globalThis.${name}?.close()` })
-          .catch(() => {});
+          .catch(goneMeanwhile);
       },
     };
   }

@@ -1,6 +1,7 @@
 import { readdir, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { Protocol } from 'devtools-protocol';
+import { goneMeanwhile } from '../../../src/lib/dropped-failures.ts';
 import type { AnswerHead, PageAnswer, PageRequest, PageSession } from '../shell.ts';
 import type { Browser } from './browser.ts';
 import { cacheFolderIn, storageLockIn } from './browser-data.ts';
@@ -97,6 +98,7 @@ export class ChromiumSession implements PageSession {
 
   async cacheSize(): Promise<number> {
     const folder = this.cacheFolder;
+    // There is no cache before the first page.
     const names = await readdir(folder).catch(() => []);
     const sizes = await Promise.all(
       names.map((name) =>
@@ -145,7 +147,7 @@ export class ChromiumSession implements PageSession {
     }));
     this.#browser.session
       .send('Fetch.enable', { patterns: [documents, ...answers] })
-      .catch(() => {});
+      .catch(goneMeanwhile);
   }
 
   #judge(paused: Protocol.Fetch.RequestPausedEvent): void {
@@ -167,7 +169,7 @@ export class ChromiumSession implements PageSession {
             ),
           }),
         })
-        .catch(() => {});
+        .catch(goneMeanwhile);
       return;
     }
     const allowed =
@@ -178,7 +180,7 @@ export class ChromiumSession implements PageSession {
     (allowed
       ? session.send('Fetch.continueRequest', { requestId })
       : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
-    ).catch(() => {});
+    ).catch(goneMeanwhile);
   }
 }
 

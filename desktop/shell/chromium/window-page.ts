@@ -1,4 +1,5 @@
 import type { Protocol } from 'devtools-protocol';
+import { goneMeanwhile, heardElsewhere } from '../../../src/lib/dropped-failures.ts';
 import { Emitter } from '../events.ts';
 import type { PageEvents, ProcessEnd, ShellPage } from '../shell.ts';
 import { waiting } from '../waiting.ts';
@@ -56,7 +57,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
       await this.#prepare(session);
       return session;
     });
-    this.#ready.catch(() => {});
+    this.#ready.catch(heardElsewhere);
   }
 
   get address(): string {
@@ -82,7 +83,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
     const session = await this.#ready;
     const first = this.#address === '';
     const finished = waiting<void>();
-    finished.promise.catch(() => {});
+    finished.promise.catch(heardElsewhere);
     const ends = [
       this.on('load-finished', () => finished.resolve()),
       this.on('gone', ({ reason }) => finished.reject(new Error(`the page ended (${reason})`))),
@@ -100,7 +101,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
       for (const end of ends) end();
     }
     // Nothing lies before the first page; "back" must not lead to the empty window.
-    if (first) await session.send('Page.resetNavigationHistory').catch(() => {});
+    if (first) await session.send('Page.resetNavigationHistory').catch(goneMeanwhile);
   }
 
   async run(script: string): Promise<unknown> {
@@ -125,6 +126,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   async processId(): Promise<number | null> {
     if (this.#crashed) return null;
     const session = await this.#ready;
+    // A page that has ended has no process.
     this.#process ??= processOf(session, this.#target).catch(() => null);
     return this.#process;
   }
@@ -137,7 +139,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
 
   crash(): void {
     // A page that ends doesn't answer any more.
-    this.#ready.then((session) => session.send('Page.crash')).catch(() => {});
+    this.#ready.then((session) => session.send('Page.crash')).catch(goneMeanwhile);
   }
 
   push(channel: string, payload?: unknown): void {
@@ -171,7 +173,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
           expression: `${FROM_WINDOW}(${JSON.stringify(news)})`,
         }),
       )
-      .catch(() => {});
+      .catch(goneMeanwhile);
   }
 
   /** An editing command, done where the cursor is, as its keys would do it. */
@@ -240,7 +242,9 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   }
 
   #type(event: Protocol.Input.DispatchKeyEventRequest): void {
-    this.#ready.then((session) => session.send('Input.dispatchKeyEvent', event)).catch(() => {});
+    this.#ready
+      .then((session) => session.send('Input.dispatchKeyEvent', event))
+      .catch(goneMeanwhile);
   }
 
   async #prepare(session: Session): Promise<void> {
@@ -391,7 +395,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
     session
       .send('Runtime.evaluate', { expression: LOOK_SCRIPT })
       .then(({ result }) => this.#seen(result.value))
-      .catch(() => {})
+      .catch(goneMeanwhile)
       .then(() => {
         clearTimeout(tooLate);
         if (late && !this.#crashed && !this.#destroyed) this.emit('responsive', undefined);

@@ -1,4 +1,5 @@
 import type { Protocol } from 'devtools-protocol';
+import { goneMeanwhile } from '../../../src/lib/dropped-failures.ts';
 import { Emitter } from '../events.ts';
 import type { MenuBar, MenuEntry, MenuRole, WindowEvents, WindowOptions } from '../shell.ts';
 import type { Browser } from './browser.ts';
@@ -238,6 +239,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements PageHost {
     const before = this.#bounds;
     const answer = await this.#around.browser.session
       .send('Browser.getWindowBounds', { windowId: this.#windowId })
+      // A window that has closed has no place.
       .catch(() => null);
     if (!answer || this.#destroyed || before !== this.#bounds) return;
     this.#bounds = answer.bounds;
@@ -283,7 +285,9 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements PageHost {
 
   /** Does something once the window is there; a window that is gone ignores it. */
   #act(action: (opened: { target: string; session: Session }) => Promise<unknown>): void {
-    this.#opened.then((opened) => (this.#destroyed ? undefined : action(opened))).catch(() => {});
+    this.#opened
+      .then((opened) => (this.#destroyed ? undefined : action(opened)))
+      .catch(goneMeanwhile);
   }
 
   #makeMenuBar(): MenuBar {

@@ -1,3 +1,4 @@
+import { goneMeanwhile } from '../../../src/lib/dropped-failures.ts';
 import type { Sender, Shell, ShellPage, ShellWindow } from '../../shell/shell.ts';
 import { pushTo } from '../channels/broadcast.ts';
 import { CHART_LINK_CHANNEL, READY_CHANNELS } from '../channels/channels.ts';
@@ -116,7 +117,7 @@ export class Arrivals {
       ...JOIN_ON_DESKTOP,
       buttons: ['OK'],
     });
-    await box.answer.catch(() => {});
+    await box.answer.catch(goneMeanwhile);
     this.#joinNoticeOpen = false;
   }
 }

@@ -1,3 +1,5 @@
+import { goneMeanwhile } from '../../../src/lib/dropped-failures.ts';
+
 /** The page's scheduler, which can put a task ahead of all others that wait. */
 interface UrgentScheduler {
   postTask(
@@ -19,7 +21,7 @@ export function startHeartbeat(send: () => void, scheduler: unknown, periodMs: n
       // The next beat may get through.
     }
     try {
-      scheduler.postTask(beat, { priority: 'user-blocking', delay: periodMs }).catch(() => {});
+      scheduler.postTask(beat, { priority: 'user-blocking', delay: periodMs }).catch(goneMeanwhile);
     } catch {
       // A page that is being torn down takes no more tasks.
     }

@@ -1,6 +1,7 @@
 import type { Dirent } from 'node:fs';
 import { type FileHandle, open, readdir, rename, rm, unlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { heardElsewhere } from '../../../src/lib/dropped-failures.ts';
 import type { FileWriterStart } from '../channels/channel-values.ts';
 
 /**
@@ -87,7 +88,7 @@ export class PartWriters {
   /** Leaves the part for a later writer that appends. */
   async keep(id: number, owner: WriterOwner): Promise<void> {
     const writer = this.#take(id, owner);
-    await writer?.lastChunk.catch(() => {});
+    await writer?.lastChunk.catch(heardElsewhere);
     await writer?.handle.close();
   }
 
@@ -110,6 +111,7 @@ export class PartWriters {
 
 /** Deletes every part under a folder but the spared ones; answers how many there were. */
 export async function sweepParts(folder: string, spared: ReadonlySet<string>): Promise<number> {
+  // No folder, no parts.
   const entries: Dirent[] = await readdir(folder, { withFileTypes: true }).catch(() => []);
   const counts = await Promise.all(
     entries.map(async (entry) => {
@@ -126,8 +128,10 @@ export async function sweepParts(folder: string, spared: ReadonlySet<string>): P
 }
 
 async function discard({ handle, part }: OpenWriter): Promise<void> {
+  // The part goes all the same.
   await handle.close().catch(() => {});
   await removed(part);
 }
 
+/** What can't be removed now is swept at the next start. */
 const removed = (file: string): Promise<void> => rm(file, { force: true }).catch(() => {});

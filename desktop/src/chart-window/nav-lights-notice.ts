@@ -58,6 +58,7 @@ export function navLightsHandlers(
       const { title, body } = decision;
       const shown = await notifications
         .show({ title, body, onClick: () => bringUp(window) })
+        // Not every system shows notices, and the page is told so.
         .catch(() => null);
       if (!shown) return ok({ shown: false, reason: 'unsupported' });
       held?.close();

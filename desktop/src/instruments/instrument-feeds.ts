@@ -1,3 +1,4 @@
+import { heardElsewhere } from '../../../src/lib/dropped-failures.ts';
 import type {
   FeedLineBatch,
   NmeaEndpoint,
@@ -240,7 +241,7 @@ export class InstrumentFeeds {
       await this.#follow(before);
       return ok(answer(choice));
     });
-    this.#lastChange = changed.catch(() => {});
+    this.#lastChange = changed.catch(heardElsewhere);
     return changed;
   }
 

@@ -30,6 +30,7 @@ export async function warnOfFullDisk(
   const failure = await writeFile(probe, new Uint8Array(PROBE_BYTES), { flush: true }).catch(
     (reason: unknown) => reason,
   );
+  // The next probe takes its place.
   await rm(probe, { force: true }).catch(() => {});
   if (failure === undefined || window.destroyed) return;
   const sentence = describeFolderFailure(folder, failure);
@@ -39,5 +40,6 @@ export async function warnOfFullDisk(
     message: 'Nothing new can be kept',
     detail: `${sentence} Until then, what you add or change now may be lost when DUDAriva ends.`,
   });
+  // The log has the sentence, too, where no box can be shown.
   await box.answer.catch(() => {});
 }

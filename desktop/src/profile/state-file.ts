@@ -1,5 +1,6 @@
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { heardElsewhere } from '../../../src/lib/dropped-failures.ts';
 
 /** One of the application's small state files. */
 export class StateFile {
@@ -21,7 +22,7 @@ export class StateFile {
    */
   write(text: string | null): Promise<void> {
     const written = this.#lastWrite.then(() => this.#replace(text));
-    this.#lastWrite = written.catch(() => {});
+    this.#lastWrite = written.catch(heardElsewhere);
     return written;
   }
 

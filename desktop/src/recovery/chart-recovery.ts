@@ -279,6 +279,7 @@ class ChartRecovery {
   async #endPage(attempt: 1 | 2): Promise<string> {
     const { page } = this.#window;
     const { engine, platform, kill } = this.#around;
+    // A page that is stuck may not tell its process; the browser then ends it.
     const pid = await page.processId().catch(() => null);
     if (endingMeans(platform)[attempt - 1] === 'kill signal' && pid !== null) {
       try {

@@ -72,6 +72,7 @@ export async function checkOwnWindow(
   let failures = ['the page did not load'];
   let summary = '';
   for (const until = Date.now() + RENDER_MS; Date.now() < until; await sleep(LOOK_MS)) {
+    // The page may still be loading.
     const found = await window.page.run(probe).catch(() => null);
     if (!isRecord(found)) continue;
     summary = String(found.headline);

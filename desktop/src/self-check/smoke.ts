@@ -169,8 +169,10 @@ async function checkFirstRun(findings: Findings, { window, profile }: SmokeSurro
   const failures = listOf(missing).map(String);
 
   const marker = join(profile.folder, WELCOME_MARKER);
+  // There is none on a new profile.
   const kept = await readFile(marker).catch(() => null);
   await rm(marker, { force: true });
+  // The page that is left can't answer.
   await page.run(`document.getElementById('continue')?.click()`).catch(() => {});
   const path = await waitForPathAway(page, WELCOME_PATH);
   const wrote = existsSync(marker);

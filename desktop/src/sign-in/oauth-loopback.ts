@@ -1,5 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { heardElsewhere } from '../../../src/lib/dropped-failures.ts';
 
 const BIND_ADDRESS = '127.0.0.1';
 const CALLBACK_PATH = '/auth/callback';
@@ -45,7 +46,7 @@ export function openLoopback(
   const result = new Promise<string>((resolve, reject) => {
     settle = { resolve, reject };
   });
-  result.catch(() => {});
+  result.catch(heardElsewhere);
   let timer: NodeJS.Timeout | undefined;
 
   const server = createServer((request, response) => {

@@ -18,6 +18,7 @@ function startWindowScript(): void {
   stayOnPages();
   shutOutBrowserKeys(settings.menu);
   shutOutBrowserMenu();
+  // A browser that refuses keeps the data as long as there is room.
   navigator.storage.persist().catch(() => {});
   if (settings.fixedTitle !== null) keepTitle(settings.fixedTitle);
   if (settings.menu) {

@@ -49,6 +49,7 @@ export function hearAnnouncements(
     const ask = async () => {
       for (const step of sendings(around)) {
         if (isOver) return;
+        // A network that is down takes no question; the others are asked all the same.
         await step(socket, packet).catch(() => {});
       }
     };

@@ -67,6 +67,7 @@ export class DetectionWatch {
   }
 }
 
+/** What can't be read hasn't changed; another look follows soon. */
 const readKey = (key: WatchedKey): Promise<string> => key.read().catch(() => '');
 
 /** What is watched on this system. */

@@ -86,6 +86,7 @@ export async function detect(
 }
 
 async function detectCan({ listCan }: DetectionDeps): Promise<DetectedSource[]> {
+  // What can't be listed isn't there to be read.
   const links = await listCan().catch(() => []);
   return links.map(({ name, up }) =>
     up
@@ -99,6 +100,7 @@ async function detectSerial(
   isFree: (source: { id: string }) => boolean,
   cut: AbortSignal,
 ): Promise<DetectedSource[]> {
+  // What can't be listed isn't there to be read.
   const devices = await listSerial().catch(() => []);
   const waiting = devices.filter(({ path, usb }) => usb && isFree({ id: idOf('serial', path) }));
   const sources: DetectedSource[] = [];

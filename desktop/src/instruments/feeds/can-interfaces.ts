@@ -41,6 +41,7 @@ export async function canLinks({ list, read } = system): Promise<CanLink[]> {
   const names = await canNames({ list, read });
   return Promise.all(
     names.map(async (name) => {
+      // Unplugged since it was listed.
       const flags = await read(`${INTERFACES}/${name}/flags`).catch(() => '');
       const bits = Number.parseInt(flags.trim(), 16);
       // Without its flags, only reading it can tell.
@@ -58,10 +59,12 @@ export async function listCanInterfaces(around = system): Promise<CanInterfaceIn
 }
 
 async function canNames({ list, read }: Omit<InterfaceSurroundings, 'run'>): Promise<string[]> {
+  // A system without that folder has no such interface.
   const names = await list(INTERFACES).catch(() => []);
   const isCan = await Promise.all(
     names.map(async (name) => {
       if (!readCanInterfaceName(name).ok) return false;
+      // Unplugged since it was listed.
       const type = await read(`${INTERFACES}/${name}/type`).catch(() => '');
       return Number(type.trim()) === CAN_LINK_TYPE;
     }),
@@ -71,6 +74,7 @@ async function canNames({ list, read }: Omit<InterfaceSurroundings, 'run'>): Pro
 
 async function describeLinks(run: CommandRunner): Promise<string | null> {
   for (const program of IP_PROGRAMS) {
+    // The next program may be there; without any, reading an interface tells.
     const output = await run(program, ['-details', '-json', 'link', 'show']).catch(() => null);
     if (output !== null) return output;
   }

@@ -55,6 +55,7 @@ export class NmeaCanFeed extends RetryingFeed {
 
   async #capture(one: Try): Promise<void> {
     const name = this.#source.interface;
+    // An interface that can't be listed counts as missing, and is tried again.
     const links = await this.#around.listInterfaces().catch(() => []);
     const link = links.find((known) => known.name === name);
     if (!link?.up) {
@@ -100,6 +101,7 @@ export class NmeaCanFeed extends RetryingFeed {
   }
 
   #end(capture: ChildProcess): void {
+    // It is being ended: whatever else happens to it is of no use.
     capture.on('error', () => {});
     capture.stdout?.destroy();
     if (capture.exitCode !== null || capture.signalCode !== null) return;

@@ -64,6 +64,7 @@ export class NmeaSerialFeed extends RetryingFeed {
 
   async #read(one: Try): Promise<void> {
     const { tuning, now, listDevices } = this.#around;
+    // Without a list, opening the device tells whether it is there.
     const devices = await listDevices().catch(() => null);
     if (devices && !(await isPresent(this.#source.path, devices))) {
       this.#failWith(one, 'unplugged');

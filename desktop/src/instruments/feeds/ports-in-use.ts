@@ -17,6 +17,7 @@ export class PortsInUse {
   readonly #uses = new Map<string, Use>();
 
   constructor(resolve: (path: string) => Promise<string> = realpath) {
+    // A name that leads nowhere stands for itself; opening it says what is wrong.
     this.#resolve = (path) => resolve(path).catch(() => path);
   }
 

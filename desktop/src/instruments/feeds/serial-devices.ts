@@ -24,6 +24,7 @@ export async function enumerate(
   platform: Platform,
   { list = readdir, resolve = realpath, run = runCommand }: Partial<DeviceSurroundings> = {},
 ): Promise<SerialDeviceInfo[]> {
+  // The folder of links goes with the last adapter.
   const listed = (folder: string) => list(folder).catch(() => []);
   switch (platform) {
     case 'darwin':
@@ -38,6 +39,7 @@ export async function enumerate(
       );
     case 'linux': {
       const links = (await listed(BY_ID)).map((name) => `${BY_ID}/${name}`);
+      // Unplugged since it was listed.
       const linked = await Promise.all(links.map((link) => resolve(link).catch(() => null)));
       // Of two adapters of one model without serial numbers, only one has a link.
       const others = (await listed('/dev'))
@@ -50,6 +52,7 @@ export async function enumerate(
     }
     case 'win32': {
       const query = ['query', 'HKLM\\HARDWARE\\DEVICEMAP\\SERIALCOMM'];
+      // The key is missing until a first port has been there.
       return parseWindowsDevices(await run('reg.exe', query).catch(() => ''));
     }
     case 'other':
@@ -76,6 +79,7 @@ export async function isPresent(
   resolve: (path: string) => Promise<string> = realpath,
 ): Promise<boolean> {
   if (devices.some((device) => device.path === path)) return true;
+  // A name that leads nowhere is no device.
   const real = (name: string) => resolve(name).catch(() => null);
   const wanted = await real(path);
   const listed = await Promise.all(devices.map((device) => real(device.path)));

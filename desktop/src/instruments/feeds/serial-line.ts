@@ -70,6 +70,7 @@ async function openWithin(
   }).finally(() => limit.cancel());
   if (port && !cut.aborted) return port;
   opening.then(
+    // Opened too late: nobody waits for it.
     (late) => late.on('error', () => {}).destroy(),
     () => {},
   );

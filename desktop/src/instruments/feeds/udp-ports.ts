@@ -107,6 +107,7 @@ export class UdpPortHub {
     if (this.#ports.get(port) !== open) return;
     this.#ports.delete(port);
     open.subscribers.clear();
+    // Nobody listens here any more.
     open.socket.removeAllListeners().on('error', () => {});
     open.socket.close();
   }
