@@ -49,8 +49,16 @@ export interface ShellOptions {
   hidden?: boolean;
   /** Where the machine is, in place of what the system says about it (tests). In degrees and metres. */
   position?: { latitude: number; longitude: number; accuracy: number };
+  /** What the machine says of its supply and its network, in place of the system (tests). */
+  machine?: MachineState;
   /** Answers message boxes in place of a person (tests): a button's index, or null to show the box. */
   answerBox?: (box: MessageBox) => number | null;
+}
+
+/** May change while the application runs. */
+export interface MachineState {
+  onBattery: boolean;
+  online: boolean;
 }
 
 // ---------------------------------------------------------------- application
@@ -387,11 +395,20 @@ export interface Dialogs {
 
 // ---------------------------------------------------------------- the machine
 
-export interface Power extends Source<PowerEvents> {}
+export interface Power extends Source<PowerEvents> {
+  /** Whether the machine runs on its battery now; one without a battery never does. */
+  onBattery(): Promise<boolean>;
+  /** Whether the machine is on any network; that says nothing of what lies behind it. */
+  isOnline(): boolean;
+  /** Keeps the machine from falling asleep by itself until the returned function is called. */
+  keepAwake(reason: string): () => void;
+}
 
 export interface PowerEvents {
   suspend: undefined;
   resume: undefined;
+  /** The machine was plugged in or unplugged. */
+  'supply-changed': undefined;
 }
 
 export interface Notifications {

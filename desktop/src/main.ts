@@ -28,6 +28,7 @@ import { AppLog, LOG_DIRNAME, teeConsole } from './log/app-log.ts';
 import { ConsoleDigest, digestConsole } from './log/console-digest.ts';
 import { ApplicationMenu } from './menu/application-menu.ts';
 import * as developmentBuild from './menu/development-build.ts';
+import { HARNESS_OVERNIGHT, startOvernight } from './overnight/start-overnight.ts';
 import { CLIENT_PATH, ORIGIN, pageOf } from './pages/client-surfaces.ts';
 import { type BuildSettings, cspHosts, desktopCsp, siteOrigins } from './pages/csp.ts';
 import { pageFiles } from './pages/page-files.ts';
@@ -64,7 +65,7 @@ export interface LaunchOptions {
   /** Asked only in the copy that is going to show a window. */
   surroundings(): Promise<Surroundings>;
   /** What tests put in the place of a person and of the system. */
-  shell?: Pick<ShellOptions, 'answerBox' | 'position'>;
+  shell?: Pick<ShellOptions, 'answerBox' | 'machine' | 'position'>;
 }
 
 /**
@@ -162,6 +163,9 @@ async function startShell(
   await presence.restore();
   application.on('before-end', () => presence.stop());
   const feeds = selfCheck ? null : await startNmea(shell);
+  const overnight = selfCheck
+    ? HARNESS_OVERNIGHT
+    : await startOvernight(shell, { profile: profile.folder, files, packStores: hosts.r2Packs });
   const instruments = new InstrumentsWindow(shell, feeds?.demand ?? null);
   const chartUse = new ChartUse(() => instruments.current);
   const signIn = new ProviderSignIn(shell);
@@ -183,8 +187,8 @@ async function startShell(
     ...arrivals.handlers,
     ...menu.handlers,
     ...signIn.handlers,
-    // No download of the core's own holds a part yet.
-    ...fileHandlers(files, () => []),
+    ...fileHandlers(files, overnight.keepPaths),
+    ...overnight.handlers,
     ...basemapHandlers(new EmbeddedBasemap(SHIPPED_DIR)),
     ...(feeds ? feedHandlers(feeds) : HARNESS_FEED_HANDLERS),
     ...chartUse.handlers,
@@ -209,6 +213,7 @@ async function startShell(
     const window = createWindow(shell, feeds ?? NO_FEEDS);
     applySecurity(window, shell, hosts, signIn);
     keepPartsOf(window, files);
+    overnight.follow(window);
     arrivals.attach(window);
     chartUse.follow(window);
     if (!selfCheck) recoveries.attach(window);

@@ -1,5 +1,5 @@
 import { ChromiumShell } from '../../desktop/shell/chromium/chromium-shell.ts';
-import type { MenuEntry } from '../../desktop/shell/shell.ts';
+import type { MachineState, MenuEntry } from '../../desktop/shell/shell.ts';
 import { launch } from '../../desktop/src/main.ts';
 
 // The desktop application as its starter runs it, on the client and the services of the tests. What
@@ -9,9 +9,16 @@ export interface Wish {
   id: number;
   /**
    * Runs a script in the page of the chart window or of a later one, chooses an entry of the menu by
-   * its label, takes the chart window's picture, kills its page, or closes it.
+   * its label, plugs the machine in or out, takes the chart window's picture, kills its page, or
+   * closes it.
    */
-  what: { run: string; window?: number } | { choose: string } | 'capture' | 'kill page' | 'close';
+  what:
+    | { run: string; window?: number }
+    | { choose: string }
+    | { machine: Partial<MachineState> }
+    | 'capture'
+    | 'kill page'
+    | 'close';
 }
 
 export type Fulfilment = { id: number; value: unknown } | { id: number; failure: string };
@@ -23,12 +30,13 @@ ChromiumShell.prototype.setMenu = function (entries) {
   setMenu.call(this, entries);
 };
 
+const machine: MachineState = { onBattery: false, online: true };
 const { siteFolder, ...settings } = JSON.parse(process.env.SURROUNDINGS ?? '{}');
 const shell = await launch({
   version: '1.2.3',
   packaged: false,
   surroundings: async () => ({ siteFolder, settings }),
-  shell: { position: { latitude: 42.35, longitude: -71.03, accuracy: 12 } },
+  shell: { position: { latitude: 42.35, longitude: -71.03, accuracy: 12 }, machine },
 });
 
 process.on('message', async ({ id, what }: Wish) => {
@@ -44,7 +52,10 @@ process.on('message', async ({ id, what }: Wish) => {
       process.kill(pid, 'SIGKILL');
     } else if (what === 'capture')
       value = Buffer.from(await window.page.capture()).toString('base64');
-    else if ('choose' in what)
+    else if ('machine' in what) {
+      Object.assign(machine, what.machine);
+      (shell as ChromiumShell).power.emit('supply-changed', undefined);
+    } else if ('choose' in what)
       menu
         .flatMap(({ submenu = [] }) => submenu)
         .find(({ label }) => label === what.choose)

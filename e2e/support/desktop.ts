@@ -1,6 +1,7 @@
 import { type ChildProcess, fork, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
+import type { MachineState } from '../../desktop/shell/shell.ts';
 import { PROJECT_ROOT } from '../../services/project-root.ts';
 import type { Fulfilment, Wish } from './desktop-app.ts';
 
@@ -59,6 +60,11 @@ export class DesktopApp {
   /** Chooses an entry of the application menu. */
   async choose(label: string): Promise<void> {
     await this.#ask({ choose: label });
+  }
+
+  /** Plugs the machine in or out, or takes its network. */
+  async setMachine(machine: Partial<MachineState>): Promise<void> {
+    await this.#ask({ machine });
   }
 
   async capture(): Promise<Buffer> {

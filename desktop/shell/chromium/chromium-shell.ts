@@ -77,7 +77,7 @@ export class ChromiumShell implements Shell {
   readonly session: ChromiumSession;
   readonly channels = new PageChannels();
   readonly dialogs: ChromiumDialogs;
-  readonly power = new MachinePower();
+  readonly power: MachinePower;
   readonly displays = { list: () => this.#displays() };
   readonly #hidden: boolean;
   readonly #browser = new Browser();
@@ -98,6 +98,7 @@ export class ChromiumShell implements Shell {
 
   constructor(options: ShellOptions) {
     this.#hidden = options.hidden === true;
+    this.power = new MachinePower(options.machine);
     this.application = new NodeApplication(options, {
       start: () => this.#start(),
       closeWindows: () => this.close(),

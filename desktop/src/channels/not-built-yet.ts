@@ -1,4 +1,4 @@
-import { HOST_CHANNELS, OVERNIGHT_CHANNELS, UPDATE_CHANNELS } from './channels.ts';
+import { HOST_CHANNELS, UPDATE_CHANNELS } from './channels.ts';
 
 /**
  * Channels whose feature doesn't exist yet. Building it takes its entries out of here; one that is
@@ -12,17 +12,6 @@ const ignore = () => {};
 
 export const NOT_BUILT_YET = {
   [UPDATE_CHANNELS.action]: ignore,
-
-  [OVERNIGHT_CHANNELS.enqueue]: refuse,
-  [OVERNIGHT_CHANNELS.pause]: refuse,
-  [OVERNIGHT_CHANNELS.resume]: refuse,
-  [OVERNIGHT_CHANNELS.cancel]: refuse,
-  [OVERNIGHT_CHANNELS.setWindow]: refuse,
-  [OVERNIGHT_CHANNELS.snapshot]: refuse,
-  [OVERNIGHT_CHANNELS.settle]: refuse,
-  [OVERNIGHT_CHANNELS.attach]: ignore,
-  [OVERNIGHT_CHANNELS.detach]: ignore,
-  [OVERNIGHT_CHANNELS.grantReply]: refuse,
 
   [HOST_CHANNELS.view]: refuse,
   [HOST_CHANNELS.act]: refuse,

@@ -43,7 +43,7 @@ const RELOAD_BUTTON = 1;
 export interface RecoverySurroundings {
   application: Pick<Application, 'quitting'>;
   dialogs: Pick<Dialogs, 'ask'>;
-  power: Power;
+  power: Pick<Power, 'on'>;
   engine: Pick<Engine, 'name' | 'crashCall'>;
   platform: string;
   /** Ends a process of the system; fails when it can't. */

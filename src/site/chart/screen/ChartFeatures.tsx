@@ -15,6 +15,7 @@ import { usePreference } from '../../preferences/use-preference.ts';
 import { DropCardPlace } from '../../routes/DropCardPlace.tsx';
 import { SavedItemsProvider } from '../../routes/saved-items.tsx';
 import { savedRecords } from '../../routes/saved-records.ts';
+import { readOvernightBridge } from '../../sync/desktop-bridge.ts';
 import { TideRail } from '../../tides/TideRail.tsx';
 import { tellClientComplete } from '../../tiles/tile-worker.ts';
 import { loadedQuietly, loadPanelsAhead } from '../../ui/loaded-later.tsx';
@@ -33,6 +34,12 @@ const AisTab = loadedQuietly(() =>
 const AisCardPlace = loadedQuietly(() =>
   import('../../ais/cards/AisCardPlace.tsx').then((module) => module.AisCardPlace),
 );
+
+const OvernightAgent = loadedQuietly(() =>
+  import('../../offline/overnight/OvernightAgent.tsx').then((module) => module.OvernightAgent),
+);
+/** The application downloads charts by itself, with the help of this page. */
+const HAS_OVERNIGHT = readOvernightBridge() !== null;
 
 /**
  * What the chart screen does beside showing the chart. None of it is needed for the first picture,
@@ -57,6 +64,7 @@ export const ChartFeatures = memo(function ChartFeatures(chart: PanelsProps) {
         <RecordingBar />
       </AtFramePlace>
       <Cards />
+      {HAS_OVERNIGHT && <OvernightAgent />}
       {hasPanels && <Panels {...chart} />}
       <Dock />
     </FeatureProviders>

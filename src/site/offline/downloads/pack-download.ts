@@ -9,14 +9,13 @@ import {
   type PackFormat,
   type PackRecord,
   UNKNOWN_BUILD,
-  verifyPack,
 } from '../../tiles/packs/pack-record.ts';
 import { PackStore } from '../../tiles/packs/pack-store.ts';
-import { captureNotice } from '../../tiles/packs/stored-notice.ts';
 import { type BundleAnswer, readBundleAnswer } from '../service/catalogue-format.ts';
 import type { OfflineTransport } from '../service/offline-transport.ts';
 import { isAbort } from '../service/ranged-download.ts';
 import { BlockWriter, StorageError } from './block-writer.ts';
+import { keepReadyPack, measurePack, storageFailureOf } from './finished-pack.ts';
 import { asOnlyWriter } from './pack-lock.ts';
 import { refusalOf } from './refusal.ts';
 import { refuseForRoom } from './room.ts';
@@ -103,11 +102,14 @@ class PackDownload {
     const present = await files.size(path).catch(() => null);
     if (present === expectedBytes) {
       this.#options.onStarted?.(record);
-      const checked = await this.#measure(record);
+      const checked = await measurePack(files, record, this.#now);
       if (checked.state === 'ready') return this.#finish(checked);
     }
     const kept = await files.partialSize(path);
-    const sharers = (await this.#store.everybodys()).map((each) => each.record);
+    const sharers = (await this.#store.everybodys()).map(({ record: each }) =>
+      // Nobody else writes it now, so that one was left behind by its page.
+      each.state === 'downloading' ? markPartial(each, kept, null, this.#now()) : each,
+    );
     const canResume = sharers.some((each) => each.path === path && isResumable(each, answer, kept));
     const resumeFrom = canResume ? kept : 0;
     const refusal = await refuseForRoom(platform, expectedBytes, resumeFrom);
@@ -118,7 +120,7 @@ class PackDownload {
     this.#options.onStarted?.(record);
     const received = await this.#transfer(record, answer.signedUrl, resumeFrom);
     if (typeof received !== 'number') return received;
-    const checked = await this.#measure(markWritten(record, received, this.#now()));
+    const checked = await measurePack(files, markWritten(record, received, this.#now()), this.#now);
     if (checked.state === 'ready') return this.#finish(checked);
     await files.remove(path).catch(() => undefined);
     return this.#settle(checked);
@@ -210,24 +212,8 @@ class PackDownload {
     return this.#settle(markFailed(record, failureWithNothing(failure), this.#now()));
   }
 
-  /** Judges the file as it lies on the device. */
-  async #measure(record: PackRecord): Promise<PackRecord> {
-    const { files } = this.#order.platform;
-    try {
-      const bytes = await files.size(record.path);
-      const sha256 = bytes === record.expectedBytes ? await files.digest(record.path) : null;
-      return verifyPack(record, { bytes, sha256 }, this.#now());
-    } catch (failure) {
-      return markFailed(record, storageFailureOf(failure, 'unreadable'), this.#now());
-    }
-  }
-
   async #finish(record: PackRecord): Promise<DownloadResult> {
-    const { platform, userId, transport } = this.#order;
-    await this.#store.put(userId, record);
-    const notice = await transport.notice(record.source).catch(() => null);
-    await captureNotice(platform, record, notice);
-    await this.#store.dropOtherBuilds(userId, record.region, record.buildId);
+    await keepReadyPack(this.#order, this.#order.transport, record);
     return { pack: record, ok: true };
   }
 
@@ -251,11 +237,6 @@ class PackDownload {
 }
 
 const UNREACHABLE = { kind: 'unreachable' } as const;
-
-export function storageFailureOf(failure: unknown, otherwise = 'storage refused'): PackFailure {
-  const message = failure instanceof Error && failure.message;
-  return { kind: 'storage', message: message || otherwise };
-}
 
 function failureWithNothing(failure: unknown): PackFailure {
   if (failure instanceof StorageError) return storageFailureOf(failure);

@@ -53,6 +53,7 @@ export function ChoiceState(props: ChoiceStateProps) {
                 <OvernightJobStatus
                   key={job.id}
                   job={job}
+                  isOneOfSeveral={status.jobs.length > 1}
                   snapshot={device.overnight}
                   bridge={overnightBridge}
                 />
@@ -180,7 +181,7 @@ function ReadyState({
       ) : (
         <div className={styles.actions}>
           {children}
-          <Button ref={asker} look="plain" disabled={isRemoving} onClick={() => setAsks(true)}>
+          <Button ref={asker} look="outline" disabled={isRemoving} onClick={() => setAsks(true)}>
             {WORDS.removeAction}
           </Button>
         </div>

@@ -12,10 +12,13 @@ const WORDS = OFFLINE_CHARTS.overnight;
 /** A region that the application downloads by itself: where it stands, and how to steer it. */
 export function OvernightJobStatus({
   job,
+  isOneOfSeveral,
   snapshot,
   bridge,
 }: {
   job: OvernightPageJob;
+  /** Then it must say which part of the choice it is. */
+  isOneOfSeveral: boolean;
   snapshot: OvernightPageSnapshot;
   bridge: OvernightBridge | null;
 }) {
@@ -24,6 +27,7 @@ export function OvernightJobStatus({
     void bridge?.[name](id).then(storeOvernightResult);
   return (
     <div className={styles.state}>
+      {isOneOfSeveral && <small className={styles.id}>{job.bundle}</small>}
       {isWaiting(job) && phase !== 'queued' && note && <p className={styles.note}>{note}</p>}
       <p role="status">{overnightSentence(job, snapshot)}</p>
       {phase === 'downloading' && <p className={styles.note}>{WORDS.awake}</p>}
