@@ -1,0 +1,147 @@
+import type { PassKeys } from './device-pass.ts';
+import type { HostCourse } from './hub-course.ts';
+import type { HostPositionFeed } from './hub-device-gps.ts';
+import type { PlatformHost } from './hub-host-platform.ts';
+import {
+  createHubIdentity,
+  type HubIdentity,
+  parseIdentity,
+  serializeIdentity,
+} from './hub-identity.ts';
+import { HostLifecycle } from './hub-lifecycle.ts';
+import { parseApprovals, serializeApprovals } from './hub-net-approval.ts';
+import { ApprovedNetworks } from './hub-networks.ts';
+import { HubPairing } from './hub-pairing.ts';
+import type { HostRecording } from './hub-recording.ts';
+import { FILE_PROTECTIONS, type FileProtection, type SecureFile } from './hub-secure-store.ts';
+import { type HubServer, startHubServer } from './hub-server.ts';
+import { parseDevices } from './paired-device.ts';
+
+export interface HostStores {
+  identity: SecureFile;
+  devices: SecureFile;
+  approvals: SecureFile;
+}
+
+export interface HostDependencies {
+  platform: PlatformHost;
+  stores: HostStores;
+  feed: HostPositionFeed;
+  course: HostCourse;
+  recording: HostRecording;
+  jwks: PassKeys;
+  /** The account that is signed in on this computer. */
+  hostAccount(): string | null;
+  hubVersion: string;
+  now(): number;
+  randomBytes(count: number): Uint8Array;
+  log(line: string): void;
+}
+
+/** The boat's server with all its parts, out of what an earlier run has kept. */
+export interface ComposedHost {
+  lifecycle: HostLifecycle;
+  networks: ApprovedNetworks;
+  pairing: HubPairing;
+  recording: HostRecording;
+  identity(): HubIdentity;
+  /** The devices that read the stream now. */
+  connected(): ReadonlySet<string>;
+  protection(): FileProtection;
+  close(): Promise<void>;
+}
+
+export function composeHost(deps: HostDependencies): ComposedHost {
+  const { platform, stores, feed, course, recording, now, randomBytes, log } = deps;
+  let identity = parseIdentity(stores.identity.load());
+  if (!identity) {
+    identity = createHubIdentity({ now: now(), random: randomBytes });
+    stores.identity.save(serializeIdentity(identity));
+  }
+  let own: HubIdentity = identity;
+  const pairing = keptPairing(deps, own);
+  const networks = new ApprovedNetworks({
+    watch: platform.watch,
+    loadApprovals: () => parseApprovals(stores.approvals.load()),
+    saveApprovals: (file) => stores.approvals.save(serializeApprovals(file)),
+    randomBytes,
+    now,
+    setInterval: (action, ms) => setInterval(action, ms).unref(),
+    clearInterval: (timer) => clearInterval(timer as NodeJS.Timeout),
+  });
+  let running: HubServer | null = null;
+  const lifecycle = new HostLifecycle({
+    firewall: platform.firewall,
+    advertiser: platform.advertiser,
+    networks,
+    server: {
+      async start(serving, addresses) {
+        const server = await startHubServer({
+          identity: serving,
+          addresses,
+          feed,
+          pairing,
+          course,
+          recording,
+          hubVersion: deps.hubVersion,
+          now,
+          peerAllowed: (remote, local) => networks.peerAllowed(remote, local),
+        });
+        running = server;
+        return {
+          port: server.bound[0]?.port ?? serving.port,
+          close() {
+            if (running === server) running = null;
+            return server.close();
+          },
+        };
+      },
+    },
+    identities: {
+      load: () => own,
+      create: () => own,
+      save(next) {
+        own = next;
+        stores.identity.save(serializeIdentity(next));
+      },
+    },
+    log,
+  });
+  return {
+    lifecycle,
+    networks,
+    pairing,
+    recording,
+    identity: () => own,
+    connected: () => running?.connectedDevices() ?? new Set(),
+    protection() {
+      const all = Object.values(stores).map((store: SecureFile) => store.protection());
+      return FILE_PROTECTIONS.find((protection) => all.includes(protection)) ?? 'os';
+    },
+    async close() {
+      await lifecycle.turnOff();
+      platform.close();
+    },
+  };
+}
+
+/** Each change of the devices is kept; a disk that refuses it takes no device away. */
+function keptPairing(
+  { stores, jwks, hostAccount, now, randomBytes, log }: HostDependencies,
+  { hubId, pin }: HubIdentity,
+): HubPairing {
+  const pairing = new HubPairing({ hubId, pin, jwks, hostAccount, now, random: randomBytes });
+  pairing.restore(parseDevices(stores.devices.load()));
+  let saved = JSON.stringify(pairing.snapshot());
+  pairing.subscribe(() => {
+    const text = JSON.stringify(pairing.snapshot());
+    if (text === saved) return;
+    try {
+      stores.devices.save(text);
+      saved = text;
+    } catch (failure) {
+      log(`the paired devices could not be saved: ${String(failure)}`);
+    }
+  });
+  return pairing;
+}
