@@ -73,7 +73,7 @@ it('lists what was found on the boat, to be picked where it needs that', async (
   };
   const inventory = (picked: string[]) => ({ sources: [source], chosen: {}, picked });
   let push = (_inventory: unknown) => {};
-  const pick = vi.fn(failed('pickRefused', 'pick refused'));
+  const pick = vi.fn(failed('notSaved', 'no space left on device'));
   const page = await open({
     nmea: {
       ...{ automatic: true, pick, inventory: ok({ sources: [] }) },
@@ -93,6 +93,7 @@ it('lists what was found on the boat, to be picked where it needs that', async (
   button.click();
   expect(button.disabled).toBe(true);
   await vi.waitFor(() => expect(button.disabled).toBe(false));
+  expect(page.text('result')).toContain('could not be saved on this computer');
   expect(pick).toHaveBeenCalledWith({ id: source.id, picked: true });
   push(inventory([source.id]));
   expect(row()).toBe('Gateway at 10.0.0.2: position, AIS.');

@@ -9,7 +9,7 @@ import {
 } from '../../src/site/sync/first-run-words.ts';
 import { desktopWordsFor } from '../../src/site/sync/host-words.ts';
 import type { NmeaInventory } from '../../src/site/veverer/instruments/feed-records.ts';
-import { foundSentence } from '../../src/site/veverer/instruments/found-words.ts';
+import { foundSentence, NOT_SAVED } from '../../src/site/veverer/instruments/found-words.ts';
 import {
   asNetworkLook,
   asNmeaInventory,
@@ -165,6 +165,8 @@ function renderFound(inventory: NmeaInventory | null, pick: NmeaBridge['pick']):
   writeOrHide('instruments-refused', refused ? instrumentWords.refusedOnce : null);
 }
 
+const PICK_FAILED = 'DUDAriva could not pick that instrument. Nothing was changed; try again.';
+
 function pickButton(id: string, pick: NonNullable<NmeaBridge['pick']>): HTMLButtonElement {
   const made = document.createElement('button');
   made.type = 'button';
@@ -175,7 +177,9 @@ function pickButton(id: string, pick: NonNullable<NmeaBridge['pick']>): HTMLButt
     // The button works again.
     const answer = await pick({ id, picked: true }).catch(() => null);
     // When it succeeds, the list is drawn again.
-    if (answer?.status !== 'ok') made.disabled = false;
+    if (answer?.status === 'ok') return;
+    made.disabled = false;
+    say('blocked', answer?.code === 'notSaved' ? NOT_SAVED : PICK_FAILED);
   });
   return made;
 }

@@ -8,8 +8,9 @@ import type {
   NmeaInventory,
   NmeaSource,
 } from '../veverer/instruments/feed-records.ts';
+import { NOT_SAVED } from '../veverer/instruments/found-words.ts';
 import { asInstrumentMode, asNmeaInventory } from '../veverer/instruments/inventory-checks.ts';
-import { NOT_SAVED, NMEA_SETTINGS as WORDS } from '../veverer/position/nmea/nmea-copy.ts';
+import { NMEA_SETTINGS as WORDS } from '../veverer/position/nmea/nmea-copy.ts';
 import { FeedNote } from './FeedNote.tsx';
 import { FoundSource } from './FoundSource.tsx';
 import type { NetworkLook } from './use-network-look.ts';

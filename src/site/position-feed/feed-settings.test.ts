@@ -4,7 +4,7 @@ import { readPreference, writePreference } from '../preferences/preference-store
 import { PREFERENCES } from '../preferences/table.ts';
 import type { BridgeResult, NmeaBridge } from '../sync/desktop-bridge.ts';
 import type { NmeaSource } from '../veverer/instruments/feed-records.ts';
-import { NOT_SAVED } from '../veverer/position/nmea/nmea-copy.ts';
+import { NOT_SAVED } from '../veverer/instruments/found-words.ts';
 import { FeedSettings } from './feed-settings.ts';
 
 const TCP: NmeaSource = { kind: 'tcp', host: '192.168.1.5', port: 10110, format: 'ydraw' };

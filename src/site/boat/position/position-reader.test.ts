@@ -97,12 +97,15 @@ describe('a position that can not be', () => {
   it('is that of the instrument that gave the fixes before, and of no other', () => {
     const inForce = createValueStore(steadySource(browserVoice).get());
     const reader = openReader(NMEA_FIX_QUALITY_TUNING, 1000, inForce);
-    hearForSeconds(2);
+    hear({ accuracyM: 40 });
+    vi.advanceTimersByTime(1000);
     hear(FAR_AWAY);
     expect(reader.get().gate).toMatchObject({ kind: 'held' });
     inForce.set({ ...inForce.get(), id: 'tcp:plotter' });
-    const fix = hear(FAR_AWAY);
-    expect(reader.get().gate).toBeNull();
+    expect(reader.get().quality).toMatchObject({ tier: 'degraded' });
+    // 20 m would not clear the first one of doubt.
+    const fix = hear({ ...FAR_AWAY, accuracyM: 20 });
+    expect(reader.get()).toMatchObject({ gate: null, quality: { tier: 'ordinary' } });
     expect(currentFix(reader.get())).toBe(fix);
   });
 

@@ -90,6 +90,7 @@ export class PositionReader {
   #hear(state: PositionState): void {
     if (state.kind === 'fixed') {
       const judgement = this.#currentJudgement();
+      const isFirst = judgement.gate.lastAccepted === null;
       const verdict = judgement.gate.consider(state.sample);
       if (verdict.kind === 'quarantined') {
         judgement.hold = { ignored: verdict.ignored, heardAt: this.#now() };
@@ -99,6 +100,7 @@ export class PositionReader {
       judgement.hold = null;
       const notice = endingOf(verdict);
       if (notice) judgement.ending = { notice, at: this.#now() };
+      if (isFirst) this.#classifier.changeSource();
       this.#classifier.ingest(state.sample);
     }
     this.#state = state;

@@ -19,6 +19,10 @@ const KIND_WORDS: Readonly<Record<InstrumentKind, string>> = {
   ais: 'AIS',
 };
 
+/** When a choice about instruments doesn't reach the disk. */
+export const NOT_SAVED =
+  'That could not be saved on this computer, so nothing was changed. Its disk may be full, or closed to DUDAriva.';
+
 /** What is wrong with a source, by its reason or its state. */
 const FOUND_STATE: Readonly<Record<string, string>> = {
   idleGateway: "a gateway that is not passing the boat's network on",

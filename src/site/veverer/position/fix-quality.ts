@@ -42,7 +42,7 @@ export const FIX_QUALITY_TUNING: FixQualityTuning = {
 /** Follows the accepted fixes of one source. */
 export class FixQualityClassifier {
   readonly tuning: FixQualityTuning;
-  readonly #bands: QualityBands;
+  #bands: QualityBands;
   #fixCount = 0;
   #firstAt = Number.POSITIVE_INFINITY;
   #latest: FixSample | null = null;
@@ -51,12 +51,12 @@ export class FixQualityClassifier {
 
   constructor(tuning: FixQualityTuning = FIX_QUALITY_TUNING) {
     this.tuning = tuning;
-    this.#bands = new QualityBands({
-      degradedAbove: tuning.degradedAboveM,
-      degradedClearsAt: tuning.degradedClearsAtM,
-      unusableAbove: tuning.unusableAboveM,
-      unusableClearsAt: tuning.unusableClearsAtM,
-    });
+    this.#bands = bandsOf(tuning);
+  }
+
+  /** The next fix is another source's: it is not graded by how this one wandered. */
+  changeSource(): void {
+    this.#bands = bandsOf(this.tuning);
   }
 
   get fixCount(): number {
@@ -113,3 +113,11 @@ export class FixQualityClassifier {
     return this.#hiddenSinceFixMs + running;
   }
 }
+
+const bandsOf = (tuning: FixQualityTuning): QualityBands =>
+  new QualityBands({
+    degradedAbove: tuning.degradedAboveM,
+    degradedClearsAt: tuning.degradedClearsAtM,
+    unusableAbove: tuning.unusableAboveM,
+    unusableClearsAt: tuning.unusableClearsAtM,
+  });

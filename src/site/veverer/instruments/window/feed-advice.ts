@@ -1,4 +1,9 @@
-import type { NmeaFeedStatus, NmeaSource, NmeaTransportCounters } from '../feed-records.ts';
+import type {
+  NmeaFeedStatus,
+  NmeaSource,
+  NmeaSourceKind,
+  NmeaTransportCounters,
+} from '../feed-records.ts';
 
 const IN_SETTINGS = 'in Settings › Position feed.';
 
@@ -11,7 +16,8 @@ const ADVICE = {
   cable: 'Check the cable and its plugs.',
   lessTraffic: 'In the settings of the gateway or multiplexer, switch off what nobody needs.',
   access:
-    'Let your user read this port. On Linux, add it to the group "dialout" (on some systems "uucp"), then sign in again.',
+    'Serial ports belong to the dialout group (uucp on Arch): add your account to it once with sudo usermod -aG dialout $USER, then sign out and back in.',
+  otherPort: `Let the gateway send to another port, and set that one ${IN_SETTINGS}`,
   firewall: "Let DUDAriva through this computer's firewall.",
   otherProgram: 'Close the other program: DUDAriva then reads the instrument by itself.',
   sky: 'Check that the GPS is switched on and has a clear view of the sky.',
@@ -36,6 +42,15 @@ const BY_REASON: Readonly<Record<string, keyof typeof ADVICE | null>> = {
   captureFailed: null,
 };
 
+/** When the system itself keeps the application from a source. */
+const BY_KIND_REFUSED: Readonly<Record<NmeaSourceKind, keyof typeof ADVICE>> = {
+  serial: 'access',
+  can: 'device',
+  tcp: 'firewall',
+  signalk: 'firewall',
+  udp: 'otherPort',
+};
+
 const BY_REFUSAL: Readonly<Partial<Record<keyof NmeaTransportCounters, keyof typeof ADVICE>>> = {
   badChecksum: 'cable',
   rateDropped: 'lessTraffic',
@@ -53,8 +68,7 @@ export function feedAdvice(
     // A GPS whose cable was pulled may see all of the sky.
     if (status.reason === 'positionLost')
       return ADVICE[status.lost?.why === 'stopped' ? 'device' : 'sky'];
-    if (status.reason === 'refusedByOs')
-      return ADVICE[source?.kind === 'tcp' || source?.kind === 'udp' ? 'firewall' : 'access'];
+    if (status.reason === 'refusedByOs') return ADVICE[BY_KIND_REFUSED[source?.kind ?? 'serial']];
     const known = BY_REASON[status.reason];
     if (known !== undefined) return known && ADVICE[known];
   }

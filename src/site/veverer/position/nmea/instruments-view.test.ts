@@ -148,7 +148,7 @@ it.each<[string, Partial<InstrumentsViewInput>, RegExp | null]>([
       source: { kind: 'serial', path: '/dev/ttyUSB0', baud: 4800 },
       status: { kind: 'closed', reason: 'refusedByOs', retryInMs: 1000 },
     },
-    /add it to the group "dialout"/,
+    /add your account to it once/,
   ],
   [
     'of which the reason says it all',

@@ -1,5 +1,6 @@
 import { LOCAL_NETWORK_PERMISSION_HOME } from '../../../sync/host-words.ts';
 import type { GatewayFormat } from '../../instruments/feed-records.ts';
+import { NOT_SAVED } from '../../instruments/found-words.ts';
 
 /** What is said of the feed that gives the position, in the settings and wherever its state is told. */
 
@@ -181,9 +182,6 @@ const FEED_REASONS = {
 
 export const feedReasonSentence = (reason: string): string =>
   wordsFor(FEED_REASONS, reason, FEED_REASONS.failed);
-
-export const NOT_SAVED =
-  'That could not be saved on this computer, so nothing was changed. Its disk may be full, or closed to DUDAriva.';
 
 /** Why the application doesn't take the source that the user has set. */
 const DEVICE_REFUSALS = {
