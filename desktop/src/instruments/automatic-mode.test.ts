@@ -65,10 +65,11 @@ it('looks for instruments soon after the first launch, and reads them once it is
 });
 
 it('says when there is nothing to read, or only what the user has not picked', async () => {
+  let senders = [
+    { host: '10.0.0.5', port: 10_110, protocol: 'nmea0183' as const, sample: `${RMC}\r\n` },
+  ];
   const { feeds, made } = await launched(new Kept(null), new Kept(null), {
-    probeUdp: async () => [
-      { host: '10.0.0.5', port: 10_110, protocol: 'nmea0183', sample: `${RMC}\r\n` },
-    ],
+    probeUdp: async () => senders,
   });
   feeds.demand.hold('client');
   expect(feeds.status).toEqual(closed('noSourceFound'));
@@ -77,6 +78,19 @@ it('says when there is nothing to read, or only what the user has not picked', a
   await feeds.pick({ id: 'udp:10.0.0.5:10110', picked: true });
   expect(made).toMatchObject([{ source: { kind: 'udp' }, status: { kind: 'connecting' } }]);
   expect(feeds.mode.remembered).toMatchObject([{ id: 'udp:10.0.0.5:10110' }]);
+  // The only GPS is in use now, and may answer nobody else.
+  made[0]!.say({ kind: 'open', since: START });
+  senders = [];
+  expect(await feeds.lookOnNetwork()).toMatchObject({ found: 1 });
+});
+
+it('reads a GPS while it still listens to the silent device beside it', async () => {
+  const { made } = await launched(new Kept(null), new Kept(null), {
+    listSerial: async () => usb('ttyUSB0', 'ttyUSB1'),
+    probeSerial: (path) => (path === '/dev/ttyUSB1' ? Promise.resolve(gps) : new Promise(() => {})),
+  });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(made).toMatchObject([{ source: { path: '/dev/ttyUSB1' } }]);
 });
 
 it('reads eight sources at once', async () => {

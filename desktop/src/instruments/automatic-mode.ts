@@ -1,13 +1,14 @@
 import type { NetworkLookResult } from '../../../src/site/veverer/instruments/feed-records.ts';
 import { DetectionWatch, type WatchedKey } from './detection/detection-watch.ts';
 import {
+  type DetectedSource,
   type DetectionDeps,
   type DetectionPass,
   type DetectionScope,
   detect,
   fromSerial,
 } from './detection/instrument-detect.ts';
-import { foundOnNetwork, NetworkLook } from './detection/network-look.ts';
+import { type NetworkFinds, NetworkLook } from './detection/network-look.ts';
 import { SecondLooks } from './detection/second-looks.ts';
 import type { FeedLog } from './feed-log.ts';
 import type { FeedMaker } from './feeds/feed-for.ts';
@@ -140,11 +141,17 @@ export class AutomaticMode {
     this.#isDetecting = false;
   }
 
-  async #lookOnNetwork(): Promise<DetectionPass> {
-    const pass = await this.#runPass(new Set(['network']));
+  async #lookOnNetwork(): Promise<NetworkFinds> {
+    // What is being read may answer nobody else.
+    const inUse = [...this.#live.openIds].filter((id) => /^(tcp|udp):/.test(id));
+    const { isWhole, ...pass } = await this.#runPass(new Set(['network']));
     this.#take(pass);
-    this.#around.log(`look on the network (pressed): ${foundOnNetwork(pass)} found`);
-    return pass;
+    const others = pass.sources.filter(
+      ({ id, state }) => state === 'identified' && !inUse.includes(id),
+    );
+    const found = inUse.length + others.length;
+    this.#around.log(`look on the network (pressed): ${found} found`);
+    return { found, isWhole };
   }
 
   /** Beside all else, so that nothing that is plugged in meanwhile has to wait. */
@@ -157,7 +164,7 @@ export class AutomaticMode {
     const probe = await this.#followed(this.#around.machine.probeSerial(where, signal, true));
     this.#lookedAt.delete(id);
     if (signal.aborted || !this.registry.get(id)) return;
-    this.#take({ scope: new Set(), sources: [fromSerial(where, probe)], held: new Set() });
+    this.#takeAlone(fromSerial(where, probe));
     if (probe.state === 'identified')
       this.#around.log('detection: a device that could not be read speaks now');
   }
@@ -165,6 +172,7 @@ export class AutomaticMode {
   #runPass(scopes: ReadonlySet<DetectionScope>): Promise<DetectionPass> {
     const deps = {
       ...this.#around.machine,
+      onIdentified: (source: DetectedSource) => this.#takeAlone(source),
       excluded: new Set(this.#mode().excluded),
       live: new Set([...this.#live.heldIds, ...this.#lookedAt]),
     };
@@ -178,6 +186,11 @@ export class AutomaticMode {
     } finally {
       this.#passes.delete(pass);
     }
+  }
+
+  /** Nothing is said of any other source. */
+  #takeAlone(source: DetectedSource): void {
+    this.#take({ scope: new Set(), sources: [source], held: new Set() });
   }
 
   #take(pass: Parameters<InstrumentRegistry['apply']>[0]): void {

@@ -92,10 +92,12 @@ export class LiveSources {
 
   /** Sources whose device or connection is in use now. */
   get heldIds(): Set<string> {
-    const held = [...this.#live].filter(
-      ([, { feed }]) => feed.status.kind === 'open' || feed.status.kind === 'connecting',
-    );
-    return new Set(held.map(([id]) => id));
+    return this.#idsOf('open', 'connecting');
+  }
+
+  /** Sources that are connected now. */
+  get openIds(): Set<string> {
+    return this.#idsOf('open');
   }
 
   start(): void {
@@ -143,6 +145,11 @@ export class LiveSources {
     });
     this.#choose();
     if (this.#isRunning && !this.#chosen) this.#around.output.onStatus(this.status);
+  }
+
+  #idsOf(...kinds: NmeaFeedStatus['kind'][]): Set<string> {
+    const live = [...this.#live].filter(([, { feed }]) => kinds.includes(feed.status.kind));
+    return new Set(live.map(([id]) => id));
   }
 
   get #chosen(): LiveSource | null {

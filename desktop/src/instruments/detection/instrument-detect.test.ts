@@ -1,13 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { DiscoveryResult } from '../../../../src/site/veverer/instruments/feed-records.ts';
 import { DetectionWatch, type WatchedKey } from './detection-watch.ts';
-import {
-  type DetectionDeps,
-  type DetectionPass,
-  type DetectionScope,
-  detect,
-} from './instrument-detect.ts';
-import { NetworkLook } from './network-look.ts';
+import { type DetectionDeps, type DetectionScope, detect } from './instrument-detect.ts';
+import { type NetworkFinds, NetworkLook } from './network-look.ts';
 
 const GLL = '$GPGLL,4916.45,N,12311.12,W,225444,A,*1D\r\n';
 const found: DiscoveryResult = {
@@ -118,7 +113,7 @@ it('watches what is plugged in, with one loop for each kind', async () => {
 });
 
 it('looks on the network once for all who ask, and answers in time', async () => {
-  let finish: (pass: DetectionPass) => void = () => {};
+  let finish: (finds: NetworkFinds) => void = () => {};
   let runs = 0;
   const look = new NetworkLook(() => {
     runs++;
@@ -128,13 +123,11 @@ it('looks on the network once for all who ask, and answers in time', async () =>
   });
   const both = Promise.all([look.look(), look.look()]);
   await vi.advanceTimersByTimeAsync(2000);
-  // The only GPS is in use: it answers nobody else, and is found all the same.
-  const held = new Set(['tcp:10.0.0.5:10110', 'serial:/dev/ttyUSB0']);
-  finish({ scope: new Set(), sources: [], held, isWhole: true });
+  finish({ found: 1, isWhole: true });
   expect(await both).toEqual(Array(2).fill({ found: 1, ms: 2000, ended: 'complete' }));
   const cutShort = look.look();
   await vi.advanceTimersByTimeAsync(12_000);
-  finish({ scope: new Set(), sources: [], held: new Set(), isWhole: false });
+  finish({ found: 0, isWhole: false });
   expect(await cutShort).toEqual({ found: 0, ms: 12_000, ended: 'timeLimit' });
   const late = look.look();
   await vi.advanceTimersByTimeAsync(15_000);

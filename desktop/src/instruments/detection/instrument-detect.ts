@@ -55,6 +55,8 @@ export interface DetectionDeps {
     onSample: (host: string, port: number, raw: string) => void,
     cut: AbortSignal,
   ): Promise<DiscoveryResult>;
+  /** Tells of a device before the pass is over: a silent one beside it takes long. */
+  onIdentified?(source: DetectedSource): void;
   excluded: ReadonlySet<string>;
   /** Sources that are being read now. */
   live: ReadonlySet<string>;
@@ -96,7 +98,7 @@ async function detectCan({ listCan }: DetectionDeps): Promise<DetectedSource[]> 
 }
 
 async function detectSerial(
-  { listSerial, probeSerial }: DetectionDeps,
+  { listSerial, probeSerial, onIdentified }: DetectionDeps,
   isFree: (source: { id: string }) => boolean,
   cut: AbortSignal,
 ): Promise<DetectedSource[]> {
@@ -105,8 +107,11 @@ async function detectSerial(
   const waiting = devices.filter(({ path, usb }) => usb && isFree({ id: idOf('serial', path) }));
   const sources: DetectedSource[] = [];
   const work = async () => {
-    for (let next = waiting.shift(); next && !cut.aborted; next = waiting.shift())
-      sources.push(fromSerial(next.path, await probeSerial(next.path, cut, false)));
+    for (let next = waiting.shift(); next && !cut.aborted; next = waiting.shift()) {
+      const source = fromSerial(next.path, await probeSerial(next.path, cut, false));
+      sources.push(source);
+      if (source.state === 'identified' && !cut.aborted) onIdentified?.(source);
+    }
   };
   await Promise.all(Array.from({ length: SERIAL_CONCURRENCY }, work));
   return sources;

@@ -1,15 +1,22 @@
 import type { NetworkLookResult } from '../../../../src/site/veverer/instruments/feed-records.ts';
 import { Alarm, systemTiming, type Timing } from '../feeds/timing.ts';
 import { NETWORK_LOOK_DEADLINE_MS } from '../network-look-words.ts';
-import type { DetectionPass } from './instrument-detect.ts';
+
+/** What a look over the network has come to. */
+export interface NetworkFinds {
+  /** The sources that can be read, those among them that are being read now. */
+  found: number;
+  /** False when the time ran out before every address was asked. */
+  isWhole: boolean;
+}
 
 /** Looks over the network when the user asks for it, once at a time, and answers within a limit. */
 export class NetworkLook {
-  readonly #run: () => Promise<DetectionPass>;
+  readonly #run: () => Promise<NetworkFinds>;
   readonly #timing: Timing;
   #underWay: Promise<NetworkLookResult> | null = null;
 
-  constructor(run: () => Promise<DetectionPass>, timing: Timing = systemTiming) {
+  constructor(run: () => Promise<NetworkFinds>, timing: Timing = systemTiming) {
     this.#run = run;
     this.#timing = timing;
   }
@@ -30,19 +37,14 @@ export class NetworkLook {
     });
     try {
       // A look that takes longer goes on: what it finds still joins the inventory.
-      const pass = await Promise.race([this.#run(), late]);
+      const finds = await Promise.race([this.#run(), late]);
       return {
-        found: pass ? foundOnNetwork(pass) : 0,
+        found: finds?.found ?? 0,
         ms: Math.max(this.#timing.now() - startedAt, 0),
-        ended: pass?.isWhole ? 'complete' : 'timeLimit',
+        ended: finds?.isWhole ? 'complete' : 'timeLimit',
       };
     } finally {
       deadline.cancel();
     }
   }
 }
-
-/** The sources on the network that can be read, those among them that are being read now. */
-export const foundOnNetwork = ({ sources, held }: DetectionPass): number =>
-  sources.filter(({ tier, state }) => tier === 'network' && state === 'identified').length +
-  [...held].filter((id) => /^(tcp|udp):/.test(id)).length;
