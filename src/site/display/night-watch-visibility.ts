@@ -20,6 +20,7 @@ export const NIGHT_WATCH_VISIBILITY = {
   searchButton: 'hide',
   whereAmIButton: 'hide',
   measureButton: 'hide',
+  measurement: 'keep',
   layersButton: 'hide',
   /** Only while no passage is open. */
   recordingBar: 'hide',

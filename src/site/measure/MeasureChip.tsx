@@ -1,4 +1,6 @@
 import { useId } from 'react';
+import { RailPart } from '../chart/frame/RailPart.tsx';
+import type { RailClaim } from '../chart/frame/rail-order.ts';
 import { nightWatchAttribute } from '../display/night-watch-visibility.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
@@ -9,6 +11,8 @@ import styles from './Measure.module.css';
 import { useMeasure } from './measure-context.tsx';
 import { chipName, totalText, MEASURE_WORDS as WORDS } from './measure-words.ts';
 
+const STEPS: RailClaim = [{ rank: 'result', least: 46 }];
+
 /** Stands for the measure card at the chart's edge. */
 export function MeasureChip() {
   const { state, spans } = useMeasure();
@@ -17,24 +21,28 @@ export function MeasureChip() {
   const noteId = useId();
   if (state.kind === 'off' || !placement.docked) return null;
   return (
-    <button
-      ref={takeFocusToChip}
-      type="button"
-      className={classes(styles.chip, 'mirl-chrome-interactive mirl-focus')}
-      aria-label={chipName(spans, units)}
-      aria-expanded={false}
-      aria-describedby={noteId}
-      data-testid="chart.measure.chip"
-      {...nightWatchAttribute('measureButton')}
-      onClick={() => {
-        handFocusTo('card');
-        setPlacement({ ...placement, docked: false });
-      }}
-    >
-      {WORDS.name}
-      <strong>{totalText(spans, units)}</strong>
-      <SfIcon name="chevron.right" size={12} weight="semibold" />
-      <small id={noteId}>{WORDS.notACourse}</small>
-    </button>
+    <RailPart steps={STEPS}>
+      {() => (
+        <button
+          ref={takeFocusToChip}
+          type="button"
+          className={classes(styles.chip, 'mirl-chrome-interactive mirl-focus')}
+          aria-label={chipName(spans, units)}
+          aria-expanded={false}
+          aria-describedby={noteId}
+          data-testid="chart.measure.chip"
+          {...nightWatchAttribute('measurement')}
+          onClick={() => {
+            handFocusTo('card');
+            setPlacement({ ...placement, docked: false });
+          }}
+        >
+          {WORDS.name}
+          <strong>{totalText(spans, units)}</strong>
+          <SfIcon name="chevron.right" size={12} weight="semibold" />
+          <small id={noteId}>{WORDS.notACourse}</small>
+        </button>
+      )}
+    </RailPart>
   );
 }

@@ -1,5 +1,7 @@
 import { useId, useMemo, useState } from 'react';
 import { useReportActivity } from '../chart/frame/boards.ts';
+import { RailPart } from '../chart/frame/RailPart.tsx';
+import type { RailClaim } from '../chart/frame/rail-order.ts';
 import { nightWatchAttribute } from '../display/night-watch-visibility.ts';
 import { classes } from '../ui/classes.ts';
 import { useEscapeHandler } from '../ui/escape-stack.tsx';
@@ -18,6 +20,9 @@ const HOUR_MS = 3_600_000;
 const BEFORE_MS = 6 * HOUR_MS;
 const AFTER_MS = 18 * HOUR_MS;
 const CURVE_STEP_SECONDS = 600;
+
+const CHIP: RailClaim = [{ rank: 'reading', least: 44 }];
+const OPEN: RailClaim = [...CHIP, { rank: 'opened', least: 180 }];
 
 /** The tide at the chart's edge: how it stands now, and on demand all the rest. */
 export function TideRail({
@@ -39,38 +44,42 @@ export function TideRail({
   useEscapeHandler(enabled && isOpen, () => setOpen(false));
   if (!enabled) return null;
   return (
-    <div className={styles.rail} {...nightWatchAttribute('tideRail')}>
-      {isOpen && (
-        <div id={panelId} className={classes(styles.plate, 'mirl-chrome-interactive')}>
-          {basis ? (
-            <PredictedTide reading={reading} basis={basis} unit={unit} />
-          ) : (
-            <TidePanel reading={reading} upcoming={null} unit={unit}>
-              {noDataReason && <p>{TIDE_WORDS.missing(noDataReason)}</p>}
-            </TidePanel>
+    <RailPart steps={isOpen ? OPEN : CHIP}>
+      {(granted) => (
+        <div className={styles.rail} {...nightWatchAttribute('tideRail')}>
+          {granted > 1 && (
+            <div id={panelId} className={classes(styles.plate, 'mirl-chrome-interactive')}>
+              {basis ? (
+                <PredictedTide reading={reading} basis={basis} unit={unit} />
+              ) : (
+                <TidePanel reading={reading} upcoming={null} unit={unit}>
+                  {noDataReason && <p>{TIDE_WORDS.missing(noDataReason)}</p>}
+                </TidePanel>
+              )}
+            </div>
           )}
+          <button
+            type="button"
+            className={classes(styles.chip, 'mirl-chrome-interactive mirl-focus')}
+            aria-label={spokenTide(reading, unit)}
+            aria-expanded={granted > 1}
+            aria-controls={granted > 1 ? panelId : undefined}
+            data-testid="chart.tide"
+            onClick={() => setOpen(!isOpen)}
+          >
+            <TideStationMarker name={bundle?.station.name ?? TIDE_WORDS.nearest} />
+            {sample ? (
+              <>
+                <strong>{formatTideHeight(sample.heightMeters, unit)}</strong> {sample.state}
+              </>
+            ) : (
+              TIDE_WORDS.chip
+            )}
+            <span aria-hidden="true">{isOpen ? '‹' : '›'}</span>
+          </button>
         </div>
       )}
-      <button
-        type="button"
-        className={classes(styles.chip, 'mirl-chrome-interactive mirl-focus')}
-        aria-label={spokenTide(reading, unit)}
-        aria-expanded={isOpen}
-        aria-controls={isOpen ? panelId : undefined}
-        data-testid="chart.tide"
-        onClick={() => setOpen(!isOpen)}
-      >
-        <TideStationMarker name={bundle?.station.name ?? TIDE_WORDS.nearest} />
-        {sample ? (
-          <>
-            <strong>{formatTideHeight(sample.heightMeters, unit)}</strong> {sample.state}
-          </>
-        ) : (
-          TIDE_WORDS.chip
-        )}
-        <span aria-hidden="true">{isOpen ? '‹' : '›'}</span>
-      </button>
-    </div>
+    </RailPart>
   );
 }
 

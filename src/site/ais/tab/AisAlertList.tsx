@@ -19,18 +19,33 @@ export function AisAlertList({
   sight,
   watch,
   units,
+  isShort = false,
 }: {
   lookout: AisLookout;
   sight: AisSight;
   watch: AisWatch;
   units: DistanceUnits;
+  /** There is no room for a button beside every alert. */
+  isShort?: boolean;
 }) {
   const { alerts, silence } = sight.alerts;
   const calls = alerts.filter(({ kind }) => kind === 'distress');
   const others = alerts.filter(({ kind }) => kind !== 'distress');
+  const acknowledge = (alert: AisAlert) =>
+    !('acknowledged' in alert && alert.acknowledged) && (
+      <Button
+        look="outline"
+        className={styles.act}
+        onClick={() => lookout.acknowledge(alertKey(alert))}
+      >
+        {WORDS.acknowledge}
+      </Button>
+    );
+  // With one alert, both of its buttons stand side by side.
+  const only = alerts.length === 1 ? alerts[0] : undefined;
   const list = (shown: readonly AisAlert[]) =>
     shown.length > 0 && (
-      <ul className={styles.alerts}>
+      <ul>
         {shown.map((alert) => (
           <li key={alertKey(alert)} data-kind={alert.kind} data-sounding={isSounding(alert)}>
             <p>
@@ -40,26 +55,21 @@ export function AisAlertList({
               </strong>
               {alertText(alert, rowOf(watch, alert), watch.state, units)}
             </p>
-            {!('acknowledged' in alert && alert.acknowledged) && (
-              <Button
-                look="outline"
-                className={styles.act}
-                onClick={() => lookout.acknowledge(alertKey(alert))}
-              >
-                {WORDS.acknowledge}
-              </Button>
-            )}
+            {!only && !(isShort && alert.kind !== 'distress') && acknowledge(alert)}
           </li>
         ))}
       </ul>
     );
   return (
-    <>
-      {list(calls)}
-      {calls.length > 0 && <p>{AIS_NOTES.notAlerted}</p>}
-      {list(others)}
+    <div className={styles.alarm}>
+      <div className={styles.alerts}>
+        {list(calls)}
+        {calls.length > 0 && <p>{AIS_NOTES.notAlerted}</p>}
+        {list(others)}
+      </div>
       <div className={styles.actions}>
-        {others.length > 1 && (
+        {only && acknowledge(only)}
+        {(others.length > 1 || (isShort && !only && others.length > 0)) && (
           <Button look="outline" className={styles.act} onClick={lookout.acknowledgeAll}>
             {WORDS.acknowledgeAll}
           </Button>
@@ -68,7 +78,7 @@ export function AisAlertList({
           {silence ? silencedText(silence.until - sight.now) : WORDS.silence}
         </Button>
       </div>
-    </>
+    </div>
   );
 }
 

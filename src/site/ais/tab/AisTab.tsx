@@ -1,4 +1,6 @@
 import { useEffect, useId, useRef, useState } from 'react';
+import { RailPart } from '../../chart/frame/RailPart.tsx';
+import type { RailClaim } from '../../chart/frame/rail-order.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { classes } from '../../ui/classes.ts';
@@ -19,6 +21,16 @@ import { AisAlertList } from './AisAlertList.tsx';
 import styles from './AisTab.module.css';
 import { AisTargetList } from './AisTargetList.tsx';
 import { AisWatchState } from './AisWatchState.tsx';
+
+/** An alarm is told whole, also where there is room for nothing else. */
+const ALARM: RailClaim = [
+  { rank: 'alarm', least: 132 },
+  { rank: 'watch', least: 184 },
+  { rank: 'room', least: 320 },
+];
+const CLOSED_ALARM: RailClaim = [{ rank: 'alarm', least: 44 }];
+const CLOSED: RailClaim = [{ rank: 'watch', least: 44 }];
+const OPEN: RailClaim = [...CLOSED, { rank: 'opened', least: 180 }];
 
 /** The watch at the chart's edge: how it stands, and on demand all that it sees. */
 export function AisTab() {
@@ -51,50 +63,69 @@ function WatchTab({
   const isUncounted =
     watch.state === 'layerHidden' || (vessels === 0 && watch.state === 'feedLost');
   const { hiddenOwnMmsi } = sight.picture;
-  return (
-    <div className={styles.tab}>
-      {isOpen && (
-        <section
-          id={panelId}
-          aria-label={WORDS.heading}
-          className={classes(styles.panel, 'mirl-chrome-interactive')}
-        >
-          <header className={styles.head}>
-            <h2>{WORDS.heading}</h2>
-            <IconButton
-              icon="xmark"
-              size={16}
-              className={styles.close}
-              label={WORDS.collapse}
-              onClick={() => setOpen(false)}
-            />
-            <p className={styles.source}>{aisSourceLine(sight.sourceLabel)}</p>
-          </header>
+  const isSoundingNow = alerts.some(isSounding);
+  const steps = isSoundingNow ? (isOpen ? ALARM : CLOSED_ALARM) : isOpen ? OPEN : CLOSED;
+  const handle = (isExpanded: boolean) => (
+    <button
+      type="button"
+      className={classes(styles.handle, 'mirl-chrome-interactive mirl-focus')}
+      aria-label={aisHandleLabel(watch.state, { vessels, beacons, alarms })}
+      aria-expanded={isExpanded}
+      aria-controls={isExpanded ? panelId : undefined}
+      data-severity={isAlarm ? 'alarm' : watch.state === 'watching' ? 'calm' : 'caution'}
+      data-testid="chart.ais"
+      onClick={() => setOpen(!isOpen)}
+    >
+      {isCalling ? <AisDistressGlyph mode="active" /> : <span className={styles.lamp} />}
+      {WORDS.handle} {isUncounted ? '—' : vessels}
+    </button>
+  );
+  const panel = (isWhole: boolean) => (
+    <section
+      id={panelId}
+      aria-label={WORDS.heading}
+      className={classes(styles.panel, 'mirl-chrome-interactive')}
+    >
+      {isWhole && (
+        <header className={styles.head}>
+          <h2>{WORDS.heading}</h2>
+          <IconButton
+            icon="xmark"
+            size={16}
+            className={styles.close}
+            label={WORDS.collapse}
+            onClick={() => setOpen(false)}
+          />
+          <p className={styles.source}>{aisSourceLine(sight.sourceLabel)}</p>
+        </header>
+      )}
+      {alerts.length > 0 && (
+        <AisAlertList {...{ lookout, sight, watch, units }} isShort={!isWhole} />
+      )}
+      {isWhole && (
+        <div className={styles.rest}>
           <AisWatchState sight={sight} watch={watch} units={units} />
           {hiddenOwnMmsi !== null && <p>{hiddenOwnLine(hiddenOwnMmsi, ownMmsi)}</p>}
-          {alerts.length > 0 && (
-            <AisAlertList lookout={lookout} sight={sight} watch={watch} units={units} />
-          )}
           {watch.state !== 'layerHidden' && (
             <AisTargetList rows={watch.rows} alerts={alerts} units={units} />
           )}
           <p className={styles.note}>{AIS_NOTES.standing}</p>
-        </section>
+        </div>
       )}
-      <button
-        type="button"
-        className={classes(styles.handle, 'mirl-chrome-interactive mirl-focus')}
-        aria-label={aisHandleLabel(watch.state, { vessels, beacons, alarms })}
-        aria-expanded={isOpen}
-        aria-controls={isOpen ? panelId : undefined}
-        data-severity={isAlarm ? 'alarm' : watch.state === 'watching' ? 'calm' : 'caution'}
-        data-testid="chart.ais"
-        onClick={() => setOpen(!isOpen)}
-      >
-        {isCalling ? <AisDistressGlyph mode="active" /> : <span className={styles.lamp} />}
-        {WORDS.handle} {isUncounted ? '—' : vessels}
-      </button>
-    </div>
+    </section>
+  );
+  return (
+    <RailPart steps={steps}>
+      {(granted) => {
+        const hasPanel = isOpen && (isSoundingNow || granted > 1);
+        return (
+          <>
+            {hasPanel && panel(granted === steps.length)}
+            {(!hasPanel || granted > 1) && handle(hasPanel)}
+          </>
+        );
+      }}
+    </RailPart>
   );
 }
 

@@ -42,6 +42,8 @@ export function AisTargetList({
               className={styles.row}
               aria-pressed={isSelected}
               data-mmsi={mmsi}
+              data-category={aisCategoryOf(row.target.shipType)}
+              data-motion={row.encounter?.motion}
               data-meets-alarm={row.meetsAlarm}
               data-alerted={alerted.has(mmsi)}
               data-distress={row.distress}

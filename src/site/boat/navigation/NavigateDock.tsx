@@ -1,4 +1,6 @@
 import { useState } from 'react';
+import { RailPart } from '../../chart/frame/RailPart.tsx';
+import type { RailClaim } from '../../chart/frame/rail-order.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import {
@@ -9,7 +11,15 @@ import {
 import { legKey, markDrift, type NavigationLeg } from './leg.ts';
 import { NavigateChip } from './NavigateChip.tsx';
 import { NavigatePanel } from './NavigatePanel.tsx';
+import { NavigateStrip } from './NavigateStrip.tsx';
+import { useStopQuestion } from './StopConfirm.tsx';
 import { useKnownMarks, useLeg, useLegReadings, useRouteFollower } from './use-navigator.ts';
+
+const CHIP: RailClaim = [{ rank: 'way', least: 60 }];
+const PANEL: RailClaim = [
+  { rank: 'way', least: 62 },
+  { rank: 'details', least: 280 },
+];
 
 /** While the boat goes somewhere: how far it is and which way, in full or as a tab. */
 export function NavigateDock() {
@@ -29,16 +39,26 @@ function LegDock({ leg }: { leg: NavigationLeg }) {
     bearing: isLive ? formatBearingTrue(readings.bearingDegreesTrue) : NO_VALUE,
     distance: isLive ? formatRange(readings.distanceMeters, units) : NO_VALUE,
   };
+  const question = useStopQuestion(legKey(leg));
   const shown = { leg, readings, figures, isLive };
-  return isCollapsed ? (
-    <NavigateChip {...shown} onExpand={() => setCollapsed(false)} />
-  ) : (
-    <NavigatePanel
-      {...shown}
-      units={units}
-      drift={marks && markDrift(leg, marks)}
-      follower={follower}
-      onCollapse={() => setCollapsed(true)}
-    />
+  const ending = { question, follower };
+  return (
+    <RailPart steps={isCollapsed ? CHIP : PANEL}>
+      {(granted) =>
+        isCollapsed ? (
+          <NavigateChip {...shown} onExpand={() => setCollapsed(false)} />
+        ) : granted < PANEL.length ? (
+          <NavigateStrip {...shown} {...ending} />
+        ) : (
+          <NavigatePanel
+            {...shown}
+            {...ending}
+            units={units}
+            drift={marks && markDrift(leg, marks)}
+            onCollapse={() => setCollapsed(true)}
+          />
+        )
+      }
+    </RailPart>
   );
 }

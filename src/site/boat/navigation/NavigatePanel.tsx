@@ -8,7 +8,7 @@ import { useShrinkToFit } from '../../ui/use-shrink-to-fit.ts';
 import type { DistanceUnits } from '../../units.ts';
 import { NO_VALUE } from '../../veverer/position/position-formats.ts';
 import { liveStateLine, liveStateSentence } from '../live-words.ts';
-import { legKey, type MarkDrift, stopKindOf } from './leg.ts';
+import type { MarkDrift } from './leg.ts';
 import styles from './Navigate.module.css';
 import type { ShownLeg } from './NavigateChip.tsx';
 import {
@@ -16,12 +16,11 @@ import {
   formatCrossTrack,
   formatTimeToGo,
   navigateNote,
-  STOP_WORDS,
   spokenCrossTrack,
   NAVIGATE_WORDS as WORDS,
 } from './navigate-words.ts';
 import type { RouteFollower } from './route-following.ts';
-import { StopConfirm, useStopQuestion } from './StopConfirm.tsx';
+import { StopNavigating, type StopQuestion } from './StopConfirm.tsx';
 import { useNavigator } from './use-navigator.ts';
 
 /** The way to the target: where, how far, when, and how far off the line. */
@@ -29,18 +28,18 @@ export function NavigatePanel({
   units,
   drift,
   follower,
+  question,
   onCollapse,
   ...shown
 }: ShownLeg & {
   units: DistanceUnits;
   drift: MarkDrift | null;
   follower: RouteFollower | null;
+  question: StopQuestion;
   onCollapse(): void;
 }) {
   const { leg, readings, isLive } = shown;
   const navigator = useNavigator();
-  const question = useStopQuestion(legKey(leg));
-  const stopKind = stopKindOf(leg, follower !== null);
   const note = navigateNote(readings);
   const stopped = liveStateLine(readings.live);
   const { redrop, collapse } = WORDS;
@@ -97,20 +96,7 @@ export function NavigatePanel({
           {WORDS.caveat}
         </p>
       </div>
-      {question.isAsking ? (
-        <StopConfirm kind={stopKind} question={question} onStop={() => navigator.stop()} />
-      ) : (
-        <Button
-          ref={question.asker}
-          look="outline"
-          wide
-          aria-label={follower ? WORDS.endRoute : WORDS.stop(leg.name)}
-          data-testid="chart.navigateStop"
-          onClick={question.ask}
-        >
-          {STOP_WORDS[stopKind].panelAction}
-        </Button>
-      )}
+      <StopNavigating leg={leg} isRoute={follower !== null} question={question} />
     </Card>
   );
 }

@@ -1,7 +1,9 @@
 import { type RefObject, useRef, useState } from 'react';
+import { Button } from '../../ui/Button.tsx';
 import { Question } from '../../ui/Question.tsx';
-import type { StopKind } from './leg.ts';
-import { STOP_WORDS } from './navigate-words.ts';
+import { type NavigationLeg, type StopKind, stopKindOf } from './leg.ts';
+import { NAVIGATE_WORDS, STOP_WORDS } from './navigate-words.ts';
+import { useNavigator } from './use-navigator.ts';
 
 export interface StopQuestion {
   isAsking: boolean;
@@ -29,13 +31,47 @@ export function useStopQuestion(key: string | null): StopQuestion {
   };
 }
 
+/** Ends the leg or the route, once the question is answered. */
+export function StopNavigating({
+  leg,
+  isRoute,
+  question,
+  isShort = false,
+}: {
+  leg: NavigationLeg;
+  isRoute: boolean;
+  question: StopQuestion;
+  /** Has to do with one line. */
+  isShort?: boolean;
+}) {
+  const navigator = useNavigator();
+  const kind = stopKindOf(leg, isRoute);
+  if (question.isAsking)
+    return <StopConfirm {...{ kind, question, isShort }} onStop={() => navigator.stop()} />;
+  const { stopAction, panelAction } = STOP_WORDS[kind];
+  return (
+    <Button
+      ref={question.asker}
+      look="outline"
+      wide={!isShort}
+      aria-label={isRoute ? NAVIGATE_WORDS.endRoute : NAVIGATE_WORDS.stop(leg.name)}
+      data-testid="chart.navigateStop"
+      onClick={question.ask}
+    >
+      {isShort ? stopAction : panelAction}
+    </Button>
+  );
+}
+
 export function StopConfirm({
   kind,
   question,
+  isShort = false,
   onStop,
 }: {
   kind: StopKind;
   question: StopQuestion;
+  isShort?: boolean;
   onStop(): void;
 }) {
   const { title, body, keepAction, stopAction } = STOP_WORDS[kind];
@@ -48,7 +84,7 @@ export function StopConfirm({
       onAct={() => question.stop(onStop)}
       asker={question.asker}
     >
-      {body}
+      {isShort ? null : body}
     </Question>
   );
 }

@@ -35,7 +35,7 @@ export interface ChromeSlots extends MarginaliaInputs {
 /** The frame of controls, cards and small print over the chart. */
 export function ChartChrome(slots: ChromeSlots) {
   const { mobStanding = false, onMetrics, provenance, office } = slots;
-  const { metrics, containerRef, topClusterRef, bottomStripRef, marginaliaRef } =
+  const { metrics, containerRef, topRowRef, topClusterRef, ...refs } =
     useChromeMetrics(mobStanding);
   useEffect(() => onMetrics?.(metrics), [metrics, onMetrics]);
   return (
@@ -43,11 +43,13 @@ export function ChartChrome(slots: ChromeSlots) {
       ref={containerRef}
       className="mirl-chrome"
       data-regime={metrics.regime}
+      data-low={metrics.isLow || undefined}
+      data-urgent={mobStanding || undefined}
       style={chromeCssVariables(metrics) as CSSProperties}
     >
       <ChromeLayer layer="top-cluster" anchor="top">
         <div ref={topClusterRef} className="mirl-top-cluster">
-          <div className="mirl-top-row">
+          <div ref={topRowRef} className="mirl-top-row">
             <div className="mirl-top-leading">
               {slots.menu}
               {slots.topControls}
@@ -74,7 +76,7 @@ export function ChartChrome(slots: ChromeSlots) {
         </ChromeLayer>
       )}
       <ChromeLayer layer="rail" anchor="bottom-leading">
-        <div className="mirl-rail">
+        <div ref={refs.railRef} className="mirl-rail">
           {metrics.hostsProvenanceRail && provenance && (
             <div className="mirl-rail-head">
               <ProvenanceRail office={office} report={provenance} />
@@ -92,10 +94,10 @@ export function ChartChrome(slots: ChromeSlots) {
         <div className="mirl-control-column">{slots.controls}</div>
       </ChromeLayer>
       <ChromeLayer layer="bottom-strip" anchor="bottom">
-        <div ref={bottomStripRef} className="mirl-bottom-strip">
+        <div ref={refs.bottomStripRef} className="mirl-bottom-strip">
           {slots.degradations}
           {slots.recording}
-          <div ref={marginaliaRef} className="mirl-chrome-footer">
+          <div ref={refs.marginaliaRef} className="mirl-chrome-footer">
             <ChartMarginalia
               soundings={slots.soundings}
               scaleBand={slots.scaleBand}
@@ -124,8 +126,8 @@ export function ChartChrome(slots: ChromeSlots) {
         </ChromeLayer>
       )}
       {slots.mob && (
-        <ChromeLayer layer="mob" anchor="top" nightWatch="mobCard">
-          <div className="mirl-mob-plate">{slots.mob}</div>
+        <ChromeLayer layer="mob" anchor="top-leading" nightWatch="mobCard">
+          {slots.mob}
         </ChromeLayer>
       )}
     </div>

@@ -17,18 +17,23 @@ it.each([
 });
 
 describe('the rail', () => {
-  const measured = { width: 1000, height: 1000, top: 150, bottom: 90, footer: 40 };
+  const measured = {
+    ...NOTHING_MEASURED,
+    width: 1000,
+    height: 1000,
+    row: 44,
+    top: 150,
+    bottom: 90,
+    footer: 40,
+  };
 
-  it('has the height between the top and the bottom of the frame, and gives way to a person overboard', () => {
-    expect(chromeMetrics(measured, false)).toMatchObject({
-      railBand: 752,
-      hostsProvenanceRail: true,
-    });
-    expect(chromeMetrics(measured, true)).toMatchObject({
-      railBand: 352,
-      hostsProvenanceRail: false,
-    });
-    expect(chromeMetrics({ ...measured, height: 200 }, false).railBand).toBe(120);
+  it.each([
+    ['between the top and the bottom of the frame', {}, 744],
+    ['on an upright phone, below the boat while a person is over board', { width: 400 }, 378],
+    ['on a phone on its side, from the buttons to the small print', { height: 400 }, 288],
+    ['never less than a button needs', { width: 400, height: 300 }, 120],
+  ])('has the height %s', (_, changes, railBand) => {
+    expect(chromeMetrics({ ...measured, ...changes }, true).railBand).toBe(railBand);
   });
 
   it('has no limit in the styles before both ends are measured', () => {

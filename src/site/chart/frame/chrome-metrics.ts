@@ -5,20 +5,31 @@ export type ChromeRegime = 'compact' | 'regular';
 export interface ChromeMeasures {
   width: number;
   height: number;
+  /** The buttons in the upper corners. */
+  row: number;
+  /** Those, and what stands below them in the middle. */
   top: number;
   bottom: number;
   footer: number;
+  railWidth: number;
+  railHeight: number;
 }
 
 export interface ChromeMetrics {
   width: number;
   height: number;
   regime: ChromeRegime;
+  /** A phone on its side: what else stands in the middle leaves the leading half to the rail. */
+  isLow: boolean;
   topChromeHeight: number;
   bottomChromeHeight: number;
   footerHeight: number;
   /** The height left for the rail on the leading side. */
   railBand: number;
+  isRailMeasured: boolean;
+  /** What the rail takes of it. */
+  railWidth: number;
+  railHeight: number;
   hostsProvenanceRail: boolean;
   marginaliaScale: number;
 }
@@ -26,15 +37,19 @@ export interface ChromeMetrics {
 export const NOTHING_MEASURED: ChromeMeasures = {
   width: 0,
   height: 0,
+  row: 0,
   top: 0,
   bottom: 0,
   footer: 0,
+  railWidth: 0,
+  railHeight: 0,
 };
 
 const REGULAR_FROM_PX = 600;
 const LEAST_RAIL_BAND_PX = 120;
 const SPACING_PX = 8;
-const MOB_CARD_PX = 400;
+const EDGE_PX = 12;
+const LOW_UNDER_PX = 500;
 const PROVENANCE_PX = 190;
 const RAIL_BESIDE_PROVENANCE_PX = 450;
 /** Smaller changes would redraw the frame for the rounding of its own layout. */
@@ -46,18 +61,27 @@ export function chromeRegime(width: number, height: number): ChromeRegime {
 }
 
 export function chromeMetrics(measures: ChromeMeasures, mobStanding: boolean): ChromeMetrics {
-  const { width, height, top, bottom, footer } = measures;
+  const { width, height, row, top, bottom, footer } = measures;
   const regime = chromeRegime(width, height);
-  const free = height - top - bottom - SPACING_PX - (mobStanding ? MOB_CARD_PX : 0);
+  const isWide = width >= REGULAR_FROM_PX;
+  const isLow = isWide && height < LOW_UNDER_PX;
+  const around = isLow ? row + EDGE_PX + footer : top + bottom;
+  const whole = height - around - 2 * SPACING_PX;
+  // On an upright phone, the boat stays free between the rail and the way back to who fell over board.
+  const free = mobStanding && !isWide ? height / 2 - bottom - 4 * SPACING_PX : whole;
   const railBand = Math.max(LEAST_RAIL_BAND_PX, free);
   return {
     width,
     height,
     regime,
+    isLow,
     topChromeHeight: top,
     bottomChromeHeight: bottom,
     footerHeight: footer,
     railBand,
+    isRailMeasured: top > 0 && bottom > 0,
+    railWidth: measures.railWidth,
+    railHeight: measures.railHeight,
     hostsProvenanceRail:
       regime === 'regular' && railBand - PROVENANCE_PX >= RAIL_BESIDE_PROVENANCE_PX,
     marginaliaScale: regime === 'regular' ? 1.75 : 1,
@@ -77,6 +101,6 @@ export function chromeCssVariables(metrics: ChromeMetrics): Record<string, strin
     ...(top > 0 && { '--mirl-chrome-top-height': `${top}px` }),
     ...(bottom > 0 && { '--mirl-chrome-bottom-height': `${bottom}px` }),
     ...(footer > 0 && { '--mirl-chrome-footer-height': `${footer}px` }),
-    ...(top > 0 && bottom > 0 && { '--mirl-chrome-rail-band': `${metrics.railBand}px` }),
+    ...(metrics.isRailMeasured && { '--mirl-chrome-rail-band': `${metrics.railBand}px` }),
   };
 }

@@ -6,7 +6,7 @@ import {
   settleMeasures,
 } from './chrome-metrics.ts';
 
-/** The frame's metrics, and what to attach to the four elements that they are taken from. */
+/** The frame's metrics, and what to attach to the elements that they are taken from. */
 export function useChromeMetrics(mobStanding: boolean) {
   const [measures, setMeasures] = useState(NOTHING_MEASURED);
   const take = useCallback(
@@ -15,11 +15,14 @@ export function useChromeMetrics(mobStanding: boolean) {
     [],
   );
   const containerRef = useSizeRef(({ width, height }) => take({ width, height }));
+  const topRowRef = useSizeRef(({ height }) => take({ row: height }));
   const topClusterRef = useSizeRef(({ height }) => take({ top: height }));
   const bottomStripRef = useSizeRef(({ height }) => take({ bottom: height }));
   const marginaliaRef = useSizeRef(({ height }) => take({ footer: height }));
+  const railRef = useSizeRef(({ width, height }) => take({ railWidth: width, railHeight: height }));
   const metrics = useMemo(() => chromeMetrics(measures, mobStanding), [measures, mobStanding]);
-  return { metrics, containerRef, topClusterRef, bottomStripRef, marginaliaRef };
+  const refs = { topRowRef, topClusterRef, bottomStripRef, marginaliaRef, railRef };
+  return { metrics, containerRef, ...refs };
 }
 
 type Size = { width: number; height: number };

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
-import { MobCard } from '../../boat/overboard/MobCard.tsx';
+import { MobCardPlace } from '../../boat/overboard/MobCardPlace.tsx';
 import { MOB_MARK } from '../../boat/overboard/mob-mark.ts';
 import { MotionReadout } from '../../boat/readouts/MotionReadout.tsx';
 import { PositionNotices } from '../../boat/readouts/PositionNotices.tsx';
@@ -85,7 +85,7 @@ export function ChartFrame(props: ChartFrameProps) {
         whereAmI={showsPosition && <WhereAmICard />}
         degradations={<PositionNotices />}
         recording={<FramePlace name="recording" />}
-        mob={mobMark && <MobCard />}
+        mob={mobMark && <MobCardPlace />}
         mobStanding={mobMark !== null}
         rail={<FramePlace name="rail" />}
         controls={<ControlColumn />}
