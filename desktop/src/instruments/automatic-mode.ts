@@ -163,7 +163,7 @@ export class AutomaticMode {
     this.#lookedAt.add(id);
     const probe = await this.#followed(this.#around.machine.probeSerial(where, signal, true));
     this.#lookedAt.delete(id);
-    if (signal.aborted || !this.registry.get(id)) return;
+    if (signal.aborted || probe.state === 'readHere' || !this.registry.get(id)) return;
     this.#takeAlone(fromSerial(where, probe));
     if (probe.state === 'identified')
       this.#around.log('detection: a device that could not be read speaks now');

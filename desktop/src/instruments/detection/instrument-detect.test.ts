@@ -29,11 +29,12 @@ it('finds sources of all kinds, and how each is read', async () => {
     live: new Set(['serial:/dev/ttyUSB1']),
     listCan: async () => ['can0', 'can1', 'can2'].map((name) => ({ name, up: name !== 'can2' })),
     listSerial: async () =>
-      ['ttyUSB0', 'ttyUSB1', 'ttyS0'].map((name) => ({
+      ['ttyUSB0', 'ttyUSB1', 'ttyUSB2', 'ttyS0'].map((name) => ({
         ...{ path: `/dev/${name}`, label: name, usb: name !== 'ttyS0' },
       })),
     async probeSerial(path) {
       probed.push(path);
+      if (path === '/dev/ttyUSB2') return { state: 'readHere' };
       return { state: 'identified', protocol: 'nmea0183', baud: 38_400, sample: GLL };
     },
     probeUdp: async () => [{ host: '10.0.0.5', port: 10_110, protocol: null, sample: 'noise' }],
@@ -48,8 +49,8 @@ it('finds sources of all kinds, and how each is read', async () => {
   };
   const scope = new Set<DetectionScope>(['can', 'serial', 'network']);
   const pass = await detect(scope, deps, new AbortController().signal);
-  expect(probed).toEqual(['/dev/ttyUSB0']);
-  expect(pass.held).toEqual(deps.live);
+  expect(probed).toEqual(['/dev/ttyUSB0', '/dev/ttyUSB2']);
+  expect(pass.held).toEqual(new Set(['serial:/dev/ttyUSB1', 'serial:/dev/ttyUSB2']));
   expect(
     pass.sources.map(({ id, tier, state, reason, source, summary }) => [
       ...[id, tier, reason ?? state, source, summary?.carries],

@@ -78,13 +78,14 @@ export async function detect(
 ): Promise<DetectionPass> {
   const { excluded, live } = deps;
   const isFree = ({ id }: { id: string }) => !excluded.has(id) && !live.has(id);
+  const held = new Set(live);
   const [can, serial, network] = await Promise.all([
     scope.has('can') ? detectCan(deps) : [],
-    scope.has('serial') ? detectSerial(deps, isFree, cut) : [],
+    scope.has('serial') ? detectSerial(deps, isFree, held, cut) : [],
     scope.has('network') ? detectNetwork(deps, cut) : { sources: [], isWhole: true },
   ]);
   const sources = [...can, ...serial, ...network.sources].filter(isFree).sort(bySourceOrder);
-  return { scope, sources, held: new Set(live), isWhole: network.isWhole };
+  return { scope, sources, held, isWhole: network.isWhole };
 }
 
 async function detectCan({ listCan }: DetectionDeps): Promise<DetectedSource[]> {
@@ -100,6 +101,8 @@ async function detectCan({ listCan }: DetectionDeps): Promise<DetectedSource[]> 
 async function detectSerial(
   { listSerial, probeSerial, onIdentified }: DetectionDeps,
   isFree: (source: { id: string }) => boolean,
+  /** A feed can take a device while this looks for it. */
+  held: Set<string>,
   cut: AbortSignal,
 ): Promise<DetectedSource[]> {
   // What can't be listed isn't there to be read.
@@ -108,7 +111,12 @@ async function detectSerial(
   const sources: DetectedSource[] = [];
   const work = async () => {
     for (let next = waiting.shift(); next && !cut.aborted; next = waiting.shift()) {
-      const source = fromSerial(next.path, await probeSerial(next.path, cut, false));
+      const probe = await probeSerial(next.path, cut, false);
+      if (probe.state === 'readHere') {
+        held.add(idOf('serial', next.path));
+        continue;
+      }
+      const source = fromSerial(next.path, probe);
       sources.push(source);
       if (source.state === 'identified' && !cut.aborted) onIdentified?.(source);
     }
@@ -139,7 +147,10 @@ async function detectNetwork(
   return { sources, isWhole: search.ended === 'complete' };
 }
 
-export function fromSerial(path: string, probe: SerialProbeResult): DetectedSource {
+export function fromSerial(
+  path: string,
+  probe: Exclude<SerialProbeResult, { state: 'readHere' }>,
+): DetectedSource {
   switch (probe.state) {
     case 'identified': {
       const { protocol, baud, sample } = probe;

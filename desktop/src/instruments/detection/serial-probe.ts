@@ -3,6 +3,7 @@ import type {
   GatewayFormat,
   WireProtocol,
 } from '../../../../src/site/veverer/instruments/feed-records.ts';
+import { ReadHere } from '../feeds/ports-in-use.ts';
 import { type LineSurroundings, openLine, serialCloseReason } from '../feeds/serial-line.ts';
 import { Alarm, type Timing } from '../feeds/timing.ts';
 import { idleGateway, type SniffResult, sniff } from './gateway-sniff.ts';
@@ -33,6 +34,8 @@ export type SerialProbeResult =
   | { state: 'idleGateway'; format: GatewayFormat }
   | { state: 'unreadable' }
   | { state: 'silent' }
+  /** A feed has it. */
+  | { state: 'readHere' }
   | { state: 'closed'; reason: string };
 
 /** Listens to a serial device at each speed until it is understood, or until `cut` says so. */
@@ -53,6 +56,7 @@ export async function probeSerialPort(
       const ms = index === 0 ? tuning.firstWindowMs : laterMs;
       sample = await readWindow(port, { ms, timing: around, cut, ...tuning });
     } catch (error) {
+      if (error instanceof ReadHere) return { state: 'readHere' };
       return { state: 'closed', reason: serialCloseReason(error, around.platform) };
     }
     isHeard ||= sample !== '';

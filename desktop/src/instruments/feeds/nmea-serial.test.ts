@@ -174,7 +174,18 @@ it('reads no device twice, and finds the second of two alike', async () => {
   ]);
   await expect(inUse.claim('/dev/ttyUSB0', () => false)).rejects.toThrow('is being read');
   feed.stop();
-  await inUse.claim('/dev/ttyUSB0', () => false);
+
+  // Detection has it for a moment, and a feed that failed often doesn't wait long for that.
+  let isOver = false;
+  await inUse.claim('/dev/ttyUSB1', () => isOver);
+  for (let attempt = 1; attempt <= 6; attempt++) {
+    if (attempt === 1) feed.start();
+    await until(() => feed.status.kind === 'closed');
+    expect(feed.status).toEqual({ kind: 'closed', reason: 'busy', retryInMs: 2000 });
+    isOver = attempt === 6;
+    vi.advanceTimersByTime(2000);
+  }
+  await until(() => feed.status.kind === 'open');
 });
 
 it('finds a device under its other name', async () => {

@@ -4,7 +4,7 @@ import type {
 } from '../../../../src/site/veverer/instruments/feed-records.ts';
 import { type FeedFramer, framerFor } from '../framing/feed-framer.ts';
 import type { Platform } from '../records/nmea-device.ts';
-import { PortsInUse } from './ports-in-use.ts';
+import { PortsInUse, ReadHere } from './ports-in-use.ts';
 import { atEndOf, type FeedEvents, RetryingFeed, type Try } from './retrying-feed.ts';
 import { runCommand } from './run-command.ts';
 import { enumerate, isPresent } from './serial-devices.ts';
@@ -96,7 +96,9 @@ export class NmeaSerialFeed extends RetryingFeed {
   }
 
   #failWithError(one: Try, error: unknown): void {
-    this.#failWith(one, serialCloseReason(error, this.#around.platform));
+    // Whoever looks at a device that was just plugged in is soon done with it.
+    if (error instanceof ReadHere) this.fail(one, 'busy', this.#around.tuning.unpluggedRescanMs);
+    else this.#failWith(one, serialCloseReason(error, this.#around.platform));
   }
 
   /** A device that comes back is found soon, however often it was away. */

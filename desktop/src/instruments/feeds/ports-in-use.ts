@@ -8,6 +8,11 @@ interface Use {
   isOver(): boolean;
 }
 
+/** The application itself reads the device, for a moment or for good: no other program is to blame. */
+export class ReadHere extends Error {
+  readonly code = 'EBUSY';
+}
+
 /**
  * The serial devices that are being read. Several names can lead to one device, and with two adapters
  * of one model a name can lead to the other one later: a device is known by its real path.
@@ -21,11 +26,10 @@ export class PortsInUse {
     this.#resolve = (path) => resolve(path).catch(() => path);
   }
 
-  /** Claims a device until `isOver`; fails with EBUSY while another reader has it. */
+  /** Claims a device until `isOver`; fails with `ReadHere` while another reader has it. */
   async claim(name: string, isOver: () => boolean): Promise<void> {
     const device = await this.#resolve(name);
-    if (this.#isUsed(device))
-      throw Object.assign(new Error('the device is being read'), { code: 'EBUSY' });
+    if (this.#isUsed(device)) throw new ReadHere('the device is being read');
     this.#uses.set(device, { name, isOver });
   }
 

@@ -19,8 +19,8 @@ export interface LineSurroundings extends Timing {
 
 /**
  * Opens a line at its speed, as text with one character for each byte. Fails with the system's
- * error, with EBUSY while another feed reads the device, or with ETIMEDOUT. A port that opens after
- * that, or after `cut`, is closed again.
+ * error, with `ReadHere`, or with ETIMEDOUT. A port that opens after that, or after `cut`, is closed
+ * again.
  */
 export async function openLine(
   around: LineSurroundings,
