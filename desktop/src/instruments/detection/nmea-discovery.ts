@@ -177,7 +177,8 @@ export class InstrumentSearch {
     }
     this.#counts.checked++;
     if (check.isRefusedHere) this.#counts.refusedByThisMachine++;
-    if (!check.isConnected) return;
+    // What can't be kept isn't read: one machine can answer for every address.
+    if (!check.isConnected || !this.#hasRoom()) return;
     const { notNmea, bytes, raw } = check;
     const lines = check.lines.map(({ at, line }) => ({
       at: Math.round(at - this.#startedAt),
@@ -193,13 +194,16 @@ export class InstrumentSearch {
 
   #keep(candidate: DiscoveryCandidate): boolean {
     const key = `${candidate.kind} ${candidate.host}:${candidate.port}`;
-    if (this.#candidates.has(key)) return false;
-    if (this.#candidates.size >= this.#around.tuning.maxCandidates) {
-      this.#counts.candidatesDropped++;
-      return false;
-    }
+    if (this.#candidates.has(key) || !this.#hasRoom()) return false;
     this.#candidates.set(key, candidate);
     return true;
+  }
+
+  /** For one more candidate; notes the one that has none. */
+  #hasRoom(): boolean {
+    const isFull = this.#candidates.size >= this.#around.tuning.maxCandidates;
+    if (isFull) this.#counts.candidatesDropped++;
+    return !isFull;
   }
 
   #hear(): void {
