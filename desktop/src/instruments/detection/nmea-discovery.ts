@@ -43,7 +43,7 @@ export const DISCOVERY_TUNING = {
   /** Answers that are read, of one sender and of all; a boat's devices need a few. */
   maxAnswersPerSender: 32,
   maxAnswers: 512,
-  /** Ports that are dialled because one sender announces them. */
+  /** Services that one sender can announce. */
   maxAnnouncedPerSender: 16,
 };
 
@@ -79,7 +79,9 @@ export class InstrumentSearch {
     candidatesDropped: 0,
   };
   readonly #checks = new Set<Promise<void>>();
+  /** The announcements that were read, also by sender. */
   readonly #answers = { total: 0, of: new Map<string, number>() };
+  /** What each sender has added to the targets and the candidates. */
   readonly #announced = new Map<string, number>();
   #startedAt = 0;
   #isListening = true;

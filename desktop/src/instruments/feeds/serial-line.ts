@@ -65,7 +65,8 @@ async function openWithin(
   const port = await new Promise<Readable | null>((resolve, reject) => {
     const giveUp = () => resolve(null);
     limit.set(limitMs, giveUp);
-    cut.addEventListener('abort', giveUp);
+    if (cut.aborted) giveUp();
+    else cut.addEventListener('abort', giveUp);
     opening.then(resolve, reject).finally(() => cut.removeEventListener('abort', giveUp));
   }).finally(() => limit.cancel());
   if (port && !cut.aborted) return port;
