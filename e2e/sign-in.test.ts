@@ -23,6 +23,12 @@ const press = (name: string) => page.getByRole('button', { name, exact: true }).
 const heading = (name: string) => page.getByRole('heading', { name, exact: true }).waitFor();
 const alert = () => page.getByRole('alert').innerText();
 
+async function signOut(): Promise<void> {
+  await press('Sign out');
+  await press('Sign out and remove local data');
+  await heading('Sign in');
+}
+
 async function signIn(email: string, password: string): Promise<void> {
   await page.getByLabel('Email').fill(email);
   await page.getByLabel('Password').fill(password);
@@ -84,8 +90,7 @@ it('creates an account, stays signed in, signs out, and resets a forgotten passw
   await heading('Your account');
   await page.getByLabel('signed in as Ann Cole').waitFor();
 
-  await press('Sign out');
-  await heading('Sign in');
+  await signOut();
   expect(await keptSession()).toEqual([]);
 
   await signIn(email, 'foul winds 1');
@@ -106,8 +111,7 @@ it('creates an account, stays signed in, signs out, and resets a forgotten passw
   await page.getByText('Password updated').waitFor();
   await heading('Your account');
 
-  await press('Sign out');
-  await heading('Sign in');
+  await signOut();
   await signIn(email, 'following seas 2');
   await heading('Your account');
 });
@@ -149,6 +153,7 @@ it('signs in with a provider and returns to where the person was going', async (
   await press('Continue');
   await heading('Your account');
   expect(page.url()).toBe(`${site}/account?from=here`);
+  await press('Sign out');
   await page.getByText('Signing out of DUDAriva does not sign you out of Google').waitFor();
 });
 
@@ -179,8 +184,7 @@ it('keeps a person signed in, and lets them sign out, while the backend is silen
   await page.reload();
   await heading('Your account');
   await page.getByText('eve@example.com').waitFor();
-  await press('Sign out');
-  await heading('Sign in');
+  await signOut();
   expect(await keptSession()).toEqual([]);
 });
 

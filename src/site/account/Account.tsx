@@ -1,15 +1,28 @@
-import { useState } from 'react';
 import { Link, Navigate, useLocation } from 'react-router';
 import { useMirlAuth } from '../auth/MirlAuthContext.tsx';
 import type { AccountUser } from '../auth/session-reach.ts';
 import { signInPathWithReturn } from '../return-to.ts';
-import { Button, buttonClass } from '../ui/Button.tsx';
+import { buttonClass } from '../ui/Button.tsx';
 import { useHasScreen } from '../ui/has-screen.ts';
+import { loadedLater } from '../ui/loaded-later.tsx';
 import { Panel } from '../ui/Panel.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import styles from './Account.module.css';
+import { AccountSection } from './AccountSection.tsx';
+import { ACCOUNT_DATA_WORDS, ACCOUNT_WORDS as WORDS } from './account-words.ts';
+import { LegalLinks } from './LegalLinks.tsx';
+import { PrivacyMail } from './PrivacyMail.tsx';
+import { SignOut } from './SignOut.tsx';
+import { useHashScroll } from './use-hash-scroll.ts';
 
-/** Who is signed in here, and the way out. */
+const BoatGarage = loadedLater(() =>
+  import('../garage/BoatGarage.tsx').then((module) => module.BoatGarage),
+);
+const MaintenanceLog = loadedLater(() =>
+  import('../garage/maintenance/MaintenanceLog.tsx').then((module) => module.MaintenanceLog),
+);
+
+/** Who is signed in here, what is kept of them and where, their boats, and the way out. */
 export default function Account() {
   usePageMeta({
     path: '/account',
@@ -19,19 +32,20 @@ export default function Account() {
   const { loading, user, signOut } = useMirlAuth();
   const { pathname, search } = useLocation();
   const hasScreen = useHasScreen();
+  useHashScroll(!loading && user !== null);
   if (loading) return <div className={styles.page} aria-busy="true" />;
   if (!user) return <Navigate to={signInPathWithReturn(pathname + search)} replace />;
   return (
     <div className={styles.page}>
       <header className={styles.head}>
-        <h1>Your account</h1>
+        <h1>{WORDS.title}</h1>
         {hasScreen('/app/chart') && (
           <Link to="/app/chart" className={buttonClass('filled')}>
-            Open charts <span aria-hidden="true">→</span>
+            {WORDS.openCharts} <span aria-hidden="true">→</span>
           </Link>
         )}
       </header>
-      <Panel title="You">
+      <AccountSection id="you">
         <dl className={styles.facts}>
           {factsOf(user).map(([label, value]) => (
             <div key={label}>
@@ -40,35 +54,50 @@ export default function Account() {
             </div>
           ))}
         </dl>
-      </Panel>
-      <Panel title="Leaving">
-        <SignOut usesGoogle={providersOf(user).includes('google')} signOut={signOut} />
-      </Panel>
-    </div>
-  );
-}
-
-function SignOut({ usesGoogle, signOut }: { usesGoogle: boolean; signOut: () => Promise<void> }) {
-  const [leaving, setLeaving] = useState(false);
-  return (
-    <>
-      {usesGoogle && (
-        <p className={styles.note}>
-          Signing out of DUDAriva does not sign you out of Google in your web browser. On a shared
-          computer, sign out of Google there too.
-        </p>
+      </AccountSection>
+      <AccountSection id="data">
+        <Panel title={ACCOUNT_DATA_WORDS.heading}>
+          {ACCOUNT_DATA_WORDS.headline().map((paragraph) => (
+            <p key={paragraph}>{paragraph}</p>
+          ))}
+          <p className={styles.note}>{ACCOUNT_DATA_WORDS.durability}</p>
+        </Panel>
+      </AccountSection>
+      <AccountSection id="boat">
+        <section id="garage">
+          <BoatGarage signedIn userId={user.id} />
+        </section>
+        <section id="maintenance">
+          <MaintenanceLog signedIn userId={user.id} />
+        </section>
+      </AccountSection>
+      {hasScreen('/crew') && (
+        <AccountSection id="crew">
+          <Panel title={WORDS.crewLink}>
+            <p>{WORDS.crewNote}</p>
+            <Link to="/crew" className={buttonClass('outline')}>
+              {WORDS.crewLink}
+            </Link>
+          </Panel>
+        </AccountSection>
       )}
-      <Button
-        look="outline"
-        disabled={leaving}
-        onClick={() => {
-          setLeaving(true);
-          signOut().finally(() => setLeaving(false));
-        }}
-      >
-        Sign out
-      </Button>
-    </>
+      <AccountSection id="leaving">
+        <SignOut usesGoogle={providersOf(user).includes('google')} signOut={signOut} />
+        {hasScreen('/account/delete') && (
+          <Panel title={WORDS.deletingTitle}>
+            <p>{WORDS.deletingNote}</p>
+            <Link to="/account/delete" className={buttonClass('outline')}>
+              {WORDS.deletingLink}
+            </Link>
+            <p className={styles.note}>{ACCOUNT_DATA_WORDS.deletionLocalNote}</p>
+            <p className={styles.note}>
+              {WORDS.cannotSignIn.before} <PrivacyMail /> {WORDS.cannotSignIn.after}
+            </p>
+          </Panel>
+        )}
+      </AccountSection>
+      <LegalLinks />
+    </div>
   );
 }
 

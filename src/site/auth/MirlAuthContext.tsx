@@ -40,12 +40,14 @@ const operations = createAuthOperations({
   keepsSession: authSessionStorage.keepsItems,
 });
 
-/** `traces` is what a sign-out takes off the device. */
+/** `traces` is what a sign-out takes off the device; `settle` finishes what an earlier one left. */
 export function MirlAuthProvider({
   traces,
+  settle,
   children,
 }: {
   traces: readonly AccountTrace[];
+  settle?: (userId: string) => Promise<unknown> | null;
   children: ReactNode;
 }) {
   const [keeper] = useState(
@@ -57,6 +59,7 @@ export function MirlAuthProvider({
         noteAuthEvent,
         announce: announceSessionChange,
         traces,
+        ...(settle && { settle }),
       }),
   );
   useEffect(keeper.start, [keeper]);

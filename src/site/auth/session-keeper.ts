@@ -28,6 +28,8 @@ interface Surroundings {
   announce(): void;
   /** They go before the session, one after the other. */
   traces: readonly AccountTrace[];
+  /** What must end before the account is used on this device again; null when there is nothing. */
+  settle?(userId: string): Promise<unknown> | null;
 }
 
 const SIGNED_OUT: AuthState = { session: null, unreachableUser: null, loading: false };
@@ -36,7 +38,10 @@ const SIGNED_OUT: AuthState = { session: null, unreachableUser: null, loading: f
 export class SessionKeeper {
   readonly #around: Surroundings;
   readonly #listeners = new Set<() => void>();
-  #state: AuthState = { ...SIGNED_OUT, loading: true };
+  /** What is known, and what is told of it: nothing, while the account is being settled. */
+  #known: AuthState = { ...SIGNED_OUT, loading: true };
+  #state = this.#known;
+  #settling = 0;
   #signingOut = false;
 
   constructor(around: Surroundings) {
@@ -91,8 +96,7 @@ export class SessionKeeper {
     await this.#signOutLocally(client?.auth, reach.kind === 'unreachable');
   };
 
-  #userId(): string | null {
-    const { session, unreachableUser } = this.#state;
+  #userId({ session, unreachableUser } = this.#known): string | null {
     return (session?.user ?? unreachableUser)?.id ?? null;
   }
 
@@ -116,9 +120,9 @@ export class SessionKeeper {
     }
     this.#set({
       session,
-      unreachableUser: session || signedOut ? null : this.#state.unreachableUser,
+      unreachableUser: session || signedOut ? null : this.#known.unreachableUser,
       // "No session" at the start may only mean that the server is out of reach: wait to be sure.
-      loading: this.#state.loading && !session && !signedOut && !classified,
+      loading: this.#known.loading && !session && !signedOut && !classified,
     });
     this.#around.announce();
   }
@@ -142,7 +146,22 @@ export class SessionKeeper {
   }
 
   #set(state: AuthState): void {
-    this.#state = state;
+    const userId = this.#userId(state);
+    const isNew = userId !== null && userId !== this.#userId();
+    this.#known = state;
+    const settled = isNew ? this.#around.settle?.(userId) : null;
+    if (settled) {
+      this.#settling += 1;
+      settled.finally(() => {
+        this.#settling -= 1;
+        this.#show();
+      });
+    }
+    this.#show();
+  }
+
+  #show(): void {
+    this.#state = this.#settling > 0 ? { ...this.#known, loading: true } : this.#known;
     for (const listener of this.#listeners) listener();
   }
 }

@@ -1,4 +1,5 @@
 import { isFilledText, membersOf, parseJson } from '../../lib/records.ts';
+import { forgetOwnKey } from '../sync/forget-own-key.ts';
 import type { HostPlatform } from '../sync/platform.ts';
 import { announceRecordChange, onRecordChange } from '../sync/record-changes.ts';
 import type { BoatRecord } from './boat.ts';
@@ -38,10 +39,10 @@ export async function saveActiveBoatId(
   await announceChoice(userId);
 }
 
-/** Whichever account it was made for. */
-export async function clearActiveBoat(platform: HostPlatform): Promise<void> {
-  await platform.kv.remove(ACTIVE_BOAT_KEY);
-  await announceChoice('');
+/** Leaves the choice of another account, whose chart would lose its safety depth. */
+export async function clearActiveBoat(platform: HostPlatform, userId: string): Promise<void> {
+  await forgetOwnKey(platform, ACTIVE_BOAT_KEY, userId);
+  await announceChoice(userId);
 }
 
 /**

@@ -9,3 +9,10 @@ export const depthFromMeters = (metres: number, unit: GarageUnit): number =>
 
 export const depthToMeters = (value: number, unit: GarageUnit): number =>
   unit === 'feet' ? value / FEET_PER_METRE : value;
+
+/** What was typed, in metres; null for anything that doesn't begin with a number. */
+export function readMeasure(text: string, unit: GarageUnit): number | null {
+  // A decimal comma is what much of the world types.
+  const value = Number.parseFloat(text.trim().replace(',', '.'));
+  return Number.isFinite(value) ? depthToMeters(value, unit) : null;
+}

@@ -1,7 +1,7 @@
+import { workFor } from '../sync/account-work.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
 import { OneWriter } from '../sync/one-writer.ts';
 import type { HostPlatform } from '../sync/platform.ts';
-import { onRecordChange } from '../sync/record-changes.ts';
 import { mintRowId } from '../sync/uuid.ts';
 import type { PassagePoint, PassageRecord, PassageTuning } from './passage-model.ts';
 import type { PassageWriter } from './passage-writer.ts';
@@ -74,13 +74,9 @@ export function passageBook(
     shared = work;
     void work.ask({ act: 'show' }).catch(() => undefined);
 
-    // The account's records were taken off the device.
-    const endChanges = onRecordChange((change) => {
-      if (change.namespace === 'passage' && change.userId === userId && change.ids === null)
-        return writer?.takeUp(null);
-    });
+    const endWork = workFor(userId, { emptied: () => writer?.takeUp(null) });
     return () => {
-      endChanges();
+      endWork();
       writer?.end();
       work.end();
       if (shared === work) shared = null;

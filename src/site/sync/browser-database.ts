@@ -1,4 +1,5 @@
 import type { IDBPDatabase, IDBPObjectStore } from 'idb';
+import { isDropped } from './closed-accounts.ts';
 import { openStores } from './open-stores.ts';
 
 /** The client's own records and small texts, in one browser database of the page's origin. */
@@ -74,14 +75,16 @@ export const webRecords: RecordStore = {
     (await read(namespace, (store) => store.getAllKeys(keysBeginningWith(prefix)))).map(String),
 
   async put(namespace, key, value) {
+    if (isDropped(key)) return;
     await writeAtOnce(namespace, (store) => store.put(value, key));
   },
 
   async putMany(namespace, entries) {
-    if (entries.length === 0) return;
+    const kept = entries.filter(([key]) => !isDropped(key));
+    if (kept.length === 0) return;
     await writeAtOnce(namespace, (store) => {
       // What fails here ends the transaction, and is told by it.
-      for (const [key, value] of entries) store.put(value, key).catch(() => undefined);
+      for (const [key, value] of kept) store.put(value, key).catch(() => undefined);
     });
   },
 
@@ -101,7 +104,7 @@ export const webRecords: RecordStore = {
       for (const [index, key] of keys.entries()) {
         const before = found[index] ?? null;
         const after = edit(before, key);
-        if (after === before) continue;
+        if (after === before || (after !== null && isDropped(key))) continue;
         // What fails here ends the transaction, and is told by it.
         (after === null ? store.delete(key) : store.put(after, key)).catch(() => undefined);
       }

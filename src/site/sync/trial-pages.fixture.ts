@@ -13,7 +13,9 @@ class TrialLocks {
   #held: Request[] = [];
   #waiting: Request[] = [];
 
-  request(name: string, { signal, steal }: LockOptions, work: () => unknown): Promise<unknown> {
+  request(name: string, ...rest: [...LockOptions[], () => unknown]): Promise<unknown> {
+    const work = rest.at(-1) as () => unknown;
+    const { signal, steal } = rest.length > 1 ? (rest[0] as LockOptions) : {};
     return new Promise((resolve, reject) => {
       const request: Request = {
         ...{ name, signal, fail: reject },
@@ -36,6 +38,10 @@ class TrialLocks {
       holder?.fail(abort());
       request.grant();
     });
+  }
+
+  query(): Promise<LockManagerSnapshot> {
+    return Promise.resolve({ held: this.#held.map(({ name }) => ({ name })), pending: [] });
   }
 
   #free(request: Request): void {

@@ -3,6 +3,9 @@ import { AisLegend } from '../../ais/AisLegend.tsx';
 import { useAis, useAisPicture } from '../../ais/ais-context.tsx';
 import { useBoatPosition } from '../../boat/position/use-boat-position.ts';
 import { WhereAmIPanel } from '../../boat/readouts/WhereAmIPanel.tsx';
+import { boatDisplayName } from '../../boats/boat.ts';
+import { useBoatInForce } from '../../boats/use-boat-in-force.ts';
+import { BOAT_WORDS } from '../../garage/boat-copy.ts';
 import { PASSAGE_LOG } from '../../logbook/passage-words.ts';
 import { MarinaSwitch } from '../../marinas/MarinaSwitch.tsx';
 import { useShownItems } from '../../marks/marks-contexts.ts';
@@ -20,7 +23,7 @@ import { pageFunctions } from '../../sync/page-functions.ts';
 import { loadedLater } from '../../ui/loaded-later.tsx';
 import { WHERE_AM_I_WORDS } from '../../veverer/position/words/where-am-i-words.ts';
 import { WEATHER_WORDS } from '../../weather/weather-words.ts';
-import { useMenuFacts } from '../frame/boards.ts';
+import { useMenuFacts, useReportToMenu } from '../frame/boards.ts';
 import type { ChartContext } from '../frame/chart-context.ts';
 import { useChartScreen } from '../frame/chart-screen.ts';
 import type { SoundingsUnit } from '../frame/chart-state.ts';
@@ -47,6 +50,9 @@ const PositionFeedSettings = loadedLater(() =>
   import('../../position-feed/PositionFeedSettings.tsx').then(
     (module) => module.PositionFeedSettings,
   ),
+);
+const BoatsPanel = loadedLater(() =>
+  import('../../garage/BoatsPanel.tsx').then((module) => module.BoatsPanel),
 );
 const LogbookPanel = loadedLater(() =>
   import('../../logbook/LogbookPanel.tsx').then((module) => module.LogbookPanel),
@@ -81,6 +87,7 @@ export function Panels(chart: PanelsProps) {
       <OfflinePanel />
       <LastingPanel panel="weather" title={WEATHER_WORDS.title} Body={MarineWeather} />
       <LastingPanel panel="logbook" title={PASSAGE_LOG.title} Body={LogbookPanel} />
+      <LastingPanel panel="boats" title={BOAT_WORDS.panelTitle} Body={BoatsPanel} />
       <LastingPanel panel="waypoints" title={WAYPOINT_PANEL.title} Body={MarksPanel} />
       <LastingPanel panel="routes" title={ROUTES_WORDS.title} Body={RoutesPanel} />
       <MenuPanel />
@@ -145,7 +152,9 @@ function OfflinePanel() {
 }
 
 function MenuPanel() {
-  const { panels, goToPage, report } = useChartScreen();
+  const { panels, goToPage, report, userId } = useChartScreen();
+  const boat = useBoatInForce(userId);
+  useReportToMenu('activeBoatName', boat.kind === 'boat' ? boatDisplayName(boat.boat) : null);
   const [showsWeather] = usePreference(PREFERENCES.weatherPanel);
   const closeMenu = () => panels.closeThis('menu');
   return (
@@ -173,6 +182,8 @@ function MenuPanel() {
           waypoints: () => panels.open('waypoints'),
           routes: () => panels.open('routes'),
           weather: () => panels.open('weather'),
+          boats: () => panels.open('boats'),
+          maintenance: () => goToPage('/account#maintenance'),
         }}
       />
     </SidePanel>

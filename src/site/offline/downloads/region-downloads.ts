@@ -1,3 +1,4 @@
+import { workFor } from '../../sync/account-work.ts';
 import type { HostPlatform } from '../../sync/platform.ts';
 import type { PackFormat } from '../../tiles/packs/pack-record.ts';
 import type { OfflineEndpoints } from '../service/endpoints.ts';
@@ -36,7 +37,9 @@ export function startRegionDownload(order: RegionOrder): Promise<DownloadResult>
   if (running) return running.done;
 
   const controller = new AbortController();
+  const endWork = workFor(userId, { end: () => stopDownloads(userId) });
   const done = fetchRegion(order, controller.signal).finally(() => {
+    endWork();
     inFlight.delete(key);
     endProgress(region);
   });
@@ -97,6 +100,15 @@ export function pauseRegionDownload(userId: string, region: string): void {
   const key = keyOf(userId, region);
   if (queued.delete(key)) endProgress(region);
   else inFlight.get(key)?.controller.abort(new DOMException('paused', 'AbortError'));
+}
+
+/** Drops everything that waits, and ends what runs. */
+async function stopDownloads(userId: string): Promise<void> {
+  const isOwn = (key: string) => key.startsWith(keyOf(userId, ''));
+  for (const key of [...queued].filter(isOwn)) queued.delete(key);
+  const running = [...inFlight].filter(([key]) => isOwn(key)).map(([, download]) => download);
+  for (const { controller } of running) controller.abort(new DOMException('ended', 'AbortError'));
+  await Promise.allSettled(running.map(({ done }) => done));
 }
 
 export function packIdsInFlight(userId: string): Set<string> {

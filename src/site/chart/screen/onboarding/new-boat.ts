@@ -5,8 +5,9 @@ import {
   clampToRange,
   DRAFT_RANGE_M,
   impliedPropulsion,
+  type MeasureRange,
 } from '../../../boats/boat.ts';
-import { depthToMeters, type GarageUnit } from '../../../boats/boat-units.ts';
+import { type GarageUnit, readMeasure } from '../../../boats/boat-units.ts';
 import { BOAT_STEP_COPY } from './onboarding-words.ts';
 
 /** The first boat as it was typed. */
@@ -33,12 +34,5 @@ export function newBoatFrom(entry: BoatEntry, unit: GarageUnit) {
   };
 }
 
-function typedMeters(
-  text: string,
-  unit: GarageUnit,
-  range: Parameters<typeof clampToRange>[1],
-): number | null {
-  // A decimal comma is what much of the world types.
-  const value = Number.parseFloat(text.trim().replace(',', '.'));
-  return Number.isFinite(value) ? clampToRange(depthToMeters(value, unit), range) : null;
-}
+const typedMeters = (text: string, unit: GarageUnit, range: MeasureRange): number | null =>
+  clampToRange(readMeasure(text, unit), range);

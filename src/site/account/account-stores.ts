@@ -1,0 +1,103 @@
+import { clearActiveBoat } from '../boats/active-boat.ts';
+import { passageStore } from '../logbook/passage-store.ts';
+import type { Namespace } from '../sync/browser-database.ts';
+import { forgetOwnKey } from '../sync/forget-own-key.ts';
+import type { HostPlatform } from '../sync/platform.ts';
+import { announceRecordChange } from '../sync/record-changes.ts';
+import { PackStore } from '../tiles/packs/pack-store.ts';
+
+/** What the device keeps of an account, and what the user is told of it. */
+export interface AccountStoreRow {
+  namespace: Namespace;
+  /** A plural, as it stands in a sentence. */
+  label: string;
+  /** Comes back from the account when the user signs in here again. */
+  recoverable: boolean;
+  /** Kept by hand, and named to the user. */
+  userVisible: boolean;
+  /** The sync that can carry them to the account, as its card is called. */
+  travelsWith?: string;
+  /** Removes this account's records and no one else's. */
+  clear(platform: HostPlatform, userId: string): Promise<void>;
+}
+
+const row = (
+  namespace: Namespace,
+  label: string,
+  about: { recoverable?: true; userVisible?: false; travelsWith?: string } = {},
+  clear = recordsOf(namespace),
+): AccountStoreRow => ({
+  ...{ namespace, label, recoverable: false, userVisible: true, clear },
+  ...about,
+});
+
+function recordsOf(namespace: Namespace): AccountStoreRow['clear'] {
+  return async ({ records }, userId) => {
+    await records.clear(namespace, `${userId}:`);
+    await announceRecordChange({ namespace, userId, ids: null });
+  };
+}
+
+/**
+ * Every store of an account's records. Sign-out and deletion empty them, and the sentences about where
+ * data is kept are made from them.
+ */
+export const ACCOUNT_STORES: readonly AccountStoreRow[] = [
+  row('waypoint', 'waypoints', { travelsWith: 'waypoint sync' }),
+  row('boat', 'boats', { travelsWith: 'settings sync' }),
+  row('maintenance', 'maintenance entries'),
+  row('passage', 'passages', {}, (platform, userId) => passageStore(platform).clearAccount(userId)),
+  row('user_setting', 'chart settings', { recoverable: true, userVisible: false }),
+  row('route', 'routes', { travelsWith: 'route sync' }),
+  row('crew_connection', 'crew', { recoverable: true }),
+  row('crew_invite', 'invitations', { recoverable: true }),
+  row('crew_consent', 'queued crew consents', { userVisible: false }),
+  row(
+    ...(['offline_pack', 'downloaded charts', { recoverable: true, userVisible: false }] as const),
+    async (platform, userId) => {
+      await new PackStore(platform).clearAccount(userId);
+      // Records that this release can't read name no file that it could remove.
+      await recordsOf('offline_pack')(platform, userId);
+    },
+  ),
+];
+
+export interface AccountKey {
+  key: string;
+  clear(platform: HostPlatform, userId: string): Promise<void>;
+}
+
+/** One of each on a device; what speaks of another account stays. */
+export const ACCOUNT_KV_KEYS: readonly AccountKey[] = [
+  keyOf('dudariva.sync.waypoint'),
+  { key: 'dudariva.boat.active', clear: clearActiveBoat },
+  keyOf('dudariva.sync.crew'),
+  keyOf('dudariva.sync.route'),
+];
+
+function keyOf(key: string): AccountKey {
+  return { key, clear: (platform, userId) => forgetOwnKey(platform, key, userId) };
+}
+
+const isLocalOnly = ({ userVisible, recoverable, travelsWith }: AccountStoreRow): boolean =>
+  userVisible && !recoverable && !travelsWith;
+
+export const localOnlyStores = (stores = ACCOUNT_STORES): AccountStoreRow[] =>
+  stores.filter(isLocalOnly);
+
+export const recoverableStores = (stores = ACCOUNT_STORES): AccountStoreRow[] =>
+  stores.filter((each) => each.userVisible && each.recoverable && !each.travelsWith);
+
+/** The labels that each sync can carry, in the order in which the syncs first appear. */
+export function travellingLabels(stores = ACCOUNT_STORES): Map<string, string[]> {
+  const groups = new Map<string, string[]>();
+  for (const { userVisible, travelsWith, label } of stores) {
+    if (!userVisible || !travelsWith) continue;
+    groups.set(travelsWith, [...(groups.get(travelsWith) ?? []), label]);
+  }
+  return groups;
+}
+
+/** "a, b and c". */
+export const joinLabels = (labels: readonly string[]): string =>
+  labels.length < 2 ? labels.join('') : `${labels.slice(0, -1).join(', ')} and ${labels.at(-1)}`;

@@ -1,0 +1,45 @@
+import { whileNobodyWorks } from '../sync/account-work.ts';
+import type { HostPlatform } from '../sync/platform.ts';
+import { ACCOUNT_KV_KEYS, ACCOUNT_STORES } from './account-stores.ts';
+import { endLeaving, isLeaving, noteLeaving } from './unfinished-leavings.ts';
+
+export interface TeardownReport {
+  ok: boolean;
+  /** Namespaces and keys that could not be cleared. */
+  failed: string[];
+}
+
+/**
+ * Removes an account's records from the device, while nothing works for it in any tab. Never fails. What
+ * is cut off, or refused, is noted, and finished by `finishLeaving`.
+ */
+export function forgetAccountData(platform: HostPlatform, userId: string): Promise<TeardownReport> {
+  noteLeaving(userId);
+  return whileNobodyWorks(userId, () => clearRecords(platform, userId));
+}
+
+/** Goes on with what was begun before; there may be nothing left of it by then. */
+export const finishLeaving = (platform: HostPlatform, userId: string): Promise<void> =>
+  whileNobodyWorks(userId, async () => {
+    if (isLeaving(userId)) await clearRecords(platform, userId);
+  });
+
+/** For those who hold the account's turn already. */
+export async function clearRecords(
+  platform: HostPlatform,
+  userId: string,
+): Promise<TeardownReport> {
+  const clears = [
+    ...ACCOUNT_STORES.map(({ namespace, clear }) => ({ name: namespace as string, clear })),
+    ...ACCOUNT_KV_KEYS.map(({ key, clear }) => ({ name: key, clear })),
+  ];
+  const ends = await Promise.allSettled(clears.map(async ({ clear }) => clear(platform, userId)));
+  const failed = clears.flatMap(({ name }, index) => {
+    const end = ends[index]!;
+    if (end.status === 'fulfilled') return [];
+    console.warn(`[account] "${name}" could not be removed from this device`, end.reason);
+    return name;
+  });
+  if (failed.length === 0) endLeaving(userId);
+  return { ok: failed.length === 0, failed };
+}

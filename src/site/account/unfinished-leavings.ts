@@ -1,0 +1,26 @@
+import { listOf, parseJson } from '../../lib/records.ts';
+import { durablePrefs } from '../sync/durable-prefs.ts';
+
+/**
+ * The accounts whose records have begun to be removed from this device and may not all be gone: the tab
+ * was closed, or the device refused. Read at once, so that nobody waits who has nothing to finish.
+ */
+const KEY = 'dudariva.account.leaving';
+
+export const unfinishedLeavings = (): string[] =>
+  listOf(parseJson(durablePrefs.read(KEY))).filter(
+    (userId): userId is string => typeof userId === 'string',
+  );
+
+export const isLeaving = (userId: string): boolean => unfinishedLeavings().includes(userId);
+
+export const noteLeaving = (userId: string): void =>
+  write([...unfinishedLeavings().filter((each) => each !== userId), userId]);
+
+export const endLeaving = (userId: string): void =>
+  write(unfinishedLeavings().filter((each) => each !== userId));
+
+function write(userIds: readonly string[]): void {
+  if (userIds.length > 0) durablePrefs.write(KEY, JSON.stringify(userIds));
+  else durablePrefs.remove(KEY);
+}

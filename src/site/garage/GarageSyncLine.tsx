@@ -1,0 +1,64 @@
+import type { MouseEvent } from 'react';
+import { Link } from 'react-router';
+import { Button } from '../ui/Button.tsx';
+import { BOAT_WORDS as WORDS } from './boat-copy.ts';
+import styles from './garage.module.css';
+import type { GarageSyncStatus } from './garage-sync-status.ts';
+
+export const SETTINGS_SYNC_HREF = '/account#settings-sync';
+
+const SENTENCES: Readonly<Record<GarageSyncStatus['kind'] | 'checking', string>> = {
+  checking: WORDS.syncChecking,
+  current: WORDS.syncCurrent,
+  off: WORDS.syncOff,
+  offline: WORDS.syncOffline,
+  unreachable: WORDS.syncUnreachable,
+  stopping: WORDS.syncStopping,
+  unavailable: WORDS.syncUnavailable,
+};
+
+/** Whether the boats are travelling with the account, and what to do when they aren't. */
+export function GarageSyncLine({
+  status,
+  onRetry,
+  onOpenSyncSettings,
+}: {
+  status: GarageSyncStatus | { kind: 'checking' };
+  onRetry(): void;
+  /** In place of following the link. */
+  onOpenSyncSettings?: (() => void) | undefined;
+}) {
+  const { kind } = status;
+  const more =
+    status.kind === 'current'
+      ? [
+          status.awaitingConsent && WORDS.syncAwaitingConsent,
+          status.tooLarge && WORDS.syncTooLarge,
+        ].filter((sentence) => sentence !== false)
+      : [];
+  const isQuiet = kind === 'checking' || (kind === 'current' && more.length === 0);
+  const leadsToSettings = kind === 'off' || (status.kind === 'current' && status.awaitingConsent);
+  const open = (event: MouseEvent) => {
+    if (!onOpenSyncSettings) return;
+    event.preventDefault();
+    onOpenSyncSettings();
+  };
+  return (
+    <div role="status" className={isQuiet ? styles.quiet : styles.notice}>
+      <p>{SENTENCES[kind]}</p>
+      {more.map((sentence) => (
+        <p key={sentence}>{sentence}</p>
+      ))}
+      {leadsToSettings && (
+        <Link to={SETTINGS_SYNC_HREF} onClick={open}>
+          {WORDS.syncOpen} <span aria-hidden="true">→</span>
+        </Link>
+      )}
+      {(kind === 'offline' || kind === 'unreachable') && (
+        <Button look="outline" onClick={onRetry}>
+          {WORDS.syncRetry}
+        </Button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,133 @@
+// @vitest-environment happy-dom
+import 'fake-indexeddb/auto';
+import { createRoot, type Root } from 'react-dom/client';
+import { MemoryRouter } from 'react-router';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { loadActiveBoat } from '../boats/active-boat.ts';
+import { createLocalBoat, listLocalBoats, setActiveBoat } from '../boats/boat-actions.ts';
+import { hostPlatform as platform } from '../sync/host-platform.ts';
+import { BoatGarage } from './BoatGarage.tsx';
+import type { GarageSyncStatus } from './garage-sync-status.ts';
+
+let place: HTMLElement;
+let root: Root;
+let now = 0;
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
+  await platform.records.clear('boat');
+  await platform.records.clear('kv');
+  place = document.body.appendChild(document.createElement('div'));
+  root = createRoot(place);
+});
+afterEach(() => {
+  root.unmount();
+  place.remove();
+  vi.restoreAllMocks();
+});
+
+async function show(status: GarageSyncStatus = { kind: 'unavailable' }): Promise<void> {
+  const answer = Promise.resolve(status);
+  const checkSync = () => ({ first: answer, settled: answer });
+  root.render(
+    <MemoryRouter>
+      <BoatGarage signedIn userId="ann" checkSync={checkSync} />
+    </MemoryRouter>,
+  );
+  await says('IN FORCE NOW');
+}
+
+const text = () => place.textContent ?? '';
+const says = (sentence: string) => vi.waitFor(() => expect(text()).toContain(sentence));
+const button = (name: string) =>
+  [...place.querySelectorAll('button')].find((each) =>
+    (each.getAttribute('aria-label') ?? each.textContent)?.startsWith(name),
+  )!;
+const press = (name: string) => vi.waitFor(() => button(name).click());
+const field = (name: string) => {
+  const label = [...place.querySelectorAll('label')].find((each) => each.textContent === name)!;
+  return document.getElementById(label.htmlFor) as HTMLInputElement;
+};
+const type = (name: string, typed: string) =>
+  vi.waitFor(() => {
+    const input = field(name);
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(input, typed);
+    input.dispatchEvent(new Event('input', { bubbles: true }));
+  });
+const add = async (fields: Parameters<typeof createLocalBoat>[2]) => {
+  const answer = await createLocalBoat(platform, 'ann', fields, 1000);
+  if (!answer.ok) throw new Error(answer.rejection.kind);
+  return answer.record;
+};
+
+it('shows the depth that would change, and changes it only on a second, deliberate press', async () => {
+  const dinghy = await add({ name: 'Dinghy', draftMeters: 0.3, underKeelMarginMeters: 0 });
+  const tern = await add({ name: 'Tern', draftMeters: 1.8, underKeelMarginMeters: 0.5 });
+  await setActiveBoat(platform, 'ann', dinghy.id);
+  await show();
+  await says('Safety depth 0.5 m');
+  await says('From DINGHY: 0.3 m draught + 0.0 m margin.');
+  await says('Held to the range this setting allows (0.5 m–20.0 m).');
+  await press('Tern');
+  await says('USE TERNSafety depth 0.5 m → 2.3 m1.8 m draught + 0.5 m margin');
+  // A wet finger hits twice.
+  await press('Use these numbers');
+  expect(await loadActiveBoat(platform, 'ann')).toEqual(dinghy);
+  now += 1000;
+  await press('Use these numbers');
+  await says('From TERN');
+  expect(await loadActiveBoat(platform, 'ann')).toEqual(tern);
+  await press('Feet');
+  await says('Safety depth 7.5 ft');
+});
+
+it('keeps what was not typed, takes a decimal comma, and says what is missing', async () => {
+  const tern = await add({ name: 'Tern', draftMeters: 2.3456, underKeelMarginMeters: 1 });
+  await show();
+  await press('Feet');
+  await press('Edit Tern');
+  await vi.waitFor(() => expect(field('Draught (ft)').value).toBe('7.7'));
+  await press('Save');
+  await says('IN FORCE NOW');
+  expect(await listLocalBoats(platform, 'ann')).toEqual([tern]);
+
+  await press('Edit Tern');
+  await press('Metres');
+  await type('Draught (m)', '2,5');
+  await type('Under-keel margin (m)', '');
+  await says('This boat has no under-keel margin');
+  await type('Under-keel margin (m)', '25');
+  await says('2.5 m draught + 10.0 m margin = 12.5 m');
+  await type('Name', ' ');
+  await press('Save');
+  await says('Give her a name to save her.');
+  await type('Name', 'Tern');
+  vi.spyOn(platform.records, 'changeMany').mockRejectedValueOnce(new Error('disk'));
+  await press('Save');
+  await says('could not save that');
+  await press('Save');
+  await says('IN FORCE NOW');
+  expect(await listLocalBoats(platform, 'ann')).toMatchObject([
+    { draftMeters: 2.5, underKeelMarginMeters: 10 },
+  ]);
+});
+
+it.each<[GarageSyncStatus, string[], string[]]>([
+  [{ kind: 'unavailable' }, ['cannot be checked', 'No boats on', 'They live in'], ['just now']],
+  [{ kind: 'offline' }, ['no network connection', 'Try again'], ['Open settings sync']],
+  [
+    { kind: 'current', awaitingConsent: true, tooLarge: true },
+    [
+      'just now',
+      'not reaching your account',
+      'more room',
+      'Open settings sync',
+      'No boats on your',
+    ],
+    ['They live in'],
+  ],
+])('says how the boats travel: %j', async (status, said, unsaid) => {
+  await show(status);
+  for (const sentence of said) await says(sentence);
+  for (const sentence of unsaid) expect(text()).not.toContain(sentence);
+});

@@ -1,0 +1,164 @@
+import { useMemo, useState } from 'react';
+import type { BoatRecord } from '../../boats/boat.ts';
+import { boatStore, visibleBoats } from '../../boats/boat-store.ts';
+import type { AccountList } from '../../sync/account-list.ts';
+import { changeAnswer } from '../../sync/change-answer.ts';
+import { hostPlatform } from '../../sync/host-platform.ts';
+import { useAccountValue } from '../../sync/use-account-value.ts';
+import { Button } from '../../ui/Button.tsx';
+import { SfIcon } from '../../ui/icons/SfIcon.tsx';
+import { Alert } from '../../ui/Message.tsx';
+import { Question } from '../../ui/Question.tsx';
+import { TitledCard } from '../GarageFrame.tsx';
+import garage from '../garage.module.css';
+import { MaintenanceEntryForm } from './MaintenanceEntryForm.tsx';
+import styles from './maintenance.module.css';
+import {
+  createLocalEntry,
+  deleteLocalEntry,
+  maintenanceStore,
+  updateLocalEntry,
+  visibleEntries,
+} from './maintenance-actions.ts';
+import { MAINTENANCE_SEVERITIES, type MaintenanceEntry } from './maintenance-entry.ts';
+import { MAINTENANCE_WORDS as WORDS } from './maintenance-words.ts';
+
+const entries = maintenanceStore(hostPlatform);
+const boats = boatStore(hostPlatform);
+const NO_ENTRIES: AccountList<MaintenanceEntry> = { state: 'unread', records: [] };
+const NO_BOATS: AccountList<BoatRecord> = { state: 'unread', records: [] };
+
+/** What the user found on their boats, the newest first. */
+export function MaintenanceLog({ signedIn, userId }: { signedIn: boolean; userId: string | null }) {
+  return (
+    <TitledCard words={WORDS}>
+      {signedIn && userId ? (
+        <>
+          <p>
+            <strong>{WORDS.standingNote}</strong>
+          </p>
+          {[WORDS.localOnly, WORDS.localStorageCaveat, WORDS.noPhotos].map((note) => (
+            <p key={note} className={garage.note}>
+              {note}
+            </p>
+          ))}
+          <hr className={styles.divider} />
+          <Entries key={userId} userId={userId} />
+        </>
+      ) : (
+        <p>{WORDS.signedOut}</p>
+      )}
+    </TitledCard>
+  );
+}
+
+function Entries({ userId }: { userId: string }) {
+  const log = useAccountValue(entries.watch, userId, NO_ENTRIES);
+  const garageList = useAccountValue(boats.watch, userId, NO_BOATS);
+  const written = useMemo(() => visibleEntries(log.records), [log]);
+  const offered = useMemo(() => visibleBoats(garageList.records), [garageList]);
+  /** The entry in the form, or "new". */
+  const [edited, setEdited] = useState<string | null>(null);
+  const [askedAbout, askAbout] = useState<string | null>(null);
+  const [hasFailed, setFailed] = useState(false);
+
+  const states = [log, garageList];
+  if (states.some(({ state, records }) => state === 'failed' && records.length === 0)) {
+    return <Alert>{WORDS.readFailed}</Alert>;
+  }
+  if (states.some(({ state }) => state === 'unread')) {
+    return <div className={garage.waiting} aria-busy="true" />;
+  }
+  const close = () => setEdited(null);
+  const remove = async (id: string) => {
+    askAbout(null);
+    const answer = await changeAnswer(() => deleteLocalEntry(hostPlatform, userId, id));
+    setFailed(!answer.ok);
+  };
+  return (
+    <>
+      <p className={garage.eyebrow}>{WORDS.count(written.length)}</p>
+      {offered.length === 0 && <p>{WORDS.needsBoat}</p>}
+      {offered.length > 0 && written.length === 0 && <p>{WORDS.empty}</p>}
+      <Alert>{hasFailed && WORDS.notSaved}</Alert>
+      {written.length > 0 && (
+        <ul className={garage.boats}>
+          {written.map((entry) => (
+            <li key={entry.id} className={styles.entry}>
+              {edited === entry.id ? (
+                <MaintenanceEntryForm
+                  entry={entry}
+                  boats={offered}
+                  onCancel={close}
+                  onSaved={close}
+                  save={({ severity, tags, notes }) =>
+                    updateLocalEntry(hostPlatform, userId, entry.id, { severity, tags, notes })
+                  }
+                />
+              ) : (
+                <EntryText entry={entry}>
+                  {askedAbout === entry.id ? (
+                    <Question
+                      title={WORDS.removeTitle}
+                      keep={WORDS.cancel}
+                      act={WORDS.removeConfirm}
+                      onKeep={() => askAbout(null)}
+                      onAct={() => void remove(entry.id)}
+                    >
+                      <p>{WORDS.removeBody}</p>
+                    </Question>
+                  ) : (
+                    <div className={garage.actions}>
+                      <Button look="outline" onClick={() => setEdited(entry.id)}>
+                        {WORDS.editEntry}
+                      </Button>
+                      <Button look="plain" onClick={() => askAbout(entry.id)}>
+                        {WORDS.deleteEntry}
+                      </Button>
+                    </div>
+                  )}
+                </EntryText>
+              )}
+            </li>
+          ))}
+        </ul>
+      )}
+      {offered.length > 0 && <hr className={styles.divider} />}
+      {offered.length > 0 &&
+        (edited === 'new' ? (
+          <MaintenanceEntryForm
+            entry={null}
+            boats={offered}
+            onCancel={close}
+            onSaved={close}
+            save={(fields) => createLocalEntry(hostPlatform, userId, fields)}
+          />
+        ) : (
+          <Button look="outline" wide onClick={() => setEdited('new')}>
+            <SfIcon name="plus" />
+            {WORDS.addEntry}
+          </Button>
+        ))}
+    </>
+  );
+}
+
+function EntryText({
+  entry: { boatName, severity, notes, tags },
+  children,
+}: {
+  entry: MaintenanceEntry;
+  children: React.ReactNode;
+}) {
+  const { label } = MAINTENANCE_SEVERITIES.find(({ value }) => value === severity)!;
+  return (
+    <>
+      <p className={styles.head}>
+        <strong>{boatName}</strong> <span data-severity={severity}>{label}</span>
+      </p>
+      {notes && <p className={styles.notes}>{notes}</p>}
+      {tags.length > 0 && <p className={garage.note}>{tags.join(' · ')}</p>}
+      {children}
+    </>
+  );
+}

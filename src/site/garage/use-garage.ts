@@ -1,0 +1,81 @@
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import { oneOf } from '../../lib/records.ts';
+import type { BoatRecord } from '../boats/boat.ts';
+import { boatStore, visibleBoats } from '../boats/boat-store.ts';
+import { GARAGE_UNITS, type GarageUnit } from '../boats/boat-units.ts';
+import { type BoatInForce, useBoatInForce } from '../boats/use-boat-in-force.ts';
+import type { AccountList } from '../sync/account-list.ts';
+import { hostPlatform } from '../sync/host-platform.ts';
+import { useAccountValue } from '../sync/use-account-value.ts';
+import type { GarageSyncCheck, GarageSyncStatus } from './garage-sync-status.ts';
+
+const store = boatStore(hostPlatform);
+const UNREAD: AccountList<BoatRecord> = { state: 'unread', records: [] };
+const UNITS_KEY = 'dudariva.boat.units';
+
+export type Garage =
+  | { state: 'loading' | 'failed' }
+  | {
+      state: 'ready';
+      boats: readonly BoatRecord[];
+      inForce: Exclude<BoatInForce, { kind: 'unread' }>;
+    };
+
+/** The account's boats and the one in force, through every change in any tab. */
+export function useGarage(userId: string | null): Garage {
+  const { state, records } = useAccountValue(store.watch, userId, UNREAD);
+  const inForce = useBoatInForce(userId);
+  return useMemo(() => {
+    if (state === 'failed' && records.length === 0) return { state: 'failed' };
+    if (state === 'unread' || inForce.kind === 'unread') return { state: 'loading' };
+    return { state: 'ready', boats: visibleBoats(records), inForce };
+  }, [state, records, inForce]);
+}
+
+/** One unit for all boats, kept on the device. */
+export function useGarageUnit(): [GarageUnit, (unit: GarageUnit) => void] {
+  const [unit, setUnit] = useState<GarageUnit>('meters');
+  useEffect(() => {
+    hostPlatform.kv.get(UNITS_KEY).then(
+      (kept) => setUnit((before) => oneOf(GARAGE_UNITS, kept) ?? before),
+      // The boats can be read in metres, too.
+      () => undefined,
+    );
+  }, []);
+  const choose = useCallback((chosen: GarageUnit) => {
+    setUnit(chosen);
+    // It holds for as long as the page is open.
+    hostPlatform.kv.set(UNITS_KEY, chosen).catch(() => undefined);
+  }, []);
+  return [unit, choose];
+}
+
+/** Asks the account when the screen appears, when the network is back, and when the user wants it. */
+export function useGarageSync(
+  userId: string | null,
+  check: () => GarageSyncCheck,
+): { status: GarageSyncStatus | { kind: 'checking' }; retry(): void } {
+  const [status, setStatus] = useState<GarageSyncStatus | { kind: 'checking' }>(CHECKING);
+  const [count, setCount] = useState(0);
+  const retry = useCallback(() => setCount((before) => before + 1), []);
+  useEffect(() => {
+    window.addEventListener('online', retry);
+    return () => window.removeEventListener('online', retry);
+  }, [retry]);
+  useEffect(() => {
+    if (!userId) return;
+    let isCurrent = true;
+    const show = (told: GarageSyncStatus) => {
+      if (isCurrent) setStatus(told);
+    };
+    setStatus(CHECKING);
+    const { first, settled } = check();
+    void first.then(show).then(() => settled.then(show));
+    return () => {
+      isCurrent = false;
+    };
+  }, [userId, check, count]);
+  return { status, retry };
+}
+
+const CHECKING = { kind: 'checking' } as const;
