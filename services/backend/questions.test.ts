@@ -6,6 +6,7 @@ import { createSearchTransport } from '../../src/site/chart/transports/search-tr
 import { submitSupportReport } from '../../src/site/support/submit-report.ts';
 import type { FunctionAccess } from '../../src/site/sync/function-exchange.ts';
 import { fetchNearestTideBundle } from '../../src/site/tides/fetch-station-bundle.ts';
+import { readTideBundle } from '../../src/site/tides/station-bundle.ts';
 import { judgeTideBasis } from '../../src/site/tides/tide-basis.ts';
 import type { ChartedFeature } from '../charts/charted-features.ts';
 import { startTrial } from './trial.ts';
@@ -170,8 +171,8 @@ it('keeps a report once, however often its sender repeats it', async () => {
 
 it('tells a visitor the nearest tide station that can be predicted', async () => {
   const backend = { restUrl: `${trial.url}/rest/v1/`, anonKey: trial.anonKey };
-  const ask = (lat: number, lon: number) =>
-    fetchNearestTideBundle(lat, lon, new AbortController().signal, backend);
+  const ask = async (lat: number, lon: number) =>
+    readTideBundle(await fetchNearestTideBundle(lat, lon, backend));
   const boston = await ask(42.36, -71.03);
   expect(boston).toMatchObject({ station: { name: 'Boston', stationType: 'R' } });
   expect(boston?.distM).toBeCloseTo(1_799, 0);

@@ -73,9 +73,10 @@ it.each([
     lon: -81.2,
     says: 'The Great Lakes have no astronomical tide',
   },
-  { of: 'no station', answer: null, says: 'No NOAA tide station near this position.' },
+  { of: 'no station', lat: 41, answer: null, says: 'No NOAA tide station near this position.' },
   {
     of: 'a station without constants',
+    lat: 40,
     answer: { ...STATION, harmonics: [] },
     says: 'Missing: station serves no harmonic constants.',
   },

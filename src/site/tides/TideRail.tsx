@@ -46,7 +46,7 @@ export function TideRail({
   return (
     <RailPart steps={isOpen ? OPEN : CHIP}>
       {(granted) => (
-        <div className={styles.rail} {...nightWatchAttribute('tideRail')}>
+        <div className={styles.rail} {...(granted < 2 && nightWatchAttribute('tideRail'))}>
           {granted > 1 && (
             <div id={panelId} className={classes(styles.plate, 'mirl-chrome-interactive')}>
               {basis ? (

@@ -1,6 +1,5 @@
 import { mirlAnonKey, mirlRestUrl } from '../sync/backend.ts';
 import { askFunction, isSuccess } from '../sync/function-exchange.ts';
-import { readTideBundle, type TideStationBundle } from './station-bundle.ts';
 
 const TIDE_REQUEST_TIMEOUT_MS = 12_000;
 
@@ -21,15 +20,14 @@ interface TideBackend {
 }
 
 /**
- * The nearest tide station with its constants, or null where there is none. Asked as a visitor, also
- * by those who are signed in. Fails with a `TideDataError`, or with the caller's own cancellation.
+ * The nearest tide station with its constants, as the backend tells it (`readTideBundle`). Asked as a
+ * visitor, also by those who are signed in. Fails with a `TideDataError`.
  */
 export async function fetchNearestTideBundle(
   lat: number,
   lon: number,
-  signal: AbortSignal,
   backend?: TideBackend,
-): Promise<TideStationBundle | null> {
+): Promise<unknown> {
   const { restUrl, anonKey } = backend ?? tideBackendConfig();
   const exchange = await askFunction(
     { functionsUrl: `${restUrl}rpc`, anonKey, accessToken: async () => anonKey },
@@ -37,7 +35,6 @@ export async function fetchNearestTideBundle(
       name: 'nearest_tide_bundle',
       body: { in_lat: lat, in_lon: lon, in_usable_only: true },
       timeoutMs: TIDE_REQUEST_TIMEOUT_MS,
-      signal,
     },
   );
   if (exchange.kind !== 'answered') {
@@ -47,7 +44,7 @@ export async function fetchNearestTideBundle(
   if (!isSuccess(status) || body === undefined) {
     throw new TideDataError('unexpected_response', `nearest_tide_bundle HTTP ${status}`);
   }
-  return readTideBundle(body);
+  return body;
 }
 
 function tideBackendConfig(): TideBackend {

@@ -1,4 +1,3 @@
-import { haversineMetres, type Position } from '../../lib/geodesy.ts';
 import type { TideStationBundle } from './station-bundle.ts';
 import { judgeTideBasis, type NoDataReason } from './tide-basis.ts';
 import type { TideBasis, TideSample } from './tide-sample.ts';
@@ -48,15 +47,4 @@ export function standingOf(bundle: TideStationBundle | null): TideStanding {
     case 'predictable':
       return { ...known, state: 'reading', basis: verdict.basis };
   }
-}
-
-/** Where nobody answers, the tide goes on at the last station for as long as that is in range. */
-export function standingWithoutAnswer(kept: TideStanding, place: Position): TideStanding {
-  const { bundle, basis } = kept;
-  if (!bundle || !basis) return tideStanding('unreachable');
-  const { lat: latitude, lon: longitude } = bundle.station;
-  const distM = haversineMetres({ latitude, longitude }, place);
-  const proximity = tideProximity(distM);
-  if (proximity === 'outOfRange') return tideStanding('unreachable');
-  return { ...kept, state: 'reading', bundle: { ...bundle, distM }, proximity };
 }

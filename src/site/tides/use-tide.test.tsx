@@ -3,6 +3,7 @@ import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { TideReading } from './tide-reading.ts';
+import { TideStations } from './tide-stations.ts';
 import { useTide } from './use-tide.ts';
 
 vi.mock('../sync/backend.ts', () => ({
@@ -21,12 +22,20 @@ const BOSTON = {
 const KILOMETRE = 1 / 111.195;
 
 const request = vi.fn<typeof fetch>();
+/** What the device keeps. */
+const disk = new Map<string, string>();
+const store = {
+  get: async (key: string) => disk.get(key) ?? null,
+  set: async (key: string, text: string) => void disk.set(key, text),
+};
+const openPage = () => new TideStations(undefined, store);
+let stations: TideStations;
 let reading: TideReading;
 const root = () => createRoot(document.createElement('div'));
 let mounted: ReturnType<typeof root>;
 
 function Probe({ lat, lon, enabled }: { lat: number | null; lon: number; enabled: boolean }) {
-  reading = useTide(lat, lon, enabled);
+  reading = useTide(lat, lon, enabled, stations);
   return null;
 }
 const show = (lat: number | null, lon = -71, enabled = true) =>
@@ -38,6 +47,8 @@ beforeEach(() => {
   vi.stubGlobal('fetch', request);
   vi.useFakeTimers({ now: Date.UTC(2025, 5, 1, 3) });
   request.mockReset().mockImplementation(async () => Response.json(BOSTON));
+  disk.clear();
+  stations = openPage();
   mounted = root();
 });
 afterEach(() => {
@@ -96,6 +107,26 @@ it('goes on with the last station when the line is cut under way, as far as that
   });
   await show(42.35 + 101 * KILOMETRE, -71.05);
   expect(reading).toMatchObject({ state: 'unreachable', bundle: null, sample: null });
+});
+
+it('knows every station that it was ever told, also after a look elsewhere and a reload at sea', async () => {
+  await show(42.35, -71.05);
+  const seattle = { ...BOSTON.station, id: 'noaa:2', name: 'Seattle', lat: 47.6, lon: -122.34 };
+  let answer = (_: Response) => {};
+  request.mockImplementation(() => new Promise((resolve) => (answer = resolve)));
+  await show(47.6, -122.34);
+  // The tide of another coast doesn't stand under this place while the answer is awaited.
+  expect(reading).toMatchObject({ state: 'loading', bundle: null, sample: null });
+  await act(async () => answer(Response.json({ ...BOSTON, station: seattle })));
+  expect(reading.bundle?.station.name).toBe('Seattle');
+
+  request.mockRejectedValue(new TypeError('Failed to fetch'));
+  stations = openPage();
+  await show(42.39, -71.05);
+  expect(reading).toMatchObject({
+    ...{ state: 'reading', bundle: { station: { name: 'Boston' } } },
+    sample: { time: Date.now() },
+  });
 });
 
 it('shows the present tide every 30 seconds, and at once after a night asleep', async () => {

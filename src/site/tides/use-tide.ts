@@ -1,55 +1,50 @@
 import { useEffect, useMemo, useState } from 'react';
 import { haversineMetres, type Position } from '../../lib/geodesy.ts';
 import { useNow } from '../ui/use-now.ts';
-import { fetchNearestTideBundle } from './fetch-station-bundle.ts';
 import { isInGreatLakes } from './tide-places.ts';
-import {
-  standingOf,
-  standingWithoutAnswer,
-  type TideReading,
-  tideStanding,
-} from './tide-reading.ts';
+import { standingOf, type TideReading, tideStanding } from './tide-reading.ts';
 import { sampleTide } from './tide-sample.ts';
+import { TIDE_REFETCH_METERS, type TideStations, tideStations } from './tide-stations.ts';
 
-const TIDE_REFETCH_METERS = 4_000;
 export const TIDE_SAMPLE_INTERVAL_MS = 30_000;
 /** A boat's line to the shore comes back without a word. */
 const RETRY_MS = 60_000;
 
 /** The tide at a place, kept up to date with the place and the time. */
-export function useTide(lat: number | null, lon: number | null, enabled: boolean): TideReading {
+export function useTide(
+  lat: number | null,
+  lon: number | null,
+  enabled: boolean,
+  stations: TideStations = tideStations,
+): TideReading {
   const place = useSettledPlace(lat, lon, enabled);
   const [standing, setStanding] = useState(() => tideStanding('loading'));
 
   useEffect(() => {
     if (!enabled || !place) return;
-    const { latitude, longitude } = place;
-    if (isInGreatLakes(latitude, longitude)) {
+    if (isInGreatLakes(place.latitude, place.longitude)) {
       setStanding(tideStanding('greatLakes'));
       return;
     }
-    const caller = new AbortController();
+    let isGone = false;
     let retry: ReturnType<typeof setTimeout> | undefined;
-    const ask = () => {
-      clearTimeout(retry);
-      fetchNearestTideBundle(latitude, longitude, caller.signal).then(
-        (bundle) => {
-          if (!caller.signal.aborted) setStanding(standingOf(bundle));
-        },
-        () => {
-          if (caller.signal.aborted) return;
-          setStanding((kept) => standingWithoutAnswer(kept, place));
-          retry = setTimeout(ask, RETRY_MS);
-        },
+    const ask = async () => {
+      const nearest = await stations.nearest(place);
+      if (isGone) return;
+      setStanding(
+        nearest.kind === 'unreachable' ? tideStanding('unreachable') : standingOf(nearest.bundle),
       );
+      if (nearest.kind !== 'told') retry = setTimeout(ask, RETRY_MS);
     };
-    setStanding((kept) => ({ ...kept, state: 'loading' }));
-    ask();
+    // Until the answer comes, the tide is that of the nearest station known, if one is in range.
+    const known = stations.keptNear(place);
+    setStanding({ ...(known ? standingOf(known) : tideStanding('loading')), state: 'loading' });
+    void ask();
     return () => {
-      caller.abort();
+      isGone = true;
       clearTimeout(retry);
     };
-  }, [place, enabled]);
+  }, [place, enabled, stations]);
 
   const now = useNow(TIDE_SAMPLE_INTERVAL_MS);
   const { basis } = standing;

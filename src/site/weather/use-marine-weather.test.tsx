@@ -95,6 +95,18 @@ it('looks for another zone only five miles on', async () => {
   expect(calls()).toEqual([2, 3, 3, 3]);
 });
 
+it('tells nothing of the last zone under the name of the next one', async () => {
+  await show();
+  nws.zone.mockResolvedValue({ ...ZONE, id: 'ANZ931', name: 'Sound' });
+  nws.alerts.mockReturnValue(new Promise(() => {}));
+  await sailTo(42 + 5.1 * MILE);
+  expect(weather).toMatchObject({
+    zone: { name: 'Sound' },
+    warnings: { status: 'loading', ageMs: null },
+    forecast: { status: 'loading', data: null },
+  });
+});
+
 it('gives up what runs when the panel closes', async () => {
   let signal: AbortSignal | undefined;
   nws.zone.mockImplementation((_lat, _lon, given) => {

@@ -25,6 +25,7 @@ interface WeatherSources {
 }
 
 const IDLE = { status: 'idle', failure: null, data: null } as const;
+const ASKED = { ...IDLE, status: 'loading' } as const;
 
 /** The weather of the water that the boat is in, fetched anew every ten minutes. */
 export function useMarineWeather({ nws, conditions, anchor }: WeatherSources): MarineWeather {
@@ -69,7 +70,10 @@ function useBulletins(nws: NwsClient | null, anchor: Position | null): Bulletins
         }
       }
       const { zone } = known.current;
-      set(() => ({ zone }));
+      // What was told of the zone before must not stand under the name of this one.
+      set((kept) =>
+        kept.zone?.id === zone.id ? { zone } : { zone, alerts: ASKED, forecast: ASKED },
+      );
       const alerts = await nws.alerts(zone.id, signal).then(
         (answer) => ready({ ...answer, fetchedAt: Date.now() }),
         (error) => failed(nwsFailureOf(error)),
