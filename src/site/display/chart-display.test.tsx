@@ -130,6 +130,29 @@ it('shows the faded controls for ten seconds after a touch, and while a panel is
   expect(revealed()).toBe(false);
 });
 
+it('lets a touch in the dark wake a faded control, and the next one press it', () => {
+  const pressed: string[] = [];
+  for (const fades of ['hide', 'keep']) {
+    const control = document.body.appendChild(document.createElement('button'));
+    control.dataset.nightWatch = fades;
+    control.addEventListener('click', () => pressed.push(fades));
+  }
+  const tap = (fades: string) =>
+    act(() => {
+      const control = document.querySelector(`button[data-night-watch=${fades}]`)!;
+      for (const type of ['pointerdown', 'pointerup', 'click'])
+        control.dispatchEvent(new Event(type, { bubbles: true, cancelable: true }));
+    });
+  open('21:00');
+  tap('hide');
+  expect(pressed).toEqual([]);
+  tap('hide');
+  expect(pressed).toEqual(['hide']);
+  pass(11);
+  tap('keep');
+  expect(pressed).toEqual(['hide', 'keep']);
+});
+
 it('reminds of the navigation lights once an evening', () => {
   writePreference(PREFERENCES.navLights, true);
   open('17:30');

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { ignoreWakingPresses } from './waking-press.ts';
 
 const REVEAL_MS = 10_000;
 const INPUTS = ['pointermove', 'pointerdown', 'wheel', 'keydown', 'touchstart', 'focusin'];
@@ -20,12 +21,15 @@ export function useRevealed(isNight: boolean, holder: Watched): boolean {
     if (!isNight) return;
     const running = new Reveal(setRevealed);
     reveal.current = running;
+    // Before the touch counts: it asks what was to be seen until then.
+    const endIgnoring = ignoreWakingPresses(() => running.isShown);
     const touch = () => running.touch();
     for (const input of INPUTS) {
       window.addEventListener(input, touch, { capture: true, passive: true });
     }
     return () => {
       for (const input of INPUTS) window.removeEventListener(input, touch, true);
+      endIgnoring();
       running.end();
       reveal.current = null;
     };
@@ -47,6 +51,10 @@ class Reveal {
 
   constructor(show: (isRevealed: boolean) => void) {
     this.#show = show;
+  }
+
+  get isShown(): boolean {
+    return this.#timer !== undefined;
   }
 
   /** Comes with every move of a pointer: a timer that runs is left to run. */

@@ -27,7 +27,7 @@ export function MotionReadout() {
         label={WORDS.course}
         value={formatCourse(courseDegreesTrue)}
         unit={WORDS.courseUnit}
-        tint="--mirl-primary"
+        tint="--mirl-course"
         degraded={degraded}
         assistiveLabel={WORDS.spokenCourse(courseDegreesTrue)}
         testId="chart.cog"

@@ -24,7 +24,7 @@ export interface PinScene {
 }
 
 /** Of pins, and of the lines between them. */
-export const WAYPOINT_COLOUR = '--mirl-danger';
+export const WAYPOINT_COLOUR = '--mirl-waypoint';
 
 /** A head with straight sides that meet at the place; the tip stands at 13, 27. */
 const PIN_PATH = 'M7.942 15.161A5.5 5.5 0 1 1 18.058 15.161L13 27Z';

@@ -4,6 +4,7 @@ import { MOB_MARK } from '../../boat/overboard/mob-mark.ts';
 import { MotionReadout } from '../../boat/readouts/MotionReadout.tsx';
 import { PositionNotices } from '../../boat/readouts/PositionNotices.tsx';
 import { WhereAmICard } from '../../boat/readouts/WhereAmICard.tsx';
+import { useViewMode } from '../../boat/view-mode.tsx';
 import { ScaleRail } from '../../measure/ScaleRail.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
@@ -30,6 +31,9 @@ import { ChartBoot, ChartProgress } from './ChartActivity.tsx';
 import { ControlColumn, MenuButton, TopControls, ViewControls } from './Controls.tsx';
 import type { useUnderlays } from './use-chart-settings.ts';
 
+const HeadingTape = loadedQuietly(() =>
+  import('../frame/controls/HeadingTape.tsx').then((module) => module.HeadingTape),
+);
 const ChartFeatures = loadedQuietly(() =>
   import('./ChartFeatures.tsx').then((module) => module.ChartFeatures),
 );
@@ -53,7 +57,9 @@ export function ChartFrame(props: ChartFrameProps) {
   const { tiles, isDrawn, hasProvider, hasMintFailed, drawsPack, notice, underlays } = props;
   const { map, panels } = useChartScreen();
   const { canvas } = useChartPicture();
+  const { isHorizon } = useViewMode();
   const [showsScale] = usePreference(PREFERENCES.scaleBar);
+  const [showsBand] = usePreference(PREFERENCES.scaleBandChip);
   const [showsMotion] = usePreference(PREFERENCES.instrumentPills);
   const [showsPosition] = usePreference(PREFERENCES.positionBar);
   const [mobMark] = usePreference(MOB_MARK);
@@ -74,13 +80,14 @@ export function ChartFrame(props: ChartFrameProps) {
         contextCredit={underlays.credit}
         disclaimerSentence={notice?.disclaimer}
         soundings={soundings}
-        scaleBand={band}
+        scaleBand={showsBand ? band : undefined}
         completeness={completeness}
         dailyBanner={<DailyDisclaimer enabled={isDrawn} sentence={notice?.disclaimer} />}
         banner={<Banners recovery={props.recovery} origin={props.origin} />}
         menu={<MenuButton />}
         topControls={<TopControls />}
         view={<ViewControls />}
+        topMiddle={isHorizon && <HeadingTape map={map} />}
         instruments={showsMotion && <MotionReadout />}
         whereAmI={showsPosition && <WhereAmICard />}
         degradations={<PositionNotices />}

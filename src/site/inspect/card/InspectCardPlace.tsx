@@ -60,7 +60,7 @@ function PlacedCard({ shown: { report, at } }: { shown: Inspected }) {
         data-testid="inspect.card"
         style={
           place
-            ? { left: place.x, top: place.y, maxHeight: place.maxHeight }
+            ? { left: place.x, top: place.y, width: place.width, maxHeight: place.maxHeight }
             : { top: 0, left: 0, opacity: 0 }
         }
       >

@@ -21,6 +21,12 @@ it.each([
     { top: 60, bottom: 60, left: 12, right: 80 },
     320,
   ],
+  [
+    'small phone on its side',
+    { width: 667, height: 375 },
+    { top: 108, bottom: 115, left: 12, right: 80 },
+    320,
+  ],
   ['tablet', { width: 820, height: 1180 }, { top: 100, bottom: 90, left: 12, right: 80 }, 320],
   [
     'desktop with a panel',
@@ -34,7 +40,7 @@ it.each([
       for (let y = 5; y < chart.height; y += 45) {
         const place = placeCard({ x, y }, chart, { width, height }, insets);
         const shown = Math.min(height, place.maxHeight);
-        const beside = x <= place.x - CARD_GAP_PX || x >= place.x + width + CARD_GAP_PX;
+        const beside = x <= place.x - CARD_GAP_PX || x >= place.x + place.width + CARD_GAP_PX;
         const offHeight = y <= place.y - CARD_GAP_PX || y >= place.y + shown + CARD_GAP_PX;
         expect(beside || offHeight, `${x},${y}`).toBe(true);
         expect(shown, `${x},${y}`).toBeGreaterThanOrEqual(180);

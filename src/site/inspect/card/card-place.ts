@@ -14,6 +14,7 @@ export interface ChromeInsets {
 }
 
 export interface CardPlace extends ScreenPoint {
+  width: number;
   /** A longer card is scrolled. */
   maxHeight: number;
 }
@@ -23,6 +24,8 @@ export const CARD_GAP_PX = 34;
 const EDGE_PX = 12;
 /** With less height than this to read in, a card lies over the frame. */
 const LEAST_HEIGHT_PX = 260;
+/** Narrower than this, lines are too short to read. */
+const LEAST_WIDTH_PX = 220;
 
 /** Beside the point where there is room, else above or below it: the card never lies on it. */
 export function placeCard(
@@ -31,36 +34,66 @@ export function placeCard(
   card: Size,
   insets: ChromeInsets,
 ): CardPlace {
-  const right = chart.width - insets.right - card.width;
-  const trailing = at.x + CARD_GAP_PX;
-  const leading = at.x - CARD_GAP_PX - card.width;
-  const beside = trailing <= right ? trailing : leading >= insets.left ? leading : null;
-  if (beside !== null) {
-    const bottom = chart.height - insets.bottom;
-    const height = Math.min(card.height, bottom - insets.top);
+  const right = chart.width - insets.right;
+  const after = right - at.x - CARD_GAP_PX;
+  const before = at.x - CARD_GAP_PX - insets.left;
+  const width = widthBeside(Math.max(before, after), at.y, chart, card, insets);
+  if (width !== null) {
+    const x = after >= width ? at.x + CARD_GAP_PX : at.x - CARD_GAP_PX - width;
+    const [top, bottom] = heightBeside(chart.height, insets);
+    const height = Math.min(card.height, bottom - top);
     const below = at.y + CARD_GAP_PX;
     const above = at.y - CARD_GAP_PX - height;
-    const wanted =
-      below + height <= bottom ? below : above >= insets.top ? above : at.y - height / 2;
+    const wanted = below + height <= bottom ? below : above >= top ? above : at.y - height / 2;
     return {
-      x: beside,
-      y: between(insets.top, wanted, bottom - height),
-      maxHeight: bottom - insets.top,
+      ...{ x, width },
+      y: between(top, wanted, bottom - height),
+      maxHeight: bottom - top,
     };
   }
-  const x = between(insets.left, at.x - card.width / 2, right);
+  const x = between(insets.left, at.x - card.width / 2, right - card.width);
   const [top, bottom] = heightAround(at.y, chart.height, insets);
   const above = at.y - CARD_GAP_PX - top;
   const below = bottom - at.y - CARD_GAP_PX;
   return below >= Math.min(card.height, above)
-    ? { x, y: at.y + CARD_GAP_PX, maxHeight: below }
-    : { x, y: top + above - Math.min(card.height, above), maxHeight: above };
+    ? { x, y: at.y + CARD_GAP_PX, width: card.width, maxHeight: below }
+    : {
+        ...{ x, y: top + above - Math.min(card.height, above) },
+        ...{ width: card.width, maxHeight: above },
+      };
 }
 
-function heightAround(y: number, height: number, insets: ChromeInsets): [number, number] {
-  const free: [number, number] = [insets.top, height - insets.bottom];
-  const most = Math.max(y - free[0], free[1] - y) - CARD_GAP_PX;
-  return most >= LEAST_HEIGHT_PX ? free : [EDGE_PX, height - EDGE_PX];
+/** Of a card beside the point; null where it has to go above or below. On a low chart it is narrower. */
+function widthBeside(
+  room: number,
+  y: number,
+  chart: Size,
+  card: Size,
+  insets: ChromeInsets,
+): number | null {
+  if (room >= card.width) return card.width;
+  const [top, bottom] = heightAround(y, chart.height, insets);
+  const isLow = Math.max(y - top, bottom - y) - CARD_GAP_PX < LEAST_HEIGHT_PX;
+  return isLow && room >= LEAST_WIDTH_PX ? room : null;
+}
+
+type Span = [top: number, bottom: number];
+
+const freeHeight = (height: number, insets: ChromeInsets): Span => [
+  insets.top,
+  height - insets.bottom,
+];
+const wholeHeight = (height: number): Span => [EDGE_PX, height - EDGE_PX];
+
+function heightBeside(height: number, insets: ChromeInsets): Span {
+  const [top, bottom] = freeHeight(height, insets);
+  return bottom - top >= LEAST_HEIGHT_PX ? [top, bottom] : wholeHeight(height);
+}
+
+function heightAround(y: number, height: number, insets: ChromeInsets): Span {
+  const [top, bottom] = freeHeight(height, insets);
+  const most = Math.max(y - top, bottom - y) - CARD_GAP_PX;
+  return most >= LEAST_HEIGHT_PX ? [top, bottom] : wholeHeight(height);
 }
 
 const between = (least: number, value: number, most: number): number =>

@@ -27,7 +27,7 @@ export function useCardPlace(
     const measure = () => {
       const { clientWidth: width, clientHeight: height } = chrome;
       const borders = element.offsetHeight - element.clientHeight;
-      const size = { width: element.offsetWidth, height: content.scrollHeight + borders };
+      const size = { width: wantedWidth(width), height: content.scrollHeight + borders };
       const next = placeCard(at, { width, height }, size, readChromeInsets(chrome));
       setPlace((kept) => (isSame(kept, next) ? kept : next));
     };
@@ -60,8 +60,20 @@ export function useCardPlace(
   return place;
 }
 
+const CARD_REM = 20;
+/** The frame's edges and the column of controls. */
+const BESIDE_CARD_PX = 92;
+
+function wantedWidth(chartWidth: number): number {
+  const rem = Number.parseFloat(getComputedStyle(document.documentElement).fontSize) || 16;
+  return Math.min(CARD_REM * rem, chartWidth - BESIDE_CARD_PX);
+}
+
 const isSame = (one: CardPlace | null, other: CardPlace): boolean =>
-  one?.x === other.x && one.y === other.y && one.maxHeight === other.maxHeight;
+  one?.x === other.x &&
+  one.y === other.y &&
+  one.width === other.width &&
+  one.maxHeight === other.maxHeight;
 
 /** Half the gap around the card belongs to it. */
 const MARGIN_PX = 17;

@@ -83,9 +83,22 @@ export function chromeTipLayer(element: Element): HTMLElement | null {
   return layer;
 }
 
+/** Less room than this beside a control, and its tip stands below it or above it. */
+const LEAST_WIDTH_PX = 180;
+
 function tipPlace(host: Element, layer: Element, side: Side, anchor: Anchor) {
   const [at, frame] = [host.getBoundingClientRect(), layer.getBoundingClientRect()];
+  const room = (side === 'leading' ? at.left - frame.left : frame.right - at.right) - 2 * GAP_PX;
+  if (room < LEAST_WIDTH_PX) {
+    return {
+      ...(side === 'leading' ? { left: GAP_PX } : { right: GAP_PX }),
+      ...(anchor === 'top'
+        ? { top: at.bottom - frame.top + GAP_PX }
+        : { bottom: frame.bottom - at.top + GAP_PX }),
+    };
+  }
   return {
+    maxWidth: `min(18rem, ${room}px)`,
     ...(side === 'leading'
       ? { right: frame.right - at.left + GAP_PX }
       : { left: at.right - frame.left + GAP_PX }),
