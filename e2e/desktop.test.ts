@@ -48,7 +48,11 @@ afterAll(async () => {
 function start(siteFolder = inject('clientDir')): DesktopApp {
   const app = new DesktopApp({
     profile,
-    env: { DISPLAY: screen.display, PATH: `${join(folder, 'bin')}:${process.env.PATH}` },
+    env: {
+      DISPLAY: screen.display,
+      PATH: `${join(folder, 'bin')}:${process.env.PATH}`,
+      ZAVO_OVERNIGHT_TEST_ORIGIN: inject('chartsUrl'),
+    },
     surroundings: {
       siteFolder,
       MIRL_SUPABASE_URL: inject('backendUrl'),
@@ -80,7 +84,7 @@ it('shows the client in one window, whose page reaches the core through its brid
   expect(
     await app.run(`[outerWidth, outerHeight, zuruDevivor.kind, zuruDevivor.platform]`),
   ).toEqual([1440, 900, 'desktop', 'linux']);
-  expect(await app.run('zuruDevivor.overnight.snapshot()')).toMatchObject({
+  expect(await app.run(`zuruDevivor.files.write('a', 'no bytes')`)).toMatchObject({
     status: 'error',
     code: 'DesktopBridgeError',
   });
@@ -134,6 +138,35 @@ it('lets no page open a plain socket, and reaches the services of its build', as
     await app.run(`Promise.all(${JSON.stringify([inject('backendUrl'), inject('chartsUrl')])}
       .map((url) => fetch(url, { mode: 'no-cors' }).then(() => 'reached')))`),
   ).toEqual(['reached', 'reached']);
+});
+
+it('downloads a pack by itself, as soon as the machine is plugged in', async () => {
+  const url = `${inject('chartsUrl')}/v1/sprites/pack-trial.png`;
+  const bytes = (await (await fetch(url)).arrayBuffer()).byteLength;
+  const grant = { buildId: 'b1', path: 'packs/bay/b1.pmtiles', bytes, sha256: null, resumeFrom: 0 };
+  const app = start();
+  await app.run('zuruDevivor.kind');
+  await app.setMachine({ onBattery: true });
+  const night = 'zuruDevivor.overnight';
+  const order = { userId: 'u', bundle: 'bay', format: 'pmtiles' };
+  await app.run(
+    `void ${night}.serveGrants('u', () => (${JSON.stringify({ kind: 'granted', url, grant })}))`,
+  );
+  await app.run(`${night}.enqueue(${JSON.stringify(order)})`);
+  const isIn = (phase: string) =>
+    vi.waitFor(
+      async () =>
+        expect(await app.run(`${night}.snapshot().then(({ value }) => value.jobs[0].phase)`)).toBe(
+          phase,
+        ),
+      { timeout: 30_000, interval: 100 },
+    );
+  await isIn('waiting-power');
+  await app.setMachine({ onBattery: false });
+  await isIn('checking');
+  expect(await app.run(`zuruDevivor.files.size('${grant.path}')`)).toEqual({
+    ...{ status: 'ok', value: bytes },
+  });
 });
 
 it('starts again at once after it was killed, says so, and keeps what its pages stored', async () => {

@@ -64,7 +64,7 @@ function moveSite(folder: string, from: number, to: number): void {
 /** Has a service fail on demand, or work again. */
 export async function order(
   service: string,
-  name: 'fault' | 'clear' | 'weather' | 'letter-pause',
+  name: 'fault' | 'clear' | 'weather' | 'letter-pause' | 'pack',
   input: object = {},
 ): Promise<void> {
   const answer = await fetch(`${service}/__control/${name}`, {

@@ -148,6 +148,11 @@ it('sends a pack from where it was asked, and as badly as ordered', async () => 
     ...[200, 3_000_000],
     large.sha256,
   ]);
+  await order('pack', { region: HARBOR, holdsAt: 100 });
+  const held = (await fetch(url)).body!.getReader();
+  expect((await held.read()).value).toHaveLength(100);
+  await held.cancel();
+  expect((await get('bytes=100-')).body.byteLength).toBe(bytes - 100);
   await order('expire-addresses', {});
   expect((await get()).status).toBe(403);
   expect((await get(undefined, url.replace(HARBOR, BAY))).status).toBe(403);

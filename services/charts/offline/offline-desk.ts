@@ -51,10 +51,11 @@ export class OfflineDesk {
     'expire-addresses': () => {
       this.#addressesFrom = Date.now() / 1000;
     },
-    pack: async ({ region, bytes, spoiledByte, ignoresRange }) => {
+    pack: async ({ region, bytes, spoiledByte, ignoresRange, holdsAt }) => {
       const delivery: Delivery = { ignoresRange: ignoresRange === true };
       if (bytes !== undefined) delivery.bytes = countOf('bytes', bytes);
       if (spoiledByte !== undefined) delivery.spoiledByte = countOf('spoiledByte', spoiledByte);
+      if (holdsAt !== undefined) delivery.holdsAt = countOf('holdsAt', holdsAt);
       await (await this.#open()).shelf.deliver(String(region), delivery);
     },
   };
@@ -127,7 +128,9 @@ export class OfflineDesk {
     });
     if (req.method === 'HEAD') return void res.end();
     // A client that pauses or is killed breaks off, which is no fault of the service.
-    await pipeline(this.#counted(pack.read(from)), res).catch(() => res.destroy());
+    await pipeline(this.#counted(pack.read(from)), res, { end: !pack.holds(from) }).catch(() =>
+      res.destroy(),
+    );
   }
 
   async *#counted(pieces: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {

@@ -15,6 +15,8 @@ export interface Delivery {
   spoiledByte?: number;
   /** The whole file is sent whatever range was asked for. */
   ignoresRange?: boolean;
+  /** Nothing comes after so many bytes, and the connection stays; not for who goes on from there. */
+  holdsAt?: number;
 }
 
 const MOST_ZEROS = Buffer.alloc(1 << 20);
@@ -38,6 +40,11 @@ export class PackFile {
     return new PackFile(path, (await stat(path)).size, delivery);
   }
 
+  /** Whether an answer from there stops half way. */
+  holds(from: number): boolean {
+    return from < (this.delivery.holdsAt ?? 0);
+  }
+
   /** Of the sound file. */
   sha256(): Promise<string> {
     this.#digest ??= this.#measure();
@@ -46,8 +53,11 @@ export class PackFile {
 
   async *read(from: number): AsyncGenerator<Buffer> {
     const { spoiledByte } = this.delivery;
+    const end = this.holds(from) ? this.delivery.holdsAt! : this.bytes;
     let at = from;
-    for await (const piece of this.#sound(from)) {
+    for await (const sound of this.#sound(from)) {
+      if (at >= end) return;
+      const piece = sound.subarray(0, end - at);
       const spoils = spoiledByte !== undefined && spoiledByte >= at;
       if (spoils && spoiledByte < at + piece.length) {
         const spoiled = Buffer.from(piece);

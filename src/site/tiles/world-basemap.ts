@@ -1,3 +1,5 @@
+import { readDesktopBasemap } from '../sync/desktop-bridge.ts';
+
 /** The world basemap as a chart lies on it. */
 export interface WorldBasemap {
   /** The address of its tiles, the renderer's placeholders left in. */
@@ -18,11 +20,10 @@ export function openWorldBasemap(): Promise<WorldBasemap | null> {
 }
 
 async function open(): Promise<WorldBasemap | null> {
-  const [{ readDesktopBasemap }, archive] = await Promise.all([
-    import('../sync/desktop-bridge.ts'),
-    import('./embedded-basemap.ts'),
-  ]);
-  const opened = await archive.openEmbeddedBasemap(readDesktopBasemap());
+  const bridge = readDesktopBasemap();
+  if (!bridge) return null;
+  const archive = await import('./embedded-basemap.ts');
+  const opened = await archive.openEmbeddedBasemap(bridge);
   if (opened.kind === 'refused') {
     console.warn(`[basemap] the embedded world basemap was refused: ${opened.reason}`);
   }

@@ -2,6 +2,8 @@ import type { Bytes, FileStore, FileWriter } from '../../sync/file-store.ts';
 
 /** Received pieces are gathered until so many bytes wait, and written in one go. */
 export const WRITE_BLOCK_BYTES = 8 * 1024 * 1024;
+/** Over a slow line that much is minutes of paid data; a page that dies must not cost them. */
+const LONGEST_WAIT_MS = 10_000;
 
 /** The device would not store what came. */
 export class StorageError extends Error {
@@ -26,6 +28,7 @@ export class BlockWriter {
   readonly #blockBytes: number;
   #waiting: Bytes[] = [];
   #waitingBytes = 0;
+  #writtenAt = performance.now();
   /** Bytes of the file that are on disk. */
   onDisk: number;
 
@@ -52,7 +55,8 @@ export class BlockWriter {
     // Whoever sends may use its buffer again.
     this.#waiting.push(piece.slice());
     this.#waitingBytes += piece.length;
-    if (this.#waitingBytes >= this.#blockBytes) await this.flush();
+    const isLate = performance.now() - this.#writtenAt >= LONGEST_WAIT_MS;
+    if (isLate || this.#waitingBytes >= this.#blockBytes) await this.flush();
   }
 
   async flush(): Promise<void> {
@@ -67,6 +71,7 @@ export class BlockWriter {
     this.#waitingBytes = 0;
     await stored(() => this.#writer.write(block));
     this.onDisk += block.length;
+    this.#writtenAt = performance.now();
   }
 
   async finish(): Promise<void> {
