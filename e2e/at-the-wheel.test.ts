@@ -39,6 +39,9 @@ async function goTo(x: number, y: number): Promise<void> {
     })
     .toBe(true);
   await item.click();
+  // The line leads to where the target stands.
+  const end = () => part('courseLine').locator('path').last().getAttribute('d');
+  await expect.poll(end).toMatch(new RegExp(`L${x}\\.0,${y}\\.0$`));
 }
 
 async function dress(theme: 'day' | 'night'): Promise<void> {
@@ -51,8 +54,8 @@ async function dress(theme: 'day' | 'night'): Promise<void> {
 }
 
 it('keeps the way back, the alarm and the way out in reach with all three at once', async () => {
-  await goTo(700, 250);
   endTraffic = await playOn(page, 'traffic', 240);
+  await goTo(700, 250);
   await page.locator('[data-kind="approach"][data-sounding="true"]').first().waitFor();
   await part('mob').press('Enter');
   await button('MARK').click();

@@ -110,6 +110,13 @@ export function screenView(map: ProjectingMap): ScreenView {
   };
 }
 
+/** Lines on the screen as a drawing has them. */
+export const svgPath = (lines: readonly (readonly ScreenPoint[])[]): string =>
+  lines
+    .filter((line) => line.length > 0)
+    .map((line) => `M${line.map(({ x, y }) => `${x.toFixed(1)},${y.toFixed(1)}`).join('L')}`)
+    .join('');
+
 const placeOf = ({ lng, lat }: { lng: number; lat: number }): Position => ({
   latitude: lat,
   longitude: lng,

@@ -1,5 +1,5 @@
 import type { Position } from '../../lib/geodesy.ts';
-import type { ScreenPoint, ScreenView } from '../../lib/map/screen-view.ts';
+import { type ScreenPoint, type ScreenView, svgPath } from '../../lib/map/screen-view.ts';
 import { placeSpanLabels, spanLabelAnchor } from './span-labels.ts';
 
 export const SEGMENTS = 64;
@@ -23,7 +23,7 @@ export function paintMeasurement(
     middles.map((middle, index) => ({ lengthPx: lengthOf(ends[index], ends[index + 1]), middle })),
   );
   for (const [index, group] of layer.querySelectorAll('g').entries()) {
-    const line = pathOf(longest(view.line(paths[index] ?? [])));
+    const line = svgPath([longest(view.line(paths[index] ?? []))]);
     for (const path of group.children) path.setAttribute('d', line);
   }
   for (const [index, label] of layer.querySelectorAll<HTMLElement>('[data-label]').entries()) {
@@ -55,6 +55,3 @@ const lengthOf = (a: ScreenPoint | null | undefined, b: ScreenPoint | null | und
 /** A line around the back of the globe shows one piece. */
 const longest = (pieces: readonly ScreenPoint[][]): ScreenPoint[] =>
   pieces.reduce((most, piece) => (piece.length > most.length ? piece : most), []);
-
-const pathOf = (line: readonly ScreenPoint[]): string =>
-  line.length > 0 ? `M${line.map(({ x, y }) => `${x.toFixed(1)},${y.toFixed(1)}`).join('L')}` : '';

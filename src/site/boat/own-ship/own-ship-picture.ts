@@ -4,7 +4,7 @@ import {
   type Position,
   unwrapLongitudes,
 } from '../../../lib/geodesy.ts';
-import type { ScreenPoint, ScreenView } from '../../../lib/map/screen-view.ts';
+import { type ScreenPoint, type ScreenView, svgPath } from '../../../lib/map/screen-view.ts';
 import {
   chooseRingStep,
   cogLineLengthM,
@@ -54,14 +54,14 @@ export function pictureOwnShip(view: ScreenView, ship: Ship, shown: ShownAround)
       accuracyPx: accuracyRadiusPx(accuracyM, metresPerPixel),
     },
     ringStep,
-    rings: pathOf(ringsM.flatMap((metres) => view.line(ringPoints(at, metres)))),
+    rings: svgPath(ringsM.flatMap((metres) => view.line(ringPoints(at, metres)))),
     ringLabels: ringsM.flatMap((metres) => {
       const place = view.point(destinationPoint(at, RING_LABEL_BEARING, metres));
       return place ? [{ ...place, text: ringLabel(metres / METRES_PER_NM) }] : [];
     }),
     cogLine:
       shown.cogLine && courseDegreesTrue !== null
-        ? pathOf(view.line(cogLinePoints(at, courseDegreesTrue, cogLineLengthM(view.diagonalM()))))
+        ? svgPath(view.line(cogLinePoints(at, courseDegreesTrue, cogLineLengthM(view.diagonalM()))))
         : '',
   };
 }
@@ -75,15 +75,10 @@ export function createTrailPicture(): (view: ScreenView, trail: TrailSegments) =
     const spacingM = roundedScale(view.metresPerPixel(last) ?? 0);
     if (thinned?.trail !== trail || thinned.spacingM !== spacingM)
       thinned = { trail, spacingM, points: thinTrail(trail, spacingM) };
-    return pathOf(thinned.points.flatMap((segment) => view.line(unwrapLongitudes(segment))));
+    return svgPath(thinned.points.flatMap((segment) => view.line(unwrapLongitudes(segment))));
   };
 }
 
 /** In quarters of an octave, so that a small zoom changes nothing. */
 const roundedScale = (metresPerPixel: number): number =>
   2 ** (Math.round(Math.log2(metresPerPixel) * 4) / 4);
-
-const pathOf = (lines: readonly (readonly ScreenPoint[])[]): string =>
-  lines
-    .map((line) => `M${line.map(({ x, y }) => `${x.toFixed(1)},${y.toFixed(1)}`).join('L')}`)
-    .join('');

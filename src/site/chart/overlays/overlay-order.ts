@@ -9,7 +9,6 @@ export const ABOVE_CHART = [
   'region-outlines',
   'passage-tracks',
   'routes',
-  'course-line',
   'marks',
   'marinas',
 ] as const;
