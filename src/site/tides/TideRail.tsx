@@ -22,7 +22,7 @@ const AFTER_MS = 18 * HOUR_MS;
 const CURVE_STEP_SECONDS = 600;
 
 const CHIP: RailClaim = [{ rank: 'reading', least: 44 }];
-const OPEN: RailClaim = [...CHIP, { rank: 'opened', least: 180 }];
+const OPEN: RailClaim = [...CHIP, { rank: 'opened', least: 164 }];
 
 /** The tide at the chart's edge: how it stands now, and on demand all the rest. */
 export function TideRail({

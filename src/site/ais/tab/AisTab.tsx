@@ -30,7 +30,7 @@ const ALARM: RailClaim = [
 ];
 const CLOSED_ALARM: RailClaim = [{ rank: 'alarm', least: 44 }];
 const CLOSED: RailClaim = [{ rank: 'watch', least: 44 }];
-const OPEN: RailClaim = [...CLOSED, { rank: 'opened', least: 180 }];
+const OPEN: RailClaim = [...CLOSED, { rank: 'opened', least: 164 }];
 
 /** The watch at the chart's edge: how it stands, and on demand all that it sees. */
 export function AisTab() {
@@ -80,6 +80,9 @@ function WatchTab({
       {WORDS.handle} {isUncounted ? '—' : vessels}
     </button>
   );
+  const alertList = (isShort: boolean) => (
+    <AisAlertList {...{ lookout, sight, watch, units, isShort }} />
+  );
   const panel = (isWhole: boolean) => (
     <section
       id={panelId}
@@ -99,11 +102,10 @@ function WatchTab({
           <p className={styles.source}>{aisSourceLine(sight.sourceLabel)}</p>
         </header>
       )}
-      {alerts.length > 0 && (
-        <AisAlertList {...{ lookout, sight, watch, units }} isShort={!isWhole} />
-      )}
+      {isSoundingNow && alertList(!isWhole)}
       {isWhole && (
         <div className={styles.rest}>
+          {!isSoundingNow && alerts.length > 0 && alertList(false)}
           <AisWatchState sight={sight} watch={watch} units={units} />
           {hiddenOwnMmsi !== null && <p>{hiddenOwnLine(hiddenOwnMmsi, ownMmsi)}</p>}
           {watch.state !== 'layerHidden' && (
