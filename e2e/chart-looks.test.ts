@@ -60,3 +60,22 @@ it('tints what is too shallow for the boat, and takes nothing away for a change 
   expect(await paint('zavo-background', 'background-color')).not.toBe(night);
   expect(await shown('s52-LIGHTS')).not.toEqual([]);
 });
+
+it('says so while the browser gives it no graphics, and comes back to its place', async () => {
+  await open({});
+  const place = () => page.evaluate(() => window.canvas.map?.getCenter().toArray());
+  const before = await place();
+  await page.evaluate(() => {
+    const { prototype } = HTMLCanvasElement;
+    const { getContext } = prototype;
+    const gl = window.canvas.map!.getCanvas().getContext('webgl2');
+    prototype.getContext = () => null;
+    Object.assign(window, { giveGraphics: () => Object.assign(prototype, { getContext }) });
+    gl?.getExtension('WEBGL_lose_context')?.loseContext();
+  });
+  const notice = page.getByText("The chart can't be drawn now");
+  await notice.waitFor();
+  await page.evaluate(() => void Reflect.get(window, 'giveGraphics')());
+  await notice.waitFor({ state: 'detached' });
+  await expect.poll(place).toEqual(before);
+});

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -19,7 +19,10 @@ const PAGE = `<!doctype html><title>Trial</title>
 const SIZE = { width: 800, height: 600, leastWidth: 300, leastHeight: 200 };
 const LOOK = { shown: true, background: '#0b1220', title: 'Trial' };
 
+const WORKER = `addEventListener('fetch', (event) => event.respondWith(new Response('elsewhere')))`;
+
 const profile = mkdtempSync(join(tmpdir(), 'shell-'));
+const networkLog = join(profile, 'network.json');
 let screen: Awaited<ReturnType<typeof startDisplay>>;
 let shell: ChromiumShell;
 let window: ShellWindow;
@@ -31,14 +34,16 @@ beforeAll(async () => {
   shell.application.setProfileFolder(profile);
   // Stays when its windows are gone: the test goes on.
   shell.application.on('every-window-closed', () => {});
+  shell.application.appendEngineSwitch('log-net-log', networkLog);
   await shell.application.whenReady();
-  shell.session.serve(() => ({
+  shell.session.reachOnly(['tiles.example.org']);
+  shell.session.serve(({ address }) => ({
     status: 200,
     headers: {
-      'content-type': 'text/html',
+      'content-type': address.endsWith('.js') ? 'text/javascript' : 'text/html',
       'content-security-policy': "script-src 'self'; connect-src 'self' ws: http:",
     },
-    body: PAGE,
+    body: address.endsWith('.js') ? WORKER : PAGE,
   }));
   window = shell.createWindow({
     ...SIZE,
@@ -57,6 +62,19 @@ afterAll(async () => {
   const remove = () => rmSync(profile, { recursive: true, force: true });
   await vi.waitFor(remove, { timeout: 60_000, interval: 250 });
 });
+
+/** Kills the helper process of the browser whose command line has this word. */
+function endHelper(word: string): void {
+  const pid = readdirSync('/proc').find((name) => {
+    try {
+      const command = readFileSync(`/proc/${name}/cmdline`, 'utf8');
+      return command.includes(word) && command.includes(profile);
+    } catch {
+      return false;
+    }
+  });
+  process.kill(Number(pid), 'SIGKILL');
+}
 
 it('carries bytes, functions, failures and pushes between the core and the page', async () => {
   const { page } = window;
@@ -107,11 +125,16 @@ it('gives the bridge to no frame, no other window and no connection of the pageâ
   ).toBe('closed');
 
   const plain = shell.createWindow({ ...SIZE, ...LOOK, fixedPage: true });
-  await plain.page.load('app://dudariva/plain');
+  await plain.page.load('app://dudariva/plain/page');
   expect(await plain.page.run(`location.href = '/elsewhere', typeof trial`)).toBe('undefined');
+  // Such an address is answered without the network.
+  await plain.page.run(`navigator.serviceWorker.register('/plain/worker.js').then(() => 0)`);
+  await plain.page.run('navigator.serviceWorker.ready.then(() => 0)');
+  await plain.page.run(`location.href = '/plain/other', 0`);
+  await plain.page.run('new Promise((done) => setTimeout(done, 300))');
   plain.close();
   await vi.waitFor(() => expect(shell.windows).toEqual([window]));
-  expect(plain.page.address).toBe('app://dudariva/plain');
+  expect(plain.page.address).toBe('app://dudariva/plain/page');
 });
 
 it('keeps the page where it is and reports where it wanted to go', async () => {
@@ -133,6 +156,28 @@ it('keeps the page where it is and reports where it wanted to go', async () => {
   expect(await window.page.run('location.pathname')).toBe('/trial');
   expect(shell.windows).toEqual([window]);
   for (const end of ends) end();
+});
+
+it('connects its bridge again when the browserâ€™s network process has died', async () => {
+  await window.page.run(`globalThis.heard = []; trial.hear((news) => heard.push(news)), 0`);
+  endHelper('network.mojom.NetworkService');
+  await expect
+    .poll(() => window.page.run(`trial.send('echo', 7).catch(() => null)`))
+    .toEqual([true, 7]);
+  window.page.push('news', 'after');
+  await expect.poll(() => window.page.run('heard')).toEqual(['after']);
+});
+
+it('lets a page draw again after its graphics process has died twice', async () => {
+  const draws = () =>
+    window.page.run(`(globalThis.drawn = document.createElement('canvas').getContext('webgl2'),
+      drawn !== null && !drawn.isContextLost())`);
+  for (const _ of [1, 2]) {
+    await expect.poll(draws).toBe(true);
+    endHelper('--type=gpu-process');
+    await expect.poll(() => window.page.run('drawn.isContextLost()')).toBe(true);
+  }
+  await expect.poll(draws).toBe(true);
 });
 
 it('lets plain sockets through only where the rule says so', async () => {
@@ -222,10 +267,32 @@ it('asks and is answered while the page is stuck, ends the page, and loads it ag
     buttons: ['Wait', 'Reload'],
     cancelButton: 0,
   });
+  // Whether anybody waits for the page is told by the system, not by the page.
+  expect(await shell.attendance.inUse()).toEqual(expect.any(Boolean));
   setTimeout(box.close, 500);
   expect(await box.answer).toBe(0);
   window.page.crash();
   expect(await gone).toMatchObject({ reason: 'crashed' });
   await window.page.load('app://dudariva/again');
   expect(await window.page.run(`trial.send('echo', 5)`)).toEqual([true, 5]);
+});
+
+it('asks while there is no profile, in a browser of its own', async () => {
+  const box = shell.dialogs.askApart({ type: 'warning', message: 'The folder is read-only' });
+  setTimeout(box.close, 500);
+  expect(await box.answer).toBe(0);
+});
+
+it('has looked up no name that its pages may not reach', async () => {
+  const look = (host: string) => window.page.run(`fetch('https://${host}/').catch(() => 0)`);
+  await window.page.run(`document.body.append(Object.assign(new Image(),
+    { src: 'https://tiles.example.org/' }), Object.assign(new Image(), { src: 'https://example.com/' }))`);
+  await look('example.com');
+  await shell.close();
+  const lines = readFileSync(networkLog, 'utf8').split('\n');
+  const [, lookUp] = /"HOST_RESOLVER_MANAGER_JOB":(\d+)/.exec(lines[0] ?? '') ?? [];
+  const names = lines
+    .filter((line) => line.includes(`"type":${lookUp}`))
+    .flatMap((line) => /"host":"(?:\w+:\/\/)?([^":]+)/.exec(line)?.[1] ?? []);
+  expect(new Set(names)).toEqual(new Set(['tiles.example.org']));
 });

@@ -209,7 +209,7 @@ it('brings a page back that died, with what it was steering by, and stops when i
   await app.killPage();
   const shows = (script: string) =>
     vi.waitFor(async () => expect(await app.run(script)).toBe(true), { timeout: 30_000 });
-  await shows('!globalThis.old');
+  await shows(`!globalThis.old && location.pathname !== '/_desktop/reloading.html'`);
   expect([await app.run(resumed), await app.run(resumed)]).toEqual([{ following: true }, null]);
   expect(log()).toMatch(
     /the chart's page is gone \(killed, exit code 9, on .*\) — reload 1 in 1 s/,

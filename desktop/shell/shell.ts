@@ -13,6 +13,7 @@ export interface Shell {
   readonly channels: Channels;
   readonly dialogs: Dialogs;
   readonly power: Power;
+  readonly attendance: Attendance;
   readonly graphics: Graphics;
   readonly displays: Displays;
   readonly notifications: Notifications;
@@ -77,11 +78,8 @@ export interface Application extends Source<ApplicationEvents> {
   /** Adds a switch to the web engine's command line. Only before `whenReady`. */
   appendEngineSwitch(name: string, value?: string): void;
 
-  /**
-   * True for the first copy on the profile folder. A later copy gets false once the first has its
-   * arguments ("second-launch" there).
-   */
-  takeSingleInstanceLock(): Promise<boolean>;
+  /** One copy at a time has the profile folder. */
+  takeSingleInstanceLock(): Promise<InstanceAnswer>;
   /**
    * Starts what shows windows. Fails with one sentence for the user when nothing can, for example
    * without a display.
@@ -112,6 +110,20 @@ export interface Application extends Source<ApplicationEvents> {
     command: { program: string; arguments: readonly string[] },
   ) => Promise<void>;
   showAbout(): void;
+}
+
+export type InstanceAnswer =
+  | { kind: 'first' }
+  /** Another copy has the folder, and this launch's arguments ("second-launch" there). */
+  | { kind: 'handed-over' }
+  | { kind: 'silent'; copy: SilentCopy };
+
+/** A copy that has the profile folder and takes no arguments: it is stuck, busy or another user's. */
+export interface SilentCopy {
+  /** Null when it isn't known. */
+  pid: number | null;
+  /** It has taken this launch's arguments after all, or has ended. */
+  settles: Promise<'taken' | 'gone'>;
 }
 
 export interface ApplicationEvents {
@@ -286,6 +298,11 @@ export interface PageSession {
   serve(handler: (request: PageRequest) => PageAnswer | Promise<PageAnswer>): void;
   /** Which permissions pages get. Asked when the rule is set; another call replaces the rule. */
   setPermissionRule(rule: (permission: string, requestingOrigin: string) => boolean): void;
+  /**
+   * Names of other hosts, "*.example.org" among them, that pages may reach; what shows them then
+   * reaches no others on its own account either. Before the first window.
+   */
+  reachOnly(hosts: readonly string[]): void;
   /** Requests to other origins carry no "Referer". */
   dropReferrerTowardsOthers(): void;
   /**
@@ -386,6 +403,11 @@ export interface OpenBox<Answer> {
 export interface Dialogs {
   /** Answers the index of the button pressed. `window` is the one it belongs to, or null. */
   ask(window: ShellWindow | null, box: MessageBox): OpenBox<number>;
+  /**
+   * Asks where no profile can be used, before the application is ready: what shows the box keeps
+   * nothing. Fails without a screen.
+   */
+  askApart(box: MessageBox): OpenBox<number>;
   /** One existing file, or null when the user gives none. */
   chooseFile(
     window: ShellWindow | null,
@@ -402,6 +424,11 @@ export interface Power extends Source<PowerEvents> {
   isOnline(): boolean;
   /** Keeps the machine from falling asleep by itself until the returned function is called. */
   keepAwake(reason: string): () => void;
+}
+
+export interface Attendance {
+  /** Whether somebody has used the machine within the last minute; null when it can't be told. */
+  inUse(): Promise<boolean | null>;
 }
 
 export interface PowerEvents {

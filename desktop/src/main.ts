@@ -30,12 +30,13 @@ import { ApplicationMenu } from './menu/application-menu.ts';
 import * as developmentBuild from './menu/development-build.ts';
 import { HARNESS_OVERNIGHT, startOvernight } from './overnight/start-overnight.ts';
 import { CLIENT_PATH, ORIGIN, pageOf } from './pages/client-surfaces.ts';
-import { type BuildSettings, cspHosts, desktopCsp, siteOrigins } from './pages/csp.ts';
+import { type BuildSettings, cspHosts, desktopCsp, hostsIn, siteOrigins } from './pages/csp.ts';
 import { pageFiles } from './pages/page-files.ts';
 import { hasSeenWelcome, WELCOME_PATH, welcomeHandlers } from './pages/welcome.ts';
 import { describeFolderFailure, warnOfFullDisk } from './profile/data-folder.ts';
 import type { ProfileInUse } from './profile/profile-check.ts';
 import { settleProfileFolder } from './profile/profile-folder.ts';
+import { takeProfile } from './profile/silent-copy.ts';
 import { StateFile } from './profile/state-file.ts';
 import { ChartRecoveries } from './recovery/chart-recovery.ts';
 import { watchChildProcesses } from './recovery/child-processes.ts';
@@ -85,12 +86,15 @@ export async function launch(options: LaunchOptions): Promise<Shell | null> {
   const settled = settleProfileFolder(shell);
 
   const profile = application.folder('profile');
-  const alone = await application.takeSingleInstanceLock().catch((error: unknown) => {
-    console.error(describeFolderFailure(profile, error));
+  const alone = await takeProfile(shell, { hidden }).catch(async (error: unknown) => {
+    const detail = describeFolderFailure(profile, error);
+    console.error(detail);
+    const box = { type: 'warning', message: "DUDAriva can't start", detail } as const;
+    if (!hidden) await shell.dialogs.askApart(box).answer.catch(() => {});
     return application.exit(1);
   });
   if (!alone) {
-    // The copy that holds the profile has this launch's arguments.
+    // The copy that has the profile has this launch's arguments too, or the user wants no other.
     log.discard();
     if (selfCheck) {
       console.error(refusalOf(profile));
@@ -171,6 +175,7 @@ async function startShell(
   const signIn = new ProviderSignIn(shell);
   const recoveries = new ChartRecoveries({
     ...{ application, dialogs: shell.dialogs, power, engine, platform: process.platform },
+    attendance: shell.attendance,
     kill: (pid) => void process.kill(pid, 'SIGKILL'),
   });
   const visibilities = new PageVisibilities(engine);
@@ -200,13 +205,9 @@ async function startShell(
     ...welcomeHandlers(application),
     ...NOT_BUILT_YET,
   });
-  session.serve(
-    pageFiles(
-      { site: siteFolder, shell: OWN_PAGES },
-      desktopCsp(hosts, { connect: [trialPackStore] }),
-      options.packaged,
-    ),
-  );
+  const policy = desktopCsp(hosts, { connect: [trialPackStore] });
+  session.reachOnly(hostsIn(policy));
+  session.serve(pageFiles({ site: siteFolder, shell: OWN_PAGES }, policy, options.packaged));
   applySessionRules(session, packStores, () => feeds?.signalKServer ?? null);
 
   const openChartWindow = (): ShellWindow => {

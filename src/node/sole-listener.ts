@@ -1,23 +1,43 @@
 import { createHash } from 'node:crypto';
-import { lstatSync, openSync, rmSync, symlinkSync } from 'node:fs';
-import { connect, createServer, type Server } from 'node:net';
+import { lstatSync, openSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
+import { connect, createServer, type Server, type Socket } from 'node:net';
 import path from 'node:path';
 
 const CLEARING_IS_OLD_MS = 10_000;
 const LONGEST_SOCKET_PATH = 100;
+const NOBODY = ['ECONNREFUSED', 'ENOENT'];
+
+/** What came of asking for a socket that one process at a time can have. */
+export type Claim =
+  | { kind: 'alone'; server: Server }
+  /** Another process listens there; this is the connection to it. */
+  | { kind: 'taken'; peer: Socket }
+  /** Another process seems to have it, but can't be asked: it is another user's, or stuck. */
+  | { kind: 'closed' };
 
 /**
- * The server on a socket that one process at a time can have, or null while another one has it. Who
- * answers decides: a process id in a file may belong to another program after a power cut, a socket
- * nobody listens on can't be mistaken.
+ * Listens on a socket unless another process does. Who answers decides: a process id in a file may
+ * belong to another program after a power cut, a socket nobody listens on can't be mistaken.
  */
-export async function listenAlone(socket: string): Promise<Server | null> {
+export async function claimSocket(socket: string): Promise<Claim> {
   for (;;) {
     const server = await listen(socket);
-    if (server) return server;
-    if (await answers(socket)) return null;
+    if (server) return { kind: 'alone', server };
+    const other = await call(socket);
+    if (other === 'closed') return { kind: 'closed' };
+    if (other) return { kind: 'taken', peer: other };
     await clearKilled(socket);
   }
+}
+
+/** The server on such a socket, or null while another process has it. */
+export async function listenAlone(socket: string): Promise<Server | null> {
+  const claim = await claimSocket(socket);
+  if (claim.kind === 'alone') return claim.server;
+  if (claim.kind === 'closed')
+    throw new Error(`${socket} belongs to a process that can't be asked, perhaps another user's.`);
+  claim.peer.destroy();
+  return null;
 }
 
 /** The address of a socket in a folder, however long the folder's name is. */
@@ -42,16 +62,28 @@ function listen(socket: string): Promise<Server | null> {
   });
 }
 
-function answers(socket: string): Promise<boolean> {
+/** The connection to whoever listens, or null when nobody does. */
+function call(socket: string): Promise<Socket | 'closed' | null> {
   return new Promise((resolve) => {
-    const peer = connect(socket, () => {
-      peer.destroy();
-      resolve(true);
-    });
-    peer.on('error', (error: NodeJS.ErrnoException) =>
-      resolve(error.code !== 'ECONNREFUSED' && error.code !== 'ENOENT'),
+    const peer = connect(socket, () => resolve(peer));
+    peer.on('error', ({ code = '' }: NodeJS.ErrnoException) =>
+      resolve(NOBODY.includes(code) || !mayBeListenedOn(socket) ? null : 'closed'),
     );
   });
+}
+
+/** A socket that may not be connected to can be a dead one all the same: the system knows. */
+function mayBeListenedOn(socket: string): boolean {
+  if (process.platform !== 'linux') return true;
+  // The open folder, through which a long name goes, has another number in every process.
+  const asBound = (name: string) => name.replace(/^\/proc\/self\/fd\/\d+\//, '…/');
+  try {
+    return readFileSync('/proc/net/unix', 'utf8')
+      .split('\n')
+      .some((line) => asBound(line.replace(/^(\S+\s+){7}/, '')) === asBound(socket));
+  } catch {
+    return true;
+  }
 }
 
 /**
@@ -72,7 +104,9 @@ async function clearKilled(socket: string): Promise<void> {
     }
   }
   try {
-    if (!(await answers(socket))) rmSync(socket, { force: true });
+    const other = await call(socket);
+    if (other === null) rmSync(socket, { force: true });
+    else if (other !== 'closed') other.destroy();
   } finally {
     rmSync(mark, { force: true });
   }

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import path from 'node:path';
 import { Emitter } from '../events.ts';
-import type { Application, ApplicationEvents, ShellOptions } from '../shell.ts';
+import type { Application, ApplicationEvents, InstanceAnswer, ShellOptions } from '../shell.ts';
 import { InstanceLock } from './instance-lock.ts';
 import { claimLinks } from './link-scheme.ts';
 
@@ -70,12 +70,14 @@ export class NodeApplication extends Emitter<ApplicationEvents> implements Appli
     this.engineSwitches.push(value === undefined ? `--${name}` : `--${name}=${value}`);
   }
 
-  async takeSingleInstanceLock(): Promise<boolean> {
+  async takeSingleInstanceLock(): Promise<InstanceAnswer> {
     const launch = { arguments: this.arguments, folder: process.cwd() };
-    this.#lock = await InstanceLock.take(this.folder('profile'), launch, (other) =>
+    const answer = await InstanceLock.take(this.folder('profile'), launch, (other) =>
       this.emit('second-launch', other),
     );
-    return this.#lock !== null;
+    if (answer.kind !== 'taken') return answer;
+    this.#lock = answer.lock;
+    return { kind: 'first' };
   }
 
   whenReady(): Promise<void> {

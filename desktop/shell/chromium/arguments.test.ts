@@ -12,6 +12,7 @@ it('leaves the sandbox on unless root runs it, and shows windows unless hidden',
     hidden: false,
     root: false,
     engineSwitches: ['--disable-accelerated-video-decode'],
+    reachable: null,
   };
   const ordinary = browserArguments(setup);
   expect(ordinary).not.toContain('--no-sandbox');

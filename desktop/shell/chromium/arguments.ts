@@ -11,7 +11,13 @@ export interface BrowserSetup {
   /** Running as root, where the engine's sandbox can't work. */
   root: boolean;
   engineSwitches: readonly string[];
+  /** The only hosts that may be looked up, or null when any may. */
+  reachable: readonly string[] | null;
 }
+
+const THIS_MACHINE = ['localhost', '127.0.0.1', '[::1]'];
+/** Where the browser asks for the machine's position, when a page has asked it. */
+const POSITION_SERVICE = 'www.googleapis.com';
 
 /** The browser's command line, up to the window that it opens first. */
 export function browserArguments(setup: BrowserSetup): string[] {
@@ -20,9 +26,7 @@ export function browserArguments(setup: BrowserSetup): string[] {
     `--user-data-dir=${setup.dataFolder}`,
     // Beside the rest, and not in a folder of the system's choice: it goes when the profile goes.
     `--disk-cache-dir=${setup.dataFolder}`,
-    `--host-resolver-rules=${[PAGE_HOST, BOX_HOST]
-      .map((host) => `MAP ${host} 127.0.0.1:${setup.pagePort}`)
-      .join(', ')}`,
+    `--host-resolver-rules=${resolverRules(setup)}`,
     // Only plain WebSockets take the way through the gate, which sees where they want to go.
     `--proxy-server=127.0.0.1:${setup.gatePort}`,
     `--proxy-bypass-list=<-loopback>;http://*;https://*;wss://*;ws://${PAGE_HOST}`,
@@ -33,6 +37,8 @@ export function browserArguments(setup: BrowserSetup): string[] {
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
     '--disable-sync',
+    // On a boat every byte costs.
+    '--disable-background-networking',
     // Else the system may ask for the password of its key ring before the chart appears.
     '--password-store=basic',
     '--disable-component-update',
@@ -50,6 +56,8 @@ export function browserArguments(setup: BrowserSetup): string[] {
     '--disable-backgrounding-occluded-windows',
     // The chart is drawn even where there is no graphics card to draw it.
     '--enable-unsafe-swiftshader',
+    // Else a page loses its graphics for good when their process has died twice in two minutes.
+    '--disable-domain-blocking-for-3d-apis',
     // Page processes are looked up in traces; those need no process of their own.
     '--enable-features=TracingServiceInProcess',
     `--disable-features=${[
@@ -69,8 +77,24 @@ export function browserArguments(setup: BrowserSetup): string[] {
   ];
 }
 
+/** The browser would call its maker too, for updates, the time and accounts; no switch keeps it quiet. */
+function resolverRules({ pagePort, reachable }: BrowserSetup): string {
+  return [
+    ...[PAGE_HOST, BOX_HOST].map((host) => `MAP ${host} 127.0.0.1:${pagePort}`),
+    ...(reachable === null
+      ? []
+      : [
+          'MAP * ~NOTFOUND',
+          ...[...THIS_MACHINE, POSITION_SERVICE, ...reachable].map((host) => `EXCLUDE ${host}`),
+        ]),
+  ].join(', ');
+}
+
 /** The command line that makes a running browser open one more window. */
-export function moreWindowArguments(setup: BrowserSetup, address: string): string[] {
+export function moreWindowArguments(
+  setup: Pick<BrowserSetup, 'dataFolder' | 'root'>,
+  address: string,
+): string[] {
   return [
     `--user-data-dir=${setup.dataFolder}`,
     '--test-type',

@@ -28,7 +28,9 @@ export interface BrowserEvents {
 /** The one browser process that hosts every window. It starts with the first and ends with the last. */
 export class Browser extends Emitter<BrowserEvents> {
   #program = '';
-  #setup: BrowserSetup | null = null;
+  #setup: Omit<BrowserSetup, 'reachable'> | null = null;
+  /** Hosts that may be looked up from the next start on; null for any. */
+  reachable: readonly string[] | null = null;
   readonly #expected = new Map<string, (target: string) => void>();
   readonly #owned = new Set<string>();
   readonly #developerTools = new Set<string>();
@@ -38,7 +40,7 @@ export class Browser extends Emitter<BrowserEvents> {
   #closing = false;
 
   /** Once, before the first window. */
-  prepare(program: string, setup: BrowserSetup): void {
+  prepare(program: string, setup: Omit<BrowserSetup, 'reachable'>): void {
     this.#program = program;
     this.#setup = setup;
   }
@@ -114,7 +116,7 @@ export class Browser extends Emitter<BrowserEvents> {
     );
     try {
       const started = this.#process === null;
-      if (started) await this.#start(setup, address, size);
+      if (started) await this.#start({ ...setup, reachable: this.reachable }, address, size);
       if (setup.hidden) {
         await this.session.send('Target.createTarget', {
           url: address,

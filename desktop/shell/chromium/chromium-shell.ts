@@ -13,6 +13,7 @@ import type {
   WindowOptions,
 } from '../shell.ts';
 import { NodeApplication } from './application.ts';
+import { BrowserAttendance } from './attendance.ts';
 import { Browser } from './browser.ts';
 import { dataFolderIn } from './browser-data.ts';
 import { ChromiumDialogs, serveBox } from './dialogs.ts';
@@ -20,6 +21,7 @@ import { displayProblem } from './display.ts';
 import { DocumentLanes, type LaneOwner } from './document-lanes.ts';
 import { findBrowser } from './find-browser.ts';
 import { ChromiumGraphics } from './graphics.ts';
+import { HiddenPage } from './hidden-page.ts';
 import { ChromiumNotifications } from './notifications.ts';
 import { toCore } from './origin.ts';
 import { PageServer } from './page-server.ts';
@@ -82,7 +84,9 @@ export class ChromiumShell implements Shell {
   readonly #hidden: boolean;
   readonly #browser = new Browser();
   readonly graphics = new ChromiumGraphics(this.#browser);
-  readonly notifications = new ChromiumNotifications(this.#browser);
+  readonly #hiddenPage = new HiddenPage(this.#browser, ['notifications', 'idle-detection']);
+  readonly notifications = new ChromiumNotifications(this.#hiddenPage);
+  readonly attendance = new BrowserAttendance(this.#hiddenPage);
   readonly #server = new PageServer();
   readonly #gate = new SocketGate();
   readonly #lanes = new DocumentLanes(this.#server);

@@ -10,6 +10,7 @@ import type {
 } from '../shell.ts';
 import { waiting } from '../waiting.ts';
 import type { Browser } from './browser.ts';
+import { startBrowserApart } from './browser-apart.ts';
 import { BOX_ORIGIN } from './origin.ts';
 import type { Session } from './pipe.ts';
 import { ChromiumWindow } from './window.ts';
@@ -38,10 +39,10 @@ export class ChromiumDialogs implements Dialogs {
   }
 
   ask(window: ShellWindow | null, box: MessageBox): OpenBox<number> {
-    const buttons = box.buttons?.length ? box.buttons : ['OK'];
-    const dismissed = box.cancelButton ?? buttons.length - 1;
-    const given = this.#around.answerBox?.(box) ?? (this.#around.hidden ? dismissed : null);
-    if (given !== null) return { answer: Promise.resolve(given), close: () => {} };
+    const buttons = buttonsOf(box);
+    const dismissed = dismissedIn(box);
+    const given = this.#answerOf(box);
+    if (given !== null) return given;
     const answered = waiting<number>();
     const parent = window instanceof ChromiumWindow ? window : null;
     const opened = this.#open(
@@ -59,6 +60,20 @@ export class ChromiumDialogs implements Dialogs {
     };
   }
 
+  askApart(box: MessageBox): OpenBox<number> {
+    const given = this.#answerOf(box);
+    if (given !== null) return given;
+    const apart = startBrowserApart(serveBox);
+    const asked = apart.then(({ browser }) =>
+      new ChromiumDialogs({ ...this.#around, answerBox: undefined, browser }).ask(null, box),
+    );
+    const answer = asked.then((open) => open.answer);
+    return {
+      answer: answer.finally(() => apart.then(({ end }) => end()).catch(() => {})),
+      close: () => void asked.then((open) => open.close()).catch(() => {}),
+    };
+  }
+
   async chooseFile(
     window: ShellWindow | null,
     options: { filters: readonly { name: string; extensions: readonly string[] }[] },
@@ -66,6 +81,12 @@ export class ChromiumDialogs implements Dialogs {
     if (!(window instanceof ChromiumWindow)) throw new Error('a file is chosen in a window');
     const endings = options.filters.flatMap(({ extensions }) => extensions);
     return window.page.chooseFile(endings.map((ending) => `.${ending}`).join(','));
+  }
+
+  /** Where no person can answer. */
+  #answerOf(box: MessageBox): OpenBox<number> | null {
+    const button = this.#around.answerBox?.(box) ?? (this.#around.hidden ? dismissedIn(box) : null);
+    return button === null ? null : { answer: Promise.resolve(button), close: () => {} };
   }
 
   /** Opens the box's window; answers what closes it. */
@@ -115,6 +136,11 @@ export class ChromiumDialogs implements Dialogs {
     return close;
   }
 }
+
+const buttonsOf = ({ buttons }: MessageBox): readonly string[] =>
+  buttons?.length ? buttons : ['OK'];
+
+const dismissedIn = (box: MessageBox): number => box.cancelButton ?? buttonsOf(box).length - 1;
 
 async function drawBox(session: Session, box: object): Promise<number> {
   const until = Date.now() + LOAD_WAIT_MS;

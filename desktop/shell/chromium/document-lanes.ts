@@ -9,7 +9,7 @@ import type { PageServer } from './page-server.ts';
 const HELLO_WAIT_MS = 5_000;
 const SECRET_WAIT_MS = 1_000;
 const MAX_SECRET_BYTES = 64;
-const MAX_EARLY_PUSHES = 1_000;
+const MAX_WAITING_PUSHES = 1_000;
 /** A page that takes nothing for this long in bytes gets no further pushes until it does. */
 const MAX_WAITING_BYTES = 64 * 1024 * 1024;
 
@@ -23,8 +23,10 @@ export interface LaneOwner {
   notice(channel: string, values: unknown[]): void;
 }
 
-/** The connection of one document's bridge script. */
+/** The way to one document's bridge script, over all connections that it makes. */
 export interface DocumentLane {
+  connect(socket: WebSocket, following: readonly Piece[]): void;
+  onRetire(forget: () => void): void;
   push(channel: string, payload: unknown): void;
   /** No more pushes; what the document still sends is heard until its connection closes. */
   retire(): void;
@@ -58,10 +60,16 @@ export class DocumentLanes {
 
   /** Waits for the connection of the document that made up this secret. */
   expect(secret: string, owner: LaneOwner): DocumentLane {
-    const lane = new Lane(owner, () => this.#expected.delete(secret));
-    this.#expected.set(secret, (socket, following) => lane.connect(socket, following));
-    this.#strangers.get(secret)?.();
+    const lane = new Lane(owner);
+    this.expectAgain(secret, lane);
     return lane;
+  }
+
+  /** The document's connection broke, and it made up another secret for the next one. */
+  expectAgain(secret: string, lane: DocumentLane): void {
+    this.#expected.set(secret, (socket, following) => lane.connect(socket, following));
+    lane.onRetire(() => this.#expected.delete(secret));
+    this.#strangers.get(secret)?.();
   }
 
   close(): void {
@@ -104,13 +112,17 @@ export class DocumentLanes {
 
 class Lane implements DocumentLane {
   readonly #owner: LaneOwner;
-  readonly #forget: () => void;
+  #forget = () => {};
   #socket: WebSocket | null = null;
-  #early: PackedMessage[] = [];
+  /** While there is no connection. */
+  #waiting: PackedMessage[] = [];
   #ended = false;
 
-  constructor(owner: LaneOwner, forget: () => void) {
+  constructor(owner: LaneOwner) {
     this.#owner = owner;
+  }
+
+  onRetire(forget: () => void): void {
     this.#forget = forget;
   }
 
@@ -131,9 +143,10 @@ class Lane implements DocumentLane {
     };
     for (const { data, isBinary } of following) read(data, isBinary);
     socket.on('message', read);
-    socket.on('close', () => this.end());
-    for (const message of this.#early) this.#send(message);
-    this.#early = [];
+    socket.on('close', () => {
+      if (this.#socket === socket) this.#socket = null;
+    });
+    for (const message of this.#waiting.splice(0)) this.#send(message);
   }
 
   push(channel: string, payload: unknown): void {
@@ -141,14 +154,14 @@ class Lane implements DocumentLane {
     const message = packMessage(['push', channel, payload]);
     if (this.#socket) {
       if (this.#socket.bufferedAmount < MAX_WAITING_BYTES) this.#send(message);
-    } else if (this.#early.length < MAX_EARLY_PUSHES) {
-      this.#early.push(message);
+    } else if (this.#waiting.length < MAX_WAITING_PUSHES) {
+      this.#waiting.push(message);
     }
   }
 
   retire(): void {
     this.#ended = true;
-    this.#early = [];
+    this.#waiting = [];
     this.#forget();
   }
 

@@ -1,9 +1,11 @@
-import { mkdirSync, rmSync, symlinkSync } from 'node:fs';
-import { connect, type Server, type Socket } from 'node:net';
+import { mkdirSync, readlinkSync, rmSync, symlinkSync } from 'node:fs';
+import type { Server, Socket } from 'node:net';
 import { hostname } from 'node:os';
 import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { membersOf, parseJson } from '../../../src/lib/records.ts';
-import { listenAlone, socketIn } from '../../../src/node/sole-listener.ts';
+import { claimSocket, socketIn } from '../../../src/node/sole-listener.ts';
+import type { SilentCopy } from '../shell.ts';
 
 /** Arguments and folder of a launch, as one copy hands them to another. */
 export interface Launch {
@@ -11,8 +13,16 @@ export interface Launch {
   folder: string;
 }
 
+export type LockAnswer =
+  | { kind: 'taken'; lock: InstanceLock }
+  /** Another copy has the profile, and this launch's arguments. */
+  | { kind: 'handed-over' }
+  | { kind: 'silent'; copy: SilentCopy };
+
 const MAX_LAUNCH_BYTES = 1024 * 1024;
-const ANSWER_WAIT_MS = 5_000;
+/** How long a copy that hands something over may take. */
+const LAUNCH_WAIT_MS = 5_000;
+const LOCK_FILE = 'SingletonLock';
 
 /** One copy for each profile folder: the one that answers the socket in it. */
 export class InstanceLock {
@@ -24,24 +34,31 @@ export class InstanceLock {
     this.#marker = marker;
   }
 
-  /** The lock, or null once another copy has taken this launch's arguments. */
   static async take(
     profile: string,
     launch: Launch,
     onLaunch: (launch: Launch) => void,
-  ): Promise<InstanceLock | null> {
+    answerWaitMs = LAUNCH_WAIT_MS,
+  ): Promise<LockAnswer> {
     mkdirSync(profile, { recursive: true });
     const socket = socketIn(profile, 'instance.sock');
+    const marker = path.join(profile, LOCK_FILE);
     for (;;) {
-      const server = await listenAlone(socket);
-      if (server) {
+      const claim = await claimSocket(socket);
+      if (claim.kind === 'alone') {
+        const { server } = claim;
         server.on('connection', (peer) => greet(peer, onLaunch)).unref();
-        const marker = path.join(profile, 'SingletonLock');
         rmSync(marker, { force: true });
         if (process.platform !== 'win32') symlinkSync(`${hostname()}-${process.pid}`, marker);
-        return new InstanceLock(server, marker);
+        return { kind: 'taken', lock: new InstanceLock(server, marker) };
       }
-      if (await handOver(socket, launch)) return null;
+      const pid = holderIn(marker);
+      if (claim.kind === 'closed')
+        return { kind: 'silent', copy: { pid, settles: new Promise(() => {}) } };
+      const settles = handOver(claim.peer, launch);
+      const answer = await Promise.race([settles, sleep(answerWaitMs)]);
+      if (answer === 'taken') return { kind: 'handed-over' };
+      if (answer === undefined) return { kind: 'silent', copy: { pid, settles } };
     }
   }
 
@@ -55,7 +72,7 @@ export class InstanceLock {
 function greet(peer: Socket, onLaunch: (launch: Launch) => void): void {
   let text = '';
   peer.setEncoding('utf8');
-  peer.setTimeout(ANSWER_WAIT_MS, () => peer.destroy());
+  peer.setTimeout(LAUNCH_WAIT_MS, () => peer.destroy());
   peer.on('error', () => peer.destroy());
   peer.on('data', (piece) => {
     text += piece;
@@ -67,20 +84,23 @@ function greet(peer: Socket, onLaunch: (launch: Launch) => void): void {
   });
 }
 
-/** False when the other copy has ended. One too busy to answer still holds the profile. */
-function handOver(socket: string, launch: Launch): Promise<boolean> {
+/** "gone" when the other copy has ended before it took the arguments. */
+function handOver(peer: Socket, launch: Launch): Promise<'taken' | 'gone'> {
   return new Promise((resolve) => {
-    const peer = connect(socket, () => peer.write(`${JSON.stringify(launch)}\n`));
-    peer.setTimeout(ANSWER_WAIT_MS, () => {
-      peer.destroy();
-      resolve(true);
-    });
-    peer.on('data', () => resolve(true));
-    peer.on('end', () => resolve(true));
-    peer.on('error', (error: NodeJS.ErrnoException) =>
-      resolve(error.code !== 'ECONNREFUSED' && error.code !== 'ENOENT'),
-    );
+    peer.on('data', () => resolve('taken'));
+    peer.on('close', () => resolve('gone'));
+    peer.write(`${JSON.stringify(launch)}\n`);
   });
+}
+
+/** The copy that a marker names, when it is one of this machine's that can be alive. */
+function holderIn(marker: string): number | null {
+  try {
+    const [, host, pid] = /^(.*)-(\d+)$/.exec(readlinkSync(marker)) ?? [];
+    return host === hostname() && Number(pid) > 1 ? Number(pid) : null;
+  } catch {
+    return null;
+  }
 }
 
 function readLaunch(text: string): Launch | null {

@@ -1,22 +1,16 @@
 import { goneMeanwhile } from '../../../src/lib/dropped-failures.ts';
 import type { Notifications } from '../shell.ts';
-import type { Browser } from './browser.ts';
-import { BOX_ORIGIN } from './origin.ts';
-import type { Session } from './pipe.ts';
+import type { HiddenPage } from './hidden-page.ts';
 
 const SHOW_MS = 5_000;
 
-/** Notices of the system, shown by a page that no window shows: the application's own may not. */
+/** Notices of the system. */
 export class ChromiumNotifications implements Notifications {
-  readonly #browser: Browser;
-  #page: Promise<Session> | null = null;
+  readonly #page: HiddenPage;
   #count = 0;
 
-  constructor(browser: Browser) {
-    this.#browser = browser;
-    browser.on('ended', () => {
-      this.#page = null;
-    });
+  constructor(page: HiddenPage) {
+    this.#page = page;
   }
 
   async show(notice: {
@@ -24,11 +18,9 @@ export class ChromiumNotifications implements Notifications {
     body: string;
     onClick: () => void;
   }): Promise<{ close(): void } | null> {
-    this.#page ??= this.#open();
-    const session = await this.#page.catch((error) => {
-      this.#page = null;
-      throw error;
-    });
+    const session = await this.#page.session();
+    // Adding it once more changes nothing.
+    await session.send('Runtime.addBinding', { name: 'noticeClicked' });
     this.#count += 1;
     const name = `notice${this.#count}`;
     const { title, body } = notice;
@@ -56,17 +48,5 @@ export class ChromiumNotifications implements Notifications {
           .catch(goneMeanwhile);
       },
     };
-  }
-
-  async #open(): Promise<Session> {
-    await this.#browser.session.send('Browser.setPermission', {
-      permission: { name: 'notifications' },
-      setting: 'granted',
-      origin: BOX_ORIGIN,
-    });
-    const { session } = await this.#browser.openHidden(`${BOX_ORIGIN}/notice.html`);
-    await session.send('Runtime.enable');
-    await session.send('Runtime.addBinding', { name: 'noticeClicked' });
-    return session;
   }
 }

@@ -82,6 +82,10 @@ export class ChromiumSession implements PageSession {
     if (this.#browser.running) this.#applyPermissions();
   }
 
+  reachOnly(hosts: readonly string[]): void {
+    this.#browser.reachable = hosts;
+  }
+
   dropReferrerTowardsOthers(): void {
     this.#server.extraHeaders['referrer-policy'] = 'same-origin';
   }

@@ -254,6 +254,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
         system: process.platform,
         windowArguments: options.bridgeArguments ?? [],
         menu: options.menu === true,
+        fixedPage: options.fixedPage === true,
         fixedTitle: options.fixedTitle ? options.title : null,
       },
       options.bridge,
@@ -341,6 +342,10 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   #receive(note: WindowNote): void {
     switch (note.kind) {
       case 'document':
+        if (note.again && this.#lane) {
+          this.#around.lanes.expectAgain(note.secret, this.#lane);
+          return;
+        }
         // The earlier document's last notices may still be under way; its connection ends with it.
         this.#lane?.retire();
         this.#lane = this.#around.lanes.expect(note.secret, this.#around.owner(this));

@@ -5,6 +5,8 @@ import type { FeedDemand } from './nmea-demand.ts';
 
 const BRIDGE_SCRIPT = fileURLToPath(new URL('../bridges/instruments-bridge.ts', import.meta.url));
 
+const PAGE = `${ORIGIN}/_desktop/instruments.html`;
+
 /** The Instruments window: one at a time. It holds the feed for as long as it is open. */
 export class InstrumentsWindow {
   readonly #shell: Pick<Shell, 'createWindow'>;
@@ -28,6 +30,7 @@ export class InstrumentsWindow {
     if (this.#window) {
       if (this.#shown) this.#window.show();
       this.#window.focus();
+      if (this.#window.page.crashed) this.#load(this.#window);
       return this.#window;
     }
     const window = this.#shell.createWindow({
@@ -50,9 +53,13 @@ export class InstrumentsWindow {
       this.#window = null;
       this.#demand?.release('instruments');
     });
-    window.page
-      .load(`${ORIGIN}/_desktop/instruments.html`)
-      .catch((error) => console.error('[window] the Instruments page did not load:', error));
+    this.#load(window);
     return window;
+  }
+
+  #load({ page }: ShellWindow): void {
+    page
+      .load(PAGE)
+      .catch((error) => console.error('[window] the Instruments page did not load:', error));
   }
 }

@@ -64,6 +64,11 @@ export function desktopCsp(hosts: CspHosts, { connect = [] }: { connect?: string
   return directives.map((words) => words.filter(Boolean).join(' ')).join('; ');
 }
 
+/** The outside hosts that a policy lets pages reach. */
+export const hostsIn = (policy: string): string[] => [
+  ...new Set(Array.from(policy.matchAll(/\bhttps?:\/\/([^\s:;/]+)/g), ([, host = '']) => host)),
+];
+
 /** The public site and its trial copy, in this order; those that are set. */
 export const siteOrigins = (settings: BuildSettings): string[] =>
   [settings.SITE_ORIGIN, settings.SITE_STAGING_ORIGIN].map(originOf).filter(Boolean);

@@ -12,10 +12,11 @@ import { HEARTBEAT_CHANNEL } from '../channels/channels.ts';
 import { ChartRecoveries } from './chart-recovery.ts';
 
 const CHART = 'app://dudariva/app/chart?c=1,2';
+const RELOADING = 'load app://dudariva/_desktop/reloading.html';
 const KILLED = { reason: 'killed', exitCode: 9 };
 
 /** A chart window whose page shows the chart, and what was done to it. */
-function chartWindow() {
+function chartWindow({ isUsed = false } = {}) {
   const done: string[] = [];
   const said: string[] = [];
   vi.spyOn(console, 'log').mockImplementation((line) => void said.push(line));
@@ -49,6 +50,7 @@ function chartWindow() {
       },
     },
     power: new Emitter<PowerEvents>(),
+    attendance: { inUse: async () => isUsed },
     ...{ engine: { name: 'Engine', crashCall: 'crash' }, platform: 'linux' },
     kill: (pid) => {
       done.push(`kill ${pid}`);
@@ -63,7 +65,8 @@ function chartWindow() {
     recoveries.handlers[HEARTBEAT_CHANNEL](sender, undefined);
   };
   starts(CHART);
-  return { page, window, done, said, offers };
+  const beat = () => recoveries.handlers[HEARTBEAT_CHANNEL](sender, undefined);
+  return { page, window, done, said, offers, beat };
 }
 
 beforeEach(() => {
@@ -81,7 +84,7 @@ it('ends a page that is stuck and loads it again where it was', async () => {
   await vi.advanceTimersByTimeAsync(15_000);
   page.emit('unresponsive', undefined);
   await vi.advanceTimersByTimeAsync(46_000);
-  expect(done).toEqual(['kill 42', `load ${CHART}`]);
+  expect(done).toEqual(['kill 42', RELOADING, `load ${CHART}`]);
   expect(offers.map(({ closed }) => closed)).toEqual([true]);
   expect(said).toContainEqual(
     expect.stringMatching(
@@ -89,6 +92,38 @@ it('ends a page that is stuck and loads it again where it was', async () => {
     ),
   );
   expect(said.join()).not.toContain('chose to wait');
+});
+
+it.each([
+  { isUsed: true, endsAfterS: 45, who: 'somebody' },
+  { isUsed: false, endsAfterS: 15, who: 'nobody' },
+])('ends a stuck page after $endsAfterS s with $who at the machine', async (row) => {
+  const { beat, done, said } = chartWindow(row);
+  // Past the time in which a page may still be loading.
+  for (let beats = 0; beats < 50; beats += 1) {
+    await vi.advanceTimersByTimeAsync(2000);
+    beat();
+  }
+  await vi.advanceTimersByTimeAsync(row.endsAfterS * 1000 - 2000);
+  expect(done).toEqual([]);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(done[0]).toBe('kill 42');
+  expect(said.join()).toContain(`${row.who} at the window`);
+});
+
+it('counts reloads by the time that has passed, whatever the clock says', async () => {
+  const { page, done } = chartWindow();
+  for (const step of [0, 1, 2, 3]) {
+    vi.setSystemTime(Date.now() - step * 3_600_000);
+    page.emit('gone', KILLED);
+    await vi.advanceTimersByTimeAsync(16_000);
+  }
+  expect(done.at(-1)).toBe('load app://dudariva/_desktop/recovery.html');
+  await vi.advanceTimersByTimeAsync(11 * 60_000);
+  vi.setSystemTime(Date.now() - 20 * 3_600_000);
+  page.emit('gone', KILLED);
+  await vi.advanceTimersByTimeAsync(16_000);
+  expect(done.at(-1)).toBe(`load ${CHART}`);
 });
 
 it('reloads at once when the reader asks for it, and doesn’t count that', async () => {
@@ -118,13 +153,13 @@ it('loads a page again that is heard of after its end, unless the reader has don
   page.emit('gone', KILLED);
   page.emit('navigation-commits', { address: CHART });
   await vi.advanceTimersByTimeAsync(2000);
-  expect(done).toEqual([`load ${CHART}`]);
+  expect(done).toEqual([RELOADING, `load ${CHART}`]);
 
   page.emit('gone', KILLED);
   page.emit('navigation-starts', { address: CHART, mainFrame: true, sameDocument: false });
   page.emit('navigation-commits', { address: CHART });
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(done).toEqual([`load ${CHART}`]);
+  expect(done).toEqual([RELOADING, `load ${CHART}`, RELOADING]);
 });
 
 it('does nothing more once its window is closed', async () => {
@@ -133,6 +168,6 @@ it('does nothing more once its window is closed', async () => {
   Object.assign(window, { destroyed: true });
   window.emit('closed', undefined);
   await vi.advanceTimersByTimeAsync(120_000);
-  expect(done).toEqual([]);
+  expect(done).toEqual([RELOADING]);
   expect(vi.getTimerCount()).toBe(0);
 });

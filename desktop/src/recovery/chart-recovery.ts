@@ -1,5 +1,6 @@
 import type {
   Application,
+  Attendance,
   Dialogs,
   Engine,
   OpenBox,
@@ -28,6 +29,11 @@ import {
 import { describeStep, type RecoveryStep, RendererRecovery } from './recovery.ts';
 
 const RECOVERY_PAGE_PATH = '/_desktop/recovery.html';
+/** Stands in the window from a page's end until it is loaded again, in place of the browser's own. */
+const RELOADING_PAGE_PATH = '/_desktop/reloading.html';
+
+/** A page that has been silent for so long may have somebody waiting at it. */
+const SILENCE_TO_ASK_MS = 5000;
 
 const HANG_OFFER = {
   type: 'warning',
@@ -44,6 +50,7 @@ export interface RecoverySurroundings {
   application: Pick<Application, 'quitting'>;
   dialogs: Pick<Dialogs, 'ask'>;
   power: Pick<Power, 'on'>;
+  attendance: Attendance;
   engine: Pick<Engine, 'name' | 'crashCall'>;
   platform: string;
   /** Ends a process of the system; fails when it can't. */
@@ -105,7 +112,7 @@ class ChartRecovery {
     const { power } = around;
     const now = () => performance.now();
     page.on('navigation-starts', ({ address, mainFrame, sameDocument }) => {
-      if (!mainFrame || sameDocument) return;
+      if (!mainFrame || sameDocument || isReloadingPage(address)) return;
       this.#hasBegunAnew = true;
       this.navigation.pageStarted(address);
       if (isChartAddress(address)) this.#watchdog.loadStarted(now());
@@ -167,12 +174,13 @@ class ChartRecovery {
     console.log(
       `[recovery] the chart's page is gone (${reason}, exit code ${exitCode}, on ${path}) — ${describeStep(step)}`,
     );
+    if (step.kind === 'reload' && step.afterMs > 0) this.#load(ORIGIN + RELOADING_PAGE_PATH);
     this.#apply(step);
   }
 
   #decide(reason: string, readerAsked: boolean): RecoveryStep {
     const { quitting } = this.#around.application;
-    return this.#recovery.decide(reason, Date.now(), { quitting, readerAsked });
+    return this.#recovery.decide(reason, performance.now(), { quitting, readerAsked });
   }
 
   #apply(step: RecoveryStep): void {
@@ -198,6 +206,7 @@ class ChartRecovery {
   }
 
   #committed(address: string): void {
+    if (isReloadingPage(address)) return;
     // A page that died may still be heard of; only a new one takes the place of the reload.
     if (this.#hasBegunAnew) clearTimeout(this.#pending);
     if (this.#explaining && pageOf(address) !== RECOVERY_PAGE_PATH) {
@@ -215,7 +224,10 @@ class ChartRecovery {
   #offerReload(): void {
     if (this.#offer || this.#window.destroyed) return;
     console.log('[recovery] the chart is not responding — offering a reload');
-    const offer = { since: Date.now(), box: this.#around.dialogs.ask(this.#window, HANG_OFFER) };
+    const offer = {
+      since: performance.now(),
+      box: this.#around.dialogs.ask(this.#window, HANG_OFFER),
+    };
     this.#offer = offer;
     offer.box.answer.then(
       (button) => {
@@ -247,7 +259,7 @@ class ChartRecovery {
       console.log('[recovery] the chart is responding again');
       return;
     }
-    const seconds = Math.round((Date.now() - this.#offer.since) / 1000);
+    const seconds = Math.round((performance.now() - this.#offer.since) / 1000);
     this.#closeOffer();
     console.log(`[recovery] the chart is responding again after ${seconds} s — offer withdrawn`);
   }
@@ -262,6 +274,7 @@ class ChartRecovery {
     const { page, visible, minimised, destroyed } = this.#window;
     if (this.#around.application.quitting || destroyed) return;
     const conditions = { shown: visible, minimised, debugger: page.debugged };
+    if (this.#watchdog.silentFor(performance.now()) >= SILENCE_TO_ASK_MS) void this.#lookForUser();
     const step = this.#watchdog.tick(performance.now(), conditions);
     if (step.kind !== 'end') {
       const words = describeWatch(step, pageOf(page.address));
@@ -273,6 +286,11 @@ class ChartRecovery {
     void this.#endPage(step.attempt).then((how) =>
       console.log(`[watchdog] ${describeEnd(step)} — ending it so it is reloaded: ${how}`),
     );
+  }
+
+  /** A page that is stuck can't tell that somebody clicks on it; the system can. */
+  async #lookForUser(): Promise<void> {
+    if ((await this.#around.attendance.inUse()) === true) this.#watchdog.input(performance.now());
   }
 
   /** Ends the page's process and answers how. */
@@ -296,6 +314,10 @@ class ChartRecovery {
   }
 }
 
-/** A page of the application that can be loaded again: any but the explanation. */
+const isReloadingPage = (address: string): boolean => address === ORIGIN + RELOADING_PAGE_PATH;
+
+/** A page of the application that can be loaded again: any but the explanations. */
 const isChartAddress = (address: string): boolean =>
-  address.startsWith(`${ORIGIN}/`) && pageOf(address) !== RECOVERY_PAGE_PATH;
+  address.startsWith(`${ORIGIN}/`) &&
+  pageOf(address) !== RECOVERY_PAGE_PATH &&
+  !isReloadingPage(address);

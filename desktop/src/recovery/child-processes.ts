@@ -68,16 +68,15 @@ class ChildProcessWatch {
         console.log(`[recovery] child process gone: ${who}, ${reason}, exit code ${exitCode}`);
       return;
     }
-    const now = Date.now();
     const status = await this.#status();
-    const report = this.#watch.record(now, status.webgl);
+    const report = this.#watch.record(performance.now(), status.webgl);
     this.#said = describeStatus(status);
     console.log(
       `[gpu] the GPU process is gone: ${reason}, exit code ${exitCode} (${who}) — ${report.recent} in 15 min, ${report.total} this launch; now ${this.#said}`,
     );
     const window = this.#chartWindow();
     if (!window || window.destroyed) return;
-    if (report.restartNow) this.#restartOnce(now);
+    if (report.restartNow) this.#restartOnce(Date.now());
     else if (report.offerRestart) await this.#offerRestart(window);
   }
 

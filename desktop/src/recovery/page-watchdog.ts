@@ -92,6 +92,12 @@ export class PageWatchdog {
     return heard;
   }
 
+  /** Milliseconds since the last heartbeat of a page that beats; 0 when none is watched. */
+  silentFor(now: number): number {
+    return this.#page?.beaten && this.#pause === null ? now - this.#page.since : 0;
+  }
+
+  /** Somebody uses the window, or the machine. */
   input(now: number): void {
     this.#lastInput = now;
   }

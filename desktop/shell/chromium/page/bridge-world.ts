@@ -10,50 +10,63 @@ export function tellWindow(note: WindowNote): void {
   );
 }
 
+const CONNECT_AGAIN_MS = 250;
+const MAX_WAITING = 1_000;
+
 /**
  * The bridge script's way to the core: one connection of this document alone. It is a WebSocket,
- * because a service worker would see anything that is fetched.
+ * because a service worker would see anything that is fetched. When the browser's network process
+ * dies, the connection breaks; another one then takes its place.
  */
 class Lane {
-  readonly #socket: WebSocket;
   readonly #requests = new Map<number, Waiting<unknown>>();
   readonly #listeners = new Map<string, Set<(payload: unknown) => void>>();
-  #early: ReturnType<typeof packMessage>[] | null = [];
+  /** Null until it is connected, and after it broke. */
+  #socket: WebSocket | null = null;
+  #waiting: ReturnType<typeof packMessage>[] = [];
   #count = 0;
 
   constructor() {
+    this.#connect(false);
+  }
+
+  #connect(again: boolean): void {
     const secret = Array.from(crypto.getRandomValues(new Uint8Array(24)), (byte) =>
       byte.toString(16).padStart(2, '0'),
     ).join('');
-    tellWindow({ kind: 'document', secret });
-    this.#socket = new WebSocket(`ws://${location.host}${LANE_PATH}`);
-    this.#socket.binaryType = 'arraybuffer';
-    this.#socket.onopen = () => {
-      this.#socket.send(secret);
-      const early = this.#early ?? [];
-      this.#early = null;
-      for (const message of early) this.#send(message);
+    tellWindow({ kind: 'document', secret, again });
+    const socket = new WebSocket(`ws://${location.host}${LANE_PATH}`);
+    socket.binaryType = 'arraybuffer';
+    socket.onopen = () => {
+      socket.send(secret);
+      this.#socket = socket;
+      for (const message of this.#waiting.splice(0)) this.#send(message);
     };
     const reader = new MessageReader();
-    this.#socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
+    socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
       const message = reader.take(typeof data === 'string' ? data : new Uint8Array(data));
       if (message) this.#receive(message.value as [string, ...unknown[]]);
     };
-    this.#socket.onclose = () => {
-      for (const pending of this.#requests.values())
-        pending.reject(new Error('the connection to the application is gone'));
-      this.#requests.clear();
+    socket.onclose = () => {
+      if (this.#socket) this.#broken();
+      setTimeout(() => this.#connect(true), CONNECT_AGAIN_MS);
     };
+  }
+
+  /** What was asked may have been done or not; only who asked knows whether to ask again. */
+  #broken(): void {
+    this.#socket = null;
+    for (const pending of this.#requests.values())
+      pending.reject(new Error('the connection to the application broke'));
+    this.#requests.clear();
   }
 
   async request(channel: string, values: unknown[]): Promise<unknown> {
     const id = ++this.#count;
     const message = packMessage(['request', id, channel, values]);
-    if (this.#socket.readyState > WebSocket.OPEN)
-      throw new Error('the connection to the application is gone');
     const pending = waiting<unknown>();
-    this.#requests.set(id, pending);
     this.#send(message);
+    this.#requests.set(id, pending);
     return pending.promise;
   }
 
@@ -70,12 +83,15 @@ class Lane {
   }
 
   #send(message: ReturnType<typeof packMessage>): void {
-    if (this.#early) {
-      this.#early.push(message);
+    const socket = this.#socket;
+    if (!socket) {
+      if (this.#waiting.length >= MAX_WAITING)
+        throw new Error('the connection to the application is gone');
+      this.#waiting.push(message);
       return;
     }
-    this.#socket.send(message.text);
-    for (const part of message.bytes) this.#socket.send(part as Uint8Array<ArrayBuffer>);
+    socket.send(message.text);
+    for (const part of message.bytes) socket.send(part as Uint8Array<ArrayBuffer>);
   }
 
   #receive([kind, ...rest]: [string, ...unknown[]]): void {

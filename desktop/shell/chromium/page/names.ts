@@ -18,13 +18,16 @@ export interface WindowSettings {
   system: string;
   windowArguments: readonly string[];
   menu: boolean;
+  /** Only the core loads pages. */
+  fixedPage: boolean;
   /** A title that the document can't change. */
   fixedTitle: string | null;
 }
 
 /** Notes of a window's own script to the core, beside the bridge's traffic. */
 export type WindowNote =
-  | { kind: 'document'; secret: string }
+  /** `again`: the same document connects once more, because its connection broke. */
+  | { kind: 'document'; secret: string; again: boolean }
   | { kind: 'bridge-failed'; message: string }
   | { kind: 'input' }
   | { kind: 'changed'; focused: boolean }

@@ -15,7 +15,7 @@ function startWindowScript(): void {
   reportInput();
   reportFocus();
   catchLinksToNewWindows(openWindow);
-  stayOnPages();
+  stayOnPages(settings.fixedPage);
   shutOutBrowserKeys(settings.menu);
   shutOutBrowserMenu();
   // A browser that refuses keeps the data as long as there is room.
@@ -32,11 +32,14 @@ function startWindowScript(): void {
 /**
  * The core judges every address that is asked of the network. Of those that the browser would open by
  * itself, a blank page for example, only mail links lead anywhere: to the user's own mail program.
+ * A page that may go nowhere is held here, since a service worker can answer in the network's place.
  */
-function stayOnPages(): void {
+function stayOnPages(fixed: boolean): void {
   navigation.addEventListener('navigate', (event) => {
+    const { url, sameDocument } = event.destination;
+    const leaves = fixed && !sameDocument && event.navigationType !== 'reload';
     const saves = event.downloadRequest !== null;
-    if (!saves && !/^(https?|mailto):/.test(event.destination.url)) event.preventDefault();
+    if (leaves || (!saves && !/^(https?|mailto):/.test(url))) event.preventDefault();
   });
 }
 

@@ -18,7 +18,7 @@ import { prepareChart } from './chart-layers.ts';
 import { type ChartMapState, DEFAULT_VIEW } from './chart-map.ts';
 import type { ChartSettings, MapMode } from './chart-settings.ts';
 import { type MapCamera, mapCamera } from './map-camera.ts';
-import { LoadingTiles, MintErrorCard } from './platform/CanvasNotices.tsx';
+import { LoadingTiles, MintErrorCard, NoGraphics } from './platform/CanvasNotices.tsx';
 import { offerTraceRun } from './staging-trace.ts';
 import { useChartMap } from './use-chart-map.ts';
 import { type ChosenSettings, useChartSettings } from './use-chart-settings.ts';
@@ -89,7 +89,7 @@ export function ChartCanvas(props: ChartCanvasProps) {
   const settings = useChartSettings(props, { mapMode: mode, band, colourTable: colorTable });
   usePreparation(access.kind === 'minting', settings, region);
   const container = useRef<HTMLDivElement>(null);
-  const { chart, state } = useChartMap({
+  const { chart, state, canDraw } = useChartMap({
     container,
     access,
     provider: tokenProvider,
@@ -156,6 +156,7 @@ export function ChartCanvas(props: ChartCanvasProps) {
     zoom,
     mode,
     ready: isReady,
+    canDraw,
     symbolFamily: state?.symbolFamily ?? settings.symbolFamily,
     symbolFamilyPending: state?.symbolFamilyPending ?? false,
     symbolFamilyError: state?.symbolFamilyError ?? null,
@@ -194,7 +195,8 @@ export function ChartCanvas(props: ChartCanvasProps) {
           </button>
         )}
         {footer && <div className={styles.footer}>{footer(canvasState)}</div>}
-        {chrome === 'platform' && !isReady && <LoadingTiles />}
+        {!canDraw && <NoGraphics />}
+        {chrome === 'platform' && !isReady && canDraw && <LoadingTiles />}
       </div>
     </div>
   );

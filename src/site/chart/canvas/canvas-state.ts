@@ -14,6 +14,8 @@ export interface ChartCanvasState {
   zoom: number;
   mode: MapMode;
   ready: boolean;
+  /** False while the browser gives the page no graphics; the canvas says so itself. */
+  canDraw: boolean;
   symbolFamily: SymbolFamily;
   symbolFamilyPending: boolean;
   symbolFamilyError: string | null;

@@ -1,9 +1,14 @@
 import { type RefObject, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { TileProgress } from '../../../lib/map/tile-progress.ts';
 import type { TileTokenProvider } from '../../tiles/mirl-tile-token.ts';
-import { ChartMap, type ChartMapState, type MapView } from './chart-map.ts';
+import { ChartMap, type ChartMapOptions, type ChartMapState, type MapView } from './chart-map.ts';
 import type { ChartSettings } from './chart-settings.ts';
+import { hasGraphics } from './graphics.ts';
 import type { TileAccessState } from './use-tile-access.ts';
+
+/** A context that is lost for an ordinary reason comes back within this time. */
+const RESTORE_MS = 3_000;
+const TRY_AGAIN_MS = 5_000;
 
 interface ChartMapRequest {
   container: RefObject<HTMLElement | null>;
@@ -20,9 +25,12 @@ interface ChartMapRequest {
 export function useChartMap(request: ChartMapRequest): {
   chart: ChartMap | null;
   state: ChartMapState | null;
+  /** False while the browser gives the page no graphics; the map comes back by itself. */
+  canDraw: boolean;
 } {
   const { access, region, settings } = request;
   const [chart, setChart] = useState<ChartMap | null>(null);
+  const [canDraw, setCanDraw] = useState(true);
   const latest = useRef(request);
   latest.current = request;
   /** Where the last map was looking, for the one that takes its place. */
@@ -30,10 +38,10 @@ export function useChartMap(request: ChartMapRequest): {
 
   useEffect(() => {
     const { container, provider, initialView, hasControls, onTileProgress } = latest.current;
-    if (access.kind !== 'minted' || !container.current) return;
+    if (access.kind !== 'minted' || !container.current || !canDraw) return;
     const source = `${provider.key} ${region}`;
     const carried = lastView.current?.source === source ? lastView.current.view : null;
-    const created = new ChartMap({
+    const created = makeMap({
       container: container.current,
       supply: { region, access: access.access },
       provider,
@@ -42,14 +50,26 @@ export function useChartMap(request: ChartMapRequest): {
       hasControls,
       onTileProgress,
     });
+    if (!created) {
+      setCanDraw(false);
+      return;
+    }
     setChart(created);
+    const stopWatching = whenNotRestored(created, () => setCanDraw(false));
     return () => {
+      stopWatching();
       lastView.current = { source, view: created.view() };
       setChart(null);
       created.remove();
       onTileProgress(null);
     };
-  }, [access, region]);
+  }, [access, region, canDraw]);
+
+  useEffect(() => {
+    if (canDraw) return;
+    const timer = setInterval(() => hasGraphics() && setCanDraw(true), TRY_AGAIN_MS);
+    return () => clearInterval(timer);
+  }, [canDraw]);
 
   useEffect(() => chart?.apply(settings), [chart, settings]);
 
@@ -57,7 +77,34 @@ export function useChartMap(request: ChartMapRequest): {
     chart ? chart.state.subscribe : subscribeToNothing,
     () => chart?.state.get() ?? null,
   );
-  return { chart, state };
+  return { chart, state, canDraw };
+}
+
+/** Null when the browser gives the page no graphics. */
+function makeMap(options: ChartMapOptions): ChartMap | null {
+  try {
+    return new ChartMap(options);
+  } catch (failure) {
+    if (hasGraphics()) throw failure;
+    options.container.replaceChildren();
+    return null;
+  }
+}
+
+function whenNotRestored({ map }: Pick<ChartMap, 'map'>, act: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const lost = () => {
+    clearTimeout(timer);
+    timer = setTimeout(act, RESTORE_MS);
+  };
+  const restored = () => clearTimeout(timer);
+  map.on('webglcontextlost', lost);
+  map.on('webglcontextrestored', restored);
+  return () => {
+    clearTimeout(timer);
+    map.off('webglcontextlost', lost);
+    map.off('webglcontextrestored', restored);
+  };
 }
 
 const subscribeToNothing = () => () => {};

@@ -71,7 +71,7 @@ export function ChartFrame(props: ChartFrameProps) {
   return (
     <>
       {/* Nothing may cover the way back to who fell over board. */}
-      {!isDrawn && !hasMintFailed && !mobMark && (
+      {!isDrawn && !hasMintFailed && !mobMark && canvas?.canDraw !== false && (
         <ChartBoot tiles={tiles} hasMintFailed={hasMintFailed} hasProvider={hasProvider} />
       )}
       <ChartChrome

@@ -16,6 +16,22 @@ export const LoadingTiles = () => (
   </div>
 );
 
+export const NoGraphics = () => (
+  <div className={styles.overlay}>
+    <Card isRaised className={styles.card} role="alert">
+      <h2 className={styles.title}>
+        <WarningGlyph size={22} />
+        The chart can't be drawn now
+      </h2>
+      <p>
+        The browser has stopped the graphics of this page. The chart comes back by itself as soon as
+        it can.
+      </p>
+      <p className={styles.note}>If it takes long, close other pages or restart the browser.</p>
+    </Card>
+  </div>
+);
+
 /** Why there is no chart, and the way to ask again. */
 export const MintErrorCard = ({
   error,
