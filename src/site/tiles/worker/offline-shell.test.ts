@@ -102,6 +102,15 @@ it('does not wait for a silent network where it has an answer', async () => {
   expect(await all()).toEqual(online);
 });
 
+it('does not take the login page of a network for the chart', async () => {
+  const network: Network = { [CHART]: release('1') };
+  const { get } = await armedShell(network);
+  network[CHART] = new Response('Welcome to Marina WiFi');
+  expect(await get(CHART, 'page')).toContain('Welcome');
+  delete network[CHART];
+  expect(await get(CHART, 'offline')).toContain('mirl-1');
+});
+
 it('starts the stored client when a new one came without its files', async () => {
   const network: Network = { [CHART]: release('1') };
   const { get } = await armedShell(network);

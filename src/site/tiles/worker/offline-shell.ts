@@ -11,6 +11,9 @@ const PATIENCE_MS = 5_000;
 /** Stands in the client's own document only: the name of its entry script. */
 const CLIENT_DOCUMENT_MARK = 'index.mirl';
 
+/** Only the client answers here. */
+const CHART_PATHS = '/app/';
+
 interface Surroundings {
   caches: CacheStorage;
   fetch: typeof fetch;
@@ -153,7 +156,10 @@ export class OfflineShell {
     const text = await answer.text();
     // A new answer: a browser refuses a page whose stored answer came by a redirect.
     const page = new Response(text, { status, headers });
-    if (!text.includes(CLIENT_DOCUMENT_MARK)) await cache.put(url, page);
+    const isClient = text.includes(CLIENT_DOCUMENT_MARK);
+    // The login page of some network, which would greet the user on the open sea.
+    if (!isClient && new URL(url).pathname.startsWith(CHART_PATHS)) return;
+    if (!isClient) await cache.put(url, page);
     else if (!(await cache.match(this.#documentKey))) await cache.put(this.#documentKey, page);
     else this.#arrival = { pageId, document: page };
   }
