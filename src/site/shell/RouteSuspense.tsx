@@ -12,7 +12,7 @@ export const RouteSuspense = ({
 
 /** Keeps the height of a page while its code is on the way, so that nothing around it jumps. */
 export const BusyPage = () => (
-  <div className={styles.waiting} aria-busy="true">
+  <div className={styles.waiting} aria-busy="true" data-placeholder>
     <div className={styles.late}>
       <Progress label="Loading the page" />
     </div>

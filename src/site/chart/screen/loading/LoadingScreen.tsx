@@ -41,7 +41,7 @@ export function LoadingScreen({
   }
   const isQuiet = verdict === 'working' && pace === 'fast';
   return (
-    <div className={styles.screen} aria-busy="true">
+    <div className={styles.screen} aria-busy="true" data-placeholder={isQuiet || undefined}>
       {!isQuiet && (
         <div className={styles.note} role="status">
           <LogoMark size={28} />
