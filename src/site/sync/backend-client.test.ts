@@ -48,3 +48,36 @@ it('is quietly absent from a build without settings', () => {
   ]);
   expect(complaint).not.toHaveBeenCalled();
 });
+
+it('renews a session once, however fast the clock of the device is', async () => {
+  const serverNow = Date.parse('2027-05-01T12:00:00Z') / 1000;
+  const session = {
+    access_token: 'a',
+    refresh_token: 'r',
+    token_type: 'bearer',
+    user: { id: 'a' },
+  };
+  const renewed = { ...session, expires_in: 3600, expires_at: serverNow + 3600 };
+  const server = vi.fn(async () => Response.json(renewed));
+  vi.stubGlobal('fetch', server);
+  vi.useFakeTimers({ now: (serverNow + 2 * 3600) * 1000 });
+  const kept = new Map([['dudariva.auth', JSON.stringify(renewed)]]);
+  const local = {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => void kept.set(key, value),
+    removeItem: (key: string) => void kept.delete(key),
+  };
+  const own = createMirroredStorage(local, createIdbKeyValue(undefined));
+  const { mirlClient } = configureBackend('https://b.example', keyOf({ role: 'anon' }), own);
+  const tokenAfter = async (minutes: number) => {
+    await vi.advanceTimersByTimeAsync(minutes * 60_000);
+    return (await mirlClient?.auth.getSession())?.data.session?.access_token;
+  };
+  expect([await tokenAfter(0), await tokenAfter(50)]).toEqual(['a', 'a']);
+  expect(server).toHaveBeenCalledTimes(1);
+  await tokenAfter(10);
+  expect(server).toHaveBeenCalledTimes(2);
+  await mirlClient?.auth.stopAutoRefresh();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});

@@ -57,6 +57,7 @@ export function createMirlClient(
     flowType: 'pkce',
     storageKey: AUTH_STORAGE_KEY,
     storage,
+    fetch: fetchByOwnClock,
   });
   const tables = new PostgrestClient(`${base}/rest/v1`, {
     headers: { apikey: anonKey },
@@ -69,6 +70,22 @@ export function createMirlClient(
   });
   return { auth, from: tables.from.bind(tables) };
 }
+
+/**
+ * A session says when it ends by the server's clock, and is held against the device's: one that is fast
+ * would have it renewed all the time. Without that time its end is reckoned from now and its length.
+ */
+const fetchByOwnClock: typeof fetch = async (address, request) => {
+  const answer = await fetch(address, request);
+  const content: unknown = answer.ok
+    ? await answer
+        .clone()
+        .json()
+        .catch(() => null)
+    : null;
+  if (typeof content !== 'object' || !content || !('expires_in' in content)) return answer;
+  return Response.json({ ...content, expires_at: undefined }, { status: answer.status });
+};
 
 const withoutEndSlash = (url: string): string => url.replace(/\/+$/, '');
 
