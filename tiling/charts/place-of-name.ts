@@ -29,9 +29,21 @@ export function middleOf(feature: ChartFeature): Position {
   return placeOfName(feature) ?? [];
 }
 
+/** Bends lie close together where a line turns, so they don't tell how far along it is. */
 function halfway(line: Position[]): Position {
-  const [from = [], to = from] = line.slice(Math.floor((line.length - 1) / 2));
-  return from.map((value, axis) => (value + to[axis]!) / 2);
+  const steps = line.slice(1).map((to, index) => {
+    const from = line[index]!;
+    const east = (to[0]! - from[0]!) * Math.cos((to[1]! * Math.PI) / 180);
+    return { from, to, length: Math.hypot(east, to[1]! - from[1]!) };
+  });
+  let left = steps.reduce((sum, { length }) => sum + length, 0) / 2;
+  for (const { from, to, length } of steps) {
+    if (left <= length && length > 0) {
+      return from.map((value, axis) => value + ((to[axis]! - value) * left) / length);
+    }
+    left -= length;
+  }
+  return line[0] ?? [];
 }
 
 const PARALLELS = 9;

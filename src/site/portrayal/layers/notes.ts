@@ -23,15 +23,15 @@ function notePaint({ text, halo }: LabelColours) {
   return { 'text-color': text, 'text-halo-color': halo, 'text-halo-width': 1 };
 }
 
-/** Which side of a note touches the bridge, and how far off it stands in ems: nearer places first. */
-const BESIDE_BRIDGE = [0, 1.5, 4, 7].flatMap((away): (string | number[])[] => {
-  if (away === 0) return ['center', [0, 0]];
-  return [
-    ...['top', [0, away], 'bottom', [0, -away], 'left', [away, 0], 'right', [-away, 0]],
-    ...['top-left', [away, away], 'top-right', [-away, away]],
-    ...['bottom-left', [away, -away], 'bottom-right', [-away, -away]],
-  ];
-});
+/**
+ * Which side of a note touches the bridge, and how far off it stands in ems: nearer places first. Farther
+ * off it would seem to belong to open water, or to the bridge of another channel.
+ */
+const BESIDE_BRIDGE = [0.6, 1.2, 2, 3].flatMap((away): (string | number[])[] => [
+  ...['top', [0, away], 'bottom', [0, -away], 'left', [away, 0], 'right', [-away, 0]],
+  ...['top-left', [away, away], 'top-right', [-away, away]],
+  ...['bottom-left', [away, -away], 'bottom-right', [-away, -away]],
+]);
 
 const NOTE_MIN_ZOOM = 13;
 /** From this zoom on, a note also says which place its channel serves. */
@@ -170,8 +170,9 @@ export function buildBridgeNoteLayers(
           NOTE_SIZE_REFERENCE_ZOOM + 1,
           ['*', 2, size],
         ],
-        // On the bridge, or else beside it: that figure decides whether a mast passes.
         'text-variable-anchor-offset': BESIDE_BRIDGE,
+        // Without a free place it takes the first: that figure decides whether a mast passes.
+        'text-allow-overlap': true,
         'text-justify': 'auto',
         'text-font': ['Open Sans Semibold'],
       },
