@@ -42,13 +42,13 @@ export function zoomSpans(features: readonly ChartFeature[], maxZoom: number): Z
 }
 
 /** The equator in a tile of zoom 0: metres on the ground for each metre on the screen. */
-const SCALE_OF_ZOOM_0 = 40_075_017 / (512 * 0.00028);
+export const SCALE_OF_ZOOM_0 = 40_075_017 / (512 * 0.00028);
 
 /**
  * A chart says of a feature from which scale on it is worth its room on the screen. Soundings are
  * thinned anyhow: rather a tile too early than too late.
  */
-function firstZoomInScale({ class: name, geometry, properties }: ChartFeature): number {
+export function firstZoomInScale({ class: name, geometry, properties }: ChartFeature): number {
   const smallest = Number(properties.SCAMIN ?? 0);
   if (!(smallest > 0)) return 0;
   const [, south, , north] = boxOf(geometry.coordinates);

@@ -1,6 +1,6 @@
 import type { Position } from 'geojson';
 import type { ChartFeature } from '../feature-files.ts';
-import type { Extent } from './coverage.ts';
+import { squareAround } from './coverage.ts';
 import { groupNear } from './near-groups.ts';
 import { partGeometry } from './part-geometry.ts';
 import { middleOf } from './place-of-name.ts';
@@ -85,19 +85,7 @@ function authorisedClearance({ properties }: ChartFeature): number | null {
 }
 
 /** The features that pass through a square around a place. */
-function near(
-  features: readonly ChartFeature[],
-  [lon = 0, lat = 0]: Position,
-  apart: number,
-): ChartFeature[] {
-  const [west, south, east, north] = [lon - apart, lat - apart, lon + apart, lat + apart];
-  const ring = [
-    [west, south],
-    [east, south],
-    [east, north],
-    [west, north],
-    [west, south],
-  ];
-  const square: Extent = { rings: [ring], box: [west, south, east, north] };
+function near(features: readonly ChartFeature[], place: Position, apart: number): ChartFeature[] {
+  const square = squareAround(place, apart);
   return features.filter(({ geometry }) => partGeometry(geometry, square).within !== null);
 }

@@ -20,6 +20,21 @@ export function coverageOf(features: readonly ChartFeature[]): Coverage[] {
     const purpose = purposeOf(feature);
     if (name !== 'M_COVR' || Number(properties.CATCOV) !== 1 || purpose === null) return [];
     const areas = geometry.type === 'Polygon' ? [geometry.coordinates] : geometry.coordinates;
-    return (areas as Position[][][]).map((rings) => ({ purpose, rings, box: boxOf(rings) }));
+    return (areas as Position[][][]).map((rings) => ({ purpose, ...extentOf(rings) }));
   });
+}
+
+export const extentOf = (rings: Position[][]): Extent => ({ rings, box: boxOf(rings) });
+
+/** Reaches so many degrees to each side. */
+export function squareAround([lon = 0, lat = 0]: Position, degrees: number): Extent {
+  const [west, south, east, north] = [lon - degrees, lat - degrees, lon + degrees, lat + degrees];
+  const ring = [
+    [west, south],
+    [east, south],
+    [east, north],
+    [west, north],
+    [west, south],
+  ];
+  return extentOf([ring]);
 }

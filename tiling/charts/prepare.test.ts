@@ -1,7 +1,9 @@
 import type { Position } from 'geojson';
 import { expect, it } from 'vitest';
+import { scaminToZoom } from '../../src/site/portrayal/style/scamin.ts';
 import { boxOf } from '../boxes.ts';
 import type { ChartFeature, Shape } from '../feature-files.ts';
+import { zoomSpans } from '../zoom-spans.ts';
 import { prepareCharts } from './prepare.ts';
 
 const COAST = 'ZV3AT10M';
@@ -69,6 +71,20 @@ it('lets what a harbour chart covers whole give way, but coarse land only in its
     { from: -71.4, to: -70.8, marks: { OBJNAM: 'Island -71.1', _dominated_by_min: 5 } },
     { from: -70.9, to: -70.3, marks: { OBJNAM: 'Island -70.6' } },
   ]);
+});
+
+it('shows in place of a coarser chart what that one showed, whatever scale the finer one asks for', () => {
+  const harbour = { SCAMIN: 21_999 };
+  const prepared = prepareCharts([
+    ...coverage,
+    charted(COAST, 'CBLSUB', line([-71.15, 41.1], [-71.1, 41.1]), { SCAMIN: 699_999 }),
+    charted(HARBOUR, 'CBLSUB', line([-71.149, 41.101], [-71.12, 41.101]), harbour),
+    charted(HARBOUR, 'CBLSUB', line([-71.149, 41.15], [-71.12, 41.15]), harbour),
+  ]).filter(({ class: name }) => name === 'CBLSUB');
+  expect(zoomSpans(prepared, 14).map(({ from }) => from)).toEqual([9, 11, 14]);
+  // The chart's style has a look at the scale as well.
+  const drawnFrom = prepared.map(({ properties }) => scaminToZoom(Number(properties.SCAMIN)));
+  expect(drawnFrom[1]).toBeLessThanOrEqual(11);
 });
 
 it('marks detailed ground that no overview shows from afar', () => {

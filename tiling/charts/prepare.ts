@@ -1,4 +1,5 @@
 import type { ChartFeature } from '../feature-files.ts';
+import { closeScaleGaps } from './between-scales.ts';
 import { bridgeNotes } from './bridge-notes.ts';
 import { markCovered } from './covered.ts';
 import { thinDangerDepths } from './danger-depths.ts';
@@ -8,6 +9,6 @@ import { placeTopmarks } from './topmarks.ts';
 
 /** Charts as they come from their office, made ready to be drawn together: all of them at once. */
 export function prepareCharts(features: readonly ChartFeature[]): ChartFeature[] {
-  const charted = markCovered(thinDangerDepths(placeTopmarks(nameOnce(features))));
+  const charted = closeScaleGaps(markCovered(thinDangerDepths(placeTopmarks(nameOnce(features)))));
   return [...charted, ...placeNames(charted), ...dredgeNotes(charted), ...bridgeNotes(charted)];
 }

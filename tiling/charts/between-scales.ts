@@ -1,0 +1,49 @@
+import type { Position } from 'geojson';
+import { purposeMinZoom } from '../../src/site/portrayal/style/navigational-purposes.ts';
+import type { ChartFeature, Shape } from '../feature-files.ts';
+import { purposeOf } from '../purposes.ts';
+import { firstZoomInScale, SCALE_OF_ZOOM_0 } from '../zoom-spans.ts';
+import { type Extent, extentOf, squareAround } from './coverage.ts';
+import { covers, partGeometry } from './part-geometry.ts';
+import { middleOf } from './place-of-name.ts';
+
+/** How far charts of different scales may place the same thing apart, in degrees. */
+const APART = 0.003;
+
+/**
+ * A finer chart may ask for a larger scale before it shows a thing than the scale at which the coarser
+ * chart's own gives way, and between the two there would be neither. So it is shown from that scale on.
+ */
+export function closeScaleGaps(features: readonly ChartFeature[]): ChartFeature[] {
+  const givingWay = new Map<string, ChartFeature[]>();
+  for (const feature of features) {
+    const { _dominated_by_min: by } = feature.properties;
+    if (by === undefined) continue;
+    const name = `${feature.class} ${by}`;
+    const group = givingWay.get(name) ?? [];
+    givingWay.set(name, group);
+    group.push(feature);
+  }
+  return features.map((feature) => {
+    const purpose = purposeOf(feature);
+    const coarser = givingWay.get(`${feature.class} ${purpose}`);
+    if (!purpose || !coarser) return feature;
+    const takeover = purposeMinZoom(purpose);
+    if (firstZoomInScale(feature) <= takeover) return feature;
+    const middle = middleOf(feature);
+    const around = squareAround(middle, APART);
+    if (!coarser.some(({ geometry }) => reaches(geometry, middle, around))) return feature;
+    const SCAMIN = Math.ceil(SCALE_OF_ZOOM_0 / 2 ** takeover);
+    return { ...feature, properties: { ...feature.properties, SCAMIN } };
+  });
+}
+
+/** Whether a shape lies around a place or comes near it; to cut areas would take far longer. */
+function reaches(shape: Shape, place: Position, around: Extent): boolean {
+  if (shape.type !== 'Polygon' && shape.type !== 'MultiPolygon') {
+    return partGeometry(shape, around).within !== null;
+  }
+  const extent = extentOf(shape.type === 'Polygon' ? shape.coordinates : shape.coordinates.flat());
+  const edges: Shape = { type: 'MultiLineString', coordinates: [...extent.rings] };
+  return covers(extent, place) || partGeometry(edges, around).within !== null;
+}
