@@ -56,3 +56,34 @@ it('shows what lies over the chart, whatever happens to the layers below it', as
   await settle();
   expect(await middle()).toEqual([0, 255, 0]);
 });
+
+it('paints a place where the map says that it is, round or flat', async () => {
+  await page.evaluate(() => {
+    const spot = window.canvas.showOverlay(window.canvas.map!, {
+      id: 'marks',
+      layers: () => [
+        {
+          id: 'spot',
+          type: 'circle',
+          source: 'marks',
+          paint: { 'circle-radius': 2, 'circle-color': '#0000ff' },
+        },
+      ],
+    });
+    spot.setFeatures([
+      { type: 'Feature', properties: {}, geometry: { type: 'Point', coordinates: [12.3, 55.1] } },
+    ]);
+  });
+  for (const zoom of [5, 6, 7, 8, 9, 10, 11, 11.5, 12, 13, 14]) {
+    const look = (pitch: number) =>
+      page.evaluate(
+        (view) => {
+          window.canvas.map!.jumpTo({ center: [12.3, 55.1], ...view });
+          return window.canvas.middleColour();
+        },
+        { zoom, pitch },
+      );
+    await expect.poll(() => look(0), { message: `zoom ${zoom}` }).toEqual([0, 0, 255]);
+    expect(await look(50), `tilted, zoom ${zoom}`).toEqual([0, 0, 255]);
+  }
+});

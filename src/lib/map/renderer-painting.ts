@@ -1,3 +1,4 @@
+import { drawGlobeExactly } from './globe-precision.ts';
 import { type TilePlace, tileName } from './tile-place.ts';
 
 /**
@@ -94,6 +95,7 @@ export function sparePainting(
     // Bottom to top, without depths: each layer has its own, for which a software renderer compiles anew.
     frame.opaquePassCutoff = 0;
     shareClippingMasks(frame);
+    drawGlobeExactly(frame);
   };
   painter.renderLayer = (self, tiles, layer, coords, frame) => {
     if (frame.currentPass === 'opaque' && frame.opaquePassCutoff === 0) return;
