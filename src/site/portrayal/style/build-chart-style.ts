@@ -24,7 +24,7 @@ const STYLE_FAMILY_NAMES: Readonly<Record<SymbolFamily, string>> = {
   s52: 'S-52',
   s101: 'S-101',
   zavo: 'House',
-  raster: 'ZOZAruroze',
+  raster: 'Paper',
 };
 
 /** Reworks a finished style; one with nothing to do returns the style as it is. */
