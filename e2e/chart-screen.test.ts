@@ -87,6 +87,7 @@ it('keeps the chart through a reload at sea, and says so', async () => {
   await chartIsDrawn(page);
 
   await context.setOffline(true);
+  await page.getByTestId('chart.cutOff').waitFor();
   await page.reload();
   await chartIsDrawn(page);
   await page.getByText('HARBOR · Z 13.0 · OFFLINE').first().waitFor();

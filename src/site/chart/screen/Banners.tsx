@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { isCutOff, type ReconnectState } from '../../tiles/reconnect-policy.ts';
 import { BannerAction, ChartBanner } from '../frame/controls/ChartBanner.tsx';
 import { CUT_OFF_WORDS, RECONNECT_WORDS } from './access/access-error-words.ts';
 import type { ChartOrigin } from './access/use-chart-origin.ts';
@@ -8,13 +7,14 @@ import { DisplayBanners } from './DisplayBanners.tsx';
 import { SETTINGS_COPY } from './settings/settings-words.ts';
 
 /** Once put away it stays away until the chart is cut off again. */
-function CutOffBanner({ state }: { state: ReconnectState | null }) {
-  const [dismissed, setDismissed] = useState<ReconnectState | null>(null);
-  if (!isCutOff(state) || dismissed === state) return null;
+function CutOffBanner({ isCutOff }: { isCutOff: boolean }) {
+  const [isPutAway, setPutAway] = useState(false);
+  if (isPutAway && !isCutOff) setPutAway(false);
+  if (!isCutOff || isPutAway) return null;
   return (
     <ChartBanner
       message={CUT_OFF_WORDS.banner}
-      onDismiss={() => setDismissed(state)}
+      onDismiss={() => setPutAway(true)}
       dismissLabel={CUT_OFF_WORDS.dismiss}
       testId="chart.cutOff"
     />
@@ -22,10 +22,18 @@ function CutOffBanner({ state }: { state: ReconnectState | null }) {
 }
 
 /** What the user is told over the chart, the most pressing first. */
-export function Banners({ recovery, origin }: { recovery: TileRecovery; origin: ChartOrigin }) {
+export function Banners({
+  recovery,
+  isCutOff,
+  origin,
+}: {
+  recovery: TileRecovery;
+  isCutOff: boolean;
+  origin: ChartOrigin;
+}) {
   return (
     <>
-      <CutOffBanner state={recovery.state} />
+      <CutOffBanner isCutOff={isCutOff} />
       {origin.tellsFallBack && (
         <ChartBanner
           message={SETTINGS_COPY.chartSourceFellBackBanner}

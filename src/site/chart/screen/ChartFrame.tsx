@@ -8,7 +8,6 @@ import { useViewMode } from '../../boat/view-mode.tsx';
 import { ScaleRail } from '../../measure/ScaleRail.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
-import { isCutOff } from '../../tiles/reconnect-policy.ts';
 import type { TileJsonNotice } from '../../tiles/tile-notice.ts';
 import { loadedQuietly } from '../../ui/loaded-later.tsx';
 import { ChartChrome } from '../frame/ChartChrome.tsx';
@@ -49,6 +48,8 @@ export interface ChartFrameProps {
   notice: TileJsonNotice | null;
   underlays: ReturnType<typeof useUnderlays>;
   recovery: TileRecovery;
+  /** The chart gets no new tiles. */
+  isCutOff: boolean;
   reportContext: ChartContext | null;
 }
 
@@ -66,7 +67,7 @@ export function ChartFrame(props: ChartFrameProps) {
   const wasOpened = useWasOpened(panels);
   const hasFeatures = useFeaturesDue(isDrawn || hasMintFailed || mobMark !== null || wasOpened);
   const completeness = useMemo(() => tilesCompleteness(tiles), [tiles]);
-  const band = scaleBandText(canvas, drawsPack || isCutOff(props.recovery.state));
+  const band = scaleBandText(canvas, drawsPack || props.isCutOff);
   const soundings = soundingsUnit(canvas);
   return (
     <>
@@ -83,7 +84,9 @@ export function ChartFrame(props: ChartFrameProps) {
         scaleBand={showsBand ? band : undefined}
         completeness={completeness}
         dailyBanner={<DailyDisclaimer enabled={isDrawn} sentence={notice?.disclaimer} />}
-        banner={<Banners recovery={props.recovery} origin={props.origin} />}
+        banner={
+          <Banners recovery={props.recovery} isCutOff={props.isCutOff} origin={props.origin} />
+        }
         menu={<MenuButton />}
         topControls={<TopControls />}
         view={<ViewControls />}

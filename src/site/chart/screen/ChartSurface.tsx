@@ -22,7 +22,6 @@ import { MeasureProvider } from '../../measure/measure-context.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { siteUrl } from '../../site-links.ts';
-import { isCutOff } from '../../tiles/reconnect-policy.ts';
 import type { TileAccessError } from '../../tiles/tile-access-error.ts';
 import { preloadChartGlyphs } from '../activity/preload-chart-glyphs.ts';
 import { useIdleReady } from '../activity/use-idle-ready.ts';
@@ -31,6 +30,7 @@ import type { ChartContext } from '../frame/chart-context.ts';
 import { TileAccessErrorCard } from './access/TileAccessErrorCard.tsx';
 import { useChartAccess } from './access/use-chart-access.ts';
 import { useChartOrigin } from './access/use-chart-origin.ts';
+import { useCutOff } from './access/use-cut-off.ts';
 import { useTileJson } from './access/use-tile-json.ts';
 import { MintRetryOnReconnect, useTileRecovery } from './access/use-tile-recovery.ts';
 import type { ChartUrlBinding } from './address/use-chart-url-binding.ts';
@@ -102,12 +102,9 @@ export function ChartSurface({
   const [hasMintFailed, setMintFailed] = useState(false);
   const recovery = useTileRecovery(access.reconnect, userId, region, view.map);
 
-  const isStarved = isCutOff(recovery.state);
+  const isCutOff = useCutOff(recovery.state, view.map, access.drawsPack);
   const ownTiles = canvas?.tiles ?? NO_TILES;
-  const tiles = useMemo(
-    () => (isStarved ? starvedTiles(ownTiles) : ownTiles),
-    [isStarved, ownTiles],
-  );
+  const tiles = useMemo(() => (isCutOff ? starvedTiles(ownTiles) : ownTiles), [isCutOff, ownTiles]);
   const hasSettled = useSyncExternalStore(tiles.subscribe, () => haveTilesSettled(tiles.get()));
   const isDrawn = canvas?.ready === true && hasSettled;
   const isIdle = useIdleReady(isDrawn);
@@ -206,6 +203,7 @@ export function ChartSurface({
                     notice={notice}
                     underlays={underlays}
                     recovery={recovery}
+                    isCutOff={isCutOff}
                     reportContext={reportContext}
                   />
                 </MeasureProvider>
