@@ -29,6 +29,8 @@ export interface MirlAuthContextValue extends AuthOperations {
   loading: boolean;
   configured: boolean;
   signOut(): Promise<void>;
+  /** Ends the sign-in and leaves the account's data on the device. */
+  endSession(): Promise<void>;
 }
 
 const Context = createContext<MirlAuthContextValue | null>(null);
@@ -75,6 +77,7 @@ export function MirlAuthProvider({
       loading,
       configured: SIGN_IN_CONFIGURED,
       signOut: keeper.signOut,
+      endSession: keeper.endSession,
     }),
     [keeper, session, unreachableUser, loading],
   );

@@ -70,6 +70,15 @@ it('clears the account from the device before the session, whatever fails', asyn
   expect(log).toEqual(['tokens ann', 'acknowledgement', 'sign-out']);
 });
 
+it('leaves the account on the device for somebody who only signs in anew', async () => {
+  const { keeper, log, signOut } = start({ kind: 'live', session: SESSION });
+  await settled();
+  signOut.mockResolvedValue({ error: 'refused' });
+  await keeper.endSession();
+  expect(log).toEqual(['forgotten']);
+  expect(keeper.state()).toMatchObject({ session: null, unreachableUser: null });
+});
+
 it('forgets what this page keeps when another one signs out', async () => {
   const { log, emit } = start({ kind: 'live', session: SESSION });
   await settled();

@@ -96,6 +96,15 @@ export class SessionKeeper {
     await this.#signOutLocally(client?.auth, reach.kind === 'unreachable');
   };
 
+  /**
+   * Ends the sign-in alone, for somebody who is about to sign in again: all that the account has on this
+   * device stays.
+   */
+  readonly endSession = async (): Promise<void> => {
+    const client = await this.#around.backend().catch(() => null);
+    await this.#signOutLocally(client?.auth, false);
+  };
+
   #userId({ session, unreachableUser } = this.#known): string | null {
     return (session?.user ?? unreachableUser)?.id ?? null;
   }

@@ -9,6 +9,7 @@ import {
   useState,
 } from 'react';
 import type { Position } from '../../lib/geodesy.ts';
+import { usePressing } from '../chart/frame/pressing.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { useEscapeHandler } from '../ui/escape-stack.tsx';
@@ -78,6 +79,7 @@ export function MeasureProvider({ children }: { children: ReactNode }) {
     announce(MEASURE_WORDS.saidRemoved);
   }, [begin, announce]);
   useEscapeHandler(state.kind !== 'off', clear);
+  usePressing(state.kind !== 'off');
   const measure = useMemo<Measure>(
     () => ({
       ...{ state, spans, clear },

@@ -40,7 +40,8 @@ export default function ChartPage() {
   if (loading) return <LoadingScreen waitingOn={WAITS.signIn} />;
   if (!user) return <Navigate to={signInPathWithReturn(pathname + search)} replace />;
   return (
-    <NavigationAcknowledgement>
+    // Whoever signs in meanwhile, in another tab, has a gate of their own.
+    <NavigationAcknowledgement key={user.id}>
       <Suspense fallback={<LoadingScreen waitingOn={WAITS.software} pace="slow" />}>
         <OnboardingGate key={user.id} userId={user.id}>
           <UserChart userId={user.id} />
@@ -52,7 +53,8 @@ export default function ChartPage() {
 }
 
 function UserChart({ userId }: { userId: string }) {
-  const { pathname, search } = useLocation();
+  const { search } = useLocation();
+  const { endSession } = useMirlAuth();
   const navigate = useNavigate();
   const urlBinding = useChartUrlBinding();
   const goToPage = useCallback((path: string) => void navigate(path), [navigate]);
@@ -62,7 +64,8 @@ function UserChart({ userId }: { userId: string }) {
       region={DEFAULT_REGION}
       urlBinding={urlBinding}
       redNightForcedByUrl={forcesRedNight(search)}
-      onSignIn={() => goToPage(signInPathWithReturn(pathname + search))}
+      // The sign-in page would send somebody who is signed in straight back.
+      onSignIn={() => void endSession()}
       onNavigate={goToPage}
     />
   );

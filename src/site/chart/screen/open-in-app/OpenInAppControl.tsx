@@ -14,6 +14,7 @@ import { isPageHidden, onPageVisibilityChange } from '../../../sync/page-hidden.
 import { Icon } from '../../../ui/icons/Icon.tsx';
 import { SfIcon } from '../../../ui/icons/SfIcon.tsx';
 import { chromeSpace } from '../../frame/chrome-space.ts';
+import { useIsPressing } from '../../frame/pressing.ts';
 import styles from './OpenInAppControl.module.css';
 import { type DesktopPresence, probeDesktopPresence } from './open-in-app-presence.ts';
 
@@ -47,6 +48,7 @@ export function OpenInAppControl({
   const [isDismissed, setDismissed] = usePreference(PREFERENCES.openInAppDismissed);
   const [redNight] = usePreference(PREFERENCES.redNight);
   const [einkMode] = usePreference(PREFERENCES.einkMode);
+  const isPressing = useIsPressing();
   const presence = usePresence(device);
   const { topChromeHeight } = useSyncExternalStore(chromeSpace.subscribe, chromeSpace.get);
   const { hint, startHint } = useHint();
@@ -56,7 +58,8 @@ export function OpenInAppControl({
   }, [signals]);
 
   const link = appChartLink(search);
-  const isUnwanted = isDismissed || redNight || urlForcesRedNight || readDesktopBridge() !== null;
+  const isUnwanted =
+    isDismissed || redNight || urlForcesRedNight || isPressing || readDesktopBridge() !== null;
   if (isUnwanted || link === null || openInAppRoute(device) === null) return null;
   const words = DESKTOPS.includes(device) ? WORDS.desktop : WORDS.phone;
   return (
