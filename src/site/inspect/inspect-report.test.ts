@@ -126,6 +126,13 @@ describe('bridges and cables', () => {
   });
 });
 
+it('tells of no land that a finer chart covers with water', () => {
+  const coarse = around('LNDARE', 5e6, { _cell_id: 'US3GA10M' });
+  const water = around('DEPARE', 2e4, { _cell_id: 'US5SC21M', DRVAL1: 5, DRVAL2: 10 });
+  expect(titles(coarse, water)).toEqual([]);
+  expect(titles(coarse)).toEqual(['Land Area']);
+});
+
 it('names the areas around from the smallest up, and what charts say of themselves only once', () => {
   const quality = (cell: string, area: number) =>
     around('M_QUAL', area, { _cell_id: cell, CATZOC: Number(cell[2]) });

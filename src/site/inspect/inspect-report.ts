@@ -107,7 +107,7 @@ function describeObjects(
     ...[...lights.map(describeLightGroup), ...aids.map(describeAid)].sort(byDistance),
     ...distinct(markLowerSpans(of('bridge').map(describeBridge)).sort(byDistance)),
     ...distinct(of('cable').map(describeCable).sort(byDistance)),
-    ...distinct(areasAround(of('area')).map(describeArea)),
+    ...distinct(areasAround(of('area'), features).map(describeArea)),
   ];
 }
 
@@ -130,18 +130,27 @@ const byDistance = (one: InspectSection, other: InspectSection): number =>
 /** They are charted for their names alone. */
 const REGIONS = ['SEAARE', 'LNDRGN'];
 
-/** The smallest first. Of what charts say of themselves, only the finest chart's word counts. */
-function areasAround(areas: readonly InspectFeature[]): InspectFeature[] {
+/**
+ * The smallest first. Of what charts say of themselves, only the finest chart's word counts, and no land
+ * of a coarse chart where a finer one knows better.
+ */
+function areasAround(
+  areas: readonly InspectFeature[],
+  features: readonly InspectFeature[],
+): InspectFeature[] {
+  const isUnderFiner = (area: InspectFeature) =>
+    features.some((other) => other.areaAround !== null && purposeOf(other) > purposeOf(area));
   const around = areas.filter(
     ({ areaAround, objectClass, attributes }) =>
       areaAround !== null &&
       !(REGIONS.includes(objectClass) && readText(attributes.OBJNAM) === null),
   );
   const isOutdone = (area: InspectFeature) =>
-    META_CLASS.test(area.objectClass) &&
-    around.some(
-      (other) => other.objectClass === area.objectClass && purposeOf(other) > purposeOf(area),
-    );
+    (area.objectClass === 'LNDARE' && isUnderFiner(area)) ||
+    (META_CLASS.test(area.objectClass) &&
+      around.some(
+        (other) => other.objectClass === area.objectClass && purposeOf(other) > purposeOf(area),
+      ));
   return around
     .filter((area) => !isOutdone(area))
     .sort((one, other) => one.areaAround! - other.areaAround!);
