@@ -53,7 +53,7 @@ function sourceLayersOf(map: RendererMap, region: string): Set<string> {
 }
 
 /** Whether finer charts that cover a feature have taken its place on the screen. */
-function hasGivenWay(properties: FeatureAttributes, zoom: number): boolean {
+export function hasGivenWay(properties: FeatureAttributes, zoom: number): boolean {
   const finer = properties._dominated === true ? '6' : String(properties._dominated_by_min);
   const purpose = NAVIGATIONAL_PURPOSES.find((known) => known === finer);
   return purpose !== undefined && zoom >= purposeMinZoom(purpose);

@@ -12,6 +12,7 @@ const CLOCK_MS = 30_000;
 export interface AirGapSurroundings {
   chartSource: string | null;
   tide: TideReading;
+  isClosedOff: boolean;
   /** The boat's; null when it isn't known. */
   airDraftMetres: number | null;
   units: DistanceUnits;

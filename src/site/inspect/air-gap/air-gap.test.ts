@@ -25,6 +25,7 @@ function tide(heightMeters: number, changes: object = {}, agoSeconds = 0): TideR
 
 const BRIDGE: AirGapInput = {
   ...{ chartSource: 'NOAA_ENC', clearanceMetres: 10, condition: null, tide: tide(0.5) },
+  isClosedOff: false,
 };
 
 function figures(input: Partial<AirGapInput>, airDraft: number | null = null) {
@@ -69,6 +70,11 @@ describe('the room under a bridge', () => {
       'a station too far away',
       { tide: tide(0.5, { bundle: { ...tide(0).bundle, distM: 20_500 } }) },
       'No NOAA tide station near this bridge — air gap not computed.',
+    ],
+    [
+      'a lake behind a lock',
+      { isClosedOff: true },
+      'A lock, gate or dam closes the water between this span and the tide station, so no tide is known here — air gap not computed.',
     ],
     [
       'a station without high water',

@@ -8,6 +8,8 @@ export interface AirGapInput {
   /** What the chart says of the state of the structure. */
   condition: string | null;
   tide: TideReading;
+  /** A lock, a gate or a dam closes the water between the span and the tide's station. */
+  isClosedOff: boolean;
 }
 
 /** The room under a span now, in metres. */
@@ -27,6 +29,7 @@ export type AirGapRefusal =
   | { reason: 'structureCondition'; condition: string }
   | { reason: 'noChartedClearance' }
   | { reason: 'noStationNearby' }
+  | { reason: 'closedWater' }
   | { reason: 'noAstronomicalTide'; state: 'greatLakes' | 'noData'; stationName: string | null }
   | { reason: 'tideUnavailable' }
   | { reason: 'noMhwDatum'; stationName: string }
@@ -74,6 +77,7 @@ export function computeAirGap(input: AirGapInput, now: number): AirGapOutcome {
   // A station whose known turns don't reach around the present.
   if (!station || !sample) return refused({ reason: 'tideUnavailable' });
   if (!(bundle.distM <= STATION_WITHIN_M)) return refused({ reason: 'noStationNearby' });
+  if (input.isClosedOff) return refused({ reason: 'closedWater' });
   const datumOffset = datumRungHeight(buildDatumLadder(bundle.datums), 'MHW');
   if (datumOffset === null) return refused({ reason: 'noMhwDatum', stationName: station.name });
   const age = now - sample.time;

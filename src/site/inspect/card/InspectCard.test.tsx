@@ -24,6 +24,7 @@ const card = (changes: Partial<InspectReport>) =>
       airDraftMetres={null}
       facilities={[]}
       facilitiesCredit={null}
+      isClosedOff={() => false}
       onReportIssue={() => {}}
       onClose={() => {}}
     />,

@@ -1,4 +1,5 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useMemo } from 'react';
+import type { Position } from '../../../lib/geodesy.ts';
 import type { ChartedFacility } from '../../marinas/charted-facility.ts';
 import { useTide } from '../../tides/use-tide.ts';
 import { IconButton } from '../../ui/IconButton.tsx';
@@ -18,6 +19,8 @@ export interface InspectCardProps {
   /** Marinas within the circle, the nearest first. */
   facilities: readonly ChartedFacility[];
   facilitiesCredit: string | null;
+  /** Whether something closes the water between here and a tide station. */
+  isClosedOff(station: Position): boolean;
   onReportIssue(): void;
   onClose(): void;
 }
@@ -28,7 +31,8 @@ export function InspectCard(props: InspectCardProps) {
   const { lat, lon, coverage, sections, depth, seabed, cellIds, chartSource } = report;
   const hasSpans = sections.some(({ airGap }) => airGap);
   const tide = useTide(lat, lon, hasSpans);
-  const around: AirGapSurroundings = { chartSource, tide, airDraftMetres, units };
+  const isClosedOff = useClosedOff(props, tide.bundle?.station ?? null);
+  const around: AirGapSurroundings = { chartSource, tide, isClosedOff, airDraftMetres, units };
   const notice = coverage === 'charted' ? null : COVERAGE_NOTICES[coverage];
   const items = (...kinds: InspectSection['kind'][]) =>
     sections
@@ -123,5 +127,17 @@ function Facility({ facility, units }: { facility: ChartedFacility; units: Dista
       <p className={styles.caveat}>{[source, currency, away].join(' · ')}</p>
       {membersNote && <p className={styles.caveat}>{membersNote}</p>}
     </li>
+  );
+}
+
+/** Looked up once for each station: the water around a bridge is a long drawing. */
+function useClosedOff(
+  { isClosedOff }: Pick<InspectCardProps, 'isClosedOff'>,
+  station: { lat: number; lon: number } | null,
+): boolean {
+  const [latitude, longitude] = [station?.lat, station?.lon];
+  return useMemo(
+    () => latitude !== undefined && longitude !== undefined && isClosedOff({ latitude, longitude }),
+    [isClosedOff, latitude, longitude],
   );
 }

@@ -1,5 +1,5 @@
-import { useEffect, useMemo, useRef } from 'react';
-import { haversineMetres } from '../../../lib/geodesy.ts';
+import { useCallback, useEffect, useMemo, useRef } from 'react';
+import { haversineMetres, type Position } from '../../../lib/geodesy.ts';
 import { useBoatInForce } from '../../boats/use-boat-in-force.ts';
 import { ChromeLayer } from '../../chart/frame/ChromeLayer.tsx';
 import { buildReportChartContext } from '../../chart/frame/chart-context.ts';
@@ -12,6 +12,7 @@ import { usePreference } from '../../preferences/use-preference.ts';
 import { cardClass } from '../../ui/Card.tsx';
 import { classes } from '../../ui/classes.ts';
 import { useEscapeHandler } from '../../ui/escape-stack.tsx';
+import { isWaterClosed } from '../air-gap/read-closed-water.ts';
 import type { InspectReport } from '../inspect-report.ts';
 import { INSPECT_WORDS } from '../inspect-words.ts';
 import { type Inspected, useInspectionState } from '../inspection-context.tsx';
@@ -33,7 +34,7 @@ export function InspectCardPlace() {
 }
 
 function PlacedCard({ shown: { report, at } }: { shown: Inspected }) {
-  const { userId, map, report: openReport } = useChartScreen();
+  const { userId, map, region, report: openReport } = useChartScreen();
   const { units } = useInspection();
   const { show } = useInspectionState();
   const close = () => show(null);
@@ -42,6 +43,13 @@ function PlacedCard({ shown: { report, at } }: { shown: Inspected }) {
   const { facilities, credit } = useFacilities(report);
   const card = useRef<HTMLDivElement>(null);
   const place = useCardPlace(card, at, report);
+  const isClosedOff = useCallback(
+    (station: Position) => {
+      const here = { latitude: report.lat, longitude: report.lon };
+      return map !== null && isWaterClosed(map, region, here, station);
+    },
+    [map, region, report],
+  );
   useEscapeHandler(true, close);
   // Those who came by the keyboard go on from here, and back to the chart.
   useEffect(() => {
@@ -68,6 +76,7 @@ function PlacedCard({ shown: { report, at } }: { shown: Inspected }) {
           <InspectCard
             {...{ report, units, facilities }}
             facilitiesCredit={credit}
+            isClosedOff={isClosedOff}
             airDraftMetres={boat.kind === 'boat' ? boat.boat.airDraftMeters : null}
             onClose={close}
             onReportIssue={() => {
