@@ -73,17 +73,19 @@ it('has one download of a region, which others join', async () => {
   expect([inFlightCompletion('u', 'A'), packIdsInFlight('u').size]).toEqual([null, 0]);
 });
 
-it('tells how far it is four times a second, and the end in any case', async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: 1_000 });
+it('tells how far it is four times a second, and where it stands when nothing more comes', async () => {
   const done = startRegionDownload({ ...order, region: 'A' });
   await started(1);
+  vi.useFakeTimers();
   const after = (bytes: number) => {
     running[0]!.options.onProgress?.(bytes, 100);
     return readRegionProgress().get('A')?.bytes;
   };
   expect([after(0), after(10), after(100)]).toEqual([0, 0, 100]);
-  vi.setSystemTime(Date.now() + 250);
-  expect([after(20), after(30)]).toEqual([20, 20]);
+  expect([after(20), after(30)]).toEqual([100, 100]);
+  vi.advanceTimersByTime(250);
+  expect(readRegionProgress().get('A')?.bytes).toBe(30);
+  vi.useRealTimers();
   running[0]!.end();
   await done;
 });

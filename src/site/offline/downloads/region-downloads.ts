@@ -2,7 +2,8 @@ import { workFor } from '../../sync/account-work.ts';
 import type { HostPlatform } from '../../sync/platform.ts';
 import type { PackFormat } from '../../tiles/packs/pack-record.ts';
 import type { OfflineEndpoints } from '../service/endpoints.ts';
-import type { DownloadResult } from './pack-download.ts';
+import { createOfflineTransport } from '../service/offline-transport.ts';
+import { type DownloadResult, downloadPack } from './pack-download.ts';
 import { endProgress, publishProgress } from './region-progress.ts';
 
 /** The page's own downloads. They go on whatever is on the screen, until the page ends. */
@@ -48,16 +49,13 @@ export function startRegionDownload(order: RegionOrder): Promise<DownloadResult>
   return done;
 }
 
-/** The code of it comes with the first download. */
 async function fetchRegion(order: RegionOrder, signal: AbortSignal): Promise<DownloadResult> {
   const { endpoints, userId, region } = order;
-  const [{ createOfflineTransport }, { downloadPack }] = await Promise.all([
-    import('../service/offline-transport.ts'),
-    import('./pack-download.ts'),
-  ]);
   const transport = createOfflineTransport(endpoints, userId);
-  let toldAt = 0;
-  return downloadPack(
+  const progress = new PacedProgress((bytes, total) =>
+    publishProgress({ userId, region, bytes, total }),
+  );
+  const result = downloadPack(
     { ...order, transport },
     {
       signal,
@@ -65,14 +63,36 @@ async function fetchRegion(order: RegionOrder, signal: AbortSignal): Promise<Dow
         const entry = inFlight.get(keyOf(userId, region));
         if (entry) entry.packId = id;
       },
-      onProgress(bytes, total) {
-        const isBetween = bytes !== 0 && bytes !== total;
-        if (isBetween && Date.now() - toldAt < PROGRESS_INTERVAL_MS) return;
-        toldAt = Date.now();
-        publishProgress({ userId, region, bytes, total });
-      },
+      onProgress: (bytes, total) => progress.report(bytes, total),
     },
   );
+  return result.finally(() => progress.stop());
+}
+
+/** Passes on the first report and the last at once, and those between four times a second. */
+class PacedProgress {
+  readonly #publish: (bytes: number, total: number) => void;
+  #toldAt = Number.NEGATIVE_INFINITY;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(publish: (bytes: number, total: number) => void) {
+    this.#publish = publish;
+  }
+
+  report(bytes: number, total: number): void {
+    this.stop();
+    const waitMs = this.#toldAt + PROGRESS_INTERVAL_MS - performance.now();
+    const tell = () => {
+      this.#toldAt = performance.now();
+      this.#publish(bytes, total);
+    };
+    if (bytes === 0 || bytes === total || waitMs <= 0) tell();
+    else this.#timer = setTimeout(tell, waitMs);
+  }
+
+  stop(): void {
+    clearTimeout(this.#timer);
+  }
 }
 
 /** Downloads regions one after another; those of another call run beside them. */
