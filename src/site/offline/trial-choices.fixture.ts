@@ -29,7 +29,7 @@ const area = (id: string, members: string[], more: object = {}) => ({
 });
 
 /** Charts and land as wholes; three areas in one group, and one alone. */
-export const CATALOGUE = readCatalogue({
+export const SENT_CATALOGUE = {
   regions: [],
   bundles: [
     bundle('ENC', null, { cells: { total: 9 } }),
@@ -50,7 +50,9 @@ export const CATALOGUE = readCatalogue({
     area('isle', ['ENC-isle'], { group: null }),
     area('lost', ['ENC-nowhere']),
   ],
-});
+};
+
+export const CATALOGUE = readCatalogue(SENT_CATALOGUE);
 
 export const CHOICES = buildOfflineChoices(CATALOGUE);
 

@@ -1,0 +1,113 @@
+// @vitest-environment happy-dom
+import 'fake-indexeddb/auto';
+import { act } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { hostPlatform } from '../../sync/host-platform.ts';
+import { PackStore } from '../../tiles/packs/pack-store.ts';
+import type { OutlineDrawing } from '../outlines/outline-drawing.ts';
+import type { OfflineEndpoints } from '../service/endpoints.ts';
+import type { RegionOutline } from '../service/outline-format.ts';
+import { packOf, SENT_CATALOGUE } from '../trial-choices.fixture.ts';
+import { OfflineRegions, type OfflineRegionsProps } from './OfflineRegions.tsx';
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+const endpointsWith = (catalogue: () => Response): OfflineEndpoints => ({
+  functionsUrl: 'https://b.example',
+  anonKey: 'k',
+  accessToken: async () => 'me',
+  deviceId: async () => 'd',
+  offlineBaseUrl: 'https://o.example',
+  fetch: async (url) =>
+    String(url).endsWith('/v1/regions') ? catalogue() : Response.json({ token: 'a.b.c' }),
+});
+const outline: RegionOutline = {
+  ...{ region: 'ENC-bay', buildId: 'b1', cellCount: 1, cellsWithoutCoverage: [], extent: null },
+  ...{
+    polygons: [
+      [
+        [
+          [0, 0],
+          [1, 0],
+          [1, 1],
+          [0, 0],
+        ],
+      ],
+    ],
+    bbox: [0, 0, 1, 1],
+    tier: 'detail',
+  },
+};
+
+let root: Root;
+let drawings: readonly OutlineDrawing[];
+let props: OfflineRegionsProps;
+beforeEach(() => {
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+  drawings = [];
+  props = {
+    ...{ userId: 'u', view: 'list', lastPick: null, onViewChange: () => {} },
+    endpoints: endpointsWith(() => Response.json(SENT_CATALOGUE)),
+    onOutlines: (next) => {
+      drawings = next;
+    },
+    onShowOnChart: () => {},
+    outlineFetcher: async () => new Map([['ENC-bay', { kind: 'drawn', outline }]]),
+  };
+});
+afterEach(async () => {
+  act(() => root.unmount());
+  document.body.replaceChildren();
+  await hostPlatform.records.clear('offline_pack');
+});
+
+const show = (change: Partial<OfflineRegionsProps> = {}) => {
+  props = { ...props, ...change };
+  return act(async () => root.render(<OfflineRegions {...props} />));
+};
+const text = () => document.body.textContent ?? '';
+const says = (words: string) => act(() => vi.waitFor(() => expect(text()).toContain(words)));
+
+it.each<[string, Partial<OfflineRegionsProps>, string]>([
+  ['has no service', { endpoints: null }, 'Offline downloads are not available from this site.'],
+  ['has no user', { userId: null }, 'Sign in to see which regions'],
+  [
+    'asks a service that knows no regions',
+    { endpoints: endpointsWith(() => new Response(null, { status: 404 })) },
+    'the service it asks is not there',
+  ],
+  [
+    'asks a service that fails',
+    { endpoints: endpointsWith(() => new Response(null, { status: 500 })) },
+    'did not answer as expected',
+  ],
+  [
+    'may take nothing',
+    { endpoints: endpointsWith(() => Response.json({ bundles: [] })) },
+    'does not cover any regions',
+  ],
+])('a page that %s says so', async (_, change, words) => {
+  await show(change);
+  await says(words);
+  expect(document.querySelector('[data-choice]')).toBeNull();
+});
+
+it('picks on the chart what can be downloaded, and forgets it in the list', async () => {
+  await new PackStore(hostPlatform).put('u', packOf('ENC-cape'));
+  await show({ view: 'map' });
+  await says('Nothing selected.');
+  expect(text()).toContain('Select all of Merrow Coast');
+  await vi.waitFor(() => expect(drawings).toHaveLength(1));
+  await show({ lastPick: { region: 'cape', nonce: 1 } });
+  expect(text()).toContain('Nothing selected.');
+  await show({ lastPick: { region: 'ENC-bay', nonce: 2 } });
+  expect(text()).toContain('1 bundle selected · 24 MB');
+  expect(drawings).toMatchObject([{ pickId: 'bay', selected: true, focused: true }]);
+
+  await show({ view: 'list' });
+  expect(text()).not.toContain('selected');
+  expect(drawings).toEqual([]);
+  await show({ view: 'map' });
+  expect(text()).toContain('Nothing selected.');
+});
