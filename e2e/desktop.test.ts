@@ -184,10 +184,28 @@ it('starts again at once after it was killed, says so, and keeps what its pages 
   await killed.run(transact('readwrite', `put('yes', 'key')`));
   killed.process.kill('SIGKILL');
   await killed.ended;
-  expect(await start().run(transact('readonly', `get('key')`))).toBe('yes');
+  const again = start();
+  expect(await again.run(transact('readonly', `get('key')`))).toBe('yes');
   expect(log()).toMatch(
     new RegExp(`the previous session \\(pid ${killed.process.pid}, .*ended WITHOUT A QUIT`),
   );
+
+  // The copy that was made before this start counts now, and comes back when a page misses its records.
+  expect(await again.run('zuruDevivor.database.opened()')).toEqual({ status: 'ok', value: null });
+  await again.run(transact('readwrite', `delete('key')`));
+  again.process.kill('SIGKILL');
+  await again.ended;
+  const bereft = start();
+  expect(await bereft.run('zuruDevivor.database.takeBack()')).toMatchObject({ value: true });
+  await bereft.ended;
+  const successor = await vi.waitFor(
+    () =>
+      Number(/ (\d+) \[window\] a copy of .* damaged database/.exec(log())?.[1] ?? expect.fail()),
+    { timeout: 30_000 },
+  );
+  process.kill(successor, 'SIGKILL');
+  await vi.waitFor(() => expect(existsSync(`/proc/${successor}`)).toBe(false));
+  expect(await start().run(transact('readonly', `get('key')`))).toBe('yes');
 });
 
 it('says so when what shows its windows dies', async () => {

@@ -323,6 +323,19 @@ export interface PageSession {
   cacheSize(): Promise<number>;
   /** Forgets all of them, while a window is open; pages ask the network again. */
   clearCache(): Promise<void>;
+  /** Null until the application is ready. */
+  readonly databaseCopy: DatabaseCopy | null;
+}
+
+/** What the pages keep in their database, as it was before this start. */
+export interface DatabaseCopy {
+  /** The database has opened whole, and the copy with it: it takes the place of the last one. */
+  keep(): Promise<void>;
+  /** Has the last good copy take the database's place at the next start. False when there is none. */
+  takeBack(): Promise<boolean>;
+  /** When the copy was made that has taken the database's place at this start. */
+  readonly takenBackFrom: number | null;
+  forget(): Promise<void>;
 }
 
 export interface PageRequest {

@@ -40,6 +40,7 @@ import { takeProfile } from './profile/silent-copy.ts';
 import { StateFile } from './profile/state-file.ts';
 import { ChartRecoveries } from './recovery/chart-recovery.ts';
 import { watchChildProcesses } from './recovery/child-processes.ts';
+import { databaseHandlers } from './recovery/database-copy.ts';
 import { refusalOf, runSelfCheck, type SelfCheck, selfCheckIn } from './self-check/self-check.ts';
 import { startVerifyR2 } from './self-check/verify-r2.ts';
 import { startCrashReports } from './sessions/crash-dumps.ts';
@@ -201,6 +202,7 @@ async function startShell(
     ...visibilities.handlers,
     ...fullScreens.handlers,
     ...displayHandlers(displays),
+    ...databaseHandlers(shell),
     ...navLightsHandlers(shell.notifications),
     ...welcomeHandlers(application),
     ...NOT_BUILT_YET,

@@ -6,6 +6,7 @@ import { Emitter } from '../events.ts';
 import { waiting } from '../waiting.ts';
 import { type BrowserSetup, browserArguments, moreWindowArguments } from './arguments.ts';
 import { endOrphan, settleSettings } from './browser-data.ts';
+import { DatabaseCopies } from './database-copies.ts';
 import { ProtocolPipe, type Session } from './pipe.ts';
 
 const WINDOW_WAIT_MS = 30_000;
@@ -31,6 +32,8 @@ export class Browser extends Emitter<BrowserEvents> {
   #setup: Omit<BrowserSetup, 'reachable'> | null = null;
   /** Hosts that may be looked up from the next start on; null for any. */
   reachable: readonly string[] | null = null;
+  /** Null until the application is ready. */
+  databaseCopies: DatabaseCopies | null = null;
   readonly #expected = new Map<string, (target: string) => void>();
   readonly #owned = new Set<string>();
   readonly #developerTools = new Set<string>();
@@ -43,6 +46,7 @@ export class Browser extends Emitter<BrowserEvents> {
   prepare(program: string, setup: Omit<BrowserSetup, 'reachable'>): void {
     this.#program = program;
     this.#setup = setup;
+    this.databaseCopies = new DatabaseCopies(setup.dataFolder);
   }
 
   get running(): boolean {
@@ -146,6 +150,7 @@ export class Browser extends Emitter<BrowserEvents> {
     const { dataFolder, hidden } = setup;
     await endOrphan(dataFolder);
     settleSettings(dataFolder);
+    await this.databaseCopies?.prepare();
     const first = hidden
       ? ['--no-startup-window']
       : [`--window-size=${size.width},${size.height}`, `--app=${address}`];

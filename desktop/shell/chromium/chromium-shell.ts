@@ -161,6 +161,7 @@ export class ChromiumShell implements Shell {
   /** Ends the windows and all that served them; the process goes on. */
   async close(): Promise<void> {
     await this.#browser.close();
+    await this.#browser.databaseCopies?.end();
     this.power.stop();
     this.#lanes.close();
     this.#server.close();

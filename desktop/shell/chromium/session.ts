@@ -2,7 +2,7 @@ import { readdir, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { Protocol } from 'devtools-protocol';
 import { goneMeanwhile } from '../../../src/lib/dropped-failures.ts';
-import type { AnswerHead, PageAnswer, PageRequest, PageSession } from '../shell.ts';
+import type { AnswerHead, DatabaseCopy, PageAnswer, PageRequest, PageSession } from '../shell.ts';
 import type { Browser } from './browser.ts';
 import { cacheFolderIn, storageLockIn } from './browser-data.ts';
 import { APP_ORIGIN, PAGE_ORIGIN, toBrowser, toCore } from './origin.ts';
@@ -65,6 +65,10 @@ export class ChromiumSession implements PageSession {
       this.#applyHooks();
       this.#applyPermissions();
     });
+  }
+
+  get databaseCopy(): DatabaseCopy | null {
+    return this.#browser.databaseCopies;
   }
 
   get cacheFolder(): string {

@@ -180,6 +180,17 @@ export const DISPLAY_CHANNELS = {
   einkCandidates: 'zavo:displays:eink-candidates',
 } as const;
 
+/** Of the copy that is made of the pages' database before each start. */
+export const DATABASE_CHANNELS = {
+  /** The database has opened whole, and the copy counts. */
+  opened: 'zavo:database:opened',
+  /** Starts again with the last good copy; false when there is none. */
+  takeBack: 'zavo:database:take-back',
+  /** When the copy was made that this start began with, or null. */
+  takenBackFrom: 'zavo:database:taken-back-from',
+  forget: 'zavo:database:forget',
+} as const;
+
 export const BASEMAP_CHANNELS = {
   size: 'zavo:basemap:size',
   readRange: 'zavo:basemap:read-range',
@@ -267,6 +278,11 @@ export const REQUESTS = {
   [FULL_SCREEN_CHANNELS.state]: request([], value.isFullScreenState),
   [FULL_SCREEN_CHANNELS.exit]: request([], value.isFullScreenState),
   [DISPLAY_CHANNELS.einkCandidates]: request([], isAnything),
+
+  [DATABASE_CHANNELS.opened]: request([], isNull),
+  [DATABASE_CHANNELS.takeBack]: request([], isBoolean),
+  [DATABASE_CHANNELS.takenBackFrom]: request([], orNull(isNumber)),
+  [DATABASE_CHANNELS.forget]: request([], isNull),
 
   [BASEMAP_CHANNELS.size]: request([], isNumber),
   [BASEMAP_CHANNELS.readRange]: request([asNumber, asNumber], isBytes),

@@ -2,13 +2,8 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { GraphicsEvents, Shell, ShellWindow } from '../../shell/shell.ts';
 import { wordsOf } from '../channels/bridge-result.ts';
-import {
-  AUTO_RESTART_FILE,
-  autoRestartAllowed,
-  GpuWatch,
-  readRestartMark,
-  relaunchOptions,
-} from './gpu-watch.ts';
+import { AUTO_RESTART_FILE, autoRestartAllowed, GpuWatch, readRestartMark } from './gpu-watch.ts';
+import { startAgain } from './start-again.ts';
 
 const GPU_RESTART_OFFER = {
   type: 'warning',
@@ -121,16 +116,7 @@ class ChildProcessWatch {
   }
 
   #relaunch(why: string): void {
-    const { application } = this.#shell;
-    const options = relaunchOptions(
-      application.packaged,
-      application.arguments,
-      process.env.APPIMAGE,
-    );
-    const from = options.program === undefined ? '' : ` (from ${options.program})`;
-    console.log(`[gpu] ${why}${from}`);
-    application.relaunchAfterEnd(options);
-    application.quit();
+    startAgain(this.#shell.application, `[gpu] ${why}`);
   }
 }
 

@@ -2,6 +2,7 @@ import { membersOf } from '../../lib/records.ts';
 import { type AccountList, watchAccountList } from '../sync/account-list.ts';
 import type { NotFound } from '../sync/account-records.ts';
 import { type ActionResult, refused } from '../sync/action-result.ts';
+import { forgetKeptCount } from '../sync/kept-count.ts';
 import type { HostPlatform } from '../sync/platform.ts';
 import { announceRecordChange } from '../sync/record-changes.ts';
 import { parsePassage } from './parse-passage.ts';
@@ -135,6 +136,7 @@ export function passageStore({ records, kv }: Pick<HostPlatform, 'records' | 'kv
     },
 
     async clearAccount(userId) {
+      forgetKeptCount(userId);
       await records.clear('passage', passageKey(userId, ''));
       for (const keyOf of [openKey, tailKey, aheadKey]) await kv.remove(keyOf(userId));
       await announcePassages(userId, null);

@@ -8,6 +8,7 @@ import {
 import { forgetAcknowledgement } from '../auth/consent.ts';
 import type { AccountTrace } from '../auth/session-keeper.ts';
 import { rememberReturnTo } from '../return-to.ts';
+import { readDatabaseBridge } from '../sync/desktop-bridge.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
 
 /**
@@ -22,6 +23,7 @@ export const ACCOUNT_TRACES: readonly AccountTrace[] = [
   },
   { keptBy: 'device', forget: forgetRecords },
   { keptBy: 'device', forget: forgetAcknowledgement },
+  { keptBy: 'page', forget: () => readDatabaseBridge()?.forget() },
   { keptBy: 'page', forget: () => rememberReturnTo(null) },
 ];
 

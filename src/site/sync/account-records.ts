@@ -2,6 +2,7 @@ import { isRecord } from '../../lib/records.ts';
 import { type AccountList, watchAccountList } from './account-list.ts';
 import { type ActionResult, refused } from './action-result.ts';
 import type { AccountRecordEnvelope, Namespace } from './browser-database.ts';
+import { forgetKeptCount } from './kept-count.ts';
 import type { HostPlatform } from './platform.ts';
 import { announceRecordChange } from './record-changes.ts';
 
@@ -118,6 +119,7 @@ export function accountRecords<Kept extends { id: string }>(
       },
 
       async clearAccount(userId) {
+        forgetKeptCount(userId);
         await records.clear(namespace, keyOf(userId, ''));
         await changed(userId, null);
       },

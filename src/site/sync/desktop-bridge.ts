@@ -7,6 +7,7 @@ import type {
   Ask,
   AUTH_CHANNELS,
   BASEMAP_CHANNELS,
+  DATABASE_CHANNELS,
   DISPLAY_CHANNELS,
   FILE_CHANNELS,
   FULL_SCREEN_CHANNELS,
@@ -105,6 +106,9 @@ export type OvernightBridge = Omit<
   serveGrants(userId: string, handler: (job: unknown) => unknown): Unsubscribe;
 };
 
+/** The copy that the application has of the page's database. */
+export type DatabaseBridge = Operations<typeof DATABASE_CHANNELS>;
+
 /** Everything that the chart window's bridge script gives its page. */
 export type ChartWindowBridge = {
   kind: 'desktop';
@@ -120,6 +124,7 @@ export type ChartWindowBridge = {
   nmea: FeedOperations;
   navLights: NavLightsBridge;
   displays: Operations<typeof DISPLAY_CHANNELS>;
+  database: DatabaseBridge;
   fullScreen: FullScreenBridge;
   windowShown: WindowShownBridge;
   files: Operations<typeof FILE_CHANNELS>;
@@ -146,6 +151,7 @@ export type HostGpsBridge = { subscribe(handler: (message: unknown) => void): Un
 export type HostModeBridge = { open(): unknown; label: string };
 
 type Members = {
+  database: DatabaseBridge;
   menu: MenuBridge;
   overnight: OvernightBridge;
   nmea: NmeaBridge;
@@ -175,6 +181,7 @@ const NEEDED_OF_FEEDS = [
 
 /** The operations without which a member is of no use to its callers. */
 const NEEDED = {
+  database: ['opened', 'takeBack', 'takenBackFrom', 'forget'],
   menu: ['onOpenPanel', 'reportSurface'],
   overnight: [
     ...(['snapshot', 'enqueue', 'pause', 'resume', 'cancel', 'setWindow', 'settle'] as const),
@@ -226,6 +233,7 @@ export const readDesktopBasemap = (scope?: object) => readMember('basemap', scop
 export const readFullScreenBridge = (scope?: object) => readMember('fullScreen', scope);
 export const readNavigationBridge = (scope?: object) => readMember('recovery', scope);
 export const readNavLightsBridge = (scope?: object) => readMember('navLights', scope);
+export const readDatabaseBridge = (scope?: object) => readMember('database', scope);
 export const readDisplaysBridge = (scope?: object) => readMember('displays', scope);
 export const readWindowShownBridge = (scope?: object) => readMember('windowShown', scope);
 export const readHostNavBridge = (scope?: object) => readMember('hostNav', scope);

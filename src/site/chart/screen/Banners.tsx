@@ -1,10 +1,15 @@
 import { useState } from 'react';
+import { loadedQuietly } from '../../ui/loaded-later.tsx';
 import { BannerAction, ChartBanner } from '../frame/controls/ChartBanner.tsx';
 import { CUT_OFF_WORDS, RECONNECT_WORDS } from './access/access-error-words.ts';
 import type { ChartOrigin } from './access/use-chart-origin.ts';
 import type { TileRecovery } from './access/use-tile-recovery.ts';
 import { DisplayBanners } from './DisplayBanners.tsx';
 import { SETTINGS_COPY } from './settings/settings-words.ts';
+
+const LostRecords = loadedQuietly(() =>
+  import('./kept/LostRecords.tsx').then((module) => module.LostRecords),
+);
 
 /** Once put away it stays away until the chart is cut off again. */
 function CutOffBanner({ isCutOff }: { isCutOff: boolean }) {
@@ -59,6 +64,7 @@ export function Banners({
           }
         />
       )}
+      <LostRecords />
       <DisplayBanners />
     </>
   );
