@@ -22,7 +22,7 @@ beforeEach(async () => {
 afterEach(() => context.close());
 
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
-const heading = (name: string) => page.getByRole('heading', { name }).waitFor();
+const heading = (name: string) => page.getByRole('heading', { name, exact: true }).waitFor();
 
 async function signInAs(name: string): Promise<void> {
   await press('Continue with Apple');

@@ -176,7 +176,7 @@ it('starts the client without any network once a page has asked for it', async (
   await page.evaluate(() => window.trial.armOfflineShell());
   await expect.poll(() => page.evaluate(() => caches.has('zavo-shell-v1'))).toBe(true);
   await page.goto('/account');
-  await page.getByRole('heading', { name: 'Your account' }).waitFor();
+  await page.getByRole('heading', { name: 'Your account', exact: true }).waitFor();
   await page.goto('/admin/');
   await page.getByRole('heading', { name: 'Content' }).waitFor();
 
@@ -193,7 +193,7 @@ it('starts the client without any network once a page has asked for it', async (
 
   await stack.close();
   await page.goto('/account?from=sea');
-  await page.getByRole('heading', { name: 'Your account' }).waitFor();
+  await page.getByRole('heading', { name: 'Your account', exact: true }).waitFor();
 });
 
 it('draws in the desktop window what is stored, else the world, when nothing can be reached', async () => {

@@ -64,14 +64,15 @@ function moveSite(folder: string, from: number, to: number): void {
 /** Has a service fail on demand, or work again. */
 export async function order(
   service: string,
-  name: 'fault' | 'clear' | 'weather' | 'letter-pause' | 'pack',
+  name: 'fault' | 'clear' | 'weather' | 'letter-pause' | 'pack' | 'sql',
   input: object = {},
-): Promise<void> {
+): Promise<unknown> {
   const answer = await fetch(`${service}/__control/${name}`, {
     method: 'POST',
     body: JSON.stringify(input),
   });
   if (!answer.ok) throw new Error(await answer.text());
+  return answer.json();
 }
 
 async function buildTrialPage(
@@ -109,7 +110,7 @@ export async function signIn(page: Page): Promise<string> {
   await page.getByLabel('Name').fill('Tess Tide');
   await page.getByLabel('Email').fill(`tess-${randomUUID()}@example.com`);
   await page.getByRole('button', { name: 'Continue', exact: true }).click();
-  await page.getByRole('heading', { name: 'Your account' }).waitFor();
+  await page.getByRole('heading', { name: 'Your account', exact: true }).waitFor();
   return page.evaluate(() => {
     const kept = Object.keys(localStorage).find((key) => key.startsWith('dudariva.auth'));
     return JSON.parse(localStorage.getItem(kept ?? '') ?? '{}').user.id;

@@ -11,7 +11,7 @@ import { Accounts, type TokenLives } from './accounts.ts';
 import { Auth } from './auth.ts';
 import { type Call, Refusal, type Reply } from './call.ts';
 import { type ChartIndex, readChartIndex } from './charted/chart-index.ts';
-import { Database, isUnfitValue } from './database.ts';
+import { Database, isDatabaseError, isUnfitValue } from './database.ts';
 import { Mailbox } from './mail.ts';
 import { Redirects } from './redirects.ts';
 import { Rest } from './rest.ts';
@@ -68,7 +68,10 @@ export async function startBackend(
         if (typeof text !== 'string' || !Array.isArray(values)) {
           throw new RangeError('"text" must be a statement, "values" the list of its values');
         }
-        return (await database.own((sql) => sql.query(text, values))).rows;
+        const answer = await database.own((sql) => sql.query(text, values)).catch((error) => {
+          throw isDatabaseError(error) ? new RangeError(error.message) : error;
+        });
+        return answer.rows;
       },
     },
   });

@@ -83,18 +83,16 @@ export default function Account() {
       )}
       <AccountSection id="leaving">
         <SignOut usesGoogle={providersOf(user).includes('google')} signOut={signOut} />
-        {hasScreen('/account/delete') && (
-          <Panel title={WORDS.deletingTitle}>
-            <p>{WORDS.deletingNote}</p>
-            <Link to="/account/delete" className={buttonClass('outline')}>
-              {WORDS.deletingLink}
-            </Link>
-            <p className={styles.note}>{ACCOUNT_DATA_WORDS.deletionLocalNote}</p>
-            <p className={styles.note}>
-              {WORDS.cannotSignIn.before} <PrivacyMail /> {WORDS.cannotSignIn.after}
-            </p>
-          </Panel>
-        )}
+        <Panel title={WORDS.deletingTitle}>
+          <p>{WORDS.deletingNote}</p>
+          <Link to="/account/delete" className={buttonClass('outline')}>
+            {WORDS.deletingLink}
+          </Link>
+          <p className={styles.note}>{ACCOUNT_DATA_WORDS.deletionLocalNote}</p>
+          <p className={styles.note}>
+            {WORDS.cannotSignIn.before} <PrivacyMail /> {WORDS.cannotSignIn.after}
+          </p>
+        </Panel>
       </AccountSection>
       <LegalLinks />
     </div>

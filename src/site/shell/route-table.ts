@@ -25,6 +25,12 @@ export const ROUTES: readonly SiteRoute[] = [
   { path: '/auth/callback', auth: true, screen: () => import('../auth/AuthCallback.tsx') },
   { path: '/app/auth', auth: true, screen: () => import('../auth/AppAuthReturn.tsx') },
   { path: '/account', auth: true, site: true, screen: () => import('../account/Account.tsx') },
+  {
+    path: '/account/delete',
+    auth: true,
+    site: true,
+    screen: () => import('../account/AccountDelete.tsx'),
+  },
   // Until the site has a home page. The account page shows the way to the chart, or to sign in.
   { path: '/', redirect: '/account' },
   { path: '/navigational-charts', site: true, screen: () => import('../pages/MirlCharts.tsx') },

@@ -68,6 +68,10 @@ export function useReportOutbox(
 const change = (edit: (reports: Reports) => Reports): void =>
   writePreference(REPORT_OUTBOX, edit(readPreference(REPORT_OUTBOX)));
 
+/** Of an account that is gone: nobody could send them. */
+export const dropReportsOf = (userId: string): void =>
+  change((reports) => reports.filter((report) => report.user_id !== userId));
+
 const remove = (id: string): void => change((reports) => withoutReport(reports, id));
 
 const ofUser = (reports: Reports, userId: string | null): Reports =>

@@ -1,11 +1,13 @@
 import { GoTrueClient } from '@supabase/auth-js';
 import { PostgrestClient } from '@supabase/postgrest-js';
 import { AUTH_STORAGE_KEY, type MirroredStorage } from './session-storage.ts';
+import { type StorageBucket, storageBucket } from './storage-bucket.ts';
 
-/** The hosted backend, as far as the client speaks to it: who is signed in, and the tables. */
+/** The hosted backend, as far as the client speaks to it: who is signed in, the tables, the files. */
 export interface BackendClient {
   auth: GoTrueClient;
   from: PostgrestClient['from'];
+  bucket(name: string): StorageBucket;
 }
 
 export type BackendConfiguration = {
@@ -59,16 +61,19 @@ export function createMirlClient(
     storage,
     fetch: fetchByOwnClock,
   });
-  const tables = new PostgrestClient(`${base}/rest/v1`, {
-    headers: { apikey: anonKey },
-    async fetch(address, request) {
-      const { data } = await auth.getSession();
-      const headers = new Headers(request?.headers);
-      headers.set('Authorization', `Bearer ${data.session?.access_token ?? anonKey}`);
-      return fetch(address, { ...request, headers });
-    },
-  });
-  return { auth, from: tables.from.bind(tables) };
+  const asUser: typeof fetch = async (address, request) => {
+    const { data } = await auth.getSession();
+    const headers = new Headers(request?.headers);
+    headers.set('apikey', anonKey);
+    headers.set('Authorization', `Bearer ${data.session?.access_token ?? anonKey}`);
+    return fetch(address, { ...request, headers });
+  };
+  const tables = new PostgrestClient(`${base}/rest/v1`, { fetch: asUser });
+  return {
+    auth,
+    from: tables.from.bind(tables),
+    bucket: (name) => storageBucket(`${base}/storage/v1`, name, asUser),
+  };
 }
 
 /**

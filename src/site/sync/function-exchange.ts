@@ -13,6 +13,8 @@ export interface FunctionQuestion {
   parameters?: readonly (readonly [string, string | number | undefined])[];
   /** Posted as JSON. */
   body?: object;
+  /** "POST" for a question that is posted without a body. */
+  method?: 'GET' | 'POST';
   headers?: Record<string, string>;
   timeoutMs: number;
   signal?: AbortSignal;
@@ -56,7 +58,7 @@ const ended = (signal: AbortSignal): Promise<never> =>
 
 async function exchange(
   { functionsUrl, anonKey, accessToken, fetch: request = fetch }: FunctionAccess,
-  { name, parameters = [], body, headers }: FunctionQuestion,
+  { name, parameters = [], body, method = body ? 'POST' : 'GET', headers }: FunctionQuestion,
   signal: AbortSignal,
 ): Promise<Exchange> {
   const token = await accessToken();
@@ -66,7 +68,7 @@ async function exchange(
   );
   const query = given.length > 0 ? `?${new URLSearchParams(given)}` : '';
   const answer = await request(`${functionsUrl.replace(/\/+$/, '')}/${name}${query}`, {
-    method: body ? 'POST' : 'GET',
+    method,
     headers: {
       ...headers,
       ...(body && { 'content-type': 'application/json' }),

@@ -1,0 +1,185 @@
+import type { Browser, BrowserContext, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, inject, it } from 'vitest';
+import { DESKTOP, launchBrowser } from './support/browser.ts';
+import { openChart, prepareCharts } from './support/chart-screen.ts';
+import { order } from './support/trial-page.ts';
+
+const backend = inject('backendUrl');
+const BEN = 'bbbbbbbb-0000-4000-8000-000000000001';
+let browser: Browser;
+let context: BrowserContext;
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+  const place = { latitude: 42.355, longitude: -71.035, accuracy: 5 };
+  context = await browser.newContext({
+    ...{ ...DESKTOP, baseURL: inject('siteUrl') },
+    ...{ geolocation: place, permissions: ['geolocation'] },
+  });
+  await prepareCharts(context);
+});
+afterAll(() => browser.close());
+
+const sql = (text: string, ...values: unknown[]) =>
+  order(backend, 'sql', { text, values }) as Promise<Record<string, unknown>[]>;
+
+async function signIn(page: Page, name: string): Promise<string> {
+  const email = `${name.toLowerCase()}@leavers.example`;
+  await page.goto('/signin');
+  await page.getByRole('button', { name: 'Continue with Apple' }).click();
+  await page.getByLabel('Name').fill(`${name} Leaver`);
+  await page.getByLabel('Email').fill(email);
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await page.getByRole('heading', { name: 'Your account', exact: true }).waitFor();
+  const [user] = await sql('select id from auth.users where email = $1', email);
+  return String(user!.id);
+}
+
+/** A row in every table that a user can have one in, and photographs in two folders. */
+async function fillBackend(userId: string): Promise<void> {
+  for (const kind of ['waypoint_sync', 'route_sync', 'settings_sync']) {
+    await sql(
+      `insert into consent_event (id, user_id, kind, granted, occurred_at)
+       values (gen_random_uuid(), $1, $2, true, now())`,
+      ...[userId, kind],
+    );
+  }
+  const statements = [
+    `insert into waypoint values ($1, gen_random_uuid(), 'Reef', 1, 2, null, now(), now(), null, 1, 'd')`,
+    `insert into route values ($1, gen_random_uuid(), 'Home', '{}', now(), now(), null, 1, 'd')`,
+    `insert into user_setting values ($1, 'chart.theme', '"day"', now(), 'd')`,
+    `insert into cruise (user_id) values ($1)`,
+    `with made as (insert into passage (user_id) values ($1) returning id, user_id),
+       track as (insert into passage_track (passage_id, user_id) select id, user_id from made)
+     insert into passage_share (passage_id, recipient_user_id) select id, user_id from made`,
+    `insert into route_share (sharer_user_id, route_id) values ($1, gen_random_uuid())`,
+    `insert into crew_stats (user_id) values ($1)`,
+    `insert into crew_invite (id, user_id, token, kind)
+       select gen_random_uuid(), id, upper(left(md5(id::text), 16)), 'crew' from auth.users where id = $1`,
+    `insert into maintenance_entry (user_id) values ($1)`,
+    `insert into profile_sync values ($1, '211123456')`,
+    `insert into storage.objects (bucket_id, name) select 'maintenance-photos',
+       $1 || case when n <= 130 then '/engine/' else '/' end || n || '.jpg' from generate_series(1, 250) n`,
+  ];
+  for (const statement of statements) await sql(statement, userId);
+}
+
+/** How many rows of each table name the account. */
+async function tracesInBackend(userId: string): Promise<Record<string, number>> {
+  const tables = await sql(`select format('%I.%I', table_schema, table_name) as name
+    from information_schema.tables
+    where table_schema in ('public', 'auth', 'storage') and table_type = 'BASE TABLE'`);
+  const traces: Record<string, number> = {};
+  for (const { name } of tables) {
+    const rows = await sql(`select from ${name} t where position($1 in t::text) > 0`, userId);
+    if (rows.length > 0) traces[String(name)] = rows.length;
+  }
+  return traces;
+}
+
+/** Everything that the browser keeps for the site, as texts by their places. */
+const keptHere = (page: Page): Promise<Record<string, string>> =>
+  page.evaluate(async () => {
+    const kept: Record<string, string> = {};
+    for (const storage of [localStorage, sessionStorage]) {
+      for (const key of Object.keys(storage)) kept[key] = `${key} ${storage.getItem(key)}`;
+    }
+    const answerOf = <Value>(request: IDBRequest<Value>) =>
+      new Promise<Value>((resolve, reject) => {
+        request.onsuccess = () => resolve(request.result);
+        request.onerror = () => reject(request.error);
+      });
+    for (const { name = '' } of await indexedDB.databases()) {
+      const database = await answerOf(indexedDB.open(name));
+      for (const store of database.objectStoreNames) {
+        const rows = database.transaction(store).objectStore(store);
+        const [keys, values] = await Promise.all([
+          answerOf(rows.getAllKeys()),
+          answerOf(rows.getAll()),
+        ]);
+        for (const [index, key] of keys.entries()) {
+          kept[`${name}/${store}/${key}`] = `${key} ${JSON.stringify(values[index])}`;
+        }
+      }
+      database.close();
+    }
+    for (const name of await caches.keys()) {
+      const cache = await caches.open(name);
+      for (const { url } of await cache.keys()) kept[`${name} ${url}`] = url;
+    }
+    const list = async (folder: FileSystemDirectoryHandle, path: string): Promise<void> => {
+      for await (const [name, entry] of folder.entries()) {
+        if (entry.kind === 'directory')
+          await list(entry as FileSystemDirectoryHandle, `${path}${name}/`);
+        else kept[`file ${path}${name}`] = name;
+      }
+    };
+    await list(await navigator.storage.getDirectory(), '/');
+    return kept;
+  });
+
+it('leaves nothing of a deleted account, here or there, though another tab was recording for it', async () => {
+  const page = await context.newPage();
+  const userId = await signIn(page, 'Annabel');
+  await fillBackend(userId);
+  await page.getByRole('button', { name: 'Add a boat' }).click();
+  await page.getByLabel('Name', { exact: true }).fill('Annabel Lee');
+  await page.getByLabel('Draught (m)', { exact: true }).fill('1,8');
+  await page.getByLabel('Under-keel margin (m)').fill('0.5');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByRole('button', { name: /^Annabel Lee/ }).click();
+  // A press that comes at once could be a stray one.
+  await expect
+    .poll(async () => {
+      const use = page.getByRole('button', { name: 'Use these numbers' });
+      if (await use.isVisible()) await use.click();
+      return page.getByText('From ANNABEL LEE: 1.8 m draught + 0.5 m margin.').isVisible();
+    })
+    .toBe(true);
+
+  const chart = await context.newPage();
+  await openChart(chart, '?c=42.355,-71.035&z=13');
+  await chart.getByTestId('chart.recordStart').click();
+  await chart.getByTestId('chart.recording').waitFor();
+  // Somebody else's things on the same device.
+  await page.evaluate(async (ben) => {
+    const request = indexedDB.open('dudariva');
+    await new Promise((resolve) => (request.onsuccess = resolve));
+    const record = { id: 'b', name: 'Gull' };
+    const change = request.result.transaction('boat', 'readwrite');
+    change.objectStore('boat').put({ userId: ben, record }, `${ben}:b`);
+    await new Promise((resolve) => (change.oncomplete = resolve));
+    request.result.close();
+  }, BEN);
+  const namesHer = async () =>
+    Object.entries(await keptHere(page))
+      .filter(([, text]) => text.includes(userId) || text.includes('nnabel'))
+      .map(([place]) => place);
+  expect((await namesHer()).length).toBeGreaterThan(5);
+
+  // First the data alone: one table fails, and everything else is gone.
+  await page.goto('/account/delete');
+  await order(backend, 'fault', { path: '/rest/v1/crew_stats', method: 'DELETE', status: 500 });
+  await page.getByLabel('Type DELETE MY DATA to confirm').fill(' delete my data ');
+  await page.getByRole('button', { name: 'Delete my data permanently' }).click();
+  await page.getByText('this did not finish: crew statistics.').waitFor();
+  expect(await tracesInBackend(userId)).toEqual({
+    ...{ 'auth.users': 1, 'auth.identities': 1, 'auth.sessions': 1, 'public.profiles': 1 },
+    ...{ 'public.consent_event': 6, 'public.crew_stats': 1 },
+  });
+  // The other tab has no passage any more, and begins none by itself.
+  await chart.getByTestId('chart.recordStart').waitFor();
+  expect((await namesHer()).filter((place) => place.startsWith('dudariva/'))).toEqual([]);
+
+  await chart.getByTestId('chart.recordStart').click();
+  await chart.getByTestId('chart.recording').waitFor();
+  // The answer is lost on the way, and the page finds out.
+  await order(backend, 'fault', { path: '/functions/v1/delete-account', cutAfterBytes: 5 });
+  await page.getByLabel('Type DELETE to confirm').fill(' delete ');
+  await page.getByRole('button', { name: 'Delete my account permanently' }).click();
+  await page.getByRole('heading', { name: 'Your account has been deleted' }).waitFor();
+  await chart.getByRole('heading', { name: 'Sign in' }).waitFor();
+  expect(await tracesInBackend(userId)).toEqual({});
+  expect(await namesHer()).toEqual([]);
+  expect(Object.keys(await keptHere(page))).toContain(`dudariva/boat/${BEN}:b`);
+});

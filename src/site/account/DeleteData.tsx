@@ -1,0 +1,60 @@
+import { useState } from 'react';
+import type { MirlAuthContextValue } from '../auth/MirlAuthContext.tsx';
+import { hostPlatform } from '../sync/host-platform.ts';
+import { ConfirmedAct } from './ConfirmedAct.tsx';
+import type { DataDeletionOutcome } from './deletion-runs.ts';
+import { DELETION_WORDS } from './deletion-words.ts';
+import { Items } from './Items.tsx';
+
+const WORDS = DELETION_WORDS.data;
+
+/** Empties the account and keeps it. */
+export function DeleteData({ auth }: { auth: MirlAuthContextValue }) {
+  const [outcome, setOutcome] = useState<DataDeletionOutcome | null>(null);
+  const [isWorking, setWorking] = useState(false);
+  const run = async () => {
+    setWorking(true);
+    setOutcome(await deleteData());
+    setWorking(false);
+  };
+  return (
+    <section>
+      <h2>{WORDS.heading}</h2>
+      <p>{WORDS.introduction}</p>
+      <p>{WORDS.what}</p>
+      <Items heading={WORDS.keepsHeading} items={WORDS.keeps} level="h3" />
+      <p>{WORDS.devices}</p>
+      {outcome && <Outcome outcome={outcome} />}
+      {!outcome && (isWorking || (!auth.loading && auth.user)) && (
+        <ConfirmedAct words={WORDS} isWorking={isWorking} onAct={() => void run()} />
+      )}
+    </section>
+  );
+}
+
+function Outcome({ outcome }: { outcome: DataDeletionOutcome }) {
+  const { title } = WORDS[outcome.kind];
+  const text =
+    outcome.kind === 'partial' ? WORDS.partial.text(outcome.failed) : WORDS[outcome.kind].text;
+  return (
+    <p role={outcome.kind === 'done' ? 'status' : 'alert'}>
+      <strong>{title}</strong> {text}
+    </p>
+  );
+}
+
+async function deleteData(): Promise<DataDeletionOutcome> {
+  try {
+    const [{ currentSyncSession }, { deleteMyData }, { mirlClient }] = await Promise.all([
+      import('../sync/engine/sync-session.ts'),
+      import('./deletion-runs.ts'),
+      import('../sync/backend.ts'),
+    ]);
+    const session = await currentSyncSession();
+    if (!session || !mirlClient) return { kind: 'failed' };
+    return await deleteMyData(hostPlatform, session, mirlClient);
+  } catch (error) {
+    console.warn('[account] the data could not be deleted', error);
+    return { kind: 'failed' };
+  }
+}

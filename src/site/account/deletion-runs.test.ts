@@ -1,0 +1,52 @@
+// @vitest-environment happy-dom
+import 'fake-indexeddb/auto';
+import { afterEach, expect, it, vi } from 'vitest';
+import type { BackendClient } from '../sync/backend-client.ts';
+import { webPlatform } from '../sync/platform.ts';
+import { deleteMyData, requestAccountDeletion } from './deletion-runs.ts';
+import { deleteMaintenancePhotos } from './server-deletion.ts';
+
+afterEach(() => vi.restoreAllMocks());
+
+const GONE = { data: { user: null }, error: { name: 'AuthApiError', code: 'user_not_found' } };
+const ENDED = { data: { user: null }, error: { name: 'AuthSessionMissingError' } };
+const THERE = { data: { user: { id: 'ann' } }, error: null };
+const SILENT = { data: { user: null }, error: { name: 'AuthRetryableFetchError' } };
+
+it.each([
+  ['is done', [200, { deleted: true }], SILENT, null],
+  ['is refused', [200, { deleted: false }], SILENT, 'server'],
+  ['fails', [500, {}], THERE, 'server'],
+  ['is done though a gateway gave up', [504, {}], GONE, null],
+  ['was done by an earlier try', [401, {}], GONE, null],
+  ['is asked by an ended session', [401, {}], ENDED, 'unauthenticated'],
+  ['is not heard of, and was not done', null, THERE, 'unreachable'],
+  ['is not heard of at all', null, SILENT, 'unknown'],
+] as const)('a deletion that %s', async (_, answer, user, reason) => {
+  const access = {
+    ...{ functionsUrl: 'https://b/functions/v1/', anonKey: 'k', accessToken: async () => 't' },
+    fetch: async () => {
+      if (!answer) throw new TypeError('offline');
+      return new Response(JSON.stringify(answer[1]), { status: answer[0] });
+    },
+  };
+  const client = { auth: { getUser: async () => user } } as unknown as BackendClient;
+  expect(await requestAccountDeletion(access, client)).toBe(reason);
+  expect(await requestAccountDeletion(null, client)).toBe('unconfigured');
+});
+
+it('touches nothing else when the backend has deleted nothing', async () => {
+  const session = { userId: 'ann', accessToken: 't', restUrl: 'https://b/rest/v1/', anonKey: 'k' };
+  const answer = { status: 503, ok: false, json: null, text: '' };
+  const platform = { ...webPlatform, net: { request: async () => answer } };
+  await platform.records.put('boat', 'ann:b', { userId: 'ann', record: { id: 'b' } });
+  const bucket = vi.fn();
+  expect(await deleteMyData(platform, session, { bucket })).toEqual({ kind: 'failed' });
+  expect(bucket).not.toHaveBeenCalled();
+  expect(await platform.records.keys('boat')).toEqual(['ann:b']);
+});
+
+it('gives up on photographs that it may see and not remove', async () => {
+  const list = async () => [{ name: 'a.jpg', id: '1' }];
+  expect(await deleteMaintenancePhotos({ list, remove: async () => 0 }, 'ann')).toBe(false);
+});

@@ -1,0 +1,116 @@
+import { withinMs } from '../../lib/within-ms.ts';
+import {
+  type ConsentSlice,
+  ROUTE_SLICE,
+  SETTINGS_SLICE,
+  WAYPOINT_SLICE,
+  withdrawConsent,
+} from '../sync/engine/consent-records.ts';
+import type { SyncSession } from '../sync/engine/sync-session.ts';
+import type { HostPlatform } from '../sync/platform.ts';
+import type { BucketEntry, StorageBucket } from '../sync/storage-bucket.ts';
+
+/** A dead line behind a living router answers nothing at all. */
+const ANSWER_WAIT_MS = 30_000;
+
+const DEEPEST_FOLDER = 4;
+
+export const MAINTENANCE_PHOTO_BUCKET = 'maintenance-photos';
+
+const of = (column: string) => (userId: string) => `${column}=eq.${userId}`;
+const ofEither = (one: string, other: string) => (userId: string) =>
+  `or=(${one}.eq.${userId},${other}.eq.${userId})`;
+
+/** What the backend holds of a user, table by table. What hangs on other rows goes before them. */
+export const SERVER_DOMAINS: readonly {
+  table: string;
+  label: string;
+  filter(userId: string): string;
+}[] = [
+  { table: 'passage_share', label: 'shared passages', filter: of('recipient_user_id') },
+  { table: 'passage_track', label: 'recorded tracks', filter: of('user_id') },
+  { table: 'passage_crew', label: 'passage crew', filter: ofEither('user_id', 'crew_user_id') },
+  { table: 'route_share', label: 'shared routes', filter: of('sharer_user_id') },
+  { table: 'passage', label: 'passages', filter: of('user_id') },
+  { table: 'cruise', label: 'cruises', filter: of('user_id') },
+  { table: 'crew_connection', label: 'crew', filter: ofEither('skipper_id', 'crew_id') },
+  { table: 'crew_invite', label: 'invitations', filter: of('user_id') },
+  { table: 'crew_stats', label: 'crew statistics', filter: of('user_id') },
+  { table: 'maintenance_entry', label: 'maintenance records', filter: of('user_id') },
+  { table: 'profile_sync', label: 'profile', filter: of('user_id') },
+];
+
+/** What was uploaded with the user's consent, which ends first: nothing must come again. */
+export const CONSENT_DOMAINS: readonly { slice: ConsentSlice; label: string }[] = [
+  { slice: WAYPOINT_SLICE, label: 'waypoints' },
+  { slice: ROUTE_SLICE, label: 'routes' },
+  { slice: SETTINGS_SLICE, label: 'settings' },
+];
+
+export interface ServerDeletionReport {
+  ok: boolean;
+  emptied: string[];
+  failed: string[];
+}
+
+/** Empties one after the other; one that fails stops none of the others. */
+export async function deleteServerData(
+  platform: HostPlatform,
+  session: SyncSession,
+): Promise<ServerDeletionReport> {
+  const report: ServerDeletionReport = { ok: true, emptied: [], failed: [] };
+  const empty = async (label: string, act: () => Promise<{ ok: boolean }>) => {
+    const failed = { ok: false };
+    const { ok } = await withinMs(ANSWER_WAIT_MS, act(), () => failed).catch(() => failed);
+    (ok ? report.emptied : report.failed).push(label);
+    report.ok &&= ok;
+  };
+  for (const { slice, label } of CONSENT_DOMAINS) {
+    await empty(label, () => withdrawConsent(slice, platform, session));
+  }
+  for (const { table, label, filter } of SERVER_DOMAINS) {
+    const url = `${session.restUrl}${table}?${filter(encodeURIComponent(session.userId))}`;
+    const headers = restDeleteHeaders(session);
+    await empty(label, () => platform.net.request({ url, method: 'DELETE', headers }));
+  }
+  return report;
+}
+
+const restDeleteHeaders = ({ anonKey, accessToken }: SyncSession): Record<string, string> => ({
+  apikey: anonKey,
+  Authorization: `Bearer ${accessToken}`,
+  'Content-Type': 'application/json',
+  Prefer: 'return=minimal',
+});
+
+/**
+ * Removes the user's photographs, in whichever folder of theirs. A listing may give a part of them only,
+ * so it is asked for until nothing is left. False when something is.
+ */
+export async function deleteMaintenancePhotos(
+  bucket: StorageBucket,
+  userId: string,
+): Promise<boolean> {
+  try {
+    for (;;) {
+      const paths = await filesIn(bucket, userId);
+      if (paths.length === 0) return true;
+      // Rows that somebody may see and not remove would keep us here for ever.
+      if ((await bucket.remove(paths)) === 0) return false;
+    }
+  } catch (error) {
+    console.warn('[account] the photographs could not be deleted', error);
+    return false;
+  }
+}
+
+async function filesIn(bucket: StorageBucket, folder: string, depth = 0): Promise<string[]> {
+  const pathOf = ({ name }: BucketEntry) => `${folder}/${name}`;
+  const entries = await bucket.list(folder);
+  const files = entries.filter(({ id }) => id !== null).map(pathOf);
+  if (depth === DEEPEST_FOLDER) return files;
+  for (const each of entries.filter(({ id }) => id === null)) {
+    files.push(...(await filesIn(bucket, pathOf(each), depth + 1)));
+  }
+  return files;
+}
