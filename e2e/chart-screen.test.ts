@@ -22,7 +22,7 @@ beforeEach(async () => {
 afterEach(() => context.close());
 
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
-const heading = (name: string) => page.getByRole('heading', { name, exact: true }).waitFor();
+const heading = (name: string | RegExp) => page.getByRole('heading', { name }).waitFor();
 
 async function signInAs(name: string): Promise<void> {
   await press('Continue with Apple');
@@ -54,7 +54,7 @@ it('keeps its view in the address, and goes where a link leads', async () => {
   await prepareCharts(context);
   await page.goto('/signin');
   await signInAs('Mariner');
-  await heading('Your account');
+  await heading(/^Your account$/);
   await openChart(page, HARBOUR);
   await chartIsDrawn(page);
   const entries = await page.evaluate(() => history.length);
@@ -79,7 +79,7 @@ it('keeps the chart through a reload at sea, and says so', async () => {
   await prepareCharts(context);
   await page.goto('/signin');
   await signInAs('Offshore');
-  await heading('Your account');
+  await heading(/^Your account$/);
   await openChart(page, HARBOUR);
   // Tiles are stored from the moment on when the page has its worker.
   await page.waitForFunction(() => navigator.serviceWorker.controller);

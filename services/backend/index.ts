@@ -68,9 +68,11 @@ export async function startBackend(
         if (typeof text !== 'string' || !Array.isArray(values)) {
           throw new RangeError('"text" must be a statement, "values" the list of its values');
         }
-        const answer = await database.own((sql) => sql.query(text, values)).catch((error) => {
-          throw isDatabaseError(error) ? new RangeError(error.message) : error;
-        });
+        const answer = await database
+          .own((sql) => sql.query(text, values))
+          .catch((error) => {
+            throw isDatabaseError(error) ? new RangeError(error.message) : error;
+          });
         return answer.rows;
       },
     },

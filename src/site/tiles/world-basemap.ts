@@ -22,14 +22,17 @@ export function openWorldBasemap(): Promise<WorldBasemap | null> {
 async function open(): Promise<WorldBasemap | null> {
   const bridge = readDesktopBasemap();
   if (!bridge) return null;
-  const archive = await import('./embedded-basemap.ts');
-  const opened = await archive.openEmbeddedBasemap(bridge);
+  // Taken by name: as a whole, the module would cost every page one more file before its first picture.
+  const { openEmbeddedBasemap, mountEmbeddedBasemap, registerBasemapProtocol } = await import(
+    './embedded-basemap.ts'
+  );
+  const opened = await openEmbeddedBasemap(bridge);
   if (opened.kind === 'refused') {
     console.warn(`[basemap] the embedded world basemap was refused: ${opened.reason}`);
   }
   if (opened.kind !== 'open') return null;
-  archive.mountEmbeddedBasemap(opened.basemap);
-  await archive.registerBasemapProtocol();
+  mountEmbeddedBasemap(opened.basemap);
+  await registerBasemapProtocol();
   const { tiles, attribution, buildTag } = opened.basemap;
   return { tiles, attribution, buildTag };
 }
