@@ -50,7 +50,8 @@ it('says so between header and footer when there is no such page', async () => {
 });
 
 it('draws the frame of a page whose code is long in coming', async () => {
-  await page.route(/assets\/(?!index).*\.js$/, () => {});
+  // The bundler's own few lines may come beside the entry.
+  await page.route(/assets\/(?!index|rolldown-runtime).*\.js$/, () => {});
   await page.goto('/account', { waitUntil: 'commit' });
   await page.getByRole('banner').waitFor();
   await page.getByRole('status', { name: 'Loading the page' }).waitFor();

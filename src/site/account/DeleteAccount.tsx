@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { Link } from 'react-router';
 import type { MirlAuthContextValue } from '../auth/MirlAuthContext.tsx';
 import { signInPathWithReturn } from '../return-to.ts';
-import { hostPlatform } from '../sync/host-platform.ts';
 import { Button, buttonClass } from '../ui/Button.tsx';
 import { ConfirmedAct } from './ConfirmedAct.tsx';
 import type { AccountDeletionOutcome } from './deletion-runs.ts';
@@ -68,12 +67,8 @@ export function DeleteAccount({ auth }: { auth: MirlAuthContextValue }) {
 
 async function deleteAccount(userId: string): Promise<AccountDeletionOutcome> {
   try {
-    const [{ deleteMyAccount }, { pageFunctions }, { mirlClient }] = await Promise.all([
-      import('./deletion-runs.ts'),
-      import('../sync/page-functions.ts'),
-      import('../sync/backend.ts'),
-    ]);
-    return await deleteMyAccount(hostPlatform, userId, pageFunctions, mirlClient);
+    const here = await import('./delete-here.ts');
+    return await here.deleteAccount(userId);
   } catch (error) {
     // Its code could not be had.
     console.warn('[account] the account could not be deleted', error);

@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import type { MirlAuthContextValue } from '../auth/MirlAuthContext.tsx';
-import { hostPlatform } from '../sync/host-platform.ts';
 import { ConfirmedAct } from './ConfirmedAct.tsx';
 import type { DataDeletionOutcome } from './deletion-runs.ts';
 import { DELETION_WORDS } from './deletion-words.ts';
@@ -45,14 +44,8 @@ function Outcome({ outcome }: { outcome: DataDeletionOutcome }) {
 
 async function deleteData(): Promise<DataDeletionOutcome> {
   try {
-    const [{ currentSyncSession }, { deleteMyData }, { mirlClient }] = await Promise.all([
-      import('../sync/engine/sync-session.ts'),
-      import('./deletion-runs.ts'),
-      import('../sync/backend.ts'),
-    ]);
-    const session = await currentSyncSession();
-    if (!session || !mirlClient) return { kind: 'failed' };
-    return await deleteMyData(hostPlatform, session, mirlClient);
+    const here = await import('./delete-here.ts');
+    return await here.deleteData();
   } catch (error) {
     console.warn('[account] the data could not be deleted', error);
     return { kind: 'failed' };

@@ -22,17 +22,14 @@ export function openWorldBasemap(): Promise<WorldBasemap | null> {
 async function open(): Promise<WorldBasemap | null> {
   const bridge = readDesktopBasemap();
   if (!bridge) return null;
-  // Taken by name: as a whole, the module would cost every page one more file before its first picture.
-  const { openEmbeddedBasemap, mountEmbeddedBasemap, registerBasemapProtocol } = await import(
-    './embedded-basemap.ts'
-  );
-  const opened = await openEmbeddedBasemap(bridge);
+  const archive = await import('./embedded-basemap.ts');
+  const opened = await archive.openEmbeddedBasemap(bridge);
   if (opened.kind === 'refused') {
     console.warn(`[basemap] the embedded world basemap was refused: ${opened.reason}`);
   }
   if (opened.kind !== 'open') return null;
-  mountEmbeddedBasemap(opened.basemap);
-  await registerBasemapProtocol();
+  archive.mountEmbeddedBasemap(opened.basemap);
+  await archive.registerBasemapProtocol();
   const { tiles, attribution, buildTag } = opened.basemap;
   return { tiles, attribution, buildTag };
 }
