@@ -77,7 +77,7 @@ async function drawPort(): Promise<number> {
   const { outputFiles } = await build({
     stdin: {
       contents: `
-        export { MarkPainter } from './src/site/ais/vessels/mark-painter.ts';
+        export { VesselPainter } from './src/site/ais/vessels/vessel-painter.ts';
         export { planAisMarks } from './src/site/ais/vessels/ais-mark.ts';
         export { aisTarget } from './src/site/veverer/ais/ais-target.fixture.ts';`,
       resolveDir: PROJECT_ROOT,
@@ -98,7 +98,7 @@ async function drawPort(): Promise<number> {
 
 /** 500 vessels with names, on a flat chart that moves by a pixel with each frame. */
 const drawFrames = (frames: number): string => `(async () => {
-  const { MarkPainter, planAisMarks, aisTarget } = trial;
+  const { VesselPainter, planAisMarks, aisTarget } = trial;
   const targets = Array.from({ length: 500 }, (_, index) => aisTarget({
     mmsi: 244000000 + index, name: 'VESSEL ' + index, cogDegreesTrue: index % 360,
     longitude: (index % 25) * 0.056, latitude: Math.floor(index / 25) * 0.044,
@@ -111,7 +111,7 @@ const drawFrames = (frames: number): string => `(async () => {
     getPitch: () => 0, getVerticalFieldOfView: () => 36,
     getContainer: () => ({ clientWidth: 1440, clientHeight: 900 }),
   };
-  const painter = new MarkPainter(document.querySelector('main'));
+  const painter = new VesselPainter(document.querySelector('main'));
   painter.draw(map, scene, true);
   const times = [];
   for (shift = 1; shift <= ${frames}; shift += 1) {

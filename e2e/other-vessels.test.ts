@@ -112,7 +112,9 @@ it('shows what a vessel has told when its mark is pressed, until AIS is switched
   await app.run(`void (localStorage.setItem('zavo.chart.aisTargets', 'off'),
     dispatchEvent(new CustomEvent('zavo:chart-preference', {
       detail: { key: 'zavo.chart.aisTargets' } })))`);
-  await until(`document.querySelector('[data-sort]') === null && ${title} === undefined`);
+  await until(`document.querySelector('[data-mark^="vessel"]') === null && ${title} === undefined`);
+  // Her name is wiped off as well.
+  await until(`document.querySelector('canvas[data-night-watch]').width === 0`);
   // The beacon goes on sounding: its alert stands without the layer.
   await until(`document.querySelector('[data-kind="distress"]') !== null`);
 });

@@ -1,26 +1,24 @@
 import type { Map as RendererMap } from 'maplibre-gl';
-import {
-  type MouseEvent,
-  memo,
-  useCallback,
-  useEffect,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-} from 'react';
+import { type MouseEvent, memo, useMemo } from 'react';
 import { createPortal } from 'react-dom';
-import type { ScreenPoint } from '../../../lib/map/screen-view.ts';
+import { pointOnMap } from '../../chart/canvas/map-point.ts';
 import { useChartScreen } from '../../chart/frame/chart-screen.ts';
-import { useMapMoves } from '../../chart/overlays/use-map-moves.ts';
+import canvas from '../../chart/overlays/marks-on-map.module.css';
+import {
+  markIdOf,
+  nearestMark,
+  useMarkPlaces,
+  useMarksOnMap,
+} from '../../chart/overlays/use-marks-on-map.ts';
 import { usePlaceInMap } from '../../chart/overlays/use-place-in-map.ts';
 import { useDisplay } from '../../display/display-context.ts';
 import { nightWatchAttribute } from '../../display/night-watch-visibility.ts';
-import { pointerDistance } from '../../ui/pointer-tuning.ts';
+import { classes } from '../../ui/classes.ts';
 import { type AisSelection, useAis, useShownAis } from '../ais-context.tsx';
 import './ais-colours.css';
 import styles from './AisMarks.module.css';
 import { type AisMark, planAisMarks } from './ais-mark.ts';
-import { MarkPainter } from './mark-painter.ts';
+import { VesselPainter } from './vessel-painter.ts';
 
 /** The vessels, beacons and aids to navigation that AIS tells of, on the chart. */
 export function AisMarks() {
@@ -29,8 +27,7 @@ export function AisMarks() {
   return place && map && createPortal(<Marks map={map} />, place);
 }
 
-/** How often what can be pressed follows a chart that moves. */
-const PLACE_EVERY_MS = 200;
+const createPainter = (layer: HTMLElement) => new VesselPainter(layer);
 
 function Marks({ map }: { map: RendererMap }) {
   const { look } = useDisplay();
@@ -41,90 +38,65 @@ function Marks({ map }: { map: RendererMap }) {
     const selected = new Set(marks.filter((mark) => mark.mmsi === selection[sortOf(mark)]));
     return { marks, selected, look };
   }, [marks, selection, look]);
+  const places = useMarkPlaces();
+  const kept = useMarksOnMap(map, places, createPainter, scene);
 
-  const layer = useRef<HTMLDivElement>(null);
-  const painter = useRef<MarkPainter>(null);
-  const points = useRef<readonly (ScreenPoint | null)[]>([]);
-  const placedAt = useRef(0);
-  const draw = useCallback(
-    (chart: RendererMap, isStill = !chart.isMoving()) => {
-      if (!layer.current) return;
-      painter.current ??= new MarkPainter(layer.current);
-      points.current = painter.current.draw(chart, scene, isStill);
-      if (!isStill && performance.now() - placedAt.current < PLACE_EVERY_MS) return;
-      placedAt.current = performance.now();
-      placeButtons(layer.current, points.current);
-    },
-    [scene],
-  );
-  useMapMoves(map, draw);
-  useEffect(() => {
-    const settle = () => draw(map, true);
-    map.on('moveend', settle);
-    return () => void map.off('moveend', settle);
-  }, [map, draw]);
-
-  const latest = useRef({ marks, selection });
-  useLayoutEffect(() => {
-    latest.current = { marks, selection };
-  });
-  const press = useCallback(
-    (own: Pressed, event: MouseEvent) => {
-      const { marks, selection } = latest.current;
-      // Marks may lie over each other: a finger means the one it is nearest to.
-      const nearest =
-        event.detail > 0 && layer.current ? nearestTo(event, layer.current, points.current) : -1;
-      const mark = marks[nearest];
-      const { sort, mmsi } = mark ? { sort: sortOf(mark), mmsi: mark.mmsi } : own;
-      select({ vessel: null, aid: null, [sort]: selection[sort] === mmsi ? null : mmsi });
-    },
-    [select],
-  );
+  const press = (event: MouseEvent) => {
+    const own = marks.find(({ id }) => id === markIdOf(event));
+    const mark = own && event.detail > 0 ? nearestMark(marks, places, pointOnMap(map, event)) : own;
+    if (!mark) return;
+    const sort = sortOf(mark);
+    select({
+      ...{ vessel: null, aid: null },
+      [sort]: selection[sort] === mark.mmsi ? null : mark.mmsi,
+    });
+  };
   return (
-    <div ref={layer} className={styles.layer}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: hears for the marks within
+    // biome-ignore lint/a11y/useKeyWithClickEvents: a key on a button is a click as well
+    <div ref={places.layer} className={classes(canvas.layer, styles.layer)} onClick={press}>
       <canvas />
       <canvas {...nightWatchAttribute('aisTargetName')} />
-      {marks.map((mark) => (
-        <MarkButton
-          key={`${sortOf(mark)}${mark.mmsi}`}
-          sort={sortOf(mark)}
-          mmsi={mark.mmsi}
-          name={mark.name}
-          label={mark.label}
-          category={mark.look.kind === 'vessel' ? mark.look.category : undefined}
-          distress={mark.look.kind === 'distress' ? mark.look.mode : undefined}
-          isStale={mark.look.stale}
-          isSelected={scene.selected.has(mark)}
-          onPress={press}
-        />
-      ))}
+      <div className={canvas.buttons} data-at-rest>
+        {marks.map(
+          (mark) =>
+            (!kept || kept.has(mark.id)) && (
+              <MarkButton
+                key={mark.id}
+                id={mark.id}
+                name={mark.name}
+                label={mark.label}
+                category={mark.look.kind === 'vessel' ? mark.look.category : undefined}
+                distress={mark.look.kind === 'distress' ? mark.look.mode : undefined}
+                isStale={mark.look.stale}
+                isSelected={scene.selected.has(mark)}
+              />
+            ),
+        )}
+      </div>
     </div>
   );
 }
-
-type Pressed = { sort: keyof AisSelection; mmsi: number };
 
 const sortOf = ({ look }: AisMark): keyof AisSelection => (look.kind === 'aid' ? 'aid' : 'vessel');
 
 /** What a finger, the keyboard and a screen reader find of a mark; its picture is on the canvas. */
 const MarkButton = memo(function MarkButton({
-  sort,
-  mmsi,
+  id,
   name,
   label,
   category,
   distress,
   isStale,
   isSelected,
-  onPress,
-}: Pressed & {
+}: {
+  id: string;
   name: string;
   label: string | null;
   category?: string;
   distress?: string;
   isStale: boolean;
   isSelected: boolean;
-  onPress(pressed: Pressed, event: MouseEvent): void;
 }) {
   return (
     <button
@@ -132,33 +104,11 @@ const MarkButton = memo(function MarkButton({
       className={styles.mark}
       aria-label={name}
       aria-pressed={isSelected}
-      data-sort={sort}
+      data-mark={id}
       data-label={label}
       data-category={category}
       data-distress={distress}
       data-stale={isStale}
-      onClick={(event) => onPress({ sort, mmsi }, event)}
     />
   );
 });
-
-function placeButtons(layer: Element, points: readonly (ScreenPoint | null)[]): void {
-  for (const [index, button] of layer.querySelectorAll('button').entries()) {
-    const at = points[index];
-    button.hidden = !at;
-    if (at) button.style.transform = `translate(${Math.round(at.x)}px, ${Math.round(at.y)}px)`;
-  }
-}
-
-function nearestTo(
-  { clientX, clientY }: MouseEvent,
-  layer: Element,
-  points: readonly (ScreenPoint | null)[],
-): number {
-  const { left, top } = layer.getBoundingClientRect();
-  const press = { x: clientX - left, y: clientY - top };
-  const distances = points.map((at) =>
-    at ? pointerDistance(press, at) : Number.POSITIVE_INFINITY,
-  );
-  return distances.indexOf(Math.min(...distances));
-}

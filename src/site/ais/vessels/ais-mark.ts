@@ -21,6 +21,8 @@ export type AisLook =
 
 /** A vessel, beacon or aid on the chart. */
 export interface AisMark extends Position {
+  /** Of an aid and a vessel that send the same MMSI as well. */
+  id: string;
   mmsi: number;
   look: AisLook;
   /** The true direction of the bow; null for what never turns with the chart. */
@@ -50,7 +52,7 @@ export function planAisMarks(targets: readonly AisTarget[], aids: readonly AisAi
 
 function vesselMark(target: PlacedTarget): AisMark {
   const { mmsi, latitude, longitude } = target;
-  const place = { mmsi, latitude, longitude };
+  const place = { id: `vessel${mmsi}`, mmsi, latitude, longitude };
   const words = { label: aisMarkLabel(target), name: aisMarkName(target) };
   const stale = isStale(target);
   const distress = aisDistressOf(target);
@@ -73,6 +75,7 @@ function vesselMark(target: PlacedTarget): AisMark {
 }
 
 const aidMark = (aid: AisAid): AisMark => ({
+  id: `aid${aid.mmsi}`,
   mmsi: aid.mmsi,
   latitude: aid.latitude,
   longitude: aid.longitude,

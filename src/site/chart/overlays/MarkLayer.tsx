@@ -4,17 +4,15 @@ import {
   type MouseEvent,
   memo,
   type PointerEvent,
-  useCallback,
-  useEffect,
   useMemo,
   useRef,
   useState,
 } from 'react';
 import { createPortal } from 'react-dom';
 import type { Position } from '../../../lib/geodesy.ts';
-import { type ScreenPoint, screenView } from '../../../lib/map/screen-view.ts';
+import { screenView } from '../../../lib/map/screen-view.ts';
+import { classes } from '../../ui/classes.ts';
 import { useEscapeHandler } from '../../ui/escape-stack.tsx';
-import { pointerDistance } from '../../ui/pointer-tuning.ts';
 import { useAnnouncement } from '../../ui/use-announcement.ts';
 import { usePointerDrag } from '../../ui/use-pointer-drag.ts';
 import { formatPositionText } from '../../veverer/position/position-formats.ts';
@@ -22,10 +20,10 @@ import { placeUnder, pointOnMap } from '../canvas/map-point.ts';
 import { Crosshair } from './Crosshair.tsx';
 import styles from './MarkLayer.module.css';
 import { MARK_LAYER_WORDS as WORDS } from './mark-layer-words.ts';
-import { isShown, keptMarks } from './mark-places.ts';
+import canvas from './marks-on-map.module.css';
 import { nudgedPlace, validPlace } from './nudge.ts';
 import { type ChartMark, PinPainter, type PinScene } from './pin-painter.ts';
-import { useMapMoves } from './use-map-moves.ts';
+import { markIdOf, nearestMark, useMarkPlaces, useMarksOnMap } from './use-marks-on-map.ts';
 import { usePlaceInMap } from './use-place-in-map.ts';
 
 export interface MarkLayerProps extends Pick<PinScene, 'size' | 'look'> {
@@ -47,8 +45,7 @@ export function MarkLayer(props: MarkLayerProps) {
   return place && props.map && createPortal(<Marks {...props} map={props.map} />, place);
 }
 
-/** How often what can be pressed follows a chart that moves. */
-const PLACE_EVERY_MS = 200;
+const createPainter = (layer: HTMLElement) => new PinPainter(layer);
 
 function Marks({
   map,
@@ -61,12 +58,12 @@ function Marks({
   size,
   look,
 }: MarkLayerProps & { map: RendererMap }) {
-  const layer = useRef<HTMLDivElement>(null);
-  const points = useRef<readonly (ScreenPoint | null)[]>([]);
+  const places = useMarkPlaces();
+  const nearest = (event: { clientX: number; clientY: number }) =>
+    nearestMark(marks, places, pointOnMap(map, event));
   const { announcement, announce } = useAnnouncement();
   const { held, cancel, isDragging, grab, onKeyDown, wasDragged } = useMarkMove({
-    ...{ map, marks, onMove, announce },
-    nearest: (event) => marks[nearestTo(pointOnMap(map, event), points.current)],
+    ...{ map, marks, onMove, announce, nearest },
   });
   const scene = useMemo<PinScene>(
     () => ({
@@ -79,17 +76,14 @@ function Marks({
     }),
     [marks, held, selectedIds, ordinals, size, look],
   );
-  const kept = usePins(map, layer, points, scene);
+  const kept = useMarksOnMap(map, places, createPainter, scene);
 
   const press = (event: MouseEvent) => {
     const own = markIdOf(event);
     if (wasDragged()) return;
     if (own !== null) {
       event.stopPropagation();
-      // Pins may lie over each other: a finger means the one it is nearest to.
-      const nearest =
-        event.detail > 0 && marks[nearestTo(pointOnMap(map, event), points.current)]?.id;
-      onPick(nearest || own, event);
+      onPick((event.detail > 0 && nearest(event)?.id) || own, event);
     } else if (onDrop) void drop(placeUnder(map, pointOnMap(map, event)));
   };
   const drop = async (at: Position) => {
@@ -103,8 +97,8 @@ function Marks({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: hears for the marks within
     <div
-      ref={layer}
-      className={styles.layer}
+      ref={places.layer}
+      className={classes(canvas.layer, styles.layer)}
       data-movable={onMove !== undefined}
       data-dragging={isDragging}
       data-testid="chart.marks"
@@ -116,7 +110,7 @@ function Marks({
     >
       {onDrop && <div className={styles.ground} data-testid="chart.dropGround" />}
       <canvas />
-      <div className={styles.buttons}>
+      <div className={canvas.buttons} data-at-rest>
         {marks.map(
           (mark) =>
             (!kept || kept.has(mark.id)) && (
@@ -175,75 +169,6 @@ const MarkButton = memo(function MarkButton({
     />
   );
 });
-
-const markIdOf = ({ target }: { target: EventTarget }): string | null =>
-  target instanceof HTMLElement ? (target.dataset.mark ?? null) : null;
-
-/** Draws the pins and keeps their buttons in place; answers which marks need one, null for all. */
-function usePins(
-  map: RendererMap,
-  layer: React.RefObject<HTMLDivElement | null>,
-  points: React.RefObject<readonly (ScreenPoint | null)[]>,
-  scene: PinScene,
-): ReadonlySet<string> | null {
-  const [kept, setKept] = useState<ReadonlySet<string> | null>(null);
-  const painter = useRef<PinPainter>(null);
-  const placedAt = useRef(0);
-  /** The buttons stand where the pins of the latest picture do. */
-  const arePlaced = useRef(false);
-  const draw = useCallback(
-    (chart: RendererMap, isStill = !chart.isMoving()) => {
-      const canvas = layer.current?.querySelector('canvas');
-      const buttons = canvas?.nextElementSibling;
-      if (!layer.current || !canvas || !(buttons instanceof HTMLElement)) return;
-      painter.current ??= new PinPainter(layer.current, canvas);
-      const atRest = String(isStill || !chart.dragPan.isActive());
-      if (buttons.dataset.atRest !== atRest) buttons.dataset.atRest = atRest;
-      const shift = isStill ? null : painter.current.slide(chart, scene);
-      if (shift !== null) {
-        if (arePlaced.current) buttons.style.translate = shift;
-        return;
-      }
-      const startedAt = performance.now();
-      points.current = painter.current.draw(chart, scene, isStill);
-      painter.current.rest(startedAt);
-      arePlaced.current = isStill || startedAt - placedAt.current > PLACE_EVERY_MS;
-      if (!arePlaced.current) return;
-      placedAt.current = startedAt;
-      buttons.style.translate = '';
-      const { clientWidth: width, clientHeight: height } = chart.getContainer();
-      const focused = document.activeElement && markIdOf({ target: document.activeElement });
-      const inUse = [scene.heldId, focused];
-      setKept((before) => keptMarks(before, scene.marks, points.current, { width, height }, inUse));
-      const places = new Map(scene.marks.map(({ id }, index) => [id, points.current[index]]));
-      for (const button of layer.current.querySelectorAll<HTMLElement>('[data-mark]')) {
-        const at = places.get(button.dataset.mark ?? '');
-        const isVisible = at ? isShown(at, { width, height }) : false;
-        const visibility = isVisible ? 'visible' : 'hidden';
-        if (button.style.visibility !== visibility) button.style.visibility = visibility;
-        if (at && isVisible) button.style.translate = `${Math.round(at.x)}px ${Math.round(at.y)}px`;
-      }
-      painter.current.rest(startedAt);
-    },
-    [layer, points, scene],
-  );
-  useMapMoves(map, draw);
-  useEffect(() => {
-    const settle = () => draw(map, true);
-    // Buttons that have just come need their place as well.
-    if (kept) settle();
-    map.on('moveend', settle);
-    return () => void map.off('moveend', settle);
-  }, [map, draw, kept]);
-  return kept;
-}
-
-function nearestTo(press: ScreenPoint, points: readonly (ScreenPoint | null)[]): number {
-  const distances = points.map((at) =>
-    at ? pointerDistance(press, at) : Number.POSITIVE_INFINITY,
-  );
-  return distances.indexOf(Math.min(...distances));
-}
 
 interface HeldMark {
   id: string;

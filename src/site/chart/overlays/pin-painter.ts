@@ -1,7 +1,8 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { type ScreenPoint, screenView } from '../../../lib/map/screen-view.ts';
-import { tokenColour } from '../../ui/token-colour.ts';
 import { readableLabels } from './readable-labels.ts';
+import { emptyCanvas, type Sprite, Sprites } from './sprites.ts';
+import type { MarkPainter } from './use-marks-on-map.ts';
 
 export interface ChartMark {
   id: string;
@@ -33,7 +34,6 @@ const LABEL = { font: 12, pad: 3, awayPx: 10, mostLetters: 24 };
 /** More names than this could not be read anyway. */
 const MOST_NAMES = 300;
 const REACH_PX = 40;
-const MOST_SPRITES = 1000;
 /** A strip of this width at the edge of a picture that slides may lack its pins. */
 const EDGE_PX = 48;
 const REDRAW_MS = 150;
@@ -58,30 +58,22 @@ function drawnNow(map: RendererMap, scene: PinScene): Drawn {
   return { scene, restsUntil: 0, ...stance, middle: [lng, lat], x, y };
 }
 
-interface Sprite {
-  image: HTMLCanvasElement;
-  width: number;
-  height: number;
-}
-
 /**
  * Draws all pins in one picture over the map, so that thousands of marks cost a moving chart hardly
  * more than a few.
  */
-export class PinPainter {
-  readonly #layer: HTMLElement;
+export class PinPainter implements MarkPainter<PinScene> {
   readonly #canvas: HTMLCanvasElement;
-  #sprites = new Map<string, Sprite>();
-  #drawnFor = '';
-  #look: object | null = null;
+  readonly #sprites: Sprites;
   #named: ReadonlySet<string> = new Set();
-  readonly #colours = new Map<string, string>();
-  #font: string | null = null;
   #drawn: Drawn | null = null;
 
-  constructor(layer: HTMLElement, canvas: HTMLCanvasElement) {
-    this.#layer = layer;
+  /** Draws on the canvas of an element. */
+  constructor(layer: HTMLElement) {
+    const canvas = layer.querySelector('canvas');
+    if (!canvas) throw new Error('The pins have nothing to be drawn on');
     this.#canvas = canvas;
+    this.#sprites = new Sprites(layer);
   }
 
   /**
@@ -116,7 +108,8 @@ export class PinPainter {
     const { marks, selected, heldId, ordinals, size } = scene;
     const view = screenView(map);
     const points = marks.map(({ lat, lon }) => view.point({ latitude: lat, longitude: lon }));
-    const context = this.#clean(view.width, view.height, scene);
+    this.#sprites.madeFor(scene.look, size);
+    const context = emptyCanvas(this.#canvas, view, marks.length > 0);
     this.#drawn = drawnNow(map, scene);
     this.#canvas.style.translate = '';
     if (!context) return points;
@@ -165,47 +158,24 @@ export class PinPainter {
     return points;
   }
 
-  #clean(width: number, height: number, scene: PinScene): CanvasRenderingContext2D | null {
-    const scale = window.devicePixelRatio;
-    const isUsed = scene.marks.length > 0;
-    const [wide, high] = isUsed ? [Math.round(width * scale), Math.round(height * scale)] : [0, 0];
-    const canvas = this.#canvas;
-    if (canvas.width !== wide || canvas.height !== high) {
-      canvas.width = wide;
-      canvas.height = high;
-      canvas.style.width = `${wide / scale}px`;
-    }
-    const drawnFor = `${scale} ${scene.size}`;
-    if (this.#drawnFor !== drawnFor || this.#look !== scene.look) {
-      this.#sprites.clear();
-      this.#colours.clear();
-      this.#font = null;
-    }
-    this.#drawnFor = drawnFor;
-    this.#look = scene.look;
-    const context = isUsed ? canvas.getContext('2d') : null;
-    context?.setTransform(scale, 0, 0, scale, 0, 0);
-    context?.clearRect(0, 0, width, height);
-    return context;
-  }
-
   #pin(isChosen: boolean, { size }: PinScene): Sprite {
-    return this.#sprite(`pin ${isChosen}`, PIN.width * size, PIN.height * size, (context) => {
+    const measure = () => ({ width: PIN.width * size, height: PIN.height * size });
+    return this.#sprites.get(`pin ${isChosen}`, measure, (context) => {
       const path = new Path2D(PIN_PATH);
       context.scale(size, size);
       context.lineJoin = 'round';
-      context.strokeStyle = this.#colour('--mirl-background');
+      context.strokeStyle = this.#sprites.colour('--mirl-background');
       context.lineWidth = 4;
       context.globalAlpha = 0.6;
       context.stroke(path);
       context.globalAlpha = 1;
-      context.fillStyle = this.#colour(isChosen ? '--mirl-primary' : WAYPOINT_COLOUR);
+      context.fillStyle = this.#sprites.colour(isChosen ? '--mirl-primary' : WAYPOINT_COLOUR);
       context.fill(path);
       context.lineWidth = 1;
       context.stroke(path);
       context.beginPath();
       context.arc(PIN.tipX, PIN.headY, PIN.eyeRadius, 0, 2 * Math.PI);
-      context.fillStyle = this.#colour('--mirl-background');
+      context.fillStyle = this.#sprites.colour('--mirl-background');
       context.fill();
     });
   }
@@ -226,50 +196,26 @@ export class PinPainter {
   }
 
   #text(key: string, text: string, ground: string, ink: string, opacity: number): Sprite {
-    const known = this.#sprites.get(key);
-    if (known) return known;
-    this.#font ??= `600 ${LABEL.font}px ${getComputedStyle(this.#layer).fontFamily}`;
-    const font = this.#font;
-    const ruler = this.#canvas.getContext('2d');
-    if (ruler) ruler.font = font;
-    const width = (ruler?.measureText(text).width ?? 0) + 2 * LABEL.pad;
+    const font = this.#sprites.font(LABEL.font);
     const height = LABEL.font + 2 * LABEL.pad;
-    return this.#sprite(key, width, height, (context) => {
+    const measure = () => {
+      const ruler = this.#canvas.getContext('2d');
+      if (ruler) ruler.font = font;
+      return { width: (ruler?.measureText(text).width ?? 0) + 2 * LABEL.pad, height };
+    };
+    return this.#sprites.get(key, measure, (context, { width }) => {
       context.globalAlpha = opacity;
-      context.fillStyle = this.#colour(ground);
+      context.fillStyle = this.#sprites.colour(ground);
       context.beginPath();
       context.roundRect(0, 0, width, height, 3);
       context.fill();
       context.globalAlpha = 1;
-      Object.assign(context, { font, textBaseline: 'middle', fillStyle: this.#colour(ink) });
+      Object.assign(context, {
+        font,
+        textBaseline: 'middle',
+        fillStyle: this.#sprites.colour(ink),
+      });
       context.fillText(text, LABEL.pad, height / 2 + 0.5);
     });
-  }
-
-  #sprite(
-    key: string,
-    width: number,
-    height: number,
-    paint: (context: CanvasRenderingContext2D) => void,
-  ): Sprite {
-    const known = this.#sprites.get(key);
-    if (known) return known;
-    if (this.#sprites.size >= MOST_SPRITES) this.#sprites.clear();
-    const scale = window.devicePixelRatio;
-    const image = document.createElement('canvas');
-    image.width = Math.ceil(width * scale);
-    image.height = Math.ceil(height * scale);
-    const context = image.getContext('2d');
-    context?.scale(scale, scale);
-    if (context) paint(context);
-    const sprite = { image, width: image.width / scale, height: image.height / scale };
-    this.#sprites.set(key, sprite);
-    return sprite;
-  }
-
-  #colour(token: string): string {
-    const colour = this.#colours.get(token) ?? tokenColour(token, this.#layer);
-    this.#colours.set(token, colour);
-    return colour;
   }
 }

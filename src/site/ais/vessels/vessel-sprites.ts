@@ -1,3 +1,4 @@
+import type { Paint, Sprite, Sprites } from '../../chart/overlays/sprites.ts';
 import type { AisCategory } from '../../veverer/ais/vessel-category.ts';
 import type { AisLook, AisMark } from './ais-mark.ts';
 import {
@@ -8,16 +9,6 @@ import {
   VESSEL_SHAPES,
 } from './glyph-shapes.ts';
 
-/** A picture that is drawn again and again; sizes in pixels of the page. */
-export interface Sprite {
-  image: HTMLCanvasElement;
-  width: number;
-  height: number;
-}
-
-type Paint = (context: CanvasRenderingContext2D) => void;
-
-const MOST_SPRITES = 2000;
 const LABEL_PX = 11;
 /** Of the widest monospaced letters. */
 const LABEL_WIDTH_PX = 7;
@@ -25,17 +16,12 @@ const LABEL_WIDTH_PX = 7;
 const MARGIN_PX = 4;
 export const LABEL_MARGIN_PX = MARGIN_PX;
 
-/** The marks and names of vessels in the colours that the page has at the moment. */
-export class MarkSprites {
-  readonly #page: HTMLElement;
-  /** Pixels of the screen for each pixel of the page. */
-  readonly scale: number;
-  readonly #sprites = new Map<string, Sprite>();
-  readonly #colours = new Map<string, string>();
+/** How vessels, beacons and aids look on the chart, with their names. */
+export class VesselSprites {
+  readonly #sprites: Sprites;
 
-  constructor(page: HTMLElement, scale: number) {
-    this.#page = page;
-    this.scale = scale;
+  constructor(sprites: Sprites) {
+    this.#sprites = sprites;
   }
 
   get foreground(): string {
@@ -55,11 +41,15 @@ export class MarkSprites {
 
   brackets(): Sprite {
     const { size, path } = BRACKETS;
-    return this.#sprite('brackets', size, size, (context) => {
-      context.lineCap = 'square';
-      stroke(context, path, this.#colour('--mirl-background'), 2.25);
-      stroke(context, path, this.#colour('--mirl-foreground'), 1.25);
-    });
+    return this.#sprites.get(
+      'brackets',
+      () => ({ width: size, height: size }),
+      (context) => {
+        context.lineCap = 'square';
+        stroke(context, path, this.#colour('--mirl-background'), 2.25);
+        stroke(context, path, this.#colour('--mirl-foreground'), 1.25);
+      },
+    );
   }
 
   /** Null for a mark without a name. */
@@ -69,9 +59,12 @@ export class MarkSprites {
     const most = look.kind === 'aid' ? 22 : 18;
     const shown = text.length > most ? `${text.slice(0, most - 1)}…` : text;
     const ink = look.stale ? '--mirl-muted' : '--mirl-foreground';
-    const font = `600 ${LABEL_PX}px ${getComputedStyle(this.#page).fontFamily}`;
-    const width = shown.length * LABEL_WIDTH_PX + 2 * MARGIN_PX;
-    return this.#sprite(`${ink} ${shown}`, width, LABEL_PX + 2 * MARGIN_PX, (context) => {
+    const font = this.#sprites.font(LABEL_PX);
+    const measure = () => ({
+      width: shown.length * LABEL_WIDTH_PX + 2 * MARGIN_PX,
+      height: LABEL_PX + 2 * MARGIN_PX,
+    });
+    return this.#sprites.get(`${ink} ${shown}`, measure, (context) => {
       Object.assign(context, { font, textBaseline: 'middle', lineJoin: 'round', lineWidth: 3 });
       context.strokeStyle = this.#colour('--mirl-background');
       context.fillStyle = this.#colour(ink);
@@ -126,41 +119,15 @@ export class MarkSprites {
   }
 
   #shape(key: string, { width, height }: GlyphShape, paint: Paint): Sprite {
-    const [wide, high] = [width + 2 * MARGIN_PX, height + 2 * MARGIN_PX];
-    return this.#sprite(key, wide, high, (context) => {
+    const measure = () => ({ width: width + 2 * MARGIN_PX, height: height + 2 * MARGIN_PX });
+    return this.#sprites.get(key, measure, (context, size) => {
       context.translate(MARGIN_PX, MARGIN_PX);
-      paint(context);
+      paint(context, size);
     });
   }
 
-  #sprite(key: string, width: number, height: number, paint: Paint): Sprite {
-    const known = this.#sprites.get(key);
-    if (known) return known;
-    if (this.#sprites.size >= MOST_SPRITES) this.#sprites.clear();
-    const image = document.createElement('canvas');
-    image.width = Math.ceil(width * this.scale);
-    image.height = Math.ceil(height * this.scale);
-    const context = image.getContext('2d');
-    context?.scale(this.scale, this.scale);
-    if (context) paint(context);
-    const sprite = { image, width: image.width / this.scale, height: image.height / this.scale };
-    this.#sprites.set(key, sprite);
-    return sprite;
-  }
-
-  /** A canvas knows no style variables: an element on the page tells what they come to. */
-  #colour(token: string, category?: AisCategory): string {
-    const key = `${token} ${category}`;
-    const known = this.#colours.get(key);
-    if (known) return known;
-    const probe = document.createElement('i');
-    if (category) probe.dataset.aisCategory = category;
-    probe.style.color = `var(${token})`;
-    this.#page.append(probe);
-    const { color } = getComputedStyle(probe);
-    probe.remove();
-    this.#colours.set(key, color);
-    return color;
+  #colour(token: string, aisCategory?: AisCategory): string {
+    return this.#sprites.colour(token, aisCategory && { aisCategory });
   }
 }
 
