@@ -1,5 +1,5 @@
 /**
- * Draws the site's icons and its share card into the folder of static files:
+ * Draws the icons and the site's share card into the folder of static files:
  * `node --import tsx scripts/draw-site-artwork.ts`. Run it again when the mark changes, and change
  * the date in the icons' addresses in `index.html` with it.
  */
@@ -45,6 +45,8 @@ put(
 );
 put('favicon.png', await tile(960));
 put('apple-touch-icon.png', await tile(180));
+// The desktop application's own, for the menus of the system.
+put('../desktop/dudariva.png', await tile(512));
 put('favicon.ico', icon(await tile(48), 48));
 const card = shareCard();
 put('og/og-default.jpg', await draw(card, 1200, 630, 'jpeg'));

@@ -6,10 +6,11 @@ import { needRoom } from './disk-room.ts';
 import type { RunningService } from './service.ts';
 import { startSite } from './site/index.ts';
 import { TileTokens } from './tile-tokens.ts';
+import { startUpdates } from './updates/index.ts';
 import { startWeather } from './weather/index.ts';
 
 export interface StackOptions {
-  /** The site's port; the backend, the charts and the weather office take the three after it. */
+  /** The site's port; the backend, the charts, the weather office and the updates take those after it. */
   port: number;
   dataDir: string;
   /** Where the cut charts are kept; the data folder unless several stacks share them. */
@@ -62,6 +63,9 @@ export async function startStack(options: StackOptions): Promise<Stack> {
     const weather = await startWeather({ port: port + 3, pageOrigins: [siteOrigin] });
     running.push(weather);
     log(`Weather: ${weather.url}`);
+    const updates = await startUpdates({ port: port + 4, folder: join(dataDir, 'releases') });
+    running.push(updates);
+    log(`Updates: ${updates.url}`);
     const charts = await startCharts({
       port: port + 2,
       dataDir: options.chartsDir ?? dataDir,

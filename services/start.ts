@@ -9,7 +9,7 @@ const leave = () => process.exit(0);
 process.on('disconnect', leave);
 
 try {
-  if (!Number.isInteger(port) || port < 1 || port > 65_532) {
+  if (!Number.isInteger(port) || port < 1 || port > 65_531) {
     throw new Error(`PORT must be a port number, not "${process.env.PORT}".`);
   }
   const stack = await shareStack({

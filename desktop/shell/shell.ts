@@ -28,7 +28,6 @@ export interface Shell {
 
   // These come with the features that need them; an implementation without one leaves it out.
   readonly protectedStorage?: ProtectedStorage;
-  readonly loginItems?: LoginItems;
 }
 
 /** What draws the pages, for the log. */
@@ -499,9 +498,4 @@ export interface ProtectedStorage {
 export interface CrashReports {
   /** Keeps reports of crashed processes in this folder and sends them nowhere. Before `whenReady`. */
   start(folder: string): void;
-}
-
-export interface LoginItems {
-  read(): { openAtLogin: boolean; status: string };
-  set(openAtLogin: boolean): void;
 }

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { openShell } from '../shell/open.ts';
 import { OWN_PAGES } from '../shell/own-pages.ts';
-import type { Engine, Shell, ShellOptions, ShellWindow } from '../shell/shell.ts';
+import type { Application, Engine, Shell, ShellOptions, ShellWindow } from '../shell/shell.ts';
 import { Arrivals } from './arrivals/arrivals.ts';
 import { claimLinkScheme } from './arrivals/scheme-claim.ts';
 import { wordsOf } from './channels/bridge-result.ts';
@@ -24,10 +24,14 @@ import { ChartUse } from './instruments/chart-use.ts';
 import { feedHandlers, HARNESS_FEED_HANDLERS } from './instruments/feed-handlers.ts';
 import { InstrumentsWindow } from './instruments/instruments-window.ts';
 import { startNmea } from './instruments/start-nmea.ts';
+import { launchersFor } from './launchers/app-launchers.ts';
+import { LaunchQuestions } from './launchers/launch-questions.ts';
+import { LauncherPrompt } from './launchers/launcher-prompt.ts';
+import { loginItemFor } from './launchers/open-at-login.ts';
+import { runProgram } from './launchers/run-helper.ts';
 import { AppLog, LOG_DIRNAME, teeConsole } from './log/app-log.ts';
 import { ConsoleDigest, digestConsole } from './log/console-digest.ts';
 import { ApplicationMenu } from './menu/application-menu.ts';
-import * as developmentBuild from './menu/development-build.ts';
 import { HARNESS_OVERNIGHT, startOvernight } from './overnight/start-overnight.ts';
 import { CLIENT_PATH, ORIGIN, pageOf } from './pages/client-surfaces.ts';
 import { type BuildSettings, cspHosts, desktopCsp, hostsIn, siteOrigins } from './pages/csp.ts';
@@ -48,6 +52,8 @@ import { recordLaunch, recordQuitPaths } from './sessions/launch-record.ts';
 import { PRESENCE_MARKER, Presence } from './sign-in/presence.ts';
 import { ProviderSignIn } from './sign-in/sign-in.ts';
 
+import { createUpdater, type ReleaseSettings } from './updates/create-updater.ts';
+
 /** The folder of all files that the application ships: the world basemap lies there. */
 const SHIPPED_DIR = fileURLToPath(new URL('../../', import.meta.url));
 
@@ -66,8 +72,10 @@ export interface LaunchOptions {
   packaged: boolean;
   /** Asked only in the copy that is going to show a window. */
   surroundings(): Promise<Surroundings>;
-  /** What tests put in the place of a person and of the system. */
-  shell?: Pick<ShellOptions, 'answerBox' | 'machine' | 'position'>;
+  /** Of a build that can be updated. */
+  release?: ReleaseSettings;
+  /** What tests put in the place of a person, of the system and of the application's own folder. */
+  shell?: Partial<Pick<ShellOptions, 'answerBox' | 'machine' | 'position' | 'resources'>>;
 }
 
 /**
@@ -183,15 +191,30 @@ async function startShell(
   const fullScreens = new FullScreens();
   const consoleDigest = new ConsoleDigest();
   let chartWindow: ShellWindow | null = null;
+  const updater = createUpdater(shell, {
+    ...{ release: options.release, profile: profile.folder, site: siteOrigins(settings)[0] },
+    chartWindow: () => chartWindow,
+    onStatus: () => menu.draw(),
+  });
+  application.on('before-end', () => updater.install());
+  const { loginItem, launchers } = placesInSystem(application);
   const menu = new ApplicationMenu({
-    ...{ shell, instruments, presence, logDir, ...developmentBuild },
+    ...{ shell, instruments, presence, logDir, loginItem, launchers, updates: updater },
     chartWindow: () => chartWindow,
     onChartLeft: () => chartUse.setChartUse(null),
+    onLauncherSet: (added, state) => void launcherPrompt.recordMenuChange(added, state),
+  });
+  const launcherPrompt = new LauncherPrompt({
+    ...{ launchers, harness: selfCheck !== null, userData: profile.folder },
+    launch: new LaunchQuestions(),
+    ask: (box) => shell.dialogs.ask(chartWindow, box).answer,
+    changed: () => menu.refresh(),
   });
 
   answerPages(shell.channels, {
     ...arrivals.handlers,
     ...menu.handlers,
+    ...updater.handlers,
     ...signIn.handlers,
     ...fileHandlers(files, overnight.keepPaths),
     ...overnight.handlers,
@@ -204,7 +227,7 @@ async function startShell(
     ...displayHandlers(displays),
     ...databaseHandlers(shell),
     ...navLightsHandlers(shell.notifications),
-    ...welcomeHandlers(application),
+    ...welcomeHandlers(application, () => launcherPrompt.offer()),
     ...NOT_BUILT_YET,
   });
   const policy = desktopCsp(hosts, { connect: [trialPackStore] });
@@ -242,6 +265,7 @@ async function startShell(
 
   const firstWindow = openChartWindow();
   void logDisplays(displays);
+  if (!selfCheck) await Promise.all([loginItem.repair(), launchers?.repair()]);
   await menu.start();
   if (selfCheck) {
     const openInstruments = () => instruments.open();
@@ -249,13 +273,31 @@ async function startShell(
     const packStore = trialPackStore;
     return application.exit(await runSelfCheck(selfCheck, { ...around, packStore }));
   }
-  const firstPage = hasSeenWelcome(profile.folder) ? CLIENT_PATH : WELCOME_PATH;
+  const isFirstRun = !hasSeenWelcome(profile.folder);
+  const firstPage = isFirstRun ? WELCOME_PATH : CLIENT_PATH;
   await firstWindow.page.load(ORIGIN + firstPage).catch((error: unknown) => {
     // Closed before its page was there: the user has changed his mind, or the shell has said why.
     if (!firstWindow.destroyed) throw error;
   });
   void warnOfFullDisk(profile.folder, shell.dialogs, firstWindow);
   void purgePackCopies(session, profile.folder, packStores);
+  if (!isFirstRun) void launcherPrompt.offer();
+  void updater.start();
+}
+
+/** Where the system can open the application from. */
+function placesInSystem(application: Application) {
+  const { env, execPath, platform } = process;
+  const home = application.folder('home');
+  const host = { packaged: application.packaged, execPath, home, env, run: runProgram };
+  return {
+    loginItem: loginItemFor(platform, host),
+    launchers: launchersFor(platform, {
+      ...host,
+      desktopDir: application.folder('desktop'),
+      resourcesPath: application.folder('resources'),
+    }),
+  };
 }
 
 /** From here on everything that is said is kept, and no failure ends the application. */

@@ -1,6 +1,9 @@
+import { Browser } from '../../desktop/shell/chromium/browser.ts';
 import { ChromiumShell } from '../../desktop/shell/chromium/chromium-shell.ts';
-import type { MachineState, MenuEntry } from '../../desktop/shell/shell.ts';
+import type { Session } from '../../desktop/shell/chromium/pipe.ts';
+import type { MachineState, MenuEntry, ShellPage } from '../../desktop/shell/shell.ts';
 import { launch } from '../../desktop/src/main.ts';
+import type { ReleaseSettings } from '../../desktop/src/updates/create-updater.ts';
 
 // The desktop application as its starter runs it, on the client and the services of the tests. What
 // a test wants of its window comes as a message and is answered by one.
@@ -8,12 +11,13 @@ import { launch } from '../../desktop/src/main.ts';
 export interface Wish {
   id: number;
   /**
-   * Runs a script in the page of the chart window or of a later one, chooses an entry of the menu by
-   * its label, plugs the machine in or out, takes the chart window's picture, kills its page, or
-   * closes it.
+   * Runs a script in the page of the chart window or of a later one, clicks on the chart window where
+   * an element is that a script finds, chooses an entry of the menu by its label, plugs the machine in
+   * or out, takes the chart window's picture, kills its page, or closes it.
    */
   what:
     | { run: string; window?: number }
+    | { click: string }
     | { choose: string }
     | { machine: Partial<MachineState> }
     | 'capture'
@@ -23,6 +27,11 @@ export interface Wish {
 
 export type Fulfilment = { id: number; value: unknown } | { id: number; failure: string };
 
+export interface InstalledBuild {
+  release: ReleaseSettings;
+  resources: string;
+}
+
 let menu: readonly MenuEntry[] = [];
 const { setMenu } = ChromiumShell.prototype;
 ChromiumShell.prototype.setMenu = function (entries) {
@@ -30,13 +39,29 @@ ChromiumShell.prototype.setMenu = function (entries) {
   setMenu.call(this, entries);
 };
 
+/** The browser's own way to the chart window, which is the first one. */
+let firstPage: Session | null = null;
+const { attach } = Browser.prototype;
+Browser.prototype.attach = async function (target) {
+  const attached = await attach.call(this, target);
+  firstPage ??= attached.session;
+  return attached;
+};
+
 const machine: MachineState = { onBattery: false, online: true };
 const { siteFolder, ...settings } = JSON.parse(process.env.SURROUNDINGS ?? '{}');
+/** Of a copy that runs as an installed one does. */
+const installed: InstalledBuild | null = JSON.parse(process.env.INSTALLED ?? 'null');
 const shell = await launch({
   version: '1.2.3',
-  packaged: false,
+  packaged: installed !== null,
+  release: installed?.release,
   surroundings: async () => ({ siteFolder, settings }),
-  shell: { position: { latitude: 42.35, longitude: -71.03, accuracy: 12 }, machine },
+  shell: {
+    position: { latitude: 42.35, longitude: -71.03, accuracy: 12 },
+    machine,
+    ...(installed && { resources: installed.resources }),
+  },
 });
 
 process.on('message', async ({ id, what }: Wish) => {
@@ -52,6 +77,7 @@ process.on('message', async ({ id, what }: Wish) => {
       process.kill(pid, 'SIGKILL');
     } else if (what === 'capture')
       value = Buffer.from(await window.page.capture()).toString('base64');
+    else if ('click' in what) await click(window.page, what.click);
     else if ('machine' in what) {
       Object.assign(machine, what.machine);
       (shell as ChromiumShell).power.emit('supply-changed', undefined);
@@ -66,4 +92,17 @@ process.on('message', async ({ id, what }: Wish) => {
     process.send?.({ id, failure: String(error) } satisfies Fulfilment);
   }
 });
+/** As a person does it: a click that a script makes is another one. */
+async function click(page: ShellPage, element: string): Promise<void> {
+  const place = await page.run(`(() => {
+    const { x, y, width, height } = (${element}).getBoundingClientRect();
+    return { x: x + width / 2, y: y + height / 2 };
+  })()`);
+  const { x, y } = place as { x: number; y: number };
+  for (const type of ['mousePressed', 'mouseReleased'] as const)
+    await firstPage?.send('Input.dispatchMouseEvent', {
+      ...{ type, x, y, button: 'left', clickCount: 1 },
+    });
+}
+
 if (shell) process.send?.('ready');

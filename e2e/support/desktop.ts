@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 import type { MachineState } from '../../desktop/shell/shell.ts';
 import { PROJECT_ROOT } from '../../services/project-root.ts';
-import type { Fulfilment, Wish } from './desktop-app.ts';
+import type { Fulfilment, InstalledBuild, Wish } from './desktop-app.ts';
 
 /** A screen that nobody sees. Ends with the function that it answers. */
 export async function startDisplay(): Promise<{ display: string; end(): void }> {
@@ -28,6 +28,8 @@ export class DesktopApp {
     arguments?: string[];
     env: Record<string, string>;
     surroundings: { siteFolder: string } & Record<string, string>;
+    /** Runs it as an installed copy. */
+    installed?: InstalledBuild;
   }) {
     this.process = fork(
       join(PROJECT_ROOT, 'e2e', 'support', 'desktop-app.ts'),
@@ -39,6 +41,7 @@ export class DesktopApp {
           ...process.env,
           ...options.env,
           SURROUNDINGS: JSON.stringify(options.surroundings),
+          INSTALLED: JSON.stringify(options.installed ?? null),
         },
         stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
       },
@@ -55,6 +58,11 @@ export class DesktopApp {
   /** Runs a script in the page of the chart window, or of a later one, and answers its value. */
   async run(script: string, window = 0): Promise<unknown> {
     return this.#ask({ run: script, window });
+  }
+
+  /** Clicks in the chart window, as a person does, where the element of this script is. */
+  async click(element: string): Promise<void> {
+    await this.#ask({ click: element });
   }
 
   /** Chooses an entry of the application menu. */

@@ -1,8 +1,8 @@
 import { execFile } from 'node:child_process';
-import { mkdir, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import path from 'node:path';
 import { promisify } from 'node:util';
+import { execValue, writeEntryFile } from '../../../src/node/desktop-entry.ts';
 
 /**
  * Makes a command the handler of `{scheme}://` links on a Linux desktop, which knows programs by their
@@ -17,25 +17,16 @@ export async function claimLinks(
   const folder = path.join(data, 'applications');
   const entry = `${scheme}-links.desktop`;
   const type = `x-scheme-handler/${scheme}`;
-  await mkdir(folder, { recursive: true });
-  await writeFile(
+  await writeEntryFile(
     path.join(folder, entry),
     `[Desktop Entry]
 Type=Application
 Name=${name}
-Exec=${[command.program, ...command.arguments].map(entryWord).join(' ')} %u
+Exec=${[command.program, ...command.arguments].map(execValue).join(' ')} %u
 NoDisplay=true
 MimeType=${type};
 `,
+    0o644,
   );
   await promisify(execFile)('xdg-mime', ['default', entry, type]);
-}
-
-/** In quotes only where it must be: not every opener of links understands them. */
-function entryWord(word: string): string {
-  const plain = word.replace(/%/g, '%%');
-  if (/^[\w./@%:+=-]+$/.test(plain)) return plain;
-  const quoted = plain.replace(/["`$\\]/g, '\\$&');
-  // The entry's own reader takes one backslash of two away before it looks at the quotes.
-  return `"${quoted.replace(/\\/g, '\\\\')}"`;
 }

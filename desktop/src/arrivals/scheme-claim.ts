@@ -1,4 +1,5 @@
 import { resolve } from 'node:path';
+import { linuxTarget } from '../../../src/node/desktop-entry.ts';
 import { APP_LINK_SCHEME } from '../../../src/site/chart-address.ts';
 import type { Application } from '../../shell/shell.ts';
 import { wordsOf } from '../channels/bridge-result.ts';
@@ -39,7 +40,9 @@ export async function claimLinkScheme(application: Application): Promise<void> {
   try {
     if (!application.claimScheme) throw new Error('not on this system');
     const own = claim.kind === 'dev-opt-in' ? [resolve(argv[1] ?? '')] : [];
-    await application.claimScheme(APP_LINK_SCHEME, { program: execPath, arguments: own });
+    const target = linuxTarget(env, execPath);
+    if (target.kind === 'refused') throw new Error(target.why);
+    await application.claimScheme(APP_LINK_SCHEME, { program: target.path, arguments: own });
     if (claim.kind === 'dev-opt-in') console.warn(`[dudariva] ${TAKEN} ${GIVE_BACK}`);
   } catch (failure) {
     console.warn(`[dudariva] dudariva:// links do not come to this copy: ${wordsOf(failure)}`);

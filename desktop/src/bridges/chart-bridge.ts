@@ -27,13 +27,14 @@ import {
   type PushValue,
   READY_CHANNELS,
   SURFACE_CHANNEL,
+  UPDATE_CHANNELS,
   VISIBILITY_CHANNELS,
   WELCOME_CHANNELS,
 } from '../channels/channels.ts';
-import { NOT_HEARD_YET } from '../channels/not-built-yet.ts';
 import { platformName } from '../channels/platform-name.ts';
 import { ask, hear, invoke, tell } from './bridge-invoke.ts';
 import { startHeartbeat } from './heartbeat.ts';
+import { createUpdateStrip } from './update-strip.ts';
 import { WindowShown } from './window-shown.ts';
 
 /**
@@ -60,8 +61,12 @@ const news = new Emitter<{
 }>();
 const windowShown = new WindowShown();
 
+const updateStrip = createUpdateStrip(document, {
+  onAction: (id) => tell(UPDATE_CHANNELS.action, id),
+});
+
 hear<keyof typeof CHART_PUSHES>({
-  ...NOT_HEARD_YET,
+  [UPDATE_CHANNELS.view]: (view) => whenThereIsABody(() => updateStrip.render(view)),
   [OPEN_FILE_CHANNEL]: (file) => news.emit('openedFile', file),
   [CHART_LINK_CHANNEL]: (link) => news.emit('chartLink', link),
   [OPEN_PANEL_CHANNEL]: (panel) => news.emit('panel', panel),
@@ -207,6 +212,18 @@ const zuruDevivor = {
 } satisfies ChartWindowBridge;
 
 bridge.expose('zuruDevivor', zuruDevivor);
+
+let waiting: (() => void) | null = null;
+
+/** Does the last of what came before the page had a body, once it has one. */
+function whenThereIsABody(draw: () => void): void {
+  if (document.body) {
+    draw();
+    return;
+  }
+  if (!waiting) document.addEventListener('DOMContentLoaded', () => waiting?.(), { once: true });
+  waiting = draw;
+}
 
 /** A page that can't answer has no application for the asked user. */
 async function grant(handler: (job: unknown) => unknown, job: unknown): Promise<unknown> {

@@ -1,6 +1,7 @@
 import { createPrivateKey, randomBytes, X509Certificate } from 'node:crypto';
 import { expect, it } from 'vitest';
-import { selfSignedCertificate, spkiDer, spkiPin } from './hub-cert.ts';
+import { selfSignedCertificate, spkiDer } from '../../../src/node/certificate.ts';
+import { spkiPin } from './hub-cert.ts';
 import { b64url, sha256 } from './hub-encoding.ts';
 import {
   createHubIdentity,

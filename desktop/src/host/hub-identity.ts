@@ -1,6 +1,7 @@
 import { createPrivateKey, generateKeyPairSync, type KeyObject, randomUUID } from 'node:crypto';
 import { isFiniteNumber, isRecord, parseJson } from '../../../src/lib/records.ts';
-import { selfSignedCertificate, spkiPin } from './hub-cert.ts';
+import { selfSignedCertificate } from '../../../src/node/certificate.ts';
+import { spkiPin } from './hub-cert.ts';
 import { crockfordFromRandomBytes, isCrockford } from './hub-encoding.ts';
 
 const IDENTITY_VERSION = 1;

@@ -1,7 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { MenuEntry, Sender, ShellWindow } from '../../shell/shell.ts';
 import { ApplicationMenu, type MenuSurroundings } from './application-menu.ts';
-import * as developmentBuild from './development-build.ts';
 
 beforeEach(() => {
   vi.spyOn(console, 'log').mockReturnValue();
@@ -24,7 +23,10 @@ function started(around: Partial<MenuSurroundings> = {}) {
     instruments: { open: vi.fn() },
     presence: { allowed: false, siteHost: null, toggle: async () => {} },
     logDir: '/logs',
-    ...developmentBuild,
+    loginItem: { read: async () => ({ kind: 'off' }), set: vi.fn() },
+    launchers: null,
+    onLauncherSet: vi.fn(),
+    updates: { status: { kind: 'idle' }, checkNow: async () => {}, restart: () => {} },
     ...around,
   });
   const entry = (label: RegExp) =>
@@ -56,26 +58,16 @@ it('tells what became of a chosen file', async () => {
   );
 });
 
-it('shows how a check for updates ended, also when it failed', async () => {
-  const line = async (around?: Partial<MenuSurroundings>) => {
-    const { menu, entry } = started(around);
-    await menu.perform({ kind: 'check-updates' });
-    return entry(/^Update|^Up to/)?.label;
-  };
-  expect(await line()).toMatch(/^Updates unavailable — running from source/);
-  const install = () => {};
-  const check = () => Promise.reject(new Error('no answer'));
-  expect(await line({ updates: { install, check } })).toBe('Update check failed — no answer');
-});
-
 it('shows a setting of the system as it is after the change, with what the user must know', async () => {
-  const notice = { type: 'warning', message: 'Allow it in the settings.' } as const;
   const state = { kind: 'awaiting-approval' } as const;
-  const set = vi.fn(async () => ({ state, notice }));
+  const set = vi.fn(async () => ({ state, error: null }));
   const { menu, entry, ask } = started({ loginItem: { read: async () => ({ kind: 'off' }), set } });
   await menu.start();
   await menu.perform({ kind: 'toggle-open-at-login' });
   expect(set).toHaveBeenCalledWith(true);
   expect(entry(/at Login/)?.label).toContain('awaiting your approval');
-  expect(ask).toHaveBeenCalledWith(expect.anything(), notice);
+  expect(ask).toHaveBeenCalledWith(
+    expect.anything(),
+    expect.objectContaining({ message: 'DUDAriva is waiting for your approval to open at login.' }),
+  );
 });

@@ -1,45 +1,22 @@
 import type { MessageBox, Shell, ShellWindow } from '../../shell/shell.ts';
 import { deliverFile } from '../arrivals/opened-file.ts';
-import { wordsOf } from '../channels/bridge-result.ts';
 import { pushTo } from '../channels/broadcast.ts';
 import { OPEN_PANEL_CHANNEL, SURFACE_CHANNEL } from '../channels/channels.ts';
 import type { PageHandlers } from '../channels/page-handlers.ts';
+import { type Launchers, launcherNotice } from '../launchers/app-launchers.ts';
+import type { LoginItem } from '../launchers/login-item.ts';
+import { refusal } from '../launchers/open-at-login.ts';
 import type { Presence } from '../sign-in/presence.ts';
+import type { Updater } from '../updates/updater.ts';
 import {
   buildMenuTemplate,
   type Launcher,
   type LauncherReading,
+  type LauncherState,
   type LoginItemState,
   type MenuAction,
   toShellMenu,
 } from './app-menu.ts';
-import {
-  statusAfterCheck,
-  type UpdateCheckOutcome,
-  type UpdateStatus,
-  updateStatusLabel,
-} from './update-status.ts';
-
-/** Whether the application opens when its user logs in. */
-export interface LoginItem {
-  read(): Promise<LoginItemState>;
-  /** Answers what became of it, and what the user has to know. */
-  set(on: boolean): Promise<{ state: LoginItemState; notice: MessageBox | null }>;
-}
-
-/** The application's places in a Linux desktop. */
-export interface Launchers {
-  read(): Promise<LauncherReading>;
-  /** Answers what the user has to know. */
-  set(which: Launcher, add: boolean): Promise<MessageBox | null>;
-}
-
-export interface Updates {
-  /** Asks the feed once, and reports what it said before it offers anything. */
-  check(report: (outcome: UpdateCheckOutcome) => void): Promise<void>;
-  /** Quits, and installs what was downloaded. */
-  install(): void;
-}
 
 export interface MenuSurroundings {
   shell: Pick<Shell, 'application' | 'dialogs' | 'setMenu'>;
@@ -50,16 +27,17 @@ export interface MenuSurroundings {
   instruments: { open(): unknown };
   presence: Pick<Presence, 'allowed' | 'siteHost' | 'toggle'>;
   logDir: string;
-  loginItem: LoginItem;
-  launchers: Launchers | null;
-  updates: Updates;
+  loginItem: Pick<LoginItem, 'read' | 'set'>;
+  launchers: Pick<Launchers, 'read' | 'set'> | null;
+  /** The user has changed the entry in the system's menu. */
+  onLauncherSet(added: boolean, state: LauncherState): void;
+  updates: Pick<Updater, 'status' | 'checkNow' | 'restart'>;
   platform?: NodeJS.Platform;
 }
 
 /** The application menu. It is built anew, as a whole, whenever something that it shows has changed. */
 export class ApplicationMenu {
   readonly #around: MenuSurroundings;
-  #status: UpdateStatus = { kind: 'idle' };
   #chartOpen = false;
   #openAtLogin: LoginItemState = { kind: 'off' };
   #launchers: LauncherReading | null = null;
@@ -75,13 +53,13 @@ export class ApplicationMenu {
       if (!open) this.#around.onChartLeft();
       if (open === this.#chartOpen) return;
       this.#chartOpen = open;
-      this.#draw();
+      this.draw();
     },
   };
 
   async start(): Promise<void> {
     await this.refresh();
-    this.#draw();
+    this.draw();
   }
 
   /** The user may have changed these in the system's own settings. */
@@ -92,7 +70,7 @@ export class ApplicationMenu {
       loginItem.read(),
       launchers?.read() ?? null,
     ]);
-    if (JSON.stringify([this.#openAtLogin, this.#launchers]) !== before) this.#draw();
+    if (JSON.stringify([this.#openAtLogin, this.#launchers]) !== before) this.draw();
   }
 
   async perform(action: MenuAction): Promise<void> {
@@ -109,10 +87,10 @@ export class ApplicationMenu {
         if (window) await this.#openFile(window);
         return;
       case 'check-updates':
-        return this.#checkForUpdate();
+        return this.#around.updates.checkNow();
       case 'install-update':
         console.log('[update] Relaunch to Install Update pressed');
-        return this.#around.updates.install();
+        return this.#around.updates.restart();
       case 'instruments':
         instruments.open();
         return;
@@ -123,7 +101,7 @@ export class ApplicationMenu {
       }
       case 'toggle-presence':
         await presence.toggle();
-        return this.#draw();
+        return this.draw();
       case 'toggle-open-at-login':
         return this.#toggleOpenAtLogin();
       case 'toggle-launcher':
@@ -136,12 +114,13 @@ export class ApplicationMenu {
     return window?.destroyed ? null : window;
   }
 
-  #draw(): void {
-    const { shell, presence, platform = process.platform } = this.#around;
+  /** Also when the status of the updates has changed. */
+  draw(): void {
+    const { shell, presence, updates, platform = process.platform } = this.#around;
     const { name: appName, version } = shell.application;
     const template = buildMenuTemplate({
       ...{ appName, version, platform, siteHost: presence.siteHost },
-      status: this.#status,
+      status: updates.status,
       chartOpen: this.#chartOpen,
       presenceEnabled: presence.allowed,
       openAtLogin: this.#openAtLogin,
@@ -162,48 +141,22 @@ export class ApplicationMenu {
     if (path) await deliverFile(window, dialogs, path);
   }
 
-  async #checkForUpdate(): Promise<void> {
-    if (this.#status.kind === 'downloading' || this.#status.kind === 'verifying') {
-      console.log('[update] not checking: a download is under way');
-      return;
-    }
-    const downloaded = this.#status.kind === 'ready' ? this.#status.version : null;
-    let answered = false;
-    const take = (outcome: UpdateCheckOutcome) => {
-      answered = true;
-      this.#setStatus(statusAfterCheck(outcome, downloaded));
-    };
-    this.#setStatus({ kind: 'checking' });
-    try {
-      await this.#around.updates.check(take);
-    } catch (failure) {
-      const why = wordsOf(failure);
-      if (answered) console.error(`[updater] after the check: ${why}`);
-      else take({ kind: 'unanswered', why });
-    }
-  }
-
-  #setStatus(status: UpdateStatus): void {
-    const { version } = this.#around.shell.application;
-    if (status.kind !== this.#status.kind)
-      console.log(`[update] ${updateStatusLabel(status, version)}`);
-    this.#status = status;
-    this.#draw();
-  }
-
   async #toggleOpenAtLogin(): Promise<void> {
-    const { state, notice } = await this.#around.loginItem.set(this.#openAtLogin.kind !== 'on');
-    this.#openAtLogin = state;
-    this.#draw();
-    await this.#tell(notice);
+    const wanted = this.#openAtLogin.kind !== 'on';
+    const result = await this.#around.loginItem.set(wanted);
+    this.#openAtLogin = result.state;
+    this.draw();
+    await this.#tell(refusal(wanted, result));
   }
 
   async #toggleLauncher(which: Launcher): Promise<void> {
-    const { launchers } = this.#around;
+    const { launchers, onLauncherSet } = this.#around;
     if (!launchers || !this.#launchers) return;
-    const notice = await launchers.set(which, this.#launchers[which].kind !== 'added');
+    const wanted = this.#launchers[which].kind !== 'added';
+    const result = await launchers.set(which, wanted);
     await this.refresh();
-    await this.#tell(notice);
+    if (which === 'applications') onLauncherSet(wanted, result.state);
+    await this.#tell(launcherNotice(which, wanted, result));
   }
 
   async #tell(notice: MessageBox | null): Promise<void> {

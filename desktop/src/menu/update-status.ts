@@ -11,11 +11,17 @@ export type UpdateStatus =
   | { kind: 'verifying' }
   | { kind: 'ready'; version: string };
 
+/** How a download is getting on; "stopped" is one that ended without an update. */
+export type DownloadReport =
+  | { kind: 'downloading'; percent: number | null }
+  | { kind: 'verifying' }
+  | { kind: 'stopped'; version: string };
+
 /** What one check has learned. */
 export type UpdateCheckOutcome =
   | { kind: 'refused'; why: string }
   | { kind: 'unanswered'; why: string }
-  | { kind: 'answered'; found: { version: string } | null };
+  | { kind: 'answered'; found: { version: string; bytes?: number | null } | null };
 
 export function updateStatusLabel(status: UpdateStatus, currentVersion: string): string {
   switch (status.kind) {

@@ -24,6 +24,8 @@ export function hasSeenWelcome(profile: string): boolean {
 
 export const welcomeHandlers = (
   application: Pick<Application, 'folder' | 'openOutside'>,
+  /** What the user is asked between the first-run page and the chart. */
+  askFirst: () => Promise<unknown>,
   system: string = process.platform,
 ): HandlersOf<typeof WELCOME_CHANNELS> => ({
   [WELCOME_CHANNELS.complete]: async ({ page }) => {
@@ -34,6 +36,7 @@ export const welcomeHandlers = (
       // The chart matters more; the next launch asks again.
       console.error('[launch] the first run could not be noted down:', failure);
     }
+    await askFirst();
     await page.load(ORIGIN + CLIENT_PATH);
     return ok(null);
   },

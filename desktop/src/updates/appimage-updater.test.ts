@@ -1,0 +1,109 @@
+import * as fs from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { appImage } from './appimage.fixture.ts';
+import { verifyAppImageSync } from './appimage-signature.ts';
+import { VerifyingAppImageUpdater } from './appimage-updater.ts';
+import { RELEASE_KEY, SIGNATURES } from './signatures.fixture.ts';
+
+/** After so many changes of the disk the power is cut: nothing that comes later happens. */
+let power = Number.POSITIVE_INFINITY;
+
+vi.mock('node:fs', async (load) => {
+  const real = await load<typeof fs>();
+  const changes = ['copyFileSync', 'chmodSync', 'fsyncSync', 'renameSync', 'rmSync'] as const;
+  const cut = (name: (typeof changes)[number]) =>
+    [
+      name,
+      (...given: unknown[]) => {
+        power -= 1;
+        if (power > 0) return (real[name] as (...all: unknown[]) => unknown)(...given);
+        // The copy breaks off in the middle.
+        if (power === 0 && name === 'copyFileSync')
+          real.writeFileSync(
+            String(given[1]),
+            real.readFileSync(String(given[0])).subarray(0, 900),
+          );
+        throw new Error('the power is cut');
+      },
+    ] as const;
+  return { ...real, ...Object.fromEntries(changes.map(cut)) };
+});
+
+const release = (version: keyof typeof SIGNATURES) =>
+  appImage({ payload: `DUDAriva ${version}`, signature: SIGNATURES[version] });
+
+let folder: string;
+beforeEach(() => {
+  power = Number.POSITIVE_INFINITY;
+  folder = fs.mkdtempSync(join(tmpdir(), 'install-'));
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
+});
+afterEach(() => {
+  power = Number.POSITIVE_INFINITY;
+  fs.rmSync(folder, { recursive: true });
+});
+
+function running(name: string) {
+  const [path, download] = [join(folder, name), join(folder, 'download')];
+  fs.writeFileSync(path, release('1.2.3'), { mode: 0o755 });
+  fs.writeFileSync(download, release('1.3.0'));
+  const onMoved = vi.fn();
+  const updater = new VerifyingAppImageUpdater({
+    ...{ path, version: '1.2.3', keys: [RELEASE_KEY], onMoved },
+  });
+  return { path, download, onMoved, updater };
+}
+
+it('puts the new version in the place of the old one, or under its own name', () => {
+  const plain = running('DUDAriva.AppImage');
+  expect(plain.updater.install(plain.download, '1.3.0')).toEqual({ program: plain.path });
+  expect(fs.readFileSync(plain.path)).toEqual(release('1.3.0'));
+  expect(fs.statSync(plain.path).mode & 0o111).toBe(0o111);
+  expect(plain.onMoved).not.toHaveBeenCalled();
+
+  const named = running('DUDAriva-1.2.3.AppImage');
+  const program = join(folder, 'DUDAriva-1.3.0.AppImage');
+  expect(named.updater.install(named.download, '1.3.0')).toEqual({ program });
+  expect(named.onMoved).toHaveBeenCalledWith(named.path, program);
+  expect(fs.readdirSync(folder).toSorted()).toEqual([
+    'DUDAriva-1.3.0.AppImage',
+    'DUDAriva.AppImage',
+  ]);
+});
+
+it('leaves the old version where the new one was changed or has no room', async () => {
+  const { path, download, updater } = running('DUDAriva.AppImage');
+  fs.appendFileSync(download, 'more');
+  await expect(updater.judge(download, '1.3.0')).rejects.toMatchObject({
+    message:
+      'DUDAriva 1.3.0 was not installed: the data is not what was signed — it changed after signing',
+    code: 'ERR_UPDATER_INVALID_SIGNATURE',
+  });
+  expect(updater.install(download, '1.3.0')).toBeNull();
+  fs.writeFileSync(download, release('1.3.0'));
+  power = 1;
+  expect(updater.install(download, '1.3.0')).toBeNull();
+  expect(fs.readFileSync(path)).toEqual(release('1.2.3'));
+  expect(fs.existsSync(download)).toBe(true);
+});
+
+it.each(Array.from({ length: 12 }, (_, index) => index + 1))(
+  'leaves a whole application when the power is cut at change %i of the disk',
+  (change) => {
+    const { download, updater } = running('DUDAriva-1.2.3.AppImage');
+    power = change;
+    try {
+      updater.install(download, '1.3.0');
+    } catch {
+      // Nobody is there to hear it.
+    }
+    power = Number.POSITIVE_INFINITY;
+    const applications = fs.readdirSync(folder).filter((name) => name.endsWith('.AppImage'));
+    expect(applications.length).toBeGreaterThan(0);
+    for (const name of applications)
+      expect(verifyAppImageSync(join(folder, name), [RELEASE_KEY]).kind).toBe('signed');
+  },
+);

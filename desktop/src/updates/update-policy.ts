@@ -1,0 +1,107 @@
+import { isRecord, parseJson } from '../../../src/lib/records.ts';
+
+/** What decides whether this copy may look for updates. */
+export interface UpdateEnvironment {
+  /** It runs from its installed package, not from a source tree. */
+  packaged: boolean;
+  /** Null when that can't be told. */
+  signed: boolean | null;
+  signedWhy: string | null;
+  feedUrl: string | null;
+  releaseDomain: string;
+  /** The user's own choice. */
+  userEnabled: boolean;
+}
+
+export interface FoundUpdate {
+  version: string;
+  bytes: number | null;
+}
+
+export type UpdateDecision =
+  { kind: 'none'; why: string } | { kind: 'check' } | ({ kind: 'offer' } & FoundUpdate);
+
+/** The least time between two checks that nobody asked for. */
+export const RECHECK_INTERVAL_MS = 6 * 3_600_000;
+
+/** In the profile folder; only read here. */
+export const PREF_FILE = 'update-preference.json';
+
+/** What is wrong with an address that an update would come from. */
+export function feedProblems(address: string | null, releaseDomain: string): string[] {
+  if (address === null || address.trim() === '') return ['no update feed is configured'];
+  if (!URL.canParse(address)) return [`update feed is not a URL: ${address}`];
+  const { protocol, hostname } = new URL(address);
+  const isOurs = hostname === releaseDomain || hostname.endsWith(`.${releaseDomain}`);
+  return [
+    ...(protocol === 'https:' ? [] : [`update feed must be https, got ${protocol.slice(0, -1)}`]),
+    ...(isOurs ? [] : [`update feed host is not a ${releaseDomain} host: ${hostname}`]),
+  ];
+}
+
+export function decideUpdateAction(environment: UpdateEnvironment): UpdateDecision {
+  const { packaged, signed, signedWhy, feedUrl, releaseDomain, userEnabled } = environment;
+  const none = (why: string) => ({ kind: 'none', why }) as const;
+  if (!packaged) return none('running from source; a dev build is not updatable');
+  if (signed !== true) {
+    const usual =
+      signed === null
+        ? 'code signature could not be verified; an unknown signature is treated as absent'
+        : 'this build is not signed, so it cannot verify its successor';
+    return none(signedWhy ?? usual);
+  }
+  const problems = feedProblems(feedUrl, releaseDomain);
+  if (problems.length > 0) return none(problems.join('; '));
+  return userEnabled ? { kind: 'check' } : none('the user has not turned update checks on');
+}
+
+/** `downloaded`: the version that already waits for the end of this launch. */
+export function decideOnFound(
+  environment: UpdateEnvironment,
+  found: FoundUpdate | null,
+  downloaded: string | null,
+): UpdateDecision {
+  if (!found) return { kind: 'none', why: 'no newer version' };
+  const gate = decideUpdateAction(environment);
+  if (gate.kind === 'none') return gate;
+  return found.version === downloaded
+    ? { kind: 'none', why: `${downloaded} is already downloaded and installs at quit` }
+    : { kind: 'offer', ...found };
+}
+
+export const megabytes = (bytes: number): string => `${Math.round(bytes / 1_000_000)} MB`;
+
+export const offerText = ({ version, bytes }: FoundUpdate): string =>
+  `DUDAriva ${version} is available${bytes === null ? '' : ` — ${megabytes(bytes)}`}.`;
+
+/** Who has put an offer away is left alone for the rest of the launch. */
+export const shouldRecheck = (
+  last: number | null,
+  now: number,
+  dismissed: boolean,
+  intervalMs = RECHECK_INTERVAL_MS,
+): boolean => !dismissed && (last === null || now - last >= intervalMs);
+
+/** Checks are on unless the preference file turns them off. */
+export function checksEnabled(preference: string | null): boolean {
+  const read = parseJson(preference);
+  return !isRecord(read) || read.checks !== false;
+}
+
+/** Whether one version comes after another: the numbers decide, then a release beats its trials. */
+export function isNewer(version: string, than: string): boolean {
+  const [one, other] = [partsOf(version), partsOf(than)];
+  if (!one || !other) return false;
+  for (const [index, number] of one.numbers.entries()) {
+    const against = other.numbers[index] ?? 0;
+    if (number !== against) return number > against;
+  }
+  if (one.trial === other.trial) return false;
+  if (one.trial === '' || other.trial === '') return one.trial === '';
+  return one.trial.localeCompare(other.trial, 'en', { numeric: true }) > 0;
+}
+
+function partsOf(version: string): { numbers: number[]; trial: string } | null {
+  const [, numbers, trial = ''] = /^v?(\d+\.\d+\.\d+)(?:-([\w.-]+))?(?:\+.*)?$/.exec(version) ?? [];
+  return numbers === undefined ? null : { numbers: numbers.split('.').map(Number), trial };
+}

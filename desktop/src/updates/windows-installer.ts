@@ -1,0 +1,28 @@
+import { spawn } from 'node:child_process';
+import type { Runner } from '../launchers/run-helper.ts';
+import type { Installer } from './update-client.ts';
+import { INVALID_SIGNATURE } from './update-progress.ts';
+import { authenticode, signatureProblem } from './windows-publisher.ts';
+
+/** Has the downloaded installer replace the application, once it is known who signed it. */
+export const windowsInstaller = (
+  publishers: readonly string[],
+  run: Runner,
+  start = startApart,
+): Installer => ({
+  async judge(file, version) {
+    const reason = signatureProblem(await authenticode(file, run), publishers);
+    if (reason === null) return;
+    throw Object.assign(new Error(`DUDAriva ${version} was not installed: ${reason}`), {
+      code: INVALID_SIGNATURE,
+    });
+  },
+  install(file, _version, restarts) {
+    start(file, ['--updated', '/S', ...(restarts ? ['--force-run'] : [])]);
+    return { program: null };
+  },
+});
+
+function startApart(program: string, words: string[]): void {
+  spawn(program, words, { detached: true, stdio: 'ignore' }).unref();
+}

@@ -1,0 +1,122 @@
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  writeFileSync,
+} from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, inject, it } from 'vitest';
+import { appImage } from '../desktop/src/updates/appimage.fixture.ts';
+import { RELEASE_KEY, SIGNATURES } from '../desktop/src/updates/signatures.fixture.ts';
+import { startUpdates, type UpdateService } from '../services/updates/index.ts';
+import { DesktopApp, startDisplay } from './support/desktop.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'updates-'));
+const place = (...names: string[]) => join(folder, ...names);
+const programs = place('My "Boat" $1');
+const releases = place('releases', `linux-${process.arch}`);
+const profile = place('profile');
+const release = (version: keyof typeof SIGNATURES) =>
+  appImage({ payload: `DUDAriva ${version}`, signature: SIGNATURES[version] });
+
+let screen: Awaited<ReturnType<typeof startDisplay>>;
+let feed: UpdateService;
+let app: DesktopApp | null = null;
+
+beforeAll(async () => {
+  screen = await startDisplay();
+  feed = await startUpdates({ port: 0, folder: place('releases') });
+  for (const name of [
+    programs,
+    releases,
+    profile,
+    place('resources'),
+    place('config', 'autostart'),
+  ])
+    mkdirSync(name, { recursive: true });
+  writeFileSync(join(releases, 'DUDAriva-1.3.0.AppImage'), release('1.3.0'));
+  writeFileSync(
+    place('resources', 'app-update.yml'),
+    `url: ${feed.url}/desktop/linux-${process.arch}.json\n`,
+  );
+  writeFileSync(join(profile, 'welcome-seen'), '');
+  writeFileSync(
+    join(profile, 'launcher-prompt.json'),
+    JSON.stringify({ answer: 'never', at: new Date().toISOString() }),
+  );
+});
+afterEach(async () => {
+  app?.process.kill('SIGKILL');
+  await app?.ended;
+});
+afterAll(async () => {
+  await feed.close();
+  screen.end();
+  await rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 300 });
+});
+
+const running = join(programs, 'DUDAriva-1.2.3.AppImage');
+const newer = join(programs, 'DUDAriva-1.3.0.AppImage');
+
+function start(): DesktopApp {
+  app = new DesktopApp({
+    profile,
+    env: {
+      DISPLAY: screen.display,
+      APPIMAGE: running,
+      HOME: folder,
+      XDG_CONFIG_HOME: place('config'),
+      XDG_DATA_HOME: place('data'),
+    },
+    surroundings: {
+      siteFolder: inject('clientDir'),
+      MIRL_SUPABASE_URL: inject('backendUrl'),
+      TILE_WORKER_BASE: inject('chartsUrl'),
+    },
+    installed: {
+      release: { feed: feed.url, domain: 'localhost', keys: [RELEASE_KEY], ca: feed.ca },
+      resources: place('resources'),
+    },
+  });
+  return app;
+}
+
+const STRIP = `document.getElementById('zavo-desktop-update-banner')`;
+const button = (id: string) => `${STRIP}.shadowRoot.querySelector('[data-action="${id}"]')`;
+
+it('offers a new version, downloads it when asked, and is replaced by it at its end', async () => {
+  writeFileSync(running, release('1.2.3'));
+  chmodSync(running, 0o755);
+  const copy = start();
+  const headline = () =>
+    copy.run(`${STRIP}?.shadowRoot.querySelector('[part=headline]').textContent ?? ''`);
+  await expect.poll(headline).toBe('DUDAriva 1.3.0 is available · 0 MB');
+  // The page begins below the strip.
+  expect(
+    await copy.run(`Math.round(${STRIP}.getBoundingClientRect().bottom
+      - parseFloat(getComputedStyle(document.body).paddingTop))`),
+  ).toBe(0);
+
+  await copy.choose('Open DUDAriva at Login');
+  const autostart = place('config', 'autostart', 'dudariva.desktop');
+  await expect.poll(() => existsSync(autostart)).toBe(true);
+
+  // A script of the page can press nothing.
+  await copy.run(`void ${button('update')}.click()`);
+  await copy.run('new Promise((done) => setTimeout(done, 300))');
+  expect(await copy.run(`${STRIP}.dataset.phase`)).toBe('offer');
+  await copy.click(button('update'));
+  await expect.poll(headline).toBe('DUDAriva 1.3.0 is ready');
+  await copy.click(button('install-on-quit'));
+  expect(await copy.run(`${STRIP} === null`)).toBe(true);
+  expect(readFileSync(running)).toEqual(release('1.2.3'));
+  await copy.close();
+  expect(readdirSync(programs)).toEqual(['DUDAriva-1.3.0.AppImage']);
+  expect(readFileSync(newer)).toEqual(release('1.3.0'));
+  expect(readFileSync(autostart, 'utf8')).toContain('DUDAriva-1.3.0.AppImage');
+});
