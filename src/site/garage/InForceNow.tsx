@@ -1,6 +1,8 @@
 import type { GarageUnit } from '../boats/boat-units.ts';
 import { SAFETY_DEPTH_WORDS } from '../boats/safety-depth-words.ts';
 import type { BoatInForce } from '../boats/use-boat-in-force.ts';
+import { PREFERENCES } from '../preferences/table.ts';
+import { usePreference } from '../preferences/use-preference.ts';
 import { BOAT_WORDS as WORDS } from './boat-copy.ts';
 import {
   formatBoatMeasure,
@@ -14,6 +16,7 @@ import styles from './garage.module.css';
 export function InForceNow({ inForce, unit }: { inForce: BoatInForce; unit: GarageUnit }) {
   const boat = inForce.kind === 'boat' ? inForce.boat : null;
   const basis = inForce.kind === 'boat' ? inForce.basis : null;
+  const [isTinted] = usePreference(PREFERENCES.safetyDepthWash);
   return (
     <div className={styles.inForce}>
       <p className={styles.eyebrow}>{WORDS.inForceNow}</p>
@@ -26,6 +29,7 @@ export function InForceNow({ inForce, unit }: { inForce: BoatInForce; unit: Gara
         <p className={styles.warning}>{heldRangeNote(basis, unit)}</p>
       )}
       <p className={styles.note}>{explanationOf(boat, basis !== null)}</p>
+      {basis && !isTinted && <p className={styles.warning}>{WORDS.tintIsOff}</p>}
     </div>
   );
 }

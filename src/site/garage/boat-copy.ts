@@ -57,6 +57,8 @@ export const BOAT_WORDS = {
   derivationEyebrow: 'SAFETY DEPTH FROM THIS BOAT',
   derivationDraft: 'draught',
   derivationMargin: 'margin',
+  tintIsOff:
+    "Safety depth shading is switched off, so no water is tinted. It is in the chart's settings, under safety depth shading.",
   heldToRange: 'Held to the range this setting allows',
 
   newBoat: 'NEW BOAT',

@@ -1,5 +1,6 @@
 import { type ReactNode, type RefObject, useEffect, useId, useRef, useState } from 'react';
 import { Button } from './Button.tsx';
+import { bringIntoSight, scrollContainerOf } from './bring-into-sight.ts';
 import { useEscapeHandler } from './escape-stack.tsx';
 import styles from './Question.module.css';
 
@@ -30,11 +31,14 @@ export function Question({
   children?: ReactNode;
 }) {
   const id = useId();
+  const question = useRef<HTMLDivElement>(null);
   const keepButton = useRef<HTMLButtonElement>(null);
   const [focusedBefore] = useState(() => document.activeElement);
   useEscapeHandler(true, onKeep);
   useEffect(() => {
-    keepButton.current?.focus();
+    // What will be lost is read first: a long question is shown from its head.
+    keepButton.current?.focus({ preventScroll: true });
+    if (question.current) showWhole(question.current);
     return () => {
       const { activeElement } = document;
       if (activeElement && activeElement !== document.body) return;
@@ -45,6 +49,7 @@ export function Question({
   return (
     // biome-ignore lint/a11y/useSemanticElements: a question is no form field
     <div
+      ref={question}
       role="group"
       aria-labelledby={id}
       aria-describedby={children ? `${id}note` : undefined}
@@ -52,7 +57,11 @@ export function Question({
       data-question
     >
       <strong id={id}>{title}</strong>
-      {children && <div id={`${id}note`}>{children}</div>}
+      {children && (
+        <div id={`${id}note`} className={styles.note}>
+          {children}
+        </div>
+      )}
       <div className={styles.answers}>
         <Button ref={keepButton} onClick={onKeep}>
           {keep}
@@ -63,4 +72,14 @@ export function Question({
       </div>
     </div>
   );
+}
+
+function showWhole(question: HTMLElement): void {
+  if (scrollContainerOf(question)) {
+    bringIntoSight(question);
+    return;
+  }
+  const { top, bottom, height } = question.getBoundingClientRect();
+  if (top >= 0 && bottom <= innerHeight) return;
+  question.scrollIntoView({ block: height > innerHeight ? 'start' : 'nearest' });
 }
