@@ -1,11 +1,13 @@
 import { type RefCallback, useCallback, useState } from 'react';
 import type { DistanceUnits } from '../../units.ts';
+import { isPlaced } from '../../veverer/ais/ais-target.ts';
 import type { AisAlert } from '../../veverer/ais/alerts.ts';
 import { aisCategoryOf } from '../../veverer/ais/vessel-category.ts';
 import type { AisRow } from '../../veverer/ais/watch.ts';
 import { useAis } from '../ais-context.tsx';
 import { aisCogText, aisSogText } from '../ais-formats.ts';
 import {
+  AIS_CARD_WORDS,
   AIS_NOTES,
   aisAgeLine,
   aisTargetTitle,
@@ -109,6 +111,7 @@ function RowFace({ row, units }: { row: AisRow; units: DistanceUnits }) {
             <small>{label}</small> {text}
           </span>
         ))}
+        {!isPlaced(target) && <span>{AIS_CARD_WORDS.noPosition}</span>}
         <span className={styles.age}>{aisAgeLine(target)}</span>
         {distress && (
           <span>{distress === 'test' ? AIS_NOTES.distressTest : AIS_NOTES.distress}</span>

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useSyncExternalStore } from 'react';
+import { useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import type { Position } from '../../../lib/geodesy.ts';
 import { screenView } from '../../../lib/map/screen-view.ts';
 import { useChartScreen } from '../../chart/frame/chart-screen.ts';
@@ -21,6 +21,7 @@ export function MobCardPlace() {
   const ground = useRef<HTMLDivElement>(null);
   const plate = useRef<HTMLDivElement>(null);
   const room = useRef<CardRoom | null>(null);
+  const [textHeight] = useState(createTextMeasure);
   // The chart moves under the card, and its text changes.
   useNow(1000);
   useLayoutEffect(() => {
@@ -33,15 +34,10 @@ export function MobCardPlace() {
       return at ? { x: at.x - offsetLeft, y: at.y } : null;
     };
     const { topChromeHeight: top, bottomChromeHeight: bottom, railWidth, railHeight } = chrome;
-    const card = plate.current;
-    style.maxHeight = 'none';
     room.current = roomForCard(
       { width, height, top, bottom, railWidth, railHeight },
       { boat: onGround(sample), pin: mark?.kind === 'positioned' ? onGround(mark) : null },
-      (cardWidth) => {
-        style.width = `${cardWidth}px`;
-        return card.offsetHeight;
-      },
+      textHeight(plate.current),
       room.current,
     );
     style.width = `${room.current.width}px`;
@@ -55,4 +51,25 @@ export function MobCardPlace() {
       </div>
     </div>
   );
+}
+
+/**
+ * How high a card with all of its text is at a width. It is looked up as long as nothing but figures
+ * has changed: measuring would take the notes from under the finger that scrolls them.
+ */
+function createTextMeasure() {
+  const heights = new Map<number, number>();
+  let text = '';
+  return (card: HTMLElement) => {
+    const words = card.textContent.replace(/\d/g, '');
+    if (words !== text) heights.clear();
+    text = words;
+    return (width: number): number => {
+      const known = heights.get(width);
+      if (known !== undefined) return known;
+      Object.assign(card.style, { width: `${width}px`, maxHeight: 'none' });
+      heights.set(width, card.offsetHeight);
+      return card.offsetHeight;
+    };
+  };
 }

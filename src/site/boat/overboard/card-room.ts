@@ -31,7 +31,8 @@ const EDGE_PX = 12;
 const GAP_PX = 8;
 /** The column of buttons on the trailing side. */
 const CONTROLS_PX = 68;
-const WIDTH_PX = { least: 196, most: 432 };
+const WIDTH_PX = { least: 192, most: 432 };
+const STEP_PX = 16;
 /** Head, bearing and range, and a line of the notes. */
 const LEAST_HEIGHT_PX = 190;
 
@@ -90,7 +91,8 @@ function freeRooms(ground: Box, taken: readonly Box[]): CardRoom[] {
   const tops = [ground.top, ...taken.map(({ bottom }) => bottom)];
   const rooms = rights.flatMap((right) =>
     lefts.flatMap((left) => {
-      const width = Math.min(WIDTH_PX.most, right - left);
+      // In steps, so that the card doesn't change with every wave that moves the boat.
+      const width = Math.min(WIDTH_PX.most, Math.floor((right - left) / STEP_PX) * STEP_PX);
       if (left < ground.left || right > ground.right || width < WIDTH_PX.least) return [];
       return tops.flatMap((top) => {
         const room = belowTop({ left: right - width, top, width }, ground, taken);
