@@ -131,21 +131,17 @@ export class OpenPassage {
   async save(): Promise<void> {
     const held = inHand.get(this.#userId);
     if (!held) return;
-    const { passage, apart, unwritten } = held;
+    const { apart, unwritten } = held;
     const count = apart.size + unwritten.length;
-    if (held.isWholeDue || (unwritten.length > 0 && count % FIXES_APART === 0)) {
-      await this.#writeWhole(held, passage);
-    } else if (unwritten.length > 0) {
-      await this.#platform.records.putMany(
-        'passage',
-        unwritten.map((fix) => [
-          fixKey(this.#userId, passage.id, fix.point.at),
-          { userId: this.#userId, ...fix },
-        ]),
-      );
-      for (const { point } of unwritten) apart.add(point.at);
-      held.unwritten = held.unwritten.filter((fix) => !unwritten.includes(fix));
-    }
+    const isWholeDue = held.isWholeDue || (unwritten.length > 0 && count % FIXES_APART === 0);
+    await (isWholeDue ? this.#writeWhole(held, held.passage) : this.#writeFixes(held));
+  }
+
+  /** Another page writes now. Fixes that were still on their way are left for it to gather. */
+  async leave(): Promise<void> {
+    const held = inHand.get(this.#userId);
+    inHand.delete(this.#userId);
+    if (held) await this.#writeFixes(held);
   }
 
   /** With the last fixes of a page that wrote before and was slow to notice that it no longer does. */
@@ -170,6 +166,20 @@ export class OpenPassage {
     inHand.delete(this.#userId);
     await this.#platform.kv.remove(openKey(this.#userId));
     await this.#platform.kv.remove(tailKey(this.#userId));
+  }
+
+  async #writeFixes(held: Held): Promise<void> {
+    const { passage, unwritten } = held;
+    if (unwritten.length === 0) return;
+    await this.#platform.records.putMany(
+      'passage',
+      unwritten.map((fix) => [
+        fixKey(this.#userId, passage.id, fix.point.at),
+        { userId: this.#userId, ...fix },
+      ]),
+    );
+    for (const { point } of unwritten) held.apart.add(point.at);
+    held.unwritten = held.unwritten.filter((fix) => !unwritten.includes(fix));
   }
 
   /** Takes in the fixes that lay apart. Null leaves nothing of the passage. */

@@ -88,6 +88,7 @@ it('stores every fix while pages end, the disk is full and the clock is set', as
   await one.book.ask('start', Date.now());
   for (const event of ['clock back', 'disk full', 'page ends', 'clock back', 'both end', 'end']) {
     for (let count = 0; count < 3; count += 1) await sail(count === 1 ? two : one);
+    await vi.waitFor(() => expect([one.track(), two.track()]).toEqual([sailed, sailed]));
     if (event === 'clock back') set -= HOUR;
     if (event === 'disk full') {
       const full = new Error('disk full');
@@ -98,7 +99,6 @@ it('stores every fix while pages end, the disk is full and the clock is set', as
     }
     if (event === 'page ends') {
       await vi.waitFor(() => expect(two.failed()).toBe(true));
-      await vi.waitFor(() => expect(two.track()).toEqual(sailed));
       one.end();
       for (const each of [two.records.putMany, two.records.changeMany])
         vi.mocked(each).mockRestore();

@@ -3,7 +3,12 @@ import { hostPlatform } from '../sync/host-platform.ts';
 import { OneWriter } from '../sync/one-writer.ts';
 import type { HostPlatform } from '../sync/platform.ts';
 import { mintRowId } from '../sync/uuid.ts';
-import type { PassagePoint, PassageRecord, PassageTuning } from './passage-model.ts';
+import {
+  type PassagePoint,
+  type PassageRecord,
+  type PassageTuning,
+  passageLastEvidence,
+} from './passage-model.ts';
 import type { PassageWriter } from './passage-writer.ts';
 import type {
   PassageAnswer,
@@ -12,6 +17,7 @@ import type {
   PassageNews,
   PassageRequest,
 } from './recording.ts';
+import { RecordingClock } from './recording-clock.ts';
 
 /** To other pages only the new points are sent. */
 interface SentNews extends Omit<PassageNews, 'open'> {
@@ -28,6 +34,7 @@ export function passageBook(
   platform: HostPlatform = hostPlatform,
 ): PassageBook {
   const page = mintRowId();
+  const clock = new RecordingClock();
   let shared: OneWriter<PassageRequest, PassageAnswer> | null = null;
 
   function open(listener: PassageBookListener): () => void {
@@ -38,6 +45,7 @@ export function passageBook(
 
     const tell = (news: PassageNews) => {
       seen = news.open;
+      if (!seen) clock.reset();
       listener.hear(news);
       const { open: passage, ...others } = news;
       if (!passage) return work.tell({ ...others, passage, from: 0, points: [] });
@@ -52,7 +60,10 @@ export function passageBook(
       // This page has come later, or has missed something.
       if (from > known.length) return void work.ask({ act: 'show' }).catch(() => undefined);
       const before = from === known.length ? known : known.slice(0, from);
+      const isNew = passage?.id !== seen?.id;
       seen = passage && { ...passage, points: before.concat(points) };
+      // From then on the clock of this page goes on by itself.
+      if (isNew) clock.goOn(seen ? passageLastEvidence(seen) : 0, others.aheadMs);
       listener.hear({ ...others, open: seen });
     };
 
@@ -60,7 +71,7 @@ export function passageBook(
       name: `dudariva.passage.writer.${userId}`,
       async takeUp() {
         const { PassageWriter } = await import('./passage-writer.ts');
-        const taken = new PassageWriter({ platform, userId, tuning, tell });
+        const taken = new PassageWriter({ platform, userId, tuning, clock, tell });
         writer = taken;
         listener.takeUp(await taken.takeUp(seen));
         return (request) => {
@@ -68,7 +79,7 @@ export function passageBook(
           return taken.serve(request);
         };
       },
-      lose: () => writer?.end(),
+      lose: () => writer?.lose(),
       hear: (news) => hear(news as SentNews),
     });
     shared = work;
@@ -87,7 +98,7 @@ export function passageBook(
     shared?.ask(request) ?? Promise.reject(new Error('The book of passages is closed'));
   return {
     open,
-    ask: (act, at) => ask({ act, at }),
-    fix: (point) => ask({ act: 'fix', page, point }),
+    ask: (act, at) => ask({ act, at: clock.timeOf(at) }),
+    fix: (point) => ask({ act: 'fix', page, point: { ...point, at: clock.timeOf(point.at) } }),
   };
 }

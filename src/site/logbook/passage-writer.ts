@@ -20,7 +20,7 @@ import {
 } from './passage-model.ts';
 import { aheadKey } from './passage-store.ts';
 import type { PassageAnswer, PassageNews, PassageRequest } from './recording.ts';
-import { type Clocks, DEVICE_CLOCKS, RecordingClock } from './recording-clock.ts';
+import type { RecordingClock } from './recording-clock.ts';
 
 /** What the device has refused is offered to it again, also when no fix comes. */
 const RETRY_MS = 10_000;
@@ -32,15 +32,15 @@ export interface PassageWriterParts {
   platform: HostPlatform;
   userId: string;
   tuning: PassageTuning;
+  /** That of this page, which has gone on while another one wrote. */
+  clock: RecordingClock;
   tell(news: PassageNews): void;
-  clocks?: Clocks;
 }
 
 /** Records for all pages of an account, in the one that may write. */
 export class PassageWriter {
   readonly #parts: PassageWriterParts;
   readonly #open: OpenPassage;
-  #clock: RecordingClock;
   #storedAheadMs = 0;
   #failed = false;
   #retrying: ReturnType<typeof setTimeout> | undefined;
@@ -49,7 +49,6 @@ export class PassageWriter {
   constructor(parts: PassageWriterParts) {
     this.#parts = parts;
     this.#open = new OpenPassage(parts.platform, parts.userId);
-    this.#clock = this.#clockFrom(0, 0);
   }
 
   /**
@@ -57,14 +56,14 @@ export class PassageWriter {
    * undefined when there was none. Answers null when nothing has been interrupted.
    */
   async takeUp(seen: PassageRecord | null | undefined): Promise<ReopenAnswer | null> {
-    const { platform, userId, tuning } = this.#parts;
+    const { platform, userId, tuning, clock } = this.#parts;
     const reopened = await this.#attempt(async () => {
       const passage = await takeOverPassage(platform, userId, seen ?? null);
       if (!passage) return null;
       this.#storedAheadMs = Number(await platform.kv.get(aheadKey(userId))) || 0;
       const evidence = passageLastEvidence(passage);
-      this.#clock = this.#clockFrom(evidence, this.#storedAheadMs);
-      const now = this.#clock.now();
+      if (!seen) clock.goOn(evidence, this.#storedAheadMs);
+      const now = clock.now();
       if (seen && now - evidence < PASSAGE_TUNING.liveGapMs) return null;
       return resumeOpenPassage(platform, userId, now, tuning);
     });
@@ -82,22 +81,29 @@ export class PassageWriter {
     clearTimeout(this.#retrying);
   }
 
+  /** Another page writes from now on. */
+  lose(): void {
+    this.end();
+    this.#open.leave().catch((failure: unknown) => {
+      console.warn('[passage] the last fixes of this page were not stored', failure);
+    });
+  }
+
   async #act(request: PassageRequest): Promise<PassageAnswer> {
     const { platform, userId, tuning } = this.#parts;
     if (request.act === 'show') return DONE;
     if (request.act === 'fix') {
-      const point = { ...request.point, at: this.#clock.timeOf(request.point.at) };
-      if (this.#isKnown(request.page, point)) return DONE;
-      this.#lastFix = { page: request.page, point };
+      const { page, point } = request;
+      if (this.#isKnown(page, point)) return DONE;
+      this.#lastFix = { page, point };
       await recordLocalFix(platform, userId, point, tuning);
       return DONE;
     }
+    const { at } = request;
     if (request.act === 'start') {
-      if (!this.#open.held) this.#clock = this.#clockFrom(0, 0);
-      const { ok } = await startLocalPassage(platform, userId, this.#clock.timeOf(request.at));
+      const { ok } = await startLocalPassage(platform, userId, at);
       return { ok, notice: null };
     }
-    const at = this.#clock.timeOf(request.at);
     if (request.act === 'stop') {
       const answer = await stopLocalPassage(platform, userId, at, tuning);
       if (!answer.ok) return { ok: false, notice: null };
@@ -149,20 +155,16 @@ export class PassageWriter {
 
   /** So that the passage's time goes on after a reload, too. */
   async #keepClock(): Promise<void> {
-    const aheadMs = this.#open.held ? this.#clock.aheadMs : 0;
+    const aheadMs = this.#open.held ? this.#parts.clock.aheadMs : 0;
     if (Math.abs(aheadMs - this.#storedAheadMs) < CLOCK_SET_MS) return;
     this.#storedAheadMs = aheadMs;
     const { platform, userId } = this.#parts;
     await platform.kv.set(aheadKey(userId), String(aheadMs));
   }
 
-  #clockFrom(notBefore: number, aheadMs: number): RecordingClock {
-    return new RecordingClock(this.#parts.clocks ?? DEVICE_CLOCKS, notBefore, aheadMs);
-  }
-
   #tell(): void {
     const open = this.#open.held;
-    const aheadMs = open ? this.#clock.aheadMs : 0;
+    const aheadMs = open ? this.#parts.clock.aheadMs : 0;
     this.#parts.tell({ open, failed: this.#failed, aheadMs });
   }
 }

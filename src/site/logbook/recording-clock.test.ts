@@ -44,7 +44,7 @@ it.each<{ told: string; steps: [passed: number, set: number][]; times: number[] 
 ])('goes on with $told', ({ steps, times }) => {
   const clock = { device: START, ticks: 7.25 };
   const clocks = { now: () => clock.device, ticks: () => clock.ticks };
-  const recording = new RecordingClock(clocks, START, 0);
+  const recording = new RecordingClock(clocks);
   const told = steps.map(([passed, set]) => {
     clock.device += passed + set;
     clock.ticks += passed;
@@ -56,9 +56,11 @@ it.each<{ told: string; steps: [passed: number, set: number][]; times: number[] 
 it('goes on after a reload, and gives each fix the time at which it came', () => {
   const device = START - HOUR;
   const clocks = { now: () => device, ticks: () => 0 };
-  const reloaded = new RecordingClock(clocks, START - 30_000, HOUR);
+  const reloaded = new RecordingClock(clocks);
+  reloaded.goOn(START - 30_000, HOUR);
   expect(reloaded.timeOf(device - 2_000)).toBe(START - 2_000);
   // The clock was set back while no page was there.
-  const later = new RecordingClock(clocks, START, 0);
+  const later = new RecordingClock(clocks);
+  later.goOn(START, 0);
   expect([later.now(), later.aheadMs]).toEqual([START, HOUR]);
 });

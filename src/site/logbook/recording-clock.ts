@@ -12,26 +12,37 @@ const UNEVEN_MS = 50;
 
 /**
  * The time of a passage: the device's own, until somebody sets that back. From then on it goes on by
- * what has passed, so that every fix comes after the one before.
+ * what has passed, so that every fix comes after the one before. Every page that hears fixes has one,
+ * and none of them may stop while another page writes.
  */
 export class RecordingClock {
   readonly #clocks: Clocks;
-  #aheadMs: number;
-  #last: number;
-  #lastTicks: number;
+  #aheadMs = 0;
+  #last = 0;
+  #lastTicks = 0;
 
-  /** Goes on after `notBefore`, ahead of the device's clock by as much as it was when last seen. */
-  constructor(clocks: Clocks, notBefore: number, aheadMs: number) {
+  constructor(clocks: Clocks = DEVICE_CLOCKS) {
     this.#clocks = clocks;
-    this.#aheadMs = aheadMs;
-    this.#last = notBefore;
-    this.#lastTicks = clocks.ticks();
+    this.reset();
   }
 
   /** How far it is ahead of the device's clock. */
   get aheadMs(): number {
     this.now();
     return this.#aheadMs;
+  }
+
+  /** Goes with the device again. */
+  reset(): void {
+    this.goOn(0, 0);
+  }
+
+  /** Goes on after `notBefore`, ahead of the device's clock by as much as it was when last seen. */
+  goOn(notBefore: number, aheadMs: number): void {
+    this.#aheadMs = aheadMs;
+    this.#last = notBefore;
+    this.#lastTicks = this.#clocks.ticks();
+    this.now();
   }
 
   now(): number {

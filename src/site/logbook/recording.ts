@@ -10,7 +10,7 @@ export type PassageNotice =
   | { kind: 'resumed'; gapMs: number }
   | { kind: 'closed'; gapMs: number; discarded: boolean };
 
-/** Times are those of the device's clock. */
+/** Times are those of the passage, told by the clock of the page that asks. */
 export type PassageRequest =
   | { act: 'start' | 'pause' | 'resume' | 'stop'; at: number }
   | { act: 'fix'; page: string; point: PassagePoint }
