@@ -65,7 +65,7 @@ export class AisTargetStore {
       this.#count('ownHidden');
     } else if (report.kind === 'position') this.#acceptPosition(report);
     else if (report.kind === 'noPosition') this.#acceptCall(report);
-    else if (report.kind === 'aton') this.#acceptAid(report);
+    else if (report.kind === 'aton') this.#acceptAton(report);
     else this.#acceptStatic(report);
   }
 
@@ -189,7 +189,7 @@ export class AisTargetStore {
     this.#remember(mmsi, particulars);
   }
 
-  #acceptAid({ kind: _, ...report }: AisAton): void {
+  #acceptAton({ kind: _, ...report }: AisAton): void {
     this.#count('atonReports');
     if (!this.#aids.has(report.mmsi) && this.#aids.size >= this.#limits.maxAtons)
       this.#aids.delete(oldestOf(this.#aids));

@@ -22,7 +22,7 @@ import {
   MEASURE_WORDS as WORDS,
 } from './measure-words.ts';
 import { canAddPoint, canRemovePoint, handyLengthPx, type MeasuredSpan } from './measurement.ts';
-import { useCardPlace } from './use-card-place.ts';
+import { useMeasureCardPlacement } from './use-measure-card-placement.ts';
 
 /** The figures of the measurement, and what can be done with it. */
 export function MeasureCard({
@@ -33,7 +33,7 @@ export function MeasureCard({
   /** As shown on the chart, also while a point is on its way. */
   spans: readonly MeasuredSpan[];
 }) {
-  const place = useCardPlace(map);
+  const place = useMeasureCardPlacement(map);
   const [units] = usePreference(PREFERENCES.distanceUnits);
   if (place.isDocked) return null;
   const points = spans.length + 1;

@@ -1,5 +1,5 @@
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
-import { type CardPlacement, part } from '../preferences/card-placement.ts';
+import { type MeasureCardPlacement, part } from '../preferences/card-placement.ts';
 
 interface Size {
   width: number;
@@ -21,7 +21,7 @@ const HANDLE_RADIUS_PX = 22;
 const SCALE_PX = 68;
 const DOCK_WITHIN_PX = 32;
 
-export function cardCornerAt({ at, x, y }: CardPlacement, room: CardRoom): ScreenPoint {
+export function cardCornerAt({ at, x, y }: MeasureCardPlacement, room: CardRoom): ScreenPoint {
   const { chart, card, topReserve } = room;
   if (at === 'float') return keepInRoom({ x: x * chart.width, y: y * chart.height }, room);
   const top = Math.round(topReserve + MARGIN_PX);
@@ -47,7 +47,7 @@ const between = (value: number, most: number): number =>
 export const docksAt = (cardX: number, pointerX: number): boolean =>
   cardX <= DOCK_WITHIN_PX || pointerX <= DOCK_WITHIN_PX;
 
-export const placedAt = ({ x, y }: ScreenPoint, { chart }: CardRoom): CardPlacement => ({
+export const placedAt = ({ x, y }: ScreenPoint, { chart }: CardRoom): MeasureCardPlacement => ({
   at: 'float',
   x: part(x / chart.width),
   y: part(y / chart.height),

@@ -2,7 +2,7 @@ import { isFiniteNumber, membersOf, parseJson } from '../../lib/records.ts';
 import type { TextForm } from './text-forms.ts';
 
 /** Where the measure card stands; `x` and `y` are parts of the chart's width and height. */
-export interface CardPlacement {
+export interface MeasureCardPlacement {
   at: 'top' | 'float';
   x: number;
   y: number;
@@ -10,14 +10,14 @@ export interface CardPlacement {
   docked: boolean;
 }
 
-export const CARD_ON_TOP: CardPlacement = { at: 'top', x: 0.5, y: 0, docked: false };
+export const CARD_ON_TOP: MeasureCardPlacement = { at: 'top', x: 0.5, y: 0, docked: false };
 
-export const cardPlacementForm: TextForm<CardPlacement> = {
+export const cardPlacementForm: TextForm<MeasureCardPlacement> = {
   read: readPlacement,
   write: JSON.stringify,
 };
 
-function readPlacement(text: string): CardPlacement {
+function readPlacement(text: string): MeasureCardPlacement {
   const { at, x, y, docked } = membersOf(parseJson(text));
   const isDocked = docked === true;
   return at === 'float' && isFiniteNumber(x) && isFiniteNumber(y)

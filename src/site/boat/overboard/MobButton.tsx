@@ -7,7 +7,7 @@ import { SfIcon } from '../../ui/icons/SfIcon.tsx';
 import { useMobHold } from '../../ui/use-press-and-hold.ts';
 import styles from './MobButton.module.css';
 import { MOB_WORDS as WORDS } from './mob-words.ts';
-import { useMobMark } from './use-man-overboard.ts';
+import { useManOverboard } from './use-man-overboard.ts';
 
 /** Along the edge of the button, clockwise from the top. */
 const EDGE =
@@ -15,7 +15,7 @@ const EDGE =
 
 /** Marks where somebody went over board: held for a second, or by keyboard after a question. */
 export function MobButton() {
-  const { mark, drop } = useMobMark();
+  const { mark, drop } = useManOverboard();
   const isStanding = mark !== null;
   const { progress, handlers } = useMobHold(drop, { disabled: isStanding });
   const [isAsking, setAsking] = useState(false);

@@ -18,11 +18,11 @@ import {
 import { liveStateLine, liveStateSentence } from '../live-words.ts';
 import styles from './MobCard.module.css';
 import { mobLimitNotes, MOB_WORDS as WORDS } from './mob-words.ts';
-import { useMobMark, useWayBack } from './use-man-overboard.ts';
+import { useManOverboard, useWayBack } from './use-man-overboard.ts';
 
 /** While a person is over board: the way back, the time since, and what the mark is worth. */
 export function MobCard() {
-  const { mark, clear } = useMobMark();
+  const { mark, clear } = useManOverboard();
   return mark && <StandingCard mark={mark} onClear={clear} />;
 }
 

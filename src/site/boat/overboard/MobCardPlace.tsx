@@ -9,12 +9,12 @@ import { usePositionReading } from '../position/use-boat-position.ts';
 import { type CardRoom, roomForCard } from './card-room.ts';
 import styles from './MobCard.module.css';
 import { MobCard } from './MobCard.tsx';
-import { useMobMark } from './use-man-overboard.ts';
+import { useManOverboard } from './use-man-overboard.ts';
 
 /** Has the card stand aside when it would hide the boat or the person that she is steered to. */
 export function MobCardPlace() {
   const { map } = useChartScreen();
-  const { mark } = useMobMark();
+  const { mark } = useManOverboard();
   usePressing(mark !== null);
   const { sample } = usePositionReading();
   const chrome = useSyncExternalStore(chromeSpace.subscribe, chromeSpace.get);

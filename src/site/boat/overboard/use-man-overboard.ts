@@ -11,7 +11,7 @@ import {
 import { useBoatPosition, usePositionReading } from '../position/use-boat-position.ts';
 import { MOB_MARK, moveMark } from './mob-mark.ts';
 
-export function useMobMark() {
+export function useManOverboard() {
   const position = useBoatPosition();
   const [mark, setMark] = usePreference(MOB_MARK);
   const drop = useCallback(() => {

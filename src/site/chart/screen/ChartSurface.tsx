@@ -9,7 +9,7 @@ import {
 } from 'react';
 import { BoatProvider } from '../../boat/BoatProvider.tsx';
 import { useFollowBoat } from '../../boat/follow/use-follow-boat.ts';
-import { MobPin } from '../../boat/overboard/MobPin.tsx';
+import { MobMarkLayer } from '../../boat/overboard/MobMarkLayer.tsx';
 import {
   useBoatPositionSource,
   usePositionFact,
@@ -187,7 +187,7 @@ export function ChartSurface({
               <BoatProvider position={position} follow={follow}>
                 <MeasureProvider>
                   <FramePlace name="map" />
-                  <MobPin />
+                  <MobMarkLayer />
                   <SharedPointMarker
                     map={map}
                     point={urlBinding.sharedPoint}

@@ -5,7 +5,7 @@ import { useInspection } from '../../inspect/use-inspection.ts';
 import { useRecordedTrail } from '../../logbook/logbook-context.tsx';
 import { PassageTrack } from '../../logbook/PassageTrack.tsx';
 import { MarinaMarkers } from '../../marinas/MarinaMarkers.tsx';
-import { MeasureOverlay } from '../../measure/MeasureOverlay.tsx';
+import { MeasureLayer } from '../../measure/MeasureLayer.tsx';
 import { RegionOutlines } from '../../offline/RegionOutlines.tsx';
 import { SavedItemsLayer } from '../../routes/SavedItemsLayer.tsx';
 import { loadedQuietly } from '../../ui/loaded-later.tsx';
@@ -29,7 +29,7 @@ export function MapLayers() {
       <PassageTrack />
       <OwnShip trail={useRecordedTrail()} />
       <RegionOutlines />
-      <MeasureOverlay />
+      <MeasureLayer />
     </>
   );
 }

@@ -88,7 +88,7 @@ export const isLiveDistress = ({ distress, target }: AisRow): boolean =>
 
 const MOTION_RANKS = { closing: 2, steady: 3, opening: 3, unknown: 4 } as const;
 
-function rankOf(row: AisRow): number {
+function aisRowRank(row: AisRow): number {
   if (isLiveDistress(row)) return 0;
   if (row.meetsAlarm) return 1;
   if (row.target.staleness === 'stale') return 6;
@@ -96,9 +96,9 @@ function rankOf(row: AisRow): number {
 }
 
 function compareAisRows(a: AisRow, b: AisRow): number {
-  const rank = rankOf(a);
+  const rank = aisRowRank(a);
   return (
-    rank - rankOf(b) ||
+    rank - aisRowRank(b) ||
     (a.encounter && b.encounter
       ? compareEncounters(a.encounter, b.encounter, rank)
       : a.target.ageMs - b.target.ageMs) ||

@@ -18,7 +18,7 @@ import { usePointDrag } from './use-point-drag.ts';
 import { useSecondPoint } from './use-second-point.ts';
 
 /** The measurement on the chart: its lines, points to take hold of, and figures. */
-export function MeasureOverlay() {
+export function MeasureLayer() {
   const { map } = useChartScreen();
   const { state } = useMeasure();
   return map && state.kind !== 'off' ? <Ruler map={map} /> : null;

@@ -19,7 +19,7 @@ import { type CardRoom, cardCornerAt, docksAt, keepInRoom, placedAt } from './ca
 const STEP_PX = { standard: 16, far: 64 };
 
 /** Keeps the card where the user has put it, and lets it be moved. */
-export function useCardPlace(map: RendererMap) {
+export function useMeasureCardPlacement(map: RendererMap) {
   const [placement, setPlacement] = usePreference(PREFERENCES.measureCard);
   const chrome = useSyncExternalStore(chromeSpace.subscribe, chromeSpace.get);
   const card = useRef<HTMLElement>(null);

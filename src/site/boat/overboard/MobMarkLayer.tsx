@@ -1,13 +1,13 @@
 import { useChartScreen } from '../../chart/frame/chart-screen.ts';
 import { usePinnedElement } from '../../chart/overlays/use-pinned-element.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
-import styles from './MobPin.module.css';
+import styles from './MobMarkLayer.module.css';
 import { MOB_MARK } from './mob-mark.ts';
 
 const OUTLINE = 'M25,54L13.2,28.4A13,13 0 1 1 36.8,28.4Z';
 
 /** A swimmer in a pin, whose tip is where the boat was when the mark was made. */
-export function MobPin() {
+export function MobMarkLayer() {
   const { map } = useChartScreen();
   const [mark] = usePreference(MOB_MARK);
   const at = mark?.kind === 'positioned' ? mark : null;
