@@ -25,7 +25,7 @@ export default defineConfig({
     sourcemap: false,
     chunkSizeWarningLimit: 1500,
     rolldownOptions: {
-      input: { 'index.mirl': 'index.html' },
+      input: { 'index.mirl': 'index.html', join: 'join/index.html' },
       output: { assetFileNames: ({ names }) => assetName(names[0]) },
     },
   },

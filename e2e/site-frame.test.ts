@@ -109,3 +109,16 @@ it('asks in the desktop application first whether there is an account', async ()
   await page.getByLabel('Email').focus();
   expect(await password.getAttribute('type')).toBe('password');
 });
+
+it('hands the code by which a phone joins a boat to the app, on a press only', async () => {
+  const protocol = await context.newCDPSession(page);
+  await protocol.send('Page.enable');
+  const wanted: string[] = [];
+  protocol.on('Page.frameRequestedNavigation', ({ url }) => wanted.push(url));
+  const press = () => page.getByRole('button', { name: 'Open in DUDAriva' }).click();
+  for (const address of ['/join/', '/join/#', '/join/#v=1&h=A%20&f=x_y-']) {
+    await page.goto(address);
+    await press();
+  }
+  await expect.poll(() => wanted).toEqual(['dudariva://join#v=1&h=A%20&f=x_y-']);
+});

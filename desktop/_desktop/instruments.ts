@@ -4,7 +4,7 @@ import NOTICE from '../../src/site/veverer/position/n2k/canboat/NOTICE.txt';
 import { INSTRUMENTS } from '../../src/site/veverer/position/nmea/instruments-copy.ts';
 import { NMEA_TICK_MS } from '../../src/site/veverer/position/nmea/nmea-tuning.ts';
 import type { InstrumentsEvent, ZavoInstruments } from '../src/bridges/instruments-bridge.ts';
-import { wearChartColours } from './instruments/chart-colours.ts';
+import { wearChartColours } from './chart-colours.ts';
 import {
   drawBanner,
   drawFound,

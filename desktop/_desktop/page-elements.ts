@@ -49,3 +49,34 @@ export function made(
   parent.append(...children);
   return parent;
 }
+
+export function pressButton(label: string, press: () => void, className = ''): HTMLButtonElement {
+  const button = document.createElement('button');
+  Object.assign(button, { type: 'button', className, onclick: press });
+  button.append(label);
+  return button;
+}
+
+/**
+ * Gives a list one child for each item. The child of an item that says the same as before stays as it
+ * is, with the focus and with what is typed in it.
+ */
+export function fillAlike<Item>(
+  list: HTMLElement,
+  items: readonly Item[],
+  make: (item: Item) => HTMLElement,
+): void {
+  const kept = new Map<string | undefined, HTMLElement>();
+  for (const child of list.children)
+    if (child instanceof HTMLElement) kept.set(child.dataset.says, child);
+  const wanted = items.map((item) => {
+    const says = JSON.stringify(item);
+    const child = kept.get(says) ?? make(item);
+    child.dataset.says = says;
+    return child;
+  });
+  for (const child of [...list.children]) if (!wanted.some((one) => one === child)) child.remove();
+  wanted.forEach((child, index) => {
+    if (list.children[index] !== child) list.insertBefore(child, list.children[index] ?? null);
+  });
+}

@@ -89,6 +89,8 @@ export interface Application extends Source<ApplicationEvents> {
   readonly quitting: boolean;
   /** Ends the ordinary way: "quit-begins", windows close, "before-end", "quit". */
   quit(): void;
+  /** Runs when a quit begins. The end waits for it, for a few seconds at most. */
+  whenQuitting(task: () => Promise<unknown>): void;
   /** Ends at once with this code; none of the quit events comes. */
   exit(code: number): never;
   /** Starts the application again once this copy has ended. Does not quit by itself. */

@@ -7,7 +7,6 @@ import { Arrivals } from './arrivals/arrivals.ts';
 import { claimLinkScheme } from './arrivals/scheme-claim.ts';
 import { wordsOf } from './channels/bridge-result.ts';
 import { FILES_DIRNAME } from './channels/channels.ts';
-import { NOT_BUILT_YET } from './channels/not-built-yet.ts';
 import { answerPages } from './channels/page-handlers.ts';
 import { EmbeddedBasemap } from './chart-store/embedded-basemap.ts';
 import { basemapHandlers, fileHandlers, keepPartsOf } from './chart-store/file-requests.ts';
@@ -20,9 +19,10 @@ import { navLightsHandlers } from './chart-window/nav-lights-notice.ts';
 import { PageVisibilities } from './chart-window/page-visibility.ts';
 import { waylandSwitches } from './chart-window/wayland-switches.ts';
 import { applySecurity, applySessionRules } from './chart-window/window-rules.ts';
+import { startHost } from './host/start-host.ts';
 import { ChartUse } from './instruments/chart-use.ts';
 import { feedHandlers, HARNESS_FEED_HANDLERS } from './instruments/feed-handlers.ts';
-import { InstrumentsWindow } from './instruments/instruments-window.ts';
+import { instrumentsWindow } from './instruments/instruments-window.ts';
 import { startNmea } from './instruments/start-nmea.ts';
 import { launchersFor } from './launchers/app-launchers.ts';
 import { LaunchQuestions } from './launchers/launch-questions.ts';
@@ -179,7 +179,8 @@ async function startShell(
   const overnight = selfCheck
     ? HARNESS_OVERNIGHT
     : await startOvernight(shell, { profile: profile.folder, files, packStores: hosts.r2Packs });
-  const instruments = new InstrumentsWindow(shell, feeds?.demand ?? null);
+  const instruments = instrumentsWindow(shell, feeds?.demand ?? null);
+  const host = startHost(shell, { profile: profile.folder, settings, feeds });
   const chartUse = new ChartUse(() => instruments.current);
   const signIn = new ProviderSignIn(shell);
   const recoveries = new ChartRecoveries({
@@ -221,6 +222,7 @@ async function startShell(
     ...basemapHandlers(new EmbeddedBasemap(SHIPPED_DIR)),
     ...(feeds ? feedHandlers(feeds) : HARNESS_FEED_HANDLERS),
     ...chartUse.handlers,
+    ...host.handlers,
     ...recoveries.handlers,
     ...visibilities.handlers,
     ...fullScreens.handlers,
@@ -228,7 +230,6 @@ async function startShell(
     ...databaseHandlers(shell),
     ...navLightsHandlers(shell.notifications),
     ...welcomeHandlers(application, () => launcherPrompt.offer()),
-    ...NOT_BUILT_YET,
   });
   const policy = desktopCsp(hosts, { connect: [trialPackStore] });
   session.reachOnly(hostsIn(policy));
@@ -236,12 +237,13 @@ async function startShell(
   applySessionRules(session, packStores, () => feeds?.signalKServer ?? null);
 
   const openChartWindow = (): ShellWindow => {
-    const window = createWindow(shell, feeds ?? NO_FEEDS);
+    const window = createWindow(shell, feeds ?? NO_FEEDS, host.isOffered);
     applySecurity(window, shell, hosts, signIn);
     keepPartsOf(window, files);
     overnight.follow(window);
     arrivals.attach(window);
     chartUse.follow(window);
+    host.follow(window);
     if (!selfCheck) recoveries.attach(window);
     visibilities.attach(window);
     fullScreens.attach(window);
@@ -269,7 +271,13 @@ async function startShell(
   await menu.start();
   if (selfCheck) {
     const openInstruments = () => instruments.open();
-    const around = { window: firstWindow, profile, files, openInstruments, openHost: null };
+    const around = {
+      window: firstWindow,
+      profile,
+      files,
+      openInstruments,
+      openHost: host.openHost,
+    };
     const packStore = trialPackStore;
     return application.exit(await runSelfCheck(selfCheck, { ...around, packStore }));
   }

@@ -13,14 +13,14 @@ export interface Wish {
   /**
    * Runs a script in the page of the chart window or of a later one, clicks on the chart window where
    * an element is that a script finds, chooses an entry of the menu by its label, plugs the machine in
-   * or out, takes the chart window's picture, kills its page, or closes it.
+   * or out, takes a window's picture, kills the chart window's page, or closes it.
    */
   what:
     | { run: string; window?: number }
     | { click: string }
     | { choose: string }
     | { machine: Partial<MachineState> }
-    | 'capture'
+    | { capture: number }
     | 'kill page'
     | 'close';
 }
@@ -66,8 +66,7 @@ const shell = await launch({
 
 process.on('message', async ({ id, what }: Wish) => {
   try {
-    const window =
-      shell?.windows[typeof what === 'object' && 'run' in what ? (what.window ?? 0) : 0];
+    const window = shell?.windows[windowOf(what)];
     if (!window) throw new Error('there is no window');
     let value: unknown;
     if (what === 'close') window.close();
@@ -75,7 +74,7 @@ process.on('message', async ({ id, what }: Wish) => {
       const pid = await window.page.processId();
       if (pid === null) throw new Error('the page has no process');
       process.kill(pid, 'SIGKILL');
-    } else if (what === 'capture')
+    } else if ('capture' in what)
       value = Buffer.from(await window.page.capture()).toString('base64');
     else if ('click' in what) await click(window.page, what.click);
     else if ('machine' in what) {
@@ -92,6 +91,7 @@ process.on('message', async ({ id, what }: Wish) => {
     process.send?.({ id, failure: String(error) } satisfies Fulfilment);
   }
 });
+
 /** As a person does it: a click that a script makes is another one. */
 async function click(page: ShellPage, element: string): Promise<void> {
   const place = await page.run(`(() => {
@@ -103,6 +103,12 @@ async function click(page: ShellPage, element: string): Promise<void> {
     await firstPage?.send('Input.dispatchMouseEvent', {
       ...{ type, x, y, button: 'left', clickCount: 1 },
     });
+}
+
+function windowOf(what: Wish['what']): number {
+  if (typeof what !== 'object') return 0;
+  if ('capture' in what) return what.capture;
+  return 'run' in what ? (what.window ?? 0) : 0;
 }
 
 if (shell) process.send?.('ready');

@@ -75,8 +75,9 @@ export class DesktopApp {
     await this.#ask({ machine });
   }
 
-  async capture(): Promise<Buffer> {
-    return Buffer.from(String(await this.#ask('capture')), 'base64');
+  /** A picture of the chart window, or of a later one. */
+  async capture(window = 0): Promise<Buffer> {
+    return Buffer.from(String(await this.#ask({ capture: window })), 'base64');
   }
 
   /** Ends the process of the chart window's page, also while it is stuck. */

@@ -2,11 +2,14 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { Emitter } from '../events.ts';
 import type { Application, ApplicationEvents, InstanceAnswer, ShellOptions } from '../shell.ts';
 import { InstanceLock } from './instance-lock.ts';
 import { claimLinks } from './link-scheme.ts';
 
+/** Whoever closes the application doesn't wait longer for what it has to end. */
+const LONGEST_END_MS = 4000;
 const PROFILE_SWITCH = '--user-data-dir';
 
 /** What the application asks of the windows' side of the shell. */
@@ -27,6 +30,7 @@ export class NodeApplication extends Emitter<ApplicationEvents> implements Appli
   readonly engineSwitches: string[] = [];
   readonly #resources: string;
   readonly #body: ApplicationBody;
+  readonly #lastTasks: (() => Promise<unknown>)[] = [];
   #profile = profileIn(process.argv);
   #lock: InstanceLock | null = null;
   #relaunch: { program: string; arguments: readonly string[] } | null = null;
@@ -93,15 +97,21 @@ export class NodeApplication extends Emitter<ApplicationEvents> implements Appli
     this.#quitting = true;
     // After whatever is running now, so that a quit asked for while starting finds its listeners.
     setImmediate(async () => {
+      const tasks = Promise.allSettled(this.#lastTasks.map((task) => task()));
       this.emit('quit-begins', undefined);
       // A launch from now on is no longer this copy's: on Linux the new one waits until it has ended.
       if (process.platform === 'linux') this.#unlock();
       await this.#body.closeWindows();
+      await Promise.race([tasks, sleep(LONGEST_END_MS)]);
       this.emit('before-end', undefined);
       const code = Number(process.exitCode ?? 0);
       this.emit('quit', { code });
       process.exit(code);
     });
+  }
+
+  whenQuitting(task: () => Promise<unknown>): void {
+    this.#lastTasks.push(task);
   }
 
   exit(code: number): never {

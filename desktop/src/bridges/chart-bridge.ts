@@ -2,7 +2,7 @@ import { parseJson } from '../../../src/lib/records.ts';
 import type { ChartWindowBridge, NmeaEvent } from '../../../src/site/sync/desktop-bridge.ts';
 import { bridge } from '../../shell/bridge.ts';
 import { Emitter } from '../../shell/events.ts';
-import { asSettled } from '../channels/channel-values.ts';
+import { asHostLook, asSettled, type HeardKind } from '../channels/channel-values.ts';
 import {
   AUTH_CHANNELS,
   BASEMAP_CHANNELS,
@@ -14,6 +14,8 @@ import {
   FULL_SCREEN_CHANNELS,
   HEARTBEAT_CHANNEL,
   HEARTBEAT_MS,
+  HOST_CHART_CHANNELS,
+  HOST_MODE_ARGUMENT,
   NAV_LIGHTS_CHANNELS,
   NAVIGATION_CHANNELS,
   NAVIGATION_MAX_CHARS,
@@ -58,6 +60,10 @@ const news = new Emitter<{
   feed: NmeaEvent;
   inventory: unknown;
   fullScreen: PushValue<typeof FULL_SCREEN_CHANNELS.changed>;
+  courseCommand: unknown;
+  recordingCommand: unknown;
+  hosting: boolean;
+  hostGps: unknown;
 }>();
 const windowShown = new WindowShown();
 
@@ -77,7 +83,20 @@ hear<keyof typeof CHART_PUSHES>({
   [NMEA_CHANNELS.sentences]: (lines) => news.emit('feed', { kind: 'lines', lines }),
   [NMEA_CHANNELS.inventoryChanged]: (inventory) => news.emit('inventory', inventory),
   [FULL_SCREEN_CHANNELS.changed]: (state) => news.emit('fullScreen', state),
+  [HOST_CHART_CHANNELS.courseCommand]: (command) => news.emit('courseCommand', command),
+  [HOST_CHART_CHANNELS.recordingCommand]: (command) => news.emit('recordingCommand', command),
+  [HOST_CHART_CHANNELS.hostingChanged]: (isHosting) => news.emit('hosting', isHosting),
+  [HOST_CHART_CHANNELS.gps]: (relay) => news.emit('hostGps', relay),
 });
+
+/** The application sends what phones ask, and their positions, only while the page hears it. */
+function hearing(kind: HeardKind, end: () => void): () => void {
+  tell(HOST_CHART_CHANNELS.hears, { kind, on: true });
+  return () => {
+    end();
+    tell(HOST_CHART_CHANNELS.hears, { kind, on: false });
+  };
+}
 
 void invoke(VISIBILITY_CHANNELS.state).then((answer) => {
   if (answer.status === 'ok') windowShown.take(answer.value);
@@ -209,6 +228,27 @@ const zuruDevivor = {
     digest: ask(FILE_CHANNELS.digest),
     sweepPartials: ask(FILE_CHANNELS.sweepPartials),
   },
+  hostNav: {
+    publish: (course) => tell(HOST_CHART_CHANNELS.course, course),
+    onCommand: (listener) => hearing('course', news.on('courseCommand', listener)),
+    answer: (id, { ok }) => tell(HOST_CHART_CHANNELS.courseAnswer, { id, ok }),
+    resume: ask(HOST_CHART_CHANNELS.resumeCourse),
+  },
+  hostRec: {
+    publish: (recording) => tell(HOST_CHART_CHANNELS.recording, recording),
+    append: ask(HOST_CHART_CHANNELS.track),
+    onCommand: (listener) => hearing('recording', news.on('recordingCommand', listener)),
+    answer: (id, { ok }) => tell(HOST_CHART_CHANNELS.recordingAnswer, { id, ok }),
+    hosting: ask(HOST_CHART_CHANNELS.hosting),
+    onHosting: (handler) => news.on('hosting', handler),
+  },
+  hostLook: { publish: (look) => tell(HOST_CHART_CHANNELS.look, asHostLook(look)) },
+  hostAccount: { publish: (account) => tell(HOST_CHART_CHANNELS.account, account) },
+  hostSignalK: { publish: (fix) => tell(HOST_CHART_CHANNELS.signalK, fix) },
+  hostGps: { subscribe: (handler) => hearing('gps', news.on('hostGps', handler)) },
+  ...(bridge.windowArguments.includes(HOST_MODE_ARGUMENT) && {
+    hostMode: { label: 'Host Mode', open: () => tell(HOST_CHART_CHANNELS.open) },
+  }),
 } satisfies ChartWindowBridge;
 
 bridge.expose('zuruDevivor', zuruDevivor);

@@ -1,4 +1,4 @@
-import { isRecord, listOf, membersOf } from '../../../src/lib/records.ts';
+import { isRecord, listOf, membersOf, oneOf } from '../../../src/lib/records.ts';
 
 /**
  * How the two sides of a channel read each other. What a page sends is turned into the type that the
@@ -179,6 +179,38 @@ export function asGrantRequest(value: unknown): { requestId: unknown; job: unkno
 export function asGrantReply(value: unknown): { requestId: unknown; answer: unknown } {
   const { requestId, answer } = membersOf(value);
   return { requestId, answer };
+}
+
+/** How the chart looks: its theme, and whether it shines in red only. */
+export interface HostLook {
+  theme: 'day' | 'dusk' | 'night';
+  palette: 'standard' | 'rednight';
+}
+
+/** What can't be read might be a night chart. */
+export function asHostLook(value: unknown): HostLook {
+  const { theme, palette } = membersOf(value);
+  return {
+    theme: oneOf(['day', 'dusk', 'night'] as const, theme) ?? 'night',
+    palette: oneOf(['standard', 'rednight'] as const, palette) ?? 'standard',
+  };
+}
+
+export const asAccountId = (value: unknown): string | null =>
+  isText(value) && value !== '' ? value : null;
+
+/** What the boat's server sends to the chart page while the page hears it. */
+const HEARD_KINDS = ['course', 'recording', 'gps'] as const;
+export type HeardKind = (typeof HEARD_KINDS)[number];
+
+export function asHeardKind(value: unknown): { kind: HeardKind | null; on: boolean } {
+  const { kind, on } = membersOf(value);
+  return { kind: oneOf(HEARD_KINDS, kind), on: isTrue(on) };
+}
+
+export function asCommandAnswer(value: unknown): { id: string; ok: boolean } {
+  const { id, ok } = membersOf(value);
+  return { id: asText(id), ok: isTrue(ok) };
 }
 
 export const nothing = (): undefined => undefined;

@@ -22,6 +22,9 @@ export const NAVIGATION_MAX_CHARS = 4096;
 /** Window argument: the feeds chose their source by themselves when the window was made. */
 export const NMEA_AUTOMATIC_ARGUMENT = '--zavo-nmea-automatic';
 
+/** Window argument: phones can be served. */
+export const HOST_MODE_ARGUMENT = '--zavo-host-mode';
+
 /** Window argument: NMEA 2000 over SocketCAN is offered. */
 export const NMEA_CAN_ARGUMENT = '--zavo-nmea-can';
 
@@ -163,6 +166,33 @@ export const HOST_CHANNELS = {
   act: 'zavo:host:act',
 } as const;
 
+/** Between the chart page and the boat's server for phones. */
+export const HOST_CHART_CHANNELS = {
+  /** Notice: the user opens the Host Mode window. */
+  open: 'zavo:host-chart:open',
+  /** Notices: what the chart shows, and who is signed in. */
+  look: 'zavo:host-chart:look',
+  account: 'zavo:host-chart:account',
+  /** Notice: the position that the page reads from a Signal K server. */
+  signalK: 'zavo:host-chart:signalk',
+  /** Notice: the page hears, or no longer, what the server sends of one kind. */
+  hears: 'zavo:host-chart:hears',
+  /** Notices: the course, and the answers to what phones asked of it. */
+  course: 'zavo:host-chart:course',
+  courseAnswer: 'zavo:host-chart:course-answer',
+  resumeCourse: 'zavo:host-chart:resume-course',
+  /** Notices: the passage that is recorded, and the answers to what phones asked of it. */
+  recording: 'zavo:host-chart:recording',
+  recordingAnswer: 'zavo:host-chart:recording-answer',
+  track: 'zavo:host-chart:track',
+  hosting: 'zavo:host-chart:hosting',
+  /** Pushes to the chart page. */
+  courseCommand: 'zavo:host-chart:course-command',
+  recordingCommand: 'zavo:host-chart:recording-command',
+  hostingChanged: 'zavo:host-chart:hosting-changed',
+  gps: 'zavo:host-chart:gps',
+} as const;
+
 export const NAV_LIGHTS_CHANNELS = {
   notify: 'zavo:nav-lights:notify',
 } as const;
@@ -273,6 +303,9 @@ export const REQUESTS = {
   [INSTRUMENTS_CHANNELS.chartUse]: request([], isAnything),
   [HOST_CHANNELS.view]: request([], isAnything),
   [HOST_CHANNELS.act]: request([asSent], isNull),
+  [HOST_CHART_CHANNELS.resumeCourse]: request([], isAnything),
+  [HOST_CHART_CHANNELS.track]: request([asSent], orNull(isNumber)),
+  [HOST_CHART_CHANNELS.hosting]: request([], isBoolean),
 
   [NAV_LIGHTS_CHANNELS.notify]: request([value.asNavLightsNotice], value.isNavLightsOutcome),
   [FULL_SCREEN_CHANNELS.state]: request([], value.isFullScreenState),
@@ -302,6 +335,15 @@ export const NOTICES = {
   [OVERNIGHT_CHANNELS.detach]: value.nothing,
   [NMEA_CHANNELS.reportUse]: value.asPositionUse,
   [FULL_SCREEN_CHANNELS.night]: value.asNight,
+  [HOST_CHART_CHANNELS.open]: value.nothing,
+  [HOST_CHART_CHANNELS.look]: value.asHostLook,
+  [HOST_CHART_CHANNELS.account]: value.asAccountId,
+  [HOST_CHART_CHANNELS.signalK]: asSent,
+  [HOST_CHART_CHANNELS.hears]: value.asHeardKind,
+  [HOST_CHART_CHANNELS.course]: asSent,
+  [HOST_CHART_CHANNELS.courseAnswer]: value.asCommandAnswer,
+  [HOST_CHART_CHANNELS.recording]: asSent,
+  [HOST_CHART_CHANNELS.recordingAnswer]: value.asCommandAnswer,
 };
 
 /** Pushes to every window. */
@@ -322,6 +364,10 @@ export const CHART_PUSHES = {
   [OVERNIGHT_CHANNELS.changed]: asSent,
   [OVERNIGHT_CHANNELS.grantRequest]: value.asGrantRequest,
   [FULL_SCREEN_CHANNELS.changed]: value.asFullScreenState,
+  [HOST_CHART_CHANNELS.courseCommand]: asSent,
+  [HOST_CHART_CHANNELS.recordingCommand]: asSent,
+  [HOST_CHART_CHANNELS.hostingChanged]: isTrue,
+  [HOST_CHART_CHANNELS.gps]: asSent,
 };
 
 export const INSTRUMENTS_PUSHES = {

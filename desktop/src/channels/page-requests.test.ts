@@ -6,7 +6,6 @@ import {
   fileHandlers,
 } from '../chart-store/file-requests.ts';
 import { ok } from './bridge-result.ts';
-import { NOT_BUILT_YET } from './not-built-yet.ts';
 import { answerPages, type PageHandlers } from './page-handlers.ts';
 
 type Handler = (sender: null, ...values: unknown[]) => unknown;
@@ -18,7 +17,7 @@ function answering(handlers: Partial<PageHandlers>) {
     handle: registered.set.bind(registered),
     listen: registered.set.bind(registered),
   } as unknown as Channels;
-  answerPages(channels, { ...NOT_BUILT_YET, ...handlers } as PageHandlers);
+  answerPages(channels, handlers as PageHandlers);
   return (channel: string, ...values: unknown[]) => registered.get(channel)?.(null, ...values);
 }
 

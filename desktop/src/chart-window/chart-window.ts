@@ -1,6 +1,10 @@
 import { fileURLToPath } from 'node:url';
 import type { Shell, ShellWindow } from '../../shell/shell.ts';
-import { NMEA_AUTOMATIC_ARGUMENT, NMEA_CAN_ARGUMENT } from '../channels/channels.ts';
+import {
+  HOST_MODE_ARGUMENT,
+  NMEA_AUTOMATIC_ARGUMENT,
+  NMEA_CAN_ARGUMENT,
+} from '../channels/channels.ts';
 
 const BRIDGE_SCRIPT = fileURLToPath(new URL('../bridges/chart-bridge.ts', import.meta.url));
 
@@ -13,7 +17,11 @@ export interface FeedOffer {
 export const NO_FEEDS: FeedOffer = { canOffered: false, nmeaAutomatic: false };
 
 /** The application's main window, without a page; the caller loads one. */
-export function createWindow(shell: Shell, offer: FeedOffer): ShellWindow {
+export function createWindow(
+  shell: Shell,
+  offer: FeedOffer,
+  hostModeOffered: boolean,
+): ShellWindow {
   const window = shell.createWindow({
     width: 1440,
     height: 900,
@@ -28,6 +36,7 @@ export function createWindow(shell: Shell, offer: FeedOffer): ShellWindow {
     bridgeArguments: [
       ...(offer.canOffered ? [NMEA_CAN_ARGUMENT] : []),
       ...(offer.nmeaAutomatic ? [NMEA_AUTOMATIC_ARGUMENT] : []),
+      ...(hostModeOffered ? [HOST_MODE_ARGUMENT] : []),
     ],
   });
   window.page.on('bridge-failed', ({ path, message }) =>

@@ -1,8 +1,8 @@
 import { toDegrees } from '../../../src/lib/geodesy.ts';
 import type { HostGpsRelay } from '../../../src/site/sync/desktop-bridge.ts';
+import type { HostLook } from '../channels/channel-values.ts';
 import type { HostAction } from './host-action.ts';
 import { type HostState, isHostOn } from './host-state.ts';
-import type { HostLook } from './hub-connect.ts';
 import { HostPositionFeed } from './hub-device-gps.ts';
 import { HubFixTap } from './hub-fix-tap.ts';
 import type { ComposedHost } from './hub-host.ts';

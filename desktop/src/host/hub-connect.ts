@@ -1,4 +1,5 @@
 import { encode } from 'uqr';
+import type { HostLook } from '../channels/channel-values.ts';
 import { HOST_API_VERSION } from './hub-advert.ts';
 import type { HubIdentity } from './hub-identity.ts';
 
@@ -48,10 +49,4 @@ export type QrDisplay = 'standing' | 'revealed' | 'hidden';
 export function qrDisplay({ theme, palette }: HostLook, isRevealed: boolean): QrDisplay {
   if (theme !== 'night' && palette !== 'rednight') return 'standing';
   return isRevealed ? 'revealed' : 'hidden';
-}
-
-/** How the chart looks now. */
-export interface HostLook {
-  theme: 'day' | 'dusk' | 'night';
-  palette: 'standard' | 'rednight';
 }

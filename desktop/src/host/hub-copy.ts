@@ -1,5 +1,5 @@
 import type { HostState, StopReason } from './host-state.ts';
-import { deviceGpsLabel, type PickedGps } from './hub-device-gps.ts';
+import type { PickedGps } from './hub-fix.ts';
 import type { ApprovalRow } from './hub-net-approval.ts';
 import type { ServeRequest } from './hub-networks.ts';
 import type { HostWordsKey } from './hub-platform.ts';
@@ -256,6 +256,8 @@ export function suggestedName({ ssid, router }: Pick<ServeRequest, 'ssid' | 'rou
   if (ssid) return ssid;
   return router === IPHONE_HOTSPOT_ROUTER ? NAME_FIELD.iPhoneHotspot : '';
 }
+
+export const deviceGpsLabel = (name: string): string => `${name} GPS`;
 
 export function pickedGpsLine({ name, state, serving }: Omit<PickedGps, 'deviceId'>): string {
   const label = deviceGpsLabel(name);

@@ -6,6 +6,7 @@ import {
 } from '../../../src/site/veverer/position/fix-plausibility.ts';
 import { FixQualityClassifier } from '../../../src/site/veverer/position/fix-quality.ts';
 import type { FixSample, UnstatedQuality } from '../../../src/site/veverer/position/fix-sample.ts';
+import { deviceGpsLabel } from './hub-copy.ts';
 import {
   type AccuracyBasis,
   eventOf,
@@ -14,6 +15,7 @@ import {
   type HubFixReading,
   type HubSource,
   noFix,
+  type PickedGps,
   type UnusableFix,
 } from './hub-fix.ts';
 import type { HubFixTap } from './hub-fix-tap.ts';
@@ -109,18 +111,8 @@ export function servedPositionSource({
   return instrument === 'unusable' ? 'instrument' : 'none';
 }
 
-export interface PickedGps {
-  deviceId: string;
-  name: string;
-  state: 'waiting' | 'live' | 'quiet';
-  /** Its position is the one that phones get now. */
-  serving: boolean;
-}
-
 export type HubPositionSource =
   { kind: 'instrument' | 'device'; label: string } | { kind: 'none'; label: null };
-
-export const deviceGpsLabel = (name: string): string => `${name} GPS`;
 
 interface Pick {
   deviceId: string;

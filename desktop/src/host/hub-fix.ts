@@ -52,6 +52,14 @@ export type HubNoFix =
 
 export type HubFixReading = { fix: HubFix } | { fix: null; none: HubNoFix };
 
+export interface PickedGps {
+  deviceId: string;
+  name: string;
+  state: 'waiting' | 'live' | 'quiet';
+  /** Its position is the one that phones get now. */
+  serving: boolean;
+}
+
 export type HubFixEvent =
   { kind: 'fix'; fix: HubFix } | { kind: 'unusable'; unusable: UnusableFix };
 

@@ -1,7 +1,7 @@
+import type { HostLook } from '../channels/channel-values.ts';
 import { type HostState, isHostOn } from './host-state.ts';
 import {
   type AddressHint,
-  type HostLook,
   joinUrlFor,
   type QrDisplay,
   type QrMatrix,
@@ -23,7 +23,7 @@ import {
   TURN_ON,
   UNAVAILABLE,
 } from './hub-copy.ts';
-import type { PickedGps } from './hub-device-gps.ts';
+import type { PickedGps } from './hub-fix.ts';
 import type { HubIdentity } from './hub-identity.ts';
 import type { ApprovalRow } from './hub-net-approval.ts';
 import type { ServeRequest } from './hub-networks.ts';

@@ -1,4 +1,5 @@
 import type { PassKeys } from './device-pass.ts';
+import type { HostStores } from './host-stores.ts';
 import type { HostCourse } from './hub-course.ts';
 import type { HostPositionFeed } from './hub-device-gps.ts';
 import type { PlatformHost } from './hub-host-platform.ts';
@@ -16,12 +17,6 @@ import type { HostRecording } from './hub-recording.ts';
 import { FILE_PROTECTIONS, type FileProtection, type SecureFile } from './hub-secure-store.ts';
 import { type HubServer, startHubServer } from './hub-server.ts';
 import { parseDevices } from './paired-device.ts';
-
-export interface HostStores {
-  identity: SecureFile;
-  devices: SecureFile;
-  approvals: SecureFile;
-}
 
 export interface HostDependencies {
   platform: PlatformHost;

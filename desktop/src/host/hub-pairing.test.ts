@@ -59,12 +59,14 @@ it('names the first thing that is wrong with a proof', () => {
 
 function trial() {
   let now = NOW;
+  let correction = 0;
   const pairing = new HubPairing({
     hubId,
     pin,
     jwks: { keys: [passIssuer.jwk] },
     hostAccount: () => OWNER,
-    now: () => now,
+    now: () => now + correction,
+    uptime: () => now - NOW,
   });
   let changes = 0;
   pairing.subscribe(() => changes++);
@@ -77,6 +79,7 @@ function trial() {
     pairing,
     ask,
     pass: (ms: number) => (now += ms),
+    correctClock: (ms: number) => (correction += ms),
     changes: () => changes,
     withCode: (code: string, phone = testPhone(), pass = phone.pass(now), address = 'a') =>
       pairing.pairWithCode({ code, ...ask(phone, pass) }, address),
@@ -173,4 +176,37 @@ it('keeps a device that is used daily, and drops one unseen for 30 days', () => 
   expect(pairing.devices()).toHaveLength(2);
   pass(1);
   expect(pairing.devices()).toHaveLength(1);
+});
+
+it('keeps the phones aboard when the clock jumps by a winter', () => {
+  const { pairing, withCode, correctClock, pass } = trial();
+  const { code } = pairing.openCode();
+  const paired = withCode(code);
+  correctClock(200 * DAY_MS);
+  expect(pairing.devices()).toHaveLength(1);
+  expect(pairing.authenticate(paired.ok ? paired.value.token : '')).not.toBe(null);
+  pass(31 * DAY_MS);
+  expect(pairing.devices()).toHaveLength(0);
+});
+
+it('lets a stranger who asks without end push nobody out', () => {
+  const { pairing, ask } = trial();
+  const phone = testPhone();
+  const honest = pairing.request({ ...ask(phone), clientCommit: phone.commitment }, 'phone');
+  const { challenge } = pairing.challenge('phone');
+  const stranger = testPhone();
+  const pass = stranger.pass(NOW);
+  for (let i = 0; i < 300; i++) {
+    const proof = stranger.proof(hubId, pin, pairing.challenge('stranger').challenge);
+    const body = { deviceName: 'x', pass, proof, clientCommit: stranger.commitment };
+    expect(pairing.request(body, 'stranger').ok).toBe(true);
+    pairing.challenge('stranger');
+  }
+  const { clientNonce } = phone;
+  const requestId = honest.ok ? honest.value.requestId : '';
+  expect(pairing.reveal(requestId, { clientNonce }, 'phone').ok).toBe(true);
+  const { code } = pairing.openCode();
+  const proof = phone.proof(hubId, pin, challenge);
+  const body = { code, deviceName: 'Anna', pass: phone.pass(NOW), proof };
+  expect(pairing.pairWithCode(body, 'phone').ok).toBe(true);
 });

@@ -19,7 +19,7 @@ export const MAX_DEVICES = 16;
 const DEVICE_UNSEEN_LIMIT_MS = 2_592_000_000;
 /** A device in daily use is told of often enough to stay known over a restart. */
 const SEEN_NEWS_MS = 86_400_000;
-/** Anybody on the network may ask; the oldest question gives way. */
+/** Anybody on the network may ask. Whoever asks most gives way. */
 const MAX_CHALLENGES = 256;
 const MAX_REQUESTS = 64;
 /** No phone can send it: challenges have none of its characters. */
@@ -54,6 +54,8 @@ export interface PendingRequest {
 
 interface PairRequest {
   requestId: string;
+  /** Where it came from. */
+  address: string;
   deviceName: string;
   pass: string;
   passJkt: string;
@@ -72,6 +74,8 @@ export interface PairingDependencies {
   /** The account of the boat's owner, as this computer knows it. */
   hostAccount(): string | null;
   now?(): number;
+  /** Time that no correction of the clock moves, in milliseconds. */
+  uptime?(): number;
   random?(count: number): Uint8Array;
 }
 
@@ -88,29 +92,34 @@ const REQUEST_EXPIRED = fail({ status: 410, error: 'request_expired' });
 export class HubPairing {
   readonly #given: PairingDependencies;
   readonly #now: () => number;
+  readonly #uptime: () => number;
   readonly #random: (count: number) => Uint8Array;
   readonly #lock = new PairingLock();
-  readonly #challenges = new Map<string, number>();
+  readonly #challenges = new Map<string, { expiresAt: number; address: string }>();
   readonly #requests = new Map<string, PairRequest>();
   readonly #listeners = new Set<() => void>();
   #devices = new Map<string, PairedDevice>();
   /** When each device was last told of as seen. */
   #toldSeen = new Map<string, number>();
+  /** By the uptime, since a computer without a clock of its own may jump by months once it is online. */
+  readonly #heard = new Map<string, number>();
   #code: { value: string; expiresAt: number } | null = null;
 
   constructor(given: PairingDependencies) {
     this.#given = given;
     this.#now = given.now ?? Date.now;
+    this.#uptime = given.uptime ?? (() => performance.now());
     this.#random = given.random ?? randomBytes;
   }
 
   // What phones ask
 
-  challenge(): { challenge: string; expiresIn: number } {
+  challenge(address = ''): { challenge: string; expiresIn: number } {
     const now = this.#sweep();
     const challenge = b64url(this.#random(NONCE_BYTES));
-    dropOldest(this.#challenges, MAX_CHALLENGES);
-    this.#challenges.set(challenge, now + CHALLENGE_LIFETIME_S * 1000);
+    makeRoom(this.#challenges, MAX_CHALLENGES);
+    const expiresAt = now + CHALLENGE_LIFETIME_S * 1000;
+    this.#challenges.set(challenge, { expiresAt, address });
     return { challenge, expiresIn: CHALLENGE_LIFETIME_S };
   }
 
@@ -144,9 +153,10 @@ export class HubPairing {
     if (this.#devices.size >= MAX_DEVICES) return HUB_FULL;
     const requestId = b64url(this.#random(ID_BYTES));
     const hubNonce = b64url(this.#random(NONCE_BYTES));
-    dropOldest(this.#requests, MAX_REQUESTS);
+    makeRoom(this.#requests, MAX_REQUESTS);
     this.#requests.set(requestId, {
       requestId,
+      address,
       deviceName: name,
       pass,
       passJkt,
@@ -202,6 +212,7 @@ export class HubPairing {
     if (!known) return null;
     const device = { ...known, lastSeenAt: this.#now() };
     this.#devices.set(device.deviceId, device);
+    this.#heard.set(device.deviceId, this.#uptime());
     if (device.lastSeenAt - (this.#toldSeen.get(device.deviceId) ?? 0) >= SEEN_NEWS_MS) {
       this.#toldSeen.set(device.deviceId, device.lastSeenAt);
       this.#changed();
@@ -221,6 +232,7 @@ export class HubPairing {
   remove(deviceId: string): boolean {
     if (!this.#devices.delete(deviceId)) return false;
     this.#toldSeen.delete(deviceId);
+    this.#heard.delete(deviceId);
     this.#changed();
     return true;
   }
@@ -306,14 +318,17 @@ export class HubPairing {
   /** Drops what has run out, and answers the time. */
   #sweep(): number {
     const now = this.#now();
-    for (const [challenge, expiresAt] of this.#challenges) {
+    for (const [challenge, { expiresAt }] of this.#challenges) {
       if (expiresAt <= now) this.#challenges.delete(challenge);
     }
     for (const { requestId, expiresAt } of this.#requests.values()) {
       if (expiresAt <= now) this.#requests.delete(requestId);
     }
     for (const { deviceId, lastSeenAt } of this.#devices.values()) {
-      if (now - lastSeenAt > DEVICE_UNSEEN_LIMIT_MS) this.#devices.delete(deviceId);
+      const silentMs = this.#uptime() - (this.#heard.get(deviceId) ?? Number.NEGATIVE_INFINITY);
+      if (Math.min(now - lastSeenAt, silentMs) > DEVICE_UNSEEN_LIMIT_MS) {
+        this.#devices.delete(deviceId);
+      }
     }
     if (this.#code && this.#code.expiresAt <= now) this.#code = null;
     this.#lock.forgetOld(now);
@@ -374,6 +389,7 @@ export class HubPairing {
       lastSeenAt: now,
     });
     this.#toldSeen.set(deviceId, now);
+    this.#heard.set(deviceId, this.#uptime());
     this.#changed();
     return { deviceId, token, role: standing.role };
   }
@@ -403,7 +419,12 @@ function jktOf(pass: string): string | null {
   return typeof jkt === 'string' ? jkt : null;
 }
 
-function dropOldest(entries: Map<string, unknown>, most: number): void {
-  const [oldest] = entries.keys();
-  if (entries.size >= most && oldest !== undefined) entries.delete(oldest);
+/** The address that holds most loses its oldest entry: a stranger pushes nobody else out. */
+function makeRoom(entries: Map<string, { address: string }>, most: number): void {
+  if (entries.size < most) return;
+  const held = new Map<string, string[]>();
+  for (const [id, { address }] of entries) held.set(address, [...(held.get(address) ?? []), id]);
+  const [busiest = []] = [...held.values()].sort((a, b) => b.length - a.length);
+  const [oldest] = busiest;
+  if (oldest !== undefined) entries.delete(oldest);
 }

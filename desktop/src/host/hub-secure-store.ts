@@ -96,5 +96,8 @@ export const hostFileIo: FileIo = {
     writeFileSync(unfinished, bytes, { mode: 0o600, flush: true });
     renameSync(unfinished, path);
   },
-  rename: renameSync,
+  rename(from, to) {
+    mkdirSync(dirname(to), { recursive: true, mode: 0o700 });
+    renameSync(from, to);
+  },
 };

@@ -49,6 +49,8 @@ export interface FeedSurroundings {
 export interface FeedNews {
   status: TaggedFeedStatus;
   lines: FeedLineBatch;
+  /** The user has chosen what is read. */
+  choice: undefined;
   /** What is known of the boat's instruments has changed. */
   inventory: undefined;
 }
@@ -256,5 +258,6 @@ export class InstrumentFeeds {
     this.#pinned.point(this.source);
     if (this.mode !== before.mode) this.#automatic.followChoices();
     if (this.demand.isHeld) this.#start();
+    this.news.emit('choice', undefined);
   }
 }

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { isRecord, listOf } from '../../../src/lib/records.ts';
 import { INSTRUMENTS } from '../../../src/site/veverer/position/nmea/instruments-copy.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
+import { NOT_FOR_NAVIGATION } from '../host/hub-copy.ts';
 import { isStyled, type Must, missingOf, offers, says } from './page-musts.ts';
 
 const RENDER_MS = 15_000;
@@ -15,8 +16,6 @@ export interface OwnWindow {
   headline: string;
   musts: readonly Must[];
 }
-
-const NOT_FOR_NAVIGATION = 'ZAVO is for situational awareness only — not for primary navigation.';
 
 const bridgeOf = (object: string, operation: string): Must[] => [
   [

@@ -39,8 +39,7 @@ export interface SmokeSurroundings {
   window: ShellWindow;
   profile: ProfileInUse;
   openInstruments: () => ShellWindow;
-  /** Null while there is no such window. */
-  openHost: (() => ShellWindow) | null;
+  openHost: () => ShellWindow;
 }
 
 /**
@@ -203,10 +202,8 @@ async function checkWindow(
   findings: Findings,
   label: string,
   check: OwnWindow,
-  open: (() => ShellWindow) | null,
+  open: () => ShellWindow,
 ): Promise<void> {
-  // Said aloud: the run must not look more complete than it was.
-  if (!open) return findings.say(label, 'NOT BUILT YET — nothing was checked');
   const { failures, summary } = await checkOwnWindow(check, open());
   findings.fail(...failures);
   findings.say(label, `${failures.length === 0 ? 'ok' : 'BROKEN'} — "${summary}"`);

@@ -9,7 +9,7 @@ import {
   useSyncExternalStore,
 } from 'react';
 import { siteUrl } from '../site-links.ts';
-import { readDesktopBridge } from '../sync/desktop-bridge.ts';
+import { readDesktopBridge, readHostAccountBridge } from '../sync/desktop-bridge.ts';
 import { authSessionStorage } from '../sync/session-storage.ts';
 import { type AuthOperations, createAuthOperations } from './auth-operations.ts';
 import { loadBackend, SIGN_IN_CONFIGURED } from './backend-access.ts';
@@ -69,17 +69,23 @@ export function MirlAuthProvider({
     keeper.subscribe,
     keeper.state,
   );
+  const user = session?.user ?? unreachableUser;
+  // On the boat's own network, phones of the same account may steer.
+  const account = user?.id ?? null;
+  useEffect(() => {
+    if (!loading) readHostAccountBridge()?.publish(account);
+  }, [account, loading]);
   const value = useMemo(
     () => ({
       ...operations,
       session,
-      user: session?.user ?? unreachableUser,
+      user,
       loading,
       configured: SIGN_IN_CONFIGURED,
       signOut: keeper.signOut,
       endSession: keeper.endSession,
     }),
-    [keeper, session, unreachableUser, loading],
+    [keeper, session, user, loading],
   );
   return <Context value={value}>{children}</Context>;
 }

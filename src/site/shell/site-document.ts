@@ -1,9 +1,15 @@
 import { BUILD_SETTINGS } from '../build-settings.ts';
-import { SITE_ORIGIN, SOCIAL_LINKS, siteUrl } from '../site-links.ts';
+import {
+  APP_STORE_URL,
+  PLAY_STORE_URL,
+  SITE_ORIGIN,
+  SOCIAL_LINKS,
+  siteUrl,
+} from '../site-links.ts';
 import { hasScreen } from './route-table.ts';
 
 /**
- * What the client's one document says of the site as a whole, for readers that run no scripts.
+ * What the site's documents say without scripts.
  * `{{name}}` in the document stands for the text of that name. Used when the client is built.
  */
 export function fillSiteDocument(document: string, hasFile: (path: string) => boolean): string {
@@ -15,6 +21,8 @@ export function fillSiteDocument(document: string, hasFile: (path: string) => bo
         : 'noindex, nofollow',
     siteGraph: JSON.stringify(siteGraph()).replaceAll('<', '\\u003c'),
     plainAddresses: plainAddresses(hasFile),
+    appStore: APP_STORE_URL,
+    playStore: PLAY_STORE_URL || 'https://play.google.com/store/apps',
   };
   return document.replace(/\{\{(\w+)\}\}/g, (_, name: string) => {
     const text = texts[name];

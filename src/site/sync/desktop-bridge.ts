@@ -128,6 +128,14 @@ export type ChartWindowBridge = {
   fullScreen: FullScreenBridge;
   windowShown: WindowShownBridge;
   files: Operations<typeof FILE_CHANNELS>;
+  hostNav: HostNavBridge;
+  hostRec: HostRecBridge;
+  hostLook: HostPublishBridge;
+  hostAccount: HostAccountBridge;
+  hostSignalK: HostPublishBridge;
+  hostGps: HostGpsBridge;
+  /** In builds that serve phones. */
+  hostMode?: HostModeBridge;
 };
 
 export type HostNavBridge = {
@@ -146,6 +154,8 @@ export type HostRecBridge = {
   onHosting(handler: (hosting: unknown) => void): Unsubscribe;
 };
 
+/** Null once nobody is signed in. */
+export type HostAccountBridge = { publish(account: string | null): unknown };
 export type HostPublishBridge = { publish(value: unknown): unknown };
 export type HostGpsBridge = { subscribe(handler: (message: unknown) => void): Unsubscribe };
 export type HostModeBridge = { open(): unknown; label: string };
@@ -164,6 +174,7 @@ type Members = {
   hostNav: HostNavBridge;
   hostRec: HostRecBridge;
   hostLook: HostPublishBridge;
+  hostAccount: HostAccountBridge;
   hostSignalK: HostPublishBridge;
   hostGps: HostGpsBridge;
   hostMode: HostModeBridge;
@@ -197,6 +208,7 @@ const NEEDED = {
   hostNav: ['publish', 'onCommand', 'answer', 'resume'],
   hostRec: ['publish', 'append', 'onCommand', 'answer', 'hosting', 'onHosting'],
   hostLook: ['publish'],
+  hostAccount: ['publish'],
   hostSignalK: ['publish'],
   hostGps: ['subscribe'],
   hostMode: ['open'],
@@ -239,6 +251,7 @@ export const readWindowShownBridge = (scope?: object) => readMember('windowShown
 export const readHostNavBridge = (scope?: object) => readMember('hostNav', scope);
 export const readHostRecBridge = (scope?: object) => readMember('hostRec', scope);
 export const readHostLookBridge = (scope?: object) => readMember('hostLook', scope);
+export const readHostAccountBridge = (scope?: object) => readMember('hostAccount', scope);
 export const readHostSignalKBridge = (scope?: object) => readMember('hostSignalK', scope);
 export const readHostGpsBridge = (scope?: object) => readMember('hostGps', scope);
 

@@ -11,6 +11,7 @@ import { isPageHidden, onPageVisibilityChange } from '../../sync/page-hidden.ts'
 import type { FixQualityTuning } from '../../veverer/position/fix-quality.ts';
 import type { SourceInForce, SourceWatch } from '../../veverer/position/source-in-force.ts';
 import { type PositionSourceDescriptor, readPositionSource } from '../sources/position-source.ts';
+import { orHostPhone } from './host-phone.ts';
 import { usePublishPageFix } from './page-fix.ts';
 import { PositionReader } from './position-reader.ts';
 import type { PositionReading } from './position-reading.ts';
@@ -71,9 +72,10 @@ const toHundredth = (degrees: number): number => Math.round(degrees * 100) / 100
 
 /** Reads the boat's position for as long as the chart screen is there. */
 export function useBoatPositionSource(): BoatPosition {
-  const [{ source, reader, power, position }] = useState(openPosition);
+  const [{ source, reader, shown, power, position }] = useState(openPosition);
   useEffect(() => source.follow?.(), [source]);
   useEffect(() => reader.followSource(), [reader]);
+  useEffect(() => shown.follow(), [shown]);
   useEffect(() => {
     const note = () => reader.noteHidden(isPageHidden());
     note();
@@ -84,17 +86,19 @@ export function useBoatPositionSource(): BoatPosition {
     return () => power.close();
   }, [power]);
   useEffect(() => reportUse(source.kind, reader), [source, reader]);
-  usePublishPageFix(position, source.server ?? null);
+  // What comes from the Host doesn't go back there.
+  usePublishPageFix(reader, source.server ?? null);
   return position;
 }
 
 function openPosition() {
   const source = readPositionSource();
   const reader = new PositionReader(source);
+  const shown = orHostPhone(reader);
   const power = new PositionSwitch(reader, source.launch);
   const position: BoatPosition = {
-    get: reader.get,
-    subscribe: reader.subscribe,
+    get: shown.get,
+    subscribe: shown.subscribe,
     comesFrom: source.kind,
     inForce: source.inForce,
     tuning: source.tuning,
@@ -103,7 +107,7 @@ function openPosition() {
     turnOff: () => power.turnOff(),
     borrow: () => power.borrow(),
   };
-  return { source, reader, power, position };
+  return { source, reader, shown, power, position };
 }
 
 /** Tells the desktop application what the chart makes of the position, for its instruments window. */

@@ -19,6 +19,7 @@ import { HAS_SEARCH } from '../../search/has-search.ts';
 import { SearchSidePanel } from '../../search/SearchSidePanel.tsx';
 import { REPORT_COPY } from '../../support/support-words.ts';
 import { useReportOutbox } from '../../support/use-report-outbox.ts';
+import { readHostModeBridge } from '../../sync/desktop-bridge.ts';
 import { pageFunctions } from '../../sync/page-functions.ts';
 import { loadedLater } from '../../ui/loaded-later.tsx';
 import { WHERE_AM_I_WORDS } from '../../veverer/position/words/where-am-i-words.ts';
@@ -151,6 +152,9 @@ function OfflinePanel() {
   );
 }
 
+/** Phones aboard are served by the desktop application only. */
+const HOST_MODE = readHostModeBridge();
+
 function MenuPanel() {
   const { panels, goToPage, report, userId } = useChartScreen();
   const boat = useBoatInForce(userId);
@@ -185,6 +189,7 @@ function MenuPanel() {
           boats: () => panels.open('boats'),
           maintenance: () => goToPage('/account#maintenance'),
         }}
+        hostMode={HOST_MODE && { label: HOST_MODE.label, onOpen: () => HOST_MODE.open() }}
       />
     </SidePanel>
   );

@@ -78,6 +78,8 @@ worker.addEventListener('fetch', (event) => {
 });
 
 function belongsToShell({ mode, url }: Request): boolean {
+  // The address holds the code by which a phone joins a boat: it is never kept.
+  if (url.startsWith(`${origin}/join/`)) return false;
   if (mode === 'navigate' || addresses.isChartResource(url)) return true;
   return url.startsWith(`${origin}/`) && addresses.isClientFile(url);
 }

@@ -12,7 +12,7 @@ export interface DrawerMenuProps {
   statuses: MenuStatuses;
   /** Views that don't exist have no entry. */
   actions: Partial<Record<Exclude<keyof MenuStatuses, 'nav'>, () => void>>;
-  hostMode?: { label: string; onOpen(): void };
+  hostMode: { label: string; onOpen(): void } | null;
 }
 
 const VIEWS: readonly { id: Exclude<keyof MenuStatuses, 'nav'>; label: string; icon: SfName }[] = [
@@ -65,7 +65,7 @@ export function DrawerMenu({
         {hostMode && (
           <DrawerRow
             icon="dot.radiowaves.left.and.right"
-            label={hostMode.label}
+            label={hostMode.label.toUpperCase()}
             testId="menu.hostMode"
             status={null}
             onClick={closeThen(hostMode.onOpen)}
