@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { IconButton } from '../../../ui/IconButton.tsx';
 import { SfIcon, type SfName } from '../../../ui/icons/SfIcon.tsx';
 import './chrome-controls.css';
 
@@ -32,15 +33,13 @@ export function ChartBanner({
       <SfIcon name={icon} size={18} weight="bold" />
       <span className="mirl-chart-banner-text">{text}</span>
       {action}
-      <button
-        type="button"
-        className="mirl-chart-banner-dismiss mirl-focus"
-        aria-label={dismissLabel}
+      <IconButton
+        icon="xmark"
+        size={16}
+        label={dismissLabel}
         data-testid={`${testId}.dismiss`}
         onClick={onDismiss}
-      >
-        <SfIcon name="xmark" size={16} weight="semibold" />
-      </button>
+      />
     </div>
   );
 }

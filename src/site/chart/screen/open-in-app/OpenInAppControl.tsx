@@ -11,8 +11,8 @@ import {
 } from '../../../sync/device.ts';
 import { NOTHING_OPENED_NOTE, openInAppRoute } from '../../../sync/open-in-app.ts';
 import { isPageHidden, onPageVisibilityChange } from '../../../sync/page-hidden.ts';
+import { IconButton } from '../../../ui/IconButton.tsx';
 import { Icon } from '../../../ui/icons/Icon.tsx';
-import { SfIcon } from '../../../ui/icons/SfIcon.tsx';
 import { chromeSpace } from '../../frame/chrome-space.ts';
 import { useIsPressing } from '../../frame/pressing.ts';
 import styles from './OpenInAppControl.module.css';
@@ -81,14 +81,12 @@ export function OpenInAppControl({
           <Icon name="square-arrow-out-up-right" size={16} />
           {words.open}
         </button>
-        <button
-          type="button"
-          className={styles.dismiss}
-          aria-label={WORDS.dismiss}
+        <IconButton
+          icon="xmark"
+          size={16}
+          label={WORDS.dismiss}
           onClick={() => setDismissed(true)}
-        >
-          <SfIcon name="xmark" size={16} />
-        </button>
+        />
       </div>
       {hint && (
         <p role="status" className={styles.hint}>
