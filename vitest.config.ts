@@ -23,6 +23,7 @@ export default defineConfig({
           name: 'unit',
           environment: 'node',
           pool: 'threads',
+          setupFiles: ['src/node/patient-tests.fixture.ts'],
           include: [
             '{src,desktop,services,scripts,basemap,tiling,sample-harbour}/**/*.test.{ts,tsx}',
           ],
