@@ -93,6 +93,8 @@ export interface Application extends Source<ApplicationEvents> {
   whenQuitting(task: () => Promise<unknown>): void;
   /** Ends at once with this code; none of the quit events comes. */
   exit(code: number): never;
+  /** Whether the application starts again once this copy has ended. */
+  readonly relaunches: boolean;
   /** Starts the application again once this copy has ended. Does not quit by itself. */
   relaunchAfterEnd(options?: { program?: string; arguments?: readonly string[] }): void;
   /** Comes to the front even over another program. */

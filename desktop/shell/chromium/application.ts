@@ -123,6 +123,10 @@ export class NodeApplication extends Emitter<ApplicationEvents> implements Appli
     if (!this.emit('every-window-closed', undefined)) this.quit();
   }
 
+  get relaunches(): boolean {
+    return this.#relaunch !== null;
+  }
+
   relaunchAfterEnd(options: { program?: string; arguments?: readonly string[] } = {}): void {
     const own = [...process.execArgv, ...process.argv.slice(1, 2)];
     this.#relaunch = {

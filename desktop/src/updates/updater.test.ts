@@ -31,7 +31,7 @@ function updater(options: { environment?: Partial<UpdateEnvironment>; hasWindow?
   const page = Object.assign(new Emitter<PageEvents>(), { push: vi.fn() });
   const window = Object.assign(new Emitter<WindowEvents>(), { page, destroyed: false });
   const application = {
-    ...{ version: '1.2.3', packaged: true, arguments: [], quit: vi.fn() },
+    ...{ version: '1.2.3', packaged: true, arguments: [], relaunches: false, quit: vi.fn() },
     ...{ relaunchAfterEnd: vi.fn(), openOutside: vi.fn(async () => {}) },
   };
   const ask = vi.fn((_: unknown, __: { message: string; detail?: string }) => ({

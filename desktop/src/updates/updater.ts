@@ -111,10 +111,12 @@ export class Updater {
 
   /** At the last moment of the application. */
   install(): void {
-    const installed = this.#ready?.install(this.#restarts) ?? null;
-    // What installs it may start it as well.
-    if (!this.#restarts || installed?.program === null) return;
     const { application } = this.#around.shell;
+    // It may start again for another reason, and the program may have another name then.
+    const restarts = this.#restarts || application.relaunches;
+    const installed = this.#ready?.install(restarts) ?? null;
+    // What installs it may start it as well.
+    if (!restarts || installed?.program === null) return;
     if (installed) process.env[UPDATE_SUCCESSOR_ENV] = 'true';
     application.relaunchAfterEnd({
       ...relaunchOptions(application.packaged, application.arguments, process.env.APPIMAGE),
