@@ -106,6 +106,17 @@ it('carries bytes, functions, failures and pushes between the core and the page'
   expect(await done).toEqual({ job: 'count', heard: [1, 2, 3] });
 });
 
+// What comes after it holds for a browser whose network was started anew.
+it('connects its bridge again when the browser’s network process has died', async () => {
+  await window.page.run(`globalThis.heard = []; trial.hear((news) => heard.push(news)), 0`);
+  endHelper('network.mojom.NetworkService');
+  await expect
+    .poll(() => window.page.run(`trial.send('echo', 7).catch(() => null)`))
+    .toEqual([true, 7]);
+  window.page.push('news', 'after');
+  await expect.poll(() => window.page.run('heard')).toEqual(['after']);
+});
+
 it('gives the bridge to no frame, no other window and no connection of the page’s own', async () => {
   expect(
     await window.page.run(`new Promise((done) => {
@@ -156,16 +167,6 @@ it('keeps the page where it is and reports where it wanted to go', async () => {
   expect(await window.page.run('location.pathname')).toBe('/trial');
   expect(shell.windows).toEqual([window]);
   for (const end of ends) end();
-});
-
-it('connects its bridge again when the browser’s network process has died', async () => {
-  await window.page.run(`globalThis.heard = []; trial.hear((news) => heard.push(news)), 0`);
-  endHelper('network.mojom.NetworkService');
-  await expect
-    .poll(() => window.page.run(`trial.send('echo', 7).catch(() => null)`))
-    .toEqual([true, 7]);
-  window.page.push('news', 'after');
-  await expect.poll(() => window.page.run('heard')).toEqual(['after']);
 });
 
 it('lets a page draw again after its graphics process has died twice', async () => {

@@ -92,12 +92,19 @@ process.on('message', async ({ id, what }: Wish) => {
   }
 });
 
-/** As a person does it: a click that a script makes is another one. */
+/** As a person does it: once the element stands still, and not by a script, which is another click. */
 async function click(page: ShellPage, element: string): Promise<void> {
-  const place = await page.run(`(() => {
-    const { x, y, width, height } = (${element}).getBoundingClientRect();
-    return { x: x + width / 2, y: y + height / 2 };
-  })()`);
+  const place = await page.run(`new Promise((done) => {
+    let last = '';
+    const look = () => {
+      const { x, y, width, height } = (${element}).getBoundingClientRect();
+      const place = { x: x + width / 2, y: y + height / 2 };
+      if (JSON.stringify(place) === last) return done(place);
+      last = JSON.stringify(place);
+      setTimeout(look, 100);
+    };
+    look();
+  })`);
   const { x, y } = place as { x: number; y: number };
   for (const type of ['mousePressed', 'mouseReleased'] as const)
     await firstPage?.send('Input.dispatchMouseEvent', {
