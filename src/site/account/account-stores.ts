@@ -1,5 +1,6 @@
 import { clearActiveBoat } from '../boats/active-boat.ts';
 import { passageStore } from '../logbook/passage-store.ts';
+import { cancelOvernight } from '../offline/overnight/cancel-overnight.ts';
 import type { Namespace } from '../sync/browser-database.ts';
 import { forgetOwnKey } from '../sync/forget-own-key.ts';
 import type { HostPlatform } from '../sync/platform.ts';
@@ -55,6 +56,7 @@ export const ACCOUNT_STORES: readonly AccountStoreRow[] = [
   row(
     ...(['offline_pack', 'downloaded charts', { recoverable: true, userVisible: false }] as const),
     async (platform, userId) => {
+      await cancelOvernight(userId);
       await new PackStore(platform).clearAccount(userId);
       // Records that this release can't read name no file that it could remove.
       await recordsOf('offline_pack')(platform, userId);

@@ -6,6 +6,7 @@ import { PackStore } from '../../tiles/packs/pack-store.ts';
 import { HttpError } from '../service/http-error.ts';
 import { jobOf, nightWith } from '../trial-choices.fixture.ts';
 import { memoryFiles, somePack, TrialService, trialPlatform } from '../trial-packs.fixture.ts';
+import { cancelOvernight } from './cancel-overnight.ts';
 import { answerGrant, startOvernightAgent, verifyOvernightJob } from './overnight-agent.ts';
 import { currentOvernightSnapshot } from './overnight-snapshots.ts';
 
@@ -113,4 +114,11 @@ it('settles a finished job once, however often it is listed', async () => {
   expect(settle.mock.calls).toEqual([['u::bay', true, null]]);
   stop();
   expect(ends.map((end) => end.mock.calls.length)).toEqual([1, 1]);
+});
+
+it('gives up what was ordered by an account that leaves, and nobody else’s', async () => {
+  const value = nightWith(jobOf('bay', 'queued'), jobOf('sound', 'queued', { userId: 'x' }));
+  const cancel = vi.fn(async () => ({ status: 'ok' as const, value }));
+  await cancelOvernight('u', { cancel, snapshot: async () => ({ status: 'ok', value }) });
+  expect(cancel.mock.calls).toEqual([['u::bay']]);
 });
