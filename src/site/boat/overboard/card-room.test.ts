@@ -24,7 +24,7 @@ describe('the card for a person overboard', () => {
     const { left, top, width, height } = roomForCard(around, { boat, pin }, () => 480, null);
     for (const { x, y } of [boat, pin])
       expect(x > left && x < left + width && y > top && y < top + height).toBe(false);
-    expect(height).toBeGreaterThanOrEqual(190);
+    expect(height).toBeGreaterThanOrEqual(176);
   });
 
   it('stays where it is until it is in the way, or its text has no room', () => {

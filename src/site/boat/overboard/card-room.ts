@@ -33,11 +33,11 @@ const GAP_PX = 8;
 const CONTROLS_PX = 68;
 const WIDTH_PX = { least: 192, most: 432 };
 const STEP_PX = 16;
-/** Head, bearing and range, and a line of the notes. */
-const LEAST_HEIGHT_PX = 190;
+/** Head and figures. */
+const LEAST_HEIGHT_PX = 176;
 
-/** What is drawn around the boat, and around the tip of the pin. */
-const BOAT = { aside: 24, above: 24, below: 24 };
+/** What is drawn around the tip of the boat, who mostly goes up on the screen, and of the pin. */
+const BOAT = { aside: 24, above: 24, below: 44 };
 const PIN = { aside: 28, above: 62, below: 6 };
 
 /**
