@@ -1,4 +1,5 @@
 import { whileNobodyWorks } from '../sync/account-work.ts';
+import { readDatabaseBridge } from '../sync/desktop-bridge.ts';
 import type { HostPlatform } from '../sync/platform.ts';
 import { ACCOUNT_KV_KEYS, ACCOUNT_STORES } from './account-stores.ts';
 import { endLeaving, isLeaving, noteLeaving } from './unfinished-leavings.ts';
@@ -32,6 +33,7 @@ export async function clearRecords(
   const clears = [
     ...ACCOUNT_STORES.map(({ namespace, clear }) => ({ name: namespace as string, clear })),
     ...ACCOUNT_KV_KEYS.map(({ key, clear }) => ({ name: key, clear })),
+    { name: 'copies', clear: forgetCopies },
   ];
   const ends = await Promise.allSettled(clears.map(async ({ clear }) => clear(platform, userId)));
   const failed = clears.flatMap(({ name }, index) => {
@@ -42,4 +44,10 @@ export async function clearRecords(
   });
   if (failed.length === 0) endLeaving(userId);
   return { ok: failed.length === 0, failed };
+}
+
+/** The desktop application keeps copies of this whole database, to go back to one when it is damaged. */
+async function forgetCopies(): Promise<void> {
+  const answer = await readDatabaseBridge()?.forget();
+  if (answer && answer.status !== 'ok') throw new Error(answer.message);
 }

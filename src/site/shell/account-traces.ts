@@ -8,8 +8,8 @@ import {
 import { forgetAcknowledgement } from '../auth/consent.ts';
 import type { AccountTrace } from '../auth/session-keeper.ts';
 import { rememberReturnTo } from '../return-to.ts';
-import { readDatabaseBridge } from '../sync/desktop-bridge.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
+import { forgetKeptCount } from '../sync/kept-count.ts';
 
 /**
  * What an account leaves on the device and must not outlive its sign-in, in the order in which it
@@ -23,7 +23,8 @@ export const ACCOUNT_TRACES: readonly AccountTrace[] = [
   },
   { keptBy: 'device', forget: forgetRecords },
   { keptBy: 'device', forget: forgetAcknowledgement },
-  { keptBy: 'page', forget: () => readDatabaseBridge()?.forget() },
+  // A chart that is still open elsewhere may have counted what was left.
+  { keptBy: 'page', forget: (userId) => userId && forgetKeptCount(userId) },
   { keptBy: 'page', forget: () => rememberReturnTo(null) },
 ];
 
