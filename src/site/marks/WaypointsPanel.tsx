@@ -5,6 +5,7 @@ import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { Button } from '../ui/Button.tsx';
 import { SegmentedField } from '../ui/SegmentedField.tsx';
+import { useListWindow } from '../ui/use-list-window.ts';
 import { useNow } from '../ui/use-now.ts';
 import { type ChartVisibility, hiddenMarkIds, VISIBILITY_WORDS } from './chart-visibility.ts';
 import {
@@ -26,7 +27,6 @@ import {
 import styles from './panels.module.css';
 import { SearchField } from './SearchField.tsx';
 import { SyncSection } from './SyncSection.tsx';
-import { useListWindow } from './use-list-window.ts';
 import type { MarkSelectionController } from './use-mark-selection.ts';
 import type { Waypoints } from './use-waypoints.ts';
 import { WaypointForm } from './WaypointForm.tsx';

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { listWindow } from './list-window.ts';
+import { listWindow } from '../ui/list-window.ts';
 import { filterByName, rangeOriginOf, sortWaypoints, type WaypointOrder } from './mark-list.ts';
 import {
   EMPTY_SELECTION,

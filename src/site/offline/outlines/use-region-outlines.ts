@@ -31,14 +31,14 @@ export function useRegionOutlines({
   const [known, setKnown] = useState<ReadonlyMap<string, OutlineFetchResult>>(new Map());
   const [fetching] = useState(() => new Set<string>());
   /** Ends with the view of the chart; what is under way then is given up. */
-  const [stretch, setStretch] = useState<{ isOver: boolean } | null>(null);
+  const [stretch, setStretch] = useState<AbortSignal | null>(null);
 
   useEffect(() => {
     if (!enabled || !endpoints) return;
-    const current = { isOver: false };
-    setStretch(current);
+    const current = new AbortController();
+    setStretch(current.signal);
     return () => {
-      current.isOver = true;
+      current.abort();
       fetching.clear();
       setStretch(null);
     };
@@ -54,7 +54,7 @@ export function useRegionOutlines({
     const keys = new Map(batch.map((region) => [region.region, outlineKey(region)]));
     for (const key of keys.values()) fetching.add(key);
     const settle = (results: Iterable<readonly [string, OutlineFetchResult]>) => {
-      if (stretch.isOver) return;
+      if (stretch.aborted) return;
       setKnown((before) => {
         const next = new Map(before);
         for (const [region, result] of results) {
@@ -65,10 +65,10 @@ export function useRegionOutlines({
       });
     };
     const onEach = (region: string, result: OutlineFetchResult) => settle([[region, result]]);
-    void fetcher(endpoints, batch, { onEach })
+    void fetcher(endpoints, batch, { signal: stretch, onEach })
       .catch(() => new Map<string, OutlineFetchResult>())
       .then((results) => {
-        if (!stretch.isOver) for (const key of keys.values()) fetching.delete(key);
+        if (!stretch.aborted) for (const key of keys.values()) fetching.delete(key);
         settle(
           batch.map(
             ({ region }) => [region, results.get(region) ?? { kind: 'unreadable' }] as const,

@@ -4,6 +4,7 @@ import { Button } from '../../ui/Button.tsx';
 import { Progress } from '../../ui/Progress.tsx';
 import { SegmentedField } from '../../ui/SegmentedField.tsx';
 import { Switch } from '../../ui/Switch.tsx';
+import { useListWindow } from '../../ui/use-list-window.ts';
 import {
   buildOfflineChoices,
   type ChoiceGroup,
@@ -176,8 +177,8 @@ function Regions({
     };
   };
   const rows = (list: readonly OfflineChoice[]) => (
-    <ul className={styles.list}>
-      {list.map((choice) => (
+    <Rows choices={list}>
+      {(choice) => (
         <ChoiceRow
           key={choice.id}
           label={labelOf(choice, choices)}
@@ -185,8 +186,8 @@ function Regions({
           onStart={askStanding}
           {...{ choice, device, endpoints }}
         />
-      ))}
-    </ul>
+      )}
+    </Rows>
   );
   const { producers, groups: areaGroups, ungrouped } = groups;
   const hasAreas = areaGroups.length + ungrouped.length > 0;
@@ -273,6 +274,24 @@ const labelOf = (choice: OfflineChoice, choices: readonly OfflineChoice[]): stri
   choice.kind === 'producer' && spansAreas(choice, choices)
     ? WORDS.picker.allOf(choice.id)
     : (choice.name ?? choice.id);
+
+function Rows({
+  choices,
+  children,
+}: {
+  choices: readonly OfflineChoice[];
+  children(choice: OfflineChoice): ReactNode;
+}) {
+  const list = useRef<HTMLUListElement>(null);
+  const { first, last, spacers } = useListWindow(choices.length, list);
+  return (
+    <ul ref={list} className={styles.list}>
+      {spacers.above > 0 && <li aria-hidden="true" style={{ height: spacers.above }} />}
+      {choices.slice(first, last).map(children)}
+      {spacers.below > 0 && <li aria-hidden="true" style={{ height: spacers.below }} />}
+    </ul>
+  );
+}
 
 function Section({
   heading,

@@ -143,6 +143,13 @@ it('asks for eight outlines in ten seconds', async () => {
     await vi.advanceTimersByTimeAsync(9_999);
   }
   expect((await fetching).size).toBe(17);
+
+  const view = new AbortController();
+  const given = fetchRegionOutlines(endpoints, bundles, { signal: view.signal });
+  await vi.advanceTimersByTimeAsync(1);
+  view.abort();
+  await vi.advanceTimersByTimeAsync(9_999);
+  expect((await given).size, 'nothing more once nobody looks').toBe(8);
 });
 
 it('ends a download of which nothing more comes, and one whose place is not told', async () => {

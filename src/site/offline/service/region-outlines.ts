@@ -16,6 +16,8 @@ export type OutlineFetchResult =
 export type OutlineBundle = Pick<CatalogueBundle, 'region' | 'buildId' | 'outline'>;
 
 export interface OutlineOptions {
+  /** Ended when nobody looks at the outlines any more; those still missing are then left out. */
+  signal?: AbortSignal;
   /** Told of each outline as soon as it is known. */
   onEach?(region: string, result: OutlineFetchResult): void;
   digest?(bytes: Uint8Array<ArrayBuffer>): Promise<string>;
@@ -29,7 +31,7 @@ const OUTLINE_PACE = { perWindow: 8, windowMs: 10_000 };
 export async function fetchRegionOutlines(
   endpoints: OfflineEndpoints,
   bundles: readonly OutlineBundle[],
-  { onEach, digest = sha256Hex, pace = OUTLINE_PACE }: OutlineOptions = {},
+  { signal, onEach, digest = sha256Hex, pace = OUTLINE_PACE }: OutlineOptions = {},
 ): Promise<Map<string, OutlineFetchResult>> {
   const results = new Map<string, OutlineFetchResult>();
   const settle = ({ region }: OutlineBundle, result: OutlineFetchResult) => {
@@ -45,6 +47,7 @@ export async function fetchRegionOutlines(
   const { perWindow, windowMs } = pace;
   for (let at = 0; at < published.length; at += perWindow) {
     if (at > 0 && token !== null) await pause(windowMs);
+    if (signal?.aborted) return results;
     await Promise.all(
       published.slice(at, at + perWindow).map(async (bundle) => {
         const ask = () => askOffline(endpoints, (bundle.outline as OutlineRef).href, token ?? '');

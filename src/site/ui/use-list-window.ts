@@ -1,5 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
-import { scrollContainerOf } from '../ui/bring-into-sight.ts';
+import { scrollContainerOf } from './bring-into-sight.ts';
 import { LIST_WINDOWING, type ListView, listWindow } from './list-window.ts';
 
 /** What doesn't scroll is all in sight. */
@@ -13,7 +13,7 @@ const EVERYTHING: ListView = {
 export function useListWindow(
   count: number,
   list: RefObject<HTMLElement | null>,
-  pinned: readonly number[],
+  pinned: readonly number[] = [],
 ) {
   const isLong = count > LIST_WINDOWING.thresholdRows;
   const [view, setView] = useState<ListView | null>(null);
@@ -32,7 +32,7 @@ export function useListWindow(
     const measure = () => {
       if (!list.current || container.clientHeight === 0) return;
       const { rows, spacersPx } = latest.current;
-      const measured = (list.current.scrollHeight - spacersPx) / rows;
+      const measured = rows > 0 ? (list.current.scrollHeight - spacersPx) / rows : 0;
       const topPx =
         container.getBoundingClientRect().top - list.current.getBoundingClientRect().top;
       setView((before) => {
