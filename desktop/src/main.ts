@@ -99,6 +99,7 @@ export async function launch(options: LaunchOptions): Promise<Shell | null> {
     const detail = describeFolderFailure(profile, error);
     console.error(detail);
     const box = { type: 'warning', message: "DUDAriva can't start", detail } as const;
+    // The log has the sentence, too.
     if (!hidden) await shell.dialogs.askApart(box).answer.catch(() => {});
     return application.exit(1);
   });

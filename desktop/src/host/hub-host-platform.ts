@@ -1,6 +1,7 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { readFile } from 'node:fs/promises';
 import { networkInterfaces } from 'node:os';
+import { goneMeanwhile } from '../../../src/lib/dropped-failures.ts';
 import { AvahiAdvertiser } from './avahi-advertiser.ts';
 import { coalesce, type Timers } from './coalesce.ts';
 import { DnsSdAdvertiser } from './dns-sd-advertiser.ts';
@@ -96,6 +97,7 @@ const shared = (system: HostSystem) => ({
 
 export function macHost(system: HostSystem): PlatformHost {
   const { interfacesOf, addresses } = shared(system);
+  /** A tool that is missing or fails has said nothing. */
   const output = (file: string, ...args: string[]) => system.exec(file, args).catch(() => '');
   const routerMac = async (name: string, router: string) =>
     isIPv4Literal(router)
@@ -127,6 +129,7 @@ export function macHost(system: HostSystem): PlatformHost {
       onChange(listener) {
         const changes = coalesce(listener, system);
         const monitor = system.spawn(route, ['-n', 'monitor']);
+        // Without it, each tick still sees another address or another router.
         monitor.on('error', () => {});
         monitor.stdout?.on('data', changes.poke);
         return () => {
@@ -140,6 +143,7 @@ export function macHost(system: HostSystem): PlatformHost {
 
 export function linuxHost(system: HostSystem): PlatformHost {
   const { interfacesOf, addresses } = shared(system);
+  /** A table that can't be read names no router. */
   const contentOf = (path: string) => system.readFile(path).catch(() => '');
   let reading: Promise<DBusConnection> | null = null;
 
@@ -158,7 +162,7 @@ export function linuxHost(system: HostSystem): PlatformHost {
     advertiser: new AvahiAdvertiser({ connect: system.openBus, interfacesOf }),
     firewall: null,
     close() {
-      reading?.then((bus) => bus.close()).catch(() => {});
+      reading?.then((bus) => bus.close()).catch(goneMeanwhile);
     },
     watch: {
       readEveryTick: true,
@@ -215,6 +219,7 @@ async function watchNetworkManager(
   const member = 'AddMatch';
   const iface = 'org.freedesktop.DBus';
   const daemon = { destination: iface, path: '/org/freedesktop/DBus', iface };
+  // Without the signals, the networks are still read at every tick.
   await bus.call({ ...daemon, member, signature: 's', body: [rule] }).catch(() => {});
   return bus;
 }
@@ -232,6 +237,7 @@ export function winHost(system: HostSystem, parts: WindowsParts): PlatformHost {
     if (!changed || armed?.helper === helper) return;
     armed?.end();
     armed = { helper, end: helper.onNetworkChanged(changed) };
+    // Without its word, the networks are still read at every tick.
     helper.watchNetwork().catch(() => {});
   };
   return {

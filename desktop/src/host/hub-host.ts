@@ -79,6 +79,7 @@ export function composeHost(deps: HostDependencies): ComposedHost {
           course,
           recording,
           hubVersion: deps.hubVersion,
+          log,
           now,
           peerAllowed: (remote, local) => networks.peerAllowed(remote, local),
         });

@@ -1,3 +1,4 @@
+import { goneMeanwhile } from '../../../src/lib/dropped-failures.ts';
 import type { FirewallVerdict } from './firewall-verdict.ts';
 import { describeCause, describeHostState, type HostState, type StopReason } from './host-state.ts';
 import type { AdvertLoss, HubAdvertiser } from './hub-advert.ts';
@@ -135,7 +136,7 @@ export class HostLifecycle {
     if (!this.#isActive) return;
     await this.#closeServer();
     if (addresses.length === 0) {
-      await this.#given.advertiser.withdraw().catch(() => {});
+      await this.#given.advertiser.withdraw().catch(goneMeanwhile);
       this.#set({ phase: 'waiting-for-network' });
       return;
     }
@@ -221,14 +222,14 @@ export class HostLifecycle {
     this.#endLosses?.();
     this.#endNetworks = null;
     this.#endLosses = null;
-    await this.#given.advertiser.withdraw().catch(() => {});
+    await this.#given.advertiser.withdraw().catch(goneMeanwhile);
     await this.#closeServer();
   }
 
   async #closeServer(): Promise<void> {
     const running = this.#running;
     this.#running = null;
-    await running?.close().catch(() => {});
+    await running?.close().catch(goneMeanwhile);
   }
 
   /** Steps never overlap. One that fails stops the server. */
@@ -236,6 +237,7 @@ export class HostLifecycle {
     const stepped = this.#lastStep
       .then(action)
       .catch((cause) => this.#stop({ why: 'error' }, cause))
+      // The state says it; what else fails while stopping must not hold the next step.
       .catch(() => {});
     this.#lastStep = stepped;
     return stepped;

@@ -206,6 +206,7 @@ export class ApprovedNetworks {
       this.#wantsAnotherRead = false;
       this.#addressKey = this.#addressKeyNow();
       this.#readAt = this.#given.now();
+      // What can't be read hasn't changed; the next tick looks again.
       const identities = await this.#given.watch.read().catch(() => null);
       if (identities && this.#running) this.#apply(identities);
     } while (this.#wantsAnotherRead && this.#running);

@@ -34,9 +34,11 @@ async function host(change: { maxConnections?: number; isPeer?: boolean } = {}) 
     hostAccount: () => OWNER,
   });
   const served = { identity, feed, course, recording, pairing, hubVersion: '1.2.3' };
+  const log: string[] = [];
   const server = await startHubServer({
     ...served,
     ...limits,
+    log: (line) => log.push(line),
     addresses: ['127.0.0.1'],
     peerAllowed: () => isPeer,
   });
@@ -86,8 +88,19 @@ async function host(change: { maxConnections?: number; isPeer?: boolean } = {}) 
         request.end(text);
       },
     );
-  return { ...served, tap, server, port, pair, ask };
+  return { ...served, log, tap, server, port, pair, ask };
 }
+
+it('says in the log what a phone could not be answered', async () => {
+  const { ask, pair, pairing, log } = await host();
+  const { token } = pair(OWNER);
+  pairing.devices = () => {
+    throw new Error('the list is torn');
+  };
+  const answer = await ask('GET', '/zavo/hub/v1/devices?secret=1', { token });
+  expect(answer).toMatchObject({ status: 400, body: { error: 'bad_request' } });
+  expect(log).toEqual(['GET /zavo/hub/v1/devices failed: the list is torn']);
+});
 
 /** What a phone hears on its stream. */
 async function listen(port: number, token: string, query = '') {

@@ -3,6 +3,7 @@ import { createServer, type Server } from 'node:https';
 import type { Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer } from 'ws';
+import { describeCause } from './host-state.ts';
 import { isServableAddress } from './hub-addresses.ts';
 import {
   HOST_OWN_SOURCE,
@@ -35,6 +36,7 @@ export interface HubServerOptions extends HubServed {
   addresses: readonly string[];
   /** Whether a caller comes from a network that the captain approved. */
   peerAllowed(remote: string, local: string): boolean;
+  log?(line: string): void;
   now?(): number;
   maxConnections?: number;
   pingEveryMs?: number;
@@ -200,7 +202,8 @@ class RunningHub implements HubServer {
         caller: this.#callerOf(request),
         connected: this.connectedDevices(),
         latest: (caller) => this.#latest(caller),
-      }).catch(() => {
+      }).catch((failure) => {
+        this.#options.log?.(`${request.method} ${pathname} failed: ${describeCause(failure)}`);
         if (!response.headersSent) {
           fail(response, 'bad_request', 'the request could not be handled');
         }

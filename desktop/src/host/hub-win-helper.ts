@@ -1,5 +1,6 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
 import { join } from 'node:path';
+import { goneMeanwhile, heardElsewhere } from '../../../src/lib/dropped-failures.ts';
 import { type Fields, isFiniteNumber, isRecord, parseJson } from '../../../src/lib/records.ts';
 import type { FirewallStatus } from '../instruments/feeds/udp-firewall.ts';
 import {
@@ -109,8 +110,7 @@ export class WinHubHelper {
     this.ready = new Promise((resolve, reject) => {
       this.#greet = { resolve, reject };
     });
-    // Whoever asks for something hears of it there.
-    this.ready.catch(() => {});
+    this.ready.catch(heardElsewhere);
     this.#readyTimer = setTimeout(() => this.#kill('timeout'), WIN_HUB_HELPER_TIMEOUTS_MS.ready);
     this.#child = this.#started(path, start);
   }
@@ -176,7 +176,7 @@ export class WinHubHelper {
   #started(path: string, start: StartProcess): ChildProcess | null {
     try {
       const child = start(path);
-      child.stdin?.on('error', () => {});
+      child.stdin?.on('error', goneMeanwhile);
       child.stdout?.setEncoding('utf8').on('data', (text: string) => this.#hear(text));
       child.on('error', () => {
         this.#reason ??= 'spawn-failed';

@@ -175,6 +175,7 @@ class XdgLaunchers implements Launchers {
   async #refreshIcons(): Promise<void> {
     const { theme } = this.#paths;
     const now = new Date();
+    // A desktop that isn't told shows the new icon from its next start.
     await utimes(theme, now, now).catch(() => {});
     if (await isThere(join(theme, 'icon-theme.cache')))
       await this.#run('gtk-update-icon-cache', ['--quiet', theme]);

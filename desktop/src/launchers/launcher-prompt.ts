@@ -147,7 +147,9 @@ export class LauncherPrompt {
       return { kind: 'added' };
     }
     const notice = launcherNotice('applications', true, result);
-    if (notice) await this.#host.ask(notice).catch(() => {});
+    const unseen = () =>
+      console.error(`[launcher] not added, and no box to say so: ${result.error}`);
+    if (notice) await this.#host.ask(notice).catch(unseen);
     return { kind: 'add-failed', error: result.error };
   }
 
