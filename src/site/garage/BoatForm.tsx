@@ -66,10 +66,13 @@ export function BoatForm({
   const [isSaving, setSaving] = useState(false);
   const form = useRef<HTMLFormElement>(null);
   const change = (part: Partial<Entry>) => setEntry((before) => ({ ...before, ...part }));
-  const isChanged =
-    kind !== (boat?.vesselType ?? null) ||
-    (Object.keys(first) as (keyof Entry)[]).some((field) => entry[field] !== first[field]);
-  useHoldPanel(isChanged);
+  const changes = {
+    ...Object.fromEntries(
+      Object.entries(entry).filter(([field, value]) => value !== first[field as keyof Entry]),
+    ),
+    ...(kind && kind !== boat?.vesselType && { vesselType: kind }),
+  };
+  useHoldPanel(Object.keys(changes).length > 0);
   useEffect(() => {
     if (form.current) bringIntoSight(form.current, 'top');
   }, []);
@@ -78,11 +81,11 @@ export function BoatForm({
     event.preventDefault();
     if (isSaving) return;
     setSaving(true);
-    const fields = { ...entry, ...(kind && { vesselType: kind }) };
+    // What wasn't touched here may have been changed elsewhere meanwhile.
     const answer = await changeAnswer(() =>
       boat
-        ? updateLocalBoat(hostPlatform, userId, boat.id, fields)
-        : createLocalBoat(hostPlatform, userId, fields),
+        ? updateLocalBoat(hostPlatform, userId, boat.id, changes)
+        : createLocalBoat(hostPlatform, userId, { ...changes, name: entry.name }),
     );
     setSaving(false);
     if (answer.ok) onDone();

@@ -4,10 +4,18 @@ import { createRoot, type Root } from 'react-dom/client';
 import { MemoryRouter } from 'react-router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { loadActiveBoat } from '../boats/active-boat.ts';
-import { createLocalBoat, listLocalBoats, setActiveBoat } from '../boats/boat-actions.ts';
+import {
+  createLocalBoat,
+  listLocalBoats,
+  setActiveBoat,
+  updateLocalBoat,
+} from '../boats/boat-actions.ts';
+import { writePreference } from '../preferences/preference-store.ts';
+import { PREFERENCES } from '../preferences/table.ts';
 import { hostPlatform as platform } from '../sync/host-platform.ts';
 import { BoatGarage } from './BoatGarage.tsx';
 import type { GarageSyncStatus } from './garage-sync-status.ts';
+import { MaintenanceLog } from './maintenance/MaintenanceLog.tsx';
 
 let place: HTMLElement;
 let root: Root;
@@ -26,9 +34,11 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-async function show(status: GarageSyncStatus = { kind: 'unavailable' }): Promise<void> {
-  const answer = Promise.resolve(status);
-  const checkSync = () => ({ first: answer, settled: answer });
+async function show(...statuses: GarageSyncStatus[]): Promise<void> {
+  const checkSync = () => {
+    const answer = Promise.resolve(statuses.shift() ?? { kind: 'unavailable' as const });
+    return { first: answer, settled: answer };
+  };
   root.render(
     <MemoryRouter>
       <BoatGarage signedIn userId="ann" checkSync={checkSync} />
@@ -51,7 +61,7 @@ const field = (name: string) => {
 const type = (name: string, typed: string) =>
   vi.waitFor(() => {
     const input = field(name);
-    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(input, typed);
+    Object.getOwnPropertyDescriptor(Object.getPrototypeOf(input), 'value')!.set!.call(input, typed);
     input.dispatchEvent(new Event('input', { bubbles: true }));
   });
 const add = async (fields: Parameters<typeof createLocalBoat>[2]) => {
@@ -79,6 +89,12 @@ it('shows the depth that would change, and changes it only on a second, delibera
   expect(await loadActiveBoat(platform, 'ann')).toEqual(tern);
   await press('Feet');
   await says('Safety depth 7.5 ft');
+  writePreference(PREFERENCES.safetyDepthWash, false);
+  await says('shading is switched off');
+  root.render(null);
+  await vi.waitFor(() => expect(text()).toBe(''));
+  await show();
+  await says('Safety depth 7.5 ft');
 });
 
 it('keeps what was not typed, takes a decimal comma, and says what is missing', async () => {
@@ -92,7 +108,11 @@ it('keeps what was not typed, takes a decimal comma, and says what is missing', 
   expect(await listLocalBoats(platform, 'ann')).toEqual([tern]);
 
   await press('Edit Tern');
+  await says('TERN');
+  // Another tab knows better meanwhile.
+  await updateLocalBoat(platform, 'ann', tern.id, { beamMeters: 3 });
   await press('Metres');
+  await vi.waitFor(() => expect(field('Draught (m)').value).toBe('2.3'));
   await type('Draught (m)', '2,5');
   await type('Under-keel margin (m)', '');
   await says('This boat has no under-keel margin');
@@ -108,8 +128,13 @@ it('keeps what was not typed, takes a decimal comma, and says what is missing', 
   await press('Save');
   await says('IN FORCE NOW');
   expect(await listLocalBoats(platform, 'ann')).toMatchObject([
-    { draftMeters: 2.5, underKeelMarginMeters: 10 },
+    { draftMeters: 2.5, underKeelMarginMeters: 10, beamMeters: 3 },
   ]);
+  await press('Edit Tern');
+  await press('Remove');
+  await says('Remove this boat?');
+  await press('Remove');
+  await says('No boats on');
 });
 
 it.each<[GarageSyncStatus, string[], string[]]>([
@@ -130,4 +155,38 @@ it.each<[GarageSyncStatus, string[], string[]]>([
   await show(status);
   for (const sentence of said) await says(sentence);
   for (const sentence of unsaid) expect(text()).not.toContain(sentence);
+});
+
+it('asks the account again once the network is back', async () => {
+  await show({ kind: 'offline' }, { kind: 'current', awaitingConsent: false, tooLarge: false });
+  await says('no network connection');
+  window.dispatchEvent(new Event('online'));
+  await says('just now');
+});
+
+it('keeps a log of what was found on a boat', async () => {
+  root.render(<MaintenanceLog signedIn userId="ann" />);
+  await says('Add a boat first.');
+  expect(button('Add an entry')).toBeUndefined();
+  await add({ name: 'Tern' });
+  await says('No entries yet.');
+  await press('Add an entry');
+  await press('Save');
+  await says('Write what you found, or pick a kind, before saving.');
+  await type('WHAT YOU FOUND', 'Weeping stern gland');
+  await press('Engine');
+  await press('Save');
+  await says('1 ENTRYTern NOTED');
+  await says('Weeping stern glandEngine');
+  await press('Edit');
+  await type('WHAT YOU FOUND', 'Stern gland repacked');
+  vi.spyOn(platform.records, 'changeMany').mockRejectedValueOnce(new Error('disk'));
+  await press('Save');
+  await says('could not save that');
+  await press('Save');
+  await says('Stern gland repackedEngine');
+  await press('Remove');
+  await says('Remove this entry?');
+  await press('Remove');
+  await says('0 ENTRIESNo entries yet.');
 });
