@@ -6,10 +6,8 @@ import {
   parseJson,
 } from '../../../../lib/records.ts';
 import { boatStore } from '../../../boats/boat-store.ts';
-import { loggedPassages, passageStore } from '../../../logbook/passage-store.ts';
-import { visibleWaypoints } from '../../../marks/waypoint-model.ts';
+import { passageStore } from '../../../logbook/passage-store.ts';
 import { waypointStore } from '../../../marks/waypoint-store.ts';
-import { visibleRoutes } from '../../../routes/route-model.ts';
 import { routeStore } from '../../../routes/route-store.ts';
 import { IDB_NAMESPACES, type Namespace } from '../../../sync/browser-database.ts';
 import type { DatabaseBridge } from '../../../sync/desktop-bridge.ts';
@@ -117,10 +115,10 @@ export class KeptRecords {
       // What was deleted has left a mark, so a database without any record is a new one.
       isEmpty: [marks, routes, boats, passages].every(({ length }) => length === 0),
       counts: {
-        marks: visibleWaypoints(marks).length,
-        routes: visibleRoutes(routes).length,
-        boats: boats.filter(({ deletedAt }) => deletedAt === null).length,
-        passages: loggedPassages(passages).length,
+        marks: marks.filter(isThere).length,
+        routes: routes.filter(isThere).length,
+        boats: boats.filter(isThere).length,
+        passages: passages.filter(isThere).length,
       },
     };
   }
@@ -137,6 +135,8 @@ export class KeptRecords {
     this.#around.texts.write(this.#key(name), JSON.stringify(value));
   }
 }
+
+const isThere = ({ deletedAt }: { deletedAt: number | null }): boolean => deletedAt === null;
 
 const NOTHING: KeptCounts = { marks: 0, routes: 0, boats: 0, passages: 0 };
 
