@@ -1,5 +1,6 @@
+import { PNG } from 'pngjs';
 import { beforeAll, expect, inject, it } from 'vitest';
-import { draw, HARBOUR, page, settle, startCanvas, userId } from './support/canvas-trial.ts';
+import { draw, HARBOUR, open, page, settle, startCanvas, userId } from './support/canvas-trial.ts';
 
 beforeAll(() => startCanvas(inject('siteUrl'), { sees: true }));
 
@@ -87,3 +88,35 @@ it('paints a place where the map says that it is, round or flat', async () => {
     expect(await look(50), `tilted, zoom ${zoom}`).toEqual([0, 0, 255]);
   }
 });
+
+it('has no ground in the colours of the day once it is night, not even until its tiles are made anew', async () => {
+  await open({ palette: 'DAY' });
+  expect(await brightShare()).toBeGreaterThan(0.3);
+  await page.evaluate(async (id) => {
+    const map = window.canvas.map!;
+    const ground = () => map.getPaintProperty('zavo-background', 'background-color');
+    const byDay = ground();
+    window.canvas.draw(id, { palette: 'NIGHT' });
+    while (ground() === byDay) await map.once('render');
+    await map.once('render');
+  }, userId);
+  expect(await brightShare()).toBeLessThan(0.06);
+  await settle();
+  const left = await page.evaluate(() => {
+    const map = window.canvas.map!;
+    const dredged = map.getLayersOrder().filter((id) => id.includes('DRGARE-fill'));
+    return dredged.filter((id) => map.getPaintProperty(id, 'fill-opacity') === 0);
+  });
+  expect(left).toEqual([]);
+});
+
+/** How much of the picture would blind at night. */
+async function brightShare(): Promise<number> {
+  const { data, width, height } = PNG.sync.read(await page.screenshot());
+  let bright = 0;
+  for (let pixel = 0; pixel < data.length; pixel += 4) {
+    const [red = 0, green = 0, blue = 0] = data.subarray(pixel, pixel + 3);
+    if (0.3 * red + 0.6 * green + 0.1 * blue > 170) bright += 1;
+  }
+  return bright / (width * height);
+}

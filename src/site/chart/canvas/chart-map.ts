@@ -39,6 +39,7 @@ import { lowestShownLayers } from './covered-layers.ts';
 import { isGround } from './layer-list.ts';
 import { guardTiles, whenMapReady } from './map-guards.ts';
 import { MissingGround } from './missing-ground.ts';
+import { RepaintedGround } from './repainted-ground.ts';
 import { ResidentLayers } from './resident-layers.ts';
 import { limitSoundings } from './soundings-limit.ts';
 import { type BandTracer, markStart, traceBands, viewName } from './staging-trace.ts';
@@ -119,6 +120,7 @@ export class ChartMap {
   #lights: LightOverlays | null = null;
   readonly #ground: ChartedGround;
   readonly #missing: MissingGround;
+  readonly #repainted: RepaintedGround;
   readonly #pace: FillingPace;
   #lowestShown: ReturnType<typeof lowestShownLayers> = new Map();
   readonly #tracer: BandTracer | null;
@@ -167,6 +169,7 @@ export class ChartMap {
     this.map = map;
     this.#ground = new ChartedGround(map, supply.region);
     this.#missing = new MissingGround(map, supply.region);
+    this.#repainted = new RepaintedGround(map);
     this.#pace = new FillingPace(map, supply.region);
     this.#sparePainting();
     this.#tracer = traceBands(map);
@@ -201,6 +204,9 @@ export class ChartMap {
     this.#traceSwitch(previous, settings);
     this.#followLock();
     this.#reconcile();
+    if (isRecoloured) {
+      this.#repainted.recoloured(previous.colourTable, settings.colourTable, this.#current);
+    }
     this.#overlays?.recolour(settings.colourTable);
     this.#lights?.apply(settings);
     if (settings.soundingsWithinM !== previous.soundingsWithinM) this.#limitSoundings();
@@ -229,6 +235,7 @@ export class ChartMap {
     this.#lights?.stop();
     this.#ground.stop();
     this.#missing.stop();
+    this.#repainted.stop();
     this.#pace.end();
     for (const stop of this.#stops) stop();
     stopSymbolImages(this.map);
