@@ -10,6 +10,7 @@ const SCHEMA = `
     insert into public.waypoint values (auth.uid(), gen_random_uuid(), p_name, 1, 2, null, now(),
       '2000-01-01', null, 1, 'trial')
   $$;
+  revoke execute on function public.plant_mark(text) from public, anon;
 `;
 
 let trial: Awaited<ReturnType<typeof startTrial>>;
@@ -19,15 +20,7 @@ let skipperId: string;
 let crewId: string;
 
 const idOf = async (member: SupabaseClient) => (await member.auth.getUser()).data.user!.id;
-/** Past every rule, as the backend itself. */
-async function sql(text: string, ...values: unknown[]): Promise<Record<string, unknown>[]> {
-  const answer = await fetch(`${trial.url}/__control/sql`, {
-    method: 'POST',
-    body: JSON.stringify({ text, values }),
-  });
-  if (!answer.ok) throw new Error(await answer.text());
-  return answer.json();
-}
+const sql = (text: string, ...values: unknown[]) => trial.sql(text, ...values);
 
 beforeAll(async () => {
   trial = await startTrial(SCHEMA);
@@ -171,4 +164,58 @@ it('deletes an account with everything that is held for it, and nothing of anybo
   expect(await tracesOf(crewId)).toEqual(before);
   const left = await skipper.from('crew_invite').select('revoked_at').single();
   expect(left.data?.revoked_at).toBeTruthy();
+});
+
+it('lets neither another account nor a visitor read, change or plant anything', async () => {
+  await sql(
+    `insert into consent_event (id, user_id, kind, granted, occurred_at)
+     select gen_random_uuid(), $1, kind, true, now()
+     from unnest(array['waypoint_sync', 'route_sync', 'settings_sync']) kind`,
+    skipperId,
+  );
+  for (const row of [
+    `waypoint values ($1, gen_random_uuid(), 'Reef', 1, 2, 'x', now(), now(), null, 1, 'a')`,
+    `route values ($1, gen_random_uuid(), 'Home', '{}', now(), now(), null, 1, 'a')`,
+    `user_setting values ($1, 'theme', '"day"', now(), 'a')`,
+    `profile_sync values ($1, '211000000')`,
+    `passage (user_id) values ($1)`,
+  ]) {
+    await sql(`insert into ${row}`, skipperId);
+  }
+  // Every table that names accounts, with the column that names the first of them.
+  const tables = (await sql(`select conrelid::regclass::text as name, min(attname) as owner
+    from pg_constraint join pg_attribute on attrelid = conrelid and attnum = conkey[1]
+    where confrelid = 'auth.users'::regclass and connamespace = 'public'::regnamespace
+      and attname <> 'claimed_by' and attname <> 'crew_id' and attname <> 'crew_user_id'
+    group by conrelid`)) as { name: string; owner: string }[];
+  const everything = () =>
+    Promise.all(tables.map(({ name }) => sql(`select t::text as row from ${name} t order by 1`)));
+
+  const stranger = await trial.member('stranger@example.com');
+  const visitor = trial.client();
+  const before = await everything();
+  const allowed: string[] = [];
+  for (const outsider of [stranger, visitor]) {
+    for (const { name, owner } of tables) {
+      const { data: read } = await outsider.from(name).select();
+      if (JSON.stringify(read ?? []).includes(skipperId)) allowed.push(`read ${name}`);
+      const [own] = await sql(`select * from ${name} where ${owner} = $1 limit 1`, skipperId);
+      for (const column of Object.keys(own ?? {})) {
+        await outsider
+          .from(name)
+          .update({ [column]: null })
+          .eq(owner, skipperId);
+      }
+      await outsider.from(name).delete().eq(owner, skipperId);
+      const { error } = await outsider.from(name).insert({ ...own, [owner]: skipperId });
+      if (error?.code !== '42501') allowed.push(`plant ${name}`);
+    }
+  }
+  expect(allowed).toEqual([]);
+  expect(await everything()).toEqual(before);
+  expect(before.filter((rows) => rows.length > 0).length).toBeGreaterThan(8);
+
+  const procedures = await sql(`select proname from pg_proc
+    where pronamespace = 'public'::regnamespace and has_function_privilege('anon', oid, 'execute')`);
+  expect(procedures).toEqual([{ proname: 'nearest_tide_bundle' }]);
 });

@@ -44,6 +44,13 @@ export async function startTrial(schema = '', charted: readonly ChartedFeature[]
     dataDir,
     log,
     client,
+    /** Asks the database past every rule, as the backend itself. */
+    async sql(text: string, ...values: unknown[]): Promise<Record<string, unknown>[]> {
+      const order = { method: 'POST', body: JSON.stringify({ text, values }) };
+      const answer = await fetch(`${backend.url}/__control/sql`, order);
+      if (!answer.ok) throw new Error(await answer.text());
+      return answer.json();
+    },
     /** Signs up, follows the letter's link and exchanges its code, as a page does. */
     async member(email: string): Promise<SupabaseClient> {
       const member = client();

@@ -145,11 +145,14 @@ it.each([
   expect([isChartLink(link), isJoinLink(link)]).toEqual([kind === 'chart', kind === 'join']);
 });
 
-it('writes no join link into the log, not even a damaged one', () => {
-  const withheld = 'dudariva://join (link withheld)';
+it('writes no link into the log that lets somebody join, not even a damaged one', () => {
   const damaged = `dudariva://join/x#${'y'.repeat(3000)}`;
-  expect(logSafeArgs(['--smoke', 'DUDARIVA://JOIN#abc', damaged, 'dudariva://joined'])).toBe(
-    `--smoke ${withheld} ${withheld} dudariva://joined`,
+  const words = ['--smoke', 'DUDARIVA://JOIN#abc', damaged, 'dudariva://joined'];
+  expect(logSafeArgs([...words, 'dudariva://crew/0123456789ABCDEF'])).toBe(
+    [
+      '--smoke dudariva://join (link withheld) dudariva://join (link withheld)',
+      'dudariva://joined dudariva://crew (link withheld)',
+    ].join(' '),
   );
 });
 

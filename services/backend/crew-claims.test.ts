@@ -1,0 +1,111 @@
+import { randomUUID } from 'node:crypto';
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startTrial } from './trial.ts';
+
+let trial: Awaited<ReturnType<typeof startTrial>>;
+let skipper: SupabaseClient;
+let crew: SupabaseClient;
+let other: SupabaseClient;
+let skipperId: string;
+
+beforeAll(async () => {
+  trial = await startTrial();
+  skipper = await trial.member('skipper@example.com');
+  crew = await trial.member('crew@example.com');
+  other = await trial.member('other@example.com');
+  skipperId = (await skipper.auth.getUser()).data.user!.id;
+  await trial.sql(
+    `update auth.users set raw_user_meta_data = '{"full_name": " ", "name": "Ann"}'
+     where email = 'skipper@example.com'`,
+  );
+  await trial.sql(
+    `update auth.users set raw_user_meta_data = '{"full_name": "Crew@example.com"}'
+     where email = 'crew@example.com'`,
+  );
+});
+afterAll(() => trial.end());
+
+const DAY_MS = 86_400_000;
+let minted = 0;
+/** An invitation as a boat makes it whose clock is years behind. */
+async function invite(kind: 'crew' | 'referral', days = 14): Promise<string> {
+  minted += 1;
+  const token = `TESTTESTTEST${String(minted).padStart(4, '0')}`;
+  const created = Date.parse('2015-01-01');
+  const { error } = await skipper.from('crew_invite').insert({
+    ...{ id: randomUUID(), user_id: skipperId, token, kind, created_at: new Date(created) },
+    expires_at: kind === 'crew' ? new Date(created + days * DAY_MS) : null,
+  });
+  expect(error).toBeNull();
+  return token;
+}
+const cancel = (token: string) =>
+  skipper.from('crew_invite').update({ revoked_at: new Date() }).eq('token', token);
+
+async function claim(member: SupabaseClient, p_token: string) {
+  const { data, error } = await member.rpc('claim_crew_invite', { p_token });
+  expect(error).toBeNull();
+  expect(data).toHaveLength(1);
+  return data[0] as { outcome: string; connection_id: string | null; skipper_label: string | null };
+}
+const outcome = async (member: SupabaseClient, token: string) =>
+  (await claim(member, token)).outcome;
+
+it('connects whoever claims an invitation first, once, and spends nothing otherwise', async () => {
+  const first = await invite('crew');
+  const spare = await invite('crew');
+  expect(await outcome(crew, 'NOSUCHTOKEN00000')).toBe('unknown');
+  expect(await outcome(skipper, first)).toBe('own_invite');
+  const claims = await Promise.all([claim(crew, first), claim(crew, spare)]);
+  expect(claims.map((each) => each.outcome).sort()).toEqual([
+    'already_connected',
+    'invitation_created',
+  ]);
+  expect(claims[0]?.connection_id).toBe(claims[1]?.connection_id);
+  expect(claims.map((each) => each.skipper_label)).toEqual(['Ann', 'Ann']);
+  const { data } = await crew.from('crew_connection').select().single();
+  expect(data).toMatchObject({ state: 'pending', skipper_label: 'Ann', crew_label: null });
+
+  // The one that wasn't spent still connects somebody else; both are then used.
+  const outcomes = [await outcome(other, first), await outcome(other, spare)];
+  expect(outcomes.sort()).toEqual(['already_used', 'invitation_created']);
+
+  // After an end the old invitation tells of it, and a new one makes a new link.
+  const spent = claims[0]?.outcome === 'invitation_created' ? first : spare;
+  await crew.from('crew_connection').update({ state: 'declined' }).eq('id', data.id);
+  await cancel(spent);
+  expect(await claim(crew, spent)).toMatchObject({
+    outcome: 'already_connected',
+    connection_id: data.id,
+  });
+  const again = await claim(crew, await invite('crew'));
+  expect(again.outcome).toBe('invitation_created');
+  expect(again.connection_id).not.toBe(data.id);
+});
+
+it('tells a cancelled and a lapsed invitation, and counts an arrival once', async () => {
+  const late = await trial.member('late@example.com');
+  const cancelled = await invite('crew');
+  await cancel(cancelled);
+  expect(await outcome(late, cancelled)).toBe('revoked');
+  expect(await outcome(late, await invite('crew', 0))).toBe('expired');
+  expect((await late.from('crew_connection').select()).data).toEqual([]);
+
+  const links = [await invite('referral'), await invite('referral')] as const;
+  for (const [member, link, credited] of [
+    [late, links[0], true],
+    [late, links[1], false],
+    [other, links[0], true],
+  ] as const) {
+    expect(await claim(member, link)).toEqual({
+      outcome: 'referral_recorded',
+      referral_credited: credited,
+      connection_id: null,
+      skipper_label: null,
+    });
+  }
+  expect((await skipper.from('crew_stats').select('referrals')).data).toEqual([{ referrals: 2 }]);
+  await cancel(links[0]);
+  expect(await outcome(crew, links[0])).toBe('revoked');
+});
