@@ -34,6 +34,9 @@ export const ROUTES: readonly SiteRoute[] = [
   // Until the site has a home page. The account page shows the way to the chart, or to sign in.
   { path: '/', redirect: '/account' },
   { path: '/navigational-charts', site: true, screen: () => import('../pages/MirlCharts.tsx') },
+  { path: '/about', site: true, screen: () => import('../pages/About.tsx') },
+  { path: '/philosophy', site: true, screen: () => import('../pages/Philosophy.tsx') },
+  { path: '/contact', site: true, screen: () => import('../pages/Contact.tsx') },
   {
     path: '/app/chart',
     auth: true,

@@ -1,0 +1,20 @@
+import styles from './CardGrid.module.css';
+
+/** One statement of a grid: its name, and what it says. */
+export interface PageCard {
+  name: string;
+  blurb: string;
+  /** As wide as two. */
+  wide?: boolean;
+}
+
+export const CardGrid = ({ cards }: { cards: readonly PageCard[] }) => (
+  <div className={styles.grid}>
+    {cards.map(({ name, blurb, wide }) => (
+      <article key={name} data-wide={wide || undefined}>
+        <h3>{name}</h3>
+        <p>{blurb}</p>
+      </article>
+    ))}
+  </div>
+);

@@ -1,0 +1,10 @@
+import { CONTACT_EMAIL } from '../../site-links.ts';
+
+/** Mail to the maker is sorted by how its subject begins. */
+export const CONTACT_SUBJECT_PREFIX = '[DUDAriva]';
+
+export const contactSubject = (subject: string): string => `${CONTACT_SUBJECT_PREFIX} ${subject}`;
+
+/** A mail link whose subject is set. */
+export const contactMailLink = (subject: string): string =>
+  `mailto:${CONTACT_EMAIL}?subject=${encodeURIComponent(contactSubject(subject))}`;
