@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import type { ChangeAnswer } from '../sync/change-answer.ts';
-import { NO_RECORD_SYNC, type RecordSyncState } from '../sync/engine/record-sync.ts';
+import type { RecordSyncState } from '../sync/engine/record-sync.ts';
+import { waypointSync } from '../sync/engine/record-syncs.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
 import type { LiveRecords } from '../sync/live-records.ts';
 import { isUnsynced } from '../sync/synced-record.ts';
@@ -53,7 +54,7 @@ export function useWaypoints(
 ): Waypoints {
   const { onRemoved } = needs;
   const { records, activity } = useSavedRecords(saved, needs.records || needs.sync);
-  const sync = useRecordSync(NO_RECORD_SYNC, userId, needs.sync);
+  const sync = useRecordSync(waypointSync, userId, needs.sync);
   const change = useRecordChange(userId, sync.attempt);
   const changes = useMemo<WaypointChanges>(() => {
     const host = hostPlatform;

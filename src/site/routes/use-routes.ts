@@ -2,7 +2,8 @@ import { useMemo } from 'react';
 import { useRecordChange, useRecordSync } from '../marks/use-record-sync.ts';
 import { useSavedRecords } from '../marks/use-saved-records.ts';
 import type { ChangeAnswer } from '../sync/change-answer.ts';
-import { NO_RECORD_SYNC, type RecordSyncState } from '../sync/engine/record-sync.ts';
+import type { RecordSyncState } from '../sync/engine/record-sync.ts';
+import { routeSync } from '../sync/engine/record-syncs.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
 import type { LiveRecords } from '../sync/live-records.ts';
 import { isUnsynced } from '../sync/synced-record.ts';
@@ -46,7 +47,7 @@ export function useRoutes(
   needs: { records: boolean; sync: boolean },
 ): Routes {
   const { records, activity } = useSavedRecords(saved, needs.records || needs.sync);
-  const { state: syncState, attempt } = useRecordSync(NO_RECORD_SYNC, userId, needs.sync);
+  const { state: syncState, attempt } = useRecordSync(routeSync, userId, needs.sync);
   const change = useRecordChange(userId, attempt);
   const changes = useMemo<RouteChanges>(() => {
     const host = hostPlatform;

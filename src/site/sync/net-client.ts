@@ -17,11 +17,32 @@ export type NetAnswer = {
 /** Requests to the backend's tables and functions; they fail only when no answer arrives. */
 export type NetClient = { request(request: NetRequest): Promise<NetAnswer> };
 
+/** A dead line behind a living router says nothing at all, for minutes. */
+export const SILENCE_MAX_MS = 15_000;
+/** What a poor line at sea still carries. */
+const SLOWEST_BYTES_PER_MS = 5;
+
 export const webNet: NetClient = {
   async request({ url, method, headers, body }) {
-    const answer = await fetch(url, { method, headers, body });
-    const text = await answer.text();
-    return { status: answer.status, ok: answer.ok, json: parseJson(text), text };
+    const silence = new AbortController();
+    const giveUp = () => silence.abort(new Error('The server has not answered.'));
+    const sendingMs = (body?.length ?? 0) / SLOWEST_BYTES_PER_MS;
+    let patience = setTimeout(giveUp, SILENCE_MAX_MS + sendingMs);
+    try {
+      const answer = await fetch(url, { method, headers, body, signal: silence.signal });
+      const decoder = new TextDecoder();
+      const reader = answer.body?.getReader();
+      let text = '';
+      for (let part = await reader?.read(); part && !part.done; part = await reader?.read()) {
+        clearTimeout(patience);
+        patience = setTimeout(giveUp, SILENCE_MAX_MS);
+        text += decoder.decode(part.value, { stream: true });
+      }
+      text += decoder.decode();
+      return { status: answer.status, ok: answer.ok, json: parseJson(text), text };
+    } finally {
+      clearTimeout(patience);
+    }
   },
 };
 

@@ -1,6 +1,11 @@
 import { listOf } from '../../../lib/records.ts';
+import { accountRecords } from '../account-records.ts';
+import type { Namespace } from '../browser-database.ts';
 import { readDeviceId } from '../device-id.ts';
+import { forgetOwnKey } from '../forget-own-key.ts';
+import type { NetAnswer, NetRequest } from '../net-client.ts';
 import type { HostPlatform } from '../platform.ts';
+import { forgetSync, parseSynced } from '../synced-record.ts';
 import { mintRowId } from '../uuid.ts';
 import {
   type ConsentAct,
@@ -10,8 +15,14 @@ import {
   mayUpload,
   toIsoTimestamp,
 } from './consent-acts.ts';
-import { SETTINGS_CONSENT_TEXT_VERSION } from './settings-consent-copy.ts';
+import { ROUTE_CONSENT_TEXT_VERSION } from './route-consent-copy.ts';
+import {
+  SETTINGS_CONSENT_KIND,
+  SETTINGS_CONSENT_TEXT_VERSION,
+} from './settings/settings-consent-copy.ts';
+import { SettingsStore } from './settings/settings-store.ts';
 import type { SyncSession } from './sync-session.ts';
+import { WAYPOINT_CONSENT_TEXT_VERSION } from './waypoint-consent-copy.ts';
 
 /** What one consent governs. */
 export interface ConsentSlice {
@@ -19,29 +30,43 @@ export interface ConsentSlice {
   textVersion: string;
   /** The backend's table of the copies. */
   table: string;
+  /** Holds the account whose withdrawal has begun and isn't finished. */
+  latchKey: string;
+  /** Forgets which records the backend has, and how far its table was read. */
+  forgetCopies(platform: HostPlatform, userId: string): Promise<void>;
 }
 
 export const WAYPOINT_SLICE: ConsentSlice = {
   kind: 'waypoint_sync',
-  textVersion: 'waypoint-sync-web/1 terms-2026-07-25 addendum-0.1-draft',
+  textVersion: WAYPOINT_CONSENT_TEXT_VERSION,
   table: 'waypoint',
+  latchKey: 'dudariva.sync.waypoint.withdrawal-pending',
+  forgetCopies: forgetRecordsSync('waypoint', 'dudariva.sync.waypoint'),
 };
 
 export const ROUTE_SLICE: ConsentSlice = {
   kind: 'route_sync',
-  textVersion: 'route-sync-web/1 terms-2026-08-05 addendum-0.1-draft',
+  textVersion: ROUTE_CONSENT_TEXT_VERSION,
   table: 'route',
+  latchKey: 'dudariva.sync.route.withdrawal-pending',
+  forgetCopies: forgetRecordsSync('route', 'dudariva.sync.route'),
 };
 
 export const SETTINGS_SLICE: ConsentSlice = {
-  kind: 'settings_sync',
+  kind: SETTINGS_CONSENT_KIND,
   textVersion: SETTINGS_CONSENT_TEXT_VERSION,
   table: 'user_setting',
+  latchKey: 'dudariva.sync.settings.withdrawal-pending',
+  forgetCopies: (platform, userId) => new SettingsStore(platform).clearForAccount(userId),
 };
 
 export type ConsentStatus = 'on' | 'pending' | 'off' | 'unreadable';
 
-type Outcome = { ok: true } | { ok: false; reason: string };
+/**
+ * The reason is "consent-unreadable", or "consent-insert-" or "purge-failed-" with the status, which is 0
+ * when no answer came.
+ */
+export type ConsentOutcome = { ok: true } | { ok: false; reason: string };
 
 export async function readConsentFor(
   slice: ConsentSlice,
@@ -49,14 +74,12 @@ export async function readConsentFor(
   session: SyncSession,
   now = Date.now(),
 ): Promise<{ status: ConsentStatus; acts: ConsentAct[] }> {
-  const answer = await platform.net
-    .request({
-      url: `${session.restUrl}consent_event?kind=eq.${slice.kind}&order=occurred_at.asc`,
-      method: 'GET',
-      headers: headersOf(session),
-    })
-    .catch(() => null);
-  if (!answer?.ok || !Array.isArray(answer.json)) return { status: 'unreadable', acts: [] };
+  const answer = await ask(platform, {
+    url: `${session.restUrl}consent_event?kind=eq.${slice.kind}&order=occurred_at.asc`,
+    method: 'GET',
+    headers: syncHeaders(session),
+  });
+  if (!answer.ok || !Array.isArray(answer.json)) return { status: 'unreadable', acts: [] };
   const acts = listOf(answer.json)
     .map((row) => decodeConsentAct(row, now))
     .filter((act) => act !== null)
@@ -69,34 +92,71 @@ export async function grantConsent(
   platform: HostPlatform,
   session: SyncSession,
   now = Date.now(),
-): Promise<Outcome> {
+): Promise<ConsentOutcome> {
+  // Left unfinished, it would take this consent back the next time it is resumed.
+  const finished = await resumeWithdrawalFor(slice, platform, session, now);
+  if (finished && !finished.ok) return finished;
   const { status, acts } = await readConsentFor(slice, platform, session, now);
   if (status === 'unreadable') return { ok: false, reason: 'consent-unreadable' };
   return recordAct(slice, platform, session, { granted: true, acts, now });
 }
 
-/** Ends a consent, unless it has ended already, and deletes what was uploaded under it. */
+/**
+ * Ends a consent and deletes what was uploaded under it. Nothing more is uploaded from the first moment
+ * on; what couldn't be finished is taken up by `resumeWithdrawalFor`.
+ */
 export async function withdrawConsent(
   slice: ConsentSlice,
   platform: HostPlatform,
   session: SyncSession,
   now = Date.now(),
-): Promise<Outcome> {
+): Promise<ConsentOutcome> {
+  await platform.kv.set(slice.latchKey, session.userId).catch(() => undefined);
+  return finishWithdrawal(slice, platform, session, now);
+}
+
+/** Null when there is nothing to finish. */
+export async function resumeWithdrawalFor(
+  slice: ConsentSlice,
+  platform: HostPlatform,
+  session: SyncSession,
+  now = Date.now(),
+): Promise<ConsentOutcome | null> {
+  if (!(await withdrawalPendingFor(slice, platform, session.userId))) return null;
+  return finishWithdrawal(slice, platform, session, now);
+}
+
+export const withdrawalPendingFor = async (
+  { latchKey }: ConsentSlice,
+  { kv }: HostPlatform,
+  userId: string,
+): Promise<boolean> => (await kv.get(latchKey).catch(() => null)) === userId;
+
+async function finishWithdrawal(
+  slice: ConsentSlice,
+  platform: HostPlatform,
+  session: SyncSession,
+  now: number,
+): Promise<ConsentOutcome> {
   const { status, acts } = await readConsentFor(slice, platform, session, now);
   if (status !== 'off') {
     const recorded = await recordAct(slice, platform, session, { granted: false, acts, now });
     if (!recorded.ok) return recorded;
   }
-  const answer = await platform.net.request({
+  const purged = await ask(platform, {
     url: `${session.restUrl}${slice.table}?user_id=eq.${encodeURIComponent(session.userId)}`,
     method: 'DELETE',
-    headers: { ...headersOf(session), Prefer: 'return=minimal' },
+    headers: { ...syncHeaders(session), Prefer: 'return=minimal' },
   });
-  if (!answer.ok) return { ok: false, reason: `purge-failed-${answer.status}` };
-  if (status !== 'unreadable') return { ok: true };
-  // A grant from a fast clock, which nobody could see, may still outrank the withdrawal.
-  const after = await readConsentFor(slice, platform, session, now);
-  return after.status === 'off' ? { ok: true } : { ok: false, reason: 'consent-unreadable' };
+  if (!purged.ok) return { ok: false, reason: `purge-failed-${purged.status}` };
+  if (status === 'unreadable') {
+    // A grant from a fast clock, which nobody could see, may still outrank the withdrawal.
+    const after = await readConsentFor(slice, platform, session, now);
+    if (after.status !== 'off') return { ok: false, reason: 'consent-unreadable' };
+  }
+  await slice.forgetCopies(platform, session.userId);
+  await platform.kv.remove(slice.latchKey).catch(() => undefined);
+  return { ok: true };
 }
 
 async function recordAct(
@@ -104,7 +164,7 @@ async function recordAct(
   platform: HostPlatform,
   session: SyncSession,
   { granted, acts, now }: { granted: boolean; acts: readonly ConsentAct[]; now: number },
-): Promise<Outcome> {
+): Promise<ConsentOutcome> {
   const row = {
     id: mintRowId(),
     user_id: session.userId,
@@ -114,10 +174,10 @@ async function recordAct(
     consent_text_version: slice.textVersion,
     device_id: await readDeviceId(platform.kv),
   };
-  const answer = await platform.net.request({
+  const answer = await ask(platform, {
     url: `${session.restUrl}consent_event`,
     method: 'POST',
-    headers: { ...headersOf(session), Prefer: 'return=minimal' },
+    headers: { ...syncHeaders(session), Prefer: 'return=minimal' },
     body: JSON.stringify([row]),
   });
   // A row that is there already has been written by an answer that got lost.
@@ -125,14 +185,36 @@ async function recordAct(
   return { ok: false, reason: `consent-insert-${answer.status}` };
 }
 
-export const grantSettingsSync = (
-  platform: HostPlatform,
-  session: SyncSession,
-  now?: number,
-): Promise<Outcome> => grantConsent(SETTINGS_SLICE, platform, session, now);
+const NO_ANSWER = { ok: false, status: 0, json: null };
 
-const headersOf = ({ anonKey, accessToken }: SyncSession): Record<string, string> => ({
+const ask = (
+  { net }: HostPlatform,
+  request: NetRequest,
+): Promise<Pick<NetAnswer, 'ok' | 'status' | 'json'>> =>
+  net.request(request).catch(() => NO_ANSWER);
+
+export const syncHeaders = ({ anonKey, accessToken }: SyncSession): Record<string, string> => ({
   apikey: anonKey,
   Authorization: `Bearer ${accessToken}`,
   'Content-Type': 'application/json',
 });
+
+/** Every record then counts as one that the backend has never had. */
+function forgetRecordsSync(
+  namespace: Exclude<Namespace, 'kv'>,
+  cursorKey: string,
+): ConsentSlice['forgetCopies'] {
+  const storeOf = accountRecords(namespace, (value) => {
+    const synced = parseSynced(value);
+    return synced && { ...(value as object), ...synced };
+  });
+  return async (platform, userId) => {
+    const store = storeOf(platform);
+    const ids = (await store.list(userId)).map(({ id }) => id);
+    await store.editMany(userId, ids, (record) => ({
+      ok: true,
+      record: record.syncedRev === null ? record : forgetSync(record),
+    }));
+    await forgetOwnKey(platform, cursorKey, userId);
+  };
+}

@@ -1,13 +1,14 @@
 import { expect, it } from 'vitest';
 import { attemptSync, type RecordSync, type RecordSyncState } from './record-sync.ts';
 
+const quiet = { pulled: 0, applied: 0, skipped: 0, pushed: 0, conflicts: [] };
 const allowed = { status: 'on', withdrawalPending: false } as const;
 
 function syncOf(changes: Partial<RecordSync>): RecordSync {
   return {
     session: async () => ({ ok: true }),
     consent: async () => allowed,
-    run: async () => ({ ok: true, conflicts: [] }),
+    run: async () => ({ ok: true, ...quiet }),
     ...changes,
   };
 }
@@ -32,7 +33,7 @@ it.each<[string, Partial<RecordSync>, RecordSyncState[]]>([
   ['cannot be asked', { consent: () => Promise.reject(new Error('no net')) }, ['unreadable']],
   [
     'carries no routes without their marks',
-    { run: async () => ({ ok: true, conflicts: [], reason: 'waypoint-sync-withdrawn' }) },
+    { run: async () => ({ ok: true, ...quiet, reason: 'waypoint-sync-withdrawn' }) },
     ['syncing', 'waypoint-sync-off'],
   ],
   ['breaks off', { run: () => Promise.reject(new Error('worker')) }, ['syncing', 'failed']],

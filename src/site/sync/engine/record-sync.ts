@@ -9,7 +9,14 @@ export interface RecordSync {
 }
 
 export interface SyncOutcome {
+  /** False when it has to be tried again. */
   ok: boolean;
+  /** Rows that came from the account, and how many of them changed something here or can't be read. */
+  pulled: number;
+  applied: number;
+  skipped: number;
+  /** Records that the account has taken. */
+  pushed: number;
   /** Records that were edited elsewhere too, and are held back. */
   conflicts: readonly string[];
   reason?: string;
@@ -37,13 +44,6 @@ const BY_REASON: Readonly<Record<string, RecordSyncState>> = {
   'waypoint-sync-withdrawn': 'waypoint-sync-off',
   'route-sync-not-granted': 'off',
   'consent-unreadable': 'unreadable',
-};
-
-/** Marks and routes stay on this device as long as nothing carries them to the account. */
-export const NO_RECORD_SYNC: RecordSync = {
-  session: async () => ({ ok: true }),
-  consent: async () => ({ status: 'off', withdrawalPending: false }),
-  run: async () => ({ ok: false, conflicts: [] }),
 };
 
 /** Syncs when the user has allowed it, and tells each state on the way. Null when nothing ran. */

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { grantSettingsSync } from '../../../sync/engine/consent-records.ts';
-import { SettingsConsentCopy as CONSENT } from '../../../sync/engine/settings-consent-copy.ts';
+import { grantConsent, SETTINGS_SLICE } from '../../../sync/engine/consent-records.ts';
+import { SettingsConsentCopy as CONSENT } from '../../../sync/engine/settings/settings-consent-copy.ts';
 import { currentSyncSession } from '../../../sync/engine/sync-session.ts';
 import { hostPlatform } from '../../../sync/host-platform.ts';
 import { Button } from '../../../ui/Button.tsx';
@@ -59,6 +59,6 @@ export function SyncOnboardingStep({ onDone }: { onDone(): void }) {
 async function turnOn(): Promise<string | null> {
   const session = await currentSyncSession();
   if (!session) return CONSENT.unavailable;
-  const { ok } = await grantSettingsSync(hostPlatform, session);
+  const { ok } = await grantConsent(SETTINGS_SLICE, hostPlatform, session);
   return ok ? null : CONSENT.withdrawIncomplete;
 }

@@ -2,6 +2,8 @@
 export const SETTINGS_CONSENT_TEXT_VERSION =
   'settings-sync-web/5 terms-2026-08-30 addendum-0.1-draft';
 
+export const SETTINGS_CONSENT_KIND = 'settings_sync';
+
 /** What the user is told about settings that follow the account. */
 export const SettingsConsentCopy = {
   explanation: 'Off unless you turn it on. Nothing is uploaded before you do.',

@@ -1,0 +1,57 @@
+import { isFiniteNumber, membersOf, textOrNull } from '../../lib/records.ts';
+import { readConsentFor, WAYPOINT_SLICE } from '../sync/engine/consent-records.ts';
+import type { SyncOutcome } from '../sync/engine/record-sync.ts';
+import { decodeSyncedRow, isPushableRecord, isStorableText } from '../sync/engine/row-forms.ts';
+import { readCursor } from '../sync/engine/sync-cursor.ts';
+import { runExchange, stopped } from '../sync/engine/sync-run.ts';
+import type { SyncSession } from '../sync/engine/sync-session.ts';
+import type { SyncedKind } from '../sync/engine/synced-kind.ts';
+import type { HostPlatform } from '../sync/platform.ts';
+import { isValidPosition, NOTE_MAX, type WaypointRecord } from './waypoint-model.ts';
+import { waypointStore } from './waypoint-store.ts';
+
+const CURSOR_KEY = 'dudariva.sync.waypoint';
+
+/** One exchange of marks with the account. */
+export class WaypointSyncEngine {
+  readonly #platform: HostPlatform;
+
+  constructor(platform: HostPlatform) {
+    this.#platform = platform;
+  }
+
+  async sync(session: SyncSession, now = Date.now()): Promise<SyncOutcome> {
+    const platform = this.#platform;
+    const cursor = await readCursor(platform.kv, CURSOR_KEY, session.userId);
+    const { status, acts } = await readConsentFor(WAYPOINT_SLICE, platform, session, now);
+    if (status === 'unreadable') return stopped(false, 'consent-unreadable', cursor);
+    if (status !== 'on') return stopped(true, 'consent-not-granted', cursor);
+    const run = { cursor, cursorKey: CURSOR_KEY, acts };
+    return runExchange(WAYPOINTS, platform, session, run, now);
+  }
+}
+
+const WAYPOINTS: SyncedKind<WaypointRecord> = {
+  table: 'waypoint',
+  pushPath: 'rpc/push_waypoints_if_unchanged',
+  store: waypointStore,
+  decode: decodeWaypointRow,
+  contentOf: ({ name, lat, lon, note }) => ({ name, lat, lon, note }),
+  sameContent: (one, other) =>
+    one.name === other.name &&
+    one.lat === other.lat &&
+    one.lon === other.lon &&
+    one.note === other.note,
+  isPushable: (mark) =>
+    isPushableRecord(mark) &&
+    isValidPosition(mark.lat, mark.lon) &&
+    (mark.note === null || (mark.note.length <= NOTE_MAX && isStorableText(mark.note))),
+};
+
+export function decodeWaypointRow(row: unknown): WaypointRecord | null {
+  const synced = decodeSyncedRow(row);
+  const { name, lat, lon, note } = membersOf(row);
+  if (!synced || typeof name !== 'string') return null;
+  if (!isFiniteNumber(lat) || !isFiniteNumber(lon) || !isValidPosition(lat, lon)) return null;
+  return { ...synced, name, lat, lon, note: textOrNull(note) };
+}

@@ -1,0 +1,90 @@
+import { membersOf } from '../../lib/records.ts';
+import {
+  ROUTE_SLICE,
+  readConsentFor,
+  syncHeaders,
+  WAYPOINT_SLICE,
+} from '../sync/engine/consent-records.ts';
+import type { SyncOutcome } from '../sync/engine/record-sync.ts';
+import { decodeSyncedRow, isPushableRecord, isStorableText } from '../sync/engine/row-forms.ts';
+import { readCursor, writeCursor } from '../sync/engine/sync-cursor.ts';
+import { runExchange, stopped } from '../sync/engine/sync-run.ts';
+import type { SyncSession } from '../sync/engine/sync-session.ts';
+import type { SyncedKind } from '../sync/engine/synced-kind.ts';
+import type { HostPlatform } from '../sync/platform.ts';
+import { forgetSync } from '../sync/synced-record.ts';
+import { ROUTE_MAX_MARKS, type RouteRecord } from './route-model.ts';
+import { routeStore } from './route-store.ts';
+
+const CURSOR_KEY = 'dudariva.sync.route';
+
+/** One exchange of routes with the account. They are lists of marks, and travel only while marks do. */
+export class RouteSyncEngine {
+  readonly #platform: HostPlatform;
+
+  constructor(platform: HostPlatform) {
+    this.#platform = platform;
+  }
+
+  async sync(session: SyncSession, now = Date.now()): Promise<SyncOutcome> {
+    const platform = this.#platform;
+    const cursor = await readCursor(platform.kv, CURSOR_KEY, session.userId);
+    const stop = (ok: boolean, reason: string) => stopped(ok, reason, cursor);
+    const routes = await readConsentFor(ROUTE_SLICE, platform, session, now);
+    if (routes.status === 'unreadable') return stop(false, 'consent-unreadable');
+    const marks = await readConsentFor(WAYPOINT_SLICE, platform, session, now);
+    if (marks.status === 'unreadable') return stop(false, 'consent-unreadable');
+    if (routes.status !== 'on') return stop(true, 'route-sync-not-granted');
+    if (marks.status !== 'on') {
+      if (!cursor.mirrored) return stop(true, 'waypoint-sync-off');
+      if (!(await this.#deleteAccountRoutes(session))) return stop(false, 'orphan-cleanup-failed');
+      cursor.mirrored = false;
+      await writeCursor(platform.kv, CURSOR_KEY, cursor);
+      return stop(true, 'waypoint-sync-withdrawn');
+    }
+    const acts = [...routes.acts, ...marks.acts];
+    return runExchange(ROUTES, platform, session, { cursor, cursorKey: CURSOR_KEY, acts }, now);
+  }
+
+  /** The marks have left the account: its routes would draw nothing on any device. */
+  async #deleteAccountRoutes(session: SyncSession): Promise<boolean> {
+    const { userId, restUrl } = session;
+    const answer = await this.#platform.net.request({
+      url: `${restUrl}route?user_id=eq.${encodeURIComponent(userId)}`,
+      method: 'DELETE',
+      headers: syncHeaders(session),
+    });
+    if (!answer.ok) return false;
+    const store = routeStore(this.#platform);
+    const sent = (await store.list(userId)).filter(({ syncedRev }) => syncedRev !== null);
+    await store.editMany(
+      userId,
+      sent.map(({ id }) => id),
+      (route) => ({ ok: true, record: forgetSync(route) }),
+    );
+    return true;
+  }
+}
+
+const ROUTES: SyncedKind<RouteRecord> = {
+  table: 'route',
+  pushPath: 'rpc/push_routes_if_unchanged',
+  store: routeStore,
+  decode: decodeRouteRow,
+  contentOf: ({ name, waypointIds }) => ({ name, waypoint_ids: waypointIds }),
+  sameContent: (one, other) =>
+    one.name === other.name && one.waypointIds.join() === other.waypointIds.join(),
+  isPushable: (route) =>
+    isPushableRecord(route) &&
+    route.waypointIds.length <= ROUTE_MAX_MARKS &&
+    route.waypointIds.every((id) => id !== '' && isStorableText(id)),
+};
+
+export function decodeRouteRow(row: unknown): RouteRecord | null {
+  const synced = decodeSyncedRow(row);
+  const { name, waypoint_ids: ids } = membersOf(row);
+  if (!synced || typeof name !== 'string') return null;
+  if (!Array.isArray(ids) || ids.length > ROUTE_MAX_MARKS) return null;
+  if (!ids.every((id): id is string => typeof id === 'string')) return null;
+  return { ...synced, name, waypointIds: ids.map((id) => id.toLowerCase()) };
+}
