@@ -11,6 +11,8 @@ const { register } = await import('tsx/esm/api');
 register();
 const { ensureBrowser } = await import('./ensure-browser.ts');
 ensureBrowser();
+const { ensureBoatNetwork } = await import('./ensure-boat-network.ts');
+ensureBoatNetwork();
 
 const bin = (name) => join(ROOT, 'node_modules', ...name.split('/'));
 const reports = join(ROOT, '.local', 'test-reports');

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { DevicePasses } from './backend/device-passes.ts';
 import { readAnonKey, startBackend } from './backend/index.ts';
 import { startCharts } from './charts/index.ts';
 import { type ClientBuild, ensureClientBuild } from './client-build.ts';
@@ -27,6 +28,8 @@ export interface Stack extends RunningService {
   chartsUrl: string;
   weatherUrl: string;
   anonKey: string;
+  /** With which boats check what the account service says of phones. */
+  passKeys: string;
 }
 
 /** Pages of the desktop application come from these origins. */
@@ -92,7 +95,8 @@ export async function startStack(options: StackOptions): Promise<Stack> {
     const site = await startSite({ port, folder: options.outDir });
     running.push(site);
     log(`Site:    ${site.url}`);
-    return { url: site.url, backendUrl, chartsUrl, weatherUrl, anonKey, close };
+    const { publicKeys: passKeys } = DevicePasses.fromFolder(dataDir);
+    return { url: site.url, backendUrl, chartsUrl, weatherUrl, anonKey, passKeys, close };
   } catch (error) {
     await close();
     throw error;

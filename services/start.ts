@@ -36,6 +36,8 @@ try {
       TILE_WORKER_BASE: stack.chartsUrl,
       OFFLINE_BASE_URL: stack.chartsUrl,
       NWS_BASE_URL: stack.weatherUrl,
+      SITE_ORIGIN: stack.url,
+      ZAVO_PASS_KEYS: stack.passKeys,
     });
   }
   console.log('Instruments for it to read: npm run instruments -- passage');

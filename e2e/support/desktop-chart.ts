@@ -53,7 +53,8 @@ export async function until(app: DesktopApp, condition: string, window = 0): Pro
   }
 }
 
-async function sessionOfNewUser(baseURL: string): Promise<Record<string, string>> {
+/** What the browser keeps of a sign-in. */
+export async function sessionOfNewUser(baseURL: string): Promise<Record<string, string>> {
   const browser = await launchBrowser();
   const page = await browser.newPage({ baseURL });
   await signIn(page);

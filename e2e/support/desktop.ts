@@ -27,6 +27,8 @@ export class DesktopApp {
     /** Beside the one that names the profile. */
     arguments?: string[];
     env: Record<string, string>;
+    /** The Node that runs it: that of another computer. */
+    node?: string;
     surroundings: { siteFolder: string } & Record<string, string>;
     /** Runs it as an installed copy. */
     installed?: InstalledBuild;
@@ -37,6 +39,7 @@ export class DesktopApp {
       {
         cwd: PROJECT_ROOT,
         execArgv: ['--import', 'tsx'],
+        execPath: options.node ?? process.execPath,
         env: {
           ...process.env,
           ...options.env,

@@ -15,6 +15,7 @@ declare module 'vitest' {
     chartsUrl: string;
     weatherUrl: string;
     anonKey: string;
+    passKeys: string;
     /** The client's build that the site serves, and the folder that holds the sent e-mails. */
     clientDir: string;
     dataDir: string;
@@ -38,6 +39,7 @@ export default async function setup(project: TestProject) {
   project.provide('chartsUrl', stack.chartsUrl);
   project.provide('weatherUrl', stack.weatherUrl);
   project.provide('anonKey', stack.anonKey);
+  project.provide('passKeys', stack.passKeys);
   project.provide('clientDir', siteFolderOf(dataDir));
   project.provide('dataDir', dataDir);
   return async () => {

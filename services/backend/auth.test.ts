@@ -1,6 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { get } from 'node:http';
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
+import { verifyPass } from '../../desktop/src/host/device-pass.ts';
+import { testPhone } from '../../desktop/src/host/phone.fixture.ts';
+import { DevicePasses } from './device-passes.ts';
 import { linksInNewestMail } from './index.ts';
 import { codeBehind, follow, PASSWORD, SITE, startTrial, TILE_TOKENS } from './trial.ts';
 
@@ -216,6 +219,12 @@ it('mints tokens for tiles and for packs, for members only', async () => {
     body: { regions: ['A', 'B'], device_id: 'd' },
   });
   expect(offline.data).toEqual({ token: 'may take A,B' });
+
+  const { jkt } = testPhone();
+  const phone = await member.functions.invoke('mint-mirl-device-pass', { body: { jkt } });
+  const keys = JSON.parse(DevicePasses.fromFolder(trial.dataDir).publicKeys);
+  const verdict = verifyPass(phone.data.pass, keys, Date.now() / 1000);
+  expect(verdict).toMatchObject({ ok: true, claims: { sub: id, cnf: { jkt } } });
 
   const refused = async (headers: Record<string, string>) => {
     const answer = await api('/functions/v1/mint-mirl-tile-token', {}, headers);

@@ -12,6 +12,7 @@ import { Auth } from './auth.ts';
 import { type Call, Refusal, type Reply } from './call.ts';
 import { type ChartIndex, readChartIndex } from './charted/chart-index.ts';
 import { Database, isDatabaseError, isUnfitValue } from './database.ts';
+import { DevicePasses } from './device-passes.ts';
 import { Mailbox } from './mail.ts';
 import { Redirects } from './redirects.ts';
 import { Rest } from './rest.ts';
@@ -98,7 +99,8 @@ export async function startBackend(
     });
     return index;
   };
-  const tokens = { tileTokens, buildTags, offlineToken: options.offlineToken };
+  const devicePasses = DevicePasses.fromFolder(dataDir);
+  const tokens = { tileTokens, devicePasses, buildTags, offlineToken: options.offlineToken };
   const backend: Backend = { database, accounts, lives, ...tokens, charts, log };
   const rest = new Rest(database, signer);
   const redirects = new Redirects(siteOrigin, desktopOrigins);

@@ -5,6 +5,7 @@ import type { Accounts, TokenLives } from './accounts.ts';
 import type { Call, Reply } from './call.ts';
 import type { ChartIndex } from './charted/chart-index.ts';
 import type { Database } from './database.ts';
+import type { DevicePasses } from './device-passes.ts';
 
 /** What server functions and storage handlers work with. */
 export interface Backend {
@@ -12,6 +13,7 @@ export interface Backend {
   accounts: Accounts;
   lives: TokenLives;
   tileTokens: TileTokens;
+  devicePasses: DevicePasses;
   buildTags: () => Record<string, string>;
   offlineToken: (grant: OfflineGrant) => string;
   charts: () => Promise<ChartIndex>;

@@ -10,6 +10,7 @@ it.each<[string, unknown, string?]>([
   ['(yv)', [8, { sig: 'g', value: 'a{sv}' }]],
   ['a{sv}', [['Ssid', { sig: 'ay', value: new Uint8Array([1, 2]) }]]],
   ['(bnqiutd)', [true, -2, 3, -4, 5, 6n, 0.5]],
+  ['as', ['x'.repeat(200), 'y'.repeat(700)]],
 ])('writes and reads "%s"', (type, value, hex) => {
   const writer = new Writer();
   writer.value(type, value);

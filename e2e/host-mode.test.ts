@@ -1,0 +1,205 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import jsQR from 'jsqr';
+import { PNG } from 'pngjs';
+import { afterAll, beforeAll, describe, expect, inject, it } from 'vitest';
+import { passFor } from '../scripts/phone/phone-account.ts';
+import { membersOf } from '../src/lib/records.ts';
+import { type Computer, startBoatNetwork, whyNoBoatNetwork } from './support/boat-network.ts';
+import { SET_UP } from './support/chart-screen.ts';
+import { DesktopApp, startDisplay } from './support/desktop.ts';
+import { sessionOfNewUser, until } from './support/desktop-chart.ts';
+import { startNetworkManager } from './support/network-manager.ts';
+import { PhoneAboard } from './support/phone-aboard.ts';
+
+const COURSE = '/signalk/v2/api/vessels/self/navigation/course';
+const POSITION = '/signalk/v1/api/vessels/self/navigation/position';
+const RECORDING = '/zavo/hub/v1/recording';
+const TRACK = '/zavo/hub/v1/track';
+const BUOY = { latitude: 42.36, longitude: -71.02 };
+
+const why = whyNoBoatNetwork();
+const name = why
+  ? `is not tried, since ${why}`
+  : 'on a boat that nothing ashore can be reached from';
+
+describe.skipIf(why)(`Host Mode ${name}`, () => {
+  const profile = mkdtempSync(join(tmpdir(), 'host-mode-'));
+  const started: DesktopApp[] = [];
+  let screen: Awaited<ReturnType<typeof startDisplay>>;
+  let boat: Computer;
+  let ashore: Computer;
+  let phone: PhoneAboard;
+  let app: DesktopApp;
+
+  beforeAll(async () => {
+    writeFileSync(join(profile, 'welcome-seen'), 'kept');
+    screen = await startDisplay();
+    ({ boat, ashore } = await startBoatNetwork());
+    phone = new PhoneAboard(ashore);
+  });
+  afterAll(async () => {
+    for (const one of started) {
+      one.process.kill();
+      await one.ended;
+    }
+    phone?.end();
+    for (const computer of [boat, ashore]) computer?.end();
+    screen?.end();
+    rmSync(profile, { recursive: true, force: true, maxRetries: 10, retryDelay: 300 });
+  });
+
+  const start = () => {
+    app = new DesktopApp({
+      profile,
+      node: boat.node,
+      env: { DISPLAY: screen.display, ...boat.env },
+      surroundings: {
+        siteFolder: inject('clientDir'),
+        MIRL_SUPABASE_URL: inject('backendUrl'),
+        TILE_WORKER_BASE: inject('chartsUrl'),
+        ZAVO_PASS_KEYS: inject('passKeys'),
+        SITE_ORIGIN: inject('siteUrl'),
+      },
+    });
+    started.push(app);
+  };
+  const openHost = async () => {
+    await app.run('zuruDevivor.hostMode.open()');
+    // The window comes a moment later.
+    const title = `document.getElementById('banner-title')?.textContent`;
+    await expect.poll(() => app.run(title, 1).catch(() => '')).toBeTruthy();
+  };
+  const says = (text: string) =>
+    until(app, `document.body.innerText.includes(${JSON.stringify(text)})`, 1);
+  const press = async (label: string) => {
+    const button = `[...document.querySelectorAll('button')].find(({ hidden, textContent }) =>
+      !hidden && textContent === '${label}')`;
+    await until(app, `${button} !== undefined`, 1);
+    await app.run(`${button}.click()`, 1);
+  };
+  /** As the phone's camera sees it. */
+  const scan = async () => {
+    const picture = PNG.sync.read(await app.capture(1));
+    return jsQR(new Uint8ClampedArray(picture.data), picture.width, picture.height)?.data;
+  };
+  /** The router answers once somebody has spoken to it. */
+  const callRouter = () => boat.run('bash', '-c', `echo > /dev/udp/${ashore.address}/9`);
+  const heard = async (path: string) => (await phone.do('heard'))[path];
+
+  it('asks before it serves on a network, and is found there by its name', async () => {
+    const session = await sessionOfNewUser(inject('siteUrl'));
+    const { user } = JSON.parse(Object.values(session)[0] ?? '');
+    const kept = {
+      ...{ ...SET_UP, ...session },
+      'dudariva.non-solas-ack': JSON.stringify({ userId: user.id }),
+    };
+    const pass = await passFor(user.email, await phone.do('thumbprint'), {
+      backendUrl: inject('backendUrl'),
+      siteUrl: inject('siteUrl'),
+      anonKey: inject('anonKey'),
+    });
+    start();
+    await until(app, `location.pathname === '/signin'`);
+    await app.run(`void (Object.assign(localStorage, ${JSON.stringify(kept)}),
+      location.assign('/app/chart?c=42.35,-71.03&z=12'))`);
+    callRouter();
+    await openHost();
+    await press('TURN ON HOST MODE');
+    await says('NO APPROVED NETWORK');
+    await says(`Router ${ashore.address}`);
+    expect(boat.run('ss', '-ltnH')).not.toContain(':7347');
+
+    await press('SERVE ON THIS NETWORK');
+    await says(`On ${boat.address}, port 7347.`);
+    const told = () =>
+      ashore
+        .run('avahi-browse', '-rtp', '_dudariva._tcp')
+        .split('\n')
+        .find((line) => line.includes(`;${boat.address};7347;`))
+        ?.match(/"[^"]+"/g);
+    await expect.poll(told).toHaveLength(4);
+
+    await press('CONNECT A DEVICE');
+    await says('Code ends in');
+    await expect.poll(scan).toContain(`${inject('siteUrl')}/join/#v=1&h=`);
+    await phone.do('join', (await scan()) ?? '', pass);
+    await says('CAPTAIN');
+  });
+
+  it('lets the captain steer from a phone, and gives it the position while there is one', async () => {
+    const menu = `document.querySelector('[data-testid="chart.menuButton"]') !== null`;
+    await until(app, menu);
+    const port = await phone.do('sail', ashore.address);
+    const source = { kind: 'tcp', host: ashore.address, port };
+    await app.run(`zuruDevivor.nmea.setSource(${JSON.stringify(source)})`);
+    await phone.do('listen');
+    await expect.poll(() => heard('zavo.hub.course.restoring')).toBe(false);
+    await expect
+      .poll(() => heard('navigation.position'))
+      .toMatchObject({
+        latitude: expect.closeTo(42.34, 1),
+      });
+
+    const path = `${COURSE}/destination`;
+    const body = { position: BUOY, name: 'Buoy' };
+    expect(await phone.do('ask', 'PUT', path, { body })).toMatchObject({ status: 428 });
+    const late = { body, headers: { 'if-match': '"99"' } };
+    expect(await phone.do('ask', 'PUT', path, late)).toMatchObject({ status: 412 });
+    expect(await phone.do('change', 'PUT', path, body)).toContain('"name":"Buoy"');
+    await until(app, `document.body.innerText.includes('Buoy')`);
+    // The logbook may still be opening: a phone tries again.
+    const record = () => phone.do('change', 'POST', RECORDING, { action: 'start' });
+    await expect.poll(record).toMatch(/^200/);
+    await expect.poll(() => heard('zavo.hub.recording')).toMatchObject({ state: 'recording' });
+
+    await phone.do('hush');
+    await expect
+      .poll(() => phone.do('ask', 'GET', POSITION))
+      .toMatchObject({
+        status: 404,
+        body: { message: 'not served now' },
+      });
+  });
+
+  it('goes on with its phones, and with their track, after it was killed', async () => {
+    const track = async (since = 0) =>
+      membersOf((await phone.do('ask', 'GET', `${TRACK}?since=${since}`)).body);
+    await expect.poll(async () => (await track()).seq).toBeGreaterThan(0);
+    const seen = Number((await track()).seq);
+    app.process.kill('SIGKILL');
+    await app.ended;
+    await expect.poll(() => heard('ended')).toBeDefined();
+
+    start();
+    await openHost();
+    await press('TURN ON HOST MODE');
+    await says(`On ${boat.address}, port 7347.`);
+    await phone.do('listen');
+    await says('CAPTAIN · CONNECTED');
+    await expect.poll(async () => (await track(seen)).fromSeq).toBe(seen + 1);
+  });
+
+  it('is announced again when the system stops finding others, and asks behind another router', async () => {
+    const [, earlier = ''] = app.output.split('advertising on');
+    expect(earlier).not.toContain('restarting');
+    boat.killFinder();
+    await expect.poll(() => app.output).toContain('advertising restarting');
+    boat.startFinder();
+    await expect
+      .poll(() => app.output)
+      .toMatch(/advertising restarting[\s\S]*advertising (on|failed)/);
+
+    // Where NetworkManager runs, it knows the network's name.
+    const manager = await startNetworkManager(boat, { router: ashore.address, ssid: 'Harbour' });
+    const { link } = ashore;
+    ashore.run('ip', 'link', 'set', link, 'address', '02:00:00:00:00:77');
+    boat.run('ip', 'neigh', 'flush', 'dev', boat.link);
+    callRouter();
+    await says('Serve on "Harbour"?');
+    await expect.poll(() => heard('ended')).toContain('4503');
+    await expect(phone.do('ask', 'GET', '/signalk')).rejects.toThrow('ECONNREFUSED');
+    manager.end();
+  });
+});
