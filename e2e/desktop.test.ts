@@ -268,7 +268,7 @@ it('begins with the first-run page until that was left for the chart once', asyn
   expect(Date.parse(readFileSync(join(profile, 'welcome-seen'), 'utf8').trim())).toBeGreaterThan(0);
 });
 
-it('signs in with a provider in the user’s browser and brings the session back', async () => {
+it('signs in with a provider in the user’s browser, and leaves no copy of the records when signing out', async () => {
   const app = start();
   const press = (words: string) =>
     vi.waitFor(
@@ -303,6 +303,12 @@ it('signs in with a provider in the user’s browser and brings the session back
       expect(await app.run('document.body.innerText')).toMatch(/Your account[\s\S]*Ida Sound/),
     { timeout: 10_000, interval: 100 },
   );
+
+  const copies = join(profile, 'browser', 'Database copies');
+  mkdirSync(join(copies, 'good'), { recursive: true });
+  await press('Sign out');
+  await press('Sign out and remove local data');
+  await vi.waitFor(() => expect(existsSync(copies)).toBe(false), { timeout: 30_000 });
 });
 
 it('says in one sentence that it needs a screen', () => {
