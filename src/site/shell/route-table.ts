@@ -36,6 +36,7 @@ export const ROUTES: readonly SiteRoute[] = [
   { path: '/navigational-charts', site: true, screen: () => import('../pages/MirlCharts.tsx') },
   { path: '/about', site: true, screen: () => import('../pages/About.tsx') },
   { path: '/philosophy', site: true, screen: () => import('../pages/Philosophy.tsx') },
+  { path: '/trust', site: true, screen: () => import('../pages/Trust.tsx') },
   { path: '/contact', site: true, screen: () => import('../pages/Contact.tsx') },
   {
     path: '/app/chart',
