@@ -15,6 +15,9 @@ import { PrivacyMail } from './PrivacyMail.tsx';
 import { SignOut } from './SignOut.tsx';
 import { useHashScroll } from './use-hash-scroll.ts';
 
+const SyncDiagnostic = loadedLater(() =>
+  import('./SyncDiagnostic.tsx').then((module) => module.SyncDiagnostic),
+);
 const BoatGarage = loadedLater(() =>
   import('../garage/BoatGarage.tsx').then((module) => module.BoatGarage),
 );
@@ -61,6 +64,7 @@ export default function Account() {
             <p key={paragraph}>{paragraph}</p>
           ))}
           <p className={styles.note}>{ACCOUNT_DATA_WORDS.durability}</p>
+          {syncDiagnosticRequested(search) && <SyncDiagnostic key={user.id} />}
         </Panel>
       </AccountSection>
       <AccountSection id="boat">
@@ -98,6 +102,9 @@ export default function Account() {
     </div>
   );
 }
+
+const syncDiagnosticRequested = (search: string): boolean =>
+  new URLSearchParams(search).get('sync') === '1';
 
 function factsOf(user: AccountUser): [string, string][] {
   const { full_name: fullName, name } = user.user_metadata ?? {};
