@@ -88,14 +88,9 @@ export class DesktopApp {
     await this.#ask('kill page');
   }
 
-  /** The application ends with its last window. */
   async close(): Promise<void> {
-    await this.closeChart();
-    await this.ended;
-  }
-
-  async closeChart(): Promise<void> {
     await this.#ask('close');
+    await this.ended;
   }
 
   async #ask(what: Wish['what']): Promise<unknown> {

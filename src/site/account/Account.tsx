@@ -15,11 +15,14 @@ import { PrivacyMail } from './PrivacyMail.tsx';
 import { SignOut } from './SignOut.tsx';
 import { useHashScroll } from './use-hash-scroll.ts';
 
-const SyncDiagnostic = loadedLater(() =>
-  import('./SyncDiagnostic.tsx').then((module) => module.SyncDiagnostic),
-);
 const BoatGarage = loadedLater(() =>
   import('../garage/BoatGarage.tsx').then((module) => module.BoatGarage),
+);
+const RecordSyncCards = loadedLater(() =>
+  import('./consent/RecordSyncCards.tsx').then((module) => module.RecordSyncCards),
+);
+const SettingsSyncConsent = loadedLater(() =>
+  import('./consent/SettingsSyncConsent.tsx').then((module) => module.SettingsSyncConsent),
 );
 const MaintenanceLog = loadedLater(() =>
   import('../garage/maintenance/MaintenanceLog.tsx').then((module) => module.MaintenanceLog),
@@ -64,8 +67,9 @@ export default function Account() {
             <p key={paragraph}>{paragraph}</p>
           ))}
           <p className={styles.note}>{ACCOUNT_DATA_WORDS.durability}</p>
-          {syncDiagnosticRequested(search) && <SyncDiagnostic key={user.id} />}
         </Panel>
+        <RecordSyncCards />
+        <SettingsSyncConsent userId={user.id} />
       </AccountSection>
       <AccountSection id="boat">
         <section id="garage">
@@ -102,9 +106,6 @@ export default function Account() {
     </div>
   );
 }
-
-const syncDiagnosticRequested = (search: string): boolean =>
-  new URLSearchParams(search).get('sync') === '1';
 
 function factsOf(user: AccountUser): [string, string][] {
   const { full_name: fullName, name } = user.user_metadata ?? {};

@@ -1,3 +1,9 @@
+import { withinMs } from '../../lib/within-ms.ts';
+import { readSessionReach } from '../auth/session-reach.ts';
+import { requestSettingsSync } from '../sync/engine/settings/request-settings-sync.ts';
+import type { SettingsSyncOutcome } from '../sync/engine/settings/settings-engine.ts';
+import { SyncUnavailableError } from '../sync/engine/sync-session.ts';
+
 /** How the boats on this device stand to those on the account. */
 export type GarageSyncStatus =
   | { kind: 'current'; awaitingConsent: boolean; tooLarge: boolean }
@@ -9,8 +15,37 @@ export interface GarageSyncCheck {
   settled: Promise<GarageSyncStatus>;
 }
 
-/** Nothing carries boats to the account yet. */
-export function checkGarageSync(): GarageSyncCheck {
-  const answer = Promise.resolve<GarageSyncStatus>({ kind: 'unavailable' });
-  return { first: answer, settled: answer };
+const GARAGE_SYNC_DEADLINE_MS = 20_000;
+
+const isOffline = (): boolean => navigator.onLine === false;
+
+/** Syncs the boats once, and says how that went. */
+export function checkGarageSync(sync = requestSettingsSync): GarageSyncCheck {
+  const settled = probe(sync).catch(classifyThrow);
+  return {
+    first: withinMs(GARAGE_SYNC_DEADLINE_MS, settled, () => ({ kind: 'unreachable' })),
+    settled,
+  };
+}
+
+async function probe(sync: typeof requestSettingsSync): Promise<GarageSyncStatus> {
+  if (isOffline()) return { kind: 'offline' };
+  const reach = await readSessionReach();
+  if (reach.kind === 'none') return { kind: 'unavailable' };
+  if (reach.kind === 'unreachable') return { kind: isOffline() ? 'offline' : 'unreachable' };
+  return classifyOutcome(await sync());
+}
+
+function classifyOutcome(outcome: SettingsSyncOutcome): GarageSyncStatus {
+  const { ok, reason, garageAwaitingConsent, garageTooLarge } = outcome;
+  if (reason === 'not-granted') return { kind: 'off' };
+  if (!ok) return { kind: 'unreachable' };
+  return { kind: 'current', awaitingConsent: garageAwaitingConsent, tooLarge: garageTooLarge };
+}
+
+function classifyThrow(failure: unknown): GarageSyncStatus {
+  const reason = failure instanceof SyncUnavailableError ? failure.reason : null;
+  if (reason === 'withdrawal-pending') return { kind: 'stopping' };
+  if (reason === 'signed-out' || reason === 'unconfigured') return { kind: 'unavailable' };
+  return { kind: isOffline() ? 'offline' : 'unreachable' };
 }

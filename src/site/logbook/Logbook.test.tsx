@@ -47,18 +47,16 @@ function show(): void {
   );
 }
 
-/** A busy machine takes its time. */
-const found = <Value,>(look: () => Value) => vi.waitFor(look, { timeout: 30_000 });
-const sees = (text: string) => found(() => expect(document.body.textContent).toContain(text));
+const sees = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
 const button = (name: string) =>
   [...document.querySelectorAll('button')].find(
     (pressable) => pressable.getAttribute('aria-label') === name || pressable.textContent === name,
   );
 const press = async (name: string): Promise<void> =>
-  (await found(() => button(name) ?? expect.fail(`no ${name}`))).click();
+  (await vi.waitFor(() => button(name) ?? expect.fail(`no ${name}`))).click();
 const titleField = () => document.querySelector<HTMLInputElement>('form input');
 async function write(text: string): Promise<void> {
-  const field = await found(() => titleField() ?? expect.fail('no editor'));
+  const field = await vi.waitFor(() => titleField() ?? expect.fail('no editor'));
   Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, text);
   field.dispatchEvent(new Event('input', { bubbles: true }));
 }
@@ -72,7 +70,7 @@ it('keeps what was typed until it is stored or given up', async () => {
   await write('Home again');
   await press('Back to the logbook');
   await sees('Discard changes?');
-  await found(() => expect(document.activeElement?.textContent).toBe('Keep editing'));
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Keep editing'));
   await press('Keep editing');
   expect(titleField()?.value).toBe('Home again');
 
@@ -99,7 +97,7 @@ it('goes on with a passage after a while, and offers it for a name once it has e
   await press('Stop & save');
   await sees('PASSAGE SAVED');
   await press('REVIEW — NAME IT, NOTES');
-  await found(() => expect(titleField()?.value).toBe(''));
+  await vi.waitFor(() => expect(titleField()?.value).toBe(''));
   expect(document.body.textContent).not.toContain('PASSAGE SAVED');
 });
 

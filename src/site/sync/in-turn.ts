@@ -10,6 +10,27 @@ export function inTurn<Answer>(name: string, work: () => Promise<Answer>): Promi
   return turn;
 }
 
+/** The same, but work that has waited for so long goes ahead. */
+export function inTurnWithin<Answer>(
+  ms: number,
+  name: string,
+  work: () => Promise<Answer>,
+): Promise<Answer> {
+  let begun: Promise<Answer> | undefined;
+  const begin = () => {
+    begun ??= work();
+    return begun;
+  };
+  return new Promise((resolve, reject) => {
+    const impatience = setTimeout(() => begin().then(resolve, reject), ms);
+    const turn = inTurn(name, () => {
+      clearTimeout(impatience);
+      return begin();
+    });
+    turn.then(resolve, reject);
+  });
+}
+
 function withLock<Answer>(name: string, work: () => Promise<Answer>): Promise<Answer> {
   const locks = typeof navigator === 'undefined' ? undefined : navigator.locks;
   return locks ? locks.request(name, work) : work();

@@ -16,6 +16,7 @@ import { DropCardPlace } from '../../routes/DropCardPlace.tsx';
 import { SavedItemsProvider } from '../../routes/saved-items.tsx';
 import { savedRecords } from '../../routes/saved-records.ts';
 import { readOvernightBridge } from '../../sync/desktop-bridge.ts';
+import { startSettingsSyncTrigger } from '../../sync/engine/settings/settings-sync-trigger.ts';
 import { TideRail } from '../../tides/TideRail.tsx';
 import { tellClientComplete } from '../../tiles/tile-worker.ts';
 import { loadedQuietly, loadPanelsAhead } from '../../ui/loaded-later.tsx';
@@ -51,6 +52,7 @@ export const ChartFeatures = memo(function ChartFeatures(chart: PanelsProps) {
   useEffect(() => {
     if (isIdle) void loadPanelsAhead().then((hasAll) => hasAll && tellClientComplete());
   }, [isIdle]);
+  useEffect(() => (isIdle ? startSettingsSyncTrigger() : undefined), [isIdle]);
   return (
     <FeatureProviders>
       <AtFramePlace name="map">

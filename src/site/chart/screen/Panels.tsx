@@ -188,7 +188,6 @@ function MenuPanel() {
           weather: () => panels.open('weather'),
           boats: () => panels.open('boats'),
           maintenance: () => goToPage('/account#maintenance'),
-          crew: () => goToPage('/crew'),
         }}
         hostMode={HOST_MODE && { label: HOST_MODE.label, onOpen: () => HOST_MODE.open() }}
       />

@@ -32,18 +32,24 @@ export function stopSync(): void {
   endWorker(new Error('Sync was stopped.'));
 }
 
-/** Works for the signed-in account, whose records nobody removes meanwhile without ending it first. */
+/**
+ * Works for the signed-in account. Whoever removes its records, in any tab, ends the work first, or waits
+ * for its end.
+ */
 export async function atWork<Outcome>(
   run: (session: SyncSession) => Promise<Outcome>,
-  end: () => unknown,
+  end?: () => unknown,
 ): Promise<Outcome> {
   const { userId } = await requireSyncSession();
-  // A removal under way, in any tab, may end with nobody signed in.
+  let running: Promise<unknown> = Promise.resolve();
+  // A removal under way may end with nobody signed in.
   const [session, leave] = await inTurn(accountTurn(userId), async () => [
     await requireSyncSession(),
-    workFor(userId, { end }),
+    workFor(userId, { end: end ?? (() => running) }),
   ]);
-  return run(session).finally(leave);
+  const outcome = run(session).finally(leave);
+  running = outcome.catch(() => undefined);
+  return outcome;
 }
 
 function ask(order: SyncOrder, session: SyncSession): Promise<unknown> {

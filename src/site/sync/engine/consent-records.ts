@@ -29,7 +29,7 @@ export interface ConsentSlice {
   kind: string;
   textVersion: string;
   /** The backend's table of the copies. */
-  table: string;
+  table: 'waypoint' | 'route' | 'user_setting';
   /** Holds the account whose withdrawal has begun and isn't finished. */
   latchKey: string;
   /** Forgets which records the backend has, and how far its table was read. */

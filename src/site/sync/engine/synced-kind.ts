@@ -34,11 +34,15 @@ export function resolveRemote<Kept extends SyncedRecord>(
   remote: Kept,
   { isSame, isOurs }: { isSame: boolean; isOurs: boolean },
 ): RemoteResolution<Kept> {
-  // Revisions go back only when the account was emptied: then it has never had this one.
-  const local = remote.rev < (given.syncedRev ?? 0) ? forgetSync(given) : given;
-  const isGone = local.deletedAt !== null;
+  const isGone = given.deletedAt !== null;
   const isGoneThere = remote.deletedAt !== null;
-  if (isSame && isGone === isGoneThere) {
+  const isAlike = isSame && isGone === isGoneThere;
+  // Once emptied, the account may be at an earlier revision, or at another version of the same one:
+  // then it has never had this one.
+  const isElsewhere = remote.rev === given.syncedRev && !isUnsynced(given) && !isAlike;
+  const isEarlier = remote.rev < (given.syncedRev ?? 0);
+  const local = isElsewhere || isEarlier ? forgetSync(given) : given;
+  if (isAlike) {
     return { kind: 'keep-local', record: remote.rev >= local.rev ? inStep(local, remote) : local };
   }
   if (!isUnsynced(local)) return { kind: 'take-remote', record: remote };

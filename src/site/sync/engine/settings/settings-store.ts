@@ -6,6 +6,7 @@ import {
   readEach,
   textOrNull,
 } from '../../../../lib/records.ts';
+import { type BoatRecord, parseBoat } from '../../../boats/boat.ts';
 import { type AccountStore, accountRecords } from '../../account-records.ts';
 import type { HostPlatform } from '../../platform.ts';
 import { readSettingValue, type SettingValue } from './setting-values.ts';
@@ -45,8 +46,8 @@ export interface SettingsFacts {
   /** Until then the account's values win; by kind of device, too. */
   seeded: readonly string[];
   reviews: readonly SettingReview[];
-  /** Checked by those who show them. */
-  heldBoats: readonly unknown[];
+  /** The account's versions of the boat in force whose safety figures differ: the user decides. */
+  heldBoats: readonly BoatRecord[];
   garage: GarageLedger | null;
 }
 
@@ -75,6 +76,12 @@ export class SettingsStore {
   putMany(userId: string, records: readonly SettingRecord[]): Promise<void> {
     return this.#ledger.putMany(userId, records);
   }
+
+  readonly noFacts = NO_FACTS;
+
+  /** Tells them now and after every change, in any tab, until the returned function is called. */
+  readonly watchFacts = (userId: string, tell: (facts: SettingsFacts) => void): (() => void) =>
+    this.#facts.watch(userId, ({ records }) => tell(records[0] ?? NO_FACTS));
 
   async readFacts(userId: string): Promise<SettingsFacts> {
     return (await this.#facts.get(userId, FACTS_ID)) ?? NO_FACTS;
@@ -106,7 +113,7 @@ function readFacts(value: unknown): SettingsFacts | null {
     id: FACTS_ID,
     seeded: listOf(value.seeded).filter((each) => typeof each === 'string'),
     reviews: readEach(value.reviews, readReview),
-    heldBoats: listOf(value.heldBoats),
+    heldBoats: readEach(value.heldBoats, parseBoat),
     garage:
       typeof garage.value === 'string' && version ? { value: garage.value, ...version } : null,
   };

@@ -1,0 +1,73 @@
+import { useCallback, useEffect, useState } from 'react';
+import type { ConsentAct } from '../../sync/engine/consent-acts.ts';
+import {
+  type ConsentSlice,
+  type ConsentStatus,
+  grantConsent,
+  readConsentFor,
+} from '../../sync/engine/consent-records.ts';
+import { currentSyncSession, type SyncSession } from '../../sync/engine/sync-session.ts';
+import { needNoWithdrawal, turnOff } from '../../sync/engine/turn-off.ts';
+import { hostPlatform } from '../../sync/host-platform.ts';
+import { withdrawalFailure } from './withdrawal-failure.ts';
+
+export type ConsentCardState =
+  | { kind: 'loading' }
+  /** Signed out, or a build without a backend. */
+  | { kind: 'unavailable' }
+  | { kind: 'working'; label: string }
+  | { kind: 'failed'; message: string }
+  | { kind: 'ready'; status: ConsentStatus; acts: readonly ConsentAct[] };
+
+export interface ConsentWords {
+  turnOn: string;
+  grantFailed: string;
+  withdrawWorking: string;
+}
+
+const UNREADABLE: ConsentCardState = { kind: 'ready', status: 'unreadable', acts: [] };
+
+/** What the user has decided about one kind of sync, and the way to decide anew. */
+export function useConsent(slice: ConsentSlice, words: ConsentWords, onGranted: () => unknown) {
+  const [state, setState] = useState<ConsentCardState>({ kind: 'loading' });
+
+  const act = useCallback(async (work: (session: SyncSession) => Promise<ConsentCardState>) => {
+    const session = await currentSyncSession().catch(() => undefined);
+    if (!session) return setState(session === null ? { kind: 'unavailable' } : UNREADABLE);
+    setState(await work(session).catch(() => UNREADABLE));
+  }, []);
+
+  const read = useCallback(
+    async (session: SyncSession): Promise<ConsentCardState> => {
+      await needNoWithdrawal(slice, session).catch(() => undefined);
+      return { kind: 'ready', ...(await readConsentFor(slice, hostPlatform, session)) };
+    },
+    [slice],
+  );
+
+  const load = useCallback(() => act(read), [act, read]);
+  useEffect(() => void load(), [load]);
+
+  const grant = () => {
+    setState({ kind: 'working', label: words.turnOn });
+    return act(async (session) => {
+      const { ok } = await grantConsent(slice, hostPlatform, session);
+      if (!ok) return { kind: 'failed', message: words.grantFailed };
+      await onGranted();
+      return read(session);
+    });
+  };
+
+  const withdraw = () => {
+    setState({ kind: 'working', label: words.withdrawWorking });
+    return act(async (session) => {
+      const outcome = await turnOff(slice, session);
+      if (!outcome.ok) return { kind: 'failed', message: withdrawalFailure(outcome.reason) };
+      return read(session);
+    });
+  };
+
+  return { state, load, grant, withdraw };
+}
+
+export type Consent = ReturnType<typeof useConsent>;

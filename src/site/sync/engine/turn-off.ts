@@ -1,0 +1,39 @@
+import { hostPlatform } from '../host-platform.ts';
+import { inTurnWithin } from '../in-turn.ts';
+import { stopSync } from './client.ts';
+import {
+  type ConsentOutcome,
+  type ConsentSlice,
+  resumeWithdrawalFor,
+  withdrawConsent,
+} from './consent-records.ts';
+import { SYNC_TURN } from './serve-requests.ts';
+import { SETTINGS_TURN } from './settings/settings-turn.ts';
+import { type SyncSession, SyncUnavailableError } from './sync-session.ts';
+
+/** A withdrawal waits for the runs of other tabs, which may have sent something already. */
+const RUN_WAIT_MS = 30_000;
+
+const TURNS: Readonly<Record<ConsentSlice['table'], string>> = {
+  waypoint: SYNC_TURN,
+  route: SYNC_TURN,
+  user_setting: SETTINGS_TURN,
+};
+
+/** Ends one kind of sync and deletes its copies. */
+export function turnOff(slice: ConsentSlice, session: SyncSession): Promise<ConsentOutcome> {
+  if (slice.table !== 'user_setting') stopSync();
+  const withdraw = () => withdrawConsent(slice, hostPlatform, session);
+  return inTurnWithin(RUN_WAIT_MS, TURNS[slice.table], withdraw);
+}
+
+/** Finishes a withdrawal that was cut off. As long as that fails nothing of its kind may run. */
+export async function needNoWithdrawal(slice: ConsentSlice, session: SyncSession): Promise<void> {
+  const finished = await resumeWithdrawalFor(slice, hostPlatform, session);
+  if (!finished || finished.ok) return;
+  const kind = { waypoint: 'Waypoint', route: 'Route', user_setting: 'Settings' }[slice.table];
+  throw new SyncUnavailableError(
+    'withdrawal-pending',
+    `${kind} sync was turned off and the server copies are still being deleted.`,
+  );
+}
