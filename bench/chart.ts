@@ -39,9 +39,14 @@ export default async function measureChart(): Promise<Figure[]> {
           await context.close();
         }
       }
-      for (const part of ['first', 'complete'] as const) {
+      const names = {
+        first: 'first picture',
+        complete: 'complete picture',
+        work: "page's own work for it",
+      };
+      for (const part of ['first', 'complete', 'work'] as const) {
         const times = (kind: Kind) => pictures[kind].map((picture) => picture[part]);
-        const name = `${part} picture, ${cache} cache`;
+        const name = `${names[part]}, ${cache} cache`;
         figures.push(...compared(name, { chart: times('chart'), bare: times('bare') }));
       }
     }
@@ -111,12 +116,16 @@ function compared(name: string, values: Both<number[]>, unit = 'ms'): Figure[] {
 interface Picture {
   first: number;
   complete: number;
+  /** How long the page's own thread was busy until then, without what it waited for. */
+  work: number;
 }
 
 async function openPage(context: BrowserContext, kind: Kind, userId: string) {
   const page = await context.newPage();
   // The compiler that runs this script calls `__name` in every function, the page's included.
   await page.addInitScript('globalThis.__name = (value) => value');
+  const cdp = await context.newCDPSession(page);
+  await cdp.send('Performance.enable', { timeDomain: 'threadTicks' });
   await page.goto('/trial/');
   await page.waitForFunction(() => window.canvas);
   const picture = await page.evaluate(
@@ -148,7 +157,9 @@ async function openPage(context: BrowserContext, kind: Kind, userId: string) {
     },
     { kind, userId, view: VIEW },
   );
-  return { page, picture };
+  const { metrics } = await cdp.send('Performance.getMetrics');
+  const busyS = metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0;
+  return { page, picture: { ...picture, work: busyS * 1000 } };
 }
 
 /** The times between two frames while the chart is moved for two seconds, there and back in turns. */

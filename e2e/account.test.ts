@@ -122,6 +122,8 @@ it('leaves nothing of a deleted account, here or there, though another tab was r
   const page = await context.newPage();
   const userId = await signIn(page, 'Annabel');
   await fillBackend(userId);
+  await page.goto('/account?sync=1');
+  await page.getByText('diagnostic: Pulled 1, applied 1, pushed 0 · device').waitFor();
   await page.getByRole('button', { name: 'Add a boat' }).click();
   await page.getByLabel('Name', { exact: true }).fill('Annabel Lee');
   await page.getByLabel('Draught (m)', { exact: true }).fill('1,8');

@@ -23,7 +23,7 @@ it('opens the chart in the colours it was left in, before the client runs', asyn
   await page.getByRole('radio', { name: 'Night' }).first().click();
   await expect.poll(() => ground(page)).toBe('rgb(6, 7, 6)');
   await page.goto('/account');
-  await page.getByRole('heading', { name: 'Your account' }).waitFor();
+  await page.getByRole('heading', { name: 'Your account', exact: true }).waitFor();
   expect(await ground(page)).toBe('rgb(6, 7, 6)');
   await page.goBack();
   await page.getByTestId('chart.settingsButton').waitFor();

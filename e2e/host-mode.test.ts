@@ -50,8 +50,8 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
     rmSync(profile, { recursive: true, force: true, maxRetries: 10, retryDelay: 300 });
   });
 
-  const start = () => {
-    app = new DesktopApp({
+  const launch = () => {
+    const launched = new DesktopApp({
       profile,
       node: boat.node,
       env: { DISPLAY: screen.display, ...boat.env },
@@ -63,7 +63,8 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
         SITE_ORIGIN: inject('siteUrl'),
       },
     });
-    started.push(app);
+    started.push(launched);
+    return launched;
   };
   const openHost = async () => {
     await app.run('zuruDevivor.hostMode.open()');
@@ -75,7 +76,7 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
     until(app, `document.body.innerText.includes(${JSON.stringify(text)})`, 1);
   const press = async (label: string) => {
     const button = `[...document.querySelectorAll('button')].find(({ hidden, textContent }) =>
-      !hidden && textContent === '${label}')`;
+      !hidden && textContent === ${JSON.stringify(label)})`;
     await until(app, `${button} !== undefined`, 1);
     await app.run(`${button}.click()`, 1);
   };
@@ -100,7 +101,7 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
       siteUrl: inject('siteUrl'),
       anonKey: inject('anonKey'),
     });
-    start();
+    app = launch();
     await until(app, `location.pathname === '/signin'`);
     await app.run(`void (Object.assign(localStorage, ${JSON.stringify(kept)}),
       location.assign('/app/chart?c=42.35,-71.03&z=12'))`);
@@ -126,6 +127,9 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
     await expect.poll(scan).toContain(`${inject('siteUrl')}/join/#v=1&h=`);
     await phone.do('join', (await scan()) ?? '', pass);
     await says('CAPTAIN');
+    const pin = await phone.do('expect', 'A'.repeat(43));
+    await expect(phone.do('ask', 'GET', '/signalk')).rejects.toThrow('Another computer answers');
+    await phone.do('expect', pin);
   });
 
   it('lets the captain steer from a phone, and gives it the position while there is one', async () => {
@@ -172,7 +176,7 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
     await app.ended;
     await expect.poll(() => heard('ended')).toBeDefined();
 
-    start();
+    app = launch();
     await openHost();
     await press('TURN ON HOST MODE');
     await says(`On ${boat.address}, port 7347.`);
@@ -201,5 +205,23 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
     await expect.poll(() => heard('ended')).toContain('4503');
     await expect(phone.do('ask', 'GET', '/signalk')).rejects.toThrow('ECONNREFUSED');
     manager.end();
+  });
+
+  it('knows its own router again, steers by an open chart only, and says when it ends', async () => {
+    ashore.run('ip', 'link', 'set', ashore.link, 'address', ashore.mac);
+    boat.run('ip', 'neigh', 'flush', 'dev', boat.link);
+    callRouter();
+    await says(`On ${boat.address}, port 7347.`);
+    await phone.do('listen');
+    await app.closeChart();
+    const stop = () => phone.do('change', 'DELETE', COURSE);
+    await expect.poll(stop).toMatch(/^503/);
+
+    // Another launch only hands over, and brings the chart back.
+    await launch().ended;
+    await expect.poll(stop).toMatch(/^200/);
+    app.process.kill();
+    await app.ended;
+    expect(await heard('ended')).toBe('4503 Host Mode stopped');
   });
 });

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { goneMeanwhile } from '../../src/lib/dropped-failures.ts';
 import { openShell } from '../shell/open.ts';
 import { OWN_PAGES } from '../shell/own-pages.ts';
 import type { Application, Engine, Shell, ShellOptions, ShellWindow } from '../shell/shell.ts';
@@ -264,6 +265,14 @@ async function startShell(
   application.on('window-focused', () => void menu.refresh());
   application.on('activate', () => {
     if (shell.windows.length === 0) openChartWindow().page.load(ORIGIN + CLIENT_PATH);
+  });
+
+  // Phones may be served, or instruments shown, after the chart was closed.
+  application.on('second-launch', () => {
+    if (!selfCheck && chartWindow?.destroyed)
+      void openChartWindow()
+        .page.load(ORIGIN + CLIENT_PATH)
+        .catch(goneMeanwhile);
   });
 
   const firstWindow = openChartWindow();

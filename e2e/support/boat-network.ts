@@ -56,6 +56,9 @@ export class Computer {
     return { DBUS_SYSTEM_BUS_ADDRESS: `unix:path=${join(this.#folder, 'bus')}` };
   }
 
+  /** Of its network card. */
+  mac = '';
+
   /** A program that runs Node on this computer. */
   get node(): string {
     const file = join(this.#folder, 'node');
@@ -74,6 +77,7 @@ export class Computer {
     this.run('ip', 'link', 'set', 'lo', 'up');
     this.run('ip', 'addr', 'add', `${this.address}/24`, 'dev', this.link);
     this.run('ip', 'link', 'set', this.link, 'up');
+    this.mac = this.run('cat', `/sys/class/net/${this.link}/address`).trim();
     const config = join(this.#folder, 'bus.conf');
     const socket = join(this.#folder, 'bus');
     writeFileSync(config, BUS_CONFIG(socket));

@@ -88,9 +88,14 @@ export class DesktopApp {
     await this.#ask('kill page');
   }
 
+  /** The application ends with its last window. */
   async close(): Promise<void> {
-    await this.#ask('close');
+    await this.closeChart();
     await this.ended;
+  }
+
+  async closeChart(): Promise<void> {
+    await this.#ask('close');
   }
 
   async #ask(what: Wish['what']): Promise<unknown> {

@@ -1,5 +1,5 @@
 import { BoatPhone } from '../../scripts/phone/boat-phone.ts';
-import { change } from '../../scripts/phone/phone-commands.ts';
+import { change, obey } from '../../scripts/phone/phone-commands.ts';
 import { LinePlayer } from '../../services/instruments/line-player.ts';
 import { SCENARIOS } from '../../services/instruments/scenarios.ts';
 
@@ -17,6 +17,7 @@ const DEEDS = {
   join: (link: string, pass: string) => phone.join(link, pass),
   ask: (method: string, path: string, wish?: object) => phone.ask(method, path, wish),
   change: (method: string, path: string, body?: object) => change(phone, method, path, body),
+  obey: (...words: string[]) => obey(phone, words),
   async listen() {
     delete heard.ended;
     const stream = await phone.listen((path, value) => {
@@ -27,9 +28,11 @@ const DEEDS = {
     });
   },
   heard: async () => heard,
-  /** The phone trusts another key than the boat's. */
-  async mistake(pin: string) {
+  /** Has the phone know the boat by another key; answers the one before. */
+  async expect(pin: string) {
+    const before = phone.boat?.pin ?? '';
     if (phone.boat) phone.boat = { ...phone.boat, pin };
+    return before;
   },
   /** Answers the port at which the boat's instruments speak from now on. */
   async sail(address: string) {

@@ -13,7 +13,7 @@ import type { HostPositionFeed } from './hub-device-gps.ts';
 import { composeHost } from './hub-host.ts';
 import { type HostViewInputs, hostView, staticHostView } from './hub-host-view.ts';
 import { HostRecording } from './hub-recording.ts';
-import { hostFileIo } from './hub-secure-store.ts';
+import { type FileIo, hostFileIo } from './hub-secure-store.ts';
 import { passIssuer, testPhone } from './phone.fixture.ts';
 
 const OWNER = '11111111-2222-4333-8444-555555555555';
@@ -27,17 +27,29 @@ const folder = mkdtempSync(join(tmpdir(), 'host-runtime-'));
 
 let now: number;
 let done: string[];
+let isDiskFull: boolean;
+let log: string[];
 let runtime: HostRuntime;
 let served: HostPositionFeed;
 beforeEach(() => {
   now = Date.now();
   done = [];
+  log = [];
+  isDiskFull = false;
   runtime = start();
 });
 afterEach(async () => {
   await runtime.close();
   rmSync(folder, { recursive: true, force: true });
 });
+
+const io: FileIo = {
+  ...hostFileIo,
+  write(path, bytes) {
+    if (isDiskFull) throw Object.assign(new Error('no space left'), { code: 'ENOSPC' });
+    hostFileIo.write(path, bytes);
+  },
+};
 
 /** A Host on a computer that is on no network. */
 const start = (): HostRuntime =>
@@ -68,7 +80,7 @@ const start = (): HostRuntime =>
           firewall: null,
           close: () => {},
         },
-        stores: openHostStores(folder, { storage: NO_STORAGE, io: hostFileIo }),
+        stores: openHostStores(folder, { storage: NO_STORAGE, io }),
         feed,
         course: new HostCourse(),
         recording: new HostRecording({ load: () => null, save: () => {} }),
@@ -77,7 +89,7 @@ const start = (): HostRuntime =>
         hubVersion: '1.2.3',
         now: () => now,
         randomBytes,
-        log: () => {},
+        log: (line) => log.push(line),
       });
     },
   });
@@ -193,6 +205,17 @@ it('is the same Host after a restart, with the same phones', async () => {
     protectionNote: expect.stringContaining('no keychain'),
     connect: { devices: [{ name: 'Anna', role: 'captain', connected: false, gps: null }] },
   });
+});
+
+it('serves from a disk that takes nothing more', async () => {
+  rmSync(folder, { recursive: true, force: true });
+  isDiskFull = true;
+  await runtime.close();
+  runtime = start();
+  const { token } = pair(OWNER);
+  expect(runtime.host.pairing.authenticate(token)).toMatchObject({ name: 'Anna' });
+  expect(runtime.view().hostName).toContain('DUDAriva Host');
+  expect(log).toContain('identity.bin could not be saved: ENOSPC: no space left');
 });
 
 it.each<[unknown, unknown]>([

@@ -15,21 +15,22 @@ export interface AddressHint {
 export const hintText = ({ address, port }: AddressHint): string =>
   address.includes(':') ? `[${address}]:${port}` : `${address}:${port}`;
 
-/** All of it stands in the fragment, which a browser never sends anywhere. */
+/** What a phone needs to join stands in the fragment, which a browser never sends anywhere. */
+export type JoinLink = `${string}${typeof JOIN_PATH}#${string}`;
+
 export function joinUrlFor(
   origin: string,
   { hubId, pin }: Pick<HubIdentity, 'hubId' | 'pin'>,
   code: string,
   hint: AddressHint | null,
-): string {
-  const parts = [
-    `v=${HOST_API_VERSION}`,
-    `h=${hubId}`,
-    `k=${code}`,
-    `f=${pin}`,
-    ...(hint ? [`a=${hintText(hint)}`] : []),
-  ];
-  return `${origin}${JOIN_PATH}#${parts.join('&')}`;
+): JoinLink {
+  const own = { h: hubId, k: code, f: pin };
+  return buildJoinUrl(origin, hint ? { ...own, a: hintText(hint) } : own);
+}
+
+function buildJoinUrl(origin: string, named: Readonly<Record<string, string>>): JoinLink {
+  const parts = Object.entries({ v: HOST_API_VERSION, ...named });
+  return `${origin}${JOIN_PATH}#${parts.map(([name, value]) => `${name}=${value}`).join('&')}`;
 }
 
 export interface QrMatrix {

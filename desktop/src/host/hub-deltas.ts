@@ -2,7 +2,7 @@ import type { CourseInfo } from './hub-course.ts';
 import type { HubPositionSource } from './hub-device-gps.ts';
 import type { HubFix, HubFixReading, UnusableFix } from './hub-fix.ts';
 import { SIGNALK_SPEC_VERSION } from './hub-protocol.ts';
-import type { HostRecording } from './hub-recording.ts';
+import type { RecordingView } from './hub-recording.ts';
 import { isoTime } from './iso-time.ts';
 
 /** What is told of the boat, as the values of Signal K. */
@@ -78,7 +78,7 @@ const known = (path: string, value: unknown): PathValue[] =>
 export interface HostStateInputs {
   at: number;
   course: { info(): CourseInfo; rev(): string; restoring(): boolean };
-  recording: Pick<HostRecording, 'state'>;
+  recording: { state(): RecordingView };
   isPickedGps: boolean;
   positionSource: HubPositionSource;
 }

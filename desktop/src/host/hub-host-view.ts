@@ -185,8 +185,12 @@ function hintOf(state: HostState): AddressHint | null {
 
 function bannerOf(state: HostState, words: BannerLine | null): HostView['banner'] {
   const { title, body, action } = words ?? TURN_ON;
-  const kind = state.phase === 'explain-block' ? 'remove-block' : 'turn-on';
-  return { tone: tone(state), title, body, action: action ? { kind, label: action } : null };
+  return { tone: tone(state), title, body, action: bannerAction(action, state) };
+}
+
+function bannerAction(label: string | null, { phase }: HostState): HostView['banner']['action'] {
+  const kind = phase === 'explain-block' ? 'remove-block' : 'turn-on';
+  return label === null ? null : { kind, label };
 }
 
 export function tone(state: HostState): Tone {

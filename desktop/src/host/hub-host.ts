@@ -1,4 +1,6 @@
+import { basename } from 'node:path';
 import type { PassKeys } from './device-pass.ts';
+import { describeCause } from './host-state.ts';
 import type { HostStores } from './host-stores.ts';
 import type { HostCourse } from './hub-course.ts';
 import type { HostPositionFeed } from './hub-device-gps.ts';
@@ -47,14 +49,15 @@ export interface ComposedHost {
 }
 
 export function composeHost(deps: HostDependencies): ComposedHost {
-  const { platform, stores, feed, course, recording, now, randomBytes, log } = deps;
+  const { platform, feed, course, recording, now, randomBytes, log } = deps;
+  const stores = enduringStores(deps);
   let identity = parseIdentity(stores.identity.load());
   if (!identity) {
     identity = createHubIdentity({ now: now(), random: randomBytes });
     stores.identity.save(serializeIdentity(identity));
   }
   let own: HubIdentity = identity;
-  const pairing = keptPairing(deps, own);
+  const pairing = keptPairing({ ...deps, stores }, own);
   const networks = new ApprovedNetworks({
     watch: platform.watch,
     loadApprovals: () => parseApprovals(stores.approvals.load()),
@@ -121,23 +124,37 @@ export function composeHost(deps: HostDependencies): ComposedHost {
   };
 }
 
-/** Each change of the devices is kept; a disk that refuses it takes no device away. */
+/** A full disk takes no phone away: what it refuses holds until the application ends. */
+function enduringStores({ stores, log }: HostDependencies): HostStores {
+  const enduring = (file: SecureFile): SecureFile => ({
+    ...file,
+    save(text) {
+      try {
+        file.save(text);
+      } catch (failure) {
+        log(`${basename(file.path)} could not be saved: ${describeCause(failure)}`);
+      }
+    },
+  });
+  const { identity, devices, approvals } = stores;
+  return {
+    identity: enduring(identity),
+    devices: enduring(devices),
+    approvals: enduring(approvals),
+  };
+}
+
+/** Each change of the devices is kept. */
 function keptPairing(
-  { stores, jwks, hostAccount, now, randomBytes, log }: HostDependencies,
+  { stores, jwks, hostAccount, now, randomBytes }: HostDependencies,
   { hubId, pin }: HubIdentity,
 ): HubPairing {
   const pairing = new HubPairing({ hubId, pin, jwks, hostAccount, now, random: randomBytes });
   pairing.restore(parseDevices(stores.devices.load()));
-  let saved = JSON.stringify(pairing.snapshot());
   pairing.subscribe(() => {
     const text = JSON.stringify(pairing.snapshot());
-    if (text === saved) return;
-    try {
-      stores.devices.save(text);
-      saved = text;
-    } catch (failure) {
-      log(`the paired devices could not be saved: ${String(failure)}`);
-    }
+    // Also what the disk refused the last time.
+    if (text !== stores.devices.load()) stores.devices.save(text);
   });
   return pairing;
 }

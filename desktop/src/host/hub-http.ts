@@ -21,12 +21,17 @@ export function send(
 export const sendNothing = (response: ServerResponse): void => void response.writeHead(204).end();
 
 /** The message is for logs: devices have words of their own. */
+export interface HubError {
+  error: HubErrorCode;
+  message: string;
+}
+
 export const fail = (
   response: ServerResponse,
   error: HubErrorCode,
   message: string = error,
   headers: OutgoingHttpHeaders = {},
-): void => send(response, HTTP_ERRORS[error], { error, message }, headers);
+): void => send(response, HTTP_ERRORS[error], { error, message } satisfies HubError, headers);
 
 /** The token that a request carries; null without one. */
 export function bearer({ headers }: IncomingMessage): string | null {

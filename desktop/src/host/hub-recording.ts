@@ -41,6 +41,9 @@ interface RecordingSettings {
 
 export type TrackRefusal = { error: 'not_found' | 'crew_save_off' };
 
+/** What phones read of the recording. */
+export type RecordingView = ReturnType<HostRecording['state']>;
+
 /** Serves the passage that the chart records, and asks the chart to start, pause and stop. */
 export class HostRecording {
   readonly #file: Pick<SecureFile, 'load' | 'save'>;

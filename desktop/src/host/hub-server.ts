@@ -153,7 +153,7 @@ class RunningHub implements HubServer {
     listener.on('clientError', (_, socket) => void socket.destroy());
     listener.on('tlsClientError', (_, socket) => void socket.destroy());
     listener.on('request', (request, response) => this.#answer(request, response));
-    listener.on('upgrade', (request, socket, head) => this.#upgrade(request, socket, head));
+    listener.on('upgrade', (request, socket, head) => this.#onUpgrade(request, socket, head));
     this.#listeners.push(listener);
     return new Promise((resolve, reject) => {
       listener.once('error', reject);
@@ -211,7 +211,7 @@ class RunningHub implements HubServer {
     }
   }
 
-  #upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+  #onUpgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
     socket.on('error', () => socket.destroy());
     const { pathname, searchParams } = addressOf(request);
     const caller = this.#callerOf(request);

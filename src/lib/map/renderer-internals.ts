@@ -1,4 +1,4 @@
-import type { LayerSpecification, Map as RendererMap } from 'maplibre-gl';
+import type { LayerSpecification, Map as RendererMap, SourceSpecification } from 'maplibre-gl';
 import {
   filterOf,
   isRendererLayer,
@@ -129,6 +129,34 @@ export function addLayerUnchecked(map: RendererMap, layer: LayerSpecification): 
 /** The same for a single layer, by the ordinary way where there is no other. */
 export function addLayer(map: RendererMap, layer: LayerSpecification): void {
   if (!addLayerUnchecked(map, layer)) map.addLayer(layer);
+}
+
+/**
+ * Adds a source without holding it against the style language, for which the renderer writes out the whole
+ * style as well.
+ */
+export function addSource(map: RendererMap, id: string, source: SourceSpecification): void {
+  const { style } = map;
+  if (typeof style?.addSource !== 'function' || !('_update' in map)) {
+    map.addSource(id, source);
+    return;
+  }
+  style.addSource(id, source, { validate: false });
+  call(map, '_update', true);
+}
+
+/**
+ * Before each frame the renderer asks every property of every layer whether it is still changing. In a
+ * style whose changes take no time none ever is.
+ */
+export function skipLayerTransitions(map: object): void {
+  const style = member(map, 'style');
+  const hasTransitions = member(style, 'hasTransitions');
+  const { duration, delay } = (call(style, 'getTransition') ?? {}) as Record<string, unknown>;
+  if (typeof style !== 'object' || !style || typeof hasTransitions !== 'function') return;
+  if (duration !== 0 || delay !== 0 || Object.hasOwn(style, 'hasTransitions')) return;
+  const withoutLayers: unknown = Object.create(style, { _layers: { value: {} } });
+  Reflect.set(style, 'hasTransitions', () => hasTransitions.call(withoutLayers));
 }
 
 /** Between the loss of its drawing context and the return of it, a map has no style to ask or change. */

@@ -50,20 +50,37 @@ export const filterOf = (layer: LayerSpecification): FilterSpecification | undef
 export const withoutFilter = (layer: LayerSpecification): LayerSpecification =>
   filterOf(layer) ? ({ ...layer, filter: undefined } as LayerSpecification) : layer;
 
-/** Gives a layer its filter; one that other layers have is not read again. */
+/**
+ * Gives a layer its filter, which is read when it is first asked for: a page seldom does, because its
+ * worker picks the objects. One that other layers have is not read again.
+ */
 export function setSharedFilter(
   layer: RendererLayer,
   filter: FilterSpecification | undefined,
 ): void {
   const text = textOf(filter);
-  const known = text && filters.take(text);
-  if (!text || !known) {
+  if (!text) {
     layer.setFilter(filter);
-    if (text) filters.keep(text, layer._featureFilter);
     return;
   }
   layer.filter = filter;
-  layer._featureFilter = known;
+  const hold = (value: unknown) =>
+    Object.defineProperty(layer, '_featureFilter', { value, writable: true, configurable: true });
+  Object.defineProperty(layer, '_featureFilter', {
+    configurable: true,
+    set: hold,
+    get() {
+      const known = filters.take(text);
+      if (known) {
+        hold(known);
+        return known;
+      }
+      layer.setFilter(filter);
+      const read = layer._featureFilter;
+      filters.keep(text, read);
+      return read;
+    },
+  });
 }
 
 const sharing = new WeakSet<object>();

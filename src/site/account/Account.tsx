@@ -15,6 +15,9 @@ import { PrivacyMail } from './PrivacyMail.tsx';
 import { SignOut } from './SignOut.tsx';
 import { useHashScroll } from './use-hash-scroll.ts';
 
+const SyncDiagnostic = loadedLater(() =>
+  import('./SyncDiagnostic.tsx').then((module) => module.SyncDiagnostic),
+);
 const BoatGarage = loadedLater(() =>
   import('../garage/BoatGarage.tsx').then((module) => module.BoatGarage),
 );
@@ -67,6 +70,7 @@ export default function Account() {
             <p key={paragraph}>{paragraph}</p>
           ))}
           <p className={styles.note}>{ACCOUNT_DATA_WORDS.durability}</p>
+          {syncDiagnosticRequested(search) && <SyncDiagnostic key={user.id} />}
         </Panel>
         <RecordSyncCards />
         <SettingsSyncConsent userId={user.id} />
@@ -106,6 +110,9 @@ export default function Account() {
     </div>
   );
 }
+
+const syncDiagnosticRequested = (search: string): boolean =>
+  new URLSearchParams(search).get('sync') === '1';
 
 function factsOf(user: AccountUser): [string, string][] {
   const { full_name: fullName, name } = user.user_metadata ?? {};

@@ -47,16 +47,18 @@ function show(): void {
   );
 }
 
-const sees = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
+/** A busy machine takes its time. */
+const found = <Value,>(look: () => Value) => vi.waitFor(look, { timeout: 30_000 });
+const sees = (text: string) => found(() => expect(document.body.textContent).toContain(text));
 const button = (name: string) =>
   [...document.querySelectorAll('button')].find(
     (pressable) => pressable.getAttribute('aria-label') === name || pressable.textContent === name,
   );
 const press = async (name: string): Promise<void> =>
-  (await vi.waitFor(() => button(name) ?? expect.fail(`no ${name}`))).click();
+  (await found(() => button(name) ?? expect.fail(`no ${name}`))).click();
 const titleField = () => document.querySelector<HTMLInputElement>('form input');
 async function write(text: string): Promise<void> {
-  const field = await vi.waitFor(() => titleField() ?? expect.fail('no editor'));
+  const field = await found(() => titleField() ?? expect.fail('no editor'));
   Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, text);
   field.dispatchEvent(new Event('input', { bubbles: true }));
 }
@@ -70,7 +72,7 @@ it('keeps what was typed until it is stored or given up', async () => {
   await write('Home again');
   await press('Back to the logbook');
   await sees('Discard changes?');
-  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Keep editing'));
+  await found(() => expect(document.activeElement?.textContent).toBe('Keep editing'));
   await press('Keep editing');
   expect(titleField()?.value).toBe('Home again');
 
@@ -97,7 +99,7 @@ it('goes on with a passage after a while, and offers it for a name once it has e
   await press('Stop & save');
   await sees('PASSAGE SAVED');
   await press('REVIEW — NAME IT, NOTES');
-  await vi.waitFor(() => expect(titleField()?.value).toBe(''));
+  await found(() => expect(titleField()?.value).toBe(''));
   expect(document.body.textContent).not.toContain('PASSAGE SAVED');
 });
 

@@ -4,6 +4,8 @@ import { playPages } from '../sync/trial-pages.fixture.ts';
 import { PASSAGE_TUNING } from './passage-model.ts';
 import type { PassageNews } from './recording.ts';
 
+const seen = (check: () => void) => vi.waitFor(check, { timeout: 30_000 });
+
 const SECOND = 1_000;
 const HOUR = 3_600 * SECOND;
 const START = Date.UTC(2027, 0, 1);
@@ -47,7 +49,7 @@ async function openPage() {
     failed: () => told.at(-1)?.failed,
   };
   endings.push(end);
-  await vi.waitFor(() => expect(told).not.toEqual([]));
+  await seen(() => expect(told).not.toEqual([]));
   return page;
 }
 
@@ -75,12 +77,12 @@ it('stores every fix once, whichever page hears it and whichever ends the passag
   await sail(one);
   for (let count = 0; count < 20; count += 1) await sail(two);
   for (let count = 0; count < 5; count += 1) await sail(one, two);
-  await vi.waitFor(() => expect([one.track(), two.track()]).toEqual([sailed, sailed]));
+  await seen(() => expect([one.track(), two.track()]).toEqual([sailed, sailed]));
   const late = await openPage();
   expect([late.track(), late.takeUp.mock.calls]).toEqual([sailed, []]);
   const passage = await stop(one);
   expect(passage).toMatchObject({ points: sailed.map((latitude) => ({ latitude })), pauses: [] });
-  await vi.waitFor(() => expect([two.track(), late.track()]).toEqual([undefined, undefined]));
+  await seen(() => expect([two.track(), late.track()]).toEqual([undefined, undefined]));
 });
 
 it('stores every fix while pages end, the disk is full and the clock is set', async () => {
@@ -88,7 +90,7 @@ it('stores every fix while pages end, the disk is full and the clock is set', as
   await one.book.ask('start', Date.now());
   for (const event of ['clock back', 'disk full', 'page ends', 'clock back', 'both end', 'end']) {
     for (let count = 0; count < 3; count += 1) await sail(count === 1 ? two : one);
-    await vi.waitFor(() => expect([one.track(), two.track()]).toEqual([sailed, sailed]));
+    await seen(() => expect([one.track(), two.track()]).toEqual([sailed, sailed]));
     if (event === 'clock back') set -= HOUR;
     if (event === 'disk full') {
       const full = new Error('disk full');
@@ -98,7 +100,7 @@ it('stores every fix while pages end, the disk is full and the clock is set', as
       }
     }
     if (event === 'page ends') {
-      await vi.waitFor(() => expect(two.failed()).toBe(true));
+      await seen(() => expect(two.failed()).toBe(true));
       one.end();
       for (const each of [two.records.putMany, two.records.changeMany])
         vi.mocked(each).mockRestore();

@@ -31,11 +31,15 @@ export const ROUTES: readonly SiteRoute[] = [
     site: true,
     screen: () => import('../account/AccountDelete.tsx'),
   },
+  { path: '/crew', auth: true, site: true, screen: () => import('../pages/Crew.tsx') },
+  { path: '/crew/:token', site: true, screen: () => import('../pages/CrewInvite.tsx') },
+  { path: '/i/:token', site: true, screen: () => import('../pages/CrewInvite.tsx') },
   // Until the site has a home page. The account page shows the way to the chart, or to sign in.
   { path: '/', redirect: '/account' },
   { path: '/navigational-charts', site: true, screen: () => import('../pages/MirlCharts.tsx') },
   { path: '/about', site: true, screen: () => import('../pages/About.tsx') },
   { path: '/philosophy', site: true, screen: () => import('../pages/Philosophy.tsx') },
+  { path: '/trust', site: true, screen: () => import('../pages/Trust.tsx') },
   { path: '/contact', site: true, screen: () => import('../pages/Contact.tsx') },
   {
     path: '/app/chart',

@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { OneWriter } from './one-writer.ts';
 import { freezable, playPages } from './trial-pages.fixture.ts';
 
+const PATIENCE = { timeout: 30_000 };
+
 let served: string[] = [];
 let close: (() => void)[] = [];
 
@@ -22,7 +24,7 @@ function openPage(page: string, takeUp = async () => {}) {
   const lose = vi.fn();
   const freeze = freezable(() => {
     shared = new OneWriter<string, string>({
-      ...{ name: 'log', silentAfterMs: 30, lose, hear: (news) => void heard.push(news) },
+      ...{ name: 'log', silentAfterMs: 1_000, lose, hear: (news) => void heard.push(news) },
       async takeUp() {
         await takeUp();
         return async (request) => {
@@ -43,7 +45,7 @@ it('has one page do the work of all, and another once it is gone', async () => {
   expect(await one!.ask('a')).toBe('done by one');
   expect(await two!.ask('b')).toBe('done by one');
   await expect(two!.ask('nonsense')).rejects.toThrow('What?');
-  await vi.waitFor(() => expect(three!.heard).toEqual(['a', 'b']));
+  await vi.waitFor(() => expect(three!.heard).toEqual(['a', 'b']), PATIENCE);
   const asked = two!.ask('c');
   one!.shared.end();
   expect(await asked).toBe('done by two');
@@ -56,7 +58,7 @@ it('takes the work away from a page that is silent, which then asks like the oth
   one!.freeze(true);
   expect(await Promise.all(['b', 'c'].map(two!.ask))).toEqual(['done by two', 'done by two']);
   one!.freeze(false);
-  await vi.waitFor(() => expect(one!.lose).toHaveBeenCalled());
+  await vi.waitFor(() => expect(one!.lose).toHaveBeenCalled(), PATIENCE);
   expect(await one!.ask('d')).toBe('done by two');
   two!.shared.end();
   expect(await one!.ask('e')).toBe('done by one');

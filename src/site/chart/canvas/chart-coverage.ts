@@ -55,10 +55,10 @@ export function readCoverage(
 }
 
 function coveredAreas(map: RendererMap, region: string): GeoJSONFeature[] {
-  return map.querySourceFeatures(region, {
-    sourceLayer: 'M_COVR',
-    filter: ['==', ['to-number', ['get', 'CATCOV'], 0], 1],
-  });
+  // For a filter the renderer would write out its whole style each time.
+  return map
+    .querySourceFeatures(region, { sourceLayer: 'M_COVR' })
+    .filter(({ properties }) => Number(properties.CATCOV) === 1);
 }
 
 function wholePurposes(place: TilePlace, areas: readonly GeoJSONFeature[]): NavigationalPurpose[] {

@@ -9,7 +9,12 @@ import { applyBasemapBundle } from '../../portrayal/style/basemap-bundle-style.t
 import { buildChartStyle } from '../../portrayal/style/build-chart-style.ts';
 import type { TileAccess } from '../../tiles/mirl-tile-token.ts';
 import { RESOLVED_TILE_BASE_URL } from '../../tiles/tile-base-url.ts';
-import { type ChartConfiguration, settingsKey } from './chart-settings.ts';
+import {
+  type ChartConfiguration,
+  DEFAULT_CONFIGURATION,
+  settingsKey,
+  withDefaults,
+} from './chart-settings.ts';
 import { prepareLayerList } from './layer-list.ts';
 import { MISSING_SOURCE, MISSING_SOURCE_SPEC, missingVeil } from './missing-ground.ts';
 import { insertSafetyWash } from './safety-wash.ts';
@@ -48,7 +53,12 @@ interface Prepared {
 }
 
 const preparationKey = (configuration: ChartConfiguration, { region, access }: ChartSupply) =>
-  [region, access.baseBundle !== undefined, settingsKey(configuration)].join();
+  [
+    region,
+    access.baseBundle !== undefined,
+    // Whatever else the settings hold makes no difference to the layers.
+    settingsKey(withDefaults(DEFAULT_CONFIGURATION, configuration)),
+  ].join();
 
 /** Does the long part of the work early, while the network answers. */
 export function prepareChart(configuration: ChartConfiguration, region: string): void {

@@ -1,5 +1,5 @@
 import type { GeoJSONSource, Map as RendererMap } from 'maplibre-gl';
-import { addLayer } from '../../../lib/map/renderer-internals.ts';
+import { addLayer, addSource } from '../../../lib/map/renderer-internals.ts';
 import type { ChartBand } from '../../portrayal/style/chart-bands.ts';
 import { type LockedBounds, outsideBoundsPolygon } from '../../portrayal/style/locked-bounds.ts';
 import type { MapMode } from './chart-settings.ts';
@@ -27,26 +27,27 @@ export function isOutside({ sw, ne }: LockedBounds, { lng, lat }: { lng: number;
   return !isWithin || lat < sw[1] || lat > ne[1];
 }
 
-export function addGreyout(map: RendererMap): void {
-  if (map.getSource(GREYOUT_SOURCE)) return;
-  map.addSource(GREYOUT_SOURCE, {
-    type: 'geojson',
-    data: { type: 'FeatureCollection', features: [] },
-  });
-  addLayer(map, {
-    id: GREYOUT_LAYER,
-    type: 'fill',
-    source: GREYOUT_SOURCE,
-    layout: { visibility: 'none' },
-    paint: { 'fill-color': '#0a0d12', 'fill-opacity': 0.55 },
-  });
-}
-
 /** Dims what lies outside the bounds: areas and lines, while symbols and words stay legible. */
 export function showGreyout(map: RendererMap, bounds: LockedBounds | null): void {
-  map.setLayoutProperty(GREYOUT_LAYER, 'visibility', bounds ? 'visible' : 'none');
-  if (!bounds) return;
-  map.getSource<GeoJSONSource>(GREYOUT_SOURCE)?.setData(outsideBoundsPolygon(bounds));
+  const isThere = map.getLayer(GREYOUT_LAYER) !== undefined;
+  if (!bounds) {
+    if (isThere) map.setLayoutProperty(GREYOUT_LAYER, 'visibility', 'none');
+    return;
+  }
+  const data = outsideBoundsPolygon(bounds);
+  if (isThere) {
+    map.setLayoutProperty(GREYOUT_LAYER, 'visibility', 'visible');
+    map.getSource<GeoJSONSource>(GREYOUT_SOURCE)?.setData(data);
+  } else {
+    addSource(map, GREYOUT_SOURCE, { type: 'geojson', data });
+    addLayer(map, {
+      id: GREYOUT_LAYER,
+      type: 'fill',
+      source: GREYOUT_SOURCE,
+      layout: { visibility: 'visible' },
+      paint: { 'fill-color': '#0a0d12', 'fill-opacity': 0.55 },
+    });
+  }
   const firstSymbols = map.getLayersOrder().find((id) => {
     const type = map.getLayer(id)?.type;
     return id.startsWith('s52-') && (type === 'symbol' || type === 'circle');

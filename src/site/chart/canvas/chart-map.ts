@@ -3,10 +3,12 @@ import { FillingPace } from '../../../lib/map/filling-pace.ts';
 import { restoreLayerOrder } from '../../../lib/map/layer-order.ts';
 import { NavigationControl, Map as RendererMap } from '../../../lib/map/renderer.ts';
 import {
+  addSource,
   countUnfinishedTiles,
   hasStyle,
   sendLayersAsText,
   setFadeDuration,
+  skipLayerTransitions,
   sparePainting,
 } from '../../../lib/map/renderer-internals.ts';
 import { type TileProgress, trackTileProgress } from '../../../lib/map/tile-progress.ts';
@@ -26,7 +28,7 @@ import {
   residentSources,
   residentUnion,
 } from './chart-layers.ts';
-import { addGreyout, isChartLocked, isOutside, showGreyout, viewBounds } from './chart-lock.ts';
+import { isChartLocked, isOutside, showGreyout, viewBounds } from './chart-lock.ts';
 import {
   type ChartConfiguration,
   type ChartSettings,
@@ -270,6 +272,7 @@ export class ChartMap {
     // The style that comes back is the one that was lost; the user may have gone on meanwhile.
     map.on('style.load', () => {
       sendLayersAsText(map);
+      skipLayerTransitions(map);
       this.#overlays?.restore();
       countUnfinishedTiles(map);
       if (this.state.get().ready && !this.#layers) this.#addLayers();
@@ -305,7 +308,7 @@ export class ChartMap {
     const union = residentUnion(configuration, this.#supply);
     this.#current = configuredLayers(configuration, this.#supply);
     for (const [id, source] of Object.entries(residentSources(this.#supply))) {
-      if (!map.getSource(id)) map.addSource(id, source);
+      if (!map.getSource(id)) addSource(map, id, source);
     }
     countUnfinishedTiles(map);
     loadWorldHatchImages(map, this.#current);
@@ -324,7 +327,6 @@ export class ChartMap {
       );
       this.#layers = layers;
       this.#shownKey = settingsKey(configuration);
-      addGreyout(map);
       showGreyout(map, configuration.lockedBounds);
       this.#afterLayers();
       this.#set({ layered: true });

@@ -5,7 +5,7 @@ import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts
 /** How bright a chart is in its colours; electronic paper gives no light of its own. */
 const BRIGHTNESS: Partial<Record<ColourTableName, number>> = { DAY: 2, DUSK: 1, NIGHT: 0 };
 
-/** A chart that never comes to rest must not lack its dredged water for good. */
+/** A tile that never comes must not take the dredged water of the others for good. */
 const LONGEST_WAIT_MS = 10_000;
 
 /**
@@ -15,7 +15,8 @@ const LONGEST_WAIT_MS = 10_000;
 export class RepaintedGround {
   readonly #map: RendererMap;
   #hidden: readonly FillLayerSpecification[] = [];
-  #timer: ReturnType<typeof setTimeout> | undefined;
+  #since = 0;
+  #frames = 0;
 
   constructor(map: RendererMap) {
     this.#map = map;
@@ -27,18 +28,25 @@ export class RepaintedGround {
     to: ColourTableName,
     layers: readonly LayerSpecification[],
   ): void {
-    this.show();
+    this.#show();
     const [before, after] = [BRIGHTNESS[from], BRIGHTNESS[to]];
     if (before === undefined || after === undefined || after >= before) return;
     this.#hidden = layers.filter(isColouredWithTile).filter(({ id }) => this.#map.getLayer(id));
     for (const { id } of this.#hidden) this.#map.setPaintProperty(id, 'fill-opacity', 0);
-    this.#map.once('idle', this.show);
-    this.#timer = setTimeout(this.show, LONGEST_WAIT_MS);
+    this.#since = performance.now();
+    this.#frames = 0;
+    this.#map.on('render', this.#look);
   }
 
-  readonly show = (): void => {
-    clearTimeout(this.#timer);
-    this.#map.off('idle', this.show);
+  /** The first frame with the new colours only begins to make the tiles anew, and may be long in coming. */
+  readonly #look = () => {
+    this.#frames += 1;
+    const isLate = performance.now() - this.#since > LONGEST_WAIT_MS && this.#frames > 2;
+    if (isLate || this.#map.areTilesLoaded()) this.#show();
+  };
+
+  #show(): void {
+    this.stop();
     const hidden = this.#hidden;
     this.#hidden = [];
     if (!hasStyle(this.#map)) return;
@@ -47,11 +55,10 @@ export class RepaintedGround {
         this.#map.setPaintProperty(id, 'fill-opacity', paint?.['fill-opacity'] ?? 1);
       }
     }
-  };
+  }
 
   stop(): void {
-    clearTimeout(this.#timer);
-    this.#map.off('idle', this.show);
+    this.#map.off('render', this.#look);
   }
 }
 

@@ -1,6 +1,6 @@
 import type { GeoJSONSource, LayerSpecification, Map as RendererMap } from 'maplibre-gl';
 import { updateLayerInPlace } from '../../../lib/map/layer-reconcile.ts';
-import { addLayer, hasStyle } from '../../../lib/map/renderer-internals.ts';
+import { addLayer, addSource, hasStyle } from '../../../lib/map/renderer-internals.ts';
 import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts';
 import {
   ABOVE_CHART,
@@ -113,7 +113,9 @@ export class MapOverlays {
     const map = this.#map;
     if (!hasStyle(map)) return;
     const { id, layers } = held.overlay;
-    if (!map.getSource(id)) map.addSource(id, { type: 'geojson', data: collection(held.features) });
+    if (!map.getSource(id)) {
+      addSource(map, id, { type: 'geojson', data: collection(held.features) });
+    }
     const previous = new Map(held.layers.map((layer) => [layer.id, layer]));
     held.layers = layers(this.#table);
     for (const layer of held.layers) {

@@ -188,6 +188,7 @@ function MenuPanel() {
           weather: () => panels.open('weather'),
           boats: () => panels.open('boats'),
           maintenance: () => goToPage('/account#maintenance'),
+          crew: () => goToPage('/crew'),
         }}
         hostMode={HOST_MODE && { label: HOST_MODE.label, onOpen: () => HOST_MODE.open() }}
       />

@@ -49,6 +49,51 @@ export function assembleLayers(
   table: ColourTableName,
   options: ChartStyleOptions,
 ): LayerSpecification[] {
+  const { region = DEFAULT_REGION } = options;
+  const { sectors, features, marksAndWords } = chartedLayers(table, options);
+  const layers: LayerSpecification[] = [
+    {
+      id: 'zavo-background',
+      type: 'background',
+      paint: { 'background-color': resolveColourToken('NODTA', table) },
+    },
+    ...(options.base ? worldLayers(table, region) : []),
+    ...(options.land ? buildLandLayers({ palette: table, relief: options.relief === true }) : []),
+    ...(options.base ? buildInlandWaterLayers({ palette: table }) : []),
+    // A band of colour over a buoy would give it another one.
+    ...sectors,
+    ...features,
+    ...marksAndWords,
+  ];
+  const stacked = options.land ? stackLandAndWater(layers, table) : layers;
+  return orderLayersByType(raiseLayers(stacked, RAISED_LAYERS));
+}
+
+interface ChartedLayers {
+  sectors: readonly FeatureLayer[];
+  features: readonly FeatureLayer[];
+  marksAndWords: readonly FeatureLayer[];
+}
+
+/** Of the latest charts, by what makes them look so: what lies under a chart changes nothing on it. */
+const charted = new Map<string, ChartedLayers>();
+const MOST_CHARTED = 2;
+
+function chartedLayers(table: ColourTableName, options: ChartStyleOptions): ChartedLayers {
+  const { land, base, relief, ...look } = options;
+  const key = JSON.stringify([table, look]);
+  const layers = charted.get(key) ?? buildChartedLayers(table, look);
+  charted.delete(key);
+  charted.set(key, layers);
+  const [oldest] = charted.keys();
+  if (charted.size > MOST_CHARTED && oldest !== undefined) charted.delete(oldest);
+  return layers;
+}
+
+function buildChartedLayers(
+  table: ColourTableName,
+  options: Omit<ChartStyleOptions, 'land' | 'base' | 'relief'>,
+): ChartedLayers {
   const { region = DEFAULT_REGION, depthUnits = 'meters', chartMode, safetyContour } = options;
   const fan =
     chartMode && isChartBand(chartMode.band)
@@ -72,23 +117,11 @@ export function assembleLayers(
     depthUnits,
     placeNames: options.labels === 'placename',
   });
-
-  const layers: LayerSpecification[] = [
-    {
-      id: 'zavo-background',
-      type: 'background',
-      paint: { 'background-color': resolveColourToken('NODTA', table) },
-    },
-    ...(options.base ? worldLayers(table, region) : []),
-    ...(options.land ? buildLandLayers({ palette: table, relief: options.relief === true }) : []),
-    ...(options.base ? buildInlandWaterLayers({ palette: table }) : []),
-    // A band of colour over a buoy would give it another one.
-    ...buildSectorLightLayers(region, table),
-    ...features.filter((layer) => !isMark(layer)),
-    ...insertByLabelPriority(words, marks, MARK_PRIORITY),
-  ];
-  const stacked = options.land ? stackLandAndWater(layers, table) : layers;
-  return orderLayersByType(raiseLayers(stacked, RAISED_LAYERS));
+  return {
+    sectors: buildSectorLightLayers(region, table),
+    features: features.filter((layer) => !isMark(layer)),
+    marksAndWords: insertByLabelPriority(words, marks, MARK_PRIORITY),
+  };
 }
 
 /** Symbols of single things are placed before the soundings, which keep clear of them. */

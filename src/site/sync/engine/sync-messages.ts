@@ -5,7 +5,13 @@ import type { SyncSession } from './sync-session.ts';
  * order here, its reply to `SYNC_REPLIES`, and the engine to the table in `src/site/sync-worker.ts`.
  * Then `sendWorkerRequest` (client.ts) runs it from any room.
  */
-export type SyncOrder = { type: 'sync' } | { type: 'sync-routes' };
+export type SyncOrder =
+  | { type: 'sync' }
+  | { type: 'sync-routes' }
+  | { type: 'crew-sync'; now: number }
+  | { type: 'crew-mint'; now: number; kind: 'crew' | 'referral' }
+  | { type: 'crew-revoke'; now: number; inviteId: string }
+  | { type: 'crew-claim'; token: string };
 
 export type SyncRequest = SyncOrder & { requestId: string; session: SyncSession };
 
@@ -13,6 +19,10 @@ export type SyncRequest = SyncOrder & { requestId: string; session: SyncSession 
 export const SYNC_REPLIES = {
   sync: 'result',
   'sync-routes': 'route-result',
+  'crew-sync': 'crew-sync',
+  'crew-mint': 'crew-mint',
+  'crew-revoke': 'crew-revoke',
+  'crew-claim': 'crew-claim',
 } as const satisfies Record<SyncOrder['type'], string>;
 
 export type SyncReply =

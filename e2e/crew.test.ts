@@ -1,0 +1,80 @@
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, inject, it } from 'vitest';
+import { DESKTOP, launchBrowser } from './support/browser.ts';
+
+let browser: Browser;
+beforeAll(async () => {
+  browser = await launchBrowser();
+});
+afterAll(() => browser.close());
+
+const openPage = async () => {
+  const context = await browser.newContext({ ...DESKTOP, baseURL: inject('siteUrl') });
+  return context.newPage();
+};
+
+async function signIn(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name: 'Continue with Apple' }).click();
+  await page.getByLabel('Name').fill(name);
+  await page.getByLabel('Email').fill(`${name.replace(' ', '.')}@crew.example`);
+  await page.getByRole('button', { name: 'Continue' }).click();
+}
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+it('takes an invitation from the skipper to the crew, whose yes comes back, and to nobody else', async () => {
+  const [ann, ben, cleo] = await Promise.all([openPage(), openPage(), openPage()]);
+  await ann.goto('/crew');
+  await signIn(ann, 'Ann Skipper');
+  await press(ann, 'MAKE AN INVITATION');
+  const code = (await ann.locator('code').textContent())!;
+  const token = code.replaceAll('-', '');
+
+  // Whoever opens the link sends nothing of it until they say so; signing in leads back here.
+  const told: string[] = [];
+  ben.on('request', (request) => {
+    if (!request.isNavigationRequest() && (request.url() + request.postData()).includes(token)) {
+      told.push(request.url());
+    }
+  });
+  await ben.goto(`/i/${code.toLowerCase()}?k=crew`);
+  await ben.getByRole('link', { name: 'Sign in to open this link' }).click();
+  await signIn(ben, 'Ben Deckhand');
+  await ben.getByText(code).waitFor();
+  await ben.getByRole('button', { name: 'Open this link' }).waitFor();
+  expect(told).toEqual([]);
+  await press(ben, 'Open this link');
+  await ben.getByRole('heading', { name: 'Ann Skipper has invited you' }).waitFor();
+  expect(told).toEqual([expect.stringMatching(/claim_crew_invite$/)]);
+
+  await Promise.all([
+    (async () => {
+      await ann.goto(`/crew/${token}`);
+      await press(ann, 'Open this link');
+      await ann.getByRole('heading', { name: 'This is your own link' }).waitFor();
+    })(),
+    (async () => {
+      await cleo.goto(`/crew/${token}`);
+      await cleo.getByRole('link', { name: 'Sign in to open this link' }).click();
+      await signIn(cleo, 'Cleo Other');
+      await press(cleo, 'Open this link');
+      await cleo.getByRole('heading', { name: 'That invitation has already been used' }).waitFor();
+    })(),
+  ]);
+
+  // A yes without a line is kept, and goes out once there is one.
+  await ben.getByRole('link', { name: 'Open your crew' }).click();
+  await ben.getByRole('heading', { name: 'Ann Skipper sails with you' }).waitFor();
+  await ben.context().setOffline(true);
+  await press(ben, 'YES, RECORD ME AS CREW');
+  await ben.getByText('ACCEPTED HERE — NOT YET RECORDED').waitFor();
+  await ben.context().setOffline(false);
+  await ben.getByText('CREW SINCE').waitFor();
+
+  await ann.getByRole('link', { name: 'Open your crew' }).click();
+  await press(ann, 'Remove: Ben Deckhand');
+  await press(ann, 'Remove and delete records');
+  await ann.getByText('Nobody yet.').waitFor();
+  await ben.reload();
+  await ben.getByText('Nobody is recording you as crew.').waitFor();
+});
