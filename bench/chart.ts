@@ -42,7 +42,7 @@ export default async function measureChart(): Promise<Figure[]> {
       const names = {
         first: 'first picture',
         complete: 'complete picture',
-        work: "page's own work for it",
+        work: 'work of the page',
       };
       for (const part of ['first', 'complete', 'work'] as const) {
         const times = (kind: Kind) => pictures[kind].map((picture) => picture[part]);
