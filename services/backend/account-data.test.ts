@@ -83,12 +83,15 @@ it('lets the crew answer, either side end, and nobody begin again', async () => 
       .update({ state, responded_at: new Date() })
       .eq('skipper_id', skipperId);
     expect(error).toBeNull();
-    states.push((await sql('select state from crew_connection'))[0]?.state);
+    const links = await sql('select state from crew_connection order by connected_at desc');
+    states.push(links[0]?.state);
   };
-  await sql('insert into crew_connection (skipper_id, crew_id) values ($1, $2)', skipperId, crewId);
+  const connect = () =>
+    sql('insert into crew_connection (skipper_id, crew_id) values ($1, $2)', skipperId, crewId);
+  await connect();
   await put(skipper, 'accepted');
   await put(crew, 'accepted');
-  await put(crew, 'declined');
+  await put(skipper, 'declined');
   const [passage] = await sql('insert into passage (user_id) values ($1) returning id', skipperId);
   await sql('insert into passage_crew values ($1, $2, $3)', passage!.id, skipperId, crewId);
   expect((await crew.from('passage_crew').select()).data).toHaveLength(1);
@@ -104,6 +107,12 @@ it('lets the crew answer, either side end, and nobody begin again', async () => 
     .update({ crew_label: 'Me' })
     .eq('crew_id', crewId);
   expect(stolen.error?.code).toBe('42501');
+
+  // A yes on one device, then a no on another that hadn't heard of it: the later word counts.
+  await connect();
+  await put(crew, 'accepted');
+  await put(crew, 'declined');
+  expect(states.slice(-2)).toEqual(['accepted', 'withdrawn']);
 });
 
 /** How many rows of each table name this account. */

@@ -137,10 +137,13 @@ export class CrewSyncEngine {
       userId,
       pulled.filter(({ id }) => !isAnswered(id)),
     );
-    const kept = await this.#store.listConnections(userId);
-    const gone = json.length < CONNECTIONS_MAX ? absentFrom(pulled, kept) : [];
-    for (const { id } of gone) await this.#store.removeConnection(userId, id);
-    return { count: pulled.length, dropped: gone.length };
+    const dropped = await this.dropAbsent(
+      json.length < CONNECTIONS_MAX,
+      pulled,
+      await this.#store.listConnections(userId),
+      (id) => this.#store.removeConnection(userId, id),
+    );
+    return { count: pulled.length, dropped };
   }
 
   async pullInvites(session: SyncSession): Promise<Pulled> {
@@ -150,10 +153,27 @@ export class CrewSyncEngine {
     if (!ok || !Array.isArray(json)) return failed(`crew-invites-${status}`);
     const pulled = json.flatMap((row) => decodeCrewInvite(row) ?? []);
     await this.#store.putInvites(userId, pulled);
-    const kept = await this.#store.listInvites(userId);
-    const gone = json.length < INVITES_MAX ? absentFrom(pulled, kept) : [];
-    for (const { id } of gone) await this.#store.removeInvite(userId, id);
-    return { count: pulled.length, dropped: gone.length };
+    const dropped = await this.dropAbsent(
+      json.length < INVITES_MAX,
+      pulled,
+      await this.#store.listInvites(userId),
+      (id) => this.#store.removeInvite(userId, id),
+    );
+    return { count: pulled.length, dropped };
+  }
+
+  /** Removes what the server no longer has, if it told all that it has. */
+  async dropAbsent(
+    isWhole: boolean,
+    pulled: readonly { id: string }[],
+    kept: readonly { id: string }[],
+    remove: (id: string) => Promise<void>,
+  ): Promise<number> {
+    if (!isWhole) return 0;
+    const ids = new Set(pulled.map(({ id }) => id));
+    const gone = kept.filter(({ id }) => !ids.has(id));
+    for (const { id } of gone) await remove(id);
+    return gone.length;
   }
 
   async mintInvite(session: SyncSession, now: number, kind: InviteKind): Promise<MintOutcome> {
@@ -206,14 +226,6 @@ export class CrewSyncEngine {
 const failed = (reason: string): Pulled => ({ count: 0, dropped: 0, reason });
 
 const firstRow = (json: unknown): unknown => (Array.isArray(json) ? json[0] : json);
-
-function absentFrom<Item extends { id: string }>(
-  pulled: readonly { id: string }[],
-  kept: readonly Item[],
-): Item[] {
-  const ids = new Set(pulled.map(({ id }) => id));
-  return kept.filter(({ id }) => !ids.has(id));
-}
 
 function readClaim(row: unknown): ClaimOutcome {
   const { outcome, referral_credited, connection_id, skipper_label } = membersOf(row);

@@ -21,6 +21,8 @@ type Section = 'roster' | InviteKind;
 const UNREAD = { kind: 'unknown', reason: 'unreadable' } as const;
 const UNREADABLE: CrewView = { connections: UNREAD, invites: UNREAD };
 
+/** After this long the page shows what it has written here, and goes on waiting for the server. */
+const PATIENCE_MS = 1000;
 /** A dead line behind a living router doesn't tell when it is back. */
 const RETRY_MS = 30_000;
 
@@ -80,9 +82,11 @@ export function useCrew(userId: string) {
   ): Promise<void> {
     setBusy((before) => [...before, what]);
     setRefusals((before) => ({ ...before, [section]: undefined }));
+    const early = setTimeout(() => void load({ reconcile: false }), PATIENCE_MS);
     const result = await work().catch(
       () => ({ kind: 'refused', message: REFUSALS.notSaved }) as const,
     );
+    clearTimeout(early);
     if (result.kind === 'refused') {
       setRefusals((before) => ({ ...before, [section]: result.message }));
     }
