@@ -87,11 +87,12 @@ export function useCrew(userId: string) {
       () => ({ kind: 'refused', message: REFUSALS.notSaved }) as const,
     );
     clearTimeout(early);
-    if (result.kind === 'refused') {
-      setRefusals((before) => ({ ...before, [section]: result.message }));
-    }
-    await load(result.kind === 'done' ? afterwards(result.value) : undefined);
-    setBusy((before) => before.filter((each) => each !== what));
+    const rest = () => setBusy((before) => before.filter((each) => each !== what));
+    if (result.kind === 'done') return load(afterwards(result.value)).then(rest);
+    // To be tried again at once, however long the server says nothing.
+    setRefusals((before) => ({ ...before, [section]: result.message }));
+    rest();
+    return load();
   }
 
   const answer = (give: typeof acceptConnection) => (id: string) =>
