@@ -1,3 +1,4 @@
+import type { ComponentType } from 'react';
 import type { LoadScreen } from './lazy-screen.tsx';
 
 export type SiteRoute =
@@ -42,6 +43,21 @@ export const ROUTES: readonly SiteRoute[] = [
   { path: '/trust', site: true, screen: () => import('../pages/Trust.tsx') },
   { path: '/contact', site: true, screen: () => import('../pages/Contact.tsx') },
   {
+    path: '/confirm-subscription',
+    site: true,
+    screen: mailingList(({ ConfirmSubscription }) => ConfirmSubscription),
+  },
+  {
+    path: '/unsubscribe-marketing',
+    site: true,
+    screen: mailingList(({ UnsubscribeMarketing }) => UnsubscribeMarketing),
+  },
+  {
+    path: '/unsubscribe',
+    site: true,
+    screen: mailingList(({ Unsubscribe }) => Unsubscribe),
+  },
+  {
     path: '/app/chart',
     auth: true,
     settlesMs: 15_000,
@@ -49,6 +65,12 @@ export const ROUTES: readonly SiteRoute[] = [
   },
   { path: '/chart', redirect: '/app/chart' },
 ];
+
+function mailingList(
+  pick: (pages: typeof import('../pages/SubscriptionPages.tsx')) => ComponentType,
+): LoadScreen {
+  return async () => ({ default: pick(await import('../pages/SubscriptionPages.tsx')) });
+}
 
 const SCREENS = new Set(ROUTES.flatMap((route) => ('screen' in route ? [route.path] : [])));
 
