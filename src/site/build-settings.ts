@@ -32,6 +32,10 @@ export const BUILD_SETTINGS = {
   contactEmail: text(import.meta.env?.SITE_CONTACT_EMAIL, 'hello@dudariva.example'),
   securityEmail: text(import.meta.env?.SITE_SECURITY_EMAIL, 'security@dudariva.example'),
   privacyEmail: text(import.meta.env?.SITE_PRIVACY_EMAIL, 'privacy@dudariva.example'),
+  legalEmail: text(import.meta.env?.SITE_LEGAL_EMAIL, 'legal@dudariva.example'),
+  /** Where the maker is at home, and whose law the terms name. */
+  country: text(import.meta.env?.SITE_COUNTRY, 'the United States'),
+  law: text(import.meta.env?.SITE_LAW, 'the State of Delaware, United States'),
   socialX: text(import.meta.env?.SITE_SOCIAL_X),
   socialInstagram: text(import.meta.env?.SITE_SOCIAL_INSTAGRAM),
   socialLinkedIn: text(import.meta.env?.SITE_SOCIAL_LINKEDIN),
@@ -43,4 +47,9 @@ export const BUILD_SETTINGS = {
   ),
   /** The developer interface's description, which needs no account. */
   apiDocumentUrl: text(import.meta.env?.SITE_API_DOCUMENT_URL),
+  /** The maker's other services, as the site's pages name them. */
+  apiHost: text(import.meta.env?.SITE_API_HOST, 'api.dudariva.example'),
+  tileHost: text(import.meta.env?.SITE_TILE_HOST, 'tiles.dudariva.example'),
+  updateHost: text(import.meta.env?.SITE_UPDATE_HOST, 'updates.dudariva.example'),
+  platformHost: text(import.meta.env?.SITE_PLATFORM_HOST, 'platform.dudariva.example'),
 } as const;
