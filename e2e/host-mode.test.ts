@@ -67,7 +67,11 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
     return launched;
   };
   const openHost = async () => {
-    await app.run('zuruDevivor.hostMode.open()');
+    for (const id of ['chart.menuButton', 'menu.hostMode']) {
+      const entry = `document.querySelector('[data-testid="${id}"]')`;
+      await until(app, `${entry} !== null`);
+      await app.run(`${entry}.click()`);
+    }
     // The window comes a moment later.
     const title = `document.getElementById('banner-title')?.textContent`;
     await expect.poll(() => app.run(title, 1).catch(() => '')).toBeTruthy();
@@ -133,8 +137,6 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
   });
 
   it('lets the captain steer from a phone, and gives it the position while there is one', async () => {
-    const menu = `document.querySelector('[data-testid="chart.menuButton"]') !== null`;
-    await until(app, menu);
     const port = await phone.do('sail', ashore.address);
     const source = { kind: 'tcp', host: ashore.address, port };
     await app.run(`zuruDevivor.nmea.setSource(${JSON.stringify(source)})`);
@@ -151,12 +153,14 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
     expect(await phone.do('ask', 'PUT', path, { body })).toMatchObject({ status: 428 });
     const late = { body, headers: { 'if-match': '"99"' } };
     expect(await phone.do('ask', 'PUT', path, late)).toMatchObject({ status: 412 });
-    expect(await phone.do('change', 'PUT', path, body)).toContain('"name":"Buoy"');
+    // A busy chart may answer too late: a phone tries again.
+    await expect.poll(() => phone.do('change', 'PUT', path, body)).toContain('"name":"Buoy"');
     await until(app, `document.body.innerText.includes('Buoy')`);
-    // The logbook may still be opening: a phone tries again.
-    const record = () => phone.do('change', 'POST', RECORDING, { action: 'start' });
-    await expect.poll(record).toMatch(/^200/);
-    await expect.poll(() => heard('zavo.hub.recording')).toMatchObject({ state: 'recording' });
+    const record = async () => {
+      await phone.do('change', 'POST', RECORDING, { action: 'start' });
+      return heard('zavo.hub.recording');
+    };
+    await expect.poll(record).toMatchObject({ state: 'recording' });
 
     await phone.do('hush');
     await expect

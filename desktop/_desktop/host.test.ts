@@ -16,7 +16,7 @@ const network = (requestId: string): HostView['serve'][number] => ({
 });
 
 /** The page beside an application that shows a view, which a test may replace. */
-async function open(changes: Partial<HostView>) {
+async function open(changes: Partial<HostView>, hasBridge = true) {
   document.body.innerHTML = PAGE.replace(/[\s\S]*<body>|<\/body>[\s\S]*/g, '');
   const first = staticHostView({
     supported: true,
@@ -28,7 +28,7 @@ async function open(changes: Partial<HostView>) {
   let changed = () => {};
   vi.resetModules();
   Object.assign(globalThis, {
-    zavoHost: {
+    zavoHost: hasBridge && {
       view: async () => ({ status: 'ok', value: host.view }),
       act: async (action: HostAction) => host.pressed.push(action),
       subscribe: (handler: () => void) => (changed = handler),
@@ -102,6 +102,13 @@ it('keeps the name that is being typed until the question is another', async () 
   expect(input().value).toBe('Aurora');
   await page.show({ ...view, serve: [network('q2')] });
   expect(input().value).toBe('Harbour');
+});
+
+it('says so when it can reach nobody', async () => {
+  const page = await open({}, false);
+  expect(page.element('banner-title').textContent).toBe("THIS WINDOW CAN'T REACH THE APP");
+  expect(page.element('not-for-navigation').textContent).toContain('situational awareness only');
+  expect(page.element('connect').hidden).toBe(true);
 });
 
 it('ships the licence that its QR encoder came with', () => {

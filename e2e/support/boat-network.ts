@@ -26,7 +26,8 @@ export function whyNoBoatNetwork(): string | null {
   if (process.getuid?.() !== 0) return 'only root can play two computers on a network';
   try {
     const trial = `trial-${process.pid}`;
-    ip('netns', 'add', trial);
+    addNetwork(trial);
+    ip('netns', 'exec', trial, 'true');
     ip('netns', 'del', trial);
     for (const program of ['dbus-daemon', 'avahi-daemon', 'avahi-browse'])
       execFileSync('which', [program], { stdio: 'pipe' });
@@ -120,7 +121,7 @@ export async function startBoatNetwork(): Promise<{ boat: Computer; ashore: Comp
   const id = process.pid % 100_000;
   const boat = new Computer(`boat-${id}`, '192.168.77.2', `boat${id}`);
   const ashore = new Computer(`phone-${id}`, '192.168.77.1', `phone${id}`);
-  for (const { name } of [boat, ashore]) ip('netns', 'add', name);
+  for (const { name } of [boat, ashore]) addNetwork(name);
   const [one, other] = [boat, ashore];
   ip(
     ...['link', 'add', one.link, 'netns', one.name, 'type', 'veth'],
@@ -129,6 +130,16 @@ export async function startBoatNetwork(): Promise<{ boat: Computer; ashore: Comp
   await Promise.all([boat.start(), ashore.start()]);
   boat.run('ip', 'route', 'add', 'default', 'via', ashore.address);
   return { boat, ashore };
+}
+
+/** Anew, where a run that was killed has left one of this name. */
+function addNetwork(name: string): void {
+  try {
+    ip('netns', 'del', name);
+  } catch {
+    // There is none.
+  }
+  ip('netns', 'add', name);
 }
 
 function ip(...words: string[]): void {
