@@ -133,6 +133,18 @@ it('knows a remembered network after a restart, unless it has another name', asy
   expect(networks.requests()).toHaveLength(1);
 });
 
+it('knows it also when its router starts long after this computer', async () => {
+  const first = watcher(HOME);
+  await first.after(0);
+  first.networks.answer(first.networks.requests()[0]!.id, { serve: 'remember', label: 'Boat' });
+  const { networks, after, move } = watcher({ ...HOME, routerMac: null }, first.kept.file);
+  await after(60_000);
+  expect(networks.requests()).toMatchObject([{ rememberable: false }]);
+  move({ routerMac: HOME.routerMac });
+  await after(1000);
+  expect([networks.current(), networks.requests()]).toEqual([['192.168.1.2'], []]);
+});
+
 it('waits ten seconds for the router to show itself, then asks for this time only', async () => {
   const { networks, after, move, stop } = watcher({ ...HOME, routerMac: null });
   await after(9000);

@@ -180,7 +180,9 @@ export class ApprovedNetworks {
     for (const entry of [...this.#watched.values()]) {
       const { router, routerMac, interface: name } = entry.identity;
       const isWatched =
-        entry.kind === 'waiting' || (entry.kind === 'approved' && routerMac !== null);
+        entry.kind === 'waiting' ||
+        isUnsure(entry) ||
+        (entry.kind === 'approved' && routerMac !== null);
       if (router === null || !isWatched) continue;
       const answer = await watch.routerMac(name, router).catch(() => null);
       const hasWaited = entry.kind === 'waiting' && now() - entry.since >= WATCH.routerWaitMs;
@@ -235,6 +237,8 @@ export class ApprovedNetworks {
       const hasWaited = this.#given.now() - entry.since >= WATCH.routerWaitMs;
       if (identity.routerMac !== null || hasWaited) return this.#judge(identity, true);
     }
+    // On a boat whose router starts last, the network that was approved long ago.
+    if (isUnsure(entry) && identity.routerMac !== null) return this.#judge(identity, true);
     // A look that misses a detail for a moment doesn't take it away.
     const routerMac = identity.routerMac ?? entry.identity.routerMac;
     const ssid = identity.ssid ?? entry.identity.ssid;
@@ -321,3 +325,7 @@ function hasMoved(before: NetworkIdentity, now: NetworkIdentity): boolean {
     differs(before.routerMac, now.routerMac)
   );
 }
+
+/** The captain is asked because the router hasn't shown itself. */
+const isUnsure = ({ kind, identity }: Watched): boolean =>
+  kind === 'asking' && identity.routerMac === null;
