@@ -219,6 +219,17 @@ it('lets neither another account nor a visitor read, change or plant anything', 
       const { error } = await outsider.from(name).insert({ ...own, [owner]: skipperId });
       if (error?.code !== '42501') allowed.push(`plant ${name}`);
     }
+    for (const [table, procedure] of [
+      ['waypoint', 'push_waypoints_if_unchanged'],
+      ['route', 'push_routes_if_unchanged'],
+    ] as const) {
+      const [own] = await sql(`select * from ${table} where user_id = $1`, skipperId);
+      const p_rows = [{ ...own, name: 'Taken', rev: 2, expected_rev: 1 }];
+      const { error } = await outsider.rpc(procedure, { p_rows });
+      if (error?.code !== '42501') allowed.push(procedure);
+    }
+    const asked = { in_user: skipperId, in_kind: 'settings_sync' };
+    if ((await outsider.rpc('has_granted', asked)).data === true) allowed.push('has_granted');
   }
   expect(allowed).toEqual([]);
   expect(await everything()).toEqual(before);
