@@ -136,7 +136,7 @@ function AccountChip({ identity }: { identity: SignedInIdentity }) {
   const who = identity.name ?? identity.email ?? 'your account';
   return (
     <Link to={onward} aria-label={`VEVErer — signed in as ${who}`} className={styles.chip}>
-      <span className={styles.badge}>
+      <span className={styles.badge} aria-hidden="true">
         {initialsOf(identity) ?? <LogoMark size={14} />}
         {identity.avatarUrl && <RemoteImage src={identity.avatarUrl} className={styles.avatar} />}
       </span>
