@@ -34,8 +34,11 @@ async function watchPort(): Promise<{ second: number; kept: number }> {
       },
     },
     ownShip: () => ({
-      ...{ kind: 'current', latitude: 42.35, longitude: -71 },
-      ...{ sogKnots: 6, cogDegreesTrue: 90 },
+      kind: 'current',
+      latitude: 42.35,
+      longitude: -71,
+      sogKnots: 6,
+      cogDegreesTrue: 90,
     }),
     speaker: { play() {}, dispose() {} },
     now: () => now,
@@ -82,7 +85,10 @@ async function drawPort(): Promise<number> {
         export { aisTarget } from './src/site/veverer/ais/ais-target.fixture.ts';`,
       resolveDir: PROJECT_ROOT,
     },
-    ...{ bundle: true, write: false, format: 'iife', globalName: 'trial' },
+    bundle: true,
+    write: false,
+    format: 'iife',
+    globalName: 'trial',
   });
   const browser = await launchBrowser();
   try {

@@ -188,7 +188,8 @@ async function troubleWindow(app: DesktopApp, wire: Wire): Promise<Figure[]> {
     const answers = (await app.run('answers.splice(0)', 1)) as number[];
     figures.push({ name: `Window answers, ${name}`, value: median(answers), unit: 'ms' });
     figures.push({
-      ...{ name: `Window answers, ${name}, at worst`, unit: 'ms' },
+      name: `Window answers, ${name}, at worst`,
+      unit: 'ms',
       value: Math.max(...answers),
     });
     before ||= coreBytes(app);

@@ -25,7 +25,8 @@ export default async function measureOffline(): Promise<Figure[]> {
   const browser = await launchBrowser();
   try {
     const context = await browser.newContext({
-      ...{ viewport: VIEWPORT, baseURL: stack.url },
+      viewport: VIEWPORT,
+      baseURL: stack.url,
       // The worker that keeps files would keep tiles of the service, too.
       serviceWorkers: 'block',
     });

@@ -23,13 +23,18 @@ export default async function (): Promise<Figure[]> {
   return [
     { name: 'Passage, a fix after ten hours', value: await medianMs(sail, 99), unit: 'ms' },
     {
-      ...{ name: 'Passage, ten hours read', unit: 'ms' },
+      name: 'Passage, ten hours read',
+      unit: 'ms',
       value: await medianMs(() => parsePassage(stored)),
     },
   ];
 }
 
 const fixAt = (second: number) => ({
-  ...{ latitude: 42 + Math.sin(second / 3000) / 3, longitude: -71 + second / 50_000 },
-  ...{ at: second * 1000, accuracyM: 5, sogKnots: 6.1, cogDegreesTrue: second % 360 },
+  latitude: 42 + Math.sin(second / 3000) / 3,
+  longitude: -71 + second / 50_000,
+  at: second * 1000,
+  accuracyM: 5,
+  sogKnots: 6.1,
+  cogDegreesTrue: second % 360,
 });

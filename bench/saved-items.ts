@@ -73,7 +73,8 @@ function recordsOf(marks: number, routes: number) {
     newRecord(`${kind}-${String(index).padStart(5, '0')}`, { now: index, deviceId: 'bench' });
   const waypoint: WaypointRecord[] = Array.from({ length: marks }, (_, index) => ({
     ...record('mark', index),
-    ...{ name: `Mark ${index}`, note: null },
+    name: `Mark ${index}`,
+    note: null,
     lon: VIEW.west + (VIEW.across * (index % MARKS_IN_A_ROW)) / MARKS_IN_A_ROW,
     lat: VIEW.south + (VIEW.up * Math.floor(index / MARKS_IN_A_ROW)) / (marks / MARKS_IN_A_ROW),
   }));
@@ -123,7 +124,7 @@ async function panFrames(page: Page, turn: number): Promise<number[]> {
       let clientX = 450 - (frames / 2) * step;
       const send = (type: string, buttons: number) =>
         chart.dispatchEvent(
-          new MouseEvent(type, { ...{ clientX, clientY: 300, buttons }, bubbles: true }),
+          new MouseEvent(type, { clientX, clientY: 300, buttons, bubbles: true }),
         );
       send('mousedown', 1);
       const times: number[] = [];

@@ -13,8 +13,10 @@ beforeAll(async () => {
   browser = await launchBrowser();
   const place = { latitude: 42.355, longitude: -71.035, accuracy: 5 };
   context = await browser.newContext({
-    ...{ ...DESKTOP, baseURL: inject('siteUrl') },
-    ...{ geolocation: place, permissions: ['geolocation'] },
+    ...DESKTOP,
+    baseURL: inject('siteUrl'),
+    geolocation: place,
+    permissions: ['geolocation'],
   });
   await prepareCharts(context);
 });
@@ -166,8 +168,12 @@ it('leaves nothing of a deleted account, here or there, though another tab was r
   await page.getByRole('button', { name: 'Delete my data permanently' }).click();
   await page.getByText('this did not finish: crew statistics.').waitFor();
   expect(await tracesInBackend(userId)).toEqual({
-    ...{ 'auth.users': 1, 'auth.identities': 1, 'auth.sessions': 1, 'public.profiles': 1 },
-    ...{ 'public.consent_event': 6, 'public.crew_stats': 1 },
+    'auth.users': 1,
+    'auth.identities': 1,
+    'auth.sessions': 1,
+    'public.profiles': 1,
+    'public.consent_event': 6,
+    'public.crew_stats': 1,
   });
   // The other tab has no passage any more, and begins none by itself.
   await chart.getByTestId('chart.recordStart').waitFor();

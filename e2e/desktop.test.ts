@@ -165,7 +165,8 @@ it('downloads a pack by itself, as soon as the machine is plugged in', async () 
   await app.setMachine({ onBattery: false });
   await isIn('checking');
   expect(await app.run(`zuruDevivor.files.size('${grant.path}')`)).toEqual({
-    ...{ status: 'ok', value: bytes },
+    status: 'ok',
+    value: bytes,
   });
 });
 

@@ -97,7 +97,8 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
     const session = await sessionOfNewUser(inject('siteUrl'));
     const { user } = JSON.parse(Object.values(session)[0] ?? '');
     const kept = {
-      ...{ ...SET_UP, ...session },
+      ...SET_UP,
+      ...session,
       'dudariva.non-solas-ack': JSON.stringify({ userId: user.id }),
     };
     const pass = await passFor(user.email, await phone.do('thumbprint'), {

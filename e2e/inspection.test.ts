@@ -10,7 +10,9 @@ let page: Page;
 beforeAll(async () => {
   browser = await launchBrowser();
   const context = await browser.newContext({
-    ...{ viewport: { width: 900, height: 700 }, hasTouch: true, baseURL: inject('siteUrl') },
+    viewport: { width: 900, height: 700 },
+    hasTouch: true,
+    baseURL: inject('siteUrl'),
   });
   await prepareCharts(context);
   page = await context.newPage();

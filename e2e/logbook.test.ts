@@ -33,8 +33,12 @@ async function noteFixes(context: BrowserContext): Promise<number[]> {
 
 async function openBrowser(profile: string): Promise<{ context: BrowserContext; page: Page }> {
   const context = await chromium.launchPersistentContext(profile, {
-    ...{ executablePath: findBrowser(), args: SWITCHES, baseURL: inject('siteUrl') },
-    ...{ viewport: { width: 800, height: 600 }, geolocation: BERTH, permissions: ['geolocation'] },
+    executablePath: findBrowser(),
+    args: SWITCHES,
+    baseURL: inject('siteUrl'),
+    viewport: { width: 800, height: 600 },
+    geolocation: BERTH,
+    permissions: ['geolocation'],
   });
   await prepareCharts(context);
   return { context, page: await context.newPage() };

@@ -78,7 +78,8 @@ function play(name: keyof typeof SCENARIOS, from: number): void {
 
 const until = (condition: string) =>
   vi.waitFor(async () => expect(await app.run(condition), condition).toBe(true), {
-    ...{ timeout: 150_000, interval: 200 },
+    timeout: 150_000,
+    interval: 200,
   });
 const button = (name: string) =>
   `[...document.querySelectorAll('button')].find((one) =>

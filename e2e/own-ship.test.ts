@@ -27,8 +27,10 @@ const boatAt = (page: Page) =>
 
 it('finds the boat by the device, and stays with her until the chart is taken in hand', async () => {
   const context = await browser.newContext({
-    ...{ viewport: VIEWPORT, baseURL: inject('siteUrl') },
-    ...{ geolocation: BERTH, permissions: ['geolocation'] },
+    viewport: VIEWPORT,
+    baseURL: inject('siteUrl'),
+    geolocation: BERTH,
+    permissions: ['geolocation'],
   });
   await prepareCharts(context);
   const page = await context.newPage();

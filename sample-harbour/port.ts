@@ -243,7 +243,12 @@ function airfield(): Drawing[] {
       'LIGHTS',
       at(ahead(middle, 80, 150)),
       {
-        ...{ CATLIT: codes(5), COLOUR: codes(1, 4), LITCHR: 19, SIGPER: 10, HEIGHT: 28, VALNMR: 9 },
+        CATLIT: codes(5),
+        COLOUR: codes(1, 4),
+        LITCHR: 19,
+        SIGPER: 10,
+        HEIGHT: 28,
+        VALNMR: 9,
         STATUS: codes(2),
       },
     ],

@@ -10,8 +10,13 @@ export async function modulesBehind(entries: readonly string[]): Promise<string[
     absWorkingDir: PROJECT_ROOT,
     entryPoints: [...entries],
     outdir: 'unwritten',
-    ...{ bundle: true, write: false, metafile: true, logLevel: 'silent' },
-    ...{ platform: 'node', format: 'esm', packages: 'external' },
+    bundle: true,
+    write: false,
+    metafile: true,
+    logLevel: 'silent',
+    platform: 'node',
+    format: 'esm',
+    packages: 'external',
   });
   return Object.keys(metafile.inputs).map((path) => join(PROJECT_ROOT, path));
 }

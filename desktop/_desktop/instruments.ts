@@ -36,8 +36,10 @@ const bridge: Partial<ZavoInstruments> | undefined = Reflect.get(globalThis, 'za
 if (isWhole(bridge)) void showFeed(bridge);
 else
   drawBanner({
-    ...{ headline: INSTRUMENTS.noBridgeHeadline, body: INSTRUMENTS.brokenBuild },
-    ...{ advice: null, tone: 'alarm' },
+    headline: INSTRUMENTS.noBridgeHeadline,
+    body: INSTRUMENTS.brokenBuild,
+    advice: null,
+    tone: 'alarm',
   });
 
 function isWhole(given: Partial<ZavoInstruments> | undefined): given is ZavoInstruments {

@@ -68,16 +68,23 @@ it('lets the user try again when the chart does not open', async () => {
 
 it('lists what was found on the boat, to be picked where it needs that', async () => {
   const source = {
-    ...{ id: 'tcp:10.0.0.2:2000', label: 'gateway at 10.0.0.2', tier: 'network' },
-    ...{ state: 'identified', reason: null, carries: { position: 1, ais: 2 }, devices: [] },
+    id: 'tcp:10.0.0.2:2000',
+    label: 'gateway at 10.0.0.2',
+    tier: 'network',
+    state: 'identified',
+    reason: null,
+    carries: { position: 1, ais: 2 },
+    devices: [],
   };
   const inventory = (picked: string[]) => ({ sources: [source], chosen: {}, picked });
   let push = (_inventory: unknown) => {};
   const pick = vi.fn(failed('notSaved', 'no space left on device'));
   const page = await open({
     nmea: {
-      ...{ automatic: true, pick, inventory: ok({ sources: [] }) },
-      ...{ lookOnNetwork: ok({ found: 70, ms: 5, ended: 'complete' }) },
+      automatic: true,
+      pick,
+      inventory: ok({ sources: [] }),
+      lookOnNetwork: ok({ found: 70, ms: 5, ended: 'complete' }),
       subscribeInventory: (handler: typeof push) => {
         push = handler;
       },

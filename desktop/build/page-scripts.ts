@@ -23,7 +23,11 @@ export async function compilePageScripts(more: readonly string[] = []): Promise<
     ],
     outdir: COMPILED_SCRIPTS,
     outbase: PROJECT_ROOT,
-    ...{ bundle: true, format: 'iife', target: 'chrome120', charset: 'utf8', logLevel: 'silent' },
+    bundle: true,
+    format: 'iife',
+    target: 'chrome120',
+    charset: 'utf8',
+    logLevel: 'silent',
   });
 }
 

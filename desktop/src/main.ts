@@ -118,7 +118,11 @@ export async function launch(options: LaunchOptions): Promise<Shell | null> {
   log.open(logDir);
   recordQuitPaths(application, logDir, hidden);
   recordLaunch({
-    ...{ logDir, version, packaged, arguments: application.arguments, environment: process.env },
+    logDir,
+    version,
+    packaged,
+    arguments: application.arguments,
+    environment: process.env,
     harness: hidden,
     engines: [`node ${process.versions.node}`, engineWords(shell.engine)],
   });
@@ -186,7 +190,11 @@ async function startShell(
   const chartUse = new ChartUse(() => instruments.current);
   const signIn = new ProviderSignIn(shell);
   const recoveries = new ChartRecoveries({
-    ...{ application, dialogs: shell.dialogs, power, engine, platform: process.platform },
+    application,
+    dialogs: shell.dialogs,
+    power,
+    engine,
+    platform: process.platform,
     attendance: shell.attendance,
     kill: (pid) => void process.kill(pid, 'SIGKILL'),
   });
@@ -195,20 +203,30 @@ async function startShell(
   const consoleDigest = new ConsoleDigest();
   let chartWindow: ShellWindow | null = null;
   const updater = createUpdater(shell, {
-    ...{ release: options.release, profile: profile.folder, site: siteOrigins(settings)[0] },
+    release: options.release,
+    profile: profile.folder,
+    site: siteOrigins(settings)[0],
     chartWindow: () => chartWindow,
     onStatus: () => menu.draw(),
   });
   application.on('before-end', () => updater.install());
   const { loginItem, launchers } = placesInSystem(application);
   const menu = new ApplicationMenu({
-    ...{ shell, instruments, presence, logDir, loginItem, launchers, updates: updater },
+    shell,
+    instruments,
+    presence,
+    logDir,
+    loginItem,
+    launchers,
+    updates: updater,
     chartWindow: () => chartWindow,
     onChartLeft: () => chartUse.setChartUse(null),
     onLauncherSet: (added, state) => void launcherPrompt.recordMenuChange(added, state),
   });
   const launcherPrompt = new LauncherPrompt({
-    ...{ launchers, harness: selfCheck !== null, userData: profile.folder },
+    launchers,
+    harness: selfCheck !== null,
+    userData: profile.folder,
     launch: new LaunchQuestions(),
     ask: (box) => shell.dialogs.ask(chartWindow, box).answer,
     changed: () => menu.refresh(),

@@ -108,7 +108,11 @@ async function click(page: ShellPage, element: string): Promise<void> {
   const { x, y } = place as { x: number; y: number };
   for (const type of ['mousePressed', 'mouseReleased'] as const)
     await firstPage?.send('Input.dispatchMouseEvent', {
-      ...{ type, x, y, button: 'left', clickCount: 1 },
+      type,
+      x,
+      y,
+      button: 'left',
+      clickCount: 1,
     });
 }
 

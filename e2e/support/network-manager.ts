@@ -66,8 +66,12 @@ export async function startNetworkManager(
   );
   const destination = 'org.freedesktop.DBus';
   await bus.call({
-    ...{ destination, path: '/org/freedesktop/DBus', iface: destination },
-    ...{ member: 'RequestName', signature: 'su', body: [NETWORK_MANAGER, 0] },
+    destination,
+    path: '/org/freedesktop/DBus',
+    iface: destination,
+    member: 'RequestName',
+    signature: 'su',
+    body: [NETWORK_MANAGER, 0],
   });
   return { end: () => bus.close() };
 }

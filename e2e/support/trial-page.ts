@@ -35,7 +35,10 @@ export async function startSiteLike(
   // The client was built with the public key that belongs to this one.
   cpSync(keyOf(original.dataDir), keyOf(dataDir));
   return startStack({
-    ...{ port, dataDir, chartsDir: join(PROJECT_ROOT, '.local'), log: () => {} },
+    port,
+    dataDir,
+    chartsDir: join(PROJECT_ROOT, '.local'),
+    log: () => {},
     outDir: siteFolderOf(dataDir),
     provideClient: async ({ outDir }) => {
       cpSync(siteFolderOf(original.dataDir), outDir, { recursive: true });

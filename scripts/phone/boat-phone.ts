@@ -144,7 +144,10 @@ function placeOf(text: string): Place {
 function secured({ address, port, pin }: Place): Promise<TLSSocket> {
   return new Promise((resolve, reject) => {
     const socket = connect({
-      ...{ host: address, port, minVersion: 'TLSv1.3', ALPNProtocols: ['http/1.1'] },
+      host: address,
+      port,
+      minVersion: 'TLSv1.3',
+      ALPNProtocols: ['http/1.1'],
       // No authority knows a boat: its key is all that counts.
       rejectUnauthorized: false,
     });
@@ -173,7 +176,9 @@ async function ask(
   const type = text === undefined ? {} : { 'content-type': 'application/json' };
   return new Promise((resolve, reject) => {
     const asked = request({
-      ...{ method, path, createConnection: () => socket },
+      method,
+      path,
+      createConnection: () => socket,
       headers: { host: 'boat', ...type, ...headers },
     });
     asked.on('error', reject);

@@ -18,8 +18,11 @@ export async function passFor(
     method: 'POST',
     redirect: 'manual',
     body: new URLSearchParams({
-      ...{ provider: 'apple', email, name: email.replace(/@.*/, '') },
-      ...{ redirect_to: `${siteUrl}/app/auth`, code_challenge: verifier },
+      provider: 'apple',
+      email,
+      name: email.replace(/@.*/, ''),
+      redirect_to: `${siteUrl}/app/auth`,
+      code_challenge: verifier,
       code_challenge_method: 'plain',
     }),
   });

@@ -27,8 +27,11 @@ export async function obey(phone: BoatPhone, [verb, ...words]: string[]): Promis
       return said(
         await phone.ask('POST', '/zavo/hub/v1/gps', {
           body: {
-            ...{ position, time: new Date().toISOString(), simulated: false },
-            ...{ accuracyBasis: 'android-r68-scaled', accuracyM: 8 },
+            position,
+            time: new Date().toISOString(),
+            simulated: false,
+            accuracyBasis: 'android-r68-scaled',
+            accuracyM: 8,
           },
         }),
       );

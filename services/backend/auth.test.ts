@@ -34,7 +34,8 @@ it('opens an account only through the link of its letter', async () => {
   expect(trial.log.at(-1)).toMatch(/^mail: .*ann@example\.com\.txt$/);
   const again = () => auth.signUp({ email, password: PASSWORD, options: { emailRedirectTo } });
   expect((await again()).error).toMatchObject({
-    ...{ status: 429, code: 'over_email_send_rate_limit' },
+    status: 429,
+    code: 'over_email_send_rate_limit',
     message: expect.stringMatching(/^For security purposes, .* after (60|5\d) seconds\.$/),
   });
   later(61);

@@ -34,7 +34,11 @@ async function invite(kind: 'crew' | 'referral', days = 14): Promise<string> {
   const token = `TESTTESTTEST${String(minted).padStart(4, '0')}`;
   const created = Date.parse('2015-01-01');
   const { error } = await skipper.from('crew_invite').insert({
-    ...{ id: randomUUID(), user_id: skipperId, token, kind, created_at: new Date(created) },
+    id: randomUUID(),
+    user_id: skipperId,
+    token,
+    kind,
+    created_at: new Date(created),
     expires_at: kind === 'crew' ? new Date(created + days * DAY_MS) : null,
   });
   expect(error).toBeNull();

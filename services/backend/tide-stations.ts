@@ -28,7 +28,12 @@ const ownId = (id: string): string => id.replace('/', ':');
 function rowOf(station: Station, speedOf: (name: string) => number | undefined) {
   const { id, name, latitude, longitude, region, offsets } = station;
   const row = {
-    ...{ id: ownId(id), name, lat: latitude, lon: longitude, region, great_lakes: false },
+    id: ownId(id),
+    name,
+    lat: latitude,
+    lon: longitude,
+    region,
+    great_lakes: false,
     attribution: `NOAA CO-OPS · ${station.attribution}`,
   };
   if (station.type === 'subordinate' && offsets) {

@@ -29,7 +29,10 @@ it('tells of each charted feature what is known of its cell', async () => {
       name: 'BOYLAT',
       cell: {
         cell_id: 'ZV5WX22M',
-        ...{ edition: 3, update_number: 1, issue_date: '2025-03-01', scale: 12_000 },
+        edition: 3,
+        update_number: 1,
+        issue_date: '2025-03-01',
+        scale: 12_000,
         chart_source: 'Invented sample',
       },
     },

@@ -37,10 +37,16 @@ interface Other {
 }
 
 const GIANT: Station = {
-  ...{ mmsi: 367_001_230, name: 'Wexcombe Trader', callSign: 'WXT1', shipType: 70 },
+  mmsi: 367_001_230,
+  name: 'Wexcombe Trader',
+  callSign: 'WXT1',
+  shipType: 70,
 };
 const FERRY: Station = {
-  ...{ mmsi: 367_001_240, name: 'Halyard Ferry', callSign: 'WHF2', shipType: 60 },
+  mmsi: 367_001_240,
+  name: 'Halyard Ferry',
+  callSign: 'WHF2',
+  shipType: 60,
 };
 const YACHT: Station = { mmsi: 338_200_001, name: 'Blue Petrel', callSign: 'WBP3', shipType: 36 };
 

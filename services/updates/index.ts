@@ -90,7 +90,9 @@ async function newestIn(folder: string): Promise<object | null> {
 function makeCertificate() {
   const { privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
   const { pem } = selfSignedCertificate({
-    ...{ key: privateKey, commonName: 'localhost', serial: randomBytes(16) },
+    key: privateKey,
+    commonName: 'localhost',
+    serial: randomBytes(16),
     notBefore: new Date(Date.now() - DAY_MS),
     notAfter: new Date(Date.now() + 365 * DAY_MS),
   });

@@ -91,5 +91,9 @@ function answerTo({ pathname, searchParams }: URL, outlook: Outlook, now: number
 const collection = (features: readonly object[]) => ({ type: 'FeatureCollection', features });
 
 const zoneOf = ({ id, name, type }: (typeof WATERS)[number]) => ({
-  ...{ id, name, type, cwa: [OFFICE], gridIdentifier: OFFICE },
+  id,
+  name,
+  type,
+  cwa: [OFFICE],
+  gridIdentifier: OFFICE,
 });

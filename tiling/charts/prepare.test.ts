@@ -165,7 +165,9 @@ it('writes what fits under a bridge, the lowest first, with the power cable over
 it('writes the least depth of a channel that is charted in strips and by two cells', () => {
   const strip = (south: number, OBJNAM: string, DRVAL1: number, cell = HARBOUR) =>
     charted(cell, 'DRGARE', box(-71.15, south, -71.05, south + 0.001), {
-      ...{ OBJNAM, DRVAL1, SORDAT: '20220817' },
+      OBJNAM,
+      DRVAL1,
+      SORDAT: '20220817',
     });
   const prepared = prepareCharts([
     strip(41.1, 'Cat Island Reach LOQ', 7.4),

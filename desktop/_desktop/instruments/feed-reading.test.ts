@@ -10,12 +10,20 @@ const RMC = '$GPRMC,120000.00,A,4221.6,N,07103.0,W,5.0,90.0,010627,,,A';
 
 const refused = (badChecksum: number) =>
   ok({
-    ...{ forwarded: 5, badChecksum, overlong: 0, rateDropped: 0, bufferDropped: 0 },
+    forwarded: 5,
+    badChecksum,
+    overlong: 0,
+    rateDropped: 0,
+    bufferDropped: 0,
     notSentences: 0,
   });
 const found = (position: string | null) => ({
   sources: [TCP, USB].map((source) => ({
-    ...{ id: source.kind, label: 'GPS', tier: 'wired', state: 'identified', source },
+    id: source.kind,
+    label: 'GPS',
+    tier: 'wired',
+    state: 'identified',
+    source,
   })),
   chosen: { position, ais: null },
   picked: [],

@@ -25,7 +25,8 @@ export class BrowserAttendance implements Attendance {
     try {
       const session = await this.#page.session();
       const { result } = await session.send('Runtime.evaluate', {
-        ...{ expression: STATE_SCRIPT, awaitPromise: true },
+        expression: STATE_SCRIPT,
+        awaitPromise: true,
       });
       return typeof result.value === 'string' ? result.value === 'active' : null;
     } catch {

@@ -22,9 +22,14 @@ export async function startBrowserApart(
   const port = await server.open();
   const browser = new Browser();
   browser.prepare(program, {
-    ...{ dataFolder, crashFolder: null, hidden: false, engineSwitches: [] },
+    dataFolder,
+    crashFolder: null,
+    hidden: false,
+    engineSwitches: [],
     // A box opens no sockets that a gate would have to judge.
-    ...{ pagePort: port, gatePort: port, root: process.getuid?.() === 0 },
+    pagePort: port,
+    gatePort: port,
+    root: process.getuid?.() === 0,
   });
   return {
     browser,

@@ -30,7 +30,9 @@ export class HiddenPage {
   async #open(): Promise<Session> {
     for (const name of this.#permissions)
       await this.#browser.session.send('Browser.setPermission', {
-        ...{ permission: { name }, setting: 'granted', origin: BOX_ORIGIN },
+        permission: { name },
+        setting: 'granted',
+        origin: BOX_ORIGIN,
       });
     const { session } = await this.#browser.openHidden(`${BOX_ORIGIN}/notice.html`);
     await session.send('Runtime.enable');

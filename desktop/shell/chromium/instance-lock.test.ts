@@ -82,7 +82,9 @@ it.runIf(process.platform === 'linux')(
     if (user.uid) chownSync(profile, user.uid, user.gid);
     const kindFor = () =>
       spawnSync(process.execPath, ['--import', 'tsx', '-e', take], {
-        ...{ ...user, encoding: 'utf8', env: { ...process.env, HOME: profile, TMPDIR: profile } },
+        ...user,
+        encoding: 'utf8',
+        env: { ...process.env, HOME: profile, TMPDIR: profile },
       }).stdout.trim();
     const owner = spawn(process.execPath, ['-e', LISTENS.replace('THEN', ''), socket], {
       stdio: ['ignore', 'pipe', 'inherit'],

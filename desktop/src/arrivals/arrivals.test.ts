@@ -51,7 +51,11 @@ function launched(argv: string[], harness = false) {
   arrivals.attach(window as unknown as ShellWindow);
   const sender = { page, window } as unknown as Sender;
   return {
-    ...{ application, asked, pushed, window, actions },
+    application,
+    asked,
+    pushed,
+    window,
+    actions,
     answer: () => answer(),
     listen: (what: 'file' | 'chart-link') =>
       arrivals.handlers[`zavo:${what}:ready`](sender, undefined),

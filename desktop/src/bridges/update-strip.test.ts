@@ -3,7 +3,11 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createUpdateStrip, STRIP_ID } from './update-strip.ts';
 
 const VIEW = {
-  ...{ phase: 'downloading', headline: 'Downloading', detail: '', tone: 'calm', valueText: '' },
+  phase: 'downloading',
+  headline: 'Downloading',
+  detail: '',
+  tone: 'calm',
+  valueText: '',
   bar: { kind: 'determinate', fraction: 1.7, percent: 99.9 },
   actions: [{ id: 'cancel' }, { id: 'cancel', label: 'x' }, { id: 'format' }, { id: 'later' }],
 };

@@ -100,7 +100,10 @@ class UpdateStrip {
     follow();
     const watch = new MutationObserver(follow);
     watch.observe(this.#document, {
-      ...{ subtree: true, childList: true, attributes: true, attributeFilter: ['class'] },
+      subtree: true,
+      childList: true,
+      attributes: true,
+      attributeFilter: ['class'],
     });
     this.#ends.push(() => watch.disconnect());
   }

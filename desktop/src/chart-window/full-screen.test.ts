@@ -72,8 +72,14 @@ it.each([
   [' ', true, 'unnamed display'],
 ])('a display called "%s" (monochrome: %s) may be e-paper: %s', (label, monochrome, found) => {
   const display: Display = {
-    ...{ id: '7', label, size: { width: 1872, height: 1404 }, scaleFactor: 1.5, monochrome },
-    ...{ displayFrequency: 60, colorDepth: 24, depthPerComponent: 8 },
+    id: '7',
+    label,
+    size: { width: 1872, height: 1404 },
+    scaleFactor: 1.5,
+    monochrome,
+    displayFrequency: 60,
+    colorDepth: 24,
+    depthPerComponent: 8,
   };
   expect(einkDisplayCandidates([display])).toEqual(
     found === null ? [] : [{ label: found, monochrome }],

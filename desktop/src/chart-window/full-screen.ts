@@ -18,7 +18,11 @@ export interface FullScreenState {
 }
 
 export const INITIAL_FULL_SCREEN: FullScreenState = {
-  ...{ owner: null, pending: null, redNight: false, follow: false, restoreMaximized: false },
+  owner: null,
+  pending: null,
+  redNight: false,
+  follow: false,
+  restoreMaximized: false,
 };
 
 export interface WindowFacts {

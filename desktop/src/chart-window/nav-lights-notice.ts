@@ -37,7 +37,10 @@ export class NavLightsNotice {
 
 function navLightsNotification(sunsetAt: number, late: boolean, timeZone?: string) {
   const clock = new Intl.DateTimeFormat('en-GB', {
-    ...{ hour: '2-digit', minute: '2-digit', hourCycle: 'h23', timeZone },
+    hour: '2-digit',
+    minute: '2-digit',
+    hourCycle: 'h23',
+    timeZone,
   }).format(Math.round(sunsetAt / 60_000) * 60_000);
   const when = late ? 'Sunset was at' : 'Sunset at';
   return {

@@ -30,7 +30,10 @@ it('looks for instruments soon after the first launch, and reads them once it is
     probeSerial: async () => gps,
   });
   expect(JSON.parse(mode.text!)).toEqual({
-    ...{ mode: 'automatic', excluded: [], picked: [], remembered: [] },
+    mode: 'automatic',
+    excluded: [],
+    picked: [],
+    remembered: [],
   });
   await vi.advanceTimersByTimeAsync(2999);
   expect(log).toEqual(['saved source at launch: none · mode: automatic']);

@@ -57,8 +57,15 @@ const NOTHING_FOUND: Omit<DetectionDeps, 'excluded' | 'live'> = {
   probeSerial: async () => ({ state: 'silent' }),
   probeUdp: async () => [],
   searchNetwork: async () => ({
-    ...{ networks: [], candidates: [], checked: 0, notChecked: 0, refusedByThisMachine: 0 },
-    ...{ announcementsDropped: 0, candidatesDropped: 0, durationMs: 0, ended: 'complete' },
+    networks: [],
+    candidates: [],
+    checked: 0,
+    notChecked: 0,
+    refusedByThisMachine: 0,
+    announcementsDropped: 0,
+    candidatesDropped: 0,
+    durationMs: 0,
+    ended: 'complete',
   }),
 };
 
@@ -72,7 +79,9 @@ export async function launched(
   const told: (TaggedFeedStatus | FeedLineBatch)[] = [];
   const log: string[] = [];
   const feeds = await InstrumentFeeds.restore({
-    ...{ platform: 'linux', sourceFile, modeFile },
+    platform: 'linux',
+    sourceFile,
+    modeFile,
     feedFor(source, events) {
       made.push(new TrialFeed(source, events));
       return made.at(-1)!;

@@ -106,9 +106,16 @@ export class InstrumentRegistry {
       if (records.has(id) || (source.kind !== 'tcp' && source.kind !== 'udp')) continue;
       if (!hasRoom(records, mayGo)) continue;
       records.set(id, {
-        ...{ id, label, source, transport: source.kind, where: whereOf(source) },
+        id,
+        label,
+        source,
+        transport: source.kind,
+        where: whereOf(source),
         protocol: formatOf(source) ?? 'nmea0183',
-        ...{ tier: 'network', state: 'identified', reason: null, devices: [] },
+        tier: 'network',
+        state: 'identified',
+        reason: null,
+        devices: [],
         carries: heardAt([], this.#now()),
         foundAt: this.#now(),
       });

@@ -10,7 +10,10 @@ export const instrumentsWindow = (
   new PageWindow(shell, {
     name: 'instruments',
     title: 'Instruments',
-    ...{ width: 1040, height: 800, leastWidth: 720, leastHeight: 520 },
+    width: 1040,
+    height: 800,
+    leastWidth: 720,
+    leastHeight: 520,
     shown: demand !== null,
     onOpen: () => demand?.hold('instruments'),
     onClose: () => demand?.release('instruments'),

@@ -65,8 +65,15 @@ function detected(source: ReadableSource): DetectedSource {
   const where = whereOf(source);
   const tier = source.kind === 'serial' ? 'wired' : 'network';
   return {
-    ...{ id: `${source.kind}:${where}`, transport: source.kind, tier, where, source },
-    ...{ state: 'identified', reason: null, protocol: 'nmea0183', summary: null },
+    id: `${source.kind}:${where}`,
+    transport: source.kind,
+    tier,
+    where,
+    source,
+    state: 'identified',
+    reason: null,
+    protocol: 'nmea0183',
+    summary: null,
   };
 }
 

@@ -14,12 +14,21 @@ import type { JudgedFix, SourceReaderState } from './source-reader.ts';
 const NOW = 1_000_000;
 
 const fixed = (fix: Partial<JudgedFix> = {}): JudgedFix => ({
-  ...{ at: NOW, latitude: 42, longitude: -71, speedMps: null, courseDegreesTrue: null },
-  ...{ tier: 'ordinary', accuracyM: null, basis: null },
+  at: NOW,
+  latitude: 42,
+  longitude: -71,
+  speedMps: null,
+  courseDegreesTrue: null,
+  tier: 'ordinary',
+  accuracyM: null,
+  basis: null,
   ...fix,
 });
 const reading = (state: Partial<SourceReaderState> = {}): SourceReaderState => ({
-  ...{ lastFix: fixed(), lastRefusal: null, holdingSince: null, fixesPerSecond: 1 },
+  lastFix: fixed(),
+  lastRefusal: null,
+  holdingSince: null,
+  fixesPerSecond: 1,
   ...state,
 });
 const source = (
@@ -29,7 +38,10 @@ const source = (
 ): PositionCandidate => {
   const { fixesPerSecond = 1, ...candidate } = others;
   return {
-    ...{ id, tier: 'network', order: 0, fix: reading({ lastFix: fixed(fix), fixesPerSecond }) },
+    id,
+    tier: 'network',
+    order: 0,
+    fix: reading({ lastFix: fixed(fix), fixesPerSecond }),
     ...candidate,
   };
 };
@@ -121,7 +133,9 @@ describe('other vessels come from', () => {
     secondsAgo: number | null,
     tier: AisCandidate['tier'] = 'network',
   ) => ({
-    ...{ id, tier, order: 0 },
+    id,
+    tier,
+    order: 0,
     aisHeardAt: secondsAgo === null ? null : NOW - secondsAgo * 1000,
   });
   it.each([

@@ -103,8 +103,14 @@ export class SourceReader {
     this.#fixes.add(at);
     this.#lastRefusal = null;
     this.#lastFix = {
-      ...{ at, latitude, longitude, speedMps, courseDegreesTrue },
-      ...{ tier, accuracyM, basis },
+      at,
+      latitude,
+      longitude,
+      speedMps,
+      courseDegreesTrue,
+      tier,
+      accuracyM,
+      basis,
     };
   }
 }

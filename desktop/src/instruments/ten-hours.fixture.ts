@@ -126,7 +126,9 @@ const remembered = [TCP, UDP].map((source) => {
 });
 const mode = { mode: 'automatic', picked: remembered.map(({ id }) => id), remembered };
 const feeds = await InstrumentFeeds.restore({
-  ...{ platform: 'linux', sourceFile: new Kept(null), modeFile: new Kept(JSON.stringify(mode)) },
+  platform: 'linux',
+  sourceFile: new Kept(null),
+  modeFile: new Kept(JSON.stringify(mode)),
   feedFor,
   machine: {
     listCan: async () => [{ name: 'can0', up: isBusUp }],

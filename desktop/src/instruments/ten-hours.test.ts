@@ -16,7 +16,9 @@ it.runIf(process.platform === 'linux' && hasPseudoTerminals)(
     const { hours, before, after } = told;
     expect(hours).toBeGreaterThan(10);
     expect(after).toMatchObject({
-      ...{ resources: before.resources, handles: before.handles, timers: before.timers },
+      resources: before.resources,
+      handles: before.handles,
+      timers: before.timers,
     });
     // What is compiled on the way takes one.
     expect(after.megabytes - before.megabytes).toBeLessThan(3);

@@ -28,8 +28,13 @@ beforeEach(() => {
 afterEach(() => rmSync(home, { recursive: true }));
 
 const host = (change: object = {}) => ({
-  ...{ packaged: true, execPath: '/tmp/.mount_D/dudariva', home, run },
-  ...{ env: { APPIMAGE: program }, desktopDir: join(home, 'Desktop'), resourcesPath: home },
+  packaged: true,
+  execPath: '/tmp/.mount_D/dudariva',
+  home,
+  run,
+  env: { APPIMAGE: program },
+  desktopDir: join(home, 'Desktop'),
+  resourcesPath: home,
   ...change,
 });
 const inHome = (...names: string[]) => join(home, ...names);
@@ -73,7 +78,8 @@ it('says why it could not be added, and knows another entry for the same program
   const result = await launchers.set('applications', true);
   expect(result).toEqual({ state: { kind: 'absent' }, error: expect.stringContaining('ENOTDIR') });
   expect(launcherNotice('applications', true, result)).toMatchObject({
-    ...{ type: 'warning', message: 'DUDAriva could not add itself to Applications.' },
+    type: 'warning',
+    message: 'DUDAriva could not add itself to Applications.',
   });
 });
 
@@ -119,7 +125,8 @@ it('opens at login on a Mac once it lies among the applications', async () => {
   const elsewhere = loginItemFor('darwin', host({ execPath: '/Volumes/D/DUDAriva.app' }));
   const result = await elsewhere.set(true);
   expect(result.state).toEqual({
-    ...{ kind: 'unavailable', why: 'move DUDAriva into Applications first' },
+    kind: 'unavailable',
+    why: 'move DUDAriva into Applications first',
   });
   expect(refusal(true, result)?.message).toBe('Open at Login is not available here.');
 });

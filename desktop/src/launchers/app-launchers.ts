@@ -231,7 +231,9 @@ export function launcherNotice(
 ): MessageBox | null {
   const isMenu = which === 'applications';
   const box = (type: MessageBox['type'], message: string, detail: string): MessageBox => ({
-    ...{ type, message, buttons: ['OK'] },
+    type,
+    message,
+    buttons: ['OK'],
     detail: error === null ? detail : `${detail}\n\n${error}`,
   });
   if (state.kind === 'unavailable') {

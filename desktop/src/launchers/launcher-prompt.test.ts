@@ -31,7 +31,11 @@ function launch(button: number, change: Partial<LauncherPromptHost> & { fails?: 
   };
   const ask = vi.fn(async () => button);
   const prompt = new LauncherPrompt({
-    ...{ launchers, harness: false, launch: new LaunchQuestions(), userData, ask },
+    launchers,
+    harness: false,
+    launch: new LaunchQuestions(),
+    userData,
+    ask,
     changed: async () => {},
     ...change,
   });

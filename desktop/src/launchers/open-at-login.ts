@@ -111,7 +111,9 @@ export function followAutostart(
 export function refusal(wanted: boolean, { state, error }: ChangeResult): MessageBox | null {
   if (wanted === (state.kind === 'on') && state.kind !== 'unavailable') return null;
   const warn = (message: string, detail: string): MessageBox => ({
-    ...{ type: 'warning', message, buttons: ['OK'] },
+    type: 'warning',
+    message,
+    buttons: ['OK'],
     detail: error === null || state.kind === 'unavailable' ? detail : `${detail}\n\n${error}`,
   });
   if (state.kind === 'unavailable')

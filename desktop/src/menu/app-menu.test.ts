@@ -5,8 +5,14 @@ import { CHART_PANELS } from './chart-panels.ts';
 import { statusAfterCheck, type UpdateCheckOutcome } from './update-status.ts';
 
 const INPUTS: MenuInputs = {
-  ...{ appName: 'DUDAriva', version: '1.2.3', platform: 'linux', status: { kind: 'idle' } },
-  ...{ chartOpen: false, siteHost: 'site.test', presenceEnabled: true, launchers: null },
+  appName: 'DUDAriva',
+  version: '1.2.3',
+  platform: 'linux',
+  status: { kind: 'idle' },
+  chartOpen: false,
+  siteHost: 'site.test',
+  presenceEnabled: true,
+  launchers: null,
   openAtLogin: { kind: 'on' },
 };
 

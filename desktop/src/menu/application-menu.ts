@@ -119,7 +119,10 @@ export class ApplicationMenu {
     const { shell, presence, updates, platform = process.platform } = this.#around;
     const { name: appName, version } = shell.application;
     const template = buildMenuTemplate({
-      ...{ appName, version, platform, siteHost: presence.siteHost },
+      appName,
+      version,
+      platform,
+      siteHost: presence.siteHost,
       status: updates.status,
       chartOpen: this.#chartOpen,
       presenceEnabled: presence.allowed,

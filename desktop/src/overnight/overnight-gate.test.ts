@@ -15,12 +15,15 @@ import {
 
 const jobIn = (phase: OvernightPhase, change: Partial<OvernightJob> = {}): OvernightJob => ({
   ...newJob({ userId: 'u', bundle: 'bay', format: 'pmtiles' }, 1),
-  ...{ phase, note: 'earlier' },
+  phase,
+  note: 'earlier',
   ...change,
 });
 const grant = { buildId: 'b', path: 'p', bytes: 9, sha256: null, resumeFrom: 4 };
 const interrupted = (why: 'power' | 'expired' | 'user'): JobEvent => ({
-  ...{ type: 'interrupted', why, bytesOnDisk: 5 },
+  type: 'interrupted',
+  why,
+  bytesOnDisk: 5,
 });
 
 describe('a job', () => {
@@ -68,7 +71,9 @@ describe('a job', () => {
   it('goes on after a start, but does not trust the end of its part', () => {
     const started = { path: 'p', bytesOnDisk: 5 };
     expect(reviveJob(jobIn('downloading', started), 2)).toMatchObject({
-      ...{ phase: 'queued', note: 'Paused when the app closed.', unclean: true },
+      phase: 'queued',
+      note: 'Paused when the app closed.',
+      unclean: true,
     });
     expect(reviveJob(jobIn('paused', started), 2)).toMatchObject({
       phase: 'paused',

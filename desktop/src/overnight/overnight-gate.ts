@@ -22,7 +22,10 @@ export interface NetworkReading extends NetworkCostReading {
 }
 
 export const OFFLINE_READING: NetworkReading = {
-  ...{ online: false, metered: null, constrained: null, basis: 'unknown' },
+  online: false,
+  metered: null,
+  constrained: null,
+  basis: 'unknown',
 };
 
 /** What the service gives for one download. */

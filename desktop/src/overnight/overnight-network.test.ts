@@ -3,7 +3,9 @@ import { probeCost } from './overnight-network.ts';
 
 const unknown = { metered: null, constrained: null, basis: 'unknown' };
 const reported = (metered: boolean, constrained: boolean | null) => ({
-  ...{ metered, constrained, basis: 'reported' },
+  metered,
+  constrained,
+  basis: 'reported',
 });
 const inferred = (metered: boolean) => ({ metered, constrained: null, basis: 'inferred' });
 

@@ -35,7 +35,11 @@ async function transfer(
   await files.keepWrite(id, 'overnight');
   const asked: (string | null)[] = [];
   const outcome = await transferBundle({
-    ...{ url: 'https://p', path: PATH, resumeFrom: partBytes, expectedBytes: 100, files },
+    url: 'https://p',
+    path: PATH,
+    resumeFrom: partBytes,
+    expectedBytes: 100,
+    files,
     signal: new AbortController().signal,
     fetch: async (_, init) => {
       asked.push(new Headers(init?.headers).get('range'));
@@ -47,7 +51,8 @@ async function transfer(
   });
   const whole = await files.read(PATH);
   return {
-    ...{ outcome, asked },
+    outcome,
+    asked,
     part: ((await files.partialSize(PATH)) as { value: number }).value,
     isThere: whole.status === 'ok' && Buffer.from(whole.value).equals(PACK),
   };

@@ -209,7 +209,9 @@ class Transfer {
 }
 
 const refused = (message: string, bytesOnDisk = 0): TransferOutcome => ({
-  ...{ kind: 'refused', message, bytesOnDisk },
+  kind: 'refused',
+  message,
+  bytesOnDisk,
 });
 
 const dropBody = (answer: Response): Promise<void> =>

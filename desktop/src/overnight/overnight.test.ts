@@ -244,7 +244,8 @@ describe('a download under way', () => {
 
     const jobs = [{ ...job, bytesOnDisk: 48 * MIB, expectedBytes: 500 * MIB }];
     const next = await setUp({
-      ...{ partBytes: 50 * MIB, packBytes: 500 * MIB },
+      partBytes: 50 * MIB,
+      packBytes: 500 * MIB,
       saved: { jobs },
     });
     expect(next.shown()).toEqual([['bay', 'waiting-app', 'Paused when the app closed.']]);
@@ -274,7 +275,8 @@ it.each<[string, OvernightGrantAnswer, string]>([
   [
     'leads elsewhere',
     {
-      ...{ kind: 'granted', url: 'http://evil.example/' },
+      kind: 'granted',
+      url: 'http://evil.example/',
       grant: { buildId: 'b', path: 'packs/bay/b.pmtiles', bytes: 1, sha256: null, resumeFrom: 0 },
     },
     'The download link was not one this app accepts.',

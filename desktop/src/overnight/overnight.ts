@@ -356,12 +356,20 @@ export class OvernightQueue {
     const { path, resumeFrom, bytes: expectedBytes } = grant;
     const sleepAgain = keepAwake();
     const transfer = transferBundle({
-      ...{ url, path, resumeFrom, expectedBytes, files, stallMs },
-      ...{ fetch: request, signal: controller.signal },
+      url,
+      path,
+      resumeFrom,
+      expectedBytes,
+      files,
+      stallMs,
+      fetch: request,
+      signal: controller.signal,
       onProgress: (bytesOnDisk) => this.#progress(id, bytesOnDisk),
     }).catch(
       (failure: unknown): TransferOutcome => ({
-        ...{ kind: 'refused', message: String(failure), bytesOnDisk: 0 },
+        kind: 'refused',
+        message: String(failure),
+        bytesOnDisk: 0,
       }),
     );
     const active: ActiveTransfer = { id, controller, why: null, done: Promise.resolve() };

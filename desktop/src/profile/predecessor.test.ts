@@ -14,7 +14,8 @@ function machine(options: { endsAfter?: number; endsBy?: string; lock?: string; 
   };
   const parents: Record<number, number> = { 52: 51, 51: 50, 50: 1 };
   const processes: ProcessTable = {
-    ...{ pid: 9, parentPid: 50 },
+    pid: 9,
+    parentPid: 50,
     nameOf: (pid) => names[pid] ?? 'browser',
     parentOf: (pid) => parents[pid] ?? null,
     isAlive: () =>

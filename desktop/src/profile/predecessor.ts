@@ -69,7 +69,10 @@ function settleOne(
 ): PredecessorReport {
   const start = processes.now();
   const report = (outcome: Outcome): PredecessorReport => ({
-    ...{ pid, role, outcome, waitedMs: processes.now() - start },
+    pid,
+    role,
+    outcome,
+    waitedMs: processes.now() - start,
   });
   const endsWithin = (ms: number) => {
     const until = processes.now() + ms;

@@ -14,21 +14,30 @@ it.each([
   {
     what: 'the user ends the silent copy',
     answers: [silent(7), { kind: 'first' }],
-    ...{ pressed: END, has: true, asked: 1 },
+    pressed: END,
+    has: true,
+    asked: 1,
   },
   {
     what: 'the silent copy can not be ended',
-    ...{ answers: [silent(7)], pressed: END, immortal: true, has: false, asked: 2 },
+    answers: [silent(7)],
+    pressed: END,
+    immortal: true,
+    has: false,
+    asked: 2,
   },
   { what: 'nothing is known of the silent copy', answers: [silent(null)], has: false, asked: 1 },
   {
     what: 'the silent copy wakes up',
-    ...{ answers: [silent(7, Promise.resolve('taken'))], has: false, asked: 1 },
+    answers: [silent(7, Promise.resolve('taken'))],
+    has: false,
+    asked: 1,
   },
   {
     what: 'the silent copy ends by itself',
     answers: [silent(7, Promise.resolve('gone')), { kind: 'first' }],
-    ...{ has: true, asked: 1 },
+    has: true,
+    asked: 1,
   },
 ] as {
   what: string;

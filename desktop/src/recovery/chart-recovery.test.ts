@@ -22,7 +22,8 @@ function chartWindow({ isUsed = false } = {}) {
   vi.spyOn(console, 'log').mockImplementation((line) => void said.push(line));
   const offers: { answer(button: number): void; closed: boolean }[] = [];
   const page = Object.assign(new Emitter<PageEvents>(), {
-    ...{ address: CHART, debugged: false },
+    address: CHART,
+    debugged: false,
     processId: async () => 42,
     crash: () => done.push('crash'),
     load: async (address: string) => {
@@ -31,7 +32,10 @@ function chartWindow({ isUsed = false } = {}) {
     },
   });
   const window = Object.assign(new Emitter<WindowEvents>(), {
-    ...{ page, visible: true, minimised: false, destroyed: false },
+    page,
+    visible: true,
+    minimised: false,
+    destroyed: false,
   });
   const recoveries = new ChartRecoveries({
     application: { quitting: false },
@@ -51,7 +55,8 @@ function chartWindow({ isUsed = false } = {}) {
     },
     power: new Emitter<PowerEvents>(),
     attendance: { inUse: async () => isUsed },
-    ...{ engine: { name: 'Engine', crashCall: 'crash' }, platform: 'linux' },
+    engine: { name: 'Engine', crashCall: 'crash' },
+    platform: 'linux',
     kill: (pid) => {
       done.push(`kill ${pid}`);
       page.emit('gone', KILLED);

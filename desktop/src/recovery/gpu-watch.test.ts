@@ -21,7 +21,8 @@ it('leaves a machine alone on which WebGL never worked', () => {
   watch.observe('disabled_off');
   for (const minute of [1, 2, 3])
     expect(watch.record(minute, 'disabled_off')).toMatchObject({
-      ...{ offerRestart: false, restartNow: false },
+      offerRestart: false,
+      restartNow: false,
     });
 });
 
@@ -41,6 +42,7 @@ it('starts again with its switches alone', () => {
   expect(relaunchOptions(false, words, '/a.AppImage')).toEqual({});
   expect(relaunchOptions(true, words, undefined)).toEqual({ arguments: ['--user-data-dir=X'] });
   expect(relaunchOptions(true, words, '/a.AppImage')).toEqual({
-    ...{ program: '/a.AppImage', arguments: ['--user-data-dir=X'] },
+    program: '/a.AppImage',
+    arguments: ['--user-data-dir=X'],
   });
 });

@@ -70,8 +70,14 @@ export class PageWatchdog {
 
   loadStarted(now: number): void {
     this.#page = {
-      ...{ loadAt: now, graceUntil: now + PAGE_WATCHDOG.bootWindowMs, beaten: false, since: now },
-      ...{ waitUntil: null, endedAt: 0, attempts: 0, unbeatenSaid: false },
+      loadAt: now,
+      graceUntil: now + PAGE_WATCHDOG.bootWindowMs,
+      beaten: false,
+      since: now,
+      waitUntil: null,
+      endedAt: 0,
+      attempts: 0,
+      unbeatenSaid: false,
     };
   }
 

@@ -13,13 +13,32 @@ const WHOLE = hex(BYTES);
 const STREAMED = hex(STREAM_BYTES);
 const SOUND: VerifyReport = {
   ...failedReport(''),
-  ...{ status: 'ok', kind: 'desktop', wroteHex: WHOLE, readBackHex: WHOLE, reportedSize: 8 },
-  ...{ rangeHex: '564f00ff', clampedHex: '7f80', missingErrorName: 'NotFoundError' },
-  ...{ traversalRefused: true, existsAfterRemove: false, streamPathClear: true },
-  ...{ visibleMidWrite: false, streamedHex: STREAMED, nativeDigest: 'ab', webDigest: 'ab' },
-  ...{ existsAfterAbort: false, visibleAfterKeep: false, resumedFrom: 8, rejoinedHex: STREAMED },
-  ...{ freeSpace: 1, r2Error: '', r2PlainStatus: 200, r2PlainBody: '0123456789' },
-  ...{ r2RangedStatus: 206, r2ContentRange: 'bytes 5-9/10', r2RangedBody: '56789' },
+  status: 'ok',
+  kind: 'desktop',
+  wroteHex: WHOLE,
+  readBackHex: WHOLE,
+  reportedSize: 8,
+  rangeHex: '564f00ff',
+  clampedHex: '7f80',
+  missingErrorName: 'NotFoundError',
+  traversalRefused: true,
+  existsAfterRemove: false,
+  streamPathClear: true,
+  visibleMidWrite: false,
+  streamedHex: STREAMED,
+  nativeDigest: 'ab',
+  webDigest: 'ab',
+  existsAfterAbort: false,
+  visibleAfterKeep: false,
+  resumedFrom: 8,
+  rejoinedHex: STREAMED,
+  freeSpace: 1,
+  r2Error: '',
+  r2PlainStatus: 200,
+  r2PlainBody: '0123456789',
+  r2RangedStatus: 206,
+  r2ContentRange: 'bytes 5-9/10',
+  r2RangedBody: '56789',
   r2UnexposedHidden: true,
 };
 const FOUND = { file: '/charts/hello.bin', hex: WHOLE };
@@ -37,8 +56,13 @@ it('passes a sound store, and names each single thing that is not', () => {
 });
 
 const GATE: SurfaceProbe = {
-  ...{ title: '', mounted: true, path: '/signin', credit: '', authDisabled: false },
-  ...{ disclaimerProse: true, disclaimerChart: false },
+  title: '',
+  mounted: true,
+  path: '/signin',
+  credit: '',
+  authDisabled: false,
+  disclaimerProse: true,
+  disclaimerChart: false,
 };
 const CHART = { ...GATE, path: '/app/chart', credit: 'OFFICE', disclaimerChart: true };
 
@@ -47,21 +71,31 @@ it.each([
   { what: 'the chart', probe: CHART, expected: true, ready: true, faults: [] },
   {
     what: 'the gate in place of the chart',
-    ...{ probe: GATE, expected: true, ready: false, faults: ['never reached the chart'] },
+    probe: GATE,
+    expected: true,
+    ready: false,
+    faults: ['never reached the chart'],
   },
   {
     what: 'a chart without its office',
-    ...{ probe: { ...CHART, credit: '' }, expected: false, ready: false, faults: ['HO credit'] },
+    probe: { ...CHART, credit: '' },
+    expected: false,
+    ready: false,
+    faults: ['HO credit'],
   },
   {
     what: 'another page, without a backend',
     probe: { ...GATE, path: '/x', authDisabled: true },
-    ...{ expected: false, ready: true, faults: ['SIGN-IN IS DISABLED', 'opened /x'] },
+    expected: false,
+    ready: true,
+    faults: ['SIGN-IN IS DISABLED', 'opened /x'],
   },
   {
     what: 'an empty page',
     probe: { ...GATE, mounted: false, disclaimerProse: false },
-    ...{ expected: false, ready: false, faults: ['did not mount', 'disclaimer'] },
+    expected: false,
+    ready: false,
+    faults: ['did not mount', 'disclaimer'],
   },
 ])('judges $what', ({ probe, expected, ready, faults }) => {
   expect(isReadyToJudge(probe, expected)).toBe(ready);

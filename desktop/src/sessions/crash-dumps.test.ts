@@ -8,7 +8,10 @@ const MB = 1024 * 1024;
 const DAY = 86_400_000;
 const now = 1000 * DAY;
 const report = (daysOld: number, size: number) => ({
-  ...{ id: '', path: '', size, mtimeMs: now - daysOld * DAY },
+  id: '',
+  path: '',
+  size,
+  mtimeMs: now - daysOld * DAY,
 });
 
 it.each([

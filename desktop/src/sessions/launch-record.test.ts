@@ -26,7 +26,9 @@ it('takes no line of this launch for one of the last', () => {
     '',
   );
   expect(readPreviousSession(dir, BOOT)).toEqual({
-    ...{ sentence: null, lastLine: 't 5 [quit] process exit 0', bootId: BOOT },
+    sentence: null,
+    lastLine: 't 5 [quit] process exit 0',
+    bootId: BOOT,
   });
 });
 
@@ -38,6 +40,7 @@ it('quotes the last line of a session that never quit, in whichever file it stan
   expect(readPreviousSession(dir, BOOT)).toEqual({
     sentence:
       'the previous session (pid 99999999, 1, started then) ended WITHOUT A QUIT — no will-quit ran; its last line: t 99999999 [feed] last words',
-    ...{ lastLine: 't 99999999 [feed] last words', bootId: null },
+    lastLine: 't 99999999 [feed] last words',
+    bootId: null,
   });
 });

@@ -50,7 +50,10 @@ describe('the session before this one', () => {
 
 describe('the machine', () => {
   const facts = (sync: ClockSync | null, uptimeMs = 3_600_000) => ({
-    ...{ bootId: BOOT, at: AT, uptimeMs, sync },
+    bootId: BOOT,
+    at: AT,
+    uptimeMs,
+    sync,
   });
   const synced: ClockSync = { synced: 'yes', via: 'timesyncd' };
   const unknown: ClockSync = { synced: 'unknown', via: null };
@@ -86,7 +89,11 @@ describe('the machine', () => {
   });
 
   const machine = (run: Machine['run'], exists = false): Machine => ({
-    ...{ platform: 'linux', uptimeMs: () => 0, readText: () => '', exists: () => exists, run },
+    platform: 'linux',
+    uptimeMs: () => 0,
+    readText: () => '',
+    exists: () => exists,
+    run,
   });
   const fails = (code: string | number) => async () => {
     throw Object.assign(new Error('no'), { code });
@@ -95,7 +102,8 @@ describe('the machine', () => {
   it('asks who keeps its clock, and its power supply', async () => {
     expect(await readClockSync(machine(fails(1), true))).toEqual(synced);
     expect(await readClockSync(machine(async () => 'no\n'))).toEqual({
-      ...{ synced: 'no', via: 'timedatectl' },
+      synced: 'no',
+      via: 'timedatectl',
     });
     expect(await readClockSync(machine(fails('ENOENT')))).toEqual(unknown);
     expect(await readClockSync({ ...machine(fails(1)), platform: 'darwin' })).toBeNull();

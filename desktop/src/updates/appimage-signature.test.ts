@@ -87,7 +87,8 @@ describe.each([
 
   it('that is not there', async () => {
     expect(await check(join(folder, 'none'), [RELEASE_KEY], NOW)).toMatchObject({
-      ...{ kind: 'unverifiable', detail: expect.stringMatching(/^could not read .*none: /) },
+      kind: 'unverifiable',
+      detail: expect.stringMatching(/^could not read .*none: /),
     });
   });
 });

@@ -52,7 +52,10 @@ function running(name: string) {
   fs.writeFileSync(download, release('1.3.0'));
   const onMoved = vi.fn();
   const updater = new VerifyingAppImageUpdater({
-    ...{ path, version: '1.2.3', keys: [RELEASE_KEY], onMoved },
+    path,
+    version: '1.2.3',
+    keys: [RELEASE_KEY],
+    onMoved,
   });
   return { path, download, onMoved, updater };
 }

@@ -43,8 +43,13 @@ export function createUpdater(shell: Shell, build: Build): Updater {
   const [home, resources] = [application.folder('home'), application.folder('resources')];
   const releaseDomain = release?.domain ?? '';
   const trust = platformTrust({
-    ...{ platform: process.platform, version, execPath: process.execPath, resources },
-    ...{ env: process.env, keys: release?.keys ?? [], run: runProgram },
+    platform: process.platform,
+    version,
+    execPath: process.execPath,
+    resources,
+    env: process.env,
+    keys: release?.keys ?? [],
+    run: runProgram,
     onMoved(from, to) {
       followAutostart(process.env, home, from, to);
       const desktopDir = application.folder('desktop');
@@ -52,13 +57,18 @@ export function createUpdater(shell: Shell, build: Build): Updater {
     },
   });
   return new Updater({
-    ...{ shell, chartWindow, onStatus },
+    shell,
+    chartWindow,
+    onStatus,
     releasePage: site === undefined ? null : site + RELEASE_PAGE,
     async environment() {
       const { signed, why } = packaged ? await trust.verdict() : { signed: null, why: null };
       const preference = await readFile(join(profile, PREF_FILE), 'utf8').catch(() => null);
       return {
-        ...{ packaged, signed, signedWhy: why, releaseDomain },
+        packaged,
+        signed,
+        signedWhy: why,
+        releaseDomain,
         feedUrl: release?.feed ?? null,
         userEnabled: checksEnabled(preference),
       };
@@ -67,7 +77,9 @@ export function createUpdater(shell: Shell, build: Build): Updater {
       // A power cut in the middle of an install leaves an unfinished copy.
       if (process.env.APPIMAGE) await rm(copyBeside(process.env.APPIMAGE), { force: true });
       return new UpdateClient({
-        ...{ version, feed: await feedOf(resources), installer: await trust.installer() },
+        version,
+        feed: await feedOf(resources),
+        installer: await trust.installer(),
         problemsOf: (address) => feedProblems(address, releaseDomain),
         folder: join(profile, DOWNLOADS_DIRNAME),
         ca: release?.ca,

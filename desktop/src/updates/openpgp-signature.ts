@@ -272,7 +272,11 @@ export function parseSignature(body: Buffer): ParsedSignature {
   const createdMs = u32(created, 0) * 1000;
   const lifeMs = expires ? u32(expires, 0) * 1000 : 0;
   return {
-    ...{ sigType, pubAlgo, hash, left16, signature },
+    sigType,
+    pubAlgo,
+    hash,
+    left16,
+    signature,
     hashedPrefix: body.subarray(0, hashedEnd),
     createdAt: new Date(createdMs),
     expiresAt: lifeMs === 0 ? null : new Date(createdMs + lifeMs),

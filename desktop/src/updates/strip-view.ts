@@ -62,7 +62,9 @@ export function narrowStripView(value: unknown): StripView | null {
     actions.push({ id, label: textOf(label) || LABELS[id], primary: action.primary === true });
   }
   return {
-    ...{ phase, bar, actions },
+    phase,
+    bar,
+    actions,
     headline: textOf(value.headline),
     detail: textOf(value.detail),
     valueText: textOf(value.valueText),

@@ -29,7 +29,10 @@ afterEach(() => rmSync(folder, { recursive: true }));
 function clientOf(options: Partial<UpdateClientOptions> = {}) {
   const installer = { judge: vi.fn(async () => {}), install: vi.fn(() => null) };
   const client = new UpdateClient({
-    ...{ version: '1.2.3', feed: `${server.url}/desktop/test-x64.json`, folder, installer },
+    version: '1.2.3',
+    feed: `${server.url}/desktop/test-x64.json`,
+    folder,
+    installer,
     problemsOf: (address) => feedProblems(address, 'localhost'),
     ca: server.ca,
     ...options,

@@ -11,8 +11,12 @@ import {
 } from './update-policy.ts';
 
 const READY: UpdateEnvironment = {
-  ...{ packaged: true, signed: true, signedWhy: null, userEnabled: true },
-  ...{ feedUrl: 'https://updates.example.org/desktop/x.json', releaseDomain: 'example.org' },
+  packaged: true,
+  signed: true,
+  signedWhy: null,
+  userEnabled: true,
+  feedUrl: 'https://updates.example.org/desktop/x.json',
+  releaseDomain: 'example.org',
 };
 
 it.each([

@@ -26,7 +26,9 @@ const MB = 1_000_000;
 const PRIMARY: readonly StripActionId[] = ['update', 'retry', 'install-on-quit'];
 
 const action = (id: StripActionId, label: string = LABELS[id]): StripAction => ({
-  ...{ id, label, primary: PRIMARY.includes(id) },
+  id,
+  label,
+  primary: PRIMARY.includes(id),
 });
 
 /** One run of progress with one total: the whole file, or only what has changed in it. */
@@ -102,16 +104,25 @@ export class DownloadTracker {
     if (!leg) {
       if (!online)
         return {
-          ...{ phase: 'offline', headline: 'No connection', tone: 'warning', bar: still },
+          phase: 'offline',
+          headline: 'No connection',
+          tone: 'warning',
+          bar: still,
           detail: `DUDAriva ${version} will download when the connection returns.`,
-          ...{ valueText: 'Waiting for a connection', actions: cancel },
+          valueText: 'Waiting for a connection',
+          actions: cancel,
         };
       const quietMs = now - this.#startedAt;
       const quiet =
         quietMs >= STARTING_QUIET_MS ? ` no progress reported for ${duration(quietMs)}` : '';
       return {
-        ...{ phase: 'starting', headline: `Downloading DUDAriva ${version}`, tone: 'calm' },
-        ...{ detail: `Starting…${quiet}`, bar: moving, valueText: 'Starting', actions: cancel },
+        phase: 'starting',
+        headline: `Downloading DUDAriva ${version}`,
+        tone: 'calm',
+        detail: `Starting…${quiet}`,
+        bar: moving,
+        valueText: 'Starting',
+        actions: cancel,
       };
     }
     const unknown = this.#overallTotalUnknown;
@@ -122,7 +133,9 @@ export class DownloadTracker {
         : { kind: 'determinate', fraction: leg.transferred / leg.total, percent, held };
     if (leg.transferred >= leg.total)
       return {
-        ...{ phase: 'verifying', headline: `Checking DUDAriva ${version}`, tone: 'calm' },
+        phase: 'verifying',
+        headline: `Checking DUDAriva ${version}`,
+        tone: 'calm',
         detail: 'Making sure the download is complete and signed.',
         bar: unknown ? moving : { kind: 'determinate', fraction: 1, percent: 100, held: false },
         valueText: unknown ? 'Checking the download' : '100 percent, checking the download',
@@ -135,15 +148,23 @@ export class DownloadTracker {
     const quietMs = now - this.#lastBytesAt;
     if (!online && quietMs >= OFFLINE_MS)
       return {
-        ...{ phase: 'offline', headline: 'No connection', tone: 'warning', bar: bar(true) },
+        phase: 'offline',
+        headline: 'No connection',
+        tone: 'warning',
+        bar: bar(true),
         detail: `Offline at ${soFar}. Waiting for the connection.`,
-        ...{ valueText, actions: cancel },
+        valueText,
+        actions: cancel,
       };
     if (quietMs >= STALL_MS)
       return {
-        ...{ phase: 'stalled', headline: 'Download stalled', tone: 'warning', bar: bar(true) },
+        phase: 'stalled',
+        headline: 'Download stalled',
+        tone: 'warning',
+        bar: bar(true),
         detail: `No data for ${duration(quietMs)} at ${soFar}. Retry starts over.`,
-        ...{ valueText, actions: [action('retry'), ...cancel] },
+        valueText,
+        actions: [action('retry'), ...cancel],
       };
     const fellBack = this.#fellBack;
     const details = [
@@ -159,7 +180,10 @@ export class DownloadTracker {
           ? `Downloading DUDAriva ${version} — only the changes`
           : `Downloading ${fellBack ? 'all of ' : ''}DUDAriva ${version}`,
       detail: unknown ? soFar : details.filter(Boolean).join(' · '),
-      ...{ tone: 'calm', bar: bar(false), valueText, actions: cancel },
+      tone: 'calm',
+      bar: bar(false),
+      valueText,
+      actions: cancel,
     };
   }
 
@@ -263,8 +287,13 @@ const restingView = (
   detail: string,
   actions: StripAction[],
 ): StripView => ({
-  ...{ phase, headline, detail, actions },
-  ...{ tone: phase === 'failed' ? 'warning' : 'calm', bar: { kind: 'none' }, valueText: '' },
+  phase,
+  headline,
+  detail,
+  actions,
+  tone: phase === 'failed' ? 'warning' : 'calm',
+  bar: { kind: 'none' },
+  valueText: '',
 });
 
 export const offerView = (version: string, bytes: number | null): StripView =>

@@ -138,7 +138,8 @@ it('tells why a download failed, and that the user wants no more of it', async (
   attempts[0]?.reject(Object.assign(new Error('reset'), { code: 'ECONNRESET' }));
   await wait(300);
   expect(views.at(-1)).toMatchObject({
-    ...{ phase: 'failed', detail: 'The connection dropped. Retry starts over.' },
+    phase: 'failed',
+    detail: 'The connection dropped. Retry starts over.',
   });
   heard.action('later');
   await wait(0);

@@ -6,12 +6,18 @@ import type { UpdateEnvironment } from './update-policy.ts';
 import { Updater, type UpdaterSurroundings } from './updater.ts';
 
 const READY: UpdateEnvironment = {
-  ...{ packaged: true, signed: true, signedWhy: null, userEnabled: true },
-  ...{ feedUrl: 'https://example.org/x.json', releaseDomain: 'example.org' },
+  packaged: true,
+  signed: true,
+  signedWhy: null,
+  userEnabled: true,
+  feedUrl: 'https://example.org/x.json',
+  releaseDomain: 'example.org',
 };
 
 const release = (version: string): Release => ({
-  ...{ version, notes: 'News\u0007', files: [{ url: 'x', size: 96_000_000, sha512: '' }] },
+  version,
+  notes: 'News\u0007',
+  files: [{ url: 'x', size: 96_000_000, sha512: '' }],
 });
 
 let said: string[];
@@ -31,8 +37,13 @@ function updater(options: { environment?: Partial<UpdateEnvironment>; hasWindow?
   const page = Object.assign(new Emitter<PageEvents>(), { push: vi.fn() });
   const window = Object.assign(new Emitter<WindowEvents>(), { page, destroyed: false });
   const application = {
-    ...{ version: '1.2.3', packaged: true, arguments: [], relaunches: false, quit: vi.fn() },
-    ...{ relaunchAfterEnd: vi.fn(), openOutside: vi.fn(async () => {}) },
+    version: '1.2.3',
+    packaged: true,
+    arguments: [],
+    relaunches: false,
+    quit: vi.fn(),
+    relaunchAfterEnd: vi.fn(),
+    openOutside: vi.fn(async () => {}),
   };
   const ask = vi.fn((_: unknown, __: { message: string; detail?: string }) => ({
     answer: Promise.resolve(0),
@@ -40,12 +51,16 @@ function updater(options: { environment?: Partial<UpdateEnvironment>; hasWindow?
   }));
   const updates = new Updater({
     shell: {
-      ...{ application, dialogs: { ask }, power: { isOnline: () => true }, windows: [] },
+      application,
+      dialogs: { ask },
+      power: { isOnline: () => true },
+      windows: [],
     } as unknown as UpdaterSurroundings['shell'],
     chartWindow: () => (hasWindow ? (window as unknown as ShellWindow) : null),
     environment: async () => ({ ...READY, ...environment }),
     client: async () => client as unknown as UpdateClient,
-    ...{ releasePage: 'https://example.org/mirl/desktop', onStatus: () => {} },
+    releasePage: 'https://example.org/mirl/desktop',
+    onStatus: () => {},
   });
   const press = (id: string, from: unknown = page) =>
     updates.handlers['zavo:update:action']({ page: from } as Sender, id);

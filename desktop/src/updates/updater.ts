@@ -215,7 +215,10 @@ export class Updater {
     const { shell, releasePage } = this.#around;
     const notes = release.notes === null ? null : tidyNotes(release.notes);
     const button = await shell.dialogs.ask(null, {
-      ...{ type: 'info', message: offerText(found), defaultButton: NOT_NOW, cancelButton: NOT_NOW },
+      type: 'info',
+      message: offerText(found),
+      defaultButton: NOT_NOW,
+      cancelButton: NOT_NOW,
       detail: `${notes === null ? '' : `${notes}\n\n`}Nothing is downloaded until you choose to. The update is applied the next time you quit DUDAriva — it will not restart on its own.`,
       buttons: ['Download', 'Not now', ...(releasePage === null ? [] : ['Release notes'])],
     }).answer;
@@ -250,10 +253,13 @@ export class Updater {
     }
     this.#updateDownloaded(version);
     const button = await dialogs.ask(null, {
-      ...{ type: 'info', message: `DUDAriva ${version} is ready to install.` },
+      type: 'info',
+      message: `DUDAriva ${version} is ready to install.`,
       detail:
         'It will be applied when you quit. You can also restart now if this is a good moment — it is not one if anybody is relying on the chart.',
-      ...{ buttons: ['Install on quit', 'Restart now'], defaultButton: 0, cancelButton: 0 },
+      buttons: ['Install on quit', 'Restart now'],
+      defaultButton: 0,
+      cancelButton: 0,
     }).answer;
     if (button === RESTART) this.restart();
   }

@@ -65,12 +65,14 @@ it('reads the one line that the system prints, and nothing else', () => {
   const line = (subject: Buffer) =>
     JSON.stringify({ Status: 'Valid', SubjectBase64: subject.toString('base64') });
   expect(parseAuthenticodeReport(`\r\n${line(Buffer.from('CN=Æ'))}\r\n`)).toEqual({
-    ...{ status: 'Valid', subject: 'CN=Æ' },
+    status: 'Valid',
+    subject: 'CN=Æ',
   });
   expect(parseAuthenticodeReport(line(Buffer.of(0xff)))).toBeNull();
   expect(parseAuthenticodeReport(`WARNING\n${line(Buffer.from('x'))}`)).toBeNull();
   expect(authenticodeEnvironment({ PSMODULEPATH: 'x', A: 'b' }, '/p')).toEqual({
-    ...{ A: 'b', ZAVO_SIGNED_TARGET: '/p' },
+    A: 'b',
+    ZAVO_SIGNED_TARGET: '/p',
   });
   const pins = ['publisherName: a', 'publisherName: [a]', 'publisherName: [a, " "]', '{', 'a: b'];
   expect(pins.map(publisherNamesFromAppUpdateYml)).toEqual([['a'], ['a'], null, null, null]);

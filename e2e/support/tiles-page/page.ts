@@ -78,14 +78,20 @@ const trial = {
     await registerPackProtocol();
     const pack = newPackRecord(
       {
-        ...{ region: access.DEFAULT_REGION, format: 'pmtiles' },
-        ...{ buildId: 'b1', buildTag: 'stored', expectedBytes: 1, expectedSha256: null },
+        region: access.DEFAULT_REGION,
+        format: 'pmtiles',
+        buildId: 'b1',
+        buildTag: 'stored',
+        expectedBytes: 1,
+        expectedSha256: null,
       },
       Date.now(),
     );
     const { region, source } = pack;
     mountPackReader({
-      ...{ region, source, pack },
+      region,
+      source,
+      pack,
       minZoom: 0,
       maxZoom: 14,
       async readTile(z, x, y) {

@@ -85,7 +85,10 @@ it('lists whole sets and areas, each with what it is published with', async () =
   const { bundles, areas } = await (await ask('/v1/regions')).json();
   const harbor = bundles.find(({ bundle }: { bundle: string }) => bundle === HARBOR);
   expect(harbor).toMatchObject({
-    ...{ source: 'NOAA_ENC', kind: 'area', build_id: 'build-first', build_tag: 'first' },
+    source: 'NOAA_ENC',
+    kind: 'area',
+    build_id: 'build-first',
+    build_tag: 'first',
     cells: { total: 2, partial: 2 },
   });
   const outline = await ask(harbor.outline.href, [HARBOR]);

@@ -23,7 +23,9 @@ function tiltedMap(pitch: number, lng = 0): ProjectingMap {
     },
     unproject: () => ({ lng: 0, lat: 0 }),
     getCenter: () => ({ lng, lat: 0 }),
-    ...{ getZoom: () => 14, getBearing: () => 0, getPitch: () => pitch },
+    getZoom: () => 14,
+    getBearing: () => 0,
+    getPitch: () => pitch,
     getVerticalFieldOfView: () => FIELD_OF_VIEW,
     getContainer: () => ({ clientWidth: 1000, clientHeight: HEIGHT }),
   };

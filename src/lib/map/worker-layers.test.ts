@@ -26,7 +26,12 @@ const TILE = encodeTile([
   { layer: 'BOYLAT', shape: 1, parts: [[400, 400]], properties: { band: 5, BOYSHP: 2 } },
 ]);
 const CHART = {
-  ...{ uid: 1, type: 'vector', source: 'chart', zoom: 13, tileSize: 512, pixelRatio: 1 },
+  uid: 1,
+  type: 'vector',
+  source: 'chart',
+  zoom: 13,
+  tileSize: 512,
+  pixelRatio: 1,
   tileID: { overscaledZ: 13, wrap: 0, canonical: { z: 13, x: 2479, y: 3030 } },
   request: { url: `data:;base64,${Buffer.from(TILE ?? []).toString('base64')}` },
   subdivisionGranularity: { fill: { getGranularityForZoomLevel: () => 1 } },

@@ -28,7 +28,11 @@ const row = (
   about: { recoverable?: true; userVisible?: false; travelsWith?: string } = {},
   clear = recordsOf(namespace),
 ): AccountStoreRow => ({
-  ...{ namespace, label, recoverable: false, userVisible: true, clear },
+  namespace,
+  label,
+  recoverable: false,
+  userVisible: true,
+  clear,
   ...about,
 });
 

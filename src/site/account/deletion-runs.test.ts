@@ -24,7 +24,9 @@ it.each([
   ['is not heard of at all', null, SILENT, 'unknown'],
 ] as const)('a deletion that %s', async (_, answer, user, reason) => {
   const access = {
-    ...{ functionsUrl: 'https://b/functions/v1/', anonKey: 'k', accessToken: async () => 't' },
+    functionsUrl: 'https://b/functions/v1/',
+    anonKey: 'k',
+    accessToken: async () => 't',
     fetch: async () => {
       if (!answer) throw new TypeError('offline');
       return new Response(JSON.stringify(answer[1]), { status: answer[0] });

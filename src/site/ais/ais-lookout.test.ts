@@ -74,7 +74,13 @@ function harbour({ status = OPEN as object, ais = null as string | null } = {}) 
   lookout.setTerms(terms);
   const end = lookout.start();
   return {
-    ...{ lookout, own, tones, held, loadN2k, end, listeners },
+    lookout,
+    own,
+    tones,
+    held,
+    loadN2k,
+    end,
+    listeners,
     setTerms: (changes: Partial<AisTerms>) => lookout.setTerms({ ...terms, ...changes }),
     say: (...lines: string[]) => listeners[0]?.({ kind: 'lines', lines }),
     feed: (state: object) => listeners[0]?.({ kind: 'status', status: state }),

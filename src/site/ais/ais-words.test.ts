@@ -62,7 +62,10 @@ describe('the tab', () => {
   const place = { rangeMetres: 900, bearingDegreesTrue: 45 };
   const closing = { ...place, motion: 'closing', cpaMetres: 185.2, tcpaSeconds: 247 } as const;
   const row = (encounter: AisRow['encounter'], changes?: Partial<AisTarget>): AisRow => ({
-    ...{ target: aisTarget(changes), encounter, meetsAlarm: false, distress: null },
+    target: aisTarget(changes),
+    encounter,
+    meetsAlarm: false,
+    distress: null,
   });
 
   const opening = { ...closing, motion: 'opening', cpaMetres: 900 } as const;

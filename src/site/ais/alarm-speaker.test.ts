@@ -6,7 +6,10 @@ function output() {
   const beeps: [hz: number, startMs: number, lengthMs: number][] = [];
   const node = { connect: (next: unknown) => next };
   const context = {
-    ...{ state: 'running', currentTime: 0, destination: node, close: async () => {} },
+    state: 'running',
+    currentTime: 0,
+    destination: node,
+    close: async () => {},
     createGain: () => ({
       ...node,
       gain: { setValueAtTime() {}, linearRampToValueAtTime() {} },
@@ -15,7 +18,9 @@ function output() {
       const frequency = { value: 0 };
       let start = 0;
       return {
-        ...{ ...node, frequency, type: '' },
+        ...node,
+        frequency,
+        type: '',
         start(at: number) {
           start = at;
         },

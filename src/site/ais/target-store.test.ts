@@ -3,18 +3,38 @@ import type { AisPosition, AisStatic } from '../veverer/ais/ais-report.ts';
 import { AisTargetStore } from './target-store.ts';
 
 const position = (mmsi: number, changes: Partial<AisPosition> = {}): AisPosition => ({
-  ...{ kind: 'position', mmsi, vesselClass: 'A', latitude: 0, longitude: 0 },
-  ...{ sogKnots: 12, cogDegreesTrue: 90, accuracyFlag: true, navigationalStatus: 0 },
-  ...{ name: null, shipType: null },
+  kind: 'position',
+  mmsi,
+  vesselClass: 'A',
+  latitude: 0,
+  longitude: 0,
+  sogKnots: 12,
+  cogDegreesTrue: 90,
+  accuracyFlag: true,
+  navigationalStatus: 0,
+  name: null,
+  shipType: null,
   ...changes,
 });
 const particulars = (mmsi: number, changes: Partial<AisStatic> = {}): AisStatic => ({
-  ...{ kind: 'static', mmsi, vesselClass: 'A', name: 'Halyard', callSign: null, shipType: null },
+  kind: 'static',
+  mmsi,
+  vesselClass: 'A',
+  name: 'Halyard',
+  callSign: null,
+  shipType: null,
   ...changes,
 });
 const aid = (mmsi: number) => ({
-  ...{ kind: 'aton' as const, mmsi, latitude: 0, longitude: 0, aidType: 1, name: null },
-  ...{ accuracyFlag: true, virtual: true, offPosition: null },
+  kind: 'aton' as const,
+  mmsi,
+  latitude: 0,
+  longitude: 0,
+  aidType: 1,
+  name: null,
+  accuracyFlag: true,
+  virtual: true,
+  offPosition: null,
 });
 
 const BEACON = 972_000_001;

@@ -141,8 +141,17 @@ export class AisTargetStore {
     const { latitude = null, longitude = null } = this.#targets.get(mmsi)?.item ?? {};
     // A place that it has told before still leads to it.
     this.#acceptPosition({
-      ...{ kind: 'position', mmsi, vesselClass: 'A', latitude, longitude, navigationalStatus },
-      ...{ sogKnots: null, cogDegreesTrue: null, accuracyFlag: false, name: null, shipType: null },
+      kind: 'position',
+      mmsi,
+      vesselClass: 'A',
+      latitude,
+      longitude,
+      navigationalStatus,
+      sogKnots: null,
+      cogDegreesTrue: null,
+      accuracyFlag: false,
+      name: null,
+      shipType: null,
     });
   }
 

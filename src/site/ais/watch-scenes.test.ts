@@ -54,7 +54,9 @@ function play({ own = moored([0, 0]), others = [], also = () => [] }: Scene) {
   const open = { kind: 'open', since: Date.now() };
   const answer = async () => ({ status: 'ok' as const, value: open }) as never;
   const bridge = {
-    ...{ status: answer, start: answer, stop: answer },
+    status: answer,
+    start: answer,
+    stop: answer,
     subscribe(listener: (event: NmeaEvent) => void) {
       listeners.add(listener);
       return () => listeners.delete(listener);
@@ -63,7 +65,9 @@ function play({ own = moored([0, 0]), others = [], also = () => [] }: Scene) {
   const inForce = steadySource(networkFeedVoice);
   const position = new PositionReader({
     source: new DesktopFeedSource({ bridge, inForce, logFailure: console.error }),
-    ...{ tuning: NMEA_FIX_QUALITY_TUNING, tickMs: NMEA_TICK_MS, inForce },
+    tuning: NMEA_FIX_QUALITY_TUNING,
+    tickMs: NMEA_TICK_MS,
+    inForce,
   });
   const heard: string[] = [];
   const lookout = new AisLookout({
@@ -77,7 +81,8 @@ function play({ own = moored([0, 0]), others = [], also = () => [] }: Scene) {
   position.start();
   const end = lookout.start();
   lookout.setTerms({
-    ...{ isLayerShown: true, ownMmsi: null },
+    isLayerShown: true,
+    ownMmsi: null,
     limits: { cpaMetres: 926, tcpaSeconds: 600 },
   });
 

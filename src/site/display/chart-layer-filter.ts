@@ -19,9 +19,14 @@ const ALWAYS_KEPT_CLASSES = new Set([
 
 /** The highest level at which a class is still hidden. */
 const HIDDEN_UP_TO: Readonly<Record<string, ComplexityLevel>> = {
-  ...{ CTNARE: 'advanced', PIPSOL: 'advanced', PIPARE: 'advanced' },
-  ...{ CBLSUB: 'advanced', CBLARE: 'advanced' },
-  ...{ ACHARE: 'medium', ACHBRT: 'medium', DMPGRD: 'medium' },
+  CTNARE: 'advanced',
+  PIPSOL: 'advanced',
+  PIPARE: 'advanced',
+  CBLSUB: 'advanced',
+  CBLARE: 'advanced',
+  ACHARE: 'medium',
+  ACHBRT: 'medium',
+  DMPGRD: 'medium',
 };
 
 const CATEGORIES_HIDDEN_AT_SIMPLE = ['Regulated Areas', 'Infrastructure'];

@@ -74,7 +74,10 @@ export function decideTheme(situation: ThemeSituation): ThemeDecision {
   if (mode === 'popupOnly') {
     const offered = news && isDarker(news, pick) ? news : null;
     return {
-      ...{ altitudeDegrees, band, pause: null, releasesRedNight: false },
+      altitudeDegrees,
+      band,
+      pause: null,
+      releasesRedNight: false,
       popup: offered && { kind: 'prompt', theme: offered },
       announced: offered ?? announced,
     };
@@ -86,7 +89,10 @@ export function decideTheme(situation: ThemeSituation): ThemeDecision {
   const { isOn, act } = situation.redNight;
   const releasesRedNight = isOn && committed === 'day' && !holds(act);
   return {
-    ...{ altitudeDegrees, band, pause, releasesRedNight },
+    altitudeDegrees,
+    band,
+    pause,
+    releasesRedNight,
     popup: releasesRedNight
       ? { kind: 'redNightOff' }
       : switched && { kind: 'switched', theme: switched, previous },

@@ -32,8 +32,13 @@ import { UnitSwitch } from './UnitSwitch.tsx';
 const KINDS = BOAT_VESSEL_TYPES.map((value) => ({ value, label: KIND_WORDS[value] }));
 
 const EMPTY = {
-  ...{ name: '', type: '', draftMeters: null, underKeelMarginMeters: null },
-  ...{ airDraftMeters: null, loaMeters: null, beamMeters: null },
+  name: '',
+  type: '',
+  draftMeters: null,
+  underKeelMarginMeters: null,
+  airDraftMeters: null,
+  loaMeters: null,
+  beamMeters: null,
 };
 type Entry = Pick<BoatRecord, keyof typeof EMPTY>;
 type Measure = Exclude<keyof Entry, 'name' | 'type'>;

@@ -176,7 +176,8 @@ describe('coverage', () => {
       { metresPerPixel: 0.5 },
     );
     expect(depth).toEqual({
-      ...{ shallowest: 4.5, deepest: null },
+      shallowest: 4.5,
+      deepest: null,
       sounding: { depth: 3.4, distanceMetres: 90 },
     });
     expect(seabed).toEqual({ surfaces: ['Sand', 'NATSUR 99'], qualifier: 'Soft' });

@@ -80,7 +80,13 @@ export function buildInspectReport(
     cellOf(attributes._cell_id),
   );
   return {
-    ...{ lat, lon, radiusMetres, sections, depth, seabed, chartSource },
+    lat,
+    lon,
+    radiusMetres,
+    sections,
+    depth,
+    seabed,
+    chartSource,
     coverage: isComplete ? (hasAnything ? 'charted' : 'noneCharted') : 'loading',
     cellIds: [...new Set(cells)],
   };

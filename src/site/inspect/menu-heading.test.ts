@@ -6,8 +6,13 @@ import { headingSection, menuHeadingText } from './menu-heading.ts';
 import { phaseAt, playheadPath, rhythmCaption, segmentShares } from './rhythm/rhythm-bar.ts';
 
 const section = (changes: Partial<InspectSection>): InspectSection => ({
-  ...{ kind: 'navaid', objectClass: 'BOYLAT', type: 'Lateral Buoy', title: null, rows: [] },
-  ...{ distanceMetres: 50, lacksNote: false },
+  kind: 'navaid',
+  objectClass: 'BOYLAT',
+  type: 'Lateral Buoy',
+  title: null,
+  rows: [],
+  distanceMetres: 50,
+  lacksNote: false,
   ...changes,
 });
 const phases = (...seconds: number[]): LightPhase[] =>

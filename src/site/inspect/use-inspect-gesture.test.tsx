@@ -36,7 +36,11 @@ afterEach(async () => {
 const touch = (type: string, x: number, y = 120, more: object = {}) =>
   chart.dispatchEvent(
     new PointerEvent(type, {
-      ...{ pointerType: 'touch', isPrimary: true, clientX: x, clientY: y, ...more },
+      pointerType: 'touch',
+      isPrimary: true,
+      clientX: x,
+      clientY: y,
+      ...more,
     }),
   );
 const contextMenu = (clientX: number) =>

@@ -31,7 +31,9 @@ afterEach(async () => {
 function show(): void {
   const { position } = trialPosition(fixedReading({ at: Date.now() }));
   const screen: Partial<ChartScreen> = {
-    ...{ userId: 'ann', isIdle: true, map: null },
+    userId: 'ann',
+    isIdle: true,
+    map: null,
     camera: { flyTo: () => {}, fitBounds: () => {} },
     panels: createOpenPanel('logbook'),
   };

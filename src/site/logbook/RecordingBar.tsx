@@ -66,7 +66,12 @@ function ActiveBar({ passage }: { passage: PassageRecord }) {
       data-no-fix={!isPaused && !hasFix}
       data-testid="chart.recording"
       aria-label={recordingSpokenSummary({
-        ...{ isPaused, recordedMs, distanceNm, hasFix, units, isSaved: !failed },
+        isPaused,
+        recordedMs,
+        distanceNm,
+        hasFix,
+        units,
+        isSaved: !failed,
         accuracyM: accuracy,
       })}
     >

@@ -7,8 +7,12 @@ import type { PassageRecorder } from './passage-recorder.ts';
 const passageOf = (count: number): PassageRecord => ({
   ...newPassage('p', 1_000),
   points: Array.from({ length: count }, (_, index) => ({
-    ...{ latitude: 42, longitude: -71, at: 2_000 + index, accuracyM: 5 },
-    ...{ sogKnots: null, cogDegreesTrue: null },
+    latitude: 42,
+    longitude: -71,
+    at: 2_000 + index,
+    accuracyM: 5,
+    sogKnots: null,
+    cogDegreesTrue: null,
   })),
 });
 
@@ -44,14 +48,19 @@ it('tells pauses by the user, and nothing while the records contradict the recor
   expect(buildPublishedRecording({ phase: 'recording', open: paused }, [])).toBeNull();
   expect(buildPublishedRecording({ phase: 'idle', open: null }, null)).toBeNull();
   expect(buildPublishedRecording({ phase: 'idle', open: null }, [])).toEqual({
-    ...{ v: 1, state: 'idle', passage: null },
+    v: 1,
+    state: 'idle',
+    passage: null,
   });
 });
 
 it('obeys the phones, and answers by what the recorder has become', async () => {
   const open = passageOf(0);
   const state = createValueStore({
-    ...{ phase: 'recording' as const, open, notice: null, failed: false },
+    phase: 'recording' as const,
+    open,
+    notice: null,
+    failed: false,
   });
   const pause = vi.fn(async () =>
     state.set({ ...state.get(), phase: 'paused' as never, open: pausePassage(open, 9_000) }),

@@ -41,7 +41,10 @@ function parsePoint(value: unknown): PassagePoint | null {
   const { latitude, longitude, at, accuracyM, sogKnots, cogDegreesTrue } = membersOf(value);
   if (!isFiniteNumber(latitude) || !isFiniteNumber(longitude) || !isFiniteNumber(at)) return null;
   return {
-    ...{ latitude, longitude, at, accuracyM: finiteOrNull(accuracyM) },
+    latitude,
+    longitude,
+    at,
+    accuracyM: finiteOrNull(accuracyM),
     sogKnots: finiteOrNull(sogKnots),
     cogDegreesTrue: finiteOrNull(cogDegreesTrue),
   };

@@ -19,8 +19,12 @@ import { passageStore } from './passage-store.ts';
 
 const START = Date.UTC(2027, 0, 1);
 const fix = (second: number): PassagePoint => ({
-  ...{ latitude: 42 + second / 10_000, longitude: -71, at: START + second * 1_000 },
-  ...{ accuracyM: null, sogKnots: null, cogDegreesTrue: null },
+  latitude: 42 + second / 10_000,
+  longitude: -71,
+  at: START + second * 1_000,
+  accuracyM: null,
+  sogKnots: null,
+  cogDegreesTrue: null,
 });
 
 beforeEach(async () => {
@@ -121,7 +125,8 @@ it('forgets what was said of a deleted passage', async () => {
   await editLocalPassage(platform, 'ann', id, { name: 'Out', captainNotes: 'calm' }, 5);
   await deleteLocalPassage(platform, 'ann', id, 6);
   expect(await passageStore(platform).get('ann', id)).toMatchObject({
-    ...{ points: [], deletedAt: 6 },
+    points: [],
+    deletedAt: 6,
     metadata: { name: null, captainNotes: '' },
   });
   expect(await loadOpenPassage(platform, 'ann')).toBeNull();

@@ -44,7 +44,11 @@ async function openPage() {
   const takeUp = vi.fn();
   const end = book.open({ hear: (news) => void told.push(news), takeUp });
   const page = {
-    ...{ book, takeUp, end, records: webPlatform.records, store: passageStore(webPlatform) },
+    book,
+    takeUp,
+    end,
+    records: webPlatform.records,
+    store: passageStore(webPlatform),
     track: () => told.at(-1)?.open?.points.map(({ latitude }) => latitude),
     failed: () => told.at(-1)?.failed,
   };

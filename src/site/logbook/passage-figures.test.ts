@@ -22,8 +22,12 @@ const passage = (change: Partial<PassageRecord> = {}): PassageRecord => ({
 });
 const points = (accuracies: (number | null)[]) =>
   accuracies.map((accuracyM, index) => ({
-    ...{ latitude: 42 + index / 100, longitude: -71, at: START + index * 60_000 },
-    ...{ accuracyM, sogKnots: null, cogDegreesTrue: null },
+    latitude: 42 + index / 100,
+    longitude: -71,
+    at: START + index * 60_000,
+    accuracyM,
+    sogKnots: null,
+    cogDegreesTrue: null,
   }));
 
 describe('a passage in words', () => {

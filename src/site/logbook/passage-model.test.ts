@@ -22,8 +22,12 @@ const START = Date.UTC(2027, 0, 1);
 
 /** A fix some time after the start, ten metres on for each second. */
 const fix = (ms: number): PassagePoint => ({
-  ...{ latitude: 42 + ms / 11_119_493, longitude: -71, at: START + ms },
-  ...{ accuracyM: null, sogKnots: null, cogDegreesTrue: null },
+  latitude: 42 + ms / 11_119_493,
+  longitude: -71,
+  at: START + ms,
+  accuracyM: null,
+  sogKnots: null,
+  cogDegreesTrue: null,
 });
 const record = (times: readonly number[], passage: PassageRecord = newPassage('a', START)) =>
   times.reduce((kept, ms) => recordPassageFix(kept, fix(ms)), passage);

@@ -75,10 +75,21 @@ export const newPassage = (
   startTimeZone: string | null = null,
   boat: { id: string; name: string } | null = null,
 ): PassageRecord => ({
-  ...{ id, startedAt, endedAt: null, points: [], pauses: [], startTimeZone, deletedAt: null },
+  id,
+  startedAt,
+  endedAt: null,
+  points: [],
+  pauses: [],
+  startTimeZone,
+  deletedAt: null,
   metadata: {
-    ...{ name: null, captainNotes: '', weatherNotes: '', generalNotes: '' },
-    ...{ boatId: boat?.id ?? null, boatName: boat?.name ?? null, updatedAt: startedAt },
+    name: null,
+    captainNotes: '',
+    weatherNotes: '',
+    generalNotes: '',
+    boatId: boat?.id ?? null,
+    boatName: boat?.name ?? null,
+    updatedAt: startedAt,
   },
 });
 
@@ -196,10 +207,16 @@ export function editPassageMetadata(
 /** What stays of a passage that was deleted. */
 export const buryPassage = (passage: PassageRecord, now: number): PassageRecord => ({
   ...passage,
-  ...{ points: [], pauses: [], deletedAt: now },
+  points: [],
+  pauses: [],
+  deletedAt: now,
   metadata: {
     ...passage.metadata,
-    ...{ name: null, captainNotes: '', weatherNotes: '', generalNotes: '', updatedAt: now },
+    name: null,
+    captainNotes: '',
+    weatherNotes: '',
+    generalNotes: '',
+    updatedAt: now,
   },
 });
 

@@ -34,7 +34,8 @@ function around({ running = true } = {}) {
     return giveBack;
   });
   const recorder = new PassageRecorder({
-    ...{ book, now: () => 0 },
+    book,
+    now: () => 0,
     position: {
       get: () => position,
       subscribe: (each) => {

@@ -25,7 +25,11 @@ export interface RecorderSurroundings {
 }
 
 const LOADING: RecorderState = {
-  ...{ phase: 'loading', open: null, notice: null, failed: false, aheadMs: 0 },
+  phase: 'loading',
+  open: null,
+  notice: null,
+  failed: false,
+  aheadMs: 0,
 };
 
 /** Shows what is recorded for one account, and hands over the fixes that this page hears. */

@@ -10,8 +10,12 @@ const sailed = (id: string, minutes: number): PassageRecord => ({
   ...newPassage(id, 0),
   endedAt: minutes * 60_000,
   points: Array.from({ length: minutes + 1 }, (_, minute) => ({
-    ...{ latitude: 42 + minute / 600, longitude: -71, at: minute * 60_000 },
-    ...{ accuracyM: 4, sogKnots: 6, cogDegreesTrue: 0 },
+    latitude: 42 + minute / 600,
+    longitude: -71,
+    at: minute * 60_000,
+    accuracyM: 4,
+    sogKnots: 6,
+    cogDegreesTrue: 0,
   })),
 });
 

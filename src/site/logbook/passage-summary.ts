@@ -55,7 +55,9 @@ export function parseSummary(value: unknown): PassageSummary | null {
   return {
     ...words,
     track: {
-      ...{ points: count, distanceM, preview },
+      points: count,
+      distanceM,
+      preview,
       accuracy: accuracyOf(track.accuracy),
       bounds: boundsOf(track.bounds),
       ends: start && finish && { start, finish },

@@ -3,8 +3,12 @@ import { newPassage, type PassagePoint } from './passage-model.ts';
 import { createRecordedTrail } from './recorded-trail.ts';
 
 const point = (second: number): PassagePoint => ({
-  ...{ latitude: 42, longitude: -71 + second / 10_000, at: second * 1_000 },
-  ...{ accuracyM: null, sogKnots: null, cogDegreesTrue: null },
+  latitude: 42,
+  longitude: -71 + second / 10_000,
+  at: second * 1_000,
+  accuracyM: null,
+  sogKnots: null,
+  cogDegreesTrue: null,
 });
 
 it('grows with a passage, stays broken at its pauses, and thins what lies far back', () => {

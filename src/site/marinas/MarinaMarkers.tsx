@@ -39,7 +39,10 @@ export function MarinaMarkers({ onPress }: { onPress(at: ScreenPoint): void }) {
   );
   useMapMoves(map, hideUnseen);
   return (
-    map && pois.map((poi) => <MarinaMarker key={poi.id} {...{ map, poi, elements, onPress }} />)
+    map &&
+    pois.map((poi) => (
+      <MarinaMarker key={poi.id} map={map} poi={poi} elements={elements} onPress={onPress} />
+    ))
   );
 }
 

@@ -7,7 +7,13 @@ import { marinaCaption } from './marina-caption.ts';
 import { MarinaFinder, type MarinaLayer, NO_MARINAS } from './marina-finder.ts';
 
 const marina = (id: string, more: object = {}) => ({
-  ...{ id, lon: -71, lat: 42, bbox: [-71, 42, -71, 42], name: 'Town Dock', members: 1, ...more },
+  id,
+  lon: -71,
+  lat: 42,
+  bbox: [-71, 42, -71, 42],
+  name: 'Town Dock',
+  members: 1,
+  ...more,
 });
 const answerOf = (
   pois: object[],
@@ -113,7 +119,9 @@ it('tells of a marina without a name that it has none', () => {
   const outcome = answerOf([marina('a', { name: null, members: 3 })]);
   const [poi] = outcome.kind === 'answer' ? outcome.answer.pois : [];
   expect(chartedFacility(poi!, 20)).toMatchObject({
-    ...{ name: 'Marina (not named on the chart)', isNamed: false, source: 'SOURCE NOT STATED' },
+    name: 'Marina (not named on the chart)',
+    isNamed: false,
+    source: 'SOURCE NOT STATED',
     membersNote: 'Charted 3 times across cells; shown from the largest-scale chart.',
   });
 });

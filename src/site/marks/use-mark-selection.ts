@@ -115,8 +115,19 @@ export function useMarkSelection({
   const deletableCount = deletable.length;
   return useMemo(
     () => ({
-      ...{ selectedIds, deletableCount, pick, clear, deleteSelected },
-      ...{ dropArmed, toggleDrop, cancelDrop, drop, move, error, onKeyDown, reportOrder },
+      selectedIds,
+      deletableCount,
+      pick,
+      clear,
+      deleteSelected,
+      dropArmed,
+      toggleDrop,
+      cancelDrop,
+      drop,
+      move,
+      error,
+      onKeyDown,
+      reportOrder,
     }),
     [
       selectedIds,

@@ -77,7 +77,12 @@ export function useWaypoints(
   const { state: syncState, activity: syncActivity, conflicts: heldConflictIds } = sync;
   return useMemo(
     () => ({
-      ...{ waypoints, heldConflictIds, syncState, syncActivity, unsyncedCount, changes },
+      waypoints,
+      heldConflictIds,
+      syncState,
+      syncActivity,
+      unsyncedCount,
+      changes,
       recordsActivity: activity,
     }),
     [waypoints, heldConflictIds, syncState, syncActivity, unsyncedCount, changes, activity],

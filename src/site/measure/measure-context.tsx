@@ -82,7 +82,9 @@ export function MeasureProvider({ children }: { children: ReactNode }) {
   usePressing(state.kind !== 'off');
   const measure = useMemo<Measure>(
     () => ({
-      ...{ state, spans, clear },
+      state,
+      spans,
+      clear,
       startAt(from) {
         begin((before) => startAt(before, from));
         announce(MEASURE_WORDS.saidFirst);

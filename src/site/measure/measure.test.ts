@@ -143,7 +143,8 @@ describe('the card', () => {
   const room = {
     chart: { width: 1000, height: 600 },
     card: { width: 340, height: 200 },
-    ...{ topReserve: 100, bottomReserve: 80 },
+    topReserve: 100,
+    bottomReserve: 80,
   };
 
   it.each([

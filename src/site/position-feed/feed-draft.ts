@@ -24,7 +24,13 @@ export interface FeedDraft {
 }
 
 export const EMPTY_DRAFT: FeedDraft = {
-  ...{ preset: '', host: '', port: '', udpHost: '', udpPort: '', path: '', interface: '' },
+  preset: '',
+  host: '',
+  port: '',
+  udpHost: '',
+  udpPort: '',
+  path: '',
+  interface: '',
   baud: DEFAULT_NMEA_BAUD,
   format: null,
 };

@@ -52,7 +52,9 @@ it('shows and keeps what the core process reads', async () => {
   source = ok(TCP);
   const settings = await opened();
   expect(settings.get()).toMatchObject({
-    ...{ kind: 'tcp', source: TCP, mode: { mode: 'pinned' } },
+    kind: 'tcp',
+    source: TCP,
+    mode: { mode: 'pinned' },
     draft: { host: '192.168.1.5', port: '10110', format: 'ydraw' },
   });
   expect(kept()).toEqual([TCP, false]);
@@ -78,7 +80,8 @@ it('uses a source only once the core process has taken it', async () => {
   await settings.apply();
   expect(setSource).toHaveBeenLastCalledWith({ kind: 'tcp', host: '192.168.1.9', port: 0 });
   expect(settings.get()).toMatchObject({
-    ...{ problem: 'Enter a port between 1 and 65535.', source: null },
+    problem: 'Enter a port between 1 and 65535.',
+    source: null,
   });
   // A full disk is no fault of the address.
   answer = () => refused('notSaved');

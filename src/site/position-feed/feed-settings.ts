@@ -49,9 +49,15 @@ export class FeedSettings {
   constructor(bridge: NmeaBridge) {
     this.#bridge = bridge;
     this.#state = createValueStore<FeedSettingsState>({
-      ...{ kind: 'tcp', draft: EMPTY_DRAFT, found: null, mode: null, problem: null },
-      ...{ source: readPreference(PREFERENCES.positionFeed), status: { kind: 'off' } },
-      ...{ devices: [], interfaces: [] },
+      kind: 'tcp',
+      draft: EMPTY_DRAFT,
+      found: null,
+      mode: null,
+      problem: null,
+      source: readPreference(PREFERENCES.positionFeed),
+      status: { kind: 'off' },
+      devices: [],
+      interfaces: [],
     });
   }
 

@@ -7,9 +7,15 @@ const RMC = '$GPRMC,120000.00,A,4221.6,N,07103.0,W,5.0,90.0,010627,,,A';
 const SEARCH_MS = 12_000;
 
 const tcp = (lines: string[], host = '10.0.0.5'): DiscoveryCandidate => ({
-  ...{ kind: 'tcp', host, port: 10110, found: 'port', announcedAs: null },
+  kind: 'tcp',
+  host,
+  port: 10110,
+  found: 'port',
+  announcedAs: null,
   lines: lines.map((line) => ({ at: 9600, line })),
-  ...{ notNmea: 0, bytes: 100, protocol: 'nmea0183' },
+  notNmea: 0,
+  bytes: 100,
+  protocol: 'nmea0183',
 });
 
 it.each<[string[], string[]]>([

@@ -36,8 +36,13 @@ const type = (at: number, value: string) =>
 const ok = (value: unknown): BridgeResult => ({ status: 'ok', value });
 const failed: BridgeResult = { status: 'error', code: 'lookFailed', message: 'no sockets left' };
 const gps = {
-  ...{ id: 'serial:/dev/ttyUSB0', label: 'GPS receiver on USB (ttyUSB0)', tier: 'wired' },
-  ...{ state: 'identified', carries: { position: 1 }, devices: [], source: null },
+  id: 'serial:/dev/ttyUSB0',
+  label: 'GPS receiver on USB (ttyUSB0)',
+  tier: 'wired',
+  state: 'identified',
+  carries: { position: 1 },
+  devices: [],
+  source: null,
 };
 
 function automatic(known: BridgeResult) {
@@ -45,12 +50,14 @@ function automatic(known: BridgeResult) {
   const onMode = vi.fn();
   const answer = async () => ok(null);
   const bridge: NmeaBridge = {
-    ...{ endpoint: answer, setEndpoint: answer, status: answer, start: answer, stop: answer },
-    ...{
-      subscribe: () => () => {},
-      setMode,
-      lookAgain: async () => ({ status: 'ok', value: null }),
-    },
+    endpoint: answer,
+    setEndpoint: answer,
+    status: answer,
+    start: answer,
+    stop: answer,
+    subscribe: () => () => {},
+    setMode,
+    lookAgain: async () => ({ status: 'ok', value: null }),
     mode: async () => known,
     lookOnNetwork: async () => failed,
     inventory: async () => ok({ sources: [gps], chosen: { position: gps.id }, picked: [] }),
@@ -96,8 +103,14 @@ it('tells a look that failed from one that found nothing', async () => {
 
 it('keeps what the search has found while the settings are closed', async () => {
   const result = {
-    ...{ networks: [], checked: 1, notChecked: 0, refusedByThisMachine: 0 },
-    ...{ announcementsDropped: 0, candidatesDropped: 0, durationMs: 9, ended: 'complete' },
+    networks: [],
+    checked: 1,
+    notChecked: 0,
+    refusedByThisMachine: 0,
+    announcementsDropped: 0,
+    candidatesDropped: 0,
+    durationMs: 9,
+    ended: 'complete',
     candidates: [{ kind: 'tcp', host: '10.0.0.5', port: 2000, lines: [], protocol: null }],
   };
   const bridge = { ...automatic(ok(mode)).bridge, discover: async () => ok(result) };

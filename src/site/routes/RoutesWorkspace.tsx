@@ -159,7 +159,13 @@ export function RoutesWorkspace(props: RoutesWorkspaceProps) {
           <OpenRoute
             key={openId}
             names={planned.map(({ route }) => route.name)}
-            {...{ open, marks, building, changes, units, onOpen, onShowOnChart }}
+            open={open}
+            marks={marks}
+            building={building}
+            changes={changes}
+            units={units}
+            onOpen={onOpen}
+            onShowOnChart={onShowOnChart}
           />
         ) : (
           <p>{WORDS.noRouteOpen}</p>

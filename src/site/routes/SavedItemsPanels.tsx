@@ -29,7 +29,8 @@ export function MarksPanel() {
   const { pick } = selection;
   const actions = useMemo<WaypointsPanelProps['actions']>(
     () => ({
-      ...{ changes, pick },
+      changes,
+      pick,
       toggleShown: (id) => toggle(id, 'mark'),
       showOnChart: (point) => camera.flyTo(point, CLOSE_UP_ZOOM),
       navigateTo: (mark) => navigator.goToMark(mark),
@@ -75,7 +76,9 @@ export function RoutesPanel() {
   return (
     <RoutesWorkspace
       isOpen={useIsOpen(panels, 'routes')}
-      {...{ routes, building, visibility }}
+      routes={routes}
+      building={building}
+      visibility={visibility}
       marks={useSavedMarks().waypoints}
       gpx={useGpx()}
       onToggleShown={toggleRoute}

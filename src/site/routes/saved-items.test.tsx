@@ -52,8 +52,11 @@ afterEach(async () => {
 });
 
 const useAll = () => ({
-  ...{ marks: useSavedMarks(), selection: useSelectedMarks() },
-  ...{ planned: useSavedRoutes().planned, building: useBuiltRoute(), gpx: useGpx() },
+  marks: useSavedMarks(),
+  selection: useSelectedMarks(),
+  planned: useSavedRoutes().planned,
+  building: useBuiltRoute(),
+  gpx: useGpx(),
 });
 
 function Panel({ children }: { children: ReactNode }) {
@@ -76,7 +79,9 @@ async function show(panel: 'waypoints' | 'routes'): Promise<void> {
   const navigator = new Navigator({ position, places: saved.places, isHidden: () => false });
   const screen: Partial<ChartScreen> = {
     goToPage: () => {},
-    ...{ userId: 'ann', isIdle: true, map: null },
+    userId: 'ann',
+    isIdle: true,
+    map: null,
     camera: { flyTo: () => {}, fitBounds: () => {} },
     following: createValueStore(false),
     panels,

@@ -54,7 +54,9 @@ export function SavedItemsProvider({
   const { waypoints, changes } = marks;
   const drop = useMarkDropping(changes.create);
   const selection = useMarkSelection({
-    ...{ marks: waypoints, removeAll: changes.removeAll, moveMark: changes.move },
+    marks: waypoints,
+    removeAll: changes.removeAll,
+    moveMark: changes.move,
     dropMark: drop.dropMark,
   });
   const planned = useMemo(() => planRoutes(routes.routes, waypoints), [routes.routes, waypoints]);

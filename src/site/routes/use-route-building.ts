@@ -61,8 +61,16 @@ export function useRouteBuilding(
   );
   return useMemo(
     () => ({
-      ...{ open, openRoute, ordinals, selectedEntry, selectEntry, pressMark },
-      ...{ rejection, setRejection, announcement, announce },
+      open,
+      openRoute,
+      ordinals,
+      selectedEntry,
+      selectEntry,
+      pressMark,
+      rejection,
+      setRejection,
+      announcement,
+      announce,
     }),
     [open, openRoute, ordinals, selectedEntry, pressMark, rejection, announcement, announce],
   );

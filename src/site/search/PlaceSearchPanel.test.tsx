@@ -13,8 +13,16 @@ const camera = { flyTo: vi.fn(), fitBounds: vi.fn() };
 const picture = { canvas: null, center: { lat: 42, lon: -71 } };
 const screen = { camera } as unknown as Parameters<typeof ChartScreenProvider>[0]['value'];
 const place = (name: string, more: object = {}) => ({
-  ...{ name, lon: -71, lat: 42, bbox: [-71, 42, -71, 42], layer: 'SEAARE', match: 'prefix' },
-  ...{ distance_m: 3704, bearing_deg: 5.4, scamin: 22_000, ...more },
+  name,
+  lon: -71,
+  lat: 42,
+  bbox: [-71, 42, -71, 42],
+  layer: 'SEAARE',
+  match: 'prefix',
+  distance_m: 3704,
+  bearing_deg: 5.4,
+  scamin: 22_000,
+  ...more,
 });
 
 let answer: () => Promise<object>;

@@ -4,10 +4,26 @@ import { judgeResults, wordsOf } from './name-match.ts';
 import { zoomOfResult } from './search-target.ts';
 
 const found = (name: string, more: Partial<SearchResult> = {}): SearchResult => ({
-  ...{ name, lon: -76, lat: 40, bbox: [-76, 40, -76, 40], layer: 'SEAARE', kind: 'place' },
-  ...{ klass: 'SEAARE', rank: 'primary', aliases: [], lnam: '', cellId: '', chartSource: '' },
-  ...{ edition: null, updateNumber: null, issueDate: null, scale: null, scamin: null },
-  ...{ distanceM: null, bearingDeg: null, match: 'fuzzy' },
+  name,
+  lon: -76,
+  lat: 40,
+  bbox: [-76, 40, -76, 40],
+  layer: 'SEAARE',
+  kind: 'place',
+  klass: 'SEAARE',
+  rank: 'primary',
+  aliases: [],
+  lnam: '',
+  cellId: '',
+  chartSource: '',
+  edition: null,
+  updateNumber: null,
+  issueDate: null,
+  scale: null,
+  scamin: null,
+  distanceM: null,
+  bearingDeg: null,
+  match: 'fuzzy',
   ...more,
 });
 

@@ -44,7 +44,12 @@ export function usePlaceSearch(transport: SearchTransport) {
   const { last } = state;
   const judged = useMemo(() => last && judgeResults(last.query, last.answer.results), [last]);
   return {
-    ...{ query, setQuery, canSubmit, submit, state, last },
+    query,
+    setQuery,
+    canSubmit,
+    submit,
+    state,
+    last,
     listed: judged?.listed ?? [],
     withheld: judged?.withheld ?? 0,
     /** The field no longer holds what the list answers. */

@@ -24,7 +24,10 @@ function openPage(page: string, takeUp = async () => {}) {
   const lose = vi.fn();
   const freeze = freezable(() => {
     shared = new OneWriter<string, string>({
-      ...{ name: 'log', silentAfterMs: 1_000, lose, hear: (news) => void heard.push(news) },
+      name: 'log',
+      silentAfterMs: 1_000,
+      lose,
+      hear: (news) => void heard.push(news),
       async takeUp() {
         await takeUp();
         return async (request) => {

@@ -69,7 +69,10 @@ export function readOvernightJob(value: unknown): OvernightPageJob | null {
     typeof id === 'string' && typeof userId === 'string' && typeof bundle === 'string';
   if (!isNamed || !phase) return null;
   return {
-    ...{ id, userId, bundle, phase },
+    id,
+    userId,
+    bundle,
+    phase,
     format: value.format === 'mbtiles' ? 'mbtiles' : 'pmtiles',
     buildId: textOrNull(value.buildId),
     path: textOrNull(value.path),

@@ -31,8 +31,13 @@ export const writerOf = async (platform: HostPlatform, now: number): Promise<Wri
 });
 
 export const newRecord = (id: string, { now, deviceId }: Writer): SyncedRecord => ({
-  ...{ id: id.toLowerCase(), createdAt: now, updatedAt: now, deletedAt: null },
-  ...{ rev: 1, deviceId, syncedRev: null },
+  id: id.toLowerCase(),
+  createdAt: now,
+  updatedAt: now,
+  deletedAt: null,
+  rev: 1,
+  deviceId,
+  syncedRev: null,
 });
 
 export const revise = <Kept extends SyncedRecord>(
@@ -66,7 +71,11 @@ export function parseSynced(value: unknown): SyncedRecord | null {
   if (typeof id !== 'string' || id === '' || !isFiniteNumber(rev)) return null;
   if (!isFiniteNumber(createdAt) || !isFiniteNumber(updatedAt)) return null;
   return {
-    ...{ id, createdAt, updatedAt, rev, deletedAt: finiteOrNull(value.deletedAt) },
+    id,
+    createdAt,
+    updatedAt,
+    rev,
+    deletedAt: finiteOrNull(value.deletedAt),
     deviceId: typeof deviceId === 'string' ? deviceId : '',
     syncedRev: finiteOrNull(value.syncedRev),
   };

@@ -18,7 +18,9 @@ class TrialLocks {
     const { signal, steal } = rest.length > 1 ? (rest[0] as LockOptions) : {};
     return new Promise((resolve, reject) => {
       const request: Request = {
-        ...{ name, signal, fail: reject },
+        name,
+        signal,
+        fail: reject,
         grant: () => {
           this.#held.push(request);
           void Promise.resolve()

@@ -36,7 +36,9 @@ export function TideCurve({
     const plot = tidePlot({ width, height }, { start, end }, points);
     if (!plot) return null;
     const labels = extremes.map(({ kind, time, heightMeters }) => ({
-      ...{ kind, x: plot.xAt(time), y: plot.yAt(heightMeters) },
+      kind,
+      x: plot.xAt(time),
+      y: plot.yAt(heightMeters),
       value: `${kind === 'high' ? 'H' : 'L'} ${formatTideHeight(heightMeters, unit)}`,
       time: formatTideTime(time),
     }));

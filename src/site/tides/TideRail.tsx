@@ -106,7 +106,12 @@ function PredictedTide({
     <TidePanel reading={reading} upcoming={extremes} unit={unit}>
       {points.length > 1 ? (
         <TideCurve
-          {...{ points, extremes, start, end, now, unit }}
+          points={points}
+          extremes={extremes}
+          start={start}
+          end={end}
+          now={now}
+          unit={unit}
           {...(isNarrow && { width: 260, height: 200 })}
         />
       ) : (

@@ -80,7 +80,11 @@ function decodeTideStation(value: unknown): TideStation | null {
   const stationType = oneOf(['R', 'S'], fields.station_type);
   if (id === null || name === null || lat === null || lon === null || !stationType) return null;
   return {
-    ...{ id, name, lat, lon, stationType },
+    id,
+    name,
+    lat,
+    lon,
+    stationType,
     provider: textOrNull(fields.provider) ?? 'noaa',
     providerStationId: textOrNull(fields.provider_station_id) ?? id.replace(/^[a-z]+:/, ''),
     region: textOrNull(fields.region),

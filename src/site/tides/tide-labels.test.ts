@@ -4,7 +4,11 @@ import { placeTideLabels, type TideLabel } from './tide-labels.ts';
 const PLOT = { x: 10, y: 10, width: 328, height: 208 };
 /** 45 wide and 21 high. */
 const label = (kind: TideLabel['kind'], x: number, y: number): TideLabel => ({
-  ...{ kind, x, y, value: 'H 2.92 m', time: '10:54' },
+  kind,
+  x,
+  y,
+  value: 'H 2.92 m',
+  time: '10:54',
 });
 const topsOf = (labels: TideLabel[], plot = PLOT) =>
   placeTideLabels(labels, plot).map((box) => box && [box.x, box.y]);

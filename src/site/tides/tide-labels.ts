@@ -45,7 +45,9 @@ function placesFor({ kind, x, y, ...texts }: TideLabel, plot: Box): Box[] {
   const far = GAP + FARTHER + 1.5 * height;
   const outwards = kind === 'high' ? -1 : 1;
   return [near, far, -near, -far].map((away) => ({
-    ...{ x: left, width, height },
+    x: left,
+    width,
+    height,
     y: y + outwards * away - height / 2,
   }));
 }

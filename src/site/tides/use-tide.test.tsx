@@ -101,7 +101,8 @@ it('goes on with the last station when the line is cut under way, as far as that
   request.mockRejectedValue(new TypeError('Failed to fetch'));
   await show(42.35 + 30 * KILOMETRE, -71.05);
   expect(reading).toMatchObject({
-    ...{ state: 'reading', proximity: 'distant' },
+    state: 'reading',
+    proximity: 'distant',
     bundle: { distM: expect.closeTo(30_000, -3) },
     sample: { time: Date.now() },
   });
@@ -124,7 +125,8 @@ it('knows every station that it was ever told, also after a look elsewhere and a
   stations = openPage();
   await show(42.39, -71.05);
   expect(reading).toMatchObject({
-    ...{ state: 'reading', bundle: { station: { name: 'Boston' } } },
+    state: 'reading',
+    bundle: { station: { name: 'Boston' } },
     sample: { time: Date.now() },
   });
 });

@@ -74,7 +74,8 @@ function warningsAt(
   const age = data ? elapsedMs(data.fetchedAt, clock) : null;
   const hazards = data?.hazards ?? [];
   return {
-    ...{ status, failure },
+    status,
+    failure,
     live: liveHazards(hazards, now),
     retired: retiredHazards(hazards, now),
     ageMs: Number.isFinite(age) ? age : null,
@@ -89,7 +90,9 @@ const conditionsAt = (
   { status, failure, data }: FetchedWeather['conditions'],
   now: number,
 ): MarineWeather['conditions'] => ({
-  ...{ status, failure, observation: data },
+  status,
+  failure,
+  observation: data,
   ageMs: data && observationAgeMs(data, now),
   stale: data !== null && observationStale(data, now),
   degraded: data !== null && observationDegraded(data),

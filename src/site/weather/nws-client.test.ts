@@ -12,7 +12,11 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers());
 
 const zone = (id: string, change: Partial<MarineZone> = {}): MarineZone => ({
-  ...{ id, name: id, office: 'ZVO', isOffshore: false, ...change },
+  id,
+  name: id,
+  office: 'ZVO',
+  isOffshore: false,
+  ...change,
 });
 const asked = () => request.mock.calls.map(([url]) => url.replace('https://nws.example', ''));
 const bulletin = (zones: string) =>

@@ -163,9 +163,18 @@ it('after a night asleep checks at once', async () => {
 describe('a wrong clock of the device', () => {
   const onset = Date.UTC(2025, 5, 1, 1);
   const gale = {
-    ...{ id: '1', event: { text: 'Gale Warning', attributedTo: '' }, messageType: 'Alert' },
-    ...{ headline: null, details: null, instruction: null, code: null, hasMotion: false },
-    ...{ sent: onset, onset, ends: onset + 6 * 60 * MINUTE_MS, expires: null },
+    id: '1',
+    event: { text: 'Gale Warning', attributedTo: '' },
+    messageType: 'Alert',
+    headline: null,
+    details: null,
+    instruction: null,
+    code: null,
+    hasMotion: false,
+    sent: onset,
+    onset,
+    ends: onset + 6 * 60 * MINUTE_MS,
+    expires: null,
   };
 
   it('that is behind does not put off a warning', async () => {

@@ -6,13 +6,26 @@ import { type NetworkFinds, NetworkLook } from './network-look.ts';
 
 const GLL = '$GPGLL,4916.45,N,12311.12,W,225444,A,*1D\r\n';
 const found: DiscoveryResult = {
-  ...{ networks: [], checked: 0, notChecked: 0, refusedByThisMachine: 0 },
-  ...{ announcementsDropped: 0, candidatesDropped: 0, durationMs: 0, ended: 'complete' },
+  networks: [],
+  checked: 0,
+  notChecked: 0,
+  refusedByThisMachine: 0,
+  announcementsDropped: 0,
+  candidatesDropped: 0,
+  durationMs: 0,
+  ended: 'complete',
   candidates: [],
 };
 const tcp = (host: string, protocol: 'ydraw' | null) => ({
-  ...{ kind: 'tcp' as const, host, port: 2000, found: 'port' as const, announcedAs: null },
-  ...{ lines: [], notNmea: 0, bytes: 0, protocol },
+  kind: 'tcp' as const,
+  host,
+  port: 2000,
+  found: 'port' as const,
+  announcedAs: null,
+  lines: [],
+  notNmea: 0,
+  bytes: 0,
+  protocol,
 });
 
 beforeEach(() => {
@@ -30,7 +43,9 @@ it('finds sources of all kinds, and how each is read', async () => {
     listCan: async () => ['can0', 'can1', 'can2'].map((name) => ({ name, up: name !== 'can2' })),
     listSerial: async () =>
       ['ttyUSB0', 'ttyUSB1', 'ttyUSB2', 'ttyS0'].map((name) => ({
-        ...{ path: `/dev/${name}`, label: name, usb: name !== 'ttyS0' },
+        path: `/dev/${name}`,
+        label: name,
+        usb: name !== 'ttyS0',
       })),
     async probeSerial(path) {
       probed.push(path);
@@ -41,8 +56,13 @@ it('finds sources of all kinds, and how each is read', async () => {
     async searchNetwork(onSample) {
       onSample('10.0.0.10', 2000, '11:45:30.505 R 09F80103 01 02 03 04 05 06 07 08\r\n');
       const signalK = {
-        ...{ kind: 'signalk' as const, host: '10.0.0.2', port: 3000, announcedAs: 'boat' },
-        ...{ vesselName: null, vesselMmsi: null, software: null },
+        kind: 'signalk' as const,
+        host: '10.0.0.2',
+        port: 3000,
+        announcedAs: 'boat',
+        vesselName: null,
+        vesselMmsi: null,
+        software: null,
       };
       return { ...found, candidates: [signalK, tcp('10.0.0.10', 'ydraw'), tcp('10.0.0.2', null)] };
     },

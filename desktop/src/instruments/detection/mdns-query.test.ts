@@ -41,7 +41,10 @@ it('reads what a server announces', () => {
   expect(id).toBe(7);
   expect(collectServices(records, [SERVICE])).toEqual([
     {
-      ...{ type: SERVICE, instance: 'lady jane', port: 3000, addresses: ['192.168.1.5'] },
+      type: SERVICE,
+      instance: 'lady jane',
+      port: 3000,
+      addresses: ['192.168.1.5'],
       txt: new Map([
         ['vname', 'Lady Jane'],
         ['swname', 'trial'],

@@ -110,7 +110,10 @@ it('finds what sends on the boat’s networks, and what announces itself', async
   const result = await running;
   expect(result).toMatchObject({
     networks: [{ interfaceName: 'wlan0', cidr: '192.168.50.0/24' }],
-    ...{ checked: 3 * 254 + 1, notChecked: 0, announcementsDropped: 1, ended: 'complete' },
+    checked: 3 * 254 + 1,
+    notChecked: 0,
+    announcementsDropped: 1,
+    ended: 'complete',
   });
   expect(
     result.candidates.map((found) => [

@@ -189,7 +189,15 @@ export class InstrumentSearch {
     const { found, announcedAs } = target;
     const { protocol } = sniff(raw);
     const isKept = this.#keep({
-      ...{ kind: 'tcp', host, port, found, announcedAs, lines, notNmea, bytes, protocol },
+      kind: 'tcp',
+      host,
+      port,
+      found,
+      announcedAs,
+      lines,
+      notNmea,
+      bytes,
+      protocol,
     });
     if (isKept) this.#around.onSample(host, port, raw);
   }
@@ -265,7 +273,10 @@ export class InstrumentSearch {
     const mmsi = txt.get('vmmsi') ?? '';
     const software = [txt.get('swname'), txt.get('swvers')].filter(Boolean).join(' ').slice(0, 63);
     this.#keep({
-      ...{ kind: 'signalk', host, port, announcedAs: instance },
+      kind: 'signalk',
+      host,
+      port,
+      announcedAs: instance,
       vesselName: txt.get('vname') || null,
       vesselMmsi: /^\d{9}$/.test(mmsi) ? mmsi : null,
       software: txt.get('swname') ? software : null,

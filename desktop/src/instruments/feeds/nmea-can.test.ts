@@ -111,7 +111,11 @@ it.runIf(hasPython)('captures frames of all kinds, of which only messages are pa
   const framer = new CanFramer();
   expect(framer.push(String(stdout))).toEqual({ isBound: true, frames: [FRAME] });
   expect(framer.counters).toMatchObject({
-    ...{ forwarded: 1, standardFrames: 1, errorFrames: 1, remoteFrames: 1, fdFrames: 1 },
+    forwarded: 1,
+    standardFrames: 1,
+    errorFrames: 1,
+    remoteFrames: 1,
+    fdFrames: 1,
     malformed: 0,
   });
 });
@@ -134,15 +138,15 @@ it('lists the CAN interfaces with what the system says of them', async () => {
       return JSON.stringify([
         { ifname: 'eth0', link_type: 'ether', flags: ['UP'] },
         {
-          ...{ ifname: 'can0', link_type: 'can', flags: ['NOARP', 'UP'] },
+          ifname: 'can0',
+          link_type: 'can',
+          flags: ['NOARP', 'UP'],
           linkinfo: {
             info_kind: 'can',
             info_data: {
-              ...{
-                state: 'ERROR-ACTIVE',
-                ctrlmode: ['LISTEN-ONLY'],
-                berr_counter: { tx: 0, rx: 3 },
-              },
+              state: 'ERROR-ACTIVE',
+              ctrlmode: ['LISTEN-ONLY'],
+              berr_counter: { tx: 0, rx: 3 },
               bittiming: { bitrate: 250_000 },
             },
           },
@@ -156,8 +160,14 @@ it('lists the CAN interfaces with what the system says of them', async () => {
   ]);
   const [can0, can1] = await listCanInterfaces(around);
   expect(can0).toEqual({
-    ...{ name: 'can0', kind: 'can', virtual: false, up: true, bitrate: 250_000 },
-    ...{ mode: 'listenOnly', state: 'ERROR-ACTIVE', errors: { tx: 0, rx: 3 } },
+    name: 'can0',
+    kind: 'can',
+    virtual: false,
+    up: true,
+    bitrate: 250_000,
+    mode: 'listenOnly',
+    state: 'ERROR-ACTIVE',
+    errors: { tx: 0, rx: 3 },
   });
   expect(can1).toMatchObject({ name: 'can1', up: false, mode: null });
   expect(asked).toEqual(['ip', '/usr/bin/ip', '/bin/ip', '/usr/sbin/ip']);

@@ -35,7 +35,10 @@ export class NmeaCanFeed extends RetryingFeed {
     around: Partial<NmeaCanSurroundings> = {},
   ) {
     const surroundings = {
-      ...{ ...systemTiming, tuning: NMEA_CAN_TUNING, listInterfaces: canLinks, startCapture },
+      ...systemTiming,
+      tuning: NMEA_CAN_TUNING,
+      listInterfaces: canLinks,
+      startCapture,
       ...around,
     };
     super(events, surroundings, surroundings.tuning);

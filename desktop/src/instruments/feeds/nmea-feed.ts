@@ -40,7 +40,9 @@ export class NmeaFeed extends RetryingFeed {
     around: Partial<NmeaFeedSurroundings> = {},
   ) {
     const surroundings = {
-      ...{ ...systemTiming, platform: 'other' as const, tuning: NMEA_FEED_TUNING },
+      ...systemTiming,
+      platform: 'other' as const,
+      tuning: NMEA_FEED_TUNING,
       connect: (host: string, port: number) => connect({ host, port }),
       ...around,
     };

@@ -42,7 +42,10 @@ export class NmeaSerialFeed extends RetryingFeed {
     around: { platform: Platform } & Partial<NmeaSerialSurroundings>,
   ) {
     const surroundings = {
-      ...{ ...systemTiming, tuning: NMEA_SERIAL_TUNING, run: runCommand, openPort: openSerialPort },
+      ...systemTiming,
+      tuning: NMEA_SERIAL_TUNING,
+      run: runCommand,
+      openPort: openSerialPort,
       ports: new PortsInUse(),
       listDevices: () => enumerate(around.platform),
       ...around,

@@ -122,7 +122,10 @@ it('counts what it refuses: too large, too many, and from outside the boat’s n
     await until(() => datagrams + hub.counters(port)!.overRate === sent + 52);
   }
   expect(hub.counters(port)).toEqual({
-    ...{ accepted: UDP_MAX_DATAGRAMS_PER_SECOND, oversize: 1, overRate: 2, notLocal: 2 },
+    accepted: UDP_MAX_DATAGRAMS_PER_SECOND,
+    oversize: 1,
+    overRate: 2,
+    notLocal: 2,
   });
   // The clock set back opens a new window.
   vi.setSystemTime(0);
@@ -144,7 +147,11 @@ it('waits for a port that another program holds', async () => {
 });
 
 const rule = (change: Partial<FirewallRule>): FirewallRule => ({
-  ...{ name: 'DUDAriva', profiles: ['private'], tcp: false, udp: true, localPorts: 'Any' },
+  name: 'DUDAriva',
+  profiles: ['private'],
+  tcp: false,
+  udp: true,
+  localPorts: 'Any',
   localSubnetOnly: false,
   ...change,
 });

@@ -155,7 +155,10 @@ function Review({
 }
 
 const TIME = new Intl.DateTimeFormat(undefined, {
-  ...{ month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' },
+  month: 'short',
+  day: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
 });
 
 function settingValueText(value: SettingValue): string {

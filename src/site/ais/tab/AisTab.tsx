@@ -81,7 +81,7 @@ function WatchTab({
     </button>
   );
   const alertList = (isShort: boolean) => (
-    <AisAlertList {...{ lookout, sight, watch, units, isShort }} />
+    <AisAlertList lookout={lookout} sight={sight} watch={watch} units={units} isShort={isShort} />
   );
   const panel = (isWhole: boolean) => (
     <section

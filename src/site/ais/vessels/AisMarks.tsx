@@ -47,7 +47,8 @@ function Marks({ map }: { map: RendererMap }) {
     if (!mark) return;
     const sort = sortOf(mark);
     select({
-      ...{ vessel: null, aid: null },
+      vessel: null,
+      aid: null,
       [sort]: selection[sort] === mark.mmsi ? null : mark.mmsi,
     });
   };

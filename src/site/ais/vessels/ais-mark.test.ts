@@ -26,8 +26,16 @@ describe('marks', () => {
     });
     const calls = aisTarget({ ...beacon, navigationalStatus: 14 });
     const aid: AisAid = {
-      ...{ mmsi: 993_000_001, latitude: 0, longitude: 0, aidType: 1, name: 'WRECK' },
-      ...{ accuracyFlag: true, virtual: true, offPosition: null, ageMs: 0, staleness: 'current' },
+      mmsi: 993_000_001,
+      latitude: 0,
+      longitude: 0,
+      aidType: 1,
+      name: 'WRECK',
+      accuracyFlag: true,
+      virtual: true,
+      offPosition: null,
+      ageMs: 0,
+      staleness: 'current',
     };
     const vessels = [aisTarget({ mmsi: 3 }), calls, aisTarget({ mmsi: 2 })];
     expect(planAisMarks(vessels, [aid]).map(({ mmsi }) => mmsi)).toEqual([

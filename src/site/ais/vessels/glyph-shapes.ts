@@ -15,11 +15,15 @@ export type VesselForm = 'ship' | 'craft';
 export const VESSEL_SHAPES: Readonly<Record<VesselShape, Record<VesselForm, GlyphShape>>> = {
   hull: {
     ship: {
-      ...{ width: 11, height: 27, dotRadius: 1.1 },
+      width: 11,
+      height: 27,
+      dotRadius: 1.1,
       outline: 'M5.5 1.5L9.5 9.5V25.5H1.5V9.5Z',
     },
     craft: {
-      ...{ width: 9, height: 19, dotRadius: 0.9 },
+      width: 9,
+      height: 19,
+      dotRadius: 0.9,
       outline: 'M4.5 1.5L7.5 7.5V17.5H1.5V7.5Z',
     },
   },
@@ -30,13 +34,17 @@ export const VESSEL_SHAPES: Readonly<Record<VesselShape, Record<VesselForm, Glyp
 };
 
 export const ATON_SHAPE = {
-  ...{ width: 15, height: 15, dotRadius: 1.25 },
+  width: 15,
+  height: 15,
+  dotRadius: 1.25,
   outline: 'M7.5 0.5L14.5 7.5L7.5 14.5L0.5 7.5Z',
   cross: 'M7.5 3.5V11.5M3.5 7.5H11.5',
 } as const satisfies GlyphShape & { cross: string };
 
 export const DISTRESS_SHAPE = {
-  ...{ width: 21, height: 21, dotRadius: 1.1 },
+  width: 21,
+  height: 21,
+  dotRadius: 1.1,
   outline: 'M2.5 10.5a8 8 0 1 0 16 0a8 8 0 1 0 -16 0Z',
   cross: 'M4.84 4.84L16.16 16.16M16.16 4.84L4.84 16.16',
 } as const satisfies GlyphShape & { cross: string };

@@ -47,7 +47,14 @@ export function StopNavigating({
   const navigator = useNavigator();
   const kind = stopKindOf(leg, isRoute);
   if (question.isAsking)
-    return <StopConfirm {...{ kind, question, isShort }} onStop={() => navigator.stop()} />;
+    return (
+      <StopConfirm
+        kind={kind}
+        question={question}
+        isShort={isShort}
+        onStop={() => navigator.stop()}
+      />
+    );
   const { stopAction, panelAction } = STOP_WORDS[kind];
   return (
     <Button

@@ -8,7 +8,9 @@ import { trialPlaces } from './saved-places.fixture.ts';
 
 const NOW = 1_790_000_000_000;
 const POINTS = ['Pier', 'Buoy', 'Island'].map((name, index) => ({
-  ...{ name, latitude: 50 + index, longitude: -1 },
+  name,
+  latitude: 50 + index,
+  longitude: -1,
 }));
 const ROUTE = { name: 'Round', points: POINTS };
 
@@ -47,8 +49,14 @@ it('goes where a device asks, and shows the new course before it answers', () =>
   host.order({ kind: 'goto', latitude: 50, longitude: -1, name: null });
   expect(host.said).toEqual([
     {
-      ...{ v: 1, kind: 'goto', key: `point@${NOW}`, legStartedAt: NOW, route: null },
-      ...{ pointIndex: null, reverse: false, pushedId: null },
+      v: 1,
+      kind: 'goto',
+      key: `point@${NOW}`,
+      legStartedAt: NOW,
+      route: null,
+      pointIndex: null,
+      reverse: false,
+      pushedId: null,
       next: { name: 'POINT', latitude: 50, longitude: -1 },
       previous: { kind: 'fix', latitude: 49, longitude: -1 },
     },
@@ -91,7 +99,10 @@ it('tells of a route that the chart follows, and steps along it', () => {
   navigator.route.start('own');
   host.order({ kind: 'step', delta: 1 });
   expect(host.said.at(-2)).toMatchObject({
-    ...{ kind: 'route', key: 'route:own', pointIndex: 1, route: ROUTE },
+    kind: 'route',
+    key: 'route:own',
+    pointIndex: 1,
+    route: ROUTE,
     previous: { kind: 'mark', name: 'Pier' },
   });
   host.order({ kind: 'step', delta: -1 });

@@ -24,7 +24,12 @@ function openPage(kept: unknown, page: PageLoad = { kept: null, isTaken: false }
   const toggleFollowing = vi.fn(() => following.set(!following.get()));
   const bridge = { keepNavigation: vi.fn(), resumeNavigation: vi.fn(async () => kept) };
   const memory = new NavigationMemory({
-    ...{ bridge, navigator, position, following, toggleFollowing, page },
+    bridge,
+    navigator,
+    position,
+    following,
+    toggleFollowing,
+    page,
   });
   memory.start();
   const run = () => set(fixedReading({ ...HERE, at: NOW }));

@@ -21,7 +21,10 @@ const HERE = { latitude: 50, longitude: -1 };
 const BUOY: SavedMark = { id: 'buoy', name: 'Fairway Buoy', lat: 50.1, lon: -1 };
 const fixAt = (place = HERE, changes: Partial<FixSample> = {}): FixSample => ({
   ...place,
-  ...{ accuracyM: 5, speedMps: 3, courseDegreesTrue: 0, at: NOW },
+  accuracyM: 5,
+  speedMps: 3,
+  courseDegreesTrue: 0,
+  at: NOW,
   ...changes,
 });
 const leg = (changes: Partial<NavigationLeg> = {}): NavigationLeg => ({
@@ -32,12 +35,21 @@ const leg = (changes: Partial<NavigationLeg> = {}): NavigationLeg => ({
 describe('a leg', () => {
   it('begins where the boat is, or at the mark before it', () => {
     expect(legToMark(BUOY, { now: NOW, fix: HERE })).toEqual({
-      ...{ markId: 'buoy', name: 'Fairway Buoy', latitude: 50.1, longitude: -1, startedAt: NOW },
-      ...{ origin: { ...HERE, startedAt: NOW }, originKind: 'fix', originName: null },
+      markId: 'buoy',
+      name: 'Fairway Buoy',
+      latitude: 50.1,
+      longitude: -1,
+      startedAt: NOW,
+      origin: { ...HERE, startedAt: NOW },
+      originKind: 'fix',
+      originName: null,
     });
     const from = { name: 'Pier', latitude: 49.9, longitude: -1 };
     expect(legToPoint(HERE, { now: NOW, fix: null, from })).toMatchObject({
-      ...{ markId: null, name: 'POINT', originKind: 'mark', originName: 'Pier' },
+      markId: null,
+      name: 'POINT',
+      originKind: 'mark',
+      originName: 'Pier',
       origin: { latitude: 49.9 },
     });
     expect(legToPoint({ latitude: 91, longitude: 0 }, { now: NOW, fix: HERE })).toBeNull();
@@ -92,7 +104,9 @@ describe('its readings', () => {
   it('stop with the position', () => {
     const old = fixAt(HERE, { at: NOW - 30_001, courseDegreesTrue: 180 });
     expect(readLeg(leg(), old, NOW, [{ at: NOW, knots: 5 }])).toEqual({
-      ...{ bearingDegreesTrue: null, distanceMeters: null, crossTrackMeters: null },
+      bearingDegreesTrue: null,
+      distanceMeters: null,
+      crossTrackMeters: null,
       live: { kind: 'stopped', fixAgeMs: 30_001 },
       timeToWaypoint: { kind: 'no-fix' },
       isOffCourse: false,

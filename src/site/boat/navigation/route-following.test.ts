@@ -4,7 +4,10 @@ import { Navigator } from './navigator.ts';
 import { trialPlaces } from './saved-places.fixture.ts';
 
 const marks = ['a', 'b', 'c', 'd', 'e'].map((id, lat) => ({
-  ...{ id, name: id.toUpperCase(), lat, lon: 0 },
+  id,
+  name: id.toUpperCase(),
+  lat,
+  lon: 0,
 }));
 
 let places: ReturnType<typeof trialPlaces>;

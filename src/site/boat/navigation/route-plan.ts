@@ -58,7 +58,9 @@ export function routeLeg({ marks }: RoutePlan, index: number): RouteLeg | null {
   const [from = null, to] = [marks[index - 1], marks[index]];
   if (!to) return null;
   return {
-    ...{ index, from, to },
+    index,
+    from,
+    to,
     distanceMeters: from && finite(haversineMetres(from, to)),
     bearingDegreesTrue: from && finite(initialBearing(from, to)),
   };

@@ -43,7 +43,11 @@ export function useNavigatorSource(
     const bridge = readNavigationBridge();
     const host = readHostNavBridge();
     const memory = new NavigationMemory({
-      ...{ bridge, navigator, position, following, toggleFollowing },
+      bridge,
+      navigator,
+      position,
+      following,
+      toggleFollowing,
     });
     const { isSettled } = memory;
     const channel = host && new CourseChannel({ bridge: host, navigator, isSettled });

@@ -2,13 +2,28 @@ import { describe, expect, it } from 'vitest';
 import { type CardRoom, roomForCard, type Surroundings } from './card-room.ts';
 
 const TABLET: Surroundings = {
-  ...{ width: 1180, height: 760, top: 110, bottom: 100, railWidth: 364, railHeight: 300 },
+  width: 1180,
+  height: 760,
+  top: 110,
+  bottom: 100,
+  railWidth: 364,
+  railHeight: 300,
 };
 const ON_ITS_SIDE: Surroundings = {
-  ...{ width: 667, height: 375, top: 56, bottom: 50, railWidth: 310, railHeight: 240 },
+  width: 667,
+  height: 375,
+  top: 56,
+  bottom: 50,
+  railWidth: 310,
+  railHeight: 240,
 };
 const UPRIGHT: Surroundings = {
-  ...{ width: 390, height: 844, top: 165, bottom: 90, railWidth: 180, railHeight: 44 },
+  width: 390,
+  height: 844,
+  top: 165,
+  bottom: 90,
+  railWidth: 180,
+  railHeight: 44,
 };
 
 describe('the card for a person overboard', () => {

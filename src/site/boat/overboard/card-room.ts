@@ -52,8 +52,10 @@ export function roomForCard(
 ): CardRoom {
   const { width, height, top, bottom, railWidth, railHeight } = around;
   const ground: Box = {
-    ...{ left: EDGE_PX, right: width - CONTROLS_PX },
-    ...{ top: top + GAP_PX, bottom: height - bottom - GAP_PX },
+    left: EDGE_PX,
+    right: width - CONTROLS_PX,
+    top: top + GAP_PX,
+    bottom: height - bottom - GAP_PX,
   };
   const railTop = ground.bottom - railHeight;
   const rail = { left: 0, right: railWidth + GAP_PX, top: railTop - GAP_PX, bottom: height };
@@ -73,15 +75,19 @@ export function roomForCard(
   return (
     rooms.find((room) => room.height >= LEAST_HEIGHT_PX) ??
     freeRooms(ground, [rail])[0] ?? {
-      ...{ left: ground.left, top: ground.top, height: LEAST_HEIGHT_PX },
+      left: ground.left,
+      top: ground.top,
+      height: LEAST_HEIGHT_PX,
       width: Math.min(WIDTH_PX.most, ground.right - ground.left),
     }
   );
 }
 
 const boxAround = ({ x, y }: ScreenPoint, { aside, above, below }: typeof PIN): Box => ({
-  ...{ left: x - aside, right: x + aside },
-  ...{ top: y - above, bottom: y + below },
+  left: x - aside,
+  right: x + aside,
+  top: y - above,
+  bottom: y + below,
 });
 
 /** Between any two sides of what is taken, the largest first. */

@@ -6,8 +6,13 @@ import { mobLimitNotes } from './mob-words.ts';
 type Positioned = Extract<MobMark, { kind: 'positioned' }>;
 
 const MARK: Positioned = {
-  ...{ kind: 'positioned', latitude: 47.60621, longitude: -122.33207, droppedAt: 1.79e12 },
-  ...{ fixAt: 1.79e12 - 1000, accuracyM: 12.5, tier: 'degraded' },
+  kind: 'positioned',
+  latitude: 47.60621,
+  longitude: -122.33207,
+  droppedAt: 1.79e12,
+  fixAt: 1.79e12 - 1000,
+  accuracyM: 12.5,
+  tier: 'degraded',
 };
 
 it.each<MobMark>([

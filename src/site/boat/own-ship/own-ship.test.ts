@@ -115,7 +115,9 @@ const flatMap = (pxPerDegree: number): ProjectingMap => ({
   },
   unproject: ([x, y]) => ({ lng: (x - 500) / pxPerDegree, lat: (400 - y) / pxPerDegree }),
   getCenter: () => ({ lng: 0, lat: 0 }),
-  ...{ getZoom: () => 12, getBearing: () => 30, getPitch: () => 0 },
+  getZoom: () => 12,
+  getBearing: () => 30,
+  getPitch: () => 0,
   getVerticalFieldOfView: () => 36.87,
   getContainer: () => ({ clientWidth: 1000, clientHeight: 800 }),
 });

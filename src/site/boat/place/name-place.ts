@@ -68,7 +68,8 @@ function joinPieces(areas: readonly ChartedArea[], boat: Position): NamedArea[] 
     const key = isFilledText(id) ? id : `${layer}:${name}`;
     const known = joined.get(key);
     joined.set(key, {
-      ...{ name: known?.name ?? name, layer: known?.layer ?? layer },
+      name: known?.name ?? name,
+      layer: known?.layer ?? layer,
       rings: [...(known?.rings ?? []), ...rings],
       isAround: known?.isAround === true || surroundsBoat(rings),
       areaM2: Math.max(known?.areaM2 ?? 0, largestArea(rings)),

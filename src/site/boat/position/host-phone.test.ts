@@ -5,13 +5,24 @@ import { orHostPhone } from './host-phone.ts';
 import { fixedReading } from './position-reading.fixture.ts';
 
 const android: HostGpsFix = {
-  ...{ label: 'Anna GPS', latitude: 42, longitude: -71, at: 5, tier: 'ordinary', basis: null },
-  ...{ accuracyM: 8, accuracyBasis: 'android-r68-scaled', reportedRadiusM: null },
-  ...{ speedMps: 2, courseDegreesTrue: 90 },
+  label: 'Anna GPS',
+  latitude: 42,
+  longitude: -71,
+  at: 5,
+  tier: 'ordinary',
+  basis: null,
+  accuracyM: 8,
+  accuracyBasis: 'android-r68-scaled',
+  reportedRadiusM: null,
+  speedMps: 2,
+  courseDegreesTrue: 90,
 };
 const iphone = {
   ...android,
-  ...{ accuracyM: null, accuracyBasis: 'ios-unstated', reportedRadiusM: 12, tier: 'degraded' },
+  accuracyM: null,
+  accuracyBasis: 'ios-unstated',
+  reportedRadiusM: 12,
+  tier: 'degraded',
   basis: 'iOS radius',
 };
 

@@ -46,13 +46,21 @@ export function withHostPhoneFix(reading: PositionReading, fix: HostGpsFix): Pos
   const isUnstated = fix.accuracyBasis === 'ios-unstated';
   const accuracyM = isUnstated ? null : fix.accuracyM;
   const sample: FixSample = {
-    ...{ latitude, longitude, speedMps, courseDegreesTrue, at, accuracyM },
+    latitude,
+    longitude,
+    speedMps,
+    courseDegreesTrue,
+    at,
+    accuracyM,
     ...(isUnstated && { unstated: { tier, basis: basis ?? '' } }),
   };
   return {
     ...reading,
     state: { kind: 'fixed', sample },
     quality: { tier, accuracyM, ...(isUnstated && basis !== null && { basis }) },
-    ...{ sample, stale: false, gate: null, voice: hostPhoneVoice(fix.label) },
+    sample,
+    stale: false,
+    gate: null,
+    voice: hostPhoneVoice(fix.label),
   };
 }

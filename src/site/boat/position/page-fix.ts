@@ -38,8 +38,14 @@ export function toPageFix(
     v: 1,
     server,
     fix: {
-      ...{ at, latitude, longitude, courseDegreesTrue, speedMps },
-      ...{ tier: quality.tier, basis: quality.basis ?? null, held: gate?.kind === 'held' },
+      at,
+      latitude,
+      longitude,
+      courseDegreesTrue,
+      speedMps,
+      tier: quality.tier,
+      basis: quality.basis ?? null,
+      held: gate?.kind === 'held',
     },
   };
 }

@@ -30,8 +30,13 @@ function openReader(
 
 function hear(fix: Partial<FixSample> = {}): FixSample {
   const sample: FixSample = {
-    ...{ latitude: 42.35, longitude: -71, accuracyM: 5, speedMps: 3, courseDegreesTrue: 90 },
-    ...{ at: Date.now(), ...fix },
+    latitude: 42.35,
+    longitude: -71,
+    accuracyM: 5,
+    speedMps: 3,
+    courseDegreesTrue: 90,
+    at: Date.now(),
+    ...fix,
   };
   say({ kind: 'fixed', sample });
   return sample;
@@ -114,7 +119,9 @@ describe('a position that can not be', () => {
     say({ kind: 'acquiring' });
     hear({ accuracyM: 0 });
     expect(reader.get()).toMatchObject({
-      ...{ state: { kind: 'acquiring' }, sample: null, quality: null },
+      state: { kind: 'acquiring' },
+      sample: null,
+      quality: null,
       gate: { kind: 'held', heldMs: 0 },
     });
   });
@@ -133,8 +140,12 @@ it('goes stale when an instrument falls silent, and keeps the last fix when it i
 
   reader.stop();
   expect(reader.get()).toMatchObject({
-    ...{ state: { kind: 'idle' }, stale: false, running: false, gate: null },
-    ...{ sample: last, quality: { tier: 'ordinary' } },
+    state: { kind: 'idle' },
+    stale: false,
+    running: false,
+    gate: null,
+    sample: last,
+    quality: { tier: 'ordinary' },
   });
 });
 

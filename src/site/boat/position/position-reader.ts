@@ -32,7 +32,10 @@ interface Judgement {
 }
 
 const judgementOf = (id: string): Judgement => ({
-  ...{ id, gate: new FixPlausibilityGate(), hold: null, ending: null },
+  id,
+  gate: new FixPlausibilityGate(),
+  hold: null,
+  ending: null,
 });
 
 const IDLE: PositionState = { kind: 'idle' };

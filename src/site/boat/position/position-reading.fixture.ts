@@ -12,13 +12,22 @@ export const fixedReading = (
   changes: Partial<PositionReading> = {},
 ): PositionReading => {
   const sample: FixSample = {
-    ...{ latitude: 0, longitude: 0, accuracyM: 5, speedMps: 3, courseDegreesTrue: 90, at: 0 },
+    latitude: 0,
+    longitude: 0,
+    accuracyM: 5,
+    speedMps: 3,
+    courseDegreesTrue: 90,
+    at: 0,
     ...fix,
   };
   return {
     state: { kind: 'fixed', sample },
     quality: { tier: 'ordinary', accuracyM: sample.accuracyM },
-    ...{ gate: null, sample, stale: false, running: true, voice: browserVoice },
+    gate: null,
+    sample,
+    stale: false,
+    running: true,
+    voice: browserVoice,
     ...changes,
   };
 };
@@ -28,13 +37,13 @@ export function trialPosition(initial = fixedReading()) {
   const store = createValueStore(initial);
   const position: BoatPosition = {
     ...store,
-    ...{
-      comesFrom: 'browser',
-      inForce: steadySource(browserVoice),
-      tuning: FIX_QUALITY_TUNING,
-      isSwitchable: true,
-    },
-    ...{ turnOn: () => {}, turnOff: () => {}, borrow: () => () => {} },
+    comesFrom: 'browser',
+    inForce: steadySource(browserVoice),
+    tuning: FIX_QUALITY_TUNING,
+    isSwitchable: true,
+    turnOn: () => {},
+    turnOff: () => {},
+    borrow: () => () => {},
   };
   return { position, set: store.set };
 }

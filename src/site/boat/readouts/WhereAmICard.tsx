@@ -27,7 +27,10 @@ export function WhereAmICard() {
   const { chosen } = useSourceInForce();
   const place = usePlaceName(map, region, placeNamingPoint(reading));
   const model = describeWhereAmI({
-    ...{ reading, units, place, canTurnOn: isSwitchable },
+    reading,
+    units,
+    place,
+    canTurnOn: isSwitchable,
     feed: chosen,
   });
   const { note, copy } = useCopyNote();

@@ -51,8 +51,14 @@ async function aboard(chosen: NmeaSource | null = null, mode: object | null = nu
   const { feeds } = core;
   const ok = async () => ({ status: 'ok' as const, value: feeds.status });
   const bridge: NmeaBridge = {
-    ...{ automatic: chosen === null, endpoint: ok, setEndpoint: ok, status: ok, stop: ok },
-    ...{ setSource: ok, setMode: ok, inventory: ok },
+    automatic: chosen === null,
+    endpoint: ok,
+    setEndpoint: ok,
+    status: ok,
+    stop: ok,
+    setSource: ok,
+    setMode: ok,
+    inventory: ok,
     start: () => {
       feeds.demand.hold('client');
       return ok();
@@ -80,7 +86,8 @@ async function aboard(chosen: NmeaSource | null = null, mode: object | null = nu
   const feedOf = (where: string) =>
     core.made.findLast((feed: TrialFeed) => JSON.stringify(feed.source).includes(where))!;
   return {
-    ...{ feeds, feedOf },
+    feeds,
+    feedOf,
     async plugIn(path: string) {
       devices.push(path);
       feeds.lookAgain();

@@ -36,7 +36,9 @@ describe('the position bar', () => {
   ])('says $label', ({ changes, label, action }) => {
     const model = describeWhereAmI({
       reading: fixedReading({}, changes),
-      ...{ units: 'metric', canTurnOn: true, place: CHANNEL },
+      units: 'metric',
+      canTurnOn: true,
+      place: CHANNEL,
       feed: { kind: 'tcp', host: '10.0.0.5', port: 2000 },
     });
     expect([model.label, model.action]).toEqual([label, action]);

@@ -40,7 +40,11 @@ export function describeWhereAmI({
   const { state, quality, stale, running, voice } = reading;
   const sourceLine = positionSourceLine(state, quality, units, voice);
   const says = (label: string, tone: WhereAmIModel['tone'] = 'ordinary'): WhereAmIModel => ({
-    ...{ label, tone, coordinates: null, action: null, place: null },
+    label,
+    tone,
+    coordinates: null,
+    action: null,
+    place: null,
   });
   if (!running)
     return canTurnOn ? { ...says(WORDS.off, 'action'), action: 'turnOn' } : says(sourceLine);

@@ -133,7 +133,8 @@ describe('the choice kept on the device', () => {
 it('knows which instrument speaks, whoever has changed that', async () => {
   let tell: (event: NmeaEvent) => void = () => {};
   const bridge: NmeaBridge = {
-    ...{ ...BRIDGE, automatic: true },
+    ...BRIDGE,
+    automatic: true,
     subscribe: (handler) => {
       tell = handler;
       return () => {};
@@ -154,8 +155,11 @@ it('knows which instrument speaks, whoever has changed that', async () => {
   const lost = { fromLabel: 'GPS', why: 'chosenStopped' };
   tell({ kind: 'status', status: { kind: 'connecting', attempt: 1, lost } });
   expect(inForce.get()).toEqual({
-    ...{ id: 'serial:/dev/ttyUSB0', voice: serialFeedVoice, chosen: serial },
-    ...{ signal: null, loss: lost },
+    id: 'serial:/dev/ttyUSB0',
+    voice: serialFeedVoice,
+    chosen: serial,
+    signal: null,
+    loss: lost,
   });
   writePreference(PREFERENCES.positionFeed, TCP);
   expect(inForce.get()).toMatchObject({ id: 'tcp:192.168.1.5:10110', voice: networkFeedVoice });

@@ -45,7 +45,12 @@ const show = (props: Partial<MarkLayerProps>) =>
   act(() =>
     root.render(
       <MarkLayer
-        {...{ map, marks: [REEF], selectedIds: new Set(), onPick, size: 1, look: {} }}
+        map={map}
+        marks={[REEF]}
+        selectedIds={new Set()}
+        onPick={onPick}
+        size={1}
+        look={{}}
         {...props}
       />,
     ),

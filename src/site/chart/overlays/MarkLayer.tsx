@@ -63,7 +63,11 @@ function Marks({
     nearestMark(marks, places, pointOnMap(map, event));
   const { announcement, announce } = useAnnouncement();
   const { held, cancel, isDragging, grab, onKeyDown, wasDragged } = useMarkMove({
-    ...{ map, marks, onMove, announce, nearest },
+    map,
+    marks,
+    onMove,
+    announce,
+    nearest,
   });
   const scene = useMemo<PinScene>(
     () => ({
@@ -72,7 +76,9 @@ function Marks({
         : marks,
       heldId: held?.id ?? null,
       selected: selectedIds,
-      ...{ ordinals, size, look },
+      ordinals,
+      size,
+      look,
     }),
     [marks, held, selectedIds, ordinals, size, look],
   );

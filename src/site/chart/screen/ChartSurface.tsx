@@ -122,7 +122,13 @@ export function ChartSurface({
   const { shareCenter } = urlBinding;
   const screen = useMemo<ChartScreen>(
     () => ({
-      ...{ userId, region, map, isIdle, camera, following, panels },
+      userId,
+      region,
+      map,
+      isIdle,
+      camera,
+      following,
+      panels,
       report(context) {
         setReportContext(context);
         panels.open('report');

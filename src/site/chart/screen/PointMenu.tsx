@@ -48,7 +48,14 @@ export function PointMenu() {
   const { api, items, label, header, footer, reserve, drop, announcement } = menu;
   return (
     <>
-      <ContextMenu {...{ api, items, label, header, footer, reserve }} />
+      <ContextMenu
+        api={api}
+        items={items}
+        label={label}
+        header={header}
+        footer={footer}
+        reserve={reserve}
+      />
       <DropMark drop={drop} announcement={announcement} />
     </>
   );

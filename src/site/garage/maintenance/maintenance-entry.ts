@@ -49,9 +49,14 @@ export function createMaintenanceEntry(
   now: number,
 ): MaintenanceEntry {
   return normaliseEntry({
-    ...{ severity: 'noted', tags: [], notes: '', deletedAt: null },
+    severity: 'noted',
+    tags: [],
+    notes: '',
+    deletedAt: null,
     ...fields,
-    ...{ id: fields.id.toLowerCase(), recordedAt: now, updatedAt: now },
+    id: fields.id.toLowerCase(),
+    recordedAt: now,
+    updatedAt: now,
   });
 }
 

@@ -32,7 +32,10 @@ it('cleans what was written, and never loses a line of it', () => {
   const severity = 'awful' as MaintenanceSeverity;
   const notes = '\n\tLeak\0 at the\n\tstern gland\f \n';
   expect(createMaintenanceEntry({ ...BOAT, id: 'A', notes, severity }, 1)).toMatchObject({
-    ...{ id: 'a', notes: 'Leak at the\n\tstern gland', severity: 'noted', recordedAt: 1 },
+    id: 'a',
+    notes: 'Leak at the\n\tstern gland',
+    severity: 'noted',
+    recordedAt: 1,
   });
 });
 

@@ -24,7 +24,10 @@ function tide(heightMeters: number, changes: object = {}, agoSeconds = 0): TideR
 }
 
 const BRIDGE: AirGapInput = {
-  ...{ chartSource: 'NOAA_ENC', clearanceMetres: 10, condition: null, tide: tide(0.5) },
+  chartSource: 'NOAA_ENC',
+  clearanceMetres: 10,
+  condition: null,
+  tide: tide(0.5),
   isClosedOff: false,
 };
 

@@ -90,7 +90,11 @@ export function computeAirGap(input: AirGapInput, now: number): AirGapOutcome {
   return {
     kind: 'computed',
     airGap: {
-      ...{ clearance, datumOffset, tide: sample.heightMeters, gap, band: BAND_M },
+      clearance,
+      datumOffset,
+      tide: sample.heightMeters,
+      gap,
+      band: BAND_M,
       station: { id, name, isSubordinate: stationType === 'S' },
     },
   };

@@ -8,8 +8,12 @@ import { InspectCard } from './InspectCard.tsx';
 vi.mock('../../tides/use-tide.ts', () => ({ useTide: () => ({ state: 'loading' }) }));
 
 const buoy: InspectSection = {
-  ...{ kind: 'navaid', objectClass: 'BOYLAT', type: 'Lateral Buoy', title: 'Nun <b>4</b>' },
-  ...{ distanceMetres: 3, lacksNote: false },
+  kind: 'navaid',
+  objectClass: 'BOYLAT',
+  type: 'Lateral Buoy',
+  title: 'Nun <b>4</b>',
+  distanceMetres: 3,
+  lacksNote: false,
   rows: [
     { label: 'Depth', value: 2 },
     { label: 'Information', value: '<img src=x onerror=alert(1)>' },

@@ -74,7 +74,9 @@ function PlacedCard({ shown: { report, at } }: { shown: Inspected }) {
       >
         <div>
           <InspectCard
-            {...{ report, units, facilities }}
+            report={report}
+            units={units}
+            facilities={facilities}
             facilitiesCredit={credit}
             isClosedOff={isClosedOff}
             airDraftMetres={boat.kind === 'boat' ? boat.boat.airDraftMeters : null}

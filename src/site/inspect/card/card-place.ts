@@ -46,7 +46,8 @@ export function placeCard(
     const above = at.y - CARD_GAP_PX - height;
     const wanted = below + height <= bottom ? below : above >= top ? above : at.y - height / 2;
     return {
-      ...{ x, width },
+      x,
+      width,
       y: between(top, wanted, bottom - height),
       maxHeight: bottom - top,
     };
@@ -58,8 +59,10 @@ export function placeCard(
   return below >= Math.min(card.height, above)
     ? { x, y: at.y + CARD_GAP_PX, width: card.width, maxHeight: below }
     : {
-        ...{ x, y: top + above - Math.min(card.height, above) },
-        ...{ width: card.width, maxHeight: above },
+        x,
+        y: top + above - Math.min(card.height, above),
+        width: card.width,
+        maxHeight: above,
       };
 }
 

@@ -13,8 +13,11 @@ import {
 import { type AisOwnShip, assessAisWatch, type WatchInput } from './watch.ts';
 
 const STILL: AisOwnShip = {
-  ...{ kind: 'current', latitude: 0, longitude: 0 },
-  ...{ sogKnots: 0, cogDegreesTrue: null },
+  kind: 'current',
+  latitude: 0,
+  longitude: 0,
+  sogKnots: 0,
+  cogDegreesTrue: null,
 };
 /** Steams at the boat, half a mile off. */
 const CLOSE = aisTarget({ longitude: 0.008 });
@@ -23,15 +26,13 @@ const BEACON = aisTarget({ ...CLOSE, mmsi: 972_000_001, navigationalStatus: 14 }
 
 const watchOf = (changes: Partial<WatchInput> = {}) =>
   assessAisWatch({
-    ...{
-      now: 0,
-      layerShown: true,
-      feedOpen: true,
-      lastAisAt: 0,
-      own: STILL,
-      targets: [CLOSE, FAR],
-    },
-    ...{ limits: { cpaMetres: 926, tcpaSeconds: 600 } },
+    now: 0,
+    layerShown: true,
+    feedOpen: true,
+    lastAisAt: 0,
+    own: STILL,
+    targets: [CLOSE, FAR],
+    limits: { cpaMetres: 926, tcpaSeconds: 600 },
     ...changes,
   });
 

@@ -77,8 +77,12 @@ describe('a page', () => {
 
   it('takes all counters or none', () => {
     const counters = {
-      ...{ forwarded: 1, badChecksum: 0, overlong: 0 },
-      ...{ rateDropped: 0, bufferDropped: 0, notSentences: 2 },
+      forwarded: 1,
+      badChecksum: 0,
+      overlong: 0,
+      rateDropped: 0,
+      bufferDropped: 0,
+      notSentences: 2,
     };
     expect(asNmeaTransportCounters({ ...counters, other: 7 })).toEqual(counters);
     expect(asNmeaTransportCounters({ ...counters, overlong: 2.5 })).toBeNull();
@@ -97,7 +101,10 @@ describe('a page', () => {
 
   it('reads an inventory, and leaves out what it can’t', () => {
     const found = {
-      ...{ id: 'tcp:10.0.0.5:10110', label: 'GPS', tier: 'network', state: 'identified' },
+      id: 'tcp:10.0.0.5:10110',
+      label: 'GPS',
+      tier: 'network',
+      state: 'identified',
       carries: { position: 5, depth: null },
       devices: Array.from({ length: 20 }, (_, index) => ({ words: `device ${index}` })),
       source: { kind: 'tcp', ...boat },
@@ -132,8 +139,14 @@ describe('a page', () => {
     const can = { name: 'can0', up: true, errors: { tx: 1, rx: -1 }, mode: 'fast' };
     expect(asNmeaCanInterfaces([{ name: 'a name' }, can])).toEqual([
       {
-        ...{ name: 'can0', kind: null, virtual: false, up: true, bitrate: null },
-        ...{ mode: null, state: null, errors: null },
+        name: 'can0',
+        kind: null,
+        virtual: false,
+        up: true,
+        bitrate: null,
+        mode: null,
+        state: null,
+        errors: null,
       },
     ]);
     expect(asNmeaCanInterfaces([...Array(32).fill(null), can])).toEqual([]);
@@ -141,8 +154,11 @@ describe('a page', () => {
 
   it('reads a search’s result, or none when a count is missing', () => {
     const counts = {
-      ...{ checked: 4, notChecked: 0, refusedByThisMachine: 0 },
-      ...{ announcementsDropped: 0, candidatesDropped: 0 },
+      checked: 4,
+      notChecked: 0,
+      refusedByThisMachine: 0,
+      announcementsDropped: 0,
+      candidatesDropped: 0,
     };
     const candidates = [
       { kind: 'signalk', ...boat, vesselMmsi: '2111234567' },
@@ -153,12 +169,22 @@ describe('a page', () => {
     expect(result).toMatchObject({ networks: [], durationMs: 12, ended: 'complete' });
     expect(result?.candidates).toEqual([
       {
-        ...{ kind: 'signalk', ...boat, announcedAs: '', vesselName: null },
-        ...{ vesselMmsi: '211123456', software: null },
+        kind: 'signalk',
+        ...boat,
+        announcedAs: '',
+        vesselName: null,
+        vesselMmsi: '211123456',
+        software: null,
       },
       {
-        ...{ kind: 'tcp', ...boat, found: 'port', announcedAs: null, notNmea: 0, bytes: 0 },
-        ...{ protocol: null, lines: [{ at: 1, line: 'x'.repeat(512) }] },
+        kind: 'tcp',
+        ...boat,
+        found: 'port',
+        announcedAs: null,
+        notNmea: 0,
+        bytes: 0,
+        protocol: null,
+        lines: [{ at: 1, line: 'x'.repeat(512) }],
       },
     ]);
     expect(asNmeaDiscoveryResult({ ...counts, candidates })).toBeNull();

@@ -42,7 +42,9 @@ export function createOpenPanel(initial: ChartPanelId | null = null): OpenPanel 
   const close = () => openPanel.set(null);
   const isOpen = (id: ChartPanelId) => openPanel.get() === id;
   return {
-    ...{ openPanel, open, close },
+    openPanel,
+    open,
+    close,
     wasOpened: () => wasOpened,
     toggle: (id) => (isOpen(id) ? close() : open(id)),
     closeThis: (id) => isOpen(id) && close(),

@@ -34,7 +34,8 @@ export function useChartOrigin(userId: string, region: string): ChartOrigin {
       packAboard: packAboard === true,
       fellBack: fallBack !== 'none',
       tellsFallBack: fallBack === 'told',
-      ...{ dismiss, onChoose },
+      dismiss,
+      onChoose,
     }),
     [drawsOffline, packAboard, fallBack, dismiss, onChoose],
   );

@@ -16,7 +16,9 @@ let now = START;
 const open = (bridge: Parameters<typeof trialBridge>[0] | null = null) =>
   new KeptRecords(
     {
-      ...{ platform, texts: safeLocalTexts(pageLocalStorage()), now: () => now },
+      platform,
+      texts: safeLocalTexts(pageLocalStorage()),
+      now: () => now,
       bridge: bridge && trialBridge(bridge),
     },
     'ann',
@@ -31,7 +33,9 @@ function trialBridge({ hasCopy = false, from = null as number | null }) {
       opened();
       return { status: 'ok' as const, value: null };
     },
-    ...{ takeBack: answer(hasCopy), takenBackFrom: answer(from), forget: answer(null) },
+    takeBack: answer(hasCopy),
+    takenBackFrom: answer(from),
+    forget: answer(null),
   };
 }
 const throwAway = async () => {

@@ -6,7 +6,10 @@ import { KEPT_KINDS, type KeptCounts, type RecordsLoss } from './kept-records.ts
 export const LOSS_WORDS = { dismiss: 'I have read this' } as const;
 
 const ONE: Record<keyof KeptCounts, string> = {
-  ...{ marks: 'mark', routes: 'route', boats: 'boat', passages: 'passage' },
+  marks: 'mark',
+  routes: 'route',
+  boats: 'boat',
+  passages: 'passage',
 };
 
 const what = (counts: KeptCounts): string =>

@@ -29,8 +29,11 @@ export function BoatOnboardingStep({ userId, onDone }: { userId: string; onDone(
     readPreference(PREFERENCES.distanceUnits) === 'imperial' ? 'feet' : 'meters',
   );
   const [entry, setEntry] = useState<BoatEntry>({
-    ...{ kind: 'sail', workboatPropulsion: 'sail' },
-    ...{ draft: '', airDraft: '', name: '' },
+    kind: 'sail',
+    workboatPropulsion: 'sail',
+    draft: '',
+    airDraft: '',
+    name: '',
   });
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);

@@ -21,8 +21,11 @@ it.each([
 
 describe('the first boat', () => {
   const typed: BoatEntry = {
-    ...{ kind: 'sail', workboatPropulsion: 'power' },
-    ...{ draft: '', airDraft: '', name: '' },
+    kind: 'sail',
+    workboatPropulsion: 'power',
+    draft: '',
+    airDraft: '',
+    name: '',
   };
 
   it.each([

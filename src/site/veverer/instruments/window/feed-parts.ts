@@ -104,7 +104,10 @@ export const unknownRows = (): UsingRow[] => [
 
 export const otherRows = (value: string): UsingRow[] =>
   [INSTRUMENTS.speedLabel, INSTRUMENTS.courseLabel, INSTRUMENTS.accuracyLabel].map((label) => ({
-    ...{ label, value, source: '', tone: 'quiet' },
+    label,
+    value,
+    source: '',
+    tone: 'quiet',
   }));
 
 /** The sentence about the grade of a fix that states no metres; empty for an ordinary one. */

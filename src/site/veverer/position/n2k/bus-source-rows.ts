@@ -16,7 +16,10 @@ export function sourceRows({ sources, sourcesNotListed }: BusSnapshot, now: numb
     {
       talker: `${sourcesNotListed} ${INSTRUMENTS_N2K.moreAddresses}`,
       note: INSTRUMENTS_N2K.notListedNote,
-      ...{ formatters: [], lastHeard: '', tone: 'quiet', sendsPositions: false },
+      formatters: [],
+      lastHeard: '',
+      tone: 'quiet',
+      sendsPositions: false,
     },
   ];
 }

@@ -20,8 +20,15 @@ beforeEach(() => {
 
 const view = (given: Partial<BusViewInput> = {}) =>
   describeBus({
-    ...{ now, bus: bus.snapshot(), status: OPEN, source: GATEWAY, canInterface: null },
-    ...{ countersAtStart: null, counters: null, chartUse: null, ...given },
+    now,
+    bus: bus.snapshot(),
+    status: OPEN,
+    source: GATEWAY,
+    canInterface: null,
+    countersAtStart: null,
+    counters: null,
+    chartUse: null,
+    ...given,
   });
 const hear = (...messages: ReturnType<typeof n2kMessage>[]) =>
   bus.accept(messages.map((message) => messageLine(message)!));
@@ -72,8 +79,14 @@ it('names each device by what it says of itself', () => {
 });
 
 const info: CanInterfaceInfo = {
-  ...{ name: 'can0', kind: 'can', virtual: false, up: true, bitrate: 250_000 },
-  ...{ mode: 'listenOnly', state: 'ERROR-ACTIVE', errors: null },
+  name: 'can0',
+  kind: 'can',
+  virtual: false,
+  up: true,
+  bitrate: 250_000,
+  mode: 'listenOnly',
+  state: 'ERROR-ACTIVE',
+  errors: null,
 };
 it.each<[Partial<CanInterfaceInfo> | null, [string, string][]]>([
   [
@@ -128,7 +141,9 @@ it('warns of a second receiver, and logs what each message led to', () => {
     /^Address 5, address 9 are also sending positions; the one in use is address 3. /,
   );
   expect(busLogRow(bus.snapshot().rows[0]!)).toMatchObject({
-    ...{ talker: 'ADDRESS 3', formatter: '129029', verdictText: 'READ' },
+    talker: 'ADDRESS 3',
+    formatter: '129029',
+    verdictText: 'READ',
     detail: 'a position the chart can use: 42°21.600′ N 071°03.000′ W',
   });
 });

@@ -71,7 +71,9 @@ export function describeBus(input: BusViewInput): InstrumentsView {
 
 function busBanner({ now, bus, status, source }: BusViewInput): ViewBanner {
   const say = (headline: string, tone: ViewTone, ...body: (string | null)[]): ViewBanner => ({
-    ...{ headline, tone, body: sentences(...body) },
+    headline,
+    tone,
+    body: sentences(...body),
     advice: status && tone === 'alarm' ? feedAdvice(status, source) : null,
   });
   const place = source.kind === 'can' ? source.interface : feedName(source);

@@ -11,7 +11,11 @@ const OPEN: NmeaFeedStatus = { kind: 'open', since: START - 60_000 };
 const GGA = '$GPGGA,120000.00,4221.6,N,07103.0,W,1,10,0.9,12.0,M,,M,,';
 const RMC = '$GPRMC,120000.00,A,4221.6,N,07103.0,W,5.0,90.0,010627,,,A';
 const NONE_REFUSED = {
-  ...{ forwarded: 5, badChecksum: 0, overlong: 0, rateDropped: 0, bufferDropped: 0 },
+  forwarded: 5,
+  badChecksum: 0,
+  overlong: 0,
+  rateDropped: 0,
+  bufferDropped: 0,
   notSentences: 0,
 };
 
@@ -24,8 +28,13 @@ beforeEach(() => {
 
 const view = (given: Partial<InstrumentsViewInput> = {}) =>
   describeInstruments({
-    ...{ now, monitor: monitor.snapshot(), status: OPEN, source: TCP, chartUse: null },
-    ...{ countersAtStart: NONE_REFUSED, counters: NONE_REFUSED },
+    now,
+    monitor: monitor.snapshot(),
+    status: OPEN,
+    source: TCP,
+    chartUse: null,
+    countersAtStart: NONE_REFUSED,
+    counters: NONE_REFUSED,
     ...given,
   });
 const hear = (seconds: number, ...lines: string[]) => {
@@ -125,7 +134,9 @@ it.each<[string, Partial<InstrumentsViewInput>, RegExp | null]>([
     {
       source: null,
       status: {
-        ...{ kind: 'closed', reason: 'positionLost', retryInMs: 5000 },
+        kind: 'closed',
+        reason: 'positionLost',
+        retryInMs: 5000,
         lost: { fromLabel: 'GPS', why: 'stopped' },
       },
     },
@@ -136,7 +147,9 @@ it.each<[string, Partial<InstrumentsViewInput>, RegExp | null]>([
     {
       source: null,
       status: {
-        ...{ kind: 'closed', reason: 'positionLost', retryInMs: 5000 },
+        kind: 'closed',
+        reason: 'positionLost',
+        retryInMs: 5000,
         lost: { fromLabel: 'GPS', why: 'noFix' },
       },
     },

@@ -20,7 +20,10 @@ export function talkerRows(
     {
       talker: `${talkersNotListed} ${INSTRUMENTS.moreTalkers}`,
       note: INSTRUMENTS.notListedNote,
-      ...{ formatters: [], lastHeard: '', tone: 'quiet', sendsPositions: false },
+      formatters: [],
+      lastHeard: '',
+      tone: 'quiet',
+      sendsPositions: false,
     },
   ];
 }
