@@ -88,7 +88,7 @@ it('creates an account, stays signed in, signs out, and resets a forgotten passw
   page = await context.newPage();
   await page.goto('/');
   await heading('Your account');
-  await page.getByLabel('signed in as Ann Cole').waitFor();
+  await page.getByRole('link', { name: 'signed in as Ann Cole' }).waitFor();
 
   await signOut();
   expect(await keptSession()).toEqual([]);

@@ -135,12 +135,12 @@ function AccountChip({ identity }: { identity: SignedInIdentity }) {
   const onward = useHasScreen()('/app/chart') ? '/app/chart' : '/account';
   const who = identity.name ?? identity.email ?? 'your account';
   return (
-    <Link to={onward} aria-label={`VEVErer — signed in as ${who}`} className={styles.chip}>
+    <Link to={onward} className={styles.chip}>
       <span className={styles.badge} aria-hidden="true">
         {initialsOf(identity) ?? <LogoMark size={14} />}
         {identity.avatarUrl && <RemoteImage src={identity.avatarUrl} className={styles.avatar} />}
       </span>
-      VEVErer
+      VEVErer<span className="mirl-hidden"> — signed in as {who}</span>
     </Link>
   );
 }
