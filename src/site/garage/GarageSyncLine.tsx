@@ -34,10 +34,12 @@ export function GarageSyncLine({
       ? [
           status.awaitingConsent && WORDS.syncAwaitingConsent,
           status.tooLarge && WORDS.syncTooLarge,
+          status.isAsking && WORDS.syncAsking,
         ].filter((sentence) => sentence !== false)
       : [];
   const isQuiet = kind === 'checking' || (kind === 'current' && more.length === 0);
-  const leadsToSettings = kind === 'off' || (status.kind === 'current' && status.awaitingConsent);
+  const leadsToSettings =
+    kind === 'off' || (status.kind === 'current' && (status.awaitingConsent || status.isAsking));
   const open = (event: MouseEvent) => {
     if (!onOpenSyncSettings) return;
     event.preventDefault();

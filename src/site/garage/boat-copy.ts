@@ -26,6 +26,7 @@ export const BOAT_WORDS = {
   syncStopping: `Settings sync is being turned off, so boats are not travelling. The boats on ${host.thisHost} stay here.`,
   syncUnavailable: `Boats from your DUDAriva account cannot be checked from ${host.thisHost}.`,
   syncAwaitingConsent: `Boats added on ${host.thisHost} are not reaching your account yet: settings sync was turned on before boats could travel from here. You can include them under settings sync on your account page.`,
+  syncAsking: `The draught, under-keel margin or air draught of the boat in force was changed on another device. The chart on ${host.thisHost} still goes by the figures below; which ones are right is your choice, under settings sync on your account page.`,
   syncTooLarge: `Your boats take up more room than one account setting can hold, so changes made on ${host.thisHost} are not travelling. Removing a boat you no longer use will let them travel again.`,
 
   emptyCurrent: 'No boats on your DUDAriva account yet.',

@@ -1,12 +1,22 @@
 import { withinMs } from '../../lib/within-ms.ts';
 import { readSessionReach } from '../auth/session-reach.ts';
-import { requestSettingsSync } from '../sync/engine/settings/request-settings-sync.ts';
+import {
+  lastSettingsSync,
+  requestSettingsSync,
+} from '../sync/engine/settings/request-settings-sync.ts';
 import type { SettingsSyncOutcome } from '../sync/engine/settings/settings-engine.ts';
+import { startSettingsSyncTrigger } from '../sync/engine/settings/settings-sync-trigger.ts';
 import { SyncUnavailableError } from '../sync/engine/sync-session.ts';
 
 /** How the boats on this device stand to those on the account. */
 export type GarageSyncStatus =
-  | { kind: 'current'; awaitingConsent: boolean; tooLarge: boolean }
+  | {
+      kind: 'current';
+      awaitingConsent: boolean;
+      tooLarge: boolean;
+      /** The boat in force has other safety figures elsewhere, which wait for the user's answer. */
+      isAsking: boolean;
+    }
   | { kind: 'off' | 'offline' | 'unreachable' | 'stopping' | 'unavailable' };
 
 /** What is known soon, and what is known in the end. Neither ever fails. */
@@ -28,6 +38,19 @@ export function checkGarageSync(sync = requestSettingsSync): GarageSyncCheck {
   };
 }
 
+/** Tells how every later exchange went, whoever asked for it, and has each change of a boat cause one. */
+export function followGarageSync(tell: (status: GarageSyncStatus) => void): () => void {
+  const endOutcomes = lastSettingsSync.subscribe(() => {
+    const outcome = lastSettingsSync.get();
+    if (outcome) tell(classifyOutcome(outcome));
+  });
+  const endTrigger = startSettingsSyncTrigger();
+  return () => {
+    endOutcomes();
+    endTrigger();
+  };
+}
+
 async function probe(sync: typeof requestSettingsSync): Promise<GarageSyncStatus> {
   if (isOffline()) return { kind: 'offline' };
   const reach = await readSessionReach();
@@ -37,10 +60,13 @@ async function probe(sync: typeof requestSettingsSync): Promise<GarageSyncStatus
 }
 
 function classifyOutcome(outcome: SettingsSyncOutcome): GarageSyncStatus {
-  const { ok, reason, garageAwaitingConsent, garageTooLarge } = outcome;
+  const { ok, reason, garageAwaitingConsent, garageTooLarge, isAskingForBoat } = outcome;
   if (reason === 'not-granted') return { kind: 'off' };
   if (!ok) return { kind: 'unreachable' };
-  return { kind: 'current', awaitingConsent: garageAwaitingConsent, tooLarge: garageTooLarge };
+  return {
+    ...{ kind: 'current', awaitingConsent: garageAwaitingConsent, tooLarge: garageTooLarge },
+    isAsking: isAskingForBoat,
+  };
 }
 
 function classifyThrow(failure: unknown): GarageSyncStatus {

@@ -141,7 +141,7 @@ it.each<[GarageSyncStatus, string[], string[]]>([
   [{ kind: 'unavailable' }, ['cannot be checked', 'No boats on', 'They live in'], ['just now']],
   [{ kind: 'offline' }, ['no network connection', 'Try again'], ['Open settings sync']],
   [
-    { kind: 'current', awaitingConsent: true, tooLarge: true },
+    { kind: 'current', awaitingConsent: true, tooLarge: true, isAsking: true },
     [
       'just now',
       'not reaching your account',
@@ -158,7 +158,10 @@ it.each<[GarageSyncStatus, string[], string[]]>([
 });
 
 it('asks the account again once the network is back', async () => {
-  await show({ kind: 'offline' }, { kind: 'current', awaitingConsent: false, tooLarge: false });
+  await show(
+    { kind: 'offline' },
+    { kind: 'current', awaitingConsent: false, tooLarge: false, isAsking: false },
+  );
   await says('no network connection');
   window.dispatchEvent(new Event('online'));
   await says('just now');

@@ -7,7 +7,11 @@ import { type BoatInForce, useBoatInForce } from '../boats/use-boat-in-force.ts'
 import type { AccountList } from '../sync/account-list.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
 import { useAccountValue } from '../sync/use-account-value.ts';
-import type { GarageSyncCheck, GarageSyncStatus } from './garage-sync-status.ts';
+import {
+  followGarageSync,
+  type GarageSyncCheck,
+  type GarageSyncStatus,
+} from './garage-sync-status.ts';
 
 const store = boatStore(hostPlatform);
 const UNREAD: AccountList<BoatRecord> = { state: 'unread', records: [] };
@@ -71,8 +75,10 @@ export function useGarageSync(
     setStatus(CHECKING);
     const { first, settled } = check();
     void first.then(show).then(() => settled.then(show));
+    const endFollowing = followGarageSync(show);
     return () => {
       isCurrent = false;
+      endFollowing();
     };
   }, [userId, check, count]);
   return { status, retry };

@@ -29,6 +29,7 @@ export function ConsentCard({
   details,
   summaries,
   consent,
+  questions,
   children,
 }: {
   id: string;
@@ -37,6 +38,8 @@ export function ConsentCard({
   details: readonly string[];
   summaries: Readonly<Record<ConsentStatus, string>>;
   consent: Consent;
+  /** What waits for the user's answer: nobody should have to look for it. */
+  questions?: ReactNode;
   /** Shown once the consent is known. */
   children?: ReactNode;
 }) {
@@ -49,6 +52,7 @@ export function ConsentCard({
         <h3 id={heading}>{words.switchTitle}</h3>
         <p className={styles.note}>{words.switchSubtitle}</p>
       </header>
+      {state.kind === 'ready' && state.status !== 'unreadable' && questions}
       <div className={styles.details}>
         <p>
           <strong>{words.explanation}</strong>

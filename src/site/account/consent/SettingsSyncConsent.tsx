@@ -58,6 +58,16 @@ export function SettingsSyncConsent({ userId }: { userId: string }) {
       ]}
       summaries={SUMMARIES}
       consent={consent}
+      questions={
+        <>
+          {heldBoats.map((boat) => (
+            <BoatReview key={boat.id} userId={userId} theirs={boat} onAnswered={syncNow} />
+          ))}
+          {reviews.map((review) => (
+            <SafetyReview key={review.key} userId={userId} review={review} onAnswered={syncNow} />
+          ))}
+        </>
+      }
     >
       {isOn && !coversBoats && (
         <>
@@ -68,12 +78,6 @@ export function SettingsSyncConsent({ userId }: { userId: string }) {
         </>
       )}
       {isOn && isTooLarge && <p role="status">{WORDS.garageTooLarge}</p>}
-      {heldBoats.map((boat) => (
-        <BoatReview key={boat.id} userId={userId} theirs={boat} onAnswered={syncNow} />
-      ))}
-      {reviews.map((review) => (
-        <SafetyReview key={review.key} userId={userId} review={review} onAnswered={syncNow} />
-      ))}
     </ConsentCard>
   );
 }

@@ -28,7 +28,7 @@ export interface ConsentWords {
 const UNREADABLE: ConsentCardState = { kind: 'ready', status: 'unreadable', acts: [] };
 
 /** What the user has decided about one kind of sync, and the way to decide anew. */
-export function useConsent(slice: ConsentSlice, words: ConsentWords, onGranted: () => unknown) {
+export function useConsent(slice: ConsentSlice, words: ConsentWords, onChanged: () => unknown) {
   const [state, setState] = useState<ConsentCardState>({ kind: 'loading' });
 
   const act = useCallback(async (work: (session: SyncSession) => Promise<ConsentCardState>) => {
@@ -53,7 +53,7 @@ export function useConsent(slice: ConsentSlice, words: ConsentWords, onGranted: 
     return act(async (session) => {
       const { ok } = await grantConsent(slice, hostPlatform, session);
       if (!ok) return { kind: 'failed', message: words.grantFailed };
-      await onGranted();
+      await onChanged();
       return read(session);
     });
   };
@@ -63,6 +63,7 @@ export function useConsent(slice: ConsentSlice, words: ConsentWords, onGranted: 
     return act(async (session) => {
       const outcome = await turnOff(slice, session);
       if (!outcome.ok) return { kind: 'failed', message: withdrawalFailure(outcome.reason) };
+      await onChanged();
       return read(session);
     });
   };

@@ -52,7 +52,7 @@ export const ChartFeatures = memo(function ChartFeatures(chart: PanelsProps) {
   useEffect(() => {
     if (isIdle) void loadPanelsAhead().then((hasAll) => hasAll && tellClientComplete());
   }, [isIdle]);
-  useEffect(() => (isIdle ? startSettingsSyncTrigger() : undefined), [isIdle]);
+  useEffect(() => (isIdle ? startSettingsSyncTrigger({ atOnce: true }) : undefined), [isIdle]);
   return (
     <FeatureProviders>
       <AtFramePlace name="map">

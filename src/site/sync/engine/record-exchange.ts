@@ -54,6 +54,17 @@ export class RecordExchange<Kept extends SyncedRecord> {
     this.#cursor = cursor;
   }
 
+  /**
+   * Another device may have filled the emptied account with older versions and gone on from them. What
+   * was last written here counts as unsent, so that it is weighed against those.
+   */
+  async forgetOwn(): Promise<void> {
+    const deviceId = await readDeviceId(this.#platform.kv);
+    const records = await this.#store.list(this.#session.userId);
+    const own = records.filter((record) => record.deviceId === deviceId);
+    await this.#forget(own.map(({ id }) => id));
+  }
+
   /** Answers why it failed, or null. */
   async pull(now: number): Promise<string | null> {
     const { lastPulledAt } = this.#cursor;
@@ -190,7 +201,7 @@ export class RecordExchange<Kept extends SyncedRecord> {
   async #forget(ids: readonly string[]): Promise<void> {
     await this.#store.editMany<NotFound>(this.#session.userId, ids, (record) => ({
       ok: true,
-      record: forgetSync(record),
+      record: record.syncedRev === null ? record : forgetSync(record),
     }));
     for (const id of ids) this.#revs.delete(id);
   }

@@ -62,20 +62,30 @@ export async function readCursor(kv: KvStore, key: string, userId: string): Prom
 export const writeCursor = (kv: KvStore, key: string, cursor: SyncCursor): Promise<void> =>
   kv.set(key, JSON.stringify(cursor));
 
-/** Orders a reading of the whole table when it is due, or when the copies were deleted since the last run. */
-export function reviewCursor(cursor: SyncCursor, acts: readonly ConsentAct[], now: number): void {
+/**
+ * Orders a reading of the whole table when it is due. Answers whether the account was emptied since the
+ * last run.
+ */
+export function reviewCursor(
+  cursor: SyncCursor,
+  acts: readonly ConsentAct[],
+  now: number,
+): boolean {
   const withdrawals = acts.filter(({ granted }) => !granted).map(({ occurredAt }) => occurredAt);
   const latest = Math.max(0, ...withdrawals);
   const { lastFullPulledAt, lastWithdrawalSeenAt } = cursor;
+  const wasEmptied = latest > lastWithdrawalSeenAt;
   const isDue =
-    latest > lastWithdrawalSeenAt ||
+    wasEmptied ||
     lastFullPulledAt === null ||
     // Also when the clock was set back.
     Math.abs(now - lastFullPulledAt) >= FULL_PULL_INTERVAL_MS;
-  if (!isDue) return;
-  cursor.lastWithdrawalSeenAt = latest;
-  cursor.lastPulledAt = null;
-  cursor.lastFullPulledAt = null;
+  if (isDue) {
+    cursor.lastWithdrawalSeenAt = latest;
+    cursor.lastPulledAt = null;
+    cursor.lastFullPulledAt = null;
+  }
+  return wasEmptied;
 }
 
 const readHeld = (value: unknown): HeldConflict | null =>

@@ -26,8 +26,9 @@ export async function runExchange<Kept extends SyncedRecord>(
   now: number,
 ): Promise<SyncOutcome> {
   const keepCursor = () => writeCursor(platform.kv, cursorKey, cursor);
-  reviewCursor(cursor, acts, now);
+  const wasEmptied = reviewCursor(cursor, acts, now);
   const exchange = new RecordExchange(kind, platform, session, cursor);
+  if (wasEmptied) await exchange.forgetOwn();
   let reason = await exchange.pull(now);
   await keepCursor();
   reason ??= await exchange.push(keepCursor);

@@ -1,18 +1,28 @@
+import { createValueStore, type ReadStore } from '../../../../lib/value-store.ts';
 import { hostPlatform } from '../../host-platform.ts';
 import { inTurnWithin } from '../../in-turn.ts';
 import { atWork } from '../client.ts';
 import { SETTINGS_SLICE } from '../consent-records.ts';
+import { nudged } from '../nudge.ts';
 import { needNoWithdrawal } from '../turn-off.ts';
 import { SettingsSyncEngine, type SettingsSyncOutcome } from './settings-engine.ts';
 import { SETTINGS_TURN } from './settings-turn.ts';
 
 const SETTINGS_QUEUE_WAIT_MS = 30_000;
 
+const outcomes = createValueStore<SettingsSyncOutcome | null>(null);
+
+/** How the last exchange in this page went. */
+export const lastSettingsSync: ReadStore<SettingsSyncOutcome | null> = outcomes;
+
 /** Exchanges settings and boats with the account, on this page: they are applied here. */
-export const requestSettingsSync = (): Promise<SettingsSyncOutcome> =>
-  atWork((session) =>
+export const requestSettingsSync = nudged(async () => {
+  const outcome = await atWork((session) =>
     inTurnWithin(SETTINGS_QUEUE_WAIT_MS, SETTINGS_TURN, async () => {
       await needNoWithdrawal(SETTINGS_SLICE, session);
       return new SettingsSyncEngine(hostPlatform).sync(session);
     }),
   );
+  outcomes.set(outcome);
+  return outcome;
+});

@@ -55,11 +55,13 @@ export interface SettingsSyncOutcome {
   /** The boats have changed, and the user agreed to words that didn't speak of them. */
   garageAwaitingConsent: boolean;
   garageTooLarge: boolean;
+  /** The boat in force has other safety figures on the account. */
+  isAskingForBoat: boolean;
 }
 
 const NOTHING_DONE: SettingsSyncOutcome = {
   ...{ ok: true, applied: 0, pushed: 0, boatsAdopted: 0, boatsRemoved: 0 },
-  ...{ garageAwaitingConsent: false, garageTooLarge: false },
+  ...{ garageAwaitingConsent: false, garageTooLarge: false, isAskingForBoat: false },
 };
 
 /** What the account holds. */
@@ -113,6 +115,7 @@ export class SettingsSyncEngine {
       applied: merge.apply.size,
       boatsAdopted: boats?.adopted ?? 0,
       boatsRemoved: boats?.removed ?? 0,
+      isAskingForBoat: (boats?.held ?? facts.heldBoats).length > 0,
     };
     return this.#push(
       session,

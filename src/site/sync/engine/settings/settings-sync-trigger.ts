@@ -1,20 +1,22 @@
 import { isFilledText, membersOf } from '../../../../lib/records.ts';
 import { GARAGE_CHANGE_EVENT } from '../../../boats/garage-events.ts';
 import { onPageVisible } from '../../page-hidden.ts';
-import { nudged } from '../nudge.ts';
 import { SettingsCatalogue } from './settings-catalogue.ts';
 import { currentGroupMode, syncsUnder } from './settings-groups.ts';
 
 /** Loaded when first needed: most pages are left before anything changes. */
-const run = nudged(() =>
-  import('./request-settings-sync.ts').then((module) => module.requestSettingsSync()),
-);
+const run = () =>
+  import('./request-settings-sync.ts').then((module) => module.requestSettingsSync());
 
 /**
- * Syncs the settings now, whenever one that travels or a boat changes in this page, and when the page or
+ * Syncs the settings whenever one that travels or a boat changes in this page, and when the page or
  * the connection comes back. The returned function ends it.
  */
-export function startSettingsSyncTrigger(mode = currentGroupMode(), sync = run): () => void {
+export function startSettingsSyncTrigger({
+  atOnce = false,
+  mode = currentGroupMode(),
+  sync = run,
+} = {}): () => void {
   const travelling = SettingsCatalogue.filter((setting) => syncsUnder(setting, mode));
   const keys = new Set(travelling.map(({ preference }) => preference.key));
   const events = new Set(travelling.map(({ preference }) => preference.event));
@@ -28,7 +30,7 @@ export function startSettingsSyncTrigger(mode = currentGroupMode(), sync = run):
   window.addEventListener(GARAGE_CHANGE_EVENT, start);
   window.addEventListener('online', start);
   const endVisibility = onPageVisible(start);
-  start();
+  if (atOnce) start();
   return () => {
     for (const event of events) window.removeEventListener(event, onChange);
     window.removeEventListener(GARAGE_CHANGE_EVENT, start);
