@@ -68,7 +68,10 @@ export default function AboutPage() {
         title="The modern infrastructure layer for the sea"
         lead="The maritime world runs on data that is authoritative, and old-fashioned to work with. We take the charts that nations already publish and make them something software can be built on."
       >
-        <PageSection heading="The charts are excellent. Getting at them is not.">
+        <PageSection
+          eyebrow="Why it exists"
+          heading="The charts are excellent. Getting at them is not."
+        >
           <p>
             Electronic navigational charts are meticulous and official, and governments publish
             them. But they arrive as S-57 exchange sets made for chartplotters and ECDIS consoles,
@@ -79,7 +82,7 @@ export default function AboutPage() {
             We exist to close that gap, without changing anything that the offices published.
           </p>
         </PageSection>
-        <PageSection heading="Three layers, each one under the next">
+        <PageSection eyebrow="What we built" heading="Three layers, each one under the next">
           <CardGrid cards={ABOUT_LAYERS} />
           <p>
             Coverage today is US waters, from NOAA. The system was laid out for many countries from
@@ -87,7 +90,10 @@ export default function AboutPage() {
             to us isn’t served, and this site won’t imply otherwise.
           </p>
         </PageSection>
-        <PageSection heading="Situational awareness, and we say so first">
+        <PageSection
+          eyebrow="What it is certified for"
+          heading="Situational awareness, and we say so first"
+        >
           <p>
             ZAVO is not an ECDIS, not SOLAS-compliant and not for primary navigation. That sentence
             stands at the top of our own documents and on every surface we ship. The rest of the
@@ -103,7 +109,7 @@ export default function AboutPage() {
             you, and why an absence of charted danger is never reported as safe water.
           </p>
         </PageSection>
-        <PageSection heading="Anyone who needs the real charts">
+        <PageSection eyebrow="Who it is for" heading="Anyone who needs the real charts">
           <p>
             Developers and maritime software teams who build on official data. Fleets and operators
             who need their vessels against a current chart. Agents and autonomous systems that ask a

@@ -50,13 +50,8 @@ export const CONTACT_REASONS = [
 
 const REASON_ROWS = CONTACT_REASONS.map(({ reason, subject, blurb }) => ({
   subject: reason,
-  says: (
-    <>
-      <a href={contactMailLink(subject)}>{reason}</a>
-      {' — '}
-      {blurb}
-    </>
-  ),
+  to: contactMailLink(subject),
+  says: blurb,
   why: <code>{contactSubject(subject)}</code>,
 }));
 
@@ -105,10 +100,13 @@ export default function ContactPage() {
             <RouteLink to="/privacy">the privacy policy</RouteLink> describes in full.
           </p>
         </PageSection>
-        <PageSection heading="It matters a great deal which kind of wrong">
+        <PageSection
+          eyebrow="Something on the chart is wrong"
+          heading="It matters a great deal which kind of wrong"
+        >
           <p>
-            “Something on the chart is wrong” is two questions. Sending us the first kind does
-            nothing for other sailors.
+            It reads as one question and is two. Sending us the first kind does nothing for other
+            sailors.
           </p>
           <div className={styles.kinds}>
             <section className={styles.official}>
@@ -143,7 +141,7 @@ export default function ContactPage() {
             You can’t tell which it is? Write and say so. Telling one from the other is our job.
           </p>
         </PageSection>
-        <PageSection heading="This is email, and it is email on purpose">
+        <PageSection eyebrow="The honest part" heading="This is email, and it is email on purpose">
           <p>
             No form, no ticket number, no automated reply. A form that only writes an email loses
             your copy of it, takes no attachment the way your mail program does, and fails without a

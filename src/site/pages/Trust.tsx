@@ -103,7 +103,7 @@ export default function TrustPage() {
           This page holds what most companies put into a footnote. The limits are the product: an
           app that answers every question is guessing at some of them.
         </p>
-        <PageSection heading="Every cell comes from the office that issued it">
+        <PageSection eyebrow="The data" heading="Every cell comes from the office that issued it">
           <p>
             An electronic navigational chart is a sovereign product. A nation surveys its waters,
             publishes cells, and corrects them all the time. We take in those cells, and nothing
@@ -134,7 +134,10 @@ export default function TrustPage() {
             </p>
           </div>
         </PageSection>
-        <PageSection heading="Chart data belongs to nations, not to platforms">
+        <PageSection
+          eyebrow="Whose data it is"
+          heading="Chart data belongs to nations, not to platforms"
+        >
           <p>
             Hydrographic offices license and restrict their data in different ways, and those
             decisions are theirs. We keep to each office’s terms, which is why coverage grows one
@@ -147,7 +150,10 @@ export default function TrustPage() {
             not its owner, and each office’s credit goes wherever its charts are shown.
           </p>
         </PageSection>
-        <PageSection heading="What situational awareness only actually means">
+        <PageSection
+          eyebrow="The honest part"
+          heading="What situational awareness only actually means"
+        >
           <p>
             It isn’t a legal hedge. It is a limit that shapes what we build, and it shows best in
             what the app prints when you tap water that it has no chart for.
@@ -163,7 +169,7 @@ export default function TrustPage() {
           </figure>
           <CardGrid cards={REFUSALS} />
         </PageSection>
-        <PageSection heading="The app makes you say it out loud">
+        <PageSection eyebrow="How seriously" heading="The app makes you say it out loud">
           <p>
             That DUDAriva is not for primary navigation is a step of its own before the first chart.
             It isn’t ticked beforehand, and can’t be scrolled past. The only way through is a tap on{' '}

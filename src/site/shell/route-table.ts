@@ -41,7 +41,22 @@ export const ROUTES: readonly SiteRoute[] = [
   { path: '/about', site: true, screen: () => import('../pages/About.tsx') },
   { path: '/philosophy', site: true, screen: () => import('../pages/Philosophy.tsx') },
   { path: '/trust', site: true, screen: () => import('../pages/Trust.tsx') },
+  { path: '/press', site: true, screen: () => import('../pages/Press.tsx') },
+  { path: '/data-sources', site: true, screen: () => import('../pages/DataSources.tsx') },
   { path: '/contact', site: true, screen: () => import('../pages/Contact.tsx') },
+  { path: '/privacy', site: true, screen: () => import('../pages/Privacy.tsx') },
+  { path: '/terms', site: true, screen: () => import('../pages/Terms.tsx') },
+  {
+    path: '/confirm-subscription',
+    site: true,
+    screen: () => subscriptionPage('ConfirmSubscription'),
+  },
+  {
+    path: '/unsubscribe-marketing',
+    site: true,
+    screen: () => subscriptionPage('UnsubscribeMarketing'),
+  },
+  { path: '/unsubscribe', site: true, screen: () => subscriptionPage('Unsubscribe') },
   {
     path: '/confirm-subscription',
     site: true,
@@ -76,3 +91,11 @@ const SCREENS = new Set(ROUTES.flatMap((route) => ('screen' in route ? [route.pa
 
 /** True when the address of a link, less its query and fragment, leads to a screen. */
 export const hasScreen = (to: string): boolean => SCREENS.has(to.replace(/[?#].*$/, ''));
+
+/** Three pages that letters lead to share one module. */
+async function subscriptionPage(
+  name: 'ConfirmSubscription' | 'UnsubscribeMarketing' | 'Unsubscribe',
+) {
+  const pages = await import('../pages/SubscriptionPages.tsx');
+  return { default: pages[name] };
+}

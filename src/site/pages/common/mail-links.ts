@@ -5,6 +5,8 @@ export const CONTACT_SUBJECT_PREFIX = '[DUDAriva]';
 
 export const contactSubject = (subject: string): string => `${CONTACT_SUBJECT_PREFIX} ${subject}`;
 
-/** A mail link whose subject is set. */
-export const contactMailLink = (subject: string): string =>
-  `mailto:${CONTACT_EMAIL}?subject=${encodeURIComponent(contactSubject(subject))}`;
+/** A mail to the maker whose whole subject is set. */
+export const mailLink = (subject: string): string =>
+  `mailto:${CONTACT_EMAIL}?subject=${encodeURIComponent(subject)}`;
+
+export const contactMailLink = (subject: string): string => mailLink(contactSubject(subject));
