@@ -27,7 +27,7 @@ const { files, kind } = hostPlatform;
 run()
   .catch((failure: unknown) => {
     write(`FAILED: ${failure}`);
-    return failedReport(wordsOf(failure));
+    return failedReport(nameAndMessage(failure));
   })
   .then((report) => Reflect.set(globalThis, REPORT_GLOBAL, report));
 
@@ -127,7 +127,7 @@ async function readPackStore(): Promise<Partial<VerifyReport>> {
       r2Error: '',
     };
   } catch (failure) {
-    return { r2Error: wordsOf(failure) };
+    return { r2Error: nameAndMessage(failure) };
   }
 }
 
@@ -136,7 +136,7 @@ const digestOf = async (bytes: Bytes): Promise<string> =>
 
 const nameOf = (failure: unknown): string =>
   failure instanceof Error ? failure.name : String(failure);
-const wordsOf = (failure: unknown): string =>
+const nameAndMessage = (failure: unknown): string =>
   failure instanceof Error ? `${failure.name}: ${failure.message}` : String(failure);
 
 function write(line: string): void {

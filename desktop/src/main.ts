@@ -1,12 +1,12 @@
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { goneMeanwhile } from '../../src/lib/dropped-failures.ts';
+import { failureText } from '../../src/lib/failure-text.ts';
 import { openShell } from '../shell/open.ts';
 import { OWN_PAGES } from '../shell/own-pages.ts';
 import type { Application, Engine, Shell, ShellOptions, ShellWindow } from '../shell/shell.ts';
 import { Arrivals } from './arrivals/arrivals.ts';
 import { claimLinkScheme } from './arrivals/scheme-claim.ts';
-import { wordsOf } from './channels/bridge-result.ts';
 import { FILES_DIRNAME } from './channels/channels.ts';
 import { answerPages } from './channels/page-handlers.ts';
 import { EmbeddedBasemap } from './chart-store/embedded-basemap.ts';
@@ -52,7 +52,6 @@ import { startCrashReports } from './sessions/crash-dumps.ts';
 import { recordLaunch, recordQuitPaths } from './sessions/launch-record.ts';
 import { PRESENCE_MARKER, Presence } from './sign-in/presence.ts';
 import { ProviderSignIn } from './sign-in/sign-in.ts';
-
 import { createUpdater, type ReleaseSettings } from './updates/create-updater.ts';
 
 /** The folder of all files that the application ships: the world basemap lies there. */
@@ -141,7 +140,7 @@ export async function launch(options: LaunchOptions): Promise<Shell | null> {
   try {
     await application.whenReady();
   } catch (error) {
-    console.error(wordsOf(error));
+    console.error(failureText(error));
     process.exitCode = 1;
     application.quit();
     return null;
@@ -341,7 +340,7 @@ function keepLog(home: string): AppLog {
   const log = new AppLog({
     home,
     onFailure: (failure) =>
-      void process.stderr.write(`[log] cannot write the log: ${wordsOf(failure)}\n`),
+      void process.stderr.write(`[log] cannot write the log: ${failureText(failure)}\n`),
   });
   teeConsole(log);
   // The terminal may be gone long before the application.

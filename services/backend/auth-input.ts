@@ -45,7 +45,7 @@ export function newPasswordOf(value: unknown): string {
 }
 
 /** What people say of themselves, added to what is known; it travels in the header of every request. */
-export function wordsOf(value: unknown, known: Record<string, unknown> = {}) {
+export function personalDataOf(value: unknown, known: Record<string, unknown> = {}) {
   const words = isObject(value) ? value : {};
   if (Buffer.byteLength(JSON.stringify({ ...known, ...words })) <= LONGEST_WORDS_BYTES)
     return words;

@@ -20,8 +20,8 @@ import {
   isEmail,
   LONGEST_TEXT,
   newPasswordOf,
+  personalDataOf,
   textOf,
-  wordsOf,
 } from './auth-input.ts';
 import type { Call, Reply } from './call.ts';
 import type { Database } from './database.ts';
@@ -100,7 +100,7 @@ export class Auth {
     const input = inputOf(call);
     const email = emailOf(input.email);
     const password = newPasswordOf(input.password);
-    const given = wordsOf(input.data);
+    const given = personalDataOf(input.data);
     const hash = await hashPassword(password);
     const made = await this.#database.own(async (sql) => {
       const before = await accountByEmail(sql, email);
@@ -245,7 +245,7 @@ export class Auth {
       }
       hash = await hashPassword(password);
     }
-    const words = wordsOf(input.data, account.raw_user_meta_data);
+    const words = personalDataOf(input.data, account.raw_user_meta_data);
     const user = await this.#database.own(async (sql) => {
       const changed = await one<Account>(
         sql,

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { failureText } from '../../../src/lib/failure-text.ts';
 import { compiledPlace } from '../compiled-script.ts';
 import { PAGE_ORIGIN, WINDOW_PATH } from './origin.ts';
 import { SETTINGS, TO_WINDOW, type WindowSettings } from './page/names.ts';
@@ -25,7 +26,7 @@ export async function windowScripts(
       ? { code: '', problem: null }
       : compiled(bridge).then(
           (code) => ({ code, problem: null }),
-          (error: unknown) => ({ code: '', problem: wordsOf(error) }),
+          (error: unknown) => ({ code: '', problem: failureText(error) }),
         ),
   ]);
   return { pageWorld, bridgeWorld: bridgeWorld(settings, own, given.code), problem: given.problem };
@@ -46,7 +47,3 @@ ${TO_WINDOW}(JSON.stringify({ kind: 'bridge-failed', message: String(error?.mess
 }
 
 const compiled = (module: string): Promise<string> => readFile(compiledPlace(module), 'utf8');
-
-function wordsOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
-}

@@ -329,7 +329,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
         this.#receive(JSON.parse(payload) as WindowNote);
     });
     session.on('Runtime.consoleAPICalled', ({ type, args }) => {
-      this.#say(type, args.map(wordsOf).join(' '));
+      this.#say(type, args.map(loggedText).join(' '));
     });
     session.on('Runtime.exceptionThrown', ({ exceptionDetails }) => {
       this.#say('error', exceptionDetails.exception?.description ?? exceptionDetails.text);
@@ -417,6 +417,6 @@ function withoutFragment(address: string): string {
   return address.replace(/#.*$/s, '');
 }
 
-function wordsOf(value: Protocol.Runtime.RemoteObject): string {
+function loggedText(value: Protocol.Runtime.RemoteObject): string {
   return value.type === 'string' ? String(value.value) : (value.description ?? String(value.value));
 }

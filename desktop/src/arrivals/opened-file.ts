@@ -1,8 +1,8 @@
 import { open } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { failureText } from '../../../src/lib/failure-text.ts';
 import { decodeXml } from '../../../src/lib/xml-text.ts';
 import type { Dialogs, ShellWindow } from '../../shell/shell.ts';
-import { wordsOf } from '../channels/bridge-result.ts';
 import { pushTo } from '../channels/broadcast.ts';
 import { OPEN_FILE_CHANNEL, OPEN_FILE_MAX_BYTES, type PushValue } from '../channels/channels.ts';
 
@@ -47,7 +47,7 @@ async function readOpenedFile(path: string): Promise<OpenedFile | Refusal> {
   } catch (failure) {
     return {
       message: 'That file could not be read.',
-      detail: `${name} — ${wordsOf(failure)}`,
+      detail: `${name} — ${failureText(failure)}`,
     };
   }
 }

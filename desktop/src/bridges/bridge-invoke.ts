@@ -1,5 +1,6 @@
+import { failureText } from '../../../src/lib/failure-text.ts';
 import { bridge } from '../../shell/bridge.ts';
-import { type BridgeResult, err, ok, wordsOf } from '../channels/bridge-result.ts';
+import { type BridgeResult, err, ok } from '../channels/bridge-result.ts';
 import {
   type AnswerValue,
   type Ask,
@@ -41,7 +42,7 @@ export async function invoke<Channel extends RequestChannel>(
       ? ok(answer.value)
       : err('DesktopBridgeError', `an answer on ${channel} that its page can't read`);
   } catch (failure) {
-    return err('DesktopBridgeError', wordsOf(failure));
+    return err('DesktopBridgeError', failureText(failure));
   }
 }
 

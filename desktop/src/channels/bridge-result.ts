@@ -11,9 +11,6 @@ export const err = (code: string, message: string): BridgeResult<never> => ({
   message,
 });
 
-export const wordsOf = (failure: unknown): string =>
-  failure instanceof Error && failure.message ? failure.message : String(failure);
-
 /** The answer for an offset or length that is no whole number of bytes, or null. */
 export const countProblem = (name: string, value: number): BridgeResult<never> | null =>
   Number.isInteger(value) && value >= 0

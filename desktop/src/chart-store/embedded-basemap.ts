@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type BridgeResult, countProblem, err, ok, wordsOf } from '../channels/bridge-result.ts';
+import { failureText } from '../../../src/lib/failure-text.ts';
+import { type BridgeResult, countProblem, err, ok } from '../channels/bridge-result.ts';
 
 export const BASEMAP_DIRNAME = 'basemap';
 export const BASEMAP_FILENAME = 'ZAVO_BASE.pmtiles';
@@ -41,7 +42,7 @@ export class EmbeddedBasemap {
       (failure: NodeJS.ErrnoException) =>
         failure.code === 'ENOENT' || failure.code === 'ENOTDIR'
           ? err('NotFoundError', `no embedded basemap at "${this.path}"`)
-          : err('BasemapReadError', wordsOf(failure)),
+          : err('BasemapReadError', failureText(failure)),
     );
     return this.#archive;
   }

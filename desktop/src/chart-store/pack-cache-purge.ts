@@ -1,7 +1,7 @@
 import { join } from 'node:path';
+import { failureText } from '../../../src/lib/failure-text.ts';
 import { isFiniteNumber, membersOf, parseJson } from '../../../src/lib/records.ts';
 import type { PageSession } from '../../shell/shell.ts';
-import { wordsOf } from '../channels/bridge-result.ts';
 import { StateFile } from '../profile/state-file.ts';
 import { findPackOrigins } from './pack-cache-scan.ts';
 import { hostPattern } from './r2-cors.ts';
@@ -41,7 +41,7 @@ export async function purgeLegacyPackCopies(
     }
     return outcome;
   } catch (failure) {
-    return { kind: 'failed', error: wordsOf(failure) };
+    return { kind: 'failed', error: failureText(failure) };
   }
 }
 

@@ -1,7 +1,8 @@
 import { lstat, realpath } from 'node:fs/promises';
 import { dirname, isAbsolute, join, relative, sep } from 'node:path';
+import { failureText } from '../../../src/lib/failure-text.ts';
 import { plainPathProblem } from '../../../src/site/sync/plain-path.ts';
-import { type BridgeResult, err, ok, wordsOf } from '../channels/bridge-result.ts';
+import { type BridgeResult, err, ok } from '../channels/bridge-result.ts';
 
 /** Which files a page can name: those under one folder, by their path and through any link. */
 export class StorePaths {
@@ -31,7 +32,7 @@ export class StorePaths {
         ? file
         : err('FilePathError', `"${file.value}" leaves the chart store through a link`);
     } catch (failure) {
-      return err('FileStatError', wordsOf(failure));
+      return err('FileStatError', failureText(failure));
     }
   }
 

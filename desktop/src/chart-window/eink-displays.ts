@@ -1,5 +1,6 @@
+import { failureText } from '../../../src/lib/failure-text.ts';
 import type { Display, Displays } from '../../shell/shell.ts';
-import { err, ok, wordsOf } from '../channels/bridge-result.ts';
+import { err, ok } from '../channels/bridge-result.ts';
 import { DISPLAY_CHANNELS } from '../channels/channels.ts';
 import type { HandlersOf } from '../channels/page-handlers.ts';
 
@@ -29,7 +30,7 @@ export async function logDisplays(displays: Displays): Promise<void> {
   try {
     for (const line of describeDisplays(await displays.list())) console.log(`[display] ${line}`);
   } catch (failure) {
-    console.log(`[display] could not read the displays: ${wordsOf(failure)}`);
+    console.log(`[display] could not read the displays: ${failureText(failure)}`);
   }
 }
 
@@ -37,6 +38,6 @@ export const displayHandlers = (displays: Displays): HandlersOf<typeof DISPLAY_C
   [DISPLAY_CHANNELS.einkCandidates]: () =>
     displays.list().then(
       (all) => ok(einkDisplayCandidates(all)),
-      (failure) => err('DisplayReadFailed', wordsOf(failure)),
+      (failure) => err('DisplayReadFailed', failureText(failure)),
     ),
 });

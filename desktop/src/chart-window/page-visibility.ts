@@ -1,5 +1,6 @@
+import { failureText } from '../../../src/lib/failure-text.ts';
 import type { Engine, ShellPage, ShellWindow } from '../../shell/shell.ts';
-import { ok, wordsOf } from '../channels/bridge-result.ts';
+import { ok } from '../channels/bridge-result.ts';
 import { pushTo } from '../channels/broadcast.ts';
 import { VISIBILITY_CHANNELS } from '../channels/channels.ts';
 import type { HandlersOf } from '../channels/page-handlers.ts';
@@ -130,7 +131,7 @@ export class PageVisibilities {
           .capture()
           .catch((failure) =>
             console.log(
-              `[visibility] ${this.#engine.name} could not be asked: ${wordsOf(failure)}`,
+              `[visibility] ${this.#engine.name} could not be asked: ${failureText(failure)}`,
             ),
           );
       }

@@ -1,4 +1,5 @@
-import { err, ok, wordsOf } from '../channels/bridge-result.ts';
+import { failureText } from '../../../src/lib/failure-text.ts';
+import { err, ok } from '../channels/bridge-result.ts';
 import { INSTRUMENTS_CHANNELS, NMEA_CHANNELS } from '../channels/channels.ts';
 import type { PageHandlers } from '../channels/page-handlers.ts';
 import { listCanInterfaces } from './feeds/can-interfaces.ts';
@@ -53,7 +54,7 @@ export function feedHandlers(feeds: InstrumentFeeds) {
       return ok(null);
     },
     [NMEA_CHANNELS.lookOnNetwork]: () =>
-      feeds.lookOnNetwork().then(ok, (failure) => err('lookFailed', wordsOf(failure))),
+      feeds.lookOnNetwork().then(ok, (failure) => err('lookFailed', failureText(failure))),
   } satisfies Partial<PageHandlers>;
 }
 

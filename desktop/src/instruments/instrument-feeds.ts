@@ -1,4 +1,5 @@
 import { heardElsewhere } from '../../../src/lib/dropped-failures.ts';
+import { failureText } from '../../../src/lib/failure-text.ts';
 import type {
   FeedLineBatch,
   NmeaEndpoint,
@@ -6,7 +7,7 @@ import type {
   TaggedFeedStatus,
 } from '../../../src/site/veverer/instruments/feed-records.ts';
 import { Emitter } from '../../shell/events.ts';
-import { type BridgeResult, err, ok, wordsOf } from '../channels/bridge-result.ts';
+import { type BridgeResult, err, ok } from '../channels/bridge-result.ts';
 import { AutomaticMode } from './automatic-mode.ts';
 import type { WatchedKey } from './detection/detection-watch.ts';
 import type { DetectionDeps } from './detection/instrument-detect.ts';
@@ -236,7 +237,7 @@ export class InstrumentFeeds {
           await this.#around.modeFile.write(JSON.stringify(choice.mode));
       } catch (failure) {
         this.#around.log('the choice of instruments could not be saved');
-        return err('notSaved', wordsOf(failure));
+        return err('notSaved', failureText(failure));
       }
       this.#choice = choice;
       if (said) this.#around.log(said);

@@ -1,7 +1,7 @@
 import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { failureText } from '../../../src/lib/failure-text.ts';
 import type { Dialogs, ShellWindow } from '../../shell/shell.ts';
-import { wordsOf } from '../channels/bridge-result.ts';
 
 const PROBE_FILE = 'room.tmp';
 const PROBE_BYTES = 64 * 1024;
@@ -17,7 +17,7 @@ export function describeFolderFailure(folder: string, failure: unknown): string 
   if (FULL.includes(code)) return `${cannot}: the disk is full. Free some room on it.`;
   return NOT_WRITABLE.includes(code)
     ? `${cannot}: the folder can't be written to. Allow it, or name another one with --user-data-dir.`
-    : `${cannot}: ${wordsOf(failure)}.`;
+    : `${cannot}: ${failureText(failure)}.`;
 }
 
 /** A chart is worth having also when nothing new can be kept; whoever uses it must know. */

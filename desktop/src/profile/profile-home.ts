@@ -1,6 +1,7 @@
 import { lstatSync, readlinkSync, renameSync, rmdirSync, symlinkSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { dirname, join } from 'node:path';
+import { failureText } from '../../../src/lib/failure-text.ts';
 import { pidIsAlive } from '../sessions/last-session.ts';
 
 const PROFILE_DIRNAME = 'DUDAriva';
@@ -50,7 +51,7 @@ export function settleProfile(applicationData: string, files: ProfileFiles): Set
     if (holder !== null) return { userData: path, outcome: { kind: 'in-use', path, holder } };
   }
   const stay = (failure: unknown) => {
-    const error = failure instanceof Error ? failure.message : String(failure);
+    const error = failureText(failure);
     return { userData: strayed, outcome: { kind: 'move-failed', from: strayed, error } as const };
   };
   let aside: string | null = null;

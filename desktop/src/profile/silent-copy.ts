@@ -1,5 +1,5 @@
+import { failureText } from '../../../src/lib/failure-text.ts';
 import type { MessageBox, Shell, SilentCopy } from '../../shell/shell.ts';
-import { wordsOf } from '../channels/bridge-result.ts';
 import { type ProcessTable, processTable } from '../sessions/process-table.ts';
 
 const END_WAIT_MS = 3_000;
@@ -61,7 +61,7 @@ async function askAbout(
 ): Promise<number | 'taken' | 'gone'> {
   const box = dialogs.askApart(pid === null ? CANNOT_END : OFFER);
   const answer = box.answer.catch((failure: unknown) => {
-    console.error(wordsOf(failure));
+    console.error(failureText(failure));
     return NOT_NOW;
   });
   const choice = await Promise.race([answer, settles]);

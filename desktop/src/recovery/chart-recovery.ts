@@ -1,3 +1,4 @@
+import { failureText } from '../../../src/lib/failure-text.ts';
 import type {
   Application,
   Attendance,
@@ -8,7 +9,7 @@ import type {
   ShellPage,
   ShellWindow,
 } from '../../shell/shell.ts';
-import { ok, wordsOf } from '../channels/bridge-result.ts';
+import { ok } from '../channels/bridge-result.ts';
 import {
   HEARTBEAT_CHANNEL,
   NAVIGATION_CHANNELS,
@@ -201,7 +202,7 @@ class ChartRecovery {
     this.#window.page
       .load(address)
       .catch((failure) =>
-        console.log(`[recovery] loading ${pageOf(address)} failed: ${wordsOf(failure)}`),
+        console.log(`[recovery] loading ${pageOf(address)} failed: ${failureText(failure)}`),
       );
   }
 
@@ -238,7 +239,7 @@ class ChartRecovery {
       },
       (failure) => {
         if (this.#offer === offer) this.#offer = null;
-        console.log(`[recovery] the offer failed: ${wordsOf(failure)}`);
+        console.log(`[recovery] the offer failed: ${failureText(failure)}`);
       },
     );
   }
@@ -305,7 +306,7 @@ class ChartRecovery {
         return `SIGKILL to pid ${pid}`;
       } catch (failure) {
         console.log(
-          `[watchdog] SIGKILL to pid ${pid} failed (${wordsOf(failure)}) — asking ${engine.name} instead`,
+          `[watchdog] SIGKILL to pid ${pid} failed (${failureText(failure)}) — asking ${engine.name} instead`,
         );
       }
     }

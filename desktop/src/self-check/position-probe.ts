@@ -1,6 +1,6 @@
+import { failureText } from '../../../src/lib/failure-text.ts';
 import { isFiniteNumber, isRecord } from '../../../src/lib/records.ts';
 import type { ShellPage } from '../../shell/shell.ts';
-import { wordsOf } from '../channels/bridge-result.ts';
 import { CLIENT_PATH, ORIGIN } from '../pages/client-surfaces.ts';
 import { detail } from './findings.ts';
 
@@ -34,7 +34,7 @@ export async function runPositionProbe(page: ShellPage): Promise<number> {
     console.log('POSITION OK');
     return 0;
   } catch (failure) {
-    console.error(`POSITION FAILED: ${wordsOf(failure)}`);
+    console.error(`POSITION FAILED: ${failureText(failure)}`);
     return 1;
   }
 }

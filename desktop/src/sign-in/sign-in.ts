@@ -1,5 +1,6 @@
+import { failureText } from '../../../src/lib/failure-text.ts';
 import type { Shell } from '../../shell/shell.ts';
-import { err, ok, wordsOf } from '../channels/bridge-result.ts';
+import { err, ok } from '../channels/bridge-result.ts';
 import { AUTH_CHANNELS } from '../channels/channels.ts';
 import type { HandlersOf } from '../channels/page-handlers.ts';
 import { type LoopbackSignIn, openLoopback } from './oauth-loopback.ts';
@@ -53,7 +54,7 @@ Use your email and password in this window instead. If your account was created 
       this.#live = opened;
       return ok(opened.redirectUrl);
     } catch (failure) {
-      return err('LoopbackError', wordsOf(failure));
+      return err('LoopbackError', failureText(failure));
     }
   }
 
@@ -65,7 +66,7 @@ Use your email and password in this window instead. If your account was created 
       this.#comeBack();
       return ok(code);
     } catch (failure) {
-      return err('SignInFailed', wordsOf(failure));
+      return err('SignInFailed', failureText(failure));
     } finally {
       // A newer sign-in may have taken its place.
       if (this.#live === waitedFor) this.#live = null;

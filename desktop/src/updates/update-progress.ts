@@ -1,5 +1,5 @@
+import { failureText } from '../../../src/lib/failure-text.ts';
 import { isFiniteNumber, membersOf } from '../../../src/lib/records.ts';
-import { wordsOf } from '../channels/bridge-result.ts';
 import {
   LABELS,
   type StripAction,
@@ -345,7 +345,7 @@ const DROPPED =
 export function failureReason(error: unknown): FailureReason {
   const { code: givenCode, message: givenMessage, statusCode } = membersOf(error);
   const code = typeof givenCode === 'string' ? givenCode : '';
-  const message = typeof givenMessage === 'string' ? givenMessage : wordsOf(error);
+  const message = typeof givenMessage === 'string' ? givenMessage : failureText(error);
   const either = `${code}\n${message}`;
   if (code === INVALID_SIGNATURE || /not signed|was not installed:/i.test(message))
     return {

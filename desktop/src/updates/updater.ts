@@ -1,6 +1,6 @@
+import { failureText } from '../../../src/lib/failure-text.ts';
 import { Emitter } from '../../shell/events.ts';
 import type { Dialogs, Sender, Shell, ShellWindow } from '../../shell/shell.ts';
-import { wordsOf } from '../channels/bridge-result.ts';
 import { pushTo } from '../channels/broadcast.ts';
 import { UPDATE_CHANNELS } from '../channels/channels.ts';
 import type { PageHandlers } from '../channels/page-handlers.ts';
@@ -97,7 +97,7 @@ export class Updater {
     try {
       await this.#checkForUpdate(take);
     } catch (failure) {
-      const why = wordsOf(failure);
+      const why = failureText(failure);
       if (answered) console.error(`[updater] after the check: ${why}`);
       else take({ kind: 'unanswered', why });
     }
@@ -129,7 +129,7 @@ export class Updater {
     if (!shouldRecheck(this.#lastCheck, now, this.#dismissed)) return;
     this.#lastCheck = now;
     await this.#checkForUpdate(() => {}).catch((failure: unknown) =>
-      console.error(`[updater] check failed: ${wordsOf(failure)}`),
+      console.error(`[updater] check failed: ${failureText(failure)}`),
     );
   }
 
@@ -147,7 +147,7 @@ export class Updater {
     try {
       release = await client.check();
     } catch (failure) {
-      const why = wordsOf(failure);
+      const why = failureText(failure);
       console.error(`[updater] check failed: ${why}`);
       report({ kind: 'unanswered', why });
       return;
@@ -245,7 +245,12 @@ export class Updater {
     } catch (failure) {
       this.#updateDownloading({ kind: 'stopped', version });
       const message = 'The update could not be downloaded.';
-      const box = { type: 'warning', message, detail: wordsOf(failure), buttons: ['OK'] } as const;
+      const box = {
+        type: 'warning',
+        message,
+        detail: failureText(failure),
+        buttons: ['OK'],
+      } as const;
       await dialogs.ask(null, box).answer;
       return;
     } finally {

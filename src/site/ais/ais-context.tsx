@@ -1,8 +1,6 @@
 import {
-  createContext,
   type ReactNode,
   useCallback,
-  useContext,
   useEffect,
   useMemo,
   useState,
@@ -14,6 +12,7 @@ import { useChartScreen } from '../chart/frame/chart-screen.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { readNmeaBridge } from '../sync/desktop-bridge.ts';
+import { neededContext } from '../ui/needed-context.ts';
 import { type AisPicture, NO_AIS } from './ais-feed.ts';
 import { AisLookout, type AisSight } from './ais-lookout.ts';
 import { createAlarmSpeaker } from './alarm-speaker.ts';
@@ -36,13 +35,9 @@ export interface Ais {
   select(selection: Partial<AisSelection>): void;
 }
 
-const AisContext = createContext<Ais | null>(null);
-
-export function useAis(): Ais {
-  const ais = useContext(AisContext);
-  if (!ais) throw new Error('Only the chart screen knows of other vessels');
-  return ais;
-}
+export const [AisContext, useAis] = neededContext<Ais>(
+  'Only the chart screen knows of other vessels',
+);
 
 /** One part of what is known now; the caller is drawn anew only when that part changes. */
 export function useAisSight<Part>(select: (sight: AisSight) => Part, none: Part): Part {

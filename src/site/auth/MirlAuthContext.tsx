@@ -1,16 +1,9 @@
 import type { Session } from '@supabase/auth-js';
-import {
-  createContext,
-  type ReactNode,
-  useContext,
-  useEffect,
-  useMemo,
-  useState,
-  useSyncExternalStore,
-} from 'react';
+import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { siteUrl } from '../site-links.ts';
 import { readDesktopBridge, readHostAccountBridge } from '../sync/desktop-bridge.ts';
 import { authSessionStorage } from '../sync/session-storage.ts';
+import { neededContext } from '../ui/needed-context.ts';
 import { type AuthOperations, createAuthOperations } from './auth-operations.ts';
 import { loadBackend, SIGN_IN_CONFIGURED } from './backend-access.ts';
 import { type AccountTrace, SessionKeeper } from './session-keeper.ts';
@@ -33,7 +26,9 @@ export interface MirlAuthContextValue extends AuthOperations {
   endSession(): Promise<void>;
 }
 
-const Context = createContext<MirlAuthContextValue | null>(null);
+export const [MirlAuthContext, useMirlAuth] = neededContext<MirlAuthContextValue>(
+  'useMirlAuth must be used inside MirlAuthProvider',
+);
 
 const operations = createAuthOperations({
   backend: loadBackend,
@@ -87,11 +82,5 @@ export function MirlAuthProvider({
     }),
     [keeper, session, user, loading],
   );
-  return <Context value={value}>{children}</Context>;
-}
-
-export function useMirlAuth(): MirlAuthContextValue {
-  const value = useContext(Context);
-  if (!value) throw new Error('useMirlAuth must be used inside MirlAuthProvider');
-  return value;
+  return <MirlAuthContext value={value}>{children}</MirlAuthContext>;
 }

@@ -1,5 +1,6 @@
-import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
+import { neededContext } from '../ui/needed-context.ts';
 import type { InspectReport } from './inspect-report.ts';
 
 /** What the card tells of, and the point of the map that was pressed. */
@@ -14,13 +15,9 @@ export interface InspectionState {
   show(inspected: Inspected | null): void;
 }
 
-const InspectionContext = createContext<InspectionState | null>(null);
-
-export function useInspectionState(): InspectionState {
-  const state = useContext(InspectionContext);
-  if (!state) throw new Error('Only the chart screen can be asked what is there');
-  return state;
-}
+export const [InspectionContext, useInspectionState] = neededContext<InspectionState>(
+  'Only the chart screen can be asked what is there',
+);
 
 /** Knows what the user has asked about; reading the chart comes with those who ask. */
 export function InspectionProvider({ children }: { children: ReactNode }) {

@@ -1,8 +1,6 @@
 import {
-  createContext,
   type ReactNode,
   useCallback,
-  useContext,
   useEffect,
   useMemo,
   useState,
@@ -17,6 +15,7 @@ import { usePreference } from '../preferences/use-preference.ts';
 import type { AccountList } from '../sync/account-list.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
 import { useAccountValue } from '../sync/use-account-value.ts';
+import { neededContext } from '../ui/needed-context.ts';
 import { useHostRecording } from './host-recording.ts';
 import { passageBook } from './passage-book.ts';
 import { type PassageRecord, passageTuningFor } from './passage-model.ts';
@@ -40,13 +39,9 @@ export interface Logbook extends Pick<RecorderState, 'phase' | 'notice' | 'faile
   isHosting: boolean;
 }
 
-const LogbookContext = createContext<Logbook | null>(null);
-
-export function useLogbook(): Logbook {
-  const logbook = useContext(LogbookContext);
-  if (!logbook) throw new Error('Only the chart screen has a logbook');
-  return logbook;
-}
+export const [LogbookContext, useLogbook] = neededContext<Logbook>(
+  'Only the chart screen has a logbook',
+);
 
 /** Records for as long as the chart screen is there, whatever else is open. */
 export function LogbookProvider({ children }: { children: ReactNode }) {

@@ -4,7 +4,7 @@ import { createPortal } from 'react-dom';
 import { haversineMetres } from '../../lib/geodesy.ts';
 import { Marker } from '../../lib/map/renderer.ts';
 import { type ScreenPoint, type ScreenView, screenView } from '../../lib/map/screen-view.ts';
-import { useViewMode } from '../boat/view-mode.tsx';
+import { useViewMode } from '../boat/view-mode.ts';
 import { useChartScreen } from '../chart/frame/chart-screen.ts';
 import { useMapMoves } from '../chart/overlays/use-map-moves.ts';
 import type { ChartedPoi } from '../chart/transports/poi-answer.ts';

@@ -1,18 +1,10 @@
-import {
-  createContext,
-  type ReactNode,
-  useCallback,
-  useContext,
-  useEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react';
+import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import type { Position } from '../../lib/geodesy.ts';
 import { usePressing } from '../chart/frame/pressing.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { useEscapeHandler } from '../ui/escape-stack.tsx';
+import { neededContext } from '../ui/needed-context.ts';
 import { useAnnouncement } from '../ui/use-announcement.ts';
 import { MEASURE_WORDS, saidMeasured } from './measure-words.ts';
 import {
@@ -45,13 +37,9 @@ export interface Measure {
   clear(): void;
 }
 
-const MeasureContext = createContext<Measure | null>(null);
-
-export function useMeasure(): Measure {
-  const measure = useContext(MeasureContext);
-  if (!measure) throw new Error('Only the chart screen measures');
-  return measure;
-}
+export const [MeasureContext, useMeasure] = neededContext<Measure>(
+  'Only the chart screen measures',
+);
 
 /** The one measurement of the chart screen; what comes of it is said aloud. */
 export function MeasureProvider({ children }: { children: ReactNode }) {

@@ -1,4 +1,5 @@
-import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
+import { neededContext } from '../ui/needed-context.ts';
 import type { OutlineDrawing } from './outlines/outline-drawing.ts';
 import type { RegionPick, RegionsView } from './screen/OfflineRegions.tsx';
 
@@ -14,7 +15,9 @@ interface RegionsOnChart {
   reset(): void;
 }
 
-const RegionsContext = createContext<RegionsOnChart | null>(null);
+export const [RegionsContext, useRegionsOnChart] = neededContext<RegionsOnChart>(
+  'Only parts of the chart screen can ask for it',
+);
 
 const NO_DRAWINGS: readonly OutlineDrawing[] = [];
 
@@ -38,10 +41,4 @@ export function RegionsOnChartProvider({ children }: { children: ReactNode }) {
     [view, drawings, lastPick, actions],
   );
   return <RegionsContext value={value}>{children}</RegionsContext>;
-}
-
-export function useRegionsOnChart(): RegionsOnChart {
-  const regions = useContext(RegionsContext);
-  if (!regions) throw new Error('Only parts of the chart screen can ask for it');
-  return regions;
 }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { SearchResult } from '../chart/transports/search-answer.ts';
-import { judgeResults, wordsOf } from './name-match.ts';
+import { judgeResults, spelledOutWords } from './name-match.ts';
 import { zoomOfResult } from './search-target.ts';
 
 const found = (name: string, more: Partial<SearchResult> = {}): SearchResult => ({
@@ -49,8 +49,8 @@ describe('a name that is merely alike', () => {
 });
 
 it('reads words without accents and marks', () => {
-  expect(wordsOf(' A&B  Pt. Hbr ')).toEqual(['a', 'and', 'b', 'point', 'harbor']);
-  expect(wordsOf('—')).toEqual([]);
+  expect(spelledOutWords(' A&B  Pt. Hbr ')).toEqual(['a', 'and', 'b', 'point', 'harbor']);
+  expect(spelledOutWords('—')).toEqual([]);
 });
 
 it.each([

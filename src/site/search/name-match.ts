@@ -16,10 +16,10 @@ export function judgeResults(
   asked: string,
   results: readonly SearchResult[],
 ): { listed: SearchResult[]; withheld: number } {
-  const typed = wordsOf(asked);
+  const typed = spelledOutWords(asked);
   const answers = ({ match, name, aliases }: SearchResult) => {
     if (TRUSTED.includes(match)) return true;
-    const names = [name, ...aliases].flatMap(wordsOf);
+    const names = [name, ...aliases].flatMap(spelledOutWords);
     return typed.every((word) => names.some((known) => isMeant(word, known)));
   };
   const listed = results.filter(answers);
@@ -27,7 +27,7 @@ export function judgeResults(
 }
 
 /** Without accents and marks, and with abbreviations written out. */
-export function wordsOf(text: string): string[] {
+export function spelledOutWords(text: string): string[] {
   const plain = text.toLowerCase().normalize('NFD').replace(/\p{M}/gu, '').replaceAll('&', ' and ');
   const words = plain.split(/[^a-z0-9]+/).filter((word) => word !== '');
   return words.map((word) => (Object.hasOwn(ABBREVIATIONS, word) ? ABBREVIATIONS[word]! : word));

@@ -3,6 +3,8 @@
  * object; what passes here is copied by the browser, and functions and promises become numbers that
  * stand for them. All the page can do with its end is call what was offered to it.
  */
+
+import { failureText } from '../../../../src/lib/failure-text.ts';
 import { type Waiting, waiting } from '../../waiting.ts';
 
 type Carried =
@@ -84,7 +86,7 @@ export class WorldLink {
       const what = this.#carry(made(...values.map((value) => this.#open(value))));
       if (!this.#post({ kind: 'returned', call, what })) throw new Error('the answer has no copy');
     } catch (error) {
-      this.#post({ kind: 'threw', call, what: { as: 'data', value: wordsOf(error) } });
+      this.#post({ kind: 'threw', call, what: { as: 'data', value: failureText(error) } });
     }
   }
 
@@ -116,7 +118,7 @@ export class WorldLink {
         this.#post({ kind: 'broken', promise: id, what: { as: 'data', value: 'no copy' } });
       value.then(
         (result) => settle('kept', this.#carry(result)),
-        (error) => settle('broken', { as: 'data', value: wordsOf(error) }),
+        (error) => settle('broken', { as: 'data', value: failureText(error) }),
       );
       return { as: 'promise', id };
     }
@@ -173,8 +175,4 @@ function hasCopy(value: unknown): boolean {
   } catch {
     return false;
   }
-}
-
-function wordsOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

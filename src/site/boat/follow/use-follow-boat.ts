@@ -1,19 +1,12 @@
 import type { Map as RendererMap } from 'maplibre-gl';
-import {
-  createContext,
-  type RefObject,
-  useContext,
-  useEffect,
-  useMemo,
-  useState,
-  useSyncExternalStore,
-} from 'react';
+import { type RefObject, useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import type { ValueStore } from '../../../lib/value-store.ts';
 import { orientationCamera } from '../../chart/frame/controls/orientation.ts';
 import { coveredBy } from '../../chart/frame/covered-by.ts';
+import { neededContext } from '../../ui/needed-context.ts';
 import { useMotionDuration } from '../../ui/use-reduced-motion.ts';
 import type { BoatPosition } from '../position/use-boat-position.ts';
-import type { ViewMode } from '../view-mode.tsx';
+import type { ViewMode } from '../view-mode.ts';
 import { BoatFollower, type FollowState } from './boat-follower.ts';
 
 export interface FollowBoat {
@@ -21,15 +14,9 @@ export interface FollowBoat {
   toggle(): void;
 }
 
-const FollowContext = createContext<FollowBoat | null>(null);
-
-export const FollowBoatProvider = FollowContext.Provider;
-
-export function useFollow(): FollowBoat {
-  const follow = useContext(FollowContext);
-  if (!follow) throw new Error('Only the chart screen follows the boat');
-  return follow;
-}
+export const [FollowBoatProvider, useFollow] = neededContext<FollowBoat>(
+  'Only the chart screen follows the boat',
+);
 
 /** Keeps the chart with the boat while the user wants that. */
 export function useFollowBoat({

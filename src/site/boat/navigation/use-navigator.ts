@@ -1,14 +1,8 @@
-import {
-  createContext,
-  useContext,
-  useEffect,
-  useMemo,
-  useState,
-  useSyncExternalStore,
-} from 'react';
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { useChartScreen } from '../../chart/frame/chart-screen.ts';
 import { readHostNavBridge, readNavigationBridge } from '../../sync/desktop-bridge.ts';
 import { isPageHidden } from '../../sync/page-hidden.ts';
+import { neededContext } from '../../ui/needed-context.ts';
 import { useNow } from '../../ui/use-now.ts';
 import { type BoatPosition, usePositionReading } from '../position/use-boat-position.ts';
 import { CourseChannel } from './course-channel.ts';
@@ -19,16 +13,10 @@ import { Navigator } from './navigator.ts';
 import type { RouteFollower } from './route-following.ts';
 import type { SavedPlaces } from './saved-places.ts';
 
-const NavigatorContext = createContext<Navigator | null>(null);
-
-export const NavigatorProvider = NavigatorContext.Provider;
-
 /** To go to a mark or a point, and to stop. */
-export function useNavigator(): Navigator {
-  const navigator = useContext(NavigatorContext);
-  if (!navigator) throw new Error('Only the chart screen navigates');
-  return navigator;
-}
+export const [NavigatorProvider, useNavigator] = neededContext<Navigator>(
+  'Only the chart screen navigates',
+);
 
 /** Knows where the boat goes for as long as the chart screen is there, and tells those who share it. */
 export function useNavigatorSource(

@@ -1,13 +1,7 @@
-import {
-  createContext,
-  useContext,
-  useEffect,
-  useMemo,
-  useState,
-  useSyncExternalStore,
-} from 'react';
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { readNmeaBridge } from '../../sync/desktop-bridge.ts';
 import { isPageHidden, onPageVisibilityChange } from '../../sync/page-hidden.ts';
+import { neededContext } from '../../ui/needed-context.ts';
 import type { FixQualityTuning } from '../../veverer/position/fix-quality.ts';
 import type { SourceInForce, SourceWatch } from '../../veverer/position/source-in-force.ts';
 import { type PositionSourceDescriptor, readPositionSource } from '../sources/position-source.ts';
@@ -33,15 +27,9 @@ export interface BoatPosition {
   borrow(): () => void;
 }
 
-const PositionContext = createContext<BoatPosition | null>(null);
-
-export const BoatPositionProvider = PositionContext.Provider;
-
-export function useBoatPosition(): BoatPosition {
-  const position = useContext(PositionContext);
-  if (!position) throw new Error('Only the chart screen knows where the boat is');
-  return position;
-}
+export const [BoatPositionProvider, useBoatPosition] = neededContext<BoatPosition>(
+  'Only the chart screen knows where the boat is',
+);
 
 /** The whole reading, as it changes with every fix. */
 export const usePositionReading = (): PositionReading => {

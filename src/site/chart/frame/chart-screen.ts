@@ -2,6 +2,7 @@ import type { LngLatBoundsLike, Map as RendererMap } from 'maplibre-gl';
 import { createContext, useContext } from 'react';
 import type { ValueStore } from '../../../lib/value-store.ts';
 import type { ChartView } from '../../chart-address.ts';
+import { neededContext } from '../../ui/needed-context.ts';
 import type { ChartCanvasState } from '../canvas/ChartCanvas.tsx';
 import type { ChartContext } from './chart-context.ts';
 import type { OpenPanel } from './panels/use-open-panel.ts';
@@ -48,12 +49,6 @@ export const ChartPictureProvider = PictureContext.Provider;
 
 export const useChartPicture = (): ChartPicture => useContext(PictureContext);
 
-const ScreenContext = createContext<ChartScreen | null>(null);
-
-export const ChartScreenProvider = ScreenContext.Provider;
-
-export function useChartScreen(): ChartScreen {
-  const screen = useContext(ScreenContext);
-  if (!screen) throw new Error('Only parts of the chart screen can ask for it');
-  return screen;
-}
+export const [ChartScreenProvider, useChartScreen] = neededContext<ChartScreen>(
+  'Only parts of the chart screen can ask for it',
+);

@@ -4,7 +4,7 @@ import { MOB_MARK } from '../../boat/overboard/mob-mark.ts';
 import { MotionReadout } from '../../boat/readouts/MotionReadout.tsx';
 import { PositionNotices } from '../../boat/readouts/PositionNotices.tsx';
 import { WhereAmICard } from '../../boat/readouts/WhereAmICard.tsx';
-import { useViewMode } from '../../boat/view-mode.tsx';
+import { useViewMode } from '../../boat/view-mode.ts';
 import { ScaleRail } from '../../measure/ScaleRail.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';

@@ -41,7 +41,7 @@ import {
   useTerrain,
   useViewModeState,
   ViewModeProvider,
-} from '../../boat/view-mode.tsx';
+} from '../../boat/view-mode.ts';
 import {
   type ChartPicture,
   ChartPictureProvider,
@@ -189,7 +189,7 @@ export function ChartSurface({
         )}
         <ChartPictureProvider value={picture}>
           <DisplayProvider value={display}>
-            <ViewModeProvider mode={viewMode}>
+            <ViewModeProvider value={viewMode}>
               <BoatProvider position={position} follow={follow}>
                 <MeasureProvider>
                   <FramePlace name="map" />

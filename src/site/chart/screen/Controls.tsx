@@ -2,7 +2,7 @@ import { describeLocateButton } from '../../boat/follow/locate-button.ts';
 import { useFollow } from '../../boat/follow/use-follow-boat.ts';
 import { MobButton } from '../../boat/overboard/MobButton.tsx';
 import { useBoatPosition, usePositionFact } from '../../boat/position/use-boat-position.ts';
-import { useViewMode } from '../../boat/view-mode.tsx';
+import { useViewMode } from '../../boat/view-mode.ts';
 import type { NightWatchElement } from '../../display/night-watch-visibility.ts';
 import { MeasureButton } from '../../measure/MeasureButton.tsx';
 import { HAS_SEARCH } from '../../search/has-search.ts';

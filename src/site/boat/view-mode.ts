@@ -1,13 +1,5 @@
 import type { Map as RendererMap } from 'maplibre-gl';
-import {
-  createContext,
-  type ReactNode,
-  useContext,
-  useEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { horizonZoom } from '../chart/frame/controls/horizon.ts';
 import {
   type ChartOrientation,
@@ -15,6 +7,7 @@ import {
   orientationCamera,
 } from '../chart/frame/controls/orientation.ts';
 import { RELIEF_TILE_SET } from '../portrayal/catalogue/tile-sets.ts';
+import { neededContext } from '../ui/needed-context.ts';
 import { useMotionDuration } from '../ui/use-reduced-motion.ts';
 import { courseUpBearing } from './position/position-reading.ts';
 import { type BoatPosition, usePositionFact } from './position/use-boat-position.ts';
@@ -31,16 +24,8 @@ export interface ViewMode {
   setHorizon(on: boolean): void;
 }
 
-const ViewModeContext = createContext<ViewMode | null>(null);
-
-export function useViewMode(): ViewMode {
-  const mode = useContext(ViewModeContext);
-  if (!mode) throw new Error('The view mode belongs to the chart screen');
-  return mode;
-}
-
-export const ViewModeProvider = ({ mode, children }: { mode: ViewMode; children: ReactNode }) => (
-  <ViewModeContext value={mode}>{children}</ViewModeContext>
+export const [ViewModeProvider, useViewMode] = neededContext<ViewMode>(
+  'The view mode belongs to the chart screen',
 );
 
 export function useViewModeState(position: BoatPosition): ViewMode {
