@@ -54,7 +54,9 @@ const found = <Value,>(look: () => Value) => vi.waitFor(look, { timeout: 30_000 
 const sees = (text: string) => found(() => expect(document.body.textContent).toContain(text));
 const button = (name: string) =>
   [...document.querySelectorAll('button')].find(
-    (pressable) => pressable.getAttribute('aria-label') === name || pressable.textContent === name,
+    (pressable) =>
+      !pressable.disabled &&
+      (pressable.getAttribute('aria-label') === name || pressable.textContent === name),
   );
 const press = async (name: string): Promise<void> =>
   (await found(() => button(name) ?? expect.fail(`no ${name}`))).click();
