@@ -11,7 +11,7 @@ import {
   type NavLightsLead,
   type NavLightsPlace,
   type NavLightsSchedule,
-  scheduleNavLights,
+  scheduleNavLightsReminder,
 } from '../veverer/reminders/nav-lights.ts';
 import type { SunsetNews } from '../veverer/reminders/nav-lights-copy.ts';
 import { asLatLon, isSamePlace, type LatLon, snapSunPlace } from './sun-place.ts';
@@ -89,7 +89,7 @@ export class NavLightsReminder {
   }
 
   #schedule(nowMs: number): NavLightsSchedule {
-    return scheduleNavLights({
+    return scheduleNavLightsReminder({
       enabled: readPreference(PREFERENCES.navLights),
       lead: readPreference(PREFERENCES.navLightsLead),
       nowMs,

@@ -2,15 +2,15 @@ import { readText } from '../portrayal/aids/feature-readers.ts';
 import type { InspectFeature } from './inspect-feature.ts';
 import { type InspectKind, inspectKindOf } from './inspect-kinds.ts';
 import {
-  describeAid,
-  describeArea,
-  describeBridge,
-  describeCable,
-  describeDanger,
+  buildAreaSection,
+  buildBridgeSection,
+  buildCableSection,
+  buildDangerSection,
+  buildNavAidSection,
   type InspectSection,
   markLowerSpans,
 } from './inspect-sections.ts';
-import { describeLightGroup, groupLights } from './light-groups.ts';
+import { buildLightGroupSection, groupLights } from './light-groups.ts';
 import { foldStructureParts, nameStructures } from './structure-parts.ts';
 import { type ChartedDepth, readDepth, readSeabed, type Seabed } from './water-here.ts';
 
@@ -108,12 +108,12 @@ function describeObjects(
   const lights = groupLights(of('navaid').filter(isLight), structures);
   const aids = of('navaid').filter((feature) => !isLight(feature));
   return [
-    ...of('danger').map(describeDanger).sort(byDistance),
+    ...of('danger').map(buildDangerSection).sort(byDistance),
     // At one place, the light comes before what bears it.
-    ...[...lights.map(describeLightGroup), ...aids.map(describeAid)].sort(byDistance),
-    ...distinct(markLowerSpans(of('bridge').map(describeBridge)).sort(byDistance)),
-    ...distinct(of('cable').map(describeCable).sort(byDistance)),
-    ...distinct(areasAround(of('area'), features).map(describeArea)),
+    ...[...lights.map(buildLightGroupSection), ...aids.map(buildNavAidSection)].sort(byDistance),
+    ...distinct(markLowerSpans(of('bridge').map(buildBridgeSection)).sort(byDistance)),
+    ...distinct(of('cable').map(buildCableSection).sort(byDistance)),
+    ...distinct(areasAround(of('area'), features).map(buildAreaSection)),
   ];
 }
 

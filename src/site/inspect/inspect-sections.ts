@@ -24,7 +24,7 @@ export interface InspectSection {
   /** A fog signal, by the code of its sort where that is charted. */
   soundSignal?: { code: number | null };
   light?: InspectLight;
-  sectors?: readonly InspectSector[];
+  sectors?: readonly InspectSectorRow[];
   airGap?: AirGapTerms;
 }
 
@@ -43,7 +43,7 @@ export interface InspectLight {
 }
 
 /** In degrees true from seaward. */
-export interface InspectSector {
+export interface InspectSectorRow {
   start: number;
   end: number;
   lamp: LampClass | null;
@@ -61,7 +61,7 @@ export interface AirGapTerms {
   otherSpansLower: boolean;
 }
 
-export function describeDanger(feature: InspectFeature): InspectSection {
+export function buildDangerSection(feature: InspectFeature): InspectSection {
   const { objectClass, attributes } = feature;
   return section('danger', feature, {
     type: objectClassName(objectClass),
@@ -78,7 +78,7 @@ export function describeDanger(feature: InspectFeature): InspectSection {
   });
 }
 
-export function describeAid(feature: InspectFeature): InspectSection {
+export function buildNavAidSection(feature: InspectFeature): InspectSection {
   const { objectClass, attributes } = feature;
   const aid = describeNavAid(objectClass, attributes);
   const isSignal = objectClass === 'FOGSIG' || readText(attributes.CATFOG) !== null;
@@ -105,7 +105,7 @@ export function describeAid(feature: InspectFeature): InspectSection {
   });
 }
 
-export function describeBridge(feature: InspectFeature): InspectSection {
+export function buildBridgeSection(feature: InspectFeature): InspectSection {
   const bridge = readBridgeAttributes(feature.attributes);
   return section('bridge', feature, {
     type: bridge.categoryLabel ?? 'Bridge',
@@ -128,7 +128,7 @@ export function describeBridge(feature: InspectFeature): InspectSection {
   });
 }
 
-export function describeCable(feature: InspectFeature): InspectSection {
+export function buildCableSection(feature: InspectFeature): InspectSection {
   const { objectClass, attributes } = feature;
   return section('cable', feature, {
     ...describeObject(feature),
@@ -142,7 +142,7 @@ export function describeCable(feature: InspectFeature): InspectSection {
   });
 }
 
-export function describeArea(feature: InspectFeature): InspectSection {
+export function buildAreaSection(feature: InspectFeature): InspectSection {
   const { facts, ...words } = describeObject(feature);
   const quality = firstWord(feature.attributes, 'CATZOC');
   return section('area', feature, {

@@ -14,7 +14,11 @@ import { describeLight } from '../portrayal/aids/light-notation.ts';
 import { isObscured, sectorLimits } from '../portrayal/aids/light-sectors.ts';
 import { discloseLightRhythm } from '../portrayal/aids/rhythm-disclosure.ts';
 import { type InspectFeature, lnamOf } from './inspect-feature.ts';
-import { describeAid, type InspectSection, type InspectSector } from './inspect-sections.ts';
+import {
+  buildNavAidSection,
+  type InspectSection,
+  type InspectSectorRow,
+} from './inspect-sections.ts';
 import type { Structure } from './structure-parts.ts';
 
 /** Charted lights that a mariner sees as one: the sectors of a sector light, for example. */
@@ -52,7 +56,7 @@ const rhythmText = (value: unknown): string => {
 const firstColour = ({ attributes }: InspectFeature): number =>
   parseCodeList(attributes.COLOUR)[0] ?? Number.POSITIVE_INFINITY;
 
-export function describeLightGroup({ lights, structureName }: LightGroup): InspectSection {
+export function buildLightGroupSection({ lights, structureName }: LightGroup): InspectSection {
   const rhythmOf = ({ attributes }: InspectFeature) =>
     discloseLightRhythm(attributes, lampClassesOf(parseCodeList(attributes.COLOUR)));
   const shown = lights.find((light) => rhythmOf(light).kind === 'animated') ?? lights[0]!;
@@ -63,8 +67,8 @@ export function describeLightGroup({ lights, structureName }: LightGroup): Inspe
     ...shown.attributes,
     ...(lights.length > 1 && { COLOUR: JSON.stringify(colours) }),
   };
-  const aid = describeAid({ ...shown, attributes });
-  const sectors = dedupeSectors(lights.flatMap((light) => sectorOf(light.attributes) ?? []));
+  const aid = buildNavAidSection({ ...shown, attributes });
+  const sectors = dedupeSectorRows(lights.flatMap((light) => sectorOf(light.attributes) ?? []));
   return {
     ...aid,
     title: aid.title ?? structureName,
@@ -79,7 +83,7 @@ export function describeLightGroup({ lights, structureName }: LightGroup): Inspe
   };
 }
 
-function sectorOf(light: FeatureAttributes): InspectSector | null {
+function sectorOf(light: FeatureAttributes): InspectSectorRow | null {
   const limits = sectorLimits(light);
   const [code] = parseCodeList(light.COLOUR);
   return (
@@ -94,8 +98,8 @@ function sectorOf(light: FeatureAttributes): InspectSector | null {
 }
 
 /** One sector in two charts is one, also where only one of them tells its range. */
-export function dedupeSectors(sectors: readonly InspectSector[]): InspectSector[] {
-  const kept: InspectSector[] = [];
+export function dedupeSectorRows(sectors: readonly InspectSectorRow[]): InspectSectorRow[] {
+  const kept: InspectSectorRow[] = [];
   for (const sector of sectors) {
     const same = kept.find(
       ({ start, end, colour, rangeNm, isObscured: isHidden }) =>
@@ -108,7 +112,7 @@ export function dedupeSectors(sectors: readonly InspectSector[]): InspectSector[
     if (same) same.rangeNm ??= sector.rangeNm;
     else kept.push({ ...sector });
   }
-  const rangeOf = ({ rangeNm }: InspectSector) => rangeNm ?? Number.POSITIVE_INFINITY;
+  const rangeOf = ({ rangeNm }: InspectSectorRow) => rangeNm ?? Number.POSITIVE_INFINITY;
   return kept.sort(
     (one, other) =>
       one.start - other.start || one.end - other.end || (rangeOf(one) < rangeOf(other) ? -1 : 1),

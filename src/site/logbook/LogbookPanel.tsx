@@ -7,9 +7,9 @@ import { bringIntoSight } from '../ui/bring-into-sight.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import styles from './Logbook.module.css';
+import { LogbookRow } from './LogbookRow.tsx';
 import { useLogbook } from './logbook-context.tsx';
 import { PassageEditor, usePassageForm } from './PassageEditor.tsx';
-import { PassageRow } from './PassageRow.tsx';
 import { PassageView } from './PassageView.tsx';
 import { deleteLocalPassage, editLocalPassage } from './passage-actions.ts';
 import type { PassageEdit } from './passage-model.ts';
@@ -68,7 +68,7 @@ export function LogbookPanel() {
   let body: ReactNode = (
     <ul className={styles.list}>
       {passages.map((passage) => (
-        <PassageRow
+        <LogbookRow
           key={passage.id}
           passage={passage}
           isAsking={askedAbout === passage.id}

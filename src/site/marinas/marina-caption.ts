@@ -1,6 +1,6 @@
 import { poiAnswerTruncated } from '../chart/transports/poi-answer.ts';
 import type { PoiError } from '../chart/transports/poi-transport.ts';
-import type { MarinaLayer } from './marina-finder.ts';
+import type { MarinaLayerState } from './marina-finder.ts';
 
 const CAPTIONS = {
   unavailable: 'Charted marinas are not available in this build.',
@@ -23,7 +23,7 @@ const FAILURES: Partial<Record<PoiError['code'], string>> = {
 };
 
 /** How the marinas on the chart fare, for the switch that shows them. */
-export function marinaCaption(layer: MarinaLayer, isAvailable: boolean): string {
+export function marinaLayerCaption(layer: MarinaLayerState, isAvailable: boolean): string {
   if (!isAvailable) return CAPTIONS.unavailable;
   const { status, answer, error, pois } = layer;
   switch (status) {

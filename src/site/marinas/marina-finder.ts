@@ -12,14 +12,14 @@ import {
 import { MARINA_WORDS } from './marina-words.ts';
 
 /** The marinas on the chart, and how they fare. */
-export interface MarinaLayer {
+export interface MarinaLayerState {
   status: 'idle' | 'too-coarse' | 'loading' | 'ready' | 'failed';
   pois: readonly ChartedPoi[];
   answer: PoiAnswer | null;
   error: PoiError | null;
 }
 
-export const NO_MARINAS: MarinaLayer = { status: 'idle', pois: [], answer: null, error: null };
+export const NO_MARINAS: MarinaLayerState = { status: 'idle', pois: [], answer: null, error: null };
 
 export interface MarinaView {
   box: Box;
@@ -31,12 +31,12 @@ const LEAST_ZOOM = 9;
 /** Asks for the charted marinas of a view, and only when the last answer doesn't serve for it. */
 export class MarinaFinder {
   readonly #transport: PoiTransport;
-  readonly #onLayer: (layer: MarinaLayer) => void;
+  readonly #onLayer: (layer: MarinaLayerState) => void;
   #layer = NO_MARINAS;
   #asked: { box: Box; isComplete: boolean; etag: string | null } | null = null;
   #request = new AbortController();
 
-  constructor(transport: PoiTransport, onLayer: (layer: MarinaLayer) => void) {
+  constructor(transport: PoiTransport, onLayer: (layer: MarinaLayerState) => void) {
     this.#transport = transport;
     this.#onLayer = onLayer;
   }
@@ -83,7 +83,7 @@ export class MarinaFinder {
     this.#request.abort();
   }
 
-  #show(layer: MarinaLayer): void {
+  #show(layer: MarinaLayerState): void {
     this.#layer = layer;
     this.#onLayer(layer);
   }

@@ -5,11 +5,16 @@ import { createPoiTransport } from '../chart/transports/poi-transport.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { pageFunctions } from '../sync/page-functions.ts';
-import { MarinaFinder, type MarinaLayer, type MarinaView, NO_MARINAS } from './marina-finder.ts';
+import {
+  MarinaFinder,
+  type MarinaLayerState,
+  type MarinaView,
+  NO_MARINAS,
+} from './marina-finder.ts';
 
-const MarinasContext = createContext<MarinaLayer>(NO_MARINAS);
+const MarinasContext = createContext<MarinaLayerState>(NO_MARINAS);
 
-export const useMarinas = (): MarinaLayer => useContext(MarinasContext);
+export const useMarinas = (): MarinaLayerState => useContext(MarinasContext);
 
 const transport = pageFunctions && createPoiTransport(pageFunctions);
 

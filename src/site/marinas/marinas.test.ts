@@ -3,8 +3,8 @@ import { readPoiAnswer } from '../chart/transports/poi-answer.ts';
 import { PoiError, type PoiOutcome, type PoiQuestion } from '../chart/transports/poi-transport.ts';
 import { cellCurrency } from './cell-currency.ts';
 import { chartedFacility } from './charted-facility.ts';
-import { marinaCaption } from './marina-caption.ts';
-import { MarinaFinder, type MarinaLayer, NO_MARINAS } from './marina-finder.ts';
+import { marinaLayerCaption } from './marina-caption.ts';
+import { MarinaFinder, type MarinaLayerState, NO_MARINAS } from './marina-finder.ts';
 
 const marina = (id: string, more: object = {}) => ({
   id,
@@ -30,7 +30,7 @@ const answerOf = (
 
 function finder(...outcomes: (PoiOutcome | Error)[]) {
   const asked: PoiQuestion[] = [];
-  let layer: MarinaLayer = NO_MARINAS;
+  let layer: MarinaLayerState = NO_MARINAS;
   const transport = {
     async pois(question: PoiQuestion) {
       asked.push(question);
@@ -46,7 +46,7 @@ function finder(...outcomes: (PoiOutcome | Error)[]) {
     asked,
     async look(west: number, zoom = 9): Promise<string> {
       await own.look({ box: [west, 42, west + 0.2, 42.2], zoom });
-      return `${layer.status} ${layer.pois.length}: ${marinaCaption(layer, true)}`;
+      return `${layer.status} ${layer.pois.length}: ${marinaLayerCaption(layer, true)}`;
     },
   };
 }
@@ -88,7 +88,7 @@ describe('the marinas of a view', () => {
 
   it('belong to the last view only', async () => {
     let answer: (outcome: PoiOutcome) => void = () => {};
-    const layers: MarinaLayer[] = [];
+    const layers: MarinaLayerState[] = [];
     const slow = new MarinaFinder(
       { pois: () => new Promise((resolve) => (answer = resolve)) },
       (layer) => layers.push(layer),

@@ -1,6 +1,9 @@
 import { type KeyboardEvent, type MouseEvent, memo } from 'react';
 import type { StopKind } from '../boat/navigation/leg.ts';
-import { StopConfirm, useStopQuestion } from '../boat/navigation/StopConfirm.tsx';
+import {
+  StopNavigatingConfirm,
+  useStopQuestion,
+} from '../boat/navigation/StopNavigatingConfirm.tsx';
 import type { ChartPoint } from '../chart/frame/chart-screen.ts';
 import { isUnsynced } from '../sync/synced-record.ts';
 import { IconButton } from '../ui/IconButton.tsx';
@@ -171,7 +174,11 @@ function MarkLine({
         />
       </div>
       {stopKind && question.isAsking && (
-        <StopConfirm kind={stopKind} question={question} onStop={actions.stopNavigating} />
+        <StopNavigatingConfirm
+          kind={stopKind}
+          question={question}
+          onStop={actions.stopNavigating}
+        />
       )}
     </>
   );

@@ -9,10 +9,10 @@ import { useMapMoves } from '../chart/overlays/use-map-moves.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import styles from './Measure.module.css';
-import { MeasureCard } from './MeasureCard.tsx';
+import { MeasureReadoutCard } from './MeasureReadoutCard.tsx';
 import { useMeasure } from './measure-context.tsx';
 import { bearingOf, pointName, rangeOf } from './measure-words.ts';
-import { canRemovePoint, type Measurement, measuredSpans } from './measurement.ts';
+import { canRemovePoint, type MeasureState, measuredSpans } from './measurement.ts';
 import { paintMeasurement, SEGMENTS } from './paint-measurement.ts';
 import { usePointDrag } from './use-point-drag.ts';
 import { useSecondPoint } from './use-second-point.ts';
@@ -86,12 +86,12 @@ function Ruler({ map }: { map: RendererMap }) {
           onKeyDown={(event) => onKeyDown(index, event)}
         />
       ))}
-      <MeasureCard map={map} spans={spans} />
+      <MeasureReadoutCard map={map} spans={spans} />
     </div>
   );
 }
 
-function pointsOf(state: Measurement): readonly Position[] {
+function pointsOf(state: MeasureState): readonly Position[] {
   if (state.kind === 'placed') return state.points;
   return state.kind === 'placing' ? [state.from] : [];
 }

@@ -12,7 +12,7 @@ import {
   appendAt,
   finishAt,
   type MeasuredSpan,
-  type Measurement,
+  type MeasureState,
   measuredSpans,
   movePoint,
   OFF,
@@ -23,7 +23,7 @@ import {
 } from './measurement.ts';
 
 export interface Measure {
-  state: Measurement;
+  state: MeasureState;
   /** Empty until there are two points. */
   spans: readonly MeasuredSpan[];
   startAt(from: Position): void;
@@ -58,7 +58,7 @@ export function MeasureProvider({ children }: { children: ReactNode }) {
     announce(figures);
   }, [spans, units, announce]);
 
-  const begin = useCallback((change: (state: Measurement) => Measurement) => {
+  const begin = useCallback((change: (state: MeasureState) => MeasureState) => {
     lastFigures.current = null;
     setState(change);
   }, []);

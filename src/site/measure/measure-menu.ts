@@ -2,10 +2,10 @@ import type { Position } from '../../lib/geodesy.ts';
 import type { ContextMenuItem } from '../chart/frame/context-menu/menu-highlight.ts';
 import { isValidPosition, LIVE_FIX_TUNING } from '../veverer/position/live-bearing.ts';
 import { MEASURE_MENU_WORDS as WORDS } from './measure-words.ts';
-import { canAddPoint, type Measurement } from './measurement.ts';
+import { canAddPoint, type MeasureState } from './measurement.ts';
 
 export interface MeasureMenuInput {
-  state: Measurement;
+  state: MeasureState;
   /** Null when the menu was opened on no place of the chart. */
   target: Position | null;
   /** The boat, as she stands when she is asked for. */

@@ -9,7 +9,7 @@ import {
   appendAt,
   finishAt,
   handyLengthPx,
-  type Measurement,
+  type MeasureState,
   measuredSpans,
   movePoint,
   OFF,
@@ -20,7 +20,7 @@ import { chooseScaleLength, nmText } from './scale-choice.ts';
 import { placeSpanLabels, spanLabelAnchor } from './span-labels.ts';
 
 const at = (latitude: number, longitude: number): Position => ({ latitude, longitude });
-const placed = (points: Position[], active = points.length - 1): Measurement => ({
+const placed = (points: Position[], active = points.length - 1): MeasureState => ({
   kind: 'placed',
   points,
   active,
@@ -37,7 +37,7 @@ describe('a measurement', () => {
   });
 
   it('grows in its own direction, never by more than its last span', () => {
-    const spanAfter = (state: Measurement, distance: number) => {
+    const spanAfter = (state: MeasureState, distance: number) => {
       const grown = addPoint(state, distance);
       const [from, to] = grown.kind === 'placed' ? grown.points.slice(-2) : [];
       return distanceAndBearing(from!.latitude, from!.longitude, to!.latitude, to!.longitude);
@@ -86,7 +86,7 @@ it('starts across the middle of a chart that has room for it', () => {
 });
 
 describe('the menu', () => {
-  const menu = (state: Measurement, ageMs = 0, isLocating = true, target = at(1, 1)) => {
+  const menu = (state: MeasureState, ageMs = 0, isLocating = true, target = at(1, 1)) => {
     const acts = { startAt: vi.fn(), finishAt: vi.fn(), appendAt: vi.fn() };
     const boat = { fix: { ...at(5, 5), at: 0 }, isLocating, now: ageMs };
     const items = measureMenuItems({ state, target, boat: () => boat, ...acts });

@@ -7,44 +7,44 @@ import {
 import { isValidPosition } from '../veverer/position/live-bearing.ts';
 
 /** A ruler on the chart. Whatever can't be done to it leaves it as it is. */
-export type Measurement =
+export type MeasureState =
   | { kind: 'off' }
   /** One end is down, the other is awaited. */
   | { kind: 'placing'; from: Position }
   | { kind: 'placed'; points: readonly Position[]; active: number };
 
-export const OFF: Measurement = { kind: 'off' };
+export const OFF: MeasureState = { kind: 'off' };
 
 const LEAST_POINTS = 2;
 export const MOST_POINTS = 12;
 
-export const canAddPoint = (state: Measurement): boolean =>
+export const canAddPoint = (state: MeasureState): boolean =>
   state.kind === 'placed' && state.points.length < MOST_POINTS;
-export const canRemovePoint = (state: Measurement): boolean =>
+export const canRemovePoint = (state: MeasureState): boolean =>
   state.kind === 'placed' && state.points.length > LEAST_POINTS;
 
-export const startAt = (state: Measurement, from: Position): Measurement =>
+export const startAt = (state: MeasureState, from: Position): MeasureState =>
   isValidPosition(from) ? { kind: 'placing', from } : state;
 
-export const finishAt = (state: Measurement, to: Position): Measurement =>
+export const finishAt = (state: MeasureState, to: Position): MeasureState =>
   state.kind === 'placing' ? placeSpan(state, state.from, to) : state;
 
-export const placeSpan = (state: Measurement, from: Position, to: Position): Measurement =>
+export const placeSpan = (state: MeasureState, from: Position, to: Position): MeasureState =>
   isValidPosition(from) && isValidPosition(to)
     ? { kind: 'placed', points: [from, to], active: 1 }
     : state;
 
-export function movePoint(state: Measurement, index: number, to: Position): Measurement {
+export function movePoint(state: MeasureState, index: number, to: Position): MeasureState {
   if (!isValidPosition(to)) return state;
   if (state.kind === 'placing') return index === 0 ? { kind: 'placing', from: to } : state;
   if (state.kind === 'off' || !state.points[index]) return state;
   return { kind: 'placed', points: state.points.with(index, to), active: index };
 }
 
-export const selectPoint = (state: Measurement, active: number): Measurement =>
+export const selectPoint = (state: MeasureState, active: number): MeasureState =>
   state.kind === 'placed' && state.points[active] ? { ...state, active } : state;
 
-export const appendAt = (state: Measurement, point: Position): Measurement =>
+export const appendAt = (state: MeasureState, point: Position): MeasureState =>
   state.kind === 'placed' && canAddPoint(state) && isValidPosition(point)
     ? { kind: 'placed', points: [...state.points, point], active: state.points.length }
     : state;
@@ -53,7 +53,7 @@ const COINCIDENT_M = 1;
 const EAST = 90;
 
 /** Goes on in the direction of the last span, at most as far again. */
-export function addPoint(state: Measurement, distanceM: number): Measurement {
+export function addPoint(state: MeasureState, distanceM: number): MeasureState {
   if (state.kind !== 'placed' || !(distanceM > 0) || !Number.isFinite(distanceM)) return state;
   const [previous, last] = state.points.slice(-2);
   if (!previous || !last) return state;
@@ -65,7 +65,7 @@ export function addPoint(state: Measurement, distanceM: number): Measurement {
   return appendAt(state, next);
 }
 
-export function removePoint(state: Measurement, index?: number): Measurement {
+export function removePoint(state: MeasureState, index?: number): MeasureState {
   if (state.kind !== 'placed' || !canRemovePoint(state)) return state;
   const removed = index ?? state.active;
   if (!state.points[removed]) return state;

@@ -11,7 +11,7 @@ import {
 } from '../veverer/position/nmea/discovery-words.ts';
 import { NMEA_SETTINGS } from '../veverer/position/nmea/nmea-copy.ts';
 import { FeedNote } from './FeedNote.tsx';
-import { FoundCandidate } from './FoundCandidate.tsx';
+import { FoundCandidateRow } from './FoundCandidateRow.tsx';
 import { candidateKey, severalSendPositions } from './found-candidates.ts';
 import { SIGNALK_WORDS } from './signalk-words.ts';
 import type { InstrumentSearch } from './use-instrument-search.ts';
@@ -46,12 +46,12 @@ export function FindInstruments({ search: instruments, onChoose }: FindInstrumen
         </Button>
       )}
       {search.phase === 'failed' && <Alert>{search.sentence}</Alert>}
-      {search.phase === 'done' && <SearchResult {...search} onChoose={take} />}
+      {search.phase === 'done' && <FindInstrumentsResults {...search} onChoose={take} />}
     </section>
   );
 }
 
-function SearchResult({
+function FindInstrumentsResults({
   result,
   chosen,
   onChoose,
@@ -75,7 +75,7 @@ function SearchResult({
         {candidates.map((candidate) => {
           const key = candidateKey(candidate);
           return (
-            <FoundCandidate
+            <FoundCandidateRow
               key={key}
               candidate={candidate}
               searchMs={result.durationMs}

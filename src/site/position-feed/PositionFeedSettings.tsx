@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { PositionSourceDescriptor } from '../boat/sources/position-source.ts';
 import { readNmeaBridge } from '../sync/desktop-bridge.ts';
-import { DesktopFeedSettings } from './DesktopFeedSettings.tsx';
-import { SignalKSettings } from './SignalKSettings.tsx';
+import { NmeaSettingsPanel } from './NmeaSettingsPanel.tsx';
+import { SignalKSettingsSection } from './SignalKSettingsSection.tsx';
 
 /** Where the boat's position comes from; the desktop application reads instruments by itself. */
 export function PositionFeedSettings({
@@ -15,8 +15,8 @@ export function PositionFeedSettings({
 }) {
   const [bridge] = useState(readNmeaBridge);
   return bridge ? (
-    <DesktopFeedSettings bridge={bridge} chartUses={chartUses} isOpen={isOpen} />
+    <NmeaSettingsPanel bridge={bridge} chartUses={chartUses} isOpen={isOpen} />
   ) : (
-    <SignalKSettings />
+    <SignalKSettingsSection />
   );
 }

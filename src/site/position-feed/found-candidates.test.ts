@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { DiscoveryCandidate } from '../veverer/instruments/feed-records.ts';
-import { sentencesOf } from './FoundCandidate.tsx';
+import { sentencesOf } from './FoundCandidateRow.tsx';
 import { severalSendPositions } from './found-candidates.ts';
 
 const RMC = '$GPRMC,120000.00,A,4221.6,N,07103.0,W,5.0,90.0,010627,,,A';

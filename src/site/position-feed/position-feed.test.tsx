@@ -4,8 +4,8 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { BridgeResult, NmeaBridge } from '../sync/desktop-bridge.ts';
 import type { InstrumentMode } from '../veverer/instruments/feed-records.ts';
-import { AutomaticSources } from './AutomaticSources.tsx';
-import { DesktopFeedSettings } from './DesktopFeedSettings.tsx';
+import { AutomaticSourcesSection } from './AutomaticSourcesSection.tsx';
+import { NmeaSettingsPanel } from './NmeaSettingsPanel.tsx';
 import { SignalKServerForm } from './SignalKServerForm.tsx';
 import { useNetworkLook } from './use-network-look.ts';
 
@@ -65,7 +65,13 @@ function automatic(known: BridgeResult) {
   const Section = ({ mode }: { mode: InstrumentMode | null }) => {
     const look = useNetworkLook(bridge);
     return (
-      <AutomaticSources bridge={bridge} mode={mode} look={look} onMode={onMode} onPin={() => {}} />
+      <AutomaticSourcesSection
+        bridge={bridge}
+        mode={mode}
+        look={look}
+        onMode={onMode}
+        onPin={() => {}}
+      />
     );
   };
   const section = (mode: InstrumentMode | null) => <Section mode={mode} />;
@@ -115,7 +121,7 @@ it('keeps what the search has found while the settings are closed', async () => 
   };
   const bridge = { ...automatic(ok(mode)).bridge, discover: async () => ok(result) };
   const settings = (isOpen: boolean) => (
-    <DesktopFeedSettings bridge={bridge} chartUses="instrument" isOpen={isOpen} />
+    <NmeaSettingsPanel bridge={bridge} chartUses="instrument" isOpen={isOpen} />
   );
   await show(settings(true));
   await press('FIND INSTRUMENTS ON THIS NETWORK');

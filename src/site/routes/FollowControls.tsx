@@ -1,5 +1,8 @@
 import type { RouteFollower } from '../boat/navigation/route-following.ts';
-import { StopConfirm, useStopQuestion } from '../boat/navigation/StopConfirm.tsx';
+import {
+  StopNavigatingConfirm,
+  useStopQuestion,
+} from '../boat/navigation/StopNavigatingConfirm.tsx';
 import { useNavigator } from '../boat/navigation/use-navigator.ts';
 import panels from '../marks/panels.module.css';
 import { Button } from '../ui/Button.tsx';
@@ -45,7 +48,7 @@ export function FollowControls({
   return (
     <div className={panels.section}>
       {question.isAsking ? (
-        <StopConfirm kind="route" question={question} onStop={stop} />
+        <StopNavigatingConfirm kind="route" question={question} onStop={stop} />
       ) : (
         <Button
           ref={question.asker}

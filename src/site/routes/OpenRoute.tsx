@@ -11,7 +11,7 @@ import { Alert } from '../ui/Message.tsx';
 import type { DistanceUnits } from '../units.ts';
 import { formatRange } from '../veverer/position/position-formats.ts';
 import { FollowControls, FollowSteps } from './FollowControls.tsx';
-import { applyLift, indexAfterMove } from './leg-lift.ts';
+import { applyLift, selectionAfterMove } from './leg-lift.ts';
 import { RouteLegRow } from './RouteLegRow.tsx';
 import styles from './Routes.module.css';
 import { nextVariantName, ROUTE_CAVEAT, ROUTE_MAX_MARKS } from './route-model.ts';
@@ -65,7 +65,7 @@ export function OpenRoute({
     onMove(from, to) {
       if (selectedEntry !== null) {
         const [left, landed] = [entryOfLeg(open, from), entryOfLeg(open, to)];
-        selectEntry(indexAfterMove(selectedEntry, left, landed));
+        selectEntry(selectionAfterMove(selectedEntry, left, landed));
       }
       void move(from, to);
     },
@@ -108,7 +108,7 @@ export function OpenRoute({
       ) : (
         <ul ref={list} className={panels.list}>
           {plan.marks.map((mark, index) => {
-            const place = lift ? indexAfterMove(index, lift.from, lift.at) : index;
+            const place = lift ? selectionAfterMove(index, lift.from, lift.at) : index;
             const leg = routeLeg(shown, place);
             const entry = entryOfLeg(open, index);
             return (

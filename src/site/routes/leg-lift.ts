@@ -11,7 +11,7 @@ export function liftToSlot(lift: LegLift, slot: number, count: number): LegLift 
 }
 
 /** Where an entry stands once another one, or itself, has moved. */
-export function indexAfterMove(index: number, from: number, to: number): number {
+export function selectionAfterMove(index: number, from: number, to: number): number {
   if (index === from) return to;
   if (from < index && index <= to) return index - 1;
   if (to <= index && index < from) return index + 1;
@@ -41,7 +41,7 @@ export function slotAtOffset(offset: number, { tops, heights }: LegRows): number
  * first has a note under it, which goes from row to row and pushes down those after it.
  */
 export function rowShift(row: number, lift: LegLift, rows: LegRows): number {
-  const place = indexAfterMove(row, lift.from, lift.at);
+  const place = selectionAfterMove(row, lift.from, lift.at);
   const [first = 0, pitch = first] = rows.heights;
   return (place - row) * pitch + (place > 0 ? first - pitch : 0) - pushedBy(row, lift, rows);
 }
@@ -53,5 +53,5 @@ export const draggedShift = (dy: number, lift: LegLift, rows: LegRows): number =
 /** What the note adds above a row of the list. */
 function pushedBy(row: number, { from, at }: LegLift, { heights }: LegRows): number {
   const [first = 0, pitch = first] = heights;
-  return indexAfterMove(0, at, from) < row ? first - pitch : 0;
+  return selectionAfterMove(0, at, from) < row ? first - pitch : 0;
 }

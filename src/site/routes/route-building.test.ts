@@ -2,9 +2,9 @@ import { describe, expect, it } from 'vitest';
 import {
   applyLift,
   draggedShift,
-  indexAfterMove,
   liftToSlot,
   rowShift,
+  selectionAfterMove,
   slotAtOffset,
 } from './leg-lift.ts';
 import { decideAppendMark, planOrdinals, routeSearchMatch } from './route-builder.ts';
@@ -46,7 +46,7 @@ describe('a lifted leg', () => {
     [1, 2, 0, 2],
     [3, 0, 2, 3],
   ])('entry %i after a move from %i to %i', (index, from, to, after) => {
-    expect(indexAfterMove(index, from, to)).toBe(after);
+    expect(selectionAfterMove(index, from, to)).toBe(after);
     const list = ['a', 'b', 'c', 'd'];
     expect(applyLift(list, { from, at: to })[after]).toBe(list[index]);
   });

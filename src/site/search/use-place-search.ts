@@ -13,7 +13,7 @@ interface Answered {
   answer: SearchAnswer;
 }
 
-type SearchState =
+type PlaceSearchState =
   /** The last answer stays until the next one is there. */
   | { status: 'idle' | 'searching' | 'ready'; last: Answered | null }
   | { status: 'failed'; last: null; code: SearchError['code'] };
@@ -21,7 +21,7 @@ type SearchState =
 /** Searches for charted names, one question at a time, and only when told to. */
 export function usePlaceSearch(transport: SearchTransport) {
   const [query, setQuery] = useState('');
-  const [state, setState] = useState<SearchState>({ status: 'idle', last: null });
+  const [state, setState] = useState<PlaceSearchState>({ status: 'idle', last: null });
   const request = useRef<AbortController>(null);
   useEffect(() => () => request.current?.abort(), []);
 

@@ -1,7 +1,7 @@
 import type { ConditionsObservation } from '../chart/transports/observation.ts';
 import {
   CONDITIONS_WORDS,
-  conditionsFailureWords,
+  conditionsFailureCopy,
   rangeWords,
   readingText,
   weatherFieldLabel,
@@ -17,7 +17,7 @@ export function ConditionsSection({ conditions }: { conditions: MarineWeather['c
   const isLoading = status === 'loading';
   return (
     <WeatherSection heading={CONDITIONS_WORDS.heading} note={CONDITIONS_WORDS.note}>
-      {status === 'failed' && <WeatherNotice {...conditionsFailureWords(failure)} />}
+      {status === 'failed' && <WeatherNotice {...conditionsFailureCopy(failure)} />}
       {(isLoading || observation) && (
         <AgeLine loading={isLoading ? CONDITIONS_WORDS.loading : null} stale={stale}>
           {observedLine(ageMs)}

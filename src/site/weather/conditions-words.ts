@@ -96,7 +96,7 @@ const FAILURES: Readonly<Partial<Record<ConditionsFailure, WeatherNoticeWords>>>
   },
 };
 
-export const conditionsFailureWords = (failure: ConditionsFailure | null): WeatherNoticeWords =>
+export const conditionsFailureCopy = (failure: ConditionsFailure | null): WeatherNoticeWords =>
   (failure && FAILURES[failure]) ?? {
     headline: 'CONDITIONS UNAVAILABLE',
     body: 'VEVErer could not reach the observation service. Nothing here is a statement about the sea.',

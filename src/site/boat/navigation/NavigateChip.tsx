@@ -4,13 +4,13 @@ import { cardClass } from '../../ui/Card.tsx';
 import { classes } from '../../ui/classes.ts';
 import { SfIcon } from '../../ui/icons/SfIcon.tsx';
 import type { NavigationLeg } from './leg.ts';
-import type { LegReadings } from './leg-readings.ts';
 import styles from './Navigate.module.css';
 import { navigateNote, NAVIGATE_WORDS as WORDS } from './navigate-words.ts';
+import type { NavigationSolution } from './navigation-solution.ts';
 
 export interface ShownLeg {
   leg: NavigationLeg;
-  readings: LegReadings;
+  readings: NavigationSolution;
   figures: { bearing: string; distance: string };
   isLive: boolean;
 }

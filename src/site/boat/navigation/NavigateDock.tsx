@@ -12,8 +12,8 @@ import { legKey, markDrift, type NavigationLeg } from './leg.ts';
 import { NavigateChip } from './NavigateChip.tsx';
 import { NavigatePanel } from './NavigatePanel.tsx';
 import { NavigateStrip } from './NavigateStrip.tsx';
-import { useStopQuestion } from './StopConfirm.tsx';
-import { useKnownMarks, useLeg, useLegReadings, useRouteFollower } from './use-navigator.ts';
+import { useStopQuestion } from './StopNavigatingConfirm.tsx';
+import { useKnownMarks, useLeg, useNavigationSolution, useRouteFollower } from './use-navigator.ts';
 
 const CHIP: RailClaim = [{ rank: 'way', least: 60 }];
 const PANEL: RailClaim = [
@@ -29,7 +29,7 @@ export function NavigateDock() {
 }
 
 function LegDock({ leg }: { leg: NavigationLeg }) {
-  const readings = useLegReadings(leg);
+  const readings = useNavigationSolution(leg);
   const marks = useKnownMarks();
   const follower = useRouteFollower();
   const [units] = usePreference(PREFERENCES.distanceUnits);

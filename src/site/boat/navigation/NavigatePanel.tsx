@@ -20,7 +20,7 @@ import {
   NAVIGATE_WORDS as WORDS,
 } from './navigate-words.ts';
 import type { RouteFollower } from './route-following.ts';
-import { StopNavigating, type StopQuestion } from './StopConfirm.tsx';
+import { StopNavigating, type StopQuestion } from './StopNavigatingConfirm.tsx';
 import { useNavigator } from './use-navigator.ts';
 
 /** The way to the target: where, how far, when, and how far off the line. */

@@ -4,7 +4,7 @@ import styles from './Navigate.module.css';
 import type { ShownLeg } from './NavigateChip.tsx';
 import { NAVIGATE_WORDS as WORDS } from './navigate-words.ts';
 import type { RouteFollower } from './route-following.ts';
-import { StopNavigating, type StopQuestion } from './StopConfirm.tsx';
+import { StopNavigating, type StopQuestion } from './StopNavigatingConfirm.tsx';
 
 /** The way to the target in one line, while an alarm or a person overboard needs the room. */
 export function NavigateStrip({

@@ -2,7 +2,7 @@ import { hostWords } from '../../sync/host-words.ts';
 import type { DistanceUnits } from '../../units.ts';
 import { formatRange, NO_VALUE } from '../../veverer/position/position-formats.ts';
 import type { MarkDrift, StopKind } from './leg.ts';
-import type { LegReadings } from './leg-readings.ts';
+import type { NavigationSolution } from './navigation-solution.ts';
 import type { TimeToWaypoint } from './speed-average.ts';
 
 const UNCHECKED = 'DUDAriva does not check what is between you and it.';
@@ -97,7 +97,11 @@ export const GO_TO_POINT_COPY = {
 };
 
 /** What the readings need to be understood; null when they speak for themselves. */
-export function navigateNote({ live, isOffCourse, timeToWaypoint }: LegReadings): string | null {
+export function navigateNote({
+  live,
+  isOffCourse,
+  timeToWaypoint,
+}: NavigationSolution): string | null {
   if (live.kind !== 'live') return null;
   if (isOffCourse) return 'Not making toward the waypoint — TTW assumes you are.';
   return TIME_NOTES[timeToWaypoint.kind] ?? null;

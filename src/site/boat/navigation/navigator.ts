@@ -12,10 +12,10 @@ import {
   redropLeg,
   type SavedMark,
 } from './leg.ts';
-import { type LegReadings, readLeg } from './leg-readings.ts';
+import { type NavigationSolution, solveLeg } from './navigation-solution.ts';
 import { RouteFollowing } from './route-following.ts';
 import type { SavedPlaces } from './saved-places.ts';
-import { addSpeed, type SpeedSample } from './speed-average.ts';
+import { addSogSample, type SogSample } from './speed-average.ts';
 
 export interface NavigatorDeps {
   position: { get(): PositionReading; subscribe(listener: () => void): () => void };
@@ -32,7 +32,7 @@ export class Navigator {
   readonly #deps: NavigatorDeps;
   readonly #now: () => number;
   /** Kept up without a leg too, so that the next one has a time at once. */
-  #speeds: readonly SpeedSample[] = [];
+  #speeds: readonly SogSample[] = [];
 
   constructor(deps: NavigatorDeps) {
     this.#deps = deps;
@@ -75,15 +75,15 @@ export class Navigator {
     if (leg) this.leg.set(redropLeg(leg, this.#liveFix(leg), this.#now()));
   }
 
-  read(leg: NavigationLeg, now: number): LegReadings {
+  read(leg: NavigationLeg, now: number): NavigationSolution {
     const { sample, running } = this.#deps.position.get();
     const options = { hidden: this.#deps.isHidden(), locating: running };
-    return readLeg(leg, sample, now, this.#speeds, options);
+    return solveLeg(leg, sample, now, this.#speeds, options);
   }
 
   #hear(): void {
     const { sample } = this.#deps.position.get();
-    if (sample) this.#speeds = addSpeed(this.#speeds, sample.speedMps, sample.at);
+    if (sample) this.#speeds = addSogSample(this.#speeds, sample.speedMps, sample.at);
     const leg = this.leg.get();
     if (leg) this.leg.set(fillLegOrigin(leg, this.#liveFix(leg), this.#now()));
   }

@@ -12,9 +12,9 @@ import {
   type SavedMark,
   stopKindOf,
 } from './leg.ts';
-import { readLeg } from './leg-readings.ts';
+import { solveLeg } from './navigation-solution.ts';
 import { markLookup, planRoute, routeLeg, routeLengthM } from './route-plan.ts';
-import { addSpeed, averageKnots, type SpeedSample, timeToWaypoint } from './speed-average.ts';
+import { addSogSample, averageSog, type SogSample, timeToWaypoint } from './speed-average.ts';
 
 const NOW = 1_790_000_000_000;
 const HERE = { latitude: 50, longitude: -1 };
@@ -57,14 +57,14 @@ describe('a leg', () => {
 
   it('gets its line with the first position, and a new one on demand, but stays the same leg', () => {
     const blind = legToMark(BUOY, { now: NOW, fix: null })!;
-    expect(readLeg(blind, fixAt(), NOW, []).crossTrackMeters).toBeNull();
+    expect(solveLeg(blind, fixAt(), NOW, []).crossTrackMeters).toBeNull();
     const filled = fillLegOrigin(blind, HERE, NOW + 5000);
     expect(filled.origin).toEqual({ ...HERE, startedAt: NOW + 5000 });
     expect(fillLegOrigin(filled, destinationPoint(HERE, 90, 500), NOW)).toBe(filled);
     const off = destinationPoint(HERE, 90, 500);
-    expect(readLeg(filled, fixAt(off), NOW, []).crossTrackMeters).toBeCloseTo(500, 0);
+    expect(solveLeg(filled, fixAt(off), NOW, []).crossTrackMeters).toBeCloseTo(500, 0);
     const redropped = redropLeg(filled, off, NOW + 9000);
-    expect(readLeg(redropped, fixAt(off), NOW, []).crossTrackMeters).toBeCloseTo(0);
+    expect(solveLeg(redropped, fixAt(off), NOW, []).crossTrackMeters).toBeCloseTo(0);
     expect(legKey(redropped)).toBe(legKey(blind));
     expect(redropLeg(filled, null, NOW)).toBe(filled);
   });
@@ -97,13 +97,13 @@ describe('its readings', () => {
     { course: 314, isOff: true },
     { course: null, isOff: false },
   ])('on course $course the boat is off it: $isOff', ({ course, isOff }) => {
-    const readings = readLeg(leg(), fixAt(HERE, { courseDegreesTrue: course }), NOW, []);
+    const readings = solveLeg(leg(), fixAt(HERE, { courseDegreesTrue: course }), NOW, []);
     expect(readings.isOffCourse).toBe(isOff);
   });
 
   it('stop with the position', () => {
     const old = fixAt(HERE, { at: NOW - 30_001, courseDegreesTrue: 180 });
-    expect(readLeg(leg(), old, NOW, [{ at: NOW, knots: 5 }])).toEqual({
+    expect(solveLeg(leg(), old, NOW, [{ at: NOW, knots: 5 }])).toEqual({
       bearingDegreesTrue: null,
       distanceMeters: null,
       crossTrackMeters: null,
@@ -119,15 +119,15 @@ describe('its readings', () => {
   ])('give the side of the line: $metres', ({ side, metres }) => {
     const ahead = destinationPoint(HERE, 0, 5000);
     const boat = fixAt(destinationPoint(ahead, side, 100));
-    expect(readLeg(leg(), boat, NOW, []).crossTrackMeters).toBeCloseTo(metres, 0);
+    expect(solveLeg(leg(), boat, NOW, []).crossTrackMeters).toBeCloseTo(metres, 0);
   });
 });
 
 describe('the time to the target', () => {
-  const record = (seconds: number, knots: number | null): readonly SpeedSample[] => {
-    let samples: readonly SpeedSample[] = [];
+  const record = (seconds: number, knots: number | null): readonly SogSample[] => {
+    let samples: readonly SogSample[] = [];
     for (let second = 0; second <= seconds; second += 1)
-      samples = addSpeed(samples, knots && knots / KNOTS_PER_MPS, NOW + second * 1000);
+      samples = addSogSample(samples, knots && knots / KNOTS_PER_MPS, NOW + second * 1000);
     return samples;
   };
 
@@ -147,11 +147,11 @@ describe('the time to the target', () => {
 
   it('begins anew after a night in port, and when the clock is set back', () => {
     const sailed = record(60, 8);
-    expect(averageKnots(sailed, NOW + 60_000)).toBeCloseTo(8);
-    expect(addSpeed(sailed, 1, NOW + 60_000)).toBe(sailed);
-    expect(addSpeed(sailed, 1, NOW + 150_001)).toHaveLength(1);
-    expect(addSpeed(sailed, 1, NOW - 3_600_000)).toHaveLength(1);
-    expect(averageKnots(sailed, NOW + 8 * 3_600_000)).toBeNull();
+    expect(averageSog(sailed, NOW + 60_000)).toBeCloseTo(8);
+    expect(addSogSample(sailed, 1, NOW + 60_000)).toBe(sailed);
+    expect(addSogSample(sailed, 1, NOW + 150_001)).toHaveLength(1);
+    expect(addSogSample(sailed, 1, NOW - 3_600_000)).toHaveLength(1);
+    expect(averageSog(sailed, NOW + 8 * 3_600_000)).toBeNull();
   });
 });
 

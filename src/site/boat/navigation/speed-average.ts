@@ -1,7 +1,7 @@
 import { KNOTS_PER_MPS } from '../../../lib/geodesy.ts';
 
 /** The speed over ground of the last fixes, on which the time to the target rests. */
-export interface SpeedSample {
+export interface SogSample {
   at: number;
   /** Null when the fix stated none. */
   knots: number | null;
@@ -18,11 +18,11 @@ export const SPEED_TUNING = {
 };
 
 /** The samples with one more; they begin anew after a gap or when the clock was set back. */
-export function addSpeed(
-  samples: readonly SpeedSample[],
+export function addSogSample(
+  samples: readonly SogSample[],
   speedMps: number | null,
   at: number,
-): readonly SpeedSample[] {
+): readonly SogSample[] {
   const last = samples.at(-1);
   if (!Number.isFinite(at) || last?.at === at) return samples;
   const isNew = !last || at < last.at || at - last.at > SPEED_TUNING.gapMs;
@@ -33,8 +33,8 @@ export function addSpeed(
 }
 
 /** Null while there is none yet. A fix without a speed counts as one at rest. */
-export function averageKnots(samples: readonly SpeedSample[], now: number): number | null {
-  const fresh = freshSpeeds(samples, now);
+export function averageSog(samples: readonly SogSample[], now: number): number | null {
+  const fresh = freshSogSamples(samples, now);
   const [first, last] = [fresh[0], fresh.at(-1)];
   if (!first || !last || last.at - first.at < SPEED_TUNING.warmupMs) return null;
   return fresh.reduce((sum, { knots }) => sum + (knots ?? 0), 0) / fresh.length;
@@ -46,17 +46,18 @@ export type TimeToWaypoint =
 
 /** As if all of the boat's speed were made good toward the target. */
 export function timeToWaypoint(
-  samples: readonly SpeedSample[],
+  samples: readonly SogSample[],
   distanceM: number,
   now: number,
 ): TimeToWaypoint {
-  if (freshSpeeds(samples, now).every(({ knots }) => knots === null)) return { kind: 'no-speed' };
-  const knots = averageKnots(samples, now);
+  if (freshSogSamples(samples, now).every(({ knots }) => knots === null))
+    return { kind: 'no-speed' };
+  const knots = averageSog(samples, now);
   if (knots === null) return { kind: 'warming-up' };
   return knots < SPEED_TUNING.floorKnots
     ? { kind: 'below-floor' }
     : { kind: 'value', seconds: (distanceM / knots) * KNOTS_PER_MPS };
 }
 
-const freshSpeeds = (samples: readonly SpeedSample[], now: number): readonly SpeedSample[] =>
+const freshSogSamples = (samples: readonly SogSample[], now: number): readonly SogSample[] =>
   samples.filter(({ at }) => now - at <= SPEED_TUNING.mostAgeMs);

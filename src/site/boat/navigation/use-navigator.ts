@@ -7,8 +7,8 @@ import { useNow } from '../../ui/use-now.ts';
 import { type BoatPosition, usePositionReading } from '../position/use-boat-position.ts';
 import { CourseChannel } from './course-channel.ts';
 import type { NavigationLeg, SavedMark } from './leg.ts';
-import type { LegReadings } from './leg-readings.ts';
 import { NavigationMemory } from './navigation-memory.ts';
+import type { NavigationSolution } from './navigation-solution.ts';
 import { Navigator } from './navigator.ts';
 import type { RouteFollower } from './route-following.ts';
 import type { SavedPlaces } from './saved-places.ts';
@@ -66,7 +66,7 @@ export function useRouteFollower(): RouteFollower | null {
 }
 
 /** How the boat stands to her target, anew with every fix and every second. */
-export function useLegReadings(leg: NavigationLeg): LegReadings {
+export function useNavigationSolution(leg: NavigationLeg): NavigationSolution {
   const navigator = useNavigator();
   const now = useNow(1000);
   const reading = usePositionReading();

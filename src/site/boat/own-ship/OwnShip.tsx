@@ -5,7 +5,7 @@ import { useChartScreen } from '../../chart/frame/chart-screen.ts';
 import { useMapMoves } from '../../chart/overlays/use-map-moves.ts';
 import { useDisplay } from '../../display/display-context.ts';
 import { ownShipColours } from '../../display/own-ship-colours.ts';
-import { useStillReading } from '../../display/use-still-reading.ts';
+import { useEinkStillReading } from '../../display/use-eink-still-reading.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { usePositionReading } from '../position/use-boat-position.ts';
@@ -30,7 +30,7 @@ export function OwnShip({ trail = NO_TRAIL }: { trail?: TrailSegments }) {
   const [boatColour] = usePreference(PREFERENCES.boatColour);
   const [wantsRings] = usePreference(PREFERENCES.rangeRings);
   const [wantsCogLine] = usePreference(PREFERENCES.cogLine);
-  const reading = useStillReading(usePositionReading(), map, look.eink !== null);
+  const reading = useEinkStillReading(usePositionReading(), map, look.eink !== null);
   const ship = useMemo(() => planOwnShipMarker(reading), [reading]);
   const rings = ringsStanding(ship, wantsRings);
   const cogLine = cogLineStanding(ship, wantsCogLine);

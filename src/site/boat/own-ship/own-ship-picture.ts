@@ -15,7 +15,7 @@ import {
   ringPoints,
   thinTrail,
 } from './own-ship-lines.ts';
-import { accuracyRadiusPx, type OwnShipPlan } from './own-ship-plan.ts';
+import { accuracyRadiusPx, type OwnShipMarkerPlan } from './own-ship-plan.ts';
 
 /** Where the boat went, in pieces, the oldest first. */
 export type TrailSegments = readonly (readonly Position[])[];
@@ -25,7 +25,7 @@ export interface ShownAround {
   cogLine: boolean;
 }
 
-type Ship = Extract<OwnShipPlan, { draw: true }>;
+type Ship = Extract<OwnShipMarkerPlan, { draw: true }>;
 
 /** What is drawn of the boat, in pixels; lines as the paths of an SVG drawing. */
 export interface OwnShipPicture {

@@ -3,7 +3,7 @@ import { FIX_QUALITY_TUNING } from '../../veverer/position/fix-quality.ts';
 import { type PositionReading, usableFix } from '../position/position-reading.ts';
 
 /** What of the boat is drawn on the chart, or why nothing is. */
-export type OwnShipPlan =
+export type OwnShipMarkerPlan =
   | { draw: false; reason: 'noCurrentFix' | 'withheld' }
   | {
       draw: true;
@@ -20,7 +20,7 @@ const MAKING_WAY_KNOTS = 0.8;
 /** The mark itself covers a smaller circle. */
 const LEAST_CIRCLE_PX = 18;
 
-export function planOwnShipMarker(reading: PositionReading): OwnShipPlan {
+export function planOwnShipMarker(reading: PositionReading): OwnShipMarkerPlan {
   const { state, quality, stale } = reading;
   if (state.kind !== 'fixed') return { draw: false, reason: 'noCurrentFix' };
   const fix = usableFix(reading);
@@ -40,13 +40,13 @@ export function planOwnShipMarker(reading: PositionReading): OwnShipPlan {
 /** Why a line or circle around the boat is not there, if it is not. */
 export type Standing = 'drawn' | 'hidden' | 'noCurrentFix' | 'withheld' | 'stale' | 'notMakingWay';
 
-export function ringsStanding(ship: OwnShipPlan, isWanted: boolean): Standing {
+export function ringsStanding(ship: OwnShipMarkerPlan, isWanted: boolean): Standing {
   if (!isWanted) return 'hidden';
   if (!ship.draw) return ship.reason;
   return ship.stale ? 'stale' : 'drawn';
 }
 
-export function cogLineStanding(ship: OwnShipPlan, isWanted: boolean): Standing {
+export function cogLineStanding(ship: OwnShipMarkerPlan, isWanted: boolean): Standing {
   const standing = ringsStanding(ship, isWanted);
   const makesWay = ship.draw && ship.courseDegreesTrue !== null;
   return standing === 'drawn' && !makesWay ? 'notMakingWay' : standing;

@@ -20,7 +20,7 @@ import {
   tilesCompleteness,
 } from '../frame/chart-state.ts';
 import { chromeSpace } from '../frame/chrome-space.ts';
-import { DailyDisclaimer } from '../frame/DailyDisclaimer.tsx';
+import { DailyDisclaimerBanner } from '../frame/DailyDisclaimerBanner.tsx';
 import { FramePlace } from '../frame/FramePlace.tsx';
 import { useWasOpened } from '../frame/panels/use-open-panel.ts';
 import type { ChartOrigin } from './access/use-chart-origin.ts';
@@ -83,7 +83,7 @@ export function ChartFrame(props: ChartFrameProps) {
         soundings={soundings}
         scaleBand={showsBand ? band : undefined}
         completeness={completeness}
-        dailyBanner={<DailyDisclaimer enabled={isDrawn} sentence={notice?.disclaimer} />}
+        dailyBanner={<DailyDisclaimerBanner enabled={isDrawn} sentence={notice?.disclaimer} />}
         banner={
           <Banners recovery={props.recovery} isCutOff={props.isCutOff} origin={props.origin} />
         }

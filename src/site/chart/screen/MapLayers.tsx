@@ -1,10 +1,10 @@
 import { useAis } from '../../ais/ais-context.tsx';
 import { CourseLine } from '../../boat/navigation/CourseLine.tsx';
 import { OwnShip } from '../../boat/own-ship/OwnShip.tsx';
-import { useInspection } from '../../inspect/use-inspection.ts';
+import { useChartInspect } from '../../inspect/use-chart-inspect.ts';
 import { useRecordedTrail } from '../../logbook/logbook-context.tsx';
-import { PassageTrack } from '../../logbook/PassageTrack.tsx';
-import { MarinaMarkers } from '../../marinas/MarinaMarkers.tsx';
+import { PassageTrackLayer } from '../../logbook/PassageTrackLayer.tsx';
+import { MarinaMarkersLayer } from '../../marinas/MarinaMarkersLayer.tsx';
 import { MeasureLayer } from '../../measure/MeasureLayer.tsx';
 import { RegionOutlines } from '../../offline/RegionOutlines.tsx';
 import { SavedItemsLayer } from '../../routes/SavedItemsLayer.tsx';
@@ -12,8 +12,8 @@ import { loadedQuietly } from '../../ui/loaded-later.tsx';
 import { useChartScreen } from '../frame/chart-screen.ts';
 
 // Only the desktop application hears other vessels.
-const AisMarks = loadedQuietly(() =>
-  import('../../ais/vessels/AisMarks.tsx').then((module) => module.AisMarks),
+const AisTargetsLayer = loadedQuietly(() =>
+  import('../../ais/vessels/AisTargetsLayer.tsx').then((module) => module.AisTargetsLayer),
 );
 
 /** What is drawn over the chart, each feature by its own component. */
@@ -24,9 +24,9 @@ export function MapLayers() {
     <>
       {isIdle && <PressableMarinas />}
       <SavedItemsLayer />
-      {lookout && <AisMarks />}
+      {lookout && <AisTargetsLayer />}
       <CourseLine />
-      <PassageTrack />
+      <PassageTrackLayer />
       <OwnShip trail={useRecordedTrail()} />
       <RegionOutlines />
       <MeasureLayer />
@@ -36,6 +36,6 @@ export function MapLayers() {
 
 /** Apart from the other layers, since what inspection reads changes with every move of the chart. */
 function PressableMarinas() {
-  const { inspect } = useInspection();
-  return <MarinaMarkers onPress={inspect} />;
+  const { inspectAt } = useChartInspect();
+  return <MarinaMarkersLayer onPress={inspectAt} />;
 }

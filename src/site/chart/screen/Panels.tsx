@@ -36,7 +36,7 @@ import type { ChartOrigin } from './access/use-chart-origin.ts';
 import { DrawerAccountSection, DrawerMenu } from './menu/MenuDrawer.tsx';
 import { AisTargetsControl } from './settings/AisTargetsControl.tsx';
 import { LayersCard, type OfferedGround } from './settings/LayersCard.tsx';
-import { SavedItemsControl } from './settings/SavedItemsControl.tsx';
+import { SavedItemsVisibilityControl } from './settings/SavedItemsVisibilityControl.tsx';
 import { SettingsDrawer } from './settings/SettingsDrawer.tsx';
 import { SettingsFooter } from './settings/SettingsFooter.tsx';
 import { LAYERS_CARD_WORDS, SETTINGS_COPY } from './settings/settings-words.ts';
@@ -223,7 +223,7 @@ function AisLayer() {
 function SavedItemsSwitch({ kind }: { kind: 'mark' | 'route' }) {
   const { visibility, setVisibility } = useShownItems();
   return (
-    <SavedItemsControl
+    <SavedItemsVisibilityControl
       kind={kind === 'mark' ? 'waypoints' : 'routes'}
       isSignedIn
       isShown={visibility.showsAnything(kind)}

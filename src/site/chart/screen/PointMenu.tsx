@@ -1,9 +1,9 @@
 import { GO_TO_POINT_COPY } from '../../boat/navigation/navigate-words.ts';
 import { useNavigator } from '../../boat/navigation/use-navigator.ts';
-import { MenuHeading } from '../../inspect/MenuHeading.tsx';
-import { headingSection, menuHeadingText } from '../../inspect/menu-heading.ts';
+import { MenuHeaderSummary } from '../../inspect/MenuHeaderSummary.tsx';
+import { headerSection, menuHeaderText } from '../../inspect/menu-header.ts';
+import { useChartInspect } from '../../inspect/use-chart-inspect.ts';
 import { useInspectGesture } from '../../inspect/use-inspect-gesture.ts';
-import { useInspection } from '../../inspect/use-inspection.ts';
 import { useMarkDrop } from '../../marks/marks-contexts.ts';
 import { useMeasureMenu } from '../../measure/use-measure-menu.ts';
 import { hostWords } from '../../sync/host-words.ts';
@@ -17,19 +17,19 @@ import { useChartContextMenu } from '../frame/context-menu/use-chart-context-men
 export function PointMenu() {
   const { map } = useChartScreen();
   const { dropMark } = useMarkDrop();
-  const { read, inspect, units } = useInspection();
+  const { decodeAt, inspectAt, units } = useChartInspect();
   const navigator = useNavigator();
   const menu = useChartContextMenu({
     resolve(at) {
-      const report = read(at);
+      const report = decodeAt(at);
       if (!report) return null;
       const { lat, lon } = report;
-      const section = headingSection(report);
+      const section = headerSection(report);
       if (!section) return { lat, lon, header: null, label: null };
-      const header = <MenuHeading section={section} units={units} />;
-      return { lat, lon, header, label: menuHeadingText(section, units) };
+      const header = <MenuHeaderSummary section={section} units={units} />;
+      return { lat, lon, header, label: menuHeaderText(section, units) };
     },
-    onInspect: inspect,
+    onInspect: inspectAt,
     async onDropWaypoint(lat, lon) {
       const answer = await dropMark(lat, lon);
       if (answer.ok) return answer;

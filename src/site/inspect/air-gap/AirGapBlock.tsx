@@ -5,7 +5,12 @@ import type { DistanceUnits } from '../../units.ts';
 import type { AirGapTerms } from '../inspect-sections.ts';
 import styles from './AirGapBlock.module.css';
 import { type AirGap, computeAirGap } from './air-gap.ts';
-import { AIR_GAP_WORDS, airGapLines, airGapRefusalText, spokenAirGap } from './air-gap-words.ts';
+import {
+  AIR_GAP_WORDS,
+  airGapLines,
+  airGapRefusalText,
+  airGapSpokenSummary,
+} from './air-gap-words.ts';
 
 const CLOCK_MS = 30_000;
 
@@ -30,10 +35,10 @@ export function AirGapBlock({
 }) {
   const now = useNow(CLOCK_MS);
   const { units } = around;
-  const airDraft = airDraftWithin(around.airDraftMetres);
+  const airDraft = clampAirDraft(around.airDraftMetres);
   const { otherSpansLower } = terms;
   const outcome = computeAirGap({ ...around, ...terms }, now);
-  const spoken = spokenAirGap(outcome, { isCable, otherSpansLower, airDraft, units });
+  const spoken = airGapSpokenSummary(outcome, { isCable, otherSpansLower, airDraft, units });
   return (
     // biome-ignore lint/a11y/useSemanticElements: nothing here is filled in
     <div role="group" aria-label={spoken}>
@@ -86,7 +91,7 @@ function AirGapFigure({
   );
 }
 
-function airDraftWithin(metres: number | null): number | null {
+function clampAirDraft(metres: number | null): number | null {
   if (metres === null || !Number.isFinite(metres)) return null;
   return Math.min(AIR_DRAFT_RANGE_M.max, Math.max(AIR_DRAFT_RANGE_M.min, metres));
 }

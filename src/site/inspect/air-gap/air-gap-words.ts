@@ -107,7 +107,7 @@ const signed = (metres: number, decimals: number, units: DistanceUnits): string 
   `${metres < 0 ? '−' : '+'}${formatLength(Math.abs(metres), units, decimals)}`;
 
 /** The whole block for those who listen. */
-export function spokenAirGap(
+export function airGapSpokenSummary(
   outcome: AirGapOutcome,
   span: {
     isCable: boolean;

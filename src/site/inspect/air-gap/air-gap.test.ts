@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { TideReading } from '../../tides/tide-reading.ts';
 import { type AirGapInput, computeAirGap } from './air-gap.ts';
-import { airGapLines, airGapRefusalText, spokenAirGap } from './air-gap-words.ts';
+import { airGapLines, airGapRefusalText, airGapSpokenSummary } from './air-gap-words.ts';
 
 const NOW = Date.UTC(2027, 5, 1);
 
@@ -111,7 +111,7 @@ describe('the room under a bridge', () => {
 
   it('is spoken whole, with what warns', () => {
     const span = { isCable: true, otherSpansLower: true, airDraft: 13, units: 'imperial' as const };
-    const spoken = spokenAirGap(computeAirGap(BRIDGE, NOW), span);
+    const spoken = airGapSpokenSummary(computeAirGap(BRIDGE, NOW), span);
     expect(spoken).toContain('Approximately 36.1 feet, plus or minus 0.98 feet.');
     expect(spoken).toContain('approximately minus 6.6 feet');
     expect(spoken).toMatch(

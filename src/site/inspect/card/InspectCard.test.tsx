@@ -2,7 +2,7 @@ import { renderToStaticMarkup } from 'react-dom/server';
 import { describe, expect, it, vi } from 'vitest';
 import { EMPTY_REPORT, type InspectReport } from '../inspect-report.ts';
 import type { InspectSection } from '../inspect-sections.ts';
-import { depthText, seabedText, sectorText } from './card-words.ts';
+import { chartedDepthWords, seabedWords, sectorRowText } from './card-words.ts';
 import { InspectCard } from './InspectCard.tsx';
 
 vi.mock('../../tides/use-tide.ts', () => ({ useTide: () => ({ state: 'loading' }) }));
@@ -62,7 +62,7 @@ describe('the words for', () => {
     [{ shallowest: 4.5, deepest: null, sounding: null }, 'Depth area from 4.5 m'],
     [{ shallowest: 10.7, deepest: 10.7, sounding: null }, 'Depth area 10.7 m'],
   ])('depths', (depth, words) => {
-    expect(depthText(depth, 'metric')).toBe(words);
+    expect(chartedDepthWords(depth, 'metric')).toBe(words);
   });
 
   it('sectors and the seabed', () => {
@@ -74,9 +74,9 @@ describe('the words for', () => {
       rangeNm: 12.04,
       isObscured: false,
     };
-    expect(sectorText(sector)).toBe('005°–135°T · WHITE · 12 NM');
-    expect(sectorText({ ...sector, colour: null, rangeNm: 7.46 })).toBe('005°–135°T · 7.5 NM');
-    expect(sectorText({ ...sector, isObscured: true })).toBe('005°–135°T · WHITE (obsc)');
-    expect(seabedText({ surfaces: ['Sand', 'Mud'], qualifier: 'Soft' })).toBe('Sand, Mud, soft');
+    expect(sectorRowText(sector)).toBe('005°–135°T · WHITE · 12 NM');
+    expect(sectorRowText({ ...sector, colour: null, rangeNm: 7.46 })).toBe('005°–135°T · 7.5 NM');
+    expect(sectorRowText({ ...sector, isObscured: true })).toBe('005°–135°T · WHITE (obsc)');
+    expect(seabedWords({ surfaces: ['Sand', 'Mud'], qualifier: 'Soft' })).toBe('Sand, Mud, soft');
   });
 });

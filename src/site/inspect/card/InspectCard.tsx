@@ -8,9 +8,9 @@ import type { AirGapSurroundings } from '../air-gap/AirGapBlock.tsx';
 import type { InspectReport } from '../inspect-report.ts';
 import type { InspectSection } from '../inspect-sections.ts';
 import { COVERAGE_NOTICES, INSPECT_WORDS as WORDS } from '../inspect-words.ts';
-import { depthText, positionText, seabedText } from './card-words.ts';
+import { chartedDepthWords, formatInspectPosition, seabedWords } from './card-words.ts';
 import styles from './InspectCard.module.css';
-import { InspectItem, ItemHead } from './InspectItem.tsx';
+import { InspectSectionItem, ItemHead } from './InspectSectionItem.tsx';
 
 export interface InspectCardProps {
   report: InspectReport;
@@ -37,13 +37,15 @@ export function InspectCard(props: InspectCardProps) {
   const items = (...kinds: InspectSection['kind'][]) =>
     sections
       .filter(({ kind }) => kinds.includes(kind))
-      .map((section, index) => <InspectItem key={index} section={section} around={around} />);
+      .map((section, index) => (
+        <InspectSectionItem key={index} section={section} around={around} />
+      ));
   return (
     <>
       <header className={styles.head}>
         <div>
           <p className={styles.eyebrow}>{WORDS.eyebrow}</p>
-          <p className={styles.position}>{positionText(lat, lon)}</p>
+          <p className={styles.position}>{formatInspectPosition(lat, lon)}</p>
         </div>
         <IconButton
           icon="xmark"
@@ -61,7 +63,7 @@ export function InspectCard(props: InspectCardProps) {
       {depth && (
         <section className={styles.part}>
           <h3>{WORDS.depth}</h3>
-          <p className={styles.depth}>{depthText(depth, units)}</p>
+          <p className={styles.depth}>{chartedDepthWords(depth, units)}</p>
           <p className={styles.caveat}>{WORDS.depthCaveat}</p>
         </section>
       )}
@@ -78,7 +80,7 @@ export function InspectCard(props: InspectCardProps) {
       {seabed && (
         <section className={styles.part}>
           <h3>{WORDS.seabed}</h3>
-          <p>{seabedText(seabed)}</p>
+          <p>{seabedWords(seabed)}</p>
         </section>
       )}
       <footer className={styles.foot}>

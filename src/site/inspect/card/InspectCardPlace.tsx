@@ -16,7 +16,7 @@ import { isWaterClosed } from '../air-gap/read-closed-water.ts';
 import type { InspectReport } from '../inspect-report.ts';
 import { INSPECT_WORDS } from '../inspect-words.ts';
 import { type Inspected, useInspectionState } from '../inspection-context.tsx';
-import { useInspection } from '../use-inspection.ts';
+import { useChartInspect } from '../use-chart-inspect.ts';
 import styles from './InspectCard.module.css';
 import { InspectCard } from './InspectCard.tsx';
 import { useCardPlace } from './use-card-place.ts';
@@ -35,7 +35,7 @@ export function InspectCardPlace() {
 
 function PlacedCard({ shown: { report, at } }: { shown: Inspected }) {
   const { userId, map, region, report: openReport } = useChartScreen();
-  const { units } = useInspection();
+  const { units } = useChartInspect();
   const { show } = useInspectionState();
   const close = () => show(null);
   const [complexity] = usePreference(PREFERENCES.complexity);

@@ -1,11 +1,11 @@
 import { formatDegreesMinutes } from '../../degrees.ts';
 import { type DistanceUnits, formatDepth, formatDistance, isImperial } from '../../units.ts';
-import type { InspectLight, InspectSector } from '../inspect-sections.ts';
+import type { InspectLight, InspectSectorRow } from '../inspect-sections.ts';
 import { INSPECT_WORDS } from '../inspect-words.ts';
 import type { ChartedDepth, Seabed } from '../water-here.ts';
 
 /** "Depth area 2 m – 5 m  ·  nearest sounding 3.4 m at 120 m" */
-export function depthText(
+export function chartedDepthWords(
   { shallowest, deepest, sounding }: ChartedDepth,
   units: DistanceUnits,
 ): string {
@@ -27,11 +27,17 @@ export function depthText(
 }
 
 /** "Sand, Mud, soft" */
-export const seabedText = ({ surfaces, qualifier }: Seabed): string =>
+export const seabedWords = ({ surfaces, qualifier }: Seabed): string =>
   [...surfaces, ...(qualifier ? [qualifier.toLowerCase()] : [])].join(', ');
 
 /** "045°–135°T · WHITE · 12 NM"; "135°–170°T · WHITE (obsc)" where the light is hidden. */
-export function sectorText({ start, end, colour, rangeNm, isObscured }: InspectSector): string {
+export function sectorRowText({
+  start,
+  end,
+  colour,
+  rangeNm,
+  isObscured,
+}: InspectSectorRow): string {
   const bearing = (degrees: number) => `${String(Math.round(degrees)).padStart(3, '0')}°`;
   const limits = `${bearing(start)}–${bearing(end)}T`;
   const lamp = colour?.toUpperCase();
@@ -40,8 +46,8 @@ export function sectorText({ start, end, colour, rangeNm, isObscured }: InspectS
   return [limits, lamp, range].filter(Boolean).join(' · ');
 }
 
-export const notationIn = (light: InspectLight, units: DistanceUnits): string | null =>
+export const lightNotationFor = (light: InspectLight, units: DistanceUnits): string | null =>
   isImperial(units) ? light.notationInFeet : light.notation;
 
-export const positionText = (lat: number, lon: number): string =>
+export const formatInspectPosition = (lat: number, lon: number): string =>
   Number.isFinite(lat + lon) ? formatDegreesMinutes(lat, lon) : INSPECT_WORDS.noPosition;

@@ -7,9 +7,9 @@ import {
   lampColour,
   periodOf,
   phaseAt,
-  playheadPath,
+  playheadKeyframes,
   rhythmCaption,
-  segmentShares,
+  rhythmSegmentWidths,
 } from './rhythm-bar.ts';
 
 /** A light as it is seen at night, and its rhythm along a bar. */
@@ -24,7 +24,7 @@ export function LightRhythmBar({
   colours: string | null;
 }) {
   const { phase, startedAt } = useFlashRhythm(phases);
-  const shares = segmentShares(phases);
+  const shares = rhythmSegmentWidths(phases);
   const caption = rhythmCaption(phases);
   const shown = phase?.isOn ? phase : phases.find(({ isOn }) => isOn);
   return (
@@ -53,7 +53,7 @@ export function LightRhythmBar({
             }}
           />
         ))}
-        {startedAt !== null && <Playhead phases={phases} startedAt={startedAt} />}
+        {startedAt !== null && <RhythmPlayhead phases={phases} startedAt={startedAt} />}
       </div>
       {startedAt === null && caption && <p className={styles.caption}>{caption}</p>}
     </div>
@@ -83,10 +83,16 @@ function useFlashRhythm(phases: readonly LightPhase[]) {
 }
 
 /** Crosses the bar once in each period, in step with the lamp. */
-function Playhead({ phases, startedAt }: { phases: readonly LightPhase[]; startedAt: number }) {
+function RhythmPlayhead({
+  phases,
+  startedAt,
+}: {
+  phases: readonly LightPhase[];
+  startedAt: number;
+}) {
   const line = useRef<HTMLSpanElement>(null);
   useEffect(() => {
-    const path = playheadPath(phases);
+    const path = playheadKeyframes(phases);
     const duration = periodOf(phases) * 1000;
     const animation = line.current?.animate?.(
       path.map(({ time, x }) => ({ offset: time, left: `${(x * 100).toFixed(4)}%` })),

@@ -20,17 +20,19 @@ export function lampColour(lamp: string | null): string {
 /** "0.5 s on · 1.5 s off · period 2 s" */
 export function rhythmCaption(phases: readonly LightPhase[]): string {
   if (phases.length === 0) return '';
-  const parts = phases.map(({ seconds, isOn }) => `${secondsText(seconds)} ${isOn ? 'on' : 'off'}`);
-  return [...parts, `period ${secondsText(periodOf(phases))}`].join(' · ');
+  const parts = phases.map(
+    ({ seconds, isOn }) => `${formatRhythmSeconds(seconds)} ${isOn ? 'on' : 'off'}`,
+  );
+  return [...parts, `period ${formatRhythmSeconds(periodOf(phases))}`].join(' · ');
 }
 
-const secondsText = (seconds: number): string => `${Number(seconds.toFixed(1))} s`;
+const formatRhythmSeconds = (seconds: number): string => `${Number(seconds.toFixed(1))} s`;
 
 export const periodOf = (phases: readonly LightPhase[]): number =>
   phases.reduce((sum, { seconds }) => sum + seconds, 0);
 
 /** The parts of the bar that the phases take; the long ones give way to the shortest. */
-export function segmentShares(phases: readonly LightPhase[]): number[] {
+export function rhythmSegmentWidths(phases: readonly LightPhase[]): number[] {
   const period = periodOf(phases);
   if (!(period > 0)) return [];
   const shares = phases.map(({ seconds }) => seconds / period);
@@ -44,9 +46,9 @@ export function segmentShares(phases: readonly LightPhase[]): number[] {
 }
 
 /** When the playhead is where, as parts of the period and of the bar: it meets each segment's edge in time. */
-export function playheadPath(phases: readonly LightPhase[]): { time: number; x: number }[] {
+export function playheadKeyframes(phases: readonly LightPhase[]): { time: number; x: number }[] {
   const period = periodOf(phases);
-  const shares = segmentShares(phases);
+  const shares = rhythmSegmentWidths(phases);
   let [seconds, x] = [0, 0];
   const edges = shares.map((share, index) => {
     seconds += phases[index]!.seconds;

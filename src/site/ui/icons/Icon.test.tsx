@@ -1,6 +1,6 @@
 import { renderToStaticMarkup } from 'react-dom/server';
 import { describe, expect, it } from 'vitest';
-import { glyphNamed } from './glyphs.ts';
+import { resolveGlyph } from './glyphs.ts';
 import { Icon } from './Icon.tsx';
 import { SfIcon } from './SfIcon.tsx';
 
@@ -15,7 +15,7 @@ it.each([
   ['alarm-clock-filled', { filled: /"circle"/, outline: /M5 3.*m22 6/, cutOut: 1 }],
   ['volume-off-filled', { filled: /"d":"M11 /, outline: /^\[\]$/, cutOut: 2 }],
 ] as const)('%s fills the right shape', (name, { filled, outline, cutOut }) => {
-  const glyph = glyphNamed(name);
+  const glyph = resolveGlyph(name);
   expect(glyph.filled).toHaveLength(1);
   expect(JSON.stringify(glyph.filled)).toMatch(filled);
   expect(JSON.stringify(glyph.outline)).toMatch(outline);

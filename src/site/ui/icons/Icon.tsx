@@ -1,6 +1,6 @@
 import { createElement, type SVGProps, useId } from 'react';
 import type { Drawing } from './drawing.ts';
-import { type Glyph, glyphNamed, type IconName } from './glyphs.ts';
+import { type Glyph, type IconName, resolveGlyph } from './glyphs.ts';
 
 export type { IconName };
 
@@ -22,7 +22,7 @@ export function Icon({
   title,
   ...attributes
 }: IconLook & { name: IconName }) {
-  const glyph = glyphNamed(name);
+  const glyph = resolveGlyph(name);
   const isMasked = glyph.slash || glyph.filled.length > 0;
   return (
     <svg

@@ -44,7 +44,7 @@ export interface Glyph {
   slash: boolean;
 }
 
-export function glyphNamed(name: IconName): Glyph {
+export function resolveGlyph(name: IconName): Glyph {
   if (isIn(NAUTICAL_DRAWINGS, name)) return plain(NAUTICAL_DRAWINGS[name]);
   if (isIn(OUTLINES, name)) return plain(OUTLINES[name]);
   const { of, fill, outline, slash = false }: Variant = VARIANTS[name];

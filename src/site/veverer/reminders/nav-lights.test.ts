@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { type NavLightsPlace, nextSunset, scheduleNavLights } from './nav-lights.ts';
+import { type NavLightsPlace, nextSunset, scheduleNavLightsReminder } from './nav-lights.ts';
 import { navLightsStatus } from './nav-lights-copy.ts';
 
 const PLYMOUTH: NavLightsPlace = { lat: 50.37, lon: -4.14, source: 'fix' };
@@ -29,7 +29,7 @@ it.each<{
   { name: 'without a position', minutes: 0, place: undefined, status: 'NO POSITION — NO REMINDER' },
 ])('$name: $status', (evening) => {
   const nowMs = SUNSET + evening.minutes * MINUTE;
-  const schedule = scheduleNavLights({
+  const schedule = scheduleNavLightsReminder({
     enabled: true,
     lead: 15,
     nowMs,
@@ -44,7 +44,7 @@ it.each([
   ['2024-12-20', 'THE SUN STAYS DOWN HERE — NO SUNSET, NO REMINDER · LAST POSITION'],
 ])('says why there is none in the Arctic on %s', (date, status) => {
   const nowMs = Date.parse(date);
-  const schedule = scheduleNavLights({
+  const schedule = scheduleNavLightsReminder({
     enabled: true,
     lead: 0,
     nowMs,

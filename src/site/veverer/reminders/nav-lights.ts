@@ -29,7 +29,7 @@ export type NavLightsSchedule =
   | { kind: 'due'; sunsetMs: number; late: boolean; source: NavLightsPlace['source'] };
 
 /** When to remind of the lights, once an evening. A missing place stays missing: it is not guessed. */
-export function scheduleNavLights({
+export function scheduleNavLightsReminder({
   enabled,
   lead,
   nowMs,

@@ -6,7 +6,7 @@ import { readPreference, writePreference } from '../../../preferences/preference
 import { PREFERENCES } from '../../../preferences/table.ts';
 import { LandControl, ReliefControl } from '../../frame/controls/GroundControls.tsx';
 import { AisTargetsControl } from './AisTargetsControl.tsx';
-import { SavedItemsControl } from './SavedItemsControl.tsx';
+import { SavedItemsVisibilityControl } from './SavedItemsVisibilityControl.tsx';
 import { SymbolSizeControl } from './SymbolSizeControl.tsx';
 import { SYMBOL_SIZES } from './symbol-sizes.ts';
 
@@ -67,7 +67,9 @@ it('says what the instrument feed has heard of other vessels', () => {
 });
 
 it('locks what only an account can save', () => {
-  show(<SavedItemsControl kind="routes" isSignedIn={false} isShown onChange={() => {}} />);
+  show(
+    <SavedItemsVisibilityControl kind="routes" isSignedIn={false} isShown onChange={() => {}} />,
+  );
   expect(find('[role=group]').getAttribute('aria-label')).toBe(
     'Routes: Hidden, locked. Not available.',
   );

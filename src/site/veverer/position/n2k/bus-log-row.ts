@@ -2,7 +2,7 @@ import { clock, position } from '../../instruments/window/formats.ts';
 import type { LogRowView } from '../../instruments/window/view-records.ts';
 import { BUS_LOG_WORDS, PGN_VERDICT_WORDS } from './bus-copy.ts';
 import type { BusLogRow } from './bus-log.ts';
-import { addressName, rowVerdict } from './bus-source-rows.ts';
+import { addressName, rowVerdictOf } from './bus-source-rows.ts';
 
 /** One line of the log of messages. */
 export function busLogRow(row: BusLogRow): LogRowView {
@@ -12,7 +12,7 @@ export function busLogRow(row: BusLogRow): LogRowView {
     time: clock(at),
     talker: addressName(source),
     formatter: String(pgn),
-    verdict: rowVerdict(verdict),
+    verdict: rowVerdictOf(verdict),
     verdictText: PGN_VERDICT_WORDS[verdict],
     detail: detailOf(row),
     raw,

@@ -31,7 +31,7 @@ function sourceRow(source: BusSnapshot['sources'][number], now: number): TalkerR
     const name = `${pgn} ${description ?? INSTRUMENTS_N2K.unnamedPgn}`;
     return {
       formatter: String(pgn),
-      verdict: rowVerdict(verdict),
+      verdict: rowVerdictOf(verdict),
       text: `${name} · ${PGN_VERDICT_WORDS[verdict]} · ${rate(perSecond)}/s`,
     };
   });
@@ -54,7 +54,7 @@ export const addressName = (address: number): string =>
   `${INSTRUMENTS_N2K.usingAddress.toUpperCase()} ${address}`;
 
 /** Rows know fewer verdicts than messages; their words always name the full one. */
-export function rowVerdict(verdict: PgnVerdict): RowVerdict {
+export function rowVerdictOf(verdict: PgnVerdict): RowVerdict {
   switch (verdict) {
     case 'notDrawn':
     case 'transport':

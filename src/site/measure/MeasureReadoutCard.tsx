@@ -25,7 +25,7 @@ import { canAddPoint, canRemovePoint, handyLengthPx, type MeasuredSpan } from '.
 import { useMeasureCardPlacement } from './use-measure-card-placement.ts';
 
 /** The figures of the measurement, and what can be done with it. */
-export function MeasureCard({
+export function MeasureReadoutCard({
   map,
   spans,
 }: {

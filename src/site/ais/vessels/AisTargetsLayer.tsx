@@ -16,12 +16,12 @@ import { nightWatchAttribute } from '../../display/night-watch-visibility.ts';
 import { classes } from '../../ui/classes.ts';
 import { type AisSelection, useAis, useShownAis } from '../ais-context.tsx';
 import './ais-colours.css';
-import styles from './AisMarks.module.css';
+import styles from './AisTargetsLayer.module.css';
 import { type AisMark, planAisMarks } from './ais-mark.ts';
 import { VesselPainter } from './vessel-painter.ts';
 
 /** The vessels, beacons and aids to navigation that AIS tells of, on the chart. */
-export function AisMarks() {
+export function AisTargetsLayer() {
   const { map } = useChartScreen();
   const place = usePlaceInMap(map);
   return place && map && createPortal(<Marks map={map} />, place);

@@ -16,7 +16,7 @@ import {
 } from './signalk-words.ts';
 
 /** Where a browser takes the boat's position from, when it is not the device itself. */
-export function SignalKSettings() {
+export function SignalKSettingsSection() {
   const [saved, setSaved] = useState(keptServer);
   const canAsk = useLocalNetworkPermission();
   const save = async (server: SignalKServer | null): Promise<string | null> => {

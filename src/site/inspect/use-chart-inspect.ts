@@ -10,19 +10,24 @@ export interface Inspection {
   /** As the chart's depths are written. */
   units: DistanceUnits;
   /** Null while there is no chart to read. Points are those of the map. */
-  read(at: ScreenPoint): InspectReport | null;
+  decodeAt(at: ScreenPoint): InspectReport | null;
   /** Opens the card. */
-  inspect(at: ScreenPoint): void;
+  inspectAt(at: ScreenPoint): void;
 }
 
 /** Answers what is charted at a point of the chart screen. */
-export function useInspection(): Inspection {
+export function useChartInspect(): Inspection {
   const { map, region } = useChartScreen();
   const { canvas } = useChartPicture();
   const { show } = useInspectionState();
   const units = canvas?.depthUnits === 'feet' ? 'imperial' : 'metric';
   return useMemo(() => {
-    const read = (at: ScreenPoint) => map && buildInspectReport(readChart(map, region, at), region);
-    return { units, read, inspect: (at) => show({ report: read(at) ?? EMPTY_REPORT, at }) };
+    const decodeAt = (at: ScreenPoint) =>
+      map && buildInspectReport(readChart(map, region, at), region);
+    return {
+      units,
+      decodeAt,
+      inspectAt: (at) => show({ report: decodeAt(at) ?? EMPTY_REPORT, at }),
+    };
   }, [map, region, units, show]);
 }

@@ -5,13 +5,18 @@ import { FeedNote } from './FeedNote.tsx';
 import { FeedChoiceField, type FeedFormProps, NO_CHOICE } from './feed-fields.tsx';
 import { canInterfaceLine, canInterfaceNotes } from './feed-settings-words.ts';
 
-interface CanFormProps extends FeedFormProps {
+interface CanInterfacePickerProps extends FeedFormProps {
   interfaces: readonly CanInterfaceInfo[];
   onRefresh(): void;
 }
 
 /** The boat's NMEA 2000 network, through an interface of this computer. */
-export function CanForm({ draft, onEdit, interfaces, onRefresh }: CanFormProps) {
+export function CanInterfacePicker({
+  draft,
+  onEdit,
+  interfaces,
+  onRefresh,
+}: CanInterfacePickerProps) {
   const chosen = interfaces.find(({ name }) => name === draft.interface);
   return (
     <>

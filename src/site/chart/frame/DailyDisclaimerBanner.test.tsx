@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, it, vi } from 'vitest';
-import { DailyDisclaimer } from './DailyDisclaimer.tsx';
+import { DailyDisclaimerBanner } from './DailyDisclaimerBanner.tsx';
 
 const banner = () => document.querySelector('[role=status]');
 
@@ -13,7 +13,7 @@ it('shows the sentence for three seconds a day, and counts no day on which it ha
   vi.useFakeTimers({ now: new Date(2027, 0, 31, 12) });
   const root = createRoot(document.body.appendChild(document.createElement('div')));
   const draw = (sentence?: string) =>
-    act(() => root.render(<DailyDisclaimer enabled sentence={sentence} />));
+    act(() => root.render(<DailyDisclaimerBanner enabled sentence={sentence} />));
   draw();
   act(() => vi.advanceTimersByTime(10_000));
   expect(localStorage.getItem('veverer.dailyDisclaimer.shownOn')).toBeNull();

@@ -48,7 +48,7 @@ export function StopNavigating({
   const kind = stopKindOf(leg, isRoute);
   if (question.isAsking)
     return (
-      <StopConfirm
+      <StopNavigatingConfirm
         kind={kind}
         question={question}
         isShort={isShort}
@@ -70,7 +70,7 @@ export function StopNavigating({
   );
 }
 
-export function StopConfirm({
+export function StopNavigatingConfirm({
   kind,
   question,
   isShort = false,

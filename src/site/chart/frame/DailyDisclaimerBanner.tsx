@@ -7,7 +7,13 @@ import { MARGINALIA_WORDS } from './marginalia/words.ts';
 const SHOWN_FOR_MS = 3_000;
 
 /** The chart's own disclaimer, once a day, over a chart that can be read. */
-export function DailyDisclaimer({ enabled, sentence }: { enabled: boolean; sentence?: string }) {
+export function DailyDisclaimerBanner({
+  enabled,
+  sentence,
+}: {
+  enabled: boolean;
+  sentence?: string;
+}) {
   const [shownOn, setShownOn] = usePreference(PREFERENCES.dailyDisclaimerShownOn);
   const [isOver, setOver] = useState(false);
   const text = sentence?.trim() ?? '';

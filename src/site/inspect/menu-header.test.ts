@@ -2,8 +2,13 @@ import { describe, expect, it } from 'vitest';
 import type { LightPhase } from '../portrayal/aids/signal-sequence.ts';
 import { EMPTY_REPORT } from './inspect-report.ts';
 import type { InspectSection } from './inspect-sections.ts';
-import { headingSection, menuHeadingText } from './menu-heading.ts';
-import { phaseAt, playheadPath, rhythmCaption, segmentShares } from './rhythm/rhythm-bar.ts';
+import { headerSection, menuHeaderText } from './menu-header.ts';
+import {
+  phaseAt,
+  playheadKeyframes,
+  rhythmCaption,
+  rhythmSegmentWidths,
+} from './rhythm/rhythm-bar.ts';
 
 const section = (changes: Partial<InspectSection>): InspectSection => ({
   kind: 'navaid',
@@ -27,7 +32,7 @@ const light = (...seconds: number[]) => ({
       : { kind: 'timingNotCharted' as const },
 });
 
-const heading = (...sections: InspectSection[]) => headingSection({ ...EMPTY_REPORT, sections });
+const heading = (...sections: InspectSection[]) => headerSection({ ...EMPTY_REPORT, sections });
 
 it('heads the menu with the aid rather than with the bridge beside it, and never with an area', () => {
   const bridge = section({ kind: 'bridge', distanceMetres: 5 });
@@ -40,22 +45,26 @@ it('shows of a light in parts the one whose rhythm is known, and tells it in wor
   const dark = section({ title: 'Race', type: 'Light', distanceMetres: 1, light: light() });
   const shown = section({ title: 'Race', type: 'Light', light: light(0.25, -0.75, 2) });
   expect(heading(dark, shown)).toBe(shown);
-  expect(menuHeadingText({ ...shown, soundSignal: { code: null } }, 'imperial')).toBe(
+  expect(menuHeaderText({ ...shown, soundSignal: { code: null } }, 'imperial')).toBe(
     'Race, Light, Fl W 3s 39ft, 0.3 s on · 0.8 s off · 2 s on · period 3 s, sound signal charted',
   );
 });
 
 describe('the bar of a rhythm', () => {
   it('shows also the shortest flash, and its playhead meets every edge in time', () => {
-    expect(segmentShares(phases(1, -1))).toEqual([0.5, 0.5]);
-    const [flash, night] = segmentShares(phases(0.1, -9.9));
+    expect(rhythmSegmentWidths(phases(1, -1))).toEqual([0.5, 0.5]);
+    const [flash, night] = rhythmSegmentWidths(phases(0.1, -9.9));
     expect([flash, night?.toFixed(3)]).toEqual([0.012, '0.988']);
-    expect(playheadPath(phases(0.1, -9.9))).toEqual([
+    expect(playheadKeyframes(phases(0.1, -9.9))).toEqual([
       { time: 0, x: 0 },
       { time: 0.01, x: 0.012 },
       { time: 1, x: 1 },
     ]);
-    expect([segmentShares([]), playheadPath([]), rhythmCaption([])]).toEqual([[], [], '']);
+    expect([rhythmSegmentWidths([]), playheadKeyframes([]), rhythmCaption([])]).toEqual([
+      [],
+      [],
+      '',
+    ]);
   });
 
   it('knows the phase at any time', () => {

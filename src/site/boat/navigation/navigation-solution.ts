@@ -6,10 +6,10 @@ import {
   liveBearingAndRange,
 } from '../../veverer/position/live-bearing.ts';
 import type { NavigationLeg } from './leg.ts';
-import { type SpeedSample, type TimeToWaypoint, timeToWaypoint } from './speed-average.ts';
+import { type SogSample, type TimeToWaypoint, timeToWaypoint } from './speed-average.ts';
 
 /** How the boat stands to her target. Everything is null while her position isn't live. */
-export interface LegReadings extends BearingRange {
+export interface NavigationSolution extends BearingRange {
   /** Above 0 to the right of the line, below 0 to its left. */
   crossTrackMeters: number | null;
   timeToWaypoint: TimeToWaypoint;
@@ -18,13 +18,13 @@ export interface LegReadings extends BearingRange {
 
 const OFF_COURSE_DEGREES = 45;
 
-export function readLeg(
+export function solveLeg(
   leg: NavigationLeg,
   fix: FixSample | null,
   now: number,
-  speeds: readonly SpeedSample[],
+  speeds: readonly SogSample[],
   options?: LiveOptions,
-): LegReadings {
+): NavigationSolution {
   const way = liveBearingAndRange(leg, fix, now, options);
   const { bearingDegreesTrue: bearing, distanceMeters: distance } = way;
   if (!fix || bearing === null || distance === null)

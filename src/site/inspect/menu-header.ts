@@ -1,5 +1,5 @@
 import type { DistanceUnits } from '../units.ts';
-import { notationIn } from './card/card-words.ts';
+import { lightNotationFor } from './card/card-words.ts';
 import type { InspectReport } from './inspect-report.ts';
 import type { InspectSection } from './inspect-sections.ts';
 import { INSPECT_WORDS } from './inspect-words.ts';
@@ -9,7 +9,7 @@ import { rhythmCaption } from './rhythm/rhythm-bar.ts';
 const KINDS: readonly InspectSection['kind'][] = ['navaid', 'bridge', 'cable', 'danger'];
 
 /** The object that heads the menu of a point; areas never do. */
-export function headingSection({ sections }: InspectReport): InspectSection | null {
+export function headerSection({ sections }: InspectReport): InspectSection | null {
   const [heading] = sections
     .filter(({ kind }) => KINDS.includes(kind))
     .sort(
@@ -26,7 +26,7 @@ export function headingSection({ sections }: InspectReport): InspectSection | nu
 const flashes = ({ light }: InspectSection): boolean => light?.rhythm.kind === 'animated';
 
 /** The heading for those who listen. */
-export function menuHeadingText(
+export function menuHeaderText(
   { title, type, light, soundSignal }: InspectSection,
   units: DistanceUnits,
 ): string {
@@ -34,7 +34,7 @@ export function menuHeadingText(
   return [
     title,
     type,
-    light && notationIn(light, units),
+    light && lightNotationFor(light, units),
     rhythm?.kind === 'animated' && rhythmCaption(rhythm.phases),
     soundSignal && INSPECT_WORDS.soundSignal.toLowerCase(),
   ]

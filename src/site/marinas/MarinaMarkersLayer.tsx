@@ -9,7 +9,7 @@ import { useChartScreen } from '../chart/frame/chart-screen.ts';
 import { useMapMoves } from '../chart/overlays/use-map-moves.ts';
 import type { ChartedPoi } from '../chart/transports/poi-answer.ts';
 import { Icon } from '../ui/icons/Icon.tsx';
-import styles from './MarinaMarkers.module.css';
+import styles from './MarinaMarkersLayer.module.css';
 import { MARINA_WORDS } from './marina-words.ts';
 import { useMarinas } from './marinas-context.tsx';
 
@@ -17,7 +17,7 @@ import { useMarinas } from './marinas-context.tsx';
 const SEEN_FROM_DECK_M = 2_000;
 
 /** The charted marinas, each to be pressed for what is charted there. */
-export function MarinaMarkers({ onPress }: { onPress(at: ScreenPoint): void }) {
+export function MarinaMarkersLayer({ onPress }: { onPress(at: ScreenPoint): void }) {
   const { map } = useChartScreen();
   const { pois } = useMarinas();
   const { isHorizon } = useViewMode();

@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef } from 'react';
 import { type DrawnReading, ownShipRedrawNeeded } from './still-reading.ts';
 
 /** The reading that the boat is drawn from: on electronic paper it stays until it is plainly out of date. */
-export function useStillReading<Reading extends DrawnReading>(
+export function useEinkStillReading<Reading extends DrawnReading>(
   reading: Reading,
   map: RendererMap | null,
   isStill: boolean,

@@ -7,13 +7,13 @@ import { useIsOpen } from '../chart/frame/panels/use-open-panel.ts';
 import { useMapMoves } from '../chart/overlays/use-map-moves.ts';
 import { useLogbook, useWholePassage } from './logbook-context.tsx';
 import { PassageFlag } from './PassageFlag.tsx';
-import styles from './PassageTrack.module.css';
+import styles from './PassageTrackLayer.module.css';
 import { type PassageRecord, passageSegments } from './passage-model.ts';
 
 const FLAG_SIZE = 20;
 
 /** The passage that the logbook shows, over the chart. */
-export function PassageTrack() {
+export function PassageTrackLayer() {
   const { panels } = useChartScreen();
   const isOpen = useIsOpen(panels, 'logbook');
   const { shown } = useLogbook();

@@ -11,7 +11,7 @@ import type { PassageSummary } from './passage-summary.ts';
 import { boatLine, gapsLine, PASSAGE_LOG as WORDS } from './passage-words.ts';
 import { PREVIEW } from './track-drawing.ts';
 
-export function PassageRow({
+export function LogbookRow({
   passage,
   isAsking,
   onOpen,

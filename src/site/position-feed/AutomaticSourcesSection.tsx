@@ -15,7 +15,7 @@ import { FeedNote } from './FeedNote.tsx';
 import { FoundSource } from './FoundSource.tsx';
 import type { NetworkLook } from './use-network-look.ts';
 
-interface AutomaticSourcesProps {
+interface AutomaticSourcesSectionProps {
   bridge: NmeaBridge;
   /** Null while it is not known. */
   mode: InstrumentMode | null;
@@ -25,7 +25,13 @@ interface AutomaticSourcesProps {
 }
 
 /** What the application has found on the boat by itself, and what the user lets it use. */
-export function AutomaticSources({ bridge, mode, look, onMode, onPin }: AutomaticSourcesProps) {
+export function AutomaticSourcesSection({
+  bridge,
+  mode,
+  look,
+  onMode,
+  onPin,
+}: AutomaticSourcesSectionProps) {
   const inventory = useInventory(bridge);
   const { change, problem } = useModeChanges(bridge, onMode);
   const isAutomatic = mode?.mode === 'automatic';

@@ -3,8 +3,8 @@ import type { PositionSourceDescriptor } from '../boat/sources/position-source.t
 import { DrawerSection } from '../chart/frame/menu/DrawerSection.tsx';
 import type { NmeaBridge } from '../sync/desktop-bridge.ts';
 import { NMEA_SETTINGS as WORDS } from '../veverer/position/nmea/nmea-copy.ts';
-import { AutomaticSources } from './AutomaticSources.tsx';
-import { CanForm } from './CanForm.tsx';
+import { AutomaticSourcesSection } from './AutomaticSourcesSection.tsx';
+import { CanInterfacePicker } from './CanInterfacePicker.tsx';
 import { FeedConnection } from './FeedConnection.tsx';
 import { FeedKinds } from './FeedKinds.tsx';
 import { FeedNote } from './FeedNote.tsx';
@@ -28,14 +28,14 @@ const WARNINGS: Readonly<Record<FeedKind, string>> = {
   signalk: SIGNALK_WORDS.unauthenticated,
 };
 
-interface DesktopFeedSettingsProps {
+interface NmeaSettingsPanelProps {
   bridge: NmeaBridge;
   chartUses: PositionSourceDescriptor['kind'];
   isOpen: boolean;
 }
 
 /** The position feed as the desktop application reads it: found by itself, or set by the user. */
-export function DesktopFeedSettings({ bridge, chartUses, isOpen }: DesktopFeedSettingsProps) {
+export function NmeaSettingsPanel({ bridge, chartUses, isOpen }: NmeaSettingsPanelProps) {
   const [settings] = useState(() => new FeedSettings(bridge));
   const state = useSyncExternalStore(settings.subscribe, settings.get);
   useEffect(() => settings.open(), [settings]);
@@ -67,7 +67,7 @@ export function DesktopFeedSettings({ bridge, chartUses, isOpen }: DesktopFeedSe
 function formOf(
   state: FeedSettingsState,
   settings: FeedSettings,
-  around: Pick<DesktopFeedSettingsProps, 'bridge' | 'chartUses'> & { look: NetworkLook | null },
+  around: Pick<NmeaSettingsPanelProps, 'bridge' | 'chartUses'> & { look: NetworkLook | null },
 ): ReactNode {
   const { bridge, chartUses, look } = around;
   const fields = {
@@ -77,7 +77,7 @@ function formOf(
   switch (state.kind) {
     case 'automatic':
       return (
-        <AutomaticSources
+        <AutomaticSourcesSection
           bridge={bridge}
           mode={state.mode}
           look={look}
@@ -105,7 +105,7 @@ function formOf(
       );
     case 'can':
       return (
-        <CanForm
+        <CanInterfacePicker
           {...fields}
           interfaces={state.interfaces}
           onRefresh={() => settings.listInterfaces()}

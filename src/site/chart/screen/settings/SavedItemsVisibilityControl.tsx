@@ -3,7 +3,7 @@ import { SwitchField } from './SwitchField.tsx';
 import { SAVED_ITEMS_WORDS } from './settings-words.ts';
 
 /** Shows or hides every saved mark, or every saved route. */
-export function SavedItemsControl({
+export function SavedItemsVisibilityControl({
   kind,
   isSignedIn,
   isShown,

@@ -1,14 +1,20 @@
 import type { DistanceUnits } from '../units.ts';
-import { notationIn } from './card/card-words.ts';
+import { lightNotationFor } from './card/card-words.ts';
 import type { InspectSection } from './inspect-sections.ts';
 import { INSPECT_WORDS } from './inspect-words.ts';
-import styles from './MenuHeading.module.css';
+import styles from './MenuHeaderSummary.module.css';
 import { LightRhythmBar } from './rhythm/LightRhythmBar.tsx';
 
 /** What is charted at a point, over the menu of what can be done there. */
-export function MenuHeading({ section, units }: { section: InspectSection; units: DistanceUnits }) {
+export function MenuHeaderSummary({
+  section,
+  units,
+}: {
+  section: InspectSection;
+  units: DistanceUnits;
+}) {
   const { title, type, objectClass, light, soundSignal } = section;
-  const notation = light && notationIn(light, units);
+  const notation = light && lightNotationFor(light, units);
   return (
     <div className={styles.heading}>
       <strong>{title ?? type}</strong>

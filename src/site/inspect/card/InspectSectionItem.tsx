@@ -2,17 +2,17 @@ import { rhythmDisclosureMessage } from '../../portrayal/aids/rhythm-disclosure.
 import { Icon } from '../../ui/icons/Icon.tsx';
 import { type DistanceUnits, formatDepth } from '../../units.ts';
 import { AirGapBlock, type AirGapSurroundings } from '../air-gap/AirGapBlock.tsx';
-import type { InspectLight, InspectSection, InspectSector } from '../inspect-sections.ts';
+import type { InspectLight, InspectSection, InspectSectorRow } from '../inspect-sections.ts';
 import { INSPECT_WORDS as WORDS } from '../inspect-words.ts';
 import { LightRhythmBar } from '../rhythm/LightRhythmBar.tsx';
 import { lampColour } from '../rhythm/rhythm-bar.ts';
-import { notationIn, sectorText } from './card-words.ts';
+import { lightNotationFor, sectorRowText } from './card-words.ts';
 import styles from './InspectCard.module.css';
 
 const BELL = 7;
 
 /** One charted object on the card. */
-export function InspectItem({
+export function InspectSectionItem({
   section,
   around,
 }: {
@@ -32,7 +32,7 @@ export function InspectItem({
         </p>
       )}
       {section.lacksNote && <p className={styles.caveat}>{WORDS.unservedNote}</p>}
-      {light && <Rhythm light={light} units={units} />}
+      {light && <InspectLightRhythm light={light} units={units} />}
       <dl className={styles.rows}>
         {rows.map(({ label, value }) => (
           <div key={label}>
@@ -41,7 +41,7 @@ export function InspectItem({
           </div>
         ))}
       </dl>
-      {sectors && <Sectors sectors={sectors} />}
+      {sectors && <SectorList sectors={sectors} />}
       {airGap && <AirGapBlock terms={airGap} isCable={section.kind === 'cable'} around={around} />}
     </li>
   );
@@ -54,9 +54,9 @@ export const ItemHead = ({ type, objectClass }: { type: string; objectClass: str
   </p>
 );
 
-function Rhythm({ light, units }: { light: InspectLight; units: DistanceUnits }) {
+function InspectLightRhythm({ light, units }: { light: InspectLight; units: DistanceUnits }) {
   const { rhythm, colours } = light;
-  const notation = notationIn(light, units);
+  const notation = lightNotationFor(light, units);
   if (rhythm.kind === 'animated') {
     return (
       <LightRhythmBar phases={rhythm.phases} characteristic={notation ?? '—'} colours={colours} />
@@ -71,17 +71,17 @@ function Rhythm({ light, units }: { light: InspectLight; units: DistanceUnits })
   );
 }
 
-const Sectors = ({ sectors }: { sectors: readonly InspectSector[] }) => (
+const SectorList = ({ sectors }: { sectors: readonly InspectSectorRow[] }) => (
   <section className={styles.sectors}>
     <h5>{WORDS.sectors}</h5>
     <ul>
       {sectors.map((sector) => (
-        <li key={sectorText(sector)}>
+        <li key={sectorRowText(sector)}>
           <span
             className={styles.swatch}
             style={{ background: sector.lamp ? lampColour(sector.lamp) : undefined }}
           />
-          {sectorText(sector)}
+          {sectorRowText(sector)}
         </li>
       ))}
     </ul>

@@ -11,7 +11,7 @@ import {
 } from '../veverer/position/nmea/discovery-words.ts';
 import { summarizeCandidate } from './found-candidates.ts';
 
-interface FoundCandidateProps {
+interface FoundCandidateRowProps {
   candidate: DiscoveryCandidate;
   searchMs: number;
   isChosen: boolean;
@@ -19,7 +19,12 @@ interface FoundCandidateProps {
 }
 
 /** One source that the search has found, and what it let be known of itself. */
-export function FoundCandidate({ candidate, searchMs, isChosen, onChoose }: FoundCandidateProps) {
+export function FoundCandidateRow({
+  candidate,
+  searchMs,
+  isChosen,
+  onChoose,
+}: FoundCandidateRowProps) {
   const isTcp = candidate.kind === 'tcp';
   const transport = isTcp ? WORDS.transportTcp : WORDS.transportSignalK;
   return (
