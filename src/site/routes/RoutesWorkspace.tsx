@@ -12,7 +12,7 @@ import { Button } from '../ui/Button.tsx';
 import { bringIntoSight } from '../ui/bring-into-sight.ts';
 import { useEscapeHandler } from '../ui/escape-stack.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
-import { IMPORT_TITLE } from './gpx/copy.ts';
+import { IMPORT_PRIVACY, IMPORT_TITLE } from './gpx/copy.ts';
 import { OpenRoute } from './OpenRoute.tsx';
 import { RouteNameForm } from './RouteNameForm.tsx';
 import { RouteRow, type RouteRowActions } from './RouteRow.tsx';
@@ -176,6 +176,7 @@ export function RoutesWorkspace(props: RoutesWorkspaceProps) {
         sentences={ROUTE_SYNC_SENTENCES}
         unsyncedCount={routes.unsyncedCount}
       />
+      <p className={panels.note}>{IMPORT_PRIVACY}</p>
       <p className="mirl-hidden" role="status">
         {building.announcement}
       </p>

@@ -1,6 +1,12 @@
 import { listLocalWaypoints } from '../marks/waypoint-actions.ts';
 import type { HostPlatform } from '../sync/platform.ts';
-import { failureText, importNotes } from './gpx/copy.ts';
+import {
+  EXPORT_PRIVACY,
+  failureText,
+  IMPORTED_ROUTE_CAVEAT,
+  importNotes,
+  NOTHING_IN_FILE,
+} from './gpx/copy.ts';
 import { parseGpx } from './gpx/parse.ts';
 import { commitImport, planImport } from './gpx/transfer.ts';
 import { gpxFilename, writeGpx } from './gpx/write.ts';
@@ -18,7 +24,14 @@ export async function importGpx(
   const plan = planImport(parsed.reading);
   const outcome = await commitImport(platform, userId, plan);
   const { marksWritten, routesWritten } = outcome;
-  return [WORDS.imported(marksWritten, routesWritten), ...importNotes(plan, outcome)];
+  const { marks, routes, refusedMarks, refusedRoutes } = plan;
+  const isEmpty = [marks, routes, refusedMarks, refusedRoutes].every(({ length }) => length === 0);
+  return [
+    WORDS.imported(marksWritten, routesWritten),
+    ...(isEmpty ? [NOTHING_IN_FILE] : []),
+    ...(routesWritten > 0 ? [IMPORTED_ROUTE_CAVEAT] : []),
+    ...importNotes(plan, outcome),
+  ];
 }
 
 /** A route is never written without some of its marks. */
@@ -26,7 +39,9 @@ export async function exportGpx(
   platform: HostPlatform,
   userId: string,
   routeId: string,
-): Promise<{ ok: true; text: string; filename: string } | { ok: false; failure: string }> {
+): Promise<
+  { ok: true; text: string; filename: string; notice: string } | { ok: false; failure: string }
+> {
   const route = await routeStore(platform).get(userId, routeId);
   if (!route || route.deletedAt !== null) return { ok: false, failure: WORDS.routeGone };
   const marks = new Map(
@@ -40,5 +55,6 @@ export async function exportGpx(
     ok: true,
     text: writeGpx({ title: name, routes: [{ name, points }] }),
     filename: gpxFilename(name),
+    notice: EXPORT_PRIVACY,
   };
 }

@@ -26,6 +26,7 @@ import { createLocalWaypoint } from '../marks/waypoint-actions.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
 import { createLocalRoute } from './actions.ts';
 import { DropCardPlace } from './DropCardPlace.tsx';
+import { EXPORT_PRIVACY, IMPORTED_ROUTE_CAVEAT } from './gpx/copy.ts';
 import { useBuiltRoute, useGpx, useSavedRoutes } from './routes-contexts.ts';
 import { MarksPanel, RoutesPanel } from './SavedItemsPanels.tsx';
 import { SavedItemsProvider } from './saved-items.tsx';
@@ -338,6 +339,7 @@ describe('a GPX file', () => {
     expect(text()).toContain('notes.txt is not a GPX file. This reads GPX.');
     await letGo('Track.GPX');
     await seen(() => text().includes('Imported 2 marks and 1 routes.'));
+    expect(items.gpx.notice).toContain(IMPORTED_ROUTE_CAVEAT);
     expect(items.planned[0]?.plan.marks.map(({ name }) => name)).toEqual(['M1', 'M2']);
 
     const written: Blob[] = [];
@@ -348,6 +350,7 @@ describe('a GPX file', () => {
     const { id } = items.planned[0]!.route;
     await act(() => items.gpx.save(id));
     expect(await written[0]?.text()).toContain('<name>M2</name>');
+    expect(items.gpx.notice).toEqual([EXPORT_PRIVACY]);
     await act(async () => void (await items.marks.changes.remove(items.marks.waypoints[0]!.id)));
     await act(() => items.gpx.save(id));
     expect(text()).toContain("1 of this route's marks is not on this device");

@@ -80,7 +80,7 @@ export function useGpxFiles(userId: string, showNotice: () => void): GpxFiles {
         try {
           const { exportGpx } = await import('./gpx-files.ts');
           const answer = await exportGpx(hostPlatform, userId, routeId);
-          say(answer.ok ? [] : [answer.failure]);
+          say([answer.ok ? answer.notice : answer.failure]);
           if (answer.ok) download(answer.text, answer.filename);
         } catch {
           say([WORDS.unwritable]);
