@@ -151,6 +151,24 @@ export const DESKTOP_WORDS = desktopWordsFor(readDesktopPlatform());
 
 export const hostWords = resolveHostWords();
 
+const NAMES_OF_THE_HOST = [
+  'ClearsLocalData',
+  'thisHostPossessive',
+  'thisHost',
+  'ThisHost',
+] as const satisfies readonly (keyof HostWords)[];
+
+/** A table of sentences that were written for a browser, as they read where this page runs. */
+export function inHostWords<Key extends string>(
+  table: Readonly<Record<Key, string>>,
+  host: HostWords = hostWords,
+): Readonly<Record<Key, string>> {
+  const translate = (text: string) =>
+    NAMES_OF_THE_HOST.reduce((said, name) => said.replaceAll(WEB_WORDS[name], host[name]), text);
+  const entries = Object.entries<string>(table).map(([key, text]) => [key, translate(text)]);
+  return Object.fromEntries(entries) as Record<Key, string>;
+}
+
 /** The key under which tables that differ between web and desktop keep their entries. */
 export const registryClient = resolveRegistryClient();
 

@@ -1,10 +1,11 @@
 import { SITE_DOMAIN } from '../../site-links.ts';
+import { inHostWords } from '../host-words.ts';
 
 /** New words take a new version: each consent says which ones the user was shown. */
 export const ROUTE_CONSENT_TEXT_VERSION = 'route-sync-web/1 terms-2026-08-05 addendum-0.1-draft';
 
 /** What the user is told about routes that follow the account. */
-export const ROUTE_CONSENT_COPY = {
+export const ROUTE_CONSENT_COPY = inHostWords({
   eyebrow: 'ROUTE SYNC',
   switchTitle: 'Route sync',
   switchSubtitle: 'Upload your saved routes to your DUDAriva account',
@@ -41,4 +42,4 @@ export const ROUTE_CONSENT_COPY = {
   withdrawWorking: 'Recording your decision and deleting the server copies…',
   withdrawIncomplete:
     'Uploading has stopped and your decision is recorded, but the copies on our servers were not all deleted. This client will finish deleting them the next time it can reach the server, and nothing further is uploaded meanwhile.',
-} as const;
+});

@@ -1,11 +1,12 @@
 import { SITE_DOMAIN } from '../../site-links.ts';
+import { inHostWords } from '../host-words.ts';
 
 /** New words take a new version: each consent says which ones the user was shown. */
 export const WAYPOINT_CONSENT_TEXT_VERSION =
   'waypoint-sync-web/1 terms-2026-07-25 addendum-0.1-draft';
 
 /** What the user is told about marks that follow the account. */
-export const WAYPOINT_CONSENT_COPY = {
+export const WAYPOINT_CONSENT_COPY = inHostWords({
   eyebrow: 'WAYPOINT SYNC',
   switchTitle: 'Waypoint sync',
   switchSubtitle: 'Upload saved waypoints to your DUDAriva account',
@@ -36,4 +37,4 @@ export const WAYPOINT_CONSENT_COPY = {
   withdrawWorking: 'Recording your decision and deleting the server copies…',
   withdrawIncomplete:
     'Uploading has stopped and your decision is recorded, but the copies on our servers were not all deleted. This client will finish deleting them the next time it can reach the server, and nothing further is uploaded meanwhile.',
-} as const;
+});

@@ -1,3 +1,4 @@
+import { hostWords } from '../../../sync/host-words.ts';
 import { LogoMark } from '../../../ui/BrandMarks.tsx';
 import { Button } from '../../../ui/Button.tsx';
 import { useLoadWatchdog } from '../../activity/use-load-watchdog.ts';
@@ -7,7 +8,7 @@ import styles from './LoadingScreen.module.css';
 export const WAITS = {
   signIn: 'your sign-in',
   acknowledgement: 'your acknowledgement',
-  setup: "this browser's chart setup",
+  setup: `${hostWords.thisHostPossessive} chart setup`,
   software: 'the chart software',
 } as const;
 

@@ -1,3 +1,5 @@
+import { inHostWords } from '../../host-words.ts';
+
 /** New words take a new version: each consent says which ones the user was shown. */
 export const SETTINGS_CONSENT_TEXT_VERSION =
   'settings-sync-web/5 terms-2026-08-30 addendum-0.1-draft';
@@ -5,7 +7,7 @@ export const SETTINGS_CONSENT_TEXT_VERSION =
 export const SETTINGS_CONSENT_KIND = 'settings_sync';
 
 /** What the user is told about settings that follow the account. */
-export const SettingsConsentCopy = {
+export const SettingsConsentCopy = inHostWords({
   eyebrow: 'SETTINGS SYNC',
   switchTitle: 'Settings sync',
   switchSubtitle: 'Keep your chart settings with your DUDAriva account',
@@ -65,7 +67,7 @@ export const SettingsConsentCopy = {
   unavailable: 'Settings sync is not available on this deployment.',
   withdrawIncomplete:
     'We could not complete that. Nothing has been changed — try again in a moment.',
-} as const;
+});
 
 const BOATS_TRAVEL_FROM_VERSION = 5;
 const DEVICE_GROUPS_FROM_VERSION = 6;
