@@ -130,5 +130,6 @@ const isType = (type: string): ExpressionSpecification => ['==', ['get', 'type']
 function labelColours(table: ColourTableName): { ink: string; halo: string } {
   if (table === 'DAY') return { ink: '#475569', halo: '#ffffff' };
   if (table === 'NIGHT') return { ink: NIGHT_MUTED_INK, halo: resolveColourToken('UIBCK', table) };
-  return { ink: '#94a3b8', halo: '#0f172a' };
+  if (table === 'DUSK') return { ink: '#94a3b8', halo: '#0f172a' };
+  return { ink: resolveColourToken('CHBLK', table), halo: resolveColourToken('UIBCK', table) };
 }

@@ -1,4 +1,4 @@
-import { inHostWords } from '../../host-words.ts';
+import { hostWords, inHostWords, registryClient } from '../../host-words.ts';
 
 /** New words take a new version: each consent says which ones the user was shown. */
 export const SETTINGS_CONSENT_TEXT_VERSION =
@@ -23,7 +23,9 @@ export const SettingsConsentCopy = inHostWords({
   whereItGoes:
     "It is stored with your DUDAriva account on ZAVO's servers. Your other signed-in devices, the DUDAriva phone app included, use these settings, and changes made there arrive here.",
   browserStorageCaveat:
-    "With it off, these settings live only in this browser's storage, which a browser can clear on its own, for space or when site data is cleared.",
+    registryClient === 'web'
+      ? "With it off, these settings live only in this browser's storage, which a browser can clear on its own, for space or when site data is cleared."
+      : `With it off, these settings live only in this browser's storage. ${hostWords.ClearsLocalData} removes them.`,
   boatsNotIncluded:
     'Settings sync was turned on before boats could travel from this browser, so boats you add here are not uploaded yet. Boats from your other devices still arrive here.',
   includeBoats: "Include this browser's boats",
