@@ -48,7 +48,7 @@ function localServices(): Promise<Surroundings> {
     execArgv: ['--import', 'tsx'],
   });
   return new Promise((resolve) => {
-    // They have said why.
+    // The services have printed why they ended.
     const failed = () => process.exit(1);
     services.once('exit', failed);
     services.once('message', (settings: Record<string, string>) => {

@@ -50,7 +50,7 @@ export interface Mark {
   daymark?: { shape: number; colours: readonly number[]; pattern?: number };
   lights?: readonly Light[];
   fog?: FogSignal;
-  /** Morse letter of its radar transponder. */
+  /** The Morse letter of its radar transponder. */
   racon?: string;
 }
 

@@ -8,7 +8,7 @@ export function answerFailure(
   error: unknown,
   log: (line: string) => void = console.error,
 ): void {
-  // Who asked has gone.
+  // Whoever asked has closed the connection.
   if (response.destroyed) return;
   const path = request.url?.split('?')[0];
   log(`${service}: ${request.method} ${path} failed: ${String(error)}`);

@@ -28,7 +28,7 @@ interface Piece {
   feature: ChartFeature;
   span: ZoomSpan;
   anchor: [number, number] | null;
-  /** What the pieces without the name carry. */
+  /** The attributes of those pieces that don't bear the name. */
   nameless: Record<string, unknown>;
 }
 
@@ -135,7 +135,7 @@ function* visible(features: readonly RawFeature[], z: number, x: number, y: numb
 /** The coast fades out over a band so wide that it would fold over itself in every small bend. */
 const isFadedEdge = ({ feature }: Piece, z: number) =>
   feature.class === 'land_edge' && z < LAND_SET.maxZoom;
-/** In tile units: five pixels. */
+/** Five pixels, in tile units. */
 const FADED_EDGE_TOLERANCE = 40;
 
 function withoutBends(part: ArrayLike<number>): number[] {

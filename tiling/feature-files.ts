@@ -15,7 +15,7 @@ export interface ChartFeature {
   zooms?: ZoomSpan;
 }
 
-/** No tile lies deeper. */
+/** The deepest zoom that a tile can have. */
 export const DEEPEST = 24;
 
 /** The zooms whose tiles hold a feature, both included. */

@@ -194,7 +194,7 @@ export interface ShellWindow extends Source<WindowEvents> {
   readonly fullScreen: boolean;
   show(): void;
   focus(): void;
-  /** Back from minimised. */
+  /** Brings a minimised window back. */
   restore(): void;
   maximise(): void;
   setFullScreen(on: boolean): void;
@@ -322,7 +322,7 @@ export interface PageSession {
   storageLockIn(profile: string): string;
   /** Where the web engine keeps answers of the network for later, or null when not on disk. */
   readonly cacheFolder: string | null;
-  /** In bytes. */
+  /** The size of the browser's cache in bytes. */
   cacheSize(): Promise<number>;
   /** Forgets all of them, while a window is open; pages ask the network again. */
   clearCache(): Promise<void>;
@@ -475,7 +475,7 @@ export interface GraphicsEvents {
 }
 
 export interface Displays {
-  /** Once a window is open. */
+  /** Lists the displays; works once a window is open. */
   list(): Promise<Display[]>;
 }
 

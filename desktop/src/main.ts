@@ -72,7 +72,7 @@ export interface LaunchOptions {
   packaged: boolean;
   /** Asked only in the copy that is going to show a window. */
   surroundings(): Promise<Surroundings>;
-  /** Of a build that can be updated. */
+  /** Where to look for updates; present in builds that can be updated. */
   release?: ReleaseSettings;
   /** What tests put in the place of a person, of the system and of the application's own folder. */
   shell?: Partial<Pick<ShellOptions, 'answerBox' | 'machine' | 'position' | 'resources'>>;
@@ -89,7 +89,7 @@ export async function launch(options: LaunchOptions): Promise<Shell | null> {
   const shell = openShell({ version, packaged, resources: BUNDLE_DIR, hidden, ...options.shell });
   const { application } = shell;
   application.name = 'DUDAriva';
-  // Later copies know this one by it.
+  // Later copies recognise this one by its process title.
   process.title = 'dudariva';
   const log = keepLog(application.folder('home'));
   const settled = settleProfileFolder(shell);
@@ -99,7 +99,7 @@ export async function launch(options: LaunchOptions): Promise<Shell | null> {
     const detail = describeFolderFailure(profile, error);
     console.error(detail);
     const box = { type: 'warning', message: "DUDAriva can't start", detail } as const;
-    // The log has the sentence, too.
+    // If the box can't be shown, the sentence still stands in the log.
     if (!hidden) await shell.dialogs.askApart(box).answer.catch(() => {});
     return application.exit(1);
   });

@@ -253,7 +253,7 @@ export class Auth {
            raw_user_meta_data = raw_user_meta_data || $3::jsonb where id = $1 returning *`,
         [account.id, hash, words],
       );
-      // Whoever knew the old password is out.
+      // All other sign-ins end, since somebody else may have known the old password.
       if (input.password !== undefined) {
         await sql.query('delete from auth.sessions where user_id = $1 and id <> $2', [
           account.id,
@@ -302,7 +302,7 @@ export class Auth {
     return { status: 200, body: {} };
   }
 
-  /** A page hands in the token itself. */
+  /** Signs in with the token of an e-mail link that a page hands in. */
   async #verify(call: Call): Promise<Reply> {
     const input = inputOf(call);
     const secret = textOf(input.token_hash, 'token_hash');
@@ -396,7 +396,7 @@ export class Auth {
     return sendTo(target, { code });
   }
 
-  /** Nobody gets two letters of a kind at once. */
+  /** Refuses a letter that follows too soon on one of the same kind. */
   #needPause(lastLetter: Date | null | undefined): void {
     const { pauseSeconds } = this.#settings.letters;
     const left = ((lastLetter?.getTime() ?? 0) - Date.now()) / 1000 + pauseSeconds;

@@ -24,7 +24,7 @@ export class DevicePasses {
     return new DevicePasses(keptKey(join(dataDir, 'backend', 'device-pass-key')));
   }
 
-  /** As a text, in the form of a build setting. */
+  /** The public keys as text, in the form that the build setting has. */
   get publicKeys(): string {
     return JSON.stringify({ keys: [{ ...this.#publicJwk, kid: KEY_ID }] });
   }

@@ -18,7 +18,7 @@ export interface Station {
 export interface Report {
   station: Station;
   motion: Motion;
-  /** Of the minute. */
+  /** The second of the minute at which the position was taken. */
   second: number;
 }
 

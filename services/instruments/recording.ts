@@ -9,7 +9,7 @@ export interface RecordedLine {
 
 /** Longer gaps are waits that nobody wants to see again. */
 const LONGEST_GAP_MS = 5_000;
-/** For recordings that tell no time. */
+/** The pause between lines of recordings that tell no time. */
 const UNTIMED_MS = 100;
 
 /** What instruments or a gateway have sent, from a text file or a gzipped one. */

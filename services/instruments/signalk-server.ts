@@ -30,7 +30,7 @@ export class SignalKServer {
     });
   }
 
-  /** Answers the port. */
+  /** Starts listening and answers the port. */
   async listen(port: number, host = '127.0.0.1'): Promise<number> {
     this.#http.listen(port, host);
     await once(this.#http, 'listening');

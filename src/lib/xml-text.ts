@@ -13,7 +13,7 @@ export function decodeXml(bytes: Uint8Array): string {
     try {
       return new TextDecoder(encoding, { fatal: true }).decode(bytes);
     } catch {
-      // Not in this one.
+      // The bytes are no text in this encoding; the next one is tried.
     }
   }
   return new TextDecoder('windows-1252').decode(bytes);

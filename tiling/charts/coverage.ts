@@ -26,7 +26,7 @@ export function coverageOf(features: readonly ChartFeature[]): Coverage[] {
 
 export const extentOf = (rings: Position[][]): Extent => ({ rings, box: boxOf(rings) });
 
-/** Reaches so many degrees to each side. */
+/** A square around a place that reaches so many degrees to each side. */
 export function squareAround([lon = 0, lat = 0]: Position, degrees: number): Extent {
   const [west, south, east, north] = [lon - degrees, lat - degrees, lon + degrees, lat + degrees];
   const ring = [

@@ -38,7 +38,7 @@ function markGivingWay(feature: ChartFeature, finer: readonly Coverage[]): Chart
   const covered = (part: ChartFeature, { purpose }: Coverage) =>
     withMarks(part, { _dominated_by_min: Number(purpose) });
   if (UNCUT_CLASSES.has(feature.class)) {
-    // Only its name gives way.
+    // The feature stays; only its name gives way to that of the finer chart.
     const { nameAt } = feature;
     const cover = nameAt && finer.find((chart) => covers(chart, nameAt));
     return [cover ? covered(feature, cover) : feature];

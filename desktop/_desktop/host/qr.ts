@@ -1,6 +1,6 @@
 import type { QrMatrix } from '../../src/host/hub-connect.ts';
 
-/** What a camera needs to find the code. */
+/** The width of the empty border that a camera needs to find the code, in modules. */
 const QUIET_ZONE = 4;
 const SVG = 'http://www.w3.org/2000/svg';
 

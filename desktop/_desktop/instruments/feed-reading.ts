@@ -168,7 +168,7 @@ export class FeedReading {
         : (asNmeaCanInterfaces(answer).find(({ name }) => name === source.interface) ?? null);
   }
 
-  /** Everything is counted from now on. */
+  /** Counts everything anew from now on. */
   clear(): void {
     this.#nmea = { ...notCounted, atStart: this.#nmea.now, now: this.#nmea.now };
     this.#can = { ...notCounted, atStart: this.#can.now, now: this.#can.now };

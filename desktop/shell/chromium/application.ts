@@ -16,7 +16,7 @@ const PROFILE_SWITCH = '--user-data-dir';
 export interface ApplicationBody {
   start(): Promise<void>;
   closeWindows(): Promise<void>;
-  /** At once, without waiting. */
+  /** Ends the browser at once, without waiting for its pages. */
   kill(): void;
   comeToFront(): void;
   showAbout(): void;

@@ -42,7 +42,7 @@ export class Browser extends Emitter<BrowserEvents> {
   #starting: Promise<unknown> = Promise.resolve();
   #closing = false;
 
-  /** Once, before the first window. */
+  /** To be called once, before the first window opens. */
   prepare(program: string, setup: Omit<BrowserSetup, 'reachable'>): void {
     this.#program = program;
     this.#setup = setup;
@@ -101,10 +101,10 @@ export class Browser extends Emitter<BrowserEvents> {
     const pid = this.#process?.pid;
     if (pid === undefined) return;
     try {
-      // Its helpers are in its group.
+      // The browser's helper processes are in its process group, so they end with it.
       process.kill(process.platform === 'win32' ? pid : -pid, 'SIGKILL');
     } catch {
-      // Gone already.
+      // The browser has already ended.
     }
   }
 

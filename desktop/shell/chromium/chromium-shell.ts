@@ -178,7 +178,7 @@ export class ChromiumShell implements Shell {
     try {
       version = readFileSync(path.join(this.#dataFolder(), 'Last Version'), 'utf8').trim();
     } catch {
-      // It has not run on this profile yet.
+      // The browser has never run on this profile, so there is nothing to read.
     }
     return { name: 'Chromium', version, crashCall: 'Page.crash' };
   }

@@ -130,7 +130,7 @@ export class DatabaseCopies implements DatabaseCopy {
         await utimes(target, atime, mtime);
       }
     }
-    // When it was made.
+    // The file's time tells when the copy was made.
     await utimes(to, new Date(), new Date());
   }
 

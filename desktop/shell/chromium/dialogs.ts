@@ -83,7 +83,7 @@ export class ChromiumDialogs implements Dialogs {
     return window.page.chooseFile(endings.map((ending) => `.${ending}`).join(','));
   }
 
-  /** Where no person can answer. */
+  /** The answer of a box that nobody can see, as in a self-check run; null for all others. */
   #answerOf(box: MessageBox): OpenBox<number> | null {
     const button = this.#around.answerBox?.(box) ?? (this.#around.hidden ? dismissedIn(box) : null);
     return button === null ? null : { answer: Promise.resolve(button), close: () => {} };

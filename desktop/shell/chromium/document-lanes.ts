@@ -115,7 +115,7 @@ class Lane implements DocumentLane {
   readonly #owner: LaneOwner;
   #forget = () => {};
   #socket: WebSocket | null = null;
-  /** While there is no connection. */
+  /** Messages that wait for a connection. */
   #waiting: PackedMessage[] = [];
   #ended = false;
 

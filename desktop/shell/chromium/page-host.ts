@@ -15,7 +15,7 @@ export interface PageHost extends ShellWindow {
 }
 
 export interface PageSurroundings {
-  /** In place of the system's. */
+  /** A position in place of the system's own, for tests. */
   position: ShellOptions['position'];
   /** The system's choice, which pages follow. */
   scheme: Promise<ColourScheme>;

@@ -55,7 +55,7 @@ export function tell<Channel extends NoticeChannel>(
   try {
     bridge.notify(channel, ...given.map((value) => NOTICES[channel](value)));
   } catch {
-    // Nobody waits for an answer.
+    // A notice gets no answer, so a failure to send it is dropped.
   }
 }
 

@@ -18,7 +18,7 @@ export function startHeartbeat(send: () => void, scheduler: unknown, periodMs: n
     try {
       send();
     } catch {
-      // The next beat may get through.
+      // A beat that fails is dropped; the next one may get through.
     }
     try {
       scheduler.postTask(beat, { priority: 'user-blocking', delay: periodMs }).catch(goneMeanwhile);

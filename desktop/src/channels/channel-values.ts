@@ -22,7 +22,7 @@ export const numberOf = (value: unknown): number =>
 
 export const isTrue = (value: unknown): boolean => value === true;
 
-/** What its owner checks by itself. */
+/** A value that is handed on unread, because its receiver checks it. */
 export const asSent = (value: unknown): unknown => value;
 
 export function bytesOf(value: unknown): Uint8Array<ArrayBuffer> {
@@ -187,7 +187,7 @@ export interface HostLook {
   palette: 'standard' | 'rednight';
 }
 
-/** What can't be read might be a night chart. */
+/** The look of the chart. One that can't be read counts as night, to keep the window dark. */
 export function asHostLook(value: unknown): HostLook {
   const { theme, palette } = membersOf(value);
   return {

@@ -69,7 +69,7 @@ export class PartWriters {
     }
   }
 
-  /** Gives the file its name. */
+  /** Closes the part and gives the file its own name. */
   async close(id: number, owner: WriterOwner): Promise<void> {
     const writer = this.#take(id, owner);
     if (!writer) return;
@@ -111,7 +111,7 @@ export class PartWriters {
 
 /** Deletes every part under a folder but the spared ones; answers how many there were. */
 export async function sweepParts(folder: string, spared: ReadonlySet<string>): Promise<number> {
-  // No folder, no parts.
+  // Without the folder there are no parts.
   const entries: Dirent[] = await readdir(folder, { withFileTypes: true }).catch(() => []);
   const counts = await Promise.all(
     entries.map(async (entry) => {
@@ -128,7 +128,7 @@ export async function sweepParts(folder: string, spared: ReadonlySet<string>): P
 }
 
 async function discard({ handle, part }: OpenWriter): Promise<void> {
-  // The part goes all the same.
+  // The part is deleted even if it can't be closed.
   await handle.close().catch(() => {});
   await removed(part);
 }

@@ -12,7 +12,7 @@ export class StorePaths {
     this.root = root;
   }
 
-  /** By the path's text alone. */
+  /** Resolves a path by its text alone, without a look at the disk. */
   absolute(path: string): BridgeResult<string> {
     const problem = plainPathProblem(path);
     if (problem !== null) return err('FilePathError', problem);

@@ -142,7 +142,7 @@ export class AutomaticMode {
   }
 
   async #lookOnNetwork(): Promise<NetworkFinds> {
-    // What is being read may answer nobody else.
+    // A gateway that is being read may refuse a second connection, so it counts as found.
     const inUse = [...this.#live.openIds].filter((id) => /^(tcp|udp):/.test(id));
     const { isWhole, ...pass } = await this.#runPass(new Set(['network']));
     this.#take(pass);
@@ -188,7 +188,7 @@ export class AutomaticMode {
     }
   }
 
-  /** Nothing is said of any other source. */
+  /** Takes in one source and leaves all that is known of others. */
   #takeAlone(source: DetectedSource): void {
     this.#take({ scope: new Set(), sources: [source], held: new Set() });
   }

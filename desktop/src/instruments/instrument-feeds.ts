@@ -56,7 +56,7 @@ export interface FeedNews {
   inventory: undefined;
 }
 
-/** What the user chose; both files hold it. */
+/** What the user chose to read, as kept in both state files. */
 interface Choice {
   saved: NmeaSource | null;
   mode: StoredInstrumentMode;

@@ -47,7 +47,7 @@ interface LiveSource {
   order: number;
   feed: InstrumentFeed;
   reader: SourceReader;
-  /** Over the connection that is open now. */
+  /** When AIS was last heard over the connection that is open now. */
   aisHeardAt: number | null;
 }
 

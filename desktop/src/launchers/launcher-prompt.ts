@@ -7,7 +7,7 @@ import { LAUNCHER_LABELS, type LauncherState } from '../menu/app-menu.ts';
 import { type Launchers, launcherNotice } from './app-launchers.ts';
 import type { LaunchQuestions } from './launch-questions.ts';
 
-/** In the profile folder. */
+/** The file in the profile folder that keeps the user's answer. */
 export const LAUNCHER_PROMPT_FILE = 'launcher-prompt.json';
 
 const ANSWERS = ['added', 'later', 'never', 'removed'] as const;
@@ -72,14 +72,14 @@ export type LauncherPromptOutcome =
 
 export interface LauncherPromptHost {
   launchers: Launchers | null;
-  /** A self-check run. */
+  /** Whether this is a self-check run. */
   harness: boolean;
   launch: LaunchQuestions;
   /** The profile folder. */
   userData: string;
   /** Answers the index of the button pressed. */
   ask(box: MessageBox): Promise<number>;
-  /** The launchers are others now. */
+  /** To be told after the launchers have changed. */
   changed(): Promise<void>;
 }
 

@@ -117,7 +117,7 @@ export class AppLog {
     try {
       this.#options.onFailure?.(failure);
     } catch {
-      // There is nobody left to tell.
+      // A log that can't be written has nowhere to report it.
     }
   }
 }
@@ -134,7 +134,7 @@ export function teeConsole(log: Pick<AppLog, 'write'>, target: ConsoleFunctions 
         const record = recordOf(level, args);
         if (record) log.write(record.area, record.message);
       } catch {
-        // A value that can't even be described.
+        // The value can't even be described; the line does without it.
       }
     };
   }

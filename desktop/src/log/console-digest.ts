@@ -8,7 +8,7 @@ export type PageMessageLevel = 'warning' | 'error';
 
 interface Told {
   at: number;
-  /** Since then. */
+  /** How many more of its kind came since it was last written. */
   more: number;
 }
 

@@ -34,7 +34,7 @@ const SECRETS: readonly (readonly [RegExp, string])[] = [
   [/[\w-]{40,}/g, '[redacted]'],
   [/(?<![\w.])-?\d{1,3}\.\d+(?![\d.])(?:\s*[,;/]\s*|\s+)-?\d{1,3}\.\d+(?![\d.])/g, '[position]'],
   [/(?<![\w.])-?\d+\.\d{4,}(?![\d.])/g, '[number]'],
-  // Ships have numbers of nine digits.
+  // A vessel's MMSI has nine digits; it is taken out of the log.
   [/(?<![\w.])\d{9}(?![\w.])/g, '[number]'],
 ];
 

@@ -20,7 +20,7 @@ import {
 
 export interface MenuSurroundings {
   shell: Pick<Shell, 'application' | 'dialogs' | 'setMenu'>;
-  /** The last one that was opened. */
+  /** The chart window that was opened last. */
   chartWindow(): ShellWindow | null;
   /** The window shows something else than the chart. */
   onChartLeft(): void;

@@ -9,7 +9,7 @@ import { CLIENT_PATH, ORIGIN } from './client-surfaces.ts';
 import { locationSettingsUrl } from './location-settings.ts';
 
 export const WELCOME_PATH = '/_desktop/welcome.html';
-/** In the profile folder from then on. */
+/** The file that tells, in the profile folder, that the first-run page has been seen. */
 export const WELCOME_MARKER = 'welcome-seen';
 
 /** Whether the first-run page has been left for the chart once on this profile. */

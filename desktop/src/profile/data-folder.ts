@@ -30,7 +30,7 @@ export async function warnOfFullDisk(
   const failure = await writeFile(probe, new Uint8Array(PROBE_BYTES), { flush: true }).catch(
     (reason: unknown) => reason,
   );
-  // The next probe takes its place.
+  // A probe that can't be removed is overwritten by the next one.
   await rm(probe, { force: true }).catch(() => {});
   if (failure === undefined || window.destroyed) return;
   const sentence = describeFolderFailure(folder, failure);

@@ -15,7 +15,7 @@ export interface ProfileFiles {
   rename(from: string, to: string): void;
   /** Makes a link to a folder. */
   linkDir(target: string, path: string): void;
-  /** Only when it is empty. */
+  /** Removes a folder if it is empty. */
   removeDir(path: string): void;
   readonly host: string;
   isAlive(pid: number): boolean;

@@ -102,7 +102,7 @@ class ChartRecovery {
   #explaining = false;
   #readerAsked = false;
   #pending: NodeJS.Timeout | undefined;
-  /** Since the page was last gone. */
+  /** Whether a page has begun since the last one was gone. */
   #hasBegunAnew = true;
   #offer: { since: number; box: OpenBox<number> } | null = null;
 

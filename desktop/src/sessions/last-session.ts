@@ -6,7 +6,7 @@ export const SESSION_FILE = 'session.json';
 export interface SessionMark {
   pid: number;
   version: string;
-  /** As the log stamps it. */
+  /** When the session began, in the form of the log's time stamps. */
   startedAt: string;
   bootId: string | null;
 }

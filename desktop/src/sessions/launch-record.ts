@@ -156,7 +156,7 @@ function watchClock(machine: Machine, { at, uptimeMs }: MachineFacts): void {
       const sentence = watch.observe({ now: Date.now(), uptimeMs: uptime, synced });
       if (sentence !== null) console.log(`[clock] ${sentence}`);
     } catch {
-      // The next look may succeed.
+      // A look that fails is left out; the next one may succeed.
     }
     if (watch.done) clearInterval(timer);
   }, CLOCK_POLL_MS);

@@ -15,7 +15,7 @@ export interface ProcessTable {
   readLink(path: string): string | null;
   /** Ignores a process that is gone. */
   signal(pid: number, signal: 'SIGTERM' | 'SIGKILL'): void;
-  /** Holds up this whole process. */
+  /** Waits so long; this whole process stands still meanwhile. */
   sleep(ms: number): void;
   now(): number;
 }

@@ -46,8 +46,8 @@ const preflightHeaders = (origin: string) => ({
   vary: 'Origin',
 });
 
-/** Fails when another program has the port. */
-function startServer(
+/** Answers the site's question whether the application runs; fails when the port is taken. */
+function startPresenceServer(
   version: string,
   allowedOrigins: readonly string[],
   port: number,
@@ -70,7 +70,7 @@ function startServer(
 
 /** Lets the site, open in a browser on this computer, see that the application runs: if the user allows it. */
 export class Presence {
-  /** Who may ask, for the user. */
+  /** The site that may ask, as the menu names it. */
   readonly siteHost: string | null;
   readonly #marker: StateFile;
   readonly #start: () => Promise<Server>;
@@ -89,14 +89,14 @@ export class Presence {
     const [site] = origins;
     this.#marker = marker;
     this.siteHost = site === undefined ? null : new URL(site).host;
-    this.#start = () => startServer(version, origins, port);
+    this.#start = () => startPresenceServer(version, origins, port);
   }
 
   get allowed(): boolean {
     return this.#allowed;
   }
 
-  /** As the user left it in an earlier launch. */
+  /** Takes up the user's choice from an earlier launch. */
   async restore(): Promise<void> {
     this.#allowed = (await this.#marker.read()) !== null;
     await this.#sync();

@@ -108,7 +108,7 @@ function removeQuietly(file: string): void {
   try {
     rmSync(file, { force: true });
   } catch {
-    // The failure before this one is told.
+    // The failure that led here is already reported.
   }
 }
 

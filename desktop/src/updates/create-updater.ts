@@ -20,7 +20,7 @@ export interface ReleaseSettings {
   feed: string;
   /** Updates come from this domain and the names under it. */
   domain: string;
-  /** That Linux releases are signed with. */
+  /** The keys with which Linux releases are signed. */
   keys: readonly PinnedKey[];
   /** A certificate to trust beside those of the system. */
   ca?: string;

@@ -26,7 +26,7 @@ export interface TrustHost {
   /** The application's own folder, which holds the update client's configuration. */
   resources: string;
   env: NodeJS.ProcessEnv;
-  /** That Linux releases are signed with. */
+  /** The keys with which Linux releases are signed. */
   keys: readonly PinnedKey[];
   run: Runner;
   onMoved(from: string, to: string): void;

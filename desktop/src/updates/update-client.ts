@@ -54,7 +54,7 @@ export interface UpdateClientOptions {
   feed: string;
   /** What speaks against an address; every one that is used is asked about. */
   problemsOf(address: string): string[];
-  /** For what is being downloaded. */
+  /** The folder for files that are being downloaded. */
   folder: string;
   installer: Installer;
   /** A certificate to trust beside those of the system. */

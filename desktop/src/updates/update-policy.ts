@@ -24,7 +24,7 @@ export type UpdateDecision =
 /** The least time between two checks that nobody asked for. */
 export const RECHECK_INTERVAL_MS = 6 * 3_600_000;
 
-/** In the profile folder; only read here. */
+/** The file in the profile folder that keeps the user's choice; it is only read here. */
 export const PREF_FILE = 'update-preference.json';
 
 /** What is wrong with an address that an update would come from. */

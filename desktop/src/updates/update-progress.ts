@@ -67,7 +67,7 @@ export class DownloadTracker {
     this.#shownEta = null;
   }
 
-  /** False when the event tells nothing. */
+  /** Takes in an event of the download; false when the event is of no use. */
   progress(event: unknown, now: number): boolean {
     const { transferred, total } = membersOf(event);
     if (!isFiniteNumber(transferred) || !isFiniteNumber(total) || transferred < 0 || total <= 0)
@@ -248,7 +248,7 @@ export function timeLeft(seconds: number): string {
   return `about ${Math.floor(quarters / 4)} h${rest === 0 ? '' : ` ${rest * 15} min`} left`;
 }
 
-/** One decimal, never more than there is. */
+/** An amount with one decimal, rounded down. */
 const tenthsOf = (bytes: number): string => (Math.floor(bytes / 100_000) / 10).toFixed(1);
 
 export function amountOf(part: number, total: number): string {

@@ -17,7 +17,7 @@ const TICK_MS = 1_000;
 export interface StripOffer {
   version: string;
   bytes: number | null;
-  /** Of all files that the feed lists. */
+  /** The sizes of all files that the feed lists. */
   fileSizes: readonly number[];
 }
 
@@ -184,7 +184,7 @@ class StripSession {
     if (this.#closed) this.#finish();
   }
 
-  /** No attempt runs any more. */
+  /** Stops the timers, since no attempt runs any more. */
   #rest(): void {
     this.#attempt = null;
     clearInterval(this.#ticking);

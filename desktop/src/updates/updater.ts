@@ -33,11 +33,11 @@ const RESTART = 1;
 
 export interface UpdaterSurroundings {
   shell: Pick<Shell, 'application' | 'power' | 'windows'> & { dialogs: Pick<Dialogs, 'ask'> };
-  /** The last one that was opened. */
+  /** The chart window that was opened last. */
   chartWindow(): ShellWindow | null;
-  /** Read anew for every check. */
+  /** The circumstances of an update, read anew for every check. */
   environment(): Promise<UpdateEnvironment>;
-  /** Fails where there is none. */
+  /** The client of the update service; fails in builds that have none. */
   client(): Promise<UpdateClient>;
   /** Where the site tells of releases, if the build has a site. */
   releasePage: string | null;
@@ -53,7 +53,7 @@ export class Updater {
   readonly #around: UpdaterSurroundings;
   readonly #actions = new Emitter<{ action: { sender: Sender; id: string } }>();
   #client: Promise<UpdateClient> | null = null;
-  /** The same, once it is there. */
+  /** The client, once it has been made. */
   #ready: UpdateClient | null = null;
   #status: UpdateStatus = { kind: 'idle' };
   /** For the whole launch, whatever else is found later. */
@@ -76,7 +76,7 @@ export class Updater {
     [UPDATE_CHANNELS.action]: (sender, id) => void this.#actions.emit('action', { sender, id }),
   };
 
-  /** Looks now, and then as often as it may. */
+  /** Checks for updates now, and again whenever the policy allows. */
   async start(): Promise<void> {
     await this.#recheck();
     setInterval(() => void this.#recheck(), RECHECK_INTERVAL_MS).unref();
@@ -109,13 +109,13 @@ export class Updater {
     this.#around.shell.application.quit();
   }
 
-  /** At the last moment of the application. */
+  /** Installs a downloaded update; called as the last thing before the application ends. */
   install(): void {
     const { application } = this.#around.shell;
     // It may start again for another reason, and the program may have another name then.
     const restarts = this.#restarts || application.relaunches;
     const installed = this.#ready?.install(restarts) ?? null;
-    // What installs it may start it as well.
+    // Some installers start the new version themselves.
     if (!restarts || installed?.program === null) return;
     if (installed) process.env[UPDATE_SUCCESSOR_ENV] = 'true';
     application.relaunchAfterEnd({
@@ -210,7 +210,7 @@ export class Updater {
     };
   }
 
-  /** Where no window could show a strip. */
+  /** Offers the update in a message box, for when no window can show the strip. */
   async #offerInBox(client: UpdateClient, release: Release, found: FoundUpdate): Promise<void> {
     const { shell, releasePage } = this.#around;
     const notes = release.notes === null ? null : tidyNotes(release.notes);

@@ -7,7 +7,7 @@ import type { ServerFunction } from '../server-function.ts';
 
 /** Classes that name waters, shores and towns. */
 const PLACES = /^(SEAARE|LNDARE|LNDRGN|BUAARE|LAKARE|RIVERS|CANALS|HRBARE)$/i;
-/** Beside them, what people steer by or for. */
+/** Beside places, the classes of aids and landmarks that people steer by. */
 const WELL_KNOWN = /^(BOY|BCN|LIT|LNDMRK|HRBFAC|FAIRWY|ACHARE|BRIDGE)/i;
 
 /** Finds charted names. */

@@ -8,7 +8,7 @@ export interface SeaWeather {
   averageWavePeriodSeconds: number;
   waveDirection: number;
   pressureHectopascals: number;
-  /** Over the last three hours. */
+  /** The change of pressure over the last three hours. */
   pressureTendencyHectopascals: number;
   airCelsius: number;
   waterCelsius: number;

@@ -16,7 +16,7 @@ export interface Area {
 const CHARTS = [CHART_SET.id];
 const CHARTS_AND_LAND = [CHART_SET.id, LAND_SET.id];
 
-/** The first two are neighbours. */
+/** The regions on offer. The first two touch, which their outlines have to show. */
 export const AREAS: readonly Area[] = [
   {
     id: 'us-wexcombe-harbor',

@@ -11,7 +11,7 @@ import type { TileArchive } from '../../../tiling/tile-archive.ts';
 export interface Delivery {
   /** Filled up with zeros to this size, which readers of archives pass over. */
   bytes?: number;
-  /** The byte at this place comes wrong. */
+  /** A fault for tests: the byte at this place is sent wrong. */
   spoiledByte?: number;
   /** The whole file is sent whatever range was asked for. */
   ignoresRange?: boolean;
@@ -45,7 +45,7 @@ export class PackFile {
     return from < (this.delivery.holdsAt ?? 0);
   }
 
-  /** Of the sound file. */
+  /** The checksum of the file without faults. */
   sha256(): Promise<string> {
     this.#digest ??= this.#measure();
     return this.#digest;

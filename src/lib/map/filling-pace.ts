@@ -2,7 +2,7 @@ import type { MapSourceDataEvent, Map as RendererMap } from 'maplibre-gl';
 
 /** How often a chart is drawn while its tiles come in. */
 const FRAME_EVERY_MS = 600;
-/** How long the first of them may take. */
+/** How long the first tile may take. */
 const FIRST_TILE_MS = 2_000;
 /** Tiles that take longer hold up nothing that others draw on the chart. */
 const LONGEST_MS = 6_000;

@@ -7,7 +7,7 @@ import {
 } from './image-sheets.ts';
 
 export interface ImageRun {
-  /** Redrawn in place, and newly registered. */
+  /** Images that the map had already and got anew; `added` counts those it didn't have. */
   updated: number;
   added: number;
   failed: number;

@@ -216,7 +216,7 @@ export function sendLayersAsText(map: object): void {
   const serialize = member(style, '_serializeByIds');
   if (typeof style !== 'object' || !style || typeof serialize !== 'function') return;
   if (Object.hasOwn(style, '_serializeByIds')) return;
-  // What is not to be a copy goes nowhere else.
+  // Layers that are not asked for as a copy are only sent to the worker, so text will do.
   Reflect.set(style, '_serializeByIds', (ids: string[], isCopy?: boolean) => {
     const layers: unknown = serialize.call(style, ids, isCopy);
     return isCopy ? layers : JSON.stringify(layers);

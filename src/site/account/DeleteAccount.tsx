@@ -70,7 +70,7 @@ async function deleteAccount(userId: string): Promise<AccountDeletionOutcome> {
     const here = await import('./delete-here.ts');
     return await here.deleteAccount(userId);
   } catch (error) {
-    // Its code could not be had.
+    // The code that deletes an account could not be loaded.
     console.warn('[account] the account could not be deleted', error);
     return { kind: 'failed', reason: 'unreachable' };
   }

@@ -14,7 +14,7 @@ export interface AccountStoreRow {
   label: string;
   /** Comes back from the account when the user signs in here again. */
   recoverable: boolean;
-  /** Kept by hand, and named to the user. */
+  /** The user made these records, so the page names them before it deletes. */
   userVisible: boolean;
   /** The sync that can carry them to the account, as its card is called. */
   travelsWith?: string;

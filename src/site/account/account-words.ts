@@ -15,7 +15,7 @@ type Stores = readonly AccountStoreRow[];
 
 const labelsOf = (stores: Stores): string => joinLabels(stores.map(({ label }) => label));
 
-/** Only paragraphs that speak of something. */
+/** Leaves out paragraphs that are empty. */
 const paragraphs = (...given: (string | string[])[]): string[] => given.flat().filter(Boolean);
 
 const forEachSync = (stores: Stores, say: (sync: string, labels: string) => string): string[] =>

@@ -39,7 +39,7 @@ export function deleteMyData(
   const { userId } = session;
   return whileNobodyWorks(userId, async () => {
     const report = await deleteServerData(platform, session);
-    // "Nothing was deleted" must stay true.
+    // The user is told that nothing was deleted, so the photographs must stay as well.
     if (report.emptied.length === 0) return { kind: 'failed' };
     const photographs = client.bucket(MAINTENANCE_PHOTO_BUCKET);
     const hasPhotographs = !(await deleteMaintenancePhotos(photographs, userId));
@@ -80,7 +80,7 @@ export async function requestAccountDeletion(
   try {
     token = await access.accessToken();
   } catch {
-    // Nothing has been sent.
+    // The request never left this device.
     return 'unreachable';
   }
   if (token === null) return 'unauthenticated';

@@ -169,7 +169,7 @@ export class AisFeed {
     const wasOpen = this.#isOpen;
     this.#isOpen = kind === 'open' || hasAisSource;
     if (this.#isOpen === wasOpen) return;
-    // What was heard stays, and tells its age.
+    // Vessels that were heard before stay, and show how old their reports are.
     if (this.#isOpen) this.#openedAt = this.#deps.now();
     else {
       this.#closedAt = this.#deps.now();

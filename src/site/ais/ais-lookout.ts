@@ -74,7 +74,7 @@ export class AisLookout {
   get = (): AisSight => this.#sight.get();
   subscribe = (listener: () => void): (() => void) => this.#sight.subscribe(listener);
 
-  /** Returns the end. */
+  /** Returns the function that ends the lookout. */
   start(): () => void {
     const { bridge, loadN2k } = this.#deps;
     const look = () => this.#look();

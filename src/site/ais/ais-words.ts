@@ -90,7 +90,7 @@ export const atonTag = ({ name, virtual }: Pick<AisAid, 'name' | 'virtual'>): st
 export const atonMarkName = (aid: AisAid): string =>
   joined([aid.name ?? UNNAMED_AID, aid.virtual ? 'virtual AIS aid' : 'AIS aid', isStale(aid)]);
 
-/* The cards. */
+/* What the cards of a vessel and of an aid say. */
 
 export const AIS_CARD_WORDS = {
   dismiss: 'Dismiss',
@@ -122,7 +122,7 @@ export function offPositionAnswer(offPosition: boolean | null): string {
 export const aisAgeLine = ({ ageMs, staleness }: Pick<AisTarget, 'ageMs' | 'staleness'>): string =>
   `${staleness === 'stale' ? 'Stale · last reported' : 'Reported'} ${aisAgeText(ageMs)} ago`;
 
-/* The tab. */
+/* What the AIS tab says. */
 
 export const AIS_TAB_WORDS = {
   handle: 'AIS',
@@ -148,7 +148,7 @@ export const OWN_MMSI_WORDS = {
   warning: 'A wrong number hides another vessel instead.',
 } as const;
 
-/** What the watch is at, and what that means. */
+/** The state of the watch in a word, and a sentence that explains it. */
 const WATCH_WORDS: Readonly<Record<WatchState, { lead: string; body: string }>> = {
   watching: {
     lead: 'Watching',

@@ -1,7 +1,7 @@
 import type { AlarmTone } from '../veverer/ais/alerts.ts';
 
 interface Pattern {
-  /** From beep to beep. */
+  /** The pitches that successive beeps go through. */
   hz: readonly number[];
   beeps: number;
   beepMs: number;

@@ -131,7 +131,7 @@ export class SessionReader {
       session = answer?.data.session ?? null;
       unanswered = answer?.error?.name === 'AuthRetryableFetchError';
     } catch {
-      // Not even the client's own code could be had.
+      // The client's own code could not be loaded.
       unanswered = true;
     }
     if (session) {

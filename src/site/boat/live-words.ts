@@ -20,7 +20,7 @@ export function liveStateLine(live: LiveState): string | null {
   }
 }
 
-/** The same for those who listen. */
+/** The state as a sentence for screen readers. */
 export function liveStateSentence(live: LiveState): string {
   switch (live.kind) {
     case 'live':

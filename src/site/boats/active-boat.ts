@@ -20,7 +20,7 @@ export async function loadActiveBoat(
   return boat?.deletedAt === null ? boat : null;
 }
 
-/** An unreadable choice is none. */
+/** The id of the chosen boat; null also for a stored choice that can't be read. */
 export async function loadActiveBoatId(
   platform: HostPlatform,
   userId: string,

@@ -9,7 +9,7 @@ export type BoatPropulsion = (typeof PROPULSIONS)[number];
 /** What the user says of a boat: texts cleaned, measures in metres and within their ranges. */
 export type BoatParticulars = {
   name: string;
-  /** Make and model. */
+  /** The boat's make and model. */
   type: string;
   loaMeters: number | null;
   beamMeters: number | null;

@@ -82,7 +82,7 @@ export const EXIT_FULL_SCREEN_HINTS: Readonly<Record<DesktopPlatform, string>> =
   unknown: 'Esc does the same.',
 };
 
-/** What the banners over the chart say. */
+/** The texts of the banners over the chart. */
 export const DISPLAY_WORDS = {
   dismiss: 'Dismiss',
   einkOffer: {

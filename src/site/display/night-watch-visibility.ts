@@ -28,7 +28,7 @@ export const NIGHT_WATCH_VISIBILITY = {
   dailyBanner: 'keep',
   mobCard: 'keep',
   progress: 'dim',
-  /** But not that of the chosen vessel. */
+  /** The names of vessels go, except that of the chosen one. */
   aisTargetName: 'hide',
 } as const satisfies Record<string, NightWatchVisibility>;
 

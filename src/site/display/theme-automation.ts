@@ -18,18 +18,18 @@ export type ThemePopup =
 
 export interface ThemeSituation {
   mode: ThemeAutomationMode;
-  /** Look at the sun though the mode is off. */
+  /** Follow the sun although the mode is off, because something else needs to know. */
   readsSky: boolean;
   nowMs: number;
   place: SunPlace;
   band: SunBand;
   /** The theme that the user has picked. */
   pick: ChartTheme;
-  /** The pick holds against the sun since then. */
+  /** Since when the user's pick overrides the sun; null while it doesn't. */
   pause: BandMark | null;
   /** Red night, and whether it was switched on by hand; one forced by the address is not listed. */
   redNight: { isOn: boolean; act: BandMark | null };
-  /** No band is announced twice in one evening. */
+  /** The theme that was last announced, so that it isn't announced twice in one evening. */
   announced: ChartTheme | null;
 }
 

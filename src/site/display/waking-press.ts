@@ -27,6 +27,6 @@ export function ignoreWakingPresses(isRevealed: () => boolean): () => void {
   };
 }
 
-/** What has the keyboard's focus never fades. */
+/** Controls with the keyboard's focus never fade. */
 const isFocused = (control: Element | null): boolean =>
   control?.matches(':is(:focus-visible, :has(:focus-visible))') === true;

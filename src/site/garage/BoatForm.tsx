@@ -48,7 +48,7 @@ const entryOf = (boat: BoatRecord | null): Entry =>
     Object.entries(boat ?? EMPTY).filter(([field]) => Object.hasOwn(EMPTY, field)),
   ) as Entry;
 
-/** For a new boat, or for one that is edited. */
+/** The form of a new boat, or of one that is edited. */
 export function BoatForm({
   boat,
   unit,

@@ -25,7 +25,7 @@ export function GarageSyncLine({
 }: {
   status: GarageSyncStatus | { kind: 'checking' };
   onRetry(): void;
-  /** In place of following the link. */
+  /** Called when the link to the sync settings is pressed, in place of following it. */
   onOpenSyncSettings?: (() => void) | undefined;
 }) {
   const { kind } = status;

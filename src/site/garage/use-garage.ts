@@ -42,13 +42,13 @@ export function useGarageUnit(): [GarageUnit, (unit: GarageUnit) => void] {
   useEffect(() => {
     hostPlatform.kv.get(UNITS_KEY).then(
       (kept) => setUnit((before) => oneOf(GARAGE_UNITS, kept) ?? before),
-      // The boats can be read in metres, too.
+      // When the kept unit can't be read, the boats are shown in metres.
       () => undefined,
     );
   }, []);
   const choose = useCallback((chosen: GarageUnit) => {
     setUnit(chosen);
-    // It holds for as long as the page is open.
+    // When the unit can't be stored, it still holds for as long as the page is open.
     hostPlatform.kv.set(UNITS_KEY, chosen).catch(() => undefined);
   }, []);
   return [unit, choose];

@@ -7,7 +7,7 @@ import {
   surroundsBoat,
 } from '../boat/place/area-geometry.ts';
 
-/** How a charted shape lies to a place. */
+/** Where a charted shape lies as seen from a place. */
 export interface GroundShape {
   /** To the nearest point of it; 0 inside, infinite for a shape without points. */
   distanceMetres: number;
@@ -31,7 +31,7 @@ function asArea(geometry: Geometry): Geometry {
   return { type: 'Polygon', coordinates };
 }
 
-/** Of a point, a line of one; null for areas. */
+/** The lines of a shape, for a point a line of one position; null for areas. */
 function linesOf(geometry: Geometry): readonly Coordinates[][] | null {
   switch (geometry.type) {
     case 'Point':

@@ -8,7 +8,7 @@ const DANGERS = ['WRECKS', 'OBSTRN', 'UWTROC'];
 /** Beside overhead cables, what an anchor would find on the seabed. */
 const CABLES = ['CBLOHD', 'CBLSUB', 'PIPSOL'];
 const MORE_AREAS = ['SEAARE', 'LNDRGN', 'TSEZNE', 'M_QUAL', 'M_NPUB'];
-/** Said by the charted depth. */
+/** These classes have no entry of their own: the card's charted depth covers them. */
 const DEPTHS = ['DEPARE', 'DRGARE'];
 
 const KINDS: ReadonlyMap<string, InspectKind | null> = new Map<string, InspectKind | null>([

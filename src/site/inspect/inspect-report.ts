@@ -35,7 +35,7 @@ export interface InspectReport {
   seabed: Seabed | null;
   /** The charts that were read. */
   cellIds: readonly string[];
-  /** Whose charts, as the region is called. */
+  /** The region of the charts, which names the office that issues them. */
   chartSource: string | null;
 }
 
@@ -133,7 +133,7 @@ const isLight = ({ objectClass }: InspectFeature): boolean => objectClass === 'L
 const byDistance = (one: InspectSection, other: InspectSection): number =>
   one.distanceMetres - other.distanceMetres;
 
-/** They are charted for their names alone. */
+/** These areas are charted only to name a region. */
 const REGIONS = ['SEAARE', 'LNDRGN'];
 
 /**

@@ -25,7 +25,7 @@ export function headerSection({ sections }: InspectReport): InspectSection | nul
 
 const flashes = ({ light }: InspectSection): boolean => light?.rhythm.kind === 'animated';
 
-/** The heading for those who listen. */
+/** The heading as a text for screen readers. */
 export function menuHeaderText(
   { title, type, light, soundSignal }: InspectSection,
   units: DistanceUnits,

@@ -31,7 +31,7 @@ export function useInspectGesture(map: RendererMap | null, onInspect: OnInspect)
     const press = (event: PointerEvent) => {
       letGo();
       isAnswered = event.pointerType !== 'mouse' && event.button === 0;
-      // A second finger means the chart.
+      // With a second finger down, the user moves the chart.
       if (!isAnswered || !event.isPrimary) return;
       const from = placeOf(event);
       const complete = () => {

@@ -139,7 +139,7 @@ export class HostRecording {
       for (const { id, wanted } of this.#unanswered.splice(0))
         this.#bridge.answer(id, { ok: wanted === recording.state });
     } catch {
-      // Published with the next change.
+      // When publishing fails, the next change publishes this one as well.
     }
     return recording;
   }
@@ -163,7 +163,7 @@ export class HostRecording {
         this.#held = { id: passage.id, points: points ?? passage.points.length };
       }
     } catch {
-      // Sent with the next fix.
+      // What could not be sent goes out with the next fix.
     } finally {
       this.#isSending = false;
     }

@@ -30,7 +30,7 @@ const UNREAD: AccountList<PassageSummary> = { state: 'unread', records: [] };
 /** Stays the same from fix to fix; what grows with each is `useOpenPassage`. */
 export interface Logbook extends Pick<RecorderState, 'phase' | 'notice' | 'failed'> {
   recorder: PassageRecorder;
-  /** The ended ones, the newest first. */
+  /** Passages that have ended, the newest first. */
   passages: readonly PassageSummary[];
   /** The passage that the user looks at. */
   shown: PassageSummary | null;
@@ -56,7 +56,7 @@ export function LogbookProvider({ children }: { children: ReactNode }) {
     recorder.state.subscribe,
     recorder.state.get,
   );
-  // The first chart should not wait for it.
+  // The logbook is read only once the first chart is drawn.
   const showsLogbook = useIsOpen(panels, 'logbook');
   const isRead = isIdle || showsLogbook;
   const { state: read, records } = useAccountValue(store.watch, isRead ? userId : null, UNREAD);

@@ -33,7 +33,7 @@ interface Held {
   apart: Set<number>;
   /** Fixes that the device has not taken yet. */
   unwritten: readonly Fix[];
-  /** More than fixes is new. */
+  /** Something besides new fixes has changed, so the whole record has to be written. */
   isWholeDue: boolean;
   /** The stored record is by this page, and no longer by one that recorded before it. */
   isOwn: boolean;

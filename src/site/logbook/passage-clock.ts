@@ -20,7 +20,7 @@ function formatterOf(kind: Kind, zone: string | null): Intl.DateTimeFormat | nul
   try {
     made = new Intl.DateTimeFormat('en-US', { ...FORMS[kind], timeZone: zone || undefined });
   } catch {
-    // Shown in the device's own zone instead.
+    // A zone that the device doesn't know gives way to the device's own.
   }
   formatters.set(key, made);
   return made;

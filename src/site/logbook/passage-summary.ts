@@ -21,7 +21,7 @@ export interface TrackFigures {
   readonly distanceM: number;
   readonly accuracy: AccuracySummary | null;
   readonly bounds: TrackBounds | null;
-  /** Drawn in a box of the size `PREVIEW`. */
+  /** The track as an SVG path in a box of the size `PREVIEW`. */
   readonly preview: string;
   readonly ends: { readonly start: Point; readonly finish: Point } | null;
 }

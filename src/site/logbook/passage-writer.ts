@@ -81,7 +81,7 @@ export class PassageWriter {
     clearTimeout(this.#retrying);
   }
 
-  /** Another page writes from now on. */
+  /** To be called when another page has taken over the writing. */
   lose(): void {
     this.end();
     this.#open.leave().catch((failure: unknown) => {

@@ -32,7 +32,7 @@ export class RecordingClock {
     return this.#aheadMs;
   }
 
-  /** Goes with the device again. */
+  /** Follows the device's clock again. */
   reset(): void {
     this.goOn(0, 0);
   }

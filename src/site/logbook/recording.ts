@@ -14,7 +14,7 @@ export type PassageNotice =
 export type PassageRequest =
   | { act: 'start' | 'pause' | 'resume' | 'stop'; at: number }
   | { act: 'fix'; page: string; point: PassagePoint }
-  /** Has the passage told from its first point. */
+  /** Asks for the whole open passage, from its first point. */
   | { act: 'show' };
 
 export interface PassageAnswer {
@@ -22,7 +22,7 @@ export interface PassageAnswer {
   notice: PassageNotice | null;
 }
 
-/** What is being recorded. */
+/** The state of the recording, as pages hear of it. */
 export interface PassageNews {
   open: PassageRecord | null;
   /** The device refused the last write or read. */

@@ -18,7 +18,7 @@ import type { WaypointRecord } from './waypoint-model.ts';
 
 export type WaypointInput = Required<NewWaypoint>;
 
-/** For a new mark, or for one that is edited. */
+/** The form of a new mark, or of one that is edited. */
 export function WaypointForm({
   heading,
   centre,
@@ -61,7 +61,7 @@ export function WaypointForm({
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (isSaving) return;
-    // The fields show less than the mark knows.
+    // The fields show fewer decimals than the mark has; an untouched one keeps them all.
     const read = (name: 'lat' | 'lon') =>
       initial && fields[name] === first[name] ? initial[name] : parseCoordinateField(fields[name]);
     const [lat, lon] = [read('lat'), read('lon')];

@@ -27,7 +27,7 @@ export interface RowActions {
   toggleShown(id: string): void;
   navigateTo(mark: WaypointRecord): void;
   stopNavigating(): void;
-  /** Null ends the edit. */
+  /** Opens the row with this id for editing; null closes the one that is open. */
   edit(id: string | null): void;
 }
 
@@ -42,9 +42,9 @@ export interface WaypointRowProps {
   /** Null while the list isn't in the order of ranges. */
   rangeM: number | null;
   units: DistanceUnits;
-  /** While the boat goes to this mark. */
+  /** Set while the boat goes to this mark: what stopping would end. */
   stopKind: StopKind | null;
-  /** While the row is edited. */
+  /** Set while the row is edited. */
   editing: { centre: ChartPoint | null } | null;
   actions: RowActions;
 }

@@ -39,7 +39,7 @@ export interface WaypointsPanelProps {
   onVisibilityChange(visibility: ChartVisibility): void;
   centre: ChartPoint | null;
   boat: BoatFix | null;
-  /** The position is on. */
+  /** Whether the position is switched on. */
   isLocating: boolean;
   /** The mark that the boat goes to, and what stopping would end. */
   steeredFor: { markId: string; stopKind: StopKind } | null;

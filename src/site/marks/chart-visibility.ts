@@ -74,7 +74,7 @@ export class ChartVisibility {
     return CHART_ITEM_KINDS.reduce<ChartVisibility>((all, kind) => all.setAll(visible, kind), this);
   }
 
-  /** After an item is gone for good. */
+  /** Drops what was remembered of an item that has been deleted. */
   forget(id: string, kind: ChartItemKind): ChartVisibility {
     return this.#exceptionsOf(kind).has(id)
       ? this.setVisible(this.showsByDefault(kind), id, kind)

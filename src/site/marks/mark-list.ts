@@ -28,7 +28,7 @@ export interface BoatFix extends Position {
 /** What ranges are measured from. */
 export type RangeOrigin =
   | { kind: 'no-position'; locating: boolean }
-  /** Kept from when the position was on. */
+  /** The position is off; the last fix from before is used. */
   | { kind: 'held' }
   | { kind: 'ready'; fixAgeMs: number };
 

@@ -6,9 +6,9 @@ export interface MarkSelection {
 
 /** The keys that were down when a mark was picked. */
 export interface PickModifiers {
-  /** Cmd or Ctrl. */
+  /** Cmd or Ctrl was held: adds to the selection or takes from it. */
   additive: boolean;
-  /** Shift. */
+  /** Shift was held: selects everything up to this row. */
   range: boolean;
 }
 

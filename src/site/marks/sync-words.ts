@@ -9,7 +9,7 @@ export function syncSentences({
   items,
   sync,
 }: {
-  /** Opens a sentence. */
+  /** The saved items with a capital letter, to open a sentence with. */
   saved: string;
   items: string;
   sync: string;

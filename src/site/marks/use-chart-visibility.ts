@@ -12,7 +12,7 @@ export interface ShownItems {
   visibility: ChartVisibility;
   setVisibility(visibility: ChartVisibility): void;
   toggle(id: string, kind: ChartItemKind): void;
-  /** After items are gone for good. */
+  /** Drops what was remembered of items that have been deleted. */
   forget(ids: readonly string[], kind: ChartItemKind): void;
 }
 

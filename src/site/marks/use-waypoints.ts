@@ -29,7 +29,7 @@ export interface WaypointChanges {
 }
 
 export interface Waypoints {
-  /** The one written last first. */
+  /** The user's marks, the last written one first. */
   waypoints: readonly WaypointRecord[];
   heldConflictIds: readonly string[];
   syncState: RecordSyncState;

@@ -6,7 +6,7 @@ interface Size {
   height: number;
 }
 
-/** What the card may be moved in. */
+/** The room in which the card may be moved. */
 export interface CardRoom {
   chart: Size;
   card: Size;
@@ -17,7 +17,7 @@ export interface CardRoom {
 
 const MARGIN_PX = 12;
 const HANDLE_RADIUS_PX = 22;
-/** What the scale takes of the trailing edge. */
+/** The width that the scale takes at the trailing edge. */
 const SCALE_PX = 68;
 const DOCK_WITHIN_PX = 32;
 

@@ -45,7 +45,7 @@ export function measureMenuItems(input: MeasureMenuInput): ContextMenuItem[] {
       label: blocked(WORDS.fromPosition, block),
       disabled: block !== null,
       onSelect: () => {
-        // The menu may have stood open for a while.
+        // Read again when the entry is chosen: the menu may have stood open for a while.
         const now = boat();
         if (now.fix && fromPositionBlock(now) === null) startAt(now.fix);
       },

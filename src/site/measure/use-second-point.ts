@@ -19,7 +19,7 @@ export function useSecondPoint(
     const leave = () => setPointer(null);
     const take = (event: MouseEvent) => {
       if (!isMapTapTarget(event.target)) return;
-      // The chart would tell what is charted there.
+      // Without this the press would also open the card of what is charted there.
       event.stopPropagation();
       onPoint(under(event));
     };

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import './position-feed.css';
 
-/** A sentence beside what is set. */
+/** A sentence that explains a setting. */
 export const FeedNote = ({ children }: { children: ReactNode }) => (
   <p className="mirl-feed-note">{children}</p>
 );

@@ -18,7 +18,7 @@ import type { InstrumentSearch } from './use-instrument-search.ts';
 
 interface FindInstrumentsProps {
   search: InstrumentSearch;
-  /** Fills in the fields; nothing is used yet. */
+  /** Fills the form with what was found; the user still has to apply it. */
   onChoose(candidate: DiscoveryCandidate): void;
 }
 

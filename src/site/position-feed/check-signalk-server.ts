@@ -8,7 +8,7 @@ export type SignalKVerdict =
 
 export interface SignalKCheckResult {
   verdict: SignalKVerdict;
-  /** As the server introduced itself. */
+  /** The name and version that the server gives itself. */
   server: { name: string | null; version: string | null } | null;
 }
 

@@ -20,7 +20,7 @@ interface TextFieldProps extends Pick<ComponentProps<'input'>, 'inputMode' | 'pl
   onType(value: string): void;
 }
 
-/** A text that is no word of any language. */
+/** A field for an address or a path, which no spelling check or capital letter may touch. */
 export const FeedTextField = ({ label, value, onType, ...input }: TextFieldProps) => (
   <Field label={label}>
     {(id) => (

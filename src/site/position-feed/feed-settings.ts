@@ -99,7 +99,7 @@ export class FeedSettings {
     this.#set({ interfaces: asNmeaCanInterfaces(await answerOf(this.#bridge.canInterfaces?.())) });
   }
 
-  /** Uses what stands in the fields. */
+  /** Reads from now on what the fields name. */
   async apply(): Promise<void> {
     const { kind, draft } = this.get();
     if (kind === 'automatic' || kind === 'signalk') return;

@@ -18,7 +18,7 @@ export interface CandidateSummary {
   talkers: string[];
   families: CandidateFamily[];
   positionTalkers: string[];
-  /** What its last complete position said. */
+  /** Whether its last complete position was a fix. */
   fix: 'fix' | 'noFix' | 'noCycle';
   /** From its last position sentence to the end of the search. */
   lastPositionAgeMs: number | null;

@@ -7,7 +7,7 @@ import { NMEA_SETTINGS as WORDS } from '../veverer/position/nmea/nmea-copy.ts';
 
 export interface NetworkLook {
   isRunning: boolean;
-  /** How the last one went. */
+  /** A sentence on how the last look went. */
   said: string | null;
   start(): Promise<void>;
 }

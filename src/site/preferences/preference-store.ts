@@ -29,7 +29,7 @@ export function subscribePreference<Value>(
     if (membersOf(Reflect.get(written, 'detail')).key === key) listener();
   };
   const onStorage = ({ key: changed }: StorageEvent) => {
-    // No key: everything was cleared.
+    // An event without a key means that the whole storage was cleared.
     if (changed === null || changed === key || changed === earlier?.key) listener();
   };
   window.addEventListener(event, onWrite);

@@ -2,7 +2,7 @@ import type { TextForm } from './text-forms.ts';
 
 /** One choice of the user that outlives the page. */
 export interface Preference<Value> {
-  /** What it is stored under. */
+  /** The key under which it is stored. */
   readonly key: string;
   readonly form: TextForm<Value>;
   /** What counts while nothing, or nothing readable, is stored. */

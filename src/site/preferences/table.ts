@@ -140,7 +140,7 @@ export const PREFERENCES = {
   ownPosition: device('zavo.position.ownPosition', onOffOrUnset, null, POSITION),
 };
 
-/** Never leaves the device. */
+/** A preference that stays on this device. */
 function device<Value>(
   key: string,
   form: TextForm<Value>,
@@ -164,7 +164,7 @@ function size(key: string): Preference<number> {
   return account(key, numberWithin(clampSymbolScale), SYMBOL_SCALE_LIMITS.standard, SIZES);
 }
 
-/** Depth numbers once had two sizes. */
+/** Earlier versions knew two sizes of depth numbers; this reads them. */
 function depthNumberScaleOf(depthLabelSize: string): string | null {
   return { large: '140', standard: '100' }[depthLabelSize.toLowerCase()] ?? null;
 }

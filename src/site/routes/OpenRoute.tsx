@@ -38,7 +38,7 @@ export function OpenRoute({
   onShowOnChart,
 }: {
   open: PlannedRoute;
-  /** Of all routes. */
+  /** The names of all routes, so that a copy gets a new one. */
   names: readonly string[];
   marks: readonly WaypointRecord[];
   building: RouteBuilding;

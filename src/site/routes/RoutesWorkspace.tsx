@@ -31,7 +31,7 @@ export interface RoutesWorkspaceProps {
   building: RouteBuilding;
   gpx: GpxFiles;
   visibility: ChartVisibility;
-  /** The same function every time. */
+  /** Has to stay the same function, or every row is drawn anew. */
   onToggleShown(routeId: string): void;
   onOpen(routeId: string): void;
   onShowOnChart(point: ChartPoint): void;

@@ -11,7 +11,7 @@ import { routeStore } from './route-store.ts';
 export interface SavedRecords {
   marks: LiveRecords<WaypointRecord>;
   routes: LiveRecords<RouteRecord>;
-  /** As navigation sees them. */
+  /** The same records in the form that navigation needs. */
   places: SavedPlaces;
 }
 

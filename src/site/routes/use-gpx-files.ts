@@ -9,7 +9,7 @@ const GPX_FILE_TYPES = '.gpx,application/gpx+xml,application/xml,text/xml';
 const GPX_MIME = 'application/gpx+xml';
 
 export interface GpxFiles {
-  /** What came of the last files, line by line. */
+  /** The result of the last import or export, line by line. */
   notice: readonly string[];
   choose(): void;
   save(routeId: string): Promise<void>;

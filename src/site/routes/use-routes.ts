@@ -32,7 +32,7 @@ export interface RouteChanges {
 }
 
 export interface Routes {
-  /** The newest first. */
+  /** The user's routes, the newest first. */
   routes: readonly RouteRecord[];
   loaded: boolean;
   syncState: RecordSyncState;

@@ -16,7 +16,7 @@ const PlaceSearchPanel = loadedLater(() =>
 export function SearchSidePanel() {
   const { panels } = useChartScreen();
   const isOpen = useIsOpen(panels, 'search');
-  // What was found stays for the next time.
+  // Once opened, the panel stays mounted and keeps its results.
   const [wasOpened, setOpened] = useState(isOpen);
   if (isOpen && !wasOpened) setOpened(true);
   return (

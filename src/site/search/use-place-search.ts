@@ -8,7 +8,7 @@ import {
 import { judgeResults } from './name-match.ts';
 
 interface Answered {
-  /** What was asked. */
+  /** The text that was searched for. */
   query: string;
   answer: SearchAnswer;
 }

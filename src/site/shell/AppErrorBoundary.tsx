@@ -38,6 +38,6 @@ export function reportPageFailed(): void {
     const pageFailed = bridge?.recovery?.pageFailed;
     if (typeof pageFailed === 'function') pageFailed();
   } catch {
-    // There is nobody left to tell.
+    // A failure to report the failure has nowhere to go.
   }
 }

@@ -8,7 +8,7 @@ export type ReportOutcome =
   | { kind: 'stored'; threadId: string | null; slackDelivered: boolean }
   /** The backend will never take this report. */
   | { kind: 'refused'; status: number }
-  /** The backend broke over it. */
+  /** The backend failed while it took the report. */
   | { kind: 'failed'; status: number }
   /** Nobody has judged the report yet: no network, no valid sign-in, or too busy. */
   | { kind: 'later' };

@@ -27,7 +27,7 @@ export interface SupportReport {
   created_at: string;
   /** Sends that the server answered with a failure of its own. */
   attempts: number;
-  /** When the last of them failed. */
+  /** When the last attempt failed. */
   tried_at?: string;
   /** Whoever wrote it; nobody else's session may send it. Null when nobody was signed in. */
   user_id?: string | null;

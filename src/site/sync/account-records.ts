@@ -15,7 +15,7 @@ export type AccountStore<Kept extends { id: string }> = {
   /** All records of the account by ascending id, those marked as deleted included. */
   list(userId: string): Promise<Kept[]>;
   put(userId: string, record: Kept): Promise<void>;
-  /** All of them, or none. */
+  /** Stores all records or, on a failure, none. */
   putMany(userId: string, records: readonly Kept[]): Promise<void>;
   /**
    * Decides on a stored record and writes the outcome in one step that no other writer can come

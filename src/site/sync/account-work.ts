@@ -8,7 +8,7 @@ import { mintRowId } from './uuid.ts';
  * downloading, syncing. It must rest while the account's records are removed, in every tab.
  */
 export interface AccountWork {
-  /** Ends what is under way; awaited. */
+  /** Ends what is under way, and is waited for. */
   end?(): unknown;
   /** The records are gone. Awaited before anything more is written. */
   emptied?(): unknown;

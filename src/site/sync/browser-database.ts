@@ -40,7 +40,7 @@ export type RecordStore = {
   /** The keys alone, in the same order: for values that are too large to read them all. */
   keys(namespace: Namespace, prefix?: string): Promise<string[]>;
   put(namespace: Namespace, key: string, value: unknown): Promise<void>;
-  /** All of the pairs, or none. */
+  /** Stores all pairs or, on a failure, none. */
   putMany(namespace: Namespace, entries: readonly (readonly [string, unknown])[]): Promise<void>;
   /**
    * Replaces a value by what `edit` makes of it, in one step that no other writer can come between.
@@ -162,7 +162,7 @@ async function read<T>(
   ask: (store: ReadableStore) => Promise<T>,
 ): Promise<T> {
   const transaction = (await database()).transaction(namespace);
-  // A failure is told by the answer.
+  // The requests' own promises report a failure.
   transaction.done.catch(() => undefined);
   const answer = ask(transaction.store);
   transaction.commit();
@@ -199,7 +199,7 @@ async function write<T>(
     try {
       transaction.abort();
     } catch {
-      // It has ended by itself.
+      // The transaction has already ended.
     }
     throw error;
   }

@@ -134,7 +134,7 @@ export type ChartWindowBridge = {
   hostAccount: HostAccountBridge;
   hostSignalK: HostPublishBridge;
   hostGps: HostGpsBridge;
-  /** In builds that serve phones. */
+  /** Present in builds that can serve phones. */
   hostMode?: HostModeBridge;
 };
 

@@ -31,7 +31,7 @@ export type FileWriter = {
   /** How many bytes were there already: the next byte lands at this offset. */
   readonly startedAt: number;
   write(bytes: Bytes): Promise<void>;
-  /** Finishes the file. */
+  /** Finishes the file under its own name. */
   close(): Promise<void>;
   /** Leaves what was written for a later `openWrite` with `append`. */
   keep(): Promise<void>;

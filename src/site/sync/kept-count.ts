@@ -2,7 +2,7 @@ import { pageLocalStorage, safeLocalTexts } from './local-storage.ts';
 
 /** Where the chart screen keeps how many records an account has here, apart from the records. */
 export const keptCountKey = (userId: string): string => `dudariva.records.kept.${userId}`;
-/** And what it has to say of a loss. */
+/** Where it keeps the news of lost records, until the user has read it. */
 export const lostRecordsKey = (userId: string): string => `dudariva.records.lost.${userId}`;
 
 /** Records that were taken off the device on purpose must not be missed later. */

@@ -14,7 +14,7 @@ export type LocalTexts = {
 /** The page's local storage, or null without a window or where the browser refuses it. */
 export const pageLocalStorage = (): Storage | null => pageStorage('localStorage');
 
-/** What lasts as long as the tab. */
+/** The storage that lasts as long as the tab. */
 export const pageSessionStorage = (): Storage | null => pageStorage('sessionStorage');
 
 function pageStorage(kind: 'localStorage' | 'sessionStorage'): Storage | null {

@@ -19,7 +19,7 @@ export type NetClient = { request(request: NetRequest): Promise<NetAnswer> };
 
 /** A dead line behind a living router says nothing at all, for minutes. */
 export const SILENCE_MAX_MS = 15_000;
-/** What a poor line at sea still carries. */
+/** A poor line at sea still sends this fast: a request gets more time the longer it is. */
 const SLOWEST_BYTES_PER_MS = 5;
 
 export const webNet: NetClient = {

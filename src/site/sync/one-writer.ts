@@ -39,7 +39,7 @@ export class OneWriter<Request, Answer> {
   readonly #parts: OneWriterParts<Request, Answer>;
   readonly #channel: BroadcastChannel | null;
   readonly #asked = new Map<string, Asked<Request, Answer>>();
-  /** Set while this page writes. */
+  /** What serves requests while this page is the writer; null while another one is. */
   #serve: Promise<(request: Request) => Promise<Answer>> | null = null;
   #endWaiting = new AbortController();
   #release: () => void = () => {};

@@ -2,7 +2,7 @@
 
 declare global {
   interface FileSystemFileHandle {
-    /** To be had in workers only. */
+    /** Browsers offer this in workers only. */
     createSyncAccessHandle(): Promise<{
       write(bytes: Uint8Array, options: { at: number }): number;
       truncate(size: number): void;
@@ -20,7 +20,7 @@ export type WriterOrder =
 
 export type WriterFailure = { name: string; message: string };
 
-/** A power cut costs no more than this. */
+/** So many bytes are written between two flushes; a power cut loses no more. */
 const FLUSH_EVERY = 8 * 1024 * 1024;
 
 let file: Awaited<ReturnType<FileSystemFileHandle['createSyncAccessHandle']>> | undefined;

@@ -52,7 +52,7 @@ export interface OvernightPageSnapshot {
   online: boolean;
   /** Null when the computer can't tell. */
   metered: boolean | null;
-  /** A page is there that can ask for packs. */
+  /** Whether a page is open that can ask the service for packs. */
   appAttached: boolean;
 }
 

@@ -11,7 +11,7 @@ export interface SyncedRecord {
   readonly updatedAt: number;
   /** A deleted record stays as a mark, so that the deletion can reach other devices. */
   readonly deletedAt: number | null;
-  /** 1, and one more with every write. */
+  /** The revision: 1 at first, and one more with every write. */
   readonly rev: number;
   /** The device that wrote last. */
   readonly deviceId: string;

@@ -3,7 +3,7 @@ import { type HarmonicConstant, tideHeightAt, tideRateAt } from './tide-height.t
 export interface TideExtreme {
   kind: 'high' | 'low';
   time: number;
-  /** Above chart datum. */
+  /** The height above chart datum. */
   heightMeters: number;
 }
 

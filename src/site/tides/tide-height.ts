@@ -44,7 +44,7 @@ export const isKnownConstituent = (name: string): boolean =>
   CONSTITUENTS.has(name) || COMPOUNDS.has(name);
 
 interface ConstituentState {
-  /** How strong it is now, against its mean. */
+  /** The node factor: its present strength as a share of the mean. */
   f: number;
   degrees: number;
 }

@@ -15,7 +15,7 @@ export const LABEL_TEXT = {
   time: { fontSize: 8, lineHeight: 10 },
 } as const;
 
-/** Of the font's size, on average. */
+/** The mean width of a character, as a share of the font size. */
 const CHARACTER_WIDTH = 0.62;
 const GAP = 6;
 const FARTHER = 3;

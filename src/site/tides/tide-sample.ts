@@ -29,7 +29,7 @@ export type TideDirection = 'Rising' | 'Falling' | 'Turning';
 /** The tide at one instant. */
 export interface TideSample {
   time: number;
-  /** Above chart datum. */
+  /** The height above chart datum. */
   heightMeters: number;
   rateMetersPerHour: number;
   state: TideState;

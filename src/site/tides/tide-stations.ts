@@ -34,7 +34,7 @@ export class TideStations {
   readonly #store: Pick<KvStore, 'get' | 'set'>;
   /** What was asked since the page was opened, the latest last. */
   #asked: { place: Position; answer: Promise<unknown> }[] = [];
-  /** The latest first. */
+  /** The kept stations, the last used one first. */
   #kept: KeptStation[] = [];
   #recalled: Promise<void> | null = null;
 

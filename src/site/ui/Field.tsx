@@ -10,7 +10,7 @@ export function Field({
   children,
 }: {
   label: string;
-  /** A word beside the label. */
+  /** A short hint beside the label. */
   hint?: ReactNode;
   /** A sentence under the label. */
   note?: ReactNode;

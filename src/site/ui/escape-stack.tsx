@@ -53,7 +53,7 @@ function onKey(event: KeyboardEvent): void {
 
 /** Lets a container know that something inside it has the Escape key. */
 export interface RetainScope {
-  /** Returns the release. */
+  /** Keeps Escape from the layers below; returns the function that gives it back. */
   retain(): () => void;
 }
 

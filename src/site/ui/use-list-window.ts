@@ -2,7 +2,7 @@ import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { scrollContainerOf } from './bring-into-sight.ts';
 import { LIST_WINDOWING, type ListView, listWindow } from './list-window.ts';
 
-/** What doesn't scroll is all in sight. */
+/** The view of a list that doesn't scroll: every row is in sight. */
 const EVERYTHING: ListView = {
   topPx: 0,
   heightPx: Number.POSITIVE_INFINITY,

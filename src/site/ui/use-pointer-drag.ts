@@ -95,6 +95,6 @@ export function capture(element: Element, pointerId: number): void {
   try {
     element.setPointerCapture(pointerId);
   } catch {
-    // The pointer is gone already.
+    // The pointer has been lifted already and can't be captured.
   }
 }

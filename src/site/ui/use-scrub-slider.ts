@@ -30,7 +30,7 @@ export function useScrubSlider({
 
   const onPointerMove = ({ pointerType, clientX, currentTarget }: PointerEvent<Element>) => {
     const { left, width } = currentTarget.getBoundingClientRect();
-    // A finger scrolls the page here.
+    // A finger that touches the slider scrolls the page.
     if (pointerType === 'touch' || count === 0 || width === 0) return;
     scrubTo(Math.round(((clientX - left) / width) * (count - 1)));
   };

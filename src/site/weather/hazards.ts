@@ -30,7 +30,7 @@ export interface NwsHazard {
   /** Until when the message counts; one that still holds is sent anew before that. */
   expires: number | null;
   code: VtecEntry | null;
-  /** It tells where a storm is heading. */
+  /** Whether the warning tells where a storm is heading. */
   hasMotion: boolean;
 }
 

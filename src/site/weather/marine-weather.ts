@@ -21,7 +21,7 @@ export interface WeatherSection<Data, Failure> {
   data: Data | null;
 }
 
-/** As it was fetched. */
+/** The answers of the weather services as they were fetched. */
 export interface FetchedWeather {
   zone: MarineZone | null;
   alerts: WeatherSection<AlertsAnswer & { fetchedAt: number }, NwsFailure>;
@@ -29,7 +29,7 @@ export interface FetchedWeather {
   conditions: WeatherSection<ConditionsObservation, ConditionsFailure>;
 }
 
-/** As it stands at one moment. */
+/** What the panel shows at one moment: ages and expired warnings are taken into account. */
 export interface MarineWeather {
   now: number;
   zone: MarineZone | null;

@@ -195,7 +195,7 @@ export class MenuBar {
     this.#bar.children[this.#open ?? 0]?.querySelector('button')?.focus();
   }
 
-  /** Red when any part of the page is. */
+  /** Shows the menu in red while any part of the page is red. */
   #followNight(): void {
     const red = document.getElementsByClassName('theme-rednight');
     const follow = () => this.#host.classList.toggle('red', red.length > 0);

@@ -31,7 +31,7 @@ export interface DetectedSource {
   /** What opens it; null when it can't be read without further setup. */
   source: NmeaSource | null;
   where: string;
-  /** Of the sample that identified it. */
+  /** What was found in the sample that identified the source. */
   summary: SourceSummary | null;
 }
 

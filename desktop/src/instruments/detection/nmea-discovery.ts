@@ -85,7 +85,7 @@ export class InstrumentSearch {
   readonly #announced = new Map<string, number>();
   #startedAt = 0;
   #isListening = true;
-  /** Cuts off everything under way. */
+  /** Ends every check that is under way. */
   readonly #cut = new AbortController();
   #endWith: (ended: DiscoveryResult['ended']) => void = () => {};
   #result: Promise<DiscoveryResult> | null = null;
@@ -104,7 +104,7 @@ export class InstrumentSearch {
       queryId: Math.floor(Math.random() * 65_535),
       ...around,
     };
-    // Every check under way listens.
+    // Every check under way listens to the signal, so no number of listeners is a leak.
     setMaxListeners(0, this.#cut.signal);
     this.#interfaces = this.#around.networkInterfaces();
     this.#networks = searchedNetworks(this.#interfaces);

@@ -34,7 +34,7 @@ export type SerialProbeResult =
   | { state: 'idleGateway'; format: GatewayFormat }
   | { state: 'unreadable' }
   | { state: 'silent' }
-  /** A feed has it. */
+  /** A feed of this application reads the port already. */
   | { state: 'readHere' }
   | { state: 'closed'; reason: string };
 

@@ -29,7 +29,7 @@ export class NmeaFeed extends RetryingFeed {
   readonly #source: Extract<NmeaSource, { kind: 'tcp' }>;
   readonly #around: NmeaFeedSurroundings;
   readonly #framer: FeedFramer;
-  /** Over all connections. */
+  /** What kind of lines the gateway has sent so far, over all connections. */
   #sent: SentSoFar = 'nothing';
   /** The last bytes before the connection was closed for its silence: the silence goes on. */
   #silentSince: number | undefined;

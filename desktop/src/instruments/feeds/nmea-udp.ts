@@ -21,7 +21,7 @@ export type FirewallReader = (port: number) => Promise<FeedSilence | null>;
 
 export interface NmeaUdpSurroundings extends Timing {
   hub: UdpPortHub;
-  /** Only where a firewall can be read. */
+  /** Reads the firewall's rules; null on systems where that is not possible. */
   firewall: FirewallReader | null;
   tuning: typeof NMEA_UDP_TUNING;
 }

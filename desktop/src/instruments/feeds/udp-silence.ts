@@ -16,7 +16,7 @@ export interface SilenceSurroundings {
 export class SilenceInquiry {
   readonly #around: SilenceSurroundings;
   readonly #again: Alarm;
-  /** Datagrams of the wanted sender. */
+  /** The number of datagrams from the wanted sender. */
   #own = 0;
   /** What had come when a line was last heard: it explains nothing of the silence since. */
   #mark = { accepted: 0, notLocal: 0, own: 0 };

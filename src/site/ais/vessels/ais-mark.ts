@@ -28,7 +28,7 @@ export interface AisMark extends Position {
   /** The true direction of the bow; null for what never turns with the chart. */
   heading: number | null;
   label: string | null;
-  /** For those who can't see it. */
+  /** What a screen reader says. */
   name: string;
 }
 

@@ -4,7 +4,7 @@ export interface GlyphShape {
   width: number;
   height: number;
   outline: string;
-  /** Lies over the reported position. */
+  /** The radius of the dot that marks the reported position. */
   dotRadius: number;
 }
 

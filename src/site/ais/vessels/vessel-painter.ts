@@ -9,10 +9,10 @@ import { ATON_SHAPE } from './glyph-shapes.ts';
 import { LABEL_MARGIN_PX, VesselSprites } from './vessel-sprites.ts';
 
 export interface VesselScene {
-  /** The lowest first. */
+  /** The marks in drawing order: later ones lie over earlier ones. */
   marks: readonly AisMark[];
   selected: ReadonlySet<AisMark>;
-  /** Stands for the colours of the page. */
+  /** Another object whenever the page's colours have changed, so that sprites are drawn anew. */
   look: object;
 }
 

@@ -10,7 +10,7 @@ import {
 } from './glyph-shapes.ts';
 
 const LABEL_PX = 11;
-/** Of the widest monospaced letters. */
+/** The width of one letter in the widest monospaced font. */
 const LABEL_WIDTH_PX = 7;
 /** Room for what is drawn around a shape. */
 const MARGIN_PX = 4;

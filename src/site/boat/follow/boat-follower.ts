@@ -83,7 +83,7 @@ export class BoatFollower {
   readonly getState = (): FollowState => this.#state.get();
   readonly subscribe = (listener: () => void): (() => void) => this.#state.subscribe(listener);
 
-  /** Until the returned function is called. */
+  /** Follows the boat until the returned function is called. */
   start(): () => void {
     const { position, following } = this.#deps;
     const ends = [position.subscribe(this.#update), following.subscribe(this.#update)];
@@ -193,7 +193,7 @@ export class BoatFollower {
     );
   }
 
-  /** Clear of an open panel. */
+  /** How far from the middle the boat stands, to be clear of an open panel. */
   #offset(): { offset: [number, number] } | null {
     const offset = cameraOffsetForInsets(this.#deps.coveredBy());
     return offset && { offset };

@@ -41,7 +41,7 @@ export function StopNavigating({
   leg: NavigationLeg;
   isRoute: boolean;
   question: StopQuestion;
-  /** Has to do with one line. */
+  /** The question has to fit on one line. */
   isShort?: boolean;
 }) {
   const navigator = useNavigator();

@@ -11,7 +11,7 @@ import {
 } from './pushed-route.ts';
 import { markLookup, planRoute } from './route-plan.ts';
 
-/** A device has given up on older orders. */
+/** So many answers to orders are kept; devices no longer wait for older ones. */
 const MOST_ANSWERS = 32;
 
 export interface CourseChannelDeps {
@@ -33,7 +33,7 @@ export class CourseChannel {
     this.#deps = deps;
   }
 
-  /** Until the returned function is called. */
+  /** Publishes the course and takes orders until the returned function is called. */
   start(): () => void {
     const { bridge, navigator, isSettled } = this.#deps;
     const { leg, places, route } = navigator;
@@ -65,7 +65,7 @@ export class CourseChannel {
     this.#publish();
   }
 
-  /** Whether there was something to do. */
+  /** Carries out an order; false when there was nothing to do. */
   #run(command: CourseCommand): boolean {
     const { navigator } = this.#deps;
     switch (command.kind) {

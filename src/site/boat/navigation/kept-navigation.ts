@@ -5,10 +5,10 @@ import { type LegOrigin, type NavigationLeg, UNNAMED_POINT } from './leg.ts';
 /** What the application keeps of the navigation while it reloads a page that had failed. */
 export interface KeptNavigation {
   v: 1;
-  /** The chart stays with the boat. */
+  /** Whether the chart follows the boat. */
   following: boolean;
   leg: NavigationLeg | null;
-  /** Only beside the leg to a mark. */
+  /** The followed route; it is kept only together with a leg to a mark. */
   route: KeptRoute | null;
 }
 

@@ -89,7 +89,7 @@ export const fillLegOrigin = (leg: NavigationLeg, fix: Fix | null, now: number):
 export const legKey = ({ markId, startedAt }: NavigationLeg): string =>
   `${markId ?? 'point'}@${startedAt}`;
 
-/** What stopping ends. */
+/** What the user ends when the navigation is stopped. */
 export type StopKind = 'mark' | 'point' | 'route';
 
 export function stopKindOf(leg: NavigationLeg | null, followsRoute: boolean): StopKind {

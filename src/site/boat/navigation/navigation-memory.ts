@@ -42,7 +42,7 @@ export class NavigationMemory {
     this.#deps = deps;
   }
 
-  /** Until the returned function is called. */
+  /** Keeps the navigation until the returned function is called. */
   start(): () => void {
     const { navigator, position, following, bridge, page = THIS_PAGE } = this.#deps;
     const { leg, places, route } = navigator;

@@ -41,7 +41,7 @@ export class Navigator {
     this.route = new RouteFollowing(this, deps.places);
   }
 
-  /** Until the returned function is called. */
+  /** Watches the boat's position until the returned function is called. */
   start(): () => void {
     this.#hear();
     const ends = [this.route.watch(), this.#deps.position.subscribe(() => this.#hear())];

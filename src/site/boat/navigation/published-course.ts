@@ -86,7 +86,7 @@ function previousPoint({ origin, originKind, originName }: NavigationLeg): Previ
     : { kind: 'mark', name: courseName(originName ?? ''), latitude, longitude };
 }
 
-/** Cut between characters, never through one. */
+/** Shortens a name to what devices accept, without cutting a character in two. */
 export function courseName(name: string): string {
   if (name.length <= LONGEST_NAME) return name;
   const cut = name.slice(0, LONGEST_NAME);

@@ -13,7 +13,7 @@ export interface PushedRoute {
   pushedId: string;
   route: CourseRoute;
   reverse: boolean;
-  /** In the order of travel. */
+  /** The place of the next point, counted in the order of travel. */
   index: number;
 }
 

@@ -11,7 +11,7 @@ export interface RouteFollower {
   legCount: number;
   next(): void;
   previous(): void;
-  /** Whether that leg began. */
+  /** Begins the leg with this index; false when it can't begin. */
   jump(index: number): boolean;
 }
 

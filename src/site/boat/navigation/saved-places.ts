@@ -6,6 +6,6 @@ import type { SavedRoute } from './route-plan.ts';
 export interface SavedPlaces {
   marks: ReadStore<readonly SavedMark[] | null>;
   routes: ReadStore<readonly SavedRoute[] | null>;
-  /** Has them read though nobody looks at them. */
+  /** Has marks and routes read even while no panel shows them. */
   want(): void;
 }

@@ -13,7 +13,7 @@ export const SPEED_TUNING = {
   warmupMs: 20_000,
   mostAgeMs: 90_000,
   gapMs: 90_000,
-  /** Slower than this there is no telling when. */
+  /** Below this speed no time of arrival is given. */
   floorKnots: 0.5,
 };
 

@@ -4,7 +4,7 @@ import type { ScreenPoint } from '../../../lib/map/screen-view.ts';
 export interface Surroundings {
   width: number;
   height: number;
-  /** What stands above and below. */
+  /** The heights that the controls above and below the card take. */
   top: number;
   bottom: number;
   /** The rail stands in the lower corner of the leading side. */
@@ -16,7 +16,7 @@ export interface CardRoom {
   left: number;
   top: number;
   width: number;
-  /** The most that it may take. */
+  /** The greatest height that the card may take. */
   height: number;
 }
 
@@ -33,7 +33,7 @@ const GAP_PX = 8;
 const CONTROLS_PX = 68;
 const WIDTH_PX = { least: 192, most: 432 };
 const STEP_PX = 16;
-/** Head and figures. */
+/** The height of the card's head and figures, which always show. */
 const LEAST_HEIGHT_PX = 176;
 
 /** What is drawn around the tip of the boat, who mostly goes up on the screen, and of the pin. */

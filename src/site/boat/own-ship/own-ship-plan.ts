@@ -11,13 +11,13 @@ export type OwnShipMarkerPlan =
       accuracyM: number | null;
       /** Null for a boat that makes no way: she is a dot then, and has no line ahead. */
       courseDegreesTrue: number | null;
-      /** She was there, and may be no longer. */
+      /** Fixes have stopped arriving: the boat may be elsewhere by now. */
       stale: boolean;
     };
 
 /** Below this, a course is that of the waves. */
 const MAKING_WAY_KNOTS = 0.8;
-/** The mark itself covers a smaller circle. */
+/** The boat's own mark would cover a smaller circle of accuracy. */
 const LEAST_CIRCLE_PX = 18;
 
 export function planOwnShipMarker(reading: PositionReading): OwnShipMarkerPlan {

@@ -5,7 +5,7 @@ import type { PlaceAtBoat } from '../../veverer/position/words/place-words.ts';
 export interface KnownPlace {
   place: PlaceAtBoat;
   at: Position;
-  /** A closer view may know a smaller water. */
+  /** The zoom at which it was read: a closer view may show smaller, named waters. */
   zoom: number;
   readAt: number;
 }

@@ -8,7 +8,7 @@ import type { SourceVoice } from '../../veverer/position/words/source-voice.ts';
 /** Where the boat is, as far as it can be believed: what the whole chart screen works from. */
 export interface PositionReading {
   state: PositionState;
-  /** Of the last accepted fix. */
+  /** The quality of the last accepted fix. */
   quality: FixQuality | null;
   gate: GateNotice | null;
   /** The last accepted fix, also after the source has lost its position or was stopped. */
@@ -29,7 +29,7 @@ export const usableFix = ({ state, quality, gate }: PositionReading): FixSample 
 export const lastKnownFix = ({ sample, quality }: PositionReading): FixSample | null =>
   quality && showsPosition(quality.tier) ? sample : null;
 
-/** The same while fixes keep arriving. */
+/** The usable fix, as long as fixes keep arriving. */
 export const currentFix = (reading: PositionReading): FixSample | null =>
   reading.running && !reading.stale ? usableFix(reading) : null;
 

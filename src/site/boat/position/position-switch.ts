@@ -23,7 +23,7 @@ export class PositionSwitch {
     return this.#launch.kind !== 'feed';
   }
 
-  /** When the chart opens. */
+  /** Turns the position on when the chart opens, if it was on the last time. */
   async launch(): Promise<void> {
     this.#isSettled = false;
     if (!(await this.#startsByItself()) || this.#isSettled) return;
@@ -57,7 +57,7 @@ export class PositionSwitch {
     writePreference(PREFERENCES.ownPosition, false);
   }
 
-  /** When the chart goes. */
+  /** Ends the position when the chart is closed. */
   close(): void {
     this.#isSettled = true;
     this.#loan = null;

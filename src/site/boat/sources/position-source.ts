@@ -25,11 +25,11 @@ import { askLocalNetwork } from './page-permission.ts';
 export type PositionLaunch =
   /** Always; the user can't switch it off. */
   | { kind: 'feed' }
-  /** When it was on the last time. */
+  /** At once, if it was on when the chart was last open. */
   | { kind: 'remembered' }
   /** When the browser has the user's consent already, and the user has not switched it off. */
   | { kind: 'permission'; query(): Promise<PermissionAnswer> }
-  /** Never. */
+  /** Only when the user presses the button. */
   | { kind: 'press' };
 
 /** Where the chart's position comes from, and all that depends on it. */

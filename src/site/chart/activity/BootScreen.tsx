@@ -9,7 +9,7 @@ import { type ActivityMilestone, type ActivitySummary, clausesOf } from './miles
 import { useLoadWatchdog } from './use-load-watchdog.ts';
 
 export interface BootMilestones {
-  /** There is somebody to ask for tile tokens. */
+  /** Whether the provider of tile tokens is there. */
   provider: boolean;
   step: ChartCanvasState['bootStep'] | null;
   tiles: TileProgress | null;
@@ -51,7 +51,7 @@ export function BootScreen({
 }: {
   summary: ActivitySummary;
   milestones: BootMilestones;
-  /** What the passage recorder is at. */
+  /** What the passage recorder is doing, in its own words. */
   recorder: string | null;
   onReload?: () => void;
 }) {

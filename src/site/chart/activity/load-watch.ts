@@ -13,7 +13,7 @@ export interface LoadWatchState {
   visibleMs: number;
   realAt: number;
   hidden: boolean;
-  /** In visible time, like `errorAt`. */
+  /** When loading last advanced, counted in visible time like `errorAt`. */
   movedAt: number;
   lastTickAt: number;
   errorAt: number | null;

@@ -7,11 +7,11 @@ export type MilestonePhase = 'idle' | 'busy' | 'failed' | 'ready';
 export interface MilestoneProgress {
   settled: number;
   total: number;
-  /** Another number: the work has begun anew. */
+  /** Changes when the work begins anew. */
   run: number;
 }
 
-/** In the order in which they are told. */
+/** The milestones, in the order in which the boot screen lists them. */
 const MILESTONE_COPY = {
   'chart.mint': ['Authorising the chart', 'Minting', 'authorise the chart'],
   'chart.boot': ['Drawing the chart', 'Drawing', 'draw the chart'],
@@ -33,7 +33,7 @@ export interface ActivityMilestone {
   phase: MilestonePhase;
   label: string;
   shortLabel: string;
-  /** Goes on after "could not". */
+  /** What failed, worded to follow "could not". */
   failedClause: string;
   progress?: MilestoneProgress;
 }
@@ -49,7 +49,7 @@ export interface ChartActivity {
   tiles: TileProgress | null;
 }
 
-/** Each feature's own word for what it is at. */
+/** What each feature reports about its own work. */
 export interface ActivityInput {
   chart: ChartActivity;
   warnings: string;

@@ -5,7 +5,7 @@ export type ChromeRegime = 'compact' | 'regular';
 export interface ChromeMeasures {
   width: number;
   height: number;
-  /** The buttons in the upper corners. */
+  /** The height of the row of buttons in the upper corners. */
   row: number;
   /** Those, and what stands below them in the middle. */
   top: number;
@@ -27,7 +27,7 @@ export interface ChromeMetrics {
   /** The height left for the rail on the leading side. */
   railBand: number;
   isRailMeasured: boolean;
-  /** What the rail takes of it. */
+  /** The width and height that the rail really takes. */
   railWidth: number;
   railHeight: number;
   hostsProvenanceRail: boolean;

@@ -179,7 +179,7 @@ const MarkButton = memo(function MarkButton({
 interface HeldMark {
   id: string;
   at: { lat: number; lon: number };
-  /** Put down; stays there until it is stored. */
+  /** The mark has been put down, and stays in its new place until that is stored. */
   isPlaced: boolean;
 }
 

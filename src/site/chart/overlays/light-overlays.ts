@@ -86,7 +86,7 @@ export class LightOverlays {
     this.#show([...LAMP_LAYER_IDS, ...LAMP_IDS], lamps);
   }
 
-  /** Before the map itself goes. */
+  /** Removes the overlays; to be called before the map is removed. */
   stop(): void {
     cancelAnimationFrame(this.#frame);
     clearInterval(this.#clock);

@@ -26,7 +26,7 @@ export interface ShownOverlay {
 
 interface Held {
   overlay: Overlay;
-  /** As the map was last given them. */
+  /** The layers as the map last got them. */
   layers: LayerSpecification[];
   features: readonly GeoJSON.Feature[];
 }

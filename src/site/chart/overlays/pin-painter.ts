@@ -18,13 +18,13 @@ export interface PinScene {
   heldId: string | null;
   /** While a route is built: where in it each mark stands. */
   ordinals: ReadonlyMap<string, string> | null;
-  /** Of the pins, 1 by default. */
+  /** The scale of the pins, 1 by default. */
   size: number;
-  /** Stands for the colours of the page. */
+  /** Another object whenever the page's colours have changed, so that sprites are drawn anew. */
   look: object;
 }
 
-/** Of pins, and of the lines between them. */
+/** The colour of pins and of the lines between them. */
 export const WAYPOINT_COLOUR = '--mirl-waypoint';
 
 /** A head with straight sides that meet at the place; the tip stands at 13, 27. */

@@ -14,7 +14,7 @@ export function ChartStateProbe({
   return null;
 }
 
-/** Tells whether it is on the screen. */
+/** Reports whether it is mounted. */
 export function PresenceSignal({ onPresence }: { onPresence(present: boolean): void }): null {
   useEffect(() => {
     onPresence(true);

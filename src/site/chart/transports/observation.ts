@@ -39,7 +39,7 @@ export interface ConditionsObservation {
   observedAt: number | null;
   serverAgeMinutes: number | null;
   conditions: Readonly<Record<string, ObservationReading>>;
-  /** What the station does not report. */
+  /** The names of the readings that the station does not report. */
   unavailable: readonly string[];
   nearby: readonly NearbyStation[];
   units: string | null;

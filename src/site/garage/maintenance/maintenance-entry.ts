@@ -31,14 +31,14 @@ const NOTES_MAX = 2000;
 export interface MaintenanceEntry {
   id: string;
   boatId: string;
-  /** As she was called at the time. */
+  /** The boat's name when the entry was written. */
   boatName: string;
   severity: MaintenanceSeverity;
   tags: string[];
   notes: string;
   recordedAt: number;
   updatedAt: number;
-  /** A removed entry stays as a mark. */
+  /** When the entry was removed. A removed entry is kept, so that other devices learn of it. */
   deletedAt: number | null;
 }
 
@@ -78,7 +78,7 @@ export function editMaintenanceEntry(
 export const deleteMaintenanceEntry = (entry: MaintenanceEntry, now: number): MaintenanceEntry =>
   entry.deletedAt === null ? { ...entry, deletedAt: now, updatedAt: now } : entry;
 
-/** Something must be said of a boat. */
+/** An entry needs a boat, and a note or a tag. */
 export const isRecordableEntry = ({ boatId, notes, tags }: MaintenanceEntry): boolean =>
   boatId !== '' && (notes !== '' || tags.length > 0);
 

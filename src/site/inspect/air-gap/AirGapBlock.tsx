@@ -18,7 +18,7 @@ export interface AirGapSurroundings {
   chartSource: string | null;
   tide: TideReading;
   isClosedOff: boolean;
-  /** The boat's; null when it isn't known. */
+  /** The boat's air draft; null when it isn't known. */
   airDraftMetres: number | null;
   units: DistanceUnits;
 }

@@ -106,7 +106,7 @@ export function airGapLines(
 const signed = (metres: number, decimals: number, units: DistanceUnits): string =>
   `${metres < 0 ? '−' : '+'}${formatLength(Math.abs(metres), units, decimals)}`;
 
-/** The whole block for those who listen. */
+/** The whole block as one text for screen readers. */
 export function airGapSpokenSummary(
   outcome: AirGapOutcome,
   span: {

@@ -2,7 +2,7 @@ import { buildDatumLadder, datumRungHeight } from '../../tides/datum-ladder.ts';
 import type { TideReading } from '../../tides/tide-reading.ts';
 
 export interface AirGapInput {
-  /** Whose charts, as the region is called. */
+  /** The region of the charts, which names the office that issues them. */
   chartSource: string | null;
   clearanceMetres: number | null;
   /** What the chart says of the state of the structure. */
@@ -41,7 +41,7 @@ export type AirGapOutcome =
   | { kind: 'computed'; airGap: AirGap };
 
 const STATION_WITHIN_M = 20_000;
-/** The clock was set back meanwhile. */
+/** A reading from further ahead than this means that the clock was set back. */
 const MOST_AHEAD_MS = 6 * 3_600_000;
 const MOST_AGE_MS = 180_000;
 

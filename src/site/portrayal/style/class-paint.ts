@@ -19,7 +19,7 @@ type StyleProperties = Record<string, unknown>;
 export interface ClassLayerStyle {
   type: ClassStyle['type'];
   paint: StyleProperties;
-  /** Of symbols. */
+  /** Layout properties of the class's symbol layer. */
   layout?: StyleProperties;
   minzoom?: number;
 }

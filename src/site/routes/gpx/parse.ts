@@ -23,7 +23,7 @@ export interface GpxRoute {
 }
 
 export interface GpxRefusedPoint {
-  /** Among its like, from 0. */
+  /** Its place among the items of its kind, from 0. */
   index: number;
   name: string | null;
   detail: string;

@@ -14,7 +14,7 @@ export interface PlannedMark {
   lat: number;
   lon: number;
   note: string | null;
-  /** The file had no name for it. */
+  /** The file gave it no name, so the application made one. */
   namedForYou: boolean;
 }
 

@@ -10,7 +10,7 @@ export interface AisPosition extends Position {
   cogDegreesTrue: number | null;
   /** Better than 10 metres, as the vessel states. */
   accuracyFlag: boolean;
-  /** Class A only, as sent. */
+  /** As sent; only vessels of class A send it. */
   navigationalStatus: number | null;
   name: string | null;
   shipType: number | null;

@@ -35,7 +35,7 @@ const STEADY_BELOW_KNOTS = 0.1;
 export const makesWay = ({ sogKnots }: Pick<Motion, 'sogKnots'>): boolean =>
   (sogKnots ?? 0) > MAKING_WAY_KNOTS;
 
-/** On a plane, to the east and north. */
+/** A motion or distance on a plane, by its parts to the east and to the north. */
 interface Vector {
   east: number;
   north: number;
@@ -88,7 +88,7 @@ const towards = (degrees: number, length: number): Vector => ({
   north: length * Math.cos(toRadians(degrees)),
 });
 
-/** Clockwise. */
+/** The vector turned clockwise. */
 function turned({ east, north }: Vector, degrees: number): Vector {
   const [sine, cosine] = [Math.sin(toRadians(degrees)), Math.cos(toRadians(degrees))];
   return { east: east * cosine + north * sine, north: north * cosine - east * sine };

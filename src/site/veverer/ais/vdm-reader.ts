@@ -8,7 +8,7 @@ export type VdmOutcome = { kind: 'report'; report: AisReport } | { kind: 'ownShi
 export interface VdmReader {
   /** Null while a line completes no message, as most lines of a feed don't. */
   accept(line: string): VdmOutcome | null;
-  /** The connection was lost. */
+  /** To be called when the connection was lost: half-received messages are dropped. */
   reset(): void;
 }
 

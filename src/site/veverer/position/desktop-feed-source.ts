@@ -20,10 +20,10 @@ export interface DesktopFeedDeps {
 
 const LOAD_AGAIN_AFTER_MS = 5000;
 
-/** From one start to the next stop. */
+/** What belongs to one run, from a start to the next stop. */
 interface Run extends FeedStanding {
   readonly listener: PositionListener;
-  /** Of one instrument: two never make one fix. */
+  /** Hears one instrument only: sentences of two never make one fix. */
   assembler: NmeaFixAssembler;
   assemblerId: string;
   n2kReader: OwnShipReader | null;

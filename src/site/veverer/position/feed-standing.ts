@@ -24,7 +24,7 @@ export function judgeFeedStatus(status: unknown, standing: FeedStanding): Judged
     case 'open':
       if (!isFiniteNumber(quietSince))
         return { hasFix, isTroubled: false, state: hasFix ? null : { kind: 'acquiring' } };
-      // The last fix stands until it is too old.
+      // The last fix counts until it is too old.
       if (hasFix) return { ...standing, state: null };
       return {
         hasFix,

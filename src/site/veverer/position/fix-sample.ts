@@ -35,6 +35,6 @@ export function statedAccuracy({ accuracyM }: Pick<FixSample, 'accuracyM'>): num
   return accuracyM !== null && Number.isFinite(accuracyM) && accuracyM > 0 ? accuracyM : null;
 }
 
-/** True for a fix that is graded another way. */
+/** True for a fix without an accuracy in metres, which is graded by other evidence. */
 export const cannotStateMetres = ({ accuracyM, unstated }: FixSample): boolean =>
   accuracyM === null && unstated !== undefined;

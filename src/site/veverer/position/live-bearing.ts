@@ -30,7 +30,7 @@ export interface LiveOptions {
   tuning?: typeof LIVE_FIX_TUNING;
 }
 
-/** From the boat to a target. */
+/** The bearing and range from the boat to a target, and whether they are live. */
 export function liveBearingAndRange(
   target: Position,
   fix: TimedPosition | null,

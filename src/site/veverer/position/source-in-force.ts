@@ -22,7 +22,7 @@ import type { SourceVoice } from './words/source-voice.ts';
 export interface SourceInForce {
   /** Another id is another instrument: nothing that was heard of the one before counts for it. */
   id: string;
-  /** How it is spoken of. */
+  /** The words in which the application speaks of it. */
   voice: SourceVoice;
   /** What the user chose; null where the application chooses, and for the device's own location. */
   chosen: NmeaSource | null;

@@ -34,7 +34,7 @@ export function navLightsStatus(
 
 export interface SunsetNews {
   sunsetMs: number;
-  /** The sun has set already. */
+  /** Whether the sun has already set. */
   late: boolean;
 }
 

@@ -49,7 +49,7 @@ export function CanvasControls(props: CanvasControlsProps) {
   };
   return (
     <>
-      {/* What the browser draws around the page. */}
+      {/* The browser colours its own bars like this. */}
       <meta name="theme-color" content={S52_COLOUR_TABLES[colorTable].UIBCK} />
       <MapModePanel
         {...{ region, mode, band, colorTable, isLocked, onMode, onBand, onColorTable }}

@@ -100,6 +100,6 @@ function turn(map: RendererMap, bearing: number, originalEvent: Event): void {
   try {
     map.setBearing(bearing, { originalEvent });
   } catch {
-    // A map that is being taken away.
+    // The map is being removed and can't be turned any more.
   }
 }

@@ -3,7 +3,7 @@ import { createContext, useContext, useEffect } from 'react';
 /** Those in a panel that hold it open against a click on the chart. */
 export interface Holders {
   readonly size: number;
-  /** Returns the function that lets go. */
+  /** Holds the panel open; returns the function that lets it close again. */
   hold(holder: symbol): () => void;
 }
 

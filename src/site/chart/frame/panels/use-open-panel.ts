@@ -31,7 +31,7 @@ export interface OpenPanel {
   closeThis(id: ChartPanelId): void;
 }
 
-/** One panel at a time. */
+/** Remembers which panel is open; opening one closes the other. */
 export function createOpenPanel(initial: ChartPanelId | null = null): OpenPanel {
   const openPanel = createValueStore(initial);
   let wasOpened = initial !== null;

@@ -12,7 +12,7 @@ export interface ChartOrigin {
   /** The user hasn't put the notice of that away. */
   tellsFallBack: boolean;
   dismiss(): void;
-  /** The user has chosen anew. */
+  /** Called after the user has chosen another source for the chart. */
   onChoose(): void;
 }
 

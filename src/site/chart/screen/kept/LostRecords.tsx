@@ -9,7 +9,7 @@ import { ChartBanner } from '../../frame/controls/ChartBanner.tsx';
 import { KEPT_NAMESPACES, KeptRecords, type RecordsLoss } from './kept-records.ts';
 import { LOSS_WORDS, lossSentence } from './kept-words.ts';
 
-/** After a change there are often more. */
+/** Changes often come several at a time, so counting waits this long after one. */
 const COUNT_AFTER_MS = 2_000;
 
 /** Says what has gone of the user's own records without their doing. */

@@ -27,7 +27,7 @@ export const KEPT_NAMESPACES: readonly Namespace[] = ['waypoint', 'route', 'boat
 
 /** What has become of the records, until the user has read it. */
 export type RecordsLoss =
-  /** They were last seen then. */
+  /** The records are missing or can't be read; they were last seen at this time. */
   | { kind: 'gone' | 'unreadable'; at: number; counts: KeptCounts }
   /** A copy that was made then has taken their place. */
   | { kind: 'taken-back'; at: number };

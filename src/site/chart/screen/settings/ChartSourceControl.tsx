@@ -10,7 +10,7 @@ export interface ChartSource {
   packAboard: boolean;
   /** The offline chart was given up because nothing could be drawn from. */
   fellBack: boolean;
-  /** The user has chosen anew. */
+  /** Called after the user has chosen another source for the chart. */
   onChoose(): void;
 }
 

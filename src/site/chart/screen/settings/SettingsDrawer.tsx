@@ -234,7 +234,7 @@ const Note = ({ children }: { children: string }) => (
   <p className="mirl-drawer-readout-note">{children}</p>
 );
 
-/** Leads to where something is set up. */
+/** A row that leads to the page or panel where something is set up. */
 function Route(props: { note: string; label: string; testId: string; onClick(): void }) {
   return (
     <div data-testid={props.testId}>

@@ -18,7 +18,7 @@ interface SwitchLook {
   /** Written above the field where no heading says it. */
   hasLabel?: boolean;
   testId?: string;
-  /** Follows the caption. */
+  /** A further sentence after the caption. */
   note?: string;
 }
 

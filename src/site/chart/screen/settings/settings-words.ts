@@ -21,7 +21,7 @@ export interface SwitchWords {
   off: string;
 }
 
-/** Drawn on the chart or not. */
+/** The switches of what is drawn on the chart. */
 export const LAYER_WORDS = {
   sectorLights: {
     label: 'Sector lights',
@@ -50,7 +50,7 @@ export const LAYER_WORDS = {
   },
 } as const satisfies Record<string, SwitchWords>;
 
-/** Beside the chart or gone. */
+/** The switches of the readouts beside the chart. */
 export const READOUT_WORDS = {
   tideReadout: {
     label: 'Tide panel',

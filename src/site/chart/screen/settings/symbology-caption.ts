@@ -22,7 +22,7 @@ export interface SymbologyState {
   pending: boolean;
   error: string | null;
   rethemeError: string | null;
-  /** There is a chart. */
+  /** Whether a chart is drawn. */
   drawn: boolean;
 }
 

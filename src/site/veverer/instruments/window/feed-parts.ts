@@ -54,7 +54,7 @@ export function lastHeardLine(label: string, lastAt: number | null, now: number)
   return { label, text: `${duration(now - lastAt)} ago`, tone };
 }
 
-/** The same of a talker, in its row. */
+/** When a talker was last heard, for its row in the table. */
 export const lastHeardCell = (
   lastAt: number,
   now: number,
@@ -96,7 +96,7 @@ export const refusedLine = (refused: RefusedCounts<string> | null): ViewLine => 
   tone: refused && refused.total > 0 ? 'caution' : 'quiet',
 });
 
-/** What stands where there is no current fix. */
+/** The rows that stand in place of the figures while there is no current fix. */
 export const unknownRows = (): UsingRow[] => [
   { label: INSTRUMENTS.positionLabel, value: INSTRUMENTS.unknown, source: '', tone: 'alarm' },
   ...otherRows(INSTRUMENTS.unknown),

@@ -59,9 +59,9 @@ export interface LogRowView {
 }
 
 export interface InstrumentsView {
-  /** Of the window. */
+  /** The window's title. */
   title: string;
-  /** That whatever sends is believed. */
+  /** The warning that any device on the network is believed. */
   unauthenticated: string;
   banner: ViewBanner;
   connection: ViewLine[];
@@ -70,7 +70,7 @@ export interface InstrumentsView {
   using: UsingRow[];
   warning: string | null;
   talkers: TalkerRow[];
-  /** That the log is history. */
+  /** Says that the log shows the past once the feed has stopped; null while it runs. */
   logNote: string | null;
 }
 

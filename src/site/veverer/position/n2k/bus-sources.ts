@@ -22,7 +22,7 @@ export interface BusSource {
   firstAt: number;
   lastAt: number;
   frames: number;
-  /** Those that are counted by their name. */
+  /** The PGNs that are counted one by one. */
   pgns: BusPgn[];
   other: { frames: number; perSecond: number; lastAt: number } | null;
 }
@@ -95,7 +95,7 @@ export class BusSources {
     return this.#heardAt.size - this.#listed.size;
   }
 
-  /** Of all addresses, listed or not. */
+  /** How many addresses were heard within this time, also those that are not listed. */
   heardWithin(ms: number, now: number): number {
     return [...this.#heardAt.values()].filter((at) => now - at <= ms).length;
   }

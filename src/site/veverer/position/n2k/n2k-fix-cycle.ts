@@ -7,7 +7,7 @@ export interface N2kFixCycleRecord {
   method: number | null;
   hdop: number | null;
   satellites: number | null;
-  /** The device counted none, beside an HDOP. */
+  /** The device counted 0 satellites beside an HDOP, so the count is not believed. */
   satellitesDisregarded: boolean;
   position: '129029' | '129025' | null;
   speed: '129026' | null;

@@ -85,7 +85,7 @@ export class N2kFixAssembler {
     this.#tuning = tuning;
   }
 
-  /** Stays when the connection is lost. */
+  /** The last complete cycle; it is kept when the connection is lost. */
   get lastCycle(): N2kFixCycleRecord | null {
     return this.#lastCycle;
   }
@@ -157,7 +157,7 @@ export class N2kFixAssembler {
     this.#clearReadings();
   }
 
-  /** What the pinned source sends. */
+  /** Takes a message of the pinned source. */
   #hear(message: N2kMessage, now: number): CycleOutcome {
     switch (message.pgn) {
       case GNSS_POSITION:

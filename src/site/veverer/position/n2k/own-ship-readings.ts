@@ -95,7 +95,7 @@ export class CycleReadings<Reading extends { sid: number | null }> {
     if (this.#readings.length > MAX_READINGS) this.#readings.shift();
   }
 
-  /** The reading of the same moment. */
+  /** The reading with this sequence id, which is of the same moment. */
   at(sid: number | null): Reading | null {
     return sid === null
       ? null

@@ -13,7 +13,7 @@ interface Options {
 
 export interface OwnShipReader {
   accept(line: string): CycleOutcome;
-  /** The connection was lost. */
+  /** To be called when the connection was lost. */
   reset(): void;
   readonly lastCycle: N2kFixCycleRecord | null;
   readonly counters: ReceiverCounters;

@@ -3,7 +3,7 @@ import type { DiscoveryCandidate, DiscoveryResult } from '../../instruments/feed
 
 /** What the search for instruments on the network says, and what it tells of each that it found. */
 
-/** As long as a search lasts at most. */
+/** The longest that a search can take. */
 const SEARCH_LIMIT_SECONDS = 12;
 
 export const DISCOVERY = {

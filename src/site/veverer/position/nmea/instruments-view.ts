@@ -39,9 +39,9 @@ export interface InstrumentsViewInput {
   source: NmeaSource | null;
   /** What the feed's counters stood at when this window began to count. */
   countersAtStart: NmeaTransportCounters | null;
-  /** The same when a sentence was last heard. */
+  /** The counters as they stood when a sentence was last heard. */
   countersWhenHeard?: NmeaTransportCounters | null;
-  /** The same a few seconds ago. */
+  /** The counters as they stood a few seconds ago. */
   countersLately?: NmeaTransportCounters | null;
   counters: NmeaTransportCounters | null;
   chartUse: ReportedUse;
@@ -160,7 +160,7 @@ function refusedLately({ countersLately = null, counters }: InstrumentsViewInput
   const refused = refusedCounts(countersLately, counters);
   if (!refused || !counters || !countersLately) return null;
   const read = counters.forwarded - countersLately.forwarded;
-  // A new feed counts anew.
+  // A feed that was opened anew has started counting from 0.
   return refused.total > (read < 0 ? counters.forwarded : read) ? refused.most : null;
 }
 

@@ -133,7 +133,7 @@ export const GATEWAY_FORMAT_SHORT: Readonly<Record<GatewayFormat, string>> = {
   ikonvert: 'iKonvert',
 };
 
-/** The same where it is chosen. */
+/** How the settings name a gateway's format where the user chooses it. */
 export const GATEWAY_FORMAT_NAMES: Readonly<Record<GatewayFormat, string>> = {
   ydraw: 'NMEA 2000 — Yacht Devices RAW (also Actisense RAW ASCII)',
   'actisense-n2k-ascii': 'NMEA 2000 — Actisense N2K ASCII',

@@ -28,7 +28,7 @@ export interface Count {
 
 export interface FormatterSummary extends Count {
   formatter: string;
-  /** What was made of the first one. */
+  /** What became of the first such sentence. */
   verdict: ReadingVerdict;
   lastAt: number;
 }
@@ -41,7 +41,7 @@ export interface TalkerSummary {
   lastAt: number;
   count: number;
   formatters: FormatterSummary[];
-  /** All that is not counted by its name. */
+  /** The sentences that are not counted one by one. */
   other: (Count & { lastAt: number }) | null;
 }
 
@@ -95,7 +95,7 @@ export class TalkerTable {
     }
   }
 
-  /** In the order of their letters. */
+  /** The talkers heard lately, in alphabetical order. */
   list(now: number, since: number): TalkerSummary[] {
     const summaryOf = (tally: Tally) => ({
       count: tally.count,

@@ -18,7 +18,7 @@ export interface SignalKUpdate {
 
 export type SignalKDelta = {
   kind: 'delta';
-  /** The vessel that it tells of. */
+  /** The vessel that the update is about. */
   context: string | null;
   updates: SignalKUpdate[];
 };

@@ -74,7 +74,7 @@ export class SignalKPositionReader {
     return this.#malformedPositions;
   }
 
-  /** An outcome for each position of the frame. */
+  /** Reads a frame and answers one outcome for each position in it. */
   accept(frame: SignalKFrame, now: number): CycleOutcome[] {
     if (frame.kind === 'hello') this.#self = frame.self;
     if (frame.kind !== 'delta') return [];

@@ -20,7 +20,7 @@ export interface SocketEvents {
 
 export interface Socket {
   send(text: string): void;
-  /** No event follows. */
+  /** Closes the socket; no event follows. */
   close(): void;
 }
 

@@ -9,7 +9,7 @@ export const distanceCaps = (metres: number, units: DistanceUnits): string =>
 export const accuracyFigure = ({ accuracyM }: FixQuality, units: DistanceUnits): string =>
   accuracyM === null ? NO_STATED_ACCURACY : `±${distanceCaps(accuracyM, units)}`;
 
-/** Stands under the coordinates. */
+/** The note on accuracy under the coordinates. */
 export const toleranceNote = (quality: FixQuality, units: DistanceUnits): string =>
   withBasis(accuracyFigure(quality, units), quality);
 

@@ -2,10 +2,10 @@ import type { DistanceUnits } from '../../../units.ts';
 import { formatBearingTrue, formatRange } from '../position-formats.ts';
 
 export interface NamedPlace {
-  /** As charted. */
+  /** The charted name. */
   name: string;
   layer: string;
-  /** To its edge; 0 inside. */
+  /** The distance to the edge of the water; 0 for a boat in it. */
   distanceM: number;
   bearingDeg?: number | null;
 }
@@ -13,7 +13,7 @@ export interface NamedPlace {
 /** The name of the water at the boat. */
 export type PlaceAtBoat =
   | { kind: 'inside' | 'nearest'; place: NamedPlace }
-  /** Charted, without a name. */
+  /** The water is charted, but has no name. */
   | { kind: 'noName' }
   | { kind: 'noTile' }
   | { kind: 'noSource' };

@@ -54,7 +54,7 @@ export function positionSourceLine(
     : `POSITION · STATES ±${distanceCaps(quality.accuracyM, units)}`;
 }
 
-/** The whole story behind the notice. */
+/** The full explanation that a press on the notice opens. */
 export function positionNoticeBody(
   state: PositionState,
   quality: FixQuality | null,

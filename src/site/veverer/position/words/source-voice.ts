@@ -22,7 +22,7 @@ export interface SourceVoice {
   stater: string;
   /** What the stated figure is, inside a sentence. */
   statesItself: string;
-  /** Why a position widens. */
+  /** Why an accuracy may get worse with this kind of source. */
   cause: string;
   bodies?: Partial<Record<UnfixedKind, string>>;
   rows?: Partial<Record<UnfixedKind, string>>;
