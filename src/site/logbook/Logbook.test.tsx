@@ -58,8 +58,12 @@ const button = (name: string) =>
       !pressable.disabled &&
       (pressable.getAttribute('aria-label') === name || pressable.textContent === name),
   );
-const press = async (name: string): Promise<void> =>
-  (await found(() => button(name) ?? expect.fail(`no ${name}`))).click();
+/** A button that isn't ready yet takes no press. */
+const ready = (name: string) => {
+  const pressable = button(name);
+  return pressable && !pressable.disabled ? pressable : expect.fail(`no ${name}`);
+};
+const press = async (name: string): Promise<void> => (await found(() => ready(name))).click();
 const titleField = () => document.querySelector<HTMLInputElement>('form input');
 async function write(text: string): Promise<void> {
   const field = await found(() => titleField() ?? expect.fail('no editor'));
