@@ -12,7 +12,7 @@ const REST_PATH = '/signalk/v1/api/';
 export type Access = 'none' | 'joined' | 'captain';
 
 /** The first row that fits wins. */
-const ROUTES = [
+export const ROUTES = [
   ['GET', '/signalk', 'none'],
   ['GET', '/zavo/hub/v1/info', 'none'],
   ['POST', '/zavo/hub/v1/pair/challenge', 'none'],

@@ -10,6 +10,7 @@ import { b64url, sha256 } from './hub-encoding.ts';
 import { HubFixTap } from './hub-fix-tap.ts';
 import { createHubIdentity } from './hub-identity.ts';
 import { HubPairing } from './hub-pairing.ts';
+import { ROUTES } from './hub-protocol.ts';
 import { HostRecording } from './hub-recording.ts';
 import { type HubServer, startHubServer } from './hub-server.ts';
 import { pathMatches } from './path-pattern.ts';
@@ -191,6 +192,33 @@ it('answers only who may ask, over the newest encryption, with the key that its 
   await expect(
     new Promise((resolve, reject) => old.on('secureConnect', resolve).on('error', reject)),
   ).rejects.toThrow();
+});
+
+it('refuses nonsense on every route, and goes on', async () => {
+  const { ask, pair, course, recording } = await host();
+  course.publish({ v: 1, kind: 'none' });
+  recording.publish({ v: 1, state: 'idle', passage: null });
+  const names = ['%E0%A4', '__proto__', '..%2f', 'x'.repeat(2000)];
+  const bodies = [
+    ...[undefined, '{', 'null', '[[]]', '{"__proto__":{}}', '{"position":{"latitude":1e999}}'],
+    ...['{"code":{},"pass":"..","proof":[]}', '{"href":"/resources/routes/__proto__"}'],
+    ...['{"action":"toString"}', '{"value":1e308}', '{"feature":{"geometry":{"coordinates":[0]}}}'],
+  ];
+  const refusals = new Set([204, 400, 401, 403, 404, 405, 410, 412, 413, 415, 423, 428, 503]);
+  for (const [method, template] of ROUTES) {
+    const { token } = pair(OWNER);
+    const takesBody = method === 'POST' || method === 'PUT';
+    const answers = bodies.map((text, at) => {
+      const body = takesBody ? text : undefined;
+      const path = template.replace(/\{\w+\}/, names[at % names.length]!);
+      return ask(method, path, { token, body, headers: { 'if-match': '"0"' } });
+    });
+    for (const { status } of await Promise.all(answers))
+      if (method !== 'GET' && !template.endsWith('challenge'))
+        expect(refusals, `${method} ${template}: ${status}`).toContain(status);
+    await ask('DELETE', '/zavo/hub/v1/devices/self', { token });
+  }
+  expect((await ask('GET', '/signalk')).status).toBe(200);
 });
 
 it('pairs over the network, and lets no caller in from a network that was not approved', async () => {
