@@ -170,6 +170,18 @@ it('has a renderer whose inner parts are where they are looked for', async () =>
   });
   await settle();
   expect(await shown('s52-DEPARE')).not.toEqual([]);
+  // One that has failed comes when its source changes.
+  const key = await page.evaluate(() => {
+    const { map } = window.canvas;
+    const manager = map!.style.tileManagers.NOAA_ENC!;
+    const [key] = manager.getIds();
+    manager.getTileByID(key!)!.state = 'errored';
+    map!.refreshTiles('NOAA_ENC');
+    return key!;
+  });
+  const stateOf = (key: string) =>
+    window.canvas.internals.tileStateOf(window.canvas.map!, 'NOAA_ENC', key);
+  await expect.poll(() => page.evaluate(stateOf, key)).toBe('loaded');
   const [painted, held] = await page.evaluate(() => {
     const map = window.canvas.map!;
     const { renderLayer } = map.painter;

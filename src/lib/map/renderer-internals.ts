@@ -188,6 +188,10 @@ export function countUnfinishedTiles(map: object): boolean {
           Reflect.set(tile, 'reloadPromise', { resolve, reject });
         });
       }
+      // A failed tile whose source has changed would wait for an answer that nobody has been asked for.
+      if (member(tile, 'state') === 'loading' && !member(tile, 'abortController')) {
+        Reflect.deleteProperty(tile, 'actor');
+      }
       const request = {};
       open.set(tile, request);
       try {

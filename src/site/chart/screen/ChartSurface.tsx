@@ -31,6 +31,7 @@ import { TileAccessErrorCard } from './access/TileAccessErrorCard.tsx';
 import { useChartAccess } from './access/use-chart-access.ts';
 import { useChartOrigin } from './access/use-chart-origin.ts';
 import { useCutOff } from './access/use-cut-off.ts';
+import { useNewPacks } from './access/use-new-packs.ts';
 import { useTileJson } from './access/use-tile-json.ts';
 import { MintRetryOnReconnect, useTileRecovery } from './access/use-tile-recovery.ts';
 import type { ChartUrlBinding } from './address/use-chart-url-binding.ts';
@@ -98,6 +99,7 @@ export function ChartSurface({
   const safetyWash = useSafetyWash(userId);
   const [sectorLights] = usePreference(PREFERENCES.sectorLights);
   const view = useChartView(surface, urlBinding);
+  useNewPacks(view.map, region, access.source);
   const [canvas, setCanvas] = useState<ChartCanvasState | null>(null);
   const [hasMintFailed, setMintFailed] = useState(false);
   const recovery = useTileRecovery(access.reconnect, userId, region, view.map);

@@ -68,6 +68,7 @@ export function useChartAccess(userId: string, region: string, preferPack: boole
     provider: access?.provider ?? null,
     getToken,
     reconnect,
+    source,
     drawsPack: source !== null && drawsPacksOnly(source),
     hasBaseBundle: baseBundle !== null,
     loadError,
