@@ -49,7 +49,9 @@ export function RoutesWorkspace(props: RoutesWorkspaceProps) {
   const [units] = usePreference(PREFERENCES.distanceUnits);
   useEscapeHandler(isOpen && text !== '', () => setText(''));
 
-  const { save } = gpx;
+  const { save, forgetNotice } = gpx;
+  // What came of a file has been read once its panel closes.
+  useEffect(() => (isOpen ? forgetNotice : undefined), [isOpen, forgetNotice]);
   const openId = open?.route.id ?? null;
   const isCollapsed = open !== null && !isExpanded;
   const legs = useRef<HTMLElement>(null);
@@ -93,7 +95,7 @@ export function RoutesWorkspace(props: RoutesWorkspaceProps) {
             {IMPORT_TITLE}
           </Button>
         </div>
-        <ul role="status">
+        <ul role="status" className={styles.notice}>
           {gpx.notice.map((line) => (
             <li key={line}>{line}</li>
           ))}

@@ -11,6 +11,8 @@ const GPX_MIME = 'application/gpx+xml';
 export interface GpxFiles {
   /** The result of the last import or export, line by line. */
   notice: readonly string[];
+  /** Files that are still read keep their line. */
+  forgetNotice(): void;
   choose(): void;
   save(routeId: string): Promise<void>;
 }
@@ -63,9 +65,14 @@ export function useGpxFiles(userId: string, showNotice: () => void): GpxFiles {
       }),
     [takeFile, add, showNotice],
   );
+  const forgetNotice = useCallback(
+    () => setTaken((files) => files.filter(({ answer }) => answer === null)),
+    [],
+  );
   return useMemo(
     () => ({
       notice: noticeOf(taken),
+      forgetNotice,
       choose() {
         const input = document.createElement('input');
         Object.assign(input, { type: 'file', accept: GPX_FILE_TYPES });
@@ -87,7 +94,7 @@ export function useGpxFiles(userId: string, showNotice: () => void): GpxFiles {
         }
       },
     }),
-    [taken, userId, takeFile],
+    [taken, userId, takeFile, forgetNotice],
   );
 }
 
