@@ -1,5 +1,6 @@
 import { BUILD_SETTINGS } from '../build-settings.ts';
 import { SITE_DOMAIN } from '../site-links.ts';
+import { hostWords, inHostWords, registryClient } from '../sync/host-words.ts';
 import {
   ACCOUNT_STORES,
   type AccountStoreRow,
@@ -37,7 +38,10 @@ export const ACCOUNT_DATA_WORDS = {
       ),
     );
   },
-  durability: `Browser storage is not a backup. This browser may discard it if the machine runs short of space, it is not included in any device backup, and clearing site data for ${SITE_DOMAIN} removes it with no warning. A private window keeps none of it after the window closes.`,
+  durability:
+    registryClient === 'web'
+      ? `Browser storage is not a backup. This browser may discard it if the machine runs short of space, it is not included in any device backup, and clearing site data for ${SITE_DOMAIN} removes it with no warning. A private window keeps none of it after the window closes.`
+      : `What the app keeps here is not a backup. ${hostWords.ClearsLocalData} removes it with no warning.`,
   signOutWarning(stores: Stores = ACCOUNT_STORES): string[] {
     const recoverable = labelsOf(recoverableStores(stores));
     return paragraphs(
@@ -54,8 +58,9 @@ export const ACCOUNT_DATA_WORDS = {
     'Signing out of DUDAriva does not sign you out of Google in your web browser. On a shared computer, sign out of Google there too.',
   signOutConfirm: 'Sign out and remove local data',
   signOutCancel: 'Stay signed in',
-  deletionLocalNote:
+  deletionLocalNote: inHostWords(
     "Deleting your account removes your profile and everything you have synced. Deleting it from this browser removes this browser's copy too. Records that are held only on another device — an iPhone, or another browser — stay there until you sign out or delete the app on it.",
+  ),
 } as const;
 
 export const ACCOUNT_WORDS = {

@@ -1,4 +1,5 @@
 import { SITE_DOMAIN } from '../site-links.ts';
+import { inHostWords } from '../sync/host-words.ts';
 import { ACCOUNT_STORES, joinLabels } from './account-stores.ts';
 import { PRIVACY_EMAIL } from './account-words.ts';
 import type { AccountDeletionFailure } from './deletion-runs.ts';
@@ -37,14 +38,16 @@ export const DELETION_WORDS = {
     ],
   },
   browser: {
-    heading: 'What this browser holds',
-    text: `Deleting from this page also removes your ${joinLabels(visibleLabels)} from this browser, and signs you out. Other browsers and other devices keep their own copies until you sign out or delete the app there.`,
+    heading: inHostWords('What this browser holds'),
+    text: inHostWords(
+      `Deleting from this page also removes your ${joinLabels(visibleLabels)} from this browser, and signs you out. Other browsers and other devices keep their own copies until you sign out or delete the app there.`,
+    ),
   },
   some: {
     heading: 'If you only want to delete some data',
     items: [
       'Turning waypoint sync off in your account deletes the copies on the servers and leaves the waypoints on your devices.',
-      "Signing out removes this browser's copy of the records held only here.",
+      inHostWords("Signing out removes this browser's copy of the records held only here."),
       'Boats, maintenance entries, passages and routes are each deleted from their own screen.',
       '“Delete my data” below deletes everything held on the servers and leaves your account and your sign-in untouched.',
     ],
@@ -65,7 +68,9 @@ export const DELETION_WORDS = {
       'Your own devices keep their copies. Waypoint, route and settings syncing are switched off by this, so those do not come back. Records made in the app — passages, tracks, maintenance — stay on that device and may be uploaded again if it syncs them, so delete them there too.',
     done: {
       title: 'Your data has been deleted.',
-      text: "Everything held for you on the servers has been deleted and this browser's copy has been removed. Your account is unchanged and you are still signed in.",
+      text: inHostWords(
+        "Everything held for you on the servers has been deleted and this browser's copy has been removed. Your account is unchanged and you are still signed in.",
+      ),
     },
     partial: {
       title: 'Some of your data was not deleted.',
@@ -83,8 +88,9 @@ export const DELETION_WORDS = {
   },
   account: {
     deletedTitle: 'Your account has been deleted',
-    deleted:
+    deleted: inHostWords(
       "Your DUDAriva account and the data held with it have been deleted, and this browser's copy has been removed. You have been signed out. There is nothing to undo and nothing to recover.",
+    ),
     deletedButNotHere: `Your account has been deleted. This browser could not remove its own copy of your records — clearing site data for ${SITE_DOMAIN} in your browser settings will remove it.`,
     failedTitle: 'Your account has not been deleted',
     unknownTitle: 'Your account may have been deleted',

@@ -158,14 +158,14 @@ const NAMES_OF_THE_HOST = [
   'ThisHost',
 ] as const satisfies readonly (keyof HostWords)[];
 
-/** A table of sentences that were written for a browser, as they read where this page runs. */
-export function inHostWords<Key extends string>(
+/** A sentence that was written for a browser, as it reads where this page runs. */
+export const inHostWords = (text: string): string =>
+  NAMES_OF_THE_HOST.reduce((said, name) => said.replaceAll(WEB_WORDS[name], hostWords[name]), text);
+
+export function tableInHostWords<Key extends string>(
   table: Readonly<Record<Key, string>>,
-  host: HostWords = hostWords,
 ): Readonly<Record<Key, string>> {
-  const translate = (text: string) =>
-    NAMES_OF_THE_HOST.reduce((said, name) => said.replaceAll(WEB_WORDS[name], host[name]), text);
-  const entries = Object.entries<string>(table).map(([key, text]) => [key, translate(text)]);
+  const entries = Object.entries<string>(table).map(([key, text]) => [key, inHostWords(text)]);
   return Object.fromEntries(entries) as Record<Key, string>;
 }
 

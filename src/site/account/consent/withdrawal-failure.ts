@@ -1,9 +1,12 @@
 import { WAYPOINT_CONSENT_COPY } from '../../sync/engine/waypoint-consent-copy.ts';
+import { inHostWords } from '../../sync/host-words.ts';
 
-const NOT_RECORDED =
-  'Uploading from this browser has stopped, but your decision could not be recorded and the copies on our servers are still there. This client will try again the next time it can reach the server.';
-const NOT_CHECKED =
-  'Uploading from this browser has stopped and the copies on our servers are deleted, but we could not check that your decision reached our records. This client will check again the next time it can reach the server.';
+const NOT_RECORDED = inHostWords(
+  'Uploading from this browser has stopped, but your decision could not be recorded and the copies on our servers are still there. This client will try again the next time it can reach the server.',
+);
+const NOT_CHECKED = inHostWords(
+  'Uploading from this browser has stopped and the copies on our servers are deleted, but we could not check that your decision reached our records. This client will check again the next time it can reach the server.',
+);
 
 /** What has been done of a withdrawal, and what is still to do. */
 export function withdrawalFailure(reason: string): string {

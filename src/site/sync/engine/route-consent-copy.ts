@@ -1,11 +1,11 @@
 import { SITE_DOMAIN } from '../../site-links.ts';
-import { inHostWords } from '../host-words.ts';
+import { tableInHostWords } from '../host-words.ts';
 
 /** New words take a new version: each consent says which ones the user was shown. */
 export const ROUTE_CONSENT_TEXT_VERSION = 'route-sync-web/1 terms-2026-08-05 addendum-0.1-draft';
 
 /** What the user is told about routes that follow the account. */
-export const ROUTE_CONSENT_COPY = inHostWords({
+export const ROUTE_CONSENT_COPY = tableInHostWords({
   eyebrow: 'ROUTE SYNC',
   switchTitle: 'Route sync',
   switchSubtitle: 'Upload your saved routes to your DUDAriva account',

@@ -1,12 +1,12 @@
 import { SITE_DOMAIN } from '../../site-links.ts';
-import { inHostWords } from '../host-words.ts';
+import { tableInHostWords } from '../host-words.ts';
 
 /** New words take a new version: each consent says which ones the user was shown. */
 export const WAYPOINT_CONSENT_TEXT_VERSION =
   'waypoint-sync-web/1 terms-2026-07-25 addendum-0.1-draft';
 
 /** What the user is told about marks that follow the account. */
-export const WAYPOINT_CONSENT_COPY = inHostWords({
+export const WAYPOINT_CONSENT_COPY = tableInHostWords({
   eyebrow: 'WAYPOINT SYNC',
   switchTitle: 'Waypoint sync',
   switchSubtitle: 'Upload saved waypoints to your DUDAriva account',

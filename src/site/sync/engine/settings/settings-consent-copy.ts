@@ -1,4 +1,4 @@
-import { hostWords, inHostWords, registryClient } from '../../host-words.ts';
+import { hostWords, registryClient, tableInHostWords } from '../../host-words.ts';
 
 /** New words take a new version: each consent says which ones the user was shown. */
 export const SETTINGS_CONSENT_TEXT_VERSION =
@@ -7,7 +7,7 @@ export const SETTINGS_CONSENT_TEXT_VERSION =
 export const SETTINGS_CONSENT_KIND = 'settings_sync';
 
 /** What the user is told about settings that follow the account. */
-export const SettingsConsentCopy = inHostWords({
+export const SettingsConsentCopy = tableInHostWords({
   eyebrow: 'SETTINGS SYNC',
   switchTitle: 'Settings sync',
   switchSubtitle: 'Keep your chart settings with your DUDAriva account',
