@@ -1,13 +1,14 @@
 import { type CSSProperties, type ReactNode, useEffect } from 'react';
 import { nightWatchAttribute } from '../../display/night-watch-visibility.ts';
 import { ChromeLayer } from './ChromeLayer.tsx';
+import { FramePlace } from './FramePlace.tsx';
 import { ChartMarginalia, type MarginaliaInputs } from './marginalia/ChartMarginalia.tsx';
 import { ProvenanceRail, type ProvenanceReport } from './marginalia/ProvenanceRail.tsx';
 import './chart-chrome.css';
 import { type ChromeMetrics, chromeCssVariables } from './chrome-metrics.ts';
 import { useChromeMetrics } from './use-chrome-metrics.ts';
 
-/** Everything that may stand around the chart, by its place. An empty slot draws nothing. */
+/** What stands in the frame's own rows and columns. An empty slot draws nothing. */
 export interface ChromeSlots extends MarginaliaInputs {
   menu?: ReactNode;
   topControls?: ReactNode;
@@ -18,21 +19,18 @@ export interface ChromeSlots extends MarginaliaInputs {
   banner?: ReactNode;
   scaleBar?: ReactNode;
   provenance?: ProvenanceReport;
-  rail?: ReactNode;
-  layersCard?: ReactNode;
   controls?: ReactNode;
   degradations?: ReactNode;
-  recording?: ReactNode;
-  notice?: ReactNode;
-  dailyBanner?: ReactNode;
-  panels?: ReactNode;
-  progress?: ReactNode;
-  mob?: ReactNode;
   mobStanding?: boolean;
   onMetrics?: (metrics: ChromeMetrics) => void;
+  /** Whatever has a layer of its own, each in a `ChromeLayer`. */
+  children?: ReactNode;
 }
 
-/** The frame of controls, cards and small print over the chart. */
+/**
+ * The frame of controls, cards and small print over the chart. What the chart's first picture needs
+ * comes as a slot; features are loaded later, and fill the frame's places by `AtFramePlace`.
+ */
 export function ChartChrome(slots: ChromeSlots) {
   const { mobStanding = false, onMetrics, provenance, office } = slots;
   const { metrics, containerRef, topRowRef, topClusterRef, ...refs } =
@@ -82,21 +80,16 @@ export function ChartChrome(slots: ChromeSlots) {
               <ProvenanceRail office={office} report={provenance} />
             </div>
           )}
-          {slots.rail}
+          <FramePlace name="rail" />
         </div>
       </ChromeLayer>
-      {slots.layersCard && (
-        <ChromeLayer layer="layers-card" anchor="bottom-trailing">
-          <div className="mirl-layers-plate">{slots.layersCard}</div>
-        </ChromeLayer>
-      )}
       <ChromeLayer layer="control-column" anchor="bottom-trailing">
         <div className="mirl-control-column">{slots.controls}</div>
       </ChromeLayer>
       <ChromeLayer layer="bottom-strip" anchor="bottom">
         <div ref={refs.bottomStripRef} className="mirl-bottom-strip">
           {slots.degradations}
-          {slots.recording}
+          <FramePlace name="recording" />
           <div ref={refs.marginaliaRef} className="mirl-chrome-footer">
             <ChartMarginalia
               soundings={slots.soundings}
@@ -109,27 +102,7 @@ export function ChartChrome(slots: ChromeSlots) {
           </div>
         </div>
       </ChromeLayer>
-      {slots.notice && (
-        <ChromeLayer layer="notice" anchor="bottom" inert nightWatch="notices">
-          {slots.notice}
-        </ChromeLayer>
-      )}
-      {slots.dailyBanner && (
-        <ChromeLayer layer="daily-banner" anchor="center" inert nightWatch="dailyBanner">
-          {slots.dailyBanner}
-        </ChromeLayer>
-      )}
-      {slots.panels}
-      {slots.progress && (
-        <ChromeLayer layer="progress" anchor="top" inert nightWatch="progress">
-          {slots.progress}
-        </ChromeLayer>
-      )}
-      {slots.mob && (
-        <ChromeLayer layer="mob" anchor="top-leading" nightWatch="mobCard">
-          {slots.mob}
-        </ChromeLayer>
-      )}
+      {slots.children}
     </div>
   );
 }

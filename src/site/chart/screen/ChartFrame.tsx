@@ -11,6 +11,7 @@ import { usePreference } from '../../preferences/use-preference.ts';
 import type { TileJsonNotice } from '../../tiles/tile-notice.ts';
 import { loadedQuietly } from '../../ui/loaded-later.tsx';
 import { ChartChrome } from '../frame/ChartChrome.tsx';
+import { ChromeLayer } from '../frame/ChromeLayer.tsx';
 import type { ChartContext } from '../frame/chart-context.ts';
 import { useChartPicture, useChartScreen } from '../frame/chart-screen.ts';
 import {
@@ -21,7 +22,6 @@ import {
 } from '../frame/chart-state.ts';
 import { chromeSpace } from '../frame/chrome-space.ts';
 import { DailyDisclaimerBanner } from '../frame/DailyDisclaimerBanner.tsx';
-import { FramePlace } from '../frame/FramePlace.tsx';
 import { useWasOpened } from '../frame/panels/use-open-panel.ts';
 import type { ChartOrigin } from './access/use-chart-origin.ts';
 import type { TileRecovery } from './access/use-tile-recovery.ts';
@@ -76,14 +76,12 @@ export function ChartFrame(props: ChartFrameProps) {
         <ChartBoot tiles={tiles} hasMintFailed={hasMintFailed} hasProvider={hasProvider} />
       )}
       <ChartChrome
-        progress={<ChartProgress tiles={tiles} hasMintFailed={hasMintFailed} />}
         office={notice?.attribution}
         contextCredit={underlays.credit}
         disclaimerSentence={notice?.disclaimer}
         soundings={soundings}
         scaleBand={showsBand ? band : undefined}
         completeness={completeness}
-        dailyBanner={<DailyDisclaimerBanner enabled={isDrawn} sentence={notice?.disclaimer} />}
         banner={
           <Banners recovery={props.recovery} isCutOff={props.isCutOff} origin={props.origin} />
         }
@@ -94,26 +92,33 @@ export function ChartFrame(props: ChartFrameProps) {
         instruments={showsMotion && <MotionReadout />}
         whereAmI={showsPosition && <WhereAmICard />}
         degradations={<PositionNotices />}
-        recording={<FramePlace name="recording" />}
-        mob={mobMark && <MobCardPlace />}
         mobStanding={mobMark !== null}
-        rail={<FramePlace name="rail" />}
         controls={<ControlColumn />}
         scaleBar={showsScale && <ScaleRail map={map} />}
         onMetrics={chromeSpace.set}
-        panels={
-          hasFeatures && (
-            <ChartFeatures
-              office={notice?.attribution}
-              band={band}
-              soundings={soundings}
-              offered={underlays.offered}
-              origin={props.origin}
-              reportContext={props.reportContext}
-            />
-          )
-        }
-      />
+      >
+        <ChromeLayer layer="daily-banner" anchor="center" inert nightWatch="dailyBanner">
+          <DailyDisclaimerBanner enabled={isDrawn} sentence={notice?.disclaimer} />
+        </ChromeLayer>
+        {hasFeatures && (
+          <ChartFeatures
+            office={notice?.attribution}
+            band={band}
+            soundings={soundings}
+            offered={underlays.offered}
+            origin={props.origin}
+            reportContext={props.reportContext}
+          />
+        )}
+        <ChromeLayer layer="progress" anchor="top" inert nightWatch="progress">
+          <ChartProgress tiles={tiles} hasMintFailed={hasMintFailed} />
+        </ChromeLayer>
+        {mobMark && (
+          <ChromeLayer layer="mob" anchor="top-leading" nightWatch="mobCard">
+            <MobCardPlace />
+          </ChromeLayer>
+        )}
+      </ChartChrome>
     </>
   );
 }
