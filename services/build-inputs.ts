@@ -21,7 +21,7 @@ export async function modulesBehind(entries: readonly string[]): Promise<string[
   return Object.keys(metafile.inputs).map((path) => join(PROJECT_ROOT, path));
 }
 
-/** The same for the same files, installed packages and settings; another for any other. */
+/** A hash of the files, installed packages and settings that a build depends on. */
 export function fingerprint(files: readonly string[], settings: unknown = null): string {
   const hash = createHash('sha256').update(JSON.stringify(settings));
   for (const file of new Set([...files, join(PROJECT_ROOT, 'package-lock.json')].sort())) {

@@ -27,7 +27,7 @@ export async function ensureClientBuild({ outDir, settings }: ClientBuild): Prom
   }
   const startedAt = Date.now();
   const inputs = await viteBuild(outDir, settings);
-  // One that was changed meanwhile may have been read before.
+  // A file that was changed during the build may have been read before the change.
   const isSure = inputs.every((file) => statSync(file).mtimeMs < startedAt);
   const made = isSure ? fingerprint(inputs, settings) : '';
   writeBuildNote(name, JSON.stringify({ inputs, made } satisfies BuildNote));

@@ -37,7 +37,7 @@ function start(bridge: ZavoHost | undefined): void {
       isRefreshing = false;
     }
   };
-  // Whatever came of it, the next view shows it.
+  // The next view shows what came of the press, also when it failed.
   const press = (action: HostAction) => void bridge.act(action).then(refresh);
   bridge.subscribe(() => void refresh());
   setInterval(() => void refresh(), REFRESH_MS);

@@ -16,7 +16,7 @@ export interface BridgePort {
   expose(name: string, api: object): void;
   /** Settles with the handler's answer; fails when nobody handles the channel or the handler fails. */
   request(channel: string, ...values: unknown[]): Promise<unknown>;
-  /** One way. Throws when a value can't be copied. */
+  /** Sends a notice, which gets no answer. Throws when a value can't be copied. */
   notify(channel: string, ...values: unknown[]): void;
   /** Hears pushes in the order in which the core sent them; the returned function ends it. */
   listen(channel: string, listener: (payload: unknown) => void): () => void;

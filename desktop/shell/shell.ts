@@ -35,7 +35,7 @@ export interface Engine {
   readonly name: string;
   /** Null until it has run once. */
   readonly version: string | null;
-  /** Its own name for what `ShellPage.crash` does. */
+  /** The engine's own name for what `ShellPage.crash` does. */
   readonly crashCall: string;
 }
 
@@ -72,7 +72,7 @@ export interface Application extends Source<ApplicationEvents> {
   /** This launch's arguments, without the program and the entry file. */
   readonly arguments: readonly string[];
   folder(which: 'home' | 'application-data' | 'desktop' | 'resources' | 'profile'): string;
-  /** Only before the lock is taken. The switch `--user-data-dir` has set it already when given. */
+  /** To be called before the lock is taken. The switch `--user-data-dir` sets the folder as well. */
   setProfileFolder(path: string): void;
   /** Adds a switch to the web engine's command line. Only before `whenReady`. */
   appendEngineSwitch(name: string, value?: string): void;
@@ -125,7 +125,7 @@ export type InstanceAnswer =
 export interface SilentCopy {
   /** Null when it isn't known. */
   pid: number | null;
-  /** It has taken this launch's arguments after all, or has ended. */
+  /** Settles when the other copy has taken this launch's arguments after all, or has ended. */
   settles: Promise<'taken' | 'gone'>;
 }
 
@@ -137,7 +137,7 @@ export interface ApplicationEvents {
   'open-link': Preventable & { address: string };
   /** The user asks for the application again (macOS). */
   activate: undefined;
-  /** Without a listener the application quits then. */
+  /** The last window has closed. Without a listener the application quits. */
   'every-window-closed': undefined;
   'quit-begins': undefined;
   /** The last moment in which something can be written or stopped. */

@@ -43,7 +43,7 @@ export class BoatPhone {
     this.boat = boat;
   }
 
-  /** By which the account service names this phone's key. */
+  /** The name that the account service gives this phone's key. */
   get thumbprint(): string {
     return this.#keys.jkt;
   }

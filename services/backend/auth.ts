@@ -405,7 +405,7 @@ export class Auth {
     throw authRefusal(429, 'over_email_send_rate_limit', message);
   }
 
-  /** One link for the browser that asked, one that works on every device. */
+  /** The links of a letter: one for the browser that asked, one that works on every device. */
   #links(
     secret: string,
     kind: 'confirm' | 'recovery',

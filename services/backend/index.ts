@@ -41,7 +41,7 @@ type Part = (call: Call) => Promise<Reply>;
 const OWN_HOST = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/i;
 const LONGEST_BODY_BYTES = 20_000_000;
 const LIVES: Readonly<TokenLives> = { sessionSeconds: 3600, tileSeconds: 900 };
-/** Between two letters of a kind to the same person. */
+/** The shortest time between two letters of a kind to the same person. */
 const LETTER_PAUSE_SECONDS = 60;
 /** Followed by a browser that cannot add a header. */
 const KEYLESS = /^\/auth\/v1\/(authorize|callback|verify)$/;

@@ -70,5 +70,5 @@ function rowOf(station: Station, speedOf: (name: string) => number | undefined) 
   };
 }
 
-/** Without the crumbs of numbers that were kept in single precision. */
+/** Rounds off the noise of numbers that were kept in single precision. */
 const tidy = (value: number): number => Number(value.toPrecision(7));

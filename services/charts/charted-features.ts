@@ -34,7 +34,7 @@ export async function* readChartedFeatures(
   }
 }
 
-/** By the letters of their producer, which a cell's name begins with. */
+/** The offices by the two letters of the producer, with which a cell's name begins. */
 const SOURCES: Readonly<Record<string, string>> = {
   ZV: 'Invented sample',
   US: 'NOAA ENC',

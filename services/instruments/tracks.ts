@@ -12,7 +12,7 @@ export type Track = (seconds: number) => Motion;
 
 export const MPS_PER_KNOT = 1852 / 3600;
 
-/** From bend to bend, and still at the last one. */
+/** A track from bend to bend that stops at the last one. */
 export function along(bends: readonly Point[], knots: number): Track {
   return (seconds) => {
     let left = Math.max(seconds, 0) * knots * MPS_PER_KNOT;

@@ -93,7 +93,7 @@ export function sampleGreatCircle(from: Position, to: Position, segments: number
   return [from, ...between, to];
 }
 
-/** The same points with longitudes that go on past 180, so that a line across it stays one line. */
+/** Lets longitudes run on past 180°, so that a line across the date line stays one line. */
 export function unwrapLongitudes<Point extends Position>(points: readonly Point[]): Point[] {
   let previous: number | null = null;
   return points.map((point) => {

@@ -12,7 +12,7 @@ export const crossesEdge = (
   by: number,
 ): boolean => by > y !== ay > y && x < ((ax - bx) * (y - by)) / (ay - by) + bx;
 
-/** Of closed rings; a point in a hole is outside. */
+/** Whether closed rings hold a point; a point in a hole is outside. */
 export function ringsHold(
   rings: readonly (readonly PlanePoint[])[],
   x: number,

@@ -78,7 +78,7 @@ function lowestOf({ properties }: ChartFeature): number | null {
   return metres.length > 0 ? Math.min(...metres) : null;
 }
 
-/** Of power cables only, which need room against sparks. */
+/** The clearance that power cables need against sparks; null for all else. */
 function authorisedClearance({ properties }: ChartFeature): number | null {
   const metres = properties.VERCSA ?? properties.VERCLR;
   return Number(properties.CATCBL) === 1 && typeof metres === 'number' ? metres : null;

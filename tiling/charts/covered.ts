@@ -92,7 +92,7 @@ function partFeature(feature: ChartFeature, chart: Coverage): Parts {
   };
 }
 
-/** One part only keeps the name of a feature that is cut. */
+/** When a feature is cut, only one part keeps its name. */
 function partOf(
   feature: ChartFeature,
   geometry: ChartFeature['geometry'],

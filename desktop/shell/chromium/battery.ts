@@ -24,7 +24,7 @@ export async function runsOnBattery(platform: NodeJS.Platform): Promise<boolean>
   }
 }
 
-/** By the kernel's folder of power supplies, which has one of its own for each. */
+/** Reads the kernel's folder of power supplies, in which each supply has its own folder. */
 export async function isDischarging(folder: string): Promise<boolean> {
   const read = (supply: string, name: string) =>
     readFile(join(folder, supply, name), 'utf8').then(

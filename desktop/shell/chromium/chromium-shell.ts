@@ -172,7 +172,7 @@ export class ChromiumShell implements Shell {
     return dataFolderIn(this.application.folder('profile'));
   }
 
-  /** Its version of the last run: asking the program takes longer than a launch may. */
+  /** The browser's version as of its last run: asking the program would delay the launch. */
   get engine(): Engine {
     let version: string | null = null;
     try {

@@ -95,7 +95,7 @@ function blankPage(target: string): PageAnswer {
   };
 }
 
-/** Without the query, which may hold what nobody else should read. */
+/** The address for log lines, without the query, which may hold secrets. */
 const pathIn = ({ url = '' }: IncomingMessage): string => url.replace(/\?.*$/s, '');
 
 const codeOf = (error: unknown): unknown => error instanceof Error && Reflect.get(error, 'code');

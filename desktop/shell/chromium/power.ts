@@ -63,7 +63,7 @@ export class MachinePower extends Emitter<PowerEvents> implements Power {
   keepAwake(reason: string): () => void {
     const [program, ...given] = WAKERS[process.platform]?.(reason) ?? [];
     if (!program) return () => {};
-    // It ends with its input, and so with this process, however that ends.
+    // The program ends with its input, and so with this process, however that ends.
     const waker = spawn(program, given, { stdio: ['pipe', 'ignore', 'ignore'], windowsHide: true });
     waker.on('error', () => {});
     waker.stdin.on('error', () => {});

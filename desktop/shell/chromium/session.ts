@@ -121,7 +121,7 @@ export class ChromiumSession implements PageSession {
 
   async clearCache(): Promise<void> {
     const { targetInfos } = await this.#browser.session.send('Target.getTargets');
-    // Only a page's own connection can ask for it.
+    // The answer is given only over a page's own connection.
     const page = targetInfos.find(({ type }) => type === 'page');
     if (!page) throw new Error('no page is open');
     const { session, detach } = await this.#browser.attach(page.targetId);

@@ -204,7 +204,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements PageHost {
     return { target, session };
   }
 
-  /** Its full size, or what the screen has room for. */
+  /** Gives the window its full size, or what the screen has room for. */
   async #fit(target: string, session: Session): Promise<void> {
     const { browser } = this.#around;
     const { windowId, bounds } = await browser.session.send('Browser.getWindowForTarget', {
@@ -275,7 +275,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements PageHost {
           windowId: this.#windowId,
           bounds: { windowState: state },
         });
-      // From these the browser goes on only by way of the ordinary state.
+      // The browser leaves these states only by way of the ordinary one.
       const first = this.minimised || this.fullScreen;
       if (first && windowState !== 'normal') await set('normal');
       await set(windowState);

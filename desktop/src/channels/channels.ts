@@ -166,7 +166,7 @@ export const HOST_CHANNELS = {
   act: 'zavo:host:act',
 } as const;
 
-/** Between the chart page and the boat's server for phones. */
+/** Channels between the chart page and the boat's server for phones. */
 export const HOST_CHART_CHANNELS = {
   /** Notice: the user opens the Host Mode window. */
   open: 'zavo:host-chart:open',
@@ -210,7 +210,7 @@ export const DISPLAY_CHANNELS = {
   einkCandidates: 'zavo:displays:eink-candidates',
 } as const;
 
-/** Of the copy that is made of the pages' database before each start. */
+/** Channels about the copy of the pages' database that is made before each start. */
 export const DATABASE_CHANNELS = {
   /** The database has opened whole, and the copy counts. */
   opened: 'zavo:database:opened',

@@ -32,7 +32,7 @@ export class DesktopFiles implements ChartStoreRequests {
     this.#paths = new StorePaths(root);
   }
 
-  /** By the path's text alone; links are not looked at. */
+  /** Resolves a path by its text alone; links are not followed. */
   absolutePathFor(path: string): BridgeResult<string> {
     return this.#paths.absolute(path);
   }

@@ -45,7 +45,7 @@ export async function purgeLegacyPackCopies(
   }
 }
 
-/** The same for a launch, whose log tells what came of it. Never fails. */
+/** Purges the copies at a launch and logs what came of it. Never fails. */
 export async function purgePackCopies(
   cache: Cache,
   profile: string,

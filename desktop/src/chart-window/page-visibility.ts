@@ -46,7 +46,7 @@ export class PageVisibilityWatch {
     this.#hiddenSince = visibility === 'hidden' ? now : null;
   }
 
-  /** Another step may have something to say soon. */
+  /** Whether another step is due soon. */
   get pending(): boolean {
     if (this.#settled) return false;
     return this.#resyncAt !== null || this.#hiddenInSight() !== null;

@@ -154,7 +154,7 @@ export class AutomaticMode {
     return { found, isWhole };
   }
 
-  /** Beside all else, so that nothing that is plugged in meanwhile has to wait. */
+  /** Looks at one device again, beside other passes, so that newly plugged ones need not wait. */
   async #lookOnceMore(id: string): Promise<void> {
     const where = this.registry.get(id)?.where;
     // The pass under way looks at this device, too.

@@ -2,7 +2,7 @@ import type { Shell } from '../../shell/shell.ts';
 import { PageWindow } from '../pages/page-window.ts';
 import type { FeedDemand } from './nmea-demand.ts';
 
-/** It holds the feed for as long as it is open. In a self-check run there is none, and it isn't seen. */
+/** The window holds the feed while it is open. In a self-check run it has no feed and stays hidden. */
 export const instrumentsWindow = (
   shell: Pick<Shell, 'createWindow'>,
   demand: FeedDemand | null,

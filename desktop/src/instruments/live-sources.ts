@@ -59,7 +59,7 @@ export class LiveSources {
   readonly #live = new Map<string, LiveSource>();
   #isRunning = false;
   #memory: ChooserMemory = NO_CHOICE;
-  /** Of the chosen source: it may be gone when its end is told. */
+  /** The label of the chosen source, kept because the source may be gone when its end is told. */
   #chosenLabel = '';
   #ais: string | null = null;
   #disagreement: Disagreement | null = null;
@@ -232,7 +232,7 @@ export class LiveSources {
     if (this.#switched && elapsedMs(this.#switched.at, now) > SWITCH_TOLD_MS) this.#switched = null;
     if (event) this.#take(event, now);
     this.#chosenLabel = this.#chosen?.record.label ?? '';
-    // Also once when a note ends, so that the pages take it away.
+    // The status is also sent once when a note ends, so that pages take it away.
     if (event || told || this.#notes) this.#around.output.onStatus(this.status);
   }
 

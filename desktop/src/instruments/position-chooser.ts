@@ -10,7 +10,7 @@ import type { JudgedFix, SourceReaderState } from './source-reader.ts';
 
 export const CHOOSER_TUNING = {
   staleAfterMs: NMEA_FIX_QUALITY_TUNING.staleAfterMs,
-  /** So long a source must be better in kind before one that works is left for it. */
+  /** How long a source must be better in kind before a working one is left for it. */
   switchAfterMs: 10_000,
   disagreeMinM: 50,
 };
@@ -19,7 +19,7 @@ export type ChooserTuning = typeof CHOOSER_TUNING;
 interface Candidate {
   id: string;
   tier: SourceTier;
-  /** Of two that are equal, the lower comes first. */
+  /** Decides between sources that are equal: the lower number comes first. */
   order: number;
 }
 

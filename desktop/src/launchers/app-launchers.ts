@@ -158,7 +158,7 @@ class XdgLaunchers implements Launchers {
     if (which === 'applications') await this.#refreshApplications();
     const { applications, desktop, icon } = this.#paths;
     if ((await isThere(applications)) || (await isThere(desktop))) return;
-    // One that the user has put in its place stays.
+    // An icon that the user has put there is left alone.
     const [installed, own] = await Promise.all(
       [icon, this.#resourceIcon].map((file) => readFile(file).catch(() => null)),
     );

@@ -93,7 +93,7 @@ export class LauncherPrompt {
     this.#host = host;
   }
 
-  /** One offer at a time: whoever comes meanwhile gets the same outcome. */
+  /** Makes the offer. While one is open, further callers get the same outcome. */
   offer(): Promise<LauncherPromptOutcome> {
     this.#offering ??= this.#offer().finally(() => {
       this.#offering = null;

@@ -19,7 +19,7 @@ export function windowsLoginItem(execPath: string, run: Runner): LoginItem {
     [...(await valuesOf(RUN))].flatMap(([name, command]) => (isOwn(command) ? [name] : []));
   const read = async (): Promise<LoginItemState> => {
     const [names, approved] = [await ownNames(), await valuesOf(APPROVED)];
-    // Its first byte is odd for one that is turned off.
+    // The first byte of an approval is odd when the entry is turned off.
     const isOff = (name: string) => /^[\dA-F][13579BDF]/i.test(approved.get(name) ?? '');
     return { kind: names.some((name) => !isOff(name)) ? 'on' : 'off' };
   };

@@ -114,7 +114,7 @@ export class ApplicationMenu {
     return window?.destroyed ? null : window;
   }
 
-  /** Also when the status of the updates has changed. */
+  /** Draws the menu; to be called when the status of the updates has changed, too. */
   draw(): void {
     const { shell, presence, updates, platform = process.platform } = this.#around;
     const { name: appName, version } = shell.application;

@@ -308,7 +308,7 @@ export class OvernightQueue {
     const isSound =
       this.#deps.acceptsUrl(url) && isPackPathFor(bundle, grant.path) && grant.bytes > 0;
     if (!isSound) return this.#apply(id, { type: 'failed', note: NOT_ACCEPTED });
-    // Its time counts from the first grant, not from the last use.
+    // An address ages from its first grant, not from its last use.
     if (this.#urls.get(id)?.url !== url) this.#urls.set(id, { url, at: this.#deps.now() });
 
     await this.#readConditions();

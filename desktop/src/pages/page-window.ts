@@ -4,7 +4,7 @@ import { ORIGIN } from './client-surfaces.ts';
 
 export interface PageWindowOptions
   extends Pick<WindowOptions, 'width' | 'height' | 'leastWidth' | 'leastHeight' | 'title'> {
-  /** Of the page and of its bridge script, without what follows: "instruments". */
+  /** The file name of the page and of its bridge script without the ending, such as "instruments". */
   name: string;
   fixedTitle?: boolean;
   /** False in a self-check run. */

@@ -30,7 +30,7 @@ import {
 import { describeStep, type RecoveryStep, RendererRecovery } from './recovery.ts';
 
 const RECOVERY_PAGE_PATH = '/_desktop/recovery.html';
-/** Stands in the window from a page's end until it is loaded again, in place of the browser's own. */
+/** The page that the window shows from a chart page's end until it is loaded again. */
 const RELOADING_PAGE_PATH = '/_desktop/reloading.html';
 
 /** A page that has been silent for so long may have somebody waiting at it. */

@@ -54,7 +54,7 @@ export function readRestartMark(text: string | null): number | null {
   return isFiniteNumber(at) ? at : null;
 }
 
-/** Not again within half an hour; a clock that was set back must not forbid it for longer. */
+/** Allows one restart in half an hour; a clock that was set back doesn't forbid it for longer. */
 export const autoRestartAllowed = (last: number | null, now: number): boolean =>
   last === null || now < last || now - last >= AUTO_RESTART_GAP_MS;
 

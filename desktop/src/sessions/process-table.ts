@@ -25,7 +25,7 @@ export const processTable: ProcessTable = {
   parentPid: process.ppid,
   nameOf: (pid) => tryTo(() => readFileSync(`/proc/${pid}/comm`, 'utf8').trimEnd()),
   parentOf: (pid) => Number(stateOf(pid)?.[1]) || null,
-  // One that has ended may wait for its parent to hear of it.
+  // A process that has ended may still be listed until its parent hears of it.
   isAlive: (pid) => pidIsAlive(pid) && !/[ZX]/.test(stateOf(pid)?.[0] ?? ''),
   holdersOf(path) {
     const table = tryTo(() => readFileSync('/proc/locks', 'utf8'));

@@ -55,7 +55,7 @@ export async function verifyAppImage(
   }
 }
 
-/** The same for the moment of installing, which can't wait for anything. */
+/** Verifies without waiting, for the moment of installing. */
 export function verifyAppImageSync(
   path: string,
   keys: readonly PinnedKey[],

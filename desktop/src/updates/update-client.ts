@@ -96,7 +96,7 @@ export class UpdateClient extends Emitter<{ progress: { transferred: number; tot
     const file = join(folder, `${wanted.sha512.slice(0, 32)}.part`);
     await mkdir(folder, { recursive: true });
     await this.#clear(file);
-    // One that could not be installed is still there.
+    // A file that was downloaded but could not be installed is still there.
     if ((await digestOf(file, signal)) !== wanted.sha512)
       await this.#fetch(new URL(wanted.url, feed).href, wanted, file, signal);
     this.emit('progress', { transferred: wanted.size, total: wanted.size });

@@ -2,7 +2,7 @@ import { isRecord, parseJson } from '../../../src/lib/records.ts';
 
 /** What decides whether this copy may look for updates. */
 export interface UpdateEnvironment {
-  /** It runs from its installed package, not from a source tree. */
+  /** Whether the application runs from an installed package, not from a source tree. */
   packaged: boolean;
   /** Null when that can't be told. */
   signed: boolean | null;

@@ -89,7 +89,7 @@ export class DownloadTracker {
     return true;
   }
 
-  /** Of the current leg; null while nothing is known of the whole. */
+  /** The percentage of the current leg; null while the total is unknown. */
   get percent(): number | null {
     const leg = this.#leg;
     return leg && !this.#overallTotalUnknown ? wholePercent(leg.transferred, leg.total) : null;
@@ -206,7 +206,7 @@ export class DownloadTracker {
     return this.#leg?.kind === 'whole' && this.#legs.some(({ kind }) => kind === 'changes');
   }
 
-  /** Nothing while the rate is unsteady; words that were shown stay for a while. */
+  /** The time left in words, renewed only now and then; null while the rate is unsteady. */
   #eta(now: number, { total, transferred }: DownloadLeg): string | null {
     const window = this.#samples.filter(({ at }) => now - at <= ETA_RULES.windowMs);
     if (now - this.#legStartedAt < ETA_RULES.warmupMs || !steadyRate(window)) {

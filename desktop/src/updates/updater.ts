@@ -112,7 +112,7 @@ export class Updater {
   /** Installs a downloaded update; called as the last thing before the application ends. */
   install(): void {
     const { application } = this.#around.shell;
-    // It may start again for another reason, and the program may have another name then.
+    // The application may restart for another reason, and an update may have renamed the program.
     const restarts = this.#restarts || application.relaunches;
     const installed = this.#ready?.install(restarts) ?? null;
     // Some installers start the new version themselves.
@@ -159,7 +159,7 @@ export class Updater {
     else if (release && found) await this.#offer(client, release, found);
   }
 
-  /** One for the life of the process, a failure included. */
+  /** Makes the client once in the life of the process; a failure is final as well. */
   async #updater(): Promise<UpdateClient> {
     this.#client ??= this.#around.client();
     this.#ready = await this.#client;

@@ -5,7 +5,7 @@ import type { Runner } from '../launchers/run-helper.ts';
 /** What the system says of a program's signature. */
 export interface AuthenticodeReport {
   status: string;
-  /** Of the signer's certificate; empty without one. */
+  /** The subject of the signer's certificate; empty without one. */
   subject: string;
 }
 

@@ -5,7 +5,7 @@ export type Outline = readonly (readonly number[])[];
 export interface DistanceField {
   width: number;
   height: number;
-  /** Of the drawn part: pixels from the pen to its left side, and from the baseline to its top. */
+  /** Pixels from the pen to the left side of the drawn part, and from the baseline to its top. */
   left: number;
   top: number;
   bitmap: Uint8Array;

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import type { Font, Glyph } from 'opentype.js';
 
 const packages = createRequire(import.meta.url);
-/** Its names reach an ES module by this way only. */
+/** The package is CommonJS; an ES module reaches its names only in this way. */
 const { parse } = packages('opentype.js') as typeof import('opentype.js');
 
 /** The styles of Open Sans that charts are lettered in, by the names that map styles give them. */

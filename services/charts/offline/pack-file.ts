@@ -15,7 +15,7 @@ export interface Delivery {
   spoiledByte?: number;
   /** The whole file is sent whatever range was asked for. */
   ignoresRange?: boolean;
-  /** Nothing comes after so many bytes, and the connection stays; not for who goes on from there. */
+  /** A fault for tests: after so many bytes the connection falls silent. Resuming there works. */
   holdsAt?: number;
 }
 

@@ -126,7 +126,7 @@ export function addLayerUnchecked(map: RendererMap, layer: LayerSpecification): 
   return true;
 }
 
-/** The same for a single layer, by the ordinary way where there is no other. */
+/** Adds a single layer in the same way, or in the ordinary one where the renderer offers no other. */
 export function addLayer(map: RendererMap, layer: LayerSpecification): void {
   if (!addLayerUnchecked(map, layer)) map.addLayer(layer);
 }

@@ -169,7 +169,7 @@ function layOutLate(source: WorkerSource, layers: LateLayers<ReadLayer>): void {
   };
 }
 
-/** The same objects, each of which is read once however often it is asked for. */
+/** Wraps a tile's content so that each object is read only once. */
 function readOnce({ layers }: TileContent): TileContent {
   const kinds = Object.entries(layers).map(([name, objects]) => {
     const read: ReturnType<TileObjects['feature']>[] = [];

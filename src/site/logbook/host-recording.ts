@@ -97,7 +97,7 @@ export function checkRecordingCommand(
   return { id, action: action as RecordingAction };
 }
 
-/** One after another, and once more when something changed on the way. */
+/** Publishes the recording to the host, one state at a time, and again if it changed meanwhile. */
 export class HostRecording {
   readonly #bridge: HostRecBridge;
   readonly #recorder: PassageRecorder;

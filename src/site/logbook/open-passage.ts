@@ -219,7 +219,7 @@ export class OpenPassage {
   }
 }
 
-/** Those that the passage lacks, in their place by time. */
+/** The passage with the fixes that it lacked, each put in its place by time. */
 function withFixes(passage: PassageRecord, fixes: readonly Fix[]): PassageRecord {
   const known = new Set(passage.points.map(({ at }) => at));
   const missing = fixes.filter(({ point }) => !known.has(point.at));

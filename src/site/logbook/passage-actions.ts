@@ -61,7 +61,7 @@ export interface ReopenAnswer {
   discarded: boolean;
 }
 
-/** Goes on where another page has ceased to write, as this one has seen it do. */
+/** Takes over the open passage after another page has stopped writing it. */
 export const takeOverPassage = (
   platform: HostPlatform,
   userId: string,

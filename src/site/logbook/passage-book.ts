@@ -22,7 +22,7 @@ import { RecordingClock } from './recording-clock.ts';
 /** To other pages only the new points are sent. */
 interface SentNews extends Omit<PassageNews, 'open'> {
   passage: Omit<PassageRecord, 'points'> | null;
-  /** So many points come before those that are sent. */
+  /** The number of points that come before those that are sent. */
   from: number;
   points: PassagePoint[];
 }

@@ -32,7 +32,7 @@ export interface PassageWriterParts {
   platform: HostPlatform;
   userId: string;
   tuning: PassageTuning;
-  /** That of this page, which has gone on while another one wrote. */
+  /** This page's clock, which has gone on while another page wrote. */
   clock: RecordingClock;
   tell(news: PassageNews): void;
 }
@@ -153,7 +153,7 @@ export class PassageWriter {
     this.#tell();
   }
 
-  /** So that the passage's time goes on after a reload, too. */
+  /** Stores how far the passage's time is ahead, so that it goes on after a reload. */
   async #keepClock(): Promise<void> {
     const aheadMs = this.#open.held ? this.#parts.clock.aheadMs : 0;
     if (Math.abs(aheadMs - this.#storedAheadMs) < CLOCK_SET_MS) return;

@@ -37,7 +37,7 @@ export class RecordingClock {
     this.goOn(0, 0);
   }
 
-  /** Goes on after `notBefore`, ahead of the device's clock by as much as it was when last seen. */
+  /** Resumes after `notBefore`, as far ahead of the device's clock as it was when last seen. */
   goOn(notBefore: number, aheadMs: number): void {
     this.#aheadMs = aheadMs;
     this.#last = notBefore;

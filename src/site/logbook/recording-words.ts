@@ -27,7 +27,7 @@ export const RECORDING_WORDS = {
   stopAndDiscard: 'Stop & discard',
 } as const;
 
-/** Goes on while fixes arrive, and stands where the boat was last heard of when they don't. */
+/** The recorded time: it runs while fixes arrive, and stops at the last one when they don't. */
 export function readoutRecordedMs(
   passage: PassageRecord,
   now: number,

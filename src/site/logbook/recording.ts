@@ -27,7 +27,7 @@ export interface PassageNews {
   open: PassageRecord | null;
   /** The device refused the last write or read. */
   failed: boolean;
-  /** By how much the time of the passage is ahead of the device's clock. */
+  /** How far the time of the passage is ahead of the device's clock. */
   aheadMs: number;
 }
 

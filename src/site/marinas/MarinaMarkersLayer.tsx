@@ -31,7 +31,7 @@ export function MarinaMarkersLayer({ onPress }: { onPress(at: ScreenPoint): void
         const place = { latitude: lat, longitude: lon };
         const isNear = haversineMetres({ latitude, longitude }, place) <= reach;
         const element = elements.get(id);
-        // One beyond the edge could still take the focus, and would pull the chart aside.
+        // A marker beyond the edge could take the keyboard's focus and pull the chart aside.
         if (element) element.hidden = !isNear || !isInView(view, view.point(place));
       }
     },

@@ -33,7 +33,7 @@ export interface RowActions {
 
 export interface WaypointRowProps {
   mark: WaypointRecord;
-  /** From 1, among all rows that the search leaves. */
+  /** The row's number, from 1, among those that the search leaves. */
   place: number;
   count: number;
   isHeld: boolean;

@@ -43,7 +43,7 @@ export interface WaypointsPanelProps {
   isLocating: boolean;
   /** The mark that the boat goes to, and what stopping would end. */
   steeredFor: { markId: string; stopKind: StopKind } | null;
-  /** The same object every time, except for the edit, which belongs to the panel. */
+  /** Has to stay the same object. The edit is missing, because it belongs to the panel. */
   actions: Omit<RowActions, 'edit'>;
 }
 

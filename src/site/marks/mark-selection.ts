@@ -53,7 +53,7 @@ export function selectAll(order: Order, anchor: string | null): MarkSelection {
   return { ids: new Set(order), anchor: anchor && order.includes(anchor) ? anchor : first };
 }
 
-/** Without the marks that are gone; the very same selection when none is. */
+/** Drops marks that are gone; answers the very same selection when there are none. */
 export function pruneSelection(
   selection: MarkSelection,
   existing: ReadonlySet<string>,

@@ -52,7 +52,7 @@ export const appendAt = (state: MeasureState, point: Position): MeasureState =>
 const COINCIDENT_M = 1;
 const EAST = 90;
 
-/** Goes on in the direction of the last span, at most as far again. */
+/** Adds a point in the direction of the last span, at most as far on as that was long. */
 export function addPoint(state: MeasureState, distanceM: number): MeasureState {
   if (state.kind !== 'placed' || !(distanceM > 0) || !Number.isFinite(distanceM)) return state;
   const [previous, last] = state.points.slice(-2);

@@ -25,7 +25,7 @@ export function placeSpanLabels(spans: readonly SpanOnScreen[]): SpanLabel[] {
   });
 }
 
-/** Beside the middle of the line, on its upper side. */
+/** Where a label stands: beside the middle of the line, on its upper side. */
 export function spanLabelAnchor(
   start: ScreenPoint,
   end: ScreenPoint,

@@ -46,7 +46,7 @@ export function rowShift(row: number, lift: LegLift, rows: LegRows): number {
   return (place - row) * pitch + (place > 0 ? first - pitch : 0) - pushedBy(row, lift, rows);
 }
 
-/** The same for the lifted row itself while it stays with the pointer. */
+/** How far the lifted row itself is shifted while it stays with the pointer. */
 export const draggedShift = (dy: number, lift: LegLift, rows: LegRows): number =>
   dy + pushedBy(lift.from, { from: 0, at: 0 }, rows) - pushedBy(lift.from, lift, rows);
 

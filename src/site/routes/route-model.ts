@@ -5,7 +5,7 @@ import { parseSynced, type SyncedRecord } from '../sync/synced-record.ts';
 /** Marks in the order in which they are to be reached. It holds no positions of its own. */
 export interface RouteRecord extends SyncedRecord {
   readonly name: string;
-  /** One may stand in it more than once, and some may be gone. */
+  /** The route's marks. One mark may stand here more than once, and some may be gone. */
   readonly waypointIds: readonly string[];
 }
 

@@ -87,7 +87,7 @@ function preloadSignedInScreens(): void {
   for (const { auth, preload } of SCREENS) if (auth) preload().catch(() => undefined);
 }
 
-/** The same place under another address; Back does not return to the old one. */
+/** Leads to the same page at its new address; Back does not return to the old one. */
 export function KeepQueryRedirect({ to }: { to: string }) {
   const { search, hash } = useLocation();
   return <Navigate to={to + search + hash} replace />;

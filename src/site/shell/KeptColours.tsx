@@ -14,7 +14,7 @@ export function KeptColours() {
       const { keepChartColours } = await import('../display/kept-colours.ts');
       if (!isGone) end = keepChartColours();
     };
-    // Without it the page stays as it was first painted.
+    // If that fails, the page keeps the colours that it was first painted in.
     keep().catch(() => undefined);
     return () => {
       isGone = true;

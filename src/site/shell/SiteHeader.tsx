@@ -27,7 +27,7 @@ export function SiteHeader() {
   const [menuOpen, setMenuOpen] = useState(false);
   const [menuPath, setMenuPath] = useState(pathname);
   if (menuPath !== pathname) {
-    // Another page closes the menu, and coming back does not open it again.
+    // Going to another page closes the menu, and coming back does not open it again.
     setMenuPath(pathname);
     setMenuOpen(false);
   }

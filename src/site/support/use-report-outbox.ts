@@ -16,7 +16,7 @@ import { submitSupportReport } from './submit-report.ts';
 import type { SupportReport } from './support-report.ts';
 
 export interface ReportOutbox {
-  /** Those of this user, and those written before anybody had signed in. */
+  /** The waiting reports of this user, and those written before anybody had signed in. */
   pending: Reports;
   /** False when the outbox is full. */
   enqueue(report: SupportReport): boolean;
@@ -68,7 +68,7 @@ export function useReportOutbox(
 const change = (edit: (reports: Reports) => Reports): void =>
   writePreference(REPORT_OUTBOX, edit(readPreference(REPORT_OUTBOX)));
 
-/** Of an account that is gone: nobody could send them. */
+/** Removes the reports of a deleted account, which nobody could send any more. */
 export const dropReportsOf = (userId: string): void =>
   change((reports) => reports.filter((report) => report.user_id !== userId));
 

@@ -39,7 +39,7 @@ export function watchAccountList<Kept extends { id: string }>(
     if (!ended) tell({ state, records: [...kept.values()] });
   }
 
-  /** One after another, so that an older answer never replaces a newer one. */
+  /** Reads run one after another, so that an older answer never replaces a newer one. */
   const readNext = (ids: readonly string[] | null) => {
     reading = reading.then(() => read(ids));
     return reading;

@@ -26,7 +26,7 @@ export type AccountStore<Kept extends { id: string }> = {
     id: string,
     decide: (record: Kept) => ActionResult<Kept, Rejection>,
   ): Promise<ActionResult<Kept, Rejection | NotFound>>;
-  /** The same for several records, whose outcomes are all written, or none, and told once. */
+  /** Edits several records: all outcomes are written, or none, and listeners are told once. */
   editMany<Rejection extends { kind: string }>(
     userId: string,
     ids: readonly string[],
@@ -59,7 +59,7 @@ export function accountRecords<Kept extends { id: string }>(
   const changed = (userId: string, ids: readonly string[] | null) =>
     announceRecordChange({ namespace, userId, ids });
 
-  /** The same store each time, so that a live list can be asked for while rendering. */
+  /** Each kind keeps one store, so that a live list can be asked for while rendering. */
   const stores = new WeakMap<HostPlatform['records'], AccountStore<Kept>>();
   return ({ records }) => {
     const known = stores.get(records);

@@ -48,7 +48,7 @@ export type RecordStore = {
    * it is. Answers what is stored afterwards.
    */
   change<T>(namespace: Namespace, key: string, edit: (value: unknown) => T): Promise<T>;
-  /** The same for several keys, one after the other: every edit is stored, or none. */
+  /** Changes several keys, one after the other: every edit is stored, or none. */
   changeMany(
     namespace: Namespace,
     keys: readonly string[],
@@ -169,7 +169,7 @@ async function read<T>(
   return answer;
 }
 
-/** The same for what is written without a look at what was there. */
+/** Writes without a look at what was there before. */
 const writeAtOnce = (namespace: Namespace, act: (store: WritableStore) => unknown) =>
   write(namespace, (store) => {
     const answer = act(store);

@@ -10,7 +10,7 @@ export async function readDeviceId(kv: Pick<KvStore, 'get' | 'set'>): Promise<st
     const stored = (await kv.get(KEY))?.trim();
     if (stored) return stored;
   } catch {
-    // Not saved either: the next call may find the one that is stored.
+    // The made-up id isn't saved: the next call may find the stored one.
     return made();
   }
   const id = made();

@@ -10,7 +10,7 @@ export function inTurn<Answer>(name: string, work: () => Promise<Answer>): Promi
   return turn;
 }
 
-/** The same, but work that has waited for so long goes ahead. */
+/** Like `inTurn`, but work that has waited for so long goes ahead. */
 export function inTurnWithin<Answer>(
   ms: number,
   name: string,

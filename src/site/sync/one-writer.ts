@@ -5,9 +5,9 @@ import { mintRowId } from './uuid.ts';
 const SILENT_AFTER_MS = 5_000;
 
 export interface OneWriterParts<Request, Answer> {
-  /** The same for all pages that share the work, and for nothing else. */
+  /** The name of the work. Pages that share the work use the same one, and nothing else does. */
   name: string;
-  /** This page writes from now on, until `lose`. Answers how it serves each request. */
+  /** Called when this page becomes the writer, until `lose`. Answers how it serves each request. */
   takeUp(): Promise<(request: Request) => Promise<Answer>>;
   /** Another page has taken the work over. */
   lose(): void;

@@ -16,7 +16,7 @@ interface TideCurveProps {
   end: number;
   now: number;
   unit: TideUnit;
-  /** Of the drawing; it is shown as wide as there is room. */
+  /** The width of the drawing, which is shown as wide as there is room. */
   width?: number;
   height?: number;
 }

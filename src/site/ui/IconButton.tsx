@@ -15,7 +15,7 @@ export function IconButton({
   icon: SfName;
   /** What it does, for those who can't see the icon. */
   label: string;
-  /** Of the icon, in pixels; the button is always as large as a thumb needs. */
+  /** The icon's size in pixels; the button itself is always as large as a thumb needs. */
   size?: number;
   isDestructive?: boolean;
 }) {

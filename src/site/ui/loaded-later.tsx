@@ -44,7 +44,7 @@ export function loadedLater<Props extends object>(
 export async function loadPanelsAhead(): Promise<boolean> {
   for (const fetchPart of panelParts) {
     await new Promise<void>((resolve) => whenIdle(resolve));
-    // Of a failure whoever opens the panel is told, and can try again.
+    // A failure shows when the panel is opened, and can be tried again there.
     await fetchPart().then(
       () => panelParts.delete(fetchPart),
       () => undefined,

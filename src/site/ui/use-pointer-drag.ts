@@ -8,7 +8,7 @@ import {
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
 import { DRAG_TUNING, pointerDistance } from './pointer-tuning.ts';
 
-/** From where the pointer went down, in CSS pixels. */
+/** The way from where the pointer went down, in CSS pixels. */
 export interface DragDelta {
   dx: number;
   dy: number;

@@ -9,7 +9,7 @@ export interface MarineZone {
   isOffshore: boolean;
 }
 
-/** Of several zones at a point the one nearer the coast; null where there is none. */
+/** The zone at a point, the one nearer the coast if there are several; null where there is none. */
 export function parseNwsZones(answer: unknown): MarineZone | null {
   const zones = readEach(membersOf(answer).features, readZone);
   return zones.find(({ isOffshore }) => !isOffshore) ?? zones[0] ?? null;

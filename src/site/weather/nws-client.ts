@@ -56,7 +56,7 @@ export function createNwsClient(baseUrl: string): NwsClient {
           const forecast = forecastOf(zone, await get(path, 'products', signal));
           if (forecast) return forecast;
         } catch (error) {
-          // Nothing else is there in time from a server that is silent, or behind a cut line.
+          // With a silent server or a cut line, further questions would only take more time.
           if (!(error instanceof NwsError) || error.code === 'network') throw error;
           if (error.isServersFault) broken = error;
         }

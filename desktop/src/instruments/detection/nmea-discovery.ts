@@ -67,7 +67,7 @@ export class InstrumentSearch {
   readonly #around: SearchSurroundings;
   readonly #interfaces: NetworkInterfaces;
   readonly #networks: readonly SearchedNetwork[];
-  /** By host and port; also those that were checked. */
+  /** All targets by host and port, also those already checked. */
   readonly #targets = new Map<string, SearchTarget>();
   readonly #queue: SearchTarget[] = [];
   readonly #candidates = new Map<string, DiscoveryCandidate>();
@@ -241,7 +241,7 @@ export class InstrumentSearch {
     });
   }
 
-  /** One machine that answers without end must not keep the application from all else. */
+  /** Limits what one sender may announce, so that a faulty one can't hold up the search. */
   #admits(sender: string): boolean {
     const { maxAnswers, maxAnswersPerSender } = this.#around.tuning;
     const before = this.#answers.of.get(sender) ?? 0;

@@ -104,7 +104,7 @@ export class NmeaCanFeed extends RetryingFeed {
   }
 
   #end(capture: ChildProcess): void {
-    // It is being ended: whatever else happens to it is of no use.
+    // The capture is being ended, so its errors no longer matter.
     capture.on('error', () => {});
     capture.stdout?.destroy();
     if (capture.exitCode !== null || capture.signalCode !== null) return;

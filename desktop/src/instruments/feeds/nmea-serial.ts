@@ -99,7 +99,7 @@ export class NmeaSerialFeed extends RetryingFeed {
   }
 
   #failWithError(one: Try, error: unknown): void {
-    // Whoever looks at a device that was just plugged in is soon done with it.
+    // Detection may be looking at a device that was just plugged in, and is soon done.
     if (error instanceof ReadHere) this.fail(one, 'busy', this.#around.tuning.unpluggedRescanMs);
     else this.#failWith(one, serialCloseReason(error, this.#around.platform));
   }

@@ -9,7 +9,7 @@ export function NavigationProvider({
   places,
   children,
 }: {
-  /** The same for as long as the provider is there. */
+  /** Has to stay the same object for as long as the provider is mounted. */
   places: SavedPlaces;
   children: ReactNode;
 }) {

@@ -45,7 +45,7 @@ export class RouteFollowing {
     this.#places = places;
   }
 
-  /** Goes along with what changes, until the returned function is called. */
+  /** Follows changes of marks and routes until the returned function is called. */
   watch(): () => void {
     const { marks, routes } = this.#places;
     const ends = [this.#helm.leg, marks, routes].map((store) => store.subscribe(this.#settle));

@@ -44,7 +44,7 @@ export type TimeToWaypoint =
   | { kind: 'value'; seconds: number }
   | { kind: 'no-fix' | 'no-speed' | 'warming-up' | 'below-floor' };
 
-/** As if all of the boat's speed were made good toward the target. */
+/** The time to the target, if all of the boat's speed were made good toward it. */
 export function timeToWaypoint(
   samples: readonly SogSample[],
   distanceM: number,

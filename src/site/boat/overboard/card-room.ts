@@ -90,7 +90,7 @@ const boxAround = ({ x, y }: ScreenPoint, { aside, above, below }: typeof PIN): 
   bottom: y + below,
 });
 
-/** Between any two sides of what is taken, the largest first. */
+/** The free rectangles between the sides of what is taken, the largest first. */
 function freeRooms(ground: Box, taken: readonly Box[]): CardRoom[] {
   const lefts = [ground.left, ...taken.map(({ right }) => right)];
   const rights = [ground.right, ...taken.map(({ left }) => left)];

@@ -4,7 +4,7 @@ import { isValidPosition, type MobMark } from '../../veverer/position/live-beari
 
 const TIERS = ['ordinary', 'degraded', 'unusable'] as const;
 
-/** Stands in the tab until it is cleared, also across a reload. */
+/** The mark is kept for the tab until it is cleared, also across a reload. */
 export const MOB_MARK: Preference<MobMark | null> = {
   key: 'veverer.mob.mark',
   form: { read: parseMobMark, write: (mark) => mark && formatMobMark(mark) },

@@ -20,7 +20,7 @@ export interface BoatPosition {
   inForce: SourceWatch;
   tuning: FixQualityTuning;
   isSwitchable: boolean;
-  /** Also asks again when the user or the browser refused. */
+  /** Starts the position; asks again if the user or the browser had refused. */
   turnOn(): void;
   turnOff(): void;
   /** Starts it whatever the user chose; answers the function that gives it back. */

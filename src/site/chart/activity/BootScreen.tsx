@@ -18,7 +18,7 @@ export interface BootMilestones {
 const BOOT_IDS: readonly string[] = ['chart.mint', 'chart.boot'];
 const CHART_IDS: readonly string[] = [...BOOT_IDS, 'chart.tiles'];
 
-/** The same text as long as the chart has got no further. */
+/** A text that changes whenever the chart has got further. */
 export const bootProgressKey = ({ provider, step, tiles }: BootMilestones): string =>
   [
     provider ? 'provider' : '-',

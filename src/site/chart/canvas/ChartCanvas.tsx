@@ -51,7 +51,7 @@ export interface ChartCanvasProps extends ChosenSettings {
   onPaletteChange?(palette: ColourTableName): void;
   onMapReady?(map: RendererMap | null): void;
   onCamera?(camera: MapCamera | null): void;
-  /** Another number builds the map anew, with fresh access and the same view. */
+  /** When this number changes, the map is built anew, with fresh access and the same view. */
   rebuildEpoch?: number;
 }
 
@@ -204,7 +204,7 @@ export function ChartCanvas(props: ChartCanvasProps) {
 
 export default ChartCanvas;
 
-/** Nothing else is to do while the broker answers. */
+/** Prepares what the chart needs while the page waits for a token. */
 function usePreparation(isWaiting: boolean, settings: ChartSettings, region: string): void {
   useEffect(() => {
     if (!isWaiting) return;

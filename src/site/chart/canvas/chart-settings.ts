@@ -36,7 +36,7 @@ export interface ChartConfiguration {
 
 /** Everything that may change while the map stays. */
 export interface ChartSettings extends ChartConfiguration, LightOverlaySettings {
-  /** Another number asks for the same symbol family once more. */
+  /** When this number changes, the same symbol family is loaded once more. */
   symbolFamilyAttempt: number;
   /** Soundings farther from the middle of the map stay away. */
   soundingsWithinM: number | null;

@@ -66,7 +66,7 @@ export async function writeSymbolAtlas(
 
 let opening: Promise<IDBPDatabase> | null = null;
 
-/** One that would not open is left alone until the page is loaded again. */
+/** Opens the atlas; after a failure it isn't tried again until the page is loaded anew. */
 function openSymbolAtlas(): Promise<IDBPDatabase> {
   opening ??= openStores(DATABASE, 1, [STORE]).then((database) => {
     forgetOldDrawings(database).catch(() => undefined);

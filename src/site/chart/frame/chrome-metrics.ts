@@ -7,7 +7,7 @@ export interface ChromeMeasures {
   height: number;
   /** The height of the row of buttons in the upper corners. */
   row: number;
-  /** Those, and what stands below them in the middle. */
+  /** The height of that row and of what stands below it in the middle. */
   top: number;
   bottom: number;
   footer: number;

@@ -139,7 +139,7 @@ function Marks({
   );
 }
 
-/** Comes with a move, and so before all that has waited for the key longer. */
+/** Mounted only during a move, so that Escape ends the move before anything else. */
 function EscapeKey({ onPress }: { onPress(): void }) {
   useEscapeHandler(true, onPress);
   return null;

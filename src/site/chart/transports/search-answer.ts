@@ -11,7 +11,7 @@ export interface SearchResult {
   name: string;
   lon: number;
   lat: number;
-  /** Its extent; all at the point itself for a point. */
+  /** Its extent; for a point, a box without size. */
   bbox: Box;
   /** The S-57 class of the feature layer it was found on. */
   layer: string;
@@ -27,7 +27,7 @@ export interface SearchResult {
   issueDate: string | null;
   scale: number | null;
   scamin: number | null;
-  /** From the point that the search was near to, if it was. */
+  /** The distance from the point that the search was near to; null without one. */
   distanceM: number | null;
   bearingDeg: number | null;
   match: MatchKind;

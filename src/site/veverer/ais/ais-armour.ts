@@ -125,7 +125,7 @@ interface OpenMessage {
 
 /** Joins the parts of messages that are too long for one sentence. */
 export class VdmAssembler {
-  /** By channel and sequence identifier, the oldest first. */
+  /** Unfinished messages by channel and sequence identifier, the oldest first. */
   readonly #open = new Map<string, OpenMessage>();
   readonly #limits: typeof VDM_ASSEMBLER_LIMITS;
   readonly #now: () => number;

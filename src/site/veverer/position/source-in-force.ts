@@ -20,7 +20,7 @@ import type { SourceVoice } from './words/source-voice.ts';
  * here, and nowhere else.
  */
 export interface SourceInForce {
-  /** Another id is another instrument: nothing that was heard of the one before counts for it. */
+  /** The instrument's id. When it changes, nothing that was heard from the earlier one counts. */
   id: string;
   /** The words in which the application speaks of it. */
   voice: SourceVoice;
@@ -41,7 +41,7 @@ export interface KnownFeed {
   status: unknown;
 }
 
-/** Of the instruments that the desktop application reads. `before` stays while nobody else is named. */
+/** The source in force among the desktop's instruments; `before` stays until another is named. */
 export function feedInForce(
   { chosen, isAutomatic, status }: KnownFeed,
   before = '',

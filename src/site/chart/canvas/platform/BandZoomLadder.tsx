@@ -14,7 +14,7 @@ interface ZoomSpan {
   to: number;
 }
 
-/** Of the whole ladder while every scale is shown. */
+/** The zooms that the whole ladder stands for while every scale is shown. */
 const WHOLE: ZoomSpan = { from: 4, to: 18 };
 
 /** Where each band is the finest one. */

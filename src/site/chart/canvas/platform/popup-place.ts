@@ -4,7 +4,7 @@ import type { ScreenPoint } from '../../../../lib/map/screen-view.ts';
 const NEAR_TOP_PX = 340;
 const NEAR_SIDE_PX = 180;
 const OFFSET_PX = 8;
-/** Its tip, and some air at the edge of the map. */
+/** The room for the popup's tip, and some air at the edge of the map. */
 const AROUND_PX = 24;
 
 /** Lets a popup open towards the middle of a map of that width. */

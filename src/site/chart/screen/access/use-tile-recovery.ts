@@ -16,7 +16,7 @@ export interface ReconnectStore {
 export interface TileRecovery {
   state: ReconnectState | null;
   action: RecoveryAction;
-  /** Another number: the map is to be built anew. */
+  /** Changes when the map is to be built anew. */
   rebuildEpoch: number;
   loadNow(): void;
   dismiss(): void;

@@ -18,7 +18,7 @@ const LAST_VIEW_KEY = 'zavo.chart.lastView';
 
 export interface ChartUrlBinding {
   initialView: { center?: [longitude: number, latitude: number]; zoom?: number };
-  /** Another number: the address has brought a view, and the chart starts anew there. */
+  /** Changes when the address has brought a new view, at which the chart starts anew. */
   viewEpoch: number;
   sharedPoint: ChartView | null;
   onViewChange(camera: { center: { lat: number; lng: number }; zoom: number }): void;

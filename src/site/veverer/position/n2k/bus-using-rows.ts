@@ -135,7 +135,7 @@ function headingRow({ sources }: BusSnapshot, now: number): UsingRow {
   };
 }
 
-/** Another receiver than the one in use sends positions too. */
+/** The line that names other receivers which send positions too; null when there is none. */
 export function otherReceivers({ otherPositionSources, cycle }: BusSnapshot): string | null {
   if (otherPositionSources.length === 0 || !cycle) return null;
   const others = otherPositionSources.map(addressText).join(', ');

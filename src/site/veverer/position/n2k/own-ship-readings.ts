@@ -79,7 +79,7 @@ export function courseOf(motion: Motion | null): Course {
   return { degrees: normalizeDegrees(toDegrees(motion.cogRadians)), notRead: null };
 }
 
-/** More than come between two positions, also where these are rare. */
+/** More readings than arrive between two positions, even where positions are rare. */
 const MAX_READINGS = 64;
 
 /** The readings of one kind since the last cycle closed, the latest last. */

@@ -1,7 +1,7 @@
 import { membersOf } from '../../../../lib/records.ts';
 import type { NotMeasured } from '../fix-sample.ts';
 
-/** That a position is no fix; `said` is null when there is no position at all. */
+/** Why a position counts as no fix; `said` is null when there is no position at all. */
 export interface MethodRefusal {
   said: NotMeasured | null;
 }
@@ -17,7 +17,7 @@ const TEXTS = new Map<unknown, NotMeasured | null>([
   ['Simulate mode', 'simulated'],
 ]);
 
-/** The same, of servers that give a text for each satellite system. */
+/** The words of servers that give a text for each satellite system. */
 const WORDS = new Map<unknown, NotMeasured | null>([
   ['Estimated', 'estimated'],
   ['Manual', 'manual'],
