@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { goneMeanwhile } from '../../src/lib/dropped-failures.ts';
-import { failureText } from '../../src/lib/failure-text.ts';
+import { failureMessage } from '../../src/lib/failure-message.ts';
 import { openShell } from '../shell/open.ts';
 import { OWN_PAGES } from '../shell/own-pages.ts';
 import type { Application, Engine, Shell, ShellOptions, ShellWindow } from '../shell/shell.ts';
@@ -140,7 +140,7 @@ export async function launch(options: LaunchOptions): Promise<Shell | null> {
   try {
     await application.whenReady();
   } catch (error) {
-    console.error(failureText(error));
+    console.error(failureMessage(error));
     process.exitCode = 1;
     application.quit();
     return null;
@@ -340,7 +340,7 @@ function keepLog(home: string): AppLog {
   const log = new AppLog({
     home,
     onFailure: (failure) =>
-      void process.stderr.write(`[log] cannot write the log: ${failureText(failure)}\n`),
+      void process.stderr.write(`[log] cannot write the log: ${failureMessage(failure)}\n`),
   });
   teeConsole(log);
   // The terminal may be gone long before the application.

@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { MAX_PART_BYTES, MessageReader, type PackedMessage, packMessage } from '../message.ts';
 import { PAGE_HOST, PAGE_ORIGIN } from './origin.ts';
 import { LANE_PATH } from './page/names.ts';
@@ -184,7 +184,7 @@ class Lane implements DocumentLane {
     this.#owner
       .request(channel, values)
       .then((value) => packMessage(['answer', id, value]))
-      .catch((error: unknown) => packMessage(['failure', id, failureText(error)]))
+      .catch((error: unknown) => packMessage(['failure', id, failureMessage(error)]))
       .then((answer) => this.#send(answer));
   }
 

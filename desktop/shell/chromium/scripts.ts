@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { compiledPlace } from '../compiled-script.ts';
 import { PAGE_ORIGIN, WINDOW_PATH } from './origin.ts';
 import { SETTINGS, TO_WINDOW, type WindowSettings } from './page/names.ts';
@@ -26,7 +26,7 @@ export async function windowScripts(
       ? { code: '', problem: null }
       : compiled(bridge).then(
           (code) => ({ code, problem: null }),
-          (error: unknown) => ({ code: '', problem: failureText(error) }),
+          (error: unknown) => ({ code: '', problem: failureMessage(error) }),
         ),
   ]);
   return { pageWorld, bridgeWorld: bridgeWorld(settings, own, given.code), problem: given.problem };

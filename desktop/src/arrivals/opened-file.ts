@@ -1,6 +1,6 @@
 import { open } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { decodeXml } from '../../../src/lib/xml-text.ts';
 import type { Dialogs, ShellWindow } from '../../shell/shell.ts';
 import { pushTo } from '../channels/broadcast.ts';
@@ -47,7 +47,7 @@ async function readOpenedFile(path: string): Promise<OpenedFile | Refusal> {
   } catch (failure) {
     return {
       message: 'That file could not be read.',
-      detail: `${name} — ${failureText(failure)}`,
+      detail: `${name} — ${failureMessage(failure)}`,
     };
   }
 }

@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { linuxTarget } from '../../../src/node/desktop-entry.ts';
 import { APP_LINK_SCHEME } from '../../../src/site/chart-address.ts';
 import type { Application } from '../../shell/shell.ts';
@@ -45,6 +45,8 @@ export async function claimLinkScheme(application: Application): Promise<void> {
     await application.claimScheme(APP_LINK_SCHEME, { program: target.path, arguments: own });
     if (claim.kind === 'dev-opt-in') console.warn(`[dudariva] ${TAKEN} ${GIVE_BACK}`);
   } catch (failure) {
-    console.warn(`[dudariva] dudariva:// links do not come to this copy: ${failureText(failure)}`);
+    console.warn(
+      `[dudariva] dudariva:// links do not come to this copy: ${failureMessage(failure)}`,
+    );
   }
 }

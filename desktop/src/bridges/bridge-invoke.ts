@@ -1,4 +1,4 @@
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { bridge } from '../../shell/bridge.ts';
 import { type BridgeResult, err, ok } from '../channels/bridge-result.ts';
 import {
@@ -42,7 +42,7 @@ export async function invoke<Channel extends RequestChannel>(
       ? ok(answer.value)
       : err('DesktopBridgeError', `an answer on ${channel} that its page can't read`);
   } catch (failure) {
-    return err('DesktopBridgeError', failureText(failure));
+    return err('DesktopBridgeError', failureMessage(failure));
   }
 }
 

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { type BridgeResult, countProblem, err, ok } from '../channels/bridge-result.ts';
 
 export const BASEMAP_DIRNAME = 'basemap';
@@ -42,7 +42,7 @@ export class EmbeddedBasemap {
       (failure: NodeJS.ErrnoException) =>
         failure.code === 'ENOENT' || failure.code === 'ENOTDIR'
           ? err('NotFoundError', `no embedded basemap at "${this.path}"`)
-          : err('BasemapReadError', failureText(failure)),
+          : err('BasemapReadError', failureMessage(failure)),
     );
     return this.#archive;
   }

@@ -12,7 +12,7 @@ import {
   unlink,
 } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { type BridgeResult, countProblem, err, ok } from '../channels/bridge-result.ts';
 import type { FileWriterStart } from '../channels/channel-values.ts';
 import type { ChartStoreRequests } from './file-requests.ts';
@@ -169,7 +169,7 @@ export class DesktopFiles implements ChartStoreRequests {
   ): Promise<BridgeResult<Value>> {
     const file = await this.#paths.resolve(path);
     if (file.status === 'error') return file;
-    return act(file.value).catch((failure: unknown) => err(code, failureText(failure)));
+    return act(file.value).catch((failure: unknown) => err(code, failureMessage(failure)));
   }
 
   #reading<Value>(
@@ -202,7 +202,7 @@ const notAFile = (path: string) => err('FileTypeError', `"${path}" is not a file
 const written = (writing: Promise<void>): Promise<BridgeResult<null>> =>
   writing.then(
     () => ok(null),
-    (failure: unknown) => err('FileWriteError', failureText(failure)),
+    (failure: unknown) => err('FileWriteError', failureMessage(failure)),
   );
 
 /** At most `length` bytes; past the end of the file there are none. */

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { isFiniteNumber, membersOf, parseJson } from '../../../src/lib/records.ts';
 import type { PageSession } from '../../shell/shell.ts';
 import { StateFile } from '../profile/state-file.ts';
@@ -41,7 +41,7 @@ export async function purgeLegacyPackCopies(
     }
     return outcome;
   } catch (failure) {
-    return { kind: 'failed', error: failureText(failure) };
+    return { kind: 'failed', error: failureMessage(failure) };
   }
 }
 

@@ -1,6 +1,6 @@
 import { lstat, realpath } from 'node:fs/promises';
 import { dirname, isAbsolute, join, relative, sep } from 'node:path';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { plainPathProblem } from '../../../src/site/sync/plain-path.ts';
 import { type BridgeResult, err, ok } from '../channels/bridge-result.ts';
 
@@ -32,7 +32,7 @@ export class StorePaths {
         ? file
         : err('FilePathError', `"${file.value}" leaves the chart store through a link`);
     } catch (failure) {
-      return err('FileStatError', failureText(failure));
+      return err('FileStatError', failureMessage(failure));
     }
   }
 

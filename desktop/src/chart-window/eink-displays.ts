@@ -1,4 +1,4 @@
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import type { Display, Displays } from '../../shell/shell.ts';
 import { err, ok } from '../channels/bridge-result.ts';
 import { DISPLAY_CHANNELS } from '../channels/channels.ts';
@@ -30,7 +30,7 @@ export async function logDisplays(displays: Displays): Promise<void> {
   try {
     for (const line of describeDisplays(await displays.list())) console.log(`[display] ${line}`);
   } catch (failure) {
-    console.log(`[display] could not read the displays: ${failureText(failure)}`);
+    console.log(`[display] could not read the displays: ${failureMessage(failure)}`);
   }
 }
 
@@ -38,6 +38,6 @@ export const displayHandlers = (displays: Displays): HandlersOf<typeof DISPLAY_C
   [DISPLAY_CHANNELS.einkCandidates]: () =>
     displays.list().then(
       (all) => ok(einkDisplayCandidates(all)),
-      (failure) => err('DisplayReadFailed', failureText(failure)),
+      (failure) => err('DisplayReadFailed', failureMessage(failure)),
     ),
 });

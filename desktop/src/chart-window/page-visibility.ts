@@ -1,4 +1,4 @@
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import type { Engine, ShellPage, ShellWindow } from '../../shell/shell.ts';
 import { ok } from '../channels/bridge-result.ts';
 import { pushTo } from '../channels/broadcast.ts';
@@ -131,7 +131,7 @@ export class PageVisibilities {
           .capture()
           .catch((failure) =>
             console.log(
-              `[visibility] ${this.#engine.name} could not be asked: ${failureText(failure)}`,
+              `[visibility] ${this.#engine.name} could not be asked: ${failureMessage(failure)}`,
             ),
           );
       }

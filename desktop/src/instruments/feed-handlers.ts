@@ -1,4 +1,4 @@
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { err, ok } from '../channels/bridge-result.ts';
 import { INSTRUMENTS_CHANNELS, NMEA_CHANNELS } from '../channels/channels.ts';
 import type { PageHandlers } from '../channels/page-handlers.ts';
@@ -54,7 +54,7 @@ export function feedHandlers(feeds: InstrumentFeeds) {
       return ok(null);
     },
     [NMEA_CHANNELS.lookOnNetwork]: () =>
-      feeds.lookOnNetwork().then(ok, (failure) => err('lookFailed', failureText(failure))),
+      feeds.lookOnNetwork().then(ok, (failure) => err('lookFailed', failureMessage(failure))),
   } satisfies Partial<PageHandlers>;
 }
 

@@ -1,5 +1,5 @@
 import { heardElsewhere } from '../../../src/lib/dropped-failures.ts';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import type {
   FeedLineBatch,
   NmeaEndpoint,
@@ -237,7 +237,7 @@ export class InstrumentFeeds {
           await this.#around.modeFile.write(JSON.stringify(choice.mode));
       } catch (failure) {
         this.#around.log('the choice of instruments could not be saved');
-        return err('notSaved', failureText(failure));
+        return err('notSaved', failureMessage(failure));
       }
       this.#choice = choice;
       if (said) this.#around.log(said);

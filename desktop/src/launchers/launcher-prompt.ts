@@ -1,6 +1,6 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { isRecord, oneOf, parseJson } from '../../../src/lib/records.ts';
 import type { MessageBox } from '../../shell/shell.ts';
 import { LAUNCHER_LABELS, type LauncherState } from '../menu/app-menu.ts';
@@ -129,7 +129,7 @@ export class LauncherPrompt {
     try {
       button = await ask(LAUNCHER_PROMPT);
     } catch (failure) {
-      console.log(`[launcher-prompt] the dialog failed: ${failureText(failure)}`);
+      console.log(`[launcher-prompt] the dialog failed: ${failureMessage(failure)}`);
       return { kind: 'not-asked', why: 'the dialog could not be shown' };
     }
     const answer = button === ADD ? 'add' : button === NEVER ? 'never' : 'later';
@@ -164,7 +164,7 @@ export class LauncherPrompt {
   async #write(answer: Answer): Promise<void> {
     const record = { answer, at: new Date().toISOString() } satisfies LauncherRecord;
     await writeFile(this.#file, `${JSON.stringify(record)}\n`).catch((failure: unknown) =>
-      console.log(`[launcher-prompt] could not remember "${answer}": ${failureText(failure)}`),
+      console.log(`[launcher-prompt] could not remember "${answer}": ${failureMessage(failure)}`),
     );
   }
 }

@@ -1,4 +1,4 @@
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import type { LoginItemState } from '../menu/app-menu.ts';
 
 /** The state after an attempt, and why it failed if it did. */
@@ -17,4 +17,4 @@ export interface LoginItem {
 
 /** What a failure says, or null when there is none. */
 export const errorOf = (act: () => Promise<unknown>): Promise<string | null> =>
-  act().then(() => null, failureText);
+  act().then(() => null, failureMessage);

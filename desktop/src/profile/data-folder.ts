@@ -1,6 +1,6 @@
 import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import type { Dialogs, ShellWindow } from '../../shell/shell.ts';
 
 const PROBE_FILE = 'room.tmp';
@@ -17,7 +17,7 @@ export function describeFolderFailure(folder: string, failure: unknown): string 
   if (FULL.includes(code)) return `${cannot}: the disk is full. Free some room on it.`;
   return NOT_WRITABLE.includes(code)
     ? `${cannot}: the folder can't be written to. Allow it, or name another one with --user-data-dir.`
-    : `${cannot}: ${failureText(failure)}.`;
+    : `${cannot}: ${failureMessage(failure)}.`;
 }
 
 /** A chart is worth having also when nothing new can be kept; whoever uses it must know. */

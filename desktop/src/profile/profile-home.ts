@@ -1,7 +1,7 @@
 import { lstatSync, readlinkSync, renameSync, rmdirSync, symlinkSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { dirname, join } from 'node:path';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { pidIsAlive } from '../sessions/last-session.ts';
 
 const PROFILE_DIRNAME = 'DUDAriva';
@@ -51,7 +51,7 @@ export function settleProfile(applicationData: string, files: ProfileFiles): Set
     if (holder !== null) return { userData: path, outcome: { kind: 'in-use', path, holder } };
   }
   const stay = (failure: unknown) => {
-    const error = failureText(failure);
+    const error = failureMessage(failure);
     return { userData: strayed, outcome: { kind: 'move-failed', from: strayed, error } as const };
   };
   let aside: string | null = null;

@@ -1,4 +1,4 @@
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import type { MessageBox, Shell, SilentCopy } from '../../shell/shell.ts';
 import { type ProcessTable, processTable } from '../sessions/process-table.ts';
 
@@ -61,7 +61,7 @@ async function askAbout(
 ): Promise<number | 'taken' | 'gone'> {
   const box = dialogs.askApart(pid === null ? CANNOT_END : OFFER);
   const answer = box.answer.catch((failure: unknown) => {
-    console.error(failureText(failure));
+    console.error(failureMessage(failure));
     return NOT_NOW;
   });
   const choice = await Promise.race([answer, settles]);

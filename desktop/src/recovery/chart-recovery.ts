@@ -1,4 +1,4 @@
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import type {
   Application,
   Attendance,
@@ -202,7 +202,7 @@ class ChartRecovery {
     this.#window.page
       .load(address)
       .catch((failure) =>
-        console.log(`[recovery] loading ${pageOf(address)} failed: ${failureText(failure)}`),
+        console.log(`[recovery] loading ${pageOf(address)} failed: ${failureMessage(failure)}`),
       );
   }
 
@@ -239,7 +239,7 @@ class ChartRecovery {
       },
       (failure) => {
         if (this.#offer === offer) this.#offer = null;
-        console.log(`[recovery] the offer failed: ${failureText(failure)}`);
+        console.log(`[recovery] the offer failed: ${failureMessage(failure)}`);
       },
     );
   }
@@ -306,7 +306,7 @@ class ChartRecovery {
         return `SIGKILL to pid ${pid}`;
       } catch (failure) {
         console.log(
-          `[watchdog] SIGKILL to pid ${pid} failed (${failureText(failure)}) — asking ${engine.name} instead`,
+          `[watchdog] SIGKILL to pid ${pid} failed (${failureMessage(failure)}) — asking ${engine.name} instead`,
         );
       }
     }

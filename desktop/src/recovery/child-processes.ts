@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import type { GraphicsEvents, Shell, ShellWindow } from '../../shell/shell.ts';
 import { AUTO_RESTART_FILE, autoRestartAllowed, GpuWatch, readRestartMark } from './gpu-watch.ts';
 import { startAgain } from './start-again.ts';
@@ -88,7 +88,7 @@ class ChildProcessWatch {
       if (button === RESTART_BUTTON) this.#relaunch("restarting at the reader's request");
       else console.log('[gpu] the reader chose not to restart');
     } catch (failure) {
-      console.log(`[gpu] the offer failed: ${failureText(failure)}`);
+      console.log(`[gpu] the offer failed: ${failureMessage(failure)}`);
     }
   }
 
@@ -106,7 +106,7 @@ class ChildProcessWatch {
       writeFileSync(file, JSON.stringify({ at: now }), { flush: true });
     } catch (failure) {
       console.log(
-        `[gpu] ${again}; cannot record a restart, so not restarting: ${failureText(failure)}`,
+        `[gpu] ${again}; cannot record a restart, so not restarting: ${failureMessage(failure)}`,
       );
       return;
     }

@@ -1,4 +1,4 @@
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { isFiniteNumber, isRecord } from '../../../src/lib/records.ts';
 import type { ShellPage } from '../../shell/shell.ts';
 import { CLIENT_PATH, ORIGIN } from '../pages/client-surfaces.ts';
@@ -34,7 +34,7 @@ export async function runPositionProbe(page: ShellPage): Promise<number> {
     console.log('POSITION OK');
     return 0;
   } catch (failure) {
-    console.error(`POSITION FAILED: ${failureText(failure)}`);
+    console.error(`POSITION FAILED: ${failureMessage(failure)}`);
     return 1;
   }
 }

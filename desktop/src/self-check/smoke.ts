@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { isRecord, listOf } from '../../../src/lib/records.ts';
 import type { ShellPage, ShellWindow } from '../../shell/shell.ts';
 import {
@@ -56,7 +56,7 @@ export async function runSmoke(around: SmokeSurroundings): Promise<number> {
     await checkWindow(findings, 'instruments', INSTRUMENTS_WINDOW, around.openInstruments);
     await checkWindow(findings, 'host window', HOST_WINDOW, around.openHost);
   } catch (failure) {
-    findings.fail(`the run could not go on: ${failureText(failure)}`);
+    findings.fail(`the run could not go on: ${failureMessage(failure)}`);
   }
   return findings.conclude('SMOKE');
 }

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import type { ShellPage } from '../../shell/shell.ts';
 import type { DesktopFiles } from '../chart-store/files.ts';
 import { ORIGIN } from '../pages/client-surfaces.ts';
@@ -46,7 +46,7 @@ export async function runVerification(
     console.log(['VERIFY PASSED', ...describeReport(report, found)].join('\n'));
     return 0;
   } catch (failure) {
-    console.error(`VERIFY FAILED: ${failureText(failure)}`);
+    console.error(`VERIFY FAILED: ${failureMessage(failure)}`);
     return 1;
   }
 }
@@ -65,7 +65,7 @@ async function findOnDisk({ path }: VerifyReport, files: DesktopFiles): Promise<
   const file = files.absolutePathFor(path);
   if (file.status === 'error') throw new Error(`main cannot resolve "${path}": ${file.message}`);
   const bytes = await readFile(file.value).catch((failure: unknown) => {
-    throw new Error(`nothing on disk at ${file.value} — ${failureText(failure)}`);
+    throw new Error(`nothing on disk at ${file.value} — ${failureMessage(failure)}`);
   });
   return { file: file.value, hex: hex(bytes) };
 }

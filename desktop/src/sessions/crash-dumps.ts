@@ -1,6 +1,6 @@
 import { readdirSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import type { CrashReports } from '../../shell/shell.ts';
 
 const CRASH_DUMPS_DIRNAME = 'Crashpad';
@@ -27,7 +27,7 @@ export function startCrashReports(reports: CrashReports, profile: string): void 
     console.log(`[launch] ${describeCrashDumps(folder)}`);
     reports.start(folder);
   } catch (failure) {
-    console.log(`[crash-dumps] no crash handler this launch: ${failureText(failure)}`);
+    console.log(`[crash-dumps] no crash handler this launch: ${failureMessage(failure)}`);
   }
 }
 
@@ -73,7 +73,7 @@ export function pruneCrashDumps(
     }
     return { kept: reports.length - old.length, removed: old.length };
   } catch (failure) {
-    return { kept: 0, removed: 0, error: failureText(failure) };
+    return { kept: 0, removed: 0, error: failureMessage(failure) };
   }
 }
 

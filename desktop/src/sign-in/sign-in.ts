@@ -1,4 +1,4 @@
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { err, ok } from '../channels/bridge-result.ts';
 import { AUTH_CHANNELS } from '../channels/channels.ts';
@@ -54,7 +54,7 @@ Use your email and password in this window instead. If your account was created 
       this.#live = opened;
       return ok(opened.redirectUrl);
     } catch (failure) {
-      return err('LoopbackError', failureText(failure));
+      return err('LoopbackError', failureMessage(failure));
     }
   }
 
@@ -66,7 +66,7 @@ Use your email and password in this window instead. If your account was created 
       this.#comeBack();
       return ok(code);
     } catch (failure) {
-      return err('SignInFailed', failureText(failure));
+      return err('SignInFailed', failureMessage(failure));
     } finally {
       // A newer sign-in may have taken its place.
       if (this.#live === waitedFor) this.#live = null;

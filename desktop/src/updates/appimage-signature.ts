@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
 import { open } from 'node:fs/promises';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { type PinnedKey, verifyDetachedSignature } from './openpgp-signature.ts';
 
 // A signed AppImage carries its signature in a section of the runtime at its head. What is signed is
@@ -97,7 +97,7 @@ function whatIsSigned(
 
 const unreadable = (path: string, error: unknown): AppImageVerdict => ({
   kind: 'unverifiable',
-  detail: `could not read ${path}: ${failureText(error)}`,
+  detail: `could not read ${path}: ${failureMessage(error)}`,
 });
 
 /** Reads the file's ELF header, its section headers and their names. */

@@ -10,7 +10,7 @@ import {
   statSync,
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { type AppImageVerdict, verifyAppImage, verifyAppImageSync } from './appimage-signature.ts';
 import type { PinnedKey } from './openpgp-signature.ts';
 import type { Installer } from './update-client.ts';
@@ -71,7 +71,9 @@ export class VerifyingAppImageUpdater implements Installer {
       renameSync(copy, program);
     } catch (failure) {
       removeQuietly(copy);
-      console.error(`[updater] Refusing to replace the running AppImage: ${failureText(failure)}`);
+      console.error(
+        `[updater] Refusing to replace the running AppImage: ${failureMessage(failure)}`,
+      );
       console.error(`[updater] ${path} stays; the next check offers ${version} again`);
       return null;
     }
@@ -98,7 +100,7 @@ export class VerifyingAppImageUpdater implements Installer {
       onMoved(path, program);
       rmSync(path, { force: true });
     } catch (failure) {
-      console.warn(`[updater] after the install: ${failureText(failure)}`);
+      console.warn(`[updater] after the install: ${failureMessage(failure)}`);
     }
   }
 }

@@ -1,7 +1,7 @@
 import { existsSync, renameSync, rmSync } from 'node:fs';
 import { mkdir, readdir, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import type { Runner } from '../launchers/run-helper.ts';
 import { bundleOf } from './signed-detection.ts';
 import type { Installer } from './update-client.ts';
@@ -49,7 +49,7 @@ export function macInstaller(execPath: string, run: Runner): Installer {
           throw failure;
         }
       } catch (failure) {
-        console.error(`[updater] the application stays as it is: ${failureText(failure)}`);
+        console.error(`[updater] the application stays as it is: ${failureMessage(failure)}`);
         return null;
       }
       rmSync(unpacked, { recursive: true, force: true });

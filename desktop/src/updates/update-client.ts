@@ -6,7 +6,7 @@ import { request } from 'node:https';
 import { join } from 'node:path';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import {
   isFilledText,
   isFiniteNumber,
@@ -186,7 +186,7 @@ export class UpdateClient extends Emitter<{ progress: { transferred: number; tot
       const file = join(folder, name);
       if (file === kept || file === this.#ready?.file) continue;
       await rm(file, { recursive: true, force: true }).catch((failure: unknown) =>
-        console.warn(`[updater] an old download stays: ${failureText(failure)}`),
+        console.warn(`[updater] an old download stays: ${failureMessage(failure)}`),
       );
     }
   }

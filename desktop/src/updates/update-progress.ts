@@ -1,4 +1,4 @@
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { isFiniteNumber, membersOf } from '../../../src/lib/records.ts';
 import {
   LABELS,
@@ -345,7 +345,7 @@ const DROPPED =
 export function failureReason(error: unknown): FailureReason {
   const { code: givenCode, message: givenMessage, statusCode } = membersOf(error);
   const code = typeof givenCode === 'string' ? givenCode : '';
-  const message = typeof givenMessage === 'string' ? givenMessage : failureText(error);
+  const message = typeof givenMessage === 'string' ? givenMessage : failureMessage(error);
   const either = `${code}\n${message}`;
   if (code === INVALID_SIGNATURE || /not signed|was not installed:/i.test(message))
     return {

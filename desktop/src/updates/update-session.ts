@@ -1,4 +1,4 @@
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import type { DownloadReport } from '../menu/update-status.ts';
 import { isActionId, type StripActionId, type StripView } from './strip-view.ts';
 import {
@@ -176,7 +176,7 @@ class StripSession {
     log(
       cancelled
         ? `[updater] download of ${version} cancelled by the reader`
-        : `[updater] download of ${version} failed: ${failureText(failure)}`,
+        : `[updater] download of ${version} failed: ${failureMessage(failure)}`,
     );
     this.#retries = false;
     onDownload({ kind: 'stopped', version });

@@ -1,4 +1,4 @@
-import { failureText } from '../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { Emitter } from '../../shell/events.ts';
 import type { Dialogs, Sender, Shell, ShellWindow } from '../../shell/shell.ts';
 import { pushTo } from '../channels/broadcast.ts';
@@ -97,7 +97,7 @@ export class Updater {
     try {
       await this.#checkForUpdate(take);
     } catch (failure) {
-      const why = failureText(failure);
+      const why = failureMessage(failure);
       if (answered) console.error(`[updater] after the check: ${why}`);
       else take({ kind: 'unanswered', why });
     }
@@ -129,7 +129,7 @@ export class Updater {
     if (!shouldRecheck(this.#lastCheck, now, this.#dismissed)) return;
     this.#lastCheck = now;
     await this.#checkForUpdate(() => {}).catch((failure: unknown) =>
-      console.error(`[updater] check failed: ${failureText(failure)}`),
+      console.error(`[updater] check failed: ${failureMessage(failure)}`),
     );
   }
 
@@ -147,7 +147,7 @@ export class Updater {
     try {
       release = await client.check();
     } catch (failure) {
-      const why = failureText(failure);
+      const why = failureMessage(failure);
       console.error(`[updater] check failed: ${why}`);
       report({ kind: 'unanswered', why });
       return;
@@ -248,7 +248,7 @@ export class Updater {
       const box = {
         type: 'warning',
         message,
-        detail: failureText(failure),
+        detail: failureMessage(failure),
         buttons: ['OK'],
       } as const;
       await dialogs.ask(null, box).answer;

@@ -5,10 +5,10 @@ import { IconButton } from '../ui/IconButton.tsx';
 import { Alert } from '../ui/Message.tsx';
 import { Question } from '../ui/Question.tsx';
 import styles from './Logbook.module.css';
-import { PassageFlag } from './PassageFlag.tsx';
 import { accuracyText, notesPreview, passageStatsLine, passageTitle } from './passage-figures.ts';
 import type { PassageSummary } from './passage-summary.ts';
 import { boatLine, gapsLine, PASSAGE_LOG as WORDS } from './passage-words.ts';
+import { TrackFlag } from './TrackFlag.tsx';
 import { PREVIEW } from './track-drawing.ts';
 
 export function LogbookRow({
@@ -97,8 +97,8 @@ function PassagePreview({ passage }: { passage: PassageSummary }) {
         <path className={styles.track} d={preview} vectorEffect="non-scaling-stroke" />
         {ends && (
           <>
-            <PassageFlag kind="start" size={flagSize} {...ends.start} className={styles.flag} />
-            <PassageFlag kind="finish" size={flagSize} {...ends.finish} className={styles.flag} />
+            <TrackFlag kind="start" size={flagSize} {...ends.start} className={styles.flag} />
+            <TrackFlag kind="finish" size={flagSize} {...ends.finish} className={styles.flag} />
           </>
         )}
       </svg>

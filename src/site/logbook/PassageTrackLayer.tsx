@@ -6,9 +6,9 @@ import { useChartScreen } from '../chart/frame/chart-screen.ts';
 import { useIsOpen } from '../chart/frame/panels/use-open-panel.ts';
 import { useMapMoves } from '../chart/overlays/use-map-moves.ts';
 import { useLogbook, useWholePassage } from './logbook-context.tsx';
-import { PassageFlag } from './PassageFlag.tsx';
 import styles from './PassageTrackLayer.module.css';
 import { type PassageRecord, passageSegments } from './passage-model.ts';
+import { TrackFlag } from './TrackFlag.tsx';
 
 const FLAG_SIZE = 20;
 
@@ -64,8 +64,8 @@ function Track({ passage }: { passage: PassageRecord }) {
       <use href={`#${line}`} className={styles.line} />
       {passage.points.length > 1 && (
         <>
-          <PassageFlag kind="start" size={FLAG_SIZE} className={styles.flag} />
-          <PassageFlag kind="finish" size={FLAG_SIZE} className={styles.flag} />
+          <TrackFlag kind="start" size={FLAG_SIZE} className={styles.flag} />
+          <TrackFlag kind="finish" size={FLAG_SIZE} className={styles.flag} />
         </>
       )}
     </svg>

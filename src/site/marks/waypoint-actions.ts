@@ -11,8 +11,8 @@ import {
   writerOf,
 } from '../sync/synced-record.ts';
 import { mintRowId } from '../sync/uuid.ts';
+import { isValidPosition } from '../veverer/position/live-bearing.ts';
 import {
-  isValidPosition,
   type NoteTooLong,
   normaliseNote,
   visibleWaypoints,
@@ -62,7 +62,7 @@ function newWaypoint(fields: NewWaypoint, writer: Writer): NewResult {
   const name = normaliseName(fields.name);
   if (name === '') return refused({ kind: 'empty-name' });
   const { lat, lon } = fields;
-  if (!isValidPosition(lat, lon)) return refused({ kind: 'bad-position' });
+  if (!isValidPosition({ latitude: lat, longitude: lon })) return refused({ kind: 'bad-position' });
   const note = normaliseNote(fields.note);
   if (!note.ok) return note;
   const synced = newRecord(mintRowId(), writer);
@@ -101,7 +101,7 @@ export async function moveLocalWaypoint(
   lon: number,
   now = Date.now(),
 ): Promise<ActionResult<WaypointRecord, BadPosition | NotFound>> {
-  if (!isValidPosition(lat, lon)) return refused({ kind: 'bad-position' });
+  if (!isValidPosition({ latitude: lat, longitude: lon })) return refused({ kind: 'bad-position' });
   return change(platform, userId, id, { lat, lon }, now);
 }
 

@@ -1,6 +1,7 @@
 import { isFiniteNumber, membersOf, textOrNull } from '../../lib/records.ts';
 import { type ActionResult, refused } from '../sync/action-result.ts';
 import { parseSynced, type SyncedRecord } from '../sync/synced-record.ts';
+import { isValidPosition } from '../veverer/position/live-bearing.ts';
 
 /** A place that the user has marked. */
 export interface WaypointRecord extends SyncedRecord {
@@ -13,9 +14,6 @@ export interface WaypointRecord extends SyncedRecord {
 export const NOTE_MAX = 500;
 
 export type NoteTooLong = { kind: 'note-too-long'; max: typeof NOTE_MAX };
-
-export const isValidPosition = (latitude: number, longitude: number): boolean =>
-  Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180;
 
 /** The note as it is stored; null for one that says nothing. */
 export function normaliseNote(
@@ -32,7 +30,12 @@ export function parseWaypoint(value: unknown): WaypointRecord | null {
   const synced = parseSynced(value);
   const { name, lat, lon, note } = membersOf(value);
   if (!synced || typeof name !== 'string') return null;
-  if (!isFiniteNumber(lat) || !isFiniteNumber(lon) || !isValidPosition(lat, lon)) return null;
+  if (
+    !isFiniteNumber(lat) ||
+    !isFiniteNumber(lon) ||
+    !isValidPosition({ latitude: lat, longitude: lon })
+  )
+    return null;
   return { ...synced, name, lat, lon, note: textOrNull(note) };
 }
 

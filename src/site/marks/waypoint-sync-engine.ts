@@ -7,7 +7,8 @@ import { runExchange, stopped } from '../sync/engine/sync-run.ts';
 import type { SyncSession } from '../sync/engine/sync-session.ts';
 import type { SyncedKind } from '../sync/engine/synced-kind.ts';
 import type { HostPlatform } from '../sync/platform.ts';
-import { isValidPosition, NOTE_MAX, type WaypointRecord } from './waypoint-model.ts';
+import { isValidPosition } from '../veverer/position/live-bearing.ts';
+import { NOTE_MAX, type WaypointRecord } from './waypoint-model.ts';
 import { waypointStore } from './waypoint-store.ts';
 
 const CURSOR_KEY = 'dudariva.sync.waypoint';
@@ -44,7 +45,7 @@ const WAYPOINTS: SyncedKind<WaypointRecord> = {
     one.note === other.note,
   isPushable: (mark) =>
     isPushableRecord(mark) &&
-    isValidPosition(mark.lat, mark.lon) &&
+    isValidPosition({ latitude: mark.lat, longitude: mark.lon }) &&
     (mark.note === null || (mark.note.length <= NOTE_MAX && isStorableText(mark.note))),
 };
 
@@ -52,6 +53,11 @@ export function decodeWaypointRow(row: unknown): WaypointRecord | null {
   const synced = decodeSyncedRow(row);
   const { name, lat, lon, note } = membersOf(row);
   if (!synced || typeof name !== 'string') return null;
-  if (!isFiniteNumber(lat) || !isFiniteNumber(lon) || !isValidPosition(lat, lon)) return null;
+  if (
+    !isFiniteNumber(lat) ||
+    !isFiniteNumber(lon) ||
+    !isValidPosition({ latitude: lat, longitude: lon })
+  )
+    return null;
   return { ...synced, name, lat, lon, note: textOrNull(note) };
 }

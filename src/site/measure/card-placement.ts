@@ -7,7 +7,7 @@ interface Size {
 }
 
 /** The room in which the card may be moved. */
-export interface CardRoom {
+export interface CardBounds {
   chart: Size;
   card: Size;
   /** What stands above and below the chart, in pixels. */
@@ -21,7 +21,7 @@ const HANDLE_RADIUS_PX = 22;
 const SCALE_PX = 68;
 const DOCK_WITHIN_PX = 32;
 
-export function cardCornerAt({ at, x, y }: MeasureCardPlacement, room: CardRoom): ScreenPoint {
+export function cardCornerAt({ at, x, y }: MeasureCardPlacement, room: CardBounds): ScreenPoint {
   const { chart, card, topReserve } = room;
   if (at === 'float') return keepInRoom({ x: x * chart.width, y: y * chart.height }, room);
   const top = Math.round(topReserve + MARGIN_PX);
@@ -32,7 +32,7 @@ export function cardCornerAt({ at, x, y }: MeasureCardPlacement, room: CardRoom)
   return { x: isInTheWay ? MARGIN_PX : Math.round(beside), y: top };
 }
 
-export function keepInRoom({ x, y }: ScreenPoint, room: CardRoom): ScreenPoint {
+export function keepInRoom({ x, y }: ScreenPoint, room: CardBounds): ScreenPoint {
   const { chart, card, bottomReserve } = room;
   return {
     x: between(x, chart.width - card.width - MARGIN_PX),
@@ -47,7 +47,7 @@ const between = (value: number, most: number): number =>
 export const docksAt = (cardX: number, pointerX: number): boolean =>
   cardX <= DOCK_WITHIN_PX || pointerX <= DOCK_WITHIN_PX;
 
-export const placedAt = ({ x, y }: ScreenPoint, { chart }: CardRoom): MeasureCardPlacement => ({
+export const placedAt = ({ x, y }: ScreenPoint, { chart }: CardBounds): MeasureCardPlacement => ({
   at: 'float',
   x: part(x / chart.width),
   y: part(y / chart.height),

@@ -14,7 +14,7 @@ import { ARROWS } from '../chart/overlays/arrow-keys.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { usePointerDrag } from '../ui/use-pointer-drag.ts';
-import { type CardRoom, cardCornerAt, docksAt, keepInRoom, placedAt } from './card-placement.ts';
+import { type CardBounds, cardCornerAt, docksAt, keepInRoom, placedAt } from './card-placement.ts';
 
 const STEP_PX = { standard: 16, far: 64 };
 
@@ -26,7 +26,7 @@ export function useMeasureCardPlacement(map: RendererMap) {
   const [dragged, setDragged] = useState<{ at: ScreenPoint; snaps: boolean } | null>(null);
   const start = useRef<ScreenPoint>({ x: 0, y: 0 });
 
-  const room = (): CardRoom => {
+  const room = (): CardBounds => {
     const { clientWidth, clientHeight } = map.getContainer();
     const { offsetWidth = 0, offsetHeight = 0 } = card.current ?? {};
     return {

@@ -15,7 +15,7 @@ import { applyLift, selectionAfterMove } from './leg-lift.ts';
 import { RouteLegRow } from './RouteLegRow.tsx';
 import styles from './Routes.module.css';
 import { nextVariantName, ROUTE_CAVEAT, ROUTE_MAX_MARKS } from './route-model.ts';
-import { entryOfLeg, type PlannedRoute } from './route-plans.ts';
+import { entryOfLeg, type ResolvedRoute } from './route-plans.ts';
 import {
   BUILDING_WORDS,
   REORDER_WORDS,
@@ -37,7 +37,7 @@ export function OpenRoute({
   onOpen,
   onShowOnChart,
 }: {
-  open: PlannedRoute;
+  open: ResolvedRoute;
   /** The names of all routes, so that a copy gets a new one. */
   names: readonly string[];
   marks: readonly WaypointRecord[];

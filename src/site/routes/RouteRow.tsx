@@ -10,7 +10,7 @@ import type { DistanceUnits } from '../units.ts';
 import { formatRange } from '../veverer/position/position-formats.ts';
 import { EXPORT_TITLE } from './gpx/copy.ts';
 import { RouteNameForm } from './RouteNameForm.tsx';
-import type { PlannedRoute } from './route-plans.ts';
+import type { ResolvedRoute } from './route-plans.ts';
 import { routeRejectionText, ROUTES_WORDS as WORDS } from './routes-words.ts';
 
 /** What a row can ask for. Must stay the same object, or every row is drawn anew. */
@@ -30,7 +30,7 @@ export const RouteRow = memo(function RouteRow({
   units,
   actions,
 }: {
-  planned: PlannedRoute;
+  planned: ResolvedRoute;
   isOpen: boolean;
   isShown: boolean;
   /** The mark by which a search has found the route. */

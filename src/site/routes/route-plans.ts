@@ -10,7 +10,7 @@ import type { WaypointRecord } from '../marks/waypoint-model.ts';
 import type { RouteRecord } from './route-model.ts';
 
 /** A route with what its marks make of it. */
-export interface PlannedRoute {
+export interface ResolvedRoute {
   route: RouteRecord;
   plan: RoutePlan;
   lengthM: number;
@@ -19,7 +19,7 @@ export interface PlannedRoute {
 export function planRoutes(
   routes: readonly RouteRecord[],
   marks: readonly WaypointRecord[],
-): PlannedRoute[] {
+): ResolvedRoute[] {
   const lookup = markLookup(marks);
   return routes.map((route) => {
     const plan = planRoute(route, lookup);
@@ -28,7 +28,7 @@ export function planRoutes(
 }
 
 /** The place among all entries of a leg, which counts only the marks that are on this device. */
-export function entryOfLeg({ route, plan }: PlannedRoute, leg: number): number {
+export function entryOfLeg({ route, plan }: ResolvedRoute, leg: number): number {
   const missing = new Set(plan.unresolved.map(({ index }) => index));
   const present = route.waypointIds.flatMap((_, index) => (missing.has(index) ? [] : index));
   return present[leg] ?? -1;

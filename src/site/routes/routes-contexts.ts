@@ -1,5 +1,5 @@
 import { neededContext } from '../ui/needed-context.ts';
-import type { PlannedRoute } from './route-plans.ts';
+import type { ResolvedRoute } from './route-plans.ts';
 import type { GpxFiles } from './use-gpx-files.ts';
 import type { RouteBuilding } from './use-route-building.ts';
 import type { Routes } from './use-routes.ts';
@@ -7,7 +7,7 @@ import type { Routes } from './use-routes.ts';
 // Apart from each other, so that a change of one concern draws nothing of the others anew.
 
 export interface SavedRoutes extends Routes {
-  planned: readonly PlannedRoute[];
+  planned: readonly ResolvedRoute[];
 }
 
 export const [SavedRoutesProvider, useSavedRoutes] = neededContext<SavedRoutes>(

@@ -2,13 +2,13 @@ import { useCallback, useMemo, useState } from 'react';
 import type { WaypointRecord } from '../marks/waypoint-model.ts';
 import { useAnnouncement } from '../ui/use-announcement.ts';
 import { decideAppendMark, planOrdinals } from './route-builder.ts';
-import type { PlannedRoute } from './route-plans.ts';
+import type { ResolvedRoute } from './route-plans.ts';
 import { BUILDING_WORDS as WORDS } from './routes-words.ts';
 import type { RouteChanges } from './use-routes.ts';
 
 export interface RouteBuilding {
   /** The route whose legs are shown, and that a press on a mark adds to. */
-  open: PlannedRoute | null;
+  open: ResolvedRoute | null;
   openRoute(id: string): void;
   ordinals: ReadonlyMap<string, string> | null;
   /** An entry of the open route that was picked on the chart. */
@@ -24,7 +24,7 @@ export interface RouteBuilding {
 
 /** The one route that is open: the panel shows its legs while the chart builds it. */
 export function useRouteBuilding(
-  planned: readonly PlannedRoute[],
+  planned: readonly ResolvedRoute[],
   marks: readonly WaypointRecord[],
   changes: RouteChanges,
 ): RouteBuilding {

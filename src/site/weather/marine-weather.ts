@@ -15,7 +15,7 @@ import type { NwsError, ZoneForecast } from './nws-client.ts';
 export type NwsFailure = 'offline' | 'noZone' | NwsError['code'];
 
 /** What is known of one part of the weather. Its data stay while they are fetched anew. */
-export interface WeatherSection<Data, Failure> {
+export interface WeatherAnswer<Data, Failure> {
   status: 'idle' | 'loading' | 'ready' | 'failed';
   failure: Failure | null;
   data: Data | null;
@@ -24,9 +24,9 @@ export interface WeatherSection<Data, Failure> {
 /** The answers of the weather services as they were fetched. */
 export interface FetchedWeather {
   zone: MarineZone | null;
-  alerts: WeatherSection<AlertsAnswer & { fetchedAt: number }, NwsFailure>;
-  forecast: WeatherSection<ZoneForecast, NwsFailure>;
-  conditions: WeatherSection<ConditionsObservation, ConditionsFailure>;
+  alerts: WeatherAnswer<AlertsAnswer & { fetchedAt: number }, NwsFailure>;
+  forecast: WeatherAnswer<ZoneForecast, NwsFailure>;
+  conditions: WeatherAnswer<ConditionsObservation, ConditionsFailure>;
 }
 
 /** What the panel shows at one moment: ages and expired warnings are taken into account. */

@@ -7,7 +7,7 @@ import {
   type MarineWeather,
   marineWeatherAt,
   type NwsFailure,
-  type WeatherSection,
+  type WeatherAnswer,
 } from './marine-weather.ts';
 import type { MarineZone } from './marine-zone.ts';
 import { type NwsClient, NwsError } from './nws-client.ts';
@@ -126,7 +126,7 @@ function useObservation(
   return observed;
 }
 
-const loading = <Data, Failure>({ data }: WeatherSection<Data, Failure>) => ({
+const loading = <Data, Failure>({ data }: WeatherAnswer<Data, Failure>) => ({
   status: 'loading' as const,
   failure: null,
   data,
@@ -139,8 +139,8 @@ const failed = <Failure>(failure: Failure) => ({ status: 'failed' as const, fail
 
 /** As it was before a fetch that nobody waits for any more. */
 const givenUp = <Data, Failure>(
-  section: WeatherSection<Data, Failure>,
-): WeatherSection<Data, Failure> =>
+  section: WeatherAnswer<Data, Failure>,
+): WeatherAnswer<Data, Failure> =>
   section.status === 'loading' ? { ...section, status: section.data ? 'ready' : 'idle' } : section;
 
 function nwsFailureOf(error: unknown): NwsFailure {

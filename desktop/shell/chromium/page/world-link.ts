@@ -4,7 +4,7 @@
  * stand for them. All the page can do with its end is call what was offered to it.
  */
 
-import { failureText } from '../../../../src/lib/failure-text.ts';
+import { failureMessage } from '../../../../src/lib/failure-message.ts';
 import { type Waiting, waiting } from '../../waiting.ts';
 
 type Carried =
@@ -86,7 +86,7 @@ export class WorldLink {
       const what = this.#carry(made(...values.map((value) => this.#open(value))));
       if (!this.#post({ kind: 'returned', call, what })) throw new Error('the answer has no copy');
     } catch (error) {
-      this.#post({ kind: 'threw', call, what: { as: 'data', value: failureText(error) } });
+      this.#post({ kind: 'threw', call, what: { as: 'data', value: failureMessage(error) } });
     }
   }
 
@@ -118,7 +118,7 @@ export class WorldLink {
         this.#post({ kind: 'broken', promise: id, what: { as: 'data', value: 'no copy' } });
       value.then(
         (result) => settle('kept', this.#carry(result)),
-        (error) => settle('broken', { as: 'data', value: failureText(error) }),
+        (error) => settle('broken', { as: 'data', value: failureMessage(error) }),
       );
       return { as: 'promise', id };
     }

@@ -2,7 +2,7 @@ import type { EaseToOptions, FlyToOptions } from 'maplibre-gl';
 import type { ScreenPoint } from '../../../lib/map/screen-view.ts';
 import { membersOf } from '../../../lib/records.ts';
 import { createValueStore, type ValueStore } from '../../../lib/value-store.ts';
-import { type ChromeInsets, cameraOffsetForInsets } from '../../chart/canvas/map-camera.ts';
+import { cameraOffsetForInsets, type PanelInsets } from '../../chart/canvas/map-camera.ts';
 import type { OrientationTarget } from '../../chart/frame/controls/orientation.ts';
 import type { FixSample } from '../../veverer/position/fix-sample.ts';
 import { currentFix, type PositionReading } from '../position/position-reading.ts';
@@ -41,7 +41,7 @@ export interface FollowerDeps {
   position: { get(): PositionReading; subscribe(listener: () => void): () => void };
   /** The user's wish, which others may end as well. */
   following: ValueStore<boolean>;
-  coveredBy(): ChromeInsets | undefined;
+  coveredBy(): PanelInsets | undefined;
 }
 
 /** How the chart is to be held. */

@@ -1,7 +1,7 @@
 import type { LngLatBoundsLike, LngLatLike, PaddingOptions, Map as RendererMap } from 'maplibre-gl';
 
 /** What lies over the map, in pixels. */
-export interface ChromeInsets {
+export interface PanelInsets {
   trailingInset?: number;
   /** On a phone, of a panel that has made room for the chart. */
   bottomInset?: number;
@@ -9,8 +9,8 @@ export interface ChromeInsets {
 
 /** Moves the chart so that what is asked for lies clear of an open side panel. */
 export interface MapCamera {
-  flyTo(center: LngLatLike, zoom: number, insets?: ChromeInsets): void;
-  fitBounds(bounds: LngLatBoundsLike, maxZoom: number, insets?: ChromeInsets): void;
+  flyTo(center: LngLatLike, zoom: number, insets?: PanelInsets): void;
+  fitBounds(bounds: LngLatBoundsLike, maxZoom: number, insets?: PanelInsets): void;
 }
 
 const MARGIN_PX = 64;
@@ -30,13 +30,13 @@ export function mapCamera(map: RendererMap): MapCamera {
   };
 }
 
-export function cameraOffsetForInsets(insets?: ChromeInsets): [number, number] | null {
+export function cameraOffsetForInsets(insets?: PanelInsets): [number, number] | null {
   const [beside, below] = [usable(insets?.trailingInset), usable(insets?.bottomInset)];
   return beside || below ? [0 - beside / 2, 0 - below / 2] : null;
 }
 
 export function fitPaddingForInsets(
-  insets: ChromeInsets | undefined,
+  insets: PanelInsets | undefined,
   width: number,
 ): PaddingOptions {
   const room = usable(width);

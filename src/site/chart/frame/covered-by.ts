@@ -1,7 +1,7 @@
-import type { ChromeInsets } from '../canvas/map-camera.ts';
+import type { PanelInsets } from '../canvas/map-camera.ts';
 
 /** How much of the chart an open panel on its trailing side covers. */
-export function coveredBy(surface: HTMLElement | null): ChromeInsets | undefined {
+export function coveredBy(surface: HTMLElement | null): PanelInsets | undefined {
   const panel = surface?.querySelector(
     '.mirl-chrome-panel[data-open="true"][data-side="trailing"]',
   );

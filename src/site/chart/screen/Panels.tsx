@@ -64,8 +64,8 @@ const MarksPanel = loadedLater(() =>
 const RoutesPanel = loadedLater(() =>
   import('../../routes/SavedItemsPanels.tsx').then((module) => module.RoutesPanel),
 );
-const MarineWeather = loadedLater(() =>
-  import('../../weather/MarineWeather.tsx').then((module) => module.MarineWeather),
+const LiveWeatherPanel = loadedLater(() =>
+  import('../../weather/LiveWeatherPanel.tsx').then((module) => module.LiveWeatherPanel),
 );
 
 export interface PanelsProps {
@@ -86,7 +86,7 @@ export function Panels(chart: PanelsProps) {
       <PositionPanel />
       <LayersPanel offered={chart.offered} />
       <OfflinePanel />
-      <LastingPanel panel="weather" title={WEATHER_WORDS.title} Body={MarineWeather} />
+      <LastingPanel panel="weather" title={WEATHER_WORDS.title} Body={LiveWeatherPanel} />
       <LastingPanel panel="logbook" title={PASSAGE_LOG.title} Body={LogbookPanel} />
       <LastingPanel panel="boats" title={BOAT_WORDS.panelTitle} Body={BoatsPanel} />
       <LastingPanel panel="waypoints" title={WAYPOINT_PANEL.title} Body={MarksPanel} />

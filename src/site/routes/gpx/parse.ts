@@ -1,4 +1,4 @@
-import { isValidPosition } from '../../marks/waypoint-model.ts';
+import { isValidPosition } from '../../veverer/position/live-bearing.ts';
 import { ROUTE_MAX_MARKS } from '../route-model.ts';
 
 /**
@@ -144,7 +144,8 @@ function readPoint(point: Element, index: number): GpxPoint | GpxRefusedPoint {
       `its position is not a number VEVErer can read (lat "${latText}", lon "${lonText}")`,
     );
   }
-  if (!isValidPosition(lat, lon)) return refuse(`its position is off the planet (${lat}, ${lon})`);
+  if (!isValidPosition({ latitude: lat, longitude: lon }))
+    return refuse(`its position is off the planet (${lat}, ${lon})`);
   const note = given ? (description ?? comment) : comment ? description : null;
   return { name, lat, lon, note: note ?? null, hadSymbol: childrenOf(point, 'sym').length > 0 };
 }

@@ -1,16 +1,10 @@
 import type { CSSProperties } from 'react';
 import { CHART_MENU_WORDS } from './chart-menu-words.ts';
 import './context-menu.css';
-import { DROP_MARK_MS, type DroppedMark } from './use-chart-context-menu.tsx';
+import { DROP_MARK_MS, type ShownDrop } from './use-chart-context-menu.tsx';
 
 /** Shows for a moment where a waypoint was dropped. */
-export function DropMark({
-  drop,
-  announcement,
-}: {
-  drop: DroppedMark | null;
-  announcement: string;
-}) {
+export function DropMark({ drop, announcement }: { drop: ShownDrop | null; announcement: string }) {
   return (
     <>
       {drop && (

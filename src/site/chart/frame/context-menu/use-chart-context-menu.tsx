@@ -32,7 +32,7 @@ export interface ChartMenuOptions {
   extraItems?(target: ChartMenuTarget | null, point: ScreenPoint): ContextMenuItem[];
 }
 
-export interface DroppedMark {
+export interface ShownDrop {
   key: number;
   at: ScreenPoint;
   position: string;
@@ -120,11 +120,11 @@ export function useChartContextMenu(options: ChartMenuOptions) {
 }
 
 function useDropMark() {
-  const [drop, setDrop] = useState<DroppedMark | null>(null);
+  const [drop, setDrop] = useState<ShownDrop | null>(null);
   const ending = useRef<ReturnType<typeof setTimeout>>(undefined);
   const count = useRef(0);
   useEffect(() => () => clearTimeout(ending.current), []);
-  const showDrop = (mark: Omit<DroppedMark, 'key'>) => {
+  const showDrop = (mark: Omit<ShownDrop, 'key'>) => {
     clearTimeout(ending.current);
     count.current += 1;
     setDrop({ ...mark, key: count.current });

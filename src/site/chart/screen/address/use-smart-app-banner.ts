@@ -7,7 +7,7 @@ const META = 'apple-itunes-app';
 const banner = () => document.querySelector<HTMLMetaElement>(`meta[name="${META}"]`);
 
 /** The id in an App Store address; null for any other address. */
-export function appStoreId(listing: string | null): string | null {
+export function idOfListing(listing: string | null): string | null {
   if (!listing || !URL.canParse(listing)) return null;
   const { host, pathname } = new URL(listing);
   const id = /\/id(\d+)(?:\/|$)/.exec(pathname)?.[1];
@@ -16,7 +16,7 @@ export function appStoreId(listing: string | null): string | null {
 
 /** Keeps the browser's own offer of the app pointed at what the chart shows. */
 export function useSmartAppBanner(appPath: string | null, listing: string | null): void {
-  const id = appStoreId(listing);
+  const id = idOfListing(listing);
   useLayoutEffect(() => {
     if (id === null) return;
     const before = banner()?.content;

@@ -1,7 +1,7 @@
 import type { DistanceUnits } from '../../../units.ts';
 import { formatBearingTrue, formatRange } from '../position-formats.ts';
 
-export interface NamedPlace {
+export interface ChartedPlace {
   /** The charted name. */
   name: string;
   layer: string;
@@ -12,7 +12,7 @@ export interface NamedPlace {
 
 /** The name of the water at the boat. */
 export type PlaceAtBoat =
-  | { kind: 'inside' | 'nearest'; place: NamedPlace }
+  | { kind: 'inside' | 'nearest'; place: ChartedPlace }
   /** The water is charted, but has no name. */
   | { kind: 'noName' }
   | { kind: 'noTile' }
@@ -42,7 +42,7 @@ export function waterAreaLine(at: PlaceAtBoat, units: DistanceUnits): string | n
   }
 }
 
-function nearestLine({ name, distanceM, bearingDeg }: NamedPlace, units: DistanceUnits): string {
+function nearestLine({ name, distanceM, bearingDeg }: ChartedPlace, units: DistanceUnits): string {
   const where = `${PLACE_WORDS.near} ${name} · ${formatRange(distanceM, units)}`.toUpperCase();
   const isKnown = bearingDeg !== null && bearingDeg !== undefined;
   return isKnown ? `${where} @ ${formatBearingTrue(bearingDeg)}` : where;

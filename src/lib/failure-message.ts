@@ -1,3 +1,3 @@
 /** What a caught failure says of itself. */
-export const failureText = (failure: unknown): string =>
+export const failureMessage = (failure: unknown): string =>
   failure instanceof Error && failure.message ? failure.message : String(failure);

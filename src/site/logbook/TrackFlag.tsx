@@ -1,7 +1,7 @@
 import { passageFlagPath } from './track-drawing.ts';
 
 /** A flag at the start or the end of a track, its foot on the point. */
-export function PassageFlag({
+export function TrackFlag({
   kind,
   size,
   x = 0,

@@ -12,7 +12,7 @@ const NWS = createNwsClient(BUILD_SETTINGS.nwsBaseUrl);
 const CONDITIONS = pageFunctions && createConditionsTransport(pageFunctions);
 
 /** The weather panel. It stays when it is closed, but then asks nobody. */
-export function MarineWeather({ isOpen }: { isOpen: boolean }) {
+export function LiveWeatherPanel({ isOpen }: { isOpen: boolean }) {
   const anchor = useAnchor(useBoatPosition());
   const weather = useMarineWeather({
     nws: isOpen ? NWS : null,
