@@ -6,8 +6,8 @@ import type { AisRow } from '../veverer/ais/watch.ts';
 import { aisAgeText, aisCogText, aisPositionText, clockText } from './ais-formats.ts';
 import {
   aisHandleLabel,
-  aisMarkLabel,
-  aisMarkName,
+  aisVesselAccessibleName,
+  aisVesselLabel,
   alertText,
   encounterTexts,
   ownMmsiStatusLine,
@@ -55,7 +55,7 @@ it.each<[Partial<AisTarget>, string, string | null]>([
   ],
 ])('names a mark: %o', (changes, name, label) => {
   const target = aisTarget(changes);
-  expect([aisMarkName(target), aisMarkLabel(target)]).toEqual([name, label]);
+  expect([aisVesselAccessibleName(target), aisVesselLabel(target)]).toEqual([name, label]);
 });
 
 describe('the tab', () => {

@@ -62,7 +62,7 @@ const isStale = ({ staleness }: { staleness: string }) => staleness === 'stale' 
 const joined = (parts: readonly (string | false | null)[]): string =>
   parts.filter(Boolean).join(', ');
 
-export function aisMarkName(target: AisTarget): string {
+export function aisVesselAccessibleName(target: AisTarget): string {
   const distress = aisDistressOf(target);
   if (!distress) return joined([target.name ?? 'Unnamed vessel', isStale(target)]);
   return joined([
@@ -74,12 +74,12 @@ export function aisMarkName(target: AisTarget): string {
 }
 
 /** What stands beside a mark on the chart; null for nothing. */
-export const aisMarkLabel = (target: AisTarget): string | null => {
+export const aisVesselLabel = (target: AisTarget): string | null => {
   const distress = aisDistressOf(target);
-  return distress ? beaconTag(distress) : target.name;
+  return distress ? aisBeaconTag(distress) : target.name;
 };
 
-const beaconTag = ({ device, mode }: AisDistress): string =>
+const aisBeaconTag = ({ device, mode }: AisDistress): string =>
   `${DISTRESS_DEVICE_WORDS[device]}${mode === 'test' ? ' · test' : ''}`;
 
 export const UNNAMED_AID = 'Unnamed AIS aid';
@@ -87,7 +87,7 @@ export const UNNAMED_AID = 'Unnamed AIS aid';
 export const atonTag = ({ name, virtual }: Pick<AisAid, 'name' | 'virtual'>): string =>
   [virtual ? 'V-AIS' : 'AIS', name].filter(Boolean).join(' ');
 
-export const atonMarkName = (aid: AisAid): string =>
+export const atonAccessibleName = (aid: AisAid): string =>
   joined([aid.name ?? UNNAMED_AID, aid.virtual ? 'virtual AIS aid' : 'AIS aid', isStale(aid)]);
 
 /* What the cards of a vessel and of an aid say. */

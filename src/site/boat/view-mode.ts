@@ -3,8 +3,8 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { horizonZoom } from '../chart/frame/controls/horizon.ts';
 import {
   type ChartOrientation,
-  cameraNeedsMove,
   orientationCamera,
+  orientationDiffers,
 } from '../chart/frame/controls/orientation.ts';
 import { RELIEF_TILE_SET } from '../portrayal/catalogue/tile-sets.ts';
 import { neededContext } from '../ui/needed-context.ts';
@@ -72,7 +72,7 @@ export function useOrientationCamera(
     if (!map || isFollowing || (before?.isFollowing && before.inputs === inputs)) return;
     const target = orientationCamera(orientation, course, is3d, isHorizon);
     const current = { bearing: map.getBearing(), pitch: map.getPitch() };
-    if (!cameraNeedsMove(current, target, isEink ? EINK_TURN_THRESHOLD : undefined)) return;
+    if (!orientationDiffers(current, target, isEink ? EINK_TURN_THRESHOLD : undefined)) return;
     const { bearing, pitch } = target;
     map.easeTo({ pitch, ...(bearing !== null && { bearing }), duration: duration(TURN_MS) });
   }, [map, orientation, course, is3d, isHorizon, isFollowing, isEink, duration]);

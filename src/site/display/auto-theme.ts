@@ -20,9 +20,9 @@ import {
   sunPlaceFor,
 } from './sun-place.ts';
 import {
-  decideTheme,
+  type AutoThemeOutcome,
+  evaluateAutoTheme,
   shownTheme,
-  type ThemeDecision,
   type ThemePopup,
 } from './theme-automation.ts';
 
@@ -155,8 +155,8 @@ export class AutoTheme {
     if (decision.popup) this.#show(decision.popup);
   }
 
-  #decide(): ThemeDecision {
-    return decideTheme({
+  #decide(): AutoThemeOutcome {
+    return evaluateAutoTheme({
       mode: readPreference(PREFERENCES.themeAutomation),
       readsSky: readPreference(PREFERENCES.nightWatch),
       nowMs: this.#now(),
@@ -172,7 +172,7 @@ export class AutoTheme {
     });
   }
 
-  #look({ band, altitudeDegrees }: ThemeDecision): void {
+  #look({ band, altitudeDegrees }: AutoThemeOutcome): void {
     this.#band = band;
     const sky = { band: band.committed, place: this.#place, at: this.#now() };
     this.#update({ sky, altitudeDegrees });

@@ -1,6 +1,6 @@
 import { isFiniteNumber, membersOf } from '../../lib/records.ts';
 import type { ChartTheme } from './chart-theme.ts';
-import { type BandMark, stillHolds } from './sun-band.ts';
+import { type BandMark, pauseStillHolds } from './sun-band.ts';
 import type { SunPlace } from './sun-place.ts';
 
 /** What the last look at the sun gave. */
@@ -27,7 +27,7 @@ export function nightWatchStage(
   pause: BandMark | null,
   { band, at, place }: SkyReading,
 ): ChartTheme {
-  return !enabled || band === null || stillHolds(pause, band, at, place) ? 'day' : band;
+  return !enabled || band === null || pauseStillHolds(pause, band, at, place) ? 'day' : band;
 }
 
 export interface RedNightStep {
@@ -44,7 +44,12 @@ export function redNightAtNight(
   { at, place }: SkyReading,
 ): RedNightStep {
   if (isWanted) {
-    const isTonights = stillHolds(record && { band: 'night', at: record.at }, 'night', at, place);
+    const isTonights = pauseStillHolds(
+      record && { band: 'night', at: record.at },
+      'night',
+      at,
+      place,
+    );
     if (isTonights) return { record, redNight: null };
     return isRedNight
       ? { record: { at, owned: false }, redNight: null }

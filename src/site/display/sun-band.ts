@@ -50,7 +50,7 @@ const STEP_MS = 5 * 60_000;
 const LONGEST_MS = 7 * 24 * 3_600_000;
 
 /** Looks at the sun every five minutes since: the device may have slept through a whole day. */
-export function stillHolds(
+export function pauseStillHolds(
   mark: BandMark | null,
   committed: ChartTheme | null,
   nowMs: number,

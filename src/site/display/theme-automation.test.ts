@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import { followSun, NO_BAND, stillHolds, themeBandFor } from './sun-band.ts';
+import { followSun, NO_BAND, pauseStillHolds, themeBandFor } from './sun-band.ts';
 import { snapSunPlace, sunPlaceFor } from './sun-place.ts';
-import { decideTheme, type ThemeSituation } from './theme-automation.ts';
+import { evaluateAutoTheme, type ThemeSituation } from './theme-automation.ts';
 
 // On the equator at an equinox the sun is 6 degrees high at 17:43 and 6 degrees deep at 18:31.
 const PLACE = { lat: 0, lon: 0, source: 'fix' } as const;
@@ -68,14 +68,14 @@ it.each([
     false,
   ],
 ] as const)('a decision stands %s', (_, mark, committed, now, stands) => {
-  expect(stillHolds(mark, committed, now, PLACE)).toBe(stands);
+  expect(pauseStillHolds(mark, committed, now, PLACE)).toBe(stands);
 });
 
 it('lets no decision stand for more than a week, where the sun never sets', () => {
   const mark = { band: 'day', at: Date.parse('2024-06-10T12:00Z') } as const;
   const pole = { lat: 89, lon: 0 };
-  expect(stillHolds(mark, 'day', Date.parse('2024-06-17T12:00Z'), pole)).toBe(true);
-  expect(stillHolds(mark, 'day', Date.parse('2024-06-17T12:06Z'), pole)).toBe(false);
+  expect(pauseStillHolds(mark, 'day', Date.parse('2024-06-17T12:00Z'), pole)).toBe(true);
+  expect(pauseStillHolds(mark, 'day', Date.parse('2024-06-17T12:06Z'), pole)).toBe(false);
 });
 
 describe('as the light changes', () => {
@@ -141,7 +141,7 @@ describe('as the light changes', () => {
       popup: null,
     },
   ])('$name', ({ given, popup }) => {
-    const decision = decideTheme({ ...situation, ...given });
+    const decision = evaluateAutoTheme({ ...situation, ...given });
     expect(decision.popup).toEqual(popup);
     expect(decision.band.committed).toBe(given.nowMs === DAY ? 'day' : 'night');
     expect(decision.pause).toBeNull();

@@ -5,8 +5,8 @@ import {
   followSun,
   isDarker,
   NO_BAND,
+  pauseStillHolds,
   type SunBand,
-  stillHolds,
 } from './sun-band.ts';
 import type { SunPlace } from './sun-place.ts';
 
@@ -33,7 +33,7 @@ export interface ThemeSituation {
   announced: ChartTheme | null;
 }
 
-export interface ThemeDecision {
+export interface AutoThemeOutcome {
   altitudeDegrees: number | null;
   band: SunBand;
   pause: BandMark | null;
@@ -50,7 +50,7 @@ export const shownTheme = (
   pick: ChartTheme,
 ): ChartTheme => (mode === 'auto' && !pause && committed ? committed : pick);
 
-export function decideTheme(situation: ThemeSituation): ThemeDecision {
+export function evaluateAutoTheme(situation: ThemeSituation): AutoThemeOutcome {
   const { mode, readsSky, nowMs, place, pick } = situation;
   const quiet = {
     pause: null,
@@ -66,7 +66,7 @@ export function decideTheme(situation: ThemeSituation): ThemeDecision {
 
   const before = situation.band.committed;
   const committed = band.committed;
-  const holds = (mark: BandMark | null) => stillHolds(mark, committed, nowMs, place);
+  const holds = (mark: BandMark | null) => pauseStillHolds(mark, committed, nowMs, place);
   const hasDarkened = before !== null && committed !== null && isDarker(committed, before);
   const announced = committed === before || hasDarkened ? situation.announced : null;
   const news = hasDarkened && committed !== announced ? committed : null;

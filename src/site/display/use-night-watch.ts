@@ -2,7 +2,7 @@ import { useLayoutEffect, useMemo } from 'react';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { nightWatchStage, redNightAtNight, type SkyReading } from './night-watch.ts';
-import { stillHolds } from './sun-band.ts';
+import { pauseStillHolds } from './sun-band.ts';
 import { useRevealed, type Watched } from './use-revealed.ts';
 
 export type NightWatch = ReturnType<typeof useNightWatch>;
@@ -28,7 +28,7 @@ export function useNightWatch({
 
   // Before the next picture, so that none is brighter than it should be.
   useLayoutEffect(() => {
-    if (pause && !stillHolds(pause, sky.band, sky.at, sky.place)) setPause(null);
+    if (pause && !pauseStillHolds(pause, sky.band, sky.at, sky.place)) setPause(null);
   }, [pause, setPause, sky]);
   useLayoutEffect(() => {
     const step = redNightAtNight(stage === 'night' && bringsRedNight, isRedNight, record, sky);

@@ -2,7 +2,7 @@ import type { Position as Coordinates, Geometry } from 'geojson';
 import type { Map as RendererMap } from 'maplibre-gl';
 import { haversineMetres, type Position } from '../../lib/geodesy.ts';
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
-import { isTileSettled } from '../boat/place/read-place.ts';
+import { boatTileSettled } from '../boat/place/read-place.ts';
 import type { FeatureAttributes } from '../portrayal/aids/feature-readers.ts';
 import { classOfLayer } from '../portrayal/aids/inspected-layers.ts';
 import { NAVIGATIONAL_PURPOSES, purposeMinZoom } from '../portrayal/style/navigational-purposes.ts';
@@ -35,7 +35,7 @@ export function readChart(map: RendererMap, region: string, at: ScreenPoint): Ch
     lon: here.longitude,
     metresPerPixel: haversineMetres(here, beside),
     features: [...features.values()],
-    isComplete: isTileSettled(map, region, here),
+    isComplete: boatTileSettled(map, region, here),
   };
 }
 

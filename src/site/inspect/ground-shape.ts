@@ -1,10 +1,10 @@
 import type { Position as Coordinates, Geometry } from 'geojson';
 import type { Position } from '../../lib/geodesy.ts';
 import {
-  largestArea,
-  nearestEdge,
-  ringsAround,
-  surroundsBoat,
+  insideRings,
+  largestRingArea,
+  nearestRingEdge,
+  polygonRings,
 } from '../boat/place/area-geometry.ts';
 
 /** Where a charted shape lies as seen from a place. */
@@ -17,10 +17,10 @@ export interface GroundShape {
 
 /** What a hole of an area holds is outside: the chart shows something else there. */
 export function groundShape(geometry: Geometry, from: Position): GroundShape {
-  const rings = ringsAround(from, asArea(geometry));
-  return surroundsBoat(rings)
-    ? { distanceMetres: 0, areaAround: largestArea(rings) }
-    : { distanceMetres: nearestEdge(rings)?.distanceM ?? Infinity, areaAround: null };
+  const rings = polygonRings(from, asArea(geometry));
+  return insideRings(rings)
+    ? { distanceMetres: 0, areaAround: largestRingArea(rings) }
+    : { distanceMetres: nearestRingEdge(rings)?.distanceM ?? Infinity, areaAround: null };
 }
 
 /** A line is an area without width: there and back. */

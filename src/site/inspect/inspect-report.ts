@@ -12,7 +12,12 @@ import {
 } from './inspect-sections.ts';
 import { buildLightGroupSection, groupLights } from './light-groups.ts';
 import { foldStructureParts, nameStructures } from './structure-parts.ts';
-import { type ChartedDepth, readDepth, readSeabed, type Seabed } from './water-here.ts';
+import {
+  type ChartedDepth,
+  type Seabed,
+  summariseChartedDepth,
+  summariseSeabed,
+} from './water-here.ts';
 
 /** What the renderer holds around a place. */
 export interface ChartReading {
@@ -69,8 +74,8 @@ export function buildInspectReport(
 ): InspectReport {
   const radiusMetres = inspectRadiusMetres(metresPerPixel);
   const sections = describeObjects(features, radiusMetres);
-  const depth = readDepth(features);
-  const seabed = readSeabed(features);
+  const depth = summariseChartedDepth(features);
+  const seabed = summariseSeabed(features);
   const hasAnything = sections.length > 0 || depth !== null || seabed !== null;
   const read = features.filter(
     ({ distanceMetres }) => distanceMetres <= Math.max(radiusMetres, CELLS_WITHIN_M),

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import type { LightPhase } from '../portrayal/aids/signal-sequence.ts';
 import { EMPTY_REPORT } from './inspect-report.ts';
 import type { InspectSection } from './inspect-sections.ts';
-import { headerSection, menuHeaderText } from './menu-header.ts';
+import { menuHeaderText, pickMenuHeaderSection } from './menu-header.ts';
 import {
   phaseAt,
   playheadKeyframes,
@@ -32,7 +32,8 @@ const light = (...seconds: number[]) => ({
       : { kind: 'timingNotCharted' as const },
 });
 
-const heading = (...sections: InspectSection[]) => headerSection({ ...EMPTY_REPORT, sections });
+const heading = (...sections: InspectSection[]) =>
+  pickMenuHeaderSection({ ...EMPTY_REPORT, sections });
 
 it('heads the menu with the aid rather than with the bridge beside it, and never with an area', () => {
   const bridge = section({ kind: 'bridge', distanceMetres: 5 });

@@ -9,7 +9,7 @@ import { rhythmCaption } from './rhythm/rhythm-bar.ts';
 const KINDS: readonly InspectSection['kind'][] = ['navaid', 'bridge', 'cable', 'danger'];
 
 /** The object that heads the menu of a point; areas never do. */
-export function headerSection({ sections }: InspectReport): InspectSection | null {
+export function pickMenuHeaderSection({ sections }: InspectReport): InspectSection | null {
   const [heading] = sections
     .filter(({ kind }) => KINDS.includes(kind))
     .sort(

@@ -18,7 +18,7 @@ export interface Seabed {
 const SOUNDING_WITHIN_M = 250;
 
 /** From the depth area around the place and the nearest sounding; null without either. */
-export function readDepth(features: readonly InspectFeature[]): ChartedDepth | null {
+export function summariseChartedDepth(features: readonly InspectFeature[]): ChartedDepth | null {
   const area = smallestAround(features, ['DEPARE', 'DRGARE'])?.attributes;
   const [shallowest, deepest] = [readNumber(area?.DRVAL1), readNumber(area?.DRVAL2)];
   const [sounding = null] = features
@@ -33,7 +33,7 @@ export function readDepth(features: readonly InspectFeature[]): ChartedDepth | n
   return hasDepth ? { shallowest, deepest, sounding } : null;
 }
 
-export function readSeabed(features: readonly InspectFeature[]): Seabed | null {
+export function summariseSeabed(features: readonly InspectFeature[]): Seabed | null {
   const natures = features.filter(({ attributes }) => firstWord(attributes, 'NATSUR') !== null);
   const area = smallestAround(natures, ['SBDARE'])?.attributes;
   if (!area) return null;

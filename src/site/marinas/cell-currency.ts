@@ -8,7 +8,7 @@ export interface CellCurrency {
 }
 
 /** "US5MA1AM · ED12/UPD3 · ISSUED 2024-05-01", and the status of a cell that isn't current. */
-export function cellCurrency(cell: CellCurrency): string {
+export function formatCellCurrency(cell: CellCurrency): string {
   const { cellId, edition, updateNumber, issueDate, status } = cell;
   const update = updateNumber == null ? '' : `/UPD${updateNumber}`;
   const state = status?.toUpperCase();

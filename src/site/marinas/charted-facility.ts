@@ -1,5 +1,5 @@
 import type { ChartedPoi } from '../chart/transports/poi-answer.ts';
-import { cellCurrency } from './cell-currency.ts';
+import { formatCellCurrency } from './cell-currency.ts';
 import { MARINA_WORDS } from './marina-words.ts';
 
 /** A charted marina as the card of a place tells of it. */
@@ -14,14 +14,14 @@ export interface ChartedFacility {
   distanceMetres: number;
 }
 
-export function chartedFacility(poi: ChartedPoi, distanceMetres: number): ChartedFacility {
+export function toChartedFacility(poi: ChartedPoi, distanceMetres: number): ChartedFacility {
   const { id, name, chart_source, cell_id, edition, update_number, issue_date, members } = poi;
   return {
     id,
     name: name ?? MARINA_WORDS.unnamed,
     isNamed: name !== null,
     source: chart_source || MARINA_WORDS.noSource,
-    currency: cellCurrency({
+    currency: formatCellCurrency({
       cellId: cell_id,
       edition,
       updateNumber: update_number,

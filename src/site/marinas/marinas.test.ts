@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { readPoiAnswer } from '../chart/transports/poi-answer.ts';
 import { PoiError, type PoiOutcome, type PoiQuestion } from '../chart/transports/poi-transport.ts';
-import { cellCurrency } from './cell-currency.ts';
-import { chartedFacility } from './charted-facility.ts';
+import { formatCellCurrency } from './cell-currency.ts';
+import { toChartedFacility } from './charted-facility.ts';
 import { marinaLayerCaption } from './marina-caption.ts';
 import { MarinaFinder, type MarinaLayerState, NO_MARINAS } from './marina-finder.ts';
 
@@ -112,13 +112,13 @@ it.each([
     'ISSUED 1 MAY 2024 · CANCELLED',
   ],
 ])('tells how new a chart is: %o', (cell, line) => {
-  expect(cellCurrency(cell)).toBe(line);
+  expect(formatCellCurrency(cell)).toBe(line);
 });
 
 it('tells of a marina without a name that it has none', () => {
   const outcome = answerOf([marina('a', { name: null, members: 3 })]);
   const [poi] = outcome.kind === 'answer' ? outcome.answer.pois : [];
-  expect(chartedFacility(poi!, 20)).toMatchObject({
+  expect(toChartedFacility(poi!, 20)).toMatchObject({
     name: 'Marina (not named on the chart)',
     isNamed: false,
     source: 'SOURCE NOT STATED',

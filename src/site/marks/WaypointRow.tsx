@@ -2,7 +2,7 @@ import { type KeyboardEvent, type MouseEvent, memo } from 'react';
 import type { StopKind } from '../boat/navigation/leg.ts';
 import {
   StopNavigatingConfirm,
-  useStopQuestion,
+  useStopConfirm,
 } from '../boat/navigation/StopNavigatingConfirm.tsx';
 import type { ChartPoint } from '../chart/frame/chart-screen.ts';
 import { isUnsynced } from '../sync/synced-record.ts';
@@ -105,7 +105,7 @@ function MarkLine({
   actions,
 }: WaypointRowProps) {
   const { id, name, lat, lon, note } = mark;
-  const question = useStopQuestion(stopKind && id);
+  const question = useStopConfirm(stopKind && id);
   const fit = useShrinkToFit<HTMLElement>(0.6, [name]);
   const range = rangeM === null ? '' : `  ·  ${formatDistanceNm(rangeM, units)}`;
   const press = (event: MouseEvent) => {

@@ -20,7 +20,7 @@ export function measureMenuItems(input: MeasureMenuInput): ContextMenuItem[] {
   const { state, target, boat, startAt, finishAt, appendAt } = input;
   const isPlaced = state.kind === 'placed';
   const isFull = isPlaced && !canAddPoint(state);
-  const block = fromPositionBlock(boat());
+  const block = measureFromPositionBlock(boat());
   const at = (act: (point: Position) => void) => ({
     disabled: target === null,
     onSelect: () => target && act(target),
@@ -47,7 +47,7 @@ export function measureMenuItems(input: MeasureMenuInput): ContextMenuItem[] {
       onSelect: () => {
         // Read again when the entry is chosen: the menu may have stood open for a while.
         const now = boat();
-        if (now.fix && fromPositionBlock(now) === null) startAt(now.fix);
+        if (now.fix && measureFromPositionBlock(now) === null) startAt(now.fix);
       },
     },
   ];
@@ -56,7 +56,7 @@ export function measureMenuItems(input: MeasureMenuInput): ContextMenuItem[] {
 const blocked = (label: string, reason: string | null): string =>
   reason ? `${label} — ${reason}` : label;
 
-function fromPositionBlock({ fix, isLocating, now }: ReturnType<MeasureMenuInput['boat']>) {
+function measureFromPositionBlock({ fix, isLocating, now }: ReturnType<MeasureMenuInput['boat']>) {
   if (!isLocating) return WORDS.notLocating;
   const isLive =
     fix && isValidPosition(fix) && Math.abs(now - fix.at) <= LIVE_FIX_TUNING.liveFixMaxAgeMs;

@@ -12,7 +12,7 @@ import {
 import { NMEA_SETTINGS } from '../veverer/position/nmea/nmea-copy.ts';
 import { FeedNote } from './FeedNote.tsx';
 import { FoundCandidateRow } from './FoundCandidateRow.tsx';
-import { candidateKey, severalSendPositions } from './found-candidates.ts';
+import { candidateKey, severalPositionSources } from './found-candidates.ts';
 import { SIGNALK_WORDS } from './signalk-words.ts';
 import type { InstrumentSearch } from './use-instrument-search.ts';
 
@@ -63,7 +63,7 @@ function FindInstrumentsResults({
     <>
       <FeedNote>{searchedNetworksSentence(networks)}</FeedNote>
       {ended !== 'complete' && <FeedNote>{searchStoppedSentence(ended, notChecked)}</FeedNote>}
-      {severalSendPositions(result) && <Alert>{WORDS.morePositionSources}</Alert>}
+      {severalPositionSources(result) && <Alert>{WORDS.morePositionSources}</Alert>}
       {candidates.length === 0 && <p>{WORDS.nothingFound}</p>}
       {candidates.length === 0 && refusedByThisMachine > 0 && (
         <p>{refusedConnectionsSentence(LOCAL_NETWORK_PERMISSION_HOME[readDesktopPlatform()])}</p>

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { DiscoveryCandidate } from '../veverer/instruments/feed-records.ts';
 import { sentencesOf } from './FoundCandidateRow.tsx';
-import { severalSendPositions } from './found-candidates.ts';
+import { severalPositionSources } from './found-candidates.ts';
 
 const RMC = '$GPRMC,120000.00,A,4221.6,N,07103.0,W,5.0,90.0,010627,,,A';
 const SEARCH_MS = 12_000;
@@ -47,7 +47,7 @@ it.each([
 ])('%# may be two receivers: %s', (candidates, expected) => {
   const counts = { checked: 0, notChecked: 0, refusedByThisMachine: 0, announcementsDropped: 0 };
   const result = { networks: [], candidates, ...counts, candidatesDropped: 0 };
-  expect(severalSendPositions({ ...result, durationMs: SEARCH_MS, ended: 'complete' })).toBe(
+  expect(severalPositionSources({ ...result, durationMs: SEARCH_MS, ended: 'complete' })).toBe(
     expected,
   );
 });

@@ -43,7 +43,7 @@ export function summarizeCandidate({ lines }: TcpCandidate, endMs: number): Cand
   for (const { talker, proprietary, formatters, other } of talkers) {
     if (proprietary || other) families.add('other');
     for (const { formatter, lastAt } of proprietary ? [] : formatters) {
-      const family = familyOf(formatter);
+      const family = familyOfFormatter(formatter);
       families.add(family);
       if (family !== 'position') continue;
       positionTalkers.add(talker);
@@ -60,7 +60,7 @@ export function summarizeCandidate({ lines }: TcpCandidate, endMs: number): Cand
 }
 
 /** Two positions on one network may be those of two boats. */
-export function severalSendPositions({ candidates, durationMs }: DiscoveryResult): boolean {
+export function severalPositionSources({ candidates, durationMs }: DiscoveryResult): boolean {
   const senders = candidates.map((candidate) =>
     candidate.kind === 'tcp' ? summarizeCandidate(candidate, durationMs).positionTalkers.length : 0,
   );
@@ -74,4 +74,5 @@ const FAMILY_OF: ReadonlyMap<string, CandidateFamily> = new Map([
   ...HEADING_FORMATTERS.map((formatter) => [formatter, 'heading'] as const),
 ]);
 
-const familyOf = (formatter: string): CandidateFamily => FAMILY_OF.get(formatter) ?? 'other';
+const familyOfFormatter = (formatter: string): CandidateFamily =>
+  FAMILY_OF.get(formatter) ?? 'other';

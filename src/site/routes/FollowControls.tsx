@@ -1,7 +1,7 @@
 import type { RouteFollower } from '../boat/navigation/route-following.ts';
 import {
   StopNavigatingConfirm,
-  useStopQuestion,
+  useStopConfirm,
 } from '../boat/navigation/StopNavigatingConfirm.tsx';
 import { useNavigator } from '../boat/navigation/use-navigator.ts';
 import panels from '../marks/panels.module.css';
@@ -44,7 +44,7 @@ export function FollowControls({
   canFollow: boolean;
 }) {
   const { start, stop } = useNavigator().route;
-  const question = useStopQuestion(isFollowed ? id : null);
+  const question = useStopConfirm(isFollowed ? id : null);
   return (
     <div className={panels.section}>
       {question.isAsking ? (

@@ -3,7 +3,7 @@ import {
   markLookup,
   planRoute,
   type RoutePlan,
-  routeLengthM,
+  routeLength,
 } from '../boat/navigation/route-plan.ts';
 import { boundsOfTrack } from '../logbook/track-drawing.ts';
 import type { WaypointRecord } from '../marks/waypoint-model.ts';
@@ -23,7 +23,7 @@ export function planRoutes(
   const lookup = markLookup(marks);
   return routes.map((route) => {
     const plan = planRoute(route, lookup);
-    return { route, plan, lengthM: routeLengthM(plan) };
+    return { route, plan, lengthM: routeLength(plan) };
   });
 }
 

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { SearchResult } from '../chart/transports/search-answer.ts';
-import { judgeResults, spelledOutWords } from './name-match.ts';
+import { filterSearchResults, spelledOutWords } from './name-match.ts';
 import { zoomOfResult } from './search-target.ts';
 
 const found = (name: string, more: Partial<SearchResult> = {}): SearchResult => ({
@@ -37,14 +37,14 @@ describe('a name that is merely alike', () => {
     ['mast', 'Keel Point', false],
     ['constructor', 'Constructer Shoal', true],
   ])('%s: %s', (asked, name, isListed) => {
-    const { listed, withheld } = judgeResults(asked, [found(name)]);
+    const { listed, withheld } = filterSearchResults(asked, [found(name)]);
     expect([listed.length, withheld]).toEqual(isListed ? [1, 0] : [0, 1]);
   });
 
   it('counts by its other names as well, and is not asked of what the index trusts', () => {
     const buoy = found('Race Channel Buoy 2', { aliases: ['Red 2'] });
-    expect(judgeResults('red 2', [buoy]).listed).toEqual([buoy]);
-    expect(judgeResults('zzz', [found('Other', { match: 'substring' })]).withheld).toBe(0);
+    expect(filterSearchResults('red 2', [buoy]).listed).toEqual([buoy]);
+    expect(filterSearchResults('zzz', [found('Other', { match: 'substring' })]).withheld).toBe(0);
   });
 });
 

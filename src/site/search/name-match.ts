@@ -12,7 +12,7 @@ const ABBREVIATIONS: Readonly<Record<string, string>> = {
 const TRUSTED: readonly MatchKind[] = ['exact', 'prefix', 'all_words', 'substring'];
 
 /** The results that bear the name that was asked for, and how many of the others were held back. */
-export function judgeResults(
+export function filterSearchResults(
   asked: string,
   results: readonly SearchResult[],
 ): { listed: SearchResult[]; withheld: number } {

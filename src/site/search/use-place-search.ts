@@ -5,7 +5,7 @@ import {
   SearchError,
   type SearchTransport,
 } from '../chart/transports/search-transport.ts';
-import { judgeResults } from './name-match.ts';
+import { filterSearchResults } from './name-match.ts';
 
 interface Answered {
   /** The text that was searched for. */
@@ -42,7 +42,10 @@ export function usePlaceSearch(transport: SearchTransport) {
     }
   };
   const { last } = state;
-  const judged = useMemo(() => last && judgeResults(last.query, last.answer.results), [last]);
+  const judged = useMemo(
+    () => last && filterSearchResults(last.query, last.answer.results),
+    [last],
+  );
   return {
     query,
     setQuery,

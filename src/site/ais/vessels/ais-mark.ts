@@ -10,7 +10,12 @@ import { aisDistressOf, type DistressMode } from '../../veverer/ais/distress-bea
 import { makesWay } from '../../veverer/ais/encounter.ts';
 import type { Staleness } from '../../veverer/ais/report-age.ts';
 import { type AisCategory, aisCategoryOf } from '../../veverer/ais/vessel-category.ts';
-import { aisMarkLabel, aisMarkName, atonMarkName, atonTag } from '../ais-words.ts';
+import {
+  aisVesselAccessibleName,
+  aisVesselLabel,
+  atonAccessibleName,
+  atonTag,
+} from '../ais-words.ts';
 import type { VesselForm, VesselShape } from './glyph-shapes.ts';
 
 /** How a mark looks, whatever its place and course. */
@@ -53,7 +58,7 @@ export function planAisMarks(targets: readonly AisTarget[], aids: readonly AisAi
 function vesselMark(target: PlacedTarget): AisMark {
   const { mmsi, latitude, longitude } = target;
   const place = { id: `vessel${mmsi}`, mmsi, latitude, longitude };
-  const words = { label: aisMarkLabel(target), name: aisMarkName(target) };
+  const words = { label: aisVesselLabel(target), name: aisVesselAccessibleName(target) };
   const stale = isStale(target);
   const distress = aisDistressOf(target);
   if (distress)
@@ -87,7 +92,7 @@ const aidMark = (aid: AisAid): AisMark => ({
   },
   heading: null,
   label: atonTag(aid),
-  name: atonMarkName(aid),
+  name: atonAccessibleName(aid),
 });
 
 const isStale = ({ staleness }: { staleness: Staleness }): boolean => staleness === 'stale';

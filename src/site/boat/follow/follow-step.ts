@@ -1,5 +1,8 @@
 import type { ScreenPoint } from '../../../lib/map/screen-view.ts';
-import { cameraNeedsMove, type OrientationTarget } from '../../chart/frame/controls/orientation.ts';
+import {
+  type OrientationTarget,
+  orientationDiffers,
+} from '../../chart/frame/controls/orientation.ts';
 
 /** How far the boat may stray from where the chart holds her, in pixels. */
 export type DeadZone =
@@ -44,7 +47,7 @@ export function planFollowStep({
       : Math.hypot(x, y) <= zone.radius;
   const threshold = zone.kind === 'box' ? STILL_TURN_THRESHOLD : undefined;
   const { bearing, pitch } = wanted;
-  if (cameraNeedsMove(current, wanted, threshold))
+  if (orientationDiffers(current, wanted, threshold))
     return { pitch, ...(bearing !== null && { bearing }) };
   return isInside ? null : {};
 }

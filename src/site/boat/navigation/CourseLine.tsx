@@ -45,7 +45,7 @@ const PIN = 'M13,27L7.9,15.1A5.5,5.5 0 1 1 18.1,15.1Z';
 /** Lies over the map, whose own lines end at 85 degrees. */
 function Line({ map, from, to }: { map: RendererMap; from: Position; to: Position }) {
   const { look } = useDisplay();
-  const points = useMemo(() => courseLine(from, to), [from, to]);
+  const points = useMemo(() => greatCirclePoints(from, to), [from, to]);
   const drawing = useRef<SVGSVGElement>(null);
   const draw = useCallback(
     (chart: RendererMap) => {
@@ -77,7 +77,7 @@ const SEGMENT_M = 20_000;
 const MOST_SEGMENTS = 256;
 
 /** Along the great circle, the short way around the Earth. */
-function courseLine(from: Position, to: Position): Position[] {
+function greatCirclePoints(from: Position, to: Position): Position[] {
   const segments = Math.ceil(haversineMetres(from, to) / SEGMENT_M);
   return unwrapLongitudes(sampleGreatCircle(from, to, Math.min(MOST_SEGMENTS, segments)));
 }

@@ -12,7 +12,7 @@ import { legKey, markDrift, type NavigationLeg } from './leg.ts';
 import { NavigateChip } from './NavigateChip.tsx';
 import { NavigatePanel } from './NavigatePanel.tsx';
 import { NavigateStrip } from './NavigateStrip.tsx';
-import { useStopQuestion } from './StopNavigatingConfirm.tsx';
+import { useStopConfirm } from './StopNavigatingConfirm.tsx';
 import { useKnownMarks, useLeg, useNavigationSolution, useRouteFollower } from './use-navigator.ts';
 
 const CHIP: RailClaim = [{ rank: 'way', least: 60 }];
@@ -39,7 +39,7 @@ function LegDock({ leg }: { leg: NavigationLeg }) {
     bearing: isLive ? formatBearingTrue(readings.bearingDegreesTrue) : NO_VALUE,
     distance: isLive ? formatRange(readings.distanceMeters, units) : NO_VALUE,
   };
-  const question = useStopQuestion(legKey(leg));
+  const question = useStopConfirm(legKey(leg));
   const shown = { leg, readings, figures, isLive };
   const ending = { question, follower };
   return (

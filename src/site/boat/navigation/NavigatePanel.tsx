@@ -12,11 +12,11 @@ import type { MarkDrift } from './leg.ts';
 import styles from './Navigate.module.css';
 import type { ShownLeg } from './NavigateChip.tsx';
 import {
+  crossTrackSpoken,
+  crossTrackText,
   DRIFT_WORDS,
-  formatCrossTrack,
   formatTimeToGo,
   navigateNote,
-  spokenCrossTrack,
   NAVIGATE_WORDS as WORDS,
 } from './navigate-words.ts';
 import type { RouteFollower } from './route-following.ts';
@@ -168,9 +168,9 @@ function Figures({
       />
       <ReadoutTile
         label={WORDS.crossTrack}
-        value={formatCrossTrack(crossTrackMeters, units)}
+        value={crossTrackText(crossTrackMeters, units)}
         {...look}
-        assistiveLabel={spokenCrossTrack(crossTrackMeters, units)}
+        assistiveLabel={crossTrackSpoken(crossTrackMeters, units)}
         testId="chart.xte"
       />
     </div>

@@ -15,7 +15,7 @@ export interface StopQuestion {
 }
 
 /** Asks before navigation ends. The question belongs to what is navigated to, and goes with it. */
-export function useStopQuestion(key: string | null): StopQuestion {
+export function useStopConfirm(key: string | null): StopQuestion {
   const [askedFor, setAskedFor] = useState<string | null>(null);
   const asker = useRef<HTMLButtonElement>(null);
   const keep = () => setAskedFor(null);

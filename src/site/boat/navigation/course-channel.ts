@@ -1,13 +1,13 @@
 import type { ValueStore } from '../../../lib/value-store.ts';
 import type { HostNavBridge } from '../../sync/desktop-bridge.ts';
-import { type CourseCommand, readCourseOrder } from './course-commands.ts';
+import { type CourseCommand, parseCourseCommand } from './course-commands.ts';
 import type { Navigator } from './navigator.ts';
-import { publishedCourse } from './published-course.ts';
+import { buildPublishedCourse } from './published-course.ts';
 import {
-  isOnPushedRoute,
+  isPushedLeg,
   type PushedRoute,
-  pointsInOrder,
-  readPushedRoute,
+  parsePushedFollow,
+  pushedPointsInOrder,
 } from './pushed-route.ts';
 import { markLookup, planRoute } from './route-plan.ts';
 
@@ -48,7 +48,7 @@ export class CourseChannel {
       this.#publish();
     };
     bridge.resume().then(
-      (answer) => resume(answer.status === 'ok' ? readPushedRoute(answer.value) : null),
+      (answer) => resume(answer.status === 'ok' ? parsePushedFollow(answer.value) : null),
       () => resume(null),
     );
     return () => {
@@ -58,7 +58,7 @@ export class CourseChannel {
   }
 
   #obey(order: unknown): void {
-    const read = readCourseOrder(order);
+    const read = parseCourseCommand(order);
     if (!read) return;
     const ok = this.#run(read.command);
     this.#answers = [...this.#answers, { id: read.id, ok }].slice(-MOST_ANSWERS);
@@ -89,7 +89,7 @@ export class CourseChannel {
   #move(command: Extract<CourseCommand, { kind: 'step' | 'jump' }>): boolean {
     const { navigator } = this.#deps;
     const pushed = this.#pushed;
-    if (isOnPushedRoute(navigator.leg.get(), pushed)) {
+    if (isPushedLeg(navigator.leg.get(), pushed)) {
       const wanted = command.kind === 'step' ? pushed.index + command.delta : command.pointIndex;
       const index = Math.max(0, Math.min(wanted, pushed.route.points.length - 1));
       const isFromMark = index > 0 && !(command.kind === 'step' && command.delta === -1);
@@ -105,7 +105,7 @@ export class CourseChannel {
   }
 
   #goToPushed(pushed: PushedRoute, isFromMark: boolean): void {
-    const points = pointsInOrder(pushed);
+    const points = pushedPointsInOrder(pushed);
     const point = points[pushed.index]!;
     this.#pushed = pushed;
     const from = isFromMark ? points[pushed.index - 1] : undefined;
@@ -116,7 +116,7 @@ export class CourseChannel {
   readonly #publish = (): void => {
     const { bridge, navigator, isSettled } = this.#deps;
     if (!this.#isResumed || !isSettled.get()) return;
-    const course = publishedCourse(navigator.leg.get(), this.#pushed, this.#followedRoute());
+    const course = buildPublishedCourse(navigator.leg.get(), this.#pushed, this.#followedRoute());
     const text = JSON.stringify(course);
     try {
       if (text !== this.#publishedText) bridge.publish(course);

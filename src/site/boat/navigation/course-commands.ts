@@ -1,7 +1,7 @@
 import type { Position } from '../../../lib/geodesy.ts';
 import { asRecord, isFiniteNumber } from '../../../lib/records.ts';
 import { isValidPosition } from '../../veverer/position/live-bearing.ts';
-import { isCourseName, isIndex, type PushedRoute, readPushedRoute } from './pushed-route.ts';
+import { isCourseName, isIndex, type PushedRoute, parsePushedFollow } from './pushed-route.ts';
 
 /** What a paired device may ask of the chart. */
 export type CourseCommand =
@@ -19,7 +19,7 @@ export interface CourseOrder {
 const LONGEST_ID = 32;
 
 /** Null for an order that isn't wholly understood: none is carried out in part. */
-export function readCourseOrder(value: unknown): CourseOrder | null {
+export function parseCourseCommand(value: unknown): CourseOrder | null {
   const { id, command } = asRecord(value) ?? {};
   if (typeof id !== 'string' || id.length > LONGEST_ID) return null;
   const read = readCommand(command);
@@ -36,7 +36,7 @@ function readCommand(value: unknown): CourseCommand | null {
       return isNamed && isValidPosition(point) ? { kind, point, name } : null;
     }
     case 'follow': {
-      const pushed = readPushedRoute(value);
+      const pushed = parsePushedFollow(value);
       return pushed && { kind, pushed };
     }
     case 'step':

@@ -132,13 +132,13 @@ const twoUnits = (large: number, largeUnit: string, small: number, smallUnit: st
 const ON_LINE_M = 2;
 
 /** 120 m R */
-export function formatCrossTrack(metres: number | null, units: DistanceUnits): string {
+export function crossTrackText(metres: number | null, units: DistanceUnits): string {
   const distance = formatRange(metres && Math.abs(metres), units);
   if (metres === null || !(Math.abs(metres) >= ON_LINE_M)) return distance;
   return `${distance} ${metres > 0 ? 'R' : 'L'}`;
 }
 
-export function spokenCrossTrack(metres: number | null, units: DistanceUnits): string {
+export function crossTrackSpoken(metres: number | null, units: DistanceUnits): string {
   if (metres === null || !Number.isFinite(metres)) return 'Cross-track error unknown';
   const distance = `Cross-track error ${formatRange(Math.abs(metres), units)}`;
   if (Math.abs(metres) < ON_LINE_M) return `${distance}, on the intended track`;

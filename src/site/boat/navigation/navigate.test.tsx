@@ -6,7 +6,7 @@ import type { FixSample } from '../../veverer/position/fix-sample.ts';
 import { fixedReading, trialPosition } from '../position/position-reading.fixture.ts';
 import { BoatPositionProvider } from '../position/use-boat-position.ts';
 import { NavigateDock } from './NavigateDock.tsx';
-import { formatCrossTrack, formatTimeToGo, spokenCrossTrack } from './navigate-words.ts';
+import { crossTrackSpoken, crossTrackText, formatTimeToGo } from './navigate-words.ts';
 import { Navigator } from './navigator.ts';
 import { trialPlaces } from './saved-places.fixture.ts';
 import { NavigatorProvider } from './use-navigator.ts';
@@ -149,6 +149,6 @@ it.each([
   [-120, '120 m L', 'Cross-track error 120 m, left of the intended track'],
   [null, '—', 'Cross-track error unknown'],
 ])('%s metres off the line are written %s', (metres, written, spoken) => {
-  expect(formatCrossTrack(metres, 'metric')).toBe(written);
-  expect(spokenCrossTrack(metres, 'metric')).toBe(spoken);
+  expect(crossTrackText(metres, 'metric')).toBe(written);
+  expect(crossTrackSpoken(metres, 'metric')).toBe(spoken);
 });

@@ -6,7 +6,7 @@ import {
   liveBearingAndRange,
 } from '../../veverer/position/live-bearing.ts';
 import type { NavigationLeg } from './leg.ts';
-import { type SogSample, type TimeToWaypoint, timeToWaypoint } from './speed-average.ts';
+import { estimateTimeToWaypoint, type SogSample, type TimeToWaypoint } from './speed-average.ts';
 
 /** How the boat stands to her target. Everything is null while her position isn't live. */
 export interface NavigationSolution extends BearingRange {
@@ -37,7 +37,7 @@ export function solveLeg(
   return {
     ...way,
     crossTrackMeters: leg.origin && crossTrackMetres(leg.origin, leg, fix),
-    timeToWaypoint: timeToWaypoint(speeds, distance, now),
+    timeToWaypoint: estimateTimeToWaypoint(speeds, distance, now),
     isOffCourse: isOffCourse(bearing, fix.courseDegreesTrue),
   };
 }

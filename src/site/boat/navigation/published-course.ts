@@ -1,7 +1,7 @@
 import { legKey, type NamedPlace, type NavigationLeg } from './leg.ts';
 import {
   type CourseRoute,
-  isOnPushedRoute,
+  isPushedLeg,
   LONGEST_NAME,
   MOST_POINTS,
   type PushedRoute,
@@ -28,15 +28,15 @@ export type PublishedCourse =
       previous: PreviousPoint | null;
     };
 
-export function publishedCourse(
+export function buildPublishedCourse(
   leg: NavigationLeg | null,
   pushed: PushedRoute | null,
   followed: { plan: RoutePlan; legIndex: number } | null,
 ): PublishedCourse {
   if (!leg) return { v: 1, kind: 'none' };
   const { startedAt: legStartedAt } = leg;
-  const ends = { next: coursePoint(leg), previous: previousPoint(leg) };
-  if (isOnPushedRoute(leg, pushed)) {
+  const ends = { next: coursePoint(leg), previous: publishedPrevious(leg) };
+  if (isPushedLeg(leg, pushed)) {
     const { pushedId, route, reverse, index: pointIndex } = pushed;
     const key = `pushed:${pushedId}`;
     return {
@@ -78,7 +78,11 @@ const coursePoint = ({ name, latitude, longitude }: NamedPlace): NamedPlace => (
   longitude,
 });
 
-function previousPoint({ origin, originKind, originName }: NavigationLeg): PreviousPoint | null {
+function publishedPrevious({
+  origin,
+  originKind,
+  originName,
+}: NavigationLeg): PreviousPoint | null {
   if (!origin) return null;
   const { latitude, longitude } = origin;
   return originKind === 'fix'

@@ -21,9 +21,9 @@ export const LONGEST_NAME = 64;
 export const MOST_POINTS = 100;
 
 /** Null for anything that isn't such a route from its first to its last point. */
-export function readPushedRoute(value: unknown): PushedRoute | null {
+export function parsePushedFollow(value: unknown): PushedRoute | null {
   const { pushedId, route: given, pointIndex, reverse } = asRecord(value) ?? {};
-  const route = readCourseRoute(given);
+  const route = parseHostRoute(given);
   const isNamed = typeof pushedId === 'string' && /^r\d{1,9}$/.test(pushedId);
   if (!isNamed || !route || typeof reverse !== 'boolean' || !isIndex(pointIndex)) return null;
   return pointIndex < route.points.length ? { pushedId, route, reverse, index: pointIndex } : null;
@@ -35,7 +35,7 @@ export const isIndex = (value: unknown): value is number =>
 export const isCourseName = (value: unknown): value is string =>
   typeof value === 'string' && value.length <= LONGEST_NAME;
 
-function readCourseRoute(value: unknown): CourseRoute | null {
+function parseHostRoute(value: unknown): CourseRoute | null {
   const { name, points } = asRecord(value) ?? {};
   const given = listOf(points);
   const read = given.flatMap((point) => readPoint(point) ?? []);
@@ -49,15 +49,15 @@ function readPoint(value: unknown): NamedPlace | null {
   return isValidPosition({ latitude, longitude }) ? { name, latitude, longitude } : null;
 }
 
-export const pointsInOrder = ({ route, reverse }: PushedRoute): readonly NamedPlace[] =>
+export const pushedPointsInOrder = ({ route, reverse }: PushedRoute): readonly NamedPlace[] =>
   reverse ? route.points.toReversed() : route.points;
 
 /** Whether the boat goes to the point that the pushed route has come to. */
-export function isOnPushedRoute(
+export function isPushedLeg(
   leg: NavigationLeg | null,
   pushed: PushedRoute | null,
 ): pushed is PushedRoute {
-  const point = pushed && pointsInOrder(pushed)[pushed.index];
+  const point = pushed && pushedPointsInOrder(pushed)[pushed.index];
   return (
     point != null &&
     leg?.markId === null &&

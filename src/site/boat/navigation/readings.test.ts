@@ -13,8 +13,13 @@ import {
   stopKindOf,
 } from './leg.ts';
 import { solveLeg } from './navigation-solution.ts';
-import { markLookup, planRoute, routeLeg, routeLengthM } from './route-plan.ts';
-import { addSogSample, averageSog, type SogSample, timeToWaypoint } from './speed-average.ts';
+import { markLookup, planRoute, routeLeg, routeLength } from './route-plan.ts';
+import {
+  addSogSample,
+  averageSog,
+  estimateTimeToWaypoint,
+  type SogSample,
+} from './speed-average.ts';
 
 const NOW = 1_790_000_000_000;
 const HERE = { latitude: 50, longitude: -1 };
@@ -140,7 +145,7 @@ describe('the time to the target', () => {
   ])('after $seconds s at $knots kn is $time', ({ seconds, knots, time }) => {
     const samples = record(seconds, knots);
     expect(samples.length).toBeLessThanOrEqual(46);
-    const result = timeToWaypoint(samples, 1852, NOW + seconds * 1000);
+    const result = estimateTimeToWaypoint(samples, 1852, NOW + seconds * 1000);
     expect(result.kind).toBe(time.kind);
     if (result.kind === 'value') expect(result.seconds).toBeCloseTo(time.seconds!, 5);
   });
@@ -161,7 +166,7 @@ it('plans a route over the marks that are here', () => {
   const plan = planRoute(route, markLookup(marks));
   expect(plan.marks.map(({ id }) => id)).toEqual(['m0', 'm2', 'm0']);
   expect(plan.unresolved).toEqual([{ index: 1, waypointId: 'lost' }]);
-  expect(routeLengthM(plan) / 1852).toBeCloseTo(240, -1);
+  expect(routeLength(plan) / 1852).toBeCloseTo(240, -1);
   expect(routeLeg(plan, 0)).toMatchObject({ from: null, distanceMeters: null });
   expect(routeLeg(plan, 2)?.bearingDegreesTrue).toBeCloseTo(180);
   expect(routeLeg(plan, 3)).toBeNull();

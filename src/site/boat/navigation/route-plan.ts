@@ -42,7 +42,7 @@ export function planRoute(
   return { routeId: id, name, marks, unresolved, hopMeters };
 }
 
-export const routeLengthM = ({ hopMeters }: RoutePlan): number =>
+export const routeLength = ({ hopMeters }: RoutePlan): number =>
   hopMeters.reduce((sum, metres) => sum + metres, 0);
 
 /** A leg of a plan; the first one has nothing before it. */

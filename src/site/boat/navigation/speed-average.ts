@@ -45,7 +45,7 @@ export type TimeToWaypoint =
   | { kind: 'no-fix' | 'no-speed' | 'warming-up' | 'below-floor' };
 
 /** The time to the target, if all of the boat's speed were made good toward it. */
-export function timeToWaypoint(
+export function estimateTimeToWaypoint(
   samples: readonly SogSample[],
   distanceM: number,
   now: number,

@@ -6,7 +6,7 @@ import {
   buildMobMark,
   type MobMark,
   type MobSolution,
-  solveMobMark,
+  solveMob,
 } from '../../veverer/position/live-bearing.ts';
 import { useBoatPosition, usePositionReading } from '../position/use-boat-position.ts';
 import { MOB_MARK, moveMark } from './mob-mark.ts';
@@ -38,7 +38,7 @@ export function useWayBack(mark: MobMark): MobSolution {
     before.current = now;
     if (byMs < -SET_BACK_MS) setMark(moveMark(mark, byMs));
   }, [now, mark, setMark]);
-  return solveMobMark(mark, sample, now, { hidden, locating: running });
+  return solveMob(mark, sample, now, { hidden, locating: running });
 }
 
 export function usePageHidden(): boolean {

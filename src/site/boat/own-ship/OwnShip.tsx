@@ -11,7 +11,7 @@ import { usePreference } from '../../preferences/use-preference.ts';
 import { usePositionReading } from '../position/use-boat-position.ts';
 import styles from './OwnShip.module.css';
 import { createTrailPicture, pictureOwnShip, type TrailSegments } from './own-ship-picture.ts';
-import { cogLineStanding, planOwnShipMarker, ringsStanding } from './own-ship-plan.ts';
+import { planCogLine, planOwnShipMarker, planRangeRings } from './own-ship-plan.ts';
 import { paintOwnShip } from './paint-own-ship.ts';
 
 const NO_TRAIL: TrailSegments = [];
@@ -32,8 +32,8 @@ export function OwnShip({ trail = NO_TRAIL }: { trail?: TrailSegments }) {
   const [wantsCogLine] = usePreference(PREFERENCES.cogLine);
   const reading = useEinkStillReading(usePositionReading(), map, look.eink !== null);
   const ship = useMemo(() => planOwnShipMarker(reading), [reading]);
-  const rings = ringsStanding(ship, wantsRings);
-  const cogLine = cogLineStanding(ship, wantsCogLine);
+  const rings = planRangeRings(ship, wantsRings);
+  const cogLine = planCogLine(ship, wantsCogLine);
 
   const drawing = useRef<SVGSVGElement>(null);
   const [pictureTrail] = useState(createTrailPicture);

@@ -40,14 +40,14 @@ export function planOwnShipMarker(reading: PositionReading): OwnShipMarkerPlan {
 /** Why a line or circle around the boat is not there, if it is not. */
 export type Standing = 'drawn' | 'hidden' | 'noCurrentFix' | 'withheld' | 'stale' | 'notMakingWay';
 
-export function ringsStanding(ship: OwnShipMarkerPlan, isWanted: boolean): Standing {
+export function planRangeRings(ship: OwnShipMarkerPlan, isWanted: boolean): Standing {
   if (!isWanted) return 'hidden';
   if (!ship.draw) return ship.reason;
   return ship.stale ? 'stale' : 'drawn';
 }
 
-export function cogLineStanding(ship: OwnShipMarkerPlan, isWanted: boolean): Standing {
-  const standing = ringsStanding(ship, isWanted);
+export function planCogLine(ship: OwnShipMarkerPlan, isWanted: boolean): Standing {
+  const standing = planRangeRings(ship, isWanted);
   const makesWay = ship.draw && ship.courseDegreesTrue !== null;
   return standing === 'drawn' && !makesWay ? 'notMakingWay' : standing;
 }

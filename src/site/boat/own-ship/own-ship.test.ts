@@ -7,7 +7,7 @@ import { fixedReading } from '../position/position-reading.fixture.ts';
 import type { PositionReading } from '../position/position-reading.ts';
 import { chooseRingStep, cogLineLengthM, cogLinePoints, thinTrail } from './own-ship-lines.ts';
 import { type OwnShipPicture, pictureOwnShip } from './own-ship-picture.ts';
-import { cogLineStanding, planOwnShipMarker, ringsStanding } from './own-ship-plan.ts';
+import { planCogLine, planOwnShipMarker, planRangeRings } from './own-ship-plan.ts';
 
 const KNOT = METRES_PER_NM / 3600;
 
@@ -72,8 +72,8 @@ it.each<{
   const plan = planOwnShipMarker(fixedReading(fix, changes));
   const shape = plan.draw && (plan.courseDegreesTrue === null ? 'dot' : 'arrow');
   expect(plan.draw ? `${plan.stale ? 'faded ' : ''}${shape}` : plan.reason).toBe(ship);
-  expect([ringsStanding(plan, true), cogLineStanding(plan, true)]).toEqual([rings, cogLine]);
-  expect(cogLineStanding(plan, false)).toBe('hidden');
+  expect([planRangeRings(plan, true), planCogLine(plan, true)]).toEqual([rings, cogLine]);
+  expect(planCogLine(plan, false)).toBe('hidden');
 });
 
 it.each([

@@ -11,7 +11,7 @@ interface PlanePoint {
 export type Ring = readonly PlanePoint[];
 
 /** The outlines of a charted area, as the boat sees them. */
-export function ringsAround(boat: Position, geometry: GeoJSON.Geometry): Ring[] {
+export function polygonRings(boat: Position, geometry: GeoJSON.Geometry): Ring[] {
   const place = planeAround(boat);
   const rings =
     geometry.type === 'Polygon'
@@ -27,14 +27,14 @@ export function ringsAround(boat: Position, geometry: GeoJSON.Geometry): Ring[] 
 }
 
 /** Holes count: the boat is inside when a line to the east crosses an odd number of edges. */
-export const surroundsBoat = (rings: readonly Ring[]): boolean =>
+export const insideRings = (rings: readonly Ring[]): boolean =>
   rings
     .flatMap(edgesOf)
     .filter(([from, to]) => crossesEdge(0, 0, from.east, from.north, to.east, to.north)).length %
     2 ===
   1;
 
-export const largestArea = (rings: readonly Ring[]): number =>
+export const largestRingArea = (rings: readonly Ring[]): number =>
   Math.max(
     0,
     ...rings.map((ring) =>
@@ -51,7 +51,7 @@ export const largestArea = (rings: readonly Ring[]): number =>
 const AT_EDGE_M = 1;
 
 /** How far off the nearest edge is, and where; null without one. */
-export function nearestEdge(
+export function nearestRingEdge(
   rings: readonly Ring[],
 ): { distanceM: number; bearingDeg: number | null } | null {
   let nearest: { distanceM: number; bearingDeg: number | null } | null = null;

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { destinationPoint, type Position } from '../../../lib/geodesy.ts';
 import { waterAreaLine } from '../../veverer/position/words/place-words.ts';
-import { type ChartedArea, namePlace } from './name-place.ts';
+import { type ChartedArea, namePlaceFromAreas } from './name-place.ts';
 import { placeNeedsRead, rememberedPlace } from './place-memory.ts';
 
 const BOAT: Position = { latitude: 60, longitude: 179.999 };
@@ -33,25 +33,30 @@ it.each([
   { areas: [area('Outer Bay', 900, { away: 1800 })], line: null },
   { areas: [], line: null },
 ])('the water is called $line', ({ areas, line }) => {
-  expect(waterAreaLine(namePlace(areas, BOAT, true), 'metric')).toBe(line);
+  expect(waterAreaLine(namePlaceFromAreas(areas, BOAT, true), 'metric')).toBe(line);
 });
 
 it('pieces of one area in several tiles are one', () => {
   const properties = { LNAM: '0226' };
   const pieces = [area('Bay', 500, { properties }), area('Bay', 9000, { away: 600, properties })];
-  const place = namePlace([...pieces, area('Sound', 3000)], BOAT, true);
+  const place = namePlaceFromAreas([...pieces, area('Sound', 3000)], BOAT, true);
   expect(place).toMatchObject({ kind: 'inside', place: { name: 'Sound' } });
 });
 
 it('has no name where there is no chart', () => {
-  expect(namePlace([area('Outer Bay', 900, { away: 100 })], BOAT, false)).toEqual({
+  expect(namePlaceFromAreas([area('Outer Bay', 900, { away: 100 })], BOAT, false)).toEqual({
     kind: 'noTile',
   });
-  expect(namePlace([OUTER_BAY], BOAT, false).kind).toBe('inside');
+  expect(namePlaceFromAreas([OUTER_BAY], BOAT, false).kind).toBe('inside');
 });
 
 it('asks the chart again only when the answer may be another', () => {
-  const named = { place: namePlace([OUTER_BAY], BOAT, true), at: BOAT, zoom: 11.2, readAt: 0 };
+  const named = {
+    place: namePlaceFromAreas([OUTER_BAY], BOAT, true),
+    at: BOAT,
+    zoom: 11.2,
+    readAt: 0,
+  };
   const moved = (metres: number) => destinationPoint(BOAT, 90, metres);
   expect(placeNeedsRead(named, moved(24), 9, 3_600_000)).toBe(false);
   expect(placeNeedsRead(named, BOAT, 12, 0)).toBe(true);

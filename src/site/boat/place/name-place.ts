@@ -2,11 +2,11 @@ import type { Position } from '../../../lib/geodesy.ts';
 import { isFilledText } from '../../../lib/records.ts';
 import type { PlaceAtBoat } from '../../veverer/position/words/place-words.ts';
 import {
-  largestArea,
-  nearestEdge,
+  insideRings,
+  largestRingArea,
+  nearestRingEdge,
+  polygonRings,
   type Ring,
-  ringsAround,
-  surroundsBoat,
 } from './area-geometry.ts';
 
 /** Charted areas whose names name the water; the first wins where nothing else decides. */
@@ -23,7 +23,7 @@ export interface ChartedArea {
 const NEAR_M = 2000;
 
 /** What the chart calls the water at the boat. */
-export function namePlace(
+export function namePlaceFromAreas(
   areas: readonly ChartedArea[],
   boat: Position,
   isCharted: boolean,
@@ -44,7 +44,7 @@ export function namePlace(
   if (!isCharted) return { kind: 'noTile' };
   const near = named
     .flatMap(({ name, layer, rings }) => {
-      const edge = nearestEdge(rings);
+      const edge = nearestRingEdge(rings);
       return edge && edge.distanceM <= NEAR_M ? [{ name, layer, ...edge }] : [];
     })
     .sort((one, other) => one.distanceM - other.distanceM);
@@ -63,7 +63,7 @@ function joinPieces(areas: readonly ChartedArea[], boat: Position): NamedArea[] 
   const joined = new Map<string, NamedArea>();
   for (const { layer, properties, geometry } of areas) {
     const { OBJNAM: name, LNAM: id } = properties;
-    const rings = ringsAround(boat, geometry);
+    const rings = polygonRings(boat, geometry);
     if (!isFilledText(name) || rings.length === 0) continue;
     const key = isFilledText(id) ? id : `${layer}:${name}`;
     const known = joined.get(key);
@@ -71,8 +71,8 @@ function joinPieces(areas: readonly ChartedArea[], boat: Position): NamedArea[] 
       name: known?.name ?? name,
       layer: known?.layer ?? layer,
       rings: [...(known?.rings ?? []), ...rings],
-      isAround: known?.isAround === true || surroundsBoat(rings),
-      areaM2: Math.max(known?.areaM2 ?? 0, largestArea(rings)),
+      isAround: known?.isAround === true || insideRings(rings),
+      areaM2: Math.max(known?.areaM2 ?? 0, largestRingArea(rings)),
     });
   }
   return [...joined.values()];

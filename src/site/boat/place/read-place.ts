@@ -4,13 +4,17 @@ import { screenView } from '../../../lib/map/screen-view.ts';
 import { boxOfTile } from '../../../lib/map/tile-box.ts';
 import { erroredTilesOf } from '../../tiles/errored-tiles.ts';
 import type { PlaceAtBoat } from '../../veverer/position/words/place-words.ts';
-import { ringsAround, surroundsBoat } from './area-geometry.ts';
-import { type ChartedArea, namePlace, PLACE_LAYERS } from './name-place.ts';
+import { insideRings, polygonRings } from './area-geometry.ts';
+import { type ChartedArea, namePlaceFromAreas, PLACE_LAYERS } from './name-place.ts';
 
 const LEAST_ZOOM = 8;
 
 /** Reads the name of the water from the chart that is drawn already; null while that can't be told. */
-export function readPlace(map: RendererMap, region: string, boat: Position): PlaceAtBoat | null {
+export function readPlaceAtBoat(
+  map: RendererMap,
+  region: string,
+  boat: Position,
+): PlaceAtBoat | null {
   if (!map.getSource(region)) return map.isStyleLoaded() ? { kind: 'noSource' } : null;
   if (map.getZoom() < LEAST_ZOOM) return null;
   const areas = PLACE_LAYERS.flatMap((layer) =>
@@ -18,20 +22,20 @@ export function readPlace(map: RendererMap, region: string, boat: Position): Pla
       .querySourceFeatures(region, { sourceLayer: layer })
       .map(({ properties, geometry }): ChartedArea => ({ layer, properties, geometry })),
   );
-  const place = namePlace(areas, boat, isCharted(map, region, boat));
-  return place.kind !== 'noTile' || isTileSettled(map, region, boat) ? place : null;
+  const place = namePlaceFromAreas(areas, boat, isCharted(map, region, boat));
+  return place.kind !== 'noTile' || boatTileSettled(map, region, boat) ? place : null;
 }
 
 function isCharted(map: RendererMap, region: string, boat: Position): boolean {
   const coverages = map.querySourceFeatures(region, { sourceLayer: 'M_COVR' });
   return coverages.some(
     ({ properties, geometry }) =>
-      properties.CATCOV === 1 && surroundsBoat(ringsAround(boat, geometry)),
+      properties.CATCOV === 1 && insideRings(polygonRings(boat, geometry)),
   );
 }
 
 /** Whether the chart around the boat is all there, so that what is missing is missing for good. */
-export function isTileSettled(map: RendererMap, region: string, boat: Position): boolean {
+export function boatTileSettled(map: RendererMap, region: string, boat: Position): boolean {
   if (!map.isSourceLoaded(region)) return false;
   const { latitude, longitude } = boat;
   const isErrored = erroredTilesOf(map, region).some((tile) => {

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { Position } from '../../../lib/geodesy.ts';
 import type { PlaceAtBoat } from '../../veverer/position/words/place-words.ts';
 import { type KnownPlace, placeNeedsRead, rememberedPlace } from './place-memory.ts';
-import { readPlace } from './read-place.ts';
+import { readPlaceAtBoat } from './read-place.ts';
 
 /** The name of the water at the boat, read anew as she moves and the chart around her is drawn. */
 export function usePlaceName(
@@ -24,7 +24,7 @@ export function usePlaceName(
     const name = () => {
       const [zoom, now] = [map.getZoom(), Date.now()];
       if (placeNeedsRead(known.current, at, zoom, now)) {
-        const read = readPlace(map, region, at);
+        const read = readPlaceAtBoat(map, region, at);
         known.current = read
           ? { place: read, at, zoom, readAt: now }
           : rememberedPlace(known.current, at);

@@ -1,7 +1,7 @@
 import { GO_TO_POINT_COPY } from '../../boat/navigation/navigate-words.ts';
 import { useNavigator } from '../../boat/navigation/use-navigator.ts';
 import { MenuHeaderSummary } from '../../inspect/MenuHeaderSummary.tsx';
-import { headerSection, menuHeaderText } from '../../inspect/menu-header.ts';
+import { menuHeaderText, pickMenuHeaderSection } from '../../inspect/menu-header.ts';
 import { useChartInspect } from '../../inspect/use-chart-inspect.ts';
 import { useInspectGesture } from '../../inspect/use-inspect-gesture.ts';
 import { useMarkDrop } from '../../marks/marks-contexts.ts';
@@ -24,7 +24,7 @@ export function PointMenu() {
       const report = decodeAt(at);
       if (!report) return null;
       const { lat, lon } = report;
-      const section = headerSection(report);
+      const section = pickMenuHeaderSection(report);
       if (!section) return { lat, lon, header: null, label: null };
       const header = <MenuHeaderSummary section={section} units={units} />;
       return { lat, lon, header, label: menuHeaderText(section, units) };

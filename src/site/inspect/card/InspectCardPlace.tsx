@@ -5,7 +5,7 @@ import { ChromeLayer } from '../../chart/frame/ChromeLayer.tsx';
 import { buildReportChartContext } from '../../chart/frame/chart-context.ts';
 import { useChartScreen } from '../../chart/frame/chart-screen.ts';
 import { usePinnedElement } from '../../chart/overlays/use-pinned-element.ts';
-import { chartedFacility } from '../../marinas/charted-facility.ts';
+import { toChartedFacility } from '../../marinas/charted-facility.ts';
 import { useMarinas } from '../../marinas/marinas-context.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
@@ -19,7 +19,7 @@ import { type Inspected, useInspectionState } from '../inspection-context.tsx';
 import { useChartInspect } from '../use-chart-inspect.ts';
 import styles from './InspectCard.module.css';
 import { InspectCard } from './InspectCard.tsx';
-import { useCardPlace } from './use-card-place.ts';
+import { useInspectCardPlacement } from './use-inspect-card-placement.ts';
 
 /** The card of the place that was asked about, beside a mark on it. */
 export function InspectCardPlace() {
@@ -42,7 +42,7 @@ function PlacedCard({ shown: { report, at } }: { shown: Inspected }) {
   const boat = useBoatInForce(userId);
   const { facilities, credit } = useFacilities(report);
   const card = useRef<HTMLDivElement>(null);
-  const place = useCardPlace(card, at, report);
+  const place = useInspectCardPlacement(card, at, report);
   const isClosedOff = useCallback(
     (station: Position) => {
       const here = { latitude: report.lat, longitude: report.lon };
@@ -110,7 +110,7 @@ function useFacilities({ lat, lon, radiusMetres }: InspectReport) {
     const facilities = pois
       .map((poi) => {
         const there = { latitude: poi.lat, longitude: poi.lon };
-        return chartedFacility(poi, haversineMetres(here, there));
+        return toChartedFacility(poi, haversineMetres(here, there));
       })
       .filter(({ distanceMetres }) => distanceMetres <= radiusMetres)
       .sort((one, other) => one.distanceMetres - other.distanceMetres);

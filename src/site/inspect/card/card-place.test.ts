@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { CARD_GAP_PX, placeCard } from './card-place.ts';
+import { CARD_GAP_PX, placeInspectCard } from './card-place.ts';
 
 const INSETS = { top: 12, bottom: 12, left: 12, right: 80 };
 
@@ -9,7 +9,7 @@ it.each([
   ['below where there is room', { x: 400, y: 100 }, { x: 434, y: 134 }],
 ])('stands %s', (_, at, place) => {
   const chart = { width: 1000, height: 700 };
-  expect(placeCard(at, chart, { width: 320, height: 400 }, INSETS)).toMatchObject(place);
+  expect(placeInspectCard(at, chart, { width: 320, height: 400 }, INSETS)).toMatchObject(place);
 });
 
 it.each([
@@ -38,7 +38,7 @@ it.each([
   for (const height of [180, 600, 3000]) {
     for (let x = 5; x < chart.width; x += 45) {
       for (let y = 5; y < chart.height; y += 45) {
-        const place = placeCard({ x, y }, chart, { width, height }, insets);
+        const place = placeInspectCard({ x, y }, chart, { width, height }, insets);
         const shown = Math.min(height, place.maxHeight);
         const beside = x <= place.x - CARD_GAP_PX || x >= place.x + place.width + CARD_GAP_PX;
         const offHeight = y <= place.y - CARD_GAP_PX || y >= place.y + shown + CARD_GAP_PX;

@@ -13,7 +13,7 @@ export interface ChromeInsets {
   left: number;
 }
 
-export interface CardPlace extends ScreenPoint {
+export interface InspectCardPlacement extends ScreenPoint {
   width: number;
   /** A longer card is scrolled. */
   maxHeight: number;
@@ -28,12 +28,12 @@ const LEAST_HEIGHT_PX = 260;
 const LEAST_WIDTH_PX = 220;
 
 /** Beside the point where there is room, else above or below it: the card never lies on it. */
-export function placeCard(
+export function placeInspectCard(
   at: ScreenPoint,
   chart: Size,
   card: Size,
   insets: ChromeInsets,
-): CardPlace {
+): InspectCardPlacement {
   const right = chart.width - insets.right;
   const after = right - at.x - CARD_GAP_PX;
   const before = at.x - CARD_GAP_PX - insets.left;
@@ -105,7 +105,7 @@ const between = (least: number, value: number, most: number): number =>
 /** The buttons at the trailing edge. */
 const CONTROLS_PX = 68;
 
-export function readChromeInsets(chrome: Element): ChromeInsets {
+export function measureChromeInsets(chrome: Element): ChromeInsets {
   const box = chrome.getBoundingClientRect();
   const boxOf = (part: string) => chrome.querySelector(part)?.getBoundingClientRect();
   const panel = '.mirl-chrome-panel[data-open="true"]';

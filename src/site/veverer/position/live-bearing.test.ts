@@ -4,7 +4,7 @@ import {
   type LiveOptions,
   liveBearingAndRange,
   mobFixAgeMs,
-  solveMobMark,
+  solveMob,
 } from './live-bearing.ts';
 
 const NOW = 1_000_000;
@@ -45,7 +45,7 @@ describe('a mark of a person over board', () => {
     const place = { latitude, longitude, accuracyM, tier: 'degraded' };
     expect(mark).toEqual({ kind: 'positioned', ...place, droppedAt: NOW, fixAt: at });
     expect(mark.kind === 'positioned' && mobFixAgeMs(mark)).toBe(30_000);
-    expect(solveMobMark(mark, { ...EAST, at: NOW + 1500 }, NOW + 1500)).toMatchObject({
+    expect(solveMob(mark, { ...EAST, at: NOW + 1500 }, NOW + 1500)).toMatchObject({
       elapsedSeconds: 1.5,
       bearingDegreesTrue: 270,
       live: { kind: 'live' },
@@ -59,7 +59,7 @@ describe('a mark of a person over board', () => {
   ])('is a time alone for fix %j of tier %s', (from, tier) => {
     const mark = buildMobMark(NOW, from, tier);
     expect(mark).toEqual({ kind: 'timed', droppedAt: NOW, reason: 'not-located' });
-    expect(solveMobMark(mark, fix, NOW - 5, { hidden: true })).toEqual({
+    expect(solveMob(mark, fix, NOW - 5, { hidden: true })).toEqual({
       elapsedSeconds: 0,
       bearingDegreesTrue: null,
       distanceMeters: null,

@@ -104,7 +104,7 @@ export interface MobSolution extends BearingRange {
 }
 
 /** The way back to the mark. */
-export function solveMobMark(
+export function solveMob(
   mark: MobMark,
   fix: TimedPosition | null,
   now: number,

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { cameraNeedsMove, orientationCamera, orientationStatus } from './orientation.ts';
+import { orientationCamera, orientationDiffers, orientationStatus } from './orientation.ts';
 
 it.each([
   ['north-up', 123, false, false, { bearing: 0, pitch: 0 }],
@@ -16,7 +16,7 @@ it.each([
   [{ bearing: 40, pitch: 0 }, { bearing: null, pitch: 0 }, undefined, false],
   [{ bearing: 40, pitch: 0 }, { bearing: null, pitch: 45 }, undefined, true],
 ])('from %o to %o by %s: moves %s', (current, target, threshold, moves) => {
-  expect(cameraNeedsMove(current, target, threshold)).toBe(moves);
+  expect(orientationDiffers(current, target, threshold)).toBe(moves);
 });
 
 it('waits for a course only when the chart is to follow one', () => {

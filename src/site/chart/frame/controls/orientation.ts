@@ -38,7 +38,7 @@ export function orientationCamera(
   };
 }
 
-export function cameraNeedsMove(
+export function orientationDiffers(
   current: { bearing: number; pitch: number },
   target: OrientationTarget,
   threshold = TURN_THRESHOLD,

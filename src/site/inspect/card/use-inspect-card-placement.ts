@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
 import { type ScreenPoint, screenView } from '../../../lib/map/screen-view.ts';
 import { useChartScreen } from '../../chart/frame/chart-screen.ts';
-import { type CardPlace, placeCard, readChromeInsets } from './card-place.ts';
+import { type InspectCardPlacement, measureChromeInsets, placeInspectCard } from './card-place.ts';
 
 const RESTS_AFTER_MS = 200;
 
@@ -9,14 +9,14 @@ const RESTS_AFTER_MS = 200;
  * Where the card stands; null until it has been measured. It stays where it is while the chart moves,
  * and gives way only when the place that it tells of comes to lie under it.
  */
-export function useCardPlace(
+export function useInspectCardPlacement(
   card: RefObject<HTMLElement | null>,
   pressed: ScreenPoint,
   { lat, lon }: { lat: number; lon: number },
-): CardPlace | null {
+): InspectCardPlacement | null {
   const { map } = useChartScreen();
   const [at, setAt] = useState(pressed);
-  const [place, setPlace] = useState<CardPlace | null>(null);
+  const [place, setPlace] = useState<InspectCardPlacement | null>(null);
   useLayoutEffect(() => setAt(pressed), [pressed]);
 
   useLayoutEffect(() => {
@@ -28,7 +28,7 @@ export function useCardPlace(
       const { clientWidth: width, clientHeight: height } = chrome;
       const borders = element.offsetHeight - element.clientHeight;
       const size = { width: wantedWidth(width), height: content.scrollHeight + borders };
-      const next = placeCard(at, { width, height }, size, readChromeInsets(chrome));
+      const next = placeInspectCard(at, { width, height }, size, measureChromeInsets(chrome));
       setPlace((kept) => (isSame(kept, next) ? kept : next));
     };
     measure();
@@ -69,7 +69,7 @@ function wantedWidth(chartWidth: number): number {
   return Math.min(CARD_REM * rem, chartWidth - BESIDE_CARD_PX);
 }
 
-const isSame = (one: CardPlace | null, other: CardPlace): boolean =>
+const isSame = (one: InspectCardPlacement | null, other: InspectCardPlacement): boolean =>
   one?.x === other.x &&
   one.y === other.y &&
   one.width === other.width &&
