@@ -1,7 +1,8 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { startTrial } from '../../../../services/backend/trial.ts';
 import {
   createLocalWaypoint,
+  createLocalWaypoints,
   deleteLocalWaypoint,
   listLocalWaypoints,
   renameLocalWaypoint,
@@ -26,18 +27,20 @@ const ACTS = Number(process.env.SYNC_TRIAL_ACTS ?? 400);
 const SEED = Number(process.env.SYNC_TRIAL_SEED ?? 1);
 
 let trial: Awaited<ReturnType<typeof startTrial>>;
-let session: SyncSession;
 
 beforeAll(async () => {
   trial = await startTrial();
-  const member = await trial.member('ann@example.com');
+});
+afterAll(() => trial.end());
+
+async function signUp(name: string): Promise<SyncSession> {
+  const member = await trial.member(`${name}@example.com`);
   const { access_token: accessToken, user } = (await member.auth.getSession()).data.session!;
-  session = {
+  return {
     ...{ userId: user.id, accessToken, anonKey: trial.anonKey },
     restUrl: `${trial.url}/rest/v1/`,
   };
-});
-afterAll(() => trial.end());
+}
 
 let state = SEED;
 /** From 0 up to 1, the same for the same seed. */
@@ -83,22 +86,28 @@ function badLine(): { net: NetClient; worsen(): void; mend(): void; late: Promis
 }
 
 class Device {
+  readonly session: SyncSession;
   readonly line = badLine();
   readonly platform: HostPlatform = trialDevice(this.line.net);
   readonly marks = new WaypointSyncEngine(this.platform);
   readonly routes = new RouteSyncEngine(this.platform);
   clock = Date.now();
 
+  constructor(session: SyncSession) {
+    this.session = session;
+  }
+
   async sync(): Promise<SyncOutcome[]> {
     return [
-      await this.marks.sync(session, this.clock),
-      await this.routes.sync(session, this.clock),
+      await this.marks.sync(this.session, this.clock),
+      await this.routes.sync(this.session, this.clock),
     ];
   }
 
   async content() {
-    const marks = await listLocalWaypoints(this.platform, session.userId);
-    const routes = visibleRoutes(await routeStore(this.platform).list(session.userId));
+    const { userId } = this.session;
+    const marks = await listLocalWaypoints(this.platform, userId);
+    const routes = visibleRoutes(await routeStore(this.platform).list(userId));
     const texts = [
       ...marks.map(({ id, name, note }) => [id, name, note].join(' | ')),
       ...routes.map(({ id, name }) => [id, name].join(' | ')),
@@ -107,8 +116,77 @@ class Device {
   }
 }
 
+describe('marks', () => {
+  it('go up in batches once they may, and come down page by page', async () => {
+    const session = await signUp('ben');
+    const { userId } = session;
+    const asked: string[] = [];
+    const net: NetClient = {
+      request(request) {
+        const { p_rows: rows } = JSON.parse(request.body ?? '{}');
+        if (rows) asked.push(`sent ${rows.length}`);
+        return webNet.request(request);
+      },
+    };
+    const platform = trialDevice(net);
+    const engine = new WaypointSyncEngine(platform);
+    const marks = Array.from({ length: 1_200 }, (_, n) => ({ name: `Buoy ${n}`, lat: 1, lon: 2 }));
+    await createLocalWaypoints(platform, userId, marks);
+    // The database would refuse this one, and all that came with it.
+    await createLocalWaypoint(platform, userId, { name: 'Half \ud83d', lat: 1, lon: 2 });
+    expect(await engine.sync(session)).toMatchObject({ ok: true, reason: 'consent-not-granted' });
+    expect(asked).toEqual([]);
+    await grantConsent(WAYPOINT_SLICE, platform, session);
+    expect(await engine.sync(session)).toMatchObject({ ok: true, pushed: 1_200 });
+    expect(asked.splice(0)).toEqual(['sent 500', 'sent 500', 'sent 200']);
+    expect(await engine.sync(session)).toMatchObject({ ok: true, applied: 0, pushed: 0 });
+    expect(asked).toEqual([]);
+
+    // Written in one go, all rows have nearly the same time.
+    const other = trialDevice(webNet);
+    const outcome = await new WaypointSyncEngine(other).sync(session);
+    expect(outcome).toMatchObject({ pulled: 1_200, applied: 1_200, pushed: 0 });
+  });
+
+  it('edited on two devices wait for the next edit, and then both versions stay', async () => {
+    const session = await signUp('cat');
+    const { userId } = session;
+    const [one, other] = [new Device(session), new Device(session)];
+    await grantConsent(WAYPOINT_SLICE, one.platform, session);
+    const made = await createLocalWaypoint(one.platform, userId, { name: 'Reef', lat: 1, lon: 2 });
+    const { id } = made.ok ? made.record : { id: '' };
+    await one.sync();
+    await other.sync();
+    await renameLocalWaypoint(one.platform, userId, id, 'Kelp reef');
+    await renameLocalWaypoint(other.platform, userId, id, 'Rocky reef');
+    await one.sync();
+    expect((await other.sync())[0]).toMatchObject({ pushed: 0, conflicts: [id] });
+    expect((await other.sync())[0]).toMatchObject({ pushed: 0, conflicts: [id] });
+    await renoteLocalWaypoint(other.platform, userId, id, 'Dries');
+    expect((await other.sync())[0]).toMatchObject({ pushed: 2, conflicts: [] });
+    await one.sync();
+    const names = (await listLocalWaypoints(one.platform, userId)).map(({ name }) => name);
+    expect(names.sort()).toEqual(['Kelp reef', 'Rocky reef']);
+  });
+
+  it('come back to an account that was emptied from elsewhere', async () => {
+    const session = await signUp('dan');
+    const { userId } = session;
+    const [one, other] = [new Device(session), new Device(session)];
+    await grantConsent(WAYPOINT_SLICE, one.platform, session);
+    await createLocalWaypoint(one.platform, userId, { name: 'Reef', lat: 1, lon: 2 });
+    await one.sync();
+    await withdrawConsent(WAYPOINT_SLICE, other.platform, session);
+    expect((await one.sync())[0]).toMatchObject({ reason: 'consent-not-granted' });
+    await grantConsent(WAYPOINT_SLICE, other.platform, session);
+    expect((await one.sync())[0]).toMatchObject({ ok: true, pushed: 1 });
+    expect((await other.sync())[0]).toMatchObject({ ok: true, applied: 1 });
+  });
+});
+
 it('three devices agree in the end, and nothing that was typed is gone', async () => {
-  const devices = [new Device(), new Device(), new Device()];
+  const session = await signUp('ann');
+  const devices = [new Device(session), new Device(session), new Device(session)];
   const first = devices[0]!;
   const grant = async () => {
     for (const slice of [WAYPOINT_SLICE, ROUTE_SLICE]) {
