@@ -71,6 +71,8 @@ export async function setActiveBoat(
     if (boat?.deletedAt !== null) return;
   }
   await saveActiveBoatId(platform, userId, boatId);
+  // One that was removed on another device was kept for her numbers only.
+  announceGarageChange();
 }
 
 export const listLocalBoats = async (

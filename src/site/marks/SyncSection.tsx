@@ -12,11 +12,13 @@ export function SyncSection({
   state,
   sentences,
   unsyncedCount,
+  heldCount,
   onReload = () => location.reload(),
 }: {
   state: RecordSyncState;
   sentences: Readonly<Record<RecordSyncState, string>>;
   unsyncedCount: number;
+  heldCount: number;
   onReload?(): void;
 }) {
   const { goToPage } = useChartScreen();
@@ -25,6 +27,7 @@ export function SyncSection({
       <h3 className={styles.eyebrow}>{WORDS.head}</h3>
       <p>{sentences[state]}</p>
       <p role="status">{unsyncedCount > 0 && WORDS.unsynced(unsyncedCount)}</p>
+      {heldCount > 0 && <p>{WORDS.held(heldCount)}</p>}
       {state === 'unreadable' && (
         <div className={styles.section}>
           <p>{WORDS.reloadReason}</p>

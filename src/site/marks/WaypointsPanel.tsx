@@ -96,6 +96,7 @@ export function WaypointsPanel({
         state={syncState}
         sentences={WAYPOINT_SYNC_SENTENCES}
         unsyncedCount={unsyncedCount}
+        heldCount={heldConflictIds.length}
       />
       <hr />
       {waypoints.length > 0 && (

@@ -1,5 +1,6 @@
 import { memo, useRef, useState } from 'react';
 import { VISIBILITY_WORDS } from '../marks/chart-visibility.ts';
+import { WAYPOINT_PANEL } from '../marks/marks-words.ts';
 import panels from '../marks/panels.module.css';
 import type { ChangeAnswer } from '../sync/change-answer.ts';
 import { Button } from '../ui/Button.tsx';
@@ -26,6 +27,7 @@ export const RouteRow = memo(function RouteRow({
   planned: { route, lengthM },
   isOpen,
   isShown,
+  isHeld,
   matchedMark,
   units,
   actions,
@@ -33,6 +35,7 @@ export const RouteRow = memo(function RouteRow({
   planned: ResolvedRoute;
   isOpen: boolean;
   isShown: boolean;
+  isHeld: boolean;
   /** The mark by which a search has found the route. */
   matchedMark: string | null;
   units: DistanceUnits;
@@ -65,6 +68,7 @@ export const RouteRow = memo(function RouteRow({
         <span className={panels.figures}>
           {WORDS.markCount(waypointIds.length, formatRange(lengthM, units))}
         </span>
+        {isHeld && <small>{WAYPOINT_PANEL.heldConflict}</small>}
         {matchedMark !== null && (
           <span className={panels.note}>{WORDS.matchedMark(matchedMark)}</span>
         )}

@@ -149,6 +149,7 @@ export function RoutesWorkspace(props: RoutesWorkspaceProps) {
               planned={one}
               isOpen={one.route.id === openId}
               isShown={visibility.isVisible(one.route.id, 'route')}
+              isHeld={routes.heldConflictIds.includes(one.route.id)}
               matchedMark={matched}
               units={units}
               actions={actions}
@@ -177,6 +178,7 @@ export function RoutesWorkspace(props: RoutesWorkspaceProps) {
         state={routes.syncState}
         sentences={ROUTE_SYNC_SENTENCES}
         unsyncedCount={routes.unsyncedCount}
+        heldCount={routes.heldConflictIds.length}
       />
       <p className={panels.note}>{IMPORT_PRIVACY}</p>
       <p className="mirl-hidden" role="status">

@@ -35,6 +35,7 @@ export interface Routes {
   /** The user's routes, the newest first. */
   routes: readonly RouteRecord[];
   loaded: boolean;
+  heldConflictIds: readonly string[];
   syncState: RecordSyncState;
   unsyncedCount: number;
   changes: RouteChanges;
@@ -47,7 +48,8 @@ export function useRoutes(
   needs: { records: boolean; sync: boolean },
 ): Routes {
   const { records, activity } = useSavedRecords(saved, needs.records || needs.sync);
-  const { state: syncState, attempt } = useRecordSync(routeSync, userId, needs.sync);
+  const sync = useRecordSync(routeSync, userId, needs.sync);
+  const { state: syncState, conflicts: heldConflictIds, attempt } = sync;
   const change = useRecordChange(userId, attempt);
   const changes = useMemo<RouteChanges>(() => {
     const host = hostPlatform;
@@ -66,7 +68,7 @@ export function useRoutes(
   const unsyncedCount = useMemo(() => records.filter(isUnsynced).length, [records]);
   const loaded = activity === 'loaded';
   return useMemo(
-    () => ({ routes, loaded, syncState, unsyncedCount, changes }),
-    [routes, loaded, syncState, unsyncedCount, changes],
+    () => ({ routes, loaded, heldConflictIds, syncState, unsyncedCount, changes }),
+    [routes, loaded, heldConflictIds, syncState, unsyncedCount, changes],
   );
 }
