@@ -1,5 +1,5 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -42,6 +42,10 @@ export class Computer {
   readonly name: string;
   readonly address: string;
   readonly link: string;
+  /** A program that runs Node on this computer. */
+  readonly node: string;
+  /** Of its network card. */
+  mac = '';
   readonly #folder: string;
   readonly #services: ChildProcess[] = [];
   #finder: ChildProcess | null = null;
@@ -51,21 +55,13 @@ export class Computer {
     this.address = address;
     this.link = link;
     this.#folder = mkdtempSync(join(tmpdir(), `${name}-`));
+    this.node = join(this.#folder, 'node');
+    const command = `exec ip netns exec ${name} '${process.execPath}' "$@"`;
+    writeFileSync(this.node, `#!/bin/sh\n${command}\n`, { mode: 0o755 });
   }
 
   get env(): Record<string, string> {
     return { DBUS_SYSTEM_BUS_ADDRESS: `unix:path=${join(this.#folder, 'bus')}` };
-  }
-
-  /** Of its network card. */
-  mac = '';
-
-  /** A program that runs Node on this computer. */
-  get node(): string {
-    const file = join(this.#folder, 'node');
-    writeFileSync(file, `#!/bin/sh\nexec ip netns exec ${this.name} '${process.execPath}' "$@"\n`);
-    chmodSync(file, 0o755);
-    return file;
   }
 
   run(program: string, ...words: string[]): string {
