@@ -10,9 +10,13 @@ const read = (path: string) => readFileSync(join(import.meta.dirname, path), 'ut
 const PAGE = read('host.html');
 
 const network = (requestId: string): HostView['serve'][number] => ({
-  ...{ requestId, title: 'Serve on "Harbour"?', body: 'Anyone', lines: [] },
+  requestId,
+  title: 'Serve on "Harbour"?',
+  body: 'Anyone',
+  lines: [],
   label: { prompt: 'Call it (optional)', value: 'Harbour', placeholder: 'e.g. Boat Wi-Fi' },
-  ...{ serve: 'SERVE ON THIS NETWORK', decline: 'NOT THIS ONE' },
+  serve: 'SERVE ON THIS NETWORK',
+  decline: 'NOT THIS ONE',
 });
 
 /** The page beside an application that shows a view, which a test may replace. */

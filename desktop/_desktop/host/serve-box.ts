@@ -20,8 +20,10 @@ export function serveBox(
     parts.push(made('p', line === OPEN_WIFI_LINE ? 'note caution' : 'note', line));
   if (label) {
     Object.assign(input, {
-      ...{ type: 'text', maxLength: LONGEST_NAME },
-      ...{ value: label.value, placeholder: label.placeholder },
+      type: 'text',
+      maxLength: LONGEST_NAME,
+      value: label.value,
+      placeholder: label.placeholder,
     });
     parts.push(made('label', '', label.prompt.toUpperCase(), input));
   }

@@ -134,10 +134,19 @@ it('opens a code only while it is on, and ends all that hangs on that when it go
 it('draws a code that a camera reads, with the address at which phones look first', async () => {
   const identity = runtime.host.identity();
   const inputs: Omit<HostViewInputs, 'state'> = {
-    ...{ now, mechanism: MECHANISM, joinOrigin: 'https://site.test', identity },
+    now,
+    mechanism: MECHANISM,
+    joinOrigin: 'https://site.test',
+    identity,
     protection: 'os',
-    ...{ requests: [], approvals: [], pending: [], devices: [] },
-    ...{ captainCandidates: [], connected: new Set<string>(), picked: null, crewMaySave: true },
+    requests: [],
+    approvals: [],
+    pending: [],
+    devices: [],
+    captainCandidates: [],
+    connected: new Set<string>(),
+    picked: null,
+    crewMaySave: true,
     code: { code: 'K'.repeat(20), expiresAt: now + 1 },
     isQrRevealed: false,
     look: { theme: 'day', palette: 'standard' },

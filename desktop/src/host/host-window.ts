@@ -6,7 +6,10 @@ export const hostWindow = (shell: Pick<Shell, 'createWindow'>, shown: boolean): 
   new PageWindow(shell, {
     name: 'host',
     title: 'Host Mode',
-    ...{ width: 920, height: 820, leastWidth: 640, leastHeight: 520 },
+    width: 920,
+    height: 820,
+    leastWidth: 640,
+    leastHeight: 520,
     fixedTitle: true,
     shown,
   });

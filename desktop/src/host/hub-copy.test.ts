@@ -17,14 +17,21 @@ it.each<[HostWordsKey, StopReason, string, string, string]>([
   ],
 ])('says on %s why it stopped: %j', (system, reason, title, body, action) => {
   expect(stopWords(reason, system)).toEqual({
-    ...{ title, action },
+    title,
+    action,
     body: expect.stringContaining(body),
   });
 });
 
 const wifi: ServeRequest = {
-  ...{ id: 'q', interface: 'wlan0', link: 'wifi', router: '172.20.10.1', ssid: null, open: false },
-  ...{ rememberable: true, suggestedLabel: 'Wi-Fi network' },
+  id: 'q',
+  interface: 'wlan0',
+  link: 'wifi',
+  router: '172.20.10.1',
+  ssid: null,
+  open: false,
+  rememberable: true,
+  suggestedLabel: 'Wi-Fi network',
 };
 
 it.each<[Partial<ServeRequest>, string, string | undefined, string[]]>([

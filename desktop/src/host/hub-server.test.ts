@@ -64,7 +64,12 @@ async function host(change: { maxConnections?: number; isPeer?: boolean } = {}) 
         const text = typeof body === 'string' ? body : JSON.stringify(body);
         const request = httpsRequest(
           {
-            ...{ host: '127.0.0.1', port, path, method, rejectUnauthorized: false, agent: false },
+            host: '127.0.0.1',
+            port,
+            path,
+            method,
+            rejectUnauthorized: false,
+            agent: false,
             headers: {
               ...(token && { authorization: `Bearer ${token}` }),
               ...(body !== undefined && { 'content-type': 'application/json' }),

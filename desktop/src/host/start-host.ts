@@ -76,7 +76,12 @@ export function startHost(shell: Shell, { profile, settings, feeds }: HostSurrou
       setFixTap: instrumentTap(feeds),
       compose: (feed) =>
         composeHost({
-          ...{ platform, feed, course, recording, log, randomBytes },
+          platform,
+          feed,
+          course,
+          recording,
+          log,
+          randomBytes,
           stores: openHostStores(folder, files),
           jwks: passKeys,
           hostAccount: () => chartPage.account,

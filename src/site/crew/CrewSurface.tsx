@@ -21,8 +21,11 @@ export function CrewSurface({ userId, origin }: { userId: string; origin: string
   }
   const { connections, invites } = view;
   const tokens = {
-    ...{ origin, now: new Date(), busy },
-    ...{ onMake: crew.make, onCancel: crew.cancel },
+    origin,
+    now: new Date(),
+    busy,
+    onMake: crew.make,
+    onCancel: crew.cancel,
   };
   return (
     <div className={styles.surface}>

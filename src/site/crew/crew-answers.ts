@@ -33,13 +33,19 @@ export async function recordCrewAnswer(
   const earlier = await store.listConsentEventsFor(userId, connectionId);
   const acts = earlier.map(({ consentTextVersion: textVersion, ...event }) => ({
     ...event,
-    ...{ kind: CONSENT_WIRE_NAME, textVersion },
+    kind: CONSENT_WIRE_NAME,
+    textVersion,
   }));
   const occurredAt = clampedOccurredAt(now, acts);
   const granted = state === 'accepted';
   // The answer first: should the device go dark now, the next sync brings the connection along.
   await store.putConsentEvent(userId, {
-    ...{ id: mintRowId(), connectionId, granted, occurredAt, state, pushedAt: null },
+    id: mintRowId(),
+    connectionId,
+    granted,
+    occurredAt,
+    state,
+    pushedAt: null,
     consentTextVersion: CONSENT_TEXT_VERSION,
     deviceId: await readDeviceId(platform.kv),
   });

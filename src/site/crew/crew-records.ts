@@ -97,7 +97,10 @@ export function parseCrewConnection(value: unknown): CrewConnection | null {
   const state = oneOf(CREW_STATES, value.state);
   if (!isFilledText(id) || !isFilledText(connectedAt) || !side || !state) return null;
   return {
-    ...{ id, side, state, connectedAt },
+    id,
+    side,
+    state,
+    connectedAt,
     counterpartLabel: filledOrNull(value.counterpartLabel),
     respondedAt: filledOrNull(value.respondedAt),
     acceptedAt: filledOrNull(value.acceptedAt),
@@ -110,7 +113,10 @@ export function parseCrewInvite(value: unknown): CrewInviteRecord | null {
   const kind = oneOf(INVITE_KINDS, value.kind);
   if (!isFilledText(id) || !isFilledText(token) || !isFilledText(createdAt) || !kind) return null;
   return {
-    ...{ id, token, kind, createdAt },
+    id,
+    token,
+    kind,
+    createdAt,
     expiresAt: filledOrNull(value.expiresAt),
     claimedAt: filledOrNull(value.claimedAt),
     revokedAt: filledOrNull(value.revokedAt),
@@ -125,7 +131,12 @@ export function parseCrewConsent(value: unknown): CrewConsentEvent | null {
   if (typeof occurredAt !== 'number' || !isFilledText(consentTextVersion)) return null;
   if (!state || state === 'pending') return null;
   return {
-    ...{ id, connectionId, granted, occurredAt, consentTextVersion, state },
+    id,
+    connectionId,
+    granted,
+    occurredAt,
+    consentTextVersion,
+    state,
     deviceId: filledOrNull(value.deviceId),
     pushedAt: typeof pushedAt === 'number' ? pushedAt : null,
   };

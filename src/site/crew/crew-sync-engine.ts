@@ -79,8 +79,11 @@ export class CrewSyncEngine {
       await writeCrewPullState(this.#platform, pulled);
     }
     return {
-      ...{ ok: true, ...outcome, invites: invites.count },
-      ...{ hasPulled: true, hasPulledInvites: pulled.hasPulledInvites },
+      ok: true,
+      ...outcome,
+      invites: invites.count,
+      hasPulled: true,
+      hasPulledInvites: pulled.hasPulledInvites,
       ...(invites.reason && { reason: invites.reason }),
     };
   }

@@ -34,7 +34,9 @@ async function sailor(name: string) {
     ...[user.id, name],
   );
   const session: SyncSession = {
-    ...{ userId: user.id, accessToken, anonKey: trial.anonKey },
+    userId: user.id,
+    accessToken,
+    anonKey: trial.anonKey,
     restUrl: `${trial.url}/rest/v1/`,
   };
   const line: { meddle: (request: NetRequest) => unknown } = { meddle: () => undefined };
@@ -44,7 +46,8 @@ async function sailor(name: string) {
       return json === undefined
         ? webNet.request(request)
         : {
-            ...{ status: Array.isArray(json) ? 200 : 500, ok: Array.isArray(json) },
+            status: Array.isArray(json) ? 200 : 500,
+            ok: Array.isArray(json),
             json,
             text: '',
           };
@@ -53,7 +56,10 @@ async function sailor(name: string) {
   const device = trialDevice(net);
   const engine = new CrewSyncEngine(device);
   return {
-    ...{ line, engine, session, userId: user.id },
+    line,
+    engine,
+    session,
+    userId: user.id,
     sync: (now = Date.now()) => engine.sync(session, now),
     view: () => readCrewView(device, user.id, null),
     async links() {
@@ -176,8 +182,13 @@ it.each([
   [{ kind: 'referral', expiresAt: null, claimedAt: '2026-04-30T00:00:00Z' }, /^LIVE/],
 ] as const)('tells how an invitation stands: %j', (change, standing) => {
   const invite: CrewInviteRecord = {
-    ...{ id: 'a', token: 'x', kind: 'crew', createdAt: '2026-04-25T00:00:00Z' },
-    ...{ expiresAt: '2026-05-09T00:00:00.123456+00:00', claimedAt: null, revokedAt: null },
+    id: 'a',
+    token: 'x',
+    kind: 'crew',
+    createdAt: '2026-04-25T00:00:00Z',
+    expiresAt: '2026-05-09T00:00:00.123456+00:00',
+    claimedAt: null,
+    revokedAt: null,
     ...change,
   };
   expect(inviteStanding(invite, new Date('2026-05-01T00:00:00Z'))).toMatch(standing);

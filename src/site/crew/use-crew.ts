@@ -104,7 +104,9 @@ export function useCrew(userId: string) {
     );
 
   return {
-    ...{ view, refusals, busy },
+    view,
+    refusals,
+    busy,
     reload: () => void load(),
     accept: answer(acceptConnection),
     decline: answer(declineConnection),

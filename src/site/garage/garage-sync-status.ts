@@ -64,7 +64,9 @@ function classifyOutcome(outcome: SettingsSyncOutcome): GarageSyncStatus {
   if (reason === 'not-granted') return { kind: 'off' };
   if (!ok) return { kind: 'unreachable' };
   return {
-    ...{ kind: 'current', awaitingConsent: garageAwaitingConsent, tooLarge: garageTooLarge },
+    kind: 'current',
+    awaitingConsent: garageAwaitingConsent,
+    tooLarge: garageTooLarge,
     isAsking: isAskingForBoat,
   };
 }

@@ -15,14 +15,21 @@ const outlineOf = (region: string) => ({
 });
 
 const bundle = (id: string, area: string | null, more: object = {}) => ({
-  ...{ bundle: id, source: id.split('-')[0], kind: area ? 'area' : 'producer', area },
-  ...{ build_id: 'b1', formats: { mbtiles: { bytes: 9e6 }, pmtiles: { bytes: 8e6 } } },
+  bundle: id,
+  source: id.split('-')[0],
+  kind: area ? 'area' : 'producer',
+  area,
+  build_id: 'b1',
+  formats: { mbtiles: { bytes: 9e6 }, pmtiles: { bytes: 8e6 } },
   outline: outlineOf(id),
   ...more,
 });
 
 const area = (id: string, members: string[], more: object = {}) => ({
-  ...{ area: id, name: id.toUpperCase(), group: 'us-merrow-coast', members },
+  area: id,
+  name: id.toUpperCase(),
+  group: 'us-merrow-coast',
+  members,
   bytes: { mbtiles: 9e6 * members.length, pmtiles: 8e6 * members.length },
   outlines: members.map(outlineOf),
   ...more,
@@ -61,8 +68,12 @@ export const choice = (id: string) => CHOICES.find((each) => each.id === id)!;
 export const packOf = (region: string, change: Partial<PackRecord> = {}): PackRecord => ({
   ...newPackRecord(
     {
-      ...{ region, buildId: 'b1', buildTag: 'b1', format: 'pmtiles' },
-      ...{ expectedBytes: 8e6, expectedSha256: 'a' },
+      region,
+      buildId: 'b1',
+      buildTag: 'b1',
+      format: 'pmtiles',
+      expectedBytes: 8e6,
+      expectedSha256: 'a',
     },
     0,
   ),
@@ -75,16 +86,32 @@ export const jobOf = (
   phase: OvernightPageJob['phase'],
   change: Partial<OvernightPageJob> = {},
 ): OvernightPageJob => ({
-  ...{ id: `u::${bundle}`, userId: 'u', bundle, format: 'pmtiles', phase },
-  ...{ buildId: null, path: null, expectedBytes: 8e6, bytesOnDisk: 2e6, note: null },
+  id: `u::${bundle}`,
+  userId: 'u',
+  bundle,
+  format: 'pmtiles',
+  phase,
+  buildId: null,
+  path: null,
+  expectedBytes: 8e6,
+  bytesOnDisk: 2e6,
+  note: null,
   ...change,
 });
 
 export const nightWith = (...jobs: OvernightPageJob[]): OvernightPageSnapshot => ({
-  ...{ jobs, window: null, onBattery: false, online: true, metered: false, appAttached: true },
+  jobs,
+  window: null,
+  onBattery: false,
+  online: true,
+  metered: false,
+  appAttached: true,
 });
 
 export const device = (change: Partial<DeviceState> = {}): DeviceState => ({
-  ...{ userId: 'u', packs: [], underWay: new Set<string>(), overnight: null },
+  userId: 'u',
+  packs: [],
+  underWay: new Set<string>(),
+  overnight: null,
   ...change,
 });

@@ -101,7 +101,11 @@ async function resolveSourceChoice(
       import('../sync/host-platform.ts'),
     ]);
     const choice = await resolveChartSource({
-      ...{ platform, userId, region, liveBuildTag, preferPack },
+      platform,
+      userId,
+      region,
+      liveBuildTag,
+      preferPack,
     });
     setOtherTiles(region, choice.reason === 'chosen' ? null : liveTiles({ userId, region }));
     return choice;

@@ -12,8 +12,13 @@ const SCOPE = { userId: 'u', region: 'NOAA_ENC' };
 const TAGS = { NOAA_ENC: 'a1', ZAVO_LAND: 'b2' };
 const PACK = newPackRecord(
   {
-    ...{ region: 'nw', source: 'NOAA_ENC', buildId: 'b0', buildTag: 'a0' },
-    ...{ format: 'pmtiles', expectedBytes: 1, expectedSha256: null },
+    region: 'nw',
+    source: 'NOAA_ENC',
+    buildId: 'b0',
+    buildTag: 'a0',
+    format: 'pmtiles',
+    expectedBytes: 1,
+    expectedSha256: null,
   },
   0,
 );

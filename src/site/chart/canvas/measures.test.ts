@@ -73,6 +73,9 @@ it.each([
 
 it('fits above a panel that has made room', () => {
   expect(fitPaddingForInsets({ bottomInset: 400 }, 390)).toEqual({
-    ...{ top: 64, bottom: 464, left: 64, right: 64 },
+    top: 64,
+    bottom: 464,
+    left: 64,
+    right: 64,
   });
 });

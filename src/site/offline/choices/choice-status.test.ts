@@ -26,7 +26,9 @@ it.each<[string, string, Partial<DownloadState>, Partial<ChoiceStatus>]>([
     'bay',
     { packs: [partial, refused] },
     {
-      ...{ kind: 'idle', action: 'resume', failure: { kind: 'no-digest' } },
+      kind: 'idle',
+      action: 'resume',
+      failure: { kind: 'no-digest' },
       kept: { bytes: 5e6, reason: { kind: 'unreachable' } },
     },
   ],

@@ -47,7 +47,13 @@ export function buildOfflineChoices({ bundles, areas }: OfflineCatalogue): Offli
 export function choiceOfProducer(bundle: CatalogueBundle): OfflineChoice {
   const { region, name, source, pmtilesBytes, mbtilesBytes, cells, outline } = bundle;
   return {
-    ...{ id: region, kind: 'producer', name, group: null, pmtilesBytes, mbtilesBytes, cells },
+    id: region,
+    kind: 'producer',
+    name,
+    group: null,
+    pmtilesBytes,
+    mbtilesBytes,
+    cells,
     members: [bundle],
     sources: [source],
     includesLand: !isChart(bundle),
@@ -64,7 +70,11 @@ export function choiceOfArea(
   const charts = members.filter(isChart);
   const published = new Set(area.outlines.map(({ href }) => href));
   return {
-    ...{ id: area.area, kind: 'area', name: area.name, group: area.group, members },
+    id: area.area,
+    kind: 'area',
+    name: area.name,
+    group: area.group,
+    members,
     sources: members.map(({ source }) => source),
     pmtilesBytes: area.bytes.pmtiles,
     mbtilesBytes: area.bytes.mbtiles,

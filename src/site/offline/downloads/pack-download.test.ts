@@ -201,7 +201,10 @@ describe('a device that runs full', () => {
   it('is asked for room first; what is there already needs none', async () => {
     const files: FileStore = { ...inBrowser(), freeSpace: async () => 1.0e9 };
     service.transport.bundle = async () => ({
-      ...{ signed_url: 'https://p', bytes: 900e6, sha256: 'a', build_id: 'b1' },
+      signed_url: 'https://p',
+      bytes: 900e6,
+      sha256: 'a',
+      build_id: 'b1',
     });
     const { download } = deviceWith(files);
     expect((await download()).pack.failure).toEqual({

@@ -16,8 +16,14 @@ const box = (west: number, south: number, east: number, north: number): Ring => 
   [west, south],
 ];
 const outlineOf = (region: string, ...polygons: Polygon[]): RegionOutline => ({
-  ...{ region, buildId: 'b1', polygons, bbox: [0, 0, 10, 10], cellCount: 2 },
-  ...{ cellsWithoutCoverage: ['c'], extent: null, tier: 'detail' },
+  region,
+  buildId: 'b1',
+  polygons,
+  bbox: [0, 0, 10, 10],
+  cellCount: 2,
+  cellsWithoutCoverage: ['c'],
+  extent: null,
+  tier: 'detail',
 });
 const drawn = (region: string, ...polygons: Polygon[]) =>
   ({ kind: 'drawn', outline: outlineOf(region, ...polygons) }) as const;
@@ -67,7 +73,11 @@ it('draws the edge of what is half behind the globe, and no ground', () => {
 it('picks the topmost outline that may be picked, and nothing through a hole', () => {
   const drawing = (id: string, change: Partial<OutlineDrawing>): OutlineDrawing => ({
     outline: outlineOf(id, [box(0, 0, 8, 8), box(2, 2, 4, 4)]),
-    ...{ held: false, focused: false, selected: false, pickable: true, pickId: id },
+    held: false,
+    focused: false,
+    selected: false,
+    pickable: true,
+    pickId: id,
     ...change,
   });
   const order = inDrawOrder([
@@ -106,7 +116,10 @@ it('draws what can be picked, each member for itself', () => {
     ['ENC-isle', drawn('ENC-isle')],
   ]);
   const view = {
-    ...{ choices: CHOICES, states, selection: new Set(['bay']), focusedId: 'cape' },
+    choices: CHOICES,
+    states,
+    selection: new Set(['bay']),
+    focusedId: 'cape',
     shown: ['bay', 'cape', 'isle'].map(choice),
     device: device({ packs: [packOf('ENC-cape')] }),
   };

@@ -27,7 +27,8 @@ it('gets a download for its own user, and goes on with what is there', async () 
   const page = lender();
   expect(await answerGrant(page, { ...job, userId: 'x' })).toEqual({ kind: 'no-app' });
   expect(await answerGrant(page, job)).toMatchObject({
-    ...{ kind: 'granted', url: 'https://packs.example/bay/b1' },
+    kind: 'granted',
+    url: 'https://packs.example/bay/b1',
     grant: { path: PATH, bytes: 100, resumeFrom: 0 },
   });
   page.disk.set(PATH, PACK.slice(0, 40));

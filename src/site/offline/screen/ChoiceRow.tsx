@@ -61,7 +61,13 @@ export function ChoiceRow({
         </p>
       )}
       {onMap && <OutlineNotes {...onMap} />}
-      <ChoiceState {...{ choice, label, device, endpoints, onStart }}>
+      <ChoiceState
+        choice={choice}
+        label={label}
+        device={device}
+        endpoints={endpoints}
+        onStart={onStart}
+      >
         {onMap && <MapControls picks={isDownloadable(choice, device)} {...onMap} />}
       </ChoiceState>
     </li>

@@ -23,21 +23,23 @@ const endpointsWith = (catalogue: () => Response): OfflineEndpoints => ({
     String(url).endsWith('/v1/regions') ? catalogue() : Response.json({ token: 'a.b.c' }),
 });
 const outline: RegionOutline = {
-  ...{ region: 'ENC-bay', buildId: 'b1', cellCount: 1, cellsWithoutCoverage: [], extent: null },
-  ...{
-    polygons: [
+  region: 'ENC-bay',
+  buildId: 'b1',
+  cellCount: 1,
+  cellsWithoutCoverage: [],
+  extent: null,
+  polygons: [
+    [
       [
-        [
-          [0, 0],
-          [1, 0],
-          [1, 1],
-          [0, 0],
-        ],
+        [0, 0],
+        [1, 0],
+        [1, 1],
+        [0, 0],
       ],
     ],
-    bbox: [0, 0, 1, 1],
-    tier: 'detail',
-  },
+  ],
+  bbox: [0, 0, 1, 1],
+  tier: 'detail',
 };
 
 let root: Root;
@@ -47,7 +49,10 @@ beforeEach(() => {
   root = createRoot(document.body.appendChild(document.createElement('div')));
   drawings = [];
   props = {
-    ...{ userId: 'u', view: 'list', lastPick: null, onViewChange: () => {} },
+    userId: 'u',
+    view: 'list',
+    lastPick: null,
+    onViewChange: () => {},
     endpoints: endpointsWith(() => Response.json(SENT_CATALOGUE)),
     onOutlines: (next) => {
       drawings = next;

@@ -128,7 +128,10 @@ function Regions({
     [catalogue, shown],
   );
   const states = useRegionOutlines({
-    ...{ endpoints, regions, enabled: isOnMap, fetcher: outlineFetcher },
+    endpoints,
+    regions,
+    enabled: isOnMap,
+    fetcher: outlineFetcher,
   });
   const drawings = useMemo(
     () => (isOnMap ? drawingsOf({ shown, choices, states, device, selection, focusedId }) : []),
@@ -184,7 +187,9 @@ function Regions({
           label={labelOf(choice, choices)}
           onMap={onMapOf(choice)}
           onStart={askStanding}
-          {...{ choice, device, endpoints }}
+          choice={choice}
+          device={device}
+          endpoints={endpoints}
         />
       )}
     </Rows>

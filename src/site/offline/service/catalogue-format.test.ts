@@ -20,7 +20,9 @@ const entry = (region: string, more: object = {}) => ({
 const member = (bundle: string, more: object = {}) =>
   entry(bundle, { bundle, source: 'NOAA_ENC', kind: 'area', area: 'bay', ...more });
 const areaOf = (members: string[], more: object = {}) => ({
-  ...{ area: 'bay', members, bytes: { mbtiles: 14, pmtiles: 10 } },
+  area: 'bay',
+  members,
+  bytes: { mbtiles: 14, pmtiles: 10 },
   ...more,
 });
 
@@ -111,8 +113,11 @@ describe('an outline', () => {
     type: 'Feature',
     ...shape([[ring]]),
     properties: {
-      ...{ schema: ref.schema, region: 'A', build_id: 'b1' },
-      ...{ cells: ['c1', 'c2'], cells_without_coverage: ['c2'] },
+      schema: ref.schema,
+      region: 'A',
+      build_id: 'b1',
+      cells: ['c1', 'c2'],
+      cells_without_coverage: ['c2'],
       ...properties,
     },
     ...more,
@@ -122,7 +127,9 @@ describe('an outline', () => {
   it('has an extent beneath it when it is a detailed one', () => {
     const extent = shape([[ring]]);
     expect(read(feature({}, { coverage: { tier: 'detail', extent } }))).toMatchObject({
-      ...{ tier: 'detail', cellCount: 2, cellsWithoutCoverage: ['c2'] },
+      tier: 'detail',
+      cellCount: 2,
+      cellsWithoutCoverage: ['c2'],
       extent: { bbox: [0, 0, 1, 1] },
     });
     const without = { tier: 'detail', extent: { geometry: null } };
@@ -151,8 +158,12 @@ describe('an outline', () => {
 it('reads what a download needs to know, or nothing', () => {
   const answer = { signed_url: 'https://p', build_id: 'b1', bytes: 9 };
   expect(readBundleAnswer(answer)).toEqual({
-    ...{ signedUrl: 'https://p', buildId: 'b1', bytes: 9 },
-    ...{ sha256: null, buildTag: 'b1', source: null },
+    signedUrl: 'https://p',
+    buildId: 'b1',
+    bytes: 9,
+    sha256: null,
+    buildTag: 'b1',
+    source: null,
   });
   expect(readBundleAnswer({ ...answer, bytes: 0 })).toBeNull();
   expect(readBundleAnswer('no')).toBeNull();

@@ -78,12 +78,16 @@ it('passes on why a token or a pack was refused, and waits when it is told how l
       .catch((error) => error);
   };
   expect(await refusing({ '/v1/bundles/A': () => said(429, 'Slow Down') })).toMatchObject({
-    ...{ message: 'bundle failed (429)', status: 429, code: null },
+    message: 'bundle failed (429)',
+    status: 429,
+    code: null,
   });
   expect(
     await refusing({ 'mint-mirl-offline-token': () => said(401, 'invalid_session') }),
   ).toMatchObject({
-    ...{ message: 'mint failed (401)', status: 401, code: 'invalid_session' },
+    message: 'mint failed (401)',
+    status: 401,
+    code: 'invalid_session',
   });
 });
 
@@ -91,15 +95,23 @@ const outline = {
   type: 'Feature',
   geometry: null,
   properties: {
-    ...{ schema: 'zavo.offline-outline/1', region: 'A', build_id: 'b1' },
-    ...{ cells: [], cells_without_coverage: [] },
+    schema: 'zavo.offline-outline/1',
+    region: 'A',
+    build_id: 'b1',
+    cells: [],
+    cells_without_coverage: [],
   },
 };
 const published = (region: string, sha256 = 'd'): OutlineBundle => ({
-  ...{ region, buildId: 'b1' },
+  region,
+  buildId: 'b1',
   outline: {
-    ...{ href: `/v1/regions/${region}/outline`, bytes: 1, sha256, bbox: null },
-    ...{ cellCount: 0, cellsWithoutCoverage: 0 },
+    href: `/v1/regions/${region}/outline`,
+    bytes: 1,
+    sha256,
+    bbox: null,
+    cellCount: 0,
+    cellsWithoutCoverage: 0,
   },
 });
 const digest = async () => 'd';
@@ -154,8 +166,10 @@ it('asks for eight outlines in ten seconds', async () => {
 
 it('ends a download of which nothing more comes, and one whose place is not told', async () => {
   const request = {
-    ...{ resumeFrom: 5, open: vi.fn(async () => {}) },
-    ...{ sink: async () => {}, onProgress: () => {} },
+    resumeFrom: 5,
+    open: vi.fn(async () => {}),
+    sink: async () => {},
+    onProgress: () => {},
   };
   const silent = new ReadableStream();
   const hanging = (_: unknown, { signal }: RequestInit) => {
@@ -168,7 +182,8 @@ it('ends a download of which nothing more comes, and one whose place is not told
   const failure = downloadWithStall('https://p', request).catch((error: unknown) => error);
   await vi.advanceTimersByTimeAsync(30_000);
   expect(await failure).toMatchObject({
-    ...{ name: 'AbortError', message: 'no data arrived for 30 seconds' },
+    name: 'AbortError',
+    message: 'no data arrived for 30 seconds',
   });
   request.open.mockClear();
   const headers = { 'content-range': 'bytes */200' };

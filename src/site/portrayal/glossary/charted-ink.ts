@@ -27,10 +27,14 @@ const COLOURS: Readonly<Record<string, Colour>> = {
 
 const SPECIAL: Colour = { token: 'Special Yellow', hex: INK.yellow };
 const SUBMERGED: Colour = {
-  ...{ token: 'RESBL (SVG: #4a6fa5)', hex: '#4a6fa5', standard: '#0064b4' },
+  token: 'RESBL (SVG: #4a6fa5)',
+  hex: '#4a6fa5',
+  standard: '#0064b4',
 };
 const DANGEROUS: Colour = {
-  ...{ token: 'DNGHL (SVG: #d42e12)', hex: '#d42e12', standard: '#ff0000' },
+  token: 'DNGHL (SVG: #d42e12)',
+  hex: '#d42e12',
+  standard: '#ff0000',
 };
 
 /** Symbols with another colour on the chart than in their picture here. */

@@ -44,7 +44,9 @@ export const rect = (x: number, y: number, width: number, height: number, corner
 export const path = (steps: string): string => `path d="${steps}"`;
 
 export const filled = (name: string, shape: string, fill: string = INK.black): IconPart => ({
-  ...{ name, shape, fill },
+  name,
+  shape,
+  fill,
 });
 
 export const drawn = (
@@ -57,7 +59,9 @@ export const drawn = (
 
 /** Filled, with a black outline. */
 export const outlined = (name: string, shape: string, fill: string, width = 0.8): IconPart => ({
-  ...{ name, shape, fill },
+  name,
+  shape,
+  fill,
   pen: { colour: INK.black, width },
 });
 

@@ -50,7 +50,11 @@ function entryOf(group: string, id: string, text: GlossaryText): SymbolGlossaryE
   const bridge = isBridge(id) ? BRIDGE_ICONS[id] : null;
   const parts = bridge?.(INK.black, INK.magenta) ?? iconOf(id);
   return {
-    ...{ id, group, label: text.label, int1Ref: text.int1, s52PlRef: text.s52 },
+    id,
+    group,
+    label: text.label,
+    int1Ref: text.int1,
+    s52PlRef: text.s52,
     section: SECTIONS[id] ?? text.int1.charAt(0),
     getSvg: () => glossaryIconSvg(parts),
     ...(bridge && {

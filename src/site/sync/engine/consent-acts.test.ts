@@ -10,8 +10,13 @@ import {
 } from './consent-acts.ts';
 
 const act = (occurredAt: number, granted: boolean, more: Partial<ConsentAct> = {}): ConsentAct => ({
-  ...{ id: `${occurredAt}`, kind: 'settings_sync', granted, occurredAt },
-  ...{ deviceId: null, pushedAt: 9, textVersion: null },
+  id: `${occurredAt}`,
+  kind: 'settings_sync',
+  granted,
+  occurredAt,
+  deviceId: null,
+  pushedAt: 9,
+  textVersion: null,
   ...more,
 });
 

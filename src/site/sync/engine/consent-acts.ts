@@ -61,7 +61,11 @@ export function decodeConsentAct(row: unknown, pushedAt: number | null): Consent
   if (typeof id !== 'string' || typeof kind !== 'string') return null;
   if (typeof granted !== 'boolean' || occurredAt === null) return null;
   return {
-    ...{ id: id.toLowerCase(), kind, granted, occurredAt, pushedAt },
+    id: id.toLowerCase(),
+    kind,
+    granted,
+    occurredAt,
+    pushedAt,
     deviceId: textOrNull(row.device_id),
     textVersion: textOrNull(row.consent_text_version),
   };

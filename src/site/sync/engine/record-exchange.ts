@@ -266,7 +266,9 @@ export class RecordExchange<Kept extends SyncedRecord> {
     const headers = syncHeaders(this.#session);
     const url = restUrl + path;
     return this.#platform.net.request({
-      ...{ url, method, headers },
+      url,
+      method,
+      headers,
       ...(body && { body: JSON.stringify(body) }),
     });
   }

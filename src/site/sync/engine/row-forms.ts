@@ -35,7 +35,12 @@ export function decodeSyncedRow(row: unknown): SyncedRecord | null {
   if (createdAt === null || updatedAt === null) return null;
   if (deletedAt === null && deleted_at !== null && deleted_at !== undefined) return null;
   return {
-    ...{ id: id.toLowerCase(), createdAt, updatedAt, deletedAt, rev, syncedRev: rev },
+    id: id.toLowerCase(),
+    createdAt,
+    updatedAt,
+    deletedAt,
+    rev,
+    syncedRev: rev,
     deviceId: textOrNull(row.device_id) ?? '',
   };
 }

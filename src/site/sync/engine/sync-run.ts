@@ -9,7 +9,12 @@ import type { SyncedKind } from './synced-kind.ts';
 
 /** Ends a run before anything was exchanged. */
 export const stopped = (ok: boolean, reason: string, { held }: SyncCursor): SyncOutcome => ({
-  ...{ ok, reason, pulled: 0, applied: 0, skipped: 0, pushed: 0 },
+  ok,
+  reason,
+  pulled: 0,
+  applied: 0,
+  skipped: 0,
+  pushed: 0,
   conflicts: held.map(({ id }) => id),
 });
 

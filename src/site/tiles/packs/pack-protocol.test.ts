@@ -17,8 +17,13 @@ beforeEach(clearPackReaders);
 const packRecord = (region: string, source: string) =>
   newPackRecord(
     {
-      ...{ region, source, buildId: 'b1', buildTag: 'a1', format: 'pmtiles' },
-      ...{ expectedBytes: 1, expectedSha256: null },
+      region,
+      source,
+      buildId: 'b1',
+      buildTag: 'a1',
+      format: 'pmtiles',
+      expectedBytes: 1,
+      expectedSha256: null,
     },
     0,
   );

@@ -52,7 +52,14 @@ export function CanvasControls(props: CanvasControlsProps) {
       {/* The browser colours its own bars like this. */}
       <meta name="theme-color" content={S52_COLOUR_TABLES[colorTable].UIBCK} />
       <MapModePanel
-        {...{ region, mode, band, colorTable, isLocked, onMode, onBand, onColorTable }}
+        region={region}
+        mode={mode}
+        band={band}
+        colorTable={colorTable}
+        isLocked={isLocked}
+        onMode={onMode}
+        onBand={onBand}
+        onColorTable={onColorTable}
       />
       <NavDisclaimerPill className={styles.disclaimer} />
       <ProjectionToggle />

@@ -86,7 +86,8 @@ export function MapModePanel(props: MapModePanelProps) {
         {COLOUR_CHOICES.map(({ table, name, Glyph }) => (
           <Choice
             key={table}
-            {...{ name, Glyph }}
+            name={name}
+            Glyph={Glyph}
             isChosen={table === colorTable}
             onChoose={() => onColorTable(table)}
           />

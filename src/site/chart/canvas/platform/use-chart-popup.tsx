@@ -114,7 +114,9 @@ function describe(
       <FeaturePopup
         type={name}
         title={isCode && title === type ? name : title}
-        {...{ properties, coordinates: at, layerName: objectClass }}
+        properties={properties}
+        coordinates={at}
+        layerName={objectClass}
       />
     );
   }

@@ -22,7 +22,9 @@ export const boatFigures = ({
   underKeelMarginMeters,
   airDraftMeters,
 }: BoatRecord) => ({
-  ...{ draftMeters, underKeelMarginMeters, airDraftMeters },
+  draftMeters,
+  underKeelMarginMeters,
+  airDraftMeters,
 });
 
 const sameFigures = (one: BoatRecord, other: BoatRecord): boolean =>
@@ -62,7 +64,10 @@ export function planGarageCycle({
   const base = garageOf(ledger);
   const overlay = (garage: GarageContent) => overlayLocalBoats(records, activeBoatId, garage, now);
   const own = (value: string, previous: number | null): GarageLedger => ({
-    ...{ value, deviceId, syncedAt: null, updatedAt: nextUpdatedAt(now, previous) },
+    value,
+    deviceId,
+    syncedAt: null,
+    updatedAt: nextUpdatedAt(now, previous),
   });
   const localText = encodeGarage(overlay(base));
   const noted = ledger?.value === localText ? ledger : own(localText, ledger?.updatedAt ?? null);

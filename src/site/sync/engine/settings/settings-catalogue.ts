@@ -54,7 +54,11 @@ function setting<Value extends SettingValue>(
   rules: Rules,
 ): SyncedSetting {
   return {
-    ...{ key, preference, isSafety: false, scope: 'group', groupedOnly: false },
+    key,
+    preference,
+    isSafety: false,
+    scope: 'group',
+    groupedOnly: false,
     ...rules,
     readLocal: () => readPreference(preference),
     applyInbound(value) {

@@ -60,8 +60,14 @@ export interface SettingsSyncOutcome {
 }
 
 const NOTHING_DONE: SettingsSyncOutcome = {
-  ...{ ok: true, applied: 0, pushed: 0, boatsAdopted: 0, boatsRemoved: 0 },
-  ...{ garageAwaitingConsent: false, garageTooLarge: false, isAskingForBoat: false },
+  ok: true,
+  applied: 0,
+  pushed: 0,
+  boatsAdopted: 0,
+  boatsRemoved: 0,
+  garageAwaitingConsent: false,
+  garageTooLarge: false,
+  isAskingForBoat: false,
 };
 
 /** What the account holds. */
@@ -176,7 +182,9 @@ export class SettingsSyncEngine {
       who,
     );
     const merge = mergeSettings({
-      ...{ ledger, remote, ...who },
+      ledger,
+      remote,
+      ...who,
       localValues: valuesOf(travelling),
       pendingReviews: facts.reviews.filter(({ key }) => !changed.has(key)),
     });
@@ -204,7 +212,7 @@ export class SettingsSyncEngine {
     const store = boatStore(this.#platform);
     const records = await store.list(userId);
     const activeBoatId = await loadActiveBoatId(this.#platform, userId);
-    const plan = planGarageCycle({ ...{ ledger, records, activeBoatId, remote }, ...who });
+    const plan = planGarageCycle({ ledger, records, activeBoatId, remote, ...who });
     const planned = new Map(records.map((boat) => [boat.id, boat.updatedAt]));
     const change = async (
       boats: readonly { id: string }[],
@@ -272,7 +280,8 @@ export class SettingsSyncEngine {
 
   #ask(session: SyncSession, method: 'GET' | 'POST', query: string, rows?: readonly object[]) {
     return this.#platform.net.request({
-      ...{ url: `${session.restUrl}user_setting${query}`, method },
+      url: `${session.restUrl}user_setting${query}`,
+      method,
       headers: {
         ...syncHeaders(session),
         ...(rows && { Prefer: 'resolution=merge-duplicates,return=minimal' }),

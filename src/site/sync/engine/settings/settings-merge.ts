@@ -61,7 +61,11 @@ export function mergeSettings({
     if (localValue === undefined) continue;
     // What was never recorded here is older than anything on the account.
     const ours: SettingRecord = ledger.get(id) ?? {
-      ...{ id, value: localValue, updatedAt: Number.NEGATIVE_INFINITY, deviceId, syncedAt: null },
+      id,
+      value: localValue,
+      updatedAt: Number.NEGATIVE_INFINITY,
+      deviceId,
+      syncedAt: null,
     };
     if (sameSettingValue(theirs.value, ours.value)) {
       const isNewest = theirs.updatedAt >= ours.updatedAt;

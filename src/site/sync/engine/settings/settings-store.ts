@@ -53,7 +53,11 @@ export interface SettingsFacts {
 
 const FACTS_ID = '#facts';
 const NO_FACTS: SettingsFacts = {
-  ...{ id: FACTS_ID, seeded: [], reviews: [], heldBoats: [], garage: null },
+  id: FACTS_ID,
+  seeded: [],
+  reviews: [],
+  heldBoats: [],
+  garage: null,
 };
 
 const ledgerOf = accountRecords('user_setting', readSetting);
@@ -135,7 +139,10 @@ function readReview(value: unknown): SettingReview | null {
   if (typeof key !== 'string' || !isFiniteNumber(remoteUpdatedAt)) return null;
   if (localValue === undefined || remoteValue === undefined) return null;
   return {
-    ...{ key, localValue, remoteValue, remoteUpdatedAt },
+    key,
+    localValue,
+    remoteValue,
+    remoteUpdatedAt,
     remoteDeviceId: textOrNull(remoteDeviceId) ?? '',
   };
 }
