@@ -78,7 +78,8 @@ describe('a consent', () => {
     await waypointStore(device).put('ann', { ...mark, ...synced });
     await withdrawConsent(SLICE, device, session);
     expect(await waypointStore(device).get('ann', 'm')).toEqual({
-      ...{ ...mark, ...synced },
+      ...mark,
+      ...synced,
       syncedRev: null,
     });
   });

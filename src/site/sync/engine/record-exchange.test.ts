@@ -37,7 +37,9 @@ async function signUp(name: string): Promise<SyncSession> {
   const member = await trial.member(`${name}@example.com`);
   const { access_token: accessToken, user } = (await member.auth.getSession()).data.session!;
   return {
-    ...{ userId: user.id, accessToken, anonKey: trial.anonKey },
+    userId: user.id,
+    accessToken,
+    anonKey: trial.anonKey,
     restUrl: `${trial.url}/rest/v1/`,
   };
 }

@@ -5,9 +5,17 @@ import { encodeGarage, garageSyncedValueByteCount, parseGarage } from './garage-
 
 const ID = '0A1B2C3D-0000-4000-8000-000000000001';
 const PHONE_BOAT = {
-  ...{ id: ID, name: ' Tern ', type: 'First 27', draftMeters: 1.23456, vt: 'Motor', prop: 'power' },
-  ...{ createdAt: 1_700_000_000.1234567, updatedAt: 1_700_000_001.7654321 },
-  ...{ perf: { cruise: 6.123456, note: 'x' }, conf: true, catalogue: { ref: 7 } },
+  id: ID,
+  name: ' Tern ',
+  type: 'First 27',
+  draftMeters: 1.23456,
+  vt: 'Motor',
+  prop: 'power',
+  createdAt: 1_700_000_000.1234567,
+  updatedAt: 1_700_000_001.7654321,
+  perf: { cruise: 6.123456, note: 'x' },
+  conf: true,
+  catalogue: { ref: 7 },
 };
 const garageOf = (...boats: object[]) => JSON.stringify({ boats, tombstones: [] });
 
