@@ -1,12 +1,14 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { noteInputs, writeInputs } from './scripts/client-inputs.ts';
+import { notes } from './scripts/generate-blog.ts';
 import { licences } from './scripts/licences.ts';
 import { siteDocument } from './scripts/site-document.ts';
+import { siteFiles } from './scripts/site-files.ts';
 import { tileWorker } from './scripts/tile-worker.ts';
 
 export default defineConfig({
-  plugins: [react(), siteDocument(), tileWorker(), licences(), writeInputs()],
+  plugins: [react(), notes(), siteDocument(), tileWorker(), siteFiles(), licences(), writeInputs()],
   publicDir: 'public-mirl',
   // Settings of the build that the client may read; their meaning stands in src/site/build-settings.ts.
   envPrefix: [

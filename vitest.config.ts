@@ -2,6 +2,7 @@ import { availableParallelism } from 'node:os';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 import { BaseSequencer, type TestSpecification } from 'vitest/node';
+import { notes } from './scripts/generate-blog.ts';
 
 /** Files that draw charts take longest: one that began last would keep everybody waiting. */
 class ChartsFirst extends BaseSequencer {
@@ -13,7 +14,7 @@ class ChartsFirst extends BaseSequencer {
 }
 
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), notes()],
   test: {
     sequence: { sequencer: ChartsFirst },
     projects: [

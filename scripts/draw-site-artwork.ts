@@ -16,6 +16,20 @@ const GROUND = '#0b1116';
 const MARK = 'M0 0h939Q640 420 0 742ZM939 1266H0Q299 846 939 524Z';
 const TABLE = S52_COLOUR_TABLES.DAY;
 
+/** Share cards of pages whose subject is a sentence. */
+const WORD_CARDS = [
+  [
+    'og-trust',
+    'Every cell comes from the office that issued it.',
+    'US5BOSBE · ED4/UPD1 · issued 2025-05-15',
+  ],
+  [
+    'og-data-sources',
+    'Every dataset, and where it came from.',
+    'Chart data © NOAA Office of Coast Survey',
+  ],
+] as const;
+
 const mark = (style: string, attributes = '') =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="-163 0 1266 1266" ${attributes}>${style}<path d="${MARK}"/></svg>\n`;
 
@@ -51,6 +65,9 @@ put('favicon.ico', icon(await tile(48), 48));
 const card = shareCard();
 put('og/og-default.jpg', await draw(card, 1200, 630, 'jpeg'));
 put('og/og-default.png', await draw(card, 1200, 630));
+for (const [name, headline, line] of WORD_CARDS) {
+  put(`og/${name}.png`, await draw(wordCard(headline, line), 1200, 630));
+}
 await browser.close();
 
 /** An icon file that holds one PNG picture. */
@@ -65,6 +82,14 @@ function icon(png: Buffer, size: number): Buffer {
   head.writeUInt32LE(png.length, 14);
   head.writeUInt32LE(head.length, 18);
   return Buffer.concat([head, png]);
+}
+
+function wordCard(headline: string, line: string): string {
+  const logo = mark('', 'fill="#fff" style="height:84px;align-self:flex-start;margin-left:-11px"');
+  return `
+<div style="box-sizing:border-box;width:1200px;height:630px;padding:72px;display:flex;flex-direction:column;color:#fff;font:650 76px/1.12 system-ui,sans-serif;letter-spacing:-.02em">${logo}
+<div style="margin-top:auto;max-width:980px;text-wrap:balance">${headline}</div>
+<div style="margin-top:40px;padding-top:28px;border-top:2px solid #25323b;color:#79c3ea;font:28px ui-monospace,monospace;letter-spacing:0">${line}</div></div>`;
 }
 
 /** The sample harbour on four devices, under the headline. */

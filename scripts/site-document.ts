@@ -1,10 +1,32 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { type HtmlTagDescriptor, type Plugin, type ResolvedConfig, runnerImport } from 'vite';
 import { noteInput } from './client-inputs.ts';
 
 type DocumentModule = typeof import('../src/site/shell/site-document.ts');
+
+/** Without a default that could be true: who the site speaks for, and where they can be reached. */
+const NEEDED = {
+  SITE_ORIGIN: 'the address that the site is served from',
+  SITE_PRODUCTION_ORIGIN: 'the one address that search engines may index',
+  SITE_MAKER_NAME: 'who makes it',
+  SITE_COUNTRY: 'the country that they are based in',
+  SITE_LAW: 'whose law the terms name',
+  SITE_CONTACT_EMAIL: 'the address for mail in general',
+  SITE_SECURITY_EMAIL: 'the address for security reports',
+  SITE_PRIVACY_EMAIL: 'the address for privacy requests',
+  SITE_LEGAL_EMAIL: 'the address for legal mail',
+};
+
+/** A policy that names an example's address would be worse than none. */
+function needSettings(env: Record<string, string | undefined>): void {
+  const missing = Object.entries(NEEDED).filter(
+    ([name]) => !env[name]?.trim() && (name === 'SITE_ORIGIN' || env.SITE_KIND !== 'local'),
+  );
+  if (missing.length === 0) return;
+  const rows = missing.map(([name, what]) => `  ${name}: ${what}`);
+  throw new Error(`A site needs these settings:\n${rows.join('\n')}`);
+}
 
 /** Fills the client's document with the settings of this build, and stamps the build. */
 export function siteDocument(): Plugin {
@@ -23,9 +45,7 @@ export function siteDocument(): Plugin {
       config = resolved;
     },
     async buildStart() {
-      if (config.command === 'build' && !config.env.SITE_ORIGIN) {
-        throw new Error('Set SITE_ORIGIN to the address that the site is served from.');
-      }
+      if (config.command === 'build') needSettings(config.env);
       sha = revision(config.root);
       const source = join(config.root, 'src/site/shell/site-document.ts');
       const { module, dependencies } = await runnerImport<DocumentModule>(source, {
@@ -39,7 +59,7 @@ export function siteDocument(): Plugin {
     transformIndexHtml: {
       order: 'pre',
       handler: (html) => ({
-        html: document.fillSiteDocument(html, (path) => existsSync(join(config.publicDir, path))),
+        html: document.fillSiteDocument(html),
         tags: [
           meta('twitter:site', document.xAccount()),
           meta('build-sha', sha),

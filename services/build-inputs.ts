@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
 import { build } from 'esbuild';
 import { PROJECT_ROOT } from './project-root.ts';
@@ -41,11 +41,14 @@ export function writeBuildNote(name: string, note: string): void {
 
 const noteFile = (name: string) => join(PROJECT_ROOT, '.local', 'builds', `${name}.json`);
 
-function readIfThere(file: string): Buffer | null {
+/** Of a folder, the names in it. */
+function readIfThere(file: string): Buffer | string | null {
   try {
     return readFileSync(file);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
+    const { code } = error as NodeJS.ErrnoException;
+    if (code === 'ENOENT') return null;
+    if (code === 'EISDIR') return readdirSync(file).sort().join('\n');
     throw error;
   }
 }

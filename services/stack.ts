@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { canTakeSnapshots, takeSnapshots } from '../scripts/snapshots.ts';
 import { DevicePasses } from './backend/device-passes.ts';
 import { readAnonKey, startBackend } from './backend/index.ts';
 import { startCharts } from './charts/index.ts';
@@ -35,9 +36,16 @@ export interface Stack extends RunningService {
 /** Pages of the desktop application come from these origins. */
 const DESKTOP_ORIGINS = ['app://dudariva', 'http://dudariva.localhost'];
 
+/** The client, and the texts of its pages for readers without scripts where there is a browser to read them with. */
+async function buildSite(build: ClientBuild, log: StackOptions['log']): Promise<void> {
+  if (!(await ensureClientBuild(build))) return;
+  if (canTakeSnapshots()) await takeSnapshots(build.outDir);
+  else log('Site:    no browser is installed here, so every page needs scripts');
+}
+
 /** Everything the application needs from outside, on this machine. */
 export async function startStack(options: StackOptions): Promise<Stack> {
-  const { port, dataDir, log, provideClient = ensureClientBuild } = options;
+  const { port, dataDir, log, provideClient = (build) => buildSite(build, log) } = options;
   const siteOrigin = `http://localhost:${port}`;
   const backendUrl = `http://localhost:${port + 1}`;
   const chartsUrl = `http://localhost:${port + 2}`;

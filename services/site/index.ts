@@ -7,36 +7,52 @@ import { answerFailure } from '../answer-failure.ts';
 import { listen } from '../listen.ts';
 import type { RunningService } from '../service.ts';
 
-const COMPRESSED = /^(text|application\/(json|xml|manifest)|image\/svg)/;
-
-/** The web site as a static host serves it: its files, and the client's page for every route. */
-export async function startSite(options: {
+export interface SiteOptions {
   port: number;
   folder: string;
-}): Promise<RunningService> {
+  /** The one host that search engines may index. */
+  productionHost?: string;
+}
+
+const COMPRESSED = /^(text|application\/(json|xml|manifest)|image\/svg)/;
+
+/** Programs ask for these. An answer is the file itself; a page in its place would be taken for it. */
+const FOR_MACHINES = /^\/(\.well-known\/.*|(robots|llms)\.txt|(sitemap|feed)\.xml)$/;
+
+/** The editor of notes can change the site's repository, so no script but the site's own runs there. */
+const EDITOR = /^\/admin(\/|$)/;
+
+/** The web site as a static host serves it: its files, its pages' kept texts, and one page for every other route. */
+export async function startSite(options: SiteOptions): Promise<RunningService> {
   const server = createServer((request, response) => {
-    answer(options.folder, request, response).catch((error: unknown) =>
+    answer(options, request, response).catch((error: unknown) =>
       answerFailure('Site', request, response, error),
     );
   });
   return listen(server, options.port);
 }
 
-async function answer(folder: string, request: IncomingMessage, response: ServerResponse) {
+async function answer(
+  { folder, productionHost }: SiteOptions,
+  request: IncomingMessage,
+  response: ServerResponse,
+) {
+  if (request.headers.host !== productionHost) {
+    response.setHeader('x-robots-tag', 'noindex, nofollow');
+  }
   if (request.method !== 'GET' && request.method !== 'HEAD') {
     response.writeHead(405, { allow: 'GET, HEAD' }).end();
     return;
   }
   const path = (request.url ?? '/').replace(/[?#].*/s, '');
-  const file =
-    resolveAsset(folder, path) ??
-    resolveAsset(folder, `${path}/index.html`) ??
-    (extname(path) === '' ? join(folder, 'index.html') : null);
+  const file = findFile(folder, path);
   if (!file) {
     response.writeHead(404, { 'content-type': 'text/plain; charset=utf-8' }).end('not found');
     return;
   }
-  const type = contentType(file);
+  // Apple's file has no ending.
+  const isLinkFile = path.startsWith('/.well-known/') && extname(path) === '';
+  const type = isLinkFile ? 'application/json' : contentType(file);
   const zipped = COMPRESSED.test(type) && /\bgzip\b/.test(`${request.headers['accept-encoding']}`);
   response.writeHead(200, {
     'content-type': type,
@@ -46,6 +62,7 @@ async function answer(folder: string, request: IncomingMessage, response: Server
       ? 'public, max-age=31536000, immutable'
       : 'no-cache',
     vary: 'accept-encoding',
+    ...(EDITOR.test(path) ? { 'content-security-policy': "script-src 'self'" } : {}),
     ...(zipped ? { 'content-encoding': 'gzip' } : {}),
   });
   if (request.method === 'HEAD') {
@@ -58,4 +75,12 @@ async function answer(folder: string, request: IncomingMessage, response: Server
     response.destroy();
   });
   (zipped ? bytes.pipe(createGzip()) : bytes).pipe(response);
+}
+
+/** The file at a path, the page that was kept for it, or the one document that draws every page. */
+function findFile(folder: string, path: string): string | null {
+  const own = resolveAsset(folder, path);
+  if (own || FOR_MACHINES.test(path)) return own;
+  const kept = resolveAsset(folder, `${path}/index.html`);
+  return kept ?? (extname(path) === '' ? join(folder, 'index.html') : null);
 }

@@ -2,6 +2,7 @@ import { createRoot } from 'react-dom/client';
 import { withinMs } from '../lib/within-ms.ts';
 import { AppErrorBoundary } from './shell/AppErrorBoundary.tsx';
 import { AppRoutes, preloadScreen } from './shell/AppRoutes.tsx';
+import { besideKeptText } from './shell/kept-text.ts';
 import { hydrateDurablePrefs } from './sync/durable-prefs.ts';
 import './ui/tokens.css';
 import './ui/eink.css';
@@ -10,7 +11,7 @@ import './ui/base.css';
 function renderApp(): void {
   const root = document.getElementById('root');
   if (!root) throw new Error('The page has no element to draw into.');
-  createRoot(root).render(
+  createRoot(besideKeptText(root)).render(
     <AppErrorBoundary>
       <AppRoutes />
     </AppErrorBoundary>,

@@ -44,6 +44,8 @@ export const ROUTES: readonly SiteRoute[] = [
   { path: '/press', site: true, screen: () => import('../pages/Press.tsx') },
   { path: '/data-sources', site: true, screen: () => import('../pages/DataSources.tsx') },
   { path: '/contact', site: true, screen: () => import('../pages/Contact.tsx') },
+  { path: '/blog', site: true, screen: () => import('../pages/Blog.tsx') },
+  { path: '/blog/:slug', site: true, screen: () => import('../pages/BlogPost.tsx') },
   { path: '/privacy', site: true, screen: () => import('../pages/Privacy.tsx') },
   { path: '/terms', site: true, screen: () => import('../pages/Terms.tsx') },
   {

@@ -12,7 +12,7 @@ import { hasScreen } from './route-table.ts';
  * What the site's documents say without scripts.
  * `{{name}}` in the document stands for the text of that name. Used when the client is built.
  */
-export function fillSiteDocument(document: string, hasFile: (path: string) => boolean): string {
+export function fillSiteDocument(document: string): string {
   const texts: Record<string, string> = {
     origin: SITE_ORIGIN,
     robots:
@@ -20,7 +20,7 @@ export function fillSiteDocument(document: string, hasFile: (path: string) => bo
         ? 'index, follow, max-snippet:-1, max-image-preview:large'
         : 'noindex, nofollow',
     siteGraph: JSON.stringify(siteGraph()).replaceAll('<', '\\u003c'),
-    plainAddresses: plainAddresses(hasFile),
+    plainAddresses: plainAddresses(),
     appStore: APP_STORE_URL,
     playStore: PLAY_STORE_URL || 'https://play.google.com/store/apps',
   };
@@ -78,15 +78,15 @@ function siteGraph() {
 }
 
 /** The addresses that say something without scripts; one that is not there yet is left out. */
-function plainAddresses(hasFile: (path: string) => boolean): string {
+function plainAddresses(): string {
   const api = BUILD_SETTINGS.apiDocumentUrl;
   const rows = [
-    hasFile('/llms.txt') && {
+    {
       href: '/llms.txt',
       note: 'the whole site in plain language, self-contained, with every claim about what the product does and does not do',
     },
     api && { href: api, note: 'the developer interface as an OpenAPI 3.1 document' },
-    hasFile('/sitemap.xml') && {
+    {
       href: '/sitemap.xml',
       note: 'every indexable address of this site',
     },
@@ -101,7 +101,6 @@ function plainAddresses(hasFile: (path: string) => boolean): string {
       const text = href.replace(/^https?:\/\//, '');
       return `<li><a href="${href}">${text}</a>: ${note}</li>`;
     });
-  if (items.length === 0) return '';
   const lead = 'These addresses answer what their path implies, without credentials:';
   return `<p>${lead}</p><ul>${items.join('')}</ul>`;
 }

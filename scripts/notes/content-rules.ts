@@ -1,0 +1,58 @@
+/** What no note may claim. A sentence that denies it is welcome. */
+
+interface Rule {
+  claims: RegExp;
+  /** True for what is wrong even in a sentence that says "not". */
+  always?: true;
+  why: string;
+}
+
+const NO_HAZARD =
+  /\b(uncharted|unsurveyed|(no|without( any)?|absence of|free of) (charted |known )?(hazards?|dangers?|obstructions?|rocks?|wrecks?)|nothing (is )?charted|empty (chart|panel|result))\b/i;
+const FINE = /\b(clear|safe|safely|fine|harmless|all-clear)\b/i;
+const DENIED =
+  /\b(not|never|cannot|isn[’']t|aren[’']t|doesn[’']t|don[’']t|won[’']t|can[’']t|neither|nor|refuses?|no such)\b/i;
+
+const PLATFORM = process.env.SITE_PLATFORM_HOST || 'platform.dudariva.example';
+
+const RULES: readonly Rule[] = [
+  {
+    claims:
+      /\b(ZAVO|DUDAriva|VEVErer|we|the (app|chart|software))\b[^.]*\b(checks?|verif(y|ies)|validates?|clears?|vets?)\b[^.]*\b(route|leg|track|passage|way ahead)\b/i,
+    why: 'Nothing checks the water along a route.',
+  },
+  {
+    claims:
+      /\b(worldwide|world-wide|global(ly)?|all over the world|every (ocean|country|nation))\b[^.]*\b(charts?|coverage|waters?)\b|\b(charts?|coverage)\b[^.]*\b(worldwide|world-wide|global(ly)?|all over the world|in every (ocean|country))\b/i,
+    why: 'Charts cover US waters only.',
+  },
+  {
+    claims: new RegExp(`${PLATFORM.replaceAll('.', '\\.')}|/v1/(?!status\\b)\\w+`, 'i'),
+    always: true,
+    why: 'The developer platform that needs credentials isn’t named in a note.',
+  },
+  {
+    claims:
+      /\b\d[\d,. ]*(thousand |million )?(\w+ )?(cells|charts|features|symbols|stations|buoys|users|sailors|downloads)\b/i,
+    always: true,
+    why: 'A count of this kind moves on, and the note would soon be wrong.',
+  },
+];
+
+export function refuseClaims(sentences: readonly string[]): void {
+  for (const sentence of sentences) {
+    const broken = RULES.find(
+      ({ claims, always }) => claims.test(sentence) && (always || !DENIED.test(sentence)),
+    );
+    const why = broken?.why ?? (callsUnchartedClear(sentence) ? UNCHARTED : null);
+    if (why) throw new Error(`${why} The sentence: ${sentence}`);
+  }
+}
+
+const UNCHARTED = 'Where nothing is charted, nobody knows that the water is clear.';
+
+/** "No charted hazards" denies nothing itself, so only the rest of the sentence counts as a denial. */
+function callsUnchartedClear(sentence: string): boolean {
+  const rest = sentence.replace(NO_HAZARD, '');
+  return rest !== sentence && FINE.test(rest) && !DENIED.test(rest);
+}
