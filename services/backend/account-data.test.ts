@@ -75,6 +75,39 @@ it('takes what a device sends only while its owner’s last word is a grant', as
   expect(await plant('Wreck')).toEqual(refusal);
 });
 
+it('lets nobody write marks and routes for somebody else, or past a newer version', async () => {
+  const owner = await trial.member('owner@example.com');
+  const user_id = await idOf(owner);
+  const now = new Date().toISOString();
+  const common = { id: randomUUID(), user_id, name: 'Reef', created_at: now, updated_at: now };
+  const row = { ...common, deleted_at: null, rev: 2, device_id: 'd', expected_rev: null };
+  const kinds = [
+    ['waypoint', 'push_waypoints_if_unchanged', { lat: 1, lon: 2, note: null }],
+    ['route', 'push_routes_if_unchanged', { waypoint_ids: [] }],
+  ] as const;
+  for (const [table, procedure, content] of kinds) {
+    const push = async (member: SupabaseClient, change: object = {}) => {
+      const p_rows = [{ ...row, ...content, ...change }];
+      const { data, error } = await member.rpc(procedure, { p_rows });
+      return error ? error.code : data[0].outcome;
+    };
+    expect(await push(owner)).toBe('42501');
+    await decide(owner, `${table}_sync`, true);
+    await decide(crew, `${table}_sync`, true);
+    expect([await push(crew), await push(trial.client())]).toEqual(['42501', '42501']);
+    expect(await push(owner)).toBe('applied');
+    expect(await push(owner, { rev: 9, expected_rev: 1 })).toBe('stale');
+    expect(await push(owner, { rev: 2, expected_rev: 2 })).toBe('stale');
+    expect(await push(owner, { rev: 3, expected_rev: 2 })).toBe('applied');
+    expect(await push(owner, { id: randomUUID(), expected_rev: 4 })).toBe('absent');
+    expect(await push(owner, { expected_rev: undefined })).toBe('22023');
+    expect((await crew.from(table).select().eq('user_id', user_id)).data).toEqual([]);
+    expect((await trial.client().from(table).select()).error?.code).toBe('42501');
+    await crew.from(table).delete().eq('user_id', user_id);
+    expect((await owner.from(table).select('rev')).data).toEqual([{ rev: 3 }]);
+  }
+});
+
 it('lets the crew answer, either side end, and nobody begin again', async () => {
   const states: unknown[] = [];
   const put = async (member: SupabaseClient, state: string) => {
