@@ -4,10 +4,9 @@ import {
   type ConsentSlice,
   type ConsentStatus,
   grantConsent,
-  readConsentFor,
 } from '../../sync/engine/consent-records.ts';
 import { currentSyncSession, type SyncSession } from '../../sync/engine/sync-session.ts';
-import { needNoWithdrawal, turnOff } from '../../sync/engine/turn-off.ts';
+import { needNoWithdrawal, readOwnConsent, turnOff } from '../../sync/engine/turn-off.ts';
 import { hostPlatform } from '../../sync/host-platform.ts';
 import { withdrawalFailure } from './withdrawal-failure.ts';
 
@@ -40,7 +39,7 @@ export function useConsent(slice: ConsentSlice, words: ConsentWords, onChanged: 
   const read = useCallback(
     async (session: SyncSession): Promise<ConsentCardState> => {
       await needNoWithdrawal(slice, session).catch(() => undefined);
-      return { kind: 'ready', ...(await readConsentFor(slice, hostPlatform, session)) };
+      return { kind: 'ready', ...(await readOwnConsent(slice, session)) };
     },
     [slice],
   );

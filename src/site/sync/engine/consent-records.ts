@@ -68,18 +68,27 @@ export type ConsentStatus = 'on' | 'pending' | 'off' | 'unreadable';
  */
 export type ConsentOutcome = { ok: true } | { ok: false; reason: string };
 
+export interface ConsentRead {
+  status: ConsentStatus;
+  acts: readonly ConsentAct[];
+  /** The backend no longer takes the session's token. */
+  isRefused?: boolean;
+}
+
 export async function readConsentFor(
   slice: ConsentSlice,
   platform: HostPlatform,
   session: SyncSession,
   now = Date.now(),
-): Promise<{ status: ConsentStatus; acts: ConsentAct[] }> {
+): Promise<ConsentRead> {
   const answer = await ask(platform, {
     url: `${session.restUrl}consent_event?kind=eq.${slice.kind}&order=occurred_at.asc`,
     method: 'GET',
     headers: syncHeaders(session),
   });
-  if (!answer.ok || !Array.isArray(answer.json)) return { status: 'unreadable', acts: [] };
+  if (!answer.ok || !Array.isArray(answer.json)) {
+    return { status: 'unreadable', acts: [], isRefused: answer.status === 401 };
+  }
   const acts = listOf(answer.json)
     .map((row) => decodeConsentAct(row, now))
     .filter((act) => act !== null)

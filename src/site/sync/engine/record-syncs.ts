@@ -1,16 +1,10 @@
-import { hostPlatform } from '../host-platform.ts';
 import { sendWorkerRequest } from './client.ts';
-import {
-  type ConsentSlice,
-  ROUTE_SLICE,
-  readConsentFor,
-  WAYPOINT_SLICE,
-} from './consent-records.ts';
+import { type ConsentSlice, ROUTE_SLICE, WAYPOINT_SLICE } from './consent-records.ts';
 import { nudged } from './nudge.ts';
 import type { RecordSync, SyncOutcome } from './record-sync.ts';
 import type { SyncOrder } from './sync-messages.ts';
 import { requireSyncSession, resolveSyncSession } from './sync-session.ts';
-import { needNoWithdrawal } from './turn-off.ts';
+import { needNoWithdrawal, readOwnConsent } from './turn-off.ts';
 
 /** How this page's marks and routes get to the account and back. */
 
@@ -26,7 +20,7 @@ function recordSync(order: SyncOrder, slice: ConsentSlice): RecordSync {
         () => false,
         () => true,
       );
-      const { status } = await readConsentFor(slice, hostPlatform, session);
+      const { status } = await readOwnConsent(slice, session);
       return { status, withdrawalPending };
     },
     run: nudged(() =>

@@ -30,11 +30,12 @@ export class SyncUnavailableError extends Error {
   }
 }
 
-export async function resolveSyncSession(): Promise<
-  { ok: true; session: SyncSession } | { ok: false; reason: NoSyncSession }
-> {
+/** `refused`: a token that the backend no longer takes, though by a clock set back it is still good. */
+export async function resolveSyncSession(
+  refused?: string,
+): Promise<{ ok: true; session: SyncSession } | { ok: false; reason: NoSyncSession }> {
   if (!mirlClient || !mirlRestUrl || !mirlAnonKey) return { ok: false, reason: 'unconfigured' };
-  const reach = await readSessionReach();
+  const reach = await readSessionReach({ refused });
   if (reach.kind === 'unreachable') return { ok: false, reason: 'unreachable' };
   if (reach.kind === 'none') return { ok: false, reason: 'signed-out' };
   const { access_token: accessToken, user } = reach.session;

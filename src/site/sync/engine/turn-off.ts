@@ -3,13 +3,15 @@ import { inTurnWithin } from '../in-turn.ts';
 import { stopSync } from './client.ts';
 import {
   type ConsentOutcome,
+  type ConsentRead,
   type ConsentSlice,
+  readConsentFor,
   resumeWithdrawalFor,
   withdrawConsent,
 } from './consent-records.ts';
 import { SYNC_TURN } from './serve-requests.ts';
 import { SETTINGS_TURN } from './settings/settings-turn.ts';
-import { type SyncSession, SyncUnavailableError } from './sync-session.ts';
+import { resolveSyncSession, type SyncSession, SyncUnavailableError } from './sync-session.ts';
 
 /** A withdrawal waits for the runs of other tabs, which may have sent something already. */
 const RUN_WAIT_MS = 30_000;
@@ -36,4 +38,15 @@ export async function needNoWithdrawal(slice: ConsentSlice, session: SyncSession
     'withdrawal-pending',
     `${kind} sync was turned off and the server copies are still being deleted.`,
   );
+}
+
+/** What the user has decided, also when the session has to be renewed first. */
+export async function readOwnConsent(
+  slice: ConsentSlice,
+  session: SyncSession,
+): Promise<ConsentRead> {
+  const read = await readConsentFor(slice, hostPlatform, session);
+  if (!read.isRefused) return read;
+  const renewed = await resolveSyncSession(session.accessToken);
+  return renewed.ok ? readConsentFor(slice, hostPlatform, renewed.session) : read;
 }

@@ -4,6 +4,7 @@ import { inTurnWithin } from '../../in-turn.ts';
 import { atWork } from '../client.ts';
 import { SETTINGS_SLICE } from '../consent-records.ts';
 import { nudged } from '../nudge.ts';
+import { resolveSyncSession } from '../sync-session.ts';
 import { needNoWithdrawal } from '../turn-off.ts';
 import { SettingsSyncEngine, type SettingsSyncOutcome } from './settings-engine.ts';
 import { SETTINGS_TURN } from './settings-turn.ts';
@@ -20,7 +21,11 @@ export const requestSettingsSync = nudged(async () => {
   const outcome = await atWork((session) =>
     inTurnWithin(SETTINGS_QUEUE_WAIT_MS, SETTINGS_TURN, async () => {
       await needNoWithdrawal(SETTINGS_SLICE, session);
-      return new SettingsSyncEngine(hostPlatform).sync(session);
+      const engine = new SettingsSyncEngine(hostPlatform);
+      const first = await engine.sync(session);
+      if (first.reason !== 'session-refused') return first;
+      const renewed = await resolveSyncSession(session.accessToken);
+      return renewed.ok ? engine.sync(renewed.session) : first;
     }),
   );
   outcomes.set(outcome);

@@ -97,7 +97,9 @@ export class SettingsSyncEngine {
   }
 
   async sync(session: SyncSession, now = Date.now()): Promise<SettingsSyncOutcome> {
-    const { status, acts } = await readConsentFor(SETTINGS_SLICE, this.#platform, session, now);
+    const consent = await readConsentFor(SETTINGS_SLICE, this.#platform, session, now);
+    const { status, acts } = consent;
+    if (consent.isRefused) return { ...NOTHING_DONE, ok: false, reason: 'session-refused' };
     if (status === 'unreadable')
       return { ...NOTHING_DONE, ok: false, reason: 'consent-unreadable' };
     if (status === 'off') return { ...NOTHING_DONE, reason: 'not-granted' };
