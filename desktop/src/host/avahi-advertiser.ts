@@ -22,7 +22,7 @@ const ENTRY_GROUP_STATE = { collision: 3, failure: 4 } as const;
 const MAX_RENAMES = 8;
 
 export interface AvahiEffects {
-  /** To the system bus. */
+  /** Opens a connection to the system bus. */
   connect(): Promise<DBusConnection>;
   interfacesOf(addresses: readonly string[]): readonly CarryingInterface[];
 }

@@ -58,7 +58,7 @@ export function encodeMessage(message: DBusMessage): Buffer {
   return whole.bytes();
 }
 
-/** Of exactly one message. */
+/** Decodes exactly one message. */
 export function decodeMessage(bytes: Uint8Array): DBusMessage {
   const reader = new Reader(bytes);
   const [order, type = 0, flags = 0, protocol] = reader.take(4);

@@ -13,7 +13,7 @@ const TEST_KID_PREFIX = 'TEST-';
 
 export interface PassClaims {
   iss: typeof PASS_ISSUER;
-  /** The account. */
+  /** The id of the account. */
   sub: string;
   /** The thumbprint of the phone's own key. */
   cnf: { jkt: string };

@@ -28,7 +28,7 @@ export type StopReason =
 /** Phones are served, or will be as soon as there is a network. */
 export const isHostOn = ({ phase }: HostState): boolean => phase !== 'off' && phase !== 'stopped';
 
-/** For the log. */
+/** The state as the log words it. */
 export function describeHostState(state: HostState): string {
   switch (state.phase) {
     case 'off':

@@ -17,7 +17,7 @@ const WAITING = 'locked';
 /** What makes this computer the Host that paired phones know. Each is worth little without the others. */
 export type HostStores = Record<keyof typeof NAMES, SecureFile>;
 
-/** For systems that keep no secrets. */
+/** Stands in on systems that can't keep secrets. */
 export const NO_STORAGE: ProtectedStorage = {
   isAvailable: () => false,
   isBasicText: () => false,

@@ -89,7 +89,7 @@ const LINUX_NETWORK_WORDS: Line = {
   body: "Anyone you let connect on this network will see where the boat is. This computer is on a network it hasn't served on before (router {router}). DUDAriva couldn't read its name. Phones must join this same network to connect. Approve the boat's own network, not a marina's or a café's.",
 };
 
-/** Of a Wi-Fi network whose name the system doesn't tell. */
+/** The words for a Wi-Fi network whose name the system doesn't tell. */
 const HOST_UNNAMED_NETWORK_WORDS: Readonly<Record<HostWordsKey, Line>> = {
   mac: {
     title: 'Serve on the network this Mac is on now?',

@@ -63,7 +63,7 @@ export class HostCourse {
   #routeCount = 0;
   #pushed: RouteWithId | null = null;
 
-  /** From the chart page; answers whether it was understood. */
+  /** Takes the course from the chart page; false when it can't be read. */
   publish(raw: unknown): boolean {
     const published = asPublishedCourse(raw);
     if (!published) return false;
@@ -120,7 +120,7 @@ export class HostCourse {
     };
   }
 
-  /** Of the route that is followed now. */
+  /** The followed route as phones get it; null for any other id. */
   route(id: string): ReturnType<typeof routeResource> | null {
     const route = id === this.#routeId ? this.#course?.route : null;
     return route ? routeResource(route) : null;

@@ -25,7 +25,7 @@ const HELLO = {
 export interface BusStream {
   write(bytes: Uint8Array): void;
   onData(listener: (chunk: Buffer) => void): void;
-  /** Called once. */
+  /** The listener is called once. */
   onClose(listener: () => void): void;
   end(): void;
 }

@@ -18,7 +18,7 @@ export interface Update {
   values: readonly PathValue[];
 }
 
-/** This computer's own word, beside that of its instruments. */
+/** The source name of what this computer says itself, apart from its instruments. */
 export const HOST_OWN_SOURCE = 'zavo-hub.0';
 export const TRACK_PATH = 'zavo.hub.track.appended';
 const QUALITY = 'zavo.navigation.position';

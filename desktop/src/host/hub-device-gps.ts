@@ -209,7 +209,7 @@ export class HostPositionFeed {
     return () => void this.#listeners.delete(listener);
   }
 
-  /** Another source, not another position. */
+  /** Tells when another source is served, not when the position changes. */
   onChange(listener: () => void): () => void {
     this.#changeListeners.add(listener);
     return () => void this.#changeListeners.delete(listener);

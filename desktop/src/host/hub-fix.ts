@@ -56,7 +56,7 @@ export interface PickedGps {
   deviceId: string;
   name: string;
   state: 'waiting' | 'live' | 'quiet';
-  /** Its position is the one that phones get now. */
+  /** Whether this source's position is the one that phones get now. */
   serving: boolean;
 }
 

@@ -47,7 +47,7 @@ export interface HostSystem extends Timers {
   spawn(file: string, args: readonly string[]): ChildProcess;
   readFile(path: string): Promise<string>;
   interfaces(): InterfaceTable;
-  /** To the system bus of Linux. */
+  /** Opens a connection to the system bus of Linux. */
   openBus(): Promise<DBusConnection>;
 }
 
@@ -115,7 +115,7 @@ export function macHost(system: HostSystem): PlatformHost {
       async read() {
         const identities: NetworkIdentity[] = [];
         for (const { name, addresses: own } of addresses()) {
-          // It becomes an argument of the system's tools.
+          // The name becomes an argument of the system's tools, so it has to be plain.
           if (!/^[a-z][a-z0-9]{0,14}$/i.test(name)) continue;
           const routes = await output(route, '-n', 'get', '-ifscope', name, 'default');
           const router = parseRouteGet(routes, name);
@@ -237,7 +237,7 @@ export function winHost(system: HostSystem, parts: WindowsParts): PlatformHost {
     if (!changed || armed?.helper === helper) return;
     armed?.end();
     armed = { helper, end: helper.onNetworkChanged(changed) };
-    // Without its word, the networks are still read at every tick.
+    // If the helper can't watch, the networks are still read at every tick.
     helper.watchNetwork().catch(() => {});
   };
   return {

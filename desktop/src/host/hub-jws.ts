@@ -47,7 +47,7 @@ export function decodeCompact(text: unknown): DecodedJws | null {
 export const verifySignature = (jws: DecodedJws, key: P256PublicJwk): boolean =>
   verifyRaw(Buffer.from(jws.signingInput, 'ascii'), jws.signature, key);
 
-/** Of a signature in its raw form, r followed by s. False also for a key that is none. */
+/** Verifies a signature in its raw form, r followed by s. False also for an invalid key. */
 export function verifyRaw(message: Buffer, signature: Buffer, jwk: P256PublicJwk): boolean {
   if (signature.length !== SIGNATURE_BYTES) return false;
   const key = publicKeyOf(jwk);

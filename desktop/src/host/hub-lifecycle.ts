@@ -43,7 +43,7 @@ export class HostLifecycle {
   #running: RunningServer | null = null;
   #endNetworks: (() => void) | null = null;
   #endLosses: (() => void) | null = null;
-  /** One restart of a lost announcement for each time it is turned on. */
+  /** A lost announcement is restarted once each time the Host is turned on. */
   #hasRestarted = false;
   /** Networks may still start the server. */
   #isActive = false;

@@ -101,7 +101,7 @@ export class HubPairing {
   #devices = new Map<string, PairedDevice>();
   /** When each device was last told of as seen. */
   #toldSeen = new Map<string, number>();
-  /** By the uptime, since a computer without a clock of its own may jump by months once it is online. */
+  /** When each was heard, by uptime: a computer without its own clock may jump by months. */
   readonly #heard = new Map<string, number>();
   #code: { value: string; expiresAt: number } | null = null;
 

@@ -64,7 +64,7 @@ export class HostRecording {
     this.#settings = readRecordingSettings(file.load());
   }
 
-  /** From the chart page; answers whether it was understood. */
+  /** Takes the recording from the chart page; false when it can't be read. */
   publish(raw: unknown): boolean {
     const published = asPublishedRecording(raw);
     if (!published) return false;

@@ -300,7 +300,7 @@ function answerOutcome(
   }
 }
 
-/** Of escapes that can't be read, the text as it came. */
+/** Decodes a text; one with broken escapes stays as it came. */
 function decoded(text: string): string {
   try {
     return decodeURIComponent(text);

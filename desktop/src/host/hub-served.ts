@@ -11,6 +11,6 @@ export interface HubServed {
   pairing: HubPairing;
   course: HostCourse;
   recording: HostRecording;
-  /** Of the application. */
+  /** The version of the application. */
   hubVersion: string;
 }

@@ -285,7 +285,7 @@ class RunningHub implements HubServer {
   }
 }
 
-/** Of an address that can't be read, nothing is served. */
+/** Reads the address; one that can't be read leads nowhere. */
 function addressOf({ url = '' }: IncomingMessage): {
   pathname: string;
   searchParams: URLSearchParams;

@@ -6,7 +6,7 @@ import { pathMatches } from './path-pattern.ts';
 
 const MAX_INBOUND_MESSAGES_PER_S = 20;
 const LONGEST_PATTERN = 256;
-/** More wishes than a device has; what is beyond them is passed over. */
+/** The most subscriptions that one device may have; further ones are ignored. */
 const MOST_PATTERNS = 64;
 /** The longest that a timer can wait. */
 const LONGEST_PERIOD_MS = 2 ** 31 - 1;

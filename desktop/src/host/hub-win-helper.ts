@@ -46,7 +46,7 @@ export const packagedWinHubHelperPath = (resources: string): string =>
 export interface HubHelperExit {
   code: number | null;
   signal: string | null;
-  /** It was asked to end. */
+  /** Whether the program had been asked to end. */
   expected: boolean;
 }
 

@@ -20,7 +20,7 @@ export interface PairedDevice {
   lastSeenAt: number;
 }
 
-/** None at all when one entry is damaged: a list with gaps would hide it. */
+/** The devices; an empty list when one entry is damaged, since a list with gaps would hide that. */
 export function parseDevices(text: string | null): PairedDevice[] {
   const value = parseJson(text);
   if (!Array.isArray(value) || !value.every(isDevice)) return [];

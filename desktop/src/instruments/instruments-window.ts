@@ -2,7 +2,7 @@ import type { Shell } from '../../shell/shell.ts';
 import { PageWindow } from '../pages/page-window.ts';
 import type { FeedDemand } from './nmea-demand.ts';
 
-/** The window holds the feed while it is open. In a self-check run it has no feed and stays hidden. */
+/** Holds the feed while it is open. In a self-check run it has no feed and stays hidden. */
 export const instrumentsWindow = (
   shell: Pick<Shell, 'createWindow'>,
   demand: FeedDemand | null,

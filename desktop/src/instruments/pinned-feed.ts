@@ -42,7 +42,7 @@ export class PinnedFeed {
     return this.#reading?.feed.counters ?? null;
   }
 
-  /** Sets the source. The same one again leaves a running feed alone; a new feed waits for `start`. */
+  /** Sets the source. The same one leaves a running feed alone; a new feed waits for `start`. */
   point(source: NmeaSource | null): void {
     if (sameSource(source, this.#source)) return;
     const before = this.#reading;

@@ -4,7 +4,7 @@ import { ORIGIN } from './client-surfaces.ts';
 
 export interface PageWindowOptions
   extends Pick<WindowOptions, 'width' | 'height' | 'leastWidth' | 'leastHeight' | 'title'> {
-  /** The file name of the page and of its bridge script without the ending, such as "instruments". */
+  /** The name of the page's file and of its bridge script, without the ending: "instruments". */
   name: string;
   fixedTitle?: boolean;
   /** False in a self-check run. */

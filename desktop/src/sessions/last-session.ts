@@ -2,7 +2,7 @@ import { isRecord, parseJson } from '../../../src/lib/records.ts';
 
 export const SESSION_FILE = 'session.json';
 
-/** A file in the log folder while a copy runs. Found at a launch, it tells that a copy never quit. */
+/** A file in the log folder while a copy runs. Found at a launch, it means one never quit. */
 export interface SessionMark {
   pid: number;
   version: string;

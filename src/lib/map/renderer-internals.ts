@@ -126,7 +126,7 @@ export function addLayerUnchecked(map: RendererMap, layer: LayerSpecification): 
   return true;
 }
 
-/** Adds a single layer in the same way, or in the ordinary one where the renderer offers no other. */
+/** Adds a single layer in the same way, or in the ordinary one where there is no other. */
 export function addLayer(map: RendererMap, layer: LayerSpecification): void {
   if (!addLayerUnchecked(map, layer)) map.addLayer(layer);
 }

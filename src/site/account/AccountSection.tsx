@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import styles from './Account.module.css';
 
-/** In the order of the page; other screens link to them by their ids. */
+/** The sections in the order of the page; other screens link to them by their ids. */
 export const ACCOUNT_SECTIONS = {
   you: 'You',
   data: 'Your data',

@@ -73,7 +73,7 @@ export interface AccountKey {
   clear(platform: HostPlatform, userId: string): Promise<void>;
 }
 
-/** One of each on a device; what speaks of another account stays. */
+/** Keys that a device has only once. A value that belongs to another account is left alone. */
 export const ACCOUNT_KV_KEYS: readonly AccountKey[] = [
   keyOf('dudariva.sync.waypoint'),
   { key: 'dudariva.boat.active', clear: clearActiveBoat },

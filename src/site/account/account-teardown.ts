@@ -19,13 +19,13 @@ export function forgetAccountData(platform: HostPlatform, userId: string): Promi
   return whileNobodyWorks(userId, () => clearRecords(platform, userId));
 }
 
-/** Goes on with what was begun before; there may be nothing left of it by then. */
+/** Finishes a removal that was begun earlier; there may be nothing left to remove. */
 export const finishLeaving = (platform: HostPlatform, userId: string): Promise<void> =>
   whileNobodyWorks(userId, async () => {
     if (isLeaving(userId)) await clearRecords(platform, userId);
   });
 
-/** For those who hold the account's turn already. */
+/** Removes the records; for callers that hold the account's turn already. */
 export async function clearRecords(
   platform: HostPlatform,
   userId: string,

@@ -109,6 +109,6 @@ async function accountIsThere(
   if (!answer) return null;
   if (answer.data.user) return true;
   if (answer.error?.code === 'user_not_found') return false;
-  // Of an account that is gone it would not say that the session has ended.
+  // For a deleted account the service doesn't answer that the session has ended.
   return answer.error?.name === 'AuthSessionMissingError' ? true : null;
 }

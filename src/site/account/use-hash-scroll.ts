@@ -3,7 +3,7 @@ import { useLocation } from 'react-router';
 
 /** What is above the place may still grow when it first appears. */
 const HASH_SCROLL_SETTLE_MS = 500;
-/** So many frames are waited for a part whose code is on its way. */
+/** How many frames to wait for a part of the page whose code is still loading. */
 const HASH_SCROLL_MAX_FRAMES = 120;
 
 /** Scrolls to the part of the page that the address names, once it is there. */

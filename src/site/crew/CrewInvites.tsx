@@ -10,7 +10,7 @@ import { INVITE_WORDS, inviteStanding, TOKEN_WORDS } from './crew-words.ts';
 import { useCopied } from './use-copied.ts';
 
 interface InvitesProps {
-  /** Of both kinds; each section shows its own. */
+  /** Invites of both kinds; each section shows its own. */
   invites: readonly CrewInviteRecord[];
   /** The site on which links are opened. */
   origin: string;

@@ -50,7 +50,7 @@ export class CrewStore {
     return this.#connections.putMany(userId, connections);
   }
 
-  /** One step that no other writer can come between. */
+  /** Changes a connection in one step that no other writer can come between. */
   async changeConnection(
     userId: string,
     id: string,

@@ -18,7 +18,7 @@ export function WaypointWorkspace(props: WaypointsPanelProps & { isOpen: boolean
   const workspace = useRef<HTMLDivElement>(null);
   const [pickedId = null] = selectedIds.size === 1 ? selectedIds : [];
   useEffect(() => {
-    // The picked mark's row may be out of sight: it was picked on the chart, or the panel became lower.
+    // The row may be out of sight: its mark was picked on the chart, or the panel became lower.
     const row = workspace.current?.querySelector<HTMLElement>(`li[data-mark="${pickedId}"]`);
     if (row) bringIntoSight(row);
   }, [pickedId]);

@@ -11,7 +11,7 @@ interface RegionsOnChart {
   setDrawings(drawings: readonly OutlineDrawing[]): void;
   lastPick: RegionPick | null;
   pick(region: string): void;
-  /** When the panel closes. */
+  /** To be called when the panel closes. */
   reset(): void;
 }
 

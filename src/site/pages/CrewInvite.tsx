@@ -30,7 +30,7 @@ import styles from './Crew.module.css';
  */
 export default function CrewInvitePage() {
   usePageMeta({
-    // Without the code, which what is shared of this page would carry on.
+    // The address for sharing leaves out the code, which would let others use the invite.
     path: '/crew',
     title: 'Your DUDAriva link — DUDAriva',
     description: 'Somebody sent you a DUDAriva link. Open it to see what it is.',

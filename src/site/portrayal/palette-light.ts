@@ -45,7 +45,7 @@ export function nearestEinkGrey(colour: string): string {
   return nearestGrey(colour, [INK, DARK, MID, PAPER]);
 }
 
-/** Without black, which is the ground of the night table. */
+/** Never black, which is the ground of the night table. */
 export function nearestEinkNightGrey(colour: string): string {
   return nearestGrey(colour, [DARK, MID, PAPER]);
 }

@@ -3,7 +3,7 @@ import type { ColourTableName } from './catalogue/colour-tables.ts';
 /** The colours of the world around the charts. */
 export interface WorldPalette {
   earth: string;
-  /** Also the ground under everything: open sea. */
+  /** The colour of open sea, which is also the ground under everything. */
   water: string;
   river: string;
   boundary: string;

@@ -14,7 +14,7 @@ interface ErroredTile extends TilePlace {
   key: string;
 }
 
-/** Of each map; the tile that failed longest ago is forgotten first. */
+/** So many are remembered for each map; the tile that failed longest ago goes first. */
 const ERRORED_TILE_LIMIT = 512;
 
 const UNAUTHORISED = 401;
@@ -65,7 +65,7 @@ export function erroredTilesOf(map: object, sourceId: string): TilePlace[] {
  */
 export function refreshErroredTiles(map: TrackedMap | null, most = ERRORED_TILE_LIMIT): number {
   const record = map && records.get(map);
-  // Without its drawing context a map has no tiles to ask for; they are still owed.
+  // A map without its drawing context has no tiles; they are asked for once it is back.
   if (!record || inViewTiles(map) === 'unrecognised') return 0;
   for (const [id, { sourceId, key }] of record) {
     if (tileStateOf(map, sourceId, key) !== 'errored') record.delete(id);

@@ -84,7 +84,7 @@ export const subscribeReconnect = access.reconnects.states.subscribe;
 export const settleReconnect = (userId: string, region: string): void =>
   access.reconnects.settle({ userId, region });
 
-/** At sign-out. */
+/** Drops all tokens; to be called at sign-out. */
 export function clearMirlTileTokens(): void {
   access.clear();
   clearPackReaders();

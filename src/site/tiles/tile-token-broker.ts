@@ -66,7 +66,7 @@ export class TileTokenBroker {
     const session = await this.#sessionToken(userId, { fresh });
     let answer = await this.#ask(functionsUrl, region, session);
     if (answer.status === 401) {
-      // By a slow clock a session that has run out still looks alive.
+      // With a slow clock, an expired session still looks alive.
       const renewed = await this.#sessionToken(userId, { refused: session });
       if (renewed !== session) answer = await this.#ask(functionsUrl, region, renewed);
     }

@@ -181,7 +181,7 @@ export class TileTokenCache {
     reconnects.refreshFailed(scope);
   }
 
-  /** One refusal may be a passing fault of the broker; the second is believed. */
+  /** The first refusal may be a passing fault of the broker; the second is believed. */
   #giveUp(entry: Entry, failure: unknown): void {
     const again = entry.refused ? ' again' : '';
     console.warn(`[chart-token] the broker refused a token refresh (${labelOf(failure)})${again}`);

@@ -30,7 +30,7 @@ const SUMMARIES = {
   unreadable: WORDS.statusUnreadable,
 };
 
-/** Whoever shows what a run found is told by the records that it changes. */
+/** What a run finds shows in the records that it changes, so its answer isn't needed. */
 const syncNow = () => requestSettingsSync().catch(() => undefined);
 
 const store = new SettingsStore(hostPlatform);

@@ -3,7 +3,7 @@ import { createValueStore } from '../../../lib/value-store.ts';
 /** Files that were let go over the chart's page. They wait until what reads them has been loaded. */
 const waiting = createValueStore<readonly File[]>([]);
 
-/** Keeps the browser from leaving the chart to show a dropped file. Returns the function that ends it. */
+/** Keeps the browser from leaving the chart to show a dropped file, until the returned function is called. */
 export function catchDroppedFiles(): () => void {
   const allow = (event: DragEvent) => {
     if (!event.dataTransfer?.types.includes('Files')) return;

@@ -13,7 +13,7 @@ import {
 
 /** Something that is drawn over the chart. */
 export interface Overlay {
-  /** Decides the overlay's place among the others, and names the source that its layers draw from. */
+  /** Decides the overlay's place among the others, and names the source of its layers. */
   id: OverlayId;
   /** Lowest first; the same layers for every colour table. */
   layers(table: ColourTableName): LayerSpecification[];

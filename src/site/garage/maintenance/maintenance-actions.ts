@@ -54,7 +54,7 @@ export const deleteLocalEntry = (
     record: deleteMaintenanceEntry(entry, now),
   }));
 
-/** Those that were not removed, the newest first. */
+/** The entries that were not removed, the newest first. */
 export const visibleEntries = (entries: readonly MaintenanceEntry[]): MaintenanceEntry[] =>
   entries
     .filter(({ deletedAt }) => deletedAt === null)

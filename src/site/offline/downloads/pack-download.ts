@@ -76,7 +76,7 @@ class PackDownload {
       return this.#failEarly(refusalOf(failure) ?? { kind: 'unreachable' });
     }
     if (!answer) return this.#failEarly({ kind: 'unreachable' });
-    // It could never be checked, and so would be fetched for nothing.
+    // Without a digest the pack could never be checked, so it would be fetched for nothing.
     if (answer.sha256 === null) return this.#failEarly({ kind: 'no-digest' });
 
     const { bytes: expectedBytes, sha256: expectedSha256, ...build } = answer;
@@ -107,7 +107,7 @@ class PackDownload {
     }
     const kept = await files.partialSize(path);
     const sharers = (await this.#store.everybodys()).map(({ record: each }) =>
-      // Nobody else writes it now, so that one was left behind by its page.
+      // Nobody else is writing now, so this download was left behind by a page that closed.
       each.state === 'downloading' ? markPartial(each, kept, null, this.#now()) : each,
     );
     const canResume = sharers.some((each) => each.path === path && isResumable(each, answer, kept));
@@ -171,7 +171,7 @@ class PackDownload {
     }
   }
 
-  /** What was there before still is. */
+  /** Ends before any data has come: an earlier part of the file stays as it is. */
   async #stopBeforeData(
     record: PackRecord,
     kept: number,

@@ -5,7 +5,7 @@ import type { OutlineDrawing } from './outline-drawing.ts';
 import type { OutlineState } from './outline-state.ts';
 
 interface Shown {
-  /** Those that stand on the chart now. */
+  /** The choices whose outlines the chart shows now. */
   shown: readonly OfflineChoice[];
   choices: readonly OfflineChoice[];
   states: ReadonlyMap<string, OutlineState>;

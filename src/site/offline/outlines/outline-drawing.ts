@@ -4,17 +4,17 @@ import type { RegionOutline } from '../service/outline-format.ts';
 /** One region's outline as the chart shows it. */
 export interface OutlineDrawing {
   outline: RegionOutline;
-  /** This build is on the device. */
+  /** Whether this build is on the device. */
   held: boolean;
   focused: boolean;
   selected: boolean;
-  /** A click on it picks it. */
+  /** Whether a click on the outline picks the region. */
   pickable: boolean;
-  /** What a pick tells. */
+  /** The id that a pick reports. */
   pickId: string;
 }
 
-/** The last one lies on top. */
+/** The drawings from the lowest to the highest. */
 export const inDrawOrder = (drawings: readonly OutlineDrawing[]): OutlineDrawing[] =>
   [...drawings].sort((one, other) => rankOf(one) - rankOf(other));
 

@@ -19,7 +19,7 @@ export function toleranceForZoom(zoom: number): number {
 
 type Ring = readonly Position[];
 
-/** By the record that has the polygons, and by tolerance. */
+/** The simplified rings, by the record that has the polygons, and by tolerance. */
 const simplified = new WeakMap<object, Map<number, readonly Ring[]>>();
 
 /** The rings as they are drawn from afar; those that shrink to nothing are left out. */

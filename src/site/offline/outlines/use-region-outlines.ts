@@ -17,7 +17,7 @@ interface Wanted {
 const loadFetcher: OutlineFetcher = async (...call) =>
   (await import('../service/region-outlines.ts')).fetchRegionOutlines(...call);
 
-/** Another build of a region, or another outline of the build, is another one to fetch. */
+/** Differs for each build of a region and each outline of a build, which are fetched apart. */
 const outlineKey = ({ region, buildId, outline }: CatalogueBundle): string =>
   [region, buildId, outline?.sha256 ?? 'none'].join('\0');
 

@@ -54,7 +54,7 @@ export function startOvernightAgent(lender: Lender, bridge: OvernightBridge): ()
       const { ok, note } = await verifyOvernightJob(lender, job);
       storeOvernightResult(await bridge.settle(job.id, ok, note));
     } catch (failure) {
-      // The next snapshot lists it still.
+      // The next snapshot still lists the download, so it is checked again.
       console.warn('[offline] a finished download could not be checked', failure);
     } finally {
       checking.delete(job.id);

@@ -155,7 +155,7 @@ function ReadyState({
   const remove = async () => {
     setAsks(false);
     setRemoving(true);
-    // What is left shows in the row.
+    // The row shows packs that could not be removed.
     await removePacks(device.userId ?? '', packs).catch(() => undefined);
     setRemoving(false);
   };

@@ -17,7 +17,7 @@ export function OvernightJobStatus({
   bridge,
 }: {
   job: OvernightPageJob;
-  /** Then it must say which part of the choice it is. */
+  /** Whether the choice has several downloads, so that each must say which part it is. */
   isOneOfSeveral: boolean;
   snapshot: OvernightPageSnapshot;
   bridge: OvernightBridge | null;

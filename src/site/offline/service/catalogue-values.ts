@@ -12,7 +12,7 @@ export type Polygon = readonly Ring[];
 
 export interface CellCount {
   total: number;
-  /** Of them, those that the area's border crosses. */
+  /** The number of them that the area's border crosses. */
   partial: number;
 }
 

@@ -101,7 +101,7 @@ async function* piecesOf(answer: Response): AsyncGenerator<Bytes> {
       yield value;
     }
   } finally {
-    // A sink that failed takes no more.
+    // The sink has failed and takes no more, so the download ends.
     await reader.cancel().catch(() => undefined);
   }
 }

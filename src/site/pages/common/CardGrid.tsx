@@ -4,7 +4,7 @@ import styles from './CardGrid.module.css';
 export interface PageCard {
   name: string;
   blurb: string;
-  /** As wide as two. */
+  /** Takes the width of two cards. */
   wide?: boolean;
 }
 

@@ -68,7 +68,7 @@ const CARDINAL_TOPMARKS: Readonly<Record<number, string>> = {
   14: 'South cardinal — pass to the south',
 };
 
-/** By TOPSHP code and the kind of buoy or beacon. */
+/** The topmarks by TOPSHP code and the kind of buoy or beacon. */
 const MARK_TOPMARKS: Readonly<Record<string, string>> = {
   '1 LAT': 'Starboard-hand mark',
   '5 LAT': 'Port-hand mark',

@@ -11,7 +11,7 @@ import {
 export const HOUSE_INK = '#101418';
 export const HOUSE_GREY = '#8B9298';
 
-/** By COLOUR code. */
+/** The house colours by COLOUR code. */
 export const HOUSE_COLOURS: Readonly<Record<string, string>> = {
   1: '#F8FAFC',
   2: HOUSE_INK,

@@ -152,7 +152,7 @@ const withy = (twigs: 'up' | 'down') => {
 
 /** The symbols of paper charts in their colours, by the names of the paper look-up tables. */
 export const RASTER_SYMBOLS: Readonly<Record<string, string>> = {
-  // Those without a colour.
+  // Symbols that have no colour to fill in.
   ...Object.fromEntries(
     Object.entries(PAPER_AIDS).map(([name, marks]) => [name, onPosition(marks)]),
   ),

@@ -5,7 +5,7 @@ import { SECTOR_ARC_TOKENS, type SectorArcToken } from '../aids/sector-arc-colou
  * the light, from straight up clockwise; the layers turn it to its bearing.
  */
 
-/** Of the middle of the band, in pixels at icon size 1. */
+/** The radius of the middle of the band, in pixels at icon size 1. */
 export const SECTOR_ARC_RADIUS = 32;
 /** How much longer than the radius a leg is. */
 export const SECTOR_ARC_EXTENSION = 1.25;

@@ -5,7 +5,7 @@ import { DRAWN_VALUES } from './drawn-values.ts';
 const NAMES = textsByAttribute(DRAWN_VALUES, (value) => value.name);
 const ABBREVIATIONS = textsByAttribute(DRAWN_VALUES, (value) => value.abbr);
 
-/** The same names as `attributeValueNames` gives, of the attributes that the chart writes out. */
+/** Like `attributeValueNames`, but only for the attributes that the chart writes out. */
 export function drawnValueNames(acronym: string): CodeTexts {
   return NAMES.get(acronym) ?? NO_TEXTS;
 }

@@ -20,13 +20,13 @@ export const DEFAULT_LABEL_PRIORITY = 450;
 export const MARK_PRIORITY = 300;
 export const DREDGE_NOTE_PRIORITY = 300;
 export const BRIDGE_NOTE_PRIORITY = 300;
-/** Of the names of large areas: everything else is placed before them. */
+/** The priority of the names of large areas: everything else is placed before them. */
 export const AREA_NAME_LABEL_PRIORITY = 900;
 
 /** Sea names up to this rank are placed among the labels of aids. */
 export const SEA_NAME_HOIST_RANK = 3;
 export const HOIST_INSERT_PRIORITY = 280;
-/** From this zoom on, so are the names of islands and headlands. */
+/** From this zoom on, the names of islands and headlands are hoisted as well. */
 export const LAND_NAME_HOIST_ZOOM = 12;
 
 const LABEL_PRIORITIES: Readonly<Record<string, number>> = {

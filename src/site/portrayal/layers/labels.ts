@@ -109,7 +109,7 @@ function labelFilter(objectClass: string): ExpressionSpecification | null {
   }
 }
 
-/** Of the pieces of an area one is named, and of dangers that lie together one tells its depth. */
+/** Labels one piece of a divided area, and one of several dangers that lie together. */
 const LABEL_ANCHOR_FILTER: ExpressionSpecification = ['!=', ['get', '_label_anchor'], false];
 
 const REGULAR = 'Open Sans Regular';
@@ -240,7 +240,7 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
     font: SEMIBOLD,
     colours: roleColours('NAV_CREAM', table),
     haloWidth: 1.5,
-    // Clear of the arcs of its sectors.
+    // The label stands clear of the arcs of the light's sectors.
     offset: [
       'case',
       ['any', ['has', '_sectorColours'], sectoredLightTest()],

@@ -41,7 +41,7 @@ const SECTOR_MIN_ZOOM = 6;
 /** Sectors of shorter lights, in nautical miles, wait for the zoom beside it. */
 const SECTOR_RANGE_ZOOM_GATE = { range: 10, zoom: 12 };
 
-/** Of the drawn arcs, in pixels. */
+/** The radius of the drawn arcs in pixels, by zoom. */
 const SECTOR_RADIUS_BY_ZOOM = [
   [6, 18],
   [10, 22],

@@ -144,7 +144,7 @@ const BRIDGE_NOTE_CATEGORY_WORDS: Readonly<Record<string, string>> = {
   12: 'SUSPENSION BRIDGE',
 };
 
-/** What fits under a bridge. */
+/** The notes on what fits under a bridge. */
 export function buildBridgeNoteLayers(
   sourceId: string,
   table: ColourTableName = 'DAY',
@@ -171,7 +171,7 @@ export function buildBridgeNoteLayers(
           ['*', 2, size],
         ],
         'text-variable-anchor-offset': BESIDE_BRIDGE,
-        // Without a free place it takes the first: that figure decides whether a mast passes.
+        // Without a free place the note takes the first: its figure decides whether a mast passes.
         'text-allow-overlap': true,
         'text-justify': 'auto',
         'text-font': ['Open Sans Semibold'],

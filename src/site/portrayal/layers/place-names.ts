@@ -13,7 +13,7 @@ interface PlaceNames {
   font: string;
   role: LabelColourRole;
   letterSpacing: number;
-  /** By tier. */
+  /** The sizes of the names, by tier. */
   sizes: readonly RankedSizes[];
 }
 

@@ -75,7 +75,7 @@ interface ChartedLayers {
   marksAndWords: readonly FeatureLayer[];
 }
 
-/** Of the latest charts, by what makes them look so: what lies under a chart changes nothing on it. */
+/** The layers of the latest charts, by the settings that shape them; the ground doesn't. */
 const charted = new Map<string, ChartedLayers>();
 const MOST_CHARTED = 2;
 

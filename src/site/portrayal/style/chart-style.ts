@@ -34,7 +34,7 @@ export interface S101Coverage {
   pointSymbols: ImageCoverage;
   areaFills: ImageCoverage;
   lineStyles: ImageCoverage;
-  /** Nothing is drawn by an S-52 image in place of an S-101 one. */
+  /** Whether every S-101 image is there, so that no S-52 one has to stand in. */
   complete: boolean;
 }
 

@@ -86,7 +86,7 @@ export function resolveClassPaint(
   return resolved;
 }
 
-/** By the least depth; a dredged area without one is coloured as fairly deep. */
+/** The fill by the least depth; a dredged area without one is coloured as fairly deep. */
 function dredgedAreaFill(
   table: ColourTableName,
   safetyContour: number | undefined,

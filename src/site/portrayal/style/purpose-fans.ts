@@ -21,7 +21,7 @@ export interface PurposeFan {
   /** A chart band is on show, not the whole chart. */
   isChart: boolean;
   bandFan: string;
-  /** Coarse to fine. */
+  /** The purposes from coarse to fine. */
   purposes: readonly NavigationalPurpose[];
   /** The copies of a feature layer that draw one purpose. */
   layersOf(layer: FeatureLayer, purpose: NavigationalPurpose): FeatureLayer[];

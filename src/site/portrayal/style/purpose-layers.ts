@@ -87,7 +87,7 @@ export function purposeBandLayers(
   return [copyLayer(layer, { id, filter, minzoom, ...(maxzoom && { maxzoom }) })];
 }
 
-/** The same drawing, by one plain layer for each purpose that may take over. */
+/** Draws the same with one plain layer for each purpose that may take over. */
 export function legacyPurposeBandLayers(
   layer: FeatureLayer,
   purpose: NavigationalPurpose,

@@ -46,7 +46,7 @@ function scaleSizeExpression(value: Expression, factor: number): unknown[] | nul
 }
 
 const DEFAULT_TEXT_PADDING = 2;
-/** By how much padding shrinks for each unit of scale, so that enlarged soundings still fit. */
+/** How much the padding shrinks for each unit of scale, so that enlarged soundings still fit. */
 const PADDING_SHRINK = 6.25;
 
 /** Enlarged soundings stand closer together; anything that cannot shrink stays as it is. */

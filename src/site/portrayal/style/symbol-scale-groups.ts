@@ -70,7 +70,7 @@ const WATER_LABEL_SOURCE_LAYERS = [
   `${BASE_TILE_SET}/inland_water_label_detail`,
 ];
 
-/** By object class, or by source and source layer for the world and the land. */
+/** The groups by object class, or by source and source layer for the world and the land. */
 const LABEL_GROUPS: ReadonlyMap<string, SymbolScaleGroup> = new Map([
   ...grouped('depthNumbers', DEPTH_NUMBER_CLASSES),
   ...grouped('landLabels', [...LAND_LABEL_CLASSES, ...LAND_LABEL_SOURCE_LAYERS]),
@@ -87,7 +87,7 @@ const BASEMAP_SOURCE_IDS: ReadonlySet<string> = new Set([LAND_TILE_SET, BASE_TIL
 interface LayerFacts {
   source?: string;
   sourceLayer?: string;
-  /** None for the world and the land. */
+  /** The object class; layers of the world and the land have none. */
   objectClass?: string;
   labelPriority?: number;
 }
@@ -119,7 +119,7 @@ export function isSoundingsLabel(layer: LayerSpecification): boolean {
   return hasText(layer) && readLayerMetadata(layer).objectClass === 'SOUNDG';
 }
 
-/** Of lights, dangers and overhead clearances, which are never moved out of the way. */
+/** The priority of lights, dangers and overhead clearances, which never give way. */
 export const TOP_LABEL_PRIORITY = 100;
 /** Names that lie far from the soundings. */
 const ZOOM_SPLIT_EXEMPT_CLASSES = ['SEAARE', 'LNDARE', 'LNDRGN'];

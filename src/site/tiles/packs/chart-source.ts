@@ -88,7 +88,7 @@ async function openAll(
   return readers;
 }
 
-/** Whoever follows the packs chooses anew once the record says that this one is gone. */
+/** Notes in the record that the pack is gone, which makes the chart choose its source anew. */
 async function loseReader(
   { platform, userId }: ChartSourceRequest,
   { region, source, pack }: PackReader,

@@ -56,7 +56,7 @@ export function mountPackReader(reader: PackReader, onLost: Lost = () => {}): vo
   );
 }
 
-/** Without a region, every pack of the tile set. */
+/** Unmounts one region's pack or, without a region, every pack of the tile set. */
 export function unmountPackReader(source: string, region?: string): void {
   const list = mounted.get(source) ?? [];
   const kept = region === undefined ? [] : list.filter(({ reader }) => reader.region !== region);

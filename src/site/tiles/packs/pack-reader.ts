@@ -8,7 +8,7 @@ import { PackStore } from './pack-store.ts';
 
 export type PackOpenResult =
   | { kind: 'open'; reader: PackReader }
-  /** Its file is gone, or no longer what it was; the record says so now. */
+  /** The pack's file is missing or has changed; the record has been marked accordingly. */
   | { kind: 'lost'; pack: PackRecord }
   | { kind: 'unreadable'; pack: PackRecord; message: string };
 

@@ -2,7 +2,7 @@ import { finiteOrNull, isRecord, membersOf, oneOf, textOrNull } from '../../../l
 
 /** What is known of one chart pack that an account has on this device, or is getting. */
 export interface PackRecord {
-  /** Region and build. */
+  /** The region and the build, joined. */
   id: string;
   region: string;
   /** The tile set that the pack serves. */

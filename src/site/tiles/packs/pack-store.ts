@@ -34,7 +34,7 @@ export class PackStore {
     return (await this.list(userId)).filter(isUsablePack);
   }
 
-  /** Those that serve a tile set, the latest first. */
+  /** The packs that can serve a tile set, the latest first. */
   async usableForSource(userId: string, source: string): Promise<PackRecord[]> {
     const packs = (await this.listUsable(userId)).filter((pack) => pack.source === source);
     return packs.sort((one, other) => other.updatedAt - one.updatedAt);

@@ -1,6 +1,6 @@
 import { withinMs } from '../../../lib/within-ms.ts';
 
-/** Its existence says that some page has asked for the shell to be kept. */
+/** This cache exists once a page has asked for the shell to be kept. */
 const SHELL_CACHE = 'zavo-shell-v1';
 const SHELL_DOC_KEY = '/__zavo_shell_document__';
 const SHELL_MAX_ENTRIES = 240;
@@ -8,7 +8,7 @@ const SHELL_MAX_ENTRIES = 240;
 /** How long the network may be silent about what is stored here as well. */
 const PATIENCE_MS = 5_000;
 
-/** Stands in the client's own document only: the name of its entry script. */
+/** The name of the entry script, by which the client's own document is recognised. */
 const CLIENT_DOCUMENT_MARK = 'index.mirl';
 
 /** Only the client answers here. */
@@ -87,7 +87,7 @@ export class OfflineShell {
     const isFile = !isPage && url.startsWith(`${this.#origin}/`);
     const stored = await find(cache, isPage ? [url, this.#documentKey] : [url]);
     if (stored && isFile) {
-      // Its name would change with its content. Stored again, it counts as new when room is made.
+      // The stored file is right, since its name would change with it. Storing it marks it as used.
       cache.put(url, stored.clone()).catch(() => undefined);
       return stored;
     }
@@ -114,7 +114,7 @@ export class OfflineShell {
       this.#missing.delete(url);
       return answer;
     } catch (failure) {
-      // Nothing is wrong with a file whose page was left before it came.
+      // A file whose page was left before it came isn't missing.
       if (signal.aborted && Date.now() < patienceEnds) this.#missing.delete(url);
       else this.#missing.set(url, 0);
       throw failure;
@@ -139,7 +139,7 @@ export class OfflineShell {
     }
   }
 
-  /** Nobody waits for it. */
+  /** Stores an answer in the background; the page doesn't wait for it. */
   #keep(cache: Cache, { url, mode }: Request, answer: Response, pageId?: string): void {
     // Some hosts answer a file that is gone with the site's page.
     const isDocument = answer.headers.get('content-type')?.startsWith('text/html');

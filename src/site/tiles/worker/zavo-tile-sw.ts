@@ -99,7 +99,7 @@ async function serveTile(request: Request, tileSet: string): Promise<Response> {
   if (readsAsTile(answer.status, content)) {
     cache?.put(key, answer.clone()).catch(() => undefined);
   } else if (content.length > 0) {
-    // As if there were no network, which in truth there isn't.
+    // Answers as a browser does without a network.
     return Response.error();
   }
   return answer;
