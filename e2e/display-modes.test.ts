@@ -14,6 +14,40 @@ afterAll(() => browser.close());
 const ground = (page: Page) =>
   page.evaluate(() => getComputedStyle(document.documentElement).backgroundColor);
 
+const PHONE = [
+  [390, 844],
+  [667, 375],
+] as const;
+
+/** Changes a preference as another part of the page does. */
+const keepOnPage = (page: Page, key: string, value: string, event: string) =>
+  page.evaluate(
+    ([key, value, event]) => {
+      localStorage.setItem(key, value);
+      dispatchEvent(new CustomEvent(event, { detail: { key } }));
+    },
+    [key, value, event] as const,
+  );
+
+/** Controls around the chart, and the figures of its scale, that lie over one another. */
+function partsThatOverlap(): string[] {
+  const parts = [
+    ...document.querySelectorAll('.mirl-chrome-button, .mirl-chrome-panel[data-open="true"]'),
+    ...document.querySelectorAll('[data-testid="chart.scale"] span'),
+  ].filter((part) => part.checkVisibility());
+  return parts.flatMap((one, index) =>
+    parts.slice(index + 1).flatMap((other) => {
+      const [a, b] = [one.getBoundingClientRect(), other.getBoundingClientRect()];
+      const isApart =
+        a.right <= b.left || b.right <= a.left || a.bottom <= b.top || b.bottom <= a.top;
+      const [name, otherName] = [one, other].map(
+        (part) => part.getAttribute('aria-label') ?? part.textContent,
+      );
+      return isApart || one.contains(other) ? [] : [`${name} / ${otherName}`];
+    }),
+  );
+}
+
 it('opens the chart in the colours it was left in, before the client runs', async () => {
   const page = await browser.newPage({ baseURL: inject('siteUrl'), colorScheme: 'light' });
   await prepareCharts(page.context());
@@ -22,6 +56,15 @@ it('opens the chart in the colours it was left in, before the client runs', asyn
   await page.getByTestId('chart.settingsButton').click();
   await page.getByRole('radio', { name: 'Night' }).first().click();
   await expect.poll(() => ground(page)).toBe('rgb(6, 7, 6)');
+  // Larger buttons beside an open panel: a phone has the least room there.
+  await keepOnPage(page, 'zavo.chart.einkMode', 'mono', 'zavo:eink-mode');
+  for (const [width, height] of PHONE) {
+    await page.setViewportSize({ width, height });
+    await expect
+      .poll(() => page.evaluate(partsThatOverlap), { message: `at ${width} × ${height}` })
+      .toEqual([]);
+  }
+  await keepOnPage(page, 'zavo.chart.einkMode', 'off', 'zavo:eink-mode');
   await page.goto('/account');
   await page.getByRole('heading', { name: 'Your account', exact: true }).waitFor();
   expect(await ground(page)).toBe('rgb(6, 7, 6)');
