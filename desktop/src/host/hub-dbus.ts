@@ -11,7 +11,7 @@ import {
 export type { DBusMessage } from './dbus-message.ts';
 
 const CALL_TIMEOUT_MS = 10_000;
-/** What the bus itself allows. */
+/** The longest message that the bus allows. */
 const LONGEST_MESSAGE = 2 ** 27;
 const SYSTEM_BUS = '/run/dbus/system_bus_socket';
 const HELLO = {

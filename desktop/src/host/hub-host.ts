@@ -153,7 +153,7 @@ function keptPairing(
   pairing.restore(parseDevices(stores.devices.load()));
   pairing.subscribe(() => {
     const text = JSON.stringify(pairing.snapshot());
-    // Also what the disk refused the last time.
+    // Saves a change, and also what the disk refused the last time.
     if (text !== stores.devices.load()) stores.devices.save(text);
   });
   return pairing;

@@ -54,7 +54,7 @@ export interface PendingRequest {
 
 interface PairRequest {
   requestId: string;
-  /** Where it came from. */
+  /** The address that the request came from. */
   address: string;
   deviceName: string;
   pass: string;

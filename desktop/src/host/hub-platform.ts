@@ -14,7 +14,7 @@ export type HostMechanism =
 
 export type HostWordsKey = 'mac' | 'windows' | 'linux' | 'unknown';
 
-/** `hasHelper` is asked on Windows only. */
+/** How this system serves phones. `hasHelper` is asked on Windows only. */
 export function hostMechanism(hasHelper: () => boolean, platform: string): HostMechanism {
   const none = { supported: true, firewall: 'none' } as const;
   if (platform === 'darwin') return { ...none, advertiser: 'dns-sd', words: 'mac' };

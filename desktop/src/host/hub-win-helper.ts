@@ -153,7 +153,7 @@ export class WinHubHelper {
     return this.#request('remove-block-rules', targetFields(target), readRemoval);
   }
 
-  /** It ends when nobody can ask it any more. */
+  /** Lets the program end, as it does once nobody can ask it any more. */
   close(): Promise<HubHelperExit> {
     return new Promise((resolve) => {
       if (this.#exit) return resolve(this.#exit);

@@ -1,6 +1,6 @@
 /** Times as phones read them, in UTC. */
 export const isoTime = (ms: number): string => new Date(ms).toISOString();
 
-/** To the whole second; null stays null. */
+/** The time to the whole second; null stays null. */
 export const isoSeconds = (ms: number | null): string | null =>
   ms === null ? null : isoTime(ms).replace(/\.\d+Z$/, 'Z');

@@ -12,7 +12,7 @@ export function CrewSection({
 }: {
   heading: string;
   badge?: string | null;
-  /** Somebody waits for this user. */
+  /** Whether somebody waits for this user's answer. */
   isUrgent?: boolean;
   children: ReactNode;
 }) {

@@ -40,7 +40,7 @@ export class CrewStore {
     return this.#connections.get(userId, id);
   }
 
-  /** The newest first. */
+  /** Listed with the newest first. */
   async listConnections(userId: string): Promise<CrewConnection[]> {
     const connections = await this.#connections.list(userId);
     return connections.sort(descendingBy(({ connectedAt }) => connectedAt));
@@ -63,7 +63,7 @@ export class CrewStore {
     return this.#connections.remove(userId, id);
   }
 
-  /** The newest first. */
+  /** Listed with the newest first. */
   async listInvites(userId: string): Promise<CrewInviteRecord[]> {
     const invites = await this.#invites.list(userId);
     return invites.sort(descendingBy(({ createdAt }) => createdAt));

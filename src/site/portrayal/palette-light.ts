@@ -50,7 +50,7 @@ export function nearestEinkNightGrey(colour: string): string {
   return nearestGrey(colour, [DARK, MID, PAPER]);
 }
 
-/** Of two greys equally near, the first. */
+/** The nearest grey; of two equally near ones, the first. */
 function nearestGrey(colour: string, greys: readonly [string, ...string[]]): string {
   const luminance = relativeLuminance(colour);
   const distance = (grey: string) => Math.abs(relativeLuminance(grey) - luminance);

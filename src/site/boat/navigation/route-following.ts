@@ -15,7 +15,7 @@ export interface RouteFollower {
   jump(index: number): boolean;
 }
 
-/** What sends the boat somewhere. */
+/** The part of navigation that sends the boat to a mark. */
 export interface Helm {
   leg: ReadStore<NavigationLeg | null>;
   goToMark(mark: SavedMark, from?: NamedPlace): void;

@@ -84,5 +84,5 @@ export function withDefaults<Values extends object>(
   return values;
 }
 
-/** The same for records that say the same. */
+/** A key that is the same for settings that say the same. */
 export const settingsKey = (settings: ChartConfiguration): string => JSON.stringify(settings);

@@ -14,7 +14,7 @@ export interface MapCamera {
 }
 
 const MARGIN_PX = 64;
-/** What a panel leaves of the map at least. */
+/** The least that a panel leaves open of the map. */
 const LEAST_OPEN_PX = 40;
 
 export function mapCamera(map: RendererMap): MapCamera {

@@ -102,7 +102,7 @@ export class MissingGround {
     this.#veiled = veiled;
     source.setData({
       type: 'FeatureCollection',
-      // In quarters, each of which has its words.
+      // Each tile is cut into quarters, and each quarter bears the words.
       features: places.flatMap(quartersOf).map((place) => ({
         type: 'Feature',
         properties: {},

@@ -9,8 +9,8 @@ import { isExtinguished } from '../../portrayal/aids/light-notation.ts';
 import {
   collectLightSectors,
   HORIZON_LAMP_TOKENS,
+  type LonLat,
   lampAtBearing,
-  type Position,
 } from '../../portrayal/aids/light-sectors.ts';
 import { buildSectorGeometry } from '../../portrayal/aids/sector-geometry.ts';
 import { parseSignalSequence } from '../../portrayal/aids/signal-sequence.ts';
@@ -18,7 +18,7 @@ import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts
 import { resolveColourToken } from '../../portrayal/catalogue/colours.ts';
 
 export interface ChartedLight {
-  position: Position;
+  position: LonLat;
   attributes: FeatureAttributes;
 }
 
@@ -38,7 +38,7 @@ export function sectorRadiusNm(zoom: number, longestRange: number | null): numbe
 /** The sectors of all sectored lights, and for each the lamp that the observer sees. */
 export function sectorLightFeatures(
   lights: readonly ChartedLight[],
-  view: { zoom: number; observer: Position; table: ColourTableName },
+  view: { zoom: number; observer: LonLat; table: ColourTableName },
 ): Feature[] {
   const groups = new Map<string, ChartedLight[]>();
   for (const light of lights) {
@@ -110,10 +110,10 @@ function distinct(group: readonly ChartedLight[]): FeatureAttributes[] {
   return [...byText.values()];
 }
 
-const positionKey = ([longitude, latitude]: Position): string =>
+const positionKey = ([longitude, latitude]: LonLat): string =>
   `${longitude.toFixed(6)},${latitude.toFixed(6)}`;
 
-const point = (position: Position, properties: Record<string, unknown>): Feature<Point> => ({
+const point = (position: LonLat, properties: Record<string, unknown>): Feature<Point> => ({
   type: 'Feature',
   geometry: { type: 'Point', coordinates: [...position] },
   properties,

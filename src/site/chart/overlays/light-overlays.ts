@@ -5,7 +5,7 @@ import {
   rhythmColourExpression,
   rhythmOpacityExpression,
 } from '../../portrayal/aids/lamp-animation.ts';
-import type { Position } from '../../portrayal/aids/light-sectors.ts';
+import type { LonLat } from '../../portrayal/aids/light-sectors.ts';
 import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts';
 import { LAMP_LAYER_IDS, SECTOR_LIGHT_LAYER_IDS } from '../../portrayal/layers/light-symbols.ts';
 import { isPageHidden } from '../../sync/page-hidden.ts';
@@ -129,7 +129,7 @@ export class LightOverlays {
     const { colourTable: table, observer } = this.#settings;
     const lights = this.#chartedLights();
     const { lng, lat } = this.#map.getCenter();
-    const from: Position = observer ? [observer.longitude, observer.latitude] : [lng, lat];
+    const from: LonLat = observer ? [observer.longitude, observer.latitude] : [lng, lat];
     const view = { zoom: this.#map.getZoom(), observer: from, table };
     const sectors = sectorLightFeatures(lights, view);
     const rhythms = rhythmLampFeatures(lights, table);

@@ -11,7 +11,7 @@ export interface OfflineChoice {
   kind: 'producer' | 'area';
   name: string | null;
   group: string | null;
-  /** The packs that it is made of. */
+  /** The packs that the choice is made of. */
   members: readonly CatalogueBundle[];
   sources: readonly string[];
   /** Null while it can't be downloaded for this application. */
@@ -19,7 +19,7 @@ export interface OfflineChoice {
   mbtilesBytes: number;
   cells: CellCount | null;
   includesLand: boolean;
-  /** Those whose outlines show where it lies. */
+  /** The members whose outlines show where the choice lies. */
   outlineMembers: readonly CatalogueBundle[];
 }
 

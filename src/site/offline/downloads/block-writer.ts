@@ -52,7 +52,7 @@ export class BlockWriter {
   }
 
   async take(piece: Bytes): Promise<void> {
-    // Whoever sends may use its buffer again.
+    // The sender may use its buffer again, so the piece is copied.
     this.#waiting.push(piece.slice());
     this.#waitingBytes += piece.length;
     const isLate = performance.now() - this.#writtenAt >= LONGEST_WAIT_MS;

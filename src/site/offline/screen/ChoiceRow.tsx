@@ -11,7 +11,7 @@ import type { OfflineEndpoints } from '../service/endpoints.ts';
 import { ChoiceState } from './ChoiceState.tsx';
 import styles from './offline-regions.module.css';
 
-/** What a row has beside the map. */
+/** How a row works together with the map beside it. */
 export interface RowOnMap {
   /** Null when the choice isn't drawn now. */
   outline: OutlineState | null;

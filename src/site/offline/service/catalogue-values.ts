@@ -47,7 +47,7 @@ export function readCells(value: unknown): CellCount | null {
   return partial > value.total ? null : { total: value.total, partial };
 }
 
-/** One bad position refuses the whole list. */
+/** The polygons of an outline; null when a single position is bad. */
 export function readPolygons(value: unknown): Polygon[] | null {
   return readAll(value, (polygon) => readAll(polygon, readRing, 1), 0);
 }

@@ -14,7 +14,7 @@ export class HttpError extends Error {
   }
 }
 
-/** Nobody is signed in who could ask. */
+/** Thrown when nobody is signed in, so that the service can't be asked. */
 export class OfflineUnavailableError extends Error {
   override name = 'OfflineUnavailableError';
 

@@ -14,13 +14,13 @@ import {
 import { classOfLayer } from './inspected-layers.ts';
 import { LIGHT_COLOURS } from './light-colours.ts';
 import { describeLight, type HeightUnits, lightAttributesOf } from './light-notation.ts';
-import { type LightSector, type Position, readLightSector, sectorLimits } from './light-sectors.ts';
+import { type LightSector, type LonLat, readLightSector, sectorLimits } from './light-sectors.ts';
 
 /** One aid to navigation in words and figures; what the chart does not say is null. */
 export interface NavAidDescription {
   /** The chart label, such as `R "4"`, or the full name. */
   name: string;
-  /** Only where it differs from `name`. */
+  /** The full name, where it differs from `name`. */
   fullName: string | null;
   type: string;
   /** The object class. */
@@ -52,7 +52,7 @@ export interface NavAidDescription {
   category: string | null;
   information: string | null;
   notation: string;
-  coordinates: Position | null;
+  coordinates: LonLat | null;
   sectors: LightSector[];
   orientation: number | null;
   isDirectional: boolean;
@@ -91,7 +91,7 @@ export function topmarkMeaning(topshp: number | null, classAcronym: string): str
 export function describeNavAid(
   layer: string,
   values: FeatureAttributes,
-  position: Position | null = null,
+  position: LonLat | null = null,
   { units }: { units?: HeightUnits } = {},
 ): NavAidDescription {
   const classAcronym = classOfLayer(layer);

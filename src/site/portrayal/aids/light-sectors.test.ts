@@ -3,8 +3,8 @@ import { describe, expect, it } from 'vitest';
 import {
   bearingInSector,
   collectLightSectors,
+  type LonLat,
   lampAtBearing,
-  type Position,
   unlitSectorGaps,
 } from './light-sectors.ts';
 import { buildSectorGeometry } from './sector-geometry.ts';
@@ -94,7 +94,7 @@ describe('the lights at one position', () => {
 });
 
 describe('the lamp that an observer sees', () => {
-  const light: Position = [179.99, 41];
+  const light: LonLat = [179.99, 41];
   const sectors = collectLightSectors([WHITE, { ...RED, LITVIS: 8 }]);
 
   it.each([
@@ -116,7 +116,7 @@ describe('the lamp that an observer sees', () => {
 });
 
 describe('the picture of a sectored light', () => {
-  const light: Position = [10, 60];
+  const light: LonLat = [10, 60];
   const ofType = (features: Feature[], type: string) =>
     features.filter(({ properties }) => properties?.type === type);
 

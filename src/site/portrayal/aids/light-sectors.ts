@@ -12,7 +12,7 @@ import { shortLightCharacteristic } from './light-notation.ts';
 import { type SectorArcToken, sectorArcToken } from './sector-arc-colours.ts';
 
 /** Longitude and latitude in degrees. */
-export type Position = readonly [longitude: number, latitude: number];
+export type LonLat = readonly [longitude: number, latitude: number];
 
 /**
  * One arc of a light. Its limits are the true bearings on which an observer sees the light,
@@ -163,8 +163,8 @@ export function bearingInSector(bearing: number, start: number, end: number): bo
 /** The sector in which an observer sees a light. */
 export function sectorAtBearing(
   sectors: readonly LightSector[],
-  observer: Position,
-  light: Position,
+  observer: LonLat,
+  light: LonLat,
 ): LightSector | null {
   const bearing = trueBearing(observer, light);
   const holds = (sector: LightSector) =>
@@ -179,8 +179,8 @@ export type ObservedLamp =
 /** The lamp that an observer sees, in the colour of its sector. */
 export function lampAtBearing(
   sectors: readonly LightSector[],
-  observer: Position,
-  light: Position,
+  observer: LonLat,
+  light: LonLat,
   table: ColourTableName = 'DAY',
 ): ObservedLamp {
   const sector = sectorAtBearing(sectors, observer, light);
@@ -205,7 +205,7 @@ function normaliseBearing(degrees: number): number {
 }
 
 /** The bearing on which the great circle to another position begins. */
-function trueBearing(from: Position, to: Position): number {
+function trueBearing(from: LonLat, to: LonLat): number {
   const [fromLatitude, toLatitude] = [radians(from[1]), radians(to[1])];
   const east = radians(to[0] - from[0]);
   const y = Math.sin(east) * Math.cos(toLatitude);

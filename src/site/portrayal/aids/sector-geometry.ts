@@ -1,5 +1,5 @@
 import type { Feature, FeatureCollection } from 'geojson';
-import { type LightSector, type Position, reciprocalBearing, sectorSpan } from './light-sectors.ts';
+import { type LightSector, type LonLat, reciprocalBearing, sectorSpan } from './light-sectors.ts';
 
 const DEFAULT_RADIUS_NM = 0.4;
 const INNER_FRACTION = 0.92;
@@ -14,7 +14,7 @@ const RING_SEGMENTS = 72;
  * ranges. Limits are bearings from seaward, so everything is drawn on their reciprocals.
  */
 export function buildSectorGeometry(
-  light: Position,
+  light: LonLat,
   sectors: readonly LightSector[],
   radiusNm: number = DEFAULT_RADIUS_NM,
   innerFraction: number = INNER_FRACTION,
@@ -94,7 +94,7 @@ function point(coordinates: number[], properties: Record<string, unknown>): Feat
 }
 
 /** On a flat projection around the light, on which a nautical mile is a minute of latitude. */
-function offset([longitude, latitude]: Position, bearing: number, distanceNm: number): number[] {
+function offset([longitude, latitude]: LonLat, bearing: number, distanceNm: number): number[] {
   const angle = (bearing * Math.PI) / 180;
   const degrees = distanceNm / 60;
   const east = (degrees * Math.sin(angle)) / Math.cos((latitude * Math.PI) / 180);

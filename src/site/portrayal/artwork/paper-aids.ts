@@ -31,7 +31,7 @@ export const TOWER = path('M-1.9 0L-1.1 -4.6H1.1L1.9 0');
 
 const STAR = [line(-0.8, -4.5, 0.8, -3.5), line(-0.8, -3.5, 0.8, -4.5), line(0, -4.8, 0, -2.7)];
 
-/** With the dark edge, two pixels wide. */
+/** A line with a dark edge, two pixels wide. */
 const outlined = (halfWidth: number, ...shapes: Shape[]): Mark[] =>
   edged([...strokes(shapes), ...waterline(halfWidth)]);
 

@@ -11,7 +11,7 @@ const PATIENCE_MS = 5_000;
 /** The name of the entry script, by which the client's own document is recognised. */
 const CLIENT_DOCUMENT_MARK = 'index.mirl';
 
-/** Only the client answers here. */
+/** Under this path every address leads to the client. */
 const CHART_PATHS = '/app/';
 
 interface Surroundings {

@@ -19,7 +19,7 @@ export class PatientFetch {
   readonly #fetch: typeof fetch;
   #slotsInUse = 0;
   readonly #queue: (() => void)[] = [];
-  /** When any tile last got a byte. */
+  /** When a byte of any tile last arrived. */
   #heardAt = 0;
 
   constructor(fetcher: typeof fetch) {

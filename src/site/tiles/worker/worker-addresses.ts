@@ -1,4 +1,4 @@
-/** What the worker keeps, told by address. */
+/** Tells by an address whether and how the worker keeps its answer. */
 export interface WorkerAddresses {
   /** The tile set of a tile of the tile service; null for any other address. */
   tileSetOf(url: string): string | null;

@@ -4,7 +4,7 @@ import { describeDayboard } from '../../../portrayal/aids/aid-words.ts';
 import type { FlashPattern } from '../../../portrayal/aids/flash-pattern.ts';
 import {
   type LightSector,
-  type Position,
+  type LonLat,
   sectorSpan,
 } from '../../../portrayal/aids/light-sectors.ts';
 import type { ChartObjectDescription } from '../../../portrayal/words/charted-objects.ts';
@@ -98,7 +98,7 @@ export const FeaturePopup = ({
   properties,
   coordinates,
   layerName,
-}: ChartObjectDescription & { coordinates: Position; layerName: string }) => (
+}: ChartObjectDescription & { coordinates: LonLat; layerName: string }) => (
   <article className={styles.popup} data-testid="chart.featurePopup">
     <h3 className={styles.title}>{title}</h3>
     <p className={styles.kinds}>{type}</p>
@@ -161,7 +161,7 @@ const DetailRow = ({ label, value }: { label: string; value: ReactNode }) =>
     </div>
   );
 
-const PopupFooter = ({ coordinates, code }: { coordinates: Position | null; code: string }) => (
+const PopupFooter = ({ coordinates, code }: { coordinates: LonLat | null; code: string }) => (
   <footer className={styles.footer}>
     {coordinates && (
       <span>

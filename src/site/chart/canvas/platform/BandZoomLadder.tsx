@@ -17,7 +17,7 @@ interface ZoomSpan {
 /** The zooms that the whole ladder stands for while every scale is shown. */
 const WHOLE: ZoomSpan = { from: 4, to: 18 };
 
-/** Where each band is the finest one. */
+/** The zooms at which each band is the finest one. */
 const SEGMENTS: Readonly<Record<ChartBand, ZoomSpan>> = {
   Overview: { from: 4, to: 5 },
   General: { from: 5, to: 7 },

@@ -7,7 +7,7 @@ import {
 } from '../../../portrayal/aids/feature-readers.ts';
 import { BUOY_BEACON_LAYER_IDS } from '../../../portrayal/aids/inspected-layers.ts';
 import { copyLightAttributes } from '../../../portrayal/aids/light-notation.ts';
-import type { Position } from '../../../portrayal/aids/light-sectors.ts';
+import type { LonLat } from '../../../portrayal/aids/light-sectors.ts';
 import { findNearbyName } from '../../../portrayal/words/nearby-names.ts';
 
 /** A charted feature near the place that was asked about. */
@@ -40,7 +40,7 @@ const NAMED_AREAS = new Set([
 export function completeAid(
   objectClass: string,
   properties: FeatureAttributes,
-  at: Position,
+  at: LonLat,
   around: readonly ChartedFeature[],
   query: (objectClass: string) => readonly { properties: FeatureAttributes; geometry: Geometry }[],
 ): FeatureAttributes {
@@ -117,7 +117,7 @@ function copy(
   }
 }
 
-function squareDistance(geometry: Geometry, [longitude, latitude]: Position): number {
+function squareDistance(geometry: Geometry, [longitude, latitude]: LonLat): number {
   if (geometry.type !== 'Point') return Number.POSITIVE_INFINITY;
   const [x = 0, y = 0] = geometry.coordinates;
   return (x - longitude) ** 2 + (y - latitude) ** 2;

@@ -13,7 +13,7 @@ import type { ScreenPoint } from '../../../../lib/map/screen-view.ts';
 import { describeNavAid } from '../../../portrayal/aids/aid-description.ts';
 import { buildFlashPattern } from '../../../portrayal/aids/flash-pattern.ts';
 import { AID_LAYER_IDS } from '../../../portrayal/aids/inspected-layers.ts';
-import { collectLightSectors, type Position } from '../../../portrayal/aids/light-sectors.ts';
+import { collectLightSectors, type LonLat } from '../../../portrayal/aids/light-sectors.ts';
 import { describeChartObject } from '../../../portrayal/words/charted-objects.ts';
 import { objectClassName } from '../../../portrayal/words/class-names.ts';
 import { readPreference } from '../../../preferences/preference-store.ts';
@@ -105,7 +105,7 @@ function describe(
 ): ReactNode {
   const objectClass = feature.sourceLayer ?? '';
   const layer = `enc-${objectClass}`;
-  const at: Position = [lng, lat];
+  const at: LonLat = [lng, lat];
   if (!AID_LAYER_IDS.includes(layer)) {
     const { type, title, properties } = describeChartObject(layer, feature.properties);
     const isCode = type === objectClass;
