@@ -21,6 +21,10 @@ export interface StackOptions {
   /** Puts the client into the folder above; builds it unless told otherwise. */
   provideClient?: (build: ClientBuild) => Promise<unknown>;
   extraFeatureFiles?: string[];
+  /** Origin of a site elsewhere that the services work for, in place of the one beside them. */
+  siteAddress?: string;
+  /** The name under which others reach the services. */
+  hostName?: string;
   log(line: string): void;
 }
 
@@ -46,10 +50,11 @@ async function buildSite(build: ClientBuild, log: StackOptions['log']): Promise<
 /** Everything the application needs from outside, on this machine. */
 export async function startStack(options: StackOptions): Promise<Stack> {
   const { port, dataDir, log, provideClient = (build) => buildSite(build, log) } = options;
-  const siteOrigin = `http://localhost:${port}`;
-  const backendUrl = `http://localhost:${port + 1}`;
-  const chartsUrl = `http://localhost:${port + 2}`;
-  const weatherUrl = `http://localhost:${port + 3}`;
+  const { hostName = 'localhost' } = options;
+  const siteOrigin = options.siteAddress ?? `http://${hostName}:${port}`;
+  const backendUrl = `http://${hostName}:${port + 1}`;
+  const chartsUrl = `http://${hostName}:${port + 2}`;
+  const weatherUrl = `http://${hostName}:${port + 3}`;
   const tileTokens = TileTokens.fromFile(join(dataDir, 'keys', 'tile-tokens'));
   const anonKey = readAnonKey(dataDir);
   await needRoom(dataDir);
@@ -90,6 +95,7 @@ export async function startStack(options: StackOptions): Promise<Stack> {
       port: port + 1,
       dataDir,
       siteOrigin,
+      publicUrl: backendUrl,
       desktopOrigins: DESKTOP_ORIGINS,
       tileTokens,
       buildTags: () => charts.buildTags(),

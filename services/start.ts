@@ -17,6 +17,8 @@ try {
     dataDir: join(PROJECT_ROOT, '.local'),
     outDir: join(PROJECT_ROOT, 'dist-mirl'),
     extraFeatureFiles: chartData(process.env.CHART_DATA),
+    ...(process.env.SERVES_SITE && { siteAddress: new URL(process.env.SERVES_SITE).origin }),
+    ...(process.env.HOST_NAME && { hostName: process.env.HOST_NAME }),
     log: (line) => console.log(line),
   });
   let stopping = false;

@@ -27,6 +27,8 @@ export { readAnonKey } from './signing.ts';
 export interface BackendOptions extends ServiceOptions {
   siteOrigin: string;
   desktopOrigins: string[];
+  /** Under which others reach it; this machine's own name and its port unless set. */
+  publicUrl?: string;
   tileTokens: TileTokens;
   /** The current build tag of every tile set. */
   buildTags: () => Record<string, string>;
@@ -81,7 +83,8 @@ export async function startBackend(
 
   // A taken port fails before the database is touched.
   const server = createServer(notYet);
-  const { url, close } = await listen(server, options.port);
+  const { url: localUrl, close } = await listen(server, options.port);
+  const url = options.publicUrl ?? localUrl;
   let database: Database;
   try {
     database = await Database.open(join(dataDir, 'backend', 'database'), log);
@@ -122,8 +125,9 @@ export async function startBackend(
 
   const serve = async (req: IncomingMessage, res: ServerResponse) => {
     // Any web site may give its own name this machine's address, and call us its own.
-    if (!OWN_HOST.test(req.headers.host ?? '')) {
-      throw new Refusal(421, { message: 'This service answers under the name of localhost only' });
+    const { host = '' } = req.headers;
+    if (!OWN_HOST.test(host) && host !== new URL(url).host) {
+      throw new Refusal(421, { message: 'This service answers under its own name only' });
     }
     allowPage(req, res, origins);
     if (await faults.handle(req, res)) return;
