@@ -58,7 +58,7 @@ function PlacedCard({ shown: { report, at } }: { shown: Inspected }) {
   }, [map, report]);
   return (
     <>
-      <Mark report={report} />
+      <InspectMarkPing report={report} />
       <div
         ref={card}
         role="dialog"
@@ -92,7 +92,7 @@ function PlacedCard({ shown: { report, at } }: { shown: Inspected }) {
   );
 }
 
-function Mark({ report: { lat, lon } }: { report: InspectReport }) {
+function InspectMarkPing({ report: { lat, lon } }: { report: InspectReport }) {
   const { map } = useChartScreen();
   const mark = usePinnedElement<HTMLDivElement>(map, lat, lon);
   return (

@@ -2,7 +2,7 @@ import { PRESENT_WITHIN_MS } from '../../position/nmea/instrument-monitor.ts';
 import { INSTRUMENTS } from '../../position/nmea/instruments-copy.ts';
 import { feedReasonSentence } from '../../position/nmea/nmea-copy.ts';
 import type { CountersOf, NmeaFeedStatus } from '../feed-records.ts';
-import { attempt, duration } from './formats.ts';
+import { attemptShown, duration } from './formats.ts';
 import type { UsingRow, ViewLine, ViewTone } from './view-records.ts';
 
 /** What both views of the Instruments window say alike. */
@@ -35,7 +35,7 @@ export function connectionLine(
       return line(word, 'quiet');
     case 'connecting':
       return line(
-        status.attempt > 1 ? `${word} · ATTEMPT ${attempt(status.attempt)}` : word,
+        status.attempt > 1 ? `${word} · ATTEMPT ${attemptShown(status.attempt)}` : word,
         'caution',
       );
     case 'open':

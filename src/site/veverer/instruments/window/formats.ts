@@ -9,7 +9,7 @@ export function duration(ms: number): string {
 export const rate = (perSecond: number): string =>
   perSecond >= 10 ? String(Math.round(perSecond)) : perSecond.toFixed(1);
 
-export const metres = (value: number): string =>
+export const statedMetres = (value: number): string =>
   value >= 10 ? String(Math.round(value)) : value.toFixed(1);
 
 /** 5 is "005.0°". */
@@ -35,6 +35,6 @@ export function clock(at: number): string {
 }
 
 /** A connection that fails again and again is not followed by number. */
-export const attempt = (number: number): string => (number > 10 ? '10+' : String(number));
+export const attemptShown = (number: number): string => (number > 10 ? '10+' : String(number));
 
 export const upperFirst = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);

@@ -7,7 +7,13 @@ import {
   sentences,
   unknownRows,
 } from '../../instruments/window/feed-parts.ts';
-import { angle, duration, metres, position, upperFirst } from '../../instruments/window/formats.ts';
+import {
+  angle,
+  duration,
+  position,
+  statedMetres,
+  upperFirst,
+} from '../../instruments/window/formats.ts';
 import type { UsingRow } from '../../instruments/window/view-records.ts';
 import type { FixSample } from '../fix-sample.ts';
 import { INSTRUMENTS, SAID_WORDS } from '../nmea/instruments-copy.ts';
@@ -96,7 +102,7 @@ function accuracyRow(record: N2kFixCycleRecord, sample: FixSample): UsingRow {
   const { accuracyM, unstated } = sample;
   if (record.accuracy && accuracyM !== null) {
     const source = `${INSTRUMENTS.accuracyDerived} ${upperFirst(from(record, record.accuracy))}`;
-    return { label, value: `±${metres(accuracyM)} m`, source, tone: 'live' };
+    return { label, value: `±${statedMetres(accuracyM)} m`, source, tone: 'live' };
   }
   const value = INSTRUMENTS.noStatedAccuracy;
   if (record.position === '129025') {

@@ -17,7 +17,7 @@ import {
   STOPPED_AFTER_MS,
   sentences,
 } from '../../instruments/window/feed-parts.ts';
-import { attempt, duration, rate } from '../../instruments/window/formats.ts';
+import { attemptShown, duration, rate } from '../../instruments/window/formats.ts';
 import type {
   InstrumentsView,
   ViewBanner,
@@ -94,7 +94,7 @@ function busBanner({ now, bus, status, source }: BusViewInput): ViewBanner {
         INSTRUMENTS.connectingHeadline,
         'caution',
         `${INSTRUMENTS_N2K.connectingBody} ${place}.`,
-        status.attempt > 1 ? `Attempt ${attempt(status.attempt)}.` : null,
+        status.attempt > 1 ? `Attempt ${attemptShown(status.attempt)}.` : null,
       );
     case 'closed':
       return say(INSTRUMENTS.closedHeadline, 'alarm', closedSentence(status));

@@ -18,7 +18,7 @@ import {
   STOPPED_AFTER_MS,
   sentences,
 } from '../../instruments/window/feed-parts.ts';
-import { attempt, duration, rate } from '../../instruments/window/formats.ts';
+import { attemptShown, duration, rate } from '../../instruments/window/formats.ts';
 import type {
   InstrumentsView,
   ViewBanner,
@@ -99,7 +99,7 @@ function bannerFor(input: InstrumentsViewInput): ViewBanner {
         INSTRUMENTS.connectingHeadline,
         'caution',
         `Opening the connection to ${feedName(source)}.`,
-        status.attempt > 1 ? `Attempt ${attempt(status.attempt)}.` : null,
+        status.attempt > 1 ? `Attempt ${attemptShown(status.attempt)}.` : null,
       );
     case 'closed':
       return say(INSTRUMENTS.closedHeadline, 'alarm', closedSentence(status));

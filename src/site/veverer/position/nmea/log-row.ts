@@ -1,4 +1,4 @@
-import { angle, clock, metres, position } from '../../instruments/window/formats.ts';
+import { angle, clock, position, statedMetres } from '../../instruments/window/formats.ts';
 import type { LogRowView } from '../../instruments/window/view-records.ts';
 import { ggaRefusal, reportedRefusal, rmcRefusals } from './fix-refusals.ts';
 import type { SentenceLogRow } from './instrument-monitor.ts';
@@ -80,7 +80,7 @@ function ggaDetail(gga: GgaReading): string {
 
 function gstDetail({ latitudeSigmaM, longitudeSigmaM }: GstReading): string {
   if (latitudeSigmaM === null || longitudeSigmaM === null) return INSTRUMENTS.noErrorFigures;
-  return `1σ ${metres(latitudeSigmaM)} m north–south · ${metres(longitudeSigmaM)} m east–west, as stated`;
+  return `1σ ${statedMetres(latitudeSigmaM)} m north–south · ${statedMetres(longitudeSigmaM)} m east–west, as stated`;
 }
 
 const placeText = ({ latitude, longitude }: Pick<RmcReading, 'latitude' | 'longitude'>): string =>

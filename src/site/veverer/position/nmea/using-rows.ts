@@ -5,7 +5,13 @@ import {
   sentences,
   unknownRows,
 } from '../../instruments/window/feed-parts.ts';
-import { angle, duration, metres, position, upperFirst } from '../../instruments/window/formats.ts';
+import {
+  angle,
+  duration,
+  position,
+  statedMetres,
+  upperFirst,
+} from '../../instruments/window/formats.ts';
 import type { UsingRow } from '../../instruments/window/view-records.ts';
 import type { FixSample } from '../fix-sample.ts';
 import type { InstrumentSnapshot } from './instrument-monitor.ts';
@@ -96,9 +102,9 @@ function accuracyRow({ accuracy, gga, gst }: FixCycleRecord, sample: FixSample):
   const { accuracyM, unstated } = sample;
   if (accuracy === 'GST' && accuracyM !== null && gst) {
     const { latitudeSigmaM, longitudeSigmaM } = gst.fields;
-    const [north, east] = [latitudeSigmaM ?? 0, longitudeSigmaM ?? 0].map(metres);
+    const [north, east] = [latitudeSigmaM ?? 0, longitudeSigmaM ?? 0].map(statedMetres);
     const source = `${INSTRUMENTS.accuracyDerived} GST, sent as ${talkersOf(gst)}, stated ${north} m north–south and ${east} m east–west (1σ).`;
-    return { label, value: `±${metres(accuracyM)} m`, source, tone: 'live' };
+    return { label, value: `±${statedMetres(accuracyM)} m`, source, tone: 'live' };
   }
   const value = INSTRUMENTS.noStatedAccuracy;
   if (!gga) {
