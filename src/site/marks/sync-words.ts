@@ -38,8 +38,8 @@ export const SYNC_SECTION_WORDS = {
       : `${count} changes on this device have not been uploaded yet. They are saved in ${thisHost}.`,
   held: (count: number): string =>
     count === 1
-      ? '1 of them was also edited on another device, and is held back. Edit it here once more to keep both versions, or delete it here to keep the other one.'
-      : `${count} of them were also edited on another device, and are held back. Edit one here once more to keep both versions, or delete it here to keep the other one.`,
+      ? '1 of these was also edited on another device, and is held back. Edit it here once more to keep both versions, or delete it here to keep the other one.'
+      : `${count} of these were also edited on another device, and are held back. Edit one here once more to keep both versions, or delete it here to keep the other one.`,
   reloadReason:
     'One reason for this is a tab left open across an update. Reloading fetches the current app; if this comes back afterwards, it is something else.',
   reload: 'Reload',

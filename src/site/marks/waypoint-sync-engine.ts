@@ -49,7 +49,7 @@ const WAYPOINTS: SyncedKind<WaypointRecord> = {
     (mark.note === null || (mark.note.length <= NOTE_MAX && isStorableText(mark.note))),
 };
 
-export function decodeWaypointRow(row: unknown): WaypointRecord | null {
+function decodeWaypointRow(row: unknown): WaypointRecord | null {
   const synced = decodeSyncedRow(row);
   const { name, lat, lon, note } = membersOf(row);
   if (!synced || typeof name !== 'string') return null;

@@ -80,7 +80,7 @@ const ROUTES: SyncedKind<RouteRecord> = {
     route.waypointIds.every((id) => id !== '' && isStorableText(id)),
 };
 
-export function decodeRouteRow(row: unknown): RouteRecord | null {
+function decodeRouteRow(row: unknown): RouteRecord | null {
   const synced = decodeSyncedRow(row);
   const { name, waypoint_ids: ids } = membersOf(row);
   if (!synced || typeof name !== 'string') return null;

@@ -16,13 +16,13 @@ export interface ConsentAct {
 const MINIMUM_STEP_MS = 1;
 
 /** The later act decides; of two at once the withdrawal. */
-export function actBeats(a: ConsentAct, b: ConsentAct): boolean {
+function actBeats(a: ConsentAct, b: ConsentAct): boolean {
   if (a.occurredAt !== b.occurredAt) return a.occurredAt > b.occurredAt;
   if (a.granted !== b.granted) return !a.granted;
   return a.id > b.id;
 }
 
-export const decidingAct = (acts: readonly ConsentAct[]): ConsentAct | null =>
+const decidingAct = (acts: readonly ConsentAct[]): ConsentAct | null =>
   acts.reduce<ConsentAct | null>((best, act) => (!best || actBeats(act, best) ? act : best), null);
 
 export const isGranted = (acts: readonly ConsentAct[]): boolean =>

@@ -135,7 +135,7 @@ export async function resumeWithdrawalFor(
   return finishWithdrawal(slice, platform, session, now);
 }
 
-export const withdrawalPendingFor = async (
+const withdrawalPendingFor = async (
   { latchKey }: ConsentSlice,
   { kv }: HostPlatform,
   userId: string,

@@ -11,8 +11,8 @@ import type { SyncCursor } from './sync-cursor.ts';
 import type { SyncSession } from './sync-session.ts';
 import { basedOn, resolveRemote, type SyncedKind } from './synced-kind.ts';
 
-export const PULL_PAGE_SIZE = 1_000;
-export const PUSH_BATCH_SIZE = 500;
+const PULL_PAGE_SIZE = 1_000;
+const PUSH_BATCH_SIZE = 500;
 /** A row is stamped before it can be seen, so that a later one may be read first. */
 const PULL_OVERLAP_MS = 300_000;
 /** Sent revisions whose answer was lost, for each record. */

@@ -67,7 +67,7 @@ export function parseGarage(text: string): GarageContent | null {
 }
 
 /** What another client has put there goes back as it came, as long as nobody changes it here. */
-export function encodeWireBoat(boat: BoatRecord): Json {
+function encodeWireBoat(boat: BoatRecord): Json {
   const raw = boat.wireRaw ?? {};
   const before = decodeWireBoat(raw);
   const wire: Record<string, unknown> = { ...raw, id: boat.id.toUpperCase() };
@@ -100,7 +100,7 @@ export function encodeWireBoat(boat: BoatRecord): Json {
   return wire;
 }
 
-export function decodeWireBoat(wire: unknown): BoatRecord | null {
+function decodeWireBoat(wire: unknown): BoatRecord | null {
   if (!isRecord(wire)) return null;
   const { id, createdAt, updatedAt } = wire;
   if (typeof id !== 'string' || !isFiniteNumber(createdAt) || !isFiniteNumber(updatedAt)) {
