@@ -20,7 +20,7 @@ export interface TileProgress {
 export interface TileSample {
   total: number;
   settled: number;
-  /** The same for the same set of tiles. */
+  /** A key that stays the same for the same set of tiles. */
   coverKey: string;
 }
 

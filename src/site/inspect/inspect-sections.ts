@@ -120,7 +120,7 @@ export function buildBridgeSection(feature: InspectFeature): InspectSection {
       [ROW_WORDS.information, bridge.information],
     ],
     airGap: {
-      // Of a span that opens, only its clearances closed and open are charted.
+      // For a span that opens, only the clearances closed and open are charted.
       clearanceMetres: bridge.verticalClearance ?? bridge.verticalClearanceClosed,
       condition: bridge.condition,
       otherSpansLower: false,

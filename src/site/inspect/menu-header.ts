@@ -18,7 +18,7 @@ export function pickMenuHeaderSection({ sections }: InspectReport): InspectSecti
         one.distanceMetres - other.distanceMetres,
     );
   if (!heading?.light || heading.title === null || flashes(heading)) return heading ?? null;
-  // Of a light in several parts, the one whose rhythm can be shown.
+  // For a light in several parts, the part whose rhythm can be shown.
   const { title } = heading;
   return sections.find((other) => other.title === title && flashes(other)) ?? heading;
 }

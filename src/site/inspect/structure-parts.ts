@@ -6,7 +6,7 @@ import { inspectKindOf } from './inspect-kinds.ts';
 /** What bears a light or another part. */
 export interface Structure {
   name: string | null;
-  /** The same for all parts of one structure. */
+  /** A key that all parts of one structure share. */
   key: string;
 }
 

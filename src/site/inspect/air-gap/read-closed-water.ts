@@ -13,7 +13,7 @@ const WATERS = [
 const BARRIERS = ['LOKBSN', 'GATCON', 'DAMCON'] as const;
 
 const SIDE = 640;
-/** Of the view, on each of its sides: the tiles there have been loaded as well. */
+/** The share of the view that is read beyond each side, where tiles are loaded as well. */
 const BEYOND = 0.5;
 const BARRIER_PX = 4;
 

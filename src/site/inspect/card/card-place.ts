@@ -66,7 +66,7 @@ export function placeInspectCard(
       };
 }
 
-/** Of a card beside the point; null where it has to go above or below. On a low chart it is narrower. */
+/** The width of a card beside the point; null where it has to go above or below. */
 function widthBeside(
   room: number,
   y: number,

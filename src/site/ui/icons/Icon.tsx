@@ -1,6 +1,6 @@
 import { createElement, type SVGProps, useId } from 'react';
 import type { Drawing } from './drawing.ts';
-import { type Glyph, type IconName, resolveGlyph } from './glyphs.ts';
+import { type IconName, type ResolvedGlyph, resolveGlyph } from './glyphs.ts';
 
 export type { IconName };
 
@@ -52,7 +52,7 @@ export function Icon({
 }
 
 /** White shows and black does not: so details can be cut out, whatever lies behind the icon. */
-function MaskedGlyph({ glyph, strokeWidth }: { glyph: Glyph; strokeWidth: number }) {
+function MaskedGlyph({ glyph, strokeWidth }: { glyph: ResolvedGlyph; strokeWidth: number }) {
   const id = useId();
   return (
     <>

@@ -37,14 +37,14 @@ const VARIANTS = {
 export type IconName =
   keyof typeof OUTLINES | keyof typeof NAUTICAL_DRAWINGS | keyof typeof VARIANTS;
 
-export interface Glyph {
+export interface ResolvedGlyph {
   outline: Drawing;
   filled: Drawing;
   cutOut: Drawing;
   slash: boolean;
 }
 
-export function resolveGlyph(name: IconName): Glyph {
+export function resolveGlyph(name: IconName): ResolvedGlyph {
   if (isIn(NAUTICAL_DRAWINGS, name)) return plain(NAUTICAL_DRAWINGS[name]);
   if (isIn(OUTLINES, name)) return plain(OUTLINES[name]);
   const { of, fill, outline, slash = false }: Variant = VARIANTS[name];
@@ -60,7 +60,12 @@ export function resolveGlyph(name: IconName): Glyph {
   };
 }
 
-const plain = (outline: Drawing): Glyph => ({ outline, filled: [], cutOut: [], slash: false });
+const plain = (outline: Drawing): ResolvedGlyph => ({
+  outline,
+  filled: [],
+  cutOut: [],
+  slash: false,
+});
 
 const isIn = <Table extends object>(table: Table, name: PropertyKey): name is keyof Table =>
   Object.hasOwn(table, name);

@@ -129,7 +129,7 @@ function describe(
     properties,
     geometry,
   }));
-  // Of a light with sectors, only the words of one may be drawn, and those beside it.
+  // Perhaps only one sector of a light has its label drawn, so the others are read as well.
   const around = [...drawn, ...lightsInPlaceOf(feature, query('LIGHTS'))];
   const aid = completeAid(objectClass, feature.properties, at, around, query);
   const units = readPreference(PREFERENCES.distanceUnits) === 'imperial' ? 'feet' : 'meters';

@@ -15,7 +15,7 @@ import {
 
 /** All boats of an account travel as one setting, whose text is the same on every device. */
 export const GARAGE_WIRE_KEY = 'boat.garage';
-/** Of the 4096 that a setting may have. */
+/** The bytes that the garage may take of the 4096 that a setting may have. */
 export const GARAGE_CLIENT_BYTE_BUDGET = 3_600;
 
 export interface GarageContent {
