@@ -48,7 +48,7 @@ export function missingVeil(table: ColourTableName): LayerSpecification[] {
         'text-field': 'Chart not loaded',
         'text-font': ['Open Sans Semibold'],
         'text-size': 14,
-        'text-allow-overlap': true,
+        'text-padding': 40,
       },
       paint: {
         'text-color': resolveColourToken('CHBLK', table),
