@@ -90,7 +90,10 @@ export default function PhilosophyPage() {
         lead="These aren’t values. They are rules that the work is really done under, each with the reason for it: a principle that costs nothing is a slogan."
       >
         <StatementList rows={RULE_ROWS} />
-        <PageSection heading="These are methods, not the claims themselves">
+        <PageSection
+          eyebrow="Where the rest of it lives"
+          heading="These are methods, not the claims themselves"
+        >
           <p>
             What we claim of the data is said once. That every cell comes from the office that
             issued it, that chart data belongs to nations, and what situational awareness only means

@@ -120,7 +120,7 @@ export default function PrivacyPage() {
           Play.
         </p>
         <p>
-          The controller of your personal data is {makerName}. Write to{' '}
+          {makerName} is the controller of your personal data. Write to{' '}
           <MailTo address={privacyEmail} />.
         </p>
       </PolicySection>

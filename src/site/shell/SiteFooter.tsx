@@ -56,7 +56,8 @@ export function SiteFooter() {
           through unmodified.
         </p>
         <p>
-          © {new Date().getFullYear()} {BUILD_SETTINGS.makerName} All rights reserved.
+          © {new Date().getFullYear()} {BUILD_SETTINGS.makerName.replace(/\.$/, '')}. All rights
+          reserved.
         </p>
       </div>
     </footer>

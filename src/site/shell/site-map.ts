@@ -1,3 +1,5 @@
+import { BUILD_SETTINGS } from '../build-settings.ts';
+
 export interface SiteLinkRow {
   to: string;
   label: string;
@@ -69,7 +71,7 @@ export const FOOTER_GROUPS: readonly { title: string; links: readonly SiteLinkRo
     ],
   },
   {
-    title: 'ZAVO Co.',
+    title: BUILD_SETTINGS.makerName,
     links: [
       { to: '/about', label: 'About' },
       { to: '/trust', label: 'Trust' },
