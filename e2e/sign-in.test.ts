@@ -86,7 +86,7 @@ it('creates an account, stays signed in, signs out, and resets a forgotten passw
   await context.close();
   context = await browser.newContext({ ...DESKTOP, baseURL: site, storageState: kept });
   page = await context.newPage();
-  await page.goto('/');
+  await page.goto('/account');
   await heading('Your account');
   await page.getByRole('link', { name: 'signed in as Ann Cole' }).waitFor();
 

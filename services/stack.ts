@@ -47,6 +47,9 @@ async function buildSite(build: ClientBuild, log: StackOptions['log']): Promise<
   else log('Site:    no browser is installed here, so every page needs scripts');
 }
 
+/** Of the invented harbour: what the charts behind the site's headlines drift between. */
+const SAMPLE_VIEWS = '-71.03,42.357,12.9,-16 -71.05,42.362,12.58,-8';
+
 /** Everything the application needs from outside, on this machine. */
 export async function startStack(options: StackOptions): Promise<Stack> {
   const { port, dataDir, log, provideClient = (build) => buildSite(build, log) } = options;
@@ -74,6 +77,9 @@ export async function startStack(options: StackOptions): Promise<Stack> {
         NWS_BASE_URL: weatherUrl,
         SITE_ORIGIN: siteOrigin,
         SITE_KIND: 'local',
+        UPDATE_FEED: `https://localhost:${port + 4}`,
+        SITE_BASEMAP_STYLE: `${chartsUrl}/v1/public/mirl-basemap/style.json`,
+        SITE_HERO_VIEWS: SAMPLE_VIEWS,
       },
     });
     const weather = await startWeather({ port: port + 3, pageOrigins: [siteOrigin] });

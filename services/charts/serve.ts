@@ -15,6 +15,7 @@ import { Drawings } from './drawings.ts';
 import { readRange } from './glyphs/glyph-range.ts';
 import { noticeOf } from './notices.ts';
 import { OfflineDesk, type OfflineGrant } from './offline/offline-desk.ts';
+import { darkBasemap, PUBLIC_SETS, publicTile } from './public-sets.ts';
 import { RELIEF_ZOOMS } from './relief/relief-tile.ts';
 
 const RELIEF_SET = 'ZAVO_RELIEF';
@@ -79,6 +80,11 @@ class ChartDesk {
     [
       /^\/v1\/tiles\/(\w+)\/(\d{1,2})\/(\d{1,8})\/(\d{1,8})\.(mvt|png)$/,
       (parts, req, res) => this.#tile(parts, req, res),
+    ],
+    [/^\/v1\/public\/([\w-]+)\/(?:tiles|style)\.json$/, (...call) => this.#publicNotice(...call)],
+    [
+      /^\/v1\/public\/([\w-]+)\/(\d{1,2})\/(\d{1,8})\/(\d{1,8})\.mvt$/,
+      (...call) => this.#publicTile(...call),
     ],
     [/^\/v1\/glyphs\/([^/]+)\/([^/]+)\.pbf$/, (parts, req, res) => this.#glyphs(parts, req, res)],
     [/^\/v1\/sprites\/\w+-\w+(?:@2x)?\.(json|png)$/, sprite],
@@ -183,6 +189,33 @@ class ChartDesk {
       res.end(relief);
       return;
     }
+    res.writeHead(204).end();
+  }
+
+  /** Whose data a public set holds; of the basemap, also its style. */
+  #publicNotice([id = '']: string[], req: IncomingMessage, res: ServerResponse): void {
+    const set = PUBLIC_SETS[id];
+    if (!set) {
+      refuse(res, 404, 'not_found', 'There is no such tile set.');
+      return;
+    }
+    const notice = noticeOf(set.from, this.ownFiles);
+    const tiles = `http://${req.headers.host}/v1/public/${id}/{z}/{x}/{y}.mvt`;
+    const answer = req.url?.includes('style.json')
+      ? darkBasemap(tiles, notice?.attribution)
+      : notice;
+    send(req, res, 'application/json', gzipSync(JSON.stringify(answer)));
+  }
+
+  async #publicTile([id = '', ...place]: string[], req: IncomingMessage, res: ServerResponse) {
+    const set = PUBLIC_SETS[id];
+    const [z, x, y] = place.map(Number) as [number, number, number];
+    if (!set || z < set.minzoom || z > set.maxzoom || x >= 2 ** z || y >= 2 ** z) {
+      return refuse(res, 404, 'not_found', 'There is no such tile.');
+    }
+    const source = await this.archives.get(set.from)?.tile(z, x, y);
+    const tile = source && publicTile(set, source);
+    if (tile) return send(req, res, 'application/vnd.mapbox-vector-tile', tile);
     res.writeHead(204).end();
   }
 

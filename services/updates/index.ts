@@ -37,11 +37,27 @@ export async function startUpdates(options: {
   return { url: url.replace(/^http:/, 'https:'), close, ca: pem };
 }
 
+/** What the site's pages offer, by the file that they link to. */
+const LATEST: Readonly<Record<string, string>> = {
+  'arm64.dmg': 'mac-arm64',
+  'x64.dmg': 'mac-x64',
+  'setup.exe': 'win-x64',
+  'x64.AppImage': 'linux-x64',
+  'arm64.AppImage': 'linux-arm64',
+};
+
 async function serve(
   folder: string,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
+  const latest = LATEST[/^\/desktop\/latest\/([\w.]+)$/.exec(request.url ?? '')?.[1] ?? ''];
+  if (latest) {
+    const release = await newestIn(join(folder, latest));
+    const location = release?.files[0] && `/desktop/${release.files[0].url}`;
+    response.writeHead(location ? 302 : 404, location ? { location } : {}).end();
+    return;
+  }
   const [, system = '', name] =
     /^\/desktop\/([a-z\d]+-[a-z\d]+)(?:\.json|\/([^/?]+))$/.exec(request.url ?? '') ?? [];
   const place = join(folder, system);
@@ -65,7 +81,7 @@ async function serve(
   await pipeline(createReadStream(file), response);
 }
 
-async function newestIn(folder: string): Promise<object | null> {
+async function newestIn(folder: string) {
   const names = await readdir(folder).catch(() => []);
   const releases = names.flatMap((name) => {
     const version = /\d+\.\d+\.\d+/.exec(name)?.[0];

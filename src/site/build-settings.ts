@@ -45,6 +45,25 @@ export const BUILD_SETTINGS = {
   productionOrigin: withoutEndSlashes(
     text(import.meta.env?.SITE_PRODUCTION_ORIGIN, 'https://dudariva.example'),
   ),
+  /** The site's own server functions, each by its name below this address. */
+  siteFunctionsUrl: withoutEndSlashes(text(import.meta.env?.SITE_FUNCTIONS_URL)),
+  captchaSiteKey: text(import.meta.env?.SITE_CAPTCHA_KEY),
+  captchaScript: text(
+    import.meta.env?.SITE_CAPTCHA_SCRIPT,
+    'https://challenges.cloudflare.com/turnstile/v0/api.js',
+  ),
+
+  /** The dark map under the live charts of the site's pages. */
+  basemapStyle: text(
+    import.meta.env?.SITE_BASEMAP_STYLE,
+    'https://basemaps.cartocdn.com/gl/dark-matter-gl-style/style.json',
+  ),
+  /** The two views between which the chart behind a headline drifts: longitude, latitude, zoom, bearing. */
+  heroViews: text(
+    import.meta.env?.SITE_HERO_VIEWS,
+    '-68.88,44.12,12.9,-16 -68.905,44.132,12.58,-8',
+  ),
+
   /** The developer interface's description, which needs no account. */
   apiDocumentUrl: text(import.meta.env?.SITE_API_DOCUMENT_URL),
   /** The maker's other services, as the site's pages name them. */

@@ -8,8 +8,9 @@ export interface PageCard {
   wide?: boolean;
 }
 
+/** In rows of two or three, whichever leaves no card alone. */
 export const CardGrid = ({ cards }: { cards: readonly PageCard[] }) => (
-  <div className={styles.grid}>
+  <div className={styles.grid} data-thirds={cards.length % 3 === 0 || undefined}>
     {cards.map(({ name, blurb, wide }) => (
       <article key={name} data-wide={wide || undefined}>
         <h3>{name}</h3>

@@ -6,6 +6,31 @@ export const PageBody = ({ children }: { children: ReactNode }) => (
   <div className={styles.page}>{children}</div>
 );
 
+/** How a page opens: its only headline of the first rank, and where to go at once. */
+export const PageHead = ({
+  eyebrow,
+  title,
+  lead,
+  note,
+  children,
+}: {
+  eyebrow?: string;
+  title: string;
+  lead?: ReactNode;
+  /** Stands small under the buttons. */
+  note?: ReactNode;
+  /** The buttons. */
+  children?: ReactNode;
+}) => (
+  <header className={styles.head}>
+    {eyebrow && <p className={styles.eyebrow}>{eyebrow}</p>}
+    <h1>{title}</h1>
+    {lead && <p className={styles.lead}>{lead}</p>}
+    {children && <div className={styles.buttons}>{children}</div>}
+    {note && <p className={styles.note}>{note}</p>}
+  </header>
+);
+
 /** A page of the public site: its headline, then its sections, on the left edge of the whole site. */
 export const SitePage = ({
   eyebrow,
@@ -18,14 +43,10 @@ export const SitePage = ({
   lead?: ReactNode;
   children: ReactNode;
 }) => (
-  <div className={styles.page}>
-    <header className={styles.head}>
-      {eyebrow && <p className={styles.eyebrow}>{eyebrow}</p>}
-      <h1>{title}</h1>
-      {lead && <p className={styles.lead}>{lead}</p>}
-    </header>
+  <PageBody>
+    <PageHead eyebrow={eyebrow} title={title} lead={lead} />
     {children}
-  </div>
+  </PageBody>
 );
 
 /** `id`: by which links lead to the section. */

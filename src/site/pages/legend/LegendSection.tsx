@@ -1,6 +1,6 @@
 import { lazy, Suspense } from 'react';
 import { RouteLink } from '../../ui/RouteLink.tsx';
-import styles from './LegendSection.module.css';
+import { PageSection } from '../common/SitePage.tsx';
 
 const SymbolLegend = lazy(() => import('./SymbolLegend.tsx'));
 
@@ -9,10 +9,8 @@ export const SYMBOL_COUNT = 145;
 
 /** The reader's legend on the page about the charts. */
 export const LegendSection = () => (
-  <section id="legend" className={styles.section}>
-    <p className={styles.eyebrow}>The legend</p>
-    <h2>Every symbol the chart can draw</h2>
-    <p className={styles.lead}>
+  <PageSection id="legend" eyebrow="The legend" heading="Every symbol the chart can draw">
+    <p>
       All {SYMBOL_COUNT} of them, collected from the shipping chart style itself rather than by
       hand: what the style can draw is on this page, and nothing else. Each is shown on the chart’s
       own deep-water colour, because the colour of a mark is part of its meaning.
@@ -24,12 +22,12 @@ export const LegendSection = () => (
     <Suspense fallback={<p aria-busy="true">Loading the legend…</p>}>
       <SymbolLegend />
     </Suspense>
-    <p className={styles.closing}>
+    <p>
       The symbology follows the IHO S-52 Presentation Library and the IALA Maritime Buoyage System,
       Region B, as used in US waters. It is reproduced as a reader’s legend, with acknowledgement to
       the International Hydrographic Organization. A symbol on this page is no substitute for the
       chart it stands on, or for{' '}
       <RouteLink to="/mirl">what the app will and will not tell you</RouteLink>.
     </p>
-  </section>
+  </PageSection>
 );
