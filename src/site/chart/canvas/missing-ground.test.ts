@@ -54,6 +54,11 @@ it.each([
     steps: [{ [parent]: 'errored', ...parts, '4/3/3': 'loading' }],
     veil: [parent],
   },
+  {
+    what: 'a tile and the finer ones that are missing, too, once',
+    steps: [{ [parent]: 'errored', '4/2/2': 'errored', '4/3/3': 'errored' }],
+    veil: [parent],
+  },
 ] satisfies { what: string; steps: Record<string, TileState>[]; veil: string[] }[])(
   'veils what is not there: $what',
   ({ steps, veil }) => {

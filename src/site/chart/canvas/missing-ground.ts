@@ -38,7 +38,12 @@ export function missingVeil(table: ColourTableName): LayerSpecification[] {
       id: 'zavo-missing-veil',
       type: 'fill',
       source: MISSING_SOURCE,
-      paint: { 'fill-color': ground, 'fill-opacity': 0.6, 'fill-antialias': false },
+      paint: {
+        'fill-color': ground,
+        // Where no chart lies below, the world map is all that there is to see.
+        'fill-opacity': ['case', ['get', 'hidesChart'], 0.6, 0.15],
+        'fill-antialias': false,
+      },
     },
     {
       id: 'zavo-missing-words',
@@ -97,17 +102,24 @@ export class MissingGround {
     this.#waits = waitsFor(tiles, this.#waits, now);
     const places = missingPlaces(tiles, this.#waits, now);
     this.#lookAgain(now);
-    const veiled = places.map(tileName).sort().join();
+    const there = placesThere(tiles, this.#waits);
+    const hidesChart = (place: TilePlace) => isUnder(place, there);
+    const veiled = places
+      .map((place) => `${tileName(place)} ${hidesChart(place)}`)
+      .sort()
+      .join();
     if (veiled === this.#veiled) return;
     this.#veiled = veiled;
     source.setData({
       type: 'FeatureCollection',
       // Each tile is cut into quarters, and each quarter bears the words.
-      features: places.flatMap(quartersOf).map((place) => ({
-        type: 'Feature',
-        properties: {},
-        geometry: { type: 'Polygon', coordinates: [ringOfTile(place)] },
-      })),
+      features: places.flatMap((place) =>
+        quartersOf(place).map((quarter) => ({
+          type: 'Feature',
+          properties: { hidesChart: hidesChart(place) },
+          geometry: { type: 'Polygon', coordinates: [ringOfTile(quarter)] },
+        })),
+      ),
     });
   }
 
@@ -150,15 +162,13 @@ export function waitsFor(
   );
 }
 
-/** The places of missing tiles, but for those that finer tiles cover whole. */
+/** The places of missing tiles, but for those that finer tiles cover whole, and each ground once. */
 export function missingPlaces(
   tiles: readonly InViewTile[],
   waits: ReadonlyMap<object, Wait>,
   now: number,
 ): TilePlace[] {
-  const there = new Set(
-    tiles.flatMap(({ identity, place }) => (place && !waits.has(identity) ? tileName(place) : [])),
-  );
+  const there = placesThere(tiles, waits);
   const isCovered = (place: TilePlace, levels: number): boolean =>
     quartersOf(place).every(
       (quarter) => there.has(tileName(quarter)) || (levels > 1 && isCovered(quarter, levels - 1)),
@@ -169,7 +179,23 @@ export function missingPlaces(
     if (!place || !wait || isCovered(place, FINER_LEVELS)) continue;
     if (wait.failed || now - wait.since >= LONGEST_WAIT_MS) missing.set(tileName(place), place);
   }
-  return [...missing.values()];
+  const names = new Set(missing.keys());
+  return [...missing.values()].filter((place) => !isUnder(place, names));
+}
+
+const placesThere = (
+  tiles: readonly InViewTile[],
+  waits: ReadonlyMap<object, Wait>,
+): ReadonlySet<string> =>
+  new Set(
+    tiles.flatMap(({ identity, place }) => (place && !waits.has(identity) ? tileName(place) : [])),
+  );
+
+/** Whether one of these tiles, of a smaller scale, has the place in it. */
+function isUnder({ z, x, y }: TilePlace, names: ReadonlySet<string>): boolean {
+  if (z === 0) return false;
+  const around = { z: z - 1, x: x >> 1, y: y >> 1 };
+  return names.has(tileName(around)) || isUnder(around, names);
 }
 
 /** As many as the renderer keeps after zooming out. */
