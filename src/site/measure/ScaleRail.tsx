@@ -12,6 +12,9 @@ import {
   type ScaleChoice,
 } from './scale-choice.ts';
 
+/** On a shorter bar the two figures would lie over each other. */
+const LEAST_FOR_HALVES_PX = 36;
+
 /** How long a round number of nautical miles is in the middle of the chart. */
 export function ScaleRail({ map }: { map: RendererMap | null }) {
   const [room, { height }] = useElementSize();
@@ -38,7 +41,9 @@ export function ScaleRail({ map }: { map: RendererMap | null }) {
               <i key={part.toString()} />
             ))}
           </div>
-          <span style={{ top: '50%' }}>{nmText(choice.valueNm / 2)}</span>
+          {choice.lengthPx >= LEAST_FOR_HALVES_PX && (
+            <span style={{ top: '50%' }}>{nmText(choice.valueNm / 2)}</span>
+          )}
           <span style={{ top: '100%' }}>{nmText(choice.valueNm)}</span>
         </div>
       ) : (
