@@ -32,21 +32,6 @@ it('says so between header and footer when there is no such page', async () => {
   await page.getByRole('heading', { name: 'Page not found' }).waitFor();
   expect(await page.getByRole('banner').innerText()).toContain('Log in');
   expect(await page.getByRole('contentinfo').innerText()).toContain('must not be used for');
-  // What the frame links to is there.
-  const links = await page
-    .getByRole('link')
-    .evaluateAll((all) =>
-      all
-        .map((link) => (link as HTMLAnchorElement).href)
-        .filter((href) => !/^mailto:|#/.test(href)),
-    );
-  for (const link of new Set(links)) {
-    await page.goto(link);
-    await page.getByRole('heading', { level: 1 }).waitFor();
-    expect(await page.getByRole('heading', { level: 1 }).innerText(), link).not.toMatch(
-      'not found',
-    );
-  }
 });
 
 it('draws the frame of a page whose code is long in coming', async () => {

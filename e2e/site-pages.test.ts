@@ -44,19 +44,27 @@ it('leads every link of the site to something, and fits each page on a phone', a
       if (!answer.headers()['content-type']?.startsWith('text/html')) continue;
       await page.goto(path);
       await page.getByRole('heading', { level: 1 }).first().waitFor();
-      const { heading, overflow, links, ids } = await page.evaluate(() => ({
+      const { heading, overflow } = await page.evaluate(() => ({
         heading: document.querySelector('h1')?.textContent,
         overflow: document.documentElement.scrollWidth - innerWidth,
-        links: [...document.querySelectorAll<HTMLAnchorElement>('a[href]')].map(({ href }) => href),
-        ids: [...document.querySelectorAll('[id]')].map(({ id }) => id),
       }));
       expect(heading, path).not.toBe('Page not found');
       expect(overflow, path).toBeLessThanOrEqual(0);
+      // Menus and dialogs lead somewhere, too.
+      await page.evaluate(() => {
+        const openers = 'button:is([aria-haspopup], [aria-expanded="false"])';
+        for (const opener of document.querySelectorAll<HTMLElement>(openers)) opener.click();
+        return new Promise(requestAnimationFrame);
+      });
+      const { links, ids } = await page.evaluate(() => ({
+        links: [...document.querySelectorAll<HTMLAnchorElement>('a[href]')].map(({ href }) => href),
+        ids: [...document.querySelectorAll('[id]')].map(({ id }) => id),
+      }));
       for (const link of links) {
         const { origin, pathname, hash } = new URL(link);
         if (origin !== site) continue;
-        // What needs a sign-in has roads of its own.
-        if (/^\/(app|account|sign|crew)/.test(pathname)) continue;
+        // The chart has roads of its own.
+        if (pathname.startsWith('/app/')) continue;
         waiting.push(pathname);
         if (hash) wanted.add(pathname + hash);
       }

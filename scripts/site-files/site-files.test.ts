@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { matchPath } from 'react-router';
 import { expect, it } from 'vitest';
 import { AGENT_CLAIMS } from '../../src/site/pages/common/agent-claims.ts';
@@ -25,6 +27,18 @@ function mayFetch(agent: string, path: string): boolean {
   rules.sort((a, b) => b[2]!.length - a[2]!.length);
   return rules[0]?.[1] !== 'Disallow';
 }
+
+it('reads no setting that the example file leaves out', () => {
+  const read = (file: string) => readFileSync(join(import.meta.dirname, '../..', file), 'utf8');
+  const sources = ['src/site/build-settings.ts', 'scripts/site-files/settings.ts'].map(read);
+  const names = sources.join().matchAll(/import\.meta\.env\?\.(\w+)/g);
+  const example = read('site.env.example');
+  const missing = [...names]
+    .map(([, name]) => name!)
+    .filter((name) => !example.includes(`${name}=`));
+  // Only the local services build another kind of site.
+  expect(missing).toEqual(['SITE_KIND']);
+});
 
 it('gives each of twelve crawlers all thirteen rules', () => {
   const groups = files['robots.txt']!.split(/^User-agent: /m).slice(1);

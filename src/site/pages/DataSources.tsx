@@ -1,6 +1,8 @@
+import type { ReactNode } from 'react';
 import { CONTACT_EMAIL } from '../site-links.ts';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import { CardGrid, type PageCard } from './common/CardGrid.tsx';
+import { ScrollingTable } from './common/ScrollingTable.tsx';
 import { PageSection, SitePage } from './common/SitePage.tsx';
 import { breadcrumbsNode, webPageNode } from './common/structured-data.ts';
 import styles from './DataSources.module.css';
@@ -157,7 +159,7 @@ export default function DataSourcesPage() {
             two come from different worlds and carry different authority. We keep them apart in the
             database, in the API and on this page.
           </p>
-          <Distinction />
+          <ScrollingTable heads={['', 'Chart data', 'Contextual map data']} rows={DISTINCTION} />
           <p>
             Contextual data never gets a row in the catalogue that governs charts, and no endpoint
             that answers with features can reach it. Where a basemap disagrees with the chart about
@@ -308,51 +310,36 @@ const Statements = ({ statements }: { statements: readonly Statement[] }) => (
   </ul>
 );
 
-const Distinction = () => (
-  <section className={styles.scrolls} aria-label="Chart data and map data compared">
-    <table>
-      <thead>
-        <tr>
-          <td />
-          <th scope="col">Chart data</th>
-          <th scope="col">Contextual map data</th>
-        </tr>
-      </thead>
-      <tbody>
-        <tr>
-          <th scope="row">What it is</th>
-          <td>
-            Soundings, depth areas and contours, hazards, aids to navigation and the coastline as
-            charted.
-          </td>
-          <td>Land, roads, names of places and land cover: the picture that the chart lies on.</td>
-        </tr>
-        <tr>
-          <th scope="row">Where it may come from</th>
-          <td>
-            <strong>Only the issuing hydrographic office.</strong> No exceptions, ever.
-          </td>
-          <td>Open data and map providers, under the terms recorded here.</td>
-        </tr>
-        <tr>
-          <th scope="row">Can it paint water?</th>
-          <td>Yes — that is its job.</td>
-          <td>
-            <strong>Never the chart's.</strong> Only water that no chart covers: lakes and rivers in
-            a colour that is no charted blue, or the photograph of DUDAriva’s satellite view.
-          </td>
-        </tr>
-        <tr>
-          <th scope="row">Returned by the API?</th>
-          <td>Yes, carrying the source cell it came from.</td>
-          <td>
-            <strong>Never.</strong> Rendering only.
-          </td>
-        </tr>
-      </tbody>
-    </table>
-  </section>
-);
+/** Row by row: of chart data, and of the map under it. */
+const DISTINCTION: readonly (readonly ReactNode[])[] = [
+  [
+    'What it is',
+    'Soundings, depth areas and contours, hazards, aids to navigation and the coastline as charted.',
+    'Land, roads, names of places and land cover: the picture that the chart lies on.',
+  ],
+  [
+    'Where it may come from',
+    <>
+      <strong>Only the issuing hydrographic office.</strong> No exceptions, ever.
+    </>,
+    'Open data and map providers, under the terms recorded here.',
+  ],
+  [
+    'Can it paint water?',
+    'Yes — that is its job.',
+    <>
+      <strong>Never the chart's.</strong> Only water that no chart covers: lakes and rivers in a
+      colour that is no charted blue, or the photograph of DUDAriva’s satellite view.
+    </>,
+  ],
+  [
+    'Returned by the API?',
+    'Yes, carrying the source cell it came from.',
+    <>
+      <strong>Never.</strong> Rendering only.
+    </>,
+  ],
+];
 
 const DatasetTable = ({ sources }: { sources: readonly DatasetEntry[] }) => (
   <div className={styles.register}>

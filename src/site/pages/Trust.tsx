@@ -4,6 +4,7 @@ import { usePageMeta } from '../ui/use-page-meta.ts';
 import { CardGrid, type PageCard } from './common/CardGrid.tsx';
 import { PageSection, SitePage } from './common/SitePage.tsx';
 import { breadcrumbsNode, webPageNode } from './common/structured-data.ts';
+import { WarningFigure } from './common/WarningFigure.tsx';
 import { type NextLink, NextLinksSection, SafetyNoticeSection } from './SafetySection.tsx';
 import styles from './Trust.module.css';
 
@@ -158,15 +159,12 @@ export default function TrustPage() {
             It isn’t a legal hedge. It is a limit that shapes what we build, and it shows best in
             what the app prints when you tap water that it has no chart for.
           </p>
-          <figure className={styles.refusal}>
-            <blockquote>Uncharted, not clear</blockquote>
-            <figcaption>
-              In full: “No ZAVO coverage here — this position is outside the charted area ZAVO
-              serves. Uncharted, not clear.” Software that takes an empty result for good news will
-              one day tell somebody that a shoal isn’t there. So having nothing to say and having
-              good news look different on every surface.
-            </figcaption>
-          </figure>
+          <WarningFigure quote="Uncharted, not clear">
+            In full: “No ZAVO coverage here — this position is outside the charted area ZAVO serves.
+            Uncharted, not clear.” Software that takes an empty result for good news will one day
+            tell somebody that a shoal isn’t there. So having nothing to say and having good news
+            look different on every surface.
+          </WarningFigure>
           <CardGrid cards={REFUSALS} />
         </PageSection>
         <PageSection eyebrow="How seriously" heading="The app makes you say it out loud">
