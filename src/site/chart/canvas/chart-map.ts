@@ -5,7 +5,6 @@ import { NavigationControl, Map as RendererMap } from '../../../lib/map/renderer
 import {
   addSource,
   countUnfinishedTiles,
-  drawChangesOnce,
   hasStyle,
   sendLayersAsText,
   setFadeDuration,
@@ -274,7 +273,6 @@ export class ChartMap {
     map.on('style.load', () => {
       sendLayersAsText(map);
       skipLayerTransitions(map);
-      drawChangesOnce(map);
       this.#overlays?.restore();
       countUnfinishedTiles(map);
       if (this.state.get().ready && !this.#layers) this.#addLayers();
