@@ -18,15 +18,6 @@ const keptPages = (): string[] => [
   ),
 ];
 
-/** False where no browser is installed. */
-export function canTakeSnapshots(): boolean {
-  try {
-    return findBrowser() !== '';
-  } catch {
-    return false;
-  }
-}
-
 /** Opens each such page of a built site, and keeps it beside the site's files as it stands once complete. */
 export async function takeSnapshots(folder: string): Promise<void> {
   const site = await startSite({ port: 0, folder });

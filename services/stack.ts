@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { canTakeSnapshots, takeSnapshots } from '../scripts/snapshots.ts';
+import { takeSnapshots } from '../scripts/snapshots.ts';
 import { DevicePasses } from './backend/device-passes.ts';
 import { readAnonKey, startBackend } from './backend/index.ts';
 import { startCharts } from './charts/index.ts';
@@ -40,11 +40,12 @@ export interface Stack extends RunningService {
 /** Pages of the desktop application come from these origins. */
 const DESKTOP_ORIGINS = ['app://dudariva', 'http://dudariva.localhost'];
 
-/** The client, and the texts of its pages for readers without scripts where there is a browser to read them with. */
+/** The client, and its pages' texts for readers without scripts. Those need a browser, and the rest doesn't. */
 async function buildSite(build: ClientBuild, log: StackOptions['log']): Promise<void> {
   if (!(await ensureClientBuild(build))) return;
-  if (canTakeSnapshots()) await takeSnapshots(build.outDir);
-  else log('Site:    no browser is installed here, so every page needs scripts');
+  await takeSnapshots(build.outDir).catch((error: Error) => {
+    log(`Site:    its pages hold no text for readers without scripts. ${error.message}`);
+  });
 }
 
 /** Of the invented harbour: what the charts behind the site's headlines drift between. */

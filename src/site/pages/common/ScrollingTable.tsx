@@ -14,11 +14,15 @@ export const ScrollingTable = ({
     <table>
       <thead>
         <tr>
-          {heads.map((head) => (
-            <th key={head} scope="col">
-              {head}
-            </th>
-          ))}
+          {heads.map((head) =>
+            head ? (
+              <th key={head} scope="col">
+                {head}
+              </th>
+            ) : (
+              <td key="corner" />
+            ),
+          )}
         </tr>
       </thead>
       <tbody>
