@@ -31,7 +31,7 @@ beforeAll(async () => {
     PORT,
     DATA,
   );
-  mkdirSync(join(SITE, 'admin'));
+  mkdirSync(join(SITE, 'admin'), { recursive: true });
   writeFileSync(join(SITE, 'admin', 'index.html'), '<!doctype html><h1>Content</h1>');
   browser = await launchBrowser();
   context = await browser.newContext({ ...DESKTOP, baseURL: stack.url });
