@@ -5,6 +5,13 @@ import { whenIdle } from '../../ui/when-idle.ts';
 
 const NEAR_THE_VIEW = '200px';
 
+/** To try the drawing takes a moment, which the page's first picture must not wait for. */
+export const pageHasLoaded = (): Promise<void> =>
+  new Promise((resolve) => {
+    if (document.readyState === 'complete') resolve();
+    else addEventListener('load', () => resolve(), { once: true });
+  });
+
 export const heroAllowed = (): boolean => hasWebGl() && !dataSaverOn();
 
 /** Asked once, when a map starts. */

@@ -9,7 +9,12 @@ import {
 } from 'react';
 import { classes } from '../../ui/classes.ts';
 import { NAV_DISCLAIMER_TEXT } from '../../ui/NavDisclaimer.tsx';
-import { heroAllowed, prefersReducedMotion, whenNearAndIdle } from '../common/hero-gate.ts';
+import {
+  heroAllowed,
+  pageHasLoaded,
+  prefersReducedMotion,
+  whenNearAndIdle,
+} from '../common/hero-gate.ts';
 import styles from './ChartBackdrop.module.css';
 import type HeroChartType from './HeroChart.tsx';
 import type { HeroMapStatus } from './hero-status.ts';
@@ -63,9 +68,11 @@ export function ChartBackdrop({
 function useHeroChart(slot: RefObject<HTMLElement | null>): HeroChart | null {
   const [part, setPart] = useState<{ Chart: HeroChart } | null>(null);
   useEffect(() => {
-    if (!slot.current || !heroAllowed()) return;
+    if (!slot.current) return;
     let isGone = false;
     const cancel = whenNearAndIdle(slot.current, async () => {
+      await pageHasLoaded();
+      if (isGone || !heroAllowed()) return;
       try {
         const { default: Chart } = await import('./HeroChart.tsx');
         if (!isGone) setPart({ Chart });

@@ -1,7 +1,7 @@
 import { type ComponentType, useEffect, useRef, useState } from 'react';
 import { Button } from '../../ui/Button.tsx';
 import { NAV_DISCLAIMER_TEXT } from '../../ui/NavDisclaimer.tsx';
-import { heroAllowed, whenNearAndIdle } from '../common/hero-gate.ts';
+import { heroAllowed, pageHasLoaded, whenNearAndIdle } from '../common/hero-gate.ts';
 import { PageSection } from '../common/SitePage.tsx';
 import type CoverageChartType from './CoverageChart.tsx';
 import styles from './CoverageSection.module.css';
@@ -48,15 +48,20 @@ function CoverageMap() {
   const [credits, setCredits] = useState<MapCredits>({});
   const [frame, setFrame] = useState(COVERAGE_FRAMES[0]);
   useEffect(() => {
-    if (!heroAllowed()) return setStatus('unavailable');
     let isGone = false;
-    const cancel = whenNearAndIdle(box.current!, async () => {
+    const load = async () => {
       try {
         const { default: Chart } = await import('./CoverageChart.tsx');
         if (!isGone) setPart({ Chart });
       } catch {
         if (!isGone) setStatus('unavailable');
       }
+    };
+    let cancel = () => {};
+    pageHasLoaded().then(() => {
+      if (isGone) return;
+      if (heroAllowed()) cancel = whenNearAndIdle(box.current!, load);
+      else setStatus('unavailable');
     });
     return () => {
       isGone = true;
