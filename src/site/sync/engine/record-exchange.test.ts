@@ -184,6 +184,50 @@ describe('marks', () => {
     expect((await one.sync())[0]).toMatchObject({ ok: true, pushed: 1 });
     expect((await other.sync())[0]).toMatchObject({ ok: true, applied: 1 });
   });
+
+  it.each(['before', 'after'])(
+    'keep every version when an emptied account uses revisions again, with an edit settled %s that',
+    async (settled) => {
+      const session = await signUp(`eve-${settled}`);
+      const { userId } = session;
+      const [one, other, away] = [new Device(session), new Device(session), new Device(session)];
+      await grantConsent(WAYPOINT_SLICE, one.platform, session);
+      const reef = { name: 'Reef', lat: 1, lon: 2 };
+      const made = await createLocalWaypoint(one.platform, userId, reef);
+      const { id } = made.ok ? made.record : { id: '' };
+      for (const device of [one, other, away]) await device.sync();
+      const rename = ({ platform }: Device, name: string) =>
+        renameLocalWaypoint(platform, userId, id, name);
+      await rename(one, 'Kelp reef');
+      await rename(other, 'Rocky reef');
+      await rename(away, 'Drying reef');
+      await one.sync();
+      expect((await other.sync())[0]).toMatchObject({ conflicts: [id] });
+
+      const empty = async () => {
+        await withdrawConsent(WAYPOINT_SLICE, one.platform, session);
+        await grantConsent(WAYPOINT_SLICE, one.platform, session);
+      };
+      if (settled === 'after') await empty();
+      await rename(other, 'Rocky shoal');
+      other.platform.net = {
+        request: (request) =>
+          request.method === 'POST' ? Promise.reject(new Error('cut')) : webNet.request(request),
+      };
+      await expect(other.sync()).rejects.toThrow('cut');
+      other.platform.net = webNet;
+      if (settled === 'before') await empty();
+
+      // This one gets the revision that "Kelp reef" had.
+      expect((await away.sync())[0]).toMatchObject({ ok: true, conflicts: [] });
+      expect((await other.sync())[0]).toMatchObject({ conflicts: [id] });
+      await rename(other, 'Rocky bank');
+      expect((await other.sync())[0]).toMatchObject({ conflicts: [] });
+      await away.sync();
+      const names = (await listLocalWaypoints(away.platform, userId)).map(({ name }) => name);
+      expect(names.sort()).toEqual(['Drying reef', 'Kelp reef', 'Rocky bank']);
+    },
+  );
 });
 
 it('three devices agree in the end, and nothing that was typed is gone', async () => {

@@ -92,7 +92,12 @@ export class RecordExchange<Kept extends SyncedRecord> {
       const after = `(updated_at.gt.${time},and(updated_at.eq.${time},id.gt.${last.id}))`;
       from = `&or=${encodeURIComponent(after)}`;
     }
+    // The user may have settled these since, whether or not the account has changed.
+    await this.#take(
+      this.#cursor.held.flatMap(({ id, theirs }) => (this.#revs.has(id) ? [] : [theirs])),
+    );
     if (lastPulledAt === null) {
+      // Also those just settled against a version that has left the account since it was held.
       await this.#forgetMissing(shown);
       this.#cursor.lastFullPulledAt = now;
     }
@@ -105,9 +110,6 @@ export class RecordExchange<Kept extends SyncedRecord> {
    * is awaited before anything leaves. Answers why it failed, or null.
    */
   async push(keepCursor: () => Promise<void>): Promise<string | null> {
-    await this.#take(
-      this.#cursor.held.flatMap(({ id, theirs }) => (this.#revs.has(id) ? [] : [theirs])),
-    );
     const pending = (await this.#store.list(this.#session.userId)).filter(isUnsynced);
     let due: readonly string[] = pending.map(({ id }) => id);
     for (let pass = 0; pass < 2 && due.length > 0; pass += 1) {
@@ -173,7 +175,7 @@ export class RecordExchange<Kept extends SyncedRecord> {
   async #settle(theirs: readonly Kept[], deviceId: string): Promise<void> {
     const { userId } = this.#session;
     for (const remote of theirs) {
-      const id = besideId(remote);
+      const id = besideId(remote, this.#kind.contentOf(remote));
       if (await this.#store.get(userId, id)) continue;
       await this.#store.put(userId, { ...remote, id, deviceId, rev: 1, syncedRev: null });
     }
@@ -290,8 +292,12 @@ function decodePushOutcomes(body: unknown): Map<string, PushOutcome> | null {
 const confirmPushedRev = <Kept extends SyncedRecord>(record: Kept, pushed: number): Kept =>
   pushed > record.rev ? record : { ...record, syncedRev: Math.max(record.syncedRev ?? 0, pushed) };
 
-/** The same on every device, for the same version. */
-function besideId({ id, rev }: SyncedRecord): string {
-  const digits = new Sha256().update(new TextEncoder().encode(`${id}:${rev}`)).hex();
+/**
+ * The same on every device, for the same version. The revision alone doesn't tell versions apart: an
+ * account that was emptied counts through the same ones again.
+ */
+function besideId({ id, rev }: SyncedRecord, content: Readonly<Record<string, unknown>>): string {
+  const version = new TextEncoder().encode(JSON.stringify([id, rev, content]));
+  const digits = new Sha256().update(version).hex();
   return digits.replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12}).*$/, '$1-$2-4$3-8$4-$5');
 }
