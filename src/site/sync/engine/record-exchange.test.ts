@@ -228,6 +228,40 @@ describe('marks', () => {
       expect(names.sort()).toEqual(['Drying reef', 'Kelp reef', 'Rocky bank']);
     },
   );
+
+  it.each([
+    { edited: 'while the emptied account is read', status: 200 },
+    { edited: 'after the emptied account could not be read', status: 503 },
+  ])('are weighed against the new versions when edited $edited', async ({ status }) => {
+    const session = await signUp(`fay-${status}`);
+    const { userId } = session;
+    const [one, other, away] = [new Device(session), new Device(session), new Device(session)];
+    await grantConsent(WAYPOINT_SLICE, one.platform, session);
+    const reef = { name: 'Reef', lat: 1, lon: 2 };
+    const made = await createLocalWaypoint(one.platform, userId, reef);
+    const { id } = made.ok ? made.record : { id: '' };
+    await one.sync();
+    await away.sync();
+    await renameLocalWaypoint(one.platform, userId, id, 'Kelp reef');
+    await renameLocalWaypoint(away.platform, userId, id, 'Drying reef');
+    await one.sync();
+    await other.sync();
+    await withdrawConsent(WAYPOINT_SLICE, one.platform, session);
+    await grantConsent(WAYPOINT_SLICE, one.platform, session);
+    await away.sync();
+
+    other.platform.net = {
+      async request(request) {
+        const answer = await webNet.request(request);
+        if (!request.url.includes('/waypoint?')) return answer;
+        await renameLocalWaypoint(other.platform, userId, id, 'Rocky reef');
+        return { ...answer, status, ok: status === 200 };
+      },
+    };
+    await other.marks.sync(session);
+    other.platform.net = webNet;
+    expect(await other.marks.sync(session)).toMatchObject({ pushed: 0, conflicts: [id] });
+  });
 });
 
 it('three devices agree in the end, and nothing that was typed is gone', async () => {

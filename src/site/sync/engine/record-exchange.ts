@@ -40,6 +40,8 @@ export class RecordExchange<Kept extends SyncedRecord> {
   readonly #cursor: SyncCursor;
   /** The account's revisions, as this run knows them. */
   readonly #revs = new Map<string, number>();
+  /** What records say of the account's revisions was true of the account before it was emptied. */
+  #isEmptied = false;
 
   constructor(
     kind: SyncedKind<Kept>,
@@ -59,6 +61,7 @@ export class RecordExchange<Kept extends SyncedRecord> {
    * was last written here counts as unsent, so that it is weighed against those.
    */
   async forgetOwn(): Promise<void> {
+    this.#isEmptied = true;
     const deviceId = await readDeviceId(this.#platform.kv);
     const records = await this.#store.list(this.#session.userId);
     const own = records.filter((record) => record.deviceId === deviceId);
@@ -141,8 +144,11 @@ export class RecordExchange<Kept extends SyncedRecord> {
     }
     const edited: Kept[] = [];
     const ids = [...remotes.keys()];
-    const answers = await this.#store.editMany<NotFound>(userId, ids, (local) => {
-      const { record: remote, row } = remotes.get(local.id)!;
+    const answers = await this.#store.editMany<NotFound>(userId, ids, (kept) => {
+      const { record: remote, row } = remotes.get(kept.id)!;
+      // The user may have edited it since this run began.
+      const isOutdated = this.#isEmptied && isUnsynced(kept) && !this.#revs.has(kept.id);
+      const local = isOutdated ? forgetSync(kept) : kept;
       const resolution = resolveRemote(local, remote, {
         isSame: this.#kind.sameContent(local, remote),
         isOurs:

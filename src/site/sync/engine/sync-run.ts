@@ -31,10 +31,13 @@ export async function runExchange<Kept extends SyncedRecord>(
   now: number,
 ): Promise<SyncOutcome> {
   const keepCursor = () => writeCursor(platform.kv, cursorKey, cursor);
+  const { lastWithdrawalSeenAt } = cursor;
   const wasEmptied = reviewCursor(cursor, acts, now);
   const exchange = new RecordExchange(kind, platform, session, cursor);
   if (wasEmptied) await exchange.forgetOwn();
   let reason = await exchange.pull(now);
+  // What the user edits before the next run has to be weighed as carefully.
+  if (reason !== null) cursor.lastWithdrawalSeenAt = lastWithdrawalSeenAt;
   await keepCursor();
   reason ??= await exchange.push(keepCursor);
   const { counts } = exchange;
