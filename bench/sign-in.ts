@@ -13,6 +13,7 @@ export default async function (): Promise<Figure[]> {
   await ensureClientBuild({
     outDir: folder,
     settings: {
+      SITE_KIND: 'local',
       SITE_ORIGIN: 'http://localhost',
       MIRL_SUPABASE_URL: 'http://localhost:9',
       MIRL_SUPABASE_ANON_KEY: 'none',
