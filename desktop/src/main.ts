@@ -43,7 +43,7 @@ import type { ProfileInUse } from './profile/profile-check.ts';
 import { settleProfileFolder } from './profile/profile-folder.ts';
 import { takeProfile } from './profile/silent-copy.ts';
 import { StateFile } from './profile/state-file.ts';
-import { ChartRecoveries } from './recovery/chart-recovery.ts';
+import { ChartRevivals } from './recovery/chart-revival.ts';
 import { watchChildProcesses } from './recovery/child-processes.ts';
 import { databaseHandlers } from './recovery/database-copy.ts';
 import { refusalOf, runSelfCheck, type SelfCheck, selfCheckIn } from './self-check/self-check.ts';
@@ -188,7 +188,7 @@ async function startShell(
   const host = startHost(shell, { profile: profile.folder, settings, feeds });
   const chartUse = new ChartUse(() => instruments.current);
   const signIn = new ProviderSignIn(shell);
-  const recoveries = new ChartRecoveries({
+  const revivals = new ChartRevivals({
     application,
     dialogs: shell.dialogs,
     power,
@@ -242,7 +242,7 @@ async function startShell(
     ...(feeds ? feedHandlers(feeds) : HARNESS_FEED_HANDLERS),
     ...chartUse.handlers,
     ...host.handlers,
-    ...recoveries.handlers,
+    ...revivals.handlers,
     ...visibilities.handlers,
     ...fullScreens.handlers,
     ...displayHandlers(displays),
@@ -263,7 +263,7 @@ async function startShell(
     arrivals.attach(window);
     chartUse.follow(window);
     host.follow(window);
-    if (!selfCheck) recoveries.attach(window);
+    if (!selfCheck) revivals.attach(window);
     visibilities.attach(window);
     fullScreens.attach(window);
     digestConsole(consoleDigest, window.page);
@@ -273,7 +273,7 @@ async function startShell(
   watchChildProcesses(shell, logDir, () => (selfCheck ? null : chartWindow));
 
   application.on('page-gone', ({ page, reason, exitCode }) => {
-    if (recoveries.watches(page)) return;
+    if (revivals.watches(page)) return;
     const path = pageOf(page.address);
     console.error(`[recovery] a page is gone (${reason}, exit code ${exitCode}, on ${path})`);
   });

@@ -5,7 +5,6 @@ import { signInPathWithReturn } from '../return-to.ts';
 import { buttonClass } from '../ui/Button.tsx';
 import { useHasScreen } from '../ui/has-screen.ts';
 import { loadedLater } from '../ui/loaded-later.tsx';
-import { Panel } from '../ui/Panel.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import styles from './Account.module.css';
 import { AccountSection } from './AccountSection.tsx';
@@ -13,6 +12,7 @@ import { ACCOUNT_DATA_WORDS, ACCOUNT_WORDS as WORDS } from './account-words.ts';
 import { LegalLinks } from './LegalLinks.tsx';
 import { PrivacyMail } from './PrivacyMail.tsx';
 import { SignOut } from './SignOut.tsx';
+import { TitledCard } from './TitledCard.tsx';
 import { useHashScroll } from './use-hash-scroll.ts';
 
 const SyncDiagnostic = loadedLater(() =>
@@ -65,13 +65,13 @@ export default function Account() {
         </dl>
       </AccountSection>
       <AccountSection id="data">
-        <Panel title={ACCOUNT_DATA_WORDS.heading}>
+        <TitledCard title={ACCOUNT_DATA_WORDS.heading}>
           {ACCOUNT_DATA_WORDS.headline().map((paragraph) => (
             <p key={paragraph}>{paragraph}</p>
           ))}
           <p className={styles.note}>{ACCOUNT_DATA_WORDS.durability}</p>
           {syncDiagnosticRequested(search) && <SyncDiagnostic key={user.id} />}
-        </Panel>
+        </TitledCard>
         <RecordSyncCards />
         <SettingsSyncConsent userId={user.id} />
       </AccountSection>
@@ -85,17 +85,17 @@ export default function Account() {
       </AccountSection>
       {hasScreen('/crew') && (
         <AccountSection id="crew">
-          <Panel title={WORDS.crewLink}>
+          <TitledCard title={WORDS.crewLink}>
             <p>{WORDS.crewNote}</p>
             <Link to="/crew" className={buttonClass('outline')}>
               {WORDS.crewLink}
             </Link>
-          </Panel>
+          </TitledCard>
         </AccountSection>
       )}
       <AccountSection id="leaving">
         <SignOut usesGoogle={providersOf(user).includes('google')} signOut={signOut} />
-        <Panel title={WORDS.deletingTitle}>
+        <TitledCard title={WORDS.deletingTitle}>
           <p>{WORDS.deletingNote}</p>
           <Link to="/account/delete" className={buttonClass('outline')}>
             {WORDS.deletingLink}
@@ -104,7 +104,7 @@ export default function Account() {
           <p className={styles.note}>
             {WORDS.cannotSignIn.before} <PrivacyMail /> {WORDS.cannotSignIn.after}
           </p>
-        </Panel>
+        </TitledCard>
       </AccountSection>
       <LegalLinks />
     </div>

@@ -7,12 +7,12 @@ import {
 import { positionSentences } from '../../../services/instruments/sentences.ts';
 import { type Motion, moored, type Track, through } from '../../../services/instruments/tracks.ts';
 import { PositionReader } from '../boat/position/position-reader.ts';
+import { DesktopFeedSource } from '../boat/sources/desktop-feed-source.ts';
+import { steadySource } from '../boat/sources/source-in-force.ts';
+import { networkFeedVoice } from '../boat/words/feed-voices.ts';
 import type { NmeaEvent } from '../sync/desktop-bridge.ts';
 import { head, motion, vdmSentences } from '../veverer/ais/ais-message.fixture.ts';
-import { DesktopFeedSource } from '../veverer/position/desktop-feed-source.ts';
 import { NMEA_FIX_QUALITY_TUNING, NMEA_TICK_MS } from '../veverer/position/nmea/nmea-tuning.ts';
-import { steadySource } from '../veverer/position/source-in-force.ts';
-import { networkFeedVoice } from '../veverer/position/words/feed-voices.ts';
 import { AisLookout } from './ais-lookout.ts';
 import { alertText } from './ais-words.ts';
 import { ownFixForAis } from './own-fix.ts';

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react';
 import type { PositionSourceDescriptor } from '../boat/sources/position-source.ts';
-import { DrawerSection } from '../chart/frame/menu/DrawerSection.tsx';
+import { DrawerSection } from '../chart/frame/panels/DrawerSection.tsx';
 import type { NmeaBridge } from '../sync/desktop-bridge.ts';
 import { NMEA_SETTINGS as WORDS } from '../veverer/position/nmea/nmea-copy.ts';
 import { AutomaticSourcesSection } from './AutomaticSourcesSection.tsx';

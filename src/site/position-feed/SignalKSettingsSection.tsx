@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { askLocalNetwork } from '../boat/sources/page-permission.ts';
-import { DrawerSection } from '../chart/frame/menu/DrawerSection.tsx';
+import { DrawerSection } from '../chart/frame/panels/DrawerSection.tsx';
 import { valueFrom, writePreference } from '../preferences/preference-store.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { durablePrefs } from '../sync/durable-prefs.ts';

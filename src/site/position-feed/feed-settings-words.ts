@@ -10,11 +10,7 @@ import { closedSentence } from '../veverer/instruments/window/feed-parts.ts';
 import type { ViewTone } from '../veverer/instruments/window/view-records.ts';
 import { NMEA2000_BITRATE } from '../veverer/position/n2k/interface-lines.ts';
 import { NMEA_SETTINGS as WORDS } from '../veverer/position/nmea/nmea-copy.ts';
-import {
-  feedSilenceSentence,
-  silenceExplanation,
-  silenceStatusLine,
-} from '../veverer/position/words/silence-words.ts';
+import { feedSilenceSentence, silenceExplanation, silenceStatusLine } from './no-traffic-words.ts';
 
 /** What the position feed's settings build from figures and names. */
 

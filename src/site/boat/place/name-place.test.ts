@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { destinationPoint, type Position } from '../../../lib/geodesy.ts';
-import { waterAreaLine } from '../../veverer/position/words/place-words.ts';
+import { waterAreaLine } from '../words/place-words.ts';
 import { type ChartedArea, namePlaceFromAreas } from './name-place.ts';
 import { placeNeedsRead, rememberedPlace } from './place-memory.ts';
 

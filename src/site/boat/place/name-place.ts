@@ -1,6 +1,6 @@
 import type { Position } from '../../../lib/geodesy.ts';
 import { isFilledText } from '../../../lib/records.ts';
-import type { PlaceAtBoat } from '../../veverer/position/words/place-words.ts';
+import type { PlaceAtBoat } from '../words/place-words.ts';
 import {
   insideRings,
   largestRingArea,

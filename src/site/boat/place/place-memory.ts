@@ -1,5 +1,5 @@
 import { haversineMetres, type Position } from '../../../lib/geodesy.ts';
-import type { PlaceAtBoat } from '../../veverer/position/words/place-words.ts';
+import type { PlaceAtBoat } from '../words/place-words.ts';
 
 /** A name that was read, and where and when. */
 export interface KnownPlace {

@@ -3,7 +3,7 @@ import type { Position } from '../../../lib/geodesy.ts';
 import { screenView } from '../../../lib/map/screen-view.ts';
 import { boxOfTile } from '../../../lib/map/tile-box.ts';
 import { erroredTilesOf } from '../../tiles/errored-tiles.ts';
-import type { PlaceAtBoat } from '../../veverer/position/words/place-words.ts';
+import type { PlaceAtBoat } from '../words/place-words.ts';
 import { insideRings, polygonRings } from './area-geometry.ts';
 import { type ChartedArea, namePlaceFromAreas, PLACE_LAYERS } from './name-place.ts';
 

@@ -1,7 +1,7 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { useEffect, useRef, useState } from 'react';
 import type { Position } from '../../../lib/geodesy.ts';
-import type { PlaceAtBoat } from '../../veverer/position/words/place-words.ts';
+import type { PlaceAtBoat } from '../words/place-words.ts';
 import { type KnownPlace, placeNeedsRead, rememberedPlace } from './place-memory.ts';
 import { readPlaceAtBoat } from './read-place.ts';
 

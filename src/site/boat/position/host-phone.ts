@@ -1,7 +1,7 @@
 import { createValueStore, derivedStore, type ReadStore } from '../../../lib/value-store.ts';
 import { asHostGpsMessage, type HostGpsFix, readHostGpsBridge } from '../../sync/desktop-bridge.ts';
 import type { FixSample } from '../../veverer/position/fix-sample.ts';
-import { hostPhoneVoice } from '../../veverer/position/words/host-phone-voice.ts';
+import { hostPhoneVoice } from '../words/host-phone-voice.ts';
 import type { PositionReading } from './position-reading.ts';
 
 /**

@@ -4,8 +4,8 @@ import { FIX_QUALITY_TUNING } from '../../veverer/position/fix-quality.ts';
 import type { FixSample } from '../../veverer/position/fix-sample.ts';
 import { NMEA_FIX_QUALITY_TUNING } from '../../veverer/position/nmea/nmea-tuning.ts';
 import type { PositionListener } from '../../veverer/position/position-state.ts';
-import { type SourceWatch, steadySource } from '../../veverer/position/source-in-force.ts';
-import { browserVoice } from '../../veverer/position/words/browser-voice.ts';
+import { type SourceWatch, steadySource } from '../sources/source-in-force.ts';
+import { browserVoice } from '../words/browser-voice.ts';
 import { PositionReader } from './position-reader.ts';
 import { courseUpBearing, currentFix, usableFix } from './position-reading.ts';
 

@@ -1,8 +1,8 @@
 import { createValueStore } from '../../../lib/value-store.ts';
 import { FIX_QUALITY_TUNING } from '../../veverer/position/fix-quality.ts';
 import type { FixSample } from '../../veverer/position/fix-sample.ts';
-import { steadySource } from '../../veverer/position/source-in-force.ts';
-import { browserVoice } from '../../veverer/position/words/browser-voice.ts';
+import { steadySource } from '../sources/source-in-force.ts';
+import { browserVoice } from '../words/browser-voice.ts';
 import type { PositionReading } from './position-reading.ts';
 import type { BoatPosition } from './use-boat-position.ts';
 

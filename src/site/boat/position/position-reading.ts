@@ -1,9 +1,9 @@
 import type { FixQuality } from '../../veverer/position/fix-quality.ts';
 import type { FixSample } from '../../veverer/position/fix-sample.ts';
 import type { PositionState } from '../../veverer/position/position-state.ts';
-import type { GateNotice } from '../../veverer/position/words/gate-words.ts';
-import { showsPosition } from '../../veverer/position/words/position-words.ts';
-import type { SourceVoice } from '../../veverer/position/words/source-voice.ts';
+import type { GateNotice } from '../words/gate-words.ts';
+import { showsPosition } from '../words/position-words.ts';
+import type { SourceVoice } from '../words/source-voice.ts';
 
 /** Where the boat is, as far as it can be believed: what the whole chart screen works from. */
 export interface PositionReading {

@@ -1,8 +1,8 @@
 import { ReadoutTile } from '../../chart/frame/controls/ReadoutTile.tsx';
 import { formatCourse, formatKnots } from '../../veverer/position/position-formats.ts';
-import { marksUncertain } from '../../veverer/position/words/position-words.ts';
 import { usableFix } from '../position/position-reading.ts';
 import { usePositionReading } from '../position/use-boat-position.ts';
+import { marksUncertain } from '../words/position-words.ts';
 import { MOTION_WORDS as WORDS } from './readout-words.ts';
 
 /** Speed and course as the source states them; neither is ever worked out from positions. */

@@ -5,8 +5,6 @@ import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { useCopyNote } from '../../ui/use-copy-note.ts';
 import { NO_VALUE } from '../../veverer/position/position-formats.ts';
-import { spokenPlace } from '../../veverer/position/words/place-words.ts';
-import { POSITION_BAR_WORDS } from '../../veverer/position/words/position-bar-words.ts';
 import { usePlaceName } from '../place/use-place-name.ts';
 import type { PositionReading } from '../position/position-reading.ts';
 import {
@@ -14,6 +12,8 @@ import {
   usePositionReading,
   useSourceInForce,
 } from '../position/use-boat-position.ts';
+import { spokenPlace } from '../words/place-words.ts';
+import { POSITION_BAR_WORDS } from '../words/position-bar-words.ts';
 import { CARD_WORDS as WORDS } from './readout-words.ts';
 import styles from './WhereAmICard.module.css';
 import { describeWhereAmI, placeNamingPoint, type WhereAmIModel } from './where-am-i.ts';

@@ -8,21 +8,17 @@ import { SfIcon } from '../../ui/icons/SfIcon.tsx';
 import { useCopyNote } from '../../ui/use-copy-note.ts';
 import type { NmeaSource } from '../../veverer/instruments/feed-records.ts';
 import { formatCourse, formatKnots, NO_VALUE } from '../../veverer/position/position-formats.ts';
-import { toleranceNote } from '../../veverer/position/words/accuracy-words.ts';
-import { AUTOMATIC_SWITCH_WORDS } from '../../veverer/position/words/automatic-words.ts';
-import {
-  marksUncertain,
-  positionNoticeBody,
-  positionSourceText,
-} from '../../veverer/position/words/position-words.ts';
-import { voicePanelText } from '../../veverer/position/words/source-voice.ts';
-import { WHERE_AM_I_WORDS as WORDS } from '../../veverer/position/words/where-am-i-words.ts';
 import { usableFix } from '../position/position-reading.ts';
 import {
   useBoatPosition,
   usePositionReading,
   useSourceInForce,
 } from '../position/use-boat-position.ts';
+import { toleranceNote } from '../words/accuracy-words.ts';
+import { AUTOMATIC_SWITCH_WORDS } from '../words/automatic-words.ts';
+import { marksUncertain, positionNoticeBody, positionSourceText } from '../words/position-words.ts';
+import { voicePanelText } from '../words/source-voice.ts';
+import { WHERE_AM_I_WORDS as WORDS } from '../words/where-am-i-words.ts';
 import { MOTION_WORDS } from './readout-words.ts';
 import styles from './WhereAmIPanel.module.css';
 

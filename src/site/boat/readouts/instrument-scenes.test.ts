@@ -11,13 +11,13 @@ import { writePreference } from '../../preferences/preference-store.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import type { NmeaBridge, NmeaEvent } from '../../sync/desktop-bridge.ts';
 import type { NmeaSource } from '../../veverer/instruments/feed-records.ts';
-import '../../veverer/position/desktop-feed-source.ts';
+import '../sources/desktop-feed-source.ts';
 import { asNmeaFeedStatus } from '../../veverer/instruments/feed-checks.ts';
 import { feedAdvice } from '../../veverer/instruments/window/feed-advice.ts';
-import { positionNoticeBody } from '../../veverer/position/words/position-words.ts';
 import { PositionReader } from '../position/position-reader.ts';
 import { usableFix } from '../position/position-reading.ts';
 import { readPositionSource } from '../sources/position-source.ts';
+import { positionNoticeBody } from '../words/position-words.ts';
 import { positionNotices } from './position-notices.ts';
 
 /** What the helmsman reads over the chart while instruments come, go and contradict each other. */

@@ -1,14 +1,10 @@
 import type { SfName } from '../../ui/icons/SfIcon.tsx';
 import { type DistanceUnits, formatDistanceNm } from '../../units.ts';
 import { CHOSEN_FEED_STOPPED } from '../../veverer/instruments/feed-records.ts';
-import type { SourceInForce } from '../../veverer/position/source-in-force.ts';
-import { AUTOMATIC_SWITCH_WORDS as WORDS } from '../../veverer/position/words/automatic-words.ts';
-import {
-  marksUncertain,
-  positionNoticeBody,
-  positionNoticeRow,
-} from '../../veverer/position/words/position-words.ts';
 import type { PositionReading } from '../position/position-reading.ts';
+import type { SourceInForce } from '../sources/source-in-force.ts';
+import { AUTOMATIC_SWITCH_WORDS as WORDS } from '../words/automatic-words.ts';
+import { marksUncertain, positionNoticeBody, positionNoticeRow } from '../words/position-words.ts';
 
 export interface PositionNotice {
   /** Stays the same while only its figures change. */

@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
 import type { FixSample } from '../../veverer/position/fix-sample.ts';
-import type { GateNotice } from '../../veverer/position/words/gate-words.ts';
-import type { PlaceAtBoat } from '../../veverer/position/words/place-words.ts';
 import { fixedReading } from '../position/position-reading.fixture.ts';
 import type { PositionReading } from '../position/position-reading.ts';
+import type { GateNotice } from '../words/gate-words.ts';
+import type { PlaceAtBoat } from '../words/place-words.ts';
 import { positionNotices } from './position-notices.ts';
 import { MOTION_WORDS } from './readout-words.ts';
 import { describeWhereAmI, placeNamingPoint } from './where-am-i.ts';

@@ -1,17 +1,14 @@
 import type { Position } from '../../../lib/geodesy.ts';
 import type { DistanceUnits } from '../../units.ts';
 import type { NmeaSource } from '../../veverer/instruments/feed-records.ts';
-import { type PlaceAtBoat, waterAreaLine } from '../../veverer/position/words/place-words.ts';
-import {
-  feedSourceLabel,
-  POSITION_BAR_WORDS as WORDS,
-} from '../../veverer/position/words/position-bar-words.ts';
+import { type PositionReading, usableFix } from '../position/position-reading.ts';
+import { type PlaceAtBoat, waterAreaLine } from '../words/place-words.ts';
+import { feedSourceLabel, POSITION_BAR_WORDS as WORDS } from '../words/position-bar-words.ts';
 import {
   firewallPositionWords,
   marksUncertain,
   positionSourceLine,
-} from '../../veverer/position/words/position-words.ts';
-import { type PositionReading, usableFix } from '../position/position-reading.ts';
+} from '../words/position-words.ts';
 
 /** What the position bar shows, and what a press of it does. */
 export interface WhereAmIModel {

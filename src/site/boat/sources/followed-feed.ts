@@ -2,13 +2,13 @@ import { createValueStore } from '../../../lib/value-store.ts';
 import { readPreference, subscribePreference } from '../../preferences/preference-store.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import type { NmeaBridge } from '../../sync/desktop-bridge.ts';
+import { answerOf } from './core-feed.ts';
 import {
   feedInForce,
   type KnownFeed,
   type SourceInForce,
   type SourceWatch,
-} from '../../veverer/position/source-in-force.ts';
-import { answerOf } from './core-feed.ts';
+} from './source-in-force.ts';
 
 export interface FollowedFeed extends SourceWatch {
   /** Follows the core process and the settings; returns the end of that. */

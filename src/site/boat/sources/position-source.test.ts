@@ -4,13 +4,9 @@ import { readPreference, writePreference } from '../../preferences/preference-st
 import { PREFERENCES } from '../../preferences/table.ts';
 import type { NmeaBridge, NmeaEvent } from '../../sync/desktop-bridge.ts';
 import type { NmeaSource } from '../../veverer/instruments/feed-records.ts';
-import { browserVoice } from '../../veverer/position/words/browser-voice.ts';
-import {
-  automaticVoice,
-  networkFeedVoice,
-  serialFeedVoice,
-} from '../../veverer/position/words/feed-voices.ts';
-import { signalKVoice } from '../../veverer/position/words/signalk-voice.ts';
+import { browserVoice } from '../words/browser-voice.ts';
+import { automaticVoice, networkFeedVoice, serialFeedVoice } from '../words/feed-voices.ts';
+import { signalKVoice } from '../words/signalk-voice.ts';
 import { readBridgeDevices, readBridgeSource } from './core-feed.ts';
 import { positionSourceFor, readPositionSource } from './position-source.ts';
 

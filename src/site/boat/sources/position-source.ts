@@ -13,13 +13,13 @@ import { NMEA_FIX_QUALITY_TUNING, NMEA_TICK_MS } from '../../veverer/position/nm
 import type { PositionSource } from '../../veverer/position/position-state.ts';
 import type { SignalKServer } from '../../veverer/position/signalk/address.ts';
 import { hostClass, type PermissionAnswer } from '../../veverer/position/signalk/reach.ts';
-import { type SourceWatch, steadySource } from '../../veverer/position/source-in-force.ts';
-import { browserVoice } from '../../veverer/position/words/browser-voice.ts';
-import { signalKVoice } from '../../veverer/position/words/signalk-voice.ts';
+import { browserVoice } from '../words/browser-voice.ts';
+import { signalKVoice } from '../words/signalk-voice.ts';
 import { fetchedSource } from './fetched-source.ts';
 import { followedFeed, isFeedAutomatic } from './followed-feed.ts';
 import { GeolocationSource, queryGeolocationPermission } from './geolocation-source.ts';
 import { askLocalNetwork } from './page-permission.ts';
+import { type SourceWatch, steadySource } from './source-in-force.ts';
 
 /** When the position starts without a press. */
 export type PositionLaunch =
@@ -89,7 +89,7 @@ function instrumentDescriptor(
   return {
     kind: 'instrument',
     source: fetchedSource(async () => {
-      const { DesktopFeedSource } = await import('../../veverer/position/desktop-feed-source.ts');
+      const { DesktopFeedSource } = await import('./desktop-feed-source.ts');
       return new DesktopFeedSource({ bridge, inForce: feed, logFailure: console.error });
     }),
     tuning: NMEA_FIX_QUALITY_TUNING,

@@ -2,9 +2,9 @@ import { initialsOf, useSignedInIdentity } from '../../../auth/signed-in-identit
 import { registryClient } from '../../../sync/host-words.ts';
 import { SfIcon, type SfName } from '../../../ui/icons/SfIcon.tsx';
 import { RemoteImage } from '../../../ui/RemoteImage.tsx';
-import { DrawerSection } from '../../frame/menu/DrawerSection.tsx';
 import type { DrawerStatus, MenuStatuses } from '../../frame/menu/menu-statuses.ts';
 import { absentDestinations, MENU_COPY } from '../../frame/menu/menu-words.ts';
+import { DrawerSection } from '../../frame/panels/DrawerSection.tsx';
 
 export interface DrawerMenuProps {
   onRequestClose(): void;

@@ -7,7 +7,7 @@ import {
   WorldBaseControl,
 } from '../../frame/controls/GroundControls.tsx';
 import { GROUND_WORDS } from '../../frame/controls/ground-words.ts';
-import { DrawerSection } from '../../frame/menu/DrawerSection.tsx';
+import { DrawerSection } from '../../frame/panels/DrawerSection.tsx';
 import { ChartDetailControl, SafetyDepthControl, SymbolFamilyControl } from './ChartControls.tsx';
 import { PreferenceSwitch } from './SwitchField.tsx';
 import {

@@ -1,4 +1,4 @@
-import { DrawerSection } from '../../frame/menu/DrawerSection.tsx';
+import { DrawerSection } from '../../frame/panels/DrawerSection.tsx';
 import './settings.css';
 import { SETTINGS_COPY } from './settings-words.ts';
 

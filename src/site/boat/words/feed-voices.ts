@@ -1,4 +1,4 @@
-import { hostWords } from '../../../sync/host-words.ts';
+import { hostWords } from '../../sync/host-words.ts';
 import { NOT_A_FIX_WORDS } from './not-a-fix-words.ts';
 import { type SourceVoice, unchanged } from './source-voice.ts';
 

@@ -1,6 +1,10 @@
-import { listed } from '../../../../lib/listed.ts';
-import { UDP_FIREWALL_WORDS } from '../../../sync/network-words.ts';
-import type { FeedSilence, FirewallNetwork, NmeaEndpoint } from '../../instruments/feed-records.ts';
+import { listed } from '../../lib/listed.ts';
+import { UDP_FIREWALL_WORDS } from '../sync/network-words.ts';
+import type {
+  FeedSilence,
+  FirewallNetwork,
+  NmeaEndpoint,
+} from '../veverer/instruments/feed-records.ts';
 
 /** Why an open feed is quiet. */
 

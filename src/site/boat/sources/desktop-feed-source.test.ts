@@ -1,9 +1,9 @@
 import { describe, expect, it, vi } from 'vitest';
 import { createValueStore } from '../../../lib/value-store.ts';
 import type { BridgeResult, NmeaEvent } from '../../sync/desktop-bridge.ts';
+import { PENDING } from '../../veverer/position/fix-sample.ts';
+import type { PositionState } from '../../veverer/position/position-state.ts';
 import { DesktopFeedSource } from './desktop-feed-source.ts';
-import { PENDING } from './fix-sample.ts';
-import type { PositionState } from './position-state.ts';
 import { feedInForce } from './source-in-force.ts';
 
 const RMC = '$GPRMC,080000,A,5400.000,N,01000.000,E,5.0,90.0,010627,,,A';

@@ -1,5 +1,8 @@
-import { type DistanceUnits, formatDistanceWords } from '../../../units.ts';
-import { FIX_PLAUSIBILITY_TUNING, type FixObjection } from '../fix-plausibility.ts';
+import { type DistanceUnits, formatDistanceWords } from '../../units.ts';
+import {
+  FIX_PLAUSIBILITY_TUNING,
+  type FixObjection,
+} from '../../veverer/position/fix-plausibility.ts';
 import { distanceCaps, NO_STATED_ACCURACY } from './accuracy-words.ts';
 import { unchanged } from './source-voice.ts';
 

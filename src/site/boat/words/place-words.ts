@@ -1,5 +1,5 @@
-import type { DistanceUnits } from '../../../units.ts';
-import { formatBearingTrue, formatRange } from '../position-formats.ts';
+import type { DistanceUnits } from '../../units.ts';
+import { formatBearingTrue, formatRange } from '../../veverer/position/position-formats.ts';
 
 export interface ChartedPlace {
   /** The charted name. */

@@ -1,4 +1,4 @@
-import type { NmeaSource } from '../../instruments/feed-records.ts';
+import type { NmeaSource } from '../../veverer/instruments/feed-records.ts';
 import { POSITION_NOT_UPDATING } from './position-words.ts';
 
 export const POSITION_BAR_WORDS = {

@@ -1,5 +1,5 @@
-import type { NotMeasured } from '../fix-sample.ts';
-import type { PositionState } from '../position-state.ts';
+import type { NotMeasured } from '../../veverer/position/fix-sample.ts';
+import type { PositionState } from '../../veverer/position/position-state.ts';
 import { WHERE_AM_I_WORDS } from './where-am-i-words.ts';
 
 /** The states of a source that has no position to give. */

@@ -1,5 +1,5 @@
-import { oneOf } from '../../../../lib/records.ts';
-import { SWITCH_REASONS, type SwitchReason } from '../../instruments/feed-records.ts';
+import { oneOf } from '../../../lib/records.ts';
+import { SWITCH_REASONS, type SwitchReason } from '../../veverer/instruments/feed-records.ts';
 
 /** What the chart says when the instrument that gives the position changes, stops or is doubted. */
 export const AUTOMATIC_SWITCH_WORDS = {

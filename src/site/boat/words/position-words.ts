@@ -1,8 +1,8 @@
-import { UDP_FIREWALL_WORDS } from '../../../sync/network-words.ts';
-import { type DistanceUnits, formatDistanceWords } from '../../../units.ts';
-import type { FixQuality } from '../fix-quality.ts';
-import type { QualityTier } from '../fix-sample.ts';
-import type { PositionState } from '../position-state.ts';
+import { UDP_FIREWALL_WORDS } from '../../sync/network-words.ts';
+import { type DistanceUnits, formatDistanceWords } from '../../units.ts';
+import type { FixQuality } from '../../veverer/position/fix-quality.ts';
+import type { QualityTier } from '../../veverer/position/fix-sample.ts';
+import type { PositionState } from '../../veverer/position/position-state.ts';
 import { distanceCaps, tooWideRow, uncertainRow } from './accuracy-words.ts';
 import { browserVoice } from './browser-voice.ts';
 import { type GateNotice, gateNoticeBody, gateRow } from './gate-words.ts';

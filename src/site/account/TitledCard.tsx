@@ -1,12 +1,12 @@
 import { type ReactNode, useId } from 'react';
-import { Card } from './Card.tsx';
-import styles from './Panel.module.css';
+import { Card } from '../ui/Card.tsx';
+import styles from './TitledCard.module.css';
 
 /** A titled group of things that belong together. */
-export function Panel({ title, children }: { title: string; children: ReactNode }) {
+export function TitledCard({ title, children }: { title: string; children: ReactNode }) {
   const id = useId();
   return (
-    <Card className={styles.panel} aria-labelledby={id}>
+    <Card className={styles.card} aria-labelledby={id}>
       <h2 id={id} className={styles.title}>
         {title}
       </h2>

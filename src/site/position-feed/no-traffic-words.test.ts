@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { feedSilenceSentence, silenceExplanation, silenceStatusLine } from './silence-words.ts';
+import { feedSilenceSentence, silenceExplanation, silenceStatusLine } from './no-traffic-words.ts';
 
 const GATEWAY = { host: '192.168.4.1', port: 2000 };
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { describeNavigation, NavigationKeeper } from '../chart-window/kept-navigation.ts';
-import { describeStep, RendererRecovery } from './recovery.ts';
+import { describeStep, RendererRecovery } from './reload-decision.ts';
 
 const MINUTE = 60_000;
 const calm = { quitting: false, readerAsked: false };

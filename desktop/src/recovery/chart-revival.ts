@@ -27,7 +27,7 @@ import {
   PageWatchdog,
   WATCHDOG_TICK_MS,
 } from './page-watchdog.ts';
-import { describeStep, type RecoveryStep, RendererRecovery } from './recovery.ts';
+import { describeStep, type RecoveryStep, RendererRecovery } from './reload-decision.ts';
 
 const RECOVERY_PAGE_PATH = '/_desktop/recovery.html';
 /** The page that the window shows from a chart page's end until it is loaded again. */
@@ -47,7 +47,7 @@ const HANG_OFFER = {
 } as const;
 const RELOAD_BUTTON = 1;
 
-export interface RecoverySurroundings {
+export interface RevivalSurroundings {
   application: Pick<Application, 'quitting'>;
   dialogs: Pick<Dialogs, 'ask'>;
   power: Pick<Power, 'on'>;
@@ -63,17 +63,17 @@ type RecoveryChannel =
   | typeof PAGE_FAILED_CHANNEL
   | (typeof NAVIGATION_CHANNELS)['keep' | 'resume'];
 
-/** The recoveries of all chart windows. Other windows' pages are nobody here. */
-export class ChartRecoveries {
-  readonly #around: RecoverySurroundings;
-  readonly #byPage = new WeakMap<ShellPage, ChartRecovery>();
+/** The revivals of all chart windows. Other windows' pages are nobody here. */
+export class ChartRevivals {
+  readonly #around: RevivalSurroundings;
+  readonly #byPage = new WeakMap<ShellPage, ChartRevival>();
 
-  constructor(around: RecoverySurroundings) {
+  constructor(around: RevivalSurroundings) {
     this.#around = around;
   }
 
   attach(window: ShellWindow): void {
-    this.#byPage.set(window.page, new ChartRecovery(window, this.#around));
+    this.#byPage.set(window.page, new ChartRevival(window, this.#around));
   }
 
   watches(page: ShellPage): boolean {
@@ -92,10 +92,10 @@ export class ChartRecoveries {
 }
 
 /** Brings the page of one chart window back when it dies, fails or gets stuck. */
-class ChartRecovery {
+class ChartRevival {
   readonly navigation = new NavigationKeeper();
   readonly #window: ShellWindow;
-  readonly #around: RecoverySurroundings;
+  readonly #around: RevivalSurroundings;
   readonly #recovery = new RendererRecovery();
   readonly #watchdog = new PageWatchdog();
   #lastAddress: string | null = null;
@@ -106,7 +106,7 @@ class ChartRecovery {
   #hasBegunAnew = true;
   #offer: { since: number; box: OpenBox<number> } | null = null;
 
-  constructor(window: ShellWindow, around: RecoverySurroundings) {
+  constructor(window: ShellWindow, around: RevivalSurroundings) {
     this.#window = window;
     this.#around = around;
     const { page } = window;

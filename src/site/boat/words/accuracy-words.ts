@@ -1,5 +1,5 @@
-import { type DistanceUnits, formatDistance } from '../../../units.ts';
-import type { FixQuality } from '../fix-quality.ts';
+import { type DistanceUnits, formatDistance } from '../../units.ts';
+import type { FixQuality } from '../../veverer/position/fix-quality.ts';
 
 export const NO_STATED_ACCURACY = 'NO STATED ACCURACY';
 

@@ -1,4 +1,4 @@
-import type { NotMeasured } from '../fix-sample.ts';
+import type { NotMeasured } from '../../veverer/position/fix-sample.ts';
 import { type NoPositionWords, unchanged } from './source-voice.ts';
 
 const NOT_DRAWN =

@@ -1,19 +1,19 @@
 import type { ValueStore } from '../../../lib/value-store.ts';
-import { asAutomaticFeedSignal, asAutomaticLoss } from '../instruments/feed-checks.ts';
+import { asAutomaticFeedSignal, asAutomaticLoss } from '../../veverer/instruments/feed-checks.ts';
 import {
   type AutomaticFeedSignal,
   type FeedLoss,
   type NmeaSource,
   whereOf,
-} from '../instruments/feed-records.ts';
+} from '../../veverer/instruments/feed-records.ts';
 import {
   automaticVoice,
   networkFeedVoice,
   nmea2000Voice,
   serialFeedVoice,
   udpFeedVoice,
-} from './words/feed-voices.ts';
-import type { SourceVoice } from './words/source-voice.ts';
+} from '../words/feed-voices.ts';
+import type { SourceVoice } from '../words/source-voice.ts';
 
 /**
  * What gives the position now. Whoever puts fixes together, judges them or speaks of them reads it

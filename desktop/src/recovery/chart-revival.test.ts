@@ -9,7 +9,7 @@ import type {
 } from '../../shell/shell.ts';
 import { waiting } from '../../shell/waiting.ts';
 import { HEARTBEAT_CHANNEL } from '../channels/channels.ts';
-import { ChartRecoveries } from './chart-recovery.ts';
+import { ChartRevivals } from './chart-revival.ts';
 
 const CHART = 'app://dudariva/app/chart?c=1,2';
 const RELOADING = 'load app://dudariva/_desktop/reloading.html';
@@ -37,7 +37,7 @@ function chartWindow({ isUsed = false } = {}) {
     minimised: false,
     destroyed: false,
   });
-  const recoveries = new ChartRecoveries({
+  const revivals = new ChartRevivals({
     application: { quitting: false },
     dialogs: {
       ask() {
@@ -62,15 +62,15 @@ function chartWindow({ isUsed = false } = {}) {
       page.emit('gone', KILLED);
     },
   });
-  recoveries.attach(window as unknown as ShellWindow);
+  revivals.attach(window as unknown as ShellWindow);
   const sender = { page, window } as unknown as Sender;
   const starts = (address: string) => {
     page.emit('navigation-starts', { address, mainFrame: true, sameDocument: false });
     page.emit('navigation-commits', { address });
-    recoveries.handlers[HEARTBEAT_CHANNEL](sender, undefined);
+    revivals.handlers[HEARTBEAT_CHANNEL](sender, undefined);
   };
   starts(CHART);
-  const beat = () => recoveries.handlers[HEARTBEAT_CHANNEL](sender, undefined);
+  const beat = () => revivals.handlers[HEARTBEAT_CHANNEL](sender, undefined);
   return { page, window, done, said, offers, beat };
 }
 

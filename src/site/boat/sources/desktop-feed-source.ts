@@ -1,12 +1,16 @@
 import { elapsedMs } from '../../../lib/elapsed.ts';
 import { membersOf } from '../../../lib/records.ts';
 import type { NmeaBridge, NmeaEvent } from '../../sync/desktop-bridge.ts';
-import { type FeedStanding, judgeFeedStatus } from './feed-standing.ts';
-import type { CycleOutcome } from './fix-sample.ts';
-import { isN2kLine } from './n2k/frame.ts';
-import type { OwnShipReader } from './n2k/runtime.ts';
-import { NmeaFixAssembler } from './nmea/nmea-fix.ts';
-import type { PositionListener, PositionSource, PositionState } from './position-state.ts';
+import { type FeedStanding, judgeFeedStatus } from '../../veverer/position/feed-standing.ts';
+import type { CycleOutcome } from '../../veverer/position/fix-sample.ts';
+import { isN2kLine } from '../../veverer/position/n2k/frame.ts';
+import type { OwnShipReader } from '../../veverer/position/n2k/runtime.ts';
+import { NmeaFixAssembler } from '../../veverer/position/nmea/nmea-fix.ts';
+import type {
+  PositionListener,
+  PositionSource,
+  PositionState,
+} from '../../veverer/position/position-state.ts';
 import type { SourceWatch } from './source-in-force.ts';
 
 export interface DesktopFeedDeps {
@@ -118,7 +122,7 @@ export class DesktopFeedSource implements PositionSource {
   async #loadReader(run: Run): Promise<void> {
     if (run.isLoading || elapsedMs(this.#loadFailedAt, this.#now()) < LOAD_AGAIN_AFTER_MS) return;
     run.isLoading = true;
-    const load = this.#deps.loadN2k ?? (() => import('./n2k/runtime.ts'));
+    const load = this.#deps.loadN2k ?? (() => import('../../veverer/position/n2k/runtime.ts'));
     try {
       run.n2kReader = (await load()).createOwnShipReader({ now: this.#now });
     } catch (cause) {

@@ -1,4 +1,4 @@
-import { hostWords } from '../../../sync/host-words.ts';
+import { hostWords } from '../../sync/host-words.ts';
 import { browserVoice } from './browser-voice.ts';
 import { type UnfixedKind, unchanged } from './source-voice.ts';
 

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import type { FixQuality } from '../fix-quality.ts';
-import type { PositionState } from '../position-state.ts';
+import type { FixQuality } from '../../veverer/position/fix-quality.ts';
+import type { PositionState } from '../../veverer/position/position-state.ts';
 import { toleranceNote } from './accuracy-words.ts';
 import { browserVoice } from './browser-voice.ts';
 import { automaticVoice, networkFeedVoice, nmea2000Voice, serialFeedVoice } from './feed-voices.ts';
