@@ -44,7 +44,9 @@ export async function updateLocalBoat(
   if (fields.name !== undefined && normaliseBoatText(fields.name, BOAT_NAME_MAX) === '') {
     return refused({ kind: 'empty-name' });
   }
-  return changeBoat(platform, userId, boatId, (boat) => editBoat(boat, now, fields));
+  return changeBoat(platform, userId, boatId, (boat) =>
+    boat.deletedAt === null ? editBoat(boat, now, fields) : null,
+  );
 }
 
 export async function deleteLocalBoat(
@@ -80,15 +82,17 @@ export const listLocalBoats = async (
   userId: string,
 ): Promise<BoatRecord[]> => visibleBoats(await boatStore(platform).list(userId));
 
+/** Null from the change refuses a boat that was removed. */
 async function changeBoat(
   platform: HostPlatform,
   userId: string,
   boatId: string,
-  change: (boat: BoatRecord) => BoatRecord,
+  change: (boat: BoatRecord) => BoatRecord | null,
 ): Promise<ActionResult<BoatRecord, NotFound>> {
   let changed = false;
   const answer = await boatStore(platform).edit<NotFound>(userId, boatId, (boat) => {
     const record = change(boat);
+    if (!record) return refused({ kind: 'not-found' });
     changed = record !== boat;
     return { ok: true, record };
   });

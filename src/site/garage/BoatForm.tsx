@@ -15,7 +15,8 @@ import { createLocalBoat, updateLocalBoat } from '../boats/boat-actions.ts';
 import type { GarageUnit } from '../boats/boat-units.ts';
 import { derivedSafetyDepth } from '../boats/safety-depth.ts';
 import { useHoldPanel } from '../chart/frame/panels/hold-panel.tsx';
-import { changeAnswer, NOT_SAVED } from '../sync/change-answer.ts';
+import { changeAnswer } from '../sync/change-answer.ts';
+import { changedFields } from '../sync/edited-meanwhile.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
 import { Button } from '../ui/Button.tsx';
 import { bringIntoSight } from '../ui/bring-into-sight.ts';
@@ -23,7 +24,7 @@ import { Field, TextInput } from '../ui/Field.tsx';
 import { Alert } from '../ui/Message.tsx';
 import { Question } from '../ui/Question.tsx';
 import { SegmentedField } from '../ui/SegmentedField.tsx';
-import { KIND_WORDS, BOAT_WORDS as WORDS } from './boat-copy.ts';
+import { boatRejectionText, KIND_WORDS, BOAT_WORDS as WORDS } from './boat-copy.ts';
 import { basisText, formatBoatMeasure, heldRangeNote, missingBasisSentence } from './boat-texts.ts';
 import styles from './garage.module.css';
 import { MeasureField } from './MeasureField.tsx';
@@ -34,6 +35,7 @@ const KINDS = BOAT_VESSEL_TYPES.map((value) => ({ value, label: KIND_WORDS[value
 const EMPTY = {
   name: '',
   type: '',
+  vesselType: null,
   draftMeters: null,
   underKeelMarginMeters: null,
   airDraftMeters: null,
@@ -41,7 +43,7 @@ const EMPTY = {
   beamMeters: null,
 };
 type Entry = Pick<BoatRecord, keyof typeof EMPTY>;
-type Measure = Exclude<keyof Entry, 'name' | 'type'>;
+type Measure = Exclude<keyof Entry, 'name' | 'type' | 'vesselType'>;
 
 const entryOf = (boat: BoatRecord | null): Entry =>
   Object.fromEntries(
@@ -66,17 +68,12 @@ export function BoatForm({
 }) {
   const [first] = useState(() => entryOf(boat));
   const [entry, setEntry] = useState(first);
-  const [kind, setKind] = useState(boat?.vesselType ?? null);
   const [problem, setProblem] = useState<string | null>(null);
   const [isSaving, setSaving] = useState(false);
+  const [isGone, setGone] = useState(false);
   const form = useRef<HTMLFormElement>(null);
   const change = (part: Partial<Entry>) => setEntry((before) => ({ ...before, ...part }));
-  const changes = {
-    ...Object.fromEntries(
-      Object.entries(entry).filter(([field, value]) => value !== first[field as keyof Entry]),
-    ),
-    ...(kind && kind !== boat?.vesselType && { vesselType: kind }),
-  };
+  const changes = changedFields(first, entry);
   useHoldPanel(Object.keys(changes).length > 0);
   useEffect(() => {
     if (form.current) bringIntoSight(form.current, 'top');
@@ -86,15 +83,15 @@ export function BoatForm({
     event.preventDefault();
     if (isSaving) return;
     setSaving(true);
-    // What wasn't touched here may have been changed elsewhere meanwhile.
     const answer = await changeAnswer(() =>
-      boat
+      boat && !isGone
         ? updateLocalBoat(hostPlatform, userId, boat.id, changes)
-        : createLocalBoat(hostPlatform, userId, { ...changes, name: entry.name }),
+        : createLocalBoat(hostPlatform, userId, { propulsion: boat?.propulsion, ...entry }),
     );
     setSaving(false);
-    if (answer.ok) onDone();
-    else setProblem(answer.rejection === NOT_SAVED ? WORDS.notSaved : WORDS.nameRequired);
+    if (answer.ok) return onDone();
+    setGone((before) => before || answer.rejection === 'not-found');
+    setProblem(boatRejectionText(answer.rejection));
   };
   const measure = (field: Measure, label: string, range: MeasureRange, help?: string) => (
     <MeasureField
@@ -124,7 +121,7 @@ export function BoatForm({
       <UnitSwitch unit={unit} onChoose={onChooseUnit} />
       {text('name', WORDS.fieldName)}
       {text('type', WORDS.fieldType)}
-      <KindChoice kind={kind} onChoose={setKind} />
+      <KindChoice kind={entry.vesselType} onChoose={(vesselType) => change({ vesselType })} />
       {measure('draftMeters', WORDS.fieldDraft, DRAFT_RANGE_M, WORDS.helpDraft)}
       {measure('underKeelMarginMeters', WORDS.fieldMargin, MARGIN_RANGE_M, WORDS.helpMargin)}
       <Derivation draft={entry.draftMeters} margin={entry.underKeelMarginMeters} unit={unit} />

@@ -1,5 +1,6 @@
 import type { BoatVesselType } from '../boats/boat.ts';
 import { SAFETY_DEPTH_WORDS } from '../boats/safety-depth-words.ts';
+import { SAVE_AS_NEW } from '../sync/edited-meanwhile.ts';
 import { hostWords as host } from '../sync/host-words.ts';
 
 /** Everything that the boats' screens say. */
@@ -84,6 +85,12 @@ export const BOAT_WORDS = {
   removeConfirm: 'Remove',
   removeCancel: 'Keep',
 } as const;
+
+const REJECTIONS: Readonly<Record<string, string>> = {
+  'empty-name': BOAT_WORDS.nameRequired,
+  'not-found': `This boat was removed meanwhile, in another window or on another device. ${SAVE_AS_NEW}`,
+};
+export const boatRejectionText = (kind: string): string => REJECTIONS[kind] ?? BOAT_WORDS.notSaved;
 
 export const KIND_WORDS: Readonly<Record<BoatVesselType, string>> = {
   sail: BOAT_WORDS.kindSail,

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { loadActiveBoat } from '../boats/active-boat.ts';
 import {
   createLocalBoat,
+  deleteLocalBoat,
   listLocalBoats,
   setActiveBoat,
   updateLocalBoat,
@@ -16,6 +17,12 @@ import { hostPlatform as platform } from '../sync/host-platform.ts';
 import { BoatGarage } from './BoatGarage.tsx';
 import type { GarageSyncStatus } from './garage-sync-status.ts';
 import { MaintenanceLog } from './maintenance/MaintenanceLog.tsx';
+import {
+  deleteLocalEntry,
+  maintenanceStore,
+  updateLocalEntry,
+  visibleEntries,
+} from './maintenance/maintenance-actions.ts';
 
 let place: HTMLElement;
 let root: Root;
@@ -165,6 +172,58 @@ it('asks the account again once the network is back', async () => {
   await says('no network connection');
   window.dispatchEvent(new Event('online'));
   await says('just now');
+});
+
+it('keeps what was typed about a boat that was removed elsewhere, and takes her in again', async () => {
+  const tern = await add({ name: 'Tern', draftMeters: 1.8, vesselType: 'workboat' });
+  await show();
+  await press('Edit Tern');
+  await type('Make and model', 'Pilot 30');
+  await deleteLocalBoat(platform, 'ann', tern.id);
+  await press('Save');
+  await says('This boat was removed meanwhile');
+  expect([field('Make and model').value, await listLocalBoats(platform, 'ann')]).toEqual([
+    'Pilot 30',
+    [],
+  ]);
+  await press('Save');
+  await says('IN FORCE NOW');
+  const { id, createdAt, updatedAt, ...particulars } = tern;
+  expect(await listLocalBoats(platform, 'ann')).toMatchObject([
+    { ...particulars, type: 'Pilot 30' },
+  ]);
+});
+
+it('loses nothing of an entry that is written here and elsewhere, nor with its boat or itself gone', async () => {
+  const tern = await add({ name: 'Tern' });
+  const kept = async () => visibleEntries(await maintenanceStore(platform).list('ann'));
+  root.render(<MaintenanceLog signedIn userId="ann" />);
+  await press('Add an entry');
+  await type('WHAT YOU FOUND', 'Chafed halyard');
+  await deleteLocalBoat(platform, 'ann', tern.id);
+  await says('Add a boat first.');
+  await press('Save');
+  await says('1 ENTRY');
+  const [entry] = await kept();
+  expect(entry).toMatchObject({ boatId: tern.id, boatName: 'Tern', notes: 'Chafed halyard' });
+
+  await press('Edit');
+  await press('Rig');
+  await updateLocalEntry(platform, 'ann', entry!.id, { notes: 'Halyard replaced' });
+  await press('Save');
+  await says('Halyard replacedRig');
+
+  await press('Edit');
+  await type('WHAT YOU FOUND', 'Halyard and block replaced');
+  await deleteLocalEntry(platform, 'ann', entry!.id);
+  await says('0 ENTRIES');
+  await press('Save');
+  await says('This entry was removed meanwhile');
+  await press('Save');
+  await says('1 ENTRY');
+  const written = { boatName: 'Tern', notes: 'Halyard and block replaced', tags: ['Rig'] };
+  expect(await kept()).toMatchObject([written]);
+  await deleteLocalEntry(platform, 'ann', (await kept())[0]!.id);
 });
 
 it('keeps a log of what was found on a boat', async () => {

@@ -9,7 +9,12 @@ import { createOpenPanel } from '../chart/frame/panels/use-open-panel.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
 import { LogbookPanel } from './LogbookPanel.tsx';
 import { LogbookProvider } from './logbook-context.tsx';
-import { recordLocalFix, startLocalPassage } from './passage-actions.ts';
+import {
+  deleteLocalPassage,
+  editLocalPassage,
+  recordLocalFix,
+  startLocalPassage,
+} from './passage-actions.ts';
 import { newPassage } from './passage-model.ts';
 import { passageStore } from './passage-store.ts';
 import { RecordingBar } from './RecordingBar.tsx';
@@ -71,10 +76,14 @@ async function write(text: string): Promise<void> {
   field.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
-it('keeps what was typed until it is stored or given up', async () => {
+async function savePassage(): Promise<void> {
   const passage = { ...newPassage('a', Date.now() - 60 * MINUTE), endedAt: Date.now() };
   const metadata = { ...passage.metadata, name: 'To the islands' };
   await passageStore(hostPlatform).put('ann', { ...passage, metadata });
+}
+
+it('keeps what was typed until it is stored or given up', async () => {
+  await savePassage();
   show();
   await press('Edit To the islands');
   await write('Home again');
@@ -94,6 +103,25 @@ it('keeps what was typed until it is stored or given up', async () => {
   await press('SAVE');
   await sees('TIMELINE');
   expect(document.querySelector('article h3')?.textContent).toBe('Home again');
+});
+
+it('keeps what another tab wrote meanwhile, and what was typed here when it deleted the passage', async () => {
+  await savePassage();
+  show();
+  await press('Edit To the islands');
+  await write('Home again');
+  await editLocalPassage(hostPlatform, 'ann', 'a', { generalNotes: 'Fog at noon' }, Date.now());
+  await press('SAVE');
+  await sees('Fog at noon');
+  await press('Edit Home again');
+  await write('Home, late');
+  await deleteLocalPassage(hostPlatform, 'ann', 'a', Date.now());
+  await press('SAVE');
+  await sees('This passage was deleted meanwhile');
+  expect(titleField()?.value).toBe('Home, late');
+  await press('CANCEL');
+  await press('Discard changes');
+  await sees('NO PASSAGES YET');
 });
 
 it('goes on with a passage after a while, and offers it for a name once it has ended', async () => {

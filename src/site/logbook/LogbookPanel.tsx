@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useBoatPosition, usePositionFact } from '../boat/position/use-boat-position.ts';
 import { useChartScreen } from '../chart/frame/chart-screen.ts';
+import { changeAnswer } from '../sync/change-answer.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
 import { Button } from '../ui/Button.tsx';
 import { bringIntoSight } from '../ui/bring-into-sight.ts';
@@ -12,7 +13,6 @@ import { useLogbook } from './logbook-context.tsx';
 import { PassageEditor, usePassageForm } from './PassageEditor.tsx';
 import { PassageView } from './PassageView.tsx';
 import { deleteLocalPassage, editLocalPassage } from './passage-actions.ts';
-import type { PassageEdit } from './passage-model.ts';
 import type { PassageSummary } from './passage-summary.ts';
 import { passageNoticeText, PASSAGE_LOG as WORDS } from './passage-words.ts';
 
@@ -21,8 +21,10 @@ const CLOSE_UP_ZOOM = 14;
 /** The recorded passages, and the one that the user looks at. */
 export function LogbookPanel() {
   const { userId, camera } = useChartScreen();
-  const { passages, shown, show, phase } = useLogbook();
+  const { passages, shown: listed, show, phase } = useLogbook();
   const edit = usePassageForm();
+  // What was typed stays though its passage was deleted elsewhere.
+  const shown = listed ?? (edit.isChanged ? edit.opened : null);
   const [askedAbout, askAbout] = useState<string | null>(null);
   const position = useBoatPosition();
   const hasFix = usePositionFact(position, ({ state, stale }) => state.kind === 'fixed' && !stale);
@@ -51,9 +53,12 @@ export function LogbookPanel() {
     else edit.leave();
     frame(passage);
   };
-  const save = async (passage: PassageSummary, written: PassageEdit) => {
-    await editLocalPassage(hostPlatform, userId, passage.id, written, Date.now());
-    edit.leave();
+  const save = async ({ id }: PassageSummary) => {
+    const answer = await changeAnswer(() =>
+      editLocalPassage(hostPlatform, userId, id, edit.changes, Date.now()),
+    );
+    if (answer.ok) edit.leave();
+    return answer;
   };
   const remove = async (passage: PassageSummary) => {
     await deleteLocalPassage(hostPlatform, userId, passage.id, Date.now());
@@ -84,9 +89,7 @@ export function LogbookPanel() {
       <PassageView
         passage={shown}
         editor={
-          edit.form && (
-            <PassageEditor passage={shown} edit={edit} onSave={(form) => save(shown, form)} />
-          )
+          edit.form && <PassageEditor passage={shown} edit={edit} onSave={() => save(shown)} />
         }
         onFit={() => frame(shown)}
         onEdit={() => edit.open(shown)}

@@ -1,5 +1,7 @@
 import { type FormEvent, useRef, useState } from 'react';
 import { useHoldPanel } from '../chart/frame/panels/hold-panel.tsx';
+import type { ChangeAnswer } from '../sync/change-answer.ts';
+import { changedFields } from '../sync/edited-meanwhile.ts';
 import { Button } from '../ui/Button.tsx';
 import { Field, TextArea, TextInput } from '../ui/Field.tsx';
 import { Alert } from '../ui/Message.tsx';
@@ -8,10 +10,9 @@ import styles from './Logbook.module.css';
 import { passageStatsLine, passageTitle } from './passage-figures.ts';
 import { PASSAGE_NOTES_MAX } from './passage-model.ts';
 import type { PassageSummary } from './passage-summary.ts';
-import { boatLine, PASSAGE_LOG as WORDS } from './passage-words.ts';
+import { boatLine, editRejectionText, PASSAGE_LOG as WORDS } from './passage-words.ts';
 
-const FIELDS = ['name', 'captainNotes', 'weatherNotes', 'generalNotes'] as const;
-type PassageForm = Record<(typeof FIELDS)[number], string>;
+type PassageForm = Record<'name' | (typeof NOTES)[number]['name'], string>;
 
 const NOTES = [
   { name: 'captainNotes', holder: WORDS.captainHolder },
@@ -21,30 +22,36 @@ const NOTES = [
 
 /** What the user types beside a passage, until it is stored or left. */
 export function usePassageForm() {
-  const [start, setStart] = useState<PassageForm | null>(null);
+  const [opened, setOpened] = useState<PassageSummary | null>(null);
   const [form, setForm] = useState<PassageForm | null>(null);
   const [isAsking, setAsking] = useState(false);
-  const isChanged = FIELDS.some((name) => form?.[name] !== start?.[name]);
+  const changes = opened && form ? changedFields(formOf(opened), form) : {};
   const leave = () => {
-    setStart(null);
+    setOpened(null);
     setForm(null);
     setAsking(false);
   };
   return {
+    /** The passage as it was when the form was opened. */
+    opened,
     form,
-    isChanged,
+    changes,
+    isChanged: Object.keys(changes).length > 0,
     isAsking,
     setForm,
     setAsking,
     leave,
-    open({ metadata }: PassageSummary) {
-      const { captainNotes, weatherNotes, generalNotes } = metadata;
-      const opened = { name: metadata.name ?? '', captainNotes, weatherNotes, generalNotes };
-      setStart(opened);
-      setForm(opened);
+    open(passage: PassageSummary) {
+      setOpened(passage);
+      setForm(formOf(passage));
       setAsking(false);
     },
   };
+}
+
+function formOf({ metadata }: PassageSummary): PassageForm {
+  const { name, captainNotes, weatherNotes, generalNotes } = metadata;
+  return { name: name ?? '', captainNotes, weatherNotes, generalNotes };
 }
 
 /** What the user adds to a passage. The figures are never changed. */
@@ -55,18 +62,19 @@ export function PassageEditor({
 }: {
   passage: PassageSummary;
   edit: ReturnType<typeof usePassageForm>;
-  onSave(form: PassageForm): Promise<void>;
+  onSave(): Promise<ChangeAnswer>;
 }) {
   const { metadata } = passage;
   const { form, isChanged, isAsking, setForm, setAsking, leave } = edit;
-  const [isRefused, setRefused] = useState(false);
+  const [problem, setProblem] = useState<string | null>(null);
   const cancel = useRef<HTMLButtonElement>(null);
   useHoldPanel(isChanged);
   if (!form) return null;
   const change = (name: keyof PassageForm, value: string) => setForm({ ...form, [name]: value });
-  const save = (event: FormEvent) => {
+  const save = async (event: FormEvent) => {
     event.preventDefault();
-    onSave(form).catch(() => setRefused(true));
+    const answer = await onSave();
+    if (!answer.ok) setProblem(editRejectionText(answer.rejection));
   };
   return (
     <form className={styles.editor} onSubmit={save}>
@@ -100,7 +108,7 @@ export function PassageEditor({
         <p>{boatLine(passage) ?? WORDS.noBoat}</p>
         <p className={styles.note}>{WORDS.recordedHint}</p>
       </section>
-      <Alert>{isRefused && WORDS.refused}</Alert>
+      <Alert>{problem}</Alert>
       {isAsking ? (
         <Question
           title={WORDS.discardQuestion}

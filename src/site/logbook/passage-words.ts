@@ -66,6 +66,11 @@ export const PASSAGE_LOG = {
   refused: `${ThisHost} could not store this. Try again; what you typed is still here.`,
 } as const;
 
+export const editRejectionText = (kind: string): string =>
+  kind === 'not-found'
+    ? 'This passage was deleted meanwhile, in another window. What you typed is still here for you to copy.'
+    : PASSAGE_LOG.refused;
+
 export const boatLine = ({ metadata }: PassageSummary): string | null =>
   metadata.boatName ? `BOAT ${metadata.boatName.toUpperCase()}` : null;
 

@@ -1,10 +1,11 @@
-import { type KeyboardEvent, type MouseEvent, memo } from 'react';
+import { type KeyboardEvent, type MouseEvent, memo, useState } from 'react';
 import type { StopKind } from '../boat/navigation/leg.ts';
 import {
   StopNavigatingConfirm,
   useStopConfirm,
 } from '../boat/navigation/StopNavigatingConfirm.tsx';
 import type { ChartPoint } from '../chart/frame/chart-screen.ts';
+import { changedFields } from '../sync/edited-meanwhile.ts';
 import { isUnsynced } from '../sync/synced-record.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { useShrinkToFit } from '../ui/use-shrink-to-fit.ts';
@@ -27,8 +28,8 @@ export interface RowActions {
   toggleShown(id: string): void;
   navigateTo(mark: WaypointRecord): void;
   stopNavigating(): void;
-  /** Opens the row with this id for editing; null closes the one that is open. */
-  edit(id: string | null): void;
+  /** Opens the row of this mark for editing; null closes the one that is open. */
+  edit(mark: WaypointRecord | null): void;
 }
 
 export interface WaypointRowProps {
@@ -44,8 +45,8 @@ export interface WaypointRowProps {
   units: DistanceUnits;
   /** Set while the boat goes to this mark: what stopping would end. */
   stopKind: StopKind | null;
-  /** Set while the row is edited. */
-  editing: { centre: ChartPoint | null } | null;
+  /** Set while the row is edited: the mark as it was when that began. */
+  editing: { opened: WaypointRecord; centre: ChartPoint | null } | null;
   actions: RowActions;
 }
 
@@ -60,17 +61,7 @@ export const WaypointRow = memo(function WaypointRow(props: WaypointRowProps) {
       data-mark={mark.id}
     >
       {editing ? (
-        <WaypointForm
-          heading={mark.name}
-          centre={editing.centre}
-          initial={mark}
-          onCancel={() => actions.edit(null)}
-          onSubmit={async (input) => {
-            const answer = await saveChanges(mark, input, actions.changes);
-            if (answer.ok) actions.edit(null);
-            return answer;
-          }}
-        />
+        <MarkEditor heading={mark.name} actions={actions} {...editing} />
       ) : (
         <MarkLine {...props} />
       )}
@@ -78,14 +69,43 @@ export const WaypointRow = memo(function WaypointRow(props: WaypointRowProps) {
   );
 });
 
-/** Only what differs is written; the first refusal ends it. */
-async function saveChanges(mark: WaypointRecord, input: WaypointInput, changes: WaypointChanges) {
-  const { id } = mark;
+function MarkEditor({
+  heading,
+  opened,
+  centre,
+  actions: { changes, edit },
+}: { heading: string; actions: RowActions } & NonNullable<WaypointRowProps['editing']>) {
+  const [isGone, setGone] = useState(false);
+  return (
+    <WaypointForm
+      heading={heading}
+      centre={centre}
+      initial={opened}
+      onCancel={() => edit(null)}
+      onSubmit={async (input) => {
+        const answer = await (isGone ? changes.create(input) : saveChanges(opened, input, changes));
+        if (answer.ok) edit(null);
+        else if (answer.rejection === 'not-found') {
+          setGone(true);
+          return { ok: false, rejection: 'gone-meanwhile' };
+        }
+        return answer;
+      }}
+    />
+  );
+}
+
+/** The first refusal ends it. A position is one thing: half of another one would be nowhere. */
+async function saveChanges(
+  { id, name, lat, lon, note }: WaypointRecord,
+  input: WaypointInput,
+  changes: WaypointChanges,
+) {
+  const changed = changedFields({ name, lat, lon, note }, input);
   const steps = [
-    input.name !== mark.name && (() => changes.rename(id, input.name)),
-    (input.lat !== mark.lat || input.lon !== mark.lon) &&
-      (() => changes.move(id, input.lat, input.lon)),
-    input.note !== mark.note && (() => changes.renote(id, input.note)),
+    'name' in changed && (() => changes.rename(id, input.name)),
+    ('lat' in changed || 'lon' in changed) && (() => changes.move(id, input.lat, input.lon)),
+    'note' in changed && (() => changes.renote(id, input.note)),
   ];
   for (const step of steps) {
     const answer = step && (await step());
@@ -164,7 +184,7 @@ function MarkLine({
         <IconButton
           icon="square.and.pencil"
           label={WORDS.edit(name)}
-          onClick={() => actions.edit(id)}
+          onClick={() => actions.edit(mark)}
         />
         <IconButton
           icon="trash"

@@ -3,6 +3,7 @@ import type { StopKind } from '../boat/navigation/leg.ts';
 import type { ChartPoint } from '../chart/frame/chart-screen.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
+import { withEdited } from '../sync/edited-meanwhile.ts';
 import { Button } from '../ui/Button.tsx';
 import { SegmentedField } from '../ui/SegmentedField.tsx';
 import { useListWindow } from '../ui/use-list-window.ts';
@@ -31,6 +32,7 @@ import type { MarkSelectionController } from './use-mark-selection.ts';
 import type { Waypoints } from './use-waypoints.ts';
 import { WaypointForm } from './WaypointForm.tsx';
 import { type RowActions, WaypointRow } from './WaypointRow.tsx';
+import { visibleWaypoints, type WaypointRecord } from './waypoint-model.ts';
 
 export interface WaypointsPanelProps {
   saved: Waypoints;
@@ -62,7 +64,7 @@ export function WaypointsPanel({
   const { waypoints, heldConflictIds, syncState, unsyncedCount, changes } = saved;
   const [text, setText] = useState('');
   const [order, setOrder] = useState<WaypointOrder>('recent');
-  const [open, setOpen] = useState<{ kind: 'add' } | { kind: 'edit'; id: string } | null>(null);
+  const [open, setOpen] = useState<WaypointRecord | 'new' | null>(null);
   const [focusedId, setFocusedId] = useState<string | null>(null);
   const [units] = usePreference(PREFERENCES.distanceUnits);
 
@@ -70,23 +72,21 @@ export function WaypointsPanel({
   const hasOrigin = origin.kind !== 'no-position';
   const orderInForce = order === 'nearest' && !hasOrigin ? 'recent' : order;
   const from = orderInForce === 'nearest' ? boat : null;
+  const edited = open === 'new' ? null : open;
+  const found = useMemo(() => filterByName(waypoints, text), [waypoints, text]);
   const listed = useMemo(
-    () => filterByName(sortWaypoints(waypoints, orderInForce, from), text),
-    [waypoints, orderInForce, from, text],
+    () => sortWaypoints(withEdited(found, edited, visibleWaypoints), orderInForce, from),
+    [found, edited, orderInForce, from],
   );
   const { reportOrder } = selection;
   useEffect(() => reportOrder(listed.map(({ id }) => id)), [listed, reportOrder]);
 
-  const editedId = open?.kind === 'edit' ? open.id : null;
   const list = useRef<HTMLUListElement>(null);
-  const pinned = [editedId, focusedId].flatMap((id) =>
-    id === null ? [] : listed.findIndex((mark) => mark.id === id),
+  const pinned = [edited?.id, focusedId].flatMap((id) =>
+    id ? listed.findIndex((mark) => mark.id === id) : [],
   );
   const { first, last, spacers } = useListWindow(listed.length, list, pinned);
-  const rowActions = useMemo<RowActions>(
-    () => ({ ...actions, edit: (id) => setOpen(id === null ? null : { kind: 'edit', id }) }),
-    [actions],
-  );
+  const rowActions = useMemo<RowActions>(() => ({ ...actions, edit: setOpen }), [actions]);
 
   const hidden = hiddenMarkIds(waypoints, visibility).length;
   const query = searchQueryOf(text);
@@ -108,7 +108,7 @@ export function WaypointsPanel({
             onChange={setText}
           />
           <p role="status" className={styles.note}>
-            {query !== null && WORDS.searchCount(listed.length, waypoints.length)}
+            {query !== null && WORDS.searchCount(found.length, waypoints.length)}
           </p>
           <SegmentedField
             label={WORDS.order}
@@ -139,7 +139,7 @@ export function WaypointsPanel({
           </section>
         </>
       )}
-      {waypoints.length === 0 && open?.kind !== 'add' ? (
+      {waypoints.length === 0 && open === null ? (
         <p>{WORDS.empty}</p>
       ) : (
         <ul
@@ -150,7 +150,7 @@ export function WaypointsPanel({
           }
         >
           {spacers.above > 0 && <li aria-hidden="true" style={{ height: spacers.above }} />}
-          {query !== null && listed.length === 0 && <li>{WORDS.noMatches(query)}</li>}
+          {query !== null && found.length === 0 && <li>{WORDS.noMatches(query)}</li>}
           {listed.slice(first, last).map((mark, index) => (
             <WaypointRow
               key={mark.id}
@@ -163,14 +163,14 @@ export function WaypointsPanel({
               rangeM={from && rangeToMark(mark, from)}
               units={units}
               stopKind={steeredFor?.markId === mark.id ? steeredFor.stopKind : null}
-              editing={editedId === mark.id ? { centre } : null}
+              editing={edited?.id === mark.id ? { opened: edited, centre } : null}
               actions={rowActions}
             />
           ))}
           {spacers.below > 0 && <li aria-hidden="true" style={{ height: spacers.below }} />}
         </ul>
       )}
-      {open?.kind === 'add' ? (
+      {open === 'new' ? (
         <WaypointForm
           heading={WORDS.addTitle}
           centre={centre}
@@ -182,7 +182,7 @@ export function WaypointsPanel({
           }}
         />
       ) : (
-        <Button onClick={() => setOpen({ kind: 'add' })}>{WORDS.add}</Button>
+        <Button onClick={() => setOpen('new')}>{WORDS.add}</Button>
       )}
     </div>
   );

@@ -1,3 +1,4 @@
+import { SAVE_AS_NEW } from '../sync/edited-meanwhile.ts';
 import { hostWords } from '../sync/host-words.ts';
 import { NAME_MAX } from '../sync/name-rules.ts';
 import { LIVE_FIX_TUNING } from '../veverer/position/live-bearing.ts';
@@ -50,12 +51,14 @@ export const WAYPOINT_PANEL = {
 };
 
 const NOT_SAVED = 'That could not be saved.';
+const GONE = `That waypoint is no longer in ${thisHost}.`;
 
 const FORM_REJECTIONS: Readonly<Record<string, string>> = {
   'empty-name': 'Give the waypoint a name.',
   'bad-position': WAYPOINT_PANEL.badPosition,
   'note-too-long': 'That note is longer than 500 characters. Shorten it and save again.',
-  'not-found': `That waypoint is no longer in ${thisHost}.`,
+  'not-found': GONE,
+  'gone-meanwhile': `${GONE} ${SAVE_AS_NEW}`,
 };
 export const waypointRejectionText = (kind: string): string => FORM_REJECTIONS[kind] ?? NOT_SAVED;
 

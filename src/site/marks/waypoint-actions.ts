@@ -142,6 +142,7 @@ export const countUnsyncedWaypoints = async (
   userId: string,
 ): Promise<number> => (await waypointStore(platform).list(userId)).filter(isUnsynced).length;
 
+/** A deleted mark is edited no more. */
 async function change(
   platform: HostPlatform,
   userId: string,
@@ -150,8 +151,9 @@ async function change(
   now: number,
 ): Promise<ActionResult<WaypointRecord, NotFound>> {
   const writer = await writerOf(platform, now);
-  return waypointStore(platform).edit<NotFound>(userId, id, (mark) => ({
-    ok: true,
-    record: revise(mark, writer, content),
-  }));
+  return waypointStore(platform).edit<NotFound>(userId, id, (mark) =>
+    mark.deletedAt === null
+      ? { ok: true, record: revise(mark, writer, content) }
+      : refused({ kind: 'not-found' }),
+  );
 }

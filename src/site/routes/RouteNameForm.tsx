@@ -19,15 +19,18 @@ export function RouteNameForm({
   onSubmit(name: string): Promise<ChangeAnswer>;
   onCancel(): void;
 }) {
-  const [name, setName] = useState(initial);
+  const [first] = useState(initial);
+  const [name, setName] = useState(first);
   const [error, setError] = useState<string | null>(null);
   const [isBusy, setBusy] = useState(false);
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => field.current?.focus(), []);
-  useHoldPanel(name !== initial);
+  useHoldPanel(name !== first);
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (isBusy) return;
+    // The route may have got another name elsewhere meanwhile.
+    if (first !== '' && name === first) return onCancel();
     setBusy(true);
     const answer = await onSubmit(name);
     setBusy(false);

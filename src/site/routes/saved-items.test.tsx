@@ -22,9 +22,14 @@ import {
   useSavedMarks,
   useSelectedMarks,
 } from '../marks/marks-contexts.ts';
-import { createLocalWaypoint } from '../marks/waypoint-actions.ts';
+import {
+  createLocalWaypoint,
+  deleteLocalWaypoint,
+  moveLocalWaypoint,
+  renoteLocalWaypoint,
+} from '../marks/waypoint-actions.ts';
 import { hostPlatform } from '../sync/host-platform.ts';
-import { createLocalRoute } from './actions.ts';
+import { createLocalRoute, renameLocalRoute } from './actions.ts';
 import { DropCardPlace } from './DropCardPlace.tsx';
 import { EXPORT_PRIVACY, IMPORTED_ROUTE_CAVEAT } from './gpx/copy.ts';
 import { useBuiltRoute, useGpx, useSavedRoutes } from './routes-contexts.ts';
@@ -179,6 +184,32 @@ describe('the panel of marks', () => {
     expect(items.marks.waypoints[0]).toMatchObject({ ...place, rev: 2 });
   });
 
+  it('writes what was changed in the form over a newer mark, and keeps it when the mark is gone', async () => {
+    const [reef = ''] = await saveMarks('Reef');
+    await show('waypoints');
+    await press('Edit Reef');
+    await type('Name', 'Sunken reef');
+    // Meanwhile, in another tab.
+    await act(async () => {
+      await moveLocalWaypoint(hostPlatform, 'ann', reef, 41.5, -70.5);
+      await renoteLocalWaypoint(hostPlatform, 'ann', reef, 'Dries');
+    });
+    await press('Save');
+    await seen(() => find('Edit Sunken reef') !== undefined);
+    const newer = { name: 'Sunken reef', lat: 41.5, lon: -70.5, note: 'Dries' };
+    expect(items.marks.waypoints[0]).toMatchObject(newer);
+
+    await press('Edit Sunken reef');
+    await type('Latitude', '41.6');
+    await act(() => deleteLocalWaypoint(hostPlatform, 'ann', reef));
+    await seen(() => items.marks.waypoints.length === 0);
+    await press('Save');
+    await seen(() => text().includes('no longer in this browser. What you typed is still here'));
+    await press('Save');
+    await seen(() => find('Edit Sunken reef') !== undefined);
+    expect(items.marks.waypoints).toMatchObject([{ ...newer, lat: 41.6 }]);
+  });
+
   it('tells a device that fails from a mark that is gone, and saves once on the next try', async () => {
     await show('waypoints');
     await press('Add waypoint');
@@ -287,6 +318,20 @@ describe('the panel of routes', () => {
 
     await press('Duplicate Harbour run B as a new variant');
     await seen(() => items.building.open?.route.name === 'Harbour run C');
+  });
+
+  it('keeps a name that came from elsewhere when the one in the form was left as it is', async () => {
+    const made = await createLocalRoute(hostPlatform, 'ann', { name: 'Run' });
+    await show('routes');
+    await seen(() => items.planned.length === 1);
+    await press('More for Run');
+    await press('Rename');
+    await act(async () => {
+      if (made.ok) await renameLocalRoute(hostPlatform, 'ann', made.record.id, 'Harbour run');
+    });
+    await act(async () => document.querySelector('form')?.requestSubmit());
+    await seen(() => document.querySelector('form') === null);
+    expect(items.planned[0]?.route).toMatchObject({ name: 'Harbour run', rev: 2 });
   });
 
   it('counts and moves past marks that are not on this device', async () => {

@@ -1,12 +1,15 @@
 import { type FormEvent, useId, useState } from 'react';
 import type { BoatRecord } from '../../boats/boat.ts';
-import type { ActionResult } from '../../sync/action-result.ts';
+import { visibleBoats } from '../../boats/boat-store.ts';
 import { changeAnswer } from '../../sync/change-answer.ts';
+import { changedFields, withEdited } from '../../sync/edited-meanwhile.ts';
+import { hostPlatform } from '../../sync/host-platform.ts';
 import { Button } from '../../ui/Button.tsx';
 import { Field, Select, TextArea, TextInput } from '../../ui/Field.tsx';
 import { Alert } from '../../ui/Message.tsx';
 import garage from '../garage.module.css';
 import styles from './maintenance.module.css';
+import { createLocalEntry, updateLocalEntry } from './maintenance-actions.ts';
 import {
   MAINTENANCE_SEVERITIES,
   type MaintenanceContent,
@@ -16,8 +19,6 @@ import {
   tagKey,
 } from './maintenance-entry.ts';
 import { entryRejectionText, MAINTENANCE_WORDS as WORDS } from './maintenance-words.ts';
-
-type Fields = Pick<MaintenanceEntry, 'boatId' | 'boatName'> & MaintenanceContent;
 
 /** Chooses a tag, or takes it back. A full list takes no more. */
 export function toggleTag(chosen: readonly string[], tag: string): string[] {
@@ -29,36 +30,43 @@ export function toggleTag(chosen: readonly string[], tag: string): string[] {
 
 /** For a new entry, or for one whose boat is settled. */
 export function MaintenanceEntryForm({
+  userId,
   entry,
   boats,
-  save,
-  onSaved,
-  onCancel,
+  onDone,
 }: {
+  userId: string;
   entry: MaintenanceEntry | null;
   boats: readonly BoatRecord[];
-  save(fields: Fields): Promise<ActionResult<MaintenanceEntry>>;
-  onSaved(): void;
-  onCancel(): void;
+  onDone(): void;
 }) {
-  const [boatId, setBoatId] = useState(entry?.boatId ?? boats[0]?.id ?? '');
-  const [notes, setNotes] = useState(entry?.notes ?? '');
-  const [tags, setTags] = useState<readonly string[]>(entry?.tags ?? []);
-  const [severity, setSeverity] = useState(entry?.severity ?? 'noted');
+  const [first] = useState<MaintenanceContent>(() => ({
+    severity: entry?.severity ?? 'noted',
+    tags: entry?.tags ?? [],
+    notes: entry?.notes ?? '',
+  }));
+  const [content, setContent] = useState(first);
+  const [boat, setBoat] = useState(boats[0] ?? null);
   const [problem, setProblem] = useState<string | null>(null);
   const [isSaving, setSaving] = useState(false);
+  const [isGone, setGone] = useState(false);
+  const change = (part: Partial<MaintenanceContent>) => setContent({ ...content, ...part });
+  const offered = withEdited(boats, boat, visibleBoats);
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (isSaving) return;
     setSaving(true);
-    const boatName = boats.find(({ id }) => id === boatId)?.name ?? '';
+    const { boatId, boatName } = entry ?? { boatId: boat?.id ?? '', boatName: boat?.name ?? '' };
     const answer = await changeAnswer(() =>
-      save({ boatId, boatName, notes, tags: [...tags], severity }),
+      entry && !isGone
+        ? updateLocalEntry(hostPlatform, userId, entry.id, changedFields(first, content))
+        : createLocalEntry(hostPlatform, userId, { boatId, boatName, ...content }),
     );
     setSaving(false);
-    if (answer.ok) onSaved();
-    else setProblem(entryRejectionText(answer.rejection));
+    if (answer.ok) return onDone();
+    setGone((before) => before || answer.rejection === 'not-found');
+    setProblem(entryRejectionText(answer.rejection));
   };
   return (
     <form className={garage.content} onSubmit={submit}>
@@ -70,10 +78,14 @@ export function MaintenanceEntryForm({
       ) : (
         <Field label={WORDS.vesselLabel}>
           {(id) => (
-            <Select id={id} value={boatId} onChange={({ target }) => setBoatId(target.value)}>
-              {boats.map((boat) => (
-                <option key={boat.id} value={boat.id}>
-                  {boat.name}
+            <Select
+              id={id}
+              value={boat?.id}
+              onChange={({ target }) => setBoat(offered[target.selectedIndex] ?? null)}
+            >
+              {offered.map(({ id: boatId, name }) => (
+                <option key={boatId} value={boatId}>
+                  {name}
                 </option>
               ))}
             </Select>
@@ -86,19 +98,22 @@ export function MaintenanceEntryForm({
             id={id}
             rows={3}
             placeholder={WORDS.notesPlaceholder}
-            value={notes}
-            onChange={({ target }) => setNotes(target.value)}
+            value={content.notes}
+            onChange={({ target }) => change({ notes: target.value })}
           />
         )}
       </Field>
-      <TagChoice chosen={tags} onToggle={(tag) => setTags(toggleTag(tags, tag))} />
-      <SeverityChoice severity={severity} onChoose={setSeverity} />
+      <TagChoice
+        chosen={content.tags}
+        onToggle={(tag) => change({ tags: toggleTag(content.tags, tag) })}
+      />
+      <SeverityChoice severity={content.severity} onChoose={(severity) => change({ severity })} />
       <Alert>{problem}</Alert>
       <div className={garage.actions}>
         <Button type="submit" disabled={isSaving}>
           {WORDS.save}
         </Button>
-        <Button look="outline" onClick={onCancel}>
+        <Button look="outline" onClick={onDone}>
           {WORDS.cancel}
         </Button>
       </div>

@@ -3,6 +3,7 @@ import type { BoatRecord } from '../../boats/boat.ts';
 import { boatStore, visibleBoats } from '../../boats/boat-store.ts';
 import type { AccountList } from '../../sync/account-list.ts';
 import { changeAnswer } from '../../sync/change-answer.ts';
+import { withEdited } from '../../sync/edited-meanwhile.ts';
 import { hostPlatform } from '../../sync/host-platform.ts';
 import { useAccountValue } from '../../sync/use-account-value.ts';
 import { Button } from '../../ui/Button.tsx';
@@ -13,13 +14,7 @@ import { TitledCard } from '../GarageFrame.tsx';
 import garage from '../garage.module.css';
 import { MaintenanceEntryForm } from './MaintenanceEntryForm.tsx';
 import styles from './maintenance.module.css';
-import {
-  createLocalEntry,
-  deleteLocalEntry,
-  maintenanceStore,
-  updateLocalEntry,
-  visibleEntries,
-} from './maintenance-actions.ts';
+import { deleteLocalEntry, maintenanceStore, visibleEntries } from './maintenance-actions.ts';
 import { MAINTENANCE_SEVERITIES, type MaintenanceEntry } from './maintenance-entry.ts';
 import { MAINTENANCE_WORDS as WORDS } from './maintenance-words.ts';
 
@@ -57,8 +52,8 @@ function Entries({ userId }: { userId: string }) {
   const garageList = useAccountValue(boats.watch, userId, NO_BOATS);
   const written = useMemo(() => visibleEntries(log.records), [log]);
   const offered = useMemo(() => visibleBoats(garageList.records), [garageList]);
-  /** The entry in the form, or "new". */
-  const [edited, setEdited] = useState<string | null>(null);
+  /** What the form is for; an entry as it was when the form was opened. */
+  const [form, setForm] = useState<MaintenanceEntry | 'new' | null>(null);
   const [askedAbout, askAbout] = useState<string | null>(null);
   const [hasFailed, setFailed] = useState(false);
 
@@ -69,31 +64,32 @@ function Entries({ userId }: { userId: string }) {
   if (states.some(({ state }) => state === 'unread')) {
     return <div className={garage.waiting} aria-busy="true" />;
   }
-  const close = () => setEdited(null);
+  const close = () => setForm(null);
+  const edited = form === 'new' ? null : form;
+  const listed = withEdited(written, edited, visibleEntries);
   const remove = async (id: string) => {
     askAbout(null);
     const answer = await changeAnswer(() => deleteLocalEntry(hostPlatform, userId, id));
     setFailed(!answer.ok);
   };
+  // A form that is being filled in outlives its boat.
+  const canAdd = offered.length > 0 || form === 'new';
   return (
     <>
       <p className={garage.eyebrow}>{WORDS.count(written.length)}</p>
       {offered.length === 0 && <p>{WORDS.needsBoat}</p>}
       {offered.length > 0 && written.length === 0 && <p>{WORDS.empty}</p>}
       <Alert>{hasFailed && WORDS.notSaved}</Alert>
-      {written.length > 0 && (
+      {listed.length > 0 && (
         <ul className={garage.boats}>
-          {written.map((entry) => (
+          {listed.map((entry) => (
             <li key={entry.id} className={styles.entry}>
-              {edited === entry.id ? (
+              {edited?.id === entry.id ? (
                 <MaintenanceEntryForm
-                  entry={entry}
+                  userId={userId}
+                  entry={edited}
                   boats={offered}
-                  onCancel={close}
-                  onSaved={close}
-                  save={({ severity, tags, notes }) =>
-                    updateLocalEntry(hostPlatform, userId, entry.id, { severity, tags, notes })
-                  }
+                  onDone={close}
                 />
               ) : (
                 <EntryText entry={entry}>
@@ -109,7 +105,7 @@ function Entries({ userId }: { userId: string }) {
                     </Question>
                   ) : (
                     <div className={garage.actions}>
-                      <Button look="outline" onClick={() => setEdited(entry.id)}>
+                      <Button look="outline" onClick={() => setForm(entry)}>
                         {WORDS.editEntry}
                       </Button>
                       <Button look="plain" onClick={() => askAbout(entry.id)}>
@@ -123,18 +119,12 @@ function Entries({ userId }: { userId: string }) {
           ))}
         </ul>
       )}
-      {offered.length > 0 && <hr className={styles.divider} />}
-      {offered.length > 0 &&
-        (edited === 'new' ? (
-          <MaintenanceEntryForm
-            entry={null}
-            boats={offered}
-            onCancel={close}
-            onSaved={close}
-            save={(fields) => createLocalEntry(hostPlatform, userId, fields)}
-          />
+      {canAdd && <hr className={styles.divider} />}
+      {canAdd &&
+        (form === 'new' ? (
+          <MaintenanceEntryForm userId={userId} entry={null} boats={offered} onDone={close} />
         ) : (
-          <Button look="outline" wide onClick={() => setEdited('new')}>
+          <Button look="outline" wide onClick={() => setForm('new')}>
             <SfIcon name="plus" />
             {WORDS.addEntry}
           </Button>

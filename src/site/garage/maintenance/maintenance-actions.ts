@@ -38,7 +38,8 @@ export const updateLocalEntry = (
   changes: Partial<MaintenanceContent>,
   now = Date.now(),
 ): Promise<ActionResult<MaintenanceEntry, Empty | NotFound>> =>
-  maintenanceStore(platform).edit<Empty>(userId, entryId, (entry) => {
+  maintenanceStore(platform).edit<Empty | NotFound>(userId, entryId, (entry) => {
+    if (entry.deletedAt !== null) return refused({ kind: 'not-found' });
     const record = editMaintenanceEntry(entry, now, changes);
     return isRecordableEntry(record) ? { ok: true, record } : refused({ kind: 'empty' });
   });

@@ -1,3 +1,4 @@
+import { SAVE_AS_NEW } from '../../sync/edited-meanwhile.ts';
 import { hostWords as host } from '../../sync/host-words.ts';
 
 export const MAINTENANCE_WORDS = {
@@ -40,6 +41,7 @@ export const MAINTENANCE_WORDS = {
 const REJECTIONS: Readonly<Record<string, string>> = {
   'not-saved': MAINTENANCE_WORDS.notSaved,
   'no-boat': MAINTENANCE_WORDS.rejectedNoBoat,
+  'not-found': `This entry was removed meanwhile, in another window. ${SAVE_AS_NEW}`,
 };
 
 export const entryRejectionText = (kind: string): string =>
