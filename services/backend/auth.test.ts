@@ -133,9 +133,15 @@ it('hands out nothing that lasts for ever', async () => {
   await auth.resetPasswordForEmail(email);
   const [reset] = await linksInNewestMail(trial.dataDir, email);
   const newcomer = trial.client().auth;
-  await newcomer.signUp({ email: 'slow@example.com', password: PASSWORD });
-  const [confirm] = await linksInNewestMail(trial.dataDir, 'slow@example.com');
-  const code = await codeBehind(confirm!);
+  const signUp = async (address: string) => {
+    await newcomer.signUp({ email: address, password: PASSWORD });
+    return (await linksInNewestMail(trial.dataDir, address))[0]!;
+  };
+  const [tonight, nextWeek] = [
+    await signUp('tonight@example.com'),
+    await signUp('late@example.com'),
+  ];
+  const code = await codeBehind(await signUp('slow@example.com'));
 
   later(301);
   const exchanged = await newcomer.exchangeCodeForSession(code);
@@ -144,6 +150,11 @@ it('hands out nothing that lasts for ever', async () => {
   later(3600);
   expect(await readProfile()).toBe(401);
   expect((await follow(reset!)).searchParams.get('error_code')).toBe('otp_expired');
+  // A letter of sign-up may lie for a day.
+  later(20 * 3600);
+  expect((await follow(tonight)).searchParams.get('error_code')).toBeNull();
+  later(4 * 3600);
+  expect((await follow(nextWeek)).searchParams.get('error_code')).toBe('otp_expired');
 });
 
 it('signs out this device and leaves the others', async () => {

@@ -15,6 +15,8 @@ import { usePreference } from './use-preference.ts';
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
 afterEach(() => {
+  // A method of this storage can't be put back, so its mock at least does what the method does.
+  vi.resetAllMocks();
   vi.restoreAllMocks();
   localStorage.clear();
 });

@@ -104,15 +104,21 @@ it('finds what sends on the boat’s networks, and what announces itself', async
   });
   const running = search.run();
   await until(() => samples.length === 3);
-  const lure = announcement(7, service('_signalk-ws._tcp.local', 3000, [192, 168, 50, 66]));
-  socket.emit('message', Buffer.from(lure), { address: '203.0.113.7' });
+  // Neither does a stranger lure it to a boat's address, nor a boat's device to a stranger's.
+  for (const [sender, address] of [
+    ['203.0.113.7', [192, 168, 50, 66]],
+    ['192.168.50.9', [203, 0, 113, 7]],
+  ] as const) {
+    const lure = announcement(7, service('_signalk-ws._tcp.local', 3000, [...address]));
+    socket.emit('message', Buffer.from(lure), { address: sender });
+  }
   vi.advanceTimersByTime(DISCOVERY_TUNING.announceListenMs);
   const result = await running;
   expect(result).toMatchObject({
     networks: [{ interfaceName: 'wlan0', cidr: '192.168.50.0/24' }],
     checked: 3 * 254 + 1,
     notChecked: 0,
-    announcementsDropped: 1,
+    announcementsDropped: 2,
     ended: 'complete',
   });
   expect(

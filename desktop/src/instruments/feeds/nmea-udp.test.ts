@@ -96,10 +96,13 @@ it('asks the firewall while nothing comes, and forgets it with the next line', a
 
 it('counts what it refuses: too large, too many, and from outside the boat’s networks', async () => {
   const socket = createSocket('udp4');
-  const wlan0 = { address: '192.168.1.7', netmask: '255.255.255.0', family: 'IPv4' as const };
+  const at = (address: string) => [
+    { address, netmask: '255.255.255.0', family: 'IPv4' as const, internal: false },
+  ];
   hub = new UdpPortHub({
     createSocket: () => socket,
-    networkInterfaces: () => ({ wlan0: [{ ...wlan0, internal: false }] }),
+    // Neighbours on a public network are strangers, too.
+    networkInterfaces: () => ({ wlan0: at('192.168.1.7'), wan: at('203.0.113.5') }),
   });
   let isListening = false;
   let datagrams = 0;
