@@ -1,8 +1,8 @@
 import { useMirlAuth } from '../auth/MirlAuthContext.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import styles from './Account.module.css';
-import { DeleteAccount } from './DeleteAccount.tsx';
-import { DeleteData } from './DeleteData.tsx';
+import { DeleteAccountSection } from './DeleteAccountSection.tsx';
+import { DeleteDataSection } from './DeleteDataSection.tsx';
 import { DELETION_WORDS as WORDS } from './deletion-words.ts';
 import { Items } from './Items.tsx';
 import { LegalLinks } from './LegalLinks.tsx';
@@ -31,8 +31,8 @@ export default function AccountDelete() {
         <p>{WORDS.browser.text}</p>
       </section>
       <Items {...WORDS.some} />
-      <DeleteData auth={auth} />
-      <DeleteAccount auth={auth} />
+      <DeleteDataSection auth={auth} />
+      <DeleteAccountSection auth={auth} />
       <section>
         <h2>{WORDS.cannotSignIn.heading}</h2>
         <p>{WORDS.cannotSignIn.text}</p>

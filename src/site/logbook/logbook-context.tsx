@@ -7,8 +7,8 @@ import {
   useSyncExternalStore,
 } from 'react';
 import { useBoatPosition } from '../boat/position/use-boat-position.ts';
-import { useReportToMenu } from '../chart/frame/boards.ts';
 import { useChartScreen } from '../chart/frame/chart-screen.ts';
+import { useReportToMenu } from '../chart/frame/feature-reports.ts';
 import { useIsOpen } from '../chart/frame/panels/use-open-panel.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';

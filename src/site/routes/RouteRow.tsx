@@ -9,7 +9,7 @@ import { Alert } from '../ui/Message.tsx';
 import { Question } from '../ui/Question.tsx';
 import type { DistanceUnits } from '../units.ts';
 import { formatRange } from '../veverer/position/position-formats.ts';
-import { EXPORT_TITLE } from './gpx/copy.ts';
+import { EXPORT_TITLE } from './gpx/gpx-words.ts';
 import { RouteNameForm } from './RouteNameForm.tsx';
 import type { ResolvedRoute } from './route-plans.ts';
 import { routeRejectionText, ROUTES_WORDS as WORDS } from './routes-words.ts';

@@ -12,7 +12,7 @@ import { Button } from '../ui/Button.tsx';
 import { bringIntoSight } from '../ui/bring-into-sight.ts';
 import { useEscapeHandler } from '../ui/escape-stack.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
-import { IMPORT_PRIVACY, IMPORT_TITLE } from './gpx/copy.ts';
+import { IMPORT_PRIVACY, IMPORT_TITLE } from './gpx/gpx-words.ts';
 import { OpenRoute } from './OpenRoute.tsx';
 import { RouteNameForm } from './RouteNameForm.tsx';
 import { RouteRow, type RouteRowActions } from './RouteRow.tsx';

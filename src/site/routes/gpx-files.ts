@@ -6,7 +6,7 @@ import {
   IMPORTED_ROUTE_CAVEAT,
   importNotes,
   NOTHING_IN_FILE,
-} from './gpx/copy.ts';
+} from './gpx/gpx-words.ts';
 import { parseGpx } from './gpx/parse.ts';
 import { commitImport, planImport } from './gpx/transfer.ts';
 import { gpxFilename, writeGpx } from './gpx/write.ts';

@@ -31,7 +31,7 @@ import {
 import { hostPlatform } from '../sync/host-platform.ts';
 import { createLocalRoute, renameLocalRoute } from './actions.ts';
 import { DropCardPlace } from './DropCardPlace.tsx';
-import { EXPORT_PRIVACY, IMPORTED_ROUTE_CAVEAT } from './gpx/copy.ts';
+import { EXPORT_PRIVACY, IMPORTED_ROUTE_CAVEAT } from './gpx/gpx-words.ts';
 import { useBuiltRoute, useGpx, useSavedRoutes } from './routes-contexts.ts';
 import { MarksPanel, RoutesPanel } from './SavedItemsPanels.tsx';
 import { SavedItemsProvider } from './saved-items.tsx';

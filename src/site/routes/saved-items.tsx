@@ -1,6 +1,6 @@
 import { type ReactNode, useCallback, useMemo, useState } from 'react';
-import { useReportActivity, useReportToMenu } from '../chart/frame/boards.ts';
 import { useChartScreen } from '../chart/frame/chart-screen.ts';
+import { useReportActivity, useReportToMenu } from '../chart/frame/feature-reports.ts';
 import { useIsOpen } from '../chart/frame/panels/use-open-panel.ts';
 import { formatDegreesMinutes } from '../degrees.ts';
 import type { DroppedMark } from '../marks/DropCard.tsx';

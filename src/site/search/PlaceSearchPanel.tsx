@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
-import { useReportActivity } from '../chart/frame/boards.ts';
 import { useChartPicture, useChartScreen } from '../chart/frame/chart-screen.ts';
+import { useReportActivity } from '../chart/frame/feature-reports.ts';
 import { type SearchResult, searchResultKey } from '../chart/transports/search-answer.ts';
 import type { SearchTransport } from '../chart/transports/search-transport.ts';
 import { PREFERENCES } from '../preferences/table.ts';

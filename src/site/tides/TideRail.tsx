@@ -1,5 +1,5 @@
 import { useId, useMemo, useState } from 'react';
-import { useReportActivity } from '../chart/frame/boards.ts';
+import { useReportActivity } from '../chart/frame/feature-reports.ts';
 import { RailPart } from '../chart/frame/RailPart.tsx';
 import type { RailClaim } from '../chart/frame/rail-order.ts';
 import { nightWatchAttribute } from '../display/night-watch-visibility.ts';

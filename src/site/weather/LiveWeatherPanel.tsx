@@ -1,11 +1,11 @@
 import { useBoatPosition } from '../boat/position/use-boat-position.ts';
 import { BUILD_SETTINGS } from '../build-settings.ts';
-import { useReportActivity, useReportToMenu } from '../chart/frame/boards.ts';
+import { useReportActivity, useReportToMenu } from '../chart/frame/feature-reports.ts';
 import { createConditionsTransport } from '../chart/transports/conditions-transport.ts';
 import { pageFunctions } from '../sync/page-functions.ts';
 import { createNwsClient } from './nws-client.ts';
-import { useAnchor } from './use-anchor.ts';
 import { useMarineWeather } from './use-marine-weather.ts';
+import { useWeatherPlace } from './use-weather-place.ts';
 import { WeatherPanel } from './WeatherPanel.tsx';
 
 const NWS = createNwsClient(BUILD_SETTINGS.nwsBaseUrl);
@@ -13,7 +13,7 @@ const CONDITIONS = pageFunctions && createConditionsTransport(pageFunctions);
 
 /** The weather panel. It stays when it is closed, but then asks nobody. */
 export function LiveWeatherPanel({ isOpen }: { isOpen: boolean }) {
-  const anchor = useAnchor(useBoatPosition());
+  const anchor = useWeatherPlace(useBoatPosition());
   const weather = useMarineWeather({
     nws: isOpen ? NWS : null,
     conditions: isOpen ? CONDITIONS : null,

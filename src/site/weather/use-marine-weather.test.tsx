@@ -6,8 +6,8 @@ import { fixedReading, trialPosition } from '../boat/position/position-reading.f
 import type { ConditionsTransport } from '../chart/transports/conditions-transport.ts';
 import type { MarineWeather } from './marine-weather.ts';
 import { type NwsClient, NwsError } from './nws-client.ts';
-import { useAnchor } from './use-anchor.ts';
 import { useMarineWeather } from './use-marine-weather.ts';
+import { useWeatherPlace } from './use-weather-place.ts';
 
 const MINUTE_MS = 60_000;
 const MILE = 1 / 60;
@@ -31,7 +31,7 @@ function Probe({ isOpen }: { isOpen: boolean }) {
   weather = useMarineWeather({
     nws: isOpen ? nws : null,
     conditions: isOpen ? conditions : null,
-    anchor: useAnchor(boat.position),
+    anchor: useWeatherPlace(boat.position),
   });
   return null;
 }

@@ -1,4 +1,4 @@
-import type { Paint, Sprite, Sprites } from '../../chart/overlays/sprites.ts';
+import type { Paint, Sprite, Sprites } from '../../chart/overlays/sprite-cache.ts';
 import type { AisCategory } from '../../veverer/ais/vessel-category.ts';
 import type { AisLook, AisMark } from './ais-mark.ts';
 import {

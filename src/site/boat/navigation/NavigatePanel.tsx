@@ -7,7 +7,7 @@ import { SfIcon } from '../../ui/icons/SfIcon.tsx';
 import { useShrinkToFit } from '../../ui/use-shrink-to-fit.ts';
 import type { DistanceUnits } from '../../units.ts';
 import { NO_VALUE } from '../../veverer/position/position-formats.ts';
-import { liveStateLine, liveStateSentence } from '../live-words.ts';
+import { liveStateLine, liveStateSentence } from '../words/stopped-bearing-words.ts';
 import type { MarkDrift } from './leg.ts';
 import styles from './Navigate.module.css';
 import type { ShownLeg } from './NavigateChip.tsx';

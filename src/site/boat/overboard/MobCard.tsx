@@ -15,7 +15,7 @@ import {
   formatRange,
   NO_VALUE,
 } from '../../veverer/position/position-formats.ts';
-import { liveStateLine, liveStateSentence } from '../live-words.ts';
+import { liveStateLine, liveStateSentence } from '../words/stopped-bearing-words.ts';
 import styles from './MobCard.module.css';
 import { mobLimitNotes, MOB_WORDS as WORDS } from './mob-words.ts';
 import { useManOverboard, useWayBack } from './use-man-overboard.ts';

@@ -3,7 +3,7 @@ import type { Position } from '../../../lib/geodesy.ts';
 import { screenView } from '../../../lib/map/screen-view.ts';
 import { useChartScreen } from '../../chart/frame/chart-screen.ts';
 import { chromeSpace } from '../../chart/frame/chrome-space.ts';
-import { usePressing } from '../../chart/frame/pressing.ts';
+import { usePressing } from '../../chart/frame/pressing-matters.ts';
 import { useNow } from '../../ui/use-now.ts';
 import { usePositionReading } from '../position/use-boat-position.ts';
 import { type CardRoom, roomForCard } from './card-room.ts';

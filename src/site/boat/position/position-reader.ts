@@ -8,7 +8,7 @@ import {
 import { FixQualityClassifier, type FixQualityTuning } from '../../veverer/position/fix-quality.ts';
 import type { PositionSource, PositionState } from '../../veverer/position/position-state.ts';
 import type { SourceWatch } from '../sources/source-in-force.ts';
-import type { GateNotice } from '../words/gate-words.ts';
+import type { GateNotice } from '../words/disbelieved-fix-words.ts';
 import type { PositionReading } from './position-reading.ts';
 
 export interface PositionReaderOptions {

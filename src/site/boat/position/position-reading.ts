@@ -1,7 +1,7 @@
 import type { FixQuality } from '../../veverer/position/fix-quality.ts';
 import type { FixSample } from '../../veverer/position/fix-sample.ts';
 import type { PositionState } from '../../veverer/position/position-state.ts';
-import type { GateNotice } from '../words/gate-words.ts';
+import type { GateNotice } from '../words/disbelieved-fix-words.ts';
 import { showsPosition } from '../words/position-words.ts';
 import type { SourceVoice } from '../words/source-voice.ts';
 

@@ -15,8 +15,8 @@ import {
   useSourceInForce,
 } from '../position/use-boat-position.ts';
 import { toleranceNote } from '../words/accuracy-words.ts';
-import { AUTOMATIC_SWITCH_WORDS } from '../words/automatic-words.ts';
 import { marksUncertain, positionNoticeBody, positionSourceText } from '../words/position-words.ts';
+import { AUTOMATIC_SWITCH_WORDS } from '../words/source-change-words.ts';
 import { voicePanelText } from '../words/source-voice.ts';
 import { WHERE_AM_I_WORDS as WORDS } from '../words/where-am-i-words.ts';
 import { MOTION_WORDS } from './readout-words.ts';

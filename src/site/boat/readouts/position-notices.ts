@@ -3,8 +3,8 @@ import { type DistanceUnits, formatDistanceNm } from '../../units.ts';
 import { CHOSEN_FEED_STOPPED } from '../../veverer/instruments/feed-records.ts';
 import type { PositionReading } from '../position/position-reading.ts';
 import type { SourceInForce } from '../sources/source-in-force.ts';
-import { AUTOMATIC_SWITCH_WORDS as WORDS } from '../words/automatic-words.ts';
 import { marksUncertain, positionNoticeBody, positionNoticeRow } from '../words/position-words.ts';
+import { AUTOMATIC_SWITCH_WORDS as WORDS } from '../words/source-change-words.ts';
 
 export interface PositionNotice {
   /** Stays the same while only its figures change. */

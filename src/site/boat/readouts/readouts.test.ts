@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import type { FixSample } from '../../veverer/position/fix-sample.ts';
 import { fixedReading } from '../position/position-reading.fixture.ts';
 import type { PositionReading } from '../position/position-reading.ts';
-import type { GateNotice } from '../words/gate-words.ts';
+import type { GateNotice } from '../words/disbelieved-fix-words.ts';
 import type { PlaceAtBoat } from '../words/place-words.ts';
 import { positionNotices } from './position-notices.ts';
 import { MOTION_WORDS } from './readout-words.ts';

@@ -3,8 +3,8 @@ import type { FixQuality } from '../../veverer/position/fix-quality.ts';
 import type { PositionState } from '../../veverer/position/position-state.ts';
 import { toleranceNote } from './accuracy-words.ts';
 import { browserVoice } from './browser-voice.ts';
+import type { GateNotice } from './disbelieved-fix-words.ts';
 import { automaticVoice, networkFeedVoice, nmea2000Voice, serialFeedVoice } from './feed-voices.ts';
-import type { GateNotice } from './gate-words.ts';
 import {
   positionNoticeBody,
   positionNoticeRow,

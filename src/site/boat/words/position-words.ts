@@ -5,8 +5,8 @@ import type { QualityTier } from '../../veverer/position/fix-sample.ts';
 import type { PositionState } from '../../veverer/position/position-state.ts';
 import { distanceCaps, tooWideRow, uncertainRow } from './accuracy-words.ts';
 import { browserVoice } from './browser-voice.ts';
-import { type GateNotice, gateNoticeBody, gateRow } from './gate-words.ts';
-import { NO_POSITION_WORDS } from './no-position-words.ts';
+import { type GateNotice, gateNoticeBody, gateRow } from './disbelieved-fix-words.ts';
+import { NO_POSITION_WORDS } from './silent-gps-words.ts';
 import { type NoPositionWords, type SourceVoice, unchanged } from './source-voice.ts';
 
 export const POSITION_NOT_UPDATING = 'POSITION NOT UPDATING';

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { SfIcon } from '../../ui/icons/SfIcon.tsx';
-import { MARGINALIA_WORDS } from './marginalia/words.ts';
+import { MARGINALIA_WORDS } from './marginalia/marginalia-words.ts';
 
 const SHOWN_FOR_MS = 3_000;
 

@@ -1,7 +1,7 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { type ScreenPoint, screenView } from '../../../lib/map/screen-view.ts';
 import { readableLabels } from './readable-labels.ts';
-import { emptyCanvas, type Sprite, Sprites } from './sprites.ts';
+import { emptyCanvas, type Sprite, Sprites } from './sprite-cache.ts';
 import type { MarkPainter } from './use-marks-on-map.ts';
 
 export interface ChartMark {

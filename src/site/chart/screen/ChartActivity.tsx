@@ -2,9 +2,9 @@ import { useSyncExternalStore } from 'react';
 import { ActivityBar } from '../activity/ActivityBar.tsx';
 import { BootScreen } from '../activity/BootScreen.tsx';
 import { activityMilestones, summariseActivity } from '../activity/milestones.ts';
-import { useFeatureActivity, useMenuFacts } from '../frame/boards.ts';
 import { useChartPicture } from '../frame/chart-screen.ts';
 import type { TileStore } from '../frame/chart-state.ts';
+import { useFeatureActivity, useMenuFacts } from '../frame/feature-reports.ts';
 
 interface ActivityProps {
   tiles: TileStore;

@@ -28,7 +28,7 @@ import type { TileRecovery } from './access/use-tile-recovery.ts';
 import { Banners } from './Banners.tsx';
 import { ChartBoot, ChartProgress } from './ChartActivity.tsx';
 import { ControlColumn, MenuButton, TopControls, ViewControls } from './Controls.tsx';
-import type { useUnderlays } from './use-chart-settings.ts';
+import type { useUnderlays } from './use-drawing-choices.ts';
 
 const HeadingTape = loadedQuietly(() =>
   import('../frame/controls/HeadingTape.tsx').then((module) => module.HeadingTape),

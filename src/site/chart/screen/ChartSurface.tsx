@@ -56,8 +56,8 @@ import { createOpenPanel } from '../frame/panels/use-open-panel.ts';
 import { SharedPointMarker } from '../overlays/SharedPointMarker.tsx';
 import { ChartFrame } from './ChartFrame.tsx';
 import { ChartStateProbe, PresenceSignal } from './ChartStateProbe.tsx';
-import { useSafetyWash, useSymbolScales, useUnderlays } from './use-chart-settings.ts';
 import { useChartView } from './use-chart-view.ts';
+import { useSafetyWash, useSymbolScales, useUnderlays } from './use-drawing-choices.ts';
 
 const ChartCanvas = lazy(() => import('../canvas/ChartCanvas.tsx'));
 

@@ -4,7 +4,7 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { listLocalWaypoints } from '../../marks/waypoint-actions.ts';
 import { webPlatform as platform } from '../../sync/platform.ts';
 import { listLocalRoutes } from '../actions.ts';
-import { failureText, importNotes } from './copy.ts';
+import { failureText, importNotes } from './gpx-words.ts';
 import { type GpxReading, MAX_BYTES, parseGpx } from './parse.ts';
 import { commitImport, planImport } from './transfer.ts';
 import { gpxFilename, writeGpx } from './write.ts';

@@ -2,8 +2,8 @@ import { useSyncExternalStore } from 'react';
 import { WarningGlyph } from '../../../ui/glyphs.tsx';
 import { useShrinkToFit } from '../../../ui/use-shrink-to-fit.ts';
 import './marginalia.css';
+import { MARGINALIA_WORDS } from './marginalia-words.ts';
 import { WordmarkWatermark } from './WordmarkWatermark.tsx';
-import { MARGINALIA_WORDS } from './words.ts';
 
 export type Completeness = 'incomplete' | 'stalled';
 

@@ -1,5 +1,5 @@
 import './marginalia.css';
-import { MARGINALIA_WORDS } from './words.ts';
+import { MARGINALIA_WORDS } from './marginalia-words.ts';
 
 /** How current the chart in view is. */
 export interface ProvenanceReport {

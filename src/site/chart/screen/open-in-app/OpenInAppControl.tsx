@@ -14,7 +14,7 @@ import { isPageHidden, onPageVisibilityChange } from '../../../sync/page-hidden.
 import { IconButton } from '../../../ui/IconButton.tsx';
 import { Icon } from '../../../ui/icons/Icon.tsx';
 import { chromeSpace } from '../../frame/chrome-space.ts';
-import { useIsPressing } from '../../frame/pressing.ts';
+import { useIsPressing } from '../../frame/pressing-matters.ts';
 import styles from './OpenInAppControl.module.css';
 import { type DesktopPresence, probeDesktopPresence } from './open-in-app-presence.ts';
 

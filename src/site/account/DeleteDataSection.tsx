@@ -8,7 +8,7 @@ import { Items } from './Items.tsx';
 const WORDS = DELETION_WORDS.data;
 
 /** Empties the account and keeps it. */
-export function DeleteData({ auth }: { auth: MirlAuthContextValue }) {
+export function DeleteDataSection({ auth }: { auth: MirlAuthContextValue }) {
   const [outcome, setOutcome] = useState<DataDeletionOutcome | null>(null);
   const [isWorking, setWorking] = useState(false);
   const run = async () => {

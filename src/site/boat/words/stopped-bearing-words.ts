@@ -1,6 +1,6 @@
-import { hostWords } from '../sync/host-words.ts';
-import type { LiveState } from '../veverer/position/live-bearing.ts';
-import { formatFixAge } from '../veverer/position/position-formats.ts';
+import { hostWords } from '../../sync/host-words.ts';
+import type { LiveState } from '../../veverer/position/live-bearing.ts';
+import { formatFixAge } from '../../veverer/position/position-formats.ts';
 
 /** Why a bearing and range has stopped, on its card; null while it is live. */
 export function liveStateLine(live: LiveState): string | null {

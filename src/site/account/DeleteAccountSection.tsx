@@ -10,7 +10,7 @@ import { DELETION_FAILURES, DELETION_WORDS } from './deletion-words.ts';
 const WORDS = DELETION_WORDS.account;
 
 /** Deletes the account with everything, or says how. */
-export function DeleteAccount({ auth }: { auth: MirlAuthContextValue }) {
+export function DeleteAccountSection({ auth }: { auth: MirlAuthContextValue }) {
   const { user, loading, signOut } = auth;
   const [outcome, setOutcome] = useState<AccountDeletionOutcome | null>(null);
   const [isWorking, setWorking] = useState(false);

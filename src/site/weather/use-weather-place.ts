@@ -6,7 +6,7 @@ import { type BoatPosition, usePositionFact } from '../boat/position/use-boat-po
 const ANCHOR_METRES = 5 * METRES_PER_NM;
 
 /** Where the boat is, until she is five miles on; also while her position is lost. */
-export function useAnchor(boat: Pick<BoatPosition, 'get' | 'subscribe'>): Position | null {
+export function useWeatherPlace(boat: Pick<BoatPosition, 'get' | 'subscribe'>): Position | null {
   const anchor = useRef<Position | null>(null);
   return usePositionFact(boat, (reading) => {
     const fix = usableFix(reading);

@@ -1,15 +1,15 @@
 import { createElement } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import { describe, expect, it } from 'vitest';
-import { SYMBOL_COUNT } from '../pages/legend/LegendSection.tsx';
-import { LEGEND_GROUPS } from '../pages/legend/legend-groups.ts';
-import { legendCaption, legendRepeats } from '../pages/legend/legend-words.ts';
-import { SymbolLegend } from '../pages/legend/SymbolLegend.tsx';
-import { topmarkMeaning } from '../portrayal/aids/aid-description.ts';
-import { SPRITE_SVGS } from '../portrayal/artwork/sprites.ts';
-import { glossaryArt } from '../portrayal/glossary/glossary-art.ts';
-import { SYMBOL_GLOSSARY } from '../portrayal/glossary/symbol-glossary.ts';
-import { buildChartStyle } from '../portrayal/style/build-chart-style.ts';
+import { topmarkMeaning } from '../../portrayal/aids/aid-description.ts';
+import { SPRITE_SVGS } from '../../portrayal/artwork/sprites.ts';
+import { glossaryArt } from '../../portrayal/glossary/glossary-art.ts';
+import { SYMBOL_GLOSSARY } from '../../portrayal/glossary/symbol-glossary.ts';
+import { buildChartStyle } from '../../portrayal/style/build-chart-style.ts';
+import { SYMBOL_COUNT } from './LegendSection.tsx';
+import { LEGEND_GROUPS } from './legend-groups.ts';
+import { legendCaption, legendRepeats } from './legend-words.ts';
+import { SymbolLegend } from './SymbolLegend.tsx';
 
 const LEGEND = LEGEND_GROUPS.flatMap(({ symbols }) => symbols);
 
