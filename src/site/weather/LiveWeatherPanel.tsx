@@ -13,11 +13,11 @@ const CONDITIONS = pageFunctions && createConditionsTransport(pageFunctions);
 
 /** The weather panel. It stays when it is closed, but then asks nobody. */
 export function LiveWeatherPanel({ isOpen }: { isOpen: boolean }) {
-  const anchor = useWeatherPlace(useBoatPosition());
+  const place = useWeatherPlace(useBoatPosition());
   const weather = useMarineWeather({
     nws: isOpen ? NWS : null,
     conditions: isOpen ? CONDITIONS : null,
-    anchor,
+    place,
   });
   const { warnings, forecast, conditions } = weather;
   useReportActivity('warnings', warnings.status);
@@ -28,7 +28,7 @@ export function LiveWeatherPanel({ isOpen }: { isOpen: boolean }) {
   return (
     <WeatherPanel
       weather={weather}
-      hasPosition={anchor !== null}
+      hasPosition={place !== null}
       hasConditions={CONDITIONS !== null}
     />
   );

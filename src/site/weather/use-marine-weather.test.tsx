@@ -31,7 +31,7 @@ function Probe({ isOpen }: { isOpen: boolean }) {
   weather = useMarineWeather({
     nws: isOpen ? nws : null,
     conditions: isOpen ? conditions : null,
-    anchor: useWeatherPlace(boat.position),
+    place: useWeatherPlace(boat.position),
   });
   return null;
 }

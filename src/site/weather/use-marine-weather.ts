@@ -21,16 +21,16 @@ interface WeatherSources {
   nws: NwsClient | null;
   conditions: ConditionsTransport | null;
   /** Where the boat is; the same object as long as the weather is the same. */
-  anchor: Position | null;
+  place: Position | null;
 }
 
 const IDLE = { status: 'idle', failure: null, data: null } as const;
 const ASKED = { ...IDLE, status: 'loading' } as const;
 
 /** The weather of the water that the boat is in, fetched anew every ten minutes. */
-export function useMarineWeather({ nws, conditions, anchor }: WeatherSources): MarineWeather {
-  const bulletins = useBulletins(nws, anchor);
-  const observed = useObservation(conditions, anchor);
+export function useMarineWeather({ nws, conditions, place }: WeatherSources): MarineWeather {
+  const bulletins = useBulletins(nws, place);
+  const observed = useObservation(conditions, place);
   const tick = useNow(TICK_MS);
   return useMemo(
     // What has just come is newer than the last tick.
@@ -42,17 +42,17 @@ export function useMarineWeather({ nws, conditions, anchor }: WeatherSources): M
 type Bulletins = Omit<FetchedWeather, 'conditions'>;
 
 /** The warnings and the forecast of the boat's zone. */
-function useBulletins(nws: NwsClient | null, anchor: Position | null): Bulletins {
+function useBulletins(nws: NwsClient | null, place: Position | null): Bulletins {
   const [bulletins, setBulletins] = useState<Bulletins>({
     zone: null,
     alerts: IDLE,
     forecast: IDLE,
   });
-  const known = useRef<{ anchor: Position; zone: MarineZone } | null>(null);
+  const known = useRef<{ place: Position; zone: MarineZone } | null>(null);
 
   const refresh = useCallback(
     async (signal: AbortSignal) => {
-      if (!nws || !anchor) return;
+      if (!nws || !place) return;
       const set = (change: (kept: Bulletins) => Partial<Bulletins>) => {
         if (!signal.aborted) setBulletins((kept) => ({ ...kept, ...change(kept) }));
       };
@@ -60,11 +60,11 @@ function useBulletins(nws: NwsClient | null, anchor: Position | null): Bulletins
         set(() => ({ alerts: failed(failure), forecast: failed(failure) }));
 
       set(({ alerts, forecast }) => ({ alerts: loading(alerts), forecast: loading(forecast) }));
-      if (known.current?.anchor !== anchor) {
+      if (known.current?.place !== place) {
         try {
-          const zone = await nws.zone(anchor.latitude, anchor.longitude, signal);
+          const zone = await nws.zone(place.latitude, place.longitude, signal);
           if (!zone) return failAll('noZone');
-          known.current = { anchor, zone };
+          known.current = { place, zone };
         } catch (error) {
           return failAll(nwsFailureOf(error));
         }
@@ -85,9 +85,9 @@ function useBulletins(nws: NwsClient | null, anchor: Position | null): Bulletins
         .then(ready, (error) => failed(nwsFailureOf(error)));
       set(() => ({ forecast }));
     },
-    [nws, anchor],
+    [nws, place],
   );
-  useRepeated(nws && anchor && refresh, REFRESH_MS);
+  useRepeated(nws && place && refresh, REFRESH_MS);
   useEffect(() => {
     if (nws) return;
     setBulletins((kept) => ({
@@ -101,14 +101,14 @@ function useBulletins(nws: NwsClient | null, anchor: Position | null): Bulletins
 
 function useObservation(
   transport: ConditionsTransport | null,
-  anchor: Position | null,
+  place: Position | null,
 ): FetchedWeather['conditions'] {
   const [observed, setObserved] = useState<FetchedWeather['conditions']>(IDLE);
   const refresh = useCallback(
     async (signal: AbortSignal) => {
-      if (!transport || !anchor) return;
+      if (!transport || !place) return;
       setObserved(loading);
-      const { latitude: lat, longitude: lon } = anchor;
+      const { latitude: lat, longitude: lon } = place;
       const outcome = await transport
         .conditions({ lat, lon, signal })
         .catch(() => ({ kind: 'unavailable' as const, failure: 'network' as const }));
@@ -117,9 +117,9 @@ function useObservation(
         outcome.kind === 'observed' ? ready(outcome.observation) : failed(outcome.failure),
       );
     },
-    [transport, anchor],
+    [transport, place],
   );
-  useRepeated(transport && anchor && refresh, REFRESH_MS);
+  useRepeated(transport && place && refresh, REFRESH_MS);
   useEffect(() => {
     if (!transport) setObserved(givenUp);
   }, [transport]);

@@ -3,16 +3,16 @@ import { haversineMetres, METRES_PER_NM, type Position } from '../../lib/geodesy
 import { usableFix } from '../boat/position/position-reading.ts';
 import { type BoatPosition, usePositionFact } from '../boat/position/use-boat-position.ts';
 
-const ANCHOR_METRES = 5 * METRES_PER_NM;
+const SAME_PLACE_METRES = 5 * METRES_PER_NM;
 
 /** Where the boat is, until she is five miles on; also while her position is lost. */
 export function useWeatherPlace(boat: Pick<BoatPosition, 'get' | 'subscribe'>): Position | null {
-  const anchor = useRef<Position | null>(null);
+  const place = useRef<Position | null>(null);
   return usePositionFact(boat, (reading) => {
     const fix = usableFix(reading);
-    if (fix && (!anchor.current || haversineMetres(anchor.current, fix) >= ANCHOR_METRES)) {
-      anchor.current = fix;
+    if (fix && (!place.current || haversineMetres(place.current, fix) >= SAME_PLACE_METRES)) {
+      place.current = fix;
     }
-    return anchor.current;
+    return place.current;
   });
 }

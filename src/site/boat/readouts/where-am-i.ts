@@ -4,11 +4,8 @@ import type { NmeaSource } from '../../veverer/instruments/feed-records.ts';
 import { type PositionReading, usableFix } from '../position/position-reading.ts';
 import { type PlaceAtBoat, waterAreaLine } from '../words/place-words.ts';
 import { feedSourceLabel, POSITION_BAR_WORDS as WORDS } from '../words/position-bar-words.ts';
-import {
-  firewallPositionWords,
-  marksUncertain,
-  positionSourceLine,
-} from '../words/position-words.ts';
+import { marksUncertain, positionSourceLine } from '../words/position-words.ts';
+import { firewallPositionWords } from '../words/silent-gps-words.ts';
 
 /** What the position bar shows, and what a press of it does. */
 export interface WhereAmIModel {

@@ -1,5 +1,5 @@
 import type { NmeaSource } from '../../veverer/instruments/feed-records.ts';
-import { POSITION_NOT_UPDATING } from './position-words.ts';
+import { POSITION_NOT_UPDATING } from './silent-gps-words.ts';
 
 export const POSITION_BAR_WORDS = {
   off: 'POSITION OFF',

@@ -1,6 +1,45 @@
 import { hostWords } from '../../sync/host-words.ts';
+import { UDP_FIREWALL_WORDS } from '../../sync/network-words.ts';
+import type { PositionState } from '../../veverer/position/position-state.ts';
 import { browserVoice } from './browser-voice.ts';
-import { type UnfixedKind, unchanged } from './source-voice.ts';
+import {
+  type NoPositionWords,
+  type SourceVoice,
+  type UnfixedKind,
+  unchanged,
+} from './source-voice.ts';
+
+/** What the user is told when positions have stopped arriving, or never came. */
+
+export const POSITION_NOT_UPDATING = 'POSITION NOT UPDATING';
+export const POSITIONS_STOPPED_BODY = unchanged(
+  'Positions have stopped arriving. The last one is still shown and it is no longer current. This usually clears on its own.',
+);
+
+/** What the instrument itself or the firewall explains goes before a voice's own words. */
+export function noPositionWords(
+  state: Exclude<PositionState, { kind: 'fixed' }>,
+  voice: SourceVoice,
+): Omit<NoPositionWords, 'row'> & { row: string | null } {
+  const { kind } = state;
+  return (
+    notAFixWordsFor(state, voice) ??
+    firewallWordsFor(state) ?? {
+      row: voice.rows?.[kind] ?? NO_POSITION_WORDS.rows[kind] ?? null,
+      sourceLine: voice.sourceLines?.[kind] ?? NO_POSITION_WORDS.sourceLines[kind],
+      body: voice.bodies?.[kind] ?? NO_POSITION_WORDS.bodies[kind],
+    }
+  );
+}
+
+export const notAFixWordsFor = (state: PositionState, voice: SourceVoice): NoPositionWords | null =>
+  (state.kind === 'unavailable' && state.said && voice.notAFix?.[state.said]) || null;
+
+export const firewallWordsFor = (state: PositionState): NoPositionWords | null =>
+  state.kind === 'waiting' && state.cause === 'windowsFirewall' ? firewallPositionWords() : null;
+
+/** Windows alone tells that its firewall blocks a feed. */
+export const firewallPositionWords = () => UDP_FIREWALL_WORDS.windows.position;
 
 interface Words {
   /** None where there is nothing to notice. */

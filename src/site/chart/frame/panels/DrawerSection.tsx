@@ -3,7 +3,7 @@ import type { SfName } from '../../../ui/icons/SfIcon.tsx';
 import { SfIcon } from '../../../ui/icons/SfIcon.tsx';
 import './drawer.css';
 
-/** A part of the menu or the settings, under its own heading. */
+/** A part of what a panel holds, under its own heading. */
 export function DrawerSection({
   eyebrow,
   icon,
