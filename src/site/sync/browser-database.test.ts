@@ -7,6 +7,19 @@ afterEach(async () => {
   await webRecords.clear('waypoint');
 });
 
+it('opens again once a full disk has room', async () => {
+  vi.resetModules();
+  const { webRecords: fresh } = await import('./browser-database.ts');
+  vi.spyOn(indexedDB, 'open').mockImplementationOnce(() => {
+    const request = { error: new DOMException('no room', 'UnknownError') } as IDBOpenDBRequest;
+    queueMicrotask(() => request.onerror?.(new Event('error')));
+    return request;
+  });
+  await expect(fresh.put('waypoint', 'a', 1)).rejects.toThrow('no room');
+  await fresh.put('waypoint', 'a', 2);
+  expect(await webRecords.get('waypoint', 'a')).toBe(2);
+});
+
 describe('records', () => {
   it('are kept by namespace and key, in key order', async () => {
     expect(await webRecords.get('waypoint', 'u:1')).toBeNull();

@@ -134,16 +134,19 @@ export const webKv: KvStore = {
 let connection: Promise<IDBPDatabase> | null = null;
 
 /**
- * The page's one connection, opened at the first call. A failed open stays failed until the page is
- * loaded again; a connection that the browser itself ended is opened anew.
+ * The page's one connection. On a full disk the browser ends it, and refuses to open another until
+ * there is room again: so the next call always tries anew.
  */
 function database(): Promise<IDBPDatabase> {
-  connection ??= openStores(IDB_NAME, IDB_VERSION, IDB_NAMESPACES).then((opened) => {
-    opened.onclose = () => {
-      connection = null;
-    };
+  if (connection) return connection;
+  const forget = () => {
+    connection = null;
+  };
+  connection = openStores(IDB_NAME, IDB_VERSION, IDB_NAMESPACES).then((opened) => {
+    opened.onclose = forget;
     return opened;
   });
+  connection.catch(forget);
   return connection;
 }
 

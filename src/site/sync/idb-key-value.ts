@@ -16,7 +16,8 @@ const PATIENCE_MS = 2000;
 
 /**
  * Every operation opens a connection of its own and closes it. Without a database nothing is kept;
- * nor with one that would not open, until the page is loaded again.
+ * nor with one that didn't answer in time, until the page is loaded again. One that fails at once, as
+ * on a full disk, is asked again the next time.
  */
 export function createIdbKeyValue(
   factory: IDBFactory | undefined,
@@ -28,11 +29,11 @@ export function createIdbKeyValue(
   async function run<T>(fallback: T, use: (database: IDBPDatabase) => Promise<T>): Promise<T> {
     if (isRefused) return fallback;
     const options = { factory, deadlineMs: PATIENCE_MS };
-    const database = await openStores(databaseName, 1, [storeName], options).catch(() => null);
-    if (!database) {
-      isRefused = true;
-      return fallback;
-    }
+    const database = await openStores(databaseName, 1, [storeName], options).catch((failure) => {
+      isRefused = !(failure instanceof DOMException);
+      return null;
+    });
+    if (!database) return fallback;
     try {
       return await use(database);
     } catch {
