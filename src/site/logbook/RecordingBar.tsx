@@ -22,7 +22,7 @@ const PLATE = `mirl-chrome-interactive ${styles.bar}`;
 
 /** Starts, pauses and ends the recording of a passage, and says how it goes. */
 export function RecordingBar() {
-  const { phase, recorder } = useLogbook();
+  const { phase, failed, recorder } = useLogbook();
   const open = useOpenPassage();
   if (open) return <ActiveBar passage={open} />;
   return (
@@ -39,6 +39,7 @@ export function RecordingBar() {
         <strong>{WORDS.record}</strong>
         <span className={styles.action}>{WORDS.start}</span>
       </button>
+      {failed && <p className={styles.trouble}>{WORDS.cannotRecord}</p>}
     </div>
   );
 }

@@ -41,6 +41,15 @@ interface Held {
 
 const inHand = new Map<string, Held>();
 
+/** Nothing of it is known to be stored. */
+const heldAnew = (passage: PassageRecord): Held => ({
+  passage,
+  apart: new Set(),
+  unwritten: [],
+  isWholeDue: true,
+  isOwn: false,
+});
+
 /** The one passage that an account is recording on this device. Only one page at a time may write it. */
 export class OpenPassage {
   readonly #platform: HostPlatform;
@@ -63,11 +72,15 @@ export class OpenPassage {
 
   /**
    * As it is stored, for a page that begins to write it. What that page has seen of the passage, told by
-   * the one that wrote before, may be more than the device had room for.
+   * the one that wrote before, may be more than the device had room for. A full one can't even be read.
    */
   async takeOver(seen: PassageRecord | null): Promise<PassageRecord | null> {
     inHand.delete(this.#userId);
-    const stored = await this.load();
+    const stored = await this.load().catch((failure: unknown) => {
+      if (!seen) throw failure;
+      inHand.set(this.#userId, heldAnew(seen));
+      return seen;
+    });
     const held = inHand.get(this.#userId);
     if (!stored || !held || seen?.id !== stored.id) return stored;
     if (seen.points.length <= stored.points.length) return stored;
@@ -96,8 +109,7 @@ export class OpenPassage {
 
   async begin(passage: PassageRecord): Promise<void> {
     await this.#platform.records.clear('passage', fixKey(this.#userId));
-    const rest = { apart: new Set<number>(), unwritten: [], isWholeDue: true, isOwn: false };
-    const held = { passage, ...rest };
+    const held = heldAnew(passage);
     await this.#writeWhole(held, passage);
     await this.#platform.kv.set(openKey(this.#userId), passage.id);
     inHand.set(this.#userId, held);

@@ -34,20 +34,34 @@ afterEach(async () => {
 });
 
 /** Each page has modules, and a memory, of its own. The database is that of all. */
-async function openPage() {
+async function openPage({ diskIsFull = false } = {}) {
   vi.resetModules();
   const { passageBook } = await import('./passage-book.ts');
   const { passageStore } = await import('./passage-store.ts');
   const { webPlatform } = await import('../sync/platform.ts');
   const book = passageBook('ann', PASSAGE_TUNING, webPlatform);
+  const refusals: { mockRestore(): void }[] = [];
+  /** It refuses reading, too: the browser can't open its database there. */
+  function fillDisk() {
+    const { records, kv } = webPlatform;
+    const refused = () => Promise.reject(new Error('disk full'));
+    for (const method of ['get', 'getAll', 'keys', 'put', 'putMany', 'changeMany'] as const)
+      refusals.push(vi.spyOn(records, method).mockImplementation(refused));
+    for (const method of ['get', 'set'] as const)
+      refusals.push(vi.spyOn(kv, method).mockImplementation(refused));
+  }
   const told: PassageNews[] = [];
   const takeUp = vi.fn();
+  if (diskIsFull) fillDisk();
   const end = book.open({ hear: (news) => void told.push(news), takeUp });
   const page = {
     book,
     takeUp,
     end,
-    records: webPlatform.records,
+    fillDisk,
+    freeDisk() {
+      for (const refusal of refusals.splice(0)) refusal.mockRestore();
+    },
     store: passageStore(webPlatform),
     track: () => told.at(-1)?.open?.points.map(({ latitude }) => latitude),
     failed: () => told.at(-1)?.failed,
@@ -96,18 +110,13 @@ it('stores every fix while pages end, the disk is full and the clock is set', as
     for (let count = 0; count < 3; count += 1) await sail(count === 1 ? two : one);
     await seen(() => expect([one.track(), two.track()]).toEqual([sailed, sailed]));
     if (event === 'clock back') set -= HOUR;
-    if (event === 'disk full') {
-      const full = new Error('disk full');
-      for (const { records } of [one, two]) {
-        vi.spyOn(records, 'putMany').mockRejectedValue(full);
-        vi.spyOn(records, 'changeMany').mockRejectedValue(full);
-      }
-    }
+    if (event === 'disk full') for (const page of [one, two]) page.fillDisk();
     if (event === 'page ends') {
       await seen(() => expect(two.failed()).toBe(true));
       one.end();
-      for (const each of [two.records.putMany, two.records.changeMany])
-        vi.mocked(each).mockRestore();
+      for (let count = 0; count < 3; count += 1) await sail(two);
+      await seen(() => expect(two.track()).toEqual(sailed));
+      two.freeDisk();
       one = await openPage();
     }
     if (event === 'both end') {
@@ -127,11 +136,25 @@ it('stores every fix while pages end, the disk is full and the clock is set', as
 it('keeps a passage that could not be ended until the device takes it', async () => {
   const page = await openPage();
   await page.book.ask('start', Date.now());
-  const full = vi.spyOn(page.records, 'putMany').mockRejectedValue(new Error('disk full'));
-  const changes = vi.spyOn(page.records, 'changeMany').mockRejectedValue(new Error('disk full'));
+  page.fillDisk();
   for (let count = 0; count < 20; count += 1) await sail(page);
   expect(await page.book.ask('stop', Date.now())).toEqual({ ok: false, notice: null });
   expect([page.failed(), page.track()]).toEqual([true, sailed]);
-  for (const refusal of [full, changes]) refusal.mockRestore();
+  page.freeDisk();
   expect((await stop(page)).points).toHaveLength(20);
+});
+
+it('goes on with an interrupted passage as soon as a full disk can be read again', async () => {
+  const before = await openPage();
+  await before.book.ask('start', Date.now());
+  for (let count = 0; count < 20; count += 1) await sail(before);
+  before.end();
+  const timers = vi.spyOn(globalThis, 'setTimeout');
+  const page = await openPage({ diskIsFull: true });
+  expect([page.failed(), page.track()]).toEqual([true, undefined]);
+  page.freeDisk();
+  const [retry] = timers.mock.calls.findLast(([, ms]) => ms === 10 * SECOND)!;
+  retry();
+  await seen(() => expect(page.track()).toEqual(sailed));
+  expect(page.takeUp).toHaveBeenLastCalledWith(expect.objectContaining({ outcome: 'resumed' }));
 });

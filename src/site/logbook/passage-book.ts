@@ -71,9 +71,10 @@ export function passageBook(
       name: `dudariva.passage.writer.${userId}`,
       async takeUp() {
         const { PassageWriter } = await import('./passage-writer.ts');
-        const taken = new PassageWriter({ platform, userId, tuning, clock, tell });
+        const takenUp = listener.takeUp;
+        const taken = new PassageWriter({ platform, userId, tuning, clock, tell, takenUp });
         writer = taken;
-        listener.takeUp(await taken.takeUp(seen));
+        await taken.takeUp(seen);
         return (request) => {
           if (request.act === 'show') told = { id: '', points: 0 };
           return taken.serve(request);

@@ -35,14 +35,19 @@ export interface PassageWriterParts {
   /** This page's clock, which has gone on while another page wrote. */
   clock: RecordingClock;
   tell(news: PassageNews): void;
+  /** Called when this page has begun to write; null when nothing had been interrupted. */
+  takenUp(reopened: ReopenAnswer | null): void;
 }
 
 /** Records for all pages of an account, in the one that may write. */
 export class PassageWriter {
   readonly #parts: PassageWriterParts;
   readonly #open: OpenPassage;
-  #storedAheadMs = 0;
+  /** Null while it isn't known. */
+  #storedAheadMs: number | null = 0;
   #failed = false;
+  /** Set until the device has let this page go on with what is open. */
+  #due: { seen: PassageRecord | null | undefined } | null = null;
   #retrying: ReturnType<typeof setTimeout> | undefined;
   #lastFix: { page: string; point: PassagePoint } | null = null;
 
@@ -53,28 +58,24 @@ export class PassageWriter {
 
   /**
    * Goes on with what is open. `seen` is what this page knows of it from the one that wrote before;
-   * undefined when there was none. Answers null when nothing has been interrupted.
+   * undefined when there was none.
    */
-  async takeUp(seen: PassageRecord | null | undefined): Promise<ReopenAnswer | null> {
-    const { platform, userId, tuning, clock } = this.#parts;
+  async takeUp(seen: PassageRecord | null | undefined): Promise<void> {
+    this.#due = { seen };
     const reopened = await this.#attempt(async () => {
-      const passage = await takeOverPassage(platform, userId, seen ?? null);
-      if (!passage) return null;
-      this.#storedAheadMs = Number(await platform.kv.get(aheadKey(userId))) || 0;
-      const evidence = passageLastEvidence(passage);
-      if (!seen) clock.goOn(evidence, this.#storedAheadMs);
-      const now = clock.now();
-      if (seen && now - evidence < PASSAGE_TUNING.liveGapMs) return null;
-      return resumeOpenPassage(platform, userId, now, tuning);
+      const answer = await this.#goOn(seen);
+      this.#due = null;
+      return answer;
     });
     this.#tell();
-    return reopened ?? null;
+    this.#parts.takenUp(reopened);
   }
 
   async serve(request: PassageRequest): Promise<PassageAnswer> {
+    if (!(await this.#isTakenUp())) return REFUSED;
     const answer = await this.#attempt(() => this.#act(request));
     this.#tell();
-    return answer ?? { ok: false, notice: null };
+    return answer ?? REFUSED;
   }
 
   end(): void {
@@ -87,6 +88,27 @@ export class PassageWriter {
     this.#open.leave().catch((failure: unknown) => {
       console.warn('[passage] the last fixes of this page were not stored', failure);
     });
+  }
+
+  /** Tries once more what the device has refused so far. */
+  async #isTakenUp(): Promise<boolean> {
+    if (this.#due) await this.takeUp(this.#open.held ?? this.#due.seen);
+    return this.#due === null;
+  }
+
+  async #goOn(seen: PassageRecord | null | undefined): Promise<ReopenAnswer | null> {
+    const { platform, userId, tuning, clock } = this.#parts;
+    const passage = await takeOverPassage(platform, userId, seen ?? null);
+    if (!passage) return null;
+    if (seen) {
+      this.#storedAheadMs = null;
+    } else {
+      this.#storedAheadMs = Number(await platform.kv.get(aheadKey(userId))) || 0;
+      clock.goOn(passageLastEvidence(passage), this.#storedAheadMs);
+    }
+    const now = clock.now();
+    if (seen && now - passageLastEvidence(passage) < PASSAGE_TUNING.liveGapMs) return null;
+    return resumeOpenPassage(platform, userId, now, tuning);
   }
 
   async #act(request: PassageRequest): Promise<PassageAnswer> {
@@ -106,7 +128,7 @@ export class PassageWriter {
     }
     if (request.act === 'stop') {
       const answer = await stopLocalPassage(platform, userId, at, tuning);
-      if (!answer.ok) return { ok: false, notice: null };
+      if (!answer.ok) return REFUSED;
       const { kind } = answer;
       return {
         ok: true,
@@ -149,6 +171,7 @@ export class PassageWriter {
   }
 
   async #retry(): Promise<void> {
+    if (!(await this.#isTakenUp())) return;
     await this.#attempt(() => savePassage(this.#parts.platform, this.#parts.userId));
     this.#tell();
   }
@@ -156,10 +179,11 @@ export class PassageWriter {
   /** Stores how far the passage's time is ahead, so that it goes on after a reload. */
   async #keepClock(): Promise<void> {
     const aheadMs = this.#open.held ? this.#parts.clock.aheadMs : 0;
-    if (Math.abs(aheadMs - this.#storedAheadMs) < CLOCK_SET_MS) return;
-    this.#storedAheadMs = aheadMs;
+    const stored = this.#storedAheadMs;
+    if (stored !== null && Math.abs(aheadMs - stored) < CLOCK_SET_MS) return;
     const { platform, userId } = this.#parts;
     await platform.kv.set(aheadKey(userId), String(aheadMs));
+    this.#storedAheadMs = aheadMs;
   }
 
   #tell(): void {
@@ -170,3 +194,4 @@ export class PassageWriter {
 }
 
 const DONE: PassageAnswer = { ok: true, notice: null };
+const REFUSED: PassageAnswer = { ok: false, notice: null };

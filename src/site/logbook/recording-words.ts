@@ -18,6 +18,7 @@ export const RECORDING_WORDS = {
   paused: 'PAUSED',
   noFix: 'NO FIX',
   notSaved: 'NOT SAVED',
+  cannotRecord: `${hostWords.ThisHost} can't store anything now, so no passage can be recorded. Its storage may be full.`,
   stopQuestion: 'Stop and save this passage?',
   tooShort: 'Stop — this is too short to save',
   tooShortNote:
