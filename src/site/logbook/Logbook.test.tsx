@@ -61,7 +61,7 @@ const button = (name: string) =>
   [...document.querySelectorAll('button')].find(
     (pressable) =>
       !pressable.disabled &&
-      (pressable.getAttribute('aria-label') === name || pressable.textContent === name),
+      (pressable.getAttribute('aria-label')?.startsWith(name) || pressable.textContent === name),
   );
 /** A button that isn't ready yet takes no press. */
 const ready = (name: string) => {
@@ -122,6 +122,18 @@ it('keeps what another tab wrote meanwhile, and what was typed here when it dele
   await press('CANCEL');
   await press('Discard changes');
   await sees('NO PASSAGES YET');
+});
+
+it('says why a passage does not begin, and begins it once there is room', async () => {
+  show();
+  const refusal = vi.spyOn(hostPlatform.records, 'changeMany').mockRejectedValue(new Error('full'));
+  await press('Start recording');
+  await sees('no passage can be recorded');
+  refusal.mockRestore();
+  await press('Start recording');
+  await press('STOP');
+  await press('Stop & discard');
+  await sees('START PASSAGE');
 });
 
 it('goes on with a passage after a while, and offers it for a name once it has ended', async () => {

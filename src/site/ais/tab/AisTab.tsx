@@ -1,6 +1,6 @@
 import { useEffect, useId, useRef, useState } from 'react';
 import { RailPart } from '../../chart/frame/RailPart.tsx';
-import type { RailClaim } from '../../chart/frame/rail-order.ts';
+import type { RailClaim } from '../../chart/frame/rail-room.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { classes } from '../../ui/classes.ts';

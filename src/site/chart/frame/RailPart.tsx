@@ -1,7 +1,7 @@
 import { type ReactNode, useId, useLayoutEffect, useSyncExternalStore } from 'react';
 import { createValueStore } from '../../../lib/value-store.ts';
 import { chromeSpace } from './chrome-space.ts';
-import { type RailClaim, shareRail } from './rail-order.ts';
+import { type RailClaim, shareRail } from './rail-room.ts';
 
 /** What the parts of the rail have asked for, the latest claim last. */
 const claims = createValueStore<ReadonlyMap<string, RailClaim>>(new Map());

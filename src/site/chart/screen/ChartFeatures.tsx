@@ -1,6 +1,5 @@
 import { memo, type ReactNode, useEffect, useState } from 'react';
 import { AisProvider, useAis } from '../../ais/ais-context.tsx';
-import { NavigateDock } from '../../boat/navigation/NavigateDock.tsx';
 import { NavigationProvider } from '../../boat/navigation/NavigationProvider.tsx';
 import { InspectCardPlace } from '../../inspect/card/InspectCardPlace.tsx';
 import { InspectionProvider } from '../../inspect/inspection-context.tsx';
@@ -8,30 +7,24 @@ import { LogbookProvider } from '../../logbook/logbook-context.tsx';
 import { RecordingBar } from '../../logbook/RecordingBar.tsx';
 import { MarinasProvider } from '../../marinas/marinas-context.tsx';
 import { useMarkDrop } from '../../marks/marks-contexts.ts';
-import { MeasureChip } from '../../measure/MeasureChip.tsx';
 import { RegionsOnChartProvider } from '../../offline/regions-on-chart.tsx';
-import { PREFERENCES } from '../../preferences/table.ts';
-import { usePreference } from '../../preferences/use-preference.ts';
 import { DropCardPlace } from '../../routes/DropCardPlace.tsx';
 import { SavedItemsProvider } from '../../routes/saved-items.tsx';
 import { savedRecords } from '../../routes/saved-records.ts';
 import { readOvernightBridge } from '../../sync/desktop-bridge.ts';
 import { startSettingsSyncTrigger } from '../../sync/engine/settings/settings-sync-trigger.ts';
-import { TideRail } from '../../tides/TideRail.tsx';
 import { tellClientComplete } from '../../tiles/tile-worker.ts';
 import { loadedQuietly, loadPanelsAhead } from '../../ui/loaded-later.tsx';
 import { ChromeLayer } from '../frame/ChromeLayer.tsx';
-import { useChartPicture, useChartScreen } from '../frame/chart-screen.ts';
+import { useChartScreen } from '../frame/chart-screen.ts';
 import { AtFramePlace } from '../frame/FramePlace.tsx';
 import { useWasOpened } from '../frame/panels/use-open-panel.ts';
+import { LeftRail } from './LeftRail.tsx';
 import { MapLayers } from './MapLayers.tsx';
 import { Panels, type PanelsProps } from './Panels.tsx';
 import { PointMenu } from './PointMenu.tsx';
 
 // Only the desktop application hears other vessels.
-const AisTab = loadedQuietly(() =>
-  import('../../ais/tab/AisTab.tsx').then((module) => module.AisTab),
-);
 const AisCardPlace = loadedQuietly(() =>
   import('../../ais/cards/AisCardPlace.tsx').then((module) => module.AisCardPlace),
 );
@@ -60,7 +53,7 @@ export const ChartFeatures = memo(function ChartFeatures(chart: PanelsProps) {
         {isIdle && <PointMenu />}
       </AtFramePlace>
       <AtFramePlace name="rail">
-        <Rail soundings={chart.soundings} />
+        <LeftRail soundings={chart.soundings} />
       </AtFramePlace>
       <AtFramePlace name="recording">
         <RecordingBar />
@@ -90,28 +83,6 @@ function FeatureProviders({ children }: { children: ReactNode }) {
         </AisProvider>
       </LogbookProvider>
     </NavigationProvider>
-  );
-}
-
-function Rail({ soundings = 'M' }: Pick<PanelsProps, 'soundings'>) {
-  const { isIdle } = useChartScreen();
-  const { center } = useChartPicture();
-  const { lookout } = useAis();
-  const [showsTide] = usePreference(PREFERENCES.tideReadout);
-  return (
-    <>
-      {isIdle && (
-        <TideRail
-          lat={center?.lat ?? null}
-          lon={center?.lon ?? null}
-          unit={soundings}
-          enabled={showsTide}
-        />
-      )}
-      <MeasureChip />
-      <NavigateDock />
-      {lookout && <AisTab />}
-    </>
   );
 }
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { type RailClaim, shareRail } from './rail-order.ts';
+import { type RailClaim, shareRail } from './rail-room.ts';
 
 const tide: RailClaim = [{ rank: 'reading', least: 44 }];
 const openTide: RailClaim = [...tide, { rank: 'opened', least: 180 }];
