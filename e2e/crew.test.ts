@@ -49,7 +49,12 @@ it('takes an invitation from the skipper to the crew, whose yes comes back, and 
 
   await Promise.all([
     (async () => {
-      await ann.goto(`/crew/${token}`);
+      await ann.goto('/crew');
+      await ann.getByLabel('Enter a code').fill(code.slice(0, -1));
+      await press(ann, 'Open');
+      await ann.getByText('A crew code has 16').waitFor();
+      await ann.getByLabel('Enter a code').fill(code.toLowerCase());
+      await press(ann, 'Open');
       await press(ann, 'Open this link');
       await ann.getByRole('heading', { name: 'This is your own link' }).waitFor();
     })(),

@@ -17,7 +17,8 @@ type Stores = readonly AccountStoreRow[];
 const labelsOf = (stores: Stores): string => joinLabels(stores.map(({ label }) => label));
 
 /** Leaves out paragraphs that are empty. */
-const paragraphs = (...given: (string | string[])[]): string[] => given.flat().filter(Boolean);
+const paragraphs = (...given: (string | string[])[]): string[] =>
+  given.flat().filter(Boolean).map(inHostWords);
 
 const forEachSync = (stores: Stores, say: (sync: string, labels: string) => string): string[] =>
   [...travellingLabels(stores)].map(([sync, labels]) => say(sync, joinLabels(labels)));
@@ -84,6 +85,10 @@ export const ACCOUNT_WORDS = {
 /** Said to whoever comes next, when the device still refuses to give something up. */
 export const LEFT_BEHIND = {
   title: 'Some data of the last account is still here',
-  text: `This browser could not remove everything that the last account kept in it. It is tried again each time this page opens. Clearing site data for ${SITE_DOMAIN} in your browser settings removes it at once.`,
+  text: `${hostWords.ThisHost} could not remove everything that the last account kept in it. It is tried again each time this page opens. ${
+    registryClient === 'web'
+      ? `Clearing site data for ${SITE_DOMAIN} in your browser settings`
+      : hostWords.ClearsLocalDataShort
+  } removes it at once.`,
   close: 'Close',
 } as const;

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Button } from '../ui/Button.tsx';
 import { Alert } from '../ui/Message.tsx';
 import { Question } from '../ui/Question.tsx';
+import { CodeEntry } from './CodeEntry.tsx';
 import { CrewSection } from './CrewSection.tsx';
 import styles from './crew.module.css';
 import { UNNAMED } from './crew-consent-words.ts';
@@ -52,6 +53,7 @@ function RosterSection({ side, connections, onWithdraw, busy }: RosterProps & { 
           ))}
         </ul>
       )}
+      {side === 'crew' && <CodeEntry />}
     </CrewSection>
   );
 }

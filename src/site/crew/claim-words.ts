@@ -1,3 +1,4 @@
+import { inHostWords } from '../sync/host-words.ts';
 import type { ClaimOutcome } from './crew-records.ts';
 import { INVITE_TOKEN_LENGTH, type InviteKind } from './crew-token.ts';
 
@@ -16,8 +17,9 @@ export const LANDING_WORDS = {
   signInNote:
     'Either kind needs an account: a crew connection is between two accounts, and a referral is recorded against the account that opens it. We will bring you back here.',
   inApp: 'Open in DUDAriva',
-  inAppNote:
+  inAppNote: inHostWords(
     'Only works if DUDAriva is already installed on this device — it opens the app, not a web page. Everything above works in this browser.',
+  ),
   byHand: 'Or enter the code by hand',
   byHandNote: 'In DUDAriva, go to Crew and choose to enter a code.',
   copy: 'Copy',

@@ -6,7 +6,7 @@ import {
   inviteIsLive,
   linkStatus,
 } from './crew-records.ts';
-import type { InviteKind } from './crew-token.ts';
+import { INVITE_TOKEN_LENGTH, type InviteKind } from './crew-token.ts';
 
 /** What the crew page says. */
 
@@ -66,6 +66,12 @@ export const ROSTER_WORDS: Readonly<
     endCancel: 'Stay',
   },
 };
+
+export const CODE_ENTRY_WORDS = {
+  label: 'Enter a code',
+  open: 'Open',
+  notWhole: `A crew code has ${INVITE_TOKEN_LENGTH} letters and digits. Check it against the one you were sent.`,
+} as const;
 
 export const CREW_SIGHT_WORDS = {
   heading: 'WHAT CREW CAN SEE',
