@@ -62,6 +62,7 @@ export const OFFLINE_CHARTS = {
   removeConfirmAction: 'Remove',
   keepAction: 'Keep',
   downloadingLabel: 'Downloading',
+  isElsewhere: 'Another tab or window is downloading this region, and can pause it.',
   pausedLabel: (soFar: number, total: number) =>
     `Paused — ${formatBytes(soFar)} of ${formatBytes(total)} is on this device. Downloading again picks up from here.`,
   readyLabel: 'On this device',

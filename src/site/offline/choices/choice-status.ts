@@ -9,7 +9,8 @@ export type ChoiceStatus =
   | { kind: 'awaiting-republish' }
   | { kind: 'overnight'; jobs: readonly OvernightPageJob[] }
   | { kind: 'ready'; packs: readonly PackRecord[] }
-  | { kind: 'downloading'; soFar: number }
+  /** This page has no say in a download of another tab. */
+  | { kind: 'downloading'; soFar: number; isElsewhere: boolean }
   | { kind: 'queued' }
   | {
       kind: 'idle';
@@ -35,7 +36,8 @@ export function choiceStatus(choice: OfflineChoice, device: DownloadState): Choi
 
   const running = regions.flatMap((region) => device.underWay.get(region) ?? []);
   if (running.some(({ queued }) => !queued)) {
-    return { kind: 'downloading', soFar: bytesSoFar(choice, device) };
+    const isElsewhere = running.every((each) => each.isElsewhere);
+    return { kind: 'downloading', soFar: bytesSoFar(choice, device), isElsewhere };
   }
   if (running.length > 0) return { kind: 'queued' };
 

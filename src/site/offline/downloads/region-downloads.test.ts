@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { webPlatform } from '../../sync/platform.ts';
 import type { OfflineEndpoints } from '../service/endpoints.ts';
 import { packOf } from '../trial-choices.fixture.ts';
+import { otherTabsDownloads } from './other-tabs.ts';
 import type { DownloadOptions, PackOrder } from './pack-download.ts';
 import {
   inFlightCompletion,
@@ -20,6 +21,8 @@ interface Running {
 }
 
 const running = vi.hoisted(() => [] as Running[]);
+/** Let whoever waits for another tab's download have their turn. */
+const turns = vi.hoisted(() => [] as (() => void)[]);
 
 vi.mock('../service/offline-transport.ts', () => ({ createOfflineTransport: () => ({}) }));
 vi.mock('./pack-download.ts', () => ({
@@ -28,6 +31,14 @@ vi.mock('./pack-download.ts', () => ({
       const end = () => resolve({ ok: true, pack: packOf(region) });
       running.push({ region, options, end, fail: () => reject(new Error('no records')) });
       options.signal?.addEventListener('abort', end);
+    }),
+}));
+
+vi.mock('./pack-lock.ts', () => ({
+  asOnlyWriter: (_: string, signal: AbortSignal, write: () => unknown) =>
+    new Promise((resolve, reject) => {
+      turns.push(() => resolve(write()));
+      signal.addEventListener('abort', () => reject(signal.reason));
     }),
 }));
 
@@ -71,6 +82,31 @@ it('has one download of a region, which others join', async () => {
   running[0]!.end();
   expect((await first).ok).toBe(true);
   expect([inFlightCompletion('u', 'A'), packIdsInFlight('u').size]).toEqual([null, 0]);
+});
+
+it('shows what another tab downloads until that is over, and its own as before', async () => {
+  const onOver = vi.fn();
+  const files = { partialSize: async () => 5 };
+  const others = otherTabsDownloads({ files, userId: 'u', onOver });
+  const own = startRegionDownload({ ...order, region: 'A' });
+  await started(1);
+  const packs = ['A', 'B'].map((region) => packOf(region, { state: 'downloading' }));
+  others.look([...packs, packOf('C')]);
+  others.look(packs);
+  await vi.waitFor(() => expect(shown()).toEqual(['A', 'B']));
+  expect(readRegionProgress().get('B')).toMatchObject({ bytes: 5, isElsewhere: true });
+  expect(turns).toHaveLength(1);
+  turns[0]!();
+  await vi.waitFor(() => expect(onOver).toHaveBeenCalledOnce());
+  expect(shown()).toEqual(['A']);
+
+  others.look(packs);
+  await vi.waitFor(() => expect(shown()).toEqual(['A', 'B']));
+  others.end();
+  await vi.waitFor(() => expect(shown()).toEqual(['A']));
+  expect(onOver).toHaveBeenCalledOnce();
+  running[0]!.end();
+  await own;
 });
 
 it('tells how far it is four times a second, and where it stands when nothing more comes', async () => {

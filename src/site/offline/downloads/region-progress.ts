@@ -1,6 +1,6 @@
 import { createValueStore } from '../../../lib/value-store.ts';
 
-/** How far a region's download in this page has come. */
+/** How far a region's download has come. */
 export interface RegionProgress {
   userId: string;
   region: string;
@@ -10,6 +10,8 @@ export interface RegionProgress {
   total: number;
   /** Waits for its turn. */
   queued?: true;
+  /** Another tab downloads it. */
+  isElsewhere?: true;
 }
 
 const progress = createValueStore<ReadonlyMap<string, RegionProgress>>(new Map());

@@ -68,7 +68,8 @@ export function ChoiceState(props: ChoiceStateProps) {
           {children}
         </ReadyState>
       );
-    default:
+    default: {
+      const isElsewhere = status.kind === 'downloading' && status.isElsewhere;
       return (
         <div className={styles.state}>
           <Progress status={status} total={choice.pmtilesBytes ?? 0} />
@@ -84,9 +85,11 @@ export function ChoiceState(props: ChoiceStateProps) {
                 {START_WORDS[status.action]}
               </Button>
             ) : (
-              <Button look="outline" onClick={() => pauseChoice(choice, device.userId ?? '')}>
-                {WORDS.pauseAction}
-              </Button>
+              !isElsewhere && (
+                <Button look="outline" onClick={() => pauseChoice(choice, device.userId ?? '')}>
+                  {WORDS.pauseAction}
+                </Button>
+              )
             )}
             {device.overnight && overnightBridge && (
               <Button
@@ -99,6 +102,7 @@ export function ChoiceState(props: ChoiceStateProps) {
           </div>
         </div>
       );
+    }
   }
 }
 
@@ -123,6 +127,7 @@ function Progress({
           {WORDS.downloadingLabel} · {formatBytes(status.soFar)} / {formatBytes(total)}
         </p>
         <progress max={total} value={Math.min(status.soFar, total)} aria-hidden="true" />
+        {status.isElsewhere && <p className={styles.note}>{WORDS.isElsewhere}</p>}
       </>
     );
   }

@@ -196,7 +196,7 @@ function Regions({
   );
   const { producers, groups: areaGroups, ungrouped } = groups;
   const hasAreas = areaGroups.length + ungrouped.length > 0;
-  const isBusy = device.underWay.size > 0;
+  const isBusy = [...device.underWay.values()].some(({ isElsewhere }) => !isElsewhere);
   /** The application downloads by itself, and has said so. */
   const night = device.overnight && overnightBridge;
   const background = (night || WORDS.durability) && <p>{WORDS.background}</p>;

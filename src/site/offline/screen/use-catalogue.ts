@@ -1,11 +1,8 @@
 import { useEffect, useState } from 'react';
-import { hostPlatform } from '../../sync/host-platform.ts';
-import { packIdsInFlight } from '../downloads/region-downloads.ts';
-import { settleInterrupted } from '../downloads/settle-interrupted.ts';
-import { overnightPackIds } from '../overnight/overnight-snapshots.ts';
 import type { OfflineEndpoints } from '../service/endpoints.ts';
 import { classifyOfflineFailure } from '../service/http-error.ts';
 import { type BudgetedCatalogue, listOfflineCatalogue } from '../service/offline-client.ts';
+import { settleDownloads } from './settle-downloads.ts';
 
 export type CatalogueState =
   | { kind: 'loading' }
@@ -25,8 +22,7 @@ export function useCatalogue(
     if (userId === null || !endpoints) return;
     let isCurrent = true;
     const start = async (): Promise<CatalogueState> => {
-      const inFlight = new Set([...packIdsInFlight(userId), ...overnightPackIds(userId)]);
-      await settleInterrupted(hostPlatform, userId, { inFlight }).catch(() => undefined);
+      await settleDownloads(userId);
       return { kind: 'ready', catalogue: await listOfflineCatalogue(endpoints) };
     };
     start().then(

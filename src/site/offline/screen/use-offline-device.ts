@@ -4,11 +4,13 @@ import { subscribePacksChanged } from '../../tiles/packs/pack-changes.ts';
 import type { PackRecord } from '../../tiles/packs/pack-record.ts';
 import { PackStore } from '../../tiles/packs/pack-store.ts';
 import type { DownloadState } from '../choices/choice-status.ts';
+import { otherTabsDownloads } from '../downloads/other-tabs.ts';
 import { readRegionProgress, subscribeRegionProgress } from '../downloads/region-progress.ts';
 import {
   currentOvernightSnapshot,
   subscribeOvernightSnapshot,
 } from '../overnight/overnight-snapshots.ts';
+import { settleDownloads } from './settle-downloads.ts';
 
 const NONE: readonly PackRecord[] = [];
 
@@ -30,12 +32,21 @@ function useOwnPacks(userId: string | null): readonly PackRecord[] {
     setPacks(NONE);
     if (userId === null) return;
     const store = new PackStore(hostPlatform);
+    const others = otherTabsDownloads({
+      files: hostPlatform.files,
+      userId,
+      onOver: () => void settleDownloads(userId),
+    });
     let latest = 0;
     const read = () => {
       latest += 1;
       const own = latest;
       store.list(userId).then(
-        (list) => own === latest && setPacks(list),
+        (list) => {
+          if (own !== latest) return;
+          setPacks(list);
+          others.look(list);
+        },
         () => undefined,
       );
     };
@@ -44,6 +55,7 @@ function useOwnPacks(userId: string | null): readonly PackRecord[] {
     return () => {
       latest = -1;
       end();
+      others.end();
     };
   }, [userId]);
   return packs;
