@@ -104,7 +104,7 @@ it('finds what sends on the boat’s networks, and what announces itself', async
   });
   const running = search.run();
   await until(() => samples.length === 3);
-  // Neither does a stranger lure it to a boat's address, nor a boat's device to a stranger's.
+  // A stranger lures it to no address of the boat, and a device of the boat to no stranger's.
   for (const [sender, address] of [
     ['203.0.113.7', [192, 168, 50, 66]],
     ['192.168.50.9', [203, 0, 113, 7]],
