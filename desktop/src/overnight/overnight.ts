@@ -1,4 +1,5 @@
 import { isRecord, listOf } from '../../../src/lib/records.ts';
+import { tellsFullDisk } from '../../../src/lib/tells-full-disk.ts';
 import { isWaiting, type NightWindow } from '../../../src/site/sync/overnight-jobs.ts';
 import type { DesktopFiles } from '../chart-store/files.ts';
 import {
@@ -391,7 +392,8 @@ export class OvernightQueue {
     }
     if (outcome.kind === 'refused') {
       this.#urls.delete(id);
-      return { type: 'failed', note: `The download stopped: ${outcome.message}.` };
+      const why = tellsFullDisk(outcome.message) ? 'the disk is full' : outcome.message;
+      return { type: 'failed', note: `The download stopped: ${why}.` };
     }
     const cause = outcome.cause === 'signal' ? (why ?? 'network') : outcome.cause;
     if (cause === 'expired') this.#urls.delete(id);

@@ -1,5 +1,6 @@
 import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { isFiniteNumber, membersOf } from '../../../src/lib/records.ts';
+import { tellsFullDisk } from '../../../src/lib/tells-full-disk.ts';
 import {
   LABELS,
   type StripAction,
@@ -355,7 +356,7 @@ export function failureReason(error: unknown): FailureReason {
   const retry = (sentence: string) => ({ sentence, retryable: true });
   if (code === CHECKSUM_MISMATCH || /checksum mismatch/i.test(message))
     return retry('The download arrived damaged and was thrown away.');
-  if (code === 'ENOSPC' || /ENOSPC|no space left/i.test(message))
+  if (code === 'ENOSPC' || tellsFullDisk(message))
     return retry('There is not enough free disk space.');
   if (UNREACHABLE.test(either)) return retry('The update server could not be reached.');
   if (DROPPED.test(either)) return retry('The connection dropped.');

@@ -1,4 +1,5 @@
 import { formatBytes } from '../../lib/format-bytes.ts';
+import { tellsFullDisk } from '../../lib/tells-full-disk.ts';
 import type { OvernightPageJob, OvernightPageSnapshot } from '../sync/overnight-jobs.ts';
 import type { PackFailure } from '../tiles/packs/pack-record.ts';
 import { OFFLINE_CHARTS } from './offline-words.ts';
@@ -23,6 +24,7 @@ export function failureSentence(failure: PackFailure | null): string | null {
     case 'no-digest':
       return words.noDigest;
     case 'storage':
+      if (tellsFullDisk(failure.message)) return words.full;
       return failure.message.trim() ? failure.message : words.storage;
     case 'evicted':
       return words.evicted;
