@@ -12,6 +12,9 @@ type Reader<Kept> = {
   list(userId: string): Promise<Kept[]>;
 };
 
+/** What can't be read, on a full disk for one, is asked for again until it can. */
+const RETRY_MS = 10_000;
+
 /** More changes than this at once are taken up by reading the whole list again. */
 const READ_SINGLY_MAX = 20;
 
@@ -26,15 +29,18 @@ export function watchAccountList<Kept extends { id: string }>(
   let state: AccountList<Kept>['state'] = 'unread';
   let ended = false;
   let reading: Promise<void> = Promise.resolve();
+  let retrying: ReturnType<typeof setTimeout> | undefined;
 
   async function read(ids: readonly string[] | null): Promise<void> {
     if (ended) return;
+    clearTimeout(retrying);
     try {
       const single = ids && state === 'read' && ids.length <= READ_SINGLY_MAX;
       kept = single ? await withNewest(reader, userId, kept, ids) : byId(await reader.list(userId));
       state = 'read';
     } catch {
       state = 'failed';
+      retrying = setTimeout(() => readNext(null), RETRY_MS);
     }
     if (!ended) tell({ state, records: [...kept.values()] });
   }
@@ -51,6 +57,7 @@ export function watchAccountList<Kept extends { id: string }>(
   readNext(null);
   return () => {
     ended = true;
+    clearTimeout(retrying);
     endChanges();
   };
 }

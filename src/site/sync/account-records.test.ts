@@ -96,13 +96,17 @@ describe('a watched list', () => {
     expect(names()).toEqual(['From the other tab']);
   });
 
-  it('keeps what it had when the device can no longer read', async () => {
+  it('keeps what it had when the device can no longer read, and goes on once it can', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     watch('ann');
     await marks.put('ann', { id: 'a', name: 'Anchorage' });
     const failure = vi.spyOn(webRecords, 'get').mockRejectedValue(new Error('disk'));
     await marks.put('ann', { id: 'b', name: 'Bell' });
     expect(lists.at(-1)).toMatchObject({ state: 'failed', records: [{ name: 'Anchorage' }] });
     failure.mockRestore();
+    vi.advanceTimersByTime(10_000);
+    vi.useRealTimers();
+    await vi.waitFor(() => expect(names()).toEqual(['Anchorage', 'Bell']));
     await marks.put('ann', { id: 'c', name: 'Can' });
     expect(names()).toEqual(['Anchorage', 'Bell', 'Can']);
   });

@@ -13,7 +13,7 @@ const AisTab = loadedQuietly(() =>
   import('../../ais/tab/AisTab.tsx').then((module) => module.AisTab),
 );
 
-/** What stands in the rail on the leading side, from top to bottom. */
+/** What the features put into the rail on the leading side, from top to bottom. */
 export function LeftRail({ soundings = 'M' }: Pick<PanelsProps, 'soundings'>) {
   const { isIdle } = useChartScreen();
   const { center } = useChartPicture();
