@@ -89,10 +89,16 @@ it('paints a place where the map says that it is, round or flat', async () => {
   }
 });
 
-it('has no ground in the colours of the day once it is night, not even until its tiles are made anew', async () => {
+it('has nothing in the colours of the day once it is night, not even until tiles and symbols are made anew', async () => {
   await open({ palette: 'DAY' });
   expect(await brightShare()).toBeGreaterThan(0.3);
   await page.evaluate(async (id) => {
+    // Symbols take their time, as they do on a slow computer.
+    const { decode } = HTMLImageElement.prototype;
+    const isLookedAt = new Promise((resolve) => addEventListener('looked', resolve));
+    HTMLImageElement.prototype.decode = function () {
+      return isLookedAt.then(() => decode.call(this));
+    };
     const map = window.canvas.map!;
     const ground = () => map.getPaintProperty('zavo-background', 'background-color');
     const byDay = ground();
@@ -100,8 +106,10 @@ it('has no ground in the colours of the day once it is night, not even until its
     while (ground() === byDay) await map.once('render');
     await map.once('render');
   }, userId);
-  expect(await brightShare()).toBeLessThan(0.06);
+  expect(await brightShare()).toBeLessThan(0.001);
+  await page.evaluate(() => dispatchEvent(new Event('looked')));
   await settle();
+  await page.waitForFunction(() => window.canvas.map!.getCanvas().style.filter === '');
   const left = await page.evaluate(() => {
     const map = window.canvas.map!;
     const dredged = map.getLayersOrder().filter((id) => id.includes('DRGARE-fill'));
@@ -112,7 +120,9 @@ it('has no ground in the colours of the day once it is night, not even until its
 
 /** How much of the picture would blind at night. */
 async function brightShare(): Promise<number> {
-  const { data, width, height } = PNG.sync.read(await page.screenshot());
+  const { data, width, height } = PNG.sync.read(
+    await page.locator('.maplibregl-canvas').screenshot(),
+  );
   let bright = 0;
   for (let pixel = 0; pixel < data.length; pixel += 4) {
     const [red = 0, green = 0, blue = 0] = data.subarray(pixel, pixel + 3);

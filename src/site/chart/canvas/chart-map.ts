@@ -41,7 +41,7 @@ import { lowestShownLayers } from './covered-layers.ts';
 import { isGround } from './layer-list.ts';
 import { guardTiles, whenMapReady } from './map-guards.ts';
 import { MissingGround } from './missing-ground.ts';
-import { RepaintedGround } from './repainted-ground.ts';
+import { getsDarker, RepaintedGround } from './repainted-ground.ts';
 import { ResidentLayers } from './resident-layers.ts';
 import { limitSoundings } from './soundings-limit.ts';
 import { type BandTracer, markStart, traceBands, viewName } from './staging-trace.ts';
@@ -95,6 +95,8 @@ const RESIDENT_ADD_DEADLINE_MS = 200;
 /** A slow network is no reason to leave the processor idle. */
 const GROUND_DEADLINE_MS = 1_500;
 const BAND_EASE_MS = 500;
+/** The brightest colour of the day becomes no brighter than what is written at night. */
+const DIMMED = 'brightness(0.35)';
 
 const COLOUR_TABLE_LABELS = {
   DAY: 'Day',
@@ -214,7 +216,9 @@ export class ChartMap {
     if (settings.soundingsWithinM !== previous.soundingsWithinM) this.#limitSoundings();
     const isOtherFamily = settings.symbolFamily !== this.state.get().symbolFamily;
     if (asksFamily || (isRecoloured && isOtherFamily)) this.#switchFamily();
-    if (isRecoloured && !isOtherFamily) this.#redrawSymbols();
+    if (isRecoloured && !isOtherFamily) {
+      this.#redrawSymbols(getsDarker(previous.colourTable, settings.colourTable));
+    }
   }
 
   /** Locks the chart to what is in view now. */
@@ -441,8 +445,11 @@ export class ChartMap {
     }
   }
 
-  async #redrawSymbols(): Promise<void> {
+  /** Symbols keep their old colours until they are drawn anew; a darker chart is dimmed for so long. */
+  async #redrawSymbols(dims = false): Promise<void> {
     const { colourTable } = this.#settings;
+    const { style } = this.map.getCanvas();
+    style.filter = dims ? DIMMED : '';
     const label = COLOUR_TABLE_LABELS[colourTable];
     this.#rethemeRun += 1;
     const run = this.#rethemeRun;
@@ -477,6 +484,12 @@ export class ChartMap {
       console.warn('[ChartCanvas] symbol re-theme failed', error);
       const symbolRethemeError = `The chart symbols could not be redrawn for ${label}`;
       this.#set({ symbolRetheme: null, symbolRethemeError });
+    } finally {
+      if (dims && isCurrent()) {
+        this.map.triggerRepaint();
+        await this.map.once('render');
+      }
+      if (isCurrent()) style.filter = '';
     }
   }
 }

@@ -5,6 +5,11 @@ import type { ColourTableName } from '../../portrayal/catalogue/colour-tables.ts
 /** How bright a chart is in its colours; electronic paper gives no light of its own. */
 const BRIGHTNESS: Partial<Record<ColourTableName, number>> = { DAY: 2, DUSK: 1, NIGHT: 0 };
 
+export function getsDarker(from: ColourTableName, to: ColourTableName): boolean {
+  const [before, after] = [BRIGHTNESS[from], BRIGHTNESS[to]];
+  return before !== undefined && after !== undefined && after < before;
+}
+
 /** A tile that never comes must not take the dredged water of the others for good. */
 const LONGEST_WAIT_MS = 10_000;
 
@@ -29,8 +34,7 @@ export class RepaintedGround {
     layers: readonly LayerSpecification[],
   ): void {
     this.#show();
-    const [before, after] = [BRIGHTNESS[from], BRIGHTNESS[to]];
-    if (before === undefined || after === undefined || after >= before) return;
+    if (!getsDarker(from, to)) return;
     this.#hidden = layers.filter(isColouredWithTile).filter(({ id }) => this.#map.getLayer(id));
     for (const { id } of this.#hidden) this.#map.setPaintProperty(id, 'fill-opacity', 0);
     this.#since = performance.now();
