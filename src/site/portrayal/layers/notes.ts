@@ -27,7 +27,7 @@ function notePaint({ text, halo }: LabelColours) {
  * Which side of a note touches the bridge, and how far off it stands in ems: nearer places first. Farther
  * off it would seem to belong to open water, or to the bridge of another channel.
  */
-const BESIDE_BRIDGE = [0.6, 1.2, 2, 3].flatMap((away): (string | number[])[] => [
+const BESIDE_BRIDGE = [0.6, 1.2, 2, 3, 4, 5].flatMap((away): (string | number[])[] => [
   ...['top', [0, away], 'bottom', [0, -away], 'left', [away, 0], 'right', [-away, 0]],
   ...['top-left', [away, away], 'top-right', [-away, away]],
   ...['bottom-left', [away, -away], 'bottom-right', [-away, -away]],
