@@ -35,7 +35,7 @@ export function Field({
 export function TextInput({ end, ...rest }: ComponentProps<'input'> & { end?: ReactNode }) {
   return (
     <span className={styles.frame}>
-      <input className={classes(styles.input, end !== undefined && styles.hasEnd)} {...rest} />
+      <input className={classes(styles.input, Boolean(end) && styles.hasEnd)} {...rest} />
       {end}
     </span>
   );

@@ -8,6 +8,7 @@ const STYLE: CSSProperties = {
   whiteSpace: 'nowrap',
   letterSpacing: 'var(--mirl-tracking-none)',
   overflow: 'hidden',
+  textOverflow: 'ellipsis',
 };
 
 interface Fit {

@@ -23,7 +23,7 @@ export interface InspectCardPlacement extends ScreenPoint {
 export const CARD_GAP_PX = 34;
 const EDGE_PX = 12;
 /** With less height than this to read in, a card lies over the frame. */
-const LEAST_HEIGHT_PX = 260;
+const LEAST_HEIGHT_PX = 220;
 /** Narrower than this, lines are too short to read. */
 const LEAST_WIDTH_PX = 220;
 
