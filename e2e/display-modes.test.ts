@@ -14,6 +14,23 @@ afterAll(() => browser.close());
 const ground = (page: Page) =>
   page.evaluate(() => getComputedStyle(document.documentElement).backgroundColor);
 
+/** Gives the user a boat, and puts her figures in force. */
+async function takeBoat(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name: 'Add a boat' }).click();
+  await page.getByLabel('Name', { exact: true }).fill(name);
+  await page.getByLabel('Draught (m)', { exact: true }).fill('1.8');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByRole('button', { name: new RegExp(`^${name}`) }).click();
+  const use = page.getByRole('button', { name: 'Use these numbers' });
+  // A press that comes at once could be a stray one.
+  await expect
+    .poll(async () => {
+      if (await use.isVisible()) await use.click();
+      return use.isVisible();
+    })
+    .toBe(false);
+}
+
 const PHONE = [
   [390, 844],
   [667, 375],
@@ -29,13 +46,17 @@ const keepOnPage = (page: Page, key: string, value: string, event: string) =>
     [key, value, event] as const,
   );
 
-/** Controls around the chart, and the figures of its scale, that lie over one another. */
-function partsThatOverlap(): string[] {
+/** Controls around the chart, and the figures of its scale, that are cut or lie over one another. */
+function partsThatCollide(): string[] {
   const parts = [
     ...document.querySelectorAll('.mirl-chrome-button, .mirl-chrome-panel[data-open="true"]'),
     ...document.querySelectorAll('[data-testid="chart.scale"] span'),
   ].filter((part) => part.checkVisibility());
-  return parts.flatMap((one, index) =>
+  const cut = parts.filter((part) => {
+    const { left, right } = part.getBoundingClientRect();
+    return left < 0 || right > innerWidth;
+  });
+  const overlaps = parts.flatMap((one, index) =>
     parts.slice(index + 1).flatMap((other) => {
       const [a, b] = [one.getBoundingClientRect(), other.getBoundingClientRect()];
       const isApart =
@@ -46,13 +67,15 @@ function partsThatOverlap(): string[] {
       return isApart || one.contains(other) ? [] : [`${name} / ${otherName}`];
     }),
   );
+  return [...cut.map((part) => `cut: ${part.textContent}`), ...overlaps];
 }
 
 it('opens the chart in the colours it was left in, before the client runs', async () => {
   const page = await browser.newPage({ baseURL: inject('siteUrl'), colorScheme: 'light' });
   await prepareCharts(page.context());
   await signIn(page);
-  await openChart(page);
+  await takeBoat(page, 'Halcyon of Port Wexcombe');
+  await openChart(page, '?c=42.355,-71&z=11.2');
   await page.getByTestId('chart.settingsButton').click();
   await page.getByRole('radio', { name: 'Night' }).first().click();
   await expect.poll(() => ground(page)).toBe('rgb(6, 7, 6)');
@@ -61,9 +84,15 @@ it('opens the chart in the colours it was left in, before the client runs', asyn
   for (const [width, height] of PHONE) {
     await page.setViewportSize({ width, height });
     await expect
-      .poll(() => page.evaluate(partsThatOverlap), { message: `at ${width} × ${height}` })
+      .poll(() => page.evaluate(partsThatCollide), { message: `at ${width} × ${height}` })
       .toEqual([]);
   }
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.getByTestId('chart.menuButton').click();
+  // The boat's name stands beside the view's, and is the one that wraps.
+  const heightOf = async (view: string) =>
+    (await page.getByTestId('menu.boats').getByText(view, { exact: true }).boundingBox())!.height;
+  expect(await heightOf('BOATS')).toBeLessThan(await heightOf('HALCYON OF PORT WEXCOMBE'));
   await keepOnPage(page, 'zavo.chart.einkMode', 'off', 'zavo:eink-mode');
   await page.goto('/account');
   await page.getByRole('heading', { name: 'Your account', exact: true }).waitFor();

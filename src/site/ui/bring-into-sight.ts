@@ -18,7 +18,9 @@ export function bringIntoSight(part: HTMLElement, to: 'nearest' | 'top' = 'neare
   const container = scrollContainerOf(part);
   if (!container) return;
   const [seen, wanted] = [container.getBoundingClientRect(), part.getBoundingClientRect()];
-  const above = wanted.top - MARGIN_PX - seen.top;
+  // What lies over the container's upper edge, such as a title that stays.
+  const covered = Number.parseFloat(getComputedStyle(container).scrollPaddingTop) || 0;
+  const above = wanted.top - MARGIN_PX - seen.top - covered;
   const below = wanted.bottom + MARGIN_PX - seen.bottom;
   if (to === 'top' || above < 0) container.scrollTop += above;
   else if (below > 0) container.scrollTop += Math.min(below, above);

@@ -71,7 +71,8 @@ export function useContextMenu(items: readonly ContextMenuItem[]) {
         tabIndex: index === current ? 0 : -1,
         'aria-disabled': items[index]?.disabled || undefined,
         onClick: () => choose(index),
-        onPointerEnter: () => highlight(index),
+        // A menu that opens under a pointer at rest is entered by it, but not chosen from.
+        onPointerMove: () => index !== state.activeIndex && highlight(index),
       }) as const,
   };
 }
