@@ -39,8 +39,9 @@ export function bridgeNotes(features: readonly ChartFeature[]): ChartFeature[] {
     isUncovered(feature, 'BRIDGE') && lowestOf(feature) !== null
       ? JSON.stringify(CLEARANCES.map(([acronym]) => feature.properties[acronym]))
       : null;
-  return groupNear(features, keyOf, DECKS_APART)
-    .map(([deck]) => deck!)
+  const spans = groupNear(features, keyOf, DECKS_APART).map(([deck]) => deck!);
+  return spans
+    .filter((span) => !spans.some((opening) => speaksFor(opening, span)))
     .sort((a, b) => lowestOf(a)! - lowestOf(b)!)
     .map((bridge) => {
       const { _cell_id, OBJNAM, CATBRG } = bridge.properties;
@@ -64,6 +65,19 @@ export function bridgeNotes(features: readonly ChartFeature[]): ChartFeature[] {
         },
       };
     });
+}
+
+/** Where a bridge opens, its fixed spans that are no lower need no note of their own. */
+function speaksFor(opening: ChartFeature, span: ChartFeature): boolean {
+  const { OBJNAM, VERCCL } = opening.properties;
+  const isOfOneBridge = Boolean(OBJNAM) && OBJNAM === span.properties.OBJNAM;
+  return (
+    isOfOneBridge &&
+    typeof VERCCL === 'number' &&
+    typeof span.properties.VERCCL !== 'number' &&
+    lowestOf(span)! >= VERCCL &&
+    near([opening], middleOf(span), DECKS_APART).length > 0
+  );
 }
 
 /** Finer charts have notes of their own. */

@@ -152,11 +152,15 @@ it('writes what fits under a bridge, the lowest first, with the power cable over
     // Its second deck.
     charted(HARBOUR, 'BRIDGE', across(-71.1002), { VERCLR: 55.4, HORCLR: 457.2, CATBRG: '["1"]' }),
     charted(HARBOUR, 'BRIDGE', across(-71.05), { VERCCL: 5.4, OBJNAM: 'Mill Bridge' }),
+    // Its fixed span, and a lower one.
+    charted(HARBOUR, 'BRIDGE', across(-71.046), { VERCLR: 6, OBJNAM: 'Mill Bridge' }),
+    charted(HARBOUR, 'BRIDGE', across(-71.054), { VERCLR: 4, OBJNAM: 'Mill Bridge' }),
     charted(HARBOUR, 'BRIDGE', across(-71.02)),
     charted(HARBOUR, 'CBLOHD', across(-71.0505), { CATCBL: 1, VERCLR: 12, VERCSA: 10.5 }),
   ]);
   const notes = prepared.filter((feature) => feature.class === 'BRGNOTE');
   expect(notes.map(({ properties }) => properties)).toMatchObject([
+    { name: 'Mill Bridge', verclr_m: 4 },
     { name: 'Mill Bridge', verccl_m: 5.4, cable_m: 10.5, conflict: false },
     { cat: 1, verclr_m: 55.4, horclr_m: 457.2, conflict: false },
   ]);
