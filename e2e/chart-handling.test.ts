@@ -196,6 +196,18 @@ it('has a renderer whose inner parts are where they are looked for', async () =>
   });
   expect(painted).toBeGreaterThan(50);
   expect(painted).toBeLessThan(held! / 4);
+  // A waiting layer is written as the renderer writes it, which the worker reads.
+  const [waiting, otherwise] = await page.evaluate(() => {
+    const layers = Object.values(window.canvas.map!.style._layers);
+    const waiting = layers.filter((layer) => !Object.hasOwn(layer, 'paint'));
+    const changed = waiting.filter((layer) => {
+      const written = JSON.stringify(layer.serialize());
+      return !layer.paint || !layer.layout || JSON.stringify(layer.serialize()) !== written;
+    });
+    return [waiting.length, changed.map(({ id }) => id)];
+  });
+  expect(waiting).toBeGreaterThan(held! / 2);
+  expect(otherwise).toEqual([]);
   const behindGlobe = await page.evaluate(() => {
     const { globeOcclusionTest, map } = window.canvas;
     const near = globeOcclusionTest(map!);

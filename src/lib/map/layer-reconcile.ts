@@ -2,6 +2,7 @@ import type { LayerSpecification, Map as RendererMap } from 'maplibre-gl';
 import { isSameData } from '../same-data.ts';
 import { addLayerUnchecked } from './renderer-internals.ts';
 import { filterOf } from './shared-expressions.ts';
+import { changeWaitingLayer } from './waiting-layers.ts';
 
 /**
  * A map keeps one set of layers for its whole life and moves between styles by changing, hiding and
@@ -93,6 +94,7 @@ export function updateLayerInPlace(
   prev: LayerSpecification | null,
 ): void {
   const { id } = layer;
+  if (changeWaitingLayer(map.style, layer)) return;
   const filter = filterOf(layer);
   if (!isSameData(filter, prev ? filterOf(prev) : undefined))
     map.setFilter(id, filter ?? null, UNCHECKED);

@@ -7,6 +7,7 @@ import {
   withoutFilter,
 } from './shared-expressions.ts';
 import type { TilePlace } from './tile-place.ts';
+import { addWaitingLayer, learnToWait } from './waiting-layers.ts';
 
 export { sparePainting } from './renderer-painting.ts';
 export type { TilePlace } from './tile-place.ts';
@@ -116,15 +117,20 @@ export function reaskVectorTile(map: object, sourceId: string, key: string): boo
 export function addLayerUnchecked(map: RendererMap, layer: LayerSpecification): boolean {
   const { style } = map;
   if (typeof style?.addLayer !== 'function' || !('_update' in map)) return false;
-  style.addLayer(withoutFilter(layer), undefined, { validate: false });
+  const isWaiting = addWaitingLayer(style, layer);
+  if (!isWaiting) style.addLayer(withoutFilter(layer), undefined, { validate: false });
   // The map has something new to draw.
   call(map, '_update', true);
-  const added: unknown = style.getLayer(layer.id);
+  const added: unknown = isWaiting ? null : style.getLayer(layer.id);
   if (!isRendererLayer(added)) return true;
-  shareExpressions(added);
+  shareExpressions(added, LEFT_TO_WORKER);
   setSharedFilter(added, filterOf(layer));
+  learnToWait(added);
   return true;
 }
+
+/** Which symbols and words are drawn is decided where tiles are laid out. */
+const LEFT_TO_WORKER = ['icon-image', 'text-field'];
 
 /** Adds a single layer in the same way, or in the ordinary one where there is no other. */
 export function addLayer(map: RendererMap, layer: LayerSpecification): void {

@@ -85,13 +85,18 @@ export function setSharedFilter(
 
 const sharing = new WeakSet<object>();
 
-/** From the first layer on, all layers of its page or worker share what they say of their looks. */
-export function shareExpressions({
-  _unevaluatedLayout,
-  _transitionablePaint,
-}: RendererLayer): void {
+/**
+ * From the first layer on, all layers of its page or worker share what they say of their looks. Of the
+ * properties that are left to others, an expression is read only when it is asked for an answer.
+ */
+export function shareExpressions(
+  { _unevaluatedLayout, _transitionablePaint }: RendererLayer,
+  leftToOthers: readonly string[] = [],
+): void {
   if (_unevaluatedLayout) {
-    share(Object.getPrototypeOf(_unevaluatedLayout) as LayoutValues, {
+    const prototype = Object.getPrototypeOf(_unevaluatedLayout) as LayoutValues;
+    if (!sharing.has(prototype)) readLate(prototype, leftToOthers);
+    share(prototype, {
       get: ({ _values }, name) => _values[name],
       set: ({ _values }, name, read) => {
         _values[name] = read;
@@ -108,6 +113,34 @@ export function shareExpressions({
       },
     });
   }
+}
+
+function readLate(prototype: LayoutValues, names: readonly string[]): void {
+  const { setValue } = prototype;
+  prototype.setValue = function (this: LayoutValues, name, value) {
+    const text = names.includes(name) ? textOf(value) : null;
+    // Parts of a text can have colours of their own, which the renderer looks for.
+    if (!text || text.includes('"text-color"')) {
+      setValue.call(this, name, value);
+      return;
+    }
+    const unset = Object.getPrototypeOf(this._values) as LayoutValues['_values'];
+    let read: ReadValue | undefined;
+    const evaluate = (...asked: unknown[]): unknown => {
+      if (!read) {
+        const _values = Object.create(unset) as LayoutValues['_values'];
+        setValue.call(Object.create(this, { _values: { value: _values } }), name, value);
+        read = _values[name] as ReadValue;
+      }
+      return read.expression.evaluate(...asked);
+    };
+    const expression = { kind: 'source', evaluate };
+    this._values[name] = Object.assign(Object.create(unset[name] as object), { value, expression });
+  };
+}
+
+interface ReadValue {
+  expression: { evaluate(...asked: unknown[]): unknown };
 }
 
 interface Place<Values> {
