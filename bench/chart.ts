@@ -152,7 +152,8 @@ async function openPage(context: BrowserContext, kind: Kind, userId: string) {
       });
       if (kind === 'bare') return { first, complete: first };
       while (canvas.state?.bootStep !== 'layered') await new Promise(requestAnimationFrame);
-      await map.once('idle');
+      // A chart whose ground came late may be complete by now.
+      if (!map.loaded()) await map.once('idle');
       return { first, complete: performance.now() };
     },
     { kind, userId, view: VIEW },

@@ -182,6 +182,22 @@ it('has a renderer whose inner parts are where they are looked for', async () =>
   const stateOf = (key: string) =>
     window.canvas.internals.tileStateOf(window.canvas.map!, 'NOAA_ENC', key);
   await expect.poll(() => page.evaluate(stateOf, key)).toBe('loaded');
+  const framesOfAChange = () =>
+    page.evaluate(async () => {
+      const map = window.canvas.map!;
+      let frames = 0;
+      const note = () => {
+        frames += 1;
+      };
+      map.on('render', note);
+      const isDrawn = map.once('idle');
+      const opacity = map.getPaintProperty('zavo-background', 'background-opacity');
+      map.setPaintProperty('zavo-background', 'background-opacity', opacity === 1 ? 0.9 : 1);
+      await isDrawn;
+      map.off('render', note);
+      return frames;
+    });
+  await expect.poll(framesOfAChange).toBe(1);
   const [painted, held] = await page.evaluate(() => {
     const map = window.canvas.map!;
     const { renderLayer } = map.painter;

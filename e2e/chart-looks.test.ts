@@ -61,6 +61,38 @@ it('tints what is too shallow for the boat, and takes nothing away for a change 
   expect(await shown('s52-LIGHTS')).not.toEqual([]);
 });
 
+it('has drawn all that there is to see when it stops drawing', async () => {
+  await open({ still: true });
+  const picture = async () => (await page.screenshot()).toString('base64');
+  const changes: [Parameters<typeof draw>[0], zoom: number][] = [
+    [{ palette: 'NIGHT' }, 13],
+    [{ symbolFamily: 'raster' }, 15],
+    [{ palette: 'DAY', land: false, base: false }, 10],
+    [{ land: true, base: true }, 14],
+  ];
+  for (const [props, zoom] of changes) {
+    await page.evaluate(
+      async ([id, props, zoom]) => {
+        const { canvas } = window;
+        canvas.draw(id, props);
+        canvas.map!.jumpTo({ zoom });
+        do await canvas.settled();
+        while (!canvas.map!.loaded() || canvas.state?.symbolRetheme);
+      },
+      [userId, props, zoom] as const,
+    );
+    const stays = await picture();
+    await page.evaluate(async () => {
+      const map = window.canvas.map!;
+      for (let frame = 0; frame < 2; frame += 1) {
+        map._update(true);
+        await map.once('render');
+      }
+    });
+    expect([zoom, (await picture()) === stays]).toEqual([zoom, true]);
+  }
+});
+
 it('says so while the browser gives it no graphics, and comes back to its place', async () => {
   await open({});
   const place = () => page.evaluate(() => window.canvas.map?.getCenter().toArray());

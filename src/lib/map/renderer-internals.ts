@@ -165,6 +165,45 @@ export function skipLayerTransitions(map: object): void {
   Reflect.set(style, 'hasTransitions', () => hasTransitions.call(withoutLayers));
 }
 
+/**
+ * The renderer hears its own news of a changed style as one more change, and takes labels that were placed
+ * all at once for half placed: either has it draw a whole frame again that shows nothing new.
+ */
+export function drawChangesOnce(map: object): void {
+  const style = member(map, 'style');
+  const update = member(style, 'update');
+  const place = member(style, '_updatePlacement');
+  const askForFrame = member(map, '_update');
+  if (typeof style !== 'object' || !style || Object.hasOwn(style, 'update')) return;
+  if (typeof update !== 'function' || typeof place !== 'function') return;
+  if (typeof askForFrame !== 'function') return;
+  Reflect.set(style, 'update', (parameters: unknown) => {
+    // Whoever else asks for a frame meanwhile gets it: the news comes in any case, and one request is left.
+    let isToldOfNews = member(style, '_changed') === true;
+    Reflect.set(map, '_update', (isOfStyle?: boolean) => {
+      if (!isOfStyle || !isToldOfNews) return askForFrame.call(map, isOfStyle);
+      isToldOfNews = false;
+      return map;
+    });
+    try {
+      update.call(style, parameters);
+    } finally {
+      Reflect.deleteProperty(map, '_update');
+    }
+  });
+  Reflect.set(style, '_updatePlacement', (...camera: unknown[]) => {
+    const isUnfinished: unknown = place.call(style, ...camera);
+    const fadeMs = camera[FADE_ARGUMENT];
+    const placement = member(style, 'placement');
+    // Labels that fade are placed bit by bit, and others may have come meanwhile.
+    if (fadeMs !== 0 || typeof placement !== 'object' || !placement) return isUnfinished;
+    Reflect.set(placement, 'stale', false);
+    return false;
+  });
+}
+
+const FADE_ARGUMENT = 3;
+
 /** Between the loss of its drawing context and the return of it, a map has no style to ask or change. */
 export const hasStyle = (map: RendererMap): boolean => Boolean(map.style);
 

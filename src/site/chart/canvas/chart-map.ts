@@ -5,6 +5,7 @@ import { NavigationControl, Map as RendererMap } from '../../../lib/map/renderer
 import {
   addSource,
   countUnfinishedTiles,
+  drawChangesOnce,
   hasStyle,
   sendLayersAsText,
   setFadeDuration,
@@ -277,6 +278,7 @@ export class ChartMap {
     map.on('style.load', () => {
       sendLayersAsText(map);
       skipLayerTransitions(map);
+      drawChangesOnce(map);
       this.#overlays?.restore();
       countUnfinishedTiles(map);
       if (this.state.get().ready && !this.#layers) this.#addLayers();
