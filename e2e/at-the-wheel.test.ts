@@ -87,6 +87,8 @@ it('keeps the way back, the alarm and the way out in reach with all three at onc
   await page.setViewportSize({ width: 667, height: 375 });
   await button('Silence 5 min').click();
   await button(/^Silenced · /).waitFor();
+  const alert = page.locator('[data-kind="approach"] > p').first();
+  await expect.poll(() => alert.evaluate(isWhole)).toBe(true);
   await part('navigateStop').click();
   await button('STOP').click();
   await part('navigateStop').waitFor({ state: 'detached' });

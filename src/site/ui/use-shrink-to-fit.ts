@@ -8,7 +8,6 @@ const STYLE: CSSProperties = {
   whiteSpace: 'nowrap',
   letterSpacing: 'var(--mirl-tracking-none)',
   overflow: 'hidden',
-  textOverflow: 'ellipsis',
 };
 
 interface Fit {
