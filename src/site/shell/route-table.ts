@@ -1,4 +1,3 @@
-import type { ComponentType } from 'react';
 import type { LoadScreen } from './lazy-screen.tsx';
 
 export type SiteRoute =
@@ -66,21 +65,6 @@ export const ROUTES: readonly SiteRoute[] = [
   },
   { path: '/unsubscribe', site: true, screen: () => subscriptionPage('Unsubscribe') },
   {
-    path: '/confirm-subscription',
-    site: true,
-    screen: mailingList(({ ConfirmSubscription }) => ConfirmSubscription),
-  },
-  {
-    path: '/unsubscribe-marketing',
-    site: true,
-    screen: mailingList(({ UnsubscribeMarketing }) => UnsubscribeMarketing),
-  },
-  {
-    path: '/unsubscribe',
-    site: true,
-    screen: mailingList(({ Unsubscribe }) => Unsubscribe),
-  },
-  {
     path: '/app/chart',
     auth: true,
     settlesMs: 15_000,
@@ -88,12 +72,6 @@ export const ROUTES: readonly SiteRoute[] = [
   },
   { path: '/chart', redirect: '/app/chart' },
 ];
-
-function mailingList(
-  pick: (pages: typeof import('../pages/SubscriptionPages.tsx')) => ComponentType,
-): LoadScreen {
-  return async () => ({ default: pick(await import('../pages/SubscriptionPages.tsx')) });
-}
 
 const SCREENS = new Set(ROUTES.flatMap((route) => ('screen' in route ? [route.path] : [])));
 
