@@ -43,8 +43,9 @@ export default async function measureChart(): Promise<Figure[]> {
         first: 'first picture',
         complete: 'complete picture',
         work: 'work of the page',
+        workers: 'work of its workers',
       };
-      for (const part of ['first', 'complete', 'work'] as const) {
+      for (const part of ['first', 'complete', 'work', 'workers'] as const) {
         const times = (kind: Kind) => pictures[kind].map((picture) => picture[part]);
         const name = `${names[part]}, ${cache} cache`;
         figures.push(...compared(name, { chart: times('chart'), bare: times('bare') }));
@@ -118,6 +119,8 @@ interface Picture {
   complete: number;
   /** How long the page's own thread was busy until then, without what it waited for. */
   work: number;
+  /** The same for the threads that lay the tiles out. */
+  workers: number;
 }
 
 async function openPage(context: BrowserContext, kind: Kind, userId: string) {
@@ -126,6 +129,8 @@ async function openPage(context: BrowserContext, kind: Kind, userId: string) {
   await page.addInitScript('globalThis.__name = (value) => value');
   const cdp = await context.newCDPSession(page);
   await cdp.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const browser = context.browser()!;
+  await browser.startTracing(page, { categories: ['toplevel'] });
   await page.goto('/trial/');
   await page.waitForFunction(() => window.canvas);
   const picture = await page.evaluate(
@@ -160,7 +165,32 @@ async function openPage(context: BrowserContext, kind: Kind, userId: string) {
   );
   const { metrics } = await cdp.send('Performance.getMetrics');
   const busyS = metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0;
-  return { page, picture: { ...picture, work: busyS * 1000 } };
+  const workers = workersBusyMs(await browser.stopTracing());
+  return { page, picture: { ...picture, work: busyS * 1000, workers } };
+}
+
+interface TraceEvent {
+  name: string;
+  pid: number;
+  tid: number;
+  args?: { name?: string };
+  /** What a task took of the processor, in microseconds. */
+  tdur?: number;
+}
+
+/** The browser counts what a page's own thread does, but tells of workers only in a trace. */
+function workersBusyMs(trace: Buffer): number {
+  const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: TraceEvent[] };
+  const threadOf = ({ pid, tid }: TraceEvent) => `${pid} ${tid}`;
+  const workers = new Set(
+    traceEvents
+      .filter(({ name, args }) => name === 'thread_name' && args?.name === 'DedicatedWorker thread')
+      .map(threadOf),
+  );
+  const tasks = traceEvents.filter(
+    (event) => event.name.endsWith('::RunTask') && workers.has(threadOf(event)),
+  );
+  return tasks.reduce((sum, { tdur = 0 }) => sum + tdur, 0) / 1000;
 }
 
 /** The times between two frames while the chart is moved for two seconds, there and back in turns. */
