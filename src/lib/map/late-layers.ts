@@ -6,8 +6,13 @@ import type { FilterSpecification, LayerSpecification } from 'maplibre-gl';
  * has an object for it.
  */
 
+/** A filter as the renderer reads it. */
 export interface LayerFilter {
-  filter(globals: { zoom: number }, object: TileObject, place: unknown): boolean;
+  filter(
+    globals: { zoom: number },
+    object: TileObject & { geometry: unknown },
+    place: unknown,
+  ): boolean;
   needGeometry: boolean;
   needCamera: boolean;
 }
@@ -16,7 +21,6 @@ interface TileObject {
   type: number;
   id?: unknown;
   properties: object;
-  geometry?: unknown;
 }
 
 /** The objects of one kind in a tile. */
@@ -34,15 +38,18 @@ export interface LaidOutTile {
 /** Makes what the renderer draws with. */
 export interface LayerReader<Layer> {
   readLayers(layers: readonly LayerSpecification[]): readonly Layer[];
+  /** Answers the same for all that say the same. */
   readFilter(filter: FilterSpecification): LayerFilter;
+  /** Has the layers draw the objects with these properties until they are told otherwise. */
+  choose(layers: readonly Layer[], chosen: ReadonlySet<object>): void;
 }
 
 /** Layers that differ in nothing but their paint: the renderer lays them out together. */
 interface Family<Layer> {
   layers: readonly LayerSpecification[];
   read: readonly Layer[] | null;
-  /** Null until it is asked for. */
-  filter: LayerFilter | null;
+  /** All that an object has to meet; null until it is asked for. */
+  conditions: readonly LayerFilter[] | null;
 }
 
 /** The layers that draw one kind of object. */
@@ -88,27 +95,61 @@ export class LateLayers<Layer> {
     const kind = this.#kinds.get(nameOf(tile.source, name));
     if (!kind) return [];
     if (kind.isChanged) regroup(kind);
-    return [...kind.families.values()]
-      .filter((family) => this.#draws(family, tile, objects))
-      .map((family) => {
-        family.read ??= this.#reader.readLayers(family.layers);
-        return family.read;
-      });
+    const answers = new Answers(tile, objects);
+    return [...kind.families.values()].flatMap((family) => {
+      const [first] = family.layers;
+      if (!first || isHidden(first, tile.zoom)) return [];
+      const filter = 'filter' in first ? first.filter : undefined;
+      family.conditions ??= conditionsOf(filter).map((part) => this.#reader.readFilter(part));
+      const chosen = answers.whoMeets(family.conditions);
+      if (chosen?.size === 0) return [];
+      family.read ??= this.#reader.readLayers(family.layers);
+      if (chosen) this.#reader.choose(family.read, chosen);
+      return [family.read];
+    });
+  }
+}
+
+/** The parts of a filter that all have to hold. */
+function conditionsOf(filter: FilterSpecification | undefined): FilterSpecification[] {
+  if (filter === undefined) return [];
+  if (!Array.isArray(filter) || filter[0] !== 'all') return [filter];
+  return filter.slice(1).flatMap((part) => conditionsOf(part as FilterSpecification));
+}
+
+/** Which objects of a tile meet which conditions: layers share most of theirs, so each is asked once. */
+class Answers {
+  readonly #tile: LaidOutTile;
+  readonly #objects: readonly TileObject[];
+  readonly #known = new Map<LayerFilter, (boolean | undefined)[]>();
+
+  constructor(tile: LaidOutTile, objects: TileObjects) {
+    this.#tile = tile;
+    this.#objects = Array.from({ length: objects.length }, (_, index) => objects.feature(index));
   }
 
-  #draws(family: Family<Layer>, { zoom, tileID }: LaidOutTile, objects: TileObjects): boolean {
-    const [first] = family.layers;
-    if (!first || isHidden(first, zoom)) return false;
-    if (!('filter' in first) || !first.filter) return objects.length > 0;
-    family.filter ??= this.#reader.readFilter(first.filter);
-    const { filter } = family;
-    if (filter.needGeometry || filter.needCamera) return true;
-    for (let index = 0; index < objects.length; index += 1) {
-      const { type, id, properties } = objects.feature(index);
-      const object = { type, id, properties, geometry: [] };
-      if (filter.filter({ zoom }, object, tileID.canonical)) return true;
+  /** The properties of the objects that meet all; null where more than those has to be known. */
+  whoMeets(conditions: readonly LayerFilter[]): ReadonlySet<object> | null {
+    if (conditions.some(({ needGeometry, needCamera }) => needGeometry || needCamera)) return null;
+    const answers = conditions.map((condition) => this.#answersTo(condition));
+    const found = new Set<object>();
+    for (const [index, object] of this.#objects.entries()) {
+      const meets = (condition: LayerFilter, place: number) =>
+        (answers[place]![index] ??= this.#ask(object, condition));
+      if (conditions.every(meets)) found.add(object.properties);
     }
-    return false;
+    return found;
+  }
+
+  #answersTo(condition: LayerFilter): (boolean | undefined)[] {
+    const answers = this.#known.get(condition) ?? [];
+    this.#known.set(condition, answers);
+    return answers;
+  }
+
+  #ask({ type, id, properties }: TileObject, { filter }: LayerFilter): boolean {
+    const { zoom, tileID } = this.#tile;
+    return filter({ zoom }, { type, id, properties, geometry: [] }, tileID.canonical);
   }
 }
 
@@ -132,7 +173,7 @@ function regroup<Layer>(kind: Kind<Layer>): void {
     const isSame =
       before?.layers.length === layers.length &&
       before.layers.every((layer, index) => layer === layers[index]);
-    return [name, isSame ? before : { layers, read: null, filter: before?.filter ?? null }];
+    return [name, isSame ? before : { layers, read: null, conditions: before?.conditions ?? null }];
   });
   kind.families = new Map(families);
   kind.isChanged = false;

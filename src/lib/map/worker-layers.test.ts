@@ -1,10 +1,19 @@
-import type { FilterSpecification, LayerSpecification } from 'maplibre-gl';
+import type { ExpressionSpecification, LayerSpecification } from 'maplibre-gl';
 import { afterAll, expect, it, vi } from 'vitest';
 import { encodeTile } from '../../../tiling/encode-tile.ts';
 import { readLayersLate } from './worker-layers.ts';
 
+interface Actor {
+  remove(): void;
+  /** Asks the page for letters and pictures. */
+  sendAsync(question: { type: string }): Promise<unknown>;
+  completeTask(id: string, error: null, answer: unknown): void;
+  processTask(id: string, answer: object): Promise<void>;
+  resolveRejects: Record<string, { resolve(answer: unknown): void }>;
+}
+
 interface RendererWorker {
-  actor: { remove(): void };
+  actor: Actor;
   _getLayerIndex(map: string): {
     replace(layers: LayerSpecification[]): void;
     update(layers: LayerSpecification[], removed: string[]): void;
@@ -13,18 +22,24 @@ interface RendererWorker {
     map: string,
     type: string,
     source: string,
-  ): { loadTile(params: object): Promise<{ buckets: { layerIds: string[] }[] }> };
+  ): { loadTile(params: object): Promise<unknown> };
+}
+
+/** What the page gets of a layer. */
+interface SentLayer {
+  layerIds: string[];
 }
 
 const WATER = { type: 'fill', source: 'chart', 'source-layer': 'DEPARE' } as const;
 const MARKS = { type: 'circle', source: 'chart', 'source-layer': 'BOYLAT' } as const;
-const ofBand = (band: number): FilterSpecification => ['==', ['get', 'band'], band];
+const ofBand = (band: number): ExpressionSpecification => ['==', ['get', 'band'], band];
 
 const RING = [0, 0, 0, 900, 900, 900, 900, 0, 0, 0];
 const TILE = encodeTile([
   { layer: 'DEPARE', shape: 3, parts: [RING], properties: { band: 5 } },
   { layer: 'BOYLAT', shape: 1, parts: [[400, 400]], properties: { band: 5, BOYSHP: 2 } },
 ]);
+const WHOLE = { getGranularityForZoomLevel: () => 1 };
 const CHART = {
   uid: 1,
   type: 'vector',
@@ -34,8 +49,29 @@ const CHART = {
   pixelRatio: 1,
   tileID: { overscaledZ: 13, wrap: 0, canonical: { z: 13, x: 2479, y: 3030 } },
   request: { url: `data:;base64,${Buffer.from(TILE ?? []).toString('base64')}` },
-  subdivisionGranularity: { fill: { getGranularityForZoomLevel: () => 1 } },
+  subdivisionGranularity: { fill: WHOLE, line: WHOLE },
 };
+
+const PICTURE = { data: { width: 1, height: 1, data: new Uint8Array(4) }, pixelRatio: 1 };
+
+/** Where a layer stands among the others of its tile, and how its values were found, is the worker's own. */
+const pageNeeds = (name: string, value: unknown) =>
+  name === 'index' || name === 'expression' ? undefined : value;
+
+/** What the last worker has sent. */
+let sent: { data: object } = { data: {} };
+const postMessage = (message: typeof sent, options: StructuredSerializeOptions) => {
+  sent = structuredClone(message, options);
+};
+
+/** Hands over a worker's answer in the renderer's own way. */
+function sendTo(page: Actor, worker: Actor, answer: unknown): Promise<unknown> {
+  worker.completeTask('tile', null, answer);
+  return new Promise((resolve) => {
+    page.resolveRejects.tile = { resolve };
+    void page.processTask('tile', { type: '<response>', data: sent.data });
+  });
+}
 
 const workers: RendererWorker[] = [];
 afterAll(() => {
@@ -45,28 +81,39 @@ afterAll(() => {
 it('lays out what the renderer itself would, after every change of the layers', async () => {
   for (const name of ['self', 'window']) vi.stubGlobal(name, globalThis);
   vi.stubGlobal('location', new URL('http://localhost/'));
-  const path = 'maplibre-gl/dist/maplibre-gl-worker.mjs';
-  const { default: Worker } = await import(path);
-  const start = (prepare: (worker: unknown) => void) => {
-    const worker: RendererWorker = new Worker(new EventTarget());
+  vi.stubGlobal('ImageData', class {});
+  // Each comes with classes of its own, or what is changed for one would hold for the others.
+  const start = async (name: string, prepare: (worker: unknown) => void = () => {}) => {
+    const path = `${import.meta.resolve('maplibre-gl/dist/maplibre-gl-worker.mjs')}?${name}`;
+    const { default: Worker } = await import(/* @vite-ignore */ path);
+    const worker: RendererWorker = new Worker(Object.assign(new EventTarget(), { postMessage }));
+    worker.actor.sendAsync = async ({ type }) => (type === 'GI' ? { pillar: PICTURE } : {});
     workers.push(worker);
     prepare(worker);
     return worker;
   };
-  const both = [start(() => {}), start(readLayersLate)];
+  const both = [await start('plain'), await start('late', readLayersLate)];
+  const { actor: page } = await start('page');
   const laidOut = () =>
     Promise.all(
       both.map(async (worker) => {
-        const { buckets } = await worker._getWorkerSource('map', 'vector', 'chart').loadTile(CHART);
-        return buckets.map(({ layerIds }) => layerIds.join()).sort();
+        const tile = await worker._getWorkerSource('map', 'vector', 'chart').loadTile(CHART);
+        const { buckets } = (await sendTo(page, worker.actor, tile)) as { buckets: SentLayer[] };
+        return buckets
+          .map((layer): SentLayer => JSON.parse(JSON.stringify(layer, pageNeeds)))
+          .sort((a, b) => (a.layerIds.join() < b.layerIds.join() ? -1 : 1));
       }),
     );
   const wide: LayerSpecification = { ...MARKS, id: 'buoys', paint: { 'circle-radius': 9 } };
   const changes: [LayerSpecification[], string[], string[]][] = [
-    [[], [], ['buoys', 'fine,tint']],
-    [[wide, { ...WATER, id: 'tint', filter: ofBand(5), minzoom: 14 }], [], ['buoys', 'fine']],
-    [[{ ...WATER, id: 'coarse', filter: ofBand(5) }], ['buoys'], ['coarse,fine']],
-    [[wide], ['fine', 'coarse'], ['buoys']],
+    [[], [], ['buoys', 'fine,tint', 'symbols']],
+    [
+      [wide, { ...WATER, id: 'tint', filter: ofBand(5), minzoom: 14 }],
+      [],
+      ['buoys', 'fine', 'symbols'],
+    ],
+    [[{ ...WATER, id: 'coarse', filter: ofBand(5) }], ['buoys'], ['coarse,fine', 'symbols']],
+    [[wide], ['fine', 'coarse'], ['buoys', 'symbols']],
   ];
   for (const worker of both) {
     worker._getLayerIndex('map').replace([
@@ -78,6 +125,15 @@ it('lays out what the renderer itself would, after every change of the layers', 
       { ...WATER, id: 'off', layout: { visibility: 'none' } },
       { ...MARKS, id: 'buoys' },
       { ...MARKS, id: 'wrecks', 'source-layer': 'WRECKS' },
+      {
+        ...MARKS,
+        id: 'symbols',
+        type: 'symbol',
+        filter: ['all', ['has', 'BOYSHP'], ['all', ofBand(5), ['>', ['zoom'], 9]]],
+        layout: { 'icon-image': 'pillar' },
+        paint: { 'icon-opacity': ['/', 1, ['get', 'BOYSHP']], 'icon-color': '#123456' },
+      },
+      { ...MARKS, id: 'never', filter: ['all', false] },
       { id: 'own', type: 'circle', source: 'track' },
     ]);
   }
@@ -85,6 +141,6 @@ it('lays out what the renderer itself would, after every change of the layers', 
     for (const worker of both) worker._getLayerIndex('map').update(layers, removed);
     const [plain, late] = await laidOut();
     expect(late).toEqual(plain);
-    expect(late).toEqual(expected.toSorted());
+    expect(late?.map(({ layerIds }) => layerIds.join())).toEqual(expected.toSorted());
   }
 });

@@ -7,12 +7,15 @@ import {
   shareExpressions,
   withoutFilter,
 } from './shared-expressions.ts';
+import { spareLists } from './tile-lists.ts';
+import { type LaidOutContent, lightenTile } from './tile-parcels.ts';
 
 /** The renderer's worker from within, as far as its layers and tiles go. */
 
 interface ReadLayer extends RendererLayer {
   id: string;
   _featureFilter: LayerFilter;
+  recalculate(parameters: { zoom: number }, images: unknown): void;
 }
 
 interface LayerIndex {
@@ -30,11 +33,12 @@ interface TileContent {
 }
 
 interface WorkerTile extends LaidOutTile {
+  collisionBoxArray?: unknown;
   parse(
     content: TileContent,
     index: Pick<LayerIndex, 'familiesBySource'>,
     ...rest: unknown[]
-  ): Promise<unknown>;
+  ): Promise<LaidOutContent>;
 }
 
 interface WorkerSource {
@@ -102,6 +106,21 @@ function answersFirst(actor: Actor): void {
   };
 }
 
+/** What the renderer asks of a filter besides. */
+const EVERYTHING = { needGeometry: false, needCamera: false, getGlobalStateRefs: () => new Set() };
+
+/** The tiles of a view have one zoom, so a layer looks the same in each of them. */
+function recalculateOnce(layer: ReadLayer, globalState: () => object | undefined): void {
+  const recalculate = layer.recalculate.bind(layer);
+  let last: { zoom: number; images: unknown } | null = null;
+  layer.recalculate = (parameters, images) => {
+    const { zoom } = parameters;
+    if (last?.zoom === zoom && last.images === images) return;
+    recalculate(parameters, images);
+    last = Object.keys(globalState() ?? {}).length > 0 ? null : { zoom, images };
+  };
+}
+
 /** Takes the layers that draw objects of tiles out of an index, which keeps the others. */
 function splitIndex(index: LayerIndex, newIndex: () => LayerIndex): LateLayers<ReadLayer> {
   const replace = index.replace.bind(index);
@@ -120,12 +139,19 @@ function splitIndex(index: LayerIndex, newIndex: () => LayerIndex): LateLayers<R
     readLayers: (specs) => {
       const made = read(specs);
       const filter = specs[0] && filterOf(specs[0]);
-      for (const layer of made) setSharedFilter(layer, filter);
+      for (const layer of made) {
+        setSharedFilter(layer, filter);
+        recalculateOnce(layer, () => state);
+      }
       return made;
     },
     readFilter: (filter) => {
       setSharedFilter(blank, filter);
       return blank._featureFilter;
+    },
+    choose: ([first], chosen) => {
+      const isChosen: LayerFilter['filter'] = (_, { properties }) => chosen.has(properties);
+      if (first) first._featureFilter = { ...EVERYTHING, filter: isChosen };
     },
   });
   index.replace = (sent, globalState) => {
@@ -162,7 +188,12 @@ function layOutLate(source: WorkerSource, layers: LateLayers<ReadLayer>): void {
           ([name, objects]) => [name, layers.familiesFor(tile, name, objects)] as const,
         );
         const familiesBySource = { [tile.source]: Object.fromEntries(families) };
-        return parse(read, { familiesBySource }, ...others);
+        const parsed = parse(read, { familiesBySource }, ...others);
+        spareLists(tile.collisionBoxArray);
+        return parsed.then((content) => {
+          lightenTile(content);
+          return content;
+        });
       };
     }
     return parseTile(tile, ...rest);

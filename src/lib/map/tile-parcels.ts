@@ -1,0 +1,72 @@
+/**
+ * What a tile draws goes from the worker to its page. The renderer looks through every part of every layer
+ * for what can't be copied as it is, though most hold a few plain values, and sends whole expressions
+ * whose results it sends as well.
+ */
+
+/** A tile as the renderer has laid it out. */
+export interface LaidOutContent {
+  buckets: readonly LaidOutLayer[];
+  imageAtlas?: { iconPositions: object; patternPositions: object };
+}
+
+interface LaidOutLayer extends Partial<LayerPart> {
+  text?: LayerPart;
+  icon?: LayerPart;
+}
+
+interface LayerPart {
+  segments: object;
+  segments2?: object;
+  programConfigurations: {
+    programConfigurations: Readonly<Record<string, { binders: Readonly<Record<string, Paint>> }>>;
+  };
+}
+
+/** A property of the layer: one value for all objects, or a list with one for each. */
+interface Paint {
+  expression?: { kind: string; isStateDependent?: boolean };
+}
+
+/** Makes what goes to the page smaller and quicker to pack; the page unpacks the same. */
+export function lightenTile({ buckets, imageAtlas }: LaidOutContent): void {
+  for (const positions of [imageAtlas?.iconPositions, imageAtlas?.patternPositions]) {
+    sendAsItIs(Object.values(positions ?? {})[0]);
+  }
+  for (const part of buckets.flatMap((layer) => [layer, layer.text, layer.icon])) {
+    if (!part?.programConfigurations) continue;
+    sendAsItIs(part.segments);
+    for (const { binders } of Object.values(part.programConfigurations.programConfigurations)) {
+      for (const paint of Object.values(binders)) lightenPaint(paint);
+    }
+  }
+}
+
+function lightenPaint(paint: Paint): void {
+  const { expression } = paint;
+  if (!expression) sendAsItIs(paint);
+  else if (expression.kind === 'source' && !expression.isStateDependent) {
+    // The page has the list, and asks no more than this.
+    paint.expression = { kind: 'source', isStateDependent: false };
+  }
+}
+
+const plain = new WeakSet<object>();
+
+/** From this object on, all of its class are copied without a look at what they hold. */
+function sendAsItIs(sent: unknown): void {
+  if (typeof sent !== 'object' || sent === null || plain.has(sent.constructor)) return;
+  plain.add(sent.constructor);
+  if ('serialize' in sent.constructor) return;
+  Object.assign(sent.constructor, {
+    serialize: ({ value, ...rest }: { value?: unknown }) =>
+      value === undefined ? rest : { ...rest, value: withItsClass(value) },
+  });
+}
+
+/** A colour says what it is; other values are plain. */
+function withItsClass(value: unknown): unknown {
+  if (typeof value !== 'object' || value === null) return value;
+  const name: unknown = Reflect.get(value.constructor, '_classRegistryKey');
+  return { ...value, $name: name };
+}
