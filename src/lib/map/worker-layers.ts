@@ -9,6 +9,7 @@ import {
 } from './shared-expressions.ts';
 import { spareLists } from './tile-lists.ts';
 import { type LaidOutContent, lightenTile } from './tile-parcels.ts';
+import { copyInRows, type Picture } from './tile-pictures.ts';
 
 /** The renderer's worker from within, as far as its layers and tiles go. */
 
@@ -38,7 +39,7 @@ interface WorkerTile extends LaidOutTile {
     content: TileContent,
     index: Pick<LayerIndex, 'familiesBySource'>,
     ...rest: unknown[]
-  ): Promise<LaidOutContent>;
+  ): Promise<LaidOutContent & { imageAtlas?: { image: Picture } }>;
 }
 
 interface WorkerSource {
@@ -192,6 +193,7 @@ function layOutLate(source: WorkerSource, layers: LateLayers<ReadLayer>): void {
         spareLists(tile.collisionBoxArray);
         return parsed.then((content) => {
           lightenTile(content);
+          if (content.imageAtlas) copyInRows(content.imageAtlas.image);
           return content;
         });
       };
