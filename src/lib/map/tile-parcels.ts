@@ -20,7 +20,13 @@ interface LayerPart {
   segments2?: object;
   programConfigurations: {
     programConfigurations: Readonly<Record<string, { binders: Readonly<Record<string, Paint>> }>>;
+    _featureMap: ObjectPlaces;
   };
+}
+
+/** Where the objects with an id stand in the lists; charted objects have none. */
+interface ObjectPlaces {
+  ids: ArrayLike<number>;
 }
 
 /** A property of the layer: one value for all objects, or a list with one for each. */
@@ -36,6 +42,7 @@ export function lightenTile({ buckets, imageAtlas }: LaidOutContent): void {
   for (const part of buckets.flatMap((layer) => [layer, layer.text, layer.icon])) {
     if (!part?.programConfigurations) continue;
     sendAsItIs(part.segments);
+    sendOnlyFilled(part.programConfigurations._featureMap);
     for (const { binders } of Object.values(part.programConfigurations.programConfigurations)) {
       for (const paint of Object.values(binders)) lightenPaint(paint);
     }
@@ -61,6 +68,19 @@ function sendAsItIs(sent: unknown): void {
   Object.assign(sent.constructor, {
     serialize: ({ value, ...rest }: { value?: unknown }) =>
       value === undefined ? rest : { ...rest, value: withItsClass(value) },
+  });
+}
+
+const NO_PLACES = { ids: new Float64Array(), positions: new Uint32Array() };
+
+/** From these on, places are made ready for the page only where there are any. */
+function sendOnlyFilled({ constructor: kind }: ObjectPlaces): void {
+  const serialize: unknown = Reflect.get(kind, 'serialize');
+  if (plain.has(kind) || typeof serialize !== 'function') return;
+  plain.add(kind);
+  Object.assign(kind, {
+    serialize: (sent: ObjectPlaces, handedOver?: unknown[]) =>
+      sent.ids.length > 0 ? serialize.call(kind, sent, handedOver) : { ...NO_PLACES },
   });
 }
 

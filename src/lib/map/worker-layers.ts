@@ -19,6 +19,8 @@ interface ReadLayer extends RendererLayer {
   recalculate(parameters: { zoom: number }, images: unknown): void;
 }
 
+type LayerClass = new (spec: LayerSpecification, globalState: object | undefined) => ReadLayer;
+
 interface LayerIndex {
   familiesBySource: Record<string, Record<string, readonly (readonly ReadLayer[])[]>>;
   replace(layers: readonly LayerSpecification[] | string, globalState?: object): void;
@@ -116,9 +118,10 @@ function recalculateOnce(layer: ReadLayer, globalState: () => object | undefined
   let last: { zoom: number; images: unknown } | null = null;
   layer.recalculate = (parameters, images) => {
     const { zoom } = parameters;
-    if (last?.zoom === zoom && last.images === images) return;
+    const isSteady = Object.keys(globalState() ?? {}).length === 0;
+    if (isSteady && last?.zoom === zoom && last.images === images) return;
     recalculate(parameters, images);
-    last = Object.keys(globalState() ?? {}).length > 0 ? null : { zoom, images };
+    last = { zoom, images };
   };
 }
 
@@ -127,18 +130,26 @@ function splitIndex(index: LayerIndex, newIndex: () => LayerIndex): LateLayers<R
   const replace = index.replace.bind(index);
   const update = index.update.bind(index);
   let state: object | undefined;
-  const read = (specs: readonly LayerSpecification[]) => {
+  const classes = new Map<string, LayerClass>();
+  const readFirst = (spec: LayerSpecification) => {
     const reader = newIndex();
-    reader.replace(specs.map(withoutFilter), state);
-    return Object.values(reader.familiesBySource)
+    reader.replace([spec], state);
+    const [layer] = Object.values(reader.familiesBySource)
       .flatMap((kinds) => Object.values(kinds))
       .flat(2);
+    if (layer) classes.set(spec.type, layer.constructor as LayerClass);
+    return layer;
   };
-  const blank = read([{ id: '', type: 'line', source: '' }])[0]!;
+  // An index also compares the layers that it reads, which has been done.
+  const read = (spec: LayerSpecification) => {
+    const Layer = classes.get(spec.type);
+    return Layer ? new Layer(withoutFilter(spec), state) : readFirst(withoutFilter(spec));
+  };
+  const blank = read({ id: '', type: 'line', source: '' })!;
   shareExpressions(blank);
   const layers = new LateLayers<ReadLayer>({
     readLayers: (specs) => {
-      const made = read(specs);
+      const made = specs.flatMap((spec) => read(spec) ?? []);
       const filter = specs[0] && filterOf(specs[0]);
       for (const layer of made) {
         setSharedFilter(layer, filter);
