@@ -1,4 +1,5 @@
 import type { FilterSpecification, LayerSpecification } from 'maplibre-gl';
+import { readLayer, readShared, type SentLayer, type SharedSpec } from './sent-layers.ts';
 
 /**
  * The renderer's worker reads every layer of a style, and prepares each of them for each tile, though a
@@ -46,7 +47,8 @@ export interface LayerReader<Layer> {
 
 /** Layers that differ in nothing but their paint: the renderer lays them out together. */
 interface Family<Layer> {
-  layers: readonly LayerSpecification[];
+  layers: readonly SentLayer[];
+  shared: SharedSpec | null;
   read: readonly Layer[] | null;
   /** All that an object has to meet; null until it is asked for. */
   conditions: readonly LayerFilter[] | null;
@@ -54,7 +56,7 @@ interface Family<Layer> {
 
 /** The layers that draw one kind of object. */
 interface Kind<Layer> {
-  layers: Map<string, LayerSpecification>;
+  layers: Map<string, SentLayer>;
   families: Map<string, Family<Layer>>;
   isChanged: boolean;
 }
@@ -68,8 +70,8 @@ export class LateLayers<Layer> {
     this.#reader = reader;
   }
 
-  set(layer: LayerSpecification & { 'source-layer'?: string }): void {
-    const name = nameOf('source' in layer ? layer.source : '', layer['source-layer'] ?? '');
+  set(layer: SentLayer): void {
+    const name = nameOf(layer.source, layer.kind ?? '');
     const kind = this.#kinds.get(name) ?? newKind<Layer>();
     this.#kinds.set(name, kind);
     this.#kindOf.set(layer.id, kind);
@@ -97,13 +99,13 @@ export class LateLayers<Layer> {
     if (kind.isChanged) regroup(kind);
     const answers = new Answers(tile, objects);
     return [...kind.families.values()].flatMap((family) => {
-      const [first] = family.layers;
-      if (!first || isHidden(first, tile.zoom)) return [];
-      const filter = 'filter' in first ? first.filter : undefined;
+      family.shared ??= readShared(family.layers[0]!);
+      if (isHidden(family.shared, tile.zoom)) return [];
+      const { filter } = family.shared as { filter?: FilterSpecification };
       family.conditions ??= conditionsOf(filter).map((part) => this.#reader.readFilter(part));
       const chosen = answers.whoMeets(family.conditions);
       if (chosen?.size === 0) return [];
-      family.read ??= this.#reader.readLayers(family.layers);
+      family.read ??= this.#reader.readLayers(family.layers.map(readLayer));
       if (chosen) this.#reader.choose(family.read, chosen);
       return [family.read];
     });
@@ -162,25 +164,26 @@ const newKind = <Layer>(): Kind<Layer> => ({
 });
 
 function regroup<Layer>(kind: Kind<Layer>): void {
-  const groups = new Map<string, LayerSpecification[]>();
+  const groups = new Map<string, SentLayer[]>();
   for (const layer of kind.layers.values()) {
-    const { id: _, metadata: __, paint: ___, ...shared } = layer;
-    const name = JSON.stringify(shared);
-    groups.set(name, [...(groups.get(name) ?? []), layer]);
+    const group = groups.get(layer.laidOutBy);
+    if (group) group.push(layer);
+    else groups.set(layer.laidOutBy, [layer]);
   }
   const families = [...groups].map(([name, layers]): [string, Family<Layer>] => {
-    const before = kind.families.get(name);
+    const before = kind.families.get(name) ?? { shared: null, conditions: null };
     const isSame =
-      before?.layers.length === layers.length &&
+      'layers' in before &&
+      before.layers.length === layers.length &&
       before.layers.every((layer, index) => layer === layers[index]);
-    return [name, isSame ? before : { layers, read: null, conditions: before?.conditions ?? null }];
+    return [name, isSame ? before : { ...before, layers, read: null }];
   });
   kind.families = new Map(families);
   kind.isChanged = false;
 }
 
 /** As the renderer tells it of a tile, whose zoom is whole. */
-function isHidden({ minzoom, maxzoom, layout }: LayerSpecification, zoom: number): boolean {
+function isHidden({ minzoom, maxzoom, layout }: SharedSpec, zoom: number): boolean {
   if (minzoom && zoom < Math.floor(minzoom)) return true;
   return Boolean(maxzoom && zoom >= maxzoom) || layout?.visibility === 'none';
 }

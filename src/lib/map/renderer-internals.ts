@@ -1,4 +1,5 @@
 import type { LayerSpecification, Map as RendererMap, SourceSpecification } from 'maplibre-gl';
+import { layersAsText } from './sent-layers.ts';
 import {
   filterOf,
   isRendererLayer,
@@ -268,7 +269,7 @@ export function sendLayersAsText(map: object): void {
   // Layers that are not asked for as a copy are only sent to the worker, so text will do.
   Reflect.set(style, '_serializeByIds', (ids: string[], isCopy?: boolean) => {
     const layers: unknown = serialize.call(style, ids, isCopy);
-    return isCopy ? layers : JSON.stringify(layers);
+    return isCopy ? layers : layersAsText(layers as LayerSpecification[]);
   });
 }
 

@@ -1,6 +1,7 @@
 import type { ExpressionSpecification, LayerSpecification } from 'maplibre-gl';
 import { afterAll, expect, it, vi } from 'vitest';
 import { encodeTile } from '../../../tiling/encode-tile.ts';
+import { layersAsText } from './sent-layers.ts';
 import { readLayersLate } from './worker-layers.ts';
 
 interface Actor {
@@ -16,7 +17,7 @@ interface RendererWorker {
   actor: Actor;
   _getLayerIndex(map: string): {
     replace(layers: LayerSpecification[]): void;
-    update(layers: LayerSpecification[], removed: string[]): void;
+    update(layers: LayerSpecification[] | string, removed: string[]): void;
   };
   _getWorkerSource(
     map: string,
@@ -138,7 +139,9 @@ it('lays out what the renderer itself would, after every change of the layers', 
     ]);
   }
   for (const [layers, removed, expected] of changes) {
-    for (const worker of both) worker._getLayerIndex('map').update(layers, removed);
+    const [plainIndex, lateIndex] = both.map((worker) => worker._getLayerIndex('map'));
+    plainIndex?.update(layers, removed);
+    lateIndex?.update(layersAsText(layers), removed);
     const [plain, late] = await laidOut();
     expect(late).toEqual(plain);
     expect(late?.map(({ layerIds }) => layerIds.join())).toEqual(expected.toSorted());

@@ -1,5 +1,6 @@
 import type { LayerSpecification } from 'maplibre-gl';
 import { type LaidOutTile, LateLayers, type LayerFilter, type TileObjects } from './late-layers.ts';
+import { layersFromText, readLayer, sentLayer } from './sent-layers.ts';
 import {
   filterOf,
   type RendererLayer,
@@ -172,20 +173,14 @@ function splitIndex(index: LayerIndex, newIndex: () => LayerIndex): LateLayers<R
     index.update(sent, [], globalState);
   };
   index.update = (sent, removed, globalState) => {
-    const specs = typeof sent === 'string' ? (JSON.parse(sent) as LayerSpecification[]) : sent;
+    const changed = typeof sent === 'string' ? layersFromText(sent) : sent.map(sentLayer);
     state = globalState;
     for (const id of removed) layers.remove(id);
-    for (const spec of specs) if (isOfTiles(spec)) layers.set(spec);
-    update(
-      specs.filter((spec) => !isOfTiles(spec)),
-      removed,
-      globalState,
-    );
+    for (const layer of changed) if (layer.kind !== null) layers.set(layer);
+    update(changed.filter(({ kind }) => kind === null).map(readLayer), removed, globalState);
   };
   return layers;
 }
-
-const isOfTiles = (layer: LayerSpecification) => 'source-layer' in layer;
 
 /** Has a tile laid out with the layers that draw something in it. */
 function layOutLate(source: WorkerSource, layers: LateLayers<ReadLayer>): void {
