@@ -205,6 +205,19 @@ export function drawChangesOnce(map: object): void {
 
 const FADE_ARGUMENT = 3;
 
+/**
+ * For each source and frame the renderer goes through all layers in search of symbols that stand above the
+ * ground. The sources that there are now have none.
+ */
+export function expectSymbolsOnGround(map: object): void {
+  for (const [, manager] of entriesOf(member(member(map, 'style'), 'tileManagers'))) {
+    if (typeof member(manager, HIGHEST_SYMBOL) !== 'function') continue;
+    Reflect.set(manager as object, HIGHEST_SYMBOL, () => 0);
+  }
+}
+
+const HIGHEST_SYMBOL = '_updateMaxContentElevation';
+
 /** Between the loss of its drawing context and the return of it, a map has no style to ask or change. */
 export const hasStyle = (map: RendererMap): boolean => Boolean(map.style);
 

@@ -168,11 +168,18 @@ function share<Values extends LayoutValues | PaintValues>(
   };
 }
 
+const texts = new WeakMap<object, string | null>();
+
 /** Null for what is read in no time, and for what means something else in another map. */
 function textOf(value: unknown): string | null {
   if (!Array.isArray(value)) return null;
-  const text = JSON.stringify(value);
-  return text.includes('"global-state"') ? null : text;
+  // Many layers hold the same part.
+  const known = texts.get(value);
+  if (known !== undefined) return known;
+  const written = JSON.stringify(value);
+  const text = written.includes('"global-state"') ? null : written;
+  texts.set(value, text);
+  return text;
 }
 
 export const isRendererLayer = (value: unknown): value is RendererLayer =>

@@ -10,6 +10,7 @@ import { filterOf, type RendererLayer, setSharedFilter } from './shared-expressi
 
 interface StyleLayer extends RendererLayer {
   type: string;
+  metadata?: unknown;
   minzoom?: number | undefined;
   maxzoom?: number | undefined;
   visibility?: unknown;
@@ -70,7 +71,6 @@ export function addWaitingLayer(style: object, spec: LayerSpecification): boolea
     type: spec.type,
     source: spec.source,
     sourceLayer: spec['source-layer'],
-    metadata: spec.metadata,
     _globalState: globalState,
   });
   const { layerClass } = kind;
@@ -99,10 +99,11 @@ export function changeWaitingLayer(style: object, spec: LayerSpecification): boo
 }
 
 function takeOver(layer: StyleLayer, spec: LayerSpecification): void {
+  layer.metadata = spec.metadata;
   layer.minzoom = spec.minzoom;
   layer.maxzoom = spec.maxzoom;
+  layer.filter = filterOf(spec);
   layer.setLayoutProperty('visibility', spec.layout?.visibility);
-  setSharedFilter(layer, filterOf(spec));
 }
 
 const PLAIN_PAINT = /-(color|opacity|width|blur|radius)$/;
@@ -150,11 +151,13 @@ function wake(layer: StyleLayer): void {
   for (const [name, value] of Object.entries(read)) {
     if (!Object.hasOwn(layer, name)) Reflect.set(layer, name, value);
   }
+  setSharedFilter(layer, layer.filter);
   if (camera) layer.recalculate(camera, images);
 }
 
 /** What a layer has only once it is read. */
 const READ_PARTS = [
+  '_featureFilter',
   'paint',
   '_unevaluatedLayout',
   '_transitionablePaint',
@@ -182,6 +185,9 @@ function waitingLike(prototype: StyleLayer): object {
       }
       wake(this);
       this.setLayoutProperty(name, value);
+    },
+    setFilter(this: StyleLayer, filter: StyleLayer['filter']) {
+      this.filter = filter;
     },
     // A tile asks this of each layer that it brings something for.
     queryRadius(this: StyleLayer, bucket: unknown) {

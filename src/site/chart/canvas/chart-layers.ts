@@ -7,6 +7,7 @@ import { mergeLayerLists } from '../../../lib/map/layer-reconcile.ts';
 import { buildChartSources } from '../../portrayal/catalogue/tile-sources.ts';
 import { applyBasemapBundle } from '../../portrayal/style/basemap-bundle-style.ts';
 import { buildChartStyle } from '../../portrayal/style/build-chart-style.ts';
+import { labelOfAllCells } from '../../portrayal/style/cell-labels.ts';
 import type { TileAccess } from '../../tiles/mirl-tile-token.ts';
 import { RESOLVED_TILE_BASE_URL } from '../../tiles/tile-base-url.ts';
 import {
@@ -82,15 +83,25 @@ export function residentUnion(
   const { region, access } = supply;
   const underlays = { land: true, relief: true, base: true };
   const plain = { land: false, relief: false, base: false };
-  const variants = [plain, underlays].flatMap((sets) =>
-    (['continuous', 'chart'] as const).map((mapMode): ChartConfiguration => {
-      return { ...configuration, ...sets, mapMode, band: 'Harbor', lockedBounds: null };
-    }),
+  const whole = { ...configuration, mapMode: 'continuous', lockedBounds: null } as const;
+  const lists = [plain, underlays].map((sets) =>
+    builtLayers({ ...whole, ...sets }, region, access.baseBundle),
   );
-  const lists = variants.map((variant) => builtLayers(variant, region, access.baseBundle));
   const { tintBelowM, colourTable } = configuration;
-  const union = insertSafetyWash(mergeLayerLists(lists), tintBelowM, colourTable);
+  const layers = withLabelsOfAllCells(mergeLayerLists(lists));
+  const union = insertSafetyWash(layers, tintBelowM, colourTable);
   return [...union, ...missingVeil(colourTable)];
+}
+
+/** A chart of one band has a single layer for names that the whole chart draws purpose by purpose. */
+function withLabelsOfAllCells(layers: readonly LayerSpecification[]): LayerSpecification[] {
+  const held = new Set(layers.map(({ id }) => id));
+  return layers.flatMap((layer) => {
+    const id = labelOfAllCells(layer.id);
+    if (id === null || held.has(id)) return [layer];
+    held.add(id);
+    return [{ ...layer, id }, layer];
+  });
 }
 
 /** What the layers of the whole union are drawn from. */

@@ -6,6 +6,7 @@ import {
   addSource,
   countUnfinishedTiles,
   drawChangesOnce,
+  expectSymbolsOnGround,
   hasStyle,
   sendLayersAsText,
   setFadeDuration,
@@ -281,6 +282,7 @@ export class ChartMap {
       drawChangesOnce(map);
       this.#overlays?.restore();
       countUnfinishedTiles(map);
+      expectSymbolsOnGround(map);
       if (this.state.get().ready && !this.#layers) this.#addLayers();
       this.apply(this.#wanted);
     });
@@ -317,6 +319,7 @@ export class ChartMap {
       if (!map.getSource(id)) addSource(map, id, source);
     }
     countUnfinishedTiles(map);
+    expectSymbolsOnGround(map);
     loadWorldHatchImages(map, this.#current);
     // Symbols that fade in are placed bit by bit, over many frames: the first ones appear at once.
     setFadeDuration(map, 0);

@@ -131,10 +131,26 @@ function cut(outline: readonly Point[], measure: (point: Point) => number): Poin
   });
 }
 
-const paintAll = (body: Body, marks: Readonly<Record<string, string>>) =>
+type Drawings = Readonly<Record<string, () => string>>;
+
+const paintAll = (body: Body, marks: Readonly<Record<string, string>>): Drawings =>
   Object.fromEntries(
-    Object.entries(marks).map(([name, colours]) => [name, painted(body, colours)]),
+    Object.entries(marks).map(([name, colours]) => [name, () => painted(body, colours)]),
   );
+
+/** Most charts show other symbols, so each of these is drawn when it is first asked for. */
+function drawnLate(drawings: Drawings): Readonly<Record<string, string>> {
+  const svgs: Record<string, string> = {};
+  for (const [name, draw] of Object.entries(drawings)) {
+    const get = () => {
+      const value = draw();
+      Object.defineProperty(svgs, name, { value });
+      return value;
+    };
+    Object.defineProperty(svgs, name, { get, configurable: true, enumerable: true });
+  }
+  return svgs;
+}
 
 /** A branch stuck in the mud, its twigs pointing up or down. */
 const withy = (twigs: 'up' | 'down') => {
@@ -151,10 +167,10 @@ const withy = (twigs: 'up' | 'down') => {
 };
 
 /** The symbols of paper charts in their colours, by the names of the paper look-up tables. */
-export const RASTER_SYMBOLS: Readonly<Record<string, string>> = {
+export const RASTER_SYMBOLS = drawnLate({
   // Symbols that have no colour to fill in.
   ...Object.fromEntries(
-    Object.entries(PAPER_AIDS).map(([name, marks]) => [name, onPosition(marks)]),
+    Object.entries(PAPER_AIDS).map(([name, marks]) => [name, () => onPosition(marks)]),
   ),
   ...paintAll(barrel, { BOYBAR60: 'R', BOYBAR61: 'G', BOYBAR62: 'Y' }),
   ...paintAll(can, {
@@ -304,14 +320,15 @@ export const RASTER_SYMBOLS: Readonly<Record<string, string>> = {
   ...paintAll(pointedTower, { BCNCON81: 'B/RW/B' }),
   ...paintAll(lightFloat, { LITFLT01: 'W', LITFLT10: 'RW', LITFLT61: 'G' }),
   ...paintAll(lightVessel, { LITVES01: 'W', LITVES60: 'R', LITVES61: 'G' }),
-  NOTBRD12: onPosition([
-    ...fill(rect(-1.6, -4.2, 3.2, 1.9), 'CHYLW'),
-    ...edged([
-      ...stroke(rect(-1.6, -4.2, 3.2, 1.9)),
-      ...stroke(line(0, -2.2, 0, 0)),
-      ...stroke(line(-1.2, 0, 1.2, 0)),
+  NOTBRD12: () =>
+    onPosition([
+      ...fill(rect(-1.6, -4.2, 3.2, 1.9), 'CHYLW'),
+      ...edged([
+        ...stroke(rect(-1.6, -4.2, 3.2, 1.9)),
+        ...stroke(line(0, -2.2, 0, 0)),
+        ...stroke(line(-1.2, 0, 1.2, 0)),
+      ]),
     ]),
-  ]),
-  PRICKE03: withy('up'),
-  PRICKE04: withy('down'),
-};
+  PRICKE03: () => withy('up'),
+  PRICKE04: () => withy('down'),
+});

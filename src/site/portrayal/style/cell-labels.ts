@@ -67,6 +67,10 @@ const CELL_LABEL_LAND_MULTIPLIERS: Readonly<Record<string, number>> = {
 const LAND_MULTIPLIER_FROM_ZOOM = 11;
 const MAX_OPACITY = 0.92;
 
+/** The label layer that a layer of one purpose was made from; null for any other layer. */
+export const labelOfAllCells = (id: string): string | null =>
+  /^(.+-label)-cell\d/.exec(id)?.[1] ?? null;
+
 /** The label layers of a class of large named areas, one or more for each purpose. */
 export function cellLabelLayers(
   label: FeatureLayer,
