@@ -102,6 +102,19 @@ it('does not wait for a silent network where it has an answer', async () => {
   expect(await all()).toEqual(online);
 });
 
+it('goes on with what it has while a service is down, or a login page stands before it', async () => {
+  const network: Network = { [CHART]: release('1'), [LETTERS]: new Response('letters') };
+  const { get } = await armedShell(network);
+  const all = async () => [await get(CHART, 'page'), await get(LETTERS)];
+  const online = await all();
+  const down = new Response('Bad Gateway', { status: 502 });
+  Object.assign(network, { [CHART]: down, [LETTERS]: down });
+  expect(await all()).toEqual(online);
+  const headers = { 'content-type': 'text/html' };
+  network[LETTERS] = new Response('Welcome to Marina WiFi', { headers });
+  expect(await get(LETTERS)).toBe('letters');
+});
+
 it('does not take the login page of a network for the chart', async () => {
   const network: Network = { [CHART]: release('1') };
   const { get } = await armedShell(network);

@@ -101,6 +101,7 @@ export class OfflineShell {
     const answer = await (stored
       ? withinMs(PATIENCE_MS, asking, () => stored).catch(() => stored)
       : asking);
+    if (stored && isNoAnswer(answer, isPage)) return stored;
     if (answer !== stored && answer.ok) this.#keep(cache, request, answer.clone(), pageId);
     return answer;
   }
@@ -142,9 +143,8 @@ export class OfflineShell {
   /** Stores an answer in the background; the page doesn't wait for it. */
   #keep(cache: Cache, { url, mode }: Request, answer: Response, pageId?: string): void {
     // Some hosts answer a file that is gone with the site's page.
-    const isDocument = answer.headers.get('content-type')?.startsWith('text/html');
     if (mode === 'navigate') this.#storePage(cache, url, answer, pageId).catch(() => undefined);
-    else if (!isDocument) cache.put(url, answer).catch(() => undefined);
+    else if (!isDocument(answer)) cache.put(url, answer).catch(() => undefined);
   }
 
   /**
@@ -172,6 +172,13 @@ export class OfflineShell {
     await Promise.all(given.map((key) => cache.delete(key)));
   }
 }
+
+const isDocument = ({ headers }: Response): boolean =>
+  headers.get('content-type')?.startsWith('text/html') ?? false;
+
+/** A service that is down, or the login page of some network in place of a chart's letters. */
+const isNoAnswer = (answer: Response, isPage: boolean): boolean =>
+  answer.status >= 500 || (!isPage && isDocument(answer));
 
 async function find(cache: Cache, keys: readonly (string | Request)[]) {
   for (const key of keys) {
