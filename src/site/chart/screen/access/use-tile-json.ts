@@ -7,7 +7,10 @@ import {
   type TokenGetter,
 } from '../../../tiles/tile-notice.ts';
 
-/** The tile set's notice: from the tile service, or as a stored region keeps it. */
+/** A chart that was opened out of reach of the service learns its issuer once the line is back. */
+const RETRY_MS = 60_000;
+
+/** The tile set's notice: from the tile service, or until that answers as a stored region keeps it. */
 export function useTileJson(
   tileSet: string,
   getToken: TokenGetter | null,
@@ -16,11 +19,22 @@ export function useTileJson(
   const [notice, setNotice] = useState<TileJsonNotice | null>(null);
   useEffect(() => {
     if (!getToken) return;
-    return withRequest(async (signal, isWanted) => {
-      const found =
-        (await askService(tileSet, getToken, signal)) ?? (await askStore(tileSet, userId));
-      if (found && isWanted()) setNotice(readTileJsonNotice(found));
-    });
+    let end: () => void;
+    let retry: ReturnType<typeof setTimeout> | undefined;
+    const ask = () => {
+      end = withRequest(async (signal, isWanted) => {
+        const told = await askService(tileSet, getToken, signal);
+        const found = told ?? (await askStore(tileSet, userId));
+        if (!isWanted()) return;
+        if (found) setNotice(readTileJsonNotice(found));
+        if (!told) retry = setTimeout(ask, RETRY_MS);
+      });
+    };
+    ask();
+    return () => {
+      clearTimeout(retry);
+      end();
+    };
   }, [tileSet, getToken, userId]);
   return notice;
 }
