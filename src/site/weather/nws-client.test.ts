@@ -61,7 +61,7 @@ it.each([
 it.each([
   { answers: [bulletin('ANZ931'), missing()], code: 'noBulletin' },
   { answers: [new Response('', { status: 503 }), missing()], code: 'http' },
-  { answers: [new Response('<html>Harbour Wi-Fi'), missing()], code: 'noBulletin' },
+  { answers: [new Response('<html>Harbour Wi-Fi')], code: 'network' },
   { answers: [], code: 'network' },
 ])('without a forecast fails as "$code"', async ({ answers, code }) => {
   request.mockRejectedValue(new TypeError('Failed to fetch'));

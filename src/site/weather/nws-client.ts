@@ -96,6 +96,8 @@ async function nwsGet(url: string, what: string, signal: AbortSignal): Promise<u
     try {
       return JSON.parse(text);
     } catch {
+      // The login page of some network: the service itself has heard nothing.
+      if (text.trimStart().startsWith('<')) throw new NwsError('network', `NWS ${what} was a page`);
       throw new NwsError('unreadable', `NWS ${what} was not readable JSON`);
     }
   } catch (error) {

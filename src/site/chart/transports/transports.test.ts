@@ -185,6 +185,7 @@ describe('a question for conditions', () => {
     },
     { status: 500, body: 'broken', outcome: { failure: 'upstream' } },
     { status: 200, body: { conditions: {} }, outcome: { failure: 'unreadable' } },
+    { status: 200, body: '<html>Harbour Wi-Fi', outcome: { failure: 'network' } },
   ])('answered $status with $body is $outcome', async (row) => {
     const { settings } = backend(row.body ?? {}, { status: row.status, headers: row.headers });
     expect(await ask(settings, row.station)).toEqual({ kind: 'unavailable', ...row.outcome });
