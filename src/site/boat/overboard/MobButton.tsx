@@ -21,7 +21,13 @@ export function MobButton() {
   const [isAsking, setAsking] = useState(false);
   return (
     <>
-      <ChromeTooltip description={WORDS.hint} side="leading" anchor="bottom" nightWatch="mobButton">
+      <ChromeTooltip
+        description={WORDS.hint}
+        side="leading"
+        anchor="bottom"
+        nightWatch="mobButton"
+        isDone={isStanding}
+      >
         {(tipId) => (
           <ChromeButton
             label={WORDS.name}

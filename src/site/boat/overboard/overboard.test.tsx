@@ -76,6 +76,14 @@ it('marks the place after a second, and leads back to it across a reload', () =>
   );
 });
 
+it('advises to hold until that has been done', () => {
+  const isAdvising = () => document.querySelector<HTMLElement>('.mirl-tip')?.dataset.open;
+  act(() => part('mob')?.focus());
+  expect(isAdvising()).toBe('true');
+  press(1000);
+  expect(isAdvising()).toBe('false');
+});
+
 it('is a time alone without a position, and goes only after a question', () => {
   act(() =>
     boat.set(fixedReading({}, { sample: null, quality: null, state: { kind: 'waiting' } })),

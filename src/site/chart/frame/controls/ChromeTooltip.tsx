@@ -18,12 +18,15 @@ export function ChromeTooltip({
   side,
   anchor,
   nightWatch,
+  isDone = false,
   children,
 }: {
   description: string;
   side: Side;
   anchor: Anchor;
   nightWatch?: NightWatchElement;
+  /** What the tip advises has been done: it gives the chart free, though its control has the focus. */
+  isDone?: boolean;
   /** Draws the control, which names the tip as its description. */
   children(tipId: string): ReactNode;
 }) {
@@ -33,7 +36,8 @@ export function ChromeTooltip({
   const [layer, setLayer] = useState<HTMLElement | null>(null);
   const [hovered, setHovered] = useState(false);
   const [focus, setFocus] = useState<'keyboard' | 'tap' | null>(null);
-  const open = (canHover && hovered) || focus === 'keyboard' || (!canHover && focus === 'tap');
+  const open =
+    !isDone && ((canHover && hovered) || focus === 'keyboard' || (!canHover && focus === 'tap'));
   const [place, setPlace] = useState({});
 
   useLayoutEffect(() => setLayer(host.current && chromeTipLayer(host.current)), []);
