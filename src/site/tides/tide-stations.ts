@@ -55,13 +55,13 @@ export class TideStations {
       return { kind: 'told', bundle: bundle && earlier ? seenFrom(bundle, place) : bundle };
     } catch {
       this.#asked = this.#asked.filter((one) => one !== asked);
-      await this.#recall();
+      await this.recall();
       const bundle = this.keptNear(place);
       return bundle ? { kind: 'kept', bundle } : { kind: 'unreachable' };
     }
   }
 
-  /** The nearest of the known stations, at once; null when none is in range. */
+  /** The nearest of the stations known by now; null when none is in range. */
   keptNear(place: Position): TideStationBundle | null {
     const near = this.#kept
       .map(({ bundle }) => seenFrom(bundle, place))
@@ -70,14 +70,15 @@ export class TideStations {
   }
 
   async #keep(station: KeptStation): Promise<void> {
-    await this.#recall();
+    await this.recall();
     this.#kept = withStation(this.#kept, station);
     const text = JSON.stringify(this.#kept.map(({ answer }) => answer));
     // A full disk costs the tide of a later voyage, not this one.
     this.#store.set(STORED, text).catch(() => undefined);
   }
 
-  #recall(): Promise<void> {
+  /** Reads what an earlier page has kept; never fails. */
+  recall(): Promise<void> {
     this.#recalled ??= this.#store.get(STORED).then(
       (text) => {
         for (const answer of listOf(parseJson(text)).toReversed()) {

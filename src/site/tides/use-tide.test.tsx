@@ -121,14 +121,14 @@ it('knows every station that it was ever told, also after a look elsewhere and a
   await act(async () => answer(Response.json({ ...BOSTON, station: seattle })));
   expect(reading.bundle?.station.name).toBe('Seattle');
 
-  request.mockRejectedValue(new TypeError('Failed to fetch'));
+  // A router without a line to the shore takes the question and stays silent.
+  request.mockImplementation(() => new Promise(() => {}));
   stations = openPage();
   await show(42.39, -71.05);
-  expect(reading).toMatchObject({
-    state: 'reading',
-    bundle: { station: { name: 'Boston' } },
-    sample: { time: Date.now() },
-  });
+  const boston = { bundle: { station: { name: 'Boston' } }, sample: { time: Date.now() } };
+  expect(reading).toMatchObject({ state: 'loading', ...boston });
+  await pass(12_000);
+  expect(reading).toMatchObject({ state: 'reading', bundle: boston.bundle });
 });
 
 it('shows the present tide every 30 seconds, and at once after a night asleep', async () => {

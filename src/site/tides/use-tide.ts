@@ -27,18 +27,26 @@ export function useTide(
       return;
     }
     let isGone = false;
+    let isAnswered = false;
     let retry: ReturnType<typeof setTimeout> | undefined;
     const ask = async () => {
       const nearest = await stations.nearest(place);
       if (isGone) return;
+      isAnswered = true;
       setStanding(
         nearest.kind === 'unreachable' ? tideStanding('unreachable') : standingOf(nearest.bundle),
       );
       if (nearest.kind !== 'told') retry = setTimeout(ask, RETRY_MS);
     };
     // Until the answer comes, the tide is that of the nearest station known, if one is in range.
-    const known = stations.keptNear(place);
-    setStanding({ ...(known ? standingOf(known) : tideStanding('loading')), state: 'loading' });
+    const showKnown = () => {
+      const known = stations.keptNear(place);
+      setStanding({ ...(known ? standingOf(known) : tideStanding('loading')), state: 'loading' });
+    };
+    showKnown();
+    void stations.recall().then(() => {
+      if (!isGone && !isAnswered) showKnown();
+    });
     void ask();
     return () => {
       isGone = true;
