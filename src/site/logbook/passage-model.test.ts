@@ -15,6 +15,7 @@ import {
   settleReopenedPassage,
   stopPassage,
 } from './passage-model.ts';
+import { readoutRecordedMs } from './recording-words.ts';
 
 const S = 1_000;
 const MIN = 60 * S;
@@ -51,6 +52,9 @@ describe('fixes', () => {
     expect(passageSegments(silent).map((run) => run.length)).toEqual([2, 2]);
     expect(passageDistanceMetres(silent)).toBeCloseTo(200, 0);
     expect(passageRecordedMs(silent)).toBe(20 * S);
+    // Nor does a device that wakes in the morning show the night as recorded.
+    const readout = (ms: number) => readoutRecordedMs(record([0, 10 * S]), START + ms, true);
+    expect([15 * S, 540 * MIN].map(readout)).toEqual([15 * S, 10 * S]);
   });
 
   it('are not missed while the user has paused', () => {

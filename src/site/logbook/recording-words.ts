@@ -3,6 +3,7 @@ import { type DistanceUnits, formatDistanceWords } from '../units.ts';
 import { formatClockDuration } from './passage-figures.ts';
 import {
   isPassagePaused,
+  PASSAGE_TUNING,
   type PassageRecord,
   passageLastEvidence,
   pauseMs,
@@ -28,14 +29,19 @@ export const RECORDING_WORDS = {
   stopAndDiscard: 'Stop & discard',
 } as const;
 
-/** The recorded time: it runs while fixes arrive, and stops at the last one when they don't. */
+/**
+ * The recorded time: it runs while fixes arrive, and stops at the last one when they don't. A silence
+ * that the passage will count as unobserved, as of a device that slept, never adds to it.
+ */
 export function readoutRecordedMs(
   passage: PassageRecord,
   now: number,
   isReceiving: boolean,
 ): number {
   const evidence = passageLastEvidence(passage);
-  const until = isReceiving || isPassagePaused(passage) ? Math.max(now, evidence) : evidence;
+  const runs =
+    isPassagePaused(passage) || (isReceiving && now - evidence <= PASSAGE_TUNING.liveGapMs);
+  const until = runs ? Math.max(now, evidence) : evidence;
   return Math.max(0, until - passage.startedAt - pauseMs(passage.pauses, until));
 }
 
