@@ -123,6 +123,8 @@ const keptHere = (page: Page): Promise<Record<string, string>> =>
 it('leaves nothing of a deleted account, here or there, though another tab was recording for it', async () => {
   const page = await context.newPage();
   const userId = await signIn(page, 'Annabel');
+  // The open page would send settings of its own meanwhile.
+  await page.goto('about:blank');
   await fillBackend(userId);
   await page.goto('/account?sync=1');
   await page.getByText('diagnostic: Pulled 1, applied 1, pushed 0 · device').waitFor();
