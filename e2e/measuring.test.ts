@@ -59,6 +59,23 @@ it('lays a ruler across the middle, whose points follow the finger and the keybo
   expect(await page.evaluate(() => document.activeElement?.getAttribute('data-handle'))).toBe('0');
 });
 
+it('shows its figures on a phone while the boat goes somewhere', async () => {
+  await page.mouse.click(700, 150, { button: 'right' });
+  await page.getByRole('menuitem', { name: /^Navigate to this point/ }).click();
+  const figures = page.getByRole('region', { name: 'MEASURE' }).locator('dd');
+  for (const [width, height] of [
+    [390, 844],
+    [667, 375],
+  ] as const) {
+    await page.setViewportSize({ width, height });
+    // Nothing lies over them.
+    await figures.first().click({ trial: true });
+  }
+  await page.getByTestId('chart.navigateStop').click();
+  await button('STOP').click();
+  await page.setViewportSize({ width: 1000, height: 600 });
+});
+
 it('lets the card give way to a tab, and come back', async () => {
   const card = page.getByRole('region', { name: 'MEASURE' });
   const grip = button(/^Move the measure card/);

@@ -1,4 +1,5 @@
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
+import type { RailClaim } from '../chart/frame/rail-room.ts';
 import { type MeasureCardPlacement, part } from '../preferences/card-placement.ts';
 
 interface Size {
@@ -30,6 +31,27 @@ export function cardCornerAt({ at, x, y }: MeasureCardPlacement, room: CardBound
   const beforeScale = chart.width - SCALE_PX - card.width;
   const beside = Math.min((chart.width - card.width) / 2, Math.max(MARGIN_PX, beforeScale));
   return { x: isInTheWay ? MARGIN_PX : Math.round(beside), y: top };
+}
+
+/** The widest that the rail on the leading side gets, with its margin. */
+const RAIL_PX = 364;
+/** The card's head, with the figures that it is there for. */
+const FIGURES_PX = 76;
+
+/**
+ * What a card that stands in its own place needs of the rail, whose band begins at `railTop`: the
+ * figures before all else.
+ */
+export function railGroundFor(
+  { x, y }: ScreenPoint,
+  cardHeight: number,
+  railTop: number,
+): RailClaim {
+  if (x >= RAIL_PX) return [];
+  return [FIGURES_PX, Math.max(FIGURES_PX, cardHeight)].map((height) => ({
+    rank: 'result',
+    least: Math.max(0, Math.round(y + height - railTop)),
+  }));
 }
 
 export function keepInRoom({ x, y }: ScreenPoint, room: CardBounds): ScreenPoint {

@@ -1,7 +1,8 @@
 import { describe, expect, it, vi } from 'vitest';
 import { distanceAndBearing, type Position } from '../../lib/geodesy.ts';
+import { shareRail } from '../chart/frame/rail-room.ts';
 import { cardPlacementForm } from '../preferences/card-placement.ts';
-import { cardCornerAt, docksAt, keepInRoom } from './card-placement.ts';
+import { cardCornerAt, docksAt, keepInRoom, railGroundFor } from './card-placement.ts';
 import { measureMenuItems } from './measure-menu.ts';
 import { chipName, pointName, saidMeasured } from './measure-words.ts';
 import {
@@ -160,6 +161,20 @@ describe('the card', () => {
     // Where a new measurement begins.
     expect(cardCornerAt(onTop, room)).toEqual({ x: 12, y: 112 });
     expect(keepInRoom({ x: -50, y: 900 }, room)).toEqual({ x: 12, y: 308 });
+  });
+
+  it('has the rail give way where it stands over that, to its figures first', () => {
+    const claim = railGroundFor({ x: 12, y: 128 }, 170, 84);
+    expect(claim).toEqual([
+      { rank: 'result', least: 120 },
+      { rank: 'result', least: 214 },
+    ]);
+    const [way, tide] = [
+      { rank: 'way', least: 62 } as const,
+      { rank: 'reading', least: 44 } as const,
+    ];
+    expect(shareRail([[tide], claim, [way]], 220)).toEqual([0, 1, 1]);
+    expect(railGroundFor({ x: 400, y: 128 }, 170, 84)).toEqual([]);
   });
 
   it('docks at the edge', () => {

@@ -3,6 +3,7 @@ import {
   type KeyboardEvent,
   useEffect,
   useLayoutEffect,
+  useMemo,
   useRef,
   useState,
   useSyncExternalStore,
@@ -10,11 +11,19 @@ import {
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
 import { pointOnMap } from '../chart/canvas/map-point.ts';
 import { chromeSpace } from '../chart/frame/chrome-space.ts';
+import { useRailGround } from '../chart/frame/RailPart.tsx';
 import { ARROWS } from '../chart/overlays/arrow-keys.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { usePointerDrag } from '../ui/use-pointer-drag.ts';
-import { type CardBounds, cardCornerAt, docksAt, keepInRoom, placedAt } from './card-placement.ts';
+import {
+  type CardBounds,
+  cardCornerAt,
+  docksAt,
+  keepInRoom,
+  placedAt,
+  railGroundFor,
+} from './card-placement.ts';
 
 const STEP_PX = { standard: 16, far: 64 };
 
@@ -53,9 +62,15 @@ export function useMeasureCardPlacement(map: RendererMap) {
   });
   const shown = dragging ? dragged : null;
 
+  const [ground, setGround] = useState('[]');
+  useRailGround(useMemo(() => JSON.parse(ground), [ground]));
+
   const put = () => {
     const { x, y } = shown?.at ?? cardCornerAt(placement, room());
     if (card.current) card.current.style.translate = `${x}px ${y}px`;
+    const isInPlace = card.current && !shown && placement.at === 'top';
+    const claim = isInPlace ? railGroundFor({ x, y }, room().card.height, chrome.railTop) : [];
+    setGround(JSON.stringify(claim));
   };
   const latestPut = useRef(put);
   // After every render: what the card says changes its size.

@@ -31,6 +31,9 @@ export function RailPart({
   );
 }
 
+/** Keeps height of the rail free for what stands over its side of the chart. */
+export const useRailGround = (steps: RailClaim): void => void useGrantedSteps(steps);
+
 function useGrantedSteps(steps: RailClaim): number {
   const id = useId();
   const written = JSON.stringify(steps);

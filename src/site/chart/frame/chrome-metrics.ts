@@ -26,6 +26,8 @@ export interface ChromeMetrics {
   footerHeight: number;
   /** The height left for the rail on the leading side. */
   railBand: number;
+  /** Where that height begins, from the chart's upper edge. */
+  railTop: number;
   isRailMeasured: boolean;
   /** The width and height that the rail really takes. */
   railWidth: number;
@@ -79,6 +81,7 @@ export function chromeMetrics(measures: ChromeMeasures, mobStanding: boolean): C
     bottomChromeHeight: bottom,
     footerHeight: footer,
     railBand,
+    railTop: height - (isLow ? footer : bottom) - SPACING_PX - railBand,
     isRailMeasured: top > 0 && bottom > 0,
     railWidth: measures.railWidth,
     railHeight: measures.railHeight,
