@@ -60,16 +60,18 @@ it('lays a ruler across the middle, whose points follow the finger and the keybo
 });
 
 it('shows its figures on a phone while the boat goes somewhere', async () => {
+  await page.getByTestId('chart.tide').waitFor();
   await page.mouse.click(700, 150, { button: 'right' });
   await page.getByRole('menuitem', { name: /^Navigate to this point/ }).click();
   const figures = page.getByRole('region', { name: 'MEASURE' }).locator('dd');
+  // Phones, with the browser's own bars.
   for (const [width, height] of [
-    [390, 844],
-    [667, 375],
+    [390, 664],
+    [667, 331],
   ] as const) {
     await page.setViewportSize({ width, height });
     // Nothing lies over them.
-    await figures.first().click({ trial: true });
+    await figures.first().click({ trial: true, timeout: 20_000 });
   }
   await page.getByTestId('chart.navigateStop').click();
   await button('STOP').click();

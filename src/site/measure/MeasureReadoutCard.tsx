@@ -43,6 +43,7 @@ export function MeasureReadoutCard({
       ref={place.card}
       aria-label={WORDS.name}
       className={styles.card}
+      data-half={place.isInHalf}
       data-dragging={place.isDragging}
       data-snapping={place.isSnapping}
     >

@@ -14,9 +14,11 @@ export interface CardBounds {
   /** What stands above and below the chart, in pixels. */
   topReserve: number;
   bottomReserve: number;
+  /** Where the chart's leading side is free from. */
+  leadingTop: number;
 }
 
-const MARGIN_PX = 12;
+export const MARGIN_PX = 12;
 const HANDLE_RADIUS_PX = 22;
 /** The width that the scale takes at the trailing edge. */
 const SCALE_PX = 68;
@@ -28,9 +30,10 @@ export function cardCornerAt({ at, x, y }: MeasureCardPlacement, room: CardBound
   const top = Math.round(topReserve + MARGIN_PX);
   // A new measurement lies across the middle: on a low screen, the card stands aside.
   const isInTheWay = top + card.height + HANDLE_RADIUS_PX > chart.height / 2;
+  if (isInTheWay) return { x: MARGIN_PX, y: Math.round(room.leadingTop) };
   const beforeScale = chart.width - SCALE_PX - card.width;
   const beside = Math.min((chart.width - card.width) / 2, Math.max(MARGIN_PX, beforeScale));
-  return { x: isInTheWay ? MARGIN_PX : Math.round(beside), y: top };
+  return { x: Math.round(beside), y: top };
 }
 
 /** The widest that the rail on the leading side gets, with its margin. */

@@ -146,6 +146,7 @@ describe('the card', () => {
     card: { width: 340, height: 200 },
     topReserve: 100,
     bottomReserve: 80,
+    leadingTop: 76,
   };
 
   it.each([
@@ -159,7 +160,7 @@ describe('the card', () => {
     const high = { ...room, chart: { width: 1000, height: 900 } };
     expect(cardCornerAt(onTop, high)).toEqual({ x: 330, y: 112 });
     // Where a new measurement begins.
-    expect(cardCornerAt(onTop, room)).toEqual({ x: 12, y: 112 });
+    expect(cardCornerAt(onTop, room)).toEqual({ x: 12, y: 76 });
     expect(keepInRoom({ x: -50, y: 900 }, room)).toEqual({ x: 12, y: 308 });
   });
 

@@ -21,6 +21,7 @@ import {
   cardCornerAt,
   docksAt,
   keepInRoom,
+  MARGIN_PX,
   placedAt,
   railGroundFor,
 } from './card-placement.ts';
@@ -43,6 +44,8 @@ export function useMeasureCardPlacement(map: RendererMap) {
       card: { width: offsetWidth, height: offsetHeight },
       topReserve: chrome.topChromeHeight,
       bottomReserve: chrome.bottomChromeHeight,
+      // On a phone on its side, the position stands in the other half.
+      leadingTop: chrome.isLow ? chrome.railTop : chrome.topChromeHeight + MARGIN_PX,
     };
   };
   const dragTo = ({ dx, dy }: { dx: number; dy: number }, point: ScreenPoint) => {
@@ -99,6 +102,7 @@ export function useMeasureCardPlacement(map: RendererMap) {
     isDocked: placement.docked,
     dock: () => setPlacement({ ...placement, docked: true }),
     isDragging: dragging,
+    isInHalf: chrome.isLow && placement.at === 'top',
     isSnapping: shown?.snaps ?? false,
     handlers,
     onKeyDown,
