@@ -95,6 +95,38 @@ it('keeps the way back, the alarm and the way out in reach with all three at onc
   await part('mobBearing').click({ trial: true });
 });
 
+const GPX = `<gpx version="1.1" creator="test" xmlns="http://www.topografix.com/GPX/1/1"><rte>
+  <name>Home</name>
+  <rtept lat="42.36" lon="-71.01"><name>Narrows</name></rtept>
+  <rtept lat="42.355" lon="-71.03"><name>Berth</name></rtept>
+</rte></gpx>`;
+
+it('shows the way out of a followed route whole on an upright phone', async () => {
+  const context = await browser.newContext({
+    viewport: { width: 390, height: 844 },
+    baseURL: inject('siteUrl'),
+    permissions: ['geolocation'],
+    geolocation: { latitude: 42.355, longitude: -71.02, accuracy: 5 },
+  });
+  await prepareCharts(context);
+  const phone = await context.newPage();
+  await signIn(phone);
+  await openChart(phone, '?c=42.355,-71.02&z=13');
+  await chartIsDrawn(phone);
+  await phone.getByTestId('chart.menuButton').click();
+  await phone.getByTestId('menu.routes').click();
+  const choosing = phone.waitForEvent('filechooser');
+  await phone.getByRole('button', { name: 'Import a GPX file' }).click();
+  const file = { name: 'home.gpx', mimeType: 'application/gpx+xml', buffer: Buffer.from(GPX) };
+  await (await choosing).setFiles(file);
+  await phone.getByRole('button', { name: /^Home/ }).click();
+  await phone.getByRole('button', { name: 'Activate Home' }).click();
+  await phone.getByRole('button', { name: 'Close Routes' }).click();
+  await phone.getByTestId('chart.navigate').waitFor();
+  await expect.poll(() => phone.getByTestId('chart.navigateStop').evaluate(isWhole)).toBe(true);
+  await context.close();
+});
+
 /** Whether every corner of an element can be seen and pressed. */
 function isWhole(element: Element): boolean {
   const { left, right, top, bottom } = element.getBoundingClientRect();
