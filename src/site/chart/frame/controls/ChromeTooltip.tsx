@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import {
   type NightWatchElement,
@@ -11,8 +11,13 @@ type Side = 'leading' | 'trailing';
 type Anchor = 'top' | 'bottom';
 
 const GAP_PX = 8;
+/** Long enough to read the longest tip. Then what lies under it is free again. */
+const TAPPED_MS = 6000;
 
-/** Says beside a control what it does: on hovering, on keyboard focus, and on a tap where nothing hovers. */
+/**
+ * Says beside a control what it does: on hovering, on keyboard focus, and for a while after a tap where
+ * nothing hovers.
+ */
 export function ChromeTooltip({
   description,
   side,
@@ -39,6 +44,11 @@ export function ChromeTooltip({
   const open =
     !isDone && ((canHover && hovered) || focus === 'keyboard' || (!canHover && focus === 'tap'));
   const [place, setPlace] = useState({});
+  useEffect(() => {
+    if (focus !== 'tap') return;
+    const timer = setTimeout(() => setFocus(null), TAPPED_MS);
+    return () => clearTimeout(timer);
+  }, [focus]);
 
   useLayoutEffect(() => setLayer(host.current && chromeTipLayer(host.current)), []);
   useLayoutEffect(() => {
@@ -65,6 +75,10 @@ export function ChromeTooltip({
       {...nightWatchAttribute(nightWatch)}
       onPointerEnter={() => setHovered(true)}
       onPointerLeave={() => setHovered(false)}
+      // A control that has the focus already gets none by the next tap.
+      onPointerDown={({ currentTarget }) => {
+        if (currentTarget.contains(document.activeElement)) setFocus((kept) => kept ?? 'tap');
+      }}
       onFocus={({ target }) => setFocus(target.matches(':focus-visible') ? 'keyboard' : 'tap')}
       onBlur={() => setFocus(null)}
     >
