@@ -92,4 +92,15 @@ it('keeps the chart through a reload at sea, and says so', async () => {
   await chartIsDrawn(page);
   await page.getByText('HARBOR · Z 13.0 · OFFLINE').first().waitFor();
   await page.getByTestId('chart.cutOff').waitFor();
+
+  // Back in a harbour, whose login page answers in place of every service.
+  const login = {
+    headers: { 'access-control-allow-origin': '*', 'content-type': 'text/html' },
+    body: '<!doctype html><title>Marina WiFi</title>',
+  };
+  await context.route('**/functions/v1/**', (route) => route.fulfill(login));
+  await context.setOffline(false);
+  await page.reload();
+  await chartIsDrawn(page);
+  await page.getByTestId('chart.cutOff').waitFor();
 });

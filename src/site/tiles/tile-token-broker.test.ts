@@ -160,6 +160,11 @@ it.each<[string, Case, { tries: number; code: string; message: string; status?: 
     { tries: 3, code: 'network_error', message: 'Failed to fetch' },
   ],
   [
+    'a login page in its place',
+    { answer: async () => new Response('<!doctype html><title>Marina WiFi</title>') },
+    { tries: 3, code: 'network_error', message: 'A login page of this network answered' },
+  ],
+  [
     'a token cut off on its way',
     { answer: cutOff },
     { tries: 3, code: 'network_error', message: 'network error' },

@@ -1,3 +1,4 @@
+import { isWebPage } from '../../lib/web-page.ts';
 import type { ReachQuestion, SessionReach } from '../auth/session-reach.ts';
 import { type BuildTags, parseBuildTags } from './build-tags.ts';
 import {
@@ -123,6 +124,8 @@ export class TileTokenBroker {
         if (ok || deadline.signal.aborted) throw failure;
         return '';
       });
+      if (status !== 401 && isWebPage(text))
+        throw new Error('A login page of this network answered');
       return { status, ok, text };
     } catch (failure) {
       const message = deadline.signal.aborted

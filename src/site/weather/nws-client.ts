@@ -1,4 +1,5 @@
 import { isRecord, membersOf, textOrNull } from '../../lib/records.ts';
+import { isWebPage } from '../../lib/web-page.ts';
 import { type AlertsAnswer, parseNwsAlerts } from './hazards.ts';
 import { forecastSources, type MarineZone, parseNwsZones } from './marine-zone.ts';
 import { parseZoneBulletin, segmentForZone, type ZoneSegment } from './zone-bulletin.ts';
@@ -96,8 +97,7 @@ async function nwsGet(url: string, what: string, signal: AbortSignal): Promise<u
     try {
       return JSON.parse(text);
     } catch {
-      // The login page of some network: the service itself has heard nothing.
-      if (text.trimStart().startsWith('<')) throw new NwsError('network', `NWS ${what} was a page`);
+      if (isWebPage(text)) throw new NwsError('network', `NWS ${what} was a page`);
       throw new NwsError('unreadable', `NWS ${what} was not readable JSON`);
     }
   } catch (error) {
