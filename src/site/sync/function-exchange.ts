@@ -1,3 +1,5 @@
+import { isWebPage } from '../../lib/web-page.ts';
+
 /** How the page reaches the backend's server functions for the signed-in user. */
 export interface FunctionAccess {
   functionsUrl: string;
@@ -79,6 +81,7 @@ async function exchange(
     signal,
   });
   const text = await answer.text();
+  if (answer.ok && isWebPage(text)) return { kind: 'unreachable' };
   return { kind: 'answered', status: answer.status, headers: answer.headers, body: readJson(text) };
 }
 

@@ -1,3 +1,5 @@
+import { isWebPage } from '../../lib/web-page.ts';
+
 export type NetRequest = {
   url: string;
   method: string;
@@ -39,6 +41,8 @@ export const webNet: NetClient = {
         text += decoder.decode(part.value, { stream: true });
       }
       text += decoder.decode();
+      // Taken for the backend's word, it would say that a deletion or a consent was recorded.
+      if (answer.ok && isWebPage(text)) throw new Error('A login page of this network answered.');
       return { status: answer.status, ok: answer.ok, json: parseJson(text), text };
     } finally {
       clearTimeout(patience);

@@ -62,8 +62,6 @@ export const createConditionsTransport = (
     if (exchange.kind === 'unreachable') return unavailable(isOffline() ? 'offline' : 'network');
     const { status, headers, body } = exchange;
     if (isSuccess(status)) {
-      // The login page of some network: the service itself has heard nothing.
-      if (body === undefined) return unavailable('network');
       const observation = readObservation(body);
       return observation ? { kind: 'observed', observation } : unavailable('unreadable');
     }
