@@ -49,6 +49,17 @@ it('is quietly absent from a build without settings', () => {
   expect(complaint).not.toHaveBeenCalled();
 });
 
+it('takes the login page of a network for no answer', async () => {
+  const headers = { 'content-type': 'text/html; charset=utf-8' };
+  vi.stubGlobal('fetch', async () => new Response('<!doctype html>', { headers }));
+  const local = { getItem: () => null, setItem() {}, removeItem() {} };
+  const own = createMirroredStorage(local, createIdbKeyValue(undefined));
+  const { mirlClient } = configureBackend('https://b.example', keyOf({ role: 'anon' }), own);
+  const { error, status } = await mirlClient!.from('profiles').upsert({ id: 'a' });
+  expect([status, error?.message]).toEqual([0, expect.stringContaining('login page')]);
+  vi.unstubAllGlobals();
+});
+
 it('renews a session once, however fast the clock of the device is', async () => {
   const serverNow = Date.parse('2027-05-01T12:00:00Z') / 1000;
   const session = {

@@ -66,7 +66,11 @@ export function createMirlClient(
     const headers = new Headers(request?.headers);
     headers.set('apikey', anonKey);
     headers.set('Authorization', `Bearer ${data.session?.access_token ?? anonKey}`);
-    return fetch(address, { ...request, headers });
+    const answer = await fetch(address, { ...request, headers });
+    // Its text would be shown as the backend's word on why something failed.
+    if (answer.ok && answer.headers.get('content-type')?.startsWith('text/html'))
+      throw new TypeError('A login page of this network answered');
+    return answer;
   };
   const tables = new PostgrestClient(`${base}/rest/v1`, { fetch: asUser });
   return {
