@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { Button } from '../ui/Button.tsx';
 import { bringIntoSight } from '../ui/bring-into-sight.ts';
+import { classes } from '../ui/classes.ts';
 import { useEscapeHandler } from '../ui/escape-stack.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { Alert } from '../ui/Message.tsx';
@@ -47,7 +48,7 @@ export function WaypointWorkspace(props: WaypointsPanelProps & { isOpen: boolean
         </Button>
       </div>
       {selectedIds.size > 0 && (
-        <div className={styles.actions}>
+        <div className={classes(styles.actions, styles.selection)}>
           <Button look="outline" onClick={selection.clear}>
             {WORDS.clearSelection}
           </Button>

@@ -1,0 +1,45 @@
+import type { Browser } from 'playwright-core';
+import { afterAll, beforeAll, expect, inject, it } from 'vitest';
+import { DESKTOP, launchBrowser } from './support/browser.ts';
+import { openChart, prepareCharts } from './support/chart-screen.ts';
+import { signIn } from './support/trial-page.ts';
+
+let browser: Browser;
+beforeAll(async () => {
+  browser = await launchBrowser();
+});
+afterAll(() => browser.close());
+
+const MARKS = 30;
+const GPX = `<gpx version="1.1" creator="test" xmlns="http://www.topografix.com/GPX/1/1">
+  ${Array.from({ length: MARKS }, (_, n) => `<wpt lat="42.3" lon="-70.${n + 10}"><name>Mark ${n}</name></wpt>`).join('')}
+</gpx>`;
+
+it('offers to delete marks wherever in a long list they are selected', async () => {
+  const context = await browser.newContext({ ...DESKTOP, baseURL: inject('siteUrl') });
+  await prepareCharts(context);
+  const page = await context.newPage();
+  await signIn(page);
+  await openChart(page);
+  const open = async (panel: string) => {
+    await page.getByTestId('chart.menuButton').click();
+    await page.getByTestId(`menu.${panel}`).click();
+  };
+  await open('routes');
+  const choosing = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Import a GPX file' }).click();
+  const file = { name: 'marks.gpx', mimeType: 'application/gpx+xml', buffer: Buffer.from(GPX) };
+  await (await choosing).setFiles(file);
+  await page.getByText(`Imported ${MARKS} marks`).waitFor();
+
+  await open('waypoints');
+  await page.getByRole('button', { name: 'Add waypoint' }).scrollIntoViewIfNeeded();
+  for (const box of (await page.getByRole('checkbox').all()).slice(-2)) await box.check();
+  const remove = page.getByRole('button', { name: 'Delete 2 marks' });
+  // Playwright's own press would scroll to the button first.
+  const { x, y, width, height } = (await remove.boundingBox())!;
+  await page.mouse.click(x + width / 2, y + height / 2);
+  await page.getByText(`${MARKS - 2} marks`, { exact: true }).waitFor();
+  expect(await remove.count()).toBe(0);
+  await context.close();
+});
