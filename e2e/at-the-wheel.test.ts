@@ -89,6 +89,11 @@ it('keeps the way back, the alarm and the way out in reach with all three at onc
   await button(/^Silenced · /).waitFor();
   const alert = page.locator('[data-kind="approach"] > p').first();
   await expect.poll(() => alert.evaluate(isWhole)).toBe(true);
+
+  // The instruments fall silent: that sounds now, and the approaches before it don't.
+  endTraffic();
+  const lost = page.locator('[data-kind="watchLost"] > p');
+  await expect.poll(() => lost.evaluate(isWhole)).toBe(true);
   await part('navigateStop').click();
   await button('STOP').click();
   await part('navigateStop').waitFor({ state: 'detached' });
@@ -101,7 +106,7 @@ const GPX = `<gpx version="1.1" creator="test" xmlns="http://www.topografix.com/
   <rtept lat="42.355" lon="-71.03"><name>Berth</name></rtept>
 </rte></gpx>`;
 
-it('shows the way out of a followed route whole on an upright phone', async () => {
+it('shows the way out of a followed route whole on an upright phone and in a low window', async () => {
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
     baseURL: inject('siteUrl'),
@@ -123,7 +128,11 @@ it('shows the way out of a followed route whole on an upright phone', async () =
   await phone.getByRole('button', { name: 'Activate Home' }).click();
   await phone.getByRole('button', { name: 'Close Routes' }).click();
   await phone.getByTestId('chart.navigate').waitFor();
-  await expect.poll(() => phone.getByTestId('chart.navigateStop').evaluate(isWhole)).toBe(true);
+  const isStopWhole = () => phone.getByTestId('chart.navigateStop').evaluate(isWhole);
+  await expect.poll(isStopWhole).toBe(true);
+  await phone.setViewportSize({ width: 1000, height: 600 });
+  await phone.locator('[data-testid="chart.navigate"][data-tight]').waitFor();
+  await expect.poll(isStopWhole).toBe(true);
   await context.close();
 });
 

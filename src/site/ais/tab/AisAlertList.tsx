@@ -1,6 +1,6 @@
 import { Button } from '../../ui/Button.tsx';
 import type { DistanceUnits } from '../../units.ts';
-import { type AisAlert, alertKey, isSounding } from '../../veverer/ais/alerts.ts';
+import { type AisAlert, alertKey, isSounding, soundingFirst } from '../../veverer/ais/alerts.ts';
 import type { AisWatch } from '../../veverer/ais/watch.ts';
 import type { AisLookout, AisSight } from '../ais-lookout.ts';
 import {
@@ -25,7 +25,7 @@ export function AisAlertList({
   sight: AisSight;
   watch: AisWatch;
   units: DistanceUnits;
-  /** There is no room for a button beside every alert. */
+  /** There is no room for every alert, nor for a button beside each. */
   isShort?: boolean;
 }) {
   const { alerts, silence } = sight.alerts;
@@ -65,7 +65,7 @@ export function AisAlertList({
       <div className={styles.alerts}>
         {list(calls)}
         {calls.length > 0 && <p>{AIS_NOTES.notAlerted}</p>}
-        {list(others)}
+        {list(isShort ? soundingFirst(others) : others)}
       </div>
       <div className={styles.actions}>
         {only && acknowledge(only)}

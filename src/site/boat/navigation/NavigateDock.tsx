@@ -19,6 +19,7 @@ const CHIP: RailClaim = [{ rank: 'way', least: 60 }];
 const PANEL: RailClaim = [
   { rank: 'way', least: 62 },
   { rank: 'details', least: 280 },
+  { rank: 'room', least: 330 },
 ];
 
 /** While the boat goes somewhere: how far it is and which way, in full or as a tab. */
@@ -47,12 +48,13 @@ function LegDock({ leg }: { leg: NavigationLeg }) {
       {(granted) =>
         isCollapsed ? (
           <NavigateChip {...shown} onExpand={() => setCollapsed(false)} />
-        ) : granted < PANEL.length ? (
+        ) : granted < 2 ? (
           <NavigateStrip {...shown} {...ending} />
         ) : (
           <NavigatePanel
             {...shown}
             {...ending}
+            isTight={granted < PANEL.length}
             units={units}
             drift={marks && markDrift(leg, marks)}
             onCollapse={() => setCollapsed(true)}

@@ -25,6 +25,7 @@ import { useNavigator } from './use-navigator.ts';
 
 /** The way to the target: where, how far, when, and how far off the line. */
 export function NavigatePanel({
+  isTight,
   units,
   drift,
   follower,
@@ -32,6 +33,8 @@ export function NavigatePanel({
   onCollapse,
   ...shown
 }: ShownLeg & {
+  /** There is just room for the figures and the way out. */
+  isTight: boolean;
   units: DistanceUnits;
   drift: MarkDrift | null;
   follower: RouteFollower | null;
@@ -47,6 +50,7 @@ export function NavigatePanel({
     <Card
       className={`mirl-chrome-interactive ${styles.panel}`}
       aria-label={WORDS.panel(leg.name)}
+      data-tight={isTight || undefined}
       data-testid="chart.navigate"
       {...nightWatchAttribute('navigation')}
     >

@@ -147,6 +147,10 @@ export function isSounding(alert: AisAlert): boolean {
   return alert.kind !== 'distress' || !alert.acknowledged;
 }
 
+/** What sounds comes first where only the first alerts are in sight. */
+export const soundingFirst = (alerts: readonly AisAlert[]): readonly AisAlert[] =>
+  [...alerts].sort((a, b) => Number(isSounding(b)) - Number(isSounding(a)));
+
 export type AlarmTone = 'distress' | 'approach' | 'lost';
 
 /** Only a beacon that was heard after somebody asked for silence breaks it. */
