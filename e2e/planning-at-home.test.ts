@@ -43,3 +43,41 @@ it('offers to delete marks wherever in a long list they are selected', async () 
   expect(await remove.count()).toBe(0);
   await context.close();
 });
+
+it('opens on the next device as the first one was set up, without asking for it all again', async () => {
+  const openDevice = async (settings: Record<string, string> = {}) => {
+    const context = await browser.newContext({ ...DESKTOP, baseURL: inject('siteUrl') });
+    await prepareCharts(context, { settings });
+    const page = await context.newPage();
+    await page.goto('/signin?returnTo=/app/chart');
+    await page.getByRole('button', { name: 'Continue with Apple' }).click();
+    await page.getByLabel('Name').fill('Nan Next');
+    await page.getByLabel('Email').fill('nan@next-device.example');
+    await page.getByRole('button', { name: 'Continue', exact: true }).click();
+    return page;
+  };
+  const first = await openDevice({ 'zavo.chart.complexity': 'everything' });
+  await first.getByRole('button', { name: 'I understand — continue' }).click();
+  await first.getByTestId('chart.menuButton').waitFor();
+  await first.goto('/account');
+  await first.getByRole('button', { name: 'Add a boat' }).click();
+  await first.getByLabel('Name', { exact: true }).fill('Gull');
+  await first.getByRole('button', { name: 'Save' }).click();
+  await first.getByRole('button', { name: /^Gull/ }).waitFor();
+  await first.getByRole('switch', { name: 'Settings sync' }).click();
+  await first.getByText('Settings sync is on.').waitFor();
+  await first.getByText('Checked against your DUDAriva account').waitFor();
+
+  const next = await openDevice({
+    'zavo.onboarding.boatPrompted': 'off',
+    'zavo.onboarding.complexityChosen': 'off',
+    'zavo.onboarding.syncOffered': 'off',
+  });
+  const question = next.getByText(/^STEP \d/);
+  await next.getByTestId('chart.menuButton').or(question).first().waitFor();
+  expect(await question.allTextContents()).toEqual([]);
+  expect(await next.evaluate(() => localStorage.getItem('zavo.chart.complexity'))).toBe(
+    'everything',
+  );
+  await Promise.all([first, next].map((page) => page.context().close()));
+});

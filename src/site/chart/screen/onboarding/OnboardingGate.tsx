@@ -1,13 +1,25 @@
-import { lazy, type ReactNode, useEffect, useState } from 'react';
+import { lazy, type ReactNode, useEffect, useRef, useState } from 'react';
+import { withinMs } from '../../../../lib/within-ms.ts';
 import { listLocalBoats } from '../../../boats/boat-actions.ts';
-import { readPreference, writePreference } from '../../../preferences/preference-store.ts';
+import {
+  readPreference,
+  storedText,
+  writePreference,
+} from '../../../preferences/preference-store.ts';
 import { PREFERENCES } from '../../../preferences/table.ts';
 import { hostPlatform } from '../../../sync/host-platform.ts';
 import { LoadingScreen, WAITS } from '../loading/LoadingScreen.tsx';
-import { nextOnboardingStep, type OnboardingStep } from './onboarding-steps.ts';
+import {
+  nextOnboardingStep,
+  type OnboardingFacts,
+  type OnboardingStep,
+} from './onboarding-steps.ts';
 
 // Most who open the chart have set it up before.
 const OnboardingScreen = lazy(() => import('./OnboardingScreen.tsx'));
+
+/** A slow account must not keep anybody from the chart. */
+const ACCOUNT_WAIT_MS = 5_000;
 
 /** What a finished step leaves behind, so that it never comes again on this device. */
 const DONE = {
@@ -26,9 +38,14 @@ export default function OnboardingGate({
 }) {
   const [step, setStep] = useState<OnboardingStep | null | undefined>(undefined);
   const [finished, setFinished] = useState(0);
+  const account = useRef<Promise<boolean>>(null);
   useEffect(() => {
     let isCurrent = true;
-    dueStep(userId).then((due) => isCurrent && setStep(due));
+    const askAccount = () => {
+      account.current ??= bringFromAccount();
+      return account.current;
+    };
+    dueStep(userId, askAccount).then((due) => isCurrent && setStep(due));
     return () => {
       isCurrent = false;
     };
@@ -42,13 +59,38 @@ export default function OnboardingGate({
   return <OnboardingScreen step={step} userId={userId} onDone={onDone} />;
 }
 
-async function dueStep(userId: string): Promise<OnboardingStep | null> {
+/** Whoever has set up another device, and syncs, isn't asked again: the answers would replace theirs. */
+async function dueStep(
+  userId: string,
+  askAccount: () => Promise<boolean>,
+): Promise<OnboardingStep | null> {
+  const step = nextOnboardingStep(await readFacts(userId));
+  if (step === null || !(await askAccount())) return step;
+  // Kept, since the next visit may have no network to ask over.
+  writePreference(PREFERENCES.syncOffered, true);
+  if (storedText(PREFERENCES.complexity) !== null) {
+    writePreference(PREFERENCES.complexityChosen, true);
+  }
+  return nextOnboardingStep(await readFacts(userId));
+}
+
+/** Fetches boats and settings. False when they don't follow the account, or it can't be reached. */
+async function bringFromAccount(): Promise<boolean> {
+  const sync = async () => {
+    const module = await import('../../../sync/engine/settings/request-settings-sync.ts');
+    const { ok, reason } = await module.requestSettingsSync();
+    return ok && reason === undefined;
+  };
+  return withinMs(ACCOUNT_WAIT_MS, sync(), () => false).catch(() => false);
+}
+
+async function readFacts(userId: string): Promise<OnboardingFacts> {
   const boats = await listLocalBoats(hostPlatform, userId).catch(() => []);
-  return nextOnboardingStep({
+  return {
     hasBoat: boats.length > 0,
     boatPrompted: readPreference(PREFERENCES.boatPrompted),
     complexityPrompted: readPreference(PREFERENCES.complexityPrompted),
     complexityChosen: readPreference(PREFERENCES.complexityChosen),
     syncOffered: readPreference(PREFERENCES.syncOffered),
-  });
+  };
 }
