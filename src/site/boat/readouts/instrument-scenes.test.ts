@@ -148,13 +148,15 @@ it('tells a cable that was pulled from a GPS that sees no sky', async () => {
   const boat = await aboard();
   await boat.plugIn(USB);
   await boat.pass(10, { [USB]: GPS });
-  const advice = () => feedAdvice(asNmeaFeedStatus(boat.feeds.status), null);
+  const advice = (source: NmeaSource | null = null) =>
+    feedAdvice(asNmeaFeedStatus(boat.feeds.status), source);
   boat.feedOf(USB).say({ kind: 'closed', reason: 'unplugged', retryInMs: 2000 });
   expect((await boat.pass(5, {})).rows).toEqual([
     'POSITION SOURCE STOPPED — NO OTHER INSTRUMENT IS SENDING A POSITION',
     'NO POSITION · LOOKING FOR INSTRUMENTS',
   ]);
-  expect(advice()).toMatch(/its cable plugged in at both ends/);
+  expect(advice({ kind: 'serial', path: USB, baud: 4800 })).toMatch(/plugged in at both ends\.$/);
+  expect(advice(PLOTTER)).toMatch(/another address now: press LOOK ON THE NETWORK/);
   boat.feedOf(USB).say({ kind: 'connecting', attempt: 2 });
   await boat.pass(10, { [USB]: GPS });
   await boat.pass(5, { [USB]: () => [NO_AERIAL] });

@@ -9,6 +9,7 @@ const IN_SETTINGS = 'in Settings › Position feed.';
 
 const ADVICE = {
   device: 'Check that the instrument is switched on, and its cable plugged in at both ends.',
+  lost: `Check that the instrument is switched on, and its cable plugged in at both ends. One on the network may have another address now: press LOOK ON THE NETWORK ${IN_SETTINGS}`,
   network:
     "Check that the instrument is switched on, and that this computer is on the boat's network.",
   address: `Check that the instrument is switched on, then its address and port ${IN_SETTINGS}`,
@@ -66,8 +67,10 @@ export function feedAdvice(
   if (refusal) return ADVICE[BY_REFUSAL[refusal] ?? 'format'];
   if (status.kind === 'closed') {
     // A GPS whose cable was pulled may see all of the sky.
-    if (status.reason === 'positionLost')
-      return ADVICE[status.lost?.why === 'stopped' ? 'device' : 'sky'];
+    if (status.reason === 'positionLost') {
+      if (status.lost?.why !== 'stopped') return ADVICE.sky;
+      return ADVICE[source?.kind === 'serial' || source?.kind === 'can' ? 'device' : 'lost'];
+    }
     if (status.reason === 'refusedByOs') return ADVICE[BY_KIND_REFUSED[source?.kind ?? 'serial']];
     const known = BY_REASON[status.reason];
     if (known !== undefined) return known && ADVICE[known];
