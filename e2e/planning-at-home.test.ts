@@ -15,7 +15,8 @@ const GPX = `<gpx version="1.1" creator="test" xmlns="http://www.topografix.com/
   ${Array.from({ length: MARKS }, (_, n) => `<wpt lat="42.3" lon="-70.${n + 10}"><name>Mark ${n}</name></wpt>`).join('')}
 </gpx>`;
 
-it('offers to delete marks wherever in a long list they are selected', async () => {
+/** The chart of somebody with many marks, and how its panels are opened. */
+async function openWithMarks() {
   const context = await browser.newContext({ ...DESKTOP, baseURL: inject('siteUrl') });
   await prepareCharts(context);
   const page = await context.newPage();
@@ -31,7 +32,11 @@ it('offers to delete marks wherever in a long list they are selected', async () 
   const file = { name: 'marks.gpx', mimeType: 'application/gpx+xml', buffer: Buffer.from(GPX) };
   await (await choosing).setFiles(file);
   await page.getByText(`Imported ${MARKS} marks`).waitFor();
+  return { page, open };
+}
 
+it('offers to delete marks wherever in a long list they are selected', async () => {
+  const { page, open } = await openWithMarks();
   await open('waypoints');
   await page.getByRole('button', { name: 'Add waypoint' }).scrollIntoViewIfNeeded();
   for (const box of (await page.getByRole('checkbox').all()).slice(-2)) await box.check();
@@ -41,7 +46,35 @@ it('offers to delete marks wherever in a long list they are selected', async () 
   await page.mouse.click(x + width / 2, y + height / 2);
   await page.getByText(`${MARKS - 2} marks`, { exact: true }).waitFor();
   expect(await remove.count()).toBe(0);
-  await context.close();
+  await page.context().close();
+});
+
+it('builds a route by the keys alone, of no mark that they only came past', async () => {
+  const { page } = await openWithMarks();
+  const { keyboard } = page;
+  await page.getByRole('button', { name: 'New route' }).press('Enter');
+  await keyboard.type('Summer');
+  await keyboard.press('Enter');
+  const picker = page.getByRole('combobox', { name: 'Add mark' });
+  await picker.focus();
+  await keyboard.type('Mark 21');
+  await keyboard.press('Enter');
+  const legs = page.getByRole('region', { name: 'Legs' }).getByRole('listitem');
+  await expect.poll(() => legs.count()).toBe(1);
+  await keyboard.press('ArrowDown');
+  await keyboard.press('ArrowDown');
+  const second = await picker.locator('option:checked').innerText();
+  await keyboard.press('Tab');
+  await keyboard.press('Enter');
+  await expect.poll(() => legs.count()).toBe(2);
+  expect(await legs.locator('strong:first-child').allTextContents()).toEqual([
+    expect.stringContaining('Mark 21'),
+    expect.stringContaining(second),
+  ]);
+  // From the open list, or with the mouse, the choice itself adds the mark.
+  await picker.selectOption('Mark 3');
+  await expect.poll(() => legs.count()).toBe(3);
+  await page.context().close();
 });
 
 it('opens on the next device as the first one was set up, without asking for it all again', async () => {

@@ -6,12 +6,12 @@ import panels from '../marks/panels.module.css';
 import type { WaypointRecord } from '../marks/waypoint-model.ts';
 import type { ChangeAnswer } from '../sync/change-answer.ts';
 import { Button } from '../ui/Button.tsx';
-import { Select } from '../ui/Field.tsx';
 import { Alert } from '../ui/Message.tsx';
 import type { DistanceUnits } from '../units.ts';
 import { formatRange } from '../veverer/position/position-formats.ts';
 import { FollowControls, FollowSteps } from './FollowControls.tsx';
 import { applyLift, selectionAfterMove } from './leg-lift.ts';
+import { MarkPicker } from './MarkPicker.tsx';
 import { RouteLegRow } from './RouteLegRow.tsx';
 import styles from './Routes.module.css';
 import { nextVariantName, ROUTE_CAVEAT, ROUTE_MAX_MARKS } from './route-model.ts';
@@ -138,21 +138,11 @@ export function OpenRoute({
       )}
       <Alert>{building.rejection && routeRejectionText(building.rejection)}</Alert>
       <div className={panels.actions}>
-        <div className={styles.picker}>
-          <Select
-            aria-label={WORDS.addMark}
-            value=""
-            disabled={isFull || marks.length === 0}
-            onChange={(event) => void act(changes.appendMark(id, event.target.value))}
-          >
-            <option value="">{WORDS.addMark}</option>
-            {marks.map((mark) => (
-              <option key={mark.id} value={mark.id}>
-                {mark.name}
-              </option>
-            ))}
-          </Select>
-        </div>
+        <MarkPicker
+          marks={marks}
+          isFull={isFull}
+          onAdd={(markId) => void act(changes.appendMark(id, markId))}
+        />
         <Button
           look="outline"
           disabled={waypointIds.length < 2}
