@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
-import { act } from 'react';
+import { act, useLayoutEffect } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createValueStore } from '../../lib/value-store.ts';
 import { DisplayBanners } from '../chart/screen/DisplayBanners.tsx';
 import { readPreference, writePreference } from '../preferences/preference-store.ts';
 import { PREFERENCES } from '../preferences/table.ts';
-import { DisplayProvider } from './display-context.ts';
+import { DisplayProvider, useDisplay } from './display-context.ts';
 import { type ChartDisplay, useChartDisplay } from './use-chart-display.ts';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -20,11 +20,23 @@ let display: ChartDisplay;
 
 const openPanel = createValueStore<string | null>(null);
 
+/** The page's colours when marks were last painted. */
+let painted: string;
+
+function Marks() {
+  const { look } = useDisplay();
+  useLayoutEffect(() => {
+    if (look) painted = document.documentElement.className;
+  }, [look]);
+  return null;
+}
+
 function Screen({ redNight = false }) {
   display = useChartDisplay({ redNightForcedByUrl: redNight, openPanel, fix: null });
   return (
     <DisplayProvider value={display}>
       <DisplayBanners />
+      <Marks />
     </DisplayProvider>
   );
 }
@@ -85,6 +97,7 @@ describe('red night', () => {
     expect(display.isRedNight).toBe(true);
     act(() => display.setRedNight(false));
     expect(display.isRedNight).toBe(false);
+    expect(painted).toBe('theme-standard chart-day');
   });
 
   it('left on from the night ends by day, unless the user keeps it', () => {

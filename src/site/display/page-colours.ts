@@ -7,14 +7,21 @@ import type { ChartLook } from './chart-look.ts';
  * Pages beside the chart share its night and its paper; by day they follow the system.
  */
 export function paintPage(look: ChartLook, isChart = true): void {
-  const { className, chartTheme, eink } = look;
+  colourPage(look, isChart);
+  keepLook(look);
+}
+
+export function colourPage({ className, chartTheme, eink }: ChartLook, isChart = true): void {
   clearPage();
   if (isChart || chartTheme !== 'day' || eink) {
     const { classList, dataset } = document.documentElement;
     classList.add(...className.split(' '));
     if (eink) dataset.eink = eink;
   }
-  // The next start paints this before any other script runs (public-mirl/first-colours.js).
+}
+
+/** The next start paints this before any other script runs (public-mirl/first-colours.js). */
+export function keepLook({ className, eink }: ChartLook): void {
   writePreference(PREFERENCES.lastLook, [className, eink].join(' ').trim());
 }
 

@@ -1,6 +1,7 @@
 import {
   useCallback,
   useEffect,
+  useInsertionEffect,
   useLayoutEffect,
   useMemo,
   useState,
@@ -12,7 +13,7 @@ import { readHostLookBridge } from '../sync/desktop-bridge.ts';
 import { AutoTheme } from './auto-theme.ts';
 import { deliverNavLights } from './deliver-nav-lights.ts';
 import { NavLightsReminder } from './nav-lights-reminder.ts';
-import { paintPage } from './page-colours.ts';
+import { colourPage, keepLook } from './page-colours.ts';
 import type { LatLon } from './sun-place.ts';
 import { useFullScreen } from './use-full-screen.ts';
 import { useNightWatch } from './use-night-watch.ts';
@@ -47,7 +48,9 @@ export function useChartDisplay({ redNightForcedByUrl, openPanel, fix }: ChartDi
   const [pause] = usePreference(PREFERENCES.themePause);
   const [boatColour] = usePreference(PREFERENCES.boatColour);
   const { theme, isRedNight, look } = sun;
-  useLayoutEffect(() => paintPage(look), [look]);
+  // Vessels and marks are painted by layout effects, which read their colours from the page.
+  useInsertionEffect(() => colourPage(look), [look]);
+  useLayoutEffect(() => keepLook(look), [look]);
   const { chartTheme, palette } = look;
   useEffect(() => {
     readHostLookBridge()?.publish({ theme: chartTheme, palette });
