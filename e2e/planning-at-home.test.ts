@@ -10,9 +10,13 @@ beforeAll(async () => {
 });
 afterAll(() => browser.close());
 
-const MARKS = 30;
+const MARKS = 160;
+/** The last ones by name have no note, and lower rows. */
+const NOTED = 130;
+const pointOf = (n: number) =>
+  `<wpt lat="42.3" lon="-70.${n + 100}"><name>Mark ${n + 100}</name>${n < NOTED ? '<desc>Seen</desc>' : ''}</wpt>`;
 const GPX = `<gpx version="1.1" creator="test" xmlns="http://www.topografix.com/GPX/1/1">
-  ${Array.from({ length: MARKS }, (_, n) => `<wpt lat="42.3" lon="-70.${n + 10}"><name>Mark ${n}</name></wpt>`).join('')}
+  ${Array.from({ length: MARKS }, (_, n) => pointOf(n)).join('')}
 </gpx>`;
 
 /** The chart of somebody with many marks, and how its panels are opened. */
@@ -38,7 +42,9 @@ async function openWithMarks() {
 it('offers to delete marks wherever in a long list they are selected', async () => {
   const { page, open } = await openWithMarks();
   await open('waypoints');
+  await page.getByRole('radio', { name: 'NAME' }).click();
   await page.getByRole('button', { name: 'Add waypoint' }).scrollIntoViewIfNeeded();
+  await page.getByRole('checkbox', { name: 'Select Mark 259' }).waitFor();
   for (const box of (await page.getByRole('checkbox').all()).slice(-2)) await box.check();
   const remove = page.getByRole('button', { name: 'Delete 2 marks' });
   // Playwright's own press would scroll to the button first.
@@ -57,7 +63,7 @@ it('builds a route by the keys alone, of no mark that they only came past', asyn
   await keyboard.press('Enter');
   const picker = page.getByRole('combobox', { name: 'Add mark' });
   await picker.focus();
-  await keyboard.type('Mark 21');
+  await keyboard.type('Mark 121');
   await keyboard.press('Enter');
   const legs = page.getByRole('region', { name: 'Legs' }).getByRole('listitem');
   await expect.poll(() => legs.count()).toBe(1);
@@ -68,11 +74,11 @@ it('builds a route by the keys alone, of no mark that they only came past', asyn
   await keyboard.press('Enter');
   await expect.poll(() => legs.count()).toBe(2);
   expect(await legs.locator('strong:first-child').allTextContents()).toEqual([
-    expect.stringContaining('Mark 21'),
+    expect.stringContaining('Mark 121'),
     expect.stringContaining(second),
   ]);
   // From the open list, or with the mouse, the choice itself adds the mark.
-  await picker.selectOption('Mark 3');
+  await picker.selectOption('Mark 103');
   await expect.poll(() => legs.count()).toBe(3);
   await page.context().close();
 });

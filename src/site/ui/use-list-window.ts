@@ -36,7 +36,9 @@ export function useListWindow(
       const topPx =
         container.getBoundingClientRect().top - list.current.getBoundingClientRect().top;
       setView((before) => {
-        const rowPx = measured > 1 ? measured : (before?.rowPx ?? LIST_WINDOWING.estimatedRowPx);
+        // Measured once: with rows of many heights, an average that follows the few in sight would move
+        // the list away from under them.
+        const rowPx = before?.rowPx ?? (measured > 1 ? measured : LIST_WINDOWING.estimatedRowPx);
         const next = { topPx, heightPx: container.clientHeight, rowPx };
         const [kept, wanted] = [listWindow(count, before), listWindow(count, next)];
         return before && kept.first === wanted.first && kept.last === wanted.last ? before : next;
