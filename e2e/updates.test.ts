@@ -96,11 +96,10 @@ it('offers a new version, downloads it when asked, and is replaced by it at its 
   const headline = () =>
     copy.run(`${STRIP}?.shadowRoot.querySelector('[part=headline]').textContent ?? ''`);
   await expect.poll(headline).toBe('DUDAriva 1.3.0 is available · 0 MB');
-  // The page begins below the strip.
-  expect(
-    await copy.run(`Math.round(${STRIP}.getBoundingClientRect().bottom
-      - parseFloat(getComputedStyle(document.body).paddingTop))`),
-  ).toBe(0);
+  // The page begins below the strip, whose height may still change with its letters.
+  const gap = `Math.round(${STRIP}.getBoundingClientRect().bottom
+    - parseFloat(getComputedStyle(document.body).paddingTop))`;
+  await expect.poll(() => copy.run(gap)).toBe(0);
 
   await copy.choose('Open DUDAriva at Login');
   const autostart = place('config', 'autostart', 'dudariva.desktop');
