@@ -28,15 +28,18 @@ export function normaliseNote(
 
 export function parseWaypoint(value: unknown): WaypointRecord | null {
   const synced = parseSynced(value);
+  const content = parseWaypointContent(value);
+  return synced && content && { ...synced, ...content };
+}
+
+/** What a mark says, written alike on the device and in the account. */
+export function parseWaypointContent(
+  value: unknown,
+): Pick<WaypointRecord, 'name' | 'lat' | 'lon' | 'note'> | null {
   const { name, lat, lon, note } = membersOf(value);
-  if (!synced || typeof name !== 'string') return null;
-  if (
-    !isFiniteNumber(lat) ||
-    !isFiniteNumber(lon) ||
-    !isValidPosition({ latitude: lat, longitude: lon })
-  )
-    return null;
-  return { ...synced, name, lat, lon, note: textOrNull(note) };
+  if (typeof name !== 'string' || !isFiniteNumber(lat) || !isFiniteNumber(lon)) return null;
+  if (!isValidPosition({ latitude: lat, longitude: lon })) return null;
+  return { name, lat, lon, note: textOrNull(note) };
 }
 
 /** The marks that exist, the one written last first. */

@@ -1,4 +1,3 @@
-import { isFiniteNumber, membersOf, textOrNull } from '../../lib/records.ts';
 import { readConsentFor, WAYPOINT_SLICE } from '../sync/engine/consent-records.ts';
 import type { SyncOutcome } from '../sync/engine/record-sync.ts';
 import { decodeSyncedRow, isPushableRecord, isStorableText } from '../sync/engine/row-forms.ts';
@@ -8,7 +7,7 @@ import type { SyncSession } from '../sync/engine/sync-session.ts';
 import type { SyncedKind } from '../sync/engine/synced-kind.ts';
 import type { HostPlatform } from '../sync/platform.ts';
 import { isValidPosition } from '../veverer/position/live-bearing.ts';
-import { NOTE_MAX, type WaypointRecord } from './waypoint-model.ts';
+import { NOTE_MAX, parseWaypointContent, type WaypointRecord } from './waypoint-model.ts';
 import { waypointStore } from './waypoint-store.ts';
 
 const CURSOR_KEY = 'dudariva.sync.waypoint';
@@ -51,13 +50,6 @@ const WAYPOINTS: SyncedKind<WaypointRecord> = {
 
 function decodeWaypointRow(row: unknown): WaypointRecord | null {
   const synced = decodeSyncedRow(row);
-  const { name, lat, lon, note } = membersOf(row);
-  if (!synced || typeof name !== 'string') return null;
-  if (
-    !isFiniteNumber(lat) ||
-    !isFiniteNumber(lon) ||
-    !isValidPosition({ latitude: lat, longitude: lon })
-  )
-    return null;
-  return { ...synced, name, lat, lon, note: textOrNull(note) };
+  const content = parseWaypointContent(row);
+  return synced && content && { ...synced, ...content };
 }
