@@ -3,7 +3,6 @@ import {
   type KeyboardEvent,
   useEffect,
   useLayoutEffect,
-  useMemo,
   useRef,
   useState,
   useSyncExternalStore,
@@ -66,7 +65,7 @@ export function useMeasureCardPlacement(map: RendererMap) {
   const shown = dragging ? dragged : null;
 
   const [ground, setGround] = useState('[]');
-  useRailGround(useMemo(() => JSON.parse(ground), [ground]));
+  useRailGround(JSON.parse(ground));
 
   const put = () => {
     const { x, y } = shown?.at ?? cardCornerAt(placement, room());

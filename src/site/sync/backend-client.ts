@@ -1,5 +1,6 @@
 import { GoTrueClient } from '@supabase/auth-js';
 import { PostgrestClient } from '@supabase/postgrest-js';
+import { bringsWebPage } from '../../lib/web-page.ts';
 import { AUTH_STORAGE_KEY, type MirroredStorage } from './session-storage.ts';
 import { type StorageBucket, storageBucket } from './storage-bucket.ts';
 
@@ -68,7 +69,7 @@ export function createMirlClient(
     headers.set('Authorization', `Bearer ${data.session?.access_token ?? anonKey}`);
     const answer = await fetch(address, { ...request, headers });
     // Its text would be shown as the backend's word on why something failed.
-    if (answer.ok && answer.headers.get('content-type')?.startsWith('text/html'))
+    if (answer.ok && bringsWebPage(answer))
       throw new TypeError('A login page of this network answered');
     return answer;
   };

@@ -1,3 +1,4 @@
+import { bringsWebPage } from '../../../lib/web-page.ts';
 import { withinMs } from '../../../lib/within-ms.ts';
 
 /** This cache exists once a page has asked for the shell to be kept. */
@@ -144,7 +145,7 @@ export class OfflineShell {
   #keep(cache: Cache, { url, mode }: Request, answer: Response, pageId?: string): void {
     // Some hosts answer a file that is gone with the site's page.
     if (mode === 'navigate') this.#storePage(cache, url, answer, pageId).catch(() => undefined);
-    else if (!isDocument(answer)) cache.put(url, answer).catch(() => undefined);
+    else if (!bringsWebPage(answer)) cache.put(url, answer).catch(() => undefined);
   }
 
   /**
@@ -173,12 +174,9 @@ export class OfflineShell {
   }
 }
 
-const isDocument = ({ headers }: Response): boolean =>
-  headers.get('content-type')?.startsWith('text/html') ?? false;
-
 /** A service that is down, or the login page of some network in place of a chart's letters. */
 const isNoAnswer = (answer: Response, isPage: boolean): boolean =>
-  answer.status >= 500 || (!isPage && isDocument(answer));
+  answer.status >= 500 || (!isPage && bringsWebPage(answer));
 
 async function find(cache: Cache, keys: readonly (string | Request)[]) {
   for (const key of keys) {
