@@ -1,11 +1,11 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
-import { noteInputs, writeInputs } from './scripts/client-inputs.ts';
-import { notes } from './scripts/generate-blog.ts';
-import { licences } from './scripts/licences.ts';
-import { siteDocument } from './scripts/site-document.ts';
-import { siteFiles } from './scripts/site-files.ts';
-import { tileWorker } from './scripts/tile-worker.ts';
+import { noteInputs, writeInputs } from './site-build/client-inputs.ts';
+import { notes } from './site-build/generate-blog.ts';
+import { licences } from './site-build/licences.ts';
+import { siteDocument } from './site-build/site-document.ts';
+import { siteFiles } from './site-build/site-files.ts';
+import { tileWorker } from './site-build/tile-worker.ts';
 
 export default defineConfig({
   plugins: [react(), notes(), siteDocument(), tileWorker(), siteFiles(), licences(), writeInputs()],

@@ -2,7 +2,7 @@ import { availableParallelism } from 'node:os';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 import { BaseSequencer, type TestSpecification } from 'vitest/node';
-import { notes } from './scripts/generate-blog.ts';
+import { notes } from './site-build/generate-blog.ts';
 
 /** Files that draw charts take longest: one that began last would keep everybody waiting. */
 class ChartsFirst extends BaseSequencer {
@@ -26,7 +26,7 @@ export default defineConfig({
           pool: 'threads',
           setupFiles: ['src/node/patient-tests.fixture.ts'],
           include: [
-            '{src,desktop,services,scripts,basemap,tiling,sample-harbour}/**/*.test.{ts,tsx}',
+            '{src,desktop,services,scripts,site-build,basemap,tiling,sample-harbour}/**/*.test.{ts,tsx}',
           ],
           // For machines that are slow, or have much else to do.
           testTimeout: 180_000,

@@ -7,7 +7,7 @@ import {
   BASEMAP_BUNDLE_CREDIT,
   BASEMAP_BUNDLE_LAYERS,
   BASEMAP_BUNDLE_SCHEMA,
-} from '../src/site/portrayal/catalogue/basemap-bundle.ts';
+} from '../src/portrayal/catalogue/basemap-bundle.ts';
 import { decodeTile, tileAt } from '../tiling/decode-tile.ts';
 import { fileSource } from '../tiling/tile-archive.ts';
 import { buildWorldBasemap } from './build.ts';

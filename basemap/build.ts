@@ -5,7 +5,7 @@ import {
   BASEMAP_BUNDLE_LAYERS,
   BASEMAP_BUNDLE_MAX_ZOOM,
   BASEMAP_BUNDLE_SCHEMA,
-} from '../src/site/portrayal/catalogue/basemap-bundle.ts';
+} from '../src/portrayal/catalogue/basemap-bundle.ts';
 import { writeArchive } from '../tiling/archive.ts';
 import { TileCutter } from '../tiling/cut.ts';
 import { WORLD_SET } from '../tiling/tile-sets.ts';

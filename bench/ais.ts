@@ -1,9 +1,9 @@
 import { build } from 'esbuild';
 import { launchBrowser } from '../e2e/support/browser.ts';
 import { classAPosition, classAStatic } from '../services/instruments/ais-sentences.ts';
-import { PROJECT_ROOT } from '../services/project-root.ts';
+import type { NmeaEvent } from '../src/desktop-bridge/desktop-bridge.ts';
+import { PROJECT_ROOT } from '../src/node/project-root.ts';
 import { AisLookout } from '../src/site/ais/ais-lookout.ts';
-import type { NmeaEvent } from '../src/site/sync/desktop-bridge.ts';
 import { type Figure, median } from './measure.ts';
 
 const VESSELS = 2000;
@@ -82,7 +82,7 @@ async function drawPort(): Promise<number> {
       contents: `
         export { VesselPainter } from './src/site/ais/vessels/vessel-painter.ts';
         export { planAisMarks } from './src/site/ais/vessels/ais-mark.ts';
-        export { aisTarget } from './src/site/veverer/ais/ais-target.fixture.ts';`,
+        export { aisTarget } from './src/instruments/ais/ais-target.fixture.ts';`,
       resolveDir: PROJECT_ROOT,
     },
     bundle: true,

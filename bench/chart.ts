@@ -3,7 +3,7 @@ import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { launchBrowser } from '../e2e/support/browser.ts';
 import type {} from '../e2e/support/chart-page/page.tsx';
 import { signIn, startTrialSite } from '../e2e/support/trial-page.ts';
-import { PROJECT_ROOT } from '../services/project-root.ts';
+import { PROJECT_ROOT } from '../src/node/project-root.ts';
 import { type Figure, median } from './measure.ts';
 
 const PORT = Number(process.env.PORT ?? 4880);

@@ -4,9 +4,9 @@ import { everyReader } from '../desktop/src/instruments/every-reader.fixture.ts'
 import { framerFor } from '../desktop/src/instruments/framing/feed-framer.ts';
 import { garbledLines } from '../desktop/src/instruments/garbled-lines.fixture.ts';
 import { SCENARIOS, type Scenario } from '../services/instruments/scenarios.ts';
-import { createVdmReader } from '../src/site/veverer/ais/vdm-reader.ts';
-import { createOwnShipReader } from '../src/site/veverer/position/n2k/runtime.ts';
-import { NmeaFixAssembler } from '../src/site/veverer/position/nmea/nmea-fix.ts';
+import { createVdmReader } from '../src/instruments/ais/vdm-reader.ts';
+import { createOwnShipReader } from '../src/instruments/feeds/n2k-readers.ts';
+import { NmeaFixAssembler } from '../src/instruments/nmea/nmea-fix.ts';
 import { type Figure, medianMs } from './measure.ts';
 
 const LINES = 1_000_000;

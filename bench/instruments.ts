@@ -11,8 +11,8 @@ import { DesktopApp, startDisplay } from '../e2e/support/desktop.ts';
 import { openDesktopChart, until } from '../e2e/support/desktop-chart.ts';
 import { SCENARIOS } from '../services/instruments/scenarios.ts';
 import { positionSentences } from '../services/instruments/sentences.ts';
-import { PROJECT_ROOT } from '../services/project-root.ts';
 import { startStack } from '../services/stack.ts';
+import { PROJECT_ROOT } from '../src/node/project-root.ts';
 import { type Figure, median } from './measure.ts';
 
 const PORT = Number(process.env.PORT ?? 4880);

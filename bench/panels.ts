@@ -3,8 +3,8 @@ import type { Page } from 'playwright-core';
 import { launchBrowser } from '../e2e/support/browser.ts';
 import { chartIsDrawn, openChart, SET_UP } from '../e2e/support/chart-screen.ts';
 import { signIn } from '../e2e/support/trial-page.ts';
-import { PROJECT_ROOT } from '../services/project-root.ts';
 import { startStack } from '../services/stack.ts';
+import { PROJECT_ROOT } from '../src/node/project-root.ts';
 import { type Figure, median } from './measure.ts';
 
 const PORT = Number(process.env.PORT ?? 4870);

@@ -3,12 +3,12 @@ import type { Page } from 'playwright-core';
 import { launchBrowser } from '../e2e/support/browser.ts';
 import { chartIsDrawn, openChart, SET_UP } from '../e2e/support/chart-screen.ts';
 import { signIn } from '../e2e/support/trial-page.ts';
-import { PROJECT_ROOT } from '../services/project-root.ts';
 import { startStack } from '../services/stack.ts';
+import { PROJECT_ROOT } from '../src/node/project-root.ts';
 import type { WaypointRecord } from '../src/site/marks/waypoint-model.ts';
+import { newRecord } from '../src/site/records/synced-record.ts';
 import type { RouteRecord } from '../src/site/routes/route-model.ts';
-import { IDB_NAME } from '../src/site/sync/browser-database.ts';
-import { newRecord } from '../src/site/sync/synced-record.ts';
+import { IDB_NAME } from '../src/site/storage/browser-database.ts';
 import { type Figure, median } from './measure.ts';
 
 const PORT = Number(process.env.PORT ?? 4870);

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import { DESKTOP, launchBrowser } from '../e2e/support/browser.ts';
-import { ensureClientBuild } from '../services/client-build.ts';
-import { PROJECT_ROOT } from '../services/project-root.ts';
 import { startSite } from '../services/site/index.ts';
+import { ensureClientBuild } from '../site-build/client-build.ts';
+import { PROJECT_ROOT } from '../src/node/project-root.ts';
 import { type Figure, median } from './measure.ts';
 
 const RUNS = 7;

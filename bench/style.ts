@@ -1,6 +1,6 @@
-import { SPRITE_SVGS, spriteSvg } from '../src/site/portrayal/artwork/sprites.ts';
-import { buildChartStyle } from '../src/site/portrayal/style/build-chart-style.ts';
-import type { ChartStyleOptions } from '../src/site/portrayal/style/chart-style.ts';
+import { SPRITE_SVGS, spriteSvg } from '../src/portrayal/artwork/sprites.ts';
+import { buildChartStyle } from '../src/portrayal/style/build-chart-style.ts';
+import type { ChartStyleOptions } from '../src/portrayal/style/chart-style.ts';
 import { type Figure, medianMs } from './measure.ts';
 
 const EVERYTHING: ChartStyleOptions = {

@@ -1,8 +1,8 @@
 import { fork } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { ensureClientBuild } from '../services/client-build.ts';
-import { PROJECT_ROOT } from '../services/project-root.ts';
+import { ensureClientBuild } from '../site-build/client-build.ts';
+import { PROJECT_ROOT } from '../src/node/project-root.ts';
 import { compilePageScripts } from './build/page-scripts.ts';
 import { ensureWorldBasemap } from './build/world-basemap.ts';
 import { launch, type Surroundings } from './src/main.ts';

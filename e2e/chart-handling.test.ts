@@ -1,5 +1,5 @@
 import { beforeAll, expect, inject, it, onTestFinished } from 'vitest';
-import type { ChartCanvasProps } from '../src/site/chart/canvas/ChartCanvas.tsx';
+import type { ChartCanvasProps } from '../src/site/map/canvas/ChartCanvas.tsx';
 import {
   begin,
   draw,

@@ -2,8 +2,8 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PNG } from 'pngjs';
 import { afterAll, beforeAll, describe, expect, inject, it } from 'vitest';
-import { PROJECT_ROOT } from '../services/project-root.ts';
 import { TileTokens } from '../services/tile-tokens.ts';
+import { PROJECT_ROOT } from '../src/node/project-root.ts';
 import { ChartPictures, type ChartView } from './support/chart-pictures.ts';
 
 /** Thumbnails of how the chart should look. UPDATE_PICTURES=1 takes them anew. */

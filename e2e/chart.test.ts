@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, inject, it, onTestFinished } from 'vitest';
 import type { Fault } from '../services/faults.ts';
-import { PROJECT_ROOT } from '../services/project-root.ts';
 import type { Stack } from '../services/stack.ts';
+import { PROJECT_ROOT } from '../src/node/project-root.ts';
 import { watchErrors } from './support/browser.ts';
 import {
   browser,

@@ -13,7 +13,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, inject, it, vi } from 'vitest';
-import { PROJECT_ROOT } from '../services/project-root.ts';
+import { PROJECT_ROOT } from '../src/node/project-root.ts';
 import { DesktopApp, startDisplay } from './support/desktop.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'desktop-'));

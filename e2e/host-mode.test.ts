@@ -4,13 +4,13 @@ import { join } from 'node:path';
 import jsQR from 'jsqr';
 import { PNG } from 'pngjs';
 import { afterAll, beforeAll, describe, expect, inject, it } from 'vitest';
-import { passFor } from '../scripts/phone/phone-account.ts';
-import { membersOf } from '../src/lib/records.ts';
+import { membersOf } from '../src/lib/unknown-values.ts';
 import { type Computer, startBoatNetwork, whyNoBoatNetwork } from './support/boat-network.ts';
 import { SET_UP } from './support/chart-screen.ts';
 import { DesktopApp, startDisplay } from './support/desktop.ts';
 import { sessionOfNewUser, until } from './support/desktop-chart.ts';
 import { startNetworkManager } from './support/network-manager.ts';
+import { passFor } from './support/phone/phone-account.ts';
 import { PhoneAboard } from './support/phone-aboard.ts';
 
 const COURSE = '/signalk/v2/api/vessels/self/navigation/course';

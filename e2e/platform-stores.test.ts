@@ -6,8 +6,8 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from
 import { launchBrowser } from './support/browser.ts';
 
 /** What only a browser has: its database, its file system and its limits, under the client's own stores. */
-type Stores = typeof import('../src/site/sync/platform') &
-  typeof import('../src/site/sync/file-store');
+type Stores = typeof import('../src/site/storage/platform') &
+  typeof import('../src/site/storage/file-store');
 
 declare global {
   interface Window {
@@ -16,8 +16,8 @@ declare global {
 }
 
 const PAGE = `<!doctype html><title>stores</title><script type="module">
-import * as platform from '/src/site/sync/platform.ts';
-import * as files from '/src/site/sync/file-store.ts';
+import * as platform from '/src/site/storage/platform.ts';
+import * as files from '/src/site/storage/file-store.ts';
 window.stores = { ...platform, ...files };
 </script>`;
 

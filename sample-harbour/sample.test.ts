@@ -7,7 +7,7 @@ import { gunzipSync } from 'node:zlib';
 import { type FilterSpecification, featureFilter } from '@maplibre/maplibre-gl-style-spec';
 import type { Polygon, Position } from 'geojson';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { buildChartStyle } from '../src/site/portrayal/style/build-chart-style.ts';
+import { buildChartStyle } from '../src/portrayal/style/build-chart-style.ts';
 import type { SampleFeature } from './atlas.ts';
 import { CELLS } from './cells.ts';
 import { ahead, toLat, toLon, toX, toY } from './frame.ts';

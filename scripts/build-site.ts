@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { build } from 'vite';
-import { PROJECT_ROOT } from '../services/project-root.ts';
-import { takeSnapshots } from './snapshots.ts';
+import { takeSnapshots } from '../services/site/snapshots.ts';
+import { PROJECT_ROOT } from '../src/node/project-root.ts';
 
 // `npm run build`: the whole public site, as any web host can serve it.
 

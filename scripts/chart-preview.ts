@@ -14,8 +14,8 @@ import { parseArgs } from 'node:util';
 import { ChartPictures } from '../e2e/support/chart-pictures.ts';
 import { startCharts } from '../services/charts/index.ts';
 import { TileTokens } from '../services/tile-tokens.ts';
-import type { ColourTableName } from '../src/site/portrayal/catalogue/colour-tables.ts';
-import type { SymbolFamily } from '../src/site/portrayal/style/chart-style.ts';
+import type { ColourTableName } from '../src/portrayal/catalogue/colour-tables.ts';
+import type { SymbolFamily } from '../src/portrayal/style/chart-style.ts';
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,

@@ -1,4 +1,4 @@
-import { BROWSER_SETTING, findBrowser } from '../desktop/shell/chromium/find-browser.ts';
+import { BROWSER_SETTING, findBrowser } from '../src/node/find-browser.ts';
 import { canInstallPackages, installPackages, onPath } from './debian-packages.ts';
 import { fail } from './install.mjs';
 

@@ -4,20 +4,23 @@ import {
   readYdRawLine,
 } from '../desktop/src/instruments/framing/n2k-gateway-formats.ts';
 import { secondsOf } from '../services/instruments/recording.ts';
-import type { N2kAisOutcome } from '../src/site/veverer/ais/ais-n2k.ts';
-import { createVdmReader, type VdmOutcome } from '../src/site/veverer/ais/vdm-reader.ts';
+import type { N2kAisOutcome } from '../src/instruments/ais/ais-n2k.ts';
+import { createVdmReader, type VdmOutcome } from '../src/instruments/ais/vdm-reader.ts';
+import { createAisReader, createOwnShipReader } from '../src/instruments/feeds/n2k-readers.ts';
+import { isN2kLine, readFrame, readMessageLine } from '../src/instruments/n2k/frame.ts';
+import { NmeaFixAssembler } from '../src/instruments/nmea/nmea-fix.ts';
+import { NMEA_FIX_QUALITY_TUNING } from '../src/instruments/nmea/nmea-tuning.ts';
+import { readSentence } from '../src/instruments/nmea/sentences.ts';
 import {
   FixPlausibilityGate,
   type GateVerdict,
   isAccepted,
-} from '../src/site/veverer/position/fix-plausibility.ts';
-import { type FixQuality, FixQualityClassifier } from '../src/site/veverer/position/fix-quality.ts';
-import type { CycleOutcome, FixSample } from '../src/site/veverer/position/fix-sample.ts';
-import { isN2kLine, readFrame, readMessageLine } from '../src/site/veverer/position/n2k/frame.ts';
-import { createAisReader, createOwnShipReader } from '../src/site/veverer/position/n2k/runtime.ts';
-import { NmeaFixAssembler } from '../src/site/veverer/position/nmea/nmea-fix.ts';
-import { NMEA_FIX_QUALITY_TUNING } from '../src/site/veverer/position/nmea/nmea-tuning.ts';
-import { readSentence } from '../src/site/veverer/position/nmea/sentences.ts';
+} from '../src/instruments/position-fix/fix-plausibility.ts';
+import {
+  type FixQuality,
+  FixQualityClassifier,
+} from '../src/instruments/position-fix/fix-quality.ts';
+import type { CycleOutcome, FixSample } from '../src/instruments/position-fix/fix-sample.ts';
 
 /** What the application makes of a line. "pending" adds to a fix or message that is not whole. */
 export type Judgement =

@@ -4,12 +4,12 @@ import { createInterface } from 'node:readline';
 import { parseArgs } from 'node:util';
 import jsQR from 'jsqr';
 import { PNG } from 'pngjs';
+import { BoatPhone, isKnownBoat } from '../e2e/support/phone/boat-phone.ts';
+import { passFor } from '../e2e/support/phone/phone-account.ts';
+import { COMMANDS, obey } from '../e2e/support/phone/phone-commands.ts';
 import { readAnonKey } from '../services/backend/index.ts';
-import { PROJECT_ROOT } from '../services/project-root.ts';
-import { parseJson } from '../src/lib/records.ts';
-import { BoatPhone, isKnownBoat } from './phone/boat-phone.ts';
-import { passFor } from './phone/phone-account.ts';
-import { COMMANDS, obey } from './phone/phone-commands.ts';
+import { parseJson } from '../src/lib/unknown-values.ts';
+import { PROJECT_ROOT } from '../src/node/project-root.ts';
 
 // A phone for a boat whose computer serves phones: it joins, shows what it hears, and steers.
 

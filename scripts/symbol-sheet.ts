@@ -12,15 +12,15 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { chromium } from 'playwright-core';
-import { findBrowser } from '../desktop/shell/chromium/find-browser.ts';
 import type { SymbolImageSpec } from '../src/lib/map/image-sheets.ts';
-import { familyImageIds, symbolImageSpec } from '../src/site/chart/canvas/symbol-image-specs.ts';
-import { SPRITE_SVGS } from '../src/site/portrayal/artwork/sprites.ts';
+import { findBrowser } from '../src/node/find-browser.ts';
+import { SPRITE_SVGS } from '../src/portrayal/artwork/sprites.ts';
 import {
   type ColourTableName,
   S52_COLOUR_TABLES,
-} from '../src/site/portrayal/catalogue/colour-tables.ts';
-import { resolveColourToken } from '../src/site/portrayal/catalogue/colours.ts';
+} from '../src/portrayal/catalogue/colour-tables.ts';
+import { resolveColourToken } from '../src/portrayal/catalogue/colours.ts';
+import { familyImageIds, symbolImageSpec } from '../src/site/map/canvas/symbol-image-specs.ts';
 
 const FAMILIES = ['s52', 's101', 'zavo', 'raster', 'patterns'] as const;
 type Family = (typeof FAMILIES)[number];

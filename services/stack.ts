@@ -1,12 +1,12 @@
 import { join } from 'node:path';
-import { takeSnapshots } from '../scripts/snapshots.ts';
+import { type ClientBuild, ensureClientBuild } from '../site-build/client-build.ts';
 import { DevicePasses } from './backend/device-passes.ts';
 import { readAnonKey, startBackend } from './backend/index.ts';
 import { startCharts } from './charts/index.ts';
-import { type ClientBuild, ensureClientBuild } from './client-build.ts';
 import { needRoom } from './disk-room.ts';
 import type { RunningService } from './service.ts';
 import { startSite } from './site/index.ts';
+import { takeSnapshots } from './site/snapshots.ts';
 import { TileTokens } from './tile-tokens.ts';
 import { startUpdates } from './updates/index.ts';
 import { startWeather } from './weather/index.ts';

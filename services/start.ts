@@ -1,5 +1,5 @@
 import { delimiter, join, resolve } from 'node:path';
-import { PROJECT_ROOT } from './project-root.ts';
+import { PROJECT_ROOT } from '../src/node/project-root.ts';
 import { shareStack } from './shared-stack.ts';
 
 const port = Number(process.env.PORT ?? 4180);

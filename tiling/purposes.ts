@@ -2,7 +2,7 @@ import {
   NAVIGATIONAL_PURPOSES,
   type NavigationalPurpose,
   PURPOSE_ALIASES,
-} from '../src/site/portrayal/style/navigational-purposes.ts';
+} from '../src/portrayal/style/navigational-purposes.ts';
 import type { ChartFeature } from './feature-files.ts';
 
 /** The purpose of a feature's chart stands in its cell's name. */

@@ -1,7 +1,7 @@
 import {
   type NavigationalPurpose,
   PURPOSE_MINZOOM,
-} from '../src/site/portrayal/style/navigational-purposes.ts';
+} from '../src/portrayal/style/navigational-purposes.ts';
 import { boxOf } from './boxes.ts';
 import { type ChartFeature, DEEPEST, type ZoomSpan } from './feature-files.ts';
 import { purposeOf } from './purposes.ts';

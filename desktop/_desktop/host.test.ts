@@ -2,9 +2,9 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
-import type { HostAction } from '../src/host/host-action.ts';
-import { qrFor } from '../src/host/hub-connect.ts';
-import { type HostView, staticHostView } from '../src/host/hub-host-view.ts';
+import type { HostAction } from '../src/host-mode/host-action.ts';
+import { qrFor } from '../src/host-mode/hub-connect.ts';
+import { type HostView, staticHostView } from '../src/host-mode/hub-host-view.ts';
 
 const read = (path: string) => readFileSync(join(import.meta.dirname, path), 'utf8');
 const PAGE = read('host.html');

@@ -1,5 +1,5 @@
-import type { Bytes } from '../../src/site/sync/file-store.ts';
-import { hostPlatform } from '../../src/site/sync/host-platform.ts';
+import type { Bytes } from '../../src/site/storage/file-store.ts';
+import { hostPlatform } from '../../src/site/storage/host-platform.ts';
 import {
   ABORTED_PATH,
   BYTES,

@@ -2,21 +2,18 @@ import {
   asDesktopPlatform,
   type NmeaBridge,
   type WelcomeBridge,
-} from '../../src/site/sync/desktop-bridge.ts';
-import {
-  FIRST_RUN_INSTRUMENT_WORDS,
-  FIRST_RUN_WORDS,
-} from '../../src/site/sync/first-run-words.ts';
-import { desktopWordsFor } from '../../src/site/sync/host-words.ts';
-import type { NmeaInventory } from '../../src/site/veverer/instruments/feed-records.ts';
-import { foundSentence, NOT_SAVED } from '../../src/site/veverer/instruments/found-words.ts';
+} from '../../src/desktop-bridge/desktop-bridge.ts';
+import type { NmeaInventory } from '../../src/instruments/feeds/feed-records.ts';
+import { foundSentence, NOT_SAVED } from '../../src/instruments/feeds/found-words.ts';
 import {
   asNetworkLook,
   asNmeaInventory,
   awaitsPick,
-} from '../../src/site/veverer/instruments/inventory-checks.ts';
+} from '../../src/instruments/feeds/inventory-checks.ts';
+import { desktopWordsFor } from '../../src/site/device/host-words.ts';
 import { NETWORK_LOOK_WORDS, networkLookOutcome } from '../src/instruments/network-look-words.ts';
 import { button, element, write, writeOrHide } from './page-elements.ts';
+import { FIRST_RUN_INSTRUMENT_WORDS, FIRST_RUN_WORDS } from './welcome/first-run-words.ts';
 
 /** The first-run page: what the application is for, the location permission, found instruments. */
 

@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from 'esbuild';
-import { PROJECT_ROOT } from '../../services/project-root.ts';
+import { PROJECT_ROOT } from '../../src/node/project-root.ts';
 import { COMPILED_SCRIPTS } from '../shell/compiled-script.ts';
 
 const WINDOW_SCRIPTS = ['page-world', 'window-script'].map(

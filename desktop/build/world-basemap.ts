@@ -7,8 +7,8 @@ import {
   modulesBehind,
   readBuildNote,
   writeBuildNote,
-} from '../../services/build-inputs.ts';
-import { PROJECT_ROOT } from '../../services/project-root.ts';
+} from '../../site-build/build-inputs.ts';
+import { PROJECT_ROOT } from '../../src/node/project-root.ts';
 
 const BUILDER = 'basemap/build.ts';
 const ARCHIVE = join(PROJECT_ROOT, 'basemap', 'ZAVO_BASE.pmtiles');

@@ -5,8 +5,8 @@ import {
   type LaunchOptions,
   type Page,
 } from 'playwright-core';
-import { findBrowser } from '../../desktop/shell/chromium/find-browser.ts';
-import { PRESENCE_ADDRESS } from '../../src/site/chart/screen/open-in-app/open-in-app-presence.ts';
+import { findBrowser } from '../../src/node/find-browser.ts';
+import { PRESENCE_ADDRESS } from '../../src/site/chart-screen/open-in-app/open-in-app-presence.ts';
 
 /** Playwright's own list gives way to this one, so what tests need of it stands here too. */
 const UNWANTED_FEATURES = [

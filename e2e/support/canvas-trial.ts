@@ -1,6 +1,6 @@
 import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { afterAll } from 'vitest';
-import type { ChartCanvasProps } from '../../src/site/chart/canvas/ChartCanvas.tsx';
+import type { ChartCanvasProps } from '../../src/site/map/canvas/ChartCanvas.tsx';
 import { launchBrowser } from './browser.ts';
 import type {} from './chart-page/page.tsx';
 import { prepareCharts } from './chart-screen.ts';

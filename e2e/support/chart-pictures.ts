@@ -3,20 +3,17 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { join } from 'node:path';
 import type { Browser } from 'playwright-core';
 import { listen } from '../../services/listen.ts';
-import { PROJECT_ROOT } from '../../services/project-root.ts';
 import type { RunningService } from '../../services/service.ts';
 import type { TileTokens } from '../../services/tile-tokens.ts';
 import type { SymbolImageSpec } from '../../src/lib/map/image-sheets.ts';
-import { familyImageIds, symbolImageSpec } from '../../src/site/chart/canvas/symbol-image-specs.ts';
-import { houseIconId } from '../../src/site/portrayal/artwork/house-icon-images.ts';
-import { HOUSE_ICON_SVGS } from '../../src/site/portrayal/artwork/house-icons.ts';
-import { SPRITE_SVGS } from '../../src/site/portrayal/artwork/sprites.ts';
-import type { ColourTableName } from '../../src/site/portrayal/catalogue/colour-tables.ts';
-import { buildChartStyle } from '../../src/site/portrayal/style/build-chart-style.ts';
-import type {
-  ChartStyleOptions,
-  SymbolFamily,
-} from '../../src/site/portrayal/style/chart-style.ts';
+import { PROJECT_ROOT } from '../../src/node/project-root.ts';
+import { houseIconId } from '../../src/portrayal/artwork/house-icon-images.ts';
+import { HOUSE_ICON_SVGS } from '../../src/portrayal/artwork/house-icons.ts';
+import { SPRITE_SVGS } from '../../src/portrayal/artwork/sprites.ts';
+import type { ColourTableName } from '../../src/portrayal/catalogue/colour-tables.ts';
+import { buildChartStyle } from '../../src/portrayal/style/build-chart-style.ts';
+import type { ChartStyleOptions, SymbolFamily } from '../../src/portrayal/style/chart-style.ts';
+import { familyImageIds, symbolImageSpec } from '../../src/site/map/canvas/symbol-image-specs.ts';
 import { launchBrowser } from './browser.ts';
 
 export interface ChartView {

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { NmeaSource } from '../../src/site/veverer/instruments/feed-records.ts';
+import type { NmeaSource } from '../../src/instruments/feeds/feed-records.ts';
 import { launchBrowser } from './browser.ts';
 import { SET_UP } from './chart-screen.ts';
 import type { DesktopApp } from './desktop.ts';

@@ -2,7 +2,7 @@ import { type ChildProcess, fork, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import type { MachineState } from '../../desktop/shell/shell.ts';
-import { PROJECT_ROOT } from '../../services/project-root.ts';
+import { PROJECT_ROOT } from '../../src/node/project-root.ts';
 import type { Fulfilment, InstalledBuild, Wish } from './desktop-app.ts';
 
 /** A screen that nobody sees. Ends with the function that it answers. */

@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from 'playwright-core';
 import { SCENARIOS } from '../../services/instruments/scenarios.ts';
-import type { NmeaEvent } from '../../src/site/sync/desktop-bridge.ts';
+import type { NmeaEvent } from '../../src/desktop-bridge/desktop-bridge.ts';
 
 /** The instrument that the chart reads here; nobody connects to it. */
 export const PAGE_INSTRUMENT = {

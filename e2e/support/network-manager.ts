@@ -3,9 +3,12 @@ import {
   encodeMessage,
   MESSAGE_TYPE,
   messageLength,
-} from '../../desktop/src/host/dbus-message.ts';
-import { DBusConnection, systemBusPath, unixStream } from '../../desktop/src/host/hub-dbus.ts';
-import { NETWORK_MANAGER, NETWORK_MANAGER_PATH } from '../../desktop/src/host/network-manager.ts';
+} from '../../desktop/src/host-mode/dbus-message.ts';
+import { DBusConnection, systemBusPath, unixStream } from '../../desktop/src/host-mode/hub-dbus.ts';
+import {
+  NETWORK_MANAGER,
+  NETWORK_MANAGER_PATH,
+} from '../../desktop/src/host-mode/network-manager.ts';
 import type { Computer } from './boat-network.ts';
 
 /** Far from the numbers of what the connection asks by itself. */

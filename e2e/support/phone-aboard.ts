@@ -1,6 +1,6 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { join } from 'node:path';
-import { PROJECT_ROOT } from '../../services/project-root.ts';
+import { PROJECT_ROOT } from '../../src/node/project-root.ts';
 import type { Computer } from './boat-network.ts';
 import type { PhoneDeeds } from './phone-app.ts';
 

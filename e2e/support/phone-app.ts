@@ -1,7 +1,7 @@
-import { BoatPhone } from '../../scripts/phone/boat-phone.ts';
-import { change, obey } from '../../scripts/phone/phone-commands.ts';
 import { LinePlayer } from '../../services/instruments/line-player.ts';
 import { SCENARIOS } from '../../services/instruments/scenarios.ts';
+import { BoatPhone } from './phone/boat-phone.ts';
+import { change, obey } from './phone/phone-commands.ts';
 
 // What runs on the other computer of a boat's network: a phone, and the instruments. A wish comes as a
 // message and is answered by one.

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { TestProject } from 'vitest/node';
 import { compilePageScripts } from '../../desktop/build/page-scripts.ts';
 import { ensureWorldBasemap } from '../../desktop/build/world-basemap.ts';
-import { PROJECT_ROOT } from '../../services/project-root.ts';
+import { PROJECT_ROOT } from '../../src/node/project-root.ts';
 import { listenAlone, socketIn } from '../../src/node/sole-listener.ts';
 import { freePorts } from './free-ports.ts';
 import { siteFolderOf, startTrialSite } from './trial-page.ts';

@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import react from '@vitejs/plugin-react';
 import type { Page } from 'playwright-core';
 import { build } from 'vite';
-import { PROJECT_ROOT } from '../../services/project-root.ts';
 import { type Stack, startStack } from '../../services/stack.ts';
+import { PROJECT_ROOT } from '../../src/node/project-root.ts';
 
 /** Pages of this folder that put parts of the client in a test's hands, and where a site has them. */
 const TRIAL_PAGES = { 'chart-page': 'trial', 'tiles-page': 'trial-tiles' } as const;

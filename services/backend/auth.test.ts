@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { get } from 'node:http';
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
-import { verifyPass } from '../../desktop/src/host/device-pass.ts';
-import { testPhone } from '../../desktop/src/host/phone.fixture.ts';
+import { verifyPass } from '../../desktop/src/host-mode/device-pass.ts';
+import { testPhone } from '../../desktop/src/host-mode/phone.fixture.ts';
 import { DevicePasses } from './device-passes.ts';
 import { linksInNewestMail } from './index.ts';
 import { codeBehind, follow, PASSWORD, SITE, startTrial, TILE_TOKENS } from './trial.ts';

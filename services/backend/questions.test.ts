@@ -1,10 +1,10 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { createConditionsTransport } from '../../src/site/chart/transports/conditions-transport.ts';
-import { createPoiTransport } from '../../src/site/chart/transports/poi-transport.ts';
-import { createSearchTransport } from '../../src/site/chart/transports/search-transport.ts';
+import type { FunctionAccess } from '../../src/site/backend/function-exchange.ts';
+import { createConditionsTransport } from '../../src/site/backend/transports/conditions-transport.ts';
+import { createPoiTransport } from '../../src/site/backend/transports/poi-transport.ts';
+import { createSearchTransport } from '../../src/site/backend/transports/search-transport.ts';
 import { submitSupportReport } from '../../src/site/support/submit-report.ts';
-import type { FunctionAccess } from '../../src/site/sync/function-exchange.ts';
 import { fetchNearestTideBundle } from '../../src/site/tides/fetch-station-bundle.ts';
 import { readTideBundle } from '../../src/site/tides/station-bundle.ts';
 import { judgeTideBasis } from '../../src/site/tides/tide-basis.ts';

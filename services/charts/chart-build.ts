@@ -3,8 +3,8 @@ import { createReadStream } from 'node:fs';
 import { access, mkdir, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { writeSampleCharts } from '../../sample-harbour/index.ts';
+import { fingerprint, modulesBehind } from '../../site-build/build-inputs.ts';
 import { readFeatureFile } from '../../tiling/feature-files.ts';
-import { fingerprint, modulesBehind } from '../build-inputs.ts';
 import { cutArchives } from './cutting/cut-archives.ts';
 
 /** The archives of one state of the charts: the same charts and the same code give the same tag. */

@@ -1,5 +1,5 @@
 import { toLat, toLon } from '../../sample-harbour/frame.ts';
-import { armour, type Bits } from '../../src/site/veverer/ais/ais-message.fixture.ts';
+import { armour, type Bits } from '../../src/instruments/ais/ais-message.fixture.ts';
 import { sentence } from './sentences.ts';
 import type { Motion } from './tracks.ts';
 

@@ -1,7 +1,7 @@
 import { toLat, toLon } from '../../sample-harbour/frame.ts';
+import type { N2kMessage } from '../../src/instruments/n2k/frame.ts';
+import { n2kMessage } from '../../src/instruments/n2k/n2k-message.fixture.ts';
 import { bytesToHex, toHex } from '../../src/lib/hex.ts';
-import type { N2kMessage } from '../../src/site/veverer/position/n2k/frame.ts';
-import { n2kMessage } from '../../src/site/veverer/position/n2k/n2k-message.fixture.ts';
 import { type Motion, MPS_PER_KNOT } from './tracks.ts';
 
 const RADIANS = Math.PI / 180;

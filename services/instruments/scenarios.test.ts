@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest';
 import { framerFor } from '../../desktop/src/instruments/framing/feed-framer.ts';
 import { sampleHeight } from '../../sample-harbour/index.ts';
+import { readVdm, VdmAssembler } from '../../src/instruments/ais/ais-armour.ts';
+import { decodeAisMessage } from '../../src/instruments/ais/ais-messages.ts';
+import type { AisReport } from '../../src/instruments/ais/ais-report.ts';
+import { createOwnShipReader } from '../../src/instruments/feeds/n2k-readers.ts';
+import { readSentence } from '../../src/instruments/nmea/sentences.ts';
 import { distanceAndBearing, type Position } from '../../src/lib/geodesy.ts';
-import { readVdm, VdmAssembler } from '../../src/site/veverer/ais/ais-armour.ts';
-import { decodeAisMessage } from '../../src/site/veverer/ais/ais-messages.ts';
-import type { AisReport } from '../../src/site/veverer/ais/ais-report.ts';
-import { createOwnShipReader } from '../../src/site/veverer/position/n2k/runtime.ts';
-import { readSentence } from '../../src/site/veverer/position/nmea/sentences.ts';
 import { secondsOf } from './recording.ts';
 import { ownPosition, PASSAGE_SECONDS, SCENARIOS } from './scenarios.ts';
 

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { listOf, membersOf, parseJson } from '../../src/lib/records.ts';
+import { listOf, membersOf, parseJson } from '../../src/lib/unknown-values.ts';
 
 const STREAM_PATH = '/signalk/v1/stream';
 const SELF = 'vessels.urn:mrn:imo:mmsi:338123456';

@@ -1,4 +1,4 @@
-import { isRecord } from './records.ts';
+import { isRecord } from './unknown-values.ts';
 
 /** Whether two values as JSON knows them say the same. */
 export function isSameData(a: unknown, b: unknown): boolean {

@@ -1,9 +1,9 @@
 import { createRoot } from 'react-dom/client';
 import { withinMs } from '../lib/within-ms.ts';
-import { AppErrorBoundary } from './shell/AppErrorBoundary.tsx';
-import { AppRoutes, preloadScreen } from './shell/AppRoutes.tsx';
-import { besideKeptText } from './shell/kept-text.ts';
-import { hydrateDurablePrefs } from './sync/durable-prefs.ts';
+import { AppErrorBoundary } from './site-frame/AppErrorBoundary.tsx';
+import { AppRoutes, preloadScreen } from './site-frame/AppRoutes.tsx';
+import { besideKeptText } from './site-frame/kept-text.ts';
+import { hydrateDurablePrefs } from './storage/durable-prefs.ts';
 import './ui/tokens.css';
 import './ui/eink.css';
 import './ui/base.css';

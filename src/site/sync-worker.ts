@@ -1,8 +1,8 @@
 import { CrewSyncEngine } from './crew/crew-sync-engine.ts';
 import { WaypointSyncEngine } from './marks/waypoint-sync-engine.ts';
 import { RouteSyncEngine } from './routes/route-sync-engine.ts';
-import { serveSyncRequests } from './sync/engine/serve-requests.ts';
-import { resolveHostPlatform } from './sync/host-platform.ts';
+import { resolveHostPlatform } from './storage/host-platform.ts';
+import { serveSyncRequests } from './sync/serve-requests.ts';
 
 /** Entry of the worker that exchanges records with the account, beside the page that shows them. */
 

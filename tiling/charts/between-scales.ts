@@ -1,5 +1,5 @@
 import type { Position } from 'geojson';
-import { purposeMinZoom } from '../../src/site/portrayal/style/navigational-purposes.ts';
+import { purposeMinZoom } from '../../src/portrayal/style/navigational-purposes.ts';
 import type { ChartFeature, Shape } from '../feature-files.ts';
 import { purposeOf } from '../purposes.ts';
 import { firstZoomInScale, SCALE_OF_ZOOM_0 } from '../zoom-spans.ts';

@@ -1,5 +1,5 @@
 import type { Position } from 'geojson';
-import type { NavigationalPurpose } from '../../src/site/portrayal/style/navigational-purposes.ts';
+import type { NavigationalPurpose } from '../../src/portrayal/style/navigational-purposes.ts';
 import { type Box, boxOf } from '../boxes.ts';
 import type { ChartFeature } from '../feature-files.ts';
 import { purposeOf } from '../purposes.ts';

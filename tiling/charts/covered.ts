@@ -1,7 +1,7 @@
 import {
   type NavigationalPurpose,
   purposeMinZoom,
-} from '../../src/site/portrayal/style/navigational-purposes.ts';
+} from '../../src/portrayal/style/navigational-purposes.ts';
 import { type ChartFeature, DEEPEST } from '../feature-files.ts';
 import { purposeOf } from '../purposes.ts';
 import { type Coverage, coverageOf } from './coverage.ts';

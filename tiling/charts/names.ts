@@ -1,4 +1,4 @@
-import { PURPOSE_MINZOOM } from '../../src/site/portrayal/style/navigational-purposes.ts';
+import { PURPOSE_MINZOOM } from '../../src/portrayal/style/navigational-purposes.ts';
 import { boxOf } from '../boxes.ts';
 import type { ChartFeature } from '../feature-files.ts';
 import { purposeOf } from '../purposes.ts';

@@ -1,6 +1,6 @@
 import type { Position } from 'geojson';
 import { expect, it } from 'vitest';
-import { scaminToZoom } from '../../src/site/portrayal/style/scamin.ts';
+import { scaminToZoom } from '../../src/portrayal/style/scamin.ts';
 import { boxOf } from '../boxes.ts';
 import type { ChartFeature, Shape } from '../feature-files.ts';
 import { zoomSpans } from '../zoom-spans.ts';

@@ -1,6 +1,6 @@
-import type { HostAction } from '../../src/host/host-action.ts';
-import { GPS_PICK_WORDS } from '../../src/host/hub-copy.ts';
-import type { HostView } from '../../src/host/hub-host-view.ts';
+import type { HostAction } from '../../src/host-mode/host-action.ts';
+import { GPS_PICK_WORDS } from '../../src/host-mode/hub-copy.ts';
+import type { HostView } from '../../src/host-mode/hub-host-view.ts';
 import {
   button,
   element,

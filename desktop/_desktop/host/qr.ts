@@ -1,4 +1,4 @@
-import type { QrMatrix } from '../../src/host/hub-connect.ts';
+import type { QrMatrix } from '../../src/host-mode/hub-connect.ts';
 
 /** The width of the empty border that a camera needs to find the code, in modules. */
 const QUIET_ZONE = 4;

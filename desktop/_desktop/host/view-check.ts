@@ -1,5 +1,5 @@
-import { isRecord } from '../../../src/lib/records.ts';
-import type { HostView } from '../../src/host/hub-host-view.ts';
+import { isRecord } from '../../../src/lib/unknown-values.ts';
+import type { HostView } from '../../src/host-mode/hub-host-view.ts';
 
 /** Null for what can't be drawn as a whole. */
 export const asHostView = (value: unknown): HostView | null => (isHostView(value) ? value : null);

@@ -1,5 +1,7 @@
-import type { NmeaInventory } from '../../../src/site/veverer/instruments/feed-records.ts';
-import { foundSentence } from '../../../src/site/veverer/instruments/found-words.ts';
+import type { NmeaInventory } from '../../../src/instruments/feeds/feed-records.ts';
+import { foundSentence } from '../../../src/instruments/feeds/found-words.ts';
+import { INSTRUMENTS_N2K } from '../../../src/instruments/window/bus-copy.ts';
+import { INSTRUMENTS } from '../../../src/instruments/window/instruments-copy.ts';
 import type {
   InstrumentsView,
   LogRowView,
@@ -8,9 +10,7 @@ import type {
   ViewBanner,
   ViewLine,
   ViewTone,
-} from '../../../src/site/veverer/instruments/window/view-records.ts';
-import { INSTRUMENTS_N2K } from '../../../src/site/veverer/position/n2k/bus-copy.ts';
-import { INSTRUMENTS } from '../../../src/site/veverer/position/nmea/instruments-copy.ts';
+} from '../../../src/instruments/window/view-records.ts';
 import { element, fill, made, write, writeOrHide } from '../page-elements.ts';
 
 /** Copies what the window has to say into its markup. */

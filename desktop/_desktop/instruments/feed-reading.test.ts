@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
-import type { NmeaSource } from '../../../src/site/veverer/instruments/feed-records.ts';
+import { type BridgeResult, err, ok } from '../../../src/desktop-bridge/bridge-result.ts';
+import type { NmeaSource } from '../../../src/instruments/feeds/feed-records.ts';
 import type { ZavoInstruments } from '../../src/bridges/instruments-bridge.ts';
-import { type BridgeResult, err, ok } from '../../src/channels/bridge-result.ts';
 import { FeedReading } from './feed-reading.ts';
 
 const TCP: NmeaSource = { kind: 'tcp', host: '10.0.0.5', port: 10_110 };

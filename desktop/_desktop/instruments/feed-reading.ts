@@ -1,37 +1,34 @@
+import type { BridgeResult } from '../../../src/desktop-bridge/bridge-result.ts';
 import {
   asCanTransportCounters,
   asNmeaFeedStatus,
   asNmeaSource,
   asNmeaTransportCounters,
-} from '../../../src/site/veverer/instruments/feed-checks.ts';
+} from '../../../src/instruments/feeds/feed-checks.ts';
+import { feedName } from '../../../src/instruments/feeds/feed-name.ts';
 import type {
   CanTransportCounters,
   NmeaFeedStatus,
   NmeaInventory,
   NmeaSource,
   NmeaTransportCounters,
-} from '../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../src/instruments/feeds/feed-records.ts';
 import {
   asNmeaCanInterfaces,
   asNmeaInventory,
-} from '../../../src/site/veverer/instruments/inventory-checks.ts';
-import { asChartPositionUse } from '../../../src/site/veverer/instruments/position-use-check.ts';
-import type { ReportedUse } from '../../../src/site/veverer/instruments/window/chart-line.ts';
-import { feedName } from '../../../src/site/veverer/instruments/window/feed-name.ts';
-import type {
-  InstrumentsView,
-  LogRowView,
-} from '../../../src/site/veverer/instruments/window/view-records.ts';
-import { busLogRow } from '../../../src/site/veverer/position/n2k/bus-log-row.ts';
-import { CanBusMonitor } from '../../../src/site/veverer/position/n2k/bus-monitor.ts';
-import { describeBus, isBusSource } from '../../../src/site/veverer/position/n2k/bus-view.ts';
-import { isN2kLine } from '../../../src/site/veverer/position/n2k/frame.ts';
-import type { ReportedInterface } from '../../../src/site/veverer/position/n2k/interface-lines.ts';
-import { InstrumentMonitor } from '../../../src/site/veverer/position/nmea/instrument-monitor.ts';
-import { describeInstruments } from '../../../src/site/veverer/position/nmea/instruments-view.ts';
-import { logRow } from '../../../src/site/veverer/position/nmea/log-row.ts';
+} from '../../../src/instruments/feeds/inventory-checks.ts';
+import { asChartPositionUse } from '../../../src/instruments/feeds/position-use-check.ts';
+import { isN2kLine } from '../../../src/instruments/n2k/frame.ts';
+import { busLogRow } from '../../../src/instruments/window/bus-log-row.ts';
+import { CanBusMonitor } from '../../../src/instruments/window/bus-monitor.ts';
+import { describeBus, isBusSource } from '../../../src/instruments/window/bus-view.ts';
+import type { ReportedUse } from '../../../src/instruments/window/chart-line.ts';
+import { InstrumentMonitor } from '../../../src/instruments/window/instrument-monitor.ts';
+import { describeInstruments } from '../../../src/instruments/window/instruments-view.ts';
+import type { ReportedInterface } from '../../../src/instruments/window/interface-lines.ts';
+import { logRow } from '../../../src/instruments/window/log-row.ts';
+import type { InstrumentsView, LogRowView } from '../../../src/instruments/window/view-records.ts';
 import type { ZavoInstruments } from '../../src/bridges/instruments-bridge.ts';
-import type { BridgeResult } from '../../src/channels/bridge-result.ts';
 
 /** Readings of the counters before the latest one; they are read once a second. */
 const LATE_READINGS = 5;

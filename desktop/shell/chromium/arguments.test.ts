@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
+import { findBrowser } from '../../../src/node/find-browser.ts';
 import { browserArguments } from './arguments.ts';
 import { displayProblem } from './display.ts';
-import { findBrowser } from './find-browser.ts';
 
 it('leaves the sandbox on unless root runs it, and shows windows unless hidden', () => {
   const setup = {

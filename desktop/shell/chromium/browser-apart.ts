@@ -1,9 +1,9 @@
 import { accessSync, constants, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { findBrowser } from '../../../src/node/find-browser.ts';
 import { Browser } from './browser.ts';
 import { displayProblem } from './display.ts';
-import { findBrowser } from './find-browser.ts';
 import { PageServer } from './page-server.ts';
 
 /**

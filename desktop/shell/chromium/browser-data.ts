@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { hostname } from 'node:os';
 import path from 'node:path';
-import { isRecord, parseJson } from '../../../src/lib/records.ts';
+import { isRecord, parseJson } from '../../../src/lib/unknown-values.ts';
 
 // What the browser keeps between two launches, put in order before it starts.
 

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
+import { findBrowser } from '../../../src/node/find-browser.ts';
 import type {
   Channels,
   Display,
@@ -19,7 +20,6 @@ import { dataFolderIn } from './browser-data.ts';
 import { ChromiumDialogs, serveBox } from './dialogs.ts';
 import { displayProblem } from './display.ts';
 import { DocumentLanes, type LaneOwner } from './document-lanes.ts';
-import { findBrowser } from './find-browser.ts';
 import { ChromiumGraphics } from './graphics.ts';
 import { HiddenPage } from './hidden-page.ts';
 import { ChromiumNotifications } from './notifications.ts';

@@ -3,7 +3,7 @@ import type { Server, Socket } from 'node:net';
 import { hostname } from 'node:os';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { membersOf, parseJson } from '../../../src/lib/records.ts';
+import { membersOf, parseJson } from '../../../src/lib/unknown-values.ts';
 import { claimSocket, socketIn } from '../../../src/node/sole-listener.ts';
 import type { SilentCopy } from '../shell.ts';
 

@@ -1,4 +1,4 @@
-import { isRecord, listOf, membersOf } from '../../../src/lib/records.ts';
+import { isRecord, listOf, membersOf } from '../../../src/lib/unknown-values.ts';
 import { waiting } from '../waiting.ts';
 import type { Session } from './pipe.ts';
 

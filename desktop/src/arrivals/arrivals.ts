@@ -1,7 +1,7 @@
+import { CHART_LINK_CHANNEL, READY_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
 import { goneMeanwhile } from '../../../src/lib/dropped-failures.ts';
 import type { Sender, Shell, ShellPage, ShellWindow } from '../../shell/shell.ts';
 import { pushTo } from '../channels/broadcast.ts';
-import { CHART_LINK_CHANNEL, READY_CHANNELS } from '../channels/channels.ts';
 import type { HandlersOf } from '../channels/page-handlers.ts';
 import { whenWindowCanCarryNotice } from '../chart-window/carries-notice.ts';
 import { chartLinkIn, isChartLink, pageReceivesChartLinks } from '../pages/chart-link.ts';

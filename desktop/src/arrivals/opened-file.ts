@@ -1,10 +1,14 @@
 import { open } from 'node:fs/promises';
 import { basename } from 'node:path';
+import {
+  OPEN_FILE_CHANNEL,
+  OPEN_FILE_MAX_BYTES,
+  type PushValue,
+} from '../../../src/desktop-bridge/channels.ts';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { decodeXml } from '../../../src/lib/xml-text.ts';
 import type { Dialogs, ShellWindow } from '../../shell/shell.ts';
 import { pushTo } from '../channels/broadcast.ts';
-import { OPEN_FILE_CHANNEL, OPEN_FILE_MAX_BYTES, type PushValue } from '../channels/channels.ts';
 
 type OpenedFile = PushValue<typeof OPEN_FILE_CHANNEL>;
 

@@ -1,7 +1,7 @@
 import { resolve } from 'node:path';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { linuxTarget } from '../../../src/node/desktop-entry.ts';
-import { APP_LINK_SCHEME } from '../../../src/site/chart-address.ts';
+import { APP_LINK_SCHEME } from '../../../src/site/addresses/chart-address.ts';
 import type { Application } from '../../shell/shell.ts';
 
 const DEV_CLAIM_ENV = 'ZAVO_DEV_CLAIM_SCHEME';

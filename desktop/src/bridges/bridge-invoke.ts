@@ -1,6 +1,4 @@
-import { failureMessage } from '../../../src/lib/failure-message.ts';
-import { bridge } from '../../shell/bridge.ts';
-import { type BridgeResult, err, ok } from '../channels/bridge-result.ts';
+import { type BridgeResult, err, ok } from '../../../src/desktop-bridge/bridge-result.ts';
 import {
   type AnswerValue,
   type Ask,
@@ -15,7 +13,9 @@ import {
   type Request,
   type RequestChannel,
   type RequestValues,
-} from '../channels/channels.ts';
+} from '../../../src/desktop-bridge/channels.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
+import { bridge } from '../../shell/bridge.ts';
 
 type Requests = { [C in RequestChannel]: Request<RequestValues<C>, AnswerValue<C>> };
 const requests: Requests = REQUESTS;

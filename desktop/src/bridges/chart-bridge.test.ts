@@ -4,7 +4,7 @@ import {
   type ChartWindowBridge,
   readDesktopBridge,
   readNmeaBridge,
-} from '../../../src/site/sync/desktop-bridge.ts';
+} from '../../../src/desktop-bridge/desktop-bridge.ts';
 import type { BridgePort } from '../../shell/bridge.ts';
 import type { ZavoInstruments } from './instruments-bridge.ts';
 

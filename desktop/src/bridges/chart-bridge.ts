@@ -1,8 +1,8 @@
-import { parseJson } from '../../../src/lib/records.ts';
-import type { ChartWindowBridge, NmeaEvent } from '../../../src/site/sync/desktop-bridge.ts';
-import { bridge } from '../../shell/bridge.ts';
-import { Emitter } from '../../shell/events.ts';
-import { asHostLook, asSettled, type HeardKind } from '../channels/channel-values.ts';
+import {
+  asHostLook,
+  asSettled,
+  type HeardKind,
+} from '../../../src/desktop-bridge/channel-values.ts';
 import {
   AUTH_CHANNELS,
   BASEMAP_CHANNELS,
@@ -32,7 +32,11 @@ import {
   UPDATE_CHANNELS,
   VISIBILITY_CHANNELS,
   WELCOME_CHANNELS,
-} from '../channels/channels.ts';
+} from '../../../src/desktop-bridge/channels.ts';
+import type { ChartWindowBridge, NmeaEvent } from '../../../src/desktop-bridge/desktop-bridge.ts';
+import { parseJson } from '../../../src/lib/unknown-values.ts';
+import { bridge } from '../../shell/bridge.ts';
+import { Emitter } from '../../shell/events.ts';
 import { platformName } from '../channels/platform-name.ts';
 import { ask, hear, invoke, tell } from './bridge-invoke.ts';
 import { startHeartbeat } from './heartbeat.ts';

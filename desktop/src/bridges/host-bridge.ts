@@ -1,6 +1,6 @@
+import { HOST_CHANNELS, type HOST_PUSHES } from '../../../src/desktop-bridge/channels.ts';
 import { bridge } from '../../shell/bridge.ts';
 import { Emitter } from '../../shell/events.ts';
-import { HOST_CHANNELS, type HOST_PUSHES } from '../channels/channels.ts';
 import { ask, hear } from './bridge-invoke.ts';
 
 const news = new Emitter<{ changed: undefined }>();

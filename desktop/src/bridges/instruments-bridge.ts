@@ -1,11 +1,11 @@
-import { bridge } from '../../shell/bridge.ts';
-import { Emitter } from '../../shell/events.ts';
 import {
   INSTRUMENTS_CHANNELS,
   type INSTRUMENTS_PUSHES,
   NMEA_CHANNELS,
   type PushValue,
-} from '../channels/channels.ts';
+} from '../../../src/desktop-bridge/channels.ts';
+import { bridge } from '../../shell/bridge.ts';
+import { Emitter } from '../../shell/events.ts';
 import { ask, hear } from './bridge-invoke.ts';
 
 export type InstrumentsEvent =

@@ -1,4 +1,4 @@
-import type { ShownState } from '../channels/channel-values.ts';
+import type { ShownState } from '../../../src/desktop-bridge/channel-values.ts';
 
 /** Whether the page's window can be seen, as the core process last said. */
 export class WindowShown {

@@ -1,5 +1,5 @@
+import type { OneOrNone, PushChannel, PushValue } from '../../../src/desktop-bridge/channels.ts';
 import type { Shell, ShellPage } from '../../shell/shell.ts';
-import type { OneOrNone, PushChannel, PushValue } from './channels.ts';
 
 /** One push to a page; a dead page drops it. */
 export function pushTo<Channel extends PushChannel>(

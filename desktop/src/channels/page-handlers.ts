@@ -1,5 +1,4 @@
-import type { Channels, Sender } from '../../shell/shell.ts';
-import type { BridgeResult } from './bridge-result.ts';
+import type { BridgeResult } from '../../../src/desktop-bridge/bridge-result.ts';
 import {
   type AnswerValue,
   NOTICES,
@@ -8,7 +7,8 @@ import {
   REQUESTS,
   type RequestChannel,
   type RequestValues,
-} from './channels.ts';
+} from '../../../src/desktop-bridge/channels.ts';
+import type { Channels, Sender } from '../../shell/shell.ts';
 
 type RequestHandlers = {
   [Channel in RequestChannel]: (

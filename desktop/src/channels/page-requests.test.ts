@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest';
+import { ok } from '../../../src/desktop-bridge/bridge-result.ts';
 import type { Channels } from '../../shell/shell.ts';
 import {
   basemapHandlers,
   type ChartStoreRequests,
   fileHandlers,
 } from '../chart-store/file-requests.ts';
-import { ok } from './bridge-result.ts';
 import { answerPages, type PageHandlers } from './page-handlers.ts';
 
 type Handler = (sender: null, ...values: unknown[]) => unknown;

@@ -1,4 +1,4 @@
-import type { DesktopPlatform } from '../../../src/site/sync/desktop-bridge.ts';
+import type { DesktopPlatform } from '../../../src/desktop-bridge/desktop-bridge.ts';
 
 const NAMES: Readonly<Record<string, DesktopPlatform>> = {
   darwin: 'mac',

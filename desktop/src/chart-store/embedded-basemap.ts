@@ -1,7 +1,12 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import {
+  type BridgeResult,
+  countProblem,
+  err,
+  ok,
+} from '../../../src/desktop-bridge/bridge-result.ts';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
-import { type BridgeResult, countProblem, err, ok } from '../channels/bridge-result.ts';
 
 export const BASEMAP_DIRNAME = 'basemap';
 export const BASEMAP_FILENAME = 'ZAVO_BASE.pmtiles';

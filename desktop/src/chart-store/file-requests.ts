@@ -1,6 +1,6 @@
+import type { Ask } from '../../../src/desktop-bridge/channels.ts';
+import { BASEMAP_CHANNELS, FILE_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
-import type { Ask } from '../channels/channels.ts';
-import { BASEMAP_CHANNELS, FILE_CHANNELS } from '../channels/channels.ts';
 import type { HandlersOf } from '../channels/page-handlers.ts';
 
 /**

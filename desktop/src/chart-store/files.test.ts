@@ -4,7 +4,7 @@ import { mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import type { BridgeResult } from '../channels/bridge-result.ts';
+import type { BridgeResult } from '../../../src/desktop-bridge/bridge-result.ts';
 import { DesktopFiles } from './files.ts';
 
 let folder = '';

@@ -12,9 +12,14 @@ import {
   unlink,
 } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import {
+  type BridgeResult,
+  countProblem,
+  err,
+  ok,
+} from '../../../src/desktop-bridge/bridge-result.ts';
+import type { FileWriterStart } from '../../../src/desktop-bridge/channel-values.ts';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
-import { type BridgeResult, countProblem, err, ok } from '../channels/bridge-result.ts';
-import type { FileWriterStart } from '../channels/channel-values.ts';
 import type { ChartStoreRequests } from './file-requests.ts';
 import { PartWriters, partOf, replaceFile, sweepParts, type WriterOwner } from './part-files.ts';
 import { isMissing, StorePaths } from './store-paths.ts';

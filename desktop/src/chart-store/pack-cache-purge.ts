@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
-import { isFiniteNumber, membersOf, parseJson } from '../../../src/lib/records.ts';
+import { isFiniteNumber, membersOf, parseJson } from '../../../src/lib/unknown-values.ts';
 import type { PageSession } from '../../shell/shell.ts';
 import { StateFile } from '../profile/state-file.ts';
 import { findPackOrigins } from './pack-cache-scan.ts';

@@ -1,8 +1,8 @@
 import type { Dirent } from 'node:fs';
 import { type FileHandle, open, readdir, rename, rm, unlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { FileWriterStart } from '../../../src/desktop-bridge/channel-values.ts';
 import { heardElsewhere } from '../../../src/lib/dropped-failures.ts';
-import type { FileWriterStart } from '../channels/channel-values.ts';
 
 /**
  * A file appears under its name only when it is whole. Until then its bytes are in a ".part" file

@@ -1,8 +1,8 @@
 import { lstat, realpath } from 'node:fs/promises';
 import { dirname, isAbsolute, join, relative, sep } from 'node:path';
+import { type BridgeResult, err, ok } from '../../../src/desktop-bridge/bridge-result.ts';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
-import { plainPathProblem } from '../../../src/site/sync/plain-path.ts';
-import { type BridgeResult, err, ok } from '../channels/bridge-result.ts';
+import { plainPathProblem } from '../../../src/site/storage/plain-path.ts';
 
 /** Which files a page can name: those under one folder, by their path and through any link. */
 export class StorePaths {

@@ -1,10 +1,10 @@
 import { fileURLToPath } from 'node:url';
-import type { Shell, ShellWindow } from '../../shell/shell.ts';
 import {
   HOST_MODE_ARGUMENT,
   NMEA_AUTOMATIC_ARGUMENT,
   NMEA_CAN_ARGUMENT,
-} from '../channels/channels.ts';
+} from '../../../src/desktop-bridge/channels.ts';
+import type { Shell, ShellWindow } from '../../shell/shell.ts';
 
 const BRIDGE_SCRIPT = fileURLToPath(new URL('../bridges/chart-bridge.ts', import.meta.url));
 

@@ -1,7 +1,7 @@
+import { err, ok } from '../../../src/desktop-bridge/bridge-result.ts';
+import { DISPLAY_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
 import type { Display, Displays } from '../../shell/shell.ts';
-import { err, ok } from '../channels/bridge-result.ts';
-import { DISPLAY_CHANNELS } from '../channels/channels.ts';
 import type { HandlersOf } from '../channels/page-handlers.ts';
 
 const EINK_NAME = /\b(boox|onyx|mira|dasung|paperlike|e-?ink|e-?paper)(?![a-z])/i;

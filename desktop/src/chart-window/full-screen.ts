@@ -1,8 +1,8 @@
+import { ok } from '../../../src/desktop-bridge/bridge-result.ts';
+import type { FullScreenView } from '../../../src/desktop-bridge/channel-values.ts';
+import { FULL_SCREEN_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
 import type { ShellPage, ShellWindow } from '../../shell/shell.ts';
-import { ok } from '../channels/bridge-result.ts';
 import { pushTo } from '../channels/broadcast.ts';
-import type { FullScreenView } from '../channels/channel-values.ts';
-import { FULL_SCREEN_CHANNELS } from '../channels/channels.ts';
 import type { HandlersOf } from '../channels/page-handlers.ts';
 
 export interface FullScreenState {

@@ -1,4 +1,4 @@
-import { isRecord, parseJson } from '../../../src/lib/records.ts';
+import { isRecord, parseJson } from '../../../src/lib/unknown-values.ts';
 
 /**
  * What the chart page was steering by, kept for the page that a recovery puts in its place. Only

@@ -1,6 +1,6 @@
+import { ok } from '../../../src/desktop-bridge/bridge-result.ts';
+import { NAV_LIGHTS_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
 import type { Notifications, ShellWindow } from '../../shell/shell.ts';
-import { ok } from '../channels/bridge-result.ts';
-import { NAV_LIGHTS_CHANNELS } from '../channels/channels.ts';
 import type { HandlersOf } from '../channels/page-handlers.ts';
 
 /** Minutes before sunset at which the page may remind. */

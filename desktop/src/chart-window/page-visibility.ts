@@ -1,8 +1,8 @@
+import { ok } from '../../../src/desktop-bridge/bridge-result.ts';
+import { VISIBILITY_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
 import type { Engine, ShellPage, ShellWindow } from '../../shell/shell.ts';
-import { ok } from '../channels/bridge-result.ts';
 import { pushTo } from '../channels/broadcast.ts';
-import { VISIBILITY_CHANNELS } from '../channels/channels.ts';
 import type { HandlersOf } from '../channels/page-handlers.ts';
 
 const RESYNC_AFTER_MS = 1000;

@@ -1,4 +1,4 @@
-import type { NetworkLookResult } from '../../../src/site/veverer/instruments/feed-records.ts';
+import type { NetworkLookResult } from '../../../src/instruments/feeds/feed-records.ts';
 import { DetectionWatch, type WatchedKey } from './detection/detection-watch.ts';
 import {
   type DetectedSource,

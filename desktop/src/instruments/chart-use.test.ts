@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
+import type { SentPositionUse } from '../../../src/desktop-bridge/channel-values.ts';
 import { Emitter } from '../../shell/events.ts';
 import type { PageEvents, Sender, ShellWindow, WindowEvents } from '../../shell/shell.ts';
-import type { SentPositionUse } from '../channels/channel-values.ts';
 import { ChartUse } from './chart-use.ts';
 
 /** A window with no more than what is listened to. */

@@ -1,9 +1,9 @@
-import type { ChartPositionUse } from '../../../src/site/veverer/instruments/feed-records.ts';
-import { asChartPositionUse } from '../../../src/site/veverer/instruments/position-use-check.ts';
+import { ok } from '../../../src/desktop-bridge/bridge-result.ts';
+import { INSTRUMENTS_CHANNELS, NMEA_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
+import type { ChartPositionUse } from '../../../src/instruments/feeds/feed-records.ts';
+import { asChartPositionUse } from '../../../src/instruments/feeds/position-use-check.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
-import { ok } from '../channels/bridge-result.ts';
 import { pushTo } from '../channels/broadcast.ts';
-import { INSTRUMENTS_CHANNELS, NMEA_CHANNELS } from '../channels/channels.ts';
 import type { PageHandlers } from '../channels/page-handlers.ts';
 
 /** What the chart page says it uses for its position, as the Instruments window shows it. */

@@ -1,14 +1,14 @@
-import type { AisReport } from '../../../src/site/veverer/ais/ais-report.ts';
-import { createVdmReader } from '../../../src/site/veverer/ais/vdm-reader.ts';
-import { NMEA_GATEWAY_FORMATS } from '../../../src/site/veverer/instruments/feed-records.ts';
-import type { FixSample } from '../../../src/site/veverer/position/fix-sample.ts';
-import { CanBusMonitor } from '../../../src/site/veverer/position/n2k/bus-monitor.ts';
+import type { AisReport } from '../../../src/instruments/ais/ais-report.ts';
+import { createVdmReader } from '../../../src/instruments/ais/vdm-reader.ts';
+import { NMEA_GATEWAY_FORMATS } from '../../../src/instruments/feeds/feed-records.ts';
 import {
   createAisReader,
   createOwnShipReader,
-} from '../../../src/site/veverer/position/n2k/runtime.ts';
-import { InstrumentMonitor } from '../../../src/site/veverer/position/nmea/instrument-monitor.ts';
-import { NmeaFixAssembler } from '../../../src/site/veverer/position/nmea/nmea-fix.ts';
+} from '../../../src/instruments/feeds/n2k-readers.ts';
+import { NmeaFixAssembler } from '../../../src/instruments/nmea/nmea-fix.ts';
+import type { FixSample } from '../../../src/instruments/position-fix/fix-sample.ts';
+import { CanBusMonitor } from '../../../src/instruments/window/bus-monitor.ts';
+import { InstrumentMonitor } from '../../../src/instruments/window/instrument-monitor.ts';
 import { framerFor } from './framing/feed-framer.ts';
 
 /** Everything that reads lines of instruments, reading the same ones. */

@@ -1,6 +1,6 @@
+import { err, ok } from '../../../src/desktop-bridge/bridge-result.ts';
+import { INSTRUMENTS_CHANNELS, NMEA_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
-import { err, ok } from '../channels/bridge-result.ts';
-import { INSTRUMENTS_CHANNELS, NMEA_CHANNELS } from '../channels/channels.ts';
 import type { PageHandlers } from '../channels/page-handlers.ts';
 import { listCanInterfaces } from './feeds/can-interfaces.ts';
 import { enumerate } from './feeds/serial-devices.ts';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { NmeaFeedStatus } from '../../../src/site/veverer/instruments/feed-records.ts';
+import type { NmeaFeedStatus } from '../../../src/instruments/feeds/feed-records.ts';
 import { FeedLog } from './feed-log.ts';
 
 const MINUTE = 60_000;

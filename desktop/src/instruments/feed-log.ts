@@ -1,5 +1,5 @@
+import type { NmeaFeedStatus } from '../../../src/instruments/feeds/feed-records.ts';
 import { elapsedMs } from '../../../src/lib/elapsed.ts';
-import type { NmeaFeedStatus } from '../../../src/site/veverer/instruments/feed-records.ts';
 import { Alarm, systemTiming, type Timing } from './feeds/timing.ts';
 
 /** A flaky link comes and goes every few seconds: its comings get a line this often. */

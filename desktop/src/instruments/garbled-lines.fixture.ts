@@ -1,8 +1,8 @@
 import { SCENARIOS } from '../../../services/instruments/scenarios.ts';
+import { messageLine, type N2kMessage } from '../../../src/instruments/n2k/frame.ts';
+import { n2kMessage } from '../../../src/instruments/n2k/n2k-message.fixture.ts';
+import { checksum } from '../../../src/instruments/nmea/sentences.ts';
 import { bytesToHex, toHex } from '../../../src/lib/hex.ts';
-import { messageLine, type N2kMessage } from '../../../src/site/veverer/position/n2k/frame.ts';
-import { n2kMessage } from '../../../src/site/veverer/position/n2k/n2k-message.fixture.ts';
-import { checksum } from '../../../src/site/veverer/position/nmea/sentences.ts';
 
 /** What arrives over a bad wire, or from somebody who means harm. The same seed gives the same. */
 export function* garbledLines(seed: number): Generator<string, never> {

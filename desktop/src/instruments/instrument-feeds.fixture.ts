@@ -1,7 +1,7 @@
 import type {
   FeedLineBatch,
   TaggedFeedStatus,
-} from '../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../src/instruments/feeds/feed-records.ts';
 import type { DetectionDeps } from './detection/instrument-detect.ts';
 import type { FeedEvents, InstrumentFeed } from './feeds/retrying-feed.ts';
 import { InstrumentFeeds, type KeptText } from './instrument-feeds.ts';

@@ -1,13 +1,13 @@
-import { heardElsewhere } from '../../../src/lib/dropped-failures.ts';
-import { failureMessage } from '../../../src/lib/failure-message.ts';
+import { type BridgeResult, err, ok } from '../../../src/desktop-bridge/bridge-result.ts';
 import type {
   FeedLineBatch,
   NmeaEndpoint,
   NmeaSource,
   TaggedFeedStatus,
-} from '../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../src/instruments/feeds/feed-records.ts';
+import { heardElsewhere } from '../../../src/lib/dropped-failures.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { Emitter } from '../../shell/events.ts';
-import { type BridgeResult, err, ok } from '../channels/bridge-result.ts';
 import { AutomaticMode } from './automatic-mode.ts';
 import type { WatchedKey } from './detection/detection-watch.ts';
 import type { DetectionDeps } from './detection/instrument-detect.ts';

@@ -3,12 +3,12 @@ import type {
   NmeaSource,
   NmeaSourceKind,
   SourceTier,
-} from '../../../src/site/veverer/instruments/feed-records.ts';
-import { whereOf } from '../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../src/instruments/feeds/feed-records.ts';
+import { whereOf } from '../../../src/instruments/feeds/feed-records.ts';
 import {
   INSTRUMENT_KINDS,
   type InstrumentKind,
-} from '../../../src/site/veverer/instruments/instrument-kinds.ts';
+} from '../../../src/instruments/feeds/instrument-kinds.ts';
 import type {
   DetectedSource,
   DetectionPass,

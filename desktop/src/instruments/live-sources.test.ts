@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type {
   FeedLineBatch,
   TaggedFeedStatus,
-} from '../../../src/site/veverer/instruments/feed-records.ts';
-import { whereOf } from '../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../src/instruments/feeds/feed-records.ts';
+import { whereOf } from '../../../src/instruments/feeds/feed-records.ts';
 import type { DetectedSource } from './detection/instrument-detect.ts';
 import type { ReadableSource } from './feeds/feed-for.ts';
 import { TrialFeed } from './instrument-feeds.fixture.ts';

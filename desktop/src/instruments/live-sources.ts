@@ -1,10 +1,10 @@
-import { elapsedMs } from '../../../src/lib/elapsed.ts';
 import type {
   FeedLineBatch,
   FeedLoss,
   NmeaFeedStatus,
   TaggedFeedStatus,
-} from '../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../src/instruments/feeds/feed-records.ts';
+import { elapsedMs } from '../../../src/lib/elapsed.ts';
 import type { FeedMaker, ReadableSource } from './feeds/feed-for.ts';
 import type { InstrumentFeed } from './feeds/retrying-feed.ts';
 import { Alarm, systemTiming, type Timing } from './feeds/timing.ts';

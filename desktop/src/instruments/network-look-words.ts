@@ -1,4 +1,4 @@
-import type { NetworkLookResult } from '../../../src/site/veverer/instruments/feed-records.ts';
+import type { NetworkLookResult } from '../../../src/instruments/feeds/feed-records.ts';
 
 /** After this time a look for instruments on the network gives up. */
 export const NETWORK_LOOK_DEADLINE_MS = 15_000;

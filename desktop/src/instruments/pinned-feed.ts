@@ -2,7 +2,7 @@ import type {
   FeedLineBatch,
   NmeaSource,
   TaggedFeedStatus,
-} from '../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../src/instruments/feeds/feed-records.ts';
 import type { FeedLog } from './feed-log.ts';
 import type { FeedMaker } from './feeds/feed-for.ts';
 import type { InstrumentFeed } from './feeds/retrying-feed.ts';

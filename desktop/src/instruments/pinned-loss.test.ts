@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { NmeaFeedStatus } from '../../../src/site/veverer/instruments/feed-records.ts';
+import type { NmeaFeedStatus } from '../../../src/instruments/feeds/feed-records.ts';
 import { FeedDemand } from './nmea-demand.ts';
 import { PinnedLoss } from './pinned-loss.ts';
 

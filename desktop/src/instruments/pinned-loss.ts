@@ -6,8 +6,8 @@ import {
   type NmeaSource,
   type TaggedFeedStatus,
   whereOf,
-} from '../../../src/site/veverer/instruments/feed-records.ts';
-import { talkerOfSentence } from '../../../src/site/veverer/instruments/talkers.ts';
+} from '../../../src/instruments/feeds/feed-records.ts';
+import { talkerOfSentence } from '../../../src/instruments/nmea/talkers.ts';
 import { type SentSoFar, sentWith } from './framing/line-kinds.ts';
 import { formatOf } from './records/nmea-source.ts';
 import { sourceLabel } from './source-label.ts';

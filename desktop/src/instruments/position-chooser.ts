@@ -1,11 +1,8 @@
+import type { SourceTier, SwitchReason } from '../../../src/instruments/feeds/feed-records.ts';
+import { NMEA_FIX_QUALITY_TUNING } from '../../../src/instruments/nmea/nmea-tuning.ts';
+import type { QualityTier } from '../../../src/instruments/position-fix/fix-sample.ts';
 import { elapsedMs } from '../../../src/lib/elapsed.ts';
 import { haversineMetres } from '../../../src/lib/geodesy.ts';
-import type {
-  SourceTier,
-  SwitchReason,
-} from '../../../src/site/veverer/instruments/feed-records.ts';
-import type { QualityTier } from '../../../src/site/veverer/position/fix-sample.ts';
-import { NMEA_FIX_QUALITY_TUNING } from '../../../src/site/veverer/position/nmea/nmea-tuning.ts';
 import type { JudgedFix, SourceReaderState } from './source-reader.ts';
 
 export const CHOOSER_TUNING = {

@@ -1,11 +1,11 @@
-import { oneOf } from '../../../src/lib/records.ts';
 import {
   NMEA_GATEWAY_FORMATS,
   type NmeaSourceKind,
   type WireProtocol,
-} from '../../../src/site/veverer/instruments/feed-records.ts';
-import { talkerWords } from '../../../src/site/veverer/instruments/talkers.ts';
-import { GATEWAY_FORMAT_SHORT } from '../../../src/site/veverer/position/nmea/nmea-copy.ts';
+} from '../../../src/instruments/feeds/feed-records.ts';
+import { GATEWAY_FORMAT_SHORT } from '../../../src/instruments/feeds/nmea-copy.ts';
+import { talkerWords } from '../../../src/instruments/nmea/talkers.ts';
+import { oneOf } from '../../../src/lib/unknown-values.ts';
 
 export interface SourceLabelInput {
   transport: NmeaSourceKind;

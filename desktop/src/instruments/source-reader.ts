@@ -1,21 +1,21 @@
-import type { FeedLineBatch } from '../../../src/site/veverer/instruments/feed-records.ts';
+import type { FeedLineBatch } from '../../../src/instruments/feeds/feed-records.ts';
 import {
   type InstrumentKind,
   orderedKinds,
-} from '../../../src/site/veverer/instruments/instrument-kinds.ts';
-import { FixPlausibilityGate } from '../../../src/site/veverer/position/fix-plausibility.ts';
-import { FixQualityClassifier } from '../../../src/site/veverer/position/fix-quality.ts';
+} from '../../../src/instruments/feeds/instrument-kinds.ts';
+import { createOwnShipReader } from '../../../src/instruments/feeds/n2k-readers.ts';
+import { isN2kLine } from '../../../src/instruments/n2k/frame.ts';
+import { NmeaFixAssembler } from '../../../src/instruments/nmea/nmea-fix.ts';
+import { NMEA_FIX_QUALITY_TUNING } from '../../../src/instruments/nmea/nmea-tuning.ts';
+import { FixPlausibilityGate } from '../../../src/instruments/position-fix/fix-plausibility.ts';
+import { FixQualityClassifier } from '../../../src/instruments/position-fix/fix-quality.ts';
 import type {
   CycleOutcome,
   FixSample,
   NotMeasured,
   QualityTier,
-} from '../../../src/site/veverer/position/fix-sample.ts';
-import { isN2kLine } from '../../../src/site/veverer/position/n2k/frame.ts';
-import { createOwnShipReader } from '../../../src/site/veverer/position/n2k/runtime.ts';
-import { NmeaFixAssembler } from '../../../src/site/veverer/position/nmea/nmea-fix.ts';
-import { NMEA_FIX_QUALITY_TUNING } from '../../../src/site/veverer/position/nmea/nmea-tuning.ts';
-import { RateWindow } from '../../../src/site/veverer/position/rate-window.ts';
+} from '../../../src/instruments/position-fix/fix-sample.ts';
+import { RateWindow } from '../../../src/instruments/position-fix/rate-window.ts';
 import { kindsOfLine } from './framing/line-kinds.ts';
 
 /** A fix that the chart would take, with the grade that the chart would give it. */

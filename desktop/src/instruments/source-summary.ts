@@ -1,16 +1,12 @@
-import { DeviceClaims } from '../../../src/site/veverer/instruments/device-claims.ts';
 import {
   type InstrumentKind,
   kindsOfPgn,
   kindsOfSentence,
   orderedKinds,
-} from '../../../src/site/veverer/instruments/instrument-kinds.ts';
-import { talkerOfSentence, talkerWords } from '../../../src/site/veverer/instruments/talkers.ts';
-import {
-  isN2kLine,
-  pgnOfLine,
-  sourceOfLine,
-} from '../../../src/site/veverer/position/n2k/frame.ts';
+} from '../../../src/instruments/feeds/instrument-kinds.ts';
+import { DeviceClaims } from '../../../src/instruments/n2k/device-claims.ts';
+import { isN2kLine, pgnOfLine, sourceOfLine } from '../../../src/instruments/n2k/frame.ts';
+import { talkerOfSentence, talkerWords } from '../../../src/instruments/nmea/talkers.ts';
 
 /** Talkers listed of one sample, and as many addresses. */
 const MAX_DEVICES = 16;

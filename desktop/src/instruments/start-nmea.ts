@@ -1,7 +1,7 @@
 import { join } from 'node:path';
+import { NMEA_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
 import type { Shell } from '../../shell/shell.ts';
 import { broadcast } from '../channels/broadcast.ts';
-import { NMEA_CHANNELS } from '../channels/channels.ts';
 import { StateFile } from '../profile/state-file.ts';
 import { machineToDetect } from './detection/detection-runtime.ts';
 import { watchedKeys } from './detection/detection-watch.ts';

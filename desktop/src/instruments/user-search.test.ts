@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { DiscoveryResult } from '../../../src/site/veverer/instruments/feed-records.ts';
+import type { DiscoveryResult } from '../../../src/instruments/feeds/feed-records.ts';
 import { UserSearch } from './user-search.ts';
 
 it('searches once at a time, and answers early when it is stopped', async () => {

@@ -1,5 +1,5 @@
-import type { DiscoveryResult } from '../../../src/site/veverer/instruments/feed-records.ts';
-import { type BridgeResult, err, ok } from '../channels/bridge-result.ts';
+import { type BridgeResult, err, ok } from '../../../src/desktop-bridge/bridge-result.ts';
+import type { DiscoveryResult } from '../../../src/instruments/feeds/feed-records.ts';
 import { InstrumentSearch } from './detection/nmea-discovery.ts';
 
 /** The search that a user starts in the settings: one at a time, for all windows together. */

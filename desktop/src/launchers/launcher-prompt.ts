@@ -1,7 +1,7 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
-import { isRecord, oneOf, parseJson } from '../../../src/lib/records.ts';
+import { isRecord, oneOf, parseJson } from '../../../src/lib/unknown-values.ts';
 import type { MessageBox } from '../../shell/shell.ts';
 import { LAUNCHER_LABELS, type LauncherState } from '../menu/app-menu.ts';
 import { type Launchers, launcherNotice } from './app-launchers.ts';

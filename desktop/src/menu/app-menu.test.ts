@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { CHART_PANEL_IDS } from '../../../src/site/chart/frame/panels/use-open-panel.ts';
+import { CHART_PANEL_IDS } from '../../../src/site/chart-frame/panels/use-open-panel.ts';
 import { buildMenuTemplate, type MenuInputs, type MenuTemplateEntry } from './app-menu.ts';
 import { CHART_PANELS } from './chart-panels.ts';
 import { statusAfterCheck, type UpdateCheckOutcome } from './update-status.ts';

@@ -1,7 +1,7 @@
+import { OPEN_PANEL_CHANNEL, SURFACE_CHANNEL } from '../../../src/desktop-bridge/channels.ts';
 import type { MessageBox, Shell, ShellWindow } from '../../shell/shell.ts';
 import { deliverFile } from '../arrivals/opened-file.ts';
 import { pushTo } from '../channels/broadcast.ts';
-import { OPEN_PANEL_CHANNEL, SURFACE_CHANNEL } from '../channels/channels.ts';
 import type { PageHandlers } from '../channels/page-handlers.ts';
 import { type Launchers, launcherNotice } from '../launchers/app-launchers.ts';
 import type { LoginItem } from '../launchers/login-item.ts';

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { OvernightPhase } from '../../../src/site/sync/overnight-jobs.ts';
+import type { OvernightPhase } from '../../../src/desktop-bridge/overnight-jobs.ts';
 import {
   type Conditions,
   holdFor,

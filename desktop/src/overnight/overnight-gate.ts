@@ -1,9 +1,9 @@
-import { isRecord } from '../../../src/lib/records.ts';
 import {
   isWaiting,
   type NightWindow,
   type OvernightPageJob,
-} from '../../../src/site/sync/overnight-jobs.ts';
+} from '../../../src/desktop-bridge/overnight-jobs.ts';
+import { isRecord } from '../../../src/lib/unknown-values.ts';
 import type { NetworkCostReading } from './overnight-network.ts';
 
 /** One region that the application downloads by itself. */

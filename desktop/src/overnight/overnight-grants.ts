@@ -1,7 +1,7 @@
-import { isRecord } from '../../../src/lib/records.ts';
+import { OVERNIGHT_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
+import { isRecord } from '../../../src/lib/unknown-values.ts';
 import type { Sender, ShellPage } from '../../shell/shell.ts';
 import { pushTo } from '../channels/broadcast.ts';
-import { OVERNIGHT_CHANNELS } from '../channels/channels.ts';
 import { hostMatches, hostPattern } from '../chart-store/r2-cors.ts';
 import type { OvernightGrant, OvernightJob } from './overnight-gate.ts';
 

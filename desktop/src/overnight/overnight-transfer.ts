@@ -1,5 +1,5 @@
+import type { BridgeResult } from '../../../src/desktop-bridge/bridge-result.ts';
 import { contentRangeStart } from '../../../src/lib/content-range.ts';
-import type { BridgeResult } from '../channels/bridge-result.ts';
 import type { DesktopFiles } from '../chart-store/files.ts';
 
 export const STALL_MS = 30_000;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { ok } from '../channels/bridge-result.ts';
+import { ok } from '../../../src/desktop-bridge/bridge-result.ts';
 import {
   isPackPathFor,
   type OvernightDeps,

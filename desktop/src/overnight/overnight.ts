@@ -1,6 +1,6 @@
-import { isRecord, listOf } from '../../../src/lib/records.ts';
+import { isWaiting, type NightWindow } from '../../../src/desktop-bridge/overnight-jobs.ts';
 import { tellsFullDisk } from '../../../src/lib/tells-full-disk.ts';
-import { isWaiting, type NightWindow } from '../../../src/site/sync/overnight-jobs.ts';
+import { isRecord, listOf } from '../../../src/lib/unknown-values.ts';
 import type { DesktopFiles } from '../chart-store/files.ts';
 import {
   type Conditions,

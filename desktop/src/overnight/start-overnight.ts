@@ -1,9 +1,9 @@
 import { join } from 'node:path';
-import { parseJson } from '../../../src/lib/records.ts';
+import { err, ok } from '../../../src/desktop-bridge/bridge-result.ts';
+import { OVERNIGHT_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
+import { parseJson } from '../../../src/lib/unknown-values.ts';
 import type { Shell, ShellWindow } from '../../shell/shell.ts';
-import { err, ok } from '../channels/bridge-result.ts';
 import { broadcast } from '../channels/broadcast.ts';
-import { OVERNIGHT_CHANNELS } from '../channels/channels.ts';
 import type { HandlersOf } from '../channels/page-handlers.ts';
 import type { DesktopFiles } from '../chart-store/files.ts';
 import { StateFile } from '../profile/state-file.ts';

@@ -1,4 +1,4 @@
-import { APP_LINK_SCHEME } from '../../../src/site/chart-address.ts';
+import { APP_LINK_SCHEME } from '../../../src/site/addresses/chart-address.ts';
 
 const LINK_MAX_LENGTH = 2048;
 const CHART_LINK_HOST = 'chart';

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../src/lib/records.ts';
+import { isRecord } from '../../../src/lib/unknown-values.ts';
 
 /** The origin of every page of the application. */
 export const SCHEME = 'app';

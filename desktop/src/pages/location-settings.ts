@@ -1,4 +1,4 @@
-import type { DesktopPlatform } from '../../../src/site/sync/desktop-bridge.ts';
+import type { DesktopPlatform } from '../../../src/desktop-bridge/desktop-bridge.ts';
 
 const ADDRESSES: Partial<Record<DesktopPlatform, string>> = {
   mac: 'x-apple.systempreferences:com.apple.preference.security?Privacy_LocationServices',

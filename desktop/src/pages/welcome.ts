@@ -1,8 +1,8 @@
 import { accessSync, constants, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { err, ok } from '../../../src/desktop-bridge/bridge-result.ts';
+import { WELCOME_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
 import type { Application } from '../../shell/shell.ts';
-import { err, ok } from '../channels/bridge-result.ts';
-import { WELCOME_CHANNELS } from '../channels/channels.ts';
 import type { HandlersOf } from '../channels/page-handlers.ts';
 import { platformName } from '../channels/platform-name.ts';
 import { CLIENT_PATH, ORIGIN } from './client-surfaces.ts';

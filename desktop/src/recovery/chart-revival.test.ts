@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { HEARTBEAT_CHANNEL } from '../../../src/desktop-bridge/channels.ts';
 import { Emitter } from '../../shell/events.ts';
 import type {
   PageEvents,
@@ -8,7 +9,6 @@ import type {
   WindowEvents,
 } from '../../shell/shell.ts';
 import { waiting } from '../../shell/waiting.ts';
-import { HEARTBEAT_CHANNEL } from '../channels/channels.ts';
 import { ChartRevivals } from './chart-revival.ts';
 
 const CHART = 'app://dudariva/app/chart?c=1,2';

@@ -1,3 +1,10 @@
+import { ok } from '../../../src/desktop-bridge/bridge-result.ts';
+import {
+  HEARTBEAT_CHANNEL,
+  NAVIGATION_CHANNELS,
+  NAVIGATION_MAX_CHARS,
+  PAGE_FAILED_CHANNEL,
+} from '../../../src/desktop-bridge/channels.ts';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
 import type {
   Application,
@@ -9,13 +16,6 @@ import type {
   ShellPage,
   ShellWindow,
 } from '../../shell/shell.ts';
-import { ok } from '../channels/bridge-result.ts';
-import {
-  HEARTBEAT_CHANNEL,
-  NAVIGATION_CHANNELS,
-  NAVIGATION_MAX_CHARS,
-  PAGE_FAILED_CHANNEL,
-} from '../channels/channels.ts';
 import type { PageHandlers } from '../channels/page-handlers.ts';
 import { describeNavigation, NavigationKeeper } from '../chart-window/kept-navigation.ts';
 import { CLIENT_PATH, ORIGIN, pageOf } from '../pages/client-surfaces.ts';

@@ -1,6 +1,6 @@
+import { ok } from '../../../src/desktop-bridge/bridge-result.ts';
+import { DATABASE_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
 import type { Shell } from '../../shell/shell.ts';
-import { ok } from '../channels/bridge-result.ts';
-import { DATABASE_CHANNELS } from '../channels/channels.ts';
 import type { HandlersOf } from '../channels/page-handlers.ts';
 import { startAgain } from './start-again.ts';
 

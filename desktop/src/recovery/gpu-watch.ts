@@ -1,4 +1,4 @@
-import { isFiniteNumber, membersOf, parseJson } from '../../../src/lib/records.ts';
+import { isFiniteNumber, membersOf, parseJson } from '../../../src/lib/unknown-values.ts';
 
 const GPU_RECENT_MS = 900_000;
 const AUTO_RESTART_GAP_MS = 1_800_000;

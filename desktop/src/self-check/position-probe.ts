@@ -1,5 +1,5 @@
 import { failureMessage } from '../../../src/lib/failure-message.ts';
-import { isFiniteNumber, isRecord } from '../../../src/lib/records.ts';
+import { isFiniteNumber, isRecord } from '../../../src/lib/unknown-values.ts';
 import type { ShellPage } from '../../shell/shell.ts';
 import { CLIENT_PATH, ORIGIN } from '../pages/client-surfaces.ts';
 import { detail } from './findings.ts';

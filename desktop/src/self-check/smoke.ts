@@ -3,7 +3,7 @@ import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
-import { isRecord, listOf } from '../../../src/lib/records.ts';
+import { isRecord, listOf } from '../../../src/lib/unknown-values.ts';
 import type { ShellPage, ShellWindow } from '../../shell/shell.ts';
 import {
   CLIENT_PATH,

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../src/lib/records.ts';
+import { isRecord } from '../../../src/lib/unknown-values.ts';
 
 // What the verify page did with the chart store, as it tells the core process.
 

@@ -1,4 +1,4 @@
-import { isRecord, parseJson } from '../../../src/lib/records.ts';
+import { isRecord, parseJson } from '../../../src/lib/unknown-values.ts';
 
 export const SESSION_FILE = 'session.json';
 

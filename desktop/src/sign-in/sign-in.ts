@@ -1,7 +1,7 @@
+import { err, ok } from '../../../src/desktop-bridge/bridge-result.ts';
+import { AUTH_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
 import type { Shell } from '../../shell/shell.ts';
-import { err, ok } from '../channels/bridge-result.ts';
-import { AUTH_CHANNELS } from '../channels/channels.ts';
 import type { HandlersOf } from '../channels/page-handlers.ts';
 import { type LoopbackSignIn, openLoopback } from './oauth-loopback.ts';
 

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { parse } from 'yaml';
-import { isFilledText, membersOf } from '../../../src/lib/records.ts';
+import { isFilledText, membersOf } from '../../../src/lib/unknown-values.ts';
 import type { Runner } from '../launchers/run-helper.ts';
 import { verifyAppImage } from './appimage-signature.ts';
 import { VerifyingAppImageUpdater } from './appimage-updater.ts';

@@ -1,4 +1,4 @@
-import { isFiniteNumber, isRecord } from '../../../src/lib/records.ts';
+import { isFiniteNumber, isRecord } from '../../../src/lib/unknown-values.ts';
 
 /**
  * What the core tells the chart window's update strip to show. The core and the window's bridge script

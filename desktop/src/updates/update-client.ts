@@ -14,7 +14,7 @@ import {
   membersOf,
   parseJson,
   readEach,
-} from '../../../src/lib/records.ts';
+} from '../../../src/lib/unknown-values.ts';
 import { Emitter } from '../../shell/events.ts';
 import { isNewer } from './update-policy.ts';
 import { CHECKSUM_MISMATCH } from './update-progress.ts';

@@ -1,4 +1,4 @@
-import { isRecord, parseJson } from '../../../src/lib/records.ts';
+import { isRecord, parseJson } from '../../../src/lib/unknown-values.ts';
 
 /** What decides whether this copy may look for updates. */
 export interface UpdateEnvironment {

@@ -1,6 +1,6 @@
 import { failureMessage } from '../../../src/lib/failure-message.ts';
-import { isFiniteNumber, membersOf } from '../../../src/lib/records.ts';
 import { tellsFullDisk } from '../../../src/lib/tells-full-disk.ts';
+import { isFiniteNumber, membersOf } from '../../../src/lib/unknown-values.ts';
 import {
   LABELS,
   type StripAction,

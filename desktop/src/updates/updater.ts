@@ -1,8 +1,8 @@
+import { UPDATE_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { Emitter } from '../../shell/events.ts';
 import type { Dialogs, Sender, Shell, ShellWindow } from '../../shell/shell.ts';
 import { pushTo } from '../channels/broadcast.ts';
-import { UPDATE_CHANNELS } from '../channels/channels.ts';
 import type { PageHandlers } from '../channels/page-handlers.ts';
 import {
   type DownloadReport,

@@ -1,5 +1,5 @@
 import { parse } from 'yaml';
-import { isFilledText, isRecord, parseJson } from '../../../src/lib/records.ts';
+import { isFilledText, isRecord, parseJson } from '../../../src/lib/unknown-values.ts';
 import type { Runner } from '../launchers/run-helper.ts';
 
 /** What the system says of a program's signature. */

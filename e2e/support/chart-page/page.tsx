@@ -5,13 +5,13 @@ import { MemoryRouter } from 'react-router';
 import { globeOcclusionTest } from '../../../src/lib/map/globe-occlusion.ts';
 import { Map as Renderer } from '../../../src/lib/map/renderer.ts';
 import * as internals from '../../../src/lib/map/renderer-internals.ts';
+import { buildChartSources } from '../../../src/portrayal/catalogue/tile-sources.ts';
 import {
   ChartCanvas,
   type ChartCanvasProps,
   type ChartCanvasState,
-} from '../../../src/site/chart/canvas/ChartCanvas.tsx';
-import { showOverlay } from '../../../src/site/chart/overlays/map-overlays.ts';
-import { buildChartSources } from '../../../src/site/portrayal/catalogue/tile-sources.ts';
+} from '../../../src/site/map/canvas/ChartCanvas.tsx';
+import { showOverlay } from '../../../src/site/map/overlays/map-overlays.ts';
 import * as access from '../../../src/site/tiles/mirl-tile-token.ts';
 import { RESOLVED_TILE_BASE_URL } from '../../../src/site/tiles/tile-base-url.ts';
 import { registerTileWorker } from '../../../src/site/tiles/tile-worker.ts';

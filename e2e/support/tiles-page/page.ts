@@ -1,6 +1,6 @@
 import 'maplibre-gl/dist/maplibre-gl.css';
 import { Map as ChartMap } from '../../../src/lib/map/renderer.ts';
-import { buildChartSources } from '../../../src/site/portrayal/catalogue/tile-sources.ts';
+import { buildChartSources } from '../../../src/portrayal/catalogue/tile-sources.ts';
 import {
   erroredTilesOf,
   refreshErroredTiles,

@@ -1,4 +1,4 @@
-import { finiteOrNull, isFilledText, listOf, parseJson } from '../../../src/lib/records.ts';
+import { finiteOrNull, isFilledText, listOf, parseJson } from '../../../src/lib/unknown-values.ts';
 import type { ChartCell, ChartedFeature } from '../../charts/charted-features.ts';
 import { type Box, boxOf, meets, unionOf } from './box.ts';
 

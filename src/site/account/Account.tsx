@@ -1,7 +1,7 @@
 import { Link, Navigate, useLocation } from 'react-router';
+import { signInPathWithReturn } from '../addresses/return-to.ts';
 import { useMirlAuth } from '../auth/MirlAuthContext.tsx';
 import type { AccountUser } from '../auth/session-reach.ts';
-import { signInPathWithReturn } from '../return-to.ts';
 import { buttonClass } from '../ui/Button.tsx';
 import { useHasScreen } from '../ui/has-screen.ts';
 import { loadedLater } from '../ui/loaded-later.tsx';
@@ -19,7 +19,7 @@ const SyncDiagnostic = loadedLater(() =>
   import('./SyncDiagnostic.tsx').then((module) => module.SyncDiagnostic),
 );
 const BoatGarage = loadedLater(() =>
-  import('../garage/BoatGarage.tsx').then((module) => module.BoatGarage),
+  import('../boats-panel/BoatGarage.tsx').then((module) => module.BoatGarage),
 );
 const RecordSyncCards = loadedLater(() =>
   import('./consent/RecordSyncCards.tsx').then((module) => module.RecordSyncCards),
@@ -28,7 +28,7 @@ const SettingsSyncConsent = loadedLater(() =>
   import('./consent/SettingsSyncConsent.tsx').then((module) => module.SettingsSyncConsent),
 );
 const MaintenanceLog = loadedLater(() =>
-  import('../garage/maintenance/MaintenanceLog.tsx').then((module) => module.MaintenanceLog),
+  import('../boats-panel/maintenance/MaintenanceLog.tsx').then((module) => module.MaintenanceLog),
 );
 
 /** Who is signed in here, what is kept of them and where, their boats, and the way out. */

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Link } from 'react-router';
+import { signInPathWithReturn } from '../addresses/return-to.ts';
 import type { MirlAuthContextValue } from '../auth/MirlAuthContext.tsx';
-import { signInPathWithReturn } from '../return-to.ts';
 import { Button, buttonClass } from '../ui/Button.tsx';
 import { ConfirmedAct } from './ConfirmedAct.tsx';
 import type { AccountDeletionOutcome } from './deletion-runs.ts';

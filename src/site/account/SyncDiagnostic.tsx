@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
-import { readDeviceId } from '../sync/device-id.ts';
-import type { SyncOutcome } from '../sync/engine/record-sync.ts';
-import { waypointSync } from '../sync/engine/record-syncs.ts';
-import { hostPlatform } from '../sync/host-platform.ts';
+import { readDeviceId } from '../storage/device-id.ts';
+import { hostPlatform } from '../storage/host-platform.ts';
+import type { SyncOutcome } from '../sync/record-sync.ts';
+import { waypointSync } from '../sync/record-syncs.ts';
 import styles from './Account.module.css';
 
 const WORDS = {

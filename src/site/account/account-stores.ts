@@ -1,10 +1,10 @@
 import { clearActiveBoat } from '../boats/active-boat.ts';
 import { passageStore } from '../logbook/passage-store.ts';
 import { cancelOvernight } from '../offline/overnight/cancel-overnight.ts';
-import type { Namespace } from '../sync/browser-database.ts';
-import { forgetOwnKey } from '../sync/forget-own-key.ts';
-import type { HostPlatform } from '../sync/platform.ts';
-import { announceRecordChange } from '../sync/record-changes.ts';
+import { forgetOwnKey } from '../records/forget-own-key.ts';
+import { announceRecordChange } from '../records/record-changes.ts';
+import type { Namespace } from '../storage/browser-database.ts';
+import type { HostPlatform } from '../storage/platform.ts';
 import { PackStore } from '../tiles/packs/pack-store.ts';
 
 /** What the device keeps of an account, and what the user is told of it. */

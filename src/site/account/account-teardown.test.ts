@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { playPages } from '../sync/trial-pages.fixture.ts';
+import { playPages } from '../records/trial-pages.fixture.ts';
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue();
@@ -16,11 +16,11 @@ afterEach(() => {
 /** Each page has modules, and a memory, of its own. The database is that of all. */
 async function openPage() {
   vi.resetModules();
-  const { webPlatform } = await import('../sync/platform.ts');
+  const { webPlatform } = await import('../storage/platform.ts');
   const platform = { ...webPlatform, files: { remove: async () => {} } as never };
   return {
     platform,
-    ...(await import('../sync/account-work.ts')),
+    ...(await import('../records/account-work.ts')),
     ...(await import('./account-teardown.ts')),
     ...(await import('./account-stores.ts')),
     ...(await import('./unfinished-leavings.ts')),

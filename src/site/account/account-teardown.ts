@@ -1,6 +1,6 @@
-import { whileNobodyWorks } from '../sync/account-work.ts';
-import { readDatabaseBridge } from '../sync/desktop-bridge.ts';
-import type { HostPlatform } from '../sync/platform.ts';
+import { readDatabaseBridge } from '../../desktop-bridge/desktop-bridge.ts';
+import { whileNobodyWorks } from '../records/account-work.ts';
+import type { HostPlatform } from '../storage/platform.ts';
 import { ACCOUNT_KV_KEYS, ACCOUNT_STORES } from './account-stores.ts';
 import { endLeaving, isLeaving, noteLeaving } from './unfinished-leavings.ts';
 

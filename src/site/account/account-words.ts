@@ -1,6 +1,6 @@
+import { SITE_DOMAIN } from '../addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../build-settings.ts';
-import { SITE_DOMAIN } from '../site-links.ts';
-import { hostWords, inHostWords, registryClient } from '../sync/host-words.ts';
+import { hostWords, inHostWords, registryClient } from '../device/host-words.ts';
 import {
   ACCOUNT_STORES,
   type AccountStoreRow,

@@ -1,7 +1,7 @@
-import { mirlClient } from '../sync/backend.ts';
-import { currentSyncSession } from '../sync/engine/sync-session.ts';
-import { hostPlatform } from '../sync/host-platform.ts';
-import { pageFunctions } from '../sync/page-functions.ts';
+import { pageFunctions } from '../auth/page-functions.ts';
+import { mirlClient } from '../backend/backend.ts';
+import { hostPlatform } from '../storage/host-platform.ts';
+import { currentSyncSession } from '../sync/sync-session.ts';
 import {
   type AccountDeletionOutcome,
   type DataDeletionOutcome,

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
 import { afterEach, expect, it, vi } from 'vitest';
-import type { BackendClient } from '../sync/backend-client.ts';
-import { webPlatform } from '../sync/platform.ts';
+import type { BackendClient } from '../backend/backend-client.ts';
+import { webPlatform } from '../storage/platform.ts';
 import { deleteMyData, requestAccountDeletion } from './deletion-runs.ts';
 import { deleteMaintenancePhotos } from './server-deletion.ts';
 

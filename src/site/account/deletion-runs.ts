@@ -1,11 +1,11 @@
-import { membersOf } from '../../lib/records.ts';
+import { membersOf } from '../../lib/unknown-values.ts';
 import { withinMs } from '../../lib/within-ms.ts';
+import type { BackendClient } from '../backend/backend-client.ts';
+import { askFunction, type FunctionAccess, isSuccess } from '../backend/function-exchange.ts';
+import { whileNobodyWorks } from '../records/account-work.ts';
+import type { HostPlatform } from '../storage/platform.ts';
 import { dropReportsOf } from '../support/use-report-outbox.ts';
-import { whileNobodyWorks } from '../sync/account-work.ts';
-import type { BackendClient } from '../sync/backend-client.ts';
-import type { SyncSession } from '../sync/engine/sync-session.ts';
-import { askFunction, type FunctionAccess, isSuccess } from '../sync/function-exchange.ts';
-import type { HostPlatform } from '../sync/platform.ts';
+import type { SyncSession } from '../sync/sync-session.ts';
 import { clearRecords, forgetAccountData } from './account-teardown.ts';
 import {
   deleteMaintenancePhotos,

@@ -1,5 +1,5 @@
-import { SITE_DOMAIN } from '../site-links.ts';
-import { inHostWords } from '../sync/host-words.ts';
+import { SITE_DOMAIN } from '../addresses/site-links.ts';
+import { inHostWords } from '../device/host-words.ts';
 import { ACCOUNT_STORES, joinLabels } from './account-stores.ts';
 import { PRIVACY_EMAIL } from './account-words.ts';
 import type { AccountDeletionFailure } from './deletion-runs.ts';

@@ -1,14 +1,14 @@
 import { withinMs } from '../../lib/within-ms.ts';
+import type { BucketEntry, StorageBucket } from '../backend/storage-bucket.ts';
+import type { HostPlatform } from '../storage/platform.ts';
 import {
   type ConsentSlice,
   ROUTE_SLICE,
   SETTINGS_SLICE,
   WAYPOINT_SLICE,
   withdrawConsent,
-} from '../sync/engine/consent-records.ts';
-import type { SyncSession } from '../sync/engine/sync-session.ts';
-import type { HostPlatform } from '../sync/platform.ts';
-import type { BucketEntry, StorageBucket } from '../sync/storage-bucket.ts';
+} from '../sync/consent-records.ts';
+import type { SyncSession } from '../sync/sync-session.ts';
 
 /** A dead line behind a living router answers nothing at all. */
 const ANSWER_WAIT_MS = 30_000;

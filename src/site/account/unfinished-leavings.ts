@@ -1,5 +1,5 @@
-import { listOf, parseJson } from '../../lib/records.ts';
-import { durablePrefs } from '../sync/durable-prefs.ts';
+import { listOf, parseJson } from '../../lib/unknown-values.ts';
+import { durablePrefs } from '../storage/durable-prefs.ts';
 
 /**
  * The accounts whose records have begun to be removed from this device and may not all be gone: the tab

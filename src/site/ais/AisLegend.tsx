@@ -1,4 +1,4 @@
-import { AIS_CATEGORIES } from '../veverer/ais/vessel-category.ts';
+import { AIS_CATEGORIES } from '../../instruments/ais/vessel-category.ts';
 import styles from './AisLegend.module.css';
 import { AIS_LEGEND_WORDS as WORDS } from './ais-words.ts';
 import { AIS_CATEGORY_WORDS } from './report-words.ts';

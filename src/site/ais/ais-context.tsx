@@ -6,12 +6,12 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
+import { readNmeaBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { METRES_PER_NM } from '../../lib/geodesy.ts';
-import { useBoatPosition } from '../boat/position/use-boat-position.ts';
-import { useChartScreen } from '../chart/frame/chart-screen.ts';
+import { useChartScreen } from '../chart-frame/chart-screen.ts';
+import { useBoatPosition } from '../position/use-boat-position.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
-import { readNmeaBridge } from '../sync/desktop-bridge.ts';
 import { neededContext } from '../ui/needed-context.ts';
 import { type AisPicture, NO_AIS } from './ais-feed.ts';
 import { AisLookout, type AisSight } from './ais-lookout.ts';

@@ -1,14 +1,14 @@
-import { membersOf } from '../../lib/records.ts';
-import type { NmeaBridge, NmeaEvent } from '../sync/desktop-bridge.ts';
-import { readVdm } from '../veverer/ais/ais-armour.ts';
-import type { AisAid, AisTarget } from '../veverer/ais/ais-target.ts';
-import { createVdmReader } from '../veverer/ais/vdm-reader.ts';
-import type { NmeaInventory } from '../veverer/instruments/feed-records.ts';
-import { kindsOfPgn } from '../veverer/instruments/instrument-kinds.ts';
-import { asNmeaInventory } from '../veverer/instruments/inventory-checks.ts';
-import { isN2kLine, pgnOfLine } from '../veverer/position/n2k/frame.ts';
-import type { AisReader } from '../veverer/position/n2k/runtime.ts';
-import { readSentence } from '../veverer/position/nmea/sentences.ts';
+import type { NmeaBridge, NmeaEvent } from '../../desktop-bridge/desktop-bridge.ts';
+import { readVdm } from '../../instruments/ais/ais-armour.ts';
+import type { AisAid, AisTarget } from '../../instruments/ais/ais-target.ts';
+import { createVdmReader } from '../../instruments/ais/vdm-reader.ts';
+import type { NmeaInventory } from '../../instruments/feeds/feed-records.ts';
+import { kindsOfPgn } from '../../instruments/feeds/instrument-kinds.ts';
+import { asNmeaInventory } from '../../instruments/feeds/inventory-checks.ts';
+import type { AisReader } from '../../instruments/feeds/n2k-readers.ts';
+import { isN2kLine, pgnOfLine } from '../../instruments/n2k/frame.ts';
+import { readSentence } from '../../instruments/nmea/sentences.ts';
+import { membersOf } from '../../lib/unknown-values.ts';
 import { AisTargetStore } from './target-store.ts';
 
 /** What the instruments tell of the vessels around the boat. */
@@ -186,7 +186,7 @@ export class AisFeed {
   }
 
   async #loadN2k(): Promise<void> {
-    const { now, loadN2k = () => import('../veverer/position/n2k/runtime.ts') } = this.#deps;
+    const { now, loadN2k = () => import('../../instruments/feeds/n2k-readers.ts') } = this.#deps;
     if (this.#isLoadingN2k || now() < this.#loadN2kFrom) return;
     this.#isLoadingN2k = true;
     try {

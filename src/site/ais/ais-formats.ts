@@ -1,4 +1,4 @@
-import { formatBearingTrue, NO_VALUE } from '../veverer/position/position-formats.ts';
+import { formatBearingTrue, NO_VALUE } from '../../instruments/position-fix/position-formats.ts';
 
 /** How ages, speeds, times and positions are written wherever AIS is shown. */
 

@@ -1,9 +1,14 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { NmeaEvent } from '../../desktop-bridge/desktop-bridge.ts';
+import {
+  type Bits,
+  head,
+  motion,
+  vdmSentences,
+} from '../../instruments/ais/ais-message.fixture.ts';
+import type { AlarmTone } from '../../instruments/ais/alerts.ts';
+import type { AisOwnShip } from '../../instruments/ais/watch.ts';
 import { toHex } from '../../lib/hex.ts';
-import type { NmeaEvent } from '../sync/desktop-bridge.ts';
-import { type Bits, head, motion, vdmSentences } from '../veverer/ais/ais-message.fixture.ts';
-import type { AlarmTone } from '../veverer/ais/alerts.ts';
-import type { AisOwnShip } from '../veverer/ais/watch.ts';
 import { AisLookout, type AisTerms } from './ais-lookout.ts';
 
 const SHIP = 244_000_001;

@@ -1,5 +1,3 @@
-import { forwardClock } from '../../lib/forward-clock.ts';
-import { createValueStore } from '../../lib/value-store.ts';
 import {
   type AisAlerts,
   acknowledgeAlert,
@@ -8,9 +6,11 @@ import {
   NO_AIS_ALERTS,
   reduceAisAlerts,
   silenceAlerts,
-} from '../veverer/ais/alerts.ts';
-import type { AlarmLimits } from '../veverer/ais/encounter.ts';
-import { type AisOwnShip, type AisWatch, assessAisWatch } from '../veverer/ais/watch.ts';
+} from '../../instruments/ais/alerts.ts';
+import type { AlarmLimits } from '../../instruments/ais/encounter.ts';
+import { type AisOwnShip, type AisWatch, assessAisWatch } from '../../instruments/ais/watch.ts';
+import { forwardClock } from '../../lib/forward-clock.ts';
+import { createValueStore } from '../../lib/value-store.ts';
 import { type AisBridge, AisFeed, type AisFeedDeps, type AisPicture, NO_AIS } from './ais-feed.ts';
 import type { AlarmSpeaker } from './alarm-speaker.ts';
 

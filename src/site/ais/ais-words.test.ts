@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
-import { aisTarget } from '../veverer/ais/ais-target.fixture.ts';
-import type { AisTarget } from '../veverer/ais/ais-target.ts';
-import { aisCategoryOf } from '../veverer/ais/vessel-category.ts';
-import type { AisRow } from '../veverer/ais/watch.ts';
+import { aisTarget } from '../../instruments/ais/ais-target.fixture.ts';
+import type { AisTarget } from '../../instruments/ais/ais-target.ts';
+import { aisCategoryOf } from '../../instruments/ais/vessel-category.ts';
+import type { AisRow } from '../../instruments/ais/watch.ts';
 import { aisAgeText, aisCogText, aisPositionText, clockText } from './ais-formats.ts';
 import {
   aisHandleLabel,

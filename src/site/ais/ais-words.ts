@@ -1,15 +1,19 @@
-import { type DistanceUnits, formatDistanceNm } from '../units.ts';
-import { type AisAid, type AisTarget, isPlaced } from '../veverer/ais/ais-target.ts';
-import type { AisAlert } from '../veverer/ais/alerts.ts';
+import { type AisAid, type AisTarget, isPlaced } from '../../instruments/ais/ais-target.ts';
+import type { AisAlert } from '../../instruments/ais/alerts.ts';
 import {
   type AisDistress,
   aisDistressOf,
   type DistressDevice,
   distressDeviceOf,
-} from '../veverer/ais/distress-beacon.ts';
-import type { AisEncounter, AlarmLimits } from '../veverer/ais/encounter.ts';
-import type { AisRow, AisWatch, WatchState } from '../veverer/ais/watch.ts';
-import { formatBearingTrue, formatRange, NO_VALUE } from '../veverer/position/position-formats.ts';
+} from '../../instruments/ais/distress-beacon.ts';
+import type { AisEncounter, AlarmLimits } from '../../instruments/ais/encounter.ts';
+import type { AisRow, AisWatch, WatchState } from '../../instruments/ais/watch.ts';
+import {
+  formatBearingTrue,
+  formatRange,
+  NO_VALUE,
+} from '../../instruments/position-fix/position-formats.ts';
+import { type DistanceUnits, formatDistanceNm } from '../../lib/units.ts';
 import { aisAgeText, clockText, minutesText, secondsClock } from './ais-formats.ts';
 import type { OwnMmsiChoice } from './own-mmsi.ts';
 

@@ -1,4 +1,4 @@
-import { type DistressDevice, distressDeviceOf } from '../veverer/ais/distress-beacon.ts';
+import { type DistressDevice, distressDeviceOf } from '../../instruments/ais/distress-beacon.ts';
 
 /** Which number the boat's own reports carry, and what became of the one that the user typed. */
 export interface OwnMmsiChoice {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { readSessionReach } from '../auth/session-reach.ts';
-import { mirlClient } from '../sync/backend.ts';
+import { mirlClient } from '../backend/backend.ts';
 import { parseMmsi } from './own-mmsi.ts';
 
 /** The boat's MMSI from the user's account; null while it is not wanted or can't be had. */

@@ -1,4 +1,4 @@
-import type { AisCategory } from '../veverer/ais/vessel-category.ts';
+import type { AisCategory } from '../../instruments/ais/vessel-category.ts';
 
 /** What the numbers in an AIS report mean. A number without a word of its own gives null. */
 

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { AisPosition, AisStatic } from '../veverer/ais/ais-report.ts';
+import type { AisPosition, AisStatic } from '../../instruments/ais/ais-report.ts';
 import { AisTargetStore } from './target-store.ts';
 
 const position = (mmsi: number, changes: Partial<AisPosition> = {}): AisPosition => ({

@@ -1,7 +1,16 @@
-import type { AisAton, AisReport, AisStatic, NoPosition } from '../veverer/ais/ais-report.ts';
-import type { AisAid, AisTarget } from '../veverer/ais/ais-target.ts';
-import { isDistressMmsi } from '../veverer/ais/distress-beacon.ts';
-import { ATON_INTERVAL_MS, nominalIntervalOf, stalenessOf } from '../veverer/ais/report-age.ts';
+import type {
+  AisAton,
+  AisReport,
+  AisStatic,
+  NoPosition,
+} from '../../instruments/ais/ais-report.ts';
+import type { AisAid, AisTarget } from '../../instruments/ais/ais-target.ts';
+import { isDistressMmsi } from '../../instruments/ais/distress-beacon.ts';
+import {
+  ATON_INTERVAL_MS,
+  nominalIntervalOf,
+  stalenessOf,
+} from '../../instruments/ais/report-age.ts';
 
 const AIS_STORE_LIMITS = { maxTargets: 500, maxAtons: 200 } as const;
 const OWN_HIDDEN_MEMORY_MS = 1_080_000;

@@ -1,8 +1,8 @@
 import type { Session } from '@supabase/auth-js';
 import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from 'react';
-import { siteUrl } from '../site-links.ts';
-import { readDesktopBridge, readHostAccountBridge } from '../sync/desktop-bridge.ts';
-import { authSessionStorage } from '../sync/session-storage.ts';
+import { readDesktopBridge, readHostAccountBridge } from '../../desktop-bridge/desktop-bridge.ts';
+import { siteUrl } from '../addresses/site-links.ts';
+import { authSessionStorage } from '../backend/session-storage.ts';
 import { neededContext } from '../ui/needed-context.ts';
 import { type AuthOperations, createAuthOperations } from './auth-operations.ts';
 import { loadBackend, SIGN_IN_CONFIGURED } from './backend-access.ts';

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import type { AuthBridge } from '../sync/desktop-bridge.ts';
+import type { AuthBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { authErrorSentence, createAuthOperations } from './auth-operations.ts';
 
 const OFFLINE = 'This device cannot reach ZAVO right now. Please try again once it is back online.';

@@ -1,6 +1,6 @@
+import type { AuthBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { withinMs } from '../../lib/within-ms.ts';
-import type { BackendClient } from '../sync/backend-client.ts';
-import type { AuthBridge } from '../sync/desktop-bridge.ts';
+import type { BackendClient } from '../backend/backend-client.ts';
 
 export type Provider = 'apple' | 'google';
 

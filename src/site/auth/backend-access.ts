@@ -1,5 +1,5 @@
+import type { BackendClient } from '../backend/backend-client.ts';
 import { BUILD_SETTINGS } from '../build-settings.ts';
-import type { BackendClient } from '../sync/backend-client.ts';
 
 /** False in a build that knows no backend: nobody can sign in there. */
 export const SIGN_IN_CONFIGURED =
@@ -7,4 +7,4 @@ export const SIGN_IN_CONFIGURED =
 
 /** The backend's client is large, so it comes after the page that needs it is on the screen. */
 export const loadBackend = async (): Promise<BackendClient | null> =>
-  SIGN_IN_CONFIGURED ? (await import('../sync/backend.ts')).mirlClient : null;
+  SIGN_IN_CONFIGURED ? (await import('../backend/backend.ts')).mirlClient : null;

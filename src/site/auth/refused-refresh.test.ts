@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { createMirlClient } from '../sync/backend-client.ts';
-import { createIdbKeyValue } from '../sync/idb-key-value.ts';
-import { createMirroredStorage } from '../sync/session-storage.ts';
+import { createMirlClient } from '../backend/backend-client.ts';
+import { createMirroredStorage } from '../backend/session-storage.ts';
+import { createIdbKeyValue } from '../storage/idb-key-value.ts';
 import { SessionReader } from './session-reach.ts';
 
 vi.stubGlobal('WebSocket', class {});

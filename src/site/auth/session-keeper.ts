@@ -1,6 +1,6 @@
 import type { AuthChangeEvent, Session } from '@supabase/auth-js';
 import { withinMs } from '../../lib/within-ms.ts';
-import type { BackendClient } from '../sync/backend-client.ts';
+import type { BackendClient } from '../backend/backend-client.ts';
 import { type AccountUser, SESSION_REFRESH_WAIT_MS, type SessionReach } from './session-reach.ts';
 
 export interface AuthState {

@@ -1,11 +1,11 @@
 import type { Session } from '@supabase/auth-js';
 import { withinMs } from '../../lib/within-ms.ts';
-import type { BackendClient } from '../sync/backend-client.ts';
+import type { BackendClient } from '../backend/backend-client.ts';
 import {
   AUTH_STORAGE_KEY,
   authSessionStorage,
   type MirroredStorage,
-} from '../sync/session-storage.ts';
+} from '../backend/session-storage.ts';
 import { loadBackend, SIGN_IN_CONFIGURED } from './backend-access.ts';
 
 /** What the stored session and the backend both say of a person. */

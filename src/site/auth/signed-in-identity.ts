@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
-import { pageLocalStorage, safeLocalTexts } from '../sync/local-storage.ts';
-import { onPageVisibilityChange } from '../sync/page-hidden.ts';
-import { AUTH_STORAGE_KEY } from '../sync/session-storage.ts';
+import { AUTH_STORAGE_KEY } from '../backend/session-storage.ts';
+import { onPageVisibilityChange } from '../device/page-hidden.ts';
+import { pageLocalStorage, safeLocalTexts } from '../storage/local-storage.ts';
 
 /** Who is signed in on this device, as the stored session tells without asking anybody. */
 export interface SignedInIdentity {

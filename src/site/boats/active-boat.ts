@@ -1,7 +1,7 @@
-import { isFilledText, membersOf, parseJson } from '../../lib/records.ts';
-import { forgetOwnKey } from '../sync/forget-own-key.ts';
-import type { HostPlatform } from '../sync/platform.ts';
-import { announceRecordChange, onRecordChange } from '../sync/record-changes.ts';
+import { isFilledText, membersOf, parseJson } from '../../lib/unknown-values.ts';
+import { forgetOwnKey } from '../records/forget-own-key.ts';
+import { announceRecordChange, onRecordChange } from '../records/record-changes.ts';
+import type { HostPlatform } from '../storage/platform.ts';
 import type { BoatRecord } from './boat.ts';
 import { boatStore } from './boat-store.ts';
 

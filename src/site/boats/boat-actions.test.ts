@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { webPlatform as platform } from '../sync/platform.ts';
+import { webPlatform as platform } from '../storage/platform.ts';
 import { loadActiveBoat, watchActiveBoat } from './active-boat.ts';
 import type { BoatRecord } from './boat.ts';
 import {

@@ -1,4 +1,4 @@
-import { accountRecords } from '../sync/account-records.ts';
+import { accountRecords } from '../records/account-records.ts';
 import { type BoatRecord, parseBoat } from './boat.ts';
 
 export const boatStore = accountRecords('boat', parseBoat);

@@ -1,4 +1,4 @@
-import { FEET_PER_METRE } from '../units.ts';
+import { FEET_PER_METRE } from '../../lib/units.ts';
 
 /** The unit in which boats' measures are typed and shown; they are kept in metres. */
 export const GARAGE_UNITS = ['meters', 'feet'] as const;

@@ -1,4 +1,10 @@
-import { asRecord, finiteOrNull, isFilledText, oneOf, textOrNull } from '../../lib/records.ts';
+import {
+  asRecord,
+  finiteOrNull,
+  isFilledText,
+  oneOf,
+  textOrNull,
+} from '../../lib/unknown-values.ts';
 
 export const BOAT_VESSEL_TYPES = ['sail', 'motor', 'workboat'] as const;
 export type BoatVesselType = (typeof BOAT_VESSEL_TYPES)[number];

@@ -1,5 +1,5 @@
-import { hostPlatform } from '../sync/host-platform.ts';
-import { useAccountValue } from '../sync/use-account-value.ts';
+import { useAccountValue } from '../records/use-account-value.ts';
+import { hostPlatform } from '../storage/host-platform.ts';
 import { watchActiveBoat } from './active-boat.ts';
 import type { BoatRecord } from './boat.ts';
 import {

@@ -1,4 +1,4 @@
-import { inHostWords } from '../sync/host-words.ts';
+import { inHostWords } from '../device/host-words.ts';
 import type { ClaimOutcome } from './crew-records.ts';
 import { INVITE_TOKEN_LENGTH, type InviteKind } from './crew-token.ts';
 

@@ -1,7 +1,7 @@
-import { readDeviceId } from '../sync/device-id.ts';
-import { clampedOccurredAt, toIsoTimestamp } from '../sync/engine/consent-acts.ts';
-import type { HostPlatform } from '../sync/platform.ts';
-import { mintRowId } from '../sync/uuid.ts';
+import { readDeviceId } from '../storage/device-id.ts';
+import type { HostPlatform } from '../storage/platform.ts';
+import { mintRowId } from '../storage/uuid.ts';
+import { clampedOccurredAt, toIsoTimestamp } from '../sync/consent-acts.ts';
 import { CONSENT_TEXT_VERSION, CONSENT_WIRE_NAME } from './crew-consent-words.ts';
 import { type CrewConsentEvent, type CrewSide, hasEnded } from './crew-records.ts';
 import { CrewStore } from './crew-store.ts';

@@ -1,6 +1,6 @@
-import { sendWorkerRequest } from '../sync/engine/client.ts';
-import { SyncUnavailableError } from '../sync/engine/sync-session.ts';
-import { hostPlatform } from '../sync/host-platform.ts';
+import { hostPlatform } from '../storage/host-platform.ts';
+import { SyncUnavailableError } from '../sync/sync-session.ts';
+import { sendWorkerRequest } from '../sync/sync-worker-client.ts';
 import { recordCrewAnswer } from './crew-answers.ts';
 import type { ClaimOutcome, CrewConsentEvent, CrewInviteRecord } from './crew-records.ts';
 import type { CrewSyncOutcome, MintOutcome, RevokeOutcome } from './crew-sync-engine.ts';

@@ -1,5 +1,5 @@
-import { isFilledText, isRecord, oneOf } from '../../lib/records.ts';
-import { parseServerTimestamp } from '../sync/engine/consent-acts.ts';
+import { isFilledText, isRecord, oneOf } from '../../lib/unknown-values.ts';
+import { parseServerTimestamp } from '../sync/consent-acts.ts';
 import { INVITE_KINDS, type InviteKind } from './crew-token.ts';
 
 export const CREW_STATES = ['pending', 'accepted', 'declined', 'withdrawn'] as const;

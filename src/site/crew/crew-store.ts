@@ -1,6 +1,6 @@
-import { finiteOrNull, membersOf, parseJson } from '../../lib/records.ts';
-import { type AccountStore, accountRecords } from '../sync/account-records.ts';
-import type { HostPlatform } from '../sync/platform.ts';
+import { finiteOrNull, membersOf, parseJson } from '../../lib/unknown-values.ts';
+import { type AccountStore, accountRecords } from '../records/account-records.ts';
+import type { HostPlatform } from '../storage/platform.ts';
 import {
   type CrewConnection,
   type CrewConsentEvent,

@@ -1,10 +1,10 @@
-import { membersOf } from '../../lib/records.ts';
-import { toIsoTimestamp } from '../sync/engine/consent-acts.ts';
-import { syncHeaders } from '../sync/engine/consent-records.ts';
-import type { SyncSession } from '../sync/engine/sync-session.ts';
-import type { NetAnswer } from '../sync/net-client.ts';
-import type { HostPlatform } from '../sync/platform.ts';
-import { mintRowId } from '../sync/uuid.ts';
+import { membersOf } from '../../lib/unknown-values.ts';
+import type { NetAnswer } from '../device/net-client.ts';
+import type { HostPlatform } from '../storage/platform.ts';
+import { mintRowId } from '../storage/uuid.ts';
+import { toIsoTimestamp } from '../sync/consent-acts.ts';
+import { syncHeaders } from '../sync/consent-records.ts';
+import type { SyncSession } from '../sync/sync-session.ts';
 import { CONSENT_WIRE_NAME } from './crew-consent-words.ts';
 import {
   type ClaimOutcome,

@@ -1,5 +1,5 @@
-import { oneOf } from '../../lib/records.ts';
-import { APP_LINK_SCHEME } from '../chart-address.ts';
+import { oneOf } from '../../lib/unknown-values.ts';
+import { APP_LINK_SCHEME } from '../addresses/chart-address.ts';
 
 /** What an invitation travels as: a text that can be sent in a link, read aloud and typed. */
 

@@ -1,4 +1,4 @@
-import type { HostPlatform } from '../sync/platform.ts';
+import type { HostPlatform } from '../storage/platform.ts';
 import type { CrewConnection, CrewInviteRecord } from './crew-records.ts';
 import { CrewStore, readCrewPullState } from './crew-store.ts';
 

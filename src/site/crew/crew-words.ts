@@ -1,4 +1,4 @@
-import { parseServerTimestamp } from '../sync/engine/consent-acts.ts';
+import { parseServerTimestamp } from '../sync/consent-acts.ts';
 import {
   type CrewConnection,
   type CrewInviteRecord,

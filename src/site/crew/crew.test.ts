@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startTrial } from '../../../services/backend/trial.ts';
-import type { SyncSession } from '../sync/engine/sync-session.ts';
-import { trialDevice } from '../sync/engine/trial-device.fixture.ts';
-import { type NetClient, type NetRequest, webNet } from '../sync/net-client.ts';
+import { type NetClient, type NetRequest, webNet } from '../device/net-client.ts';
+import type { SyncSession } from '../sync/sync-session.ts';
+import { trialDevice } from '../sync/trial-device.fixture.ts';
 import { parseBoldMarkup } from './bold-markup.ts';
 import { recordCrewAnswer } from './crew-answers.ts';
 import type { CrewInviteRecord } from './crew-records.ts';

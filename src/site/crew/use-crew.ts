@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { isPageHidden, onPageVisibilityChange } from '../sync/page-hidden.ts';
+import { isPageHidden, onPageVisibilityChange } from '../device/page-hidden.ts';
 import {
   acceptConnection,
   type CrewActionResult,

@@ -1,16 +1,8 @@
 import { solarAltitude } from '../../lib/solar-altitude.ts';
 import { createValueStore } from '../../lib/value-store.ts';
-import {
-  readPreference,
-  subscribePreference,
-  writePreference,
-} from '../preferences/preference-store.ts';
-import { PREFERENCES } from '../preferences/table.ts';
-import { onPageVisible } from '../sync/page-hidden.ts';
-import { type ChartLook, chartLook } from './chart-look.ts';
-import type { ChartTheme, ThemeAutomationMode } from './chart-theme.ts';
-import type { SkyReading } from './night-watch.ts';
-import { type BandMark, NO_BAND, type SunBand, themeBandFor } from './sun-band.ts';
+import type { ChartTheme, ThemeAutomationMode } from '../daylight/chart-theme.ts';
+import type { SkyReading } from '../daylight/night-watch.ts';
+import { type BandMark, NO_BAND, type SunBand, themeBandFor } from '../daylight/sun-band.ts';
 import {
   clockOffsets,
   isSamePlace,
@@ -18,7 +10,15 @@ import {
   type SunPlace,
   snapSunPlace,
   sunPlaceFor,
-} from './sun-place.ts';
+} from '../daylight/sun-place.ts';
+import { onPageVisible } from '../device/page-hidden.ts';
+import {
+  readPreference,
+  subscribePreference,
+  writePreference,
+} from '../preferences/preference-store.ts';
+import { PREFERENCES } from '../preferences/table.ts';
+import { type ChartLook, chartLook } from './chart-look.ts';
 import {
   type AutoThemeOutcome,
   evaluateAutoTheme,

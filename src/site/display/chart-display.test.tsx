@@ -3,7 +3,7 @@ import { act, useLayoutEffect } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createValueStore } from '../../lib/value-store.ts';
-import { DisplayBanners } from '../chart/screen/DisplayBanners.tsx';
+import { DisplayBanners } from '../chart-screen/DisplayBanners.tsx';
 import { readPreference, writePreference } from '../preferences/preference-store.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { DisplayProvider, useDisplay } from './display-context.ts';

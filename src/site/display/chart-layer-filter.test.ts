@@ -1,6 +1,6 @@
 import type { LayerSpecification } from '@maplibre/maplibre-gl-style-spec';
 import { describe, expect, it } from 'vitest';
-import { COMPLEXITY_LEVELS } from './chart-detail.ts';
+import { COMPLEXITY_LEVELS } from '../preferences/chart-detail.ts';
 import { chartLayerFilter } from './chart-layer-filter.ts';
 
 const layer = (objectClass?: string, labelPriority?: number, category?: string) =>

@@ -1,6 +1,6 @@
 import type { LayerSpecification } from '@maplibre/maplibre-gl-style-spec';
-import { metadataOf } from '../portrayal/language/feature-layer.ts';
-import { COMPLEXITY_LEVELS, type ComplexityLevel } from './chart-detail.ts';
+import { metadataOf } from '../../portrayal/language/feature-layer.ts';
+import { COMPLEXITY_LEVELS, type ComplexityLevel } from '../preferences/chart-detail.ts';
 
 /** Keeps the layers that a user wants to see; equal keys keep the same ones. */
 export interface ChartLayerFilter {

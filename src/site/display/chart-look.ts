@@ -1,5 +1,5 @@
-import type { ChartTheme } from './chart-theme.ts';
-import { type EinkMode, type EinkSurface, einkSurfaceFor } from './eink-mode.ts';
+import type { ChartTheme } from '../daylight/chart-theme.ts';
+import { type EinkMode, type EinkSurface, einkSurfaceFor } from '../preferences/eink-mode.ts';
 
 /** Which colours the chart and everything around it take. */
 export interface ChartLook {

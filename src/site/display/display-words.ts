@@ -1,7 +1,7 @@
-import type { DesktopPlatform } from '../sync/desktop-bridge.ts';
+import type { DesktopPlatform } from '../../desktop-bridge/desktop-bridge.ts';
+import type { ChartTheme } from '../daylight/chart-theme.ts';
 import type { SfName } from '../ui/icons/SfIcon.tsx';
 import type { AutoThemeState } from './auto-theme.ts';
-import type { ChartTheme } from './chart-theme.ts';
 import type { ThemePopup } from './theme-automation.ts';
 
 export const CHART_THEME_LABELS = { day: 'Day', dusk: 'Dusk', night: 'Night' } as const;

@@ -1,20 +1,20 @@
 import { createValueStore } from '../../lib/value-store.ts';
 import {
-  readPreference,
-  subscribePreference,
-  writePreference,
-} from '../preferences/preference-store.ts';
-import { PREFERENCES } from '../preferences/table.ts';
-import { onPageVisible } from '../sync/page-hidden.ts';
-import {
   LATE_WINDOW_MS,
   type NavLightsLead,
   type NavLightsPlace,
   type NavLightsSchedule,
   scheduleNavLightsReminder,
-} from '../veverer/reminders/nav-lights.ts';
-import type { SunsetNews } from '../veverer/reminders/nav-lights-copy.ts';
-import { asLatLon, isSamePlace, type LatLon, snapSunPlace } from './sun-place.ts';
+} from '../daylight/nav-lights.ts';
+import type { SunsetNews } from '../daylight/nav-lights-copy.ts';
+import { asLatLon, isSamePlace, type LatLon, snapSunPlace } from '../daylight/sun-place.ts';
+import { onPageVisible } from '../device/page-hidden.ts';
+import {
+  readPreference,
+  subscribePreference,
+  writePreference,
+} from '../preferences/preference-store.ts';
+import { PREFERENCES } from '../preferences/table.ts';
 
 const TICK_MS = 60_000;
 

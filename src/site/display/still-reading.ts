@@ -1,6 +1,6 @@
+import type { FixQuality } from '../../instruments/position-fix/fix-quality.ts';
+import type { PositionState } from '../../instruments/position-fix/position-state.ts';
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
-import type { FixQuality } from '../veverer/position/fix-quality.ts';
-import type { PositionState } from '../veverer/position/position-state.ts';
 
 /** What of a position reading can be seen on the chart. */
 export interface DrawnReading {

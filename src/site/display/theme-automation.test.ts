@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { followSun, NO_BAND, pauseStillHolds, themeBandFor } from './sun-band.ts';
-import { snapSunPlace, sunPlaceFor } from './sun-place.ts';
+import { followSun, NO_BAND, pauseStillHolds, themeBandFor } from '../daylight/sun-band.ts';
+import { snapSunPlace, sunPlaceFor } from '../daylight/sun-place.ts';
 import { evaluateAutoTheme, type ThemeSituation } from './theme-automation.ts';
 
 // On the equator at an equinox the sun is 6 degrees high at 17:43 and 6 degrees deep at 18:31.

@@ -1,5 +1,5 @@
 import { solarAltitude } from '../../lib/solar-altitude.ts';
-import type { ChartTheme, ThemeAutomationMode } from './chart-theme.ts';
+import type { ChartTheme, ThemeAutomationMode } from '../daylight/chart-theme.ts';
 import {
   type BandMark,
   followSun,
@@ -7,8 +7,8 @@ import {
   NO_BAND,
   pauseStillHolds,
   type SunBand,
-} from './sun-band.ts';
-import type { SunPlace } from './sun-place.ts';
+} from '../daylight/sun-band.ts';
+import type { SunPlace } from '../daylight/sun-place.ts';
 
 /** What the user is told, or asked, as the light changes. */
 export type ThemePopup =

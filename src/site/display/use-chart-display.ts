@@ -7,14 +7,14 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
+import { readHostLookBridge } from '../../desktop-bridge/desktop-bridge.ts';
+import type { LatLon } from '../daylight/sun-place.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
-import { readHostLookBridge } from '../sync/desktop-bridge.ts';
 import { AutoTheme } from './auto-theme.ts';
 import { deliverNavLights } from './deliver-nav-lights.ts';
 import { NavLightsReminder } from './nav-lights-reminder.ts';
 import { colourPage, keepLook } from './page-colours.ts';
-import type { LatLon } from './sun-place.ts';
 import { useFullScreen } from './use-full-screen.ts';
 import { useNightWatch } from './use-night-watch.ts';
 import type { Watched } from './use-revealed.ts';

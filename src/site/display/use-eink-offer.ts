@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
-import { listOf, membersOf, textOrNull } from '../../lib/records.ts';
+import { readDisplaysBridge } from '../../desktop-bridge/desktop-bridge.ts';
+import { listOf, membersOf, textOrNull } from '../../lib/unknown-values.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
-import { readDisplaysBridge } from '../sync/desktop-bridge.ts';
 import { DISPLAY_WORDS } from './display-words.ts';
 import { readScreenFeatures } from './screen-features.ts';
 

@@ -1,11 +1,11 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
-import { PREFERENCES } from '../preferences/table.ts';
-import { usePreference } from '../preferences/use-preference.ts';
 import {
   asFullScreenState,
   readDesktopPlatform,
   readFullScreenBridge,
-} from '../sync/desktop-bridge.ts';
+} from '../../desktop-bridge/desktop-bridge.ts';
+import { PREFERENCES } from '../preferences/table.ts';
+import { usePreference } from '../preferences/use-preference.ts';
 
 export type FullScreen = ReturnType<typeof useFullScreen>;
 

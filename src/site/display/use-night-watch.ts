@@ -1,8 +1,8 @@
 import { useLayoutEffect, useMemo } from 'react';
+import { nightWatchStage, redNightAtNight, type SkyReading } from '../daylight/night-watch.ts';
+import { pauseStillHolds } from '../daylight/sun-band.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
-import { nightWatchStage, redNightAtNight, type SkyReading } from './night-watch.ts';
-import { pauseStillHolds } from './sun-band.ts';
 import { useRevealed, type Watched } from './use-revealed.ts';
 
 export type NightWatch = ReturnType<typeof useNightWatch>;

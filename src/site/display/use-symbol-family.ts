@@ -1,5 +1,5 @@
 import { useCallback, useMemo, useState } from 'react';
-import type { SymbolFamily } from '../portrayal/style/chart-style.ts';
+import type { SymbolFamily } from '../../portrayal/style/chart-style.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 

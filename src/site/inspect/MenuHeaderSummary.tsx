@@ -1,4 +1,4 @@
-import type { DistanceUnits } from '../units.ts';
+import type { DistanceUnits } from '../../lib/units.ts';
 import { lightNotationFor } from './card/card-words.ts';
 import type { InspectSection } from './inspect-sections.ts';
 import { INSPECT_WORDS } from './inspect-words.ts';

@@ -2,10 +2,13 @@ import type { Position as Coordinates, Geometry } from 'geojson';
 import type { Map as RendererMap } from 'maplibre-gl';
 import { haversineMetres, type Position } from '../../lib/geodesy.ts';
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
-import { boatTileSettled } from '../boat/place/read-place.ts';
-import type { FeatureAttributes } from '../portrayal/aids/feature-readers.ts';
-import { classOfLayer } from '../portrayal/aids/inspected-layers.ts';
-import { NAVIGATIONAL_PURPOSES, purposeMinZoom } from '../portrayal/style/navigational-purposes.ts';
+import type { FeatureAttributes } from '../../portrayal/aids/feature-readers.ts';
+import { classOfLayer } from '../../portrayal/aids/inspected-layers.ts';
+import {
+  NAVIGATIONAL_PURPOSES,
+  purposeMinZoom,
+} from '../../portrayal/style/navigational-purposes.ts';
+import { boatTileSettled } from '../position/place/read-place.ts';
 import { groundShape } from './ground-shape.ts';
 import { type InspectFeature, lnamOf } from './inspect-feature.ts';
 import type { ChartReading } from './inspect-report.ts';

@@ -1,5 +1,5 @@
-import { type FeatureAttributes, parseCodeList } from '../portrayal/aids/feature-readers.ts';
-import { attributeValueNames } from '../portrayal/catalogue/attribute-names.ts';
+import { type FeatureAttributes, parseCodeList } from '../../portrayal/aids/feature-readers.ts';
+import { attributeValueNames } from '../../portrayal/catalogue/attribute-names.ts';
 
 /** The words for all codes of an attribute; a code without one is told as it is charted. */
 export function chartedWords(attributes: FeatureAttributes, acronym: string): string[] {

@@ -5,7 +5,7 @@ import {
   largestRingArea,
   nearestRingEdge,
   polygonRings,
-} from '../boat/place/area-geometry.ts';
+} from '../position/place/area-geometry.ts';
 
 /** Where a charted shape lies as seen from a place. */
 export interface GroundShape {

@@ -1,4 +1,4 @@
-import type { FeatureAttributes } from '../portrayal/aids/feature-readers.ts';
+import type { FeatureAttributes } from '../../portrayal/aids/feature-readers.ts';
 import type { GroundShape } from './ground-shape.ts';
 
 /** A charted feature, as it lies to the place that is asked about. */

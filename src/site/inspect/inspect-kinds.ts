@@ -1,5 +1,5 @@
-import { AID_CLASS_NAMES } from '../portrayal/aids/aid-classes.ts';
-import { AREA_LAYER_IDS, classOfLayer } from '../portrayal/aids/inspected-layers.ts';
+import { AID_CLASS_NAMES } from '../../portrayal/aids/aid-classes.ts';
+import { AREA_LAYER_IDS, classOfLayer } from '../../portrayal/aids/inspected-layers.ts';
 
 /** How an object is told of; the most pressing first. */
 export type InspectKind = 'danger' | 'navaid' | 'bridge' | 'cable' | 'area';

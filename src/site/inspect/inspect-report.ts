@@ -1,4 +1,4 @@
-import { readText } from '../portrayal/aids/feature-readers.ts';
+import { readText } from '../../portrayal/aids/feature-readers.ts';
 import type { InspectFeature } from './inspect-feature.ts';
 import { type InspectKind, inspectKindOf } from './inspect-kinds.ts';
 import {

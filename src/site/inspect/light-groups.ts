@@ -3,16 +3,16 @@ import {
   parseCodeList,
   readNumber,
   readText,
-} from '../portrayal/aids/feature-readers.ts';
+} from '../../portrayal/aids/feature-readers.ts';
 import {
   colourAbbrevString,
   colourNameOf,
   lampClassesOf,
   lampClassOf,
-} from '../portrayal/aids/light-colours.ts';
-import { describeLight } from '../portrayal/aids/light-notation.ts';
-import { isObscured, sectorLimits } from '../portrayal/aids/light-sectors.ts';
-import { discloseLightRhythm } from '../portrayal/aids/rhythm-disclosure.ts';
+} from '../../portrayal/aids/light-colours.ts';
+import { describeLight } from '../../portrayal/aids/light-notation.ts';
+import { isObscured, sectorLimits } from '../../portrayal/aids/light-sectors.ts';
+import { discloseLightRhythm } from '../../portrayal/aids/rhythm-disclosure.ts';
 import { type InspectFeature, lnamOf } from './inspect-feature.ts';
 import {
   buildNavAidSection,

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { LightPhase } from '../portrayal/aids/signal-sequence.ts';
+import type { LightPhase } from '../../portrayal/aids/signal-sequence.ts';
 import { EMPTY_REPORT } from './inspect-report.ts';
 import type { InspectSection } from './inspect-sections.ts';
 import { menuHeaderText, pickMenuHeaderSection } from './menu-header.ts';

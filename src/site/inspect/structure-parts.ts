@@ -1,5 +1,5 @@
-import { describeNavAid } from '../portrayal/aids/aid-description.ts';
-import { type FeatureAttributes, readLnamList } from '../portrayal/aids/feature-readers.ts';
+import { describeNavAid } from '../../portrayal/aids/aid-description.ts';
+import { type FeatureAttributes, readLnamList } from '../../portrayal/aids/feature-readers.ts';
 import { type InspectFeature, lnamOf } from './inspect-feature.ts';
 import { inspectKindOf } from './inspect-kinds.ts';
 

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
-import { useChartPicture, useChartScreen } from '../chart/frame/chart-screen.ts';
-import type { DistanceUnits } from '../units.ts';
+import type { DistanceUnits } from '../../lib/units.ts';
+import { useChartPicture, useChartScreen } from '../chart-frame/chart-screen.ts';
 import { readChart } from './chart-reading.ts';
 import { buildInspectReport, EMPTY_REPORT, type InspectReport } from './inspect-report.ts';
 import { useInspectionState } from './inspection-context.tsx';

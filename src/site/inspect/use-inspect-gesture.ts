@@ -1,7 +1,7 @@
 import type { MapMouseEvent, Map as RendererMap } from 'maplibre-gl';
 import { useEffect, useLayoutEffect, useRef } from 'react';
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
-import { pointOnMap } from '../chart/canvas/map-point.ts';
+import { pointOnMap } from '../map/overlays/map-point.ts';
 import { PRESS_TIMINGS, pointerDistance } from '../ui/pointer-tuning.ts';
 
 /** A point of the map, and the same point of the window. */

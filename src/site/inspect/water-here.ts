@@ -1,4 +1,4 @@
-import { readNumber } from '../portrayal/aids/feature-readers.ts';
+import { readNumber } from '../../portrayal/aids/feature-readers.ts';
 import { chartedWords, firstWord } from './charted-words.ts';
 import type { InspectFeature } from './inspect-feature.ts';
 

@@ -2,11 +2,11 @@
 import 'fake-indexeddb/auto';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { fixedReading, trialPosition } from '../boat/position/position-reading.fixture.ts';
-import { BoatPositionProvider } from '../boat/position/use-boat-position.ts';
-import { type ChartScreen, ChartScreenProvider } from '../chart/frame/chart-screen.ts';
-import { createOpenPanel } from '../chart/frame/panels/use-open-panel.ts';
-import { hostPlatform } from '../sync/host-platform.ts';
+import { type ChartScreen, ChartScreenProvider } from '../chart-frame/chart-screen.ts';
+import { createOpenPanel } from '../chart-frame/panels/use-open-panel.ts';
+import { fixedReading, trialPosition } from '../position/position-reading.fixture.ts';
+import { BoatPositionProvider } from '../position/use-boat-position.ts';
+import { hostPlatform } from '../storage/host-platform.ts';
 import { LogbookPanel } from './LogbookPanel.tsx';
 import { LogbookProvider } from './logbook-context.tsx';
 import {

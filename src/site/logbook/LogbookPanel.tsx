@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { useBoatPosition, usePositionFact } from '../boat/position/use-boat-position.ts';
-import { useChartScreen } from '../chart/frame/chart-screen.ts';
-import { changeAnswer } from '../sync/change-answer.ts';
-import { hostPlatform } from '../sync/host-platform.ts';
+import { useChartScreen } from '../chart-frame/chart-screen.ts';
+import { useBoatPosition, usePositionFact } from '../position/use-boat-position.ts';
+import { changeAnswer } from '../records/change-answer.ts';
+import { hostPlatform } from '../storage/host-platform.ts';
 import { Button } from '../ui/Button.tsx';
 import { bringIntoSight } from '../ui/bring-into-sight.ts';
 import { IconButton } from '../ui/IconButton.tsx';

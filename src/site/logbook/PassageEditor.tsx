@@ -1,7 +1,7 @@
 import { type FormEvent, useRef, useState } from 'react';
-import { useHoldPanel } from '../chart/frame/panels/hold-panel.tsx';
-import type { ChangeAnswer } from '../sync/change-answer.ts';
-import { changedFields } from '../sync/edited-meanwhile.ts';
+import { useHoldPanel } from '../chart-frame/panels/hold-panel.tsx';
+import type { ChangeAnswer } from '../records/change-answer.ts';
+import { changedFields } from '../records/edited-meanwhile.ts';
 import { Button } from '../ui/Button.tsx';
 import { Field, TextArea, TextInput } from '../ui/Field.tsx';
 import { Alert } from '../ui/Message.tsx';

@@ -1,10 +1,10 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { useCallback, useId, useMemo, useRef, useState } from 'react';
 import { screenView } from '../../lib/map/screen-view.ts';
-import { createTrailPicture } from '../boat/own-ship/own-ship-picture.ts';
-import { useChartScreen } from '../chart/frame/chart-screen.ts';
-import { useIsOpen } from '../chart/frame/panels/use-open-panel.ts';
-import { useMapMoves } from '../chart/overlays/use-map-moves.ts';
+import { useChartScreen } from '../chart-frame/chart-screen.ts';
+import { useIsOpen } from '../chart-frame/panels/use-open-panel.ts';
+import { useMapMoves } from '../map/overlays/use-map-moves.ts';
+import { createTrailPicture } from '../own-ship/own-ship-picture.ts';
 import { useLogbook, useWholePassage } from './logbook-context.tsx';
 import styles from './PassageTrackLayer.module.css';
 import { type PassageRecord, passageSegments } from './passage-model.ts';

@@ -1,12 +1,12 @@
 import { useState } from 'react';
-import { useBoatPosition, usePositionFact } from '../boat/position/use-boat-position.ts';
+import { formatDistance } from '../../lib/units.ts';
 import { nightWatchAttribute } from '../display/night-watch-visibility.ts';
+import { useBoatPosition, usePositionFact } from '../position/use-boat-position.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { Question } from '../ui/Question.tsx';
 import { useNow } from '../ui/use-now.ts';
-import { formatDistance } from '../units.ts';
 import { createDistanceCount } from './distance-count.ts';
 import { useLogbook, useOpenPassage } from './logbook-context.tsx';
 import { formatClockDuration } from './passage-figures.ts';

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import { isFilledText, isRecord } from '../../lib/records.ts';
-import { type HostRecBridge, readHostRecBridge } from '../sync/desktop-bridge.ts';
+import { type HostRecBridge, readHostRecBridge } from '../../desktop-bridge/desktop-bridge.ts';
+import { isFilledText, isRecord } from '../../lib/unknown-values.ts';
 import type { PassageRecord } from './passage-model.ts';
 import type { PassageRecorder, RecorderState } from './passage-recorder.ts';
 import type { PassageSummary } from './passage-summary.ts';

@@ -6,15 +6,15 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
-import { useBoatPosition } from '../boat/position/use-boat-position.ts';
-import { useChartScreen } from '../chart/frame/chart-screen.ts';
-import { useReportToMenu } from '../chart/frame/feature-reports.ts';
-import { useIsOpen } from '../chart/frame/panels/use-open-panel.ts';
+import { useChartScreen } from '../chart-frame/chart-screen.ts';
+import { useReportToMenu } from '../chart-frame/feature-reports.ts';
+import { useIsOpen } from '../chart-frame/panels/use-open-panel.ts';
+import { useBoatPosition } from '../position/use-boat-position.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
-import type { AccountList } from '../sync/account-list.ts';
-import { hostPlatform } from '../sync/host-platform.ts';
-import { useAccountValue } from '../sync/use-account-value.ts';
+import type { AccountList } from '../records/account-list.ts';
+import { useAccountValue } from '../records/use-account-value.ts';
+import { hostPlatform } from '../storage/host-platform.ts';
 import { neededContext } from '../ui/needed-context.ts';
 import { useHostRecording } from './host-recording.ts';
 import { passageBook } from './passage-book.ts';

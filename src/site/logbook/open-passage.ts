@@ -1,6 +1,6 @@
-import { listOf, membersOf, parseJson } from '../../lib/records.ts';
-import type { HostPlatform } from '../sync/platform.ts';
-import { mintRowId } from '../sync/uuid.ts';
+import { listOf, membersOf, parseJson } from '../../lib/unknown-values.ts';
+import type { HostPlatform } from '../storage/platform.ts';
+import { mintRowId } from '../storage/uuid.ts';
 import { parsePause, parsePoints } from './parse-passage.ts';
 import type { PassagePause, PassagePoint, PassageRecord } from './passage-model.ts';
 import {

@@ -5,7 +5,7 @@ import {
   membersOf,
   readEach,
   textOrNull,
-} from '../../lib/records.ts';
+} from '../../lib/unknown-values.ts';
 import type { PassagePause, PassagePoint, PassageRecord } from './passage-model.ts';
 
 export function parsePassage(value: unknown): PassageRecord | null {

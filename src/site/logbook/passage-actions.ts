@@ -1,7 +1,7 @@
-import type { NotFound } from '../sync/account-records.ts';
-import { type ActionResult, refused } from '../sync/action-result.ts';
-import type { HostPlatform } from '../sync/platform.ts';
-import { mintRowId } from '../sync/uuid.ts';
+import type { NotFound } from '../records/account-records.ts';
+import { type ActionResult, refused } from '../records/action-result.ts';
+import type { HostPlatform } from '../storage/platform.ts';
+import { mintRowId } from '../storage/uuid.ts';
 import { OpenPassage } from './open-passage.ts';
 import {
   buryPassage,

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { playPages } from '../sync/trial-pages.fixture.ts';
+import { playPages } from '../records/trial-pages.fixture.ts';
 import { PASSAGE_TUNING } from './passage-model.ts';
 import type { PassageNews } from './recording.ts';
 
@@ -26,7 +26,7 @@ beforeEach(() => {
 });
 afterEach(async () => {
   for (const end of endings) end();
-  const { webRecords } = await import('../sync/browser-database.ts');
+  const { webRecords } = await import('../storage/browser-database.ts');
   await webRecords.clear('passage');
   await webRecords.clear('kv');
   vi.restoreAllMocks();
@@ -38,7 +38,7 @@ async function openPage({ diskIsFull = false } = {}) {
   vi.resetModules();
   const { passageBook } = await import('./passage-book.ts');
   const { passageStore } = await import('./passage-store.ts');
-  const { webPlatform } = await import('../sync/platform.ts');
+  const { webPlatform } = await import('../storage/platform.ts');
   const book = passageBook('ann', PASSAGE_TUNING, webPlatform);
   const refusals: { mockRestore(): void }[] = [];
   /** It refuses reading, too: the browser can't open its database there. */

@@ -1,8 +1,8 @@
-import { workFor } from '../sync/account-work.ts';
-import { hostPlatform } from '../sync/host-platform.ts';
-import { OneWriter } from '../sync/one-writer.ts';
-import type { HostPlatform } from '../sync/platform.ts';
-import { mintRowId } from '../sync/uuid.ts';
+import { workFor } from '../records/account-work.ts';
+import { OneWriter } from '../records/one-writer.ts';
+import { hostPlatform } from '../storage/host-platform.ts';
+import type { HostPlatform } from '../storage/platform.ts';
+import { mintRowId } from '../storage/uuid.ts';
 import {
   type PassagePoint,
   type PassageRecord,

@@ -1,5 +1,5 @@
 import { METRES_PER_NM } from '../../lib/geodesy.ts';
-import { type DistanceUnits, formatDistance } from '../units.ts';
+import { type DistanceUnits, formatDistance } from '../../lib/units.ts';
 import { clockLabel, dateLabel, zoneLabel } from './passage-clock.ts';
 import {
   type PassagePause,

@@ -1,5 +1,5 @@
 import { haversineMetres, type Position } from '../../lib/geodesy.ts';
-import { cutText } from '../sync/name-rules.ts';
+import { cutText } from '../records/name-rules.ts';
 
 /** The recorded track of one outing, with the spans in which nothing was recorded. */
 export interface PassageRecord {

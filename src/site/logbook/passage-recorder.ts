@@ -1,7 +1,7 @@
+import type { FixSample } from '../../instruments/position-fix/fix-sample.ts';
 import { KNOTS_PER_MPS } from '../../lib/geodesy.ts';
 import { createValueStore, type ValueStore } from '../../lib/value-store.ts';
-import type { PositionReading } from '../boat/position/position-reading.ts';
-import type { FixSample } from '../veverer/position/fix-sample.ts';
+import type { PositionReading } from '../position/position-reading.ts';
 import type { ReopenAnswer } from './passage-actions.ts';
 import { isPassagePaused, type PassagePoint } from './passage-model.ts';
 import type { PassageAnswer, PassageBook, PassageNews, PassageNotice } from './recording.ts';

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { webPlatform as platform } from '../sync/platform.ts';
+import { webPlatform as platform } from '../storage/platform.ts';
 import { newPassage, type PassageRecord } from './passage-model.ts';
 import { passageStore } from './passage-store.ts';
 

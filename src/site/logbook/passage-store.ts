@@ -1,10 +1,10 @@
-import { membersOf } from '../../lib/records.ts';
-import { type AccountList, watchAccountList } from '../sync/account-list.ts';
-import type { NotFound } from '../sync/account-records.ts';
-import { type ActionResult, refused } from '../sync/action-result.ts';
-import { forgetKeptCount } from '../sync/kept-count.ts';
-import type { HostPlatform } from '../sync/platform.ts';
-import { announceRecordChange } from '../sync/record-changes.ts';
+import { membersOf } from '../../lib/unknown-values.ts';
+import { type AccountList, watchAccountList } from '../records/account-list.ts';
+import type { NotFound } from '../records/account-records.ts';
+import { type ActionResult, refused } from '../records/action-result.ts';
+import { forgetKeptCount } from '../records/kept-count.ts';
+import { announceRecordChange } from '../records/record-changes.ts';
+import type { HostPlatform } from '../storage/platform.ts';
 import { parsePassage } from './parse-passage.ts';
 import type { PassageRecord } from './passage-model.ts';
 import { type PassageSummary, parseSummary, summarisePassage } from './passage-summary.ts';

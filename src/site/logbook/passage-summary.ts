@@ -1,4 +1,4 @@
-import { isFiniteNumber, isRecord, listOf, membersOf } from '../../lib/records.ts';
+import { isFiniteNumber, isRecord, listOf, membersOf } from '../../lib/unknown-values.ts';
 import { parsePassage } from './parse-passage.ts';
 import { type AccuracySummary, accuracySummary } from './passage-figures.ts';
 import { type PassageRecord, passageDistanceMetres } from './passage-model.ts';

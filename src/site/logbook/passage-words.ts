@@ -1,5 +1,5 @@
 import { METRES_PER_NM } from '../../lib/geodesy.ts';
-import { hostWords } from '../sync/host-words.ts';
+import { hostWords } from '../device/host-words.ts';
 import type { SfName } from '../ui/icons/SfIcon.tsx';
 import {
   formatClockDuration,

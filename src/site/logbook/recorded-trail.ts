@@ -1,4 +1,4 @@
-import { thinTrail } from '../boat/own-ship/own-ship-lines.ts';
+import { thinTrail } from '../own-ship/own-ship-lines.ts';
 import { type PassagePoint, type PassageRecord, passageSegments } from './passage-model.ts';
 
 /** More than a chart draws of a trail. */

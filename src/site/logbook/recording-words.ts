@@ -1,5 +1,5 @@
-import { hostWords } from '../sync/host-words.ts';
-import { type DistanceUnits, formatDistanceWords } from '../units.ts';
+import { type DistanceUnits, formatDistanceWords } from '../../lib/units.ts';
+import { hostWords } from '../device/host-words.ts';
 import { formatClockDuration } from './passage-figures.ts';
 import {
   isPassagePaused,

@@ -1,4 +1,4 @@
-import { MarinePoiControl } from '../chart/frame/controls/GroundControls.tsx';
+import { MarinePoiControl } from '../chart-frame/controls/GroundControls.tsx';
 import { marinaLayerCaption } from './marina-caption.ts';
 import { HAS_MARINAS, useMarinas } from './marinas-context.tsx';
 

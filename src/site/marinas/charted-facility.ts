@@ -1,4 +1,4 @@
-import type { ChartedPoi } from '../chart/transports/poi-answer.ts';
+import type { ChartedPoi } from '../backend/transports/poi-answer.ts';
 import { formatCellCurrency } from './cell-currency.ts';
 import { MARINA_WORDS } from './marina-words.ts';
 

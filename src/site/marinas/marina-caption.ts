@@ -1,5 +1,5 @@
-import { poiAnswerTruncated } from '../chart/transports/poi-answer.ts';
-import type { PoiError } from '../chart/transports/poi-transport.ts';
+import { poiAnswerTruncated } from '../backend/transports/poi-answer.ts';
+import type { PoiError } from '../backend/transports/poi-transport.ts';
 import type { MarinaLayerState } from './marina-finder.ts';
 
 const CAPTIONS = {

@@ -1,14 +1,14 @@
-import type { Box } from '../chart/transports/answer-values.ts';
+import type { Box } from '../backend/transports/answer-values.ts';
 import {
   type ChartedPoi,
   type PoiAnswer,
   poiAnswerTruncated,
-} from '../chart/transports/poi-answer.ts';
+} from '../backend/transports/poi-answer.ts';
 import {
   POI_CATEGORY_MARINA,
   PoiError,
   type PoiTransport,
-} from '../chart/transports/poi-transport.ts';
+} from '../backend/transports/poi-transport.ts';
 import { MARINA_WORDS } from './marina-words.ts';
 
 /** The marinas on the chart, and how they fare. */

@@ -1,10 +1,10 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
-import { useChartScreen } from '../chart/frame/chart-screen.ts';
-import { createPoiTransport } from '../chart/transports/poi-transport.ts';
+import { pageFunctions } from '../auth/page-functions.ts';
+import { createPoiTransport } from '../backend/transports/poi-transport.ts';
+import { useChartScreen } from '../chart-frame/chart-screen.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
-import { pageFunctions } from '../sync/page-functions.ts';
 import {
   MarinaFinder,
   type MarinaLayerState,

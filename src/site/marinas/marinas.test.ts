@@ -1,6 +1,10 @@
 import { describe, expect, it } from 'vitest';
-import { readPoiAnswer } from '../chart/transports/poi-answer.ts';
-import { PoiError, type PoiOutcome, type PoiQuestion } from '../chart/transports/poi-transport.ts';
+import { readPoiAnswer } from '../backend/transports/poi-answer.ts';
+import {
+  PoiError,
+  type PoiOutcome,
+  type PoiQuestion,
+} from '../backend/transports/poi-transport.ts';
 import { formatCellCurrency } from './cell-currency.ts';
 import { toChartedFacility } from './charted-facility.ts';
 import { marinaLayerCaption } from './marina-caption.ts';

@@ -1,6 +1,6 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react';
-import type { ChangeAnswer } from '../sync/change-answer.ts';
-import { NAME_MAX } from '../sync/name-rules.ts';
+import type { ChangeAnswer } from '../records/change-answer.ts';
+import { NAME_MAX } from '../records/name-rules.ts';
 import { Button } from '../ui/Button.tsx';
 import { Card } from '../ui/Card.tsx';
 import { useEscapeHandler } from '../ui/escape-stack.tsx';

@@ -1,5 +1,5 @@
-import { useChartScreen } from '../chart/frame/chart-screen.ts';
-import type { RecordSyncState } from '../sync/engine/record-sync.ts';
+import { useChartScreen } from '../chart-frame/chart-screen.ts';
+import type { RecordSyncState } from '../sync/record-sync.ts';
 import { Button, buttonClass } from '../ui/Button.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import styles from './panels.module.css';

@@ -1,16 +1,16 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react';
-import type { ChartPoint } from '../chart/frame/chart-screen.ts';
-import { useHoldPanel } from '../chart/frame/panels/hold-panel.tsx';
-import type { ChangeAnswer } from '../sync/change-answer.ts';
-import { NAME_MAX } from '../sync/name-rules.ts';
+import {
+  formatCoordinateField,
+  parseCoordinateField,
+} from '../../instruments/position-fix/position-formats.ts';
+import type { ChartPoint } from '../chart-frame/chart-screen.ts';
+import { useHoldPanel } from '../chart-frame/panels/hold-panel.tsx';
+import type { ChangeAnswer } from '../records/change-answer.ts';
+import { NAME_MAX } from '../records/name-rules.ts';
 import { Button } from '../ui/Button.tsx';
 import { bringIntoSight } from '../ui/bring-into-sight.ts';
 import { Field, TextArea, TextInput } from '../ui/Field.tsx';
 import { Alert } from '../ui/Message.tsx';
-import {
-  formatCoordinateField,
-  parseCoordinateField,
-} from '../veverer/position/position-formats.ts';
 import { WAYPOINT_PANEL as WORDS, waypointRejectionText } from './marks-words.ts';
 import styles from './panels.module.css';
 import type { NewWaypoint } from './waypoint-actions.ts';

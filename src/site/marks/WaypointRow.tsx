@@ -1,17 +1,14 @@
 import { type KeyboardEvent, type MouseEvent, memo, useState } from 'react';
-import type { StopKind } from '../boat/navigation/leg.ts';
-import {
-  StopNavigatingConfirm,
-  useStopConfirm,
-} from '../boat/navigation/StopNavigatingConfirm.tsx';
-import type { ChartPoint } from '../chart/frame/chart-screen.ts';
-import { changedFields } from '../sync/edited-meanwhile.ts';
-import { isUnsynced } from '../sync/synced-record.ts';
+import { formatPositionText } from '../../instruments/position-fix/position-formats.ts';
+import type { DistanceUnits } from '../../lib/units.ts';
+import { formatDistanceNm } from '../../lib/units.ts';
+import type { ChartPoint } from '../chart-frame/chart-screen.ts';
+import type { StopKind } from '../navigation/leg.ts';
+import { StopNavigatingConfirm, useStopConfirm } from '../navigation/StopNavigatingConfirm.tsx';
+import { changedFields } from '../records/edited-meanwhile.ts';
+import { isUnsynced } from '../records/synced-record.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { useShrinkToFit } from '../ui/use-shrink-to-fit.ts';
-import type { DistanceUnits } from '../units.ts';
-import { formatDistanceNm } from '../units.ts';
-import { formatPositionText } from '../veverer/position/position-formats.ts';
 import { VISIBILITY_WORDS } from './chart-visibility.ts';
 import { modifiersOf, type PickModifiers } from './mark-selection.ts';
 import { WAYPOINT_PANEL as WORDS } from './marks-words.ts';

@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
-import type { StopKind } from '../boat/navigation/leg.ts';
-import type { ChartPoint } from '../chart/frame/chart-screen.ts';
+import type { ChartPoint } from '../chart-frame/chart-screen.ts';
+import type { StopKind } from '../navigation/leg.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
-import { withEdited } from '../sync/edited-meanwhile.ts';
+import { withEdited } from '../records/edited-meanwhile.ts';
 import { Button } from '../ui/Button.tsx';
 import { SegmentedField } from '../ui/SegmentedField.tsx';
 import { useListWindow } from '../ui/use-list-window.ts';

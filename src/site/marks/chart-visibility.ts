@@ -1,5 +1,5 @@
-import { isRecord, parseJson } from '../../lib/records.ts';
-import type { HostPlatform } from '../sync/platform.ts';
+import { isRecord, parseJson } from '../../lib/unknown-values.ts';
+import type { HostPlatform } from '../storage/platform.ts';
 
 /** What of the user's own things the chart draws. Hiding never deletes. */
 

@@ -1,5 +1,5 @@
+import { isValidPosition } from '../../instruments/position-fix/live-bearing.ts';
 import { haversineMetres, type Position } from '../../lib/geodesy.ts';
-import { isValidPosition } from '../veverer/position/live-bearing.ts';
 
 /** Searching and ordering lists of named things. */
 

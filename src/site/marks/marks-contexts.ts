@@ -1,4 +1,4 @@
-import type { ChangeAnswer } from '../sync/change-answer.ts';
+import type { ChangeAnswer } from '../records/change-answer.ts';
 import { neededContext } from '../ui/needed-context.ts';
 import type { DroppedMark } from './DropCard.tsx';
 import type { ShownItems } from './use-chart-visibility.ts';

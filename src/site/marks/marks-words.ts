@@ -1,8 +1,8 @@
-import { SAVE_AS_NEW } from '../sync/edited-meanwhile.ts';
-import { hostWords } from '../sync/host-words.ts';
-import { NAME_MAX } from '../sync/name-rules.ts';
-import { LIVE_FIX_TUNING } from '../veverer/position/live-bearing.ts';
-import { formatFixAge } from '../veverer/position/position-formats.ts';
+import { LIVE_FIX_TUNING } from '../../instruments/position-fix/live-bearing.ts';
+import { formatFixAge } from '../../instruments/position-fix/position-formats.ts';
+import { hostWords } from '../device/host-words.ts';
+import { SAVE_AS_NEW } from '../records/edited-meanwhile.ts';
+import { NAME_MAX } from '../records/name-rules.ts';
 import type { RangeOrigin, WaypointOrder } from './mark-list.ts';
 import { syncSentences } from './sync-words.ts';
 

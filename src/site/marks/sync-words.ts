@@ -1,5 +1,5 @@
-import type { RecordSyncState } from '../sync/engine/record-sync.ts';
-import { hostWords } from '../sync/host-words.ts';
+import { hostWords } from '../device/host-words.ts';
+import type { RecordSyncState } from '../sync/record-sync.ts';
 
 const { thisHost } = hostWords;
 

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { hostPlatform } from '../sync/host-platform.ts';
-import type { HostPlatform } from '../sync/platform.ts';
+import { hostPlatform } from '../storage/host-platform.ts';
+import type { HostPlatform } from '../storage/platform.ts';
 import {
   type ChartItemKind,
   ChartVisibility,

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useCallback, useMemo, useState } from 'react';
-import type { ChangeAnswer } from '../sync/change-answer.ts';
+import type { ChangeAnswer } from '../records/change-answer.ts';
 import {
   EMPTY_SELECTION,
   type PickModifiers,

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useState } from 'react';
-import type { ActionResult } from '../sync/action-result.ts';
-import { type ChangeAnswer, changeAnswer } from '../sync/change-answer.ts';
-import { attemptSync, type RecordSync, type RecordSyncState } from '../sync/engine/record-sync.ts';
-import { isPageHidden, onPageVisibilityChange } from '../sync/page-hidden.ts';
+import { isPageHidden, onPageVisibilityChange } from '../device/page-hidden.ts';
+import type { ActionResult } from '../records/action-result.ts';
+import { type ChangeAnswer, changeAnswer } from '../records/change-answer.ts';
+import { attemptSync, type RecordSync, type RecordSyncState } from '../sync/record-sync.ts';
 
 interface Told {
   userId: string;

@@ -1,6 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
-import type { AccountList } from '../sync/account-list.ts';
-import type { LiveRecords } from '../sync/live-records.ts';
+import type { AccountList } from '../records/account-list.ts';
+import type { LiveRecords } from '../records/live-records.ts';
 
 export const RECORDS_LOAD_DEADLINE_MS = 10_000;
 

@@ -1,10 +1,10 @@
 import { useMemo } from 'react';
-import type { ChangeAnswer } from '../sync/change-answer.ts';
-import type { RecordSyncState } from '../sync/engine/record-sync.ts';
-import { waypointSync } from '../sync/engine/record-syncs.ts';
-import { hostPlatform } from '../sync/host-platform.ts';
-import type { LiveRecords } from '../sync/live-records.ts';
-import { isUnsynced } from '../sync/synced-record.ts';
+import type { ChangeAnswer } from '../records/change-answer.ts';
+import type { LiveRecords } from '../records/live-records.ts';
+import { isUnsynced } from '../records/synced-record.ts';
+import { hostPlatform } from '../storage/host-platform.ts';
+import type { RecordSyncState } from '../sync/record-sync.ts';
+import { waypointSync } from '../sync/record-syncs.ts';
 import { useRecordChange, useRecordSync } from './use-record-sync.ts';
 import { type RecordsActivity, useSavedRecords } from './use-saved-records.ts';
 import {

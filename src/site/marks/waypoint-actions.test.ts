@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, it } from 'vitest';
-import { webPlatform as platform } from '../sync/platform.ts';
+import { webPlatform as platform } from '../storage/platform.ts';
 import {
   countUnsyncedWaypoints,
   createLocalWaypoint,

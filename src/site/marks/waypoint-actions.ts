@@ -1,7 +1,7 @@
-import type { NotFound } from '../sync/account-records.ts';
-import { type ActionResult, refused } from '../sync/action-result.ts';
-import { normaliseName } from '../sync/name-rules.ts';
-import type { HostPlatform } from '../sync/platform.ts';
+import { isValidPosition } from '../../instruments/position-fix/live-bearing.ts';
+import type { NotFound } from '../records/account-records.ts';
+import { type ActionResult, refused } from '../records/action-result.ts';
+import { normaliseName } from '../records/name-rules.ts';
 import {
   isUnsynced,
   newRecord,
@@ -9,9 +9,9 @@ import {
   tombstone,
   type Writer,
   writerOf,
-} from '../sync/synced-record.ts';
-import { mintRowId } from '../sync/uuid.ts';
-import { isValidPosition } from '../veverer/position/live-bearing.ts';
+} from '../records/synced-record.ts';
+import type { HostPlatform } from '../storage/platform.ts';
+import { mintRowId } from '../storage/uuid.ts';
 import {
   type NoteTooLong,
   normaliseNote,

@@ -1,7 +1,7 @@
-import { isFiniteNumber, membersOf, textOrNull } from '../../lib/records.ts';
-import { type ActionResult, refused } from '../sync/action-result.ts';
-import { parseSynced, type SyncedRecord } from '../sync/synced-record.ts';
-import { isValidPosition } from '../veverer/position/live-bearing.ts';
+import { isValidPosition } from '../../instruments/position-fix/live-bearing.ts';
+import { isFiniteNumber, membersOf, textOrNull } from '../../lib/unknown-values.ts';
+import { type ActionResult, refused } from '../records/action-result.ts';
+import { parseSynced, type SyncedRecord } from '../records/synced-record.ts';
 
 /** A place that the user has marked. */
 export interface WaypointRecord extends SyncedRecord {

@@ -1,4 +1,4 @@
-import { accountRecords } from '../sync/account-records.ts';
+import { accountRecords } from '../records/account-records.ts';
 import { parseWaypoint } from './waypoint-model.ts';
 
 export const waypointStore = accountRecords('waypoint', parseWaypoint);

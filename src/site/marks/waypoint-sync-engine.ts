@@ -1,12 +1,12 @@
-import { readConsentFor, WAYPOINT_SLICE } from '../sync/engine/consent-records.ts';
-import type { SyncOutcome } from '../sync/engine/record-sync.ts';
-import { decodeSyncedRow, isPushableRecord, isStorableText } from '../sync/engine/row-forms.ts';
-import { readCursor } from '../sync/engine/sync-cursor.ts';
-import { runExchange, stopped } from '../sync/engine/sync-run.ts';
-import type { SyncSession } from '../sync/engine/sync-session.ts';
-import type { SyncedKind } from '../sync/engine/synced-kind.ts';
-import type { HostPlatform } from '../sync/platform.ts';
-import { isValidPosition } from '../veverer/position/live-bearing.ts';
+import { isValidPosition } from '../../instruments/position-fix/live-bearing.ts';
+import type { HostPlatform } from '../storage/platform.ts';
+import { readConsentFor, WAYPOINT_SLICE } from '../sync/consent-records.ts';
+import type { SyncOutcome } from '../sync/record-sync.ts';
+import { decodeSyncedRow, isPushableRecord, isStorableText } from '../sync/row-forms.ts';
+import { readCursor } from '../sync/sync-cursor.ts';
+import { runExchange, stopped } from '../sync/sync-run.ts';
+import type { SyncSession } from '../sync/sync-session.ts';
+import type { SyncedKind } from '../sync/synced-kind.ts';
 import { NOTE_MAX, parseWaypointContent, type WaypointRecord } from './waypoint-model.ts';
 import { waypointStore } from './waypoint-store.ts';
 

@@ -1,8 +1,8 @@
-import { placeUnder } from '../chart/canvas/map-point.ts';
-import { useChartScreen } from '../chart/frame/chart-screen.ts';
-import { ChromeButton } from '../chart/frame/controls/ChromeButton.tsx';
-import { ChromeTooltip } from '../chart/frame/controls/ChromeTooltip.tsx';
-import { CHROME_CONTROL_NAMES } from '../chart/frame/controls/control-names.ts';
+import { useChartScreen } from '../chart-frame/chart-screen.ts';
+import { ChromeButton } from '../chart-frame/controls/ChromeButton.tsx';
+import { ChromeTooltip } from '../chart-frame/controls/ChromeTooltip.tsx';
+import { CHROME_CONTROL_NAMES } from '../chart-frame/controls/control-names.ts';
+import { placeUnder } from '../map/overlays/map-point.ts';
 import { useMeasure } from './measure-context.tsx';
 import { handyLengthPx } from './measurement.ts';
 

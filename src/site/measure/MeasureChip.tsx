@@ -1,6 +1,6 @@
 import { useId } from 'react';
-import { RailPart } from '../chart/frame/RailPart.tsx';
-import type { RailClaim } from '../chart/frame/rail-room.ts';
+import { RailPart } from '../chart-frame/RailPart.tsx';
+import type { RailClaim } from '../chart-frame/rail-room.ts';
 import { nightWatchAttribute } from '../display/night-watch-visibility.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';

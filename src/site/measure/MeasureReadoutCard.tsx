@@ -1,7 +1,7 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { haversineMetres } from '../../lib/geodesy.ts';
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
-import { placeUnder } from '../chart/canvas/map-point.ts';
+import { placeUnder } from '../map/overlays/map-point.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { Button } from '../ui/Button.tsx';

@@ -1,7 +1,7 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { useCallback, useState } from 'react';
 import { screenView } from '../../lib/map/screen-view.ts';
-import { useMapMoves } from '../chart/overlays/use-map-moves.ts';
+import { useMapMoves } from '../map/overlays/use-map-moves.ts';
 import { useElementSize } from '../ui/use-element-size.ts';
 import styles from './ScaleRail.module.css';
 import {

@@ -1,5 +1,5 @@
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
-import type { RailClaim } from '../chart/frame/rail-room.ts';
+import type { RailClaim } from '../chart-frame/rail-room.ts';
 import { type MeasureCardPlacement, part } from '../preferences/card-placement.ts';
 
 interface Size {

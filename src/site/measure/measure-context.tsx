@@ -1,6 +1,6 @@
 import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import type { Position } from '../../lib/geodesy.ts';
-import { usePressing } from '../chart/frame/pressing-matters.ts';
+import { usePressing } from '../chart-frame/pressing-matters.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { useEscapeHandler } from '../ui/escape-stack.tsx';

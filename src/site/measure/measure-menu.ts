@@ -1,6 +1,6 @@
+import { isValidPosition, LIVE_FIX_TUNING } from '../../instruments/position-fix/live-bearing.ts';
 import type { Position } from '../../lib/geodesy.ts';
-import type { ContextMenuItem } from '../chart/frame/context-menu/menu-highlight.ts';
-import { isValidPosition, LIVE_FIX_TUNING } from '../veverer/position/live-bearing.ts';
+import type { ContextMenuItem } from '../chart-frame/context-menu/menu-highlight.ts';
 import { MEASURE_MENU_WORDS as WORDS } from './measure-words.ts';
 import { canAddPoint, type MeasureState } from './measurement.ts';
 

@@ -1,5 +1,9 @@
-import type { DistanceUnits } from '../units.ts';
-import { formatBearingTrue, formatRange, NO_VALUE } from '../veverer/position/position-formats.ts';
+import {
+  formatBearingTrue,
+  formatRange,
+  NO_VALUE,
+} from '../../instruments/position-fix/position-formats.ts';
+import type { DistanceUnits } from '../../lib/units.ts';
 import { type MeasuredSpan, MOST_POINTS, totalMetres } from './measurement.ts';
 
 const NOTHING_UNDER_IT = 'NOT A COURSE — NOTHING HERE DESCRIBES WHAT IS UNDER THE LINE.' as const;

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { distanceAndBearing, type Position } from '../../lib/geodesy.ts';
-import { shareRail } from '../chart/frame/rail-room.ts';
+import { shareRail } from '../chart-frame/rail-room.ts';
 import { cardPlacementForm } from '../preferences/card-placement.ts';
 import { cardCornerAt, docksAt, keepInRoom, railGroundFor } from './card-placement.ts';
 import { measureMenuItems } from './measure-menu.ts';

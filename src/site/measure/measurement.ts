@@ -1,10 +1,10 @@
+import { isValidPosition } from '../../instruments/position-fix/live-bearing.ts';
 import {
   destinationPoint,
   haversineMetres,
   initialBearing,
   type Position,
 } from '../../lib/geodesy.ts';
-import { isValidPosition } from '../veverer/position/live-bearing.ts';
 
 /** A ruler on the chart. Whatever can't be done to it leaves it as it is. */
 export type MeasureState =

@@ -8,10 +8,10 @@ import {
   useSyncExternalStore,
 } from 'react';
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
-import { pointOnMap } from '../chart/canvas/map-point.ts';
-import { chromeSpace } from '../chart/frame/chrome-space.ts';
-import { useRailGround } from '../chart/frame/RailPart.tsx';
-import { ARROWS } from '../chart/overlays/arrow-keys.ts';
+import { chromeSpace } from '../chart-frame/chrome-space.ts';
+import { useRailGround } from '../chart-frame/RailPart.tsx';
+import { ARROWS } from '../map/overlays/arrow-keys.ts';
+import { pointOnMap } from '../map/overlays/map-point.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { usePointerDrag } from '../ui/use-pointer-drag.ts';

@@ -1,6 +1,6 @@
-import { usableFix } from '../boat/position/position-reading.ts';
-import { useBoatPosition } from '../boat/position/use-boat-position.ts';
-import type { ContextMenuItem } from '../chart/frame/context-menu/menu-highlight.ts';
+import type { ContextMenuItem } from '../chart-frame/context-menu/menu-highlight.ts';
+import { usableFix } from '../position/position-reading.ts';
+import { useBoatPosition } from '../position/use-boat-position.ts';
 import { useMeasure } from './measure-context.tsx';
 import { measureMenuItems } from './measure-menu.ts';
 

@@ -3,7 +3,7 @@ import { type PointerEvent, useRef, useState } from 'react';
 import type { Position } from '../../lib/geodesy.ts';
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
 import { screenView } from '../../lib/map/screen-view.ts';
-import { placeUnder, pointOnMap } from '../chart/canvas/map-point.ts';
+import { placeUnder, pointOnMap } from '../map/overlays/map-point.ts';
 import { pointerDistance } from '../ui/pointer-tuning.ts';
 import { usePointerDrag } from '../ui/use-pointer-drag.ts';
 

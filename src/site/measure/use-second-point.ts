@@ -1,8 +1,8 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { useEffect, useState } from 'react';
 import type { Position } from '../../lib/geodesy.ts';
-import { placeUnder, pointOnMap } from '../chart/canvas/map-point.ts';
-import { isMapTapTarget } from '../chart/frame/panels/map-tap.ts';
+import { isMapTapTarget } from '../chart-frame/panels/map-tap.ts';
+import { placeUnder, pointOnMap } from '../map/overlays/map-point.ts';
 
 /** While a second point is awaited: where the pointer is on the chart. A click there is the point. */
 export function useSecondPoint(

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { useChartScreen } from '../chart/frame/chart-screen.ts';
+import { useChartScreen } from '../chart-frame/chart-screen.ts';
 import { useRegionsOnChart } from './regions-on-chart.tsx';
 import { OfflineRegions } from './screen/OfflineRegions.tsx';
 import { pageOfflineEndpoints } from './service/endpoints.ts';

@@ -1,5 +1,5 @@
-import { useChartScreen } from '../chart/frame/chart-screen.ts';
-import { useIsOpen } from '../chart/frame/panels/use-open-panel.ts';
+import { useChartScreen } from '../chart-frame/chart-screen.ts';
+import { useIsOpen } from '../chart-frame/panels/use-open-panel.ts';
 import { OfflineOutlineLayer } from './outlines/OfflineOutlineLayer.tsx';
 import { useRegionsOnChart } from './regions-on-chart.tsx';
 

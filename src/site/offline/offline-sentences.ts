@@ -1,6 +1,9 @@
+import type {
+  OvernightPageJob,
+  OvernightPageSnapshot,
+} from '../../desktop-bridge/overnight-jobs.ts';
 import { formatBytes } from '../../lib/format-bytes.ts';
 import { tellsFullDisk } from '../../lib/tells-full-disk.ts';
-import type { OvernightPageJob, OvernightPageSnapshot } from '../sync/overnight-jobs.ts';
 import type { PackFailure } from '../tiles/packs/pack-record.ts';
 import { OFFLINE_CHARTS } from './offline-words.ts';
 import type { OutlineState } from './outlines/outline-state.ts';

@@ -1,6 +1,6 @@
 import { formatBytes } from '../../lib/format-bytes.ts';
-import { SITE_DOMAIN } from '../site-links.ts';
-import { DESKTOP_WORDS, hostWords, registryClient } from '../sync/host-words.ts';
+import { SITE_DOMAIN } from '../addresses/site-links.ts';
+import { DESKTOP_WORDS, hostWords, registryClient } from '../device/host-words.ts';
 
 const count = (value: number): string => value.toLocaleString('en-US');
 

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
-import type { Bytes, FileStore } from '../sync/file-store.ts';
-import { createOpfsFileStore } from '../sync/opfs-files.ts';
-import { type HostPlatform, webPlatform } from '../sync/platform.ts';
+import type { Bytes, FileStore } from '../storage/file-store.ts';
+import { createOpfsFileStore } from '../storage/opfs-files.ts';
+import { type HostPlatform, webPlatform } from '../storage/platform.ts';
 import type { OfflineTransport } from './service/offline-transport.ts';
 import { downloadWithStall } from './service/ranged-download.ts';
 

@@ -1,5 +1,5 @@
+import { CONTACT_EMAIL } from '../addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../build-settings.ts';
-import { CONTACT_EMAIL } from '../site-links.ts';
 import { RouteLink } from '../ui/RouteLink.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import styles from './Contact.module.css';

@@ -1,7 +1,7 @@
 import { Link, Navigate, useLocation } from 'react-router';
+import { signInPathWithReturn } from '../addresses/return-to.ts';
+import { SITE_ORIGIN } from '../addresses/site-links.ts';
 import { useMirlAuth } from '../auth/MirlAuthContext.tsx';
-import { signInPathWithReturn } from '../return-to.ts';
-import { SITE_ORIGIN } from '../site-links.ts';
 import { loadedLater } from '../ui/loaded-later.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import styles from './Crew.module.css';

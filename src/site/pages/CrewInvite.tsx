@@ -1,5 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { Link, useLocation, useParams } from 'react-router';
+import { signInPathWithReturn } from '../addresses/return-to.ts';
+import { APP_STORE_URL } from '../addresses/site-links.ts';
 import { readSignedInIdentity } from '../auth/signed-in-identity.ts';
 import {
   BROKEN_LINK_WORDS,
@@ -16,8 +18,6 @@ import {
   normaliseInviteToken,
 } from '../crew/crew-token.ts';
 import { useCopied } from '../crew/use-copied.ts';
-import { signInPathWithReturn } from '../return-to.ts';
-import { APP_STORE_URL } from '../site-links.ts';
 import { Button, buttonClass } from '../ui/Button.tsx';
 import { Card } from '../ui/Card.tsx';
 import { useHasScreen } from '../ui/has-screen.ts';

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { CONTACT_EMAIL } from '../site-links.ts';
+import { CONTACT_EMAIL } from '../addresses/site-links.ts';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import { CardGrid, type PageCard } from './common/CardGrid.tsx';
 import { ScrollingTable } from './common/ScrollingTable.tsx';

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
+import { SITE_DOMAIN } from '../addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../build-settings.ts';
-import { SITE_DOMAIN } from '../site-links.ts';
 import { RouteLink } from '../ui/RouteLink.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import { AGENT_CLAIMS } from './common/agent-claims.ts';

@@ -1,5 +1,5 @@
 import { Link } from 'react-router';
-import { COMPLEXITY_COPY, COMPLEXITY_LEVELS } from '../display/chart-detail.ts';
+import { COMPLEXITY_COPY, COMPLEXITY_LEVELS } from '../preferences/chart-detail.ts';
 import { buttonClass } from '../ui/Button.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import { CardGrid, type PageCard } from './common/CardGrid.tsx';

@@ -1,5 +1,5 @@
 import { Link } from 'react-router';
-import { APP_STORE_URL } from '../site-links.ts';
+import { APP_STORE_URL } from '../addresses/site-links.ts';
 import { buttonClass } from '../ui/Button.tsx';
 import { RouteLink } from '../ui/RouteLink.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';

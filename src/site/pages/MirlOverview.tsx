@@ -1,6 +1,5 @@
 import { Link } from 'react-router';
-import { SURFACES } from '../shell/site-map.ts';
-import { APP_STORE_URL } from '../site-links.ts';
+import { APP_STORE_URL } from '../addresses/site-links.ts';
 import { buttonClass } from '../ui/Button.tsx';
 import { RouteLink } from '../ui/RouteLink.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';
@@ -15,6 +14,7 @@ import { ONBOARDING_NOTE } from './common/onboarding-note.ts';
 import { PageBody, PageHead, PageSection } from './common/SitePage.tsx';
 import { StatementList, type StatementRow } from './common/StatementList.tsx';
 import { SurfaceNav } from './common/SurfaceNav.tsx';
+import { SURFACES } from './common/site-map.ts';
 import {
   APP_NODE_ID,
   breadcrumbsNode,

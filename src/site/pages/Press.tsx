@@ -1,11 +1,11 @@
-import { SURFACES } from '../shell/site-map.ts';
-import { APP_STORE_URL, CONTACT_EMAIL } from '../site-links.ts';
+import { APP_STORE_URL, CONTACT_EMAIL } from '../addresses/site-links.ts';
 import { RouteLink } from '../ui/RouteLink.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import { CardGrid, type PageCard } from './common/CardGrid.tsx';
 import { contactSubject, mailLink } from './common/mail-links.ts';
 import { PageSection, SitePage } from './common/SitePage.tsx';
 import { StatementList } from './common/StatementList.tsx';
+import { SURFACES } from './common/site-map.ts';
 import { breadcrumbsNode, webPageNode } from './common/structured-data.ts';
 import styles from './Press.module.css';
 import {

@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ConfirmSubscription, Unsubscribe } from './SubscriptionPages.tsx';
 
 const { get, post } = vi.hoisted(() => ({ get: vi.fn(), post: vi.fn() }));
-vi.mock('./common/zavo-fn.ts', () => ({ getSiteFunction: get, postSiteFunction: post }));
+vi.mock('./common/site-functions.ts', () => ({ getSiteFunction: get, postSiteFunction: post }));
 
 let root: Root;
 let page: HTMLElement;

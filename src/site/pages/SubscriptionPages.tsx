@@ -1,12 +1,12 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { useSearchParams } from 'react-router';
-import { CONTACT_EMAIL } from '../site-links.ts';
+import { CONTACT_EMAIL } from '../addresses/site-links.ts';
 import { Button } from '../ui/Button.tsx';
 import { Alert } from '../ui/Message.tsx';
 import { RouteLink } from '../ui/RouteLink.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import { MailTo } from './common/PolicyPage.tsx';
-import { getSiteFunction, postSiteFunction } from './common/zavo-fn.ts';
+import { getSiteFunction, postSiteFunction } from './common/site-functions.ts';
 import styles from './SubscriptionPages.module.css';
 import {
   afterAction,

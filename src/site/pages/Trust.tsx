@@ -1,5 +1,5 @@
+import { CONTACT_EMAIL } from '../addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../build-settings.ts';
-import { CONTACT_EMAIL } from '../site-links.ts';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import { CardGrid, type PageCard } from './common/CardGrid.tsx';
 import { PageSection, SitePage } from './common/SitePage.tsx';

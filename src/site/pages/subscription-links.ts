@@ -1,4 +1,8 @@
-import { getSiteFunction, postSiteFunction, type SiteFunctionResult } from './common/zavo-fn.ts';
+import {
+  getSiteFunction,
+  postSiteFunction,
+  type SiteFunctionResult,
+} from './common/site-functions.ts';
 
 /** What became of a link in an e-mail of the mailing list. */
 export type LinkState = 'loading' | 'valid' | 'success' | 'already_done' | 'invalid' | 'error';

@@ -1,4 +1,4 @@
-import type { SiteFunctionResult } from './common/zavo-fn.ts';
+import type { SiteFunctionResult } from './common/site-functions.ts';
 
 /** How far a link from one of the mailing list's letters has come. */
 export type SubscriptionState =

@@ -1,4 +1,4 @@
-import { isFiniteNumber, membersOf, parseJson } from '../../lib/records.ts';
+import { isFiniteNumber, membersOf, parseJson } from '../../lib/unknown-values.ts';
 import type { TextForm } from './text-forms.ts';
 
 /** Where the measure card stands; `x` and `y` are parts of the chart's width and height. */

@@ -1,6 +1,6 @@
-import { membersOf } from '../../lib/records.ts';
-import { durablePrefs } from '../sync/durable-prefs.ts';
-import { pageSessionStorage, safeLocalTexts } from '../sync/local-storage.ts';
+import { membersOf } from '../../lib/unknown-values.ts';
+import { durablePrefs } from '../storage/durable-prefs.ts';
+import { pageSessionStorage, safeLocalTexts } from '../storage/local-storage.ts';
 import type { Preference } from './preference.ts';
 
 export function readPreference<Value>(preference: Preference<Value>): Value {

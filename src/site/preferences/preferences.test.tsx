@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, it, vi } from 'vitest';
-import { durablePrefs } from '../sync/durable-prefs.ts';
+import { durablePrefs } from '../storage/durable-prefs.ts';
 import {
   readPreference,
   subscribePreference,

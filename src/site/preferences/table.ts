@@ -1,16 +1,19 @@
-import { finiteOrNull } from '../../lib/records.ts';
-import { COMPLEXITY_LEVELS } from '../display/chart-detail.ts';
-import { CHART_THEMES, THEME_AUTOMATION_MODES } from '../display/chart-theme.ts';
-import { EINK_MODES } from '../display/eink-mode.ts';
-import { asNightRecord } from '../display/night-watch.ts';
-import { asBandMark } from '../display/sun-band.ts';
-import { asLatLon } from '../display/sun-place.ts';
-import { SYMBOL_FAMILIES } from '../portrayal/style/chart-style.ts';
-import { clampSymbolScale, SYMBOL_SCALE_LIMITS } from '../portrayal/style/symbol-scale-limits.ts';
-import { DISTANCE_UNITS } from '../units.ts';
-import { asStoredFeed } from '../veverer/position/stored-feed.ts';
-import { NAV_LIGHTS_LEADS } from '../veverer/reminders/nav-lights.ts';
+import { asStoredFeed } from '../../instruments/feeds/stored-feed.ts';
+import { DISTANCE_UNITS } from '../../lib/units.ts';
+import { finiteOrNull } from '../../lib/unknown-values.ts';
+import { SYMBOL_FAMILIES } from '../../portrayal/style/chart-style.ts';
+import {
+  clampSymbolScale,
+  SYMBOL_SCALE_LIMITS,
+} from '../../portrayal/style/symbol-scale-limits.ts';
+import { CHART_THEMES, THEME_AUTOMATION_MODES } from '../daylight/chart-theme.ts';
+import { NAV_LIGHTS_LEADS } from '../daylight/nav-lights.ts';
+import { asNightRecord } from '../daylight/night-watch.ts';
+import { asBandMark } from '../daylight/sun-band.ts';
+import { asLatLon } from '../daylight/sun-place.ts';
 import { CARD_ON_TOP, cardPlacementForm } from './card-placement.ts';
+import { COMPLEXITY_LEVELS } from './chart-detail.ts';
+import { EINK_MODES } from './eink-mode.ts';
 import type { Preference } from './preference.ts';
 import {
   choiceOf,

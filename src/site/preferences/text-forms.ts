@@ -1,4 +1,4 @@
-import { oneOf, parseJson } from '../../lib/records.ts';
+import { oneOf, parseJson } from '../../lib/unknown-values.ts';
 
 /** How a value is kept as text. */
 export interface TextForm<Value> {

@@ -1,10 +1,7 @@
-import type { RouteFollower } from '../boat/navigation/route-following.ts';
-import {
-  StopNavigatingConfirm,
-  useStopConfirm,
-} from '../boat/navigation/StopNavigatingConfirm.tsx';
-import { useNavigator } from '../boat/navigation/use-navigator.ts';
 import panels from '../marks/panels.module.css';
+import type { RouteFollower } from '../navigation/route-following.ts';
+import { StopNavigatingConfirm, useStopConfirm } from '../navigation/StopNavigatingConfirm.tsx';
+import { useNavigator } from '../navigation/use-navigator.ts';
 import { Button } from '../ui/Button.tsx';
 import { IconButton } from '../ui/IconButton.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';

@@ -1,12 +1,12 @@
 import { memo } from 'react';
-import type { PlanMark, RouteLeg } from '../boat/navigation/route-plan.ts';
+import { formatBearingTrue, formatRange } from '../../instruments/position-fix/position-formats.ts';
+import type { DistanceUnits } from '../../lib/units.ts';
 import { WAYPOINT_PANEL } from '../marks/marks-words.ts';
 import panels from '../marks/panels.module.css';
+import type { PlanMark, RouteLeg } from '../navigation/route-plan.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { useShrinkToFit } from '../ui/use-shrink-to-fit.ts';
-import type { DistanceUnits } from '../units.ts';
-import { formatBearingTrue, formatRange } from '../veverer/position/position-formats.ts';
 import styles from './Routes.module.css';
 import { REORDER_WORDS, ROUTES_WORDS as WORDS } from './routes-words.ts';
 import type { useLegReorder } from './use-leg-reorder.ts';

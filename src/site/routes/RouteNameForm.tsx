@@ -1,7 +1,7 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react';
-import { useHoldPanel } from '../chart/frame/panels/hold-panel.tsx';
+import { useHoldPanel } from '../chart-frame/panels/hold-panel.tsx';
 import panels from '../marks/panels.module.css';
-import type { ChangeAnswer } from '../sync/change-answer.ts';
+import type { ChangeAnswer } from '../records/change-answer.ts';
 import { Button } from '../ui/Button.tsx';
 import { Field, TextInput } from '../ui/Field.tsx';
 import { Alert } from '../ui/Message.tsx';

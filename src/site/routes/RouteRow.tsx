@@ -1,14 +1,14 @@
 import { memo, useRef, useState } from 'react';
+import { formatRange } from '../../instruments/position-fix/position-formats.ts';
+import type { DistanceUnits } from '../../lib/units.ts';
 import { VISIBILITY_WORDS } from '../marks/chart-visibility.ts';
 import { WAYPOINT_PANEL } from '../marks/marks-words.ts';
 import panels from '../marks/panels.module.css';
-import type { ChangeAnswer } from '../sync/change-answer.ts';
+import type { ChangeAnswer } from '../records/change-answer.ts';
 import { Button } from '../ui/Button.tsx';
 import { IconButton } from '../ui/IconButton.tsx';
 import { Alert } from '../ui/Message.tsx';
 import { Question } from '../ui/Question.tsx';
-import type { DistanceUnits } from '../units.ts';
-import { formatRange } from '../veverer/position/position-formats.ts';
 import { EXPORT_TITLE } from './gpx/gpx-words.ts';
 import { RouteNameForm } from './RouteNameForm.tsx';
 import type { ResolvedRoute } from './route-plans.ts';

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
-import type { ChartPoint } from '../chart/frame/chart-screen.ts';
+import type { ChartPoint } from '../chart-frame/chart-screen.ts';
 import type { ChartVisibility } from '../marks/chart-visibility.ts';
 import { searchQueryOf } from '../marks/mark-list.ts';
 import panels from '../marks/panels.module.css';

@@ -1,5 +1,5 @@
 import { listLocalWaypoints } from '../marks/waypoint-actions.ts';
-import type { HostPlatform } from '../sync/platform.ts';
+import type { HostPlatform } from '../storage/platform.ts';
 import {
   EXPORT_PRIVACY,
   failureText,

@@ -1,6 +1,6 @@
-import { listOf, membersOf } from '../../lib/records.ts';
-import { cutText } from '../sync/name-rules.ts';
-import { parseSynced, type SyncedRecord } from '../sync/synced-record.ts';
+import { listOf, membersOf } from '../../lib/unknown-values.ts';
+import { cutText } from '../records/name-rules.ts';
+import { parseSynced, type SyncedRecord } from '../records/synced-record.ts';
 
 /** Marks in the order in which they are to be reached. It holds no positions of its own. */
 export interface RouteRecord extends SyncedRecord {

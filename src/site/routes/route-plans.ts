@@ -1,12 +1,7 @@
 import type { Position } from '../../lib/geodesy.ts';
-import {
-  markLookup,
-  planRoute,
-  type RoutePlan,
-  routeLength,
-} from '../boat/navigation/route-plan.ts';
 import { boundsOfTrack } from '../logbook/track-drawing.ts';
 import type { WaypointRecord } from '../marks/waypoint-model.ts';
+import { markLookup, planRoute, type RoutePlan, routeLength } from '../navigation/route-plan.ts';
 import type { RouteRecord } from './route-model.ts';
 
 /** A route with what its marks make of it. */

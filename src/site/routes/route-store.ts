@@ -1,4 +1,4 @@
-import { accountRecords } from '../sync/account-records.ts';
+import { accountRecords } from '../records/account-records.ts';
 import { parseRoute } from './route-model.ts';
 
 export const routeStore = accountRecords('route', parseRoute);

@@ -1,18 +1,18 @@
-import { membersOf } from '../../lib/records.ts';
+import { membersOf } from '../../lib/unknown-values.ts';
+import { forgetSync } from '../records/synced-record.ts';
+import type { HostPlatform } from '../storage/platform.ts';
 import {
   ROUTE_SLICE,
   readConsentFor,
   syncHeaders,
   WAYPOINT_SLICE,
-} from '../sync/engine/consent-records.ts';
-import type { SyncOutcome } from '../sync/engine/record-sync.ts';
-import { decodeSyncedRow, isPushableRecord, isStorableText } from '../sync/engine/row-forms.ts';
-import { readCursor, writeCursor } from '../sync/engine/sync-cursor.ts';
-import { runExchange, stopped } from '../sync/engine/sync-run.ts';
-import type { SyncSession } from '../sync/engine/sync-session.ts';
-import type { SyncedKind } from '../sync/engine/synced-kind.ts';
-import type { HostPlatform } from '../sync/platform.ts';
-import { forgetSync } from '../sync/synced-record.ts';
+} from '../sync/consent-records.ts';
+import type { SyncOutcome } from '../sync/record-sync.ts';
+import { decodeSyncedRow, isPushableRecord, isStorableText } from '../sync/row-forms.ts';
+import { readCursor, writeCursor } from '../sync/sync-cursor.ts';
+import { runExchange, stopped } from '../sync/sync-run.ts';
+import type { SyncSession } from '../sync/sync-session.ts';
+import type { SyncedKind } from '../sync/synced-kind.ts';
 import { ROUTE_MAX_MARKS, type RouteRecord } from './route-model.ts';
 import { routeStore } from './route-store.ts';
 

@@ -4,18 +4,14 @@ import { act, type ReactNode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createValueStore } from '../../lib/value-store.ts';
-import { Navigator } from '../boat/navigation/navigator.ts';
-import { NavigatorProvider } from '../boat/navigation/use-navigator.ts';
-import { fixedReading, trialPosition } from '../boat/position/position-reading.fixture.ts';
-import { BoatPositionProvider } from '../boat/position/use-boat-position.ts';
 import {
   ChartPictureProvider,
   type ChartScreen,
   ChartScreenProvider,
-} from '../chart/frame/chart-screen.ts';
-import { catchDroppedFiles } from '../chart/frame/dropped-files.ts';
-import { SidePanel } from '../chart/frame/panels/SidePanel.tsx';
-import { createOpenPanel, type OpenPanel } from '../chart/frame/panels/use-open-panel.ts';
+} from '../chart-frame/chart-screen.ts';
+import { catchDroppedFiles } from '../chart-frame/dropped-files.ts';
+import { SidePanel } from '../chart-frame/panels/SidePanel.tsx';
+import { createOpenPanel, type OpenPanel } from '../chart-frame/panels/use-open-panel.ts';
 import {
   type MarkDrop,
   useMarkDrop,
@@ -28,10 +24,14 @@ import {
   moveLocalWaypoint,
   renoteLocalWaypoint,
 } from '../marks/waypoint-actions.ts';
-import { hostPlatform } from '../sync/host-platform.ts';
-import { createLocalRoute, renameLocalRoute } from './actions.ts';
+import { Navigator } from '../navigation/navigator.ts';
+import { NavigatorProvider } from '../navigation/use-navigator.ts';
+import { fixedReading, trialPosition } from '../position/position-reading.fixture.ts';
+import { BoatPositionProvider } from '../position/use-boat-position.ts';
+import { hostPlatform } from '../storage/host-platform.ts';
 import { DropCardPlace } from './DropCardPlace.tsx';
 import { EXPORT_PRIVACY, IMPORTED_ROUTE_CAVEAT } from './gpx/gpx-words.ts';
+import { createLocalRoute, renameLocalRoute } from './route-actions.ts';
 import { useBuiltRoute, useGpx, useSavedRoutes } from './routes-contexts.ts';
 import { MarksPanel, RoutesPanel } from './SavedItemsPanels.tsx';
 import { SavedItemsProvider } from './saved-items.tsx';

@@ -1,8 +1,8 @@
 import { type ReactNode, useCallback, useMemo, useState } from 'react';
-import { useChartScreen } from '../chart/frame/chart-screen.ts';
-import { useReportActivity, useReportToMenu } from '../chart/frame/feature-reports.ts';
-import { useIsOpen } from '../chart/frame/panels/use-open-panel.ts';
-import { formatDegreesMinutes } from '../degrees.ts';
+import { formatDegreesMinutes } from '../../lib/degrees.ts';
+import { useChartScreen } from '../chart-frame/chart-screen.ts';
+import { useReportActivity, useReportToMenu } from '../chart-frame/feature-reports.ts';
+import { useIsOpen } from '../chart-frame/panels/use-open-panel.ts';
 import type { DroppedMark } from '../marks/DropCard.tsx';
 import {
   type MarkDrop,

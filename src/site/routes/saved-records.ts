@@ -1,9 +1,9 @@
 import { derivedStore, type ReadStore } from '../../lib/value-store.ts';
-import type { SavedPlaces } from '../boat/navigation/saved-places.ts';
 import { visibleWaypoints, type WaypointRecord } from '../marks/waypoint-model.ts';
 import { waypointStore } from '../marks/waypoint-store.ts';
-import { hostPlatform } from '../sync/host-platform.ts';
-import { type LiveRecords, liveRecords } from '../sync/live-records.ts';
+import type { SavedPlaces } from '../navigation/saved-places.ts';
+import { type LiveRecords, liveRecords } from '../records/live-records.ts';
+import { hostPlatform } from '../storage/host-platform.ts';
 import { type RouteRecord, visibleRoutes } from './route-model.ts';
 import { routeStore } from './route-store.ts';
 

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
+import { readOpenedFilesBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { decodeXml } from '../../lib/xml-text.ts';
-import { takeDroppedFiles } from '../chart/frame/dropped-files.ts';
-import { readOpenedFilesBridge } from '../sync/desktop-bridge.ts';
-import { hostPlatform } from '../sync/host-platform.ts';
+import { takeDroppedFiles } from '../chart-frame/dropped-files.ts';
+import { hostPlatform } from '../storage/host-platform.ts';
 import { GPX_FILE_WORDS as WORDS } from './routes-words.ts';
 
 const GPX_FILE_TYPES = '.gpx,application/gpx+xml,application/xml,text/xml';

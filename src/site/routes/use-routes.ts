@@ -1,12 +1,12 @@
 import { useMemo } from 'react';
 import { useRecordChange, useRecordSync } from '../marks/use-record-sync.ts';
 import { useSavedRecords } from '../marks/use-saved-records.ts';
-import type { ChangeAnswer } from '../sync/change-answer.ts';
-import type { RecordSyncState } from '../sync/engine/record-sync.ts';
-import { routeSync } from '../sync/engine/record-syncs.ts';
-import { hostPlatform } from '../sync/host-platform.ts';
-import type { LiveRecords } from '../sync/live-records.ts';
-import { isUnsynced } from '../sync/synced-record.ts';
+import type { ChangeAnswer } from '../records/change-answer.ts';
+import type { LiveRecords } from '../records/live-records.ts';
+import { isUnsynced } from '../records/synced-record.ts';
+import { hostPlatform } from '../storage/host-platform.ts';
+import type { RecordSyncState } from '../sync/record-sync.ts';
+import { routeSync } from '../sync/record-syncs.ts';
 import {
   appendMarkToRoute,
   createLocalRoute,
@@ -16,7 +16,7 @@ import {
   removeMarkFromRoute,
   renameLocalRoute,
   reverseLocalRoute,
-} from './actions.ts';
+} from './route-actions.ts';
 import { type RouteRecord, visibleRoutes } from './route-model.ts';
 
 /** What can be done to routes; marks go by their places among all entries. Always the same object. */

@@ -2,9 +2,9 @@
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { ChartPictureProvider, ChartScreenProvider } from '../chart/frame/chart-screen.ts';
-import { readSearchAnswer } from '../chart/transports/search-answer.ts';
-import { SearchError, type SearchQuestion } from '../chart/transports/search-transport.ts';
+import { readSearchAnswer } from '../backend/transports/search-answer.ts';
+import { SearchError, type SearchQuestion } from '../backend/transports/search-transport.ts';
+import { ChartPictureProvider, ChartScreenProvider } from '../chart-frame/chart-screen.ts';
 import { PlaceSearchPanel } from './PlaceSearchPanel.tsx';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });

@@ -1,13 +1,13 @@
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
-import { useChartPicture, useChartScreen } from '../chart/frame/chart-screen.ts';
-import { useReportActivity } from '../chart/frame/feature-reports.ts';
-import { type SearchResult, searchResultKey } from '../chart/transports/search-answer.ts';
-import type { SearchTransport } from '../chart/transports/search-transport.ts';
+import { formatDistanceNm } from '../../lib/units.ts';
+import { type SearchResult, searchResultKey } from '../backend/transports/search-answer.ts';
+import type { SearchTransport } from '../backend/transports/search-transport.ts';
+import { useChartPicture, useChartScreen } from '../chart-frame/chart-screen.ts';
+import { useReportActivity } from '../chart-frame/feature-reports.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { Button } from '../ui/Button.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
-import { formatDistanceNm } from '../units.ts';
 import styles from './PlaceSearchPanel.module.css';
 import { isPoint, zoomOfResult } from './search-target.ts';
 import { SEARCH_FAILURES, PLACE_SEARCH_WORDS as WORDS } from './search-words.ts';

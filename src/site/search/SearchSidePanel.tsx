@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { useChartScreen } from '../chart/frame/chart-screen.ts';
-import { SidePanel } from '../chart/frame/panels/SidePanel.tsx';
-import { useIsOpen } from '../chart/frame/panels/use-open-panel.ts';
-import { createSearchTransport } from '../chart/transports/search-transport.ts';
-import { pageFunctions } from '../sync/page-functions.ts';
+import { pageFunctions } from '../auth/page-functions.ts';
+import { createSearchTransport } from '../backend/transports/search-transport.ts';
+import { useChartScreen } from '../chart-frame/chart-screen.ts';
+import { SidePanel } from '../chart-frame/panels/SidePanel.tsx';
+import { useIsOpen } from '../chart-frame/panels/use-open-panel.ts';
 import { loadedLater } from '../ui/loaded-later.tsx';
 import { PLACE_SEARCH_WORDS } from './search-words.ts';
 

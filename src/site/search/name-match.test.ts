@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { SearchResult } from '../chart/transports/search-answer.ts';
+import type { SearchResult } from '../backend/transports/search-answer.ts';
 import { filterSearchResults, spelledOutWords } from './name-match.ts';
 import { zoomOfResult } from './search-target.ts';
 

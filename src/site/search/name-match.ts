@@ -1,4 +1,4 @@
-import type { MatchKind, SearchResult } from '../chart/transports/search-answer.ts';
+import type { MatchKind, SearchResult } from '../backend/transports/search-answer.ts';
 
 const ABBREVIATIONS: Readonly<Record<string, string>> = {
   st: 'saint',

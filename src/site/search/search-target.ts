@@ -1,5 +1,5 @@
 import { toRadians } from '../../lib/geodesy.ts';
-import type { SearchResult } from '../chart/transports/search-answer.ts';
+import type { SearchResult } from '../backend/transports/search-answer.ts';
 
 /** At zoom 0 on the equator. */
 const WORLD_SCALE = 559_082_264.028;

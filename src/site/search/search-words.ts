@@ -1,4 +1,4 @@
-import type { SearchError } from '../chart/transports/search-transport.ts';
+import type { SearchError } from '../backend/transports/search-transport.ts';
 
 export const PLACE_SEARCH_WORDS = {
   title: 'FIND A PLACE',

@@ -1,10 +1,10 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
-import type { SearchAnswer } from '../chart/transports/search-answer.ts';
+import type { SearchAnswer } from '../backend/transports/search-answer.ts';
 import {
   SEARCH_MIN_QUERY_LENGTH,
   SearchError,
   type SearchTransport,
-} from '../chart/transports/search-transport.ts';
+} from '../backend/transports/search-transport.ts';
 import { filterSearchResults } from './name-match.ts';
 
 interface Answered {

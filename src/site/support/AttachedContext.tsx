@@ -1,4 +1,4 @@
-import { type ChartContext, describeChartContext } from '../chart/frame/chart-context.ts';
+import { type ChartContext, describeChartContext } from '../chart-frame/chart-context.ts';
 import { Switch } from '../ui/Switch.tsx';
 import styles from './ReportForm.module.css';
 import { REPORT_COPY } from './support-words.ts';

@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { FunctionAccess } from '../sync/function-exchange.ts';
+import type { FunctionAccess } from '../backend/function-exchange.ts';
 import { ReportForm } from './ReportForm.tsx';
 import { REPORT_OUTBOX } from './report-outbox.ts';
 import { useReportOutbox } from './use-report-outbox.ts';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import type { ChartContext } from '../chart/frame/chart-context.ts';
-import { useHoldPanel } from '../chart/frame/panels/hold-panel.tsx';
-import { mintRowId } from '../sync/uuid.ts';
+import type { ChartContext } from '../chart-frame/chart-context.ts';
+import { useHoldPanel } from '../chart-frame/panels/hold-panel.tsx';
+import { mintRowId } from '../storage/uuid.ts';
 import { Button } from '../ui/Button.tsx';
 import { Field, TextArea, TextInput } from '../ui/Field.tsx';
 import { Alert } from '../ui/Message.tsx';

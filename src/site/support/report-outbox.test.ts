@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { describeChartContext } from '../chart/frame/chart-context.ts';
+import { describeChartContext } from '../chart-frame/chart-context.ts';
 import { findDistressWords } from './distress-words.ts';
 import {
   afterSending,

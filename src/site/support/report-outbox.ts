@@ -1,4 +1,4 @@
-import { listOf, parseJson, readEach } from '../../lib/records.ts';
+import { listOf, parseJson, readEach } from '../../lib/unknown-values.ts';
 import type { Preference } from '../preferences/preference.ts';
 import type { ReportOutcome } from './submit-report.ts';
 import {

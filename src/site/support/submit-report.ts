@@ -1,5 +1,5 @@
-import { membersOf, textOrNull } from '../../lib/records.ts';
-import { askFunction, type FunctionAccess } from '../sync/function-exchange.ts';
+import { membersOf, textOrNull } from '../../lib/unknown-values.ts';
+import { askFunction, type FunctionAccess } from '../backend/function-exchange.ts';
 import type { SupportReport } from './support-report.ts';
 
 const SUBMIT_TIMEOUT_MS = 20_000;

@@ -5,7 +5,7 @@ import {
   isFilledText,
   oneOf,
   textOrNull,
-} from '../../lib/records.ts';
+} from '../../lib/unknown-values.ts';
 
 export const REPORT_CATEGORIES = ['feedback', 'bug_report', 'support', 'chart_issue'] as const;
 export type ReportCategory = (typeof REPORT_CATEGORIES)[number];

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useMemo, useRef } from 'react';
+import type { FunctionAccess } from '../backend/function-exchange.ts';
 import { readPreference, writePreference } from '../preferences/preference-store.ts';
 import { usePreference } from '../preferences/use-preference.ts';
-import { durablePrefs } from '../sync/durable-prefs.ts';
-import type { FunctionAccess } from '../sync/function-exchange.ts';
+import { durablePrefs } from '../storage/durable-prefs.ts';
 import {
   mergeReports,
   REPORT_OUTBOX,

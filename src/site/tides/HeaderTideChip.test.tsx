@@ -6,7 +6,7 @@ import { expect, it, vi } from 'vitest';
 import './HeaderTide.tsx';
 import { HeaderTideChip } from './HeaderTideChip.tsx';
 
-vi.mock('../sync/backend.ts', () => ({
+vi.mock('../backend/backend.ts', () => ({
   mirlRestUrl: 'https://b.example/rest/v1/',
   mirlAnonKey: 'k',
 }));

@@ -1,5 +1,5 @@
 import { lazy, Suspense, useEffect, useState } from 'react';
-import { queryGeolocationPermission } from '../boat/sources/geolocation-source.ts';
+import { queryGeolocationPermission } from '../position/sources/geolocation-source.ts';
 import { isInTideCoverage } from './tide-places.ts';
 
 const HeaderTide = lazy(() => import('./HeaderTide.tsx'));

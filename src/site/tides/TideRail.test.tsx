@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { TideRail } from './TideRail.tsx';
 
-vi.mock('../sync/backend.ts', () => ({
+vi.mock('../backend/backend.ts', () => ({
   mirlRestUrl: 'https://b.example/rest/v1/',
   mirlAnonKey: 'k',
 }));

@@ -1,7 +1,7 @@
 import { useId, useMemo, useState } from 'react';
-import { useReportActivity } from '../chart/frame/feature-reports.ts';
-import { RailPart } from '../chart/frame/RailPart.tsx';
-import type { RailClaim } from '../chart/frame/rail-room.ts';
+import { useReportActivity } from '../chart-frame/feature-reports.ts';
+import { RailPart } from '../chart-frame/RailPart.tsx';
+import type { RailClaim } from '../chart-frame/rail-room.ts';
 import { nightWatchAttribute } from '../display/night-watch-visibility.ts';
 import { classes } from '../ui/classes.ts';
 import { useEscapeHandler } from '../ui/escape-stack.tsx';

@@ -1,5 +1,5 @@
-import { mirlAnonKey, mirlRestUrl } from '../sync/backend.ts';
-import { askFunction, isSuccess } from '../sync/function-exchange.ts';
+import { mirlAnonKey, mirlRestUrl } from '../backend/backend.ts';
+import { askFunction, isSuccess } from '../backend/function-exchange.ts';
 
 const TIDE_REQUEST_TIMEOUT_MS = 12_000;
 

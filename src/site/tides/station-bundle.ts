@@ -7,7 +7,7 @@ import {
   oneOf,
   readEach,
   textOrNull,
-} from '../../lib/records.ts';
+} from '../../lib/unknown-values.ts';
 import type { HarmonicConstant } from './tide-height.ts';
 
 export interface TideStation {

@@ -1,5 +1,5 @@
 import { METRES_PER_NM } from '../../lib/geodesy.ts';
-import { type DistanceUnits, FEET_PER_METRE, formatLength, isImperial } from '../units.ts';
+import { type DistanceUnits, FEET_PER_METRE, formatLength, isImperial } from '../../lib/units.ts';
 
 export type TideUnit = 'M' | 'FT';
 

@@ -1,7 +1,7 @@
 import { haversineMetres, type Position } from '../../lib/geodesy.ts';
-import { listOf, parseJson } from '../../lib/records.ts';
-import type { KvStore } from '../sync/browser-database.ts';
-import { hostPlatform } from '../sync/host-platform.ts';
+import { listOf, parseJson } from '../../lib/unknown-values.ts';
+import type { KvStore } from '../storage/browser-database.ts';
+import { hostPlatform } from '../storage/host-platform.ts';
 import { fetchNearestTideBundle } from './fetch-station-bundle.ts';
 import { readTideBundle, type TideStationBundle } from './station-bundle.ts';
 

@@ -6,7 +6,7 @@ import type { TideReading } from './tide-reading.ts';
 import { TideStations } from './tide-stations.ts';
 import { useTide } from './use-tide.ts';
 
-vi.mock('../sync/backend.ts', () => ({
+vi.mock('../backend/backend.ts', () => ({
   mirlRestUrl: 'https://b.example/rest/v1/',
   mirlAnonKey: 'k',
 }));

@@ -5,12 +5,12 @@ import { gzipSync } from 'node:zlib';
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { EmbeddedBasemap } from '../../../desktop/src/chart-store/embedded-basemap.ts';
 import { writeArchive } from '../../../tiling/archive.ts';
+import type { BasemapBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import {
   BASEMAP_BUNDLE_CREDIT,
   BASEMAP_BUNDLE_LAYERS,
   BASEMAP_BUNDLE_SCHEMA,
-} from '../portrayal/catalogue/basemap-bundle.ts';
-import type { BasemapBridge } from '../sync/desktop-bridge.ts';
+} from '../../portrayal/catalogue/basemap-bundle.ts';
 import { mountEmbeddedBasemap, openEmbeddedBasemap, serveBasemapTile } from './embedded-basemap.ts';
 import { openWorldBasemap } from './world-basemap.ts';
 

@@ -1,11 +1,11 @@
 import type { Source } from 'pmtiles';
+import type { BasemapBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import {
   BASEMAP_BUNDLE_CREDIT,
   BASEMAP_BUNDLE_LAYERS,
   BASEMAP_BUNDLE_MAX_ZOOM,
   BASEMAP_BUNDLE_SCHEMA,
-} from '../portrayal/catalogue/basemap-bundle.ts';
-import type { BasemapBridge } from '../sync/desktop-bridge.ts';
+} from '../../portrayal/catalogue/basemap-bundle.ts';
 import { type TileData, tileProtocol } from './tile-protocol.ts';
 
 /** Tiles of the world basemap that ships with the desktop application, for the map renderer. */

@@ -1,9 +1,9 @@
+import { DEFAULT_REGION } from '../../portrayal/catalogue/tile-sets.ts';
+import { tileUrl } from '../../portrayal/catalogue/tile-sources.ts';
 import { readSessionReach } from '../auth/session-reach.ts';
 import { SESSION_EVENT } from '../auth/signed-in-identity.ts';
-import { DEFAULT_REGION } from '../portrayal/catalogue/tile-sets.ts';
-import { tileUrl } from '../portrayal/catalogue/tile-sources.ts';
-import { mirlAnonKey, mirlClient, mirlFunctionsUrl } from '../sync/backend.ts';
-import { onPageVisible } from '../sync/page-hidden.ts';
+import { mirlAnonKey, mirlClient, mirlFunctionsUrl } from '../backend/backend.ts';
+import { onPageVisible } from '../device/page-hidden.ts';
 import type { ChartSourceChoice } from './packs/chart-source.ts';
 import { subscribePacksChanged } from './packs/pack-changes.ts';
 import {
@@ -98,7 +98,7 @@ async function resolveSourceChoice(
   try {
     const [{ resolveChartSource }, { hostPlatform: platform }] = await Promise.all([
       import('./packs/chart-source.ts'),
-      import('../sync/host-platform.ts'),
+      import('../storage/host-platform.ts'),
     ]);
     const choice = await resolveChartSource({
       platform,

@@ -1,5 +1,5 @@
 import { createValueStore } from '../../lib/value-store.ts';
-import { DEFAULT_REGION } from '../portrayal/catalogue/tile-sets.ts';
+import { DEFAULT_REGION } from '../../portrayal/catalogue/tile-sets.ts';
 import { RESOLVED_TILE_BASE_URL } from './tile-base-url.ts';
 
 const ASK_AGAIN_MS = 10_000;

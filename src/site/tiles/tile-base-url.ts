@@ -1,5 +1,5 @@
+import { DEFAULT_TILE_BASE_URL } from '../../portrayal/catalogue/tile-sets.ts';
 import { BUILD_SETTINGS } from '../build-settings.ts';
-import { DEFAULT_TILE_BASE_URL } from '../portrayal/catalogue/tile-sets.ts';
 
 interface Deployment {
   /** The tile service named by the build. */

@@ -1,4 +1,4 @@
-import { isFilledText, membersOf } from '../../lib/records.ts';
+import { isFilledText, membersOf } from '../../lib/unknown-values.ts';
 import { RESOLVED_TILE_BASE_URL } from './tile-base-url.ts';
 
 export type TokenGetter = () => Promise<string | null>;

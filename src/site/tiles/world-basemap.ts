@@ -1,4 +1,4 @@
-import { readDesktopBasemap } from '../sync/desktop-bridge.ts';
+import { readDesktopBasemap } from '../../desktop-bridge/desktop-bridge.ts';
 
 /** The world basemap as a chart lies on it. */
 export interface WorldBasemap {

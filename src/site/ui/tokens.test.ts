@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
-import { S52_COLOUR_TABLES } from '../portrayal/catalogue/colour-tables.ts';
+import { S52_COLOUR_TABLES } from '../../portrayal/catalogue/colour-tables.ts';
 
 const css = ['tokens.css', 'eink.css']
   .map((file) => readFileSync(join(import.meta.dirname, file), 'utf8'))

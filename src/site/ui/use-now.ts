@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { onPageVisibilityChange } from '../sync/page-hidden.ts';
+import { onPageVisibilityChange } from '../device/page-hidden.ts';
 
 /** The time, read anew every so often and at once when the page comes back to the screen. */
 export function useNow(everyMs: number): number {

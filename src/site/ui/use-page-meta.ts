@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { siteUrl } from '../site-links.ts';
+import { siteUrl } from '../addresses/site-links.ts';
 
 /** One schema.org node. */
 export type JsonLdNode = Readonly<Record<string, unknown>>;

@@ -1,4 +1,4 @@
-import type { ConditionsObservation } from '../chart/transports/observation.ts';
+import type { ConditionsObservation } from '../backend/transports/observation.ts';
 import {
   CONDITIONS_WORDS,
   conditionsFailureCopy,

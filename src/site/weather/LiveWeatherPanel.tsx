@@ -1,8 +1,8 @@
-import { useBoatPosition } from '../boat/position/use-boat-position.ts';
+import { pageFunctions } from '../auth/page-functions.ts';
+import { createConditionsTransport } from '../backend/transports/conditions-transport.ts';
 import { BUILD_SETTINGS } from '../build-settings.ts';
-import { useReportActivity, useReportToMenu } from '../chart/frame/feature-reports.ts';
-import { createConditionsTransport } from '../chart/transports/conditions-transport.ts';
-import { pageFunctions } from '../sync/page-functions.ts';
+import { useReportActivity, useReportToMenu } from '../chart-frame/feature-reports.ts';
+import { useBoatPosition } from '../position/use-boat-position.ts';
 import { createNwsClient } from './nws-client.ts';
 import { useMarineWeather } from './use-marine-weather.ts';
 import { useWeatherPlace } from './use-weather-place.ts';

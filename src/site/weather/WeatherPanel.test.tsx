@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { renderToStaticMarkup } from 'react-dom/server';
 import { describe, expect, it } from 'vitest';
-import { readObservation } from '../chart/transports/observation.ts';
+import { readObservation } from '../backend/transports/observation.ts';
 import { parseNwsAlerts } from './hazards.ts';
 import { type FetchedWeather, marineWeatherAt } from './marine-weather.ts';
 import { WeatherPanel } from './WeatherPanel.tsx';

@@ -1,4 +1,4 @@
-import type { ConditionsFailure } from '../chart/transports/conditions-transport.ts';
+import type { ConditionsFailure } from '../backend/transports/conditions-transport.ts';
 import type { WeatherNoticeWords } from './weather-words.ts';
 
 export const CONDITIONS_WORDS = {

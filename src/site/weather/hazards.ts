@@ -5,7 +5,7 @@ import {
   membersOf,
   readEach,
   textOrNull,
-} from '../../lib/records.ts';
+} from '../../lib/unknown-values.ts';
 import { parseVtec, type VtecEntry } from './vtec.ts';
 
 /** Words that are shown as they were issued, with who issued them. */

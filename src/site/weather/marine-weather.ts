@@ -1,11 +1,11 @@
 import { elapsedMs } from '../../lib/elapsed.ts';
-import type { ConditionsFailure } from '../chart/transports/conditions-transport.ts';
+import type { ConditionsFailure } from '../backend/transports/conditions-transport.ts';
 import {
   type ConditionsObservation,
   observationAgeMs,
   observationDegraded,
   observationStale,
-} from '../chart/transports/observation.ts';
+} from '../backend/transports/observation.ts';
 import { bulletinExpiry, type ForecastCurrency, forecastCurrency } from './forecast-currency.ts';
 import { liveHazards, retiredHazards } from './hazard-state.ts';
 import type { AlertsAnswer, NwsHazard } from './hazards.ts';

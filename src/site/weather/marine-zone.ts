@@ -1,4 +1,4 @@
-import { isFilledText, listOf, membersOf, readEach, textOrNull } from '../../lib/records.ts';
+import { isFilledText, listOf, membersOf, readEach, textOrNull } from '../../lib/unknown-values.ts';
 
 /** A piece of water for which the weather service forecasts. */
 export interface MarineZone {

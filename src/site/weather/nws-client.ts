@@ -1,4 +1,4 @@
-import { isRecord, membersOf, textOrNull } from '../../lib/records.ts';
+import { isRecord, membersOf, textOrNull } from '../../lib/unknown-values.ts';
 import { isWebPage } from '../../lib/web-page.ts';
 import { type AlertsAnswer, parseNwsAlerts } from './hazards.ts';
 import { forecastSources, type MarineZone, parseNwsZones } from './marine-zone.ts';

@@ -2,8 +2,8 @@
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { fixedReading, trialPosition } from '../boat/position/position-reading.fixture.ts';
-import type { ConditionsTransport } from '../chart/transports/conditions-transport.ts';
+import type { ConditionsTransport } from '../backend/transports/conditions-transport.ts';
+import { fixedReading, trialPosition } from '../position/position-reading.fixture.ts';
 import type { MarineWeather } from './marine-weather.ts';
 import { type NwsClient, NwsError } from './nws-client.ts';
 import { useMarineWeather } from './use-marine-weather.ts';

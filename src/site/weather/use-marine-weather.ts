@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import type { Position } from '../../lib/geodesy.ts';
-import type { ConditionsTransport } from '../chart/transports/conditions-transport.ts';
+import type { ConditionsTransport } from '../backend/transports/conditions-transport.ts';
 import { useNow } from '../ui/use-now.ts';
 import {
   type FetchedWeather,

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { elapsedMs } from '../../lib/elapsed.ts';
-import { onPageVisibilityChange } from '../sync/page-hidden.ts';
+import { onPageVisibilityChange } from '../device/page-hidden.ts';
 
 /**
  * Does the work at once and then every so often, one run at a time: a new one cancels the last.

@@ -3,7 +3,7 @@ import {
   NMEA_GATEWAY_FORMATS,
   WIRE_PROTOCOLS,
   type WireProtocol,
-} from '../../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../../src/instruments/feeds/feed-records.ts';
 import { framerFor } from '../framing/feed-framer.ts';
 import { GatewayFramer } from '../framing/gateway-framer.ts';
 

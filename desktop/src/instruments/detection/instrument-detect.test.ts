@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { DiscoveryResult } from '../../../../src/site/veverer/instruments/feed-records.ts';
+import type { DiscoveryResult } from '../../../../src/instruments/feeds/feed-records.ts';
 import { DetectionWatch, type WatchedKey } from './detection-watch.ts';
 import { type DetectionDeps, type DetectionScope, detect } from './instrument-detect.ts';
 import { type NetworkFinds, NetworkLook } from './network-look.ts';

@@ -8,8 +8,8 @@ import type {
   SerialDeviceInfo,
   SourceTier,
   WireProtocol,
-} from '../../../../src/site/veverer/instruments/feed-records.ts';
-import { whereOf } from '../../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../../src/instruments/feeds/feed-records.ts';
+import { whereOf } from '../../../../src/instruments/feeds/feed-records.ts';
 import type { CanLink } from '../feeds/can-interfaces.ts';
 import { type SourceSummary, summarize } from '../source-summary.ts';
 import { linesOf } from './gateway-sniff.ts';

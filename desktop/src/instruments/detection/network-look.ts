@@ -1,4 +1,4 @@
-import type { NetworkLookResult } from '../../../../src/site/veverer/instruments/feed-records.ts';
+import type { NetworkLookResult } from '../../../../src/instruments/feeds/feed-records.ts';
 import { Alarm, systemTiming, type Timing } from '../feeds/timing.ts';
 import { NETWORK_LOOK_DEADLINE_MS } from '../network-look-words.ts';
 

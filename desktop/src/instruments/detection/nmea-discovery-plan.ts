@@ -1,4 +1,4 @@
-import type { DiscoveryCandidate } from '../../../../src/site/veverer/instruments/feed-records.ts';
+import type { DiscoveryCandidate } from '../../../../src/instruments/feeds/feed-records.ts';
 import {
   compareHosts,
   isIpv4,

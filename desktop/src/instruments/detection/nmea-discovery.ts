@@ -5,7 +5,7 @@ import { networkInterfaces } from 'node:os';
 import type {
   DiscoveryCandidate,
   DiscoveryResult,
-} from '../../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../../src/instruments/feeds/feed-records.ts';
 import { Alarm, systemTiming, type Timing } from '../feeds/timing.ts';
 import { dialableAnnounced, type NetworkInterfaces, onLocalLink, ownAddresses } from '../ipv4.ts';
 import { hearAnnouncements } from './announcements.ts';

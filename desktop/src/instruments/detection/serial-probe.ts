@@ -2,7 +2,7 @@ import type { Readable } from 'node:stream';
 import type {
   GatewayFormat,
   WireProtocol,
-} from '../../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../../src/instruments/feeds/feed-records.ts';
 import { ReadHere } from '../feeds/ports-in-use.ts';
 import { type LineSurroundings, openLine, serialCloseReason } from '../feeds/serial-line.ts';
 import { Alarm, type Timing } from '../feeds/timing.ts';

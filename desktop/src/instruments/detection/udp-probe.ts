@@ -1,4 +1,4 @@
-import type { WireProtocol } from '../../../../src/site/veverer/instruments/feed-records.ts';
+import type { WireProtocol } from '../../../../src/instruments/feeds/feed-records.ts';
 import { pause, type Timing } from '../feeds/timing.ts';
 import type { UdpPortHub } from '../feeds/udp-ports.ts';
 import { compareHosts } from '../ipv4.ts';

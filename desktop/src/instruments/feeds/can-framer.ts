@@ -1,4 +1,4 @@
-import type { CanTransportCounters } from '../../../../src/site/veverer/instruments/feed-records.ts';
+import type { CanTransportCounters } from '../../../../src/instruments/feeds/feed-records.ts';
 import { LineCutter } from '../framing/line-cutter.ts';
 import { RateLimit } from '../framing/rate-limit.ts';
 

@@ -1,4 +1,5 @@
 import { readdir, readFile } from 'node:fs/promises';
+import type { CanInterfaceInfo } from '../../../../src/instruments/feeds/feed-records.ts';
 import {
   asRecord,
   finiteOrNull,
@@ -6,8 +7,7 @@ import {
   membersOf,
   parseJson,
   textOrNull,
-} from '../../../../src/lib/records.ts';
-import type { CanInterfaceInfo } from '../../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../../src/lib/unknown-values.ts';
 import { readCanInterfaceName } from '../records/nmea-source.ts';
 import { type CommandRunner, runCommand } from './run-command.ts';
 

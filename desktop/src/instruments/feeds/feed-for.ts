@@ -1,4 +1,4 @@
-import type { NmeaSource } from '../../../../src/site/veverer/instruments/feed-records.ts';
+import type { NmeaSource } from '../../../../src/instruments/feeds/feed-records.ts';
 import type { Platform } from '../records/nmea-device.ts';
 import { NmeaCanFeed } from './nmea-can.ts';
 import { NmeaFeed } from './nmea-feed.ts';

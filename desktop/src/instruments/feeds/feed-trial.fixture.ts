@@ -1,7 +1,7 @@
 import type {
   FeedLineBatch,
   NmeaFeedStatus,
-} from '../../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../../src/instruments/feeds/feed-records.ts';
 import type { FeedEvents } from './retrying-feed.ts';
 
 /** What a feed under test has told, while the check runs its timers by hand. */

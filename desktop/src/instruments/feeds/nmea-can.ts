@@ -1,5 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
-import type { NmeaSource } from '../../../../src/site/veverer/instruments/feed-records.ts';
+import type { NmeaSource } from '../../../../src/instruments/feeds/feed-records.ts';
 import { captureExitReason, captureStartReason, startCapture } from './can-capture.ts';
 import { CanFramer } from './can-framer.ts';
 import { type CanLink, canLinks } from './can-interfaces.ts';

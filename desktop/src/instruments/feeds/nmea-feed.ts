@@ -1,5 +1,5 @@
 import { connect, type Socket } from 'node:net';
-import type { NmeaSource } from '../../../../src/site/veverer/instruments/feed-records.ts';
+import type { NmeaSource } from '../../../../src/instruments/feeds/feed-records.ts';
 import { type FeedFramer, framerFor } from '../framing/feed-framer.ts';
 import { type SentSoFar, sentWith } from '../framing/line-kinds.ts';
 import type { Platform } from '../records/nmea-device.ts';

@@ -1,7 +1,7 @@
 import type {
   NmeaSource,
   SerialDeviceInfo,
-} from '../../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../../src/instruments/feeds/feed-records.ts';
 import { type FeedFramer, framerFor } from '../framing/feed-framer.ts';
 import type { Platform } from '../records/nmea-device.ts';
 import { PortsInUse, ReadHere } from './ports-in-use.ts';

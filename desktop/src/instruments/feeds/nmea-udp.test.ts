@@ -1,7 +1,7 @@
 import { createSocket, type Socket } from 'node:dgram';
 import { once } from 'node:events';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { FeedSilence } from '../../../../src/site/veverer/instruments/feed-records.ts';
+import type { FeedSilence } from '../../../../src/instruments/feeds/feed-records.ts';
 import { listening, PATIENCE_MS, until } from './feed-trial.fixture.ts';
 import { type FirewallReader, NmeaUdpFeed } from './nmea-udp.ts';
 import { type FirewallRule, type FirewallStatus, udpFirewallReader } from './udp-firewall.ts';

@@ -1,7 +1,4 @@
-import type {
-  FeedSilence,
-  NmeaSource,
-} from '../../../../src/site/veverer/instruments/feed-records.ts';
+import type { FeedSilence, NmeaSource } from '../../../../src/instruments/feeds/feed-records.ts';
 import { type FeedFramer, framerFor } from '../framing/feed-framer.ts';
 import { QUIET_AFTER_MS, QuietWatch } from './quiet-watch.ts';
 import { atEndOf, type FeedEvents, RetryingFeed, type Try } from './retrying-feed.ts';

@@ -1,6 +1,6 @@
 import { realpath } from 'node:fs/promises';
 import { basename } from 'node:path';
-import type { SerialDeviceInfo } from '../../../../src/site/veverer/instruments/feed-records.ts';
+import type { SerialDeviceInfo } from '../../../../src/instruments/feeds/feed-records.ts';
 
 interface Use {
   /** The name under which the device was opened. */

@@ -1,5 +1,5 @@
+import type { NmeaFeedStatus } from '../../../../src/instruments/feeds/feed-records.ts';
 import { elapsedMs } from '../../../../src/lib/elapsed.ts';
-import type { NmeaFeedStatus } from '../../../../src/site/veverer/instruments/feed-records.ts';
 import { Alarm, type Timing } from './timing.ts';
 
 /** An open feed that hears nothing for this long says so: a position goes stale then. */

@@ -2,7 +2,7 @@ import type {
   CountersOf,
   FeedLineBatch,
   NmeaFeedStatus,
-} from '../../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../../src/instruments/feeds/feed-records.ts';
 import { Alarm, type Timing } from './timing.ts';
 
 export interface FeedEvents {

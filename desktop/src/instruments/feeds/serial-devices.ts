@@ -1,6 +1,6 @@
 import { readdir, realpath } from 'node:fs/promises';
 import { basename } from 'node:path';
-import type { SerialDeviceInfo } from '../../../../src/site/veverer/instruments/feed-records.ts';
+import type { SerialDeviceInfo } from '../../../../src/instruments/feeds/feed-records.ts';
 import type { Platform } from '../records/nmea-device.ts';
 import { type CommandRunner, runCommand } from './run-command.ts';
 

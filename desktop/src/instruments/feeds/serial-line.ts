@@ -2,7 +2,7 @@ import { close, constants, createReadStream, open } from 'node:fs';
 import type { Readable } from 'node:stream';
 import { isatty, ReadStream } from 'node:tty';
 import { promisify } from 'node:util';
-import { isFiniteNumber, membersOf } from '../../../../src/lib/records.ts';
+import { isFiniteNumber, membersOf } from '../../../../src/lib/unknown-values.ts';
 import type { Platform, SerialDevice } from '../records/nmea-device.ts';
 import type { PortsInUse } from './ports-in-use.ts';
 import type { CommandRunner } from './run-command.ts';

@@ -1,4 +1,4 @@
-import { membersOf } from '../../../../src/lib/records.ts';
+import { membersOf } from '../../../../src/lib/unknown-values.ts';
 
 /** The system's own word for what failed ("ENOENT"), or an empty text. */
 export function codeOf(error: unknown): string {

@@ -1,7 +1,7 @@
 import type {
   FeedSilence,
   FirewallNetwork,
-} from '../../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../../src/instruments/feeds/feed-records.ts';
 import type { FirewallReader } from './nmea-udp.ts';
 
 /** How the firewall of Windows treats what comes in for one program. */

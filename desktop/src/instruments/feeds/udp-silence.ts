@@ -1,4 +1,4 @@
-import type { FeedSilence } from '../../../../src/site/veverer/instruments/feed-records.ts';
+import type { FeedSilence } from '../../../../src/instruments/feeds/feed-records.ts';
 import { Alarm, type Timing } from './timing.ts';
 import type { UdpPortCounters } from './udp-ports.ts';
 

@@ -1,7 +1,7 @@
 import {
   type GatewayFormat,
   NMEA_GATEWAY_FORMATS,
-} from '../../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../../src/instruments/feeds/feed-records.ts';
 import { GatewayFramer } from './gateway-framer.ts';
 import { NmeaFramer } from './nmea-transport.ts';
 

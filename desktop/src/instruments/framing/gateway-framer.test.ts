@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { GatewayFormat } from '../../../../src/site/veverer/instruments/feed-records.ts';
+import type { GatewayFormat } from '../../../../src/instruments/feeds/feed-records.ts';
 import { framerFor, readFeedFormat } from './feed-framer.ts';
 import { GatewayFramer } from './gateway-framer.ts';
 

@@ -1,7 +1,4 @@
-import type {
-  CountersOf,
-  GatewayFormat,
-} from '../../../../src/site/veverer/instruments/feed-records.ts';
+import type { CountersOf, GatewayFormat } from '../../../../src/instruments/feeds/feed-records.ts';
 import { BstDecoder } from './bst-decoder.ts';
 import { LineCutter } from './line-cutter.ts';
 import {

@@ -1,10 +1,10 @@
-import type { FeedLineBatch } from '../../../../src/site/veverer/instruments/feed-records.ts';
+import type { FeedLineBatch } from '../../../../src/instruments/feeds/feed-records.ts';
 import {
   type InstrumentKind,
   kindsOfPgn,
   kindsOfSentence,
-} from '../../../../src/site/veverer/instruments/instrument-kinds.ts';
-import { isN2kLine, pgnOfLine } from '../../../../src/site/veverer/position/n2k/frame.ts';
+} from '../../../../src/instruments/feeds/instrument-kinds.ts';
+import { isN2kLine, pgnOfLine } from '../../../../src/instruments/n2k/frame.ts';
 
 /** What a line carries, whatever its source speaks. */
 export const kindsOfLine = (line: string): readonly InstrumentKind[] =>

@@ -1,10 +1,10 @@
-import { readHexBytes } from '../../../../src/lib/hex.ts';
 import {
   MAX_MESSAGE_BYTES,
   messageLine,
   type N2kMessage,
-} from '../../../../src/site/veverer/position/n2k/frame.ts';
-import { checksum } from '../../../../src/site/veverer/position/nmea/sentences.ts';
+} from '../../../../src/instruments/n2k/frame.ts';
+import { checksum } from '../../../../src/instruments/nmea/sentences.ts';
+import { readHexBytes } from '../../../../src/lib/hex.ts';
 
 /** A line of NMEA 2000 traffic as every reader takes it, or the counter that it adds to instead. */
 export type GatewayReading =

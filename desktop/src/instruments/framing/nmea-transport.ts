@@ -1,5 +1,5 @@
-import type { NmeaTransportCounters } from '../../../../src/site/veverer/instruments/feed-records.ts';
-import { readSentence } from '../../../../src/site/veverer/position/nmea/sentences.ts';
+import type { NmeaTransportCounters } from '../../../../src/instruments/feeds/feed-records.ts';
+import { readSentence } from '../../../../src/instruments/nmea/sentences.ts';
 import { LineCutter } from './line-cutter.ts';
 import { RateLimit } from './rate-limit.ts';
 

@@ -1,16 +1,16 @@
 import {
+  INSTRUMENT_MODE_NAMES,
+  type InstrumentMode,
+  type NmeaSource,
+} from '../../../../src/instruments/feeds/feed-records.ts';
+import {
   isRecord,
   listOf,
   membersOf,
   oneOf,
   parseJson,
   readEach,
-} from '../../../../src/lib/records.ts';
-import {
-  INSTRUMENT_MODE_NAMES,
-  type InstrumentMode,
-  type NmeaSource,
-} from '../../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../../src/lib/unknown-values.ts';
 import type { Platform } from './nmea-device.ts';
 import { readSource } from './nmea-source.ts';
 

@@ -1,8 +1,8 @@
-import { membersOf, oneOf } from '../../../../src/lib/records.ts';
 import {
   DEFAULT_NMEA_BAUD,
   NMEA_BAUD_CHOICES,
-} from '../../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../../src/instruments/feeds/feed-records.ts';
+import { membersOf, oneOf } from '../../../../src/lib/unknown-values.ts';
 import { asNumber } from './nmea-endpoint.ts';
 
 const MAX_PATH_CHARS = 256;

@@ -1,6 +1,6 @@
 import { isIPv6 } from 'node:net';
-import { membersOf } from '../../../../src/lib/records.ts';
-import type { NmeaEndpoint } from '../../../../src/site/veverer/instruments/feed-records.ts';
+import type { NmeaEndpoint } from '../../../../src/instruments/feeds/feed-records.ts';
+import { membersOf } from '../../../../src/lib/unknown-values.ts';
 
 const MAX_HOST_CHARS = 253;
 

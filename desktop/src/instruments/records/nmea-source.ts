@@ -1,11 +1,11 @@
-import { isRecord, membersOf, parseJson } from '../../../../src/lib/records.ts';
 import {
   CAN_INTERFACE_NAME,
   type GatewayFormat,
   type NmeaEndpoint,
   type NmeaSource,
   type NmeaSourceKind,
-} from '../../../../src/site/veverer/instruments/feed-records.ts';
+} from '../../../../src/instruments/feeds/feed-records.ts';
+import { isRecord, membersOf, parseJson } from '../../../../src/lib/unknown-values.ts';
 import { readFeedFormat } from '../framing/feed-framer.ts';
 import { isLinkLocalIpv4, isLoopbackIpv4, isPrivateIpv4 } from '../ipv4.ts';
 import { type DeviceRefusal, type Platform, readDevice } from './nmea-device.ts';

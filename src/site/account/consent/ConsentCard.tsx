@@ -1,5 +1,5 @@
 import { type ReactNode, useId, useState } from 'react';
-import type { ConsentStatus } from '../../sync/engine/consent-records.ts';
+import type { ConsentStatus } from '../../sync/consent-records.ts';
 import { Button } from '../../ui/Button.tsx';
 import { Card } from '../../ui/Card.tsx';
 import { Alert } from '../../ui/Message.tsx';

@@ -1,20 +1,20 @@
 import { type ReactNode, useEffect, useId, useState } from 'react';
+import { formatLength } from '../../../lib/units.ts';
 import { type BoatRecord, boatDisplayName } from '../../boats/boat.ts';
 import { boatStore } from '../../boats/boat-store.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
+import { hostPlatform } from '../../storage/host-platform.ts';
 import {
   type ReviewAnswer,
   resolveBoatReview,
   resolveSettingReview,
-} from '../../sync/engine/settings/review-actions.ts';
-import type { SettingValue } from '../../sync/engine/settings/setting-values.ts';
-import { SettingsConsentCopy as WORDS } from '../../sync/engine/settings/settings-consent-copy.ts';
-import type { SettingReview } from '../../sync/engine/settings/settings-store.ts';
-import { hostPlatform } from '../../sync/host-platform.ts';
+} from '../../sync/settings/review-actions.ts';
+import type { SettingValue } from '../../sync/settings/setting-values.ts';
+import { SettingsConsentCopy as WORDS } from '../../sync/settings/settings-consent-copy.ts';
+import type { SettingReview } from '../../sync/settings/settings-store.ts';
 import { Button } from '../../ui/Button.tsx';
 import { Alert } from '../../ui/Message.tsx';
-import { formatLength } from '../../units.ts';
 import styles from './consent.module.css';
 
 /** A safety setting that is another one on the account. */

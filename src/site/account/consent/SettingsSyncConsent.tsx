@@ -1,17 +1,17 @@
-import { mayUploadUnder } from '../../sync/engine/consent-acts.ts';
-import { SETTINGS_SLICE } from '../../sync/engine/consent-records.ts';
+import { useAccountValue } from '../../records/use-account-value.ts';
+import { hostPlatform } from '../../storage/host-platform.ts';
+import { mayUploadUnder } from '../../sync/consent-acts.ts';
+import { SETTINGS_SLICE } from '../../sync/consent-records.ts';
 import {
   GARAGE_CLIENT_BYTE_BUDGET,
   garageSyncedValueByteCount,
-} from '../../sync/engine/settings/garage-wire.ts';
-import { requestSettingsSync } from '../../sync/engine/settings/request-settings-sync.ts';
+} from '../../sync/settings/garage-wire.ts';
+import { requestSettingsSync } from '../../sync/settings/request-settings-sync.ts';
 import {
   settingsWordsCoverBrowserBoats,
   SettingsConsentCopy as WORDS,
-} from '../../sync/engine/settings/settings-consent-copy.ts';
-import { SettingsStore } from '../../sync/engine/settings/settings-store.ts';
-import { hostPlatform } from '../../sync/host-platform.ts';
-import { useAccountValue } from '../../sync/use-account-value.ts';
+} from '../../sync/settings/settings-consent-copy.ts';
+import { SettingsStore } from '../../sync/settings/settings-store.ts';
 import { Button } from '../../ui/Button.tsx';
 import { ConsentCard } from './ConsentCard.tsx';
 import { BoatReview, SafetyReview } from './SettingsReviews.tsx';

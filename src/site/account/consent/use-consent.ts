@@ -1,13 +1,9 @@
 import { useCallback, useEffect, useState } from 'react';
-import type { ConsentAct } from '../../sync/engine/consent-acts.ts';
-import {
-  type ConsentSlice,
-  type ConsentStatus,
-  grantConsent,
-} from '../../sync/engine/consent-records.ts';
-import { currentSyncSession, type SyncSession } from '../../sync/engine/sync-session.ts';
-import { needNoWithdrawal, readOwnConsent, turnOff } from '../../sync/engine/turn-off.ts';
-import { hostPlatform } from '../../sync/host-platform.ts';
+import { hostPlatform } from '../../storage/host-platform.ts';
+import type { ConsentAct } from '../../sync/consent-acts.ts';
+import { type ConsentSlice, type ConsentStatus, grantConsent } from '../../sync/consent-records.ts';
+import { currentSyncSession, type SyncSession } from '../../sync/sync-session.ts';
+import { needNoWithdrawal, readOwnConsent, turnOff } from '../../sync/turn-off.ts';
 import { withdrawalFailure } from './withdrawal-failure.ts';
 
 export type ConsentCardState =

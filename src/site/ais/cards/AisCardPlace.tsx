@@ -1,10 +1,10 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { useEffect, useLayoutEffect, useRef } from 'react';
+import { type AisTarget, isPlaced } from '../../../instruments/ais/ais-target.ts';
 import { screenView } from '../../../lib/map/screen-view.ts';
-import { ChromeLayer } from '../../chart/frame/ChromeLayer.tsx';
-import { useChartScreen } from '../../chart/frame/chart-screen.ts';
+import { ChromeLayer } from '../../chart-frame/ChromeLayer.tsx';
+import { useChartScreen } from '../../chart-frame/chart-screen.ts';
 import { useEscapeHandler } from '../../ui/escape-stack.tsx';
-import { type AisTarget, isPlaced } from '../../veverer/ais/ais-target.ts';
 import { useAis, useShownAis } from '../ais-context.tsx';
 import { AisAtonCard, AisTargetCard } from './AisCards.tsx';
 import { cardCorner } from './card-corner.ts';

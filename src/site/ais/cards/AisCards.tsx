@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
+import { type AisAid, type AisTarget, isPlaced } from '../../../instruments/ais/ais-target.ts';
+import { aisDistressOf } from '../../../instruments/ais/distress-beacon.ts';
+import { aisCategoryOf } from '../../../instruments/ais/vessel-category.ts';
 import { cardClass } from '../../ui/Card.tsx';
 import { classes } from '../../ui/classes.ts';
 import { IconButton } from '../../ui/IconButton.tsx';
-import { type AisAid, type AisTarget, isPlaced } from '../../veverer/ais/ais-target.ts';
-import { aisDistressOf } from '../../veverer/ais/distress-beacon.ts';
-import { aisCategoryOf } from '../../veverer/ais/vessel-category.ts';
 import {
   aisCogText,
   aisLatitudeText,

@@ -1,5 +1,5 @@
 import type { ScreenPoint } from '../../../lib/map/screen-view.ts';
-import type { ChromeAnchor } from '../../chart/frame/ChromeLayer.tsx';
+import type { ChromeAnchor } from '../../chart-frame/ChromeLayer.tsx';
 
 type Corner = Extract<ChromeAnchor, `${string}-${string}`>;
 

@@ -1,7 +1,12 @@
+import {
+  type AisAlert,
+  alertKey,
+  isSounding,
+  soundingFirst,
+} from '../../../instruments/ais/alerts.ts';
+import type { AisWatch } from '../../../instruments/ais/watch.ts';
+import type { DistanceUnits } from '../../../lib/units.ts';
 import { Button } from '../../ui/Button.tsx';
-import type { DistanceUnits } from '../../units.ts';
-import { type AisAlert, alertKey, isSounding, soundingFirst } from '../../veverer/ais/alerts.ts';
-import type { AisWatch } from '../../veverer/ais/watch.ts';
 import type { AisLookout, AisSight } from '../ais-lookout.ts';
 import {
   AIS_ALERT_WORDS,

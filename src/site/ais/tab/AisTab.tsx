@@ -1,12 +1,12 @@
 import { useEffect, useId, useRef, useState } from 'react';
-import { RailPart } from '../../chart/frame/RailPart.tsx';
-import type { RailClaim } from '../../chart/frame/rail-room.ts';
+import { isSounding } from '../../../instruments/ais/alerts.ts';
+import { type AisWatch, isLiveDistress } from '../../../instruments/ais/watch.ts';
+import { RailPart } from '../../chart-frame/RailPart.tsx';
+import type { RailClaim } from '../../chart-frame/rail-room.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { classes } from '../../ui/classes.ts';
 import { IconButton } from '../../ui/IconButton.tsx';
-import { isSounding } from '../../veverer/ais/alerts.ts';
-import { type AisWatch, isLiveDistress } from '../../veverer/ais/watch.ts';
 import { useAis, useAisSight } from '../ais-context.tsx';
 import type { AisLookout, AisSight } from '../ais-lookout.ts';
 import {

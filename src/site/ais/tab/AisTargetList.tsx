@@ -1,9 +1,9 @@
 import { type RefCallback, useCallback, useState } from 'react';
-import type { DistanceUnits } from '../../units.ts';
-import { isPlaced } from '../../veverer/ais/ais-target.ts';
-import type { AisAlert } from '../../veverer/ais/alerts.ts';
-import { aisCategoryOf } from '../../veverer/ais/vessel-category.ts';
-import type { AisRow } from '../../veverer/ais/watch.ts';
+import { isPlaced } from '../../../instruments/ais/ais-target.ts';
+import type { AisAlert } from '../../../instruments/ais/alerts.ts';
+import { aisCategoryOf } from '../../../instruments/ais/vessel-category.ts';
+import type { AisRow } from '../../../instruments/ais/watch.ts';
+import type { DistanceUnits } from '../../../lib/units.ts';
 import { useAis } from '../ais-context.tsx';
 import { aisCogText, aisSogText } from '../ais-formats.ts';
 import {

@@ -1,5 +1,7 @@
 import { type ReactNode, useState } from 'react';
+import type { AisWatch } from '../../../instruments/ais/watch.ts';
 import { METRES_PER_NM } from '../../../lib/geodesy.ts';
+import { type DistanceUnits, formatDistanceNm } from '../../../lib/units.ts';
 import {
   AIS_CPA_LIMITS_NM,
   AIS_OWN_MMSI_MAX,
@@ -9,8 +11,6 @@ import {
 import { usePreference } from '../../preferences/use-preference.ts';
 import { Button } from '../../ui/Button.tsx';
 import { Field, Select, TextInput } from '../../ui/Field.tsx';
-import { type DistanceUnits, formatDistanceNm } from '../../units.ts';
-import type { AisWatch } from '../../veverer/ais/watch.ts';
 import { useAis } from '../ais-context.tsx';
 import { minutesText } from '../ais-formats.ts';
 import type { AisSight } from '../ais-lookout.ts';

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
+import type { DistressMode } from '../../../instruments/ais/distress-beacon.ts';
+import type { AisCategory } from '../../../instruments/ais/vessel-category.ts';
 import { classes } from '../../ui/classes.ts';
-import type { DistressMode } from '../../veverer/ais/distress-beacon.ts';
-import type { AisCategory } from '../../veverer/ais/vessel-category.ts';
 import './ais-colours.css';
 import styles from './AisGlyphs.module.css';
 import {

@@ -1,18 +1,18 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { type MouseEvent, memo, useMemo } from 'react';
 import { createPortal } from 'react-dom';
-import { pointOnMap } from '../../chart/canvas/map-point.ts';
-import { useChartScreen } from '../../chart/frame/chart-screen.ts';
-import canvas from '../../chart/overlays/marks-on-map.module.css';
+import { useChartScreen } from '../../chart-frame/chart-screen.ts';
+import { useDisplay } from '../../display/display-context.ts';
+import { nightWatchAttribute } from '../../display/night-watch-visibility.ts';
+import { pointOnMap } from '../../map/overlays/map-point.ts';
+import canvas from '../../map/overlays/marks-on-map.module.css';
 import {
   markIdOf,
   nearestMark,
   useMarkPlaces,
   useMarksOnMap,
-} from '../../chart/overlays/use-marks-on-map.ts';
-import { usePlaceInMap } from '../../chart/overlays/use-place-in-map.ts';
-import { useDisplay } from '../../display/display-context.ts';
-import { nightWatchAttribute } from '../../display/night-watch-visibility.ts';
+} from '../../map/overlays/use-marks-on-map.ts';
+import { usePlaceInMap } from '../../map/overlays/use-place-in-map.ts';
 import { classes } from '../../ui/classes.ts';
 import { type AisSelection, useAis, useShownAis } from '../ais-context.tsx';
 import './ais-colours.css';

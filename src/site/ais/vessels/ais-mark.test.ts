@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import { readableLabels } from '../../chart/overlays/readable-labels.ts';
-import { aisTarget } from '../../veverer/ais/ais-target.fixture.ts';
-import type { AisAid, AisTarget } from '../../veverer/ais/ais-target.ts';
+import { aisTarget } from '../../../instruments/ais/ais-target.fixture.ts';
+import type { AisAid, AisTarget } from '../../../instruments/ais/ais-target.ts';
+import { readableLabels } from '../../map/overlays/readable-labels.ts';
 import { cardCorner } from '../cards/card-corner.ts';
 import { planAisMarks } from './ais-mark.ts';
 

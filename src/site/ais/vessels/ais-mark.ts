@@ -1,15 +1,15 @@
-import { normalizeDegrees, type Position } from '../../../lib/geodesy.ts';
-import type { VesselClass } from '../../veverer/ais/ais-report.ts';
+import type { VesselClass } from '../../../instruments/ais/ais-report.ts';
 import {
   type AisAid,
   type AisTarget,
   isPlaced,
   type PlacedTarget,
-} from '../../veverer/ais/ais-target.ts';
-import { aisDistressOf, type DistressMode } from '../../veverer/ais/distress-beacon.ts';
-import { makesWay } from '../../veverer/ais/encounter.ts';
-import type { Staleness } from '../../veverer/ais/report-age.ts';
-import { type AisCategory, aisCategoryOf } from '../../veverer/ais/vessel-category.ts';
+} from '../../../instruments/ais/ais-target.ts';
+import { aisDistressOf, type DistressMode } from '../../../instruments/ais/distress-beacon.ts';
+import { makesWay } from '../../../instruments/ais/encounter.ts';
+import type { Staleness } from '../../../instruments/ais/report-age.ts';
+import { type AisCategory, aisCategoryOf } from '../../../instruments/ais/vessel-category.ts';
+import { normalizeDegrees, type Position } from '../../../lib/geodesy.ts';
 import {
   aisVesselAccessibleName,
   aisVesselLabel,

@@ -1,9 +1,9 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { toRadians } from '../../../lib/geodesy.ts';
 import { type ScreenPoint, type ScreenView, screenView } from '../../../lib/map/screen-view.ts';
-import { type LabelBox, readableLabels } from '../../chart/overlays/readable-labels.ts';
-import { emptyCanvas, type Sprite, Sprites } from '../../chart/overlays/sprite-cache.ts';
-import type { MarkPainter } from '../../chart/overlays/use-marks-on-map.ts';
+import { type LabelBox, readableLabels } from '../../map/overlays/readable-labels.ts';
+import { emptyCanvas, type Sprite, Sprites } from '../../map/overlays/sprite-cache.ts';
+import type { MarkPainter } from '../../map/overlays/use-marks-on-map.ts';
 import type { AisMark } from './ais-mark.ts';
 import { ATON_SHAPE } from './glyph-shapes.ts';
 import { LABEL_MARGIN_PX, VesselSprites } from './vessel-sprites.ts';

@@ -1,5 +1,5 @@
-import type { Paint, Sprite, Sprites } from '../../chart/overlays/sprite-cache.ts';
-import type { AisCategory } from '../../veverer/ais/vessel-category.ts';
+import type { AisCategory } from '../../../instruments/ais/vessel-category.ts';
+import type { Paint, Sprite, Sprites } from '../../map/overlays/sprite-cache.ts';
 import type { AisLook, AisMark } from './ais-mark.ts';
 import {
   ATON_SHAPE,

@@ -1,7 +1,7 @@
+import type { DistanceUnits } from '../../../lib/units.ts';
 import { AIR_DRAFT_RANGE_M } from '../../boats/boat.ts';
 import type { TideReading } from '../../tides/tide-reading.ts';
 import { useNow } from '../../ui/use-now.ts';
-import type { DistanceUnits } from '../../units.ts';
 import type { AirGapTerms } from '../inspect-sections.ts';
 import styles from './AirGapBlock.module.css';
 import { type AirGap, computeAirGap } from './air-gap.ts';

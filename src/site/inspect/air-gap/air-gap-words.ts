@@ -1,4 +1,3 @@
-import { tideStatusLine } from '../../tides/tide-words.ts';
 import {
   type DistanceUnits,
   FEET_PER_METRE,
@@ -6,7 +5,8 @@ import {
   formatLength,
   formatLengthWords,
   isImperial,
-} from '../../units.ts';
+} from '../../../lib/units.ts';
+import { tideStatusLine } from '../../tides/tide-words.ts';
 import type { AirGap, AirGapOutcome, AirGapRefusal } from './air-gap.ts';
 
 export const AIR_GAP_WORDS = {

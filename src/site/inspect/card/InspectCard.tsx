@@ -1,9 +1,9 @@
 import { type ReactNode, useMemo } from 'react';
 import type { Position } from '../../../lib/geodesy.ts';
+import { type DistanceUnits, formatDistance } from '../../../lib/units.ts';
 import type { ChartedFacility } from '../../marinas/charted-facility.ts';
 import { useTide } from '../../tides/use-tide.ts';
 import { IconButton } from '../../ui/IconButton.tsx';
-import { type DistanceUnits, formatDistance } from '../../units.ts';
 import type { AirGapSurroundings } from '../air-gap/AirGapBlock.tsx';
 import type { InspectReport } from '../inspect-report.ts';
 import type { InspectSection } from '../inspect-sections.ts';

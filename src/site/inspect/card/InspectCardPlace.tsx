@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useMemo, useRef } from 'react';
 import { haversineMetres, type Position } from '../../../lib/geodesy.ts';
 import { useBoatInForce } from '../../boats/use-boat-in-force.ts';
-import { ChromeLayer } from '../../chart/frame/ChromeLayer.tsx';
-import { buildReportChartContext } from '../../chart/frame/chart-context.ts';
-import { useChartScreen } from '../../chart/frame/chart-screen.ts';
-import { usePinnedElement } from '../../chart/overlays/use-pinned-element.ts';
+import { ChromeLayer } from '../../chart-frame/ChromeLayer.tsx';
+import { buildReportChartContext } from '../../chart-frame/chart-context.ts';
+import { useChartScreen } from '../../chart-frame/chart-screen.ts';
+import { usePinnedElement } from '../../map/overlays/use-pinned-element.ts';
 import { toChartedFacility } from '../../marinas/charted-facility.ts';
 import { useMarinas } from '../../marinas/marinas-context.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';

@@ -1,6 +1,6 @@
-import { rhythmDisclosureMessage } from '../../portrayal/aids/rhythm-disclosure.ts';
+import { type DistanceUnits, formatDepth } from '../../../lib/units.ts';
+import { rhythmDisclosureMessage } from '../../../portrayal/aids/rhythm-disclosure.ts';
 import { Icon } from '../../ui/icons/Icon.tsx';
-import { type DistanceUnits, formatDepth } from '../../units.ts';
 import { AirGapBlock, type AirGapSurroundings } from '../air-gap/AirGapBlock.tsx';
 import type { InspectLight, InspectSection, InspectSectorRow } from '../inspect-sections.ts';
 import { INSPECT_WORDS as WORDS } from '../inspect-words.ts';

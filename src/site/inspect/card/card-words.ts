@@ -1,5 +1,5 @@
-import { formatDegreesMinutes } from '../../degrees.ts';
-import { type DistanceUnits, formatDepth, formatDistance, isImperial } from '../../units.ts';
+import { formatDegreesMinutes } from '../../../lib/degrees.ts';
+import { type DistanceUnits, formatDepth, formatDistance, isImperial } from '../../../lib/units.ts';
 import type { InspectLight, InspectSectorRow } from '../inspect-sections.ts';
 import { INSPECT_WORDS } from '../inspect-words.ts';
 import type { ChartedDepth, Seabed } from '../water-here.ts';

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
 import { type ScreenPoint, screenView } from '../../../lib/map/screen-view.ts';
-import { useChartScreen } from '../../chart/frame/chart-screen.ts';
+import { useChartScreen } from '../../chart-frame/chart-screen.ts';
 import { type InspectCardPlacement, measureChromeInsets, placeInspectCard } from './card-place.ts';
 
 const RESTS_AFTER_MS = 200;

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import type { LightPhase } from '../../portrayal/aids/signal-sequence.ts';
+import type { LightPhase } from '../../../portrayal/aids/signal-sequence.ts';
 import { useReducedMotion } from '../../ui/use-reduced-motion.ts';
 import './lamp-colours.css';
 import styles from './LightRhythmBar.module.css';

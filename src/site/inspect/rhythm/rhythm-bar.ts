@@ -1,5 +1,5 @@
-import type { LampClass } from '../../portrayal/aids/light-colours.ts';
-import type { LightPhase } from '../../portrayal/aids/signal-sequence.ts';
+import type { LampClass } from '../../../portrayal/aids/light-colours.ts';
+import type { LightPhase } from '../../../portrayal/aids/signal-sequence.ts';
 
 /** What a segment gets of the bar at least, or a short flash in a long night would not be seen. */
 const LEAST_SHARE = 0.012;

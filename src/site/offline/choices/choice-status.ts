@@ -1,4 +1,4 @@
-import type { OvernightPageJob } from '../../sync/overnight-jobs.ts';
+import type { OvernightPageJob } from '../../../desktop-bridge/overnight-jobs.ts';
 import type { PackFailure, PackRecord } from '../../tiles/packs/pack-record.ts';
 import type { RegionProgress } from '../downloads/region-progress.ts';
 import type { OfflineChoice } from './choices.ts';

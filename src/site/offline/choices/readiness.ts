@@ -1,4 +1,7 @@
-import type { OvernightPageJob, OvernightPageSnapshot } from '../../sync/overnight-jobs.ts';
+import type {
+  OvernightPageJob,
+  OvernightPageSnapshot,
+} from '../../../desktop-bridge/overnight-jobs.ts';
 import { isUsablePack, type PackRecord } from '../../tiles/packs/pack-record.ts';
 import type { OfflineChoice } from './choices.ts';
 

@@ -1,4 +1,4 @@
-import type { Bytes, FileStore, FileWriter } from '../../sync/file-store.ts';
+import type { Bytes, FileStore, FileWriter } from '../../storage/file-store.ts';
 
 /** Received pieces are gathered until so many bytes wait, and written in one go. */
 export const WRITE_BLOCK_BYTES = 8 * 1024 * 1024;

@@ -1,5 +1,5 @@
-import type { FileStore } from '../../sync/file-store.ts';
-import type { HostPlatform } from '../../sync/platform.ts';
+import type { FileStore } from '../../storage/file-store.ts';
+import type { HostPlatform } from '../../storage/platform.ts';
 import {
   markFailed,
   type PackFailure,

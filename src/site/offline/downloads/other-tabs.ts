@@ -1,4 +1,4 @@
-import type { FileStore } from '../../sync/file-store.ts';
+import type { FileStore } from '../../storage/file-store.ts';
 import type { PackRecord } from '../../tiles/packs/pack-record.ts';
 import { asOnlyWriter } from './pack-lock.ts';
 import { endProgress, publishProgress, readRegionProgress } from './region-progress.ts';

@@ -1,4 +1,4 @@
-import type { HostPlatform } from '../../sync/platform.ts';
+import type { HostPlatform } from '../../storage/platform.ts';
 import {
   isResumable,
   markFailed,

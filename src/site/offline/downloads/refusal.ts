@@ -1,4 +1,4 @@
-import { membersOf } from '../../../lib/records.ts';
+import { membersOf } from '../../../lib/unknown-values.ts';
 import type { PackFailure } from '../../tiles/packs/pack-record.ts';
 import { asServiceCode } from '../service/http-error.ts';
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { webPlatform } from '../../sync/platform.ts';
+import { webPlatform } from '../../storage/platform.ts';
 import type { OfflineEndpoints } from '../service/endpoints.ts';
 import { packOf } from '../trial-choices.fixture.ts';
 import { otherTabsDownloads } from './other-tabs.ts';

@@ -1,5 +1,5 @@
-import { workFor } from '../../sync/account-work.ts';
-import type { HostPlatform } from '../../sync/platform.ts';
+import { workFor } from '../../records/account-work.ts';
+import type { HostPlatform } from '../../storage/platform.ts';
 import type { PackFormat } from '../../tiles/packs/pack-record.ts';
 import type { OfflineEndpoints } from '../service/endpoints.ts';
 import { createOfflineTransport } from '../service/offline-transport.ts';

@@ -1,4 +1,4 @@
-import type { HostPlatform } from '../../sync/platform.ts';
+import type { HostPlatform } from '../../storage/platform.ts';
 import type { PackFailure } from '../../tiles/packs/pack-record.ts';
 
 const ROOM_MARGIN_BYTES = 200_000_000;

@@ -1,4 +1,4 @@
-import type { HostPlatform } from '../../sync/platform.ts';
+import type { HostPlatform } from '../../storage/platform.ts';
 import { markFailed, markPartial, type PackRecord } from '../../tiles/packs/pack-record.ts';
 import { PackStore } from '../../tiles/packs/pack-store.ts';
 import { pathsBeingWritten } from './pack-lock.ts';

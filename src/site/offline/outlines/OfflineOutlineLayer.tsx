@@ -1,7 +1,7 @@
 import type { MapMouseEvent, Map as RendererMap } from 'maplibre-gl';
 import { useCallback, useEffect, useMemo, useRef } from 'react';
 import { screenView } from '../../../lib/map/screen-view.ts';
-import { useMapMoves } from '../../chart/overlays/use-map-moves.ts';
+import { useMapMoves } from '../../map/overlays/use-map-moves.ts';
 import './outline-layer.css';
 import { inDrawOrder, type OutlineDrawing, pickOutline } from './outline-drawing.ts';
 import { outlinePaths } from './outline-paths.ts';

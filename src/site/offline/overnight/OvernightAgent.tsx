@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
-import { useChartScreen } from '../../chart/frame/chart-screen.ts';
-import { readOvernightBridge } from '../../sync/desktop-bridge.ts';
-import { hostPlatform } from '../../sync/host-platform.ts';
+import { readOvernightBridge } from '../../../desktop-bridge/desktop-bridge.ts';
+import { useChartScreen } from '../../chart-frame/chart-screen.ts';
+import { hostPlatform } from '../../storage/host-platform.ts';
 import { pageOfflineEndpoints } from '../service/endpoints.ts';
 import { createOfflineTransport } from '../service/offline-transport.ts';
 import { startOvernightAgent } from './overnight-agent.ts';

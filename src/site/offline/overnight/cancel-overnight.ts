@@ -1,5 +1,8 @@
-import { type OvernightBridge, readOvernightBridge } from '../../sync/desktop-bridge.ts';
-import { readOvernightSnapshot } from '../../sync/overnight-jobs.ts';
+import {
+  type OvernightBridge,
+  readOvernightBridge,
+} from '../../../desktop-bridge/desktop-bridge.ts';
+import { readOvernightSnapshot } from '../../../desktop-bridge/overnight-jobs.ts';
 
 /** Ends the application's own downloads for an account that leaves the device. */
 export async function cancelOvernight(

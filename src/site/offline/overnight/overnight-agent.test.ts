@@ -1,7 +1,7 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { webRecords } from '../../sync/browser-database.ts';
-import type { OvernightBridge } from '../../sync/desktop-bridge.ts';
+import type { OvernightBridge } from '../../../desktop-bridge/desktop-bridge.ts';
+import { webRecords } from '../../storage/browser-database.ts';
 import { PackStore } from '../../tiles/packs/pack-store.ts';
 import { HttpError } from '../service/http-error.ts';
 import { jobOf, nightWith } from '../trial-choices.fixture.ts';

@@ -1,7 +1,10 @@
-import { membersOf } from '../../../lib/records.ts';
-import type { BridgeResult, OvernightBridge } from '../../sync/desktop-bridge.ts';
-import { type OvernightPageJob, readOvernightSnapshot } from '../../sync/overnight-jobs.ts';
-import type { HostPlatform } from '../../sync/platform.ts';
+import type { BridgeResult, OvernightBridge } from '../../../desktop-bridge/desktop-bridge.ts';
+import {
+  type OvernightPageJob,
+  readOvernightSnapshot,
+} from '../../../desktop-bridge/overnight-jobs.ts';
+import { membersOf } from '../../../lib/unknown-values.ts';
+import type { HostPlatform } from '../../storage/platform.ts';
 import {
   isResumable,
   markPartial,

@@ -1,6 +1,9 @@
+import type { BridgeResult } from '../../../desktop-bridge/desktop-bridge.ts';
+import {
+  type OvernightPageSnapshot,
+  readOvernightSnapshot,
+} from '../../../desktop-bridge/overnight-jobs.ts';
 import { createValueStore } from '../../../lib/value-store.ts';
-import type { BridgeResult } from '../../sync/desktop-bridge.ts';
-import { type OvernightPageSnapshot, readOvernightSnapshot } from '../../sync/overnight-jobs.ts';
 import { packId } from '../../tiles/packs/pack-record.ts';
 
 /** What the core process last said of its own downloads; null until then. */

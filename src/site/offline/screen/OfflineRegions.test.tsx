@@ -3,7 +3,7 @@ import 'fake-indexeddb/auto';
 import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { hostPlatform } from '../../sync/host-platform.ts';
+import { hostPlatform } from '../../storage/host-platform.ts';
 import { PackStore } from '../../tiles/packs/pack-store.ts';
 import type { OutlineDrawing } from '../outlines/outline-drawing.ts';
 import type { OfflineEndpoints } from '../service/endpoints.ts';

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
-import { requestStorageStanding, type StorageStanding } from '../../sync/opfs-files.ts';
+import { requestStorageStanding, type StorageStanding } from '../../storage/opfs-files.ts';
 import { Button } from '../../ui/Button.tsx';
 import { Progress } from '../../ui/Progress.tsx';
 import { SegmentedField } from '../../ui/SegmentedField.tsx';

@@ -1,6 +1,9 @@
-import type { OvernightBridge } from '../../sync/desktop-bridge.ts';
-import type { OvernightPageJob, OvernightPageSnapshot } from '../../sync/overnight-jobs.ts';
-import { isWaiting } from '../../sync/overnight-jobs.ts';
+import type { OvernightBridge } from '../../../desktop-bridge/desktop-bridge.ts';
+import type {
+  OvernightPageJob,
+  OvernightPageSnapshot,
+} from '../../../desktop-bridge/overnight-jobs.ts';
+import { isWaiting } from '../../../desktop-bridge/overnight-jobs.ts';
 import { Button } from '../../ui/Button.tsx';
 import { overnightSentence } from '../offline-sentences.ts';
 import { OFFLINE_CHARTS } from '../offline-words.ts';

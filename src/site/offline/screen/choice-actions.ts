@@ -1,5 +1,8 @@
-import { type OvernightBridge, readOvernightBridge } from '../../sync/desktop-bridge.ts';
-import { hostPlatform } from '../../sync/host-platform.ts';
+import {
+  type OvernightBridge,
+  readOvernightBridge,
+} from '../../../desktop-bridge/desktop-bridge.ts';
+import { hostPlatform } from '../../storage/host-platform.ts';
 import type { PackRecord } from '../../tiles/packs/pack-record.ts';
 import { PackStore } from '../../tiles/packs/pack-store.ts';
 import { memberRegionsOf, type OfflineChoice } from '../choices/choices.ts';

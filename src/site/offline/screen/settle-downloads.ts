@@ -1,4 +1,4 @@
-import { hostPlatform } from '../../sync/host-platform.ts';
+import { hostPlatform } from '../../storage/host-platform.ts';
 import { packIdsInFlight } from '../downloads/region-downloads.ts';
 import { settleInterrupted } from '../downloads/settle-interrupted.ts';
 import { overnightPackIds } from '../overnight/overnight-snapshots.ts';

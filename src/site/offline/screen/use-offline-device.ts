@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
-import { hostPlatform } from '../../sync/host-platform.ts';
+import { hostPlatform } from '../../storage/host-platform.ts';
 import { subscribePacksChanged } from '../../tiles/packs/pack-changes.ts';
 import type { PackRecord } from '../../tiles/packs/pack-record.ts';
 import { PackStore } from '../../tiles/packs/pack-store.ts';

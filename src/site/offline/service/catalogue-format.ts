@@ -1,4 +1,4 @@
-import { isRecord, listOf, membersOf, readEach } from '../../../lib/records.ts';
+import { isRecord, listOf, membersOf, readEach } from '../../../lib/unknown-values.ts';
 import {
   type CellCount,
   countAboveZero,

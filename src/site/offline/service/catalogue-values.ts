@@ -1,4 +1,4 @@
-import { isRecord, listOf } from '../../../lib/records.ts';
+import { isRecord, listOf } from '../../../lib/unknown-values.ts';
 
 /** How the offline service's answers write their values. Readers answer null for a bad one. */
 

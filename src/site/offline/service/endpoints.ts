@@ -1,8 +1,8 @@
+import { pageFunctions } from '../../auth/page-functions.ts';
+import type { FunctionAccess } from '../../backend/function-exchange.ts';
 import { BUILD_SETTINGS } from '../../build-settings.ts';
-import { webKv } from '../../sync/browser-database.ts';
-import { readDeviceId } from '../../sync/device-id.ts';
-import type { FunctionAccess } from '../../sync/function-exchange.ts';
-import { pageFunctions } from '../../sync/page-functions.ts';
+import { webKv } from '../../storage/browser-database.ts';
+import { readDeviceId } from '../../storage/device-id.ts';
 
 /** How the page reaches the offline service, and who asks it. */
 export interface OfflineEndpoints extends FunctionAccess {

@@ -1,4 +1,4 @@
-import { membersOf, parseJson } from '../../../lib/records.ts';
+import { membersOf, parseJson } from '../../../lib/unknown-values.ts';
 
 /** A service has answered, and refused. */
 export class HttpError extends Error {

@@ -1,5 +1,5 @@
-import { isFilledText, membersOf, parseJson } from '../../../lib/records.ts';
-import { askFunction, isSuccess } from '../../sync/function-exchange.ts';
+import { isFilledText, membersOf, parseJson } from '../../../lib/unknown-values.ts';
+import { askFunction, isSuccess } from '../../backend/function-exchange.ts';
 import { isCount } from './catalogue-values.ts';
 import type { OfflineEndpoints } from './endpoints.ts';
 import { asServiceCode, HttpError, OfflineUnavailableError } from './http-error.ts';

@@ -1,4 +1,4 @@
-import type { Bytes } from '../../sync/file-store.ts';
+import type { Bytes } from '../../storage/file-store.ts';
 import { getMirlTileToken } from '../../tiles/mirl-tile-token.ts';
 import type { PackFormat } from '../../tiles/packs/pack-record.ts';
 import { fetchTileJson } from '../../tiles/tile-notice.ts';

@@ -1,4 +1,4 @@
-import { isRecord, membersOf } from '../../../lib/records.ts';
+import { isRecord, membersOf } from '../../../lib/unknown-values.ts';
 import {
   countAboveZero,
   isCount,

@@ -1,5 +1,5 @@
 import { contentRangeStart } from '../../../lib/content-range.ts';
-import type { Bytes } from '../../sync/file-store.ts';
+import type { Bytes } from '../../storage/file-store.ts';
 import { HttpError } from './http-error.ts';
 
 export interface DownloadRequest {

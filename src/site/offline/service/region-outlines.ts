@@ -1,5 +1,5 @@
-import { parseJson } from '../../../lib/records.ts';
-import { sha256Hex } from '../../sync/sha256-hex.ts';
+import { parseJson } from '../../../lib/unknown-values.ts';
+import { sha256Hex } from '../../storage/sha256-hex.ts';
 import type { CatalogueBundle } from './catalogue-format.ts';
 import type { OfflineEndpoints } from './endpoints.ts';
 import { askOffline, pause, retryAfterMs } from './offline-client.ts';

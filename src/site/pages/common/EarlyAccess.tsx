@@ -5,7 +5,7 @@ import { TextInput } from '../../ui/Field.tsx';
 import { Alert } from '../../ui/Message.tsx';
 import { addCaptchaScript, Captcha } from './captcha.ts';
 import styles from './EarlyAccess.module.css';
-import { postSiteFunction, SITE_FUNCTIONS_CONFIGURED } from './zavo-fn.ts';
+import { postSiteFunction, SITE_FUNCTIONS_CONFIGURED } from './site-functions.ts';
 
 const EARLY_ACCESS_SOURCE = 'mirl-early-access';
 

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
-import { SURFACES } from '../../shell/site-map.ts';
 import { PageSection } from './SitePage.tsx';
 import styles from './SurfaceNav.module.css';
+import { SURFACES } from './site-map.ts';
 
 /** What the product runs on, side by side. `current`: the one whose page this is. */
 export const SurfaceNav = ({

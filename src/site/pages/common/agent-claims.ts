@@ -1,5 +1,5 @@
+import { SITE_DOMAIN } from '../../addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../../build-settings.ts';
-import { SITE_DOMAIN } from '../../site-links.ts';
 
 const { apiHost, tileHost, updateHost, platformHost } = BUILD_SETTINGS;
 

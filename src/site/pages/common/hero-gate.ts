@@ -1,4 +1,4 @@
-import { isRecord } from '../../../lib/records.ts';
+import { isRecord } from '../../../lib/unknown-values.ts';
 import { whenIdle } from '../../ui/when-idle.ts';
 
 /** Whether and when a page's live map may start: never before the page itself can be read. */

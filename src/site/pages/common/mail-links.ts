@@ -1,4 +1,4 @@
-import { CONTACT_EMAIL } from '../../site-links.ts';
+import { CONTACT_EMAIL } from '../../addresses/site-links.ts';
 
 /** Mail to the maker is sorted by how its subject begins. */
 export const CONTACT_SUBJECT_PREFIX = '[DUDAriva]';

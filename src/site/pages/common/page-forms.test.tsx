@@ -12,7 +12,7 @@ const { settings, send } = vi.hoisted(() => ({
   send: vi.fn(),
 }));
 vi.mock('../../build-settings.ts', () => ({ BUILD_SETTINGS: settings }));
-vi.mock('./zavo-fn.ts', () => ({ SITE_FUNCTIONS_CONFIGURED: true, postSiteFunction: send }));
+vi.mock('./site-functions.ts', () => ({ SITE_FUNCTIONS_CONFIGURED: true, postSiteFunction: send }));
 
 let place: HTMLElement;
 

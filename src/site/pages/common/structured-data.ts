@@ -1,4 +1,3 @@
-import { BUILD_SETTINGS } from '../../build-settings.ts';
 import {
   APP_STORE_DEVELOPER_URL,
   APP_STORE_URL,
@@ -7,7 +6,8 @@ import {
   SITE_ORIGIN,
   SOCIAL_LINKS,
   siteUrl,
-} from '../../site-links.ts';
+} from '../../addresses/site-links.ts';
+import { BUILD_SETTINGS } from '../../build-settings.ts';
 import type { JsonLdNode } from '../../ui/use-page-meta.ts';
 
 /** What each page tells search engines of itself. The document describes the maker and the site. */

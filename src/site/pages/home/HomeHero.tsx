@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { Link } from 'react-router';
+import { APP_STORE_URL } from '../../addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../../build-settings.ts';
-import { APP_STORE_URL } from '../../site-links.ts';
-import { classifyDevice, readDeviceTraits } from '../../sync/device.ts';
+import { classifyDevice, readDeviceTraits } from '../../device/device-kind.ts';
 import { buttonClass } from '../../ui/Button.tsx';
 import { classes } from '../../ui/classes.ts';
 import { WarningGlyph } from '../../ui/glyphs.tsx';

@@ -1,10 +1,10 @@
 import type { ReactNode, Ref } from 'react';
 import { Link } from 'react-router';
-import { AppleLogo } from '../../auth/provider-logos.tsx';
-import { APP_STORE_URL, PLAY_STORE_URL } from '../../site-links.ts';
+import { APP_STORE_URL, PLAY_STORE_URL } from '../../addresses/site-links.ts';
 import { buttonClass } from '../../ui/Button.tsx';
 import { Glyph } from '../../ui/glyphs.tsx';
 import { RouteLink } from '../../ui/RouteLink.tsx';
+import { AppleLogo } from '../sign-in/provider-logos.tsx';
 import { DownloadButton, DownloadDetail } from './DesktopDownload.tsx';
 import { DeviceFrame, ShotImage } from './device-frames.tsx';
 import { HAS_DESKTOP_DOWNLOAD } from './download-choice.ts';

@@ -1,4 +1,4 @@
-import { DESKTOP_DOWNLOAD_URLS } from '../../site-links.ts';
+import { DESKTOP_DOWNLOAD_URLS } from '../../addresses/site-links.ts';
 import {
   DESKTOP_DOWNLOADS,
   type DesktopBuild,

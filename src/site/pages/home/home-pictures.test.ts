@@ -5,7 +5,7 @@ import { DESKTOP_CAPABILITY_IDS, surfaceDetailFor } from './surface-detail.ts';
 
 afterEach(() => {
   vi.resetModules();
-  vi.doUnmock('../../site-links.ts');
+  vi.doUnmock('../../addresses/site-links.ts');
 });
 
 it.each([
@@ -49,7 +49,7 @@ it.each([
   ['Windows without a build', WINDOWS, { ...ALL, windows: '' }, 'mac', ['intel', 'arm']],
   ['a Mac without a build', MAC, { ...ALL, macArm64: '', macX64: '' }, 'windows', ['exe']],
 ])('offers %s what it can run, or else what there is', async (_, agent, urls, platform, hrefs) => {
-  vi.doMock('../../site-links.ts', () => ({ DESKTOP_DOWNLOAD_URLS: urls }));
+  vi.doMock('../../addresses/site-links.ts', () => ({ DESKTOP_DOWNLOAD_URLS: urls }));
   const { chooseDownload } = await import('./download-choice.ts');
   const choice = chooseDownload(agent);
   expect(choice.platform).toBe(platform);

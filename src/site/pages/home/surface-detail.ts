@@ -1,10 +1,10 @@
-import { SURFACES, type Surface } from '../../shell/site-map.ts';
 import {
   BROWSER_LIMITS,
   CAPABILITY_GROUPS,
   type Capability,
   PLATFORM_ONLY_CAPABILITIES,
 } from '../common/capabilities.ts';
+import { SURFACES, type Surface } from '../common/site-map.ts';
 
 /** What a surface can do and what it can't, out of the one catalogue. */
 

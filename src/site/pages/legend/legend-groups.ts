@@ -1,4 +1,4 @@
-import { spriteSvg, svgPixelSize } from '../../portrayal/artwork/sprites.ts';
+import { spriteSvg, svgPixelSize } from '../../../portrayal/artwork/sprites.ts';
 
 /** One symbol that the chart can draw. */
 export interface LegendSymbol {

@@ -1,8 +1,8 @@
 import { createElement } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import { describe, expect, it } from 'vitest';
-import { SPRITE_SVGS } from '../../portrayal/artwork/sprites.ts';
-import { buildChartStyle } from '../../portrayal/style/build-chart-style.ts';
+import { SPRITE_SVGS } from '../../../portrayal/artwork/sprites.ts';
+import { buildChartStyle } from '../../../portrayal/style/build-chart-style.ts';
 import { SYMBOL_COUNT } from './LegendSection.tsx';
 import { LEGEND_GROUPS } from './legend-groups.ts';
 import { legendCaption, legendRepeats } from './legend-words.ts';

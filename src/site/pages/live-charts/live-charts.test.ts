@@ -3,7 +3,7 @@ import {
   type StylePropertySpecification,
 } from '@maplibre/maplibre-gl-style-spec';
 import { expect, it } from 'vitest';
-import { S52_COLOUR_TABLES } from '../../portrayal/catalogue/colour-tables.ts';
+import { S52_COLOUR_TABLES } from '../../../portrayal/catalogue/colour-tables.ts';
 import { CURRENT_CELL_COUNT, SCALE_BANDS } from './charted-cells.ts';
 import { coverageLayers } from './coverage-layers.ts';
 import { HERO_PALETTE, heroLayers } from './hero-layers.ts';

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../lib/records.ts';
+import { isRecord } from '../../../lib/unknown-values.ts';
 import { RESOLVED_TILE_BASE_URL } from '../../tiles/tile-base-url.ts';
 
 /** Tiles that the chart service gives to everybody, without a token. */

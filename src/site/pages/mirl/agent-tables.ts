@@ -1,5 +1,5 @@
+import { SITE_DOMAIN } from '../../addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../../build-settings.ts';
-import { SITE_DOMAIN } from '../../site-links.ts';
 
 const site = SITE_DOMAIN;
 const { apiHost: api, tileHost: tiles } = BUILD_SETTINGS;

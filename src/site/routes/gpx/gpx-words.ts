@@ -1,4 +1,4 @@
-import { hostWords } from '../../sync/host-words.ts';
+import { hostWords } from '../../device/host-words.ts';
 import type { GpxFailure, GpxNote, GpxRefusedPoint, GpxRefusedRoute } from './parse.ts';
 import type { ImportOutcome, ImportPlan } from './transfer.ts';
 

@@ -2,8 +2,8 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { listLocalWaypoints } from '../../marks/waypoint-actions.ts';
-import { webPlatform as platform } from '../../sync/platform.ts';
-import { listLocalRoutes } from '../actions.ts';
+import { webPlatform as platform } from '../../storage/platform.ts';
+import { listLocalRoutes } from '../route-actions.ts';
 import { failureText, importNotes } from './gpx-words.ts';
 import { type GpxReading, MAX_BYTES, parseGpx } from './parse.ts';
 import { commitImport, planImport } from './transfer.ts';

@@ -1,4 +1,4 @@
-import { isValidPosition } from '../../veverer/position/live-bearing.ts';
+import { isValidPosition } from '../../../instruments/position-fix/live-bearing.ts';
 import { ROUTE_MAX_MARKS } from '../route-model.ts';
 
 /**

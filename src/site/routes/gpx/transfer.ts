@@ -1,8 +1,8 @@
 import { createLocalWaypoints } from '../../marks/waypoint-actions.ts';
-import { normaliseName } from '../../sync/name-rules.ts';
-import type { HostPlatform } from '../../sync/platform.ts';
-import { mintRowId } from '../../sync/uuid.ts';
-import { createLocalRoute } from '../actions.ts';
+import { normaliseName } from '../../records/name-rules.ts';
+import type { HostPlatform } from '../../storage/platform.ts';
+import { mintRowId } from '../../storage/uuid.ts';
+import { createLocalRoute } from '../route-actions.ts';
 import type { GpxNote, GpxPoint, GpxReading, GpxRefusedPoint, GpxRefusedRoute } from './parse.ts';
 
 /** A file's points become marks of the user's own, since a route is a list of marks. */

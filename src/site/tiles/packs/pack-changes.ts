@@ -1,4 +1,4 @@
-import { onRecordChange } from '../../sync/record-changes.ts';
+import { onRecordChange } from '../../records/record-changes.ts';
 
 export const OFFLINE_PACK_NAMESPACE = 'offline_pack';
 

@@ -1,7 +1,7 @@
 import type { Source } from 'pmtiles';
-import type { FileStore } from '../../sync/file-store.ts';
-import { isNotFound } from '../../sync/file-store.ts';
-import type { HostPlatform } from '../../sync/platform.ts';
+import type { FileStore } from '../../storage/file-store.ts';
+import { isNotFound } from '../../storage/file-store.ts';
+import type { HostPlatform } from '../../storage/platform.ts';
 import type { PackReader } from './pack-protocol.ts';
 import { checkPackOnDisk, type PackRecord } from './pack-record.ts';
 import { PackStore } from './pack-store.ts';

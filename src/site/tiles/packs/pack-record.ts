@@ -1,4 +1,10 @@
-import { finiteOrNull, isRecord, membersOf, oneOf, textOrNull } from '../../../lib/records.ts';
+import {
+  finiteOrNull,
+  isRecord,
+  membersOf,
+  oneOf,
+  textOrNull,
+} from '../../../lib/unknown-values.ts';
 
 /** What is known of one chart pack that an account has on this device, or is getting. */
 export interface PackRecord {

@@ -1,6 +1,6 @@
-import { isRecord } from '../../../lib/records.ts';
-import { type AccountStore, accountRecords } from '../../sync/account-records.ts';
-import type { HostPlatform } from '../../sync/platform.ts';
+import { isRecord } from '../../../lib/unknown-values.ts';
+import { type AccountStore, accountRecords } from '../../records/account-records.ts';
+import type { HostPlatform } from '../../storage/platform.ts';
 import { OFFLINE_PACK_NAMESPACE } from './pack-changes.ts';
 import {
   isUsablePack,

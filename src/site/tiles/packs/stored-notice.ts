@@ -1,6 +1,6 @@
-import { parseJson } from '../../../lib/records.ts';
-import type { Bytes } from '../../sync/file-store.ts';
-import type { HostPlatform } from '../../sync/platform.ts';
+import { parseJson } from '../../../lib/unknown-values.ts';
+import type { Bytes } from '../../storage/file-store.ts';
+import type { HostPlatform } from '../../storage/platform.ts';
 import { noticePath, type PackRecord } from './pack-record.ts';
 import { PackStore } from './pack-store.ts';
 

@@ -24,7 +24,7 @@ export function usePackAboard(userId: string, source: string): boolean | null {
 async function hasPack(userId: string, source: string): Promise<boolean> {
   const [{ PackStore }, { hostPlatform }] = await Promise.all([
     import('./pack-store.ts'),
-    import('../../sync/host-platform.ts'),
+    import('../../storage/host-platform.ts'),
   ]);
   return (await new PackStore(hostPlatform).usableForSource(userId, source)).length > 0;
 }

@@ -3,8 +3,9 @@
  * or fetched with patience; where a page has asked for it, the client itself starts offline too.
  * Requests pass unchanged: the page signs them.
  */
+
+import { DEFAULT_TILE_BASE_URL } from '../../../portrayal/catalogue/tile-sets.ts';
 import { BUILD_SETTINGS } from '../../build-settings.ts';
-import { DEFAULT_TILE_BASE_URL } from '../../portrayal/catalogue/tile-sets.ts';
 import { OfflineShell } from './offline-shell.ts';
 import { PatientFetch } from './patient-fetch.ts';
 import { TileCaches } from './tile-caches.ts';

@@ -1,0 +1,218 @@
+import type { HostLook } from '../../../src/desktop-bridge/channel-values.ts';
+import type { HostGpsRelay } from '../../../src/desktop-bridge/desktop-bridge.ts';
+import { toDegrees } from '../../../src/lib/geodesy.ts';
+import type { HostAction } from './host-action.ts';
+import { type HostState, isHostOn } from './host-state.ts';
+import { HostPositionFeed } from './hub-device-gps.ts';
+import { HubFixTap } from './hub-fix-tap.ts';
+import type { ComposedHost } from './hub-host.ts';
+import { type HostView, hostView } from './hub-host-view.ts';
+import type { HostMechanism } from './hub-platform.ts';
+
+const RELAY_EVERY_MS = 1000;
+/** The chart page hasn't said yet how it looks: it might be night. */
+const UNKNOWN_LOOK: HostLook = { theme: 'night', palette: 'standard' };
+
+export interface HostRuntimeDependencies {
+  mechanism: HostMechanism;
+  joinOrigin: string;
+  now(): number;
+  formatDate(ms: number): string;
+  /** Keep the instruments running while phones are served. */
+  holdFeed(): void;
+  releaseFeed(): void;
+  /** Hands the tap what the instruments say; null for no longer. */
+  setFixTap(tap: HubFixTap | null): void;
+  compose(feed: HostPositionFeed): ComposedHost;
+}
+
+/** What the captain drives from the Host Mode window. */
+export class HostRuntime {
+  readonly host: ComposedHost;
+  readonly #given: HostRuntimeDependencies;
+  readonly #tap: HubFixTap;
+  readonly #feed: HostPositionFeed;
+  readonly #listeners = new Set<() => void>();
+  #code: { code: string; expiresAt: number } | null = null;
+  #isQrRevealed = false;
+  #look: HostLook = UNKNOWN_LOOK;
+  #holdsFeed = false;
+
+  constructor(given: HostRuntimeDependencies) {
+    this.#given = given;
+    this.#tap = new HubFixTap(given.now);
+    this.#feed = new HostPositionFeed(this.#tap, given.now);
+    this.host = given.compose(this.#feed);
+    const { lifecycle, networks, pairing, recording } = this.host;
+    lifecycle.subscribe((state) => {
+      this.#followState(state);
+      this.#changed();
+    });
+    networks.onRequests(() => this.#changed());
+    networks.subscribe(() => this.#changed());
+    pairing.subscribe(() => {
+      const picked = this.#feed.picked();
+      if (picked !== null && !pairing.device(picked)) this.#feed.unpick();
+      this.#changed();
+    });
+    this.#feed.onChange(() => this.#changed());
+    recording.onChange(() => this.#changed());
+  }
+
+  setLook(look: HostLook): void {
+    this.#look = look;
+    this.#changed();
+  }
+
+  hosting(): boolean {
+    return isHostOn(this.host.lifecycle.state);
+  }
+
+  onChange(listener: () => void): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  }
+
+  view(): HostView {
+    const { lifecycle, networks, pairing, recording, identity, connected, protection } = this.host;
+    const { now, mechanism, formatDate, joinOrigin } = this.#given;
+    return hostView({
+      now: now(),
+      mechanism,
+      joinOrigin,
+      formatDate,
+      state: lifecycle.state,
+      identity: identity(),
+      protection: protection(),
+      requests: networks.requests(),
+      approvals: networks.rows(),
+      code: this.#code,
+      isQrRevealed: this.#isQrRevealed,
+      look: this.#look,
+      pending: pairing.pending(),
+      devices: pairing.devices(),
+      captainCandidates: pairing.captainCandidates(),
+      connected: connected(),
+      picked: this.#feed.pickedGps(),
+      crewMaySave: recording.crewMaySave(),
+    });
+  }
+
+  async perform(action: HostAction): Promise<void> {
+    const { lifecycle, networks, pairing, recording } = this.host;
+    switch (action.kind) {
+      case 'turn-on':
+        return lifecycle.turnOn();
+      case 'turn-off':
+        return lifecycle.turnOff();
+      case 'remove-block':
+        return lifecycle.removeBlock();
+      case 'open-connect':
+        if (!this.hosting()) return;
+        this.#isQrRevealed = false;
+        this.#code = pairing.openCode();
+        return this.#changed();
+      case 'close-connect':
+        return this.#closeCode();
+      case 'show-qr':
+        this.#isQrRevealed = action.show;
+        return this.#changed();
+      case 'allow-request':
+        return void pairing.approve(action.requestId);
+      case 'deny-request':
+        return void pairing.deny(action.requestId);
+      case 'remove-device':
+        return void pairing.remove(action.deviceId);
+      case 'make-captain':
+        return void pairing.makeCaptain(action.deviceId);
+      case 'serve': {
+        const { answer, label } = action;
+        const serve = answer === 'remember' ? { serve: answer, label } : { serve: answer };
+        return networks.answer(action.requestId, serve);
+      }
+      case 'forget-network':
+        return networks.forget(action.id);
+      case 'pick-gps': {
+        const device = pairing.device(action.deviceId);
+        if (device) this.#feed.pick(device.deviceId, device.name);
+        return;
+      }
+      case 'unpick-gps':
+        return this.#feed.unpick();
+      case 'crew-may-save':
+        return recording.setCrewMaySave(action.on);
+    }
+  }
+
+  /** The chart of this computer shows the phone's position, too, while phones get it. */
+  relayToChart(send: (relay: HostGpsRelay) => void): () => void {
+    const push = () => send(this.#relay());
+    const ends = [this.#feed.subscribe(push), this.onChange(push)];
+    const timer = setInterval(push, RELAY_EVERY_MS).unref();
+    push();
+    return () => {
+      clearInterval(timer);
+      for (const end of ends) end();
+    };
+  }
+
+  /** The chart page's own position, when it reads a Signal K server. */
+  pageFix(fix: unknown): boolean {
+    return this.#tap.pageFix(fix);
+  }
+
+  close(): Promise<void> {
+    return this.host.close();
+  }
+
+  #relay(): HostGpsRelay {
+    const { fix } = this.#feed.current();
+    if (!this.hosting() || fix?.source.tier !== 'phone') return { serving: false };
+    const { accuracyBasis } = fix;
+    if (accuracyBasis === null || accuracyBasis === 'gst') return { serving: false };
+    const course = fix.courseOverGroundTrue;
+    return {
+      serving: true,
+      fix: {
+        label: fix.source.label,
+        latitude: fix.latitude,
+        longitude: fix.longitude,
+        at: fix.at,
+        accuracyM: fix.accuracyM,
+        accuracyBasis,
+        reportedRadiusM: fix.reportedRadiusM,
+        tier: fix.quality,
+        basis: fix.qualityBasis,
+        speedMps: fix.speedOverGround,
+        courseDegreesTrue: course === null ? null : toDegrees(course),
+      },
+    };
+  }
+
+  /** Instruments are held for phones exactly while phones are served. */
+  #followState(state: HostState): void {
+    const { holdFeed, releaseFeed, setFixTap } = this.#given;
+    const isOn = isHostOn(state);
+    if (isOn === this.#holdsFeed) return;
+    this.#holdsFeed = isOn;
+    if (isOn) {
+      holdFeed();
+      setFixTap(this.#tap);
+    } else {
+      setFixTap(null);
+      releaseFeed();
+      this.#closeCode();
+    }
+  }
+
+  #closeCode(): void {
+    if (!this.#code) return;
+    this.#code = null;
+    this.#isQrRevealed = false;
+    this.host.pairing.closeCode();
+  }
+
+  #changed(): void {
+    for (const listener of [...this.#listeners]) listener();
+  }
+}

@@ -1,0 +1,430 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto';
+import { membersOf } from '../../../src/lib/unknown-values.ts';
+import { cleanDeviceName } from './device-name.ts';
+import { cnfJkt, type PassKeys, verifyPass } from './device-pass.ts';
+import { b64url, bytesOf, crockfordFromRandomBytes, isCrockford, sha256 } from './hub-encoding.ts';
+import { decodeCompact } from './hub-jws.ts';
+import { clientCommit, matchingDigits, verifyProof } from './pair-proof.ts';
+import type { DeviceRole, PairedDevice } from './paired-device.ts';
+import { PairingLock } from './pairing-lock.ts';
+
+const PAIRING_CODE_LENGTH = 20;
+export const PAIRING_CODE_LIFETIME_S = 600;
+const CHALLENGE_LIFETIME_S = 60;
+const PAIR_REQUEST_LIFETIME_S = 120;
+const NONCE_BYTES = 32;
+const ID_BYTES = 16;
+const DEVICE_TOKEN_BYTES = 32;
+export const MAX_DEVICES = 16;
+const DEVICE_UNSEEN_LIMIT_MS = 2_592_000_000;
+/** A device in daily use is told of often enough to stay known over a restart. */
+const SEEN_NEWS_MS = 86_400_000;
+/** Anybody on the network may ask. Whoever asks most gives way. */
+const MAX_CHALLENGES = 256;
+const MAX_REQUESTS = 64;
+/** No phone can send it: challenges have none of its characters. */
+const NO_CHALLENGE = '\0';
+
+export type PairingFailure =
+  | { status: 400; error: 'bad_request' }
+  | { status: 401; error: 'bad_code' }
+  | { status: 403; error: 'bad_proof' }
+  | { status: 409; error: 'hub_full' }
+  | { status: 410; error: 'request_expired' }
+  | { status: 423; error: 'locked'; retryAfterS: number };
+
+export type PairingResult<Value> = { ok: true; value: Value } | { ok: false; fail: PairingFailure };
+
+export interface Admission {
+  deviceId: string;
+  /** Given here, and never again. */
+  token: string;
+  role: DeviceRole;
+}
+
+export type PairRequestAnswer =
+  { state: 'pending' } | { state: 'denied' } | ({ state: 'approved' } & Admission);
+
+export interface PendingRequest {
+  requestId: string;
+  deviceName: string;
+  digits: string;
+  expiresAt: number;
+}
+
+interface PairRequest {
+  requestId: string;
+  /** The address that the request came from. */
+  address: string;
+  deviceName: string;
+  pass: string;
+  passJkt: string;
+  clientCommit: string;
+  hubNonce: string;
+  expiresAt: number;
+  digits: string | null;
+  state: 'awaiting-reveal' | 'pending' | 'approved' | 'denied';
+  approved: Admission | null;
+}
+
+export interface PairingDependencies {
+  hubId: string;
+  pin: string;
+  jwks: PassKeys;
+  /** The account of the boat's owner, as this computer knows it. */
+  hostAccount(): string | null;
+  now?(): number;
+  /** Time that no correction of the clock moves, in milliseconds. */
+  uptime?(): number;
+  random?(count: number): Uint8Array;
+}
+
+const fail = (failure: PairingFailure) => ({ ok: false, fail: failure }) as const;
+const done = <Value>(value: Value) => ({ ok: true, value }) as const;
+
+const BAD_REQUEST = fail({ status: 400, error: 'bad_request' });
+const BAD_CODE = fail({ status: 401, error: 'bad_code' });
+const BAD_PROOF = fail({ status: 403, error: 'bad_proof' });
+const HUB_FULL = fail({ status: 409, error: 'hub_full' });
+const REQUEST_EXPIRED = fail({ status: 410, error: 'request_expired' });
+
+/** Decides which phones may read the boat's server, and which of them may steer. */
+export class HubPairing {
+  readonly #given: PairingDependencies;
+  readonly #now: () => number;
+  readonly #uptime: () => number;
+  readonly #random: (count: number) => Uint8Array;
+  readonly #lock = new PairingLock();
+  readonly #challenges = new Map<string, { expiresAt: number; address: string }>();
+  readonly #requests = new Map<string, PairRequest>();
+  readonly #listeners = new Set<() => void>();
+  #devices = new Map<string, PairedDevice>();
+  /** When each device was last told of as seen. */
+  #toldSeen = new Map<string, number>();
+  /** When each was heard, by uptime: a computer without its own clock may jump by months. */
+  readonly #heard = new Map<string, number>();
+  #code: { value: string; expiresAt: number } | null = null;
+
+  constructor(given: PairingDependencies) {
+    this.#given = given;
+    this.#now = given.now ?? Date.now;
+    this.#uptime = given.uptime ?? (() => performance.now());
+    this.#random = given.random ?? randomBytes;
+  }
+
+  // What phones ask
+
+  challenge(address = ''): { challenge: string; expiresIn: number } {
+    const now = this.#sweep();
+    const challenge = b64url(this.#random(NONCE_BYTES));
+    makeRoom(this.#challenges, MAX_CHALLENGES);
+    const expiresAt = now + CHALLENGE_LIFETIME_S * 1000;
+    this.#challenges.set(challenge, { expiresAt, address });
+    return { challenge, expiresIn: CHALLENGE_LIFETIME_S };
+  }
+
+  pairWithCode(body: unknown, address: string): PairingResult<Admission> {
+    const locked = this.#locked();
+    if (locked) return locked;
+    const { code, pass, proof, deviceName } = membersOf(body);
+    const name = cleanDeviceName(deviceName);
+    if (typeof code !== 'string' || typeof pass !== 'string' || !name) return BAD_REQUEST;
+    if (!this.#isOpenCode(code.toUpperCase())) return this.#counted(BAD_CODE, address);
+    const passJkt = jktOf(pass);
+    if (passJkt === null) return BAD_REQUEST;
+    if (!this.#proves(proof, passJkt)) return this.#counted(BAD_PROOF, address);
+    if (this.#devices.size >= MAX_DEVICES) return HUB_FULL;
+    return done(this.#admit(name, pass, passJkt));
+  }
+
+  request(
+    body: unknown,
+    address: string,
+  ): PairingResult<{ requestId: string; hubNonce: string; expiresIn: number }> {
+    const locked = this.#locked();
+    if (locked) return locked;
+    const { pass, proof, deviceName, clientCommit: commitment } = membersOf(body);
+    const name = cleanDeviceName(deviceName);
+    if (typeof pass !== 'string' || !name || typeof commitment !== 'string') return BAD_REQUEST;
+    if (!bytesOf(commitment, NONCE_BYTES)) return BAD_REQUEST;
+    const passJkt = jktOf(pass);
+    if (passJkt === null) return BAD_REQUEST;
+    if (!this.#proves(proof, passJkt)) return this.#counted(BAD_PROOF, address);
+    if (this.#devices.size >= MAX_DEVICES) return HUB_FULL;
+    const requestId = b64url(this.#random(ID_BYTES));
+    const hubNonce = b64url(this.#random(NONCE_BYTES));
+    makeRoom(this.#requests, MAX_REQUESTS);
+    this.#requests.set(requestId, {
+      requestId,
+      address,
+      deviceName: name,
+      pass,
+      passJkt,
+      clientCommit: commitment,
+      hubNonce,
+      expiresAt: this.#now() + PAIR_REQUEST_LIFETIME_S * 1000,
+      digits: null,
+      state: 'awaiting-reveal',
+      approved: null,
+    });
+    this.#changed();
+    return done({ requestId, hubNonce, expiresIn: PAIR_REQUEST_LIFETIME_S });
+  }
+
+  reveal(requestId: string, body: unknown, address: string): PairingResult<{ state: 'pending' }> {
+    const request = this.#live(requestId);
+    if (!request) return REQUEST_EXPIRED;
+    const { clientNonce } = membersOf(body);
+    const nonce = bytesOf(clientNonce, NONCE_BYTES);
+    if (!nonce || request.state !== 'awaiting-reveal') return BAD_REQUEST;
+    if (clientCommit(nonce) !== request.clientCommit) {
+      this.#requests.delete(requestId);
+      this.#changed();
+      return this.#counted(BAD_PROOF, address);
+    }
+    request.digits = matchingDigits({
+      pin: this.#given.pin,
+      jkt: request.passJkt,
+      hubNonce: request.hubNonce,
+      clientNonce: b64url(nonce),
+    });
+    request.state = 'pending';
+    this.#changed();
+    return done({ state: 'pending' });
+  }
+
+  /** A decision is told once. */
+  poll(requestId: string): PairingResult<PairRequestAnswer> {
+    const request = this.#live(requestId);
+    if (!request) return REQUEST_EXPIRED;
+    if (request.state !== 'approved' && request.state !== 'denied')
+      return done({ state: 'pending' });
+    this.#requests.delete(requestId);
+    return done(
+      request.approved ? { state: 'approved', ...request.approved } : { state: 'denied' },
+    );
+  }
+
+  /** The device that holds the token, seen now. */
+  authenticate(token: string): PairedDevice | null {
+    const tokenHash = hashToken(token);
+    const known = [...this.#devices.values()].find((device) => device.tokenHash === tokenHash);
+    if (!known) return null;
+    const device = { ...known, lastSeenAt: this.#now() };
+    this.#devices.set(device.deviceId, device);
+    this.#heard.set(device.deviceId, this.#uptime());
+    if (device.lastSeenAt - (this.#toldSeen.get(device.deviceId) ?? 0) >= SEEN_NEWS_MS) {
+      this.#toldSeen.set(device.deviceId, device.lastSeenAt);
+      this.#changed();
+    }
+    return device;
+  }
+
+  device(deviceId: string): PairedDevice | null {
+    return this.#devices.get(deviceId) ?? null;
+  }
+
+  devices(): PairedDevice[] {
+    this.#sweep();
+    return this.snapshot();
+  }
+
+  remove(deviceId: string): boolean {
+    if (!this.#devices.delete(deviceId)) return false;
+    this.#toldSeen.delete(deviceId);
+    this.#heard.delete(deviceId);
+    this.#changed();
+    return true;
+  }
+
+  // What the captain decides at this computer
+
+  openCode(): { code: string; expiresAt: number } {
+    const value = crockfordFromRandomBytes(this.#random(PAIRING_CODE_LENGTH));
+    const expiresAt = this.#now() + PAIRING_CODE_LIFETIME_S * 1000;
+    this.#code = { value, expiresAt };
+    this.#changed();
+    return { code: value, expiresAt };
+  }
+
+  closeCode(): void {
+    this.#code = null;
+    this.#changed();
+  }
+
+  pending(): PendingRequest[] {
+    this.#sweep();
+    return [...this.#requests.values()].flatMap(
+      ({ state, digits, requestId, deviceName, expiresAt }) =>
+        state === 'pending' && digits ? [{ requestId, deviceName, digits, expiresAt }] : [],
+    );
+  }
+
+  approve(requestId: string): boolean {
+    const request = this.#live(requestId);
+    if (request?.state !== 'pending' || this.#devices.size >= MAX_DEVICES) return false;
+    request.approved = this.#admit(request.deviceName, request.pass, request.passJkt);
+    request.state = 'approved';
+    this.#changed();
+    return true;
+  }
+
+  deny(requestId: string): boolean {
+    const request = this.#live(requestId);
+    if (request?.state !== 'pending') return false;
+    request.state = 'denied';
+    this.#changed();
+    return true;
+  }
+
+  makeCaptain(deviceId: string): boolean {
+    const device = this.#devices.get(deviceId);
+    if (device?.role !== 'crew') return false;
+    this.#devices.set(deviceId, { ...device, role: 'captain' });
+    this.#changed();
+    return true;
+  }
+
+  /** Crew devices that name the owner's account, though nobody could verify it. */
+  captainCandidates(): PairedDevice[] {
+    const account = this.#given.hostAccount();
+    return this.snapshot().filter(
+      ({ role, passVerified, sub }) =>
+        role === 'crew' && !passVerified && account !== null && sub === account,
+    );
+  }
+
+  // What is kept
+
+  snapshot(): PairedDevice[] {
+    return [...this.#devices.values()];
+  }
+
+  restore(devices: readonly PairedDevice[]): void {
+    this.#devices = new Map(devices.map((device) => [device.deviceId, device]));
+    this.#toldSeen = new Map(devices.map(({ deviceId, lastSeenAt }) => [deviceId, lastSeenAt]));
+    this.#sweep();
+  }
+
+  subscribe(listener: () => void): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  }
+
+  #changed(): void {
+    for (const listener of this.#listeners) listener();
+  }
+
+  /** Drops what has run out, and answers the time. */
+  #sweep(): number {
+    const now = this.#now();
+    for (const [challenge, { expiresAt }] of this.#challenges) {
+      if (expiresAt <= now) this.#challenges.delete(challenge);
+    }
+    for (const { requestId, expiresAt } of this.#requests.values()) {
+      if (expiresAt <= now) this.#requests.delete(requestId);
+    }
+    for (const { deviceId, lastSeenAt } of this.#devices.values()) {
+      const silentMs = this.#uptime() - (this.#heard.get(deviceId) ?? Number.NEGATIVE_INFINITY);
+      if (Math.min(now - lastSeenAt, silentMs) > DEVICE_UNSEEN_LIMIT_MS) {
+        this.#devices.delete(deviceId);
+      }
+    }
+    if (this.#code && this.#code.expiresAt <= now) this.#code = null;
+    this.#lock.forgetOld(now);
+    return now;
+  }
+
+  #live(requestId: string): PairRequest | undefined {
+    this.#sweep();
+    return this.#requests.get(requestId);
+  }
+
+  #locked() {
+    const retryAfterS = this.#lock.leftS(this.#now());
+    return retryAfterS === null ? null : fail({ status: 423, error: 'locked', retryAfterS });
+  }
+
+  #counted(failure: typeof BAD_CODE | typeof BAD_PROOF, address: string) {
+    if (this.#lock.count(address, this.#sweep())) this.#changed();
+    return failure;
+  }
+
+  #isOpenCode(code: string): boolean {
+    const open = this.#code;
+    return (
+      open !== null &&
+      this.#now() < open.expiresAt &&
+      isCrockford(code, PAIRING_CODE_LENGTH) &&
+      timingSafeEqual(Buffer.from(code), Buffer.from(open.value))
+    );
+  }
+
+  /** A challenge that has served is used up. */
+  #proves(proof: unknown, passJkt: string): boolean {
+    this.#sweep();
+    const { hubId: hub, pin } = this.#given;
+    const { chl } = membersOf(proof);
+    const challenge = typeof chl === 'string' && this.#challenges.has(chl) ? chl : NO_CHALLENGE;
+    const verdict = verifyProof(proof, { passJkt, hub, pin, challenge });
+    if (verdict.ok) this.#challenges.delete(challenge);
+    return verdict.ok;
+  }
+
+  #admit(name: string, pass: string, jkt: string): Admission {
+    const now = this.#now();
+    const deviceId = b64url(this.#random(ID_BYTES));
+    const token = b64url(this.#random(DEVICE_TOKEN_BYTES));
+    const standing = this.#standingOf(pass, now);
+    this.#devices.set(deviceId, {
+      deviceId,
+      name,
+      role: standing.role,
+      tokenHash: hashToken(token),
+      jkt,
+      sub: standing.sub,
+      passVerified: standing.passVerified,
+      passExp: standing.passExp,
+      pairedAt: now,
+      lastSeenAt: now,
+    });
+    this.#toldSeen.set(deviceId, now);
+    this.#heard.set(deviceId, this.#uptime());
+    this.#changed();
+    return { deviceId, token, role: standing.role };
+  }
+
+  /** A pass that doesn't hold still pairs: the code or the captain lets a device read. */
+  #standingOf(
+    pass: string,
+    now: number,
+  ): Pick<PairedDevice, 'role' | 'sub' | 'passVerified' | 'passExp'> {
+    const verdict = verifyPass(pass, this.#given.jwks, Math.floor(now / 1000));
+    if (!verdict.ok) {
+      const sub = decodeCompact(pass)?.payload.sub;
+      const named = typeof sub === 'string' ? sub : null;
+      return { role: 'crew', sub: named, passVerified: false, passExp: null };
+    }
+    const { sub, exp } = verdict.claims;
+    const role = sub === this.#given.hostAccount() ? 'captain' : 'crew';
+    return { role, sub, passVerified: true, passExp: exp };
+  }
+}
+
+const hashToken = (token: string): string => b64url(sha256(token));
+
+/** The key that a pass names, whether or not the pass itself holds. */
+function jktOf(pass: string): string | null {
+  const jkt = cnfJkt(decodeCompact(pass)?.payload.cnf);
+  return typeof jkt === 'string' ? jkt : null;
+}
+
+/** The address that holds most loses its oldest entry: a stranger pushes nobody else out. */
+function makeRoom(entries: Map<string, { address: string }>, most: number): void {
+  if (entries.size < most) return;
+  const held = new Map<string, string[]>();
+  for (const [id, { address }] of entries) held.set(address, [...(held.get(address) ?? []), id]);
+  const [busiest = []] = [...held.values()].sort((a, b) => b.length - a.length);
+  const [oldest] = busiest;
+  if (oldest !== undefined) entries.delete(oldest);
+}

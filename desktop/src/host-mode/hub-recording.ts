@@ -1,0 +1,277 @@
+import { isSameData } from '../../../src/lib/same-data.ts';
+import { isFiniteNumber, isRecord, membersOf, parseJson } from '../../../src/lib/unknown-values.ts';
+import type { PublishedRecording } from '../../../src/site/logbook/host-recording.ts';
+import { ChartCommands, type CommandOutcome, type CommandSender } from './chart-commands.ts';
+import { sha256 } from './hub-encoding.ts';
+import type { SecureFile } from './hub-secure-store.ts';
+import { isoSeconds } from './iso-time.ts';
+import type { DeviceRole } from './paired-device.ts';
+
+const MAX_PAUSES = 10_000;
+const MAX_TRACK_BATCH = 500;
+const MAX_TRACK_PAGE = 2000;
+const LONGEST_ID = 64;
+
+export const RECORDING_ACTIONS = ['start', 'pause', 'resume', 'stop'] as const;
+export type RecordingAction = (typeof RECORDING_ACTIONS)[number];
+export type RecordingCommand = { action: RecordingAction };
+
+type RecordingState = PublishedRecording['state'];
+type Passage = NonNullable<PublishedRecording['passage']>;
+type TrackPoint = readonly [longitude: number, latitude: number, at: number];
+
+export interface AppendedTrack {
+  passageId: string;
+  fromSeq: number;
+  points: readonly TrackPoint[];
+}
+
+/** The passage that phones can read: one that this computer saw being recorded. */
+interface KeptPassage {
+  passage: Passage;
+  hostId: string;
+  points: TrackPoint[];
+}
+
+interface RecordingSettings {
+  crewMaySave: boolean;
+  /** The chart's id of the kept passage. */
+  kept: string | null;
+}
+
+export type TrackRefusal = { error: 'not_found' | 'crew_save_off' };
+
+/** What phones read of the recording. */
+export type RecordingView = ReturnType<HostRecording['state']>;
+
+/** Serves the passage that the chart records, and asks the chart to start, pause and stop. */
+export class HostRecording {
+  readonly #file: Pick<SecureFile, 'load' | 'save'>;
+  readonly #log: (line: string) => void;
+  readonly #commands = new ChartCommands<RecordingCommand>('r');
+  readonly #listeners = new Set<() => void>();
+  readonly #appendListeners = new Set<(track: AppendedTrack) => void>();
+  #settings: RecordingSettings;
+  #state: RecordingState = 'idle';
+  #kept: KeptPassage | null = null;
+  #isServing = false;
+  #rev = 0;
+  #isRestoring = true;
+
+  constructor(file: Pick<SecureFile, 'load' | 'save'>, log: (line: string) => void = () => {}) {
+    this.#file = file;
+    this.#log = log;
+    this.#settings = readRecordingSettings(file.load());
+  }
+
+  /** Takes the recording from the chart page; false when it can't be read. */
+  publish(raw: unknown): boolean {
+    const published = asPublishedRecording(raw);
+    if (!published) return false;
+    const wasRestoring = this.#isRestoring;
+    this.#isRestoring = false;
+    const before = this.#shape();
+    const { passage, state } = published;
+    if (passage?.endedAt === null && passage.id !== this.#settings.kept) {
+      this.#save({ ...this.#settings, kept: passage.id });
+    }
+    this.#isServing = passage !== null && passage.id === this.#settings.kept;
+    if (passage && this.#isServing) {
+      const points = this.#kept?.passage.id === passage.id ? this.#kept.points : [];
+      this.#kept = { passage, hostId: hostPassageId(passage.id), points };
+    }
+    this.#state = state;
+    const isNew = !isSameData(before, this.#shape());
+    if (isNew) this.#rev += 1;
+    if (isNew || wasRestoring) this.#changed();
+    return true;
+  }
+
+  /** Answers how many points are held; null when the passage isn't wanted. */
+  append(raw: unknown): number | null {
+    const batch = asTrackBatch(raw);
+    const kept = this.#kept;
+    if (!batch || kept?.passage.id !== batch.passageId) return null;
+    const have = kept.points.length;
+    if (batch.fromSeq > have + 1) return have;
+    const points = batch.points.slice(have + 1 - batch.fromSeq);
+    if (points.length === 0) return have;
+    kept.points.push(...points);
+    if (this.#isServing) {
+      const appended = { passageId: kept.hostId, fromSeq: have + 1, points };
+      for (const listener of [...this.#appendListeners]) listener(appended);
+    }
+    return kept.points.length;
+  }
+
+  pageReloading(): void {
+    this.#isRestoring = true;
+  }
+
+  state() {
+    const served = this.#served();
+    return {
+      state: this.#state,
+      passageId: served?.hostId ?? null,
+      startedAt: isoSeconds(served?.passage.startedAt ?? null),
+      endedAt: isoSeconds(served?.passage.endedAt ?? null),
+      seq: served?.points.length ?? 0,
+      crewMaySave: this.#settings.crewMaySave,
+      rev: this.rev(),
+    };
+  }
+
+  rev(): string {
+    return String(this.#rev);
+  }
+
+  track({ role, passage, since }: { role: DeviceRole; passage: string | null; since: number }) {
+    const served = this.#served();
+    if (!served || (passage !== null && passage !== served.hostId)) {
+      return { error: 'not_found' } satisfies TrackRefusal;
+    }
+    const isOpen = this.#state !== 'idle';
+    if (!isOpen && role === 'crew' && !this.#settings.crewMaySave) {
+      return { error: 'crew_save_off' } satisfies TrackRefusal;
+    }
+    const { points } = served;
+    const { startedAt, endedAt, pauses } = served.passage;
+    const first = Math.min(since, points.length);
+    const page = points.slice(first, first + MAX_TRACK_PAGE);
+    return {
+      passageId: served.hostId,
+      state: this.#state,
+      startedAt: isoSeconds(startedAt),
+      endedAt: isoSeconds(endedAt),
+      seq: points.length,
+      fromSeq: first + 1,
+      points: page,
+      pauses: pauses.map(({ from, to }) => ({ from: isoSeconds(from), to: isoSeconds(to) })),
+      more: first + page.length < points.length,
+    };
+  }
+
+  crewMaySave(): boolean {
+    return this.#settings.crewMaySave;
+  }
+
+  /** Whether the crew may read a passage that has ended. */
+  setCrewMaySave(on: boolean): void {
+    if (on === this.#settings.crewMaySave) return;
+    this.#save({ ...this.#settings, crewMaySave: on });
+    this.#rev += 1;
+    this.#changed();
+  }
+
+  allows(action: RecordingAction): boolean {
+    const from = {
+      start: ['idle'],
+      pause: ['recording'],
+      resume: ['paused'],
+      stop: ['recording', 'paused'],
+    };
+    return from[action].includes(this.#state);
+  }
+
+  command(action: RecordingAction): Promise<CommandOutcome> {
+    return this.#commands.send({ action }, this.#isRestoring);
+  }
+
+  answer(id: unknown, reply: unknown): void {
+    this.#commands.answer(id, reply);
+  }
+
+  attach(sender: CommandSender<RecordingCommand> | null): void {
+    this.#commands.attach(sender);
+  }
+
+  onChange(listener: () => void): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  }
+
+  onAppend(listener: (track: AppendedTrack) => void): () => void {
+    this.#appendListeners.add(listener);
+    return () => void this.#appendListeners.delete(listener);
+  }
+
+  #served(): KeptPassage | null {
+    return this.#isServing ? this.#kept : null;
+  }
+
+  /** What counts as a change for phones: more points alone don't. */
+  #shape() {
+    return { state: this.#state, passage: this.#served()?.passage ?? null };
+  }
+
+  /** In force for this run even when the disk refuses it. */
+  #save(settings: RecordingSettings): void {
+    this.#settings = settings;
+    try {
+      this.#file.save(JSON.stringify({ v: 1, ...settings }));
+    } catch (failure) {
+      this.#log(`the recording's settings could not be saved: ${String(failure)}`);
+    }
+  }
+
+  #changed(): void {
+    for (const listener of [...this.#listeners]) listener();
+  }
+}
+
+/** The same passage has the same id for phones after a restart, and the chart's own isn't told. */
+export const hostPassageId = (id: string): string =>
+  `p-${sha256(`zavo-host-passage:${id}`).toString('hex').slice(0, 12)}`;
+
+function readRecordingSettings(text: string | null): RecordingSettings {
+  const { v, crewMaySave, kept } = membersOf(parseJson(text));
+  return v === 1
+    ? { crewMaySave: crewMaySave !== false, kept: isPageId(kept) ? kept : null }
+    : { crewMaySave: true, kept: null };
+}
+
+export function asPublishedRecording(value: unknown): PublishedRecording | null {
+  if (!isRecord(value) || value.v !== 1) return null;
+  const { state } = value;
+  if (state !== 'idle' && state !== 'recording' && state !== 'paused') return null;
+  if (value.passage === null) return state === 'idle' ? { v: 1, state, passage: null } : null;
+  const { id, startedAt, endedAt, pauses } = membersOf(value.passage);
+  if (!isPageId(id) || !isTime(startedAt) || (endedAt !== null && !isTime(endedAt))) return null;
+  if (!Array.isArray(pauses) || pauses.length > MAX_PAUSES || !pauses.every(isPause)) return null;
+  const open = pauses.findIndex(({ to }) => to === null);
+  const isRight =
+    (state === 'idle') === (endedAt !== null) &&
+    (state === 'paused') === open >= 0 &&
+    (open < 0 || open === pauses.length - 1);
+  const spans = pauses.map(({ from, to }) => ({ from, to }));
+  return isRight ? { v: 1, state, passage: { id, startedAt, endedAt, pauses: spans } } : null;
+}
+
+function asTrackBatch(value: unknown): AppendedTrack | null {
+  const { passageId, fromSeq, points } = membersOf(value);
+  const isWhole =
+    isPageId(passageId) &&
+    Number.isInteger(fromSeq) &&
+    Number(fromSeq) >= 1 &&
+    Array.isArray(points) &&
+    points.length >= 1 &&
+    points.length <= MAX_TRACK_BATCH &&
+    points.every(isTrackPoint);
+  return isWhole ? { passageId, fromSeq: Number(fromSeq), points } : null;
+}
+
+const isPageId = (value: unknown): value is string =>
+  typeof value === 'string' && value !== '' && value.length <= LONGEST_ID;
+
+const isTime = (value: unknown): value is number => isFiniteNumber(value) && value > 0;
+
+const isPause = (value: unknown): value is { from: number; to: number | null } =>
+  isRecord(value) && isTime(value.from) && (value.to === null || isTime(value.to));
+
+const isTrackPoint = (value: unknown): value is TrackPoint =>
+  Array.isArray(value) &&
+  value.length === 3 &&
+  value.every(isFiniteNumber) &&
+  Math.abs(value[0]!) <= 180 &&
+  Math.abs(value[1]!) <= 90 &&
+  value[2]! > 0;

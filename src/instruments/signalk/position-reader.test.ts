@@ -1,0 +1,140 @@
+import { describe, expect, it } from 'vitest';
+import type { CycleOutcome } from '../position-fix/fix-sample.ts';
+import { formatKnots } from '../position-fix/position-formats.ts';
+import { signalKMethodRefusal } from './method-refusal.ts';
+import { SIGNALK_PATHS, SignalKPositionReader } from './position-reader.ts';
+
+const HERE = { latitude: 54, longitude: 10, altitude: 3 };
+
+type Said = Partial<Record<keyof typeof SIGNALK_PATHS, unknown>>;
+
+/** A reader to which sources speak at a second, each time with that second as the timestamp. */
+function server() {
+  const reader = new SignalKPositionReader();
+  const say = (
+    second: number,
+    said: Said,
+    {
+      source = 'gps',
+      timestamp = String(second) as string | null,
+      context = null as string | null,
+    } = {},
+  ): CycleOutcome[] => {
+    const values = Object.entries(said).map(([name, value]) => ({
+      path: SIGNALK_PATHS[name as keyof typeof SIGNALK_PATHS],
+      value,
+    }));
+    const updates = [{ source, timestamp, values }];
+    return reader.accept({ kind: 'delta', context, updates }, second * 1000);
+  };
+  return { reader, say };
+}
+
+const kinds = (outcomes: CycleOutcome[]) => outcomes.map(({ kind }) => kind).join();
+
+describe('a source', () => {
+  it.each([
+    { timestamps: ['a', 'b', 'b', 'c'], outcomes: ['pending', 'fix', 'pending', 'fix'] },
+    { timestamps: [null, null], outcomes: ['pending', 'fix'] },
+    { timestamps: ['a', 'a', 'a'], outcomes: ['pending', 'pending', 'pending'] },
+  ])('with timestamps $timestamps gives $outcomes', ({ timestamps, outcomes }) => {
+    const { say } = server();
+    const heard = timestamps.map((timestamp, second) =>
+      kinds(say(second, { position: HERE }, { timestamp })),
+    );
+    expect(heard).toEqual(outcomes);
+  });
+
+  it('that is the first to go on is kept, and speaks for itself alone', () => {
+    const { reader, say } = server();
+    say(0, { position: HERE }, { source: 'old', timestamp: 'x' });
+    say(0, { position: HERE });
+    say(1, { position: HERE, sog: 9 }, { source: 'old', timestamp: 'x' });
+    expect(say(1, { position: HERE, sog: 2 })).toMatchObject([{ sample: { speedMps: 2 } }]);
+    expect(kinds(say(9, { position: HERE }, { source: 'old' }))).toBe('pending');
+    expect([reader.pinnedSource, reader.otherSources]).toEqual(['gps', ['old']]);
+  });
+
+  it('is one of 16 at most', () => {
+    const { reader, say } = server();
+    for (let source = 0; source < 16; source += 1)
+      say(0, { position: HERE, hdop: 1 }, { source: `s${source}` });
+    for (const second of [1, 2, 3]) say(second, { position: HERE }, { source: 'late' });
+    expect(reader.pinnedSource).toBeNull();
+    expect(kinds(say(4, { position: HERE }, { source: 's15' }))).toBe('fix');
+  });
+});
+
+it('makes a fix of a position and what was said beside it up to 3 seconds before', () => {
+  const { say } = server();
+  say(0, { position: HERE });
+  say(1, { sog: -1, cog: -0.5, hdop: 1.2, satellites: 0 });
+  const basis = 'HDOP 1.2 · 0 SV AS SENT · NOT USED';
+  expect(say(4, { position: HERE })).toEqual([
+    {
+      kind: 'fix',
+      sample: {
+        latitude: 54,
+        longitude: 10,
+        accuracyM: null,
+        unstated: { tier: 'ordinary', basis },
+        speedMps: null,
+        courseDegreesTrue: expect.closeTo(331.352, 3),
+        at: 4000,
+      },
+    },
+  ]);
+  const late = { courseDegreesTrue: null, unstated: { tier: 'degraded', basis: 'NO HDOP' } };
+  expect(say(4.001, { position: HERE })).toMatchObject([{ sample: late }]);
+  say(5, { cog: 1 });
+  expect(say(-3600, { position: HERE })).toMatchObject([{ sample: late }]);
+});
+
+it.each([1e308, -1e308, 5e-324, {}, [], 'north', true])('reads on when a value is %j', (value) => {
+  const { say } = server();
+  say(0, { position: HERE });
+  const beside = { cog: value, sog: value, hdop: value, satellites: value, method: value };
+  const [outcome] = say(1, { position: HERE, ...beside });
+  if (outcome?.kind !== 'fix') throw new Error('no fix');
+  const { courseDegreesTrue, speedMps } = outcome.sample;
+  expect(Number.isNaN(courseDegreesTrue)).toBe(false);
+  expect(formatKnots(speedMps)).toMatch(/^(—|0\.0)$/);
+});
+
+it('tells that there is no fix, and passes over what is none', () => {
+  const { reader, say } = server();
+  say(0, { position: HERE });
+  expect(kinds(say(1, { position: { latitude: 91, longitude: 0 } }))).toBe('pending');
+  expect(reader.pinnedSource).toBeNull();
+  expect(say(2, { position: null })).toEqual([{ kind: 'noFix' }]);
+  expect(say(3, { position: HERE, method: 'Simulator mode' })).toEqual([
+    { kind: 'noFix', said: 'simulated' },
+  ]);
+  expect(kinds(say(6.001, { position: HERE }))).toBe('fix');
+  expect(kinds(say(7, { position: '54 N' }))).toBe('pending');
+  expect(reader.malformedPositions).toBe(2);
+});
+
+it('reads one vessel: its own, by the name that the server gave', () => {
+  const { reader, say } = server();
+  const context = 'vessels.urn:boat';
+  say(0, { position: HERE }, { context: 'vessels.self' });
+  expect(say(1, { position: HERE }, { context })).toEqual([]);
+  expect(reader.ignoredContexts).toBe(1);
+  reader.accept({ kind: 'hello', self: context, name: null, version: null }, 2000);
+  expect(kinds(say(2, { position: HERE }, { context }))).toBe('fix');
+});
+
+it.each([
+  ['no GPS', { said: null }],
+  ['Estimated (DR) mode', { said: 'estimated' }],
+  ['GNSS Fix', null],
+  [{ GPS: 'Manual', GLONASS: 'Simulator' }, { said: 'simulated' }],
+  [{ GPS: 'Manual', GLONASS: 'Autonomous' }, null],
+  [{ GPS: 'No Valid Fix', count: 3 }, { said: null }],
+  [{ count: 3 }, null],
+  [['Manual'], null],
+  [null, null],
+])('the method %j refuses a fix as %j', (method, refusal) => {
+  expect(signalKMethodRefusal(method)).toEqual(refusal);
+});

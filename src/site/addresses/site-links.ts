@@ -1,0 +1,50 @@
+import { BUILD_SETTINGS } from '../build-settings.ts';
+
+export const SITE_ORIGIN = BUILD_SETTINGS.siteOrigin;
+
+/** The site's own domain, as a browser names it beside the data it keeps for the site. */
+export const SITE_DOMAIN = SITE_ORIGIN.replace(/^[a-z]+:\/\//i, '');
+
+export const APP_STORE_URL = BUILD_SETTINGS.appStoreUrl;
+export const APP_STORE_DEVELOPER_URL = BUILD_SETTINGS.appStoreDeveloperUrl;
+
+/** Empty while the application has no listing there. */
+export const PLAY_STORE_URL = BUILD_SETTINGS.playStoreUrl;
+
+export const CONTACT_EMAIL = BUILD_SETTINGS.contactEmail;
+
+/** The base of the offline service, or undefined in a build without one. */
+export const OFFLINE_BASE_URL = BUILD_SETTINGS.offlineBaseUrl || undefined;
+
+export type SocialLink = { name: 'X' | 'Instagram' | 'LinkedIn' | 'GitHub'; href: string };
+
+/** The maker's accounts, in the order in which they are shown. An account without an address is left out. */
+export const SOCIAL_LINKS: readonly SocialLink[] = (
+  [
+    { name: 'X', href: BUILD_SETTINGS.socialX },
+    { name: 'Instagram', href: BUILD_SETTINGS.socialInstagram },
+    { name: 'LinkedIn', href: BUILD_SETTINGS.socialLinkedIn },
+    { name: 'GitHub', href: BUILD_SETTINGS.socialGitHub },
+  ] as const
+).filter((link) => link.href !== '');
+
+export const INSTAGRAM_URL = BUILD_SETTINGS.socialInstagram;
+
+/** The latest desktop installers; an empty address means that this build is not offered. */
+export const DESKTOP_DOWNLOAD_URLS = {
+  macArm64: installer('/desktop/latest/arm64.dmg'),
+  macX64: installer('/desktop/latest/x64.dmg'),
+  windows: installer('/desktop/latest/setup.exe'),
+  linux: installer('/desktop/latest/x64.AppImage'),
+  linuxArm64: installer('/desktop/latest/arm64.AppImage'),
+} as const;
+
+/** The absolute address of a path on the site. */
+export function siteUrl(path: string): string {
+  return `${SITE_ORIGIN}${path.startsWith('/') ? '' : '/'}${path}`;
+}
+
+function installer(path: string): string {
+  const feed = BUILD_SETTINGS.updateFeed;
+  return URL.canParse(feed) ? new URL(path, feed).href : '';
+}

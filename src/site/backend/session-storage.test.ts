@@ -1,0 +1,156 @@
+import 'fake-indexeddb/auto';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import {
+  createDurablePrefs,
+  createPrefMapStore,
+  hydrateDurablePrefs,
+} from '../storage/durable-prefs.ts';
+import { createIdbKeyValue } from '../storage/idb-key-value.ts';
+import { createMirroredStorage } from './session-storage.ts';
+
+/** Local storage that can be cleared under the feet of its users. */
+class FakeLocal extends Map<string, string> {
+  getItem = (key: string) => this.get(key) ?? null;
+  setItem = (key: string, value: string) => void this.set(key, value);
+  removeItem = (key: string) => void this.delete(key);
+}
+
+const brokenLocal = {
+  getItem: (): string => {
+    throw new Error('refused');
+  },
+  setItem: () => {
+    throw new Error('refused');
+  },
+  removeItem: () => {
+    throw new Error('refused');
+  },
+};
+
+let factory: IDBFactory;
+let local: FakeLocal;
+beforeEach(() => {
+  factory = new IDBFactory();
+  local = new FakeLocal();
+});
+
+describe('the session storage', () => {
+  it('finds a session that local storage has lost, and puts it back', async () => {
+    const storage = createMirroredStorage(local, createIdbKeyValue(factory));
+    await storage.setItem('dudariva.auth', 'session');
+    expect(storage.getItem('dudariva.auth')).toBe('session');
+    local.clear();
+    expect(await storage.getItem('dudariva.auth')).toBe('session');
+    expect(local.getItem('dudariva.auth')).toBe('session');
+    await storage.removeItem('dudariva.auth');
+    expect(await storage.getItem('dudariva.auth')).toBeNull();
+  });
+
+  it('does not bring a session back that is signed out while it is being read', async () => {
+    const storage = createMirroredStorage(local, createIdbKeyValue(factory));
+    await storage.setItem('dudariva.auth', 'session');
+    local.clear();
+    const reading = storage.getItem('dudariva.auth');
+    await storage.removeItem('dudariva.auth');
+    expect(await reading).toBeNull();
+    expect(local.getItem('dudariva.auth')).toBeNull();
+  });
+
+  it('does not go on with an old session when the new one does not fit', async () => {
+    const storage = createMirroredStorage(local, createIdbKeyValue(factory));
+    await storage.setItem('dudariva.auth', 'old');
+    local.setItem = brokenLocal.setItem;
+    await storage.setItem('dudariva.auth', 'new');
+    expect(await storage.getItem('dudariva.auth')).toBe('new');
+  });
+
+  it('does not wait for good for a database that never opens', async () => {
+    vi.useFakeTimers();
+    vi.spyOn(factory, 'open').mockReturnValue({} as IDBOpenDBRequest);
+    const storage = createMirroredStorage(local, createIdbKeyValue(factory));
+    const first = storage.setItem('dudariva.auth', 'session');
+    await vi.advanceTimersByTimeAsync(2000);
+    await first;
+    await storage.setItem('dudariva.auth', 'renewed');
+    expect(storage.getItem('dudariva.auth')).toBe('renewed');
+    vi.useRealTimers();
+  });
+
+  it('works with either store missing or refused', async () => {
+    const withoutDatabase = createMirroredStorage(local, createIdbKeyValue(undefined));
+    await withoutDatabase.setItem('a', '1');
+    expect(await withoutDatabase.getItem('a')).toBe('1');
+    const withoutLocal = createMirroredStorage(brokenLocal, createIdbKeyValue(factory));
+    await withoutLocal.setItem('a', '2');
+    expect(await withoutLocal.getItem('a')).toBe('2');
+    const withNeither = createMirroredStorage(brokenLocal, createIdbKeyValue(undefined));
+    const keep = [withoutDatabase, withoutLocal, withNeither].map((each) => each.keepsItems());
+    expect(await Promise.all(keep)).toEqual([true, true, false]);
+  });
+});
+
+describe('the device preferences', () => {
+  const open = (storage: typeof brokenLocal | FakeLocal | null = local) =>
+    createDurablePrefs(
+      storage,
+      createPrefMapStore(createIdbKeyValue(factory, 'dudariva-device', 'prefs')),
+    );
+
+  it('survive a loss of local storage, and a removal is final', async () => {
+    const prefs = open();
+    prefs.write('theme', 'dusk');
+    prefs.write('units', 'imperial');
+    prefs.remove('theme');
+    expect(prefs.read('units')).toBe('imperial');
+    await prefs.flush();
+    local.clear();
+    expect(prefs.read('units')).toBeNull();
+    expect(await prefs.readDurable('units')).toBe('imperial');
+    expect(prefs.read('units')).toBe('imperial');
+    expect(await prefs.readDurable('theme')).toBeNull();
+    expect(await prefs.readDurable('constructor')).toBeNull();
+  });
+
+  it('loses neither of two changes made by two pages at once', async () => {
+    const [one, two] = [open(), open()];
+    one.write('a', '1');
+    two.write('b', '2');
+    await Promise.all([one.flush(), two.flush()]);
+    local.clear();
+    await open().hydrate();
+    expect([...local]).toEqual([
+      ['a', '1'],
+      ['b', '2'],
+    ]);
+  });
+
+  it('never fail when local storage does', async () => {
+    const prefs = open(brokenLocal);
+    prefs.write('a', '1');
+    expect(prefs.read('a')).toBeNull();
+    expect(await prefs.readDurable('a')).toBe('1');
+  });
+
+  it('are put back before the desktop draws, without overruling what is there', async () => {
+    const before = open();
+    before.write('kept', 'old');
+    before.write('lost', 'found');
+    await before.flush();
+    local.delete('lost');
+    local.setItem('kept', 'new');
+    expect(hydrateDurablePrefs(open(), 'https:')).toBeNull();
+    await hydrateDurablePrefs(open(), 'app:');
+    expect(Object.fromEntries(local)).toEqual({ kept: 'new', lost: 'found' });
+  });
+
+  it('hold the desktop back for two seconds at most', async () => {
+    vi.useFakeTimers();
+    const drawn = vi.fn();
+    hydrateDurablePrefs({ hydrate: () => new Promise(() => {}) }, 'app:')?.then(drawn);
+    await vi.advanceTimersByTimeAsync(1999);
+    expect(drawn).not.toHaveBeenCalled();
+    await vi.advanceTimersByTimeAsync(1);
+    expect(drawn).toHaveBeenCalled();
+    vi.useRealTimers();
+  });
+});

@@ -1,0 +1,59 @@
+import { type ReactNode, useId, useLayoutEffect, useSyncExternalStore } from 'react';
+import { createValueStore } from '../../lib/value-store.ts';
+import { chromeSpace } from './chrome-space.ts';
+import { type RailClaim, shareRail } from './rail-room.ts';
+
+/** What the parts of the rail have asked for, the latest claim last. */
+const claims = createValueStore<ReadonlyMap<string, RailClaim>>(new Map());
+
+/**
+ * A part of the rail on the leading side. It says what it needs, and draws itself as high as the number
+ * of steps allows that it is granted.
+ */
+export function RailPart({
+  steps,
+  children,
+}: {
+  steps: RailClaim;
+  children(granted: number): ReactNode;
+}) {
+  const granted = useGrantedSteps(steps);
+  const least = steps[granted - 1]?.least;
+  return (
+    <div
+      className="mirl-rail-part"
+      data-alarm={steps[0]?.rank === 'alarm' || undefined}
+      hidden={least === undefined}
+      style={{ minHeight: least }}
+    >
+      {children(granted)}
+    </div>
+  );
+}
+
+/** Keeps height of the rail free for what stands over its side of the chart. */
+export const useRailGround = (steps: RailClaim): void => void useGrantedSteps(steps);
+
+function useGrantedSteps(steps: RailClaim): number {
+  const id = useId();
+  const written = JSON.stringify(steps);
+  useLayoutEffect(() => {
+    const others = () => [...claims.get()].filter(([key]) => key !== id);
+    claims.set(new Map([...others(), [id, JSON.parse(written)]]));
+    return () => claims.set(new Map(others()));
+  }, [id, written]);
+  const granted = useSyncExternalStore(subscribe, () => {
+    const index = [...claims.get().keys()].indexOf(id);
+    const { railBand, isRailMeasured } = chromeSpace.get();
+    if (index < 0 || !isRailMeasured) return steps.length;
+    return shareRail([...claims.get().values()], railBand)[index];
+  });
+  return Math.min(granted ?? 0, steps.length);
+}
+
+function subscribe(listener: () => void): () => void {
+  const endings = [claims.subscribe(listener), chromeSpace.subscribe(listener)];
+  return () => {
+    for (const end of endings) end();
+  };
+}

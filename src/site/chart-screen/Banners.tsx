@@ -1,0 +1,71 @@
+import { useState } from 'react';
+import { BannerAction, ChartBanner } from '../chart-frame/controls/ChartBanner.tsx';
+import { loadedQuietly } from '../ui/loaded-later.tsx';
+import { CUT_OFF_WORDS, RECONNECT_WORDS } from './access/access-error-words.ts';
+import type { ChartOrigin } from './access/use-chart-origin.ts';
+import type { TileRecovery } from './access/use-tile-recovery.ts';
+import { DisplayBanners } from './DisplayBanners.tsx';
+import { SETTINGS_COPY } from './settings/settings-words.ts';
+
+const LostRecords = loadedQuietly(() =>
+  import('./kept/LostRecords.tsx').then((module) => module.LostRecords),
+);
+
+/** Once put away it stays away until the chart is cut off again. */
+function CutOffBanner({ isCutOff }: { isCutOff: boolean }) {
+  const [isPutAway, setPutAway] = useState(false);
+  if (isPutAway && !isCutOff) setPutAway(false);
+  if (!isCutOff || isPutAway) return null;
+  return (
+    <ChartBanner
+      message={CUT_OFF_WORDS.banner}
+      onDismiss={() => setPutAway(true)}
+      dismissLabel={CUT_OFF_WORDS.dismiss}
+      testId="chart.cutOff"
+    />
+  );
+}
+
+/** What the user is told over the chart, the most pressing first. */
+export function Banners({
+  recovery,
+  isCutOff,
+  origin,
+}: {
+  recovery: TileRecovery;
+  isCutOff: boolean;
+  origin: ChartOrigin;
+}) {
+  return (
+    <>
+      <CutOffBanner isCutOff={isCutOff} />
+      {origin.tellsFallBack && (
+        <ChartBanner
+          message={SETTINGS_COPY.chartSourceFellBackBanner}
+          onDismiss={origin.dismiss}
+          dismissLabel={SETTINGS_COPY.chartSourceFellBackDismiss}
+          testId="chart.offlineFallback"
+        />
+      )}
+      {recovery.action === 'prompt' && (
+        <ChartBanner
+          tone="notice"
+          message={RECONNECT_WORDS.banner}
+          onDismiss={recovery.dismiss}
+          dismissLabel={RECONNECT_WORDS.dismiss}
+          testId="chart.reconnect"
+          action={
+            <BannerAction
+              label={RECONNECT_WORDS.load}
+              spoken={RECONNECT_WORDS.loadSpoken}
+              testId="chart.reconnect.load"
+              onClick={recovery.loadNow}
+            />
+          }
+        />
+      )}
+      <LostRecords />
+      <DisplayBanners />
+    </>
+  );
+}

@@ -1,0 +1,112 @@
+import { memo, type ReactNode, useEffect, useState } from 'react';
+import { readOvernightBridge } from '../../desktop-bridge/desktop-bridge.ts';
+import { AisProvider, useAis } from '../ais/ais-context.tsx';
+import { ChromeLayer } from '../chart-frame/ChromeLayer.tsx';
+import { useChartScreen } from '../chart-frame/chart-screen.ts';
+import { AtFramePlace } from '../chart-frame/FramePlace.tsx';
+import { useWasOpened } from '../chart-frame/panels/use-open-panel.ts';
+import { InspectCardPlace } from '../inspect/card/InspectCardPlace.tsx';
+import { InspectionProvider } from '../inspect/inspection-context.tsx';
+import { LogbookProvider } from '../logbook/logbook-context.tsx';
+import { RecordingBar } from '../logbook/RecordingBar.tsx';
+import { MarinasProvider } from '../marinas/marinas-context.tsx';
+import { useMarkDrop } from '../marks/marks-contexts.ts';
+import { NavigationProvider } from '../navigation/NavigationProvider.tsx';
+import { RegionsOnChartProvider } from '../offline/regions-on-chart.tsx';
+import { DropCardPlace } from '../routes/DropCardPlace.tsx';
+import { SavedItemsProvider } from '../routes/saved-items.tsx';
+import { savedRecords } from '../routes/saved-records.ts';
+import { startSettingsSyncTrigger } from '../sync/settings/settings-sync-trigger.ts';
+import { tellClientComplete } from '../tiles/tile-worker.ts';
+import { loadedQuietly, loadPanelsAhead } from '../ui/loaded-later.tsx';
+import { LeftRail } from './LeftRail.tsx';
+import { MapLayers } from './MapLayers.tsx';
+import { Panels, type PanelsProps } from './Panels.tsx';
+import { PointMenu } from './PointMenu.tsx';
+
+// Only the desktop application hears other vessels.
+const AisCardPlace = loadedQuietly(() =>
+  import('../ais/cards/AisCardPlace.tsx').then((module) => module.AisCardPlace),
+);
+
+const OvernightAgent = loadedQuietly(() =>
+  import('../offline/overnight/OvernightAgent.tsx').then((module) => module.OvernightAgent),
+);
+/** The application downloads charts by itself, with the help of this page. */
+const HAS_OVERNIGHT = readOvernightBridge() !== null;
+
+/**
+ * What the chart screen does beside showing the chart. None of it is needed for the first picture,
+ * so all of it comes right after that, with one file.
+ */
+export const ChartFeatures = memo(function ChartFeatures(chart: PanelsProps) {
+  const { isIdle, panels } = useChartScreen();
+  const hasPanels = useWasOpened(panels) || isIdle;
+  useEffect(() => {
+    if (isIdle) void loadPanelsAhead().then((hasAll) => hasAll && tellClientComplete());
+  }, [isIdle]);
+  useEffect(() => (isIdle ? startSettingsSyncTrigger({ atOnce: true }) : undefined), [isIdle]);
+  return (
+    <FeatureProviders>
+      <AtFramePlace name="map">
+        <MapLayers />
+        {isIdle && <PointMenu />}
+      </AtFramePlace>
+      <AtFramePlace name="rail">
+        <LeftRail soundings={chart.soundings} />
+      </AtFramePlace>
+      <AtFramePlace name="recording">
+        <RecordingBar />
+      </AtFramePlace>
+      <Cards />
+      {HAS_OVERNIGHT && <OvernightAgent />}
+      {hasPanels && <Panels {...chart} />}
+      <Dock />
+    </FeatureProviders>
+  );
+});
+
+function FeatureProviders({ children }: { children: ReactNode }) {
+  const { userId } = useChartScreen();
+  const [saved] = useState(() => savedRecords(userId));
+  return (
+    <NavigationProvider places={saved.places}>
+      <LogbookProvider>
+        <AisProvider>
+          <SavedItemsProvider saved={saved}>
+            <MarinasProvider>
+              <InspectionProvider>
+                <RegionsOnChartProvider>{children}</RegionsOnChartProvider>
+              </InspectionProvider>
+            </MarinasProvider>
+          </SavedItemsProvider>
+        </AisProvider>
+      </LogbookProvider>
+    </NavigationProvider>
+  );
+}
+
+function Cards() {
+  const { isIdle } = useChartScreen();
+  const { lookout } = useAis();
+  return (
+    <>
+      {lookout && <AisCardPlace />}
+      {isIdle && <InspectCardPlace />}
+    </>
+  );
+}
+
+/** The card of the mark that was just dropped. */
+function Dock() {
+  const { dropped } = useMarkDrop();
+  return (
+    dropped && (
+      <ChromeLayer layer="dock" anchor="bottom-trailing">
+        <div className="mirl-dock">
+          <DropCardPlace dropped={dropped} />
+        </div>
+      </ChromeLayer>
+    )
+  );
+}

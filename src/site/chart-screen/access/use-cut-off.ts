@@ -1,0 +1,43 @@
+import type { MapEventType, Map as RendererMap } from 'maplibre-gl';
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { tileOfEvent } from '../../../lib/map/renderer-internals.ts';
+import { isCutOff, type ReconnectState } from '../../tiles/reconnect-policy.ts';
+import { ServiceReach } from '../../tiles/service-reach.ts';
+
+/**
+ * Whether the chart gets no new tiles: it was opened out of reach of the tile service, its access has
+ * run out, or the network went away under it.
+ */
+export function useCutOff(
+  state: ReconnectState | null,
+  map: RendererMap | null,
+  drawsPack: boolean,
+): boolean {
+  const [reach, setReach] = useState<ServiceReach | null>(null);
+  useEffect(() => {
+    if (!map || drawsPack) return;
+    const watched = new ServiceReach();
+    const ask = () => void watched.ask();
+    const noteError = (event: MapEventType['error']) => {
+      if (tileOfEvent(event) && Reflect.get(event.error, 'status') === undefined) ask();
+    };
+    map.on('error', noteError);
+    window.addEventListener('offline', ask);
+    window.addEventListener('online', ask);
+    setReach(watched);
+    return () => {
+      setReach(null);
+      watched.stop();
+      map.off('error', noteError);
+      window.removeEventListener('offline', ask);
+      window.removeEventListener('online', ask);
+    };
+  }, [map, drawsPack]);
+  const isOutOfReach = useSyncExternalStore(
+    reach?.isCutOff.subscribe ?? subscribeToNothing,
+    () => reach?.isCutOff.get() ?? false,
+  );
+  return isCutOff(state) || isOutOfReach;
+}
+
+const subscribeToNothing = () => () => {};

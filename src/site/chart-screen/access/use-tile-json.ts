@@ -1,0 +1,101 @@
+import { useEffect, useState } from 'react';
+import {
+  fetchTileJson,
+  readTileJsonNotice,
+  TILE_JSON_TIMEOUT_MS,
+  type TileJsonNotice,
+  type TokenGetter,
+} from '../../tiles/tile-notice.ts';
+
+/** A chart that was opened out of reach of the service learns its issuer once the line is back. */
+const RETRY_MS = 60_000;
+
+/** The tile set's notice: from the tile service, or until that answers as a stored region keeps it. */
+export function useTileJson(
+  tileSet: string,
+  getToken: TokenGetter | null,
+  userId: string | null,
+): TileJsonNotice | null {
+  const [notice, setNotice] = useState<TileJsonNotice | null>(null);
+  useEffect(() => {
+    if (!getToken) return;
+    let end: () => void;
+    let retry: ReturnType<typeof setTimeout> | undefined;
+    const ask = () => {
+      end = withRequest(async (signal, isWanted) => {
+        const told = await askService(tileSet, getToken, signal);
+        const found = told ?? (await askStore(tileSet, userId));
+        if (!isWanted()) return;
+        if (found) setNotice(readTileJsonNotice(found));
+        if (!told) retry = setTimeout(ask, RETRY_MS);
+      });
+    };
+    ask();
+    return () => {
+      clearTimeout(retry);
+      end();
+    };
+  }, [tileSet, getToken, userId]);
+  return notice;
+}
+
+export type TilesetAvailability = 'available' | 'unavailable' | 'unknown';
+
+const AVAILABILITY: Readonly<Record<number, TilesetAvailability>> = {
+  200: 'available',
+  403: 'unavailable',
+  503: 'unavailable',
+};
+
+/** Whether an optional tile set is to be had at all. */
+export function useTilesetAvailability(
+  getToken: TokenGetter | null,
+  tileSet = 'ZAVO_LAND',
+): TilesetAvailability {
+  const [availability, setAvailability] = useState<TilesetAvailability>('unknown');
+  useEffect(() => {
+    if (!getToken) return;
+    return withRequest(async (signal, isWanted) => {
+      const token = await getToken().catch(() => null);
+      if (token === null || !isWanted()) return;
+      const answer = await fetchTileJson(tileSet, token, signal).catch(() => null);
+      if (answer && isWanted()) setAvailability(AVAILABILITY[answer.status] ?? 'unknown');
+    });
+  }, [getToken, tileSet]);
+  return availability;
+}
+
+/** Runs a request that ends after its time, or when its answer is no longer wanted. */
+function withRequest(work: (signal: AbortSignal, isWanted: () => boolean) => Promise<void>) {
+  const ending = new AbortController();
+  let isWanted = true;
+  const timer = setTimeout(() => ending.abort(), TILE_JSON_TIMEOUT_MS);
+  void work(ending.signal, () => isWanted).finally(() => clearTimeout(timer));
+  return () => {
+    isWanted = false;
+    clearTimeout(timer);
+    ending.abort();
+  };
+}
+
+async function askService(tileSet: string, getToken: TokenGetter, signal: AbortSignal) {
+  try {
+    const answer = await fetchTileJson(tileSet, await getToken(), signal);
+    return answer.ok ? ((await answer.json()) as unknown) : null;
+  } catch {
+    return null;
+  }
+}
+
+async function askStore(tileSet: string, userId: string | null): Promise<unknown> {
+  if (userId === null) return null;
+  try {
+    const [{ readStoredNotice }, { hostPlatform }] = await Promise.all([
+      import('../../tiles/packs/stored-notice.ts'),
+      import('../../storage/host-platform.ts'),
+    ]);
+    return await readStoredNotice(hostPlatform, userId, tileSet);
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,157 @@
+import type { DatabaseBridge } from '../../../desktop-bridge/desktop-bridge.ts';
+import {
+  finiteOrNull,
+  isFiniteNumber,
+  membersOf,
+  oneOf,
+  parseJson,
+} from '../../../lib/unknown-values.ts';
+import { boatStore } from '../../boats/boat-store.ts';
+import { passageStore } from '../../logbook/passage-store.ts';
+import { waypointStore } from '../../marks/waypoint-store.ts';
+import { keptCountKey, lostRecordsKey } from '../../records/kept-count.ts';
+import { routeStore } from '../../routes/route-store.ts';
+import { IDB_NAMESPACES, type Namespace } from '../../storage/browser-database.ts';
+import type { LocalTexts } from '../../storage/local-storage.ts';
+import type { HostPlatform } from '../../storage/platform.ts';
+
+/**
+ * A browser that finds one damaged byte in its database throws all of it away without a word. So what
+ * an account has here is counted, and the count kept apart from the database.
+ */
+
+export const KEPT_KINDS = ['marks', 'routes', 'boats', 'passages'] as const;
+export type KeptCounts = Record<(typeof KEPT_KINDS)[number], number>;
+
+export const KEPT_NAMESPACES: readonly Namespace[] = ['waypoint', 'route', 'boat', 'passage'];
+
+/** What has become of the records, until the user has read it. */
+export type RecordsLoss =
+  /** The records are missing or can't be read; they were last seen at this time. */
+  | { kind: 'gone' | 'unreadable'; at: number; counts: KeptCounts }
+  /** A copy that was made then has taken their place. */
+  | { kind: 'taken-back'; at: number };
+
+export interface KeptSurroundings {
+  platform: HostPlatform;
+  texts: LocalTexts;
+  /** On the desktop, which has a copy of the database. */
+  bridge: DatabaseBridge | null;
+  now(): number;
+}
+
+export class KeptRecords {
+  readonly #around: KeptSurroundings;
+  readonly #userId: string;
+  #isChecked = false;
+
+  constructor(around: KeptSurroundings, userId: string) {
+    this.#around = around;
+    this.#userId = userId;
+  }
+
+  /** Once for each page: what there is to tell, or null. Nothing while the application starts again. */
+  async check(): Promise<RecordsLoss | null> {
+    const { bridge, now } = this.#around;
+    const takenBack = await bridge?.takenBackFrom();
+    if (takenBack?.status === 'ok' && takenBack.value !== null)
+      this.#write('lost', { kind: 'taken-back', at: takenBack.value });
+    const loss = await this.#findLoss();
+    if (loss === 'unsure') return null;
+    this.#isChecked = loss?.kind !== 'unreadable';
+    if (!loss) {
+      void bridge?.opened();
+      await this.count();
+      return readLoss(this.#read('lost'));
+    }
+    const answer = await bridge?.takeBack();
+    if (answer?.status === 'ok' && answer.value) return null;
+    this.#write('lost', loss);
+    // A database that is new is counted anew.
+    if (loss.kind === 'gone') this.#write('kept', { at: now(), counts: NOTHING });
+    return loss;
+  }
+
+  /** Keeps how many there are now. */
+  async count(): Promise<void> {
+    // Until then, the count of a day before tells whether something is missing.
+    if (!this.#isChecked) return;
+    const { counts } = await this.#look();
+    this.#write('kept', { at: this.#around.now(), counts });
+  }
+
+  dismiss(): void {
+    this.#around.texts.remove(this.#key('lost'));
+  }
+
+  async #findLoss(): Promise<RecordsLoss | 'unsure' | null> {
+    const kept = readKept(this.#read('kept'));
+    const hadAny = kept !== null && Object.values(kept.counts).some((count) => count > 0);
+    try {
+      if (this.#around.bridge) await this.#readThrough();
+      const { isEmpty } = await this.#look();
+      return hadAny && isEmpty ? { kind: 'gone', ...kept } : null;
+    } catch (failure) {
+      console.warn('[records] the database could not be read', failure);
+      // The browser's word for damage; a full disk or another tab in the way have others.
+      const isDamaged = failure instanceof DOMException && failure.name === 'UnknownError';
+      return hadAny && isDamaged ? { kind: 'unreadable', ...kept } : 'unsure';
+    }
+  }
+
+  /** To list the keys, the browser has to read, and to judge, everything. */
+  async #readThrough(): Promise<void> {
+    for (const namespace of IDB_NAMESPACES) await this.#around.platform.records.keys(namespace);
+  }
+
+  async #look(): Promise<{ isEmpty: boolean; counts: KeptCounts }> {
+    const { platform } = this.#around;
+    const user = this.#userId;
+    const marks = await waypointStore(platform).list(user);
+    const routes = await routeStore(platform).list(user);
+    const boats = await boatStore(platform).list(user);
+    const passages = await passageStore(platform).list(user);
+    return {
+      // What was deleted has left a mark, so a database without any record is a new one.
+      isEmpty: [marks, routes, boats, passages].every(({ length }) => length === 0),
+      counts: {
+        marks: marks.filter(isThere).length,
+        routes: routes.filter(isThere).length,
+        boats: boats.filter(isThere).length,
+        passages: passages.filter(isThere).length,
+      },
+    };
+  }
+
+  #key(name: 'kept' | 'lost'): string {
+    return name === 'kept' ? keptCountKey(this.#userId) : lostRecordsKey(this.#userId);
+  }
+
+  #read(name: 'kept' | 'lost'): unknown {
+    return parseJson(this.#around.texts.read(this.#key(name)));
+  }
+
+  #write(name: 'kept' | 'lost', value: object): void {
+    this.#around.texts.write(this.#key(name), JSON.stringify(value));
+  }
+}
+
+const isThere = ({ deletedAt }: { deletedAt: number | null }): boolean => deletedAt === null;
+
+const NOTHING: KeptCounts = { marks: 0, routes: 0, boats: 0, passages: 0 };
+
+function readKept(value: unknown): { at: number; counts: KeptCounts } | null {
+  const { at, counts } = membersOf(value);
+  const read = membersOf(counts);
+  if (!isFiniteNumber(at)) return null;
+  const entries = KEPT_KINDS.map((kind) => [kind, finiteOrNull(read[kind]) ?? 0]);
+  return { at, counts: Object.fromEntries(entries) as KeptCounts };
+}
+
+function readLoss(value: unknown): RecordsLoss | null {
+  const { kind, at } = membersOf(value);
+  if (kind === 'taken-back') return isFiniteNumber(at) ? { kind, at } : null;
+  const known = oneOf(['gone', 'unreadable'], kind);
+  const kept = readKept(value);
+  return known && kept && { kind: known, ...kept };
+}

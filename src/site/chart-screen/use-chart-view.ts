@@ -1,0 +1,57 @@
+import type { Map as RendererMap } from 'maplibre-gl';
+import { type RefObject, useCallback, useMemo, useRef, useState } from 'react';
+import { createValueStore } from '../../lib/value-store.ts';
+import type { ChartPoint, PickCamera } from '../chart-frame/chart-screen.ts';
+import { coveredBy } from '../chart-frame/covered-by.ts';
+import type { CanvasView } from '../map/canvas/ChartCanvas.tsx';
+import type { MapCamera } from '../map/canvas/map-camera.ts';
+import type { ChartUrlBinding } from './address/use-chart-url-binding.ts';
+
+/** Where the chart looks, and the way to make it look elsewhere. */
+export function useChartView(surface: RefObject<HTMLElement | null>, binding: ChartUrlBinding) {
+  const [following] = useState(() => createValueStore(false));
+  const [map, setMap] = useState<RendererMap | null>(null);
+  const [center, setCenter] = useState<ChartPoint | null>(null);
+  const [handle, setHandle] = useState<MapCamera | null>(null);
+  const zoom = useRef<number | null>(null);
+  const { onViewChange: writeAddress, viewEpoch, initialView } = binding;
+  /** The chart may be made anew while the user looks at it, for one drawn from elsewhere. */
+  const last = useRef<{ viewEpoch: number; view: typeof initialView } | null>(null);
+
+  const onViewChange = useCallback(
+    (view: CanvasView) => {
+      const { lat, lng: lon } = view.center;
+      zoom.current = view.zoom;
+      last.current = { viewEpoch, view: { center: [lon, lat], zoom: view.zoom } };
+      setCenter((kept) => (kept?.lat === lat && kept.lon === lon ? kept : { lat, lon }));
+      writeAddress(view);
+    },
+    [writeAddress, viewEpoch],
+  );
+  const camera = useMemo<PickCamera>(
+    () => ({
+      flyTo({ lat, lon }, toZoom) {
+        following.set(false);
+        afterLayout(() => handle?.flyTo([lon, lat], toZoom, coveredBy(surface.current)));
+      },
+      fitBounds(bounds, maxZoom) {
+        following.set(false);
+        afterLayout(() => handle?.fitBounds(bounds, maxZoom, coveredBy(surface.current)));
+      },
+    }),
+    [handle, surface, following],
+  );
+  return {
+    map,
+    center,
+    camera,
+    following,
+    zoom,
+    /** Where a new chart begins. */
+    startAt: last.current?.viewEpoch === viewEpoch ? last.current.view : initialView,
+    canvasProps: { onMapReady: setMap, onCamera: setHandle, onViewChange },
+  };
+}
+
+/** A panel that opens or makes room with the same press has its place by then. */
+const afterLayout = (move: () => void) => void requestAnimationFrame(move);

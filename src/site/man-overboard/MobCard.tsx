@@ -1,0 +1,155 @@
+import { useState } from 'react';
+import type { MobMark, MobSolution } from '../../instruments/position-fix/live-bearing.ts';
+import {
+  formatBearingTrue,
+  formatDurationWords,
+  formatElapsedClock,
+  formatRange,
+  NO_VALUE,
+} from '../../instruments/position-fix/position-formats.ts';
+import { formatDegreesMinutes } from '../../lib/degrees.ts';
+import { ReadoutTile } from '../chart-frame/controls/ReadoutTile.tsx';
+import { liveStateLine, liveStateSentence } from '../position/words/stopped-bearing-words.ts';
+import { PREFERENCES } from '../preferences/table.ts';
+import { usePreference } from '../preferences/use-preference.ts';
+import { Button } from '../ui/Button.tsx';
+import { Card } from '../ui/Card.tsx';
+import { SfIcon } from '../ui/icons/SfIcon.tsx';
+import { Question } from '../ui/Question.tsx';
+import styles from './MobCard.module.css';
+import { mobLimitNotes, MOB_WORDS as WORDS } from './mob-words.ts';
+import { useManOverboard, useWayBack } from './use-man-overboard.ts';
+
+/** While a person is over board: the way back, the time since, and what the mark is worth. */
+export function MobCard() {
+  const { mark, clear } = useManOverboard();
+  return mark && <StandingCard mark={mark} onClear={clear} />;
+}
+
+function StandingCard({ mark, onClear }: { mark: MobMark; onClear(): void }) {
+  const way = useWayBack(mark);
+  const [units] = usePreference(PREFERENCES.distanceUnits);
+  const [isClearing, setClearing] = useState(false);
+  const stopped = liveStateLine(way.live);
+  const position =
+    mark.kind === 'positioned' ? formatDegreesMinutes(mark.latitude, mark.longitude) : null;
+  const range = formatRange(way.distanceMeters, units);
+  return (
+    <Card
+      isRaised
+      className={`mirl-chrome-interactive ${styles.card}`}
+      aria-label={spokenCard(way, range, position)}
+      data-testid="chart.mobCard"
+    >
+      <header className={styles.head}>
+        <SfIcon name="figure.wave" size={20} weight="semibold" />
+        <h2>{WORDS.title}</h2>
+        <Button
+          look="outline"
+          aria-label={WORDS.clearName}
+          disabled={isClearing}
+          onClick={() => setClearing(true)}
+        >
+          {WORDS.clear}
+        </Button>
+      </header>
+      {isClearing && (
+        <Question
+          title={WORDS.clearQuestion}
+          keep={WORDS.keep}
+          act={WORDS.clear}
+          onKeep={() => setClearing(false)}
+          onAct={onClear}
+        >
+          {WORDS.clearNote}
+        </Question>
+      )}
+      <Tiles mark={mark} way={way} range={range} />
+      {stopped && (
+        <p className={styles.stopped} data-testid="chart.mobStopped">
+          <SfIcon name="exclamationmark.triangle.fill" size={16} />
+          {stopped}
+        </p>
+      )}
+      <div className={styles.notes}>
+        {mark.kind === 'positioned' ? (
+          <>
+            <p>
+              <span className={styles.label}>{WORDS.position}</span> <strong>{position}</strong>
+            </p>
+            {mobLimitNotes(mark, units).map((note) => (
+              <p key={note}>{note}</p>
+            ))}
+          </>
+        ) : (
+          <>
+            <strong>{WORDS.noPosition}</strong>
+            <p>{WORDS.noPositionNote}</p>
+          </>
+        )}
+        <p>{WORDS.measuredFrom}</p>
+        <p>{WORDS.caveat}</p>
+      </div>
+    </Card>
+  );
+}
+
+function Tiles({ mark, way, range }: { mark: MobMark; way: MobSolution; range: string }) {
+  const isLive = way.live.kind === 'live';
+  const bearing = formatBearingTrue(way.bearingDegreesTrue);
+  const [figure = NO_VALUE, unit] = range.split(' ');
+  const dropped = timeOfDay(mark.droppedAt);
+  const spoken = (what: string, value: string) =>
+    isLive ? `${what} ${value}` : `${what}, no value. ${liveStateSentence(way.live)}`;
+  const live = { tint: '--mirl-foreground', degraded: !isLive };
+  return (
+    <div className={styles.tiles}>
+      <ReadoutTile
+        label={WORDS.bearing}
+        value={bearing}
+        {...live}
+        assistiveLabel={spoken('Bearing to the mark', bearing)}
+        testId="chart.mobBearing"
+      />
+      <ReadoutTile
+        label={WORDS.range}
+        value={figure}
+        unit={unit?.toUpperCase()}
+        {...live}
+        assistiveLabel={spoken('Range to the mark', range)}
+        testId="chart.mobRange"
+      />
+      <ReadoutTile
+        label={WORDS.elapsed}
+        value={formatElapsedClock(way.elapsedSeconds)}
+        tint="--mirl-foreground"
+        assistiveLabel={`Elapsed ${formatDurationWords(way.elapsedSeconds)} since the mark was dropped`}
+        testId="chart.mobElapsed"
+      />
+      <ReadoutTile
+        label={WORDS.dropped}
+        value={dropped}
+        tint="--mirl-foreground"
+        assistiveLabel={`Mark dropped at ${dropped}`}
+        testId="chart.mobDropped"
+      />
+    </div>
+  );
+}
+
+function spokenCard(way: MobSolution, range: string, position: string | null): string {
+  const where =
+    way.live.kind === 'live'
+      ? `Bearing ${formatBearingTrue(way.bearingDegreesTrue)}, range ${range}.`
+      : liveStateSentence(way.live);
+  const since = `${formatDurationWords(way.elapsedSeconds)} since the mark was dropped.`;
+  const mark = position ? `Mark position ${position}.` : `${WORDS.noPosition}.`;
+  return `${WORDS.title}. ${where} ${since} ${mark}`;
+}
+
+function timeOfDay(at: number): string {
+  const date = new Date(at);
+  return Number.isNaN(date.getTime())
+    ? NO_VALUE
+    : date.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' });
+}

@@ -1,0 +1,125 @@
+import type { ScreenPoint } from '../../lib/map/screen-view.ts';
+
+/** What is free between the other things on the chart, in pixels. */
+export interface Surroundings {
+  width: number;
+  height: number;
+  /** The heights that the controls above and below the card take. */
+  top: number;
+  bottom: number;
+  /** The rail stands in the lower corner of the leading side. */
+  railWidth: number;
+  railHeight: number;
+}
+
+export interface CardRoom {
+  left: number;
+  top: number;
+  width: number;
+  /** The greatest height that the card may take. */
+  height: number;
+}
+
+interface Box {
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+}
+
+const EDGE_PX = 12;
+const GAP_PX = 8;
+/** The column of buttons on the trailing side. */
+const CONTROLS_PX = 68;
+const WIDTH_PX = { least: 192, most: 432 };
+const STEP_PX = 16;
+/** The height of the card's head and figures, which always show. */
+const LEAST_HEIGHT_PX = 176;
+
+/** What is drawn around the tip of the boat, who mostly goes up on the screen, and of the pin. */
+const BOAT = { aside: 24, above: 24, below: 44 };
+const PIN = { aside: 28, above: 62, below: 6 };
+
+/**
+ * Where a card hides neither the boat nor the person that she is steered to, and shows all of its text
+ * if it can. It stays where it is until it is in the way: nobody should have to look for the bearing.
+ */
+export function roomForCard(
+  around: Surroundings,
+  { boat, pin }: { boat: ScreenPoint | null; pin: ScreenPoint | null },
+  textHeight: (width: number) => number,
+  before: CardRoom | null,
+): CardRoom {
+  const { width, height, top, bottom, railWidth, railHeight } = around;
+  const ground: Box = {
+    left: EDGE_PX,
+    right: width - CONTROLS_PX,
+    top: top + GAP_PX,
+    bottom: height - bottom - GAP_PX,
+  };
+  const railTop = ground.bottom - railHeight;
+  const rail = { left: 0, right: railWidth + GAP_PX, top: railTop - GAP_PX, bottom: height };
+  const taken: Box[] = [
+    rail,
+    ...(boat ? [boxAround(boat, BOAT)] : []),
+    ...(pin ? [boxAround(pin, PIN)] : []),
+  ];
+  const isWhole = (room: CardRoom) => room.height >= textHeight(room.width);
+  const kept = before && belowTop(before, ground, taken);
+  if (kept && isWhole(kept)) return kept;
+  const rooms = freeRooms(ground, taken);
+  const whole = rooms.find(isWhole);
+  if (whole) return whole;
+  if (kept && kept.height >= LEAST_HEIGHT_PX) return kept;
+  // Where there is no room at all, the bearing matters more than what lies below it.
+  return (
+    rooms.find((room) => room.height >= LEAST_HEIGHT_PX) ??
+    freeRooms(ground, [rail])[0] ?? {
+      left: ground.left,
+      top: ground.top,
+      height: LEAST_HEIGHT_PX,
+      width: Math.min(WIDTH_PX.most, ground.right - ground.left),
+    }
+  );
+}
+
+const boxAround = ({ x, y }: ScreenPoint, { aside, above, below }: typeof PIN): Box => ({
+  left: x - aside,
+  right: x + aside,
+  top: y - above,
+  bottom: y + below,
+});
+
+/** The free rectangles between the sides of what is taken, the largest first. */
+function freeRooms(ground: Box, taken: readonly Box[]): CardRoom[] {
+  const lefts = [ground.left, ...taken.map(({ right }) => right)];
+  const rights = [ground.right, ...taken.map(({ left }) => left)];
+  const tops = [ground.top, ...taken.map(({ bottom }) => bottom)];
+  const rooms = rights.flatMap((right) =>
+    lefts.flatMap((left) => {
+      // In steps, so that the card doesn't change with every wave that moves the boat.
+      const width = Math.min(WIDTH_PX.most, Math.floor((right - left) / STEP_PX) * STEP_PX);
+      if (left < ground.left || right > ground.right || width < WIDTH_PX.least) return [];
+      return tops.flatMap((top) => {
+        const room = belowTop({ left: right - width, top, width }, ground, taken);
+        return room ?? [];
+      });
+    }),
+  );
+  return rooms.sort((a, b) => b.width * b.height - a.width * a.height);
+}
+
+/** How far down a card may reach from there; null where its upper edge is in the way. */
+function belowTop(
+  { left, top, width }: Omit<CardRoom, 'height'>,
+  ground: Box,
+  taken: readonly Box[],
+): CardRoom | null {
+  if (left < ground.left || left + width > ground.right) return null;
+  if (top < ground.top || top >= ground.bottom) return null;
+  const below = taken.filter(
+    (box) => box.left < left + width && left < box.right && box.bottom > top,
+  );
+  const end = Math.min(ground.bottom, ...below.map((box) => box.top));
+  return end > top ? { left, top, width, height: end - top } : null;
+}

@@ -1,0 +1,49 @@
+import { isValidPosition, type MobMark } from '../../instruments/position-fix/live-bearing.ts';
+import { oneOf } from '../../lib/unknown-values.ts';
+import type { Preference } from '../preferences/preference.ts';
+
+const TIERS = ['ordinary', 'degraded', 'unusable'] as const;
+
+/** The mark is kept for the tab until it is cleared, also across a reload. */
+export const MOB_MARK: Preference<MobMark | null> = {
+  key: 'veverer.mob.mark',
+  form: { read: parseMobMark, write: (mark) => mark && formatMobMark(mark) },
+  fallback: null,
+  owner: 'tab',
+  event: 'veverer:mob-mark',
+};
+
+/** p,47.60621,-122.33207,1790000000000,1789999999000,12.5,degraded or t,1790000000000,not-located */
+export function formatMobMark(mark: MobMark): string {
+  const { droppedAt } = mark;
+  if (mark.kind === 'timed') return ['t', droppedAt, mark.reason].join();
+  const { latitude, longitude, fixAt, accuracyM, tier } = mark;
+  return ['p', latitude, longitude, droppedAt, fixAt, accuracyM ?? '', tier].join();
+}
+
+export function parseMobMark(text: string): MobMark | null {
+  const [kind, ...fields] = text.split(',');
+  if (kind === 't') {
+    const [droppedAt, reason] = [numberOf(fields[0]), fields[1]];
+    const isWhole = fields.length === 2 && Number.isFinite(droppedAt) && reason === 'not-located';
+    return isWhole ? { kind: 'timed', droppedAt, reason } : null;
+  }
+  if (kind !== 'p' || fields.length !== 6) return null;
+  const [latitude, longitude] = [numberOf(fields[0]), numberOf(fields[1])];
+  const [droppedAt, fixAt] = [numberOf(fields[2]), numberOf(fields[3])];
+  const accuracyM = fields[4]?.trim() === '' ? null : numberOf(fields[4]);
+  const tier = oneOf(TIERS, fields[5]);
+  const isReadable = Number.isFinite(latitude + longitude + droppedAt + fixAt + (accuracyM ?? 0));
+  if (!isReadable || !tier || !isValidPosition({ latitude, longitude })) return null;
+  return { kind: 'positioned', latitude, longitude, droppedAt, fixAt, accuracyM, tier };
+}
+
+const numberOf = (field = ''): number => (field.trim() === '' ? Number.NaN : Number(field));
+
+/** After the clock was set back the time since the mark goes on, as it does for the person. */
+export function moveMark(mark: MobMark, byMs: number): MobMark {
+  const droppedAt = mark.droppedAt + byMs;
+  return mark.kind === 'timed'
+    ? { ...mark, droppedAt }
+    : { ...mark, droppedAt, fixAt: mark.fixAt + byMs };
+}

@@ -1,0 +1,48 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import {
+  buildMobMark,
+  type MobMark,
+  type MobSolution,
+  solveMob,
+} from '../../instruments/position-fix/live-bearing.ts';
+import { isPageHidden, onPageVisibilityChange } from '../device/page-hidden.ts';
+import { useBoatPosition, usePositionReading } from '../position/use-boat-position.ts';
+import { usePreference } from '../preferences/use-preference.ts';
+import { useNow } from '../ui/use-now.ts';
+import { MOB_MARK, moveMark } from './mob-mark.ts';
+
+export function useManOverboard() {
+  const position = useBoatPosition();
+  const [mark, setMark] = usePreference(MOB_MARK);
+  const drop = useCallback(() => {
+    // The last known fix, however old: the mark itself says how old it was.
+    const { sample, quality } = position.get();
+    setMark(buildMobMark(Date.now(), sample, quality?.tier ?? null));
+  }, [position, setMark]);
+  const clear = useCallback(() => setMark(null), [setMark]);
+  return { mark, drop, clear };
+}
+
+/** A correction of the clock smaller than this can't be told from its own ticking. */
+const SET_BACK_MS = 1000;
+
+/** The way back to a mark, every second. */
+export function useWayBack(mark: MobMark): MobSolution {
+  const { sample, running } = usePositionReading();
+  const now = useNow(1000);
+  const hidden = usePageHidden();
+  const [, setMark] = usePreference(MOB_MARK);
+  const before = useRef(now);
+  useEffect(() => {
+    const byMs = now - before.current;
+    before.current = now;
+    if (byMs < -SET_BACK_MS) setMark(moveMark(mark, byMs));
+  }, [now, mark, setMark]);
+  return solveMob(mark, sample, now, { hidden, locating: running });
+}
+
+export function usePageHidden(): boolean {
+  const [isHidden, setHidden] = useState(isPageHidden);
+  useEffect(() => onPageVisibilityChange(() => setHidden(isPageHidden())), []);
+  return isHidden;
+}

@@ -1,0 +1,96 @@
+import type {
+  ExpressionFilterSpecification,
+  FillLayerSpecification,
+  LayerSpecification,
+} from 'maplibre-gl';
+import type { ColourTableName } from '../../../portrayal/catalogue/colour-tables.ts';
+import {
+  appendFilterConditions,
+  opaqueSplitOf,
+} from '../../../portrayal/expressions/depth-area-fill.ts';
+import { attributeNumber } from '../../../portrayal/language/attributes.ts';
+
+/** The boat's safety depth in metres, and whether the user wants to see it on the chart. */
+export interface SafetyWash {
+  enabled: boolean;
+  basis: { meters: number } | null;
+}
+
+export const SAFETY_WASH_COLOURS: Readonly<Record<ColourTableName, string>> = {
+  DAY: '#F73BB2',
+  DUSK: '#FF5C33',
+  NIGHT: '#FF6B4D',
+  EINK_COLOR: '#C800C8',
+  EINK_MONO: '#000000',
+  EINK_NIGHT: '#ffffff',
+};
+export const SAFETY_WASH_OPACITY = 0.4;
+
+/** Charted depths: alone or drawn again over the land tiles, and under the land tiles. */
+const CHART_FILL = /^s52-(DEPARE|DRGARE)-fill-band(\d)(-overpair(?:-domBy\d)?)?$/;
+const UNDER_LAND_FILL = /^zavo-(depare|drgare)-under-zerevore-b(\d)$/;
+
+/** Null when there is nothing to tint, or no depth to hold the chart against. */
+export function tintedBelowM({ enabled, basis }: SafetyWash): number | null {
+  return enabled && basis && Number.isFinite(basis.meters) ? basis.meters : null;
+}
+
+/**
+ * Tints what is shallower than the given depth, right above the fill of each charted area; without a
+ * depth the layers are there, and hidden.
+ */
+export function insertSafetyWash(
+  layers: readonly LayerSpecification[],
+  metres: number | null,
+  table: ColourTableName,
+): LayerSpecification[] {
+  const result: LayerSpecification[] = [];
+  let pending: { fill: string; wash: LayerSpecification } | null = null;
+  for (const layer of layers) {
+    if (pending && opaqueSplitOf(layer) !== pending.fill) {
+      result.push(pending.wash);
+      pending = null;
+    }
+    result.push(layer);
+    const wash = buildSafetyWash(layer, metres, table);
+    if (wash) pending = { fill: layer.id, wash };
+  }
+  if (pending) result.push(pending.wash);
+  return result;
+}
+
+export function buildSafetyWash(
+  fill: LayerSpecification,
+  metres: number | null,
+  table: ColourTableName,
+): FillLayerSpecification | null {
+  const id = washId(fill.id);
+  if (id === null || fill.type !== 'fill' || !fill['source-layer']) return null;
+  return {
+    id,
+    type: 'fill',
+    source: fill.source,
+    'source-layer': fill['source-layer'],
+    ...(fill.minzoom !== undefined && { minzoom: fill.minzoom }),
+    ...(fill.maxzoom !== undefined && { maxzoom: fill.maxzoom }),
+    filter: appendFilterConditions(fill.filter as ExpressionFilterSpecification | undefined, [
+      // An area of unknown depth counts as shallow.
+      ['<', attributeNumber('DRVAL1', -1), metres ?? 0],
+    ]),
+    layout: { visibility: metres === null ? 'none' : 'visible' },
+    paint: {
+      'fill-color': SAFETY_WASH_COLOURS[table],
+      'fill-opacity': SAFETY_WASH_OPACITY,
+      'fill-antialias': false,
+    },
+  };
+}
+
+function washId(fillId: string): string | null {
+  const [, chartClass, chartBand, repaint = ''] = CHART_FILL.exec(fillId) ?? [];
+  if (chartClass) return `zavo-safety-wash-${chartClass}-b${chartBand}${repaint}`;
+  const [, landClass, landBand] = UNDER_LAND_FILL.exec(fillId) ?? [];
+  return landClass
+    ? `zavo-safety-wash-${landClass.toUpperCase()}-under-zerevore-b${landBand}`
+    : null;
+}

@@ -1,0 +1,115 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { createValueStore } from '../../lib/value-store.ts';
+import { fixedReading, trialPosition } from '../position/position-reading.fixture.ts';
+import { keptNavigation, readKeptNavigation } from './kept-navigation.ts';
+import { legToMark, legToPoint, type NavigationLeg } from './leg.ts';
+import { NavigationMemory, type PageLoad } from './navigation-memory.ts';
+import { Navigator } from './navigator.ts';
+import { trialPlaces } from './saved-places.fixture.ts';
+
+const NOW = 1_790_000_000_000;
+const HERE = { latitude: 50, longitude: -1 };
+const BUOY = { id: 'buoy', name: 'Fairway Buoy', lat: 50.1, lon: -1 };
+const LEG = legToMark(BUOY, { now: NOW, fix: HERE })!;
+const ROUTE = { routeId: 'round', legIndex: 3 };
+const OTHERS = ['a', 'b', 'c'].map((id) => ({ ...BUOY, id }));
+const ROUND = { id: 'round', name: 'Round', waypointIds: ['a', 'b', 'c', 'buoy'] };
+
+/** A page that was loaded just now, and the core process that has kept something for it. */
+function openPage(kept: unknown, page: PageLoad = { kept: null, isTaken: false }) {
+  const { position, set } = trialPosition(fixedReading({ ...HERE, at: NOW }, { running: false }));
+  const places = trialPlaces();
+  const navigator = new Navigator({ position, places, isHidden: () => false, now: () => NOW });
+  const following = createValueStore(false);
+  const toggleFollowing = vi.fn(() => following.set(!following.get()));
+  const bridge = { keepNavigation: vi.fn(), resumeNavigation: vi.fn(async () => kept) };
+  const memory = new NavigationMemory({
+    bridge,
+    navigator,
+    position,
+    following,
+    toggleFollowing,
+    page,
+  });
+  memory.start();
+  const run = () => set(fixedReading({ ...HERE, at: NOW }));
+  return { navigator, places, following, toggleFollowing, bridge, memory, page, run };
+}
+
+let opened: ReturnType<typeof openPage>;
+const open = async (kept: unknown) => {
+  opened = openPage(kept);
+  await vi.waitFor(() => expect(opened.bridge.keepNavigation).toHaveBeenCalled());
+};
+
+describe('a page that the application has put in the place of a failed one', () => {
+  beforeEach(() => open(JSON.parse(JSON.stringify(keptNavigation(true, LEG, ROUTE)))));
+
+  it('has the same leg with the same line, and stays with the boat again', () => {
+    expect(opened.navigator.leg.get()).toEqual(LEG);
+    expect(opened.toggleFollowing).not.toHaveBeenCalled();
+    opened.run();
+    expect(opened.following.get()).toBe(true);
+    opened.following.set(false);
+    expect(opened.toggleFollowing).toHaveBeenCalledTimes(1);
+  });
+
+  it('takes up the route when it can be read', () => {
+    const { navigator, places, memory, bridge } = opened;
+    expect([places.want.mock.calls.length > 0, memory.isSettled.get()]).toEqual([true, false]);
+    expect(bridge.keepNavigation.mock.lastCall?.[0]).toMatchObject({ route: ROUTE });
+    places.marks.set([BUOY, ...OTHERS]);
+    expect(memory.isSettled.get()).toBe(false);
+    places.routes.set([ROUND]);
+    expect(navigator.route.follower.get()).toMatchObject(ROUTE);
+    expect(memory.isSettled.get()).toBe(true);
+  });
+
+  it('forgets the route when the user has gone elsewhere meanwhile', () => {
+    const { navigator, places } = opened;
+    navigator.goToPoint(HERE);
+    places.marks.set([BUOY, ...OTHERS]);
+    places.routes.set([ROUND]);
+    expect(navigator.route.follower.get()).toBeNull();
+  });
+
+  it('takes it back once, whoever asks again', async () => {
+    const again = openPage(null, opened.page);
+    await vi.waitFor(() => expect(again.memory.isSettled.get()).toBe(true));
+    expect(again.navigator.leg.get()).toBeNull();
+  });
+});
+
+it('keeps what changes, and nothing comes back after an ordinary reload', async () => {
+  await open(null);
+  const { navigator, bridge } = opened;
+  expect(bridge.keepNavigation.mock.calls).toEqual([
+    [{ v: 1, following: false, leg: null, route: null }],
+  ]);
+  opened.run();
+  expect(bridge.keepNavigation).toHaveBeenCalledTimes(1);
+  navigator.goToMark(BUOY);
+  expect(bridge.keepNavigation.mock.lastCall?.[0]).toMatchObject({ leg: { markId: 'buoy' } });
+});
+
+const POINT = legToPoint(HERE, { now: NOW, fix: HERE }, 'Anchorage')!;
+
+it.each<{ name: string; leg: unknown; read: NavigationLeg | null }>([
+  { name: 'a point, which has lost its name', leg: POINT, read: { ...POINT, name: 'POINT' } },
+  { name: 'no latitude', leg: { ...LEG, latitude: '50' }, read: null },
+  { name: 'half an origin', leg: { ...LEG, origin: { latitude: 50 } }, read: null },
+  { name: 'no word of an origin', leg: { ...LEG, origin: undefined }, read: null },
+  { name: 'an endless name', leg: { ...LEG, name: 'x'.repeat(501) }, read: null },
+  {
+    name: 'a point after a mark',
+    leg: { ...POINT, originKind: 'mark', originName: 'x' },
+    read: null,
+  },
+])('reads a leg with $name', ({ leg, read }) => {
+  const kept = readKeptNavigation({ v: 1, following: true, leg, route: ROUTE });
+  expect(kept).toEqual({ v: 1, following: true, leg: read, route: null });
+});
+
+it('reads nothing of another version', () => {
+  expect(readKeptNavigation({ v: 2, following: true, leg: LEG, route: null })).toBeNull();
+});

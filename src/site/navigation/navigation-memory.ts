@@ -1,0 +1,124 @@
+import type { NavigationBridge } from '../../desktop-bridge/desktop-bridge.ts';
+import { createValueStore, type ValueStore } from '../../lib/value-store.ts';
+import type { PositionReading } from '../position/position-reading.ts';
+import { type KeptNavigation, keptNavigation, readKeptNavigation } from './kept-navigation.ts';
+import { legKey } from './leg.ts';
+import type { Navigator } from './navigator.ts';
+
+type Bridge = Pick<NavigationBridge, 'keepNavigation' | 'resumeNavigation'>;
+
+export interface MemoryDeps {
+  bridge: Bridge | null;
+  navigator: Navigator;
+  position: { get(): PositionReading; subscribe(listener: () => void): () => void };
+  /** Whether the chart is to stay with the boat, and what switches that. */
+  following: ValueStore<boolean>;
+  toggleFollowing(): void;
+  page?: PageLoad;
+}
+
+/** What was kept is asked for once in the life of a page, and taken by the first who wants it. */
+export interface PageLoad {
+  kept: Promise<KeptNavigation | null> | null;
+  isTaken: boolean;
+}
+
+const THIS_PAGE: PageLoad = { kept: null, isTaken: false };
+
+/**
+ * Goes on with the navigation after the application has reloaded a page that had failed, and keeps it
+ * ready for the next time. On the web, and after any other reload, there is nothing to go on with.
+ */
+export class NavigationMemory {
+  /** What was kept is in force again, as far as it can be. */
+  readonly isSettled = createValueStore(false);
+  readonly #deps: MemoryDeps;
+  #isAnswered = false;
+  #wantsFollowing = false;
+  #route: { legKey: string; routeId: string; legIndex: number } | null = null;
+  #keptText = '';
+
+  constructor(deps: MemoryDeps) {
+    this.#deps = deps;
+  }
+
+  /** Keeps the navigation until the returned function is called. */
+  start(): () => void {
+    const { navigator, position, following, bridge, page = THIS_PAGE } = this.#deps;
+    const { leg, places, route } = navigator;
+    const stores = [leg, places.marks, places.routes, route.follower, position, following];
+    const ends = stores.map((store) => store.subscribe(this.#update));
+    let isOver = false;
+    page.kept ??= askKept(bridge);
+    void page.kept.then((kept) => {
+      if (isOver) return;
+      if (kept && !page.isTaken) this.#takeUp(kept);
+      page.isTaken = true;
+      this.#isAnswered = true;
+      this.#update();
+    });
+    return () => {
+      isOver = true;
+      for (const end of ends) end();
+    };
+  }
+
+  #takeUp({ following, leg, route }: KeptNavigation): void {
+    this.#wantsFollowing = following;
+    if (!leg) return;
+    if (route) this.#route = { legKey: legKey(leg), ...route };
+    this.#deps.navigator.resume(leg);
+  }
+
+  readonly #update = (): void => {
+    if (!this.#isAnswered) return;
+    this.#followAgain();
+    this.#adoptRoute();
+    const { leg, places } = this.#deps.navigator;
+    const isMarkUnread = leg.get()?.markId != null && places.marks.get() === null;
+    if (this.#route !== null || isMarkUnread) places.want();
+    this.isSettled.set(this.#route === null);
+    this.#keep();
+  };
+
+  #followAgain(): void {
+    const { following, position, toggleFollowing } = this.#deps;
+    if (!this.#wantsFollowing) return;
+    if (!following.get() && !position.get().running) return;
+    this.#wantsFollowing = false;
+    if (!following.get()) toggleFollowing();
+  }
+
+  #adoptRoute(): void {
+    const { leg, places, route: following } = this.#deps.navigator;
+    const route = this.#route;
+    if (!route) return;
+    const current = leg.get();
+    // The user has gone elsewhere meanwhile.
+    const isOver = !current || legKey(current) !== route.legKey;
+    if (!isOver && !(places.marks.get() && places.routes.get())) return;
+    this.#route = null;
+    if (!isOver) following.adopt(route);
+  }
+
+  #keep(): void {
+    const { bridge, navigator, following } = this.#deps;
+    const route = navigator.route.follower.get() ?? this.#route;
+    const kept = keptNavigation(
+      following.get() || this.#wantsFollowing,
+      navigator.leg.get(),
+      route && { routeId: route.routeId, legIndex: route.legIndex },
+    );
+    const text = JSON.stringify(kept);
+    if (!bridge || text === this.#keptText) return;
+    this.#keptText = text;
+    try {
+      bridge.keepNavigation(kept);
+    } catch {
+      // Navigation goes on without being kept.
+    }
+  }
+}
+
+const askKept = async (bridge: Bridge | null): Promise<KeptNavigation | null> =>
+  bridge && readKeptNavigation(await bridge.resumeNavigation().catch(() => null));

@@ -1,0 +1,48 @@
+import {
+  type DesktopPlatform,
+  readDesktopPlatform,
+} from '../../../desktop-bridge/desktop-bridge.ts';
+import { registryClient } from '../../device/host-words.ts';
+
+export const AUTH_WORDS = {
+  chooserTitle: 'Do you have an account?',
+  haveAccount: 'Yes — sign in',
+  needAccount: 'No — create an account',
+  createdTitle: 'Account created',
+  createdBody: (address: string) =>
+    `We sent a confirmation link to ${address || 'the address you entered'}. Open it to confirm the address, then sign in here with the password you just chose.`,
+  createdSpamNote: 'Nothing arrives in a minute or two? Look in the junk or spam folder.',
+  createdAct: 'Go to sign in',
+  createdWrongAddress: 'I used the wrong email — start again',
+  sendLinkAgain: 'Send the link again',
+  linkSentAgain: (address: string) =>
+    `We sent a new link to ${address}. Open it to confirm the address.`,
+  revealPassword: 'Show password',
+  hidePassword: 'Hide password',
+} as const;
+
+/** A browser may ask for the camera on the provider's page, which worries people who only sign in. */
+export const GOOGLE_CAMERA_NOTES: Partial<Record<DesktopPlatform, string>> = {
+  linux:
+    'Google sign-in opens in your browser, and this computer may then ask whether an app can use the camera. Sign-in does not need it — Deny is fine.',
+};
+
+export interface HostAuthFlags {
+  /** Signing in begins with the question whether there is an account. */
+  opensOnChooser: boolean;
+  /** A created account gets a panel of its own. */
+  createdScreen: boolean;
+  revealPassword: boolean;
+  googleNote?: string;
+}
+
+/** What differs between the web site and the desktop application, fixed for the life of the page. */
+export const HOST_AUTH_FLAGS: HostAuthFlags =
+  registryClient === 'desktop'
+    ? {
+        opensOnChooser: true,
+        createdScreen: true,
+        revealPassword: true,
+        googleNote: GOOGLE_CAMERA_NOTES[readDesktopPlatform()],
+      }
+    : { opensOnChooser: false, createdScreen: false, revealPassword: false };

@@ -1,0 +1,187 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import {
+  Kept,
+  launched,
+  type TrialFeed,
+} from '../../../../desktop/src/instruments/instrument-feeds.fixture.ts';
+import { positionSentences } from '../../../../services/instruments/sentences.ts';
+import { through } from '../../../../services/instruments/tracks.ts';
+import type { NmeaBridge, NmeaEvent } from '../../../desktop-bridge/desktop-bridge.ts';
+import type { NmeaSource } from '../../../instruments/feeds/feed-records.ts';
+import { writePreference } from '../../preferences/preference-store.ts';
+import { PREFERENCES } from '../../preferences/table.ts';
+import '../sources/desktop-feed-source.ts';
+import { feedAdvice } from '../../../instruments/feeds/feed-advice.ts';
+import { asNmeaFeedStatus } from '../../../instruments/feeds/feed-checks.ts';
+import { PositionReader } from '../position-reader.ts';
+import { usableFix } from '../position-reading.ts';
+import { readPositionSource } from '../sources/position-source.ts';
+import { positionNoticeBody } from '../words/position-words.ts';
+import { positionNotices } from './position-notices.ts';
+
+/** What the helmsman reads over the chart while instruments come, go and contradict each other. */
+
+const USB = '/dev/ttyUSB0';
+const PLOTTER: NmeaSource = { kind: 'tcp', host: '10.0.0.5', port: 10_110 };
+const NO_AERIAL = '$GPRMC,,V,,,,,,,,,,N*53';
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.UTC(2027, 5, 1, 12) });
+  localStorage.clear();
+});
+afterEach(() => void vi.useRealTimers());
+
+/** What an instrument says in a second: the boat's position there, so many metres to the east. */
+type Says = (position: (eastMetres?: number) => string[], second: number) => string[];
+const GPS: Says = (position) => position();
+
+/** A boat at six knots to the north whose instruments the test speaks for, second by second. */
+async function aboard(chosen: NmeaSource | null = null, mode: object | null = null) {
+  writePreference(PREFERENCES.positionFeed, chosen);
+  const devices: string[] = [];
+  const modeFile = new Kept(mode && JSON.stringify(mode));
+  const core = await launched(new Kept(chosen && JSON.stringify(chosen)), modeFile, {
+    listSerial: async () => devices.map((path) => ({ path, label: path, usb: true })),
+    probeSerial: async () => {
+      const sample = `${NO_AERIAL}\r\n`;
+      return { state: 'identified', protocol: 'nmea0183', baud: 4800, sample };
+    },
+  });
+  const { feeds } = core;
+  const ok = async () => ({ status: 'ok' as const, value: feeds.status });
+  const bridge: NmeaBridge = {
+    automatic: chosen === null,
+    endpoint: ok,
+    setEndpoint: ok,
+    status: ok,
+    stop: ok,
+    setSource: ok,
+    setMode: ok,
+    inventory: ok,
+    start: () => {
+      feeds.demand.hold('client');
+      return ok();
+    },
+    subscribe(handler: (event: NmeaEvent) => void) {
+      feeds.news.on('status', (status) => handler({ kind: 'status', status }));
+      feeds.news.on('lines', (lines) => handler({ kind: 'lines', lines: [...lines] }));
+      return () => {};
+    },
+  };
+  const source = readPositionSource(bridge);
+  source.follow?.();
+  const reader = new PositionReader(source);
+  reader.followSource();
+  reader.start();
+  // Automatic mode begins to look after a while.
+  await vi.advanceTimersByTimeAsync(4000);
+
+  let second = 0;
+  const read = () => {
+    const reading = reader.get();
+    const notices = positionNotices(reading, source.inForce.get(), 'metric');
+    return { reading, rows: notices.map(({ row }) => row) };
+  };
+  const feedOf = (where: string) =>
+    core.made.findLast((feed: TrialFeed) => JSON.stringify(feed.source).includes(where))!;
+  return {
+    feeds,
+    feedOf,
+    async plugIn(path: string) {
+      devices.push(path);
+      feeds.lookAgain();
+      await vi.advanceTimersByTimeAsync(0);
+    },
+    /** Lets seconds pass in which the feeds send their lines; answers all that stood over the chart. */
+    async pass(seconds: number, instruments: Readonly<Record<string, Says>>) {
+      const rows = new Set<string>();
+      let withoutBoat = 0;
+      for (const last = second + seconds; second < last; second += 1) {
+        const position = (eastMetres = 0) =>
+          positionSentences(through([eastMetres, 0], 0, 0, 6)(second), new Date()).reverse();
+        for (const [where, says] of Object.entries(instruments)) {
+          const feed = feedOf(where);
+          if (feed.status.kind === 'connecting') feed.say({ kind: 'open', since: Date.now() });
+          const sent = says(position, second);
+          if (sent.length > 0) feed.events.onLines(sent);
+        }
+        await vi.advanceTimersByTimeAsync(1000);
+        const now = read();
+        for (const row of now.rows) rows.add(row);
+        if (!usableFix(now.reading)) withoutBoat += 1;
+      }
+      return { rows: [...rows], withoutBoat };
+    },
+    body() {
+      const { state, quality, stale, gate, voice } = reader.get();
+      return positionNoticeBody(state, quality, stale, 'metric', gate, voice);
+    },
+  };
+}
+
+it('keeps the boat beside an AIS unit without an aerial on the same line', async () => {
+  const boat = await aboard(PLOTTER);
+  const both: Says = (position) => [...position(), NO_AERIAL];
+  expect(await boat.pass(600, { '10.0.0.5': both })).toEqual({ rows: [], withoutBoat: 0 });
+  const { rows } = await boat.pass(10, { '10.0.0.5': () => [NO_AERIAL] });
+  expect(rows).toEqual(['NO POSITION FROM THE FEED']);
+});
+
+it('changes to the GPS that is plugged in without losing the boat for a second', async () => {
+  const id = 'tcp:10.0.0.5:10110';
+  const remembered = [{ id, label: 'Plotter', source: PLOTTER }];
+  const boat = await aboard(null, { mode: 'automatic', picked: [id], remembered });
+  await boat.pass(10, { '10.0.0.5': GPS });
+  await boat.plugIn(USB);
+  const both = { '10.0.0.5': GPS, [USB]: (position) => position(400) } satisfies Record<
+    string,
+    Says
+  >;
+  expect(await boat.pass(60, both)).toEqual({
+    rows: ['TWO POSITION SOURCES DISAGREE BY 400 M', 'POSITION SOURCE CHANGED'],
+    withoutBoat: 0,
+  });
+});
+
+it('tells a cable that was pulled from a GPS that sees no sky', async () => {
+  const boat = await aboard();
+  await boat.plugIn(USB);
+  await boat.pass(10, { [USB]: GPS });
+  const advice = (source: NmeaSource | null = null) =>
+    feedAdvice(asNmeaFeedStatus(boat.feeds.status), source);
+  boat.feedOf(USB).say({ kind: 'closed', reason: 'unplugged', retryInMs: 2000 });
+  expect((await boat.pass(5, {})).rows).toEqual([
+    'POSITION SOURCE STOPPED — NO OTHER INSTRUMENT IS SENDING A POSITION',
+    'NO POSITION · LOOKING FOR INSTRUMENTS',
+  ]);
+  expect(advice({ kind: 'serial', path: USB, baud: 4800 })).toMatch(/plugged in at both ends\.$/);
+  expect(advice(PLOTTER)).toMatch(/another address now: press LOOK ON THE NETWORK/);
+  boat.feedOf(USB).say({ kind: 'connecting', attempt: 2 });
+  await boat.pass(10, { [USB]: GPS });
+  await boat.pass(5, { [USB]: () => [NO_AERIAL] });
+  expect(advice()).toMatch(/a clear view of the sky/);
+});
+
+it('speaks of a network GPS that the user has chosen as of that one alone', async () => {
+  const boat = await aboard();
+  await boat.feeds.setSource(PLOTTER);
+  writePreference(PREFERENCES.automaticFeed, false);
+  writePreference(PREFERENCES.positionFeed, PLOTTER);
+  expect((await boat.pass(10, { '10.0.0.5': GPS })).rows).toEqual([]);
+  boat.feedOf('10.0.0.5').say({ kind: 'closed', reason: 'idle', retryInMs: 1000 });
+  expect((await boat.pass(5, {})).rows).toEqual([
+    'POSITION SOURCE STOPPED — THE FEED YOU CHOSE IS NOT SENDING',
+    'NO POSITION · WAITING FOR THE FEED',
+  ]);
+  expect(boat.body()).toContain('It is the only feed DUDAriva will use');
+});
+
+it('says that fixes are not believed, and not that none arrive', async () => {
+  const boat = await aboard(PLOTTER);
+  await boat.pass(60, { '10.0.0.5': GPS });
+  const scattered: Says = (position, second) => position(second * 10_000);
+  const { rows } = await boat.pass(30, { '10.0.0.5': scattered });
+  expect(rows.filter((row) => !row.startsWith('POSITION HELD'))).toEqual([]);
+  expect((await boat.pass(10, {})).rows.at(-1)).toBe('POSITION NOT UPDATING');
+});

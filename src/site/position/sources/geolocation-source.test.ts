@@ -1,0 +1,54 @@
+import { expect, it } from 'vitest';
+import type { PositionState } from '../../../instruments/position-fix/position-state.ts';
+import { GeolocationSource } from './geolocation-source.ts';
+
+function device() {
+  const watches = new Map<number, { found: PositionCallback; failed: PositionErrorCallback }>();
+  let last = 0;
+  const geolocation = {
+    watchPosition(found: PositionCallback, failed?: PositionErrorCallback | null) {
+      last += 1;
+      watches.set(last, { found, failed: failed ?? (() => {}) });
+      return last;
+    },
+    clearWatch: (id: number) => void watches.delete(id),
+  };
+  return { geolocation, watches };
+}
+
+it('passes on what the device says until it is stopped', () => {
+  const { geolocation, watches } = device();
+  const source = new GeolocationSource({ secureContext: true, geolocation });
+  const states: PositionState[] = [];
+  source.start((state) => states.push(state));
+  source.start((state) => states.push(state));
+  const [watch] = watches.values();
+  for (const code of [1, 2, 3])
+    watch?.failed({ code, message: '', PERMISSION_DENIED: 1, POSITION_UNAVAILABLE: 2, TIMEOUT: 3 });
+  const coords = { latitude: 54, longitude: 10, accuracy: 12, speed: null, heading: null };
+  const position = { coords: { ...coords, altitude: null, altitudeAccuracy: null }, timestamp: 5 };
+  const found = { ...position, toJSON: () => '', coords: { ...position.coords, toJSON: () => '' } };
+  watch?.found(found);
+  source.stop();
+  watch?.found(found);
+  expect(states.map(({ kind }) => kind)).toEqual([
+    'acquiring',
+    'denied',
+    'unavailable',
+    'timeout',
+    'fixed',
+  ]);
+  expect(states.at(-1)).toMatchObject({
+    sample: { latitude: 54, accuracyM: 12, speedMps: null, courseDegreesTrue: null, at: 5 },
+  });
+  expect(watches.size).toBe(0);
+});
+
+it.each([
+  { deps: { secureContext: false, ...device() }, kind: 'insecure' },
+  { deps: { secureContext: true, geolocation: undefined }, kind: 'unsupported' },
+])('says $kind', ({ deps, kind }) => {
+  const states: PositionState[] = [];
+  new GeolocationSource(deps).start((state) => states.push(state));
+  expect(states).toEqual([{ kind }]);
+});

@@ -1,0 +1,81 @@
+import type { FixSample } from '../../../instruments/position-fix/fix-sample.ts';
+import type {
+  PositionListener,
+  PositionSource,
+  PositionState,
+} from '../../../instruments/position-fix/position-state.ts';
+import type { PermissionAnswer } from '../../../instruments/signalk/reach.ts';
+import { finiteOrNull } from '../../../lib/unknown-values.ts';
+import { askPagePermission } from './page-permission.ts';
+
+export const GEOLOCATION_WATCH_OPTIONS: PositionOptions = {
+  enableHighAccuracy: true,
+  maximumAge: 0,
+  timeout: 30_000,
+};
+
+interface Deps {
+  secureContext?: boolean;
+  geolocation?: Pick<Geolocation, 'watchPosition' | 'clearWatch'>;
+}
+
+/** The location of the device, as the browser tells it. */
+export class GeolocationSource implements PositionSource {
+  readonly #isSecure: boolean;
+  readonly #geolocation: Deps['geolocation'];
+  #listener: PositionListener | null = null;
+  #watch: number | null = null;
+
+  constructor({
+    secureContext = globalThis.isSecureContext ?? true,
+    geolocation = globalThis.navigator?.geolocation,
+  }: Deps = {}) {
+    this.#isSecure = secureContext;
+    this.#geolocation = geolocation;
+  }
+
+  start(listener: PositionListener): void {
+    if (this.#listener) return;
+    this.#listener = listener;
+    if (!this.#isSecure) {
+      listener({ kind: 'insecure' });
+    } else if (!this.#geolocation) {
+      listener({ kind: 'unsupported' });
+    } else {
+      listener({ kind: 'acquiring' });
+      const report = (state: PositionState) => {
+        if (this.#listener === listener) listener(state);
+      };
+      this.#watch = this.#geolocation.watchPosition(
+        (position) => report({ kind: 'fixed', sample: sampleFromGeolocation(position) }),
+        ({ code }) => report({ kind: geolocationErrorKind(code) }),
+        GEOLOCATION_WATCH_OPTIONS,
+      );
+    }
+  }
+
+  stop(): void {
+    if (this.#watch !== null) this.#geolocation?.clearWatch(this.#watch);
+    this.#watch = null;
+    this.#listener = null;
+  }
+}
+
+const sampleFromGeolocation = ({ coords, timestamp }: GeolocationPosition): FixSample => ({
+  latitude: coords.latitude,
+  longitude: coords.longitude,
+  accuracyM: coords.accuracy,
+  speedMps: coords.speed ?? null,
+  // A device at rest has a heading that is no number.
+  courseDegreesTrue: finiteOrNull(coords.heading),
+  at: timestamp,
+});
+
+/** The codes of the platform's own errors. */
+function geolocationErrorKind(code: number): 'denied' | 'timeout' | 'unavailable' {
+  if (code === 1) return 'denied';
+  return code === 3 ? 'timeout' : 'unavailable';
+}
+
+export const queryGeolocationPermission = (): Promise<PermissionAnswer> =>
+  askPagePermission('geolocation');

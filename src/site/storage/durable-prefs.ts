@@ -1,0 +1,135 @@
+import { readDesktopBridge } from '../../desktop-bridge/desktop-bridge.ts';
+import { createIdbKeyValue, type IdbKeyValue, pageIdbFactory } from './idb-key-value.ts';
+import { type LocalStorageLike, pageLocalStorage, safeLocalTexts } from './local-storage.ts';
+
+/** The device's small text preferences: read at once from local storage, with a copy that outlives it. */
+export type DurablePrefs = {
+  /** Local storage only; never waits and never fails. */
+  read(key: string): string | null;
+  /** Falls back on the copy, and puts what it finds there back into local storage. */
+  readDurable(key: string): Promise<string | null>;
+  write(key: string, value: string): void;
+  remove(key: string): void;
+  /** Puts every preference that local storage has lost back into it. */
+  hydrate(): Promise<void>;
+  /** Settles once every change made so far is in the copy, or has failed to get there. */
+  flush(): Promise<void>;
+};
+
+export type PrefMap = Record<string, string>;
+
+/** The copy: one map of every preference, changed in single steps. */
+export type PrefMapStore = {
+  read(): Promise<PrefMap | null>;
+  change(edit: (map: PrefMap) => PrefMap): Promise<void>;
+};
+
+export function createDurablePrefs(
+  local: LocalStorageLike | null,
+  map: PrefMapStore,
+): DurablePrefs {
+  const texts = safeLocalTexts(local);
+  let changes: Promise<void> = Promise.resolve();
+  const append = (edit: (map: PrefMap) => PrefMap) => {
+    changes = changes.then(() => map.change(edit)).catch(() => undefined);
+  };
+
+  /** The map with every change made so far in it, also with those made while it was being read. */
+  async function readMap(): Promise<PrefMap> {
+    const before = changes;
+    await before;
+    const prefs = await map.read().catch(() => null);
+    return before === changes ? (prefs ?? {}) : readMap();
+  }
+
+  return {
+    read: texts.read,
+    async readDurable(key) {
+      const value = texts.read(key);
+      if (value !== null) return value;
+      const prefs = await readMap();
+      // A preference named like a member of every object ("constructor") must not find that member.
+      const copy = Object.hasOwn(prefs, key) ? (prefs[key] ?? null) : null;
+      if (copy !== null) texts.write(key, copy);
+      return copy;
+    },
+    write(key, value) {
+      texts.write(key, value);
+      append((prefs) => ({ ...prefs, [key]: value }));
+    },
+    remove(key) {
+      texts.remove(key);
+      append(({ [key]: _removed, ...others }) => others);
+    },
+    async hydrate() {
+      for (const [key, value] of Object.entries(await readMap())) {
+        if (texts.read(key) === null) texts.write(key, value);
+      }
+    },
+    flush: () => changes,
+  };
+}
+
+/** Keeps the map as one JSON text under the key "v1". */
+export function createPrefMapStore(texts: Pick<IdbKeyValue, 'get' | 'change'>): PrefMapStore {
+  return {
+    read: async () => parsePrefMap(await texts.get('v1')),
+    change: (edit) => texts.change('v1', (text) => JSON.stringify(edit(parsePrefMap(text) ?? {}))),
+  };
+}
+
+export const durablePrefs = createDurablePrefs(
+  pageLocalStorage(),
+  createPrefMapStore(createIdbKeyValue(pageIdbFactory(), 'dudariva-device', 'prefs')),
+);
+
+/** True for a page that the desktop application serves from its own scheme. */
+export function isDesktopPackaging(protocol: string = logicalProtocol()): boolean {
+  return protocol !== 'http:' && protocol !== 'https:';
+}
+
+/**
+ * What the client waits for before it draws: null on the web; in the desktop application the
+ * preferences put back into local storage, or `limitMs`, whichever comes first.
+ */
+export function hydrateDurablePrefs(
+  prefs: Pick<DurablePrefs, 'hydrate'> = durablePrefs,
+  protocol: string = logicalProtocol(),
+  limitMs = 2000,
+): Promise<void> | null {
+  if (!isDesktopPackaging(protocol)) return null;
+  return new Promise((resolve) => {
+    const timer = setTimeout(resolve, limitMs);
+    prefs
+      .hydrate()
+      .catch(() => undefined)
+      .then(() => {
+        clearTimeout(timer);
+        resolve();
+      });
+  });
+}
+
+/**
+ * The desktop's pages belong to the scheme "app", whatever address the window that hosts them
+ * reaches them under; the window's bridge tells them apart from the web site.
+ */
+function logicalProtocol(): string {
+  if (readDesktopBridge()) return 'app:';
+  return typeof location === 'undefined' ? 'https:' : location.protocol;
+}
+
+function parsePrefMap(text: string | null): PrefMap | null {
+  if (text === null) return null;
+  try {
+    const value: unknown = JSON.parse(text);
+    if (typeof value !== 'object' || value === null || Array.isArray(value)) return null;
+    return Object.fromEntries(
+      Object.entries(value).filter(
+        (entry): entry is [string, string] => typeof entry[1] === 'string',
+      ),
+    );
+  } catch {
+    return null;
+  }
+}

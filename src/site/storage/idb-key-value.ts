@@ -1,0 +1,67 @@
+import type { IDBPDatabase } from 'idb';
+import { textOrNull } from '../../lib/unknown-values.ts';
+import { openStores } from './open-stores.ts';
+
+/** Texts by key in a small browser database of their own. No operation ever fails its caller. */
+export type IdbKeyValue = {
+  get(key: string): Promise<string | null>;
+  set(key: string, value: string): Promise<void>;
+  remove(key: string): Promise<void>;
+  /** Replaces a text by what `edit` makes of it, in one step that no other page can come between. */
+  change(key: string, edit: (text: string | null) => string): Promise<void>;
+};
+
+/** Nobody waits longer for a help that local storage can do without. */
+const PATIENCE_MS = 2000;
+
+/**
+ * Every operation opens a connection of its own and closes it. Without a database nothing is kept;
+ * nor with one that didn't answer in time, until the page is loaded again. One that fails at once, as
+ * on a full disk, is asked again the next time.
+ */
+export function createIdbKeyValue(
+  factory: IDBFactory | undefined,
+  databaseName = 'dudariva-auth',
+  storeName = 'session',
+): IdbKeyValue {
+  let isRefused = factory === undefined;
+
+  async function run<T>(fallback: T, use: (database: IDBPDatabase) => Promise<T>): Promise<T> {
+    if (isRefused) return fallback;
+    const options = { factory, deadlineMs: PATIENCE_MS };
+    const database = await openStores(databaseName, 1, [storeName], options).catch((failure) => {
+      isRefused = !(failure instanceof DOMException);
+      return null;
+    });
+    if (!database) return fallback;
+    try {
+      return await use(database);
+    } catch {
+      return fallback;
+    } finally {
+      database.close();
+    }
+  }
+
+  return {
+    get: (key) => run(null, async (database) => textOrNull(await database.get(storeName, key))),
+    set: (key, value) =>
+      run(undefined, async (database) => void (await database.put(storeName, value, key))),
+    remove: (key) => run(undefined, (database) => database.delete(storeName, key)),
+    change: (key, edit) =>
+      run(undefined, async (database) => {
+        const { store, done } = database.transaction(storeName, 'readwrite');
+        await store.put(edit(textOrNull(await store.get(key))), key);
+        await done;
+      }),
+  };
+}
+
+/** The page's database factory; undefined where the browser offers none or refuses it. */
+export function pageIdbFactory(): IDBFactory | undefined {
+  try {
+    return globalThis.indexedDB ?? undefined;
+  } catch {
+    return undefined;
+  }
+}

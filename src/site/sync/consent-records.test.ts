@@ -1,0 +1,86 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import type { NetClient } from '../device/net-client.ts';
+import { waypointStore } from '../marks/waypoint-store.ts';
+import {
+  grantConsent,
+  readConsentFor,
+  resumeWithdrawalFor,
+  WAYPOINT_SLICE as SLICE,
+  withdrawConsent,
+} from './consent-records.ts';
+import { trialDevice } from './trial-device.fixture.ts';
+
+const session = { userId: 'ann', accessToken: 'a', restUrl: 'http://x/', anonKey: 'k' };
+
+let log: { occurred_at: string }[];
+/** What the next requests of a kind are answered with, in place of the truth; 0 is no answer. */
+let failures: { GET: number[]; POST: number[]; DELETE: number[] };
+let deletions: number;
+
+const net: NetClient = {
+  async request({ method, body }) {
+    const status = failures[method as keyof typeof failures].shift();
+    if (status === 0) throw new Error('no answer');
+    const ok = status === undefined;
+    if (ok && method === 'POST') log.push(...JSON.parse(body!));
+    if (ok && method === 'DELETE') deletions += 1;
+    return { ok, status: status ?? 200, json: ok ? log : null, text: '' };
+  },
+};
+
+let device: ReturnType<typeof trialDevice>;
+const status = async () => (await readConsentFor(SLICE, device, session)).status;
+
+beforeEach(() => {
+  device = trialDevice(net);
+  log = [];
+  failures = { GET: [], POST: [], DELETE: [] };
+  deletions = 0;
+});
+
+describe('a consent', () => {
+  it.each([
+    ['recorded', { POST: [500] }, 'consent-insert-500', 'on', 1],
+    ['sent', { POST: [0] }, 'consent-insert-0', 'on', 1],
+    ['followed by the deletion', { DELETE: [503] }, 'purge-failed-503', 'off', 0],
+  ] as const)('whose end could not be %s is ended later', async (_, cut, reason, after, more) => {
+    expect(await grantConsent(SLICE, device, session)).toEqual({ ok: true });
+    Object.assign(failures, structuredClone(cut));
+    expect(await withdrawConsent(SLICE, device, session)).toEqual({ ok: false, reason });
+    expect(await status()).toBe(after);
+    const known = log.length;
+    expect(await resumeWithdrawalFor(SLICE, device, session)).toEqual({ ok: true });
+    expect([await status(), log.length - known, deletions]).toEqual(['off', more, 1]);
+    expect(await resumeWithdrawalFor(SLICE, device, session)).toBeNull();
+  });
+
+  it('from a fast clock is ended, though nobody could read it', async () => {
+    await grantConsent(SLICE, device, session, Date.now() + 1e9);
+    failures.GET = [500];
+    const outcome = await withdrawConsent(SLICE, device, session);
+    expect(outcome).toEqual({ ok: false, reason: 'consent-unreadable' });
+    expect(await resumeWithdrawalFor(SLICE, device, session)).toEqual({ ok: true });
+    expect(await status()).toBe('off');
+  });
+
+  it('given anew isn’t taken back by the last withdrawal', async () => {
+    await grantConsent(SLICE, device, session);
+    failures.DELETE = [500];
+    await withdrawConsent(SLICE, device, session);
+    expect(await grantConsent(SLICE, device, session)).toEqual({ ok: true });
+    expect(await resumeWithdrawalFor(SLICE, device, session)).toBeNull();
+    expect(await status()).toBe('on');
+  });
+
+  it('once ended leaves no record that counts as sent', async () => {
+    const mark = { id: 'm', name: 'Reef', lat: 1, lon: 2, note: 'dries', deletedAt: null };
+    const synced = { createdAt: 1, updatedAt: 1, rev: 3, deviceId: 'd', syncedRev: 3 };
+    await waypointStore(device).put('ann', { ...mark, ...synced });
+    await withdrawConsent(SLICE, device, session);
+    expect(await waypointStore(device).get('ann', 'm')).toEqual({
+      ...mark,
+      ...synced,
+      syncedRev: null,
+    });
+  });
+});

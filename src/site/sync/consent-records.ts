@@ -1,0 +1,229 @@
+import { listOf } from '../../lib/unknown-values.ts';
+import type { NetAnswer, NetRequest } from '../device/net-client.ts';
+import { accountRecords } from '../records/account-records.ts';
+import { forgetOwnKey } from '../records/forget-own-key.ts';
+import { forgetSync, parseSynced } from '../records/synced-record.ts';
+import type { Namespace } from '../storage/browser-database.ts';
+import { readDeviceId } from '../storage/device-id.ts';
+import type { HostPlatform } from '../storage/platform.ts';
+import { mintRowId } from '../storage/uuid.ts';
+import {
+  type ConsentAct,
+  clampedOccurredAt,
+  decodeConsentAct,
+  isGranted,
+  mayUpload,
+  toIsoTimestamp,
+} from './consent-acts.ts';
+import { ROUTE_CONSENT_TEXT_VERSION } from './route-consent-copy.ts';
+import {
+  SETTINGS_CONSENT_KIND,
+  SETTINGS_CONSENT_TEXT_VERSION,
+} from './settings/settings-consent-copy.ts';
+import { SettingsStore } from './settings/settings-store.ts';
+import type { SyncSession } from './sync-session.ts';
+import { WAYPOINT_CONSENT_TEXT_VERSION } from './waypoint-consent-copy.ts';
+
+/** What one consent governs. */
+export interface ConsentSlice {
+  kind: string;
+  textVersion: string;
+  /** The backend's table of the copies. */
+  table: 'waypoint' | 'route' | 'user_setting';
+  /** Holds the account whose withdrawal has begun and isn't finished. */
+  latchKey: string;
+  /** Forgets which records the backend has, and how far its table was read. */
+  forgetCopies(platform: HostPlatform, userId: string): Promise<void>;
+}
+
+export const WAYPOINT_SLICE: ConsentSlice = {
+  kind: 'waypoint_sync',
+  textVersion: WAYPOINT_CONSENT_TEXT_VERSION,
+  table: 'waypoint',
+  latchKey: 'dudariva.sync.waypoint.withdrawal-pending',
+  forgetCopies: forgetRecordsSync('waypoint', 'dudariva.sync.waypoint'),
+};
+
+export const ROUTE_SLICE: ConsentSlice = {
+  kind: 'route_sync',
+  textVersion: ROUTE_CONSENT_TEXT_VERSION,
+  table: 'route',
+  latchKey: 'dudariva.sync.route.withdrawal-pending',
+  forgetCopies: forgetRecordsSync('route', 'dudariva.sync.route'),
+};
+
+export const SETTINGS_SLICE: ConsentSlice = {
+  kind: SETTINGS_CONSENT_KIND,
+  textVersion: SETTINGS_CONSENT_TEXT_VERSION,
+  table: 'user_setting',
+  latchKey: 'dudariva.sync.settings.withdrawal-pending',
+  forgetCopies: (platform, userId) => new SettingsStore(platform).clearForAccount(userId),
+};
+
+export type ConsentStatus = 'on' | 'pending' | 'off' | 'unreadable';
+
+/**
+ * The reason is "consent-unreadable", or "consent-insert-" or "purge-failed-" with the status, which is 0
+ * when no answer came.
+ */
+export type ConsentOutcome = { ok: true } | { ok: false; reason: string };
+
+export interface ConsentRead {
+  status: ConsentStatus;
+  acts: readonly ConsentAct[];
+  /** The backend no longer takes the session's token. */
+  isRefused?: boolean;
+}
+
+export async function readConsentFor(
+  slice: ConsentSlice,
+  platform: HostPlatform,
+  session: SyncSession,
+  now = Date.now(),
+): Promise<ConsentRead> {
+  const answer = await ask(platform, {
+    url: `${session.restUrl}consent_event?kind=eq.${slice.kind}&order=occurred_at.asc`,
+    method: 'GET',
+    headers: syncHeaders(session),
+  });
+  if (!answer.ok || !Array.isArray(answer.json)) {
+    return { status: 'unreadable', acts: [], isRefused: answer.status === 401 };
+  }
+  const acts = listOf(answer.json)
+    .map((row) => decodeConsentAct(row, now))
+    .filter((act) => act !== null)
+    .filter(({ kind }) => kind === slice.kind);
+  return { status: mayUpload(acts) ? 'on' : isGranted(acts) ? 'pending' : 'off', acts };
+}
+
+export async function grantConsent(
+  slice: ConsentSlice,
+  platform: HostPlatform,
+  session: SyncSession,
+  now = Date.now(),
+): Promise<ConsentOutcome> {
+  // Left unfinished, it would take this consent back the next time it is resumed.
+  const finished = await resumeWithdrawalFor(slice, platform, session, now);
+  if (finished && !finished.ok) return finished;
+  const { status, acts } = await readConsentFor(slice, platform, session, now);
+  if (status === 'unreadable') return { ok: false, reason: 'consent-unreadable' };
+  return recordAct(slice, platform, session, { granted: true, acts, now });
+}
+
+/**
+ * Ends a consent and deletes what was uploaded under it. Nothing more is uploaded from the first moment
+ * on; what couldn't be finished is taken up by `resumeWithdrawalFor`.
+ */
+export async function withdrawConsent(
+  slice: ConsentSlice,
+  platform: HostPlatform,
+  session: SyncSession,
+  now = Date.now(),
+): Promise<ConsentOutcome> {
+  await platform.kv.set(slice.latchKey, session.userId).catch(() => undefined);
+  return finishWithdrawal(slice, platform, session, now);
+}
+
+/** Null when there is nothing to finish. */
+export async function resumeWithdrawalFor(
+  slice: ConsentSlice,
+  platform: HostPlatform,
+  session: SyncSession,
+  now = Date.now(),
+): Promise<ConsentOutcome | null> {
+  if (!(await withdrawalPendingFor(slice, platform, session.userId))) return null;
+  return finishWithdrawal(slice, platform, session, now);
+}
+
+const withdrawalPendingFor = async (
+  { latchKey }: ConsentSlice,
+  { kv }: HostPlatform,
+  userId: string,
+): Promise<boolean> => (await kv.get(latchKey).catch(() => null)) === userId;
+
+async function finishWithdrawal(
+  slice: ConsentSlice,
+  platform: HostPlatform,
+  session: SyncSession,
+  now: number,
+): Promise<ConsentOutcome> {
+  const { status, acts } = await readConsentFor(slice, platform, session, now);
+  if (status !== 'off') {
+    const recorded = await recordAct(slice, platform, session, { granted: false, acts, now });
+    if (!recorded.ok) return recorded;
+  }
+  const purged = await ask(platform, {
+    url: `${session.restUrl}${slice.table}?user_id=eq.${encodeURIComponent(session.userId)}`,
+    method: 'DELETE',
+    headers: { ...syncHeaders(session), Prefer: 'return=minimal' },
+  });
+  if (!purged.ok) return { ok: false, reason: `purge-failed-${purged.status}` };
+  if (status === 'unreadable') {
+    // A grant from a fast clock, which nobody could see, may still outrank the withdrawal.
+    const after = await readConsentFor(slice, platform, session, now);
+    if (after.status !== 'off') return { ok: false, reason: 'consent-unreadable' };
+  }
+  await slice.forgetCopies(platform, session.userId);
+  await platform.kv.remove(slice.latchKey).catch(() => undefined);
+  return { ok: true };
+}
+
+async function recordAct(
+  slice: ConsentSlice,
+  platform: HostPlatform,
+  session: SyncSession,
+  { granted, acts, now }: { granted: boolean; acts: readonly ConsentAct[]; now: number },
+): Promise<ConsentOutcome> {
+  const row = {
+    id: mintRowId(),
+    user_id: session.userId,
+    kind: slice.kind,
+    granted,
+    occurred_at: toIsoTimestamp(clampedOccurredAt(now, acts)),
+    consent_text_version: slice.textVersion,
+    device_id: await readDeviceId(platform.kv),
+  };
+  const answer = await ask(platform, {
+    url: `${session.restUrl}consent_event`,
+    method: 'POST',
+    headers: { ...syncHeaders(session), Prefer: 'return=minimal' },
+    body: JSON.stringify([row]),
+  });
+  // A row that is there already has been written by an answer that got lost.
+  if (answer.ok || answer.status === 409) return { ok: true };
+  return { ok: false, reason: `consent-insert-${answer.status}` };
+}
+
+const NO_ANSWER = { ok: false, status: 0, json: null };
+
+const ask = (
+  { net }: HostPlatform,
+  request: NetRequest,
+): Promise<Pick<NetAnswer, 'ok' | 'status' | 'json'>> =>
+  net.request(request).catch(() => NO_ANSWER);
+
+export const syncHeaders = ({ anonKey, accessToken }: SyncSession): Record<string, string> => ({
+  apikey: anonKey,
+  Authorization: `Bearer ${accessToken}`,
+  'Content-Type': 'application/json',
+});
+
+/** Every record then counts as one that the backend has never had. */
+function forgetRecordsSync(
+  namespace: Exclude<Namespace, 'kv'>,
+  cursorKey: string,
+): ConsentSlice['forgetCopies'] {
+  const storeOf = accountRecords(namespace, (value) => {
+    const synced = parseSynced(value);
+    return synced && { ...(value as object), ...synced };
+  });
+  return async (platform, userId) => {
+    const store = storeOf(platform);
+    const ids = (await store.list(userId)).map(({ id }) => id);
+    await store.editMany(userId, ids, (record) => ({
+      ok: true,
+      record: record.syncedRev === null ? record : forgetSync(record),
+    }));
+    await forgetOwnKey(platform, cursorKey, userId);
+  };
+}

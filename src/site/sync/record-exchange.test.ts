@@ -1,0 +1,365 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { startTrial } from '../../../services/backend/trial.ts';
+import { type NetClient, webNet } from '../device/net-client.ts';
+import {
+  createLocalWaypoint,
+  createLocalWaypoints,
+  deleteLocalWaypoint,
+  listLocalWaypoints,
+  renameLocalWaypoint,
+  renoteLocalWaypoint,
+} from '../marks/waypoint-actions.ts';
+import { waypointStore } from '../marks/waypoint-store.ts';
+import { WaypointSyncEngine } from '../marks/waypoint-sync-engine.ts';
+import { isUnsynced } from '../records/synced-record.ts';
+import { createLocalRoute, deleteLocalRoute, renameLocalRoute } from '../routes/route-actions.ts';
+import { visibleRoutes } from '../routes/route-model.ts';
+import { routeStore } from '../routes/route-store.ts';
+import { RouteSyncEngine } from '../routes/route-sync-engine.ts';
+import type { HostPlatform } from '../storage/platform.ts';
+import { grantConsent, ROUTE_SLICE, WAYPOINT_SLICE, withdrawConsent } from './consent-records.ts';
+import type { SyncOutcome } from './record-sync.ts';
+import type { SyncSession } from './sync-session.ts';
+import { trialDevice } from './trial-device.fixture.ts';
+
+/** More by hand: SYNC_TRIAL_ACTS=10000 SYNC_TRIAL_SEED=7 */
+const ACTS = Number(process.env.SYNC_TRIAL_ACTS ?? 400);
+const SEED = Number(process.env.SYNC_TRIAL_SEED ?? 1);
+
+let trial: Awaited<ReturnType<typeof startTrial>>;
+
+beforeAll(async () => {
+  trial = await startTrial();
+});
+afterAll(() => trial.end());
+
+async function signUp(name: string): Promise<SyncSession> {
+  const member = await trial.member(`${name}@example.com`);
+  const { access_token: accessToken, user } = (await member.auth.getSession()).data.session!;
+  return {
+    userId: user.id,
+    accessToken,
+    anonKey: trial.anonKey,
+    restUrl: `${trial.url}/rest/v1/`,
+  };
+}
+
+let state = SEED;
+/** From 0 up to 1, the same for the same seed. */
+function chance(): number {
+  state = (state + 0x6d2b79f5) | 0;
+  let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+  mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+  return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+}
+const pick = <Item>(items: readonly Item[]): Item | undefined =>
+  items[Math.floor(chance() * items.length)];
+
+/** A line that is cut before a request, or before its answer; a request may also arrive much later. */
+function badLine(): { net: NetClient; worsen(): void; mend(): void; late: Promise<unknown>[] } {
+  let badness = 0;
+  const late: Promise<unknown>[] = [];
+  const net: NetClient = {
+    async request(request) {
+      const luck = chance();
+      if (luck < badness / 3) throw new Error('cut before');
+      if (luck < (badness * 2) / 3) {
+        await webNet.request(request);
+        throw new Error('the answer is lost');
+      }
+      if (luck < badness) {
+        late.push(
+          new Promise((done) => setTimeout(done, 30))
+            .then(() => webNet.request(request))
+            .catch(() => undefined),
+        );
+        throw new Error('given up, and on its way');
+      }
+      return webNet.request(request);
+    },
+  };
+  const worsen = () => {
+    badness = 0.6;
+  };
+  const mend = () => {
+    badness = 0;
+  };
+  return { net, worsen, mend, late };
+}
+
+class Device {
+  readonly session: SyncSession;
+  readonly line = badLine();
+  readonly platform: HostPlatform = trialDevice(this.line.net);
+  readonly marks = new WaypointSyncEngine(this.platform);
+  readonly routes = new RouteSyncEngine(this.platform);
+  clock = Date.now();
+
+  constructor(session: SyncSession) {
+    this.session = session;
+  }
+
+  async sync(): Promise<SyncOutcome[]> {
+    return [
+      await this.marks.sync(this.session, this.clock),
+      await this.routes.sync(this.session, this.clock),
+    ];
+  }
+
+  async content() {
+    const { userId } = this.session;
+    const marks = await listLocalWaypoints(this.platform, userId);
+    const routes = visibleRoutes(await routeStore(this.platform).list(userId));
+    const texts = [
+      ...marks.map(({ id, name, note }) => [id, name, note].join(' | ')),
+      ...routes.map(({ id, name }) => [id, name].join(' | ')),
+    ];
+    return texts.sort();
+  }
+}
+
+describe('marks', () => {
+  it('go up in batches once they may, and come down page by page', async () => {
+    const session = await signUp('ben');
+    const { userId } = session;
+    const asked: string[] = [];
+    const net: NetClient = {
+      request(request) {
+        const { p_rows: rows } = JSON.parse(request.body ?? '{}');
+        if (rows) asked.push(`sent ${rows.length}`);
+        return webNet.request(request);
+      },
+    };
+    const platform = trialDevice(net);
+    const engine = new WaypointSyncEngine(platform);
+    const marks = Array.from({ length: 1_200 }, (_, n) => ({ name: `Buoy ${n}`, lat: 1, lon: 2 }));
+    await createLocalWaypoints(platform, userId, marks);
+    // The database would refuse this one, and all that came with it.
+    await createLocalWaypoint(platform, userId, { name: 'Half \ud83d', lat: 1, lon: 2 });
+    expect(await engine.sync(session)).toMatchObject({ ok: true, reason: 'consent-not-granted' });
+    expect(asked).toEqual([]);
+    await grantConsent(WAYPOINT_SLICE, platform, session);
+    expect(await engine.sync(session)).toMatchObject({ ok: true, pushed: 1_200 });
+    expect(asked.splice(0)).toEqual(['sent 500', 'sent 500', 'sent 200']);
+    expect(await engine.sync(session)).toMatchObject({ ok: true, applied: 0, pushed: 0 });
+    expect(asked).toEqual([]);
+
+    // Written in one go, all rows have nearly the same time.
+    const other = trialDevice(webNet);
+    const outcome = await new WaypointSyncEngine(other).sync(session);
+    expect(outcome).toMatchObject({ pulled: 1_200, applied: 1_200, pushed: 0 });
+  });
+
+  it('edited on two devices wait for the next edit, and then both versions stay', async () => {
+    const session = await signUp('cat');
+    const { userId } = session;
+    const [one, other] = [new Device(session), new Device(session)];
+    await grantConsent(WAYPOINT_SLICE, one.platform, session);
+    const made = await createLocalWaypoint(one.platform, userId, { name: 'Reef', lat: 1, lon: 2 });
+    const { id } = made.ok ? made.record : { id: '' };
+    await one.sync();
+    await other.sync();
+    await renameLocalWaypoint(one.platform, userId, id, 'Kelp reef');
+    await renameLocalWaypoint(other.platform, userId, id, 'Rocky reef');
+    await one.sync();
+    expect((await other.sync())[0]).toMatchObject({ pushed: 0, conflicts: [id] });
+    expect((await other.sync())[0]).toMatchObject({ pushed: 0, conflicts: [id] });
+    await renoteLocalWaypoint(other.platform, userId, id, 'Dries');
+    expect((await other.sync())[0]).toMatchObject({ pushed: 2, conflicts: [] });
+    await one.sync();
+    const names = (await listLocalWaypoints(one.platform, userId)).map(({ name }) => name);
+    expect(names.sort()).toEqual(['Kelp reef', 'Rocky reef']);
+  });
+
+  it('come back to an account that was emptied from elsewhere', async () => {
+    const session = await signUp('dan');
+    const { userId } = session;
+    const [one, other] = [new Device(session), new Device(session)];
+    await grantConsent(WAYPOINT_SLICE, one.platform, session);
+    await createLocalWaypoint(one.platform, userId, { name: 'Reef', lat: 1, lon: 2 });
+    await one.sync();
+    await withdrawConsent(WAYPOINT_SLICE, other.platform, session);
+    expect((await one.sync())[0]).toMatchObject({ reason: 'consent-not-granted' });
+    await grantConsent(WAYPOINT_SLICE, other.platform, session);
+    expect((await one.sync())[0]).toMatchObject({ ok: true, pushed: 1 });
+    expect((await other.sync())[0]).toMatchObject({ ok: true, applied: 1 });
+  });
+
+  it.each(['before', 'after'])(
+    'keep every version when an emptied account uses revisions again, with an edit settled %s that',
+    async (settled) => {
+      const session = await signUp(`eve-${settled}`);
+      const { userId } = session;
+      const [one, other, away] = [new Device(session), new Device(session), new Device(session)];
+      await grantConsent(WAYPOINT_SLICE, one.platform, session);
+      const reef = { name: 'Reef', lat: 1, lon: 2 };
+      const made = await createLocalWaypoint(one.platform, userId, reef);
+      const { id } = made.ok ? made.record : { id: '' };
+      for (const device of [one, other, away]) await device.sync();
+      const rename = ({ platform }: Device, name: string) =>
+        renameLocalWaypoint(platform, userId, id, name);
+      await rename(one, 'Kelp reef');
+      await rename(other, 'Rocky reef');
+      await rename(away, 'Drying reef');
+      await one.sync();
+      expect((await other.sync())[0]).toMatchObject({ conflicts: [id] });
+
+      const empty = async () => {
+        await withdrawConsent(WAYPOINT_SLICE, one.platform, session);
+        await grantConsent(WAYPOINT_SLICE, one.platform, session);
+      };
+      if (settled === 'after') await empty();
+      await rename(other, 'Rocky shoal');
+      other.platform.net = {
+        request: (request) =>
+          request.method === 'POST' ? Promise.reject(new Error('cut')) : webNet.request(request),
+      };
+      await expect(other.sync()).rejects.toThrow('cut');
+      other.platform.net = webNet;
+      if (settled === 'before') await empty();
+
+      // This one gets the revision that "Kelp reef" had.
+      expect((await away.sync())[0]).toMatchObject({ ok: true, conflicts: [] });
+      expect((await other.sync())[0]).toMatchObject({ conflicts: [id] });
+      await rename(other, 'Rocky bank');
+      expect((await other.sync())[0]).toMatchObject({ conflicts: [] });
+      await away.sync();
+      const names = (await listLocalWaypoints(away.platform, userId)).map(({ name }) => name);
+      expect(names.sort()).toEqual(['Drying reef', 'Kelp reef', 'Rocky bank']);
+    },
+  );
+
+  it.each([
+    { edited: 'while the emptied account is read', status: 200 },
+    { edited: 'after the emptied account could not be read', status: 503 },
+  ])('are weighed against the new versions when edited $edited', async ({ status }) => {
+    const session = await signUp(`fay-${status}`);
+    const { userId } = session;
+    const [one, other, away] = [new Device(session), new Device(session), new Device(session)];
+    await grantConsent(WAYPOINT_SLICE, one.platform, session);
+    const reef = { name: 'Reef', lat: 1, lon: 2 };
+    const made = await createLocalWaypoint(one.platform, userId, reef);
+    const { id } = made.ok ? made.record : { id: '' };
+    await one.sync();
+    await away.sync();
+    await renameLocalWaypoint(one.platform, userId, id, 'Kelp reef');
+    await renameLocalWaypoint(away.platform, userId, id, 'Drying reef');
+    await one.sync();
+    await other.sync();
+    await withdrawConsent(WAYPOINT_SLICE, one.platform, session);
+    await grantConsent(WAYPOINT_SLICE, one.platform, session);
+    await away.sync();
+
+    other.platform.net = {
+      async request(request) {
+        const answer = await webNet.request(request);
+        if (!request.url.includes('/waypoint?')) return answer;
+        await renameLocalWaypoint(other.platform, userId, id, 'Rocky reef');
+        return { ...answer, status, ok: status === 200 };
+      },
+    };
+    await other.marks.sync(session);
+    other.platform.net = webNet;
+    expect(await other.marks.sync(session)).toMatchObject({ pushed: 0, conflicts: [id] });
+  });
+});
+
+it('three devices agree in the end, and nothing that was typed is gone', async () => {
+  const session = await signUp('ann');
+  const devices = [new Device(session), new Device(session), new Device(session)];
+  const first = devices[0]!;
+  const grant = async () => {
+    for (const slice of [WAYPOINT_SLICE, ROUTE_SLICE]) {
+      expect(await grantConsent(slice, first.platform, session)).toEqual({ ok: true });
+    }
+  };
+  await grant();
+  const { userId } = session;
+  const typed = new Set<string>();
+  let count = 0;
+  const type = () => {
+    count += 1;
+    const text = `t${count}.`;
+    typed.add(text);
+    return text;
+  };
+  /** Replaced or deleted by somebody who saw it. */
+  const given = (...texts: (string | null)[]) => {
+    for (const text of texts) if (text) typed.delete(text);
+  };
+
+  async function edit({ platform, clock }: Device): Promise<void> {
+    const mark = pick(await listLocalWaypoints(platform, userId));
+    const route = pick(visibleRoutes(await routeStore(platform).list(userId)));
+    const luck = chance();
+    if (luck < 0.2 || !mark || !route) {
+      await createLocalWaypoint(platform, userId, { name: type(), lat: 1, lon: 2 }, clock);
+      if (luck < 0.05 || !route) await createLocalRoute(platform, userId, { name: type() }, clock);
+    } else if (luck < 0.5) {
+      const seen = (await waypointStore(platform).get(userId, mark.id))!;
+      await renameLocalWaypoint(platform, userId, mark.id, type(), clock);
+      given(seen.name);
+    } else if (luck < 0.7) {
+      const seen = (await waypointStore(platform).get(userId, mark.id))!;
+      await renoteLocalWaypoint(platform, userId, mark.id, type(), clock);
+      given(seen.note);
+    } else if (luck < 0.8) {
+      const seen = (await waypointStore(platform).get(userId, mark.id))!;
+      await deleteLocalWaypoint(platform, userId, mark.id, clock);
+      given(seen.name, seen.note);
+    } else if (luck < 0.95) {
+      await renameLocalRoute(platform, userId, route.id, type(), clock);
+      given(route.name);
+    } else {
+      await deleteLocalRoute(platform, userId, route.id, clock);
+      given(route.name);
+    }
+  }
+
+  for (let act = 0; act < ACTS; act += 1) {
+    const device = pick(devices)!;
+    if (chance() < 0.02) device.clock = Date.now() + (chance() - 0.5) * 1e11;
+    device.clock += 1_000;
+    if (chance() < 0.7) await edit(device);
+    else {
+      if (chance() < 0.5) device.line.worsen();
+      await device.sync().catch(() => undefined);
+      device.line.mend();
+    }
+    if (chance() < 0.002) {
+      expect(await withdrawConsent(WAYPOINT_SLICE, first.platform, session)).toEqual({ ok: true });
+      if (chance() < 0.5) await pick(devices)!.sync();
+      await grant();
+    }
+  }
+  await Promise.all(devices.flatMap(({ line }) => line.late));
+
+  /** Everybody syncs, and edits what is held, until there is nothing more to do. */
+  for (let round = 0; ; round += 1) {
+    expect(round).toBeLessThan(50);
+    let busy = 0;
+    for (const device of devices) {
+      for (const outcome of await device.sync()) {
+        expect(outcome.reason).toBeUndefined();
+        busy += outcome.applied + outcome.pushed + outcome.conflicts.length;
+        for (const id of outcome.conflicts) {
+          const mark = await waypointStore(device.platform).get(userId, id);
+          const route = await routeStore(device.platform).get(userId, id);
+          if (mark) await renameLocalWaypoint(device.platform, userId, id, type());
+          else await renameLocalRoute(device.platform, userId, id, type());
+          given((mark ?? route)!.name);
+        }
+      }
+    }
+    if (busy === 0) break;
+  }
+
+  const contents = await Promise.all(devices.map((device) => device.content()));
+  expect(contents[1]).toEqual(contents[0]);
+  expect(contents[2]).toEqual(contents[0]);
+  const texts = contents[0]!.join('\n');
+  expect([...typed].filter((text) => !texts.includes(text))).toEqual([]);
+  for (const { platform } of devices) {
+    expect((await waypointStore(platform).list(userId)).filter(isUnsynced)).toEqual([]);
+  }
+});

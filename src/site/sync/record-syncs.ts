@@ -1,0 +1,30 @@
+import { type ConsentSlice, ROUTE_SLICE, WAYPOINT_SLICE } from './consent-records.ts';
+import { nudged } from './nudge.ts';
+import type { RecordSync, SyncOutcome } from './record-sync.ts';
+import type { SyncOrder } from './sync-messages.ts';
+import { requireSyncSession, resolveSyncSession } from './sync-session.ts';
+import { sendWorkerRequest } from './sync-worker-client.ts';
+import { needNoWithdrawal, readOwnConsent } from './turn-off.ts';
+
+/** How this page's marks and routes get to the account and back. */
+
+export const waypointSync = recordSync({ type: 'sync' }, WAYPOINT_SLICE);
+export const routeSync = recordSync({ type: 'sync-routes' }, ROUTE_SLICE);
+
+function recordSync(order: SyncOrder, slice: ConsentSlice): RecordSync {
+  return {
+    session: resolveSyncSession,
+    async consent() {
+      const session = await requireSyncSession();
+      const withdrawalPending = await needNoWithdrawal(slice, session).then(
+        () => false,
+        () => true,
+      );
+      const { status } = await readOwnConsent(slice, session);
+      return { status, withdrawalPending };
+    },
+    run: nudged(() =>
+      sendWorkerRequest<SyncOutcome>(order, (session) => needNoWithdrawal(slice, session)),
+    ),
+  };
+}

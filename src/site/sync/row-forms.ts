@@ -1,0 +1,67 @@
+import { isFiniteNumber, isRecord, textOrNull } from '../../lib/unknown-values.ts';
+import type { SyncedRecord } from '../records/synced-record.ts';
+import { parseServerTimestamp, toIsoTimestamp } from './consent-acts.ts';
+import type { SyncedKind } from './synced-kind.ts';
+
+/** What rows of marks and of routes have in common on the wire. */
+
+/** The revision that the change is based on stands beside it; null for a record that was never sent. */
+export function toConditionalRow<Kept extends SyncedRecord>(
+  kind: SyncedKind<Kept>,
+  record: Kept,
+  userId: string,
+  expectedRev: number | null,
+): Record<string, unknown> {
+  return {
+    id: record.id,
+    user_id: userId,
+    ...kind.contentOf(record),
+    created_at: toIsoTimestamp(record.createdAt),
+    updated_at: toIsoTimestamp(record.updatedAt),
+    deleted_at: record.deletedAt === null ? null : toIsoTimestamp(record.deletedAt),
+    rev: record.rev,
+    device_id: record.deviceId,
+    expected_rev: expectedRev,
+  };
+}
+
+export function decodeSyncedRow(row: unknown): SyncedRecord | null {
+  if (!isRecord(row)) return null;
+  const { id, rev, deleted_at } = row;
+  const createdAt = parseServerTimestamp(row.created_at);
+  const updatedAt = parseServerTimestamp(row.updated_at);
+  const deletedAt = parseServerTimestamp(deleted_at);
+  if (typeof id !== 'string' || id === '' || !isFiniteNumber(rev) || rev <= 0) return null;
+  if (createdAt === null || updatedAt === null) return null;
+  if (deletedAt === null && deleted_at !== null && deleted_at !== undefined) return null;
+  return {
+    id: id.toLowerCase(),
+    createdAt,
+    updatedAt,
+    deletedAt,
+    rev,
+    syncedRev: rev,
+    deviceId: textOrNull(row.device_id) ?? '',
+  };
+}
+
+const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/;
+/** The last year that both sides write with four digits. */
+const LAST_MS = Date.UTC(9999, 11, 31);
+const NAME_MAX = 60;
+
+export const isPushableRecord = (record: SyncedRecord & { name: string }): boolean =>
+  UUID.test(record.id) &&
+  record.name !== '' &&
+  [...record.name].length <= NAME_MAX &&
+  isStorableText(record.name) &&
+  Number.isSafeInteger(record.rev) &&
+  record.rev > 0 &&
+  record.deviceId !== '' &&
+  [record.createdAt, record.updatedAt, record.deletedAt ?? 0].every(
+    (ms) => ms >= 0 && ms <= LAST_MS,
+  );
+
+/** The database takes neither a NUL nor half a character. */
+export const isStorableText = (text: string): boolean =>
+  !text.includes('\0') && !/\p{Surrogate}/u.test(text);

@@ -1,0 +1,33 @@
+import { createValueStore, type ReadStore } from '../../../lib/value-store.ts';
+import { hostPlatform } from '../../storage/host-platform.ts';
+import { inTurnWithin } from '../../storage/in-turn.ts';
+import { SETTINGS_SLICE } from '../consent-records.ts';
+import { nudged } from '../nudge.ts';
+import { resolveSyncSession } from '../sync-session.ts';
+import { atWork } from '../sync-worker-client.ts';
+import { needNoWithdrawal } from '../turn-off.ts';
+import { SettingsSyncEngine, type SettingsSyncOutcome } from './settings-engine.ts';
+import { SETTINGS_TURN } from './settings-turn.ts';
+
+const SETTINGS_QUEUE_WAIT_MS = 30_000;
+
+const outcomes = createValueStore<SettingsSyncOutcome | null>(null);
+
+/** How the last exchange in this page went. */
+export const lastSettingsSync: ReadStore<SettingsSyncOutcome | null> = outcomes;
+
+/** Exchanges settings and boats with the account, on this page: they are applied here. */
+export const requestSettingsSync = nudged(async () => {
+  const outcome = await atWork((session) =>
+    inTurnWithin(SETTINGS_QUEUE_WAIT_MS, SETTINGS_TURN, async () => {
+      await needNoWithdrawal(SETTINGS_SLICE, session);
+      const engine = new SettingsSyncEngine(hostPlatform);
+      const first = await engine.sync(session);
+      if (first.reason !== 'session-refused') return first;
+      const renewed = await resolveSyncSession(session.accessToken);
+      return renewed.ok ? engine.sync(renewed.session) : first;
+    }),
+  );
+  outcomes.set(outcome);
+  return outcome;
+});

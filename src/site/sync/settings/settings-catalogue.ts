@@ -1,0 +1,87 @@
+import { clampSymbolScale } from '../../../portrayal/style/symbol-scale-limits.ts';
+import type { Preference } from '../../preferences/preference.ts';
+import { readPreference, writePreference } from '../../preferences/preference-store.ts';
+import { PREFERENCES as P } from '../../preferences/table.ts';
+import type { SettingValue } from './setting-values.ts';
+
+/** One preference that may follow the account. */
+export interface SyncedSetting {
+  key: string;
+  preference: Pick<Preference<unknown>, 'key' | 'event'>;
+  /** A safety setting is never changed from elsewhere: the user is asked. */
+  isSafety: boolean;
+  /** One value for the whole account, or one for each kind of device. */
+  scope: 'account' | 'group';
+  /** Travels only while kinds of devices have values of their own. */
+  groupedOnly: boolean;
+  readLocal(): SettingValue;
+  /** What counts here afterwards; undefined, and nothing changed, for a value that can't. */
+  applyInbound(value: SettingValue): SettingValue | undefined;
+}
+
+type Rules = Partial<Pick<SyncedSetting, 'isSafety' | 'scope' | 'groupedOnly'>>;
+
+const GROUPED: Rules = { groupedOnly: true };
+
+/** All that ever leaves the device, of what can be set. */
+export const SettingsCatalogue: readonly SyncedSetting[] = [
+  word('display.unitSystem', P.distanceUnits, { scope: 'account' }),
+  word('chart.theme', P.chartTheme),
+  word('chart.symbolFamily', P.symbolFamily),
+  word('chart.complexity', P.complexity),
+  toggle('safety.showDepthWash', P.safetyDepthWash, { scope: 'account', isSafety: true }),
+  size('chart.landLabelScale', P.landLabelScale),
+  size('chart.waterLabelScale', P.waterLabelScale),
+  size('chart.depthNumberScale', P.depthNumberScale),
+  size('chart.waypointScale', P.waypointScale),
+  size('chart.chartIconScale', P.chartIconScale),
+  word('chart.themeAutomation', P.themeAutomation, GROUPED),
+  toggle('chrome.showInstrumentPills', P.instrumentPills, GROUPED),
+  toggle('chrome.showPositionBar', P.positionBar, GROUPED),
+  toggle('chrome.showScaleBandChip', P.scaleBandChip, GROUPED),
+  toggle('chart.tidesEnabled', P.tideReadout, GROUPED),
+  toggle('chrome.showRangeRings', P.rangeRings, GROUPED),
+  toggle('chrome.showTrackTrail', P.trackTrail, GROUPED),
+];
+
+export const findSyncedSetting = (key: string): SyncedSetting | null =>
+  SettingsCatalogue.find((setting) => setting.key === key) ?? null;
+
+function setting<Value extends SettingValue>(
+  key: string,
+  preference: Preference<Value>,
+  accept: (value: SettingValue) => Value | null,
+  rules: Rules,
+): SyncedSetting {
+  return {
+    key,
+    preference,
+    isSafety: false,
+    scope: 'group',
+    groupedOnly: false,
+    ...rules,
+    readLocal: () => readPreference(preference),
+    applyInbound(value) {
+      const accepted = accept(value);
+      if (accepted === null) return undefined;
+      writePreference(preference, accepted);
+      return readPreference(preference);
+    },
+  };
+}
+
+function word<Word extends string>(key: string, preference: Preference<Word>, rules: Rules = {}) {
+  const accept = (value: SettingValue) =>
+    typeof value === 'string' ? preference.form.read(value) : null;
+  return setting(key, preference, accept, rules);
+}
+
+function toggle(key: string, preference: Preference<boolean>, rules: Rules) {
+  return setting(key, preference, (value) => (typeof value === 'boolean' ? value : null), rules);
+}
+
+function size(key: string, preference: Preference<number>) {
+  const accept = (value: SettingValue) =>
+    typeof value === 'number' && clampSymbolScale(value) === value ? value : null;
+  return setting(key, preference, accept, GROUPED);
+}

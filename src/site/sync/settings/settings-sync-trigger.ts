@@ -1,0 +1,40 @@
+import { isFilledText, membersOf } from '../../../lib/unknown-values.ts';
+import { GARAGE_CHANGE_EVENT } from '../../boats/garage-events.ts';
+import { onPageVisible } from '../../device/page-hidden.ts';
+import { SettingsCatalogue } from './settings-catalogue.ts';
+import { currentGroupMode, syncsUnder } from './settings-groups.ts';
+
+/** Loaded when first needed: most pages are left before anything changes. */
+const run = () =>
+  import('./request-settings-sync.ts').then((module) => module.requestSettingsSync());
+
+/**
+ * Syncs the settings whenever one that travels or a boat changes in this page, and when the page or
+ * the connection comes back. The returned function ends it.
+ */
+export function startSettingsSyncTrigger({
+  atOnce = false,
+  mode = currentGroupMode(),
+  sync = run,
+} = {}): () => void {
+  const travelling = SettingsCatalogue.filter((setting) => syncsUnder(setting, mode));
+  const keys = new Set(travelling.map(({ preference }) => preference.key));
+  const events = new Set(travelling.map(({ preference }) => preference.event));
+  // Whoever shows how it stands asks for a run of their own.
+  const start = () => void sync().catch(() => undefined);
+  const onChange = (event: Event) => {
+    const { key } = membersOf(Reflect.get(event, 'detail'));
+    if (isFilledText(key) && keys.has(key)) start();
+  };
+  for (const event of events) window.addEventListener(event, onChange);
+  window.addEventListener(GARAGE_CHANGE_EVENT, start);
+  window.addEventListener('online', start);
+  const endVisibility = onPageVisible(start);
+  if (atOnce) start();
+  return () => {
+    for (const event of events) window.removeEventListener(event, onChange);
+    window.removeEventListener(GARAGE_CHANGE_EVENT, start);
+    window.removeEventListener('online', start);
+    endVisibility();
+  };
+}

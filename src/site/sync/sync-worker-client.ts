@@ -1,0 +1,92 @@
+import { accountTurn, workFor } from '../records/account-work.ts';
+import { inTurn } from '../storage/in-turn.ts';
+import { SYNC_REPLIES, type SyncOrder, type SyncReply, type SyncRequest } from './sync-messages.ts';
+import { requireSyncSession, type SyncSession } from './sync-session.ts';
+
+/** The page's one door to the account. A worker of its own does the exchange, run by run. */
+
+interface Waiting {
+  order: SyncOrder;
+  resolve(outcome: unknown): void;
+  reject(failure: Error): void;
+}
+
+let worker: Worker | null = null;
+const waiting = new Map<string, Waiting>();
+
+/** Runs an engine for whoever is signed in. Settles whatever becomes of the worker. */
+export const sendWorkerRequest = <Outcome>(
+  order: SyncOrder,
+  before: (session: SyncSession) => Promise<void> = async () => {},
+): Promise<Outcome> =>
+  atWork(async (session) => {
+    await before(session);
+    return ask(order, session) as Promise<Outcome>;
+  }, stopSync);
+
+/**
+ * Ends the worker with whatever it is doing, and fails those who wait for it. The next request starts
+ * another one, which goes on from what is stored.
+ */
+export function stopSync(): void {
+  endWorker(new Error('Sync was stopped.'));
+}
+
+/**
+ * Works for the signed-in account. Whoever removes its records, in any tab, ends the work first, or waits
+ * for its end.
+ */
+export async function atWork<Outcome>(
+  run: (session: SyncSession) => Promise<Outcome>,
+  end?: () => unknown,
+): Promise<Outcome> {
+  const { userId } = await requireSyncSession();
+  let running: Promise<unknown> = Promise.resolve();
+  // A removal under way may end with nobody signed in.
+  const [session, leave] = await inTurn(accountTurn(userId), async () => [
+    await requireSyncSession(),
+    workFor(userId, { end: end ?? (() => running) }),
+  ]);
+  const outcome = run(session).finally(leave);
+  running = outcome.catch(() => undefined);
+  return outcome;
+}
+
+function ask(order: SyncOrder, session: SyncSession): Promise<unknown> {
+  const requestId = `${Date.now()}-${Math.random().toString(36).slice(2)}`;
+  return new Promise((resolve, reject) => {
+    waiting.set(requestId, { order, resolve, reject });
+    worker ??= startWorker();
+    worker.postMessage({ ...order, requestId, session } satisfies SyncRequest);
+  });
+}
+
+function startWorker(): Worker {
+  const started = new Worker(new URL('../sync-worker.ts', import.meta.url), { type: 'module' });
+  started.onmessage = ({ data }: MessageEvent<SyncReply>) => take(data);
+  const fail = (event: Event) => {
+    event.preventDefault();
+    if (worker === started) endWorker(new Error('The sync worker has failed.'));
+  };
+  started.onerror = fail;
+  started.onmessageerror = fail;
+  return started;
+}
+
+function take(reply: SyncReply): void {
+  const asked = waiting.get(reply.requestId);
+  if (!asked) return;
+  waiting.delete(reply.requestId);
+  const { type } = asked.order;
+  if (reply.type === 'error') asked.reject(new Error(reply.message));
+  else if (reply.type === SYNC_REPLIES[type]) asked.resolve(reply.outcome);
+  else asked.reject(new Error(`[sync] ${type} answered with ${reply.type}`));
+}
+
+function endWorker(why: Error): void {
+  worker?.terminate();
+  worker = null;
+  const failed = [...waiting.values()];
+  waiting.clear();
+  for (const { reject } of failed) reject(why);
+}
