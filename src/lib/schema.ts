@@ -1,0 +1,55 @@
+import * as v from 'valibot';
+import { isFiniteNumber, isRecord, listOf } from './unknown-values.ts';
+
+/**
+ * The pieces from which a record is described that crosses a border: storage, the network, another
+ * process. The type, the check and the reader of such a record come from its one schema.
+ */
+
+type Schema = v.GenericSchema<unknown, unknown>;
+
+/** A record with these members; a list is none. Members that aren't named are dropped. */
+export const record = <Entries extends v.ObjectEntries>(entries: Entries) =>
+  v.pipe(v.custom<Record<string, unknown>>(isRecord), v.object(entries));
+
+export const finite = v.custom<number>(isFiniteNumber);
+
+/** A whole number from 0 on. */
+export const count = v.pipe(finite, v.integer(), v.minValue(0));
+
+export const filledText = v.pipe(v.string(), v.nonEmpty());
+
+/** Text, cut to the length that its reader has room for. */
+export const textUpTo = (most: number) =>
+  v.pipe(
+    v.string(),
+    v.transform((text) => text.slice(0, most)),
+  );
+
+/** What the schema reads, or null for anything else and for a member that is missing. */
+export const orNull = <Read extends Schema>(schema: Read) => v.fallback(v.nullable(schema), null);
+
+/** The entries that can be read, from the first `most`; one bad entry doesn't cost the others. */
+export const eachOf = <Read extends Schema>(schema: Read, most = Number.POSITIVE_INFINITY) =>
+  v.optional(
+    v.pipe(
+      v.unknown(),
+      v.transform((value) =>
+        listOf(value)
+          .slice(0, most)
+          .flatMap((entry) => {
+            const read = v.safeParse(schema, entry);
+            return read.success ? [read.output] : [];
+          }),
+      ),
+    ),
+    [],
+  );
+
+/** What a schema makes of a value, or null where the value doesn't fit it. */
+export const readerOf =
+  <Read extends Schema>(schema: Read) =>
+  (value: unknown): v.InferOutput<Read> | null => {
+    const read = v.safeParse(schema, value);
+    return read.success ? read.output : null;
+  };
