@@ -54,7 +54,8 @@ export const READ_SET = {
     cog: unsigned(112, 16, 1e-4),
     sog: unsigned(128, 16, 0.01),
     aisTransceiverInformation: code(163, 5, 2),
-    navStatus: code(200, 4, 1),
+    /** 15, which means that it isn't stated, is a beacon's word for a test. */
+    navStatus: code(200, 4, 0),
   },
   129039: {
     userId: station(8),
