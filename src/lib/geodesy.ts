@@ -5,6 +5,14 @@ export interface Position {
   longitude: number;
 }
 
+/** A place as marks, links and files name it. */
+export interface LatLon {
+  lat: number;
+  lon: number;
+}
+
+export const positionOf = ({ lat, lon }: LatLon): Position => ({ latitude: lat, longitude: lon });
+
 export interface DistanceAndBearing {
   distanceMeters: number;
   /** From 0 up to, but not including, 360. */
@@ -12,6 +20,8 @@ export interface DistanceAndBearing {
 }
 
 export const EARTH_RADIUS_M = 6_371_008.8;
+/** The rounder sphere on which passages, the horizon and the reach of soundings have always been measured. */
+export const ROUNDED_EARTH_RADIUS_M = 6_371_000;
 export const METRES_PER_NM = 1852;
 export const FEET_PER_METRE = 3.280839895;
 export const KNOTS_PER_MPS = 3600 / METRES_PER_NM;

@@ -1,7 +1,7 @@
+import type { LatLon } from '../../lib/geodesy.ts';
 import { solarAltitude } from '../../lib/solar-altitude.ts';
 import { isFiniteNumber, membersOf, oneOf } from '../../lib/unknown-values.ts';
 import { CHART_THEMES, type ChartTheme } from './chart-theme.ts';
-import type { LatLon } from './sun-place.ts';
 
 const DAY_FROM_DEGREES = 6;
 const NIGHT_UNTIL_DEGREES = -6;

@@ -1,10 +1,5 @@
+import type { LatLon } from '../../lib/geodesy.ts';
 import { isFiniteNumber, membersOf } from '../../lib/unknown-values.ts';
-
-/** In degrees. */
-export interface LatLon {
-  lat: number;
-  lon: number;
-}
 
 /** Where the sun is looked at from, and how that is known. */
 export interface SunPlace extends LatLon {

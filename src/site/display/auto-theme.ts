@@ -1,3 +1,4 @@
+import type { LatLon } from '../../lib/geodesy.ts';
 import { solarAltitude } from '../../lib/solar-altitude.ts';
 import { createValueStore } from '../../lib/value-store.ts';
 import type { ChartTheme, ThemeAutomationMode } from '../daylight/chart-theme.ts';
@@ -6,7 +7,6 @@ import { type BandMark, NO_BAND, type SunBand, themeBandFor } from '../daylight/
 import {
   clockOffsets,
   isSamePlace,
-  type LatLon,
   type SunPlace,
   snapSunPlace,
   sunPlaceFor,

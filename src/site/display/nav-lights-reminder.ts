@@ -1,3 +1,4 @@
+import type { LatLon } from '../../lib/geodesy.ts';
 import { createValueStore } from '../../lib/value-store.ts';
 import {
   LATE_WINDOW_MS,
@@ -7,7 +8,7 @@ import {
   scheduleNavLightsReminder,
 } from '../daylight/nav-lights.ts';
 import type { SunsetNews } from '../daylight/nav-lights-copy.ts';
-import { asLatLon, isSamePlace, type LatLon, snapSunPlace } from '../daylight/sun-place.ts';
+import { asLatLon, isSamePlace, snapSunPlace } from '../daylight/sun-place.ts';
 import { onPageVisible } from '../device/page-hidden.ts';
 import {
   readPreference,

@@ -8,7 +8,7 @@ import {
   useSyncExternalStore,
 } from 'react';
 import { readHostLookBridge } from '../../desktop-bridge/desktop-bridge.ts';
-import type { LatLon } from '../daylight/sun-place.ts';
+import type { LatLon } from '../../lib/geodesy.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { AutoTheme } from './auto-theme.ts';

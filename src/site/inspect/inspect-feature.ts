@@ -1,3 +1,4 @@
+import type { LatLon } from '../../lib/geodesy.ts';
 import type { FeatureAttributes } from '../../portrayal/aids/feature-readers.ts';
 import type { GroundShape } from './ground-shape.ts';
 
@@ -6,7 +7,7 @@ export interface InspectFeature extends GroundShape {
   objectClass: string;
   attributes: FeatureAttributes;
   /** Its first point; null for a feature without one. */
-  at: { lat: number; lon: number } | null;
+  at: LatLon | null;
 }
 
 /** The name that a feature has in all charts; null for one without. */

@@ -1,4 +1,4 @@
-import { haversineMetres, type Position } from '../../lib/geodesy.ts';
+import { haversineMetres, type Position, ROUNDED_EARTH_RADIUS_M } from '../../lib/geodesy.ts';
 import { cutText } from '../records/name-rules.ts';
 
 /** The recorded track of one outing, with the spans in which nothing was recorded. */
@@ -260,11 +260,8 @@ export function passageSegments({ points, pauses }: PassageRecord): PassagePoint
   return segments;
 }
 
-/** Figures of passages have always been made on this sphere. */
-const PASSAGE_RADIUS_M = 6_371_000;
-
 export const passageMetresBetween = (from: Position, to: Position): number =>
-  haversineMetres(from, to, PASSAGE_RADIUS_M);
+  haversineMetres(from, to, ROUNDED_EARTH_RADIUS_M);
 
 /** Gaps are never counted as distance. */
 export function passageDistanceMetres(passage: PassageRecord): number {

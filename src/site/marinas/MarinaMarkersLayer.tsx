@@ -1,7 +1,7 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { useCallback, useLayoutEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { haversineMetres } from '../../lib/geodesy.ts';
+import { haversineMetres, positionOf } from '../../lib/geodesy.ts';
 import { Marker } from '../../lib/map/renderer.ts';
 import { type ScreenPoint, type ScreenView, screenView } from '../../lib/map/screen-view.ts';
 import type { ChartedPoi } from '../backend/transports/poi-answer.ts';
@@ -28,7 +28,7 @@ export function MarinaMarkersLayer({ onPress }: { onPress(at: ScreenPoint): void
       const { lat: latitude, lng: longitude } = chart.getCenter();
       const reach = isHorizon ? SEEN_FROM_DECK_M : Number.POSITIVE_INFINITY;
       for (const { id, lat, lon } of pois) {
-        const place = { latitude: lat, longitude: lon };
+        const place = positionOf({ lat, lon });
         const isNear = haversineMetres({ latitude, longitude }, place) <= reach;
         const element = elements.get(id);
         // A marker beyond the edge could take the keyboard's focus and pull the chart aside.

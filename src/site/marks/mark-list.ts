@@ -1,5 +1,5 @@
 import { isValidPosition } from '../../instruments/position-fix/live-bearing.ts';
-import { haversineMetres, type Position } from '../../lib/geodesy.ts';
+import { haversineMetres, type LatLon, type Position, positionOf } from '../../lib/geodesy.ts';
 
 /** Searching and ordering lists of named things. */
 
@@ -37,10 +37,10 @@ export function rangeOriginOf(boat: BoatFix | null, now: number, locating: boole
   return locating ? { kind: 'ready', fixAgeMs: Math.max(0, now - boat.at) } : { kind: 'held' };
 }
 
-type Mark = { id: string; name: string; lat: number; lon: number };
+type Mark = LatLon & { id: string; name: string };
 
-export function rangeToMark({ lat, lon }: Mark, boat: Position): number | null {
-  const mark = { latitude: lat, longitude: lon };
+export function rangeToMark(at: Mark, boat: Position): number | null {
+  const mark = positionOf(at);
   if (!isValidPosition(mark) || !isValidPosition(boat)) return null;
   const metres = haversineMetres(boat, mark);
   return Number.isFinite(metres) ? metres : null;

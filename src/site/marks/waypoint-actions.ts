@@ -1,4 +1,5 @@
 import { isValidPosition } from '../../instruments/position-fix/live-bearing.ts';
+import { positionOf } from '../../lib/geodesy.ts';
 import type { NotFound } from '../records/account-records.ts';
 import { type ActionResult, refused } from '../records/action-result.ts';
 import { normaliseName } from '../records/name-rules.ts';
@@ -62,7 +63,7 @@ function newWaypoint(fields: NewWaypoint, writer: Writer): NewResult {
   const name = normaliseName(fields.name);
   if (name === '') return refused({ kind: 'empty-name' });
   const { lat, lon } = fields;
-  if (!isValidPosition({ latitude: lat, longitude: lon })) return refused({ kind: 'bad-position' });
+  if (!isValidPosition(positionOf({ lat, lon }))) return refused({ kind: 'bad-position' });
   const note = normaliseNote(fields.note);
   if (!note.ok) return note;
   const synced = newRecord(mintRowId(), writer);
@@ -101,7 +102,7 @@ export async function moveLocalWaypoint(
   lon: number,
   now = Date.now(),
 ): Promise<ActionResult<WaypointRecord, BadPosition | NotFound>> {
-  if (!isValidPosition({ latitude: lat, longitude: lon })) return refused({ kind: 'bad-position' });
+  if (!isValidPosition(positionOf({ lat, lon }))) return refused({ kind: 'bad-position' });
   return change(platform, userId, id, { lat, lon }, now);
 }
 

@@ -1,4 +1,5 @@
 import { isValidPosition } from '../../instruments/position-fix/live-bearing.ts';
+import { positionOf } from '../../lib/geodesy.ts';
 import { isFiniteNumber, membersOf, textOrNull } from '../../lib/unknown-values.ts';
 import { type ActionResult, refused } from '../records/action-result.ts';
 import { parseSynced, type SyncedRecord } from '../records/synced-record.ts';
@@ -38,7 +39,7 @@ export function parseWaypointContent(
 ): Pick<WaypointRecord, 'name' | 'lat' | 'lon' | 'note'> | null {
   const { name, lat, lon, note } = membersOf(value);
   if (typeof name !== 'string' || !isFiniteNumber(lat) || !isFiniteNumber(lon)) return null;
-  if (!isValidPosition({ latitude: lat, longitude: lon })) return null;
+  if (!isValidPosition(positionOf({ lat, lon }))) return null;
   return { name, lat, lon, note: textOrNull(note) };
 }
 

@@ -1,4 +1,5 @@
 import { isValidPosition } from '../../instruments/position-fix/live-bearing.ts';
+import { positionOf } from '../../lib/geodesy.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { readConsentFor, WAYPOINT_SLICE } from '../sync/consent-records.ts';
 import type { SyncOutcome } from '../sync/record-sync.ts';
@@ -44,7 +45,7 @@ const WAYPOINTS: SyncedKind<WaypointRecord> = {
     one.note === other.note,
   isPushable: (mark) =>
     isPushableRecord(mark) &&
-    isValidPosition({ latitude: mark.lat, longitude: mark.lon }) &&
+    isValidPosition(positionOf(mark)) &&
     (mark.note === null || (mark.note.length <= NOTE_MAX && isStorableText(mark.note))),
 };
 

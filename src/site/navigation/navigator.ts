@@ -1,6 +1,6 @@
 import type { FixSample } from '../../instruments/position-fix/fix-sample.ts';
 import { liveBearingAndRange } from '../../instruments/position-fix/live-bearing.ts';
-import type { Position } from '../../lib/geodesy.ts';
+import { type Position, positionOf } from '../../lib/geodesy.ts';
 import { createValueStore, type ValueStore } from '../../lib/value-store.ts';
 import type { PositionReading } from '../position/position-reading.ts';
 import {
@@ -51,7 +51,7 @@ export class Navigator {
   }
 
   goToMark(mark: SavedMark, from?: NamedPlace): void {
-    const target = { latitude: mark.lat, longitude: mark.lon };
+    const target = positionOf(mark);
     this.leg.set(legToMark(mark, { now: this.#now(), fix: this.#liveFix(target), from }));
   }
 

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { readNmeaBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import type { FixQualityTuning } from '../../instruments/position-fix/fix-quality.ts';
+import type { LatLon } from '../../lib/geodesy.ts';
 import { isPageHidden, onPageVisibilityChange } from '../device/page-hidden.ts';
 import { neededContext } from '../ui/needed-context.ts';
 import { orHostPhone } from './host-phone.ts';
@@ -50,7 +51,7 @@ export const usePositionFact = <Fact>(
 ): Fact => useSyncExternalStore(subscribe, () => select(get()));
 
 /** Where the boat is to a mile, which is enough to know how the sun stands. */
-export function useRoughPlace(position: BoatPosition): { lat: number; lon: number } | null {
+export function useRoughPlace(position: BoatPosition): LatLon | null {
   const lat = usePositionFact(position, ({ sample }) => sample && toHundredth(sample.latitude));
   const lon = usePositionFact(position, ({ sample }) => sample && toHundredth(sample.longitude));
   return useMemo(() => (lat === null || lon === null ? null : { lat, lon }), [lat, lon]);

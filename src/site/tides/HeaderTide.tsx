@@ -1,4 +1,5 @@
 import { Link } from 'react-router';
+import type { LatLon } from '../../lib/geodesy.ts';
 import { useHasScreen } from '../ui/has-screen.ts';
 import styles from './HeaderTide.module.css';
 import { formatTideHeight } from './tide-formats.ts';
@@ -9,7 +10,7 @@ const MARKS: Readonly<Record<TideDirection, string>> = { Rising: '▲', Falling:
 const WEB_CLIENT = '/mirl/web';
 
 /** The tide at the nearest station in a line of the site's header. */
-export default function HeaderTide({ lat, lon }: { lat: number; lon: number }) {
+export default function HeaderTide({ lat, lon }: LatLon) {
   const { state, sample, bundle } = useTide(lat, lon, true);
   const hasScreen = useHasScreen();
   if (state !== 'reading' || !sample || !bundle || !hasScreen(WEB_CLIENT)) return null;

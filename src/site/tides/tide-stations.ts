@@ -1,4 +1,4 @@
-import { haversineMetres, type Position } from '../../lib/geodesy.ts';
+import { haversineMetres, type Position, positionOf } from '../../lib/geodesy.ts';
 import { listOf, parseJson } from '../../lib/unknown-values.ts';
 import type { KvStore } from '../storage/browser-database.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
@@ -103,7 +103,7 @@ const withStation = (kept: readonly KeptStation[], station: KeptStation): KeptSt
 const isSamePlace = (one: Position, other: Position): boolean =>
   haversineMetres(one, other) < TIDE_REFETCH_METERS;
 
-function seenFrom(bundle: TideStationBundle, place: Position): TideStationBundle {
-  const { lat: latitude, lon: longitude } = bundle.station;
-  return { ...bundle, distM: haversineMetres({ latitude, longitude }, place) };
-}
+const seenFrom = (bundle: TideStationBundle, place: Position): TideStationBundle => ({
+  ...bundle,
+  distM: haversineMetres(positionOf(bundle.station), place),
+});

@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo } from 'react';
-import type { Position } from '../../../lib/geodesy.ts';
+import type { LatLon, Position } from '../../../lib/geodesy.ts';
 import { type DistanceUnits, formatDistance } from '../../../lib/units.ts';
 import type { ChartedFacility } from '../../marinas/charted-facility.ts';
 import { useTide } from '../../tides/use-tide.ts';
@@ -135,7 +135,7 @@ function Facility({ facility, units }: { facility: ChartedFacility; units: Dista
 /** Looked up once for each station: the water around a bridge is a long drawing. */
 function useClosedOff(
   { isClosedOff }: Pick<InspectCardProps, 'isClosedOff'>,
-  station: { lat: number; lon: number } | null,
+  station: LatLon | null,
 ): boolean {
   const [latitude, longitude] = [station?.lat, station?.lon];
   return useMemo(

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef } from 'react';
-import { haversineMetres, type Position } from '../../../lib/geodesy.ts';
+import { haversineMetres, type Position, positionOf } from '../../../lib/geodesy.ts';
 import { useBoatInForce } from '../../boats/use-boat-in-force.ts';
 import { ChromeLayer } from '../../chart-frame/ChromeLayer.tsx';
 import { buildReportChartContext } from '../../chart-frame/chart-context.ts';
@@ -45,7 +45,7 @@ function PlacedCard({ shown: { report, at } }: { shown: Inspected }) {
   const place = useInspectCardPlacement(card, at, report);
   const isClosedOff = useCallback(
     (station: Position) => {
-      const here = { latitude: report.lat, longitude: report.lon };
+      const here = positionOf(report);
       return map !== null && isWaterClosed(map, region, here, station);
     },
     [map, region, report],
@@ -106,10 +106,10 @@ function InspectMarkPing({ report: { lat, lon } }: { report: InspectReport }) {
 function useFacilities({ lat, lon, radiusMetres }: InspectReport) {
   const { pois, answer } = useMarinas();
   return useMemo(() => {
-    const here = { latitude: lat, longitude: lon };
+    const here = positionOf({ lat, lon });
     const facilities = pois
       .map((poi) => {
-        const there = { latitude: poi.lat, longitude: poi.lon };
+        const there = positionOf(poi);
         return toChartedFacility(poi, haversineMetres(here, there));
       })
       .filter(({ distanceMetres }) => distanceMetres <= radiusMetres)

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
+import { type LatLon, positionOf } from '../../../lib/geodesy.ts';
 import { type ScreenPoint, screenView } from '../../../lib/map/screen-view.ts';
 import { useChartScreen } from '../../chart-frame/chart-screen.ts';
 import { type InspectCardPlacement, measureChromeInsets, placeInspectCard } from './card-place.ts';
@@ -12,7 +13,7 @@ const RESTS_AFTER_MS = 200;
 export function useInspectCardPlacement(
   card: RefObject<HTMLElement | null>,
   pressed: ScreenPoint,
-  { lat, lon }: { lat: number; lon: number },
+  { lat, lon }: LatLon,
 ): InspectCardPlacement | null {
   const { map } = useChartScreen();
   const [at, setAt] = useState(pressed);
@@ -41,7 +42,7 @@ export function useInspectCardPlacement(
   useEffect(() => {
     if (!map) return;
     const giveWay = () => {
-      const now = screenView(map).point({ latitude: lat, longitude: lon });
+      const now = screenView(map).point(positionOf({ lat, lon }));
       const element = card.current;
       if (now && element && isUnder(element, now)) setAt(now);
     };

@@ -4,9 +4,9 @@ import type {
   LayerSpecification,
   Map as RendererMap,
 } from 'maplibre-gl';
+import { ROUNDED_EARTH_RADIUS_M, toDegrees, toRadians } from '../../../lib/geodesy.ts';
 import { appendFilterConditions } from '../../../portrayal/expressions/depth-area-fill.ts';
 
-const EARTH_RADIUS_M = 6_371_000;
 const CIRCLE_STEPS = 32;
 
 /** Draws soundings around the middle of the map only; null draws them all. */
@@ -26,10 +26,10 @@ export function limitSoundings(
 }
 
 function circleAround({ lng, lat }: { lng: number; lat: number }, radiusM: number): Polygon {
-  const degrees = ((radiusM / EARTH_RADIUS_M) * 180) / Math.PI;
+  const degrees = toDegrees(radiusM / ROUNDED_EARTH_RADIUS_M);
   const ring = Array.from({ length: CIRCLE_STEPS + 1 }, (_, step) => {
     const angle = ((step % CIRCLE_STEPS) * 2 * Math.PI) / CIRCLE_STEPS;
-    const east = (degrees * Math.sin(angle)) / Math.cos((lat * Math.PI) / 180);
+    const east = (degrees * Math.sin(angle)) / Math.cos(toRadians(lat));
     return [lng + east, lat + degrees * Math.cos(angle)];
   });
   return { type: 'Polygon', coordinates: [ring] };

@@ -10,7 +10,7 @@ import {
 } from 'react';
 import { createPortal } from 'react-dom';
 import { formatPositionText } from '../../../instruments/position-fix/position-formats.ts';
-import type { Position } from '../../../lib/geodesy.ts';
+import { type LatLon, type Position, positionOf } from '../../../lib/geodesy.ts';
 import { screenView } from '../../../lib/map/screen-view.ts';
 import { classes } from '../../ui/classes.ts';
 import { useEscapeHandler } from '../../ui/escape-stack.tsx';
@@ -178,7 +178,7 @@ const MarkButton = memo(function MarkButton({
 
 interface HeldMark {
   id: string;
-  at: { lat: number; lon: number };
+  at: LatLon;
   /** The mark has been put down, and stays in its new place until that is stored. */
   isPlaced: boolean;
 }
@@ -240,7 +240,7 @@ function useMarkMove({
   const grab = (event: PointerEvent) => {
     wasDragged.current = false;
     const mark = markIdOf(event) === null ? null : nearest(event);
-    const at = mark && screenView(map).point({ latitude: mark.lat, longitude: mark.lon });
+    const at = mark && screenView(map).point(positionOf(mark));
     if (!mark || !at) return;
     const press = pointOnMap(map, event);
     grabbed.current = { mark, dx: at.x - press.x, dy: at.y - press.y, held: null };
@@ -251,7 +251,7 @@ function useMarkMove({
     if (!mark || !onMove) return;
     const own = moving?.id === mark.id ? moving : null;
     const from = own?.at ?? mark;
-    const to = nudgedPlace(map, { latitude: from.lat, longitude: from.lon }, event);
+    const to = nudgedPlace(map, positionOf(from), event);
     if (to) {
       hold(mark.id, to);
       announce(WORDS.moving(mark.name, formatPositionText(to.latitude, to.longitude)));

@@ -1,6 +1,7 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { useCallback, useRef } from 'react';
 import { formatDegreesMinutes } from '../../../lib/degrees.ts';
+import { positionOf } from '../../../lib/geodesy.ts';
 import { screenView } from '../../../lib/map/screen-view.ts';
 import type { ChartView } from '../../addresses/chart-address.ts';
 import { IconButton } from '../../ui/IconButton.tsx';
@@ -34,7 +35,7 @@ export function SharedPointMarker({
     (chart: RendererMap) => {
       if (!mark.current || !chip.current || lat === undefined || lon === undefined) return;
       const view = screenView(chart);
-      const at = view.point({ latitude: lat, longitude: lon });
+      const at = view.point(positionOf({ lat, lon }));
       mark.current.hidden = !at;
       if (!at) return;
       mark.current.style.translate = `${at.x}px ${at.y}px`;

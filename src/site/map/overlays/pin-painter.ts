@@ -1,4 +1,5 @@
 import type { Map as RendererMap } from 'maplibre-gl';
+import { positionOf } from '../../../lib/geodesy.ts';
 import { type ScreenPoint, screenView } from '../../../lib/map/screen-view.ts';
 import { readableLabels } from './readable-labels.ts';
 import { emptyCanvas, type Sprite, Sprites } from './sprite-cache.ts';
@@ -107,7 +108,7 @@ export class PinPainter implements MarkPainter<PinScene> {
   draw(map: RendererMap, scene: PinScene, isStill: boolean): (ScreenPoint | null)[] {
     const { marks, selected, heldId, ordinals, size } = scene;
     const view = screenView(map);
-    const points = marks.map(({ lat, lon }) => view.point({ latitude: lat, longitude: lon }));
+    const points = marks.map((mark) => view.point(positionOf(mark)));
     this.#sprites.madeFor(scene.look, size);
     const context = emptyCanvas(this.#canvas, view, marks.length > 0);
     this.#drawn = drawnNow(map, scene);

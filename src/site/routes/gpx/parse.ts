@@ -1,4 +1,5 @@
 import { isValidPosition } from '../../../instruments/position-fix/live-bearing.ts';
+import { positionOf } from '../../../lib/geodesy.ts';
 import { ROUTE_MAX_MARKS } from '../route-model.ts';
 
 /**
@@ -144,7 +145,7 @@ function readPoint(point: Element, index: number): GpxPoint | GpxRefusedPoint {
       `its position is not a number VEVErer can read (lat "${latText}", lon "${lonText}")`,
     );
   }
-  if (!isValidPosition({ latitude: lat, longitude: lon }))
+  if (!isValidPosition(positionOf({ lat, lon })))
     return refuse(`its position is off the planet (${lat}, ${lon})`);
   const note = given ? (description ?? comment) : comment ? description : null;
   return { name, lat, lon, note: note ?? null, hadSymbol: childrenOf(point, 'sym').length > 0 };
