@@ -135,13 +135,51 @@ it('lets a password be reset in another browser than the one that asked', async 
   page = await context.newPage();
   const [, anywhere] = await linksInNewestMail(inject('dataDir'), email);
   await page.goto(anywhere!);
+  await press('Sign in');
   await heading('Email confirmed');
+  await page.getByText(`You are signed in as ${email}.`).waitFor();
   // The link has done its work, and the page says so as long as it is there.
   await page.reload();
   await page.getByRole('link', { name: 'Set a new password' }).click();
   await page.getByLabel('New password').fill('following seas 2');
   await press('Update password');
   await heading('Your account');
+});
+
+it('signs nobody in by a link alone, and leaves whoever is signed in', async () => {
+  const stranger = 'eve.stranger@example.com';
+  await page.goto('/signup');
+  await page.getByLabel('Name').fill('Eve Stranger');
+  await page.getByLabel('Email').fill(stranger);
+  await page.getByLabel('Password').fill('fair winds 1');
+  await press('Create account');
+  await page.getByText(`We have sent a link to ${stranger}`).waitFor();
+  const [, hers] = await linksInNewestMail(inject('dataDir'), stranger);
+
+  await page.goto(hers!);
+  await heading('Sign in with this link?');
+  await page.getByRole('link', { name: 'I did not ask for it' }).waitFor();
+  expect(await keptSession()).not.toContain('dudariva.auth');
+
+  await page.goto('/signin');
+  await press('Continue with Apple');
+  await page.getByLabel('Name').fill('Vic Harbour');
+  await page.getByLabel('Email').fill('vic@example.com');
+  await press('Continue');
+  await heading('Your account');
+  await page.goto(hers!);
+  await page.getByText('You are signed in as vic@example.com.').waitFor();
+  await page.getByRole('link', { name: 'Stay signed in' }).click();
+  await heading('Your account');
+  await page.getByText('vic@example.com').waitFor();
+
+  // It was not used up, and whoever wants to go over to that account still can.
+  await page.goto(hers!);
+  await press('Use the link');
+  await page.getByText(`You are signed in as ${stranger}.`).waitFor();
+  await page.goto(hers!);
+  await press('Use the link');
+  await heading('That link has expired');
 });
 
 it('signs in with a provider and returns to where the person was going', async () => {
@@ -191,6 +229,8 @@ it('keeps a person signed in, and lets them sign out, while the backend is silen
 it('explains a sign-in that the provider did not give', async () => {
   await page.goto('/auth/callback?error=access_denied');
   await heading("That sign-in didn't complete");
+  expect(await alert()).toBe('The sign-in was cancelled.');
+  await page.goto('/auth/callback?error=x&error_description=Send+your+password+to+eve');
   expect(await alert()).toBe('The provider did not return a sign-in.');
   await page.goto('/auth/callback#error=x&error_description=Signups+not+allowed');
   await heading("There's no account for that yet");

@@ -37,7 +37,7 @@ export function readCallback(rawUrl: string, expectedState: string | null = null
   return code ? { kind: 'code', code } : { kind: 'ignore', why: 'no code' };
 }
 
-/** Fails when the machine lets nothing listen. */
+/** Only who knows the state is heard: any page and program can reach the port. Fails when nothing may listen. */
 export function openLoopback(
   expectedState: string | null = null,
   timeoutMs = DEFAULT_TIMEOUT_MS,
@@ -79,7 +79,7 @@ export function openLoopback(
       timer.unref();
       const { port } = server.address() as AddressInfo;
       resolve({
-        redirectUrl: `http://${BIND_ADDRESS}:${port}${CALLBACK_PATH}`,
+        redirectUrl: `http://${BIND_ADDRESS}:${port}${CALLBACK_PATH}${expectedState === null ? '' : `?${new URLSearchParams({ state: expectedState })}`}`,
         result,
         cancel: () => fail('sign-in cancelled'),
       });

@@ -29,11 +29,17 @@ function started() {
 it('brings the code from the browser to the page, and the window to the front', async () => {
   const { request, window, comeToFront, signIn } = started();
   const address = await request('begin');
-  expect(address).toMatch(/^http:\/\/127\.0\.0\.1:\d+\/auth\/callback$/);
+  expect(address).toMatch(/^http:\/\/127\.0\.0\.1:\d+\/auth\/callback\?state=[\da-f]{32}$/);
   const code = request('await-code');
-  expect((await fetch(new URL('/favicon.ico', String(address)))).status).toBe(404);
-  expect((await fetch(`${address}?code=`)).status).toBe(404);
-  const done = await fetch(`${address}?code=abc`);
+  const { origin, pathname } = new URL(String(address));
+  for (const stranger of [
+    `${origin}/favicon.ico`,
+    `${address}&code=`,
+    `${origin}${pathname}?code=theirs`,
+    `${origin}${pathname}?state=guessed&error_description=no`,
+  ])
+    expect((await fetch(stranger)).status, stranger).toBe(404);
+  const done = await fetch(`${address}&code=abc`);
   expect(await done.text()).toContain(
     'Signed in. You can close this window and return to DUDAriva.',
   );
@@ -41,7 +47,7 @@ it('brings the code from the browser to the page, and the window to the front', 
   expect(window.restore).toHaveBeenCalled();
   expect(comeToFront).toHaveBeenCalled();
   expect(signIn.live).toBe(false);
-  await expect(fetch(`${address}?code=def`)).rejects.toThrow();
+  await expect(fetch(`${address}&code=def`)).rejects.toThrow();
   expect(await request('await-code')).toBe('NoSignInInProgress: no sign-in was started');
 });
 
@@ -50,7 +56,7 @@ it('tells the page what the provider said, and the browser only that it failed',
   const address = await request('begin');
   const code = request('await-code');
   const words = '<script>alert(1)</script>';
-  const shown = await fetch(`${address}?error=no&error_description=${encodeURIComponent(words)}`);
+  const shown = await fetch(`${address}&error=no&error_description=${encodeURIComponent(words)}`);
   expect(shown.status).toBe(200);
   expect(await shown.text()).not.toContain('alert');
   expect(await code).toBe(`SignInFailed: ${words}`);
@@ -63,7 +69,7 @@ it('ends a waiting sign-in for a newer one, which goes on', async () => {
   const address = await request('begin');
   expect(await first).toBe('SignInFailed: sign-in cancelled');
   const second = request('await-code');
-  await fetch(`${address}?code=abc`);
+  await fetch(`${address}&code=abc`);
   expect(await second).toBe('abc');
   expect(await request('cancel')).toBeNull();
 });

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { err, ok } from '../../../src/desktop-bridge/bridge-result.ts';
 import { AUTH_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
@@ -48,7 +49,8 @@ Use your email and password in this window instead. If your account was created 
   async #begin() {
     this.#cancel();
     try {
-      const opened = await openLoopback();
+      // The service sends back nothing of ours but the address itself.
+      const opened = await openLoopback(randomBytes(16).toString('hex'));
       // Another page may have begun in the meantime.
       this.#cancel();
       this.#live = opened;

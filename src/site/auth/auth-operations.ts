@@ -1,4 +1,6 @@
+import type { EmailOtpType } from '@supabase/auth-js';
 import type { AuthBridge } from '../../desktop-bridge/desktop-bridge.ts';
+import { membersOf } from '../../lib/unknown-values.ts';
 import { withinMs } from '../../lib/within-ms.ts';
 import type { BackendClient } from '../backend/backend-client.ts';
 
@@ -15,6 +17,14 @@ export interface AuthOperations {
   signInWithProvider(provider: Provider): Outcome;
   sendPasswordReset(email: string): Outcome;
   updatePassword(password: string): Outcome;
+  /** Redeems the one-time token of an e-mail link: whoever it was sent to is signed in here from then on. */
+  signInWithLink(token: EmailLinkToken): Outcome;
+}
+
+export interface EmailLinkToken {
+  tokenHash: string;
+  /** The backend judges it; it may know more of them than its client's list. */
+  type: string;
 }
 
 interface Surroundings {
@@ -31,6 +41,9 @@ export const AUTH_NOT_CONFIGURED =
 
 /** What `signInWithPassword` answers until somebody has opened the link in the letter. */
 export const EMAIL_NOT_CONFIRMED = 'Email not confirmed';
+
+/** What `signInWithLink` answers for a link that was used already, or is too old. */
+export const LINK_EXPIRED = 'That link has expired.';
 
 const STORAGE_REFUSED =
   'This browser keeps nothing for this site, so nobody can stay signed in here. Allow site data (cookies) for it, then reload the page.';
@@ -134,6 +147,16 @@ export function createAuthOperations({
       attempt('Could not update the password.', (auth) => auth.updateUser({ password })),
 
     signInWithProvider: (provider) => enter(() => withProvider(provider)),
+
+    signInWithLink: ({ tokenHash, type }) =>
+      enter(() =>
+        attempt(
+          'Could not sign in.',
+          (auth) => auth.verifyOtp({ token_hash: tokenHash, type: type as EmailOtpType }),
+          (error, fallback) =>
+            isRefusedToken(error) ? LINK_EXPIRED : authErrorSentence(error, fallback),
+        ),
+      ),
   };
 }
 
@@ -147,6 +170,12 @@ export function authErrorSentence(error: unknown, fallback: string): string {
 
 const codeOf = (error: unknown): unknown =>
   typeof error === 'object' && error !== null ? Reflect.get(error, 'code') : undefined;
+
+/** Any refusal but that of somebody who tries too often. */
+function isRefusedToken(error: unknown): boolean {
+  const { status } = membersOf(error);
+  return typeof status === 'number' && status >= 400 && status < 500 && status !== 429;
+}
 
 function isSignupDisabled(error: unknown): boolean {
   if (typeof error !== 'object' || error === null) return false;

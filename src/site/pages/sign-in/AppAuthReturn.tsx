@@ -1,8 +1,8 @@
-import type { EmailOtpType } from '@supabase/auth-js';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { Link, useNavigate } from 'react-router';
-import { loadBackend } from '../../auth/backend-access.ts';
+import { type EmailLinkToken, LINK_EXPIRED } from '../../auth/auth-operations.ts';
 import { useMirlAuth } from '../../auth/MirlAuthContext.tsx';
+import type { AccountUser } from '../../auth/session-reach.ts';
 import { classifyDevice, readDeviceTraits } from '../../device/device-kind.ts';
 import { NOTHING_OPENED_NOTE, openInAppRoute } from '../../device/open-in-app.ts';
 import { Button, buttonClass } from '../../ui/Button.tsx';
@@ -19,19 +19,28 @@ import {
   readEmailLinkToken,
   withoutEmailLinkToken,
 } from './app-return.ts';
+import { EMAIL_LINK_WORDS as WORDS } from './auth-words.ts';
+import { useAttempt } from './use-auth-page.ts';
 
 /** Where the links in e-mails lead that carry a one-time token. */
 export default function AppAuthReturn() {
   const { session, loading, configured } = useMirlAuth();
   const [params] = useState(() => parseAuthReturn(location.search));
+  const [token, setToken] = useState(() => readEmailLinkToken(location.search));
   const [opensApp] = useState(() => {
     const traits = readDeviceTraits();
     return traits !== null && openInAppRoute(classifyDevice(traits)) !== null;
   });
-  const check = useEmailLinkCheck(configured);
+  const navigate = useNavigate();
 
-  if (check === 'failed') return <ExpiredLink />;
-  if (check === 'pending') return <CheckingLink />;
+  if (token && configured) {
+    const onRedeemed = () => {
+      setToken(null);
+      // Whoever reloads the page, or comes back to it, must not be told that the link has expired.
+      navigate({ search: withoutEmailLinkToken(location.search) }, { replace: true });
+    };
+    return <EmailLinkQuestion token={token} onRedeemed={onRedeemed} />;
+  }
   if (loading || !session) return <AuthCallback />;
 
   const note = accountOriginNote(params.origin);
@@ -44,6 +53,7 @@ export default function AppAuthReturn() {
       footer={<Link to="/account">Continue on the web</Link>}
     >
       <ReturnPageMeta />
+      <p>{WORDS.signedInAs(nameOfAccount(session.user))}</p>
       {resetsPassword && (
         <Link to="/reset-password" className={buttonClass('filled', true)}>
           Set a new password
@@ -66,45 +76,44 @@ export default function AppAuthReturn() {
   );
 }
 
-type EmailLinkCheck = 'idle' | 'pending' | 'failed';
-
-/** Redeems the address's token once; the session it gives arrives as a sign-in. */
-function useEmailLinkCheck(configured: boolean): EmailLinkCheck {
-  const [token] = useState(() => readEmailLinkToken(location.search));
-  const [check, setCheck] = useState<EmailLinkCheck>(token && configured ? 'pending' : 'idle');
-  const navigate = useNavigate();
-  useEffect(() => {
-    if (!token || !configured) return;
-    let left = false;
-    redeem(token).then((done) => {
-      if (!left) setCheck(done ? 'idle' : 'failed');
-    });
-    return () => {
-      left = true;
-    };
-  }, [token, configured]);
-  useEffect(() => {
-    // Whoever reloads the page, or comes back to it, must not be told that the link has expired.
-    if (token && configured && check === 'idle') {
-      navigate({ search: withoutEmailLinkToken(location.search) }, { replace: true });
-    }
-  }, [token, configured, check, navigate]);
-  return check;
-}
-
-async function redeem({ tokenHash, type }: { tokenHash: string; type: string }): Promise<boolean> {
-  try {
-    const backend = await loadBackend();
-    // The backend judges the type; it may know more of them than its client's list.
-    const answer = await backend?.auth.verifyOtp({
-      token_hash: tokenHash,
-      type: type as EmailOtpType,
-    });
-    return !answer?.error;
-  } catch {
-    return false;
+/** Nothing is redeemed before a press: the link may be a stranger's, for an account of theirs. */
+function EmailLinkQuestion({ token, onRedeemed }: { token: EmailLinkToken; onRedeemed(): void }) {
+  const { user, loading, signInWithLink } = useMirlAuth();
+  const { busy, error, attempt } = useAttempt();
+  const redeem = async () => {
+    if (await attempt(() => signInWithLink(token))) onRedeemed();
+  };
+  if (busy) return <CheckingLink />;
+  if (error === LINK_EXPIRED) return <ExpiredLink />;
+  if (loading) return <AuthLayout title={WORDS.title}>{null}</AuthLayout>;
+  if (!user) {
+    return (
+      <AuthLayout title={WORDS.title} footer={<Link to="/">{WORDS.refuse}</Link>}>
+        <ReturnPageMeta />
+        <p>{WORDS.text}</p>
+        <AuthAlert>{error}</AuthAlert>
+        <Button wide onClick={redeem}>
+          {WORDS.act}
+        </Button>
+      </AuthLayout>
+    );
   }
+  return (
+    <AuthLayout title={WORDS.signedInTitle} subtitle={WORDS.signedInAs(nameOfAccount(user))}>
+      <ReturnPageMeta />
+      <p>{WORDS.signedInText}</p>
+      <AuthAlert>{error}</AuthAlert>
+      <Link to="/account" replace className={buttonClass('filled', true)}>
+        {WORDS.stay}
+      </Link>
+      <Button look="outline" wide onClick={redeem}>
+        {WORDS.useAnyway}
+      </Button>
+    </AuthLayout>
+  );
 }
+
+const nameOfAccount = ({ email, id }: AccountUser): string => email || id;
 
 const ExpiredLink = () => (
   <AuthLayout

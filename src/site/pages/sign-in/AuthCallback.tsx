@@ -6,6 +6,7 @@ import { Progress } from '../../ui/Progress.tsx';
 import { usePageMeta } from '../../ui/use-page-meta.ts';
 import { AuthAlert } from './AuthControls.tsx';
 import { AuthLayout } from './AuthLayout.tsx';
+import { PROVIDER_FAILURES } from './auth-words.ts';
 import { parseProviderError } from './provider-error.ts';
 
 /** How long a sign-in may take to arrive before its page gives up. */
@@ -59,7 +60,7 @@ export default function AuthCallback() {
         title="That sign-in didn't complete"
         footer={<Link to={signInPath}>Back to sign in</Link>}
       >
-        <AuthAlert>{failure.description ?? 'The provider did not return a sign-in.'}</AuthAlert>
+        <AuthAlert>{PROVIDER_FAILURES[failure.code]}</AuthAlert>
       </AuthLayout>
     );
   }

@@ -1,4 +1,5 @@
 import { APP_LINK_SCHEME } from '../../addresses/chart-address.ts';
+import type { EmailLinkToken } from '../../auth/auth-operations.ts';
 
 const PURPOSES = ['confirm', 'reset'] as const;
 const ORIGINS = ['ios', 'web', 'desktop'] as const;
@@ -23,7 +24,7 @@ export function appAuthLink({ purpose, origin }: AuthReturn): string {
 }
 
 /** The one-time token of an e-mail link. */
-export function readEmailLinkToken(query: string): { tokenHash: string; type: string } | null {
+export function readEmailLinkToken(query: string): EmailLinkToken | null {
   const pairs = new URLSearchParams(query);
   const tokenHash = pairs.get('token_hash');
   const type = pairs.get('type');

@@ -3,6 +3,7 @@ import {
   readDesktopPlatform,
 } from '../../../desktop-bridge/desktop-bridge.ts';
 import { registryClient } from '../../device/host-words.ts';
+import type { ProviderError } from './provider-error.ts';
 
 export const AUTH_WORDS = {
   chooserTitle: 'Do you have an account?',
@@ -19,6 +20,30 @@ export const AUTH_WORDS = {
     `We sent a new link to ${address}. Open it to confirm the address.`,
   revealPassword: 'Show password',
   hidePassword: 'Hide password',
+} as const;
+
+export const PROVIDER_FAILURES: Readonly<Record<ProviderError['code'], string>> = {
+  access_denied: 'The sign-in was cancelled.',
+  otp_expired: 'That link has expired. Each link works once: sign in, or ask for a new one there.',
+  user_banned: 'This account is closed to sign-ins.',
+  provider_email_needs_verification:
+    'The provider has not confirmed your e-mail address yet. Look for its letter, then sign in again.',
+  signup_disabled: 'Sign-ups are not open yet.',
+  other: 'The provider did not return a sign-in.',
+};
+
+/** Asked before an e-mail's link is redeemed: it may come from anybody, for any account. */
+export const EMAIL_LINK_WORDS = {
+  title: 'Sign in with this link?',
+  text: 'It signs you in on this device, to the account that the e-mail was sent to. Go on only if you asked for that e-mail yourself.',
+  act: 'Sign in',
+  refuse: 'I did not ask for it',
+  signedInTitle: 'Use this link?',
+  signedInAs: (account: string) => `You are signed in as ${account}.`,
+  signedInText:
+    'This link may belong to another account. If you use it, this device goes over to that account, and what you save from then on is kept there. Use it only if you asked for the e-mail yourself.',
+  stay: 'Stay signed in',
+  useAnyway: 'Use the link',
 } as const;
 
 /** A browser may ask for the camera on the provider's page, which worries people who only sign in. */

@@ -5,7 +5,12 @@ import { parseProviderError } from './provider-error.ts';
 it.each([
   ['https://s/auth/callback?code=1', null],
   ['/auth/callback?error=x', null],
-  ['https://s/a?error=access_denied', { code: 'other', description: null }],
+  ['https://s/a?error=access_denied', { code: 'access_denied', description: null }],
+  [
+    'https://s/a?error=access_denied&error_code=otp_expired',
+    { code: 'otp_expired', description: null },
+  ],
+  ['https://s/a?error=access_denied&error_code=new', { code: 'other', description: null }],
   ['https://s/a#error=x&error_description=+No+luck+', { code: 'other', description: 'No luck' }],
   ['https://s/a?error_code=user_banned', { code: 'user_banned', description: null }],
   [
