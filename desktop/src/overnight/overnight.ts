@@ -161,7 +161,7 @@ export class OvernightQueue {
   pause(id: string): Promise<OvernightSnapshot> {
     return this.#step(() => {
       const job = this.#job(id);
-      if (this.#active?.id === id) this.#stop('user');
+      if (this.#active?.id === id) void this.#stop('user');
       else if (job && isWaiting(job)) {
         this.#replace({ ...job, phase: 'paused', updatedAt: this.#deps.now() });
       }
