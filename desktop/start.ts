@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { ensureClientBuild } from '../site-build/client-build.ts';
 import { PROJECT_ROOT } from '../src/node/project-root.ts';
+import { hostedClientSettings } from './build/client-settings.ts';
 import { compilePageScripts } from './build/page-scripts.ts';
 import { ensureWorldBasemap } from './build/world-basemap.ts';
 import { launch, type Surroundings } from './src/main.ts';
@@ -11,10 +12,6 @@ import { launch, type Surroundings } from './src/main.ts';
 // hosted backend.
 
 const CLIENT_DIR = join(PROJECT_ROOT, 'dist-mirl');
-
-/** Beginnings of the settings that a client's build reads. */
-const SETTING_NAMES =
-  /^(MIRL_|SITE_|TILE_WORKER_|OFFLINE_|NWS_BASE_URL|APP_STORE_|PLAY_STORE_URL|UPDATE_FEED)/;
 
 const { version } = JSON.parse(readFileSync(join(PROJECT_ROOT, 'package.json'), 'utf8'));
 await compilePageScripts().catch((error: Error) => {
@@ -25,18 +22,14 @@ await launch({
   version,
   packaged: false,
   async surroundings() {
-    const services = process.env.MIRL_SUPABASE_URL ? hostedServices() : localServices();
+    const hosted = hostedClientSettings();
+    const services = hosted ? hostedServices(hosted) : localServices();
     const [surroundings] = await Promise.all([services, ensureWorldBasemap()]);
     return surroundings;
   },
 });
 
-async function hostedServices(): Promise<Surroundings> {
-  const settings = Object.fromEntries(
-    Object.entries(process.env).filter((entry): entry is [string, string] =>
-      SETTING_NAMES.test(entry[0]),
-    ),
-  );
+async function hostedServices(settings: Record<string, string>): Promise<Surroundings> {
   await ensureClientBuild({ outDir: CLIENT_DIR, settings });
   return { siteFolder: CLIENT_DIR, settings: process.env };
 }

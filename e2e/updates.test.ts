@@ -11,8 +11,7 @@ import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, inject, it } from 'vitest';
-import { appImage } from '../desktop/src/updates/appimage.fixture.ts';
-import { RELEASE_KEY, SIGNATURES } from '../desktop/src/updates/signatures.fixture.ts';
+import { appImage, MAKER } from '../desktop/src/updates/appimage.fixture.ts';
 import { startUpdates, type UpdateService } from '../services/updates/index.ts';
 import { DesktopApp, startDisplay } from './support/desktop.ts';
 
@@ -21,8 +20,8 @@ const place = (...names: string[]) => join(folder, ...names);
 const programs = place('My "Boat" $1');
 const releases = place('releases', `linux-${process.arch}`);
 const profile = place('profile');
-const release = (version: keyof typeof SIGNATURES) =>
-  appImage({ payload: `DUDAriva ${version}`, signature: SIGNATURES[version] });
+const RELEASES = { '1.2.3': appImage('1.2.3'), '1.3.0': appImage('1.3.0') };
+const release = (version: keyof typeof RELEASES) => RELEASES[version];
 
 let screen: Awaited<ReturnType<typeof startDisplay>>;
 let feed: UpdateService;
@@ -79,7 +78,7 @@ function start(): DesktopApp {
       TILE_WORKER_BASE: inject('chartsUrl'),
     },
     installed: {
-      release: { feed: feed.url, domain: 'localhost', keys: [RELEASE_KEY], ca: feed.ca },
+      release: { feed: feed.url, domain: 'localhost', keys: [MAKER.pinned], ca: feed.ca },
       resources: place('resources'),
     },
   });

@@ -8,6 +8,7 @@ import type { RunningService } from './service.ts';
 import { startSite } from './site/index.ts';
 import { takeSnapshots } from './site/snapshots.ts';
 import { TileTokens } from './tile-tokens.ts';
+import { type Identity, keptIdentity } from './updates/certificate.ts';
 import { startUpdates } from './updates/index.ts';
 import { startWeather } from './weather/index.ts';
 
@@ -51,42 +52,58 @@ async function buildSite(build: ClientBuild, log: StackOptions['log']): Promise<
 /** Of the invented harbour: what the charts behind the site's headlines drift between. */
 const SAMPLE_VIEWS = '-71.03,42.357,12.9,-16 -71.05,42.362,12.58,-8';
 
-/** Everything the application needs from outside, on this machine. */
-export async function startStack(options: StackOptions): Promise<Stack> {
-  const { port, dataDir, log, provideClient = (build) => buildSite(build, log) } = options;
-  const { hostName = 'localhost' } = options;
-  const siteOrigin = options.siteAddress ?? `http://${hostName}:${port}`;
+/** Where the services of a data folder are, and what a client is built with that asks them. */
+export function stackPlaces({ port, dataDir, hostName = 'localhost', siteAddress }: StackAddress) {
+  const siteOrigin = siteAddress ?? `http://${hostName}:${port}`;
   const backendUrl = `http://${hostName}:${port + 1}`;
   const chartsUrl = `http://${hostName}:${port + 2}`;
   const weatherUrl = `http://${hostName}:${port + 3}`;
+  const clientSettings = {
+    MIRL_SUPABASE_URL: backendUrl,
+    MIRL_SUPABASE_ANON_KEY: readAnonKey(dataDir),
+    TILE_WORKER_BASE: chartsUrl,
+    OFFLINE_BASE_URL: chartsUrl,
+    NWS_BASE_URL: weatherUrl,
+    SITE_ORIGIN: siteOrigin,
+    SITE_KIND: 'local',
+    // Browsers refuse the update service, whose certificate they don't know: the site answers for it.
+    UPDATE_FEED: siteOrigin,
+    SITE_BASEMAP_STYLE: `${chartsUrl}/v1/public/mirl-basemap/style.json`,
+    SITE_HERO_VIEWS: SAMPLE_VIEWS,
+  };
+  return { siteOrigin, backendUrl, chartsUrl, weatherUrl, clientSettings };
+}
+
+type StackAddress = Pick<StackOptions, 'port' | 'dataDir' | 'hostName' | 'siteAddress'>;
+
+/** Where the desktop's releases lie in a data folder, and by what their server is known. */
+export const releasesIn = (dataDir: string): { folder: string; identity: Identity } => ({
+  folder: join(dataDir, 'releases'),
+  identity: keptIdentity(join(dataDir, 'keys', 'updates.pem')),
+});
+
+/** With which boats check what the backend of a data folder says of phones. */
+export const passKeysIn = (dataDir: string): string => DevicePasses.fromFolder(dataDir).publicKeys;
+
+/** Everything the application needs from outside, on this machine. */
+export async function startStack(options: StackOptions): Promise<Stack> {
+  const { port, dataDir, log, provideClient = (build) => buildSite(build, log) } = options;
+  const places = stackPlaces(options);
+  const { siteOrigin, backendUrl, chartsUrl, weatherUrl, clientSettings } = places;
   const tileTokens = TileTokens.fromFile(join(dataDir, 'keys', 'tile-tokens'));
-  const anonKey = readAnonKey(dataDir);
   await needRoom(dataDir);
+  const releases = releasesIn(dataDir);
   const running: RunningService[] = [];
   const close = async () => {
     await Promise.all(running.splice(0).map((service) => service.close()));
   };
 
   try {
-    const build = provideClient({
-      outDir: options.outDir,
-      settings: {
-        MIRL_SUPABASE_URL: backendUrl,
-        MIRL_SUPABASE_ANON_KEY: anonKey,
-        TILE_WORKER_BASE: chartsUrl,
-        OFFLINE_BASE_URL: chartsUrl,
-        NWS_BASE_URL: weatherUrl,
-        SITE_ORIGIN: siteOrigin,
-        SITE_KIND: 'local',
-        UPDATE_FEED: `https://localhost:${port + 4}`,
-        SITE_BASEMAP_STYLE: `${chartsUrl}/v1/public/mirl-basemap/style.json`,
-        SITE_HERO_VIEWS: SAMPLE_VIEWS,
-      },
-    });
+    const build = provideClient({ outDir: options.outDir, settings: clientSettings });
     const weather = await startWeather({ port: port + 3, pageOrigins: [siteOrigin] });
     running.push(weather);
     log(`Weather: ${weather.url}`);
-    const updates = await startUpdates({ port: port + 4, folder: join(dataDir, 'releases') });
+    const updates = await startUpdates({ port: port + 4, ...releases });
     running.push(updates);
     log(`Updates: ${updates.url}`);
     const charts = await startCharts({
@@ -113,10 +130,11 @@ export async function startStack(options: StackOptions): Promise<Stack> {
     running.push(backend);
     log(`Backend: ${backend.url}`);
     await build;
-    const site = await startSite({ port, folder: options.outDir });
+    const site = await startSite({ port, folder: options.outDir, releases: releases.folder });
     running.push(site);
     log(`Site:    ${site.url}`);
-    const { publicKeys: passKeys } = DevicePasses.fromFolder(dataDir);
+    const anonKey = clientSettings.MIRL_SUPABASE_ANON_KEY;
+    const passKeys = passKeysIn(dataDir);
     return { url: site.url, backendUrl, chartsUrl, weatherUrl, anonKey, passKeys, close };
   } catch (error) {
     await close();

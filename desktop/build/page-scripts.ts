@@ -9,11 +9,12 @@ const WINDOW_SCRIPTS = ['page-world', 'window-script'].map(
 );
 
 /**
- * Makes one script for each of the desktop's own pages, each bridge and the windows themselves. A
- * module that can't be compiled ends it with an error that names the place.
+ * Makes one script for each of the desktop's own pages, each bridge and the windows themselves, and
+ * answers their places from the project's folder. A module that can't be compiled ends it with an error
+ * that names the place.
  */
-export async function compilePageScripts(more: readonly string[] = []): Promise<void> {
-  await build({
+export async function compilePageScripts(more: readonly string[] = []): Promise<string[]> {
+  const { metafile } = await build({
     absWorkingDir: PROJECT_ROOT,
     entryPoints: [
       ...WINDOW_SCRIPTS,
@@ -28,7 +29,9 @@ export async function compilePageScripts(more: readonly string[] = []): Promise<
     target: 'chrome120',
     charset: 'utf8',
     logLevel: 'silent',
+    metafile: true,
   });
+  return Object.keys(metafile.outputs);
 }
 
 const modulesIn = (folder: string, names: RegExp): string[] =>

@@ -1,9 +1,9 @@
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { FILES_DIRNAME } from '../../src/desktop-bridge/channels.ts';
 import { goneMeanwhile } from '../../src/lib/dropped-failures.ts';
 import { failureMessage } from '../../src/lib/failure-message.ts';
 import { openShell } from '../shell/open.ts';
+import { ownPlace } from '../shell/own-files.ts';
 import { OWN_PAGES } from '../shell/own-pages.ts';
 import type { Application, Engine, Shell, ShellOptions, ShellWindow } from '../shell/shell.ts';
 import { Arrivals } from './arrivals/arrivals.ts';
@@ -54,12 +54,6 @@ import { PRESENCE_MARKER, Presence } from './sign-in/presence.ts';
 import { ProviderSignIn } from './sign-in/sign-in.ts';
 import { createUpdater, type ReleaseSettings } from './updates/create-updater.ts';
 
-/** The folder of all files that the application ships: the world basemap lies there. */
-const SHIPPED_DIR = fileURLToPath(new URL('../../', import.meta.url));
-
-/** The desktop's own part of it: bridge scripts and desktop pages. */
-const BUNDLE_DIR = fileURLToPath(new URL('../', import.meta.url));
-
 /** What the pages come from, and the services they were built for. */
 export interface Surroundings {
   /** The web client's build. */
@@ -86,7 +80,13 @@ export async function launch(options: LaunchOptions): Promise<Shell | null> {
   const { version, packaged } = options;
   const selfCheck = selfCheckIn(process.argv);
   const hidden = selfCheck !== null;
-  const shell = openShell({ version, packaged, resources: BUNDLE_DIR, hidden, ...options.shell });
+  const shell = openShell({
+    version,
+    packaged,
+    resources: ownPlace('desktop'),
+    hidden,
+    ...options.shell,
+  });
   const { application } = shell;
   application.name = 'DUDAriva';
   // Later copies recognise this one by its process title.
@@ -238,7 +238,7 @@ async function startShell(
     ...signIn.handlers,
     ...fileHandlers(files, overnight.keepPaths),
     ...overnight.handlers,
-    ...basemapHandlers(new EmbeddedBasemap(SHIPPED_DIR)),
+    ...basemapHandlers(new EmbeddedBasemap(ownPlace(''))),
     ...(feeds ? feedHandlers(feeds) : HARNESS_FEED_HANDLERS),
     ...chartUse.handlers,
     ...host.handlers,

@@ -15,6 +15,7 @@ const FILES = {
 };
 
 const folder = mkdtempSync(join(tmpdir(), 'site-'));
+const releases = mkdtempSync(join(tmpdir(), 'releases-'));
 let site: RunningService;
 
 beforeAll(async () => {
@@ -22,11 +23,14 @@ beforeAll(async () => {
     mkdirSync(dirname(join(folder, name)), { recursive: true });
     writeFileSync(join(folder, name), text);
   }
-  site = await startSite({ port: 0, folder, productionHost: 'charts.example' });
+  mkdirSync(join(releases, 'linux-x64'), { recursive: true });
+  for (const version of ['1.10.0', '1.9.0', '1.10.0-beta.2'])
+    writeFileSync(join(releases, 'linux-x64', `DUDAriva-${version}-x64.AppImage`), version);
+  site = await startSite({ port: 0, folder, releases, productionHost: 'charts.example' });
 });
 afterAll(async () => {
   await site.close();
-  rmSync(folder, { recursive: true });
+  for (const each of [folder, releases]) rmSync(each, { recursive: true });
 });
 
 it.each([
@@ -57,4 +61,14 @@ it('keeps every host but one out of indexes, and other scripts out of the editor
   expect(editor.headers.get('content-security-policy')).toBe("script-src 'self'");
   const links = await fetch(`${site.url}/.well-known/apple-app-site-association`);
   expect(links.headers.get('content-type')).toBe('application/json');
+});
+
+it('gives the newest application to whoever presses a download button, or says that there is none', async () => {
+  const application = await fetch(`${site.url}/desktop/latest/x64.AppImage`);
+  expect(await application.text()).toBe('1.10.0');
+  expect(application.headers.get('content-disposition')).toBe(
+    'attachment; filename="DUDAriva-1.10.0-x64.AppImage"',
+  );
+  const none = await fetch(`${site.url}/desktop/latest/setup.exe`);
+  expect([none.status, await none.text()]).toEqual([404, expect.stringContaining('no DUDAriva')]);
 });

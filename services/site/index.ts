@@ -1,17 +1,22 @@
 import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import { extname, join } from 'node:path';
+import { basename, extname, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
 import { createGzip } from 'node:zlib';
 import { contentType, resolveAsset } from '../../src/node/served-files.ts';
 import { answerFailure } from '../answer-failure.ts';
 import { listen } from '../listen.ts';
 import type { RunningService } from '../service.ts';
+import { newestRelease, systemOfDownload } from '../updates/releases.ts';
 
 export interface SiteOptions {
   port: number;
   folder: string;
   /** The one host that search engines may index. */
   productionHost?: string;
+  /** The folder of the desktop application's releases, for the download buttons. */
+  releases?: string;
 }
 
 const COMPRESSED = /^(text|application\/(json|xml|manifest)|image\/svg)/;
@@ -33,7 +38,7 @@ export async function startSite(options: SiteOptions): Promise<RunningService> {
 }
 
 async function answer(
-  { folder, productionHost }: SiteOptions,
+  { folder, productionHost, releases }: SiteOptions,
   request: IncomingMessage,
   response: ServerResponse,
 ) {
@@ -45,6 +50,8 @@ async function answer(
     return;
   }
   const path = (request.url ?? '/').replace(/[?#].*/s, '');
+  const system = releases && systemOfDownload(path);
+  if (system) return answerDownload(join(releases, system), request, response);
   const file = findFile(folder, path);
   if (!file) {
     response.writeHead(404, { 'content-type': 'text/plain; charset=utf-8' }).end('not found');
@@ -75,6 +82,31 @@ async function answer(
     response.destroy();
   });
   (zipped ? bytes.pipe(createGzip()) : bytes).pipe(response);
+}
+
+const NO_DOWNLOAD =
+  'There is no DUDAriva for this system here yet. On a Linux machine, "npm run package" makes one.';
+
+async function answerDownload(
+  folder: string,
+  { method }: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const newest = await newestRelease(folder);
+  if (!newest) {
+    response.writeHead(404, { 'content-type': 'text/plain; charset=utf-8' }).end(NO_DOWNLOAD);
+    return;
+  }
+  const { file } = newest;
+  const { size } = await stat(file);
+  response.writeHead(200, {
+    'content-type': 'application/octet-stream',
+    'content-length': size,
+    'content-disposition': `attachment; filename="${basename(file).replace(/["\\]/g, '_')}"`,
+    'cache-control': 'no-cache',
+  });
+  if (method === 'HEAD') response.end();
+  else await pipeline(createReadStream(file), response);
 }
 
 /** The file at a path, the page that was kept for it, or the one document that draws every page. */

@@ -21,15 +21,24 @@ const TYPES: Readonly<Record<string, string>> = {
 export const contentType = (file: string): string =>
   TYPES[extname(file).toLowerCase()] ?? 'application/octet-stream';
 
-/** The file that a request path names, or null when there is none inside the folder. */
-export function resolveAsset(folder: string, requestPath: string): string | null {
+/** Where a request path points to inside the folder, or null for one that can't be read. */
+export function placeInside(folder: string, requestPath: string): string | null {
   try {
     const asked = posix.normalize(`/${decodeURIComponent(requestPath)}`);
-    const found = resolve(folder, `.${asked}`);
-    const inside = found.startsWith(resolve(folder) + sep);
-    return inside && statSync(found).isFile() ? found : null;
+    const place = resolve(folder, `.${asked}`);
+    return place.startsWith(resolve(folder) + sep) && !place.includes('\0') ? place : null;
   } catch {
-    // Nothing is there, or the path can't be decoded.
+    // The path can't be decoded.
+    return null;
+  }
+}
+
+/** The file that a request path names, or null when there is none inside the folder. */
+export function resolveAsset(folder: string, requestPath: string): string | null {
+  const place = placeInside(folder, requestPath);
+  try {
+    return place !== null && statSync(place).isFile() ? place : null;
+  } catch {
     return null;
   }
 }

@@ -1,11 +1,11 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { compiledPlace } from '../compiled-script.ts';
+import { ownPlace, readOwnFile } from '../own-files.ts';
 import { PAGE_ORIGIN, WINDOW_PATH } from './origin.ts';
 import { SETTINGS, TO_WINDOW, type WindowSettings } from './page/names.ts';
 
-const PAGE_FOLDER = join(import.meta.dirname, 'page');
+const PAGE_FOLDER = ownPlace('desktop/shell/chromium/page');
 
 /** The scripts of a window: one for the page's own world, one for the bridge's. */
 export interface WindowScripts {
@@ -46,4 +46,9 @@ ${TO_WINDOW}(JSON.stringify({ kind: 'bridge-failed', message: String(error?.mess
 }`;
 }
 
-const compiled = (module: string): Promise<string> => readFile(compiledPlace(module), 'utf8');
+async function compiled(module: string): Promise<string> {
+  const place = compiledPlace(module);
+  const code = await readOwnFile(place);
+  if (code === null) throw new Error(`there is no ${place}`);
+  return new TextDecoder().decode(code);
+}

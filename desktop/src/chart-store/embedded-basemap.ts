@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import {
   type BridgeResult,
@@ -7,6 +6,7 @@ import {
   ok,
 } from '../../../src/desktop-bridge/bridge-result.ts';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
+import { readOwnFile } from '../../shell/own-files.ts';
 
 export const BASEMAP_DIRNAME = 'basemap';
 export const BASEMAP_FILENAME = 'ZAVO_BASE.pmtiles';
@@ -42,12 +42,10 @@ export class EmbeddedBasemap {
 
   /** A file that could not be read stays unread until the application starts again. */
   #load(): Promise<Archive> {
-    this.#archive ??= readFile(this.path).then(
-      (bytes) => ok(new Uint8Array(bytes.buffer, bytes.byteOffset, bytes.length)),
-      (failure: NodeJS.ErrnoException) =>
-        failure.code === 'ENOENT' || failure.code === 'ENOTDIR'
-          ? err('NotFoundError', `no embedded basemap at "${this.path}"`)
-          : err('BasemapReadError', failureMessage(failure)),
+    this.#archive ??= readOwnFile(this.path).then(
+      (bytes) =>
+        bytes ? ok(bytes) : err('NotFoundError', `no embedded basemap at "${this.path}"`),
+      (failure: unknown) => err('BasemapReadError', failureMessage(failure)),
     );
     return this.#archive;
   }

@@ -1,12 +1,12 @@
-import { fileURLToPath } from 'node:url';
 import {
   HOST_MODE_ARGUMENT,
   NMEA_AUTOMATIC_ARGUMENT,
   NMEA_CAN_ARGUMENT,
 } from '../../../src/desktop-bridge/channels.ts';
+import { ownPlace } from '../../shell/own-files.ts';
 import type { Shell, ShellWindow } from '../../shell/shell.ts';
 
-const BRIDGE_SCRIPT = fileURLToPath(new URL('../bridges/chart-bridge.ts', import.meta.url));
+const BRIDGE_SCRIPT = ownPlace('desktop/src/bridges/chart-bridge.ts');
 
 /** What the instrument feeds offer at the moment when a chart window is made. */
 export interface FeedOffer {

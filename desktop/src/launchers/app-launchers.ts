@@ -1,4 +1,4 @@
-import { copyFile, mkdir, readdir, readFile, rename, rm, stat, utimes } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import {
   type DesktopEntry,
@@ -14,6 +14,7 @@ import {
   userFolder,
   writeEntryFile,
 } from '../../../src/node/desktop-entry.ts';
+import { readOwnFile } from '../../shell/own-files.ts';
 import type { MessageBox } from '../../shell/shell.ts';
 import type { Launcher, LauncherReading, LauncherState } from '../menu/app-menu.ts';
 import { type ChangeResult, errorOf } from './login-item.ts';
@@ -142,8 +143,10 @@ class XdgLaunchers implements Launchers {
 
   async #add(which: Launcher): Promise<void> {
     const { icon } = this.#paths;
+    const own = await readOwnFile(this.#resourceIcon);
+    if (!own) throw new Error(`${this.#resourceIcon} is missing`);
     await mkdir(dirname(icon), { recursive: true });
-    await copyFile(this.#resourceIcon, icon + UNFINISHED);
+    await writeFile(icon + UNFINISHED, own);
     await rename(icon + UNFINISHED, icon);
     await this.#refreshIcons();
     const file = this.#paths[which];
@@ -159,10 +162,9 @@ class XdgLaunchers implements Launchers {
     const { applications, desktop, icon } = this.#paths;
     if ((await isThere(applications)) || (await isThere(desktop))) return;
     // An icon that the user has put there is left alone.
-    const [installed, own] = await Promise.all(
-      [icon, this.#resourceIcon].map((file) => readFile(file).catch(() => null)),
-    );
-    if (!installed || !own?.equals(installed)) return;
+    const installed = await readFile(icon).catch(() => null);
+    const own = await readOwnFile(this.#resourceIcon).catch(() => null);
+    if (!installed || !own || !installed.equals(own)) return;
     await rm(icon, { force: true });
     await this.#refreshIcons();
   }

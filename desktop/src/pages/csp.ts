@@ -1,5 +1,13 @@
-/** Settings of the build by name, as the client's build reads them. */
-export type BuildSettings = Readonly<Record<string, string | undefined>>;
+/** The settings of the build that the application itself reads, by the names that the client's build has for them. */
+export const DESKTOP_SETTINGS = [
+  ...(['MIRL_SUPABASE_URL', 'ZAVO_SUPABASE_URL', 'ZAVO_SUPABASE_STAGING_URL'] as const),
+  ...(['TILE_WORKER_BASE', 'TILE_WORKER_STAGING_BASE', 'NWS_BASE_URL'] as const),
+  ...(['OFFLINE_BASE_URL', 'OFFLINE_STAGING_URL', 'OFFLINE_PACK_HOSTS'] as const),
+  ...(['ERROR_REPORT_HOSTS', 'LOG_INGEST_HOSTS', 'SITE_ORIGIN', 'SITE_STAGING_ORIGIN'] as const),
+  ...(['ZAVO_PASS_KEYS', 'HOST_MODE_RELEASED'] as const),
+] as const;
+
+export type BuildSettings = Readonly<Partial<Record<(typeof DESKTOP_SETTINGS)[number], string>>>;
 
 /**
  * The outside origins that pages may reach. Those of the maker's own services come from the build's

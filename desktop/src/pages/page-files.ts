@@ -1,7 +1,5 @@
-import { readFile } from 'node:fs/promises';
 import { basename, extname, posix } from 'node:path';
-import { contentType, resolveAsset } from '../../../src/node/served-files.ts';
-import { ownPage } from '../../shell/own-pages.ts';
+import { fileInside, type OwnFile, ownPage } from '../../shell/own-pages.ts';
 import type { PageAnswer, PageRequest } from '../../shell/shell.ts';
 
 const SHELL_PREFIX = '/_desktop/';
@@ -21,14 +19,14 @@ export function pageFiles(folders: PageFolders, policy: string, packaged: boolea
     const path = pathname === '/' ? '/index.html' : pathname;
     if (path.startsWith(SHELL_PREFIX)) {
       const file = await ownPage(path.slice(SHELL_PREFIX.length - 1), folders.shell);
-      return file === null ? NOT_FOUND : respond(file.type, file.body);
+      return file === null ? NOT_FOUND : respond(file);
     }
-    const file = resolveAsset(folders.site, path);
-    if (file !== null) return respondFile(file);
+    const file = await fileInside(folders.site, path);
+    if (file !== null) return respond(file);
     if (extname(posix.basename(path)) !== '') return NOT_FOUND;
     // Any other path is a route of the client.
-    const index = resolveAsset(folders.site, '/index.html');
-    if (index !== null) return respondFile(index);
+    const index = await fileInside(folders.site, '/index.html');
+    if (index !== null) return respond(index);
     return {
       status: 500,
       headers: { 'content-type': 'text/html; charset=utf-8' },
@@ -36,11 +34,7 @@ export function pageFiles(folders: PageFolders, policy: string, packaged: boolea
     };
   };
 
-  async function respondFile(file: string): Promise<PageAnswer> {
-    return respond(contentType(file), await readFile(file));
-  }
-
-  function respond(type: string, body: string | Uint8Array): PageAnswer {
+  function respond({ type, body }: OwnFile): PageAnswer {
     return {
       status: 200,
       headers: {

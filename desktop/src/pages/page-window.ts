@@ -1,4 +1,4 @@
-import { fileURLToPath } from 'node:url';
+import { ownPlace } from '../../shell/own-files.ts';
 import type { Shell, ShellWindow, WindowOptions } from '../../shell/shell.ts';
 import { ORIGIN } from './client-surfaces.ts';
 
@@ -40,7 +40,7 @@ export class PageWindow {
     const window = this.#shell.createWindow({
       ...options,
       background: '#0b0e13',
-      bridge: fileURLToPath(new URL(`../bridges/${name}-bridge.ts`, import.meta.url)),
+      bridge: ownPlace(`desktop/src/bridges/${name}-bridge.ts`),
       fixedPage: true,
     });
     window.page.on('bridge-failed', ({ path, message }) =>

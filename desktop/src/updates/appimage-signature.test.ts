@@ -2,21 +2,26 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, describe, expect, it } from 'vitest';
-import { appImage } from './appimage.fixture.ts';
-import { verifyAppImage, verifyAppImageSync } from './appimage-signature.ts';
-import { OTHER_SIGNATURES, RELEASE_KEY, SIGNATURES } from './signatures.fixture.ts';
+import { appImage, MAKER, STRANGER } from './appimage.fixture.ts';
+import { findSignatureSlots, verifyAppImage, verifyAppImageSync } from './appimage-signature.ts';
 
-const NOW = new Date('2027-01-02T12:00:00Z');
-const FINGERPRINT = RELEASE_KEY.fingerprint.replace(/ /g, '');
+const { fingerprint } = MAKER.pinned;
 const CHANGED = 'the data is not what was signed — it changed after signing';
 
 const folder = mkdtempSync(join(tmpdir(), 'appimage-'));
 const path = join(folder, 'DUDAriva.AppImage');
 afterAll(() => rmSync(folder, { recursive: true }));
 
-const release = (signature: string, key = '') =>
-  appImage({ payload: 'DUDAriva 1.3.0', signature, key });
-const signed = release(SIGNATURES['1.3.0']);
+const signed = appImage('1.3.0');
+const slots = findSignatureSlots(signed, signed.length);
+if ('problem' in slots) throw new Error(slots.problem);
+const { signature, key, version } = slots;
+/** Where the table describes the section at a place. */
+const headerOf = (offset: number): number => {
+  const entry = Buffer.alloc(8);
+  entry.writeBigUInt64LE(BigInt(offset));
+  return signed.indexOf(entry) - 24;
+};
 const with_ = (change: (file: Buffer) => unknown) => {
   const file = Buffer.from(signed);
   change(file);
@@ -31,30 +36,34 @@ describe.each([
   ],
 ])('judges a file %s', (_, check) => {
   it.each([
-    ['signed', signed, { kind: 'signed', fingerprint: FINGERPRINT }],
+    ['signed', signed, { kind: 'signed', fingerprint, version: '1.3.0' }],
     [
       'signed, whatever key it brings along',
-      release(SIGNATURES['1.3.0'], 'another key'),
-      { kind: 'signed', fingerprint: FINGERPRINT },
+      with_((file) => file.write('another key', key.offset)),
+      { kind: 'signed', fingerprint, version: '1.3.0' },
     ],
-    ['without a signature', release(''), { kind: 'unsigned' }],
+    ['without a signature', appImage('1.3.0', null), { kind: 'unsigned' }],
     [
       'with one byte changed',
       with_((file) => file.writeUInt8(file.at(-1)! ^ 1, file.length - 1)),
       { kind: 'rejected', detail: CHANGED },
     ],
     [
+      'with another version written into it',
+      with_((file) => file.write('9', version!.offset)),
+      { kind: 'rejected', detail: CHANGED },
+    ],
+    [
       'signed by another key',
-      release(OTHER_SIGNATURES.byAnotherKey),
+      appImage('1.3.0', STRANGER),
       {
         kind: 'rejected',
-        detail:
-          'signed by a key this build does not trust (40264B33F9D99AF4FE954CA1888ED82208A6325F)',
+        detail: `signed by a key this build does not trust (${STRANGER.pinned.fingerprint})`,
       },
     ],
     [
       'with words in place of a signature',
-      release('signed, honestly'),
+      with_((file) => file.fill(0, signature.offset, key.offset).write('honest', signature.offset)),
       {
         kind: 'rejected',
         detail: 'the signature section holds no readable signature — no "BEGIN PGP SIGNATURE" line',
@@ -72,8 +81,13 @@ describe.each([
     ],
     [
       'whose signature runs past its end',
-      with_((file) => file.writeBigUInt64LE(2n ** 50n, 64 + 2 * 64 + 32)),
+      with_((file) => file.writeBigUInt64LE(2n ** 50n, headerOf(signature.offset) + 32)),
       { kind: 'unverifiable', detail: 'the .sha256_sig section is not within the runtime' },
+    ],
+    [
+      'whose version lies where nothing is signed',
+      with_((file) => file.writeBigUInt64LE(BigInt(key.offset), headerOf(version!.offset) + 24)),
+      { kind: 'unverifiable', detail: 'the version is not signed' },
     ],
     [
       'that is a text',
@@ -82,11 +96,11 @@ describe.each([
     ],
   ])('%s', async (_what, file, verdict) => {
     writeFileSync(path, file);
-    expect(await check(path, [RELEASE_KEY], NOW)).toEqual(verdict);
+    expect(await check(path, [MAKER.pinned])).toEqual(verdict);
   });
 
   it('that is not there', async () => {
-    expect(await check(join(folder, 'none'), [RELEASE_KEY], NOW)).toMatchObject({
+    expect(await check(join(folder, 'none'), [MAKER.pinned])).toMatchObject({
       kind: 'unverifiable',
       detail: expect.stringMatching(/^could not read .*none: /),
     });

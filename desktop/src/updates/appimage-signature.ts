@@ -5,23 +5,29 @@ import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { type PinnedKey, verifyDetachedSignature } from './openpgp-signature.ts';
 
 // A signed AppImage carries its signature in a section of the runtime at its head. What is signed is
-// the digest of the file, with that section and the one for the signer's key filled with zeros.
+// the digest of the file, with that section and the one for the signer's key filled with zeros. The
+// section with its version is signed along with the rest.
 
 export const SIGNATURE_SECTION = '.sha256_sig';
 export const KEY_SECTION = '.sig_key';
-/** Both sections lie in this much of the file. */
+export const VERSION_SECTION = '.version';
+/** The sections lie in this much of the file. */
 export const HEAD_BYTES = 1024 * 1024;
 const CHUNK = 4 * 1024 * 1024;
+
+const SECTIONS: readonly string[] = [SIGNATURE_SECTION, KEY_SECTION, VERSION_SECTION];
 
 interface ByteRange {
   offset: number;
   size: number;
 }
 
-export type SignatureSlots = { signature: ByteRange; key: ByteRange } | { problem: string };
+export type SignatureSlots =
+  { signature: ByteRange; key: ByteRange; version: ByteRange | null } | { problem: string };
 
 export type AppImageVerdict =
-  | { kind: 'signed'; fingerprint: string }
+  /** `version`: as the signed file says itself, or null when it doesn't. */
+  | { kind: 'signed'; fingerprint: string; version: string | null }
   | { kind: 'unsigned' }
   | { kind: 'rejected' | 'unverifiable'; detail: string };
 
@@ -46,7 +52,7 @@ export async function verifyAppImage(
         digest.take(read.bytesRead, offset);
         offset += read.bytesRead;
       }
-      return judgeAppImage(found.text, digest.hex(), keys, now);
+      return judgeAppImage(found.text, digest.hex(), keys, now, found.version);
     } finally {
       await file.close();
     }
@@ -75,7 +81,7 @@ export function verifyAppImageSync(
         digest.take(read, offset);
         offset += read;
       }
-      return judgeAppImage(found.text, digest.hex(), keys, now);
+      return judgeAppImage(found.text, digest.hex(), keys, now, found.version);
     } finally {
       closeSync(file);
     }
@@ -84,16 +90,31 @@ export function verifyAppImageSync(
   }
 }
 
-/** The signature's text and where it lies, or the verdict when there is nothing to check. */
-function whatIsSigned(
-  head: Buffer,
-  fileSize: number,
-): AppImageVerdict | { text: string; slots: readonly ByteRange[] } {
+interface SignedWords {
+  /** The signature's text, and what doesn't count for its digest. */
+  text: string;
+  slots: readonly ByteRange[];
+  version: string | null;
+}
+
+/** The verdict when there is nothing to check. */
+function whatIsSigned(head: Buffer, fileSize: number): AppImageVerdict | SignedWords {
   const slots = findSignatureSlots(head, fileSize);
   if ('problem' in slots) return { kind: 'unverifiable', detail: slots.problem };
-  const text = slotText(head, slots.signature);
-  return text === null ? { kind: 'unsigned' } : { text, slots: [slots.signature, slots.key] };
+  const { signature, key, version } = slots;
+  const text = slotText(head, signature);
+  if (text === null) return { kind: 'unsigned' };
+  return { text, slots: [signature, key], version: version && versionText(head, version) };
 }
+
+/** The version that a program file says it is, whoever made it; null when it says none. */
+export function versionOf(head: Buffer): string | null {
+  const slots = findSignatureSlots(head, head.length);
+  return 'problem' in slots ? null : slots.version && versionText(head, slots.version);
+}
+
+const versionText = (head: Buffer, section: ByteRange): string | null =>
+  slotText(head, section)?.replace(/\0+$/, '') ?? null;
 
 const unreadable = (path: string, error: unknown): AppImageVerdict => ({
   kind: 'unverifiable',
@@ -133,7 +154,7 @@ export function findSignatureSlots(head: Buffer, fileSize: number): SignatureSlo
     const { nameOffset, offset, size } = sectionAt(index);
     const end = nameOffset < nameTable.length ? nameTable.indexOf(0, nameOffset) : -1;
     const name = end < 0 ? '' : nameTable.toString('latin1', nameOffset, end);
-    if (name !== SIGNATURE_SECTION && name !== KEY_SECTION) continue;
+    if (!SECTIONS.includes(name)) continue;
     if (found.has(name)) return { problem: `two ${name} sections` };
     const section = { offset, size };
     if (size === 0 || !isWithin(section, Math.min(fileSize, head.length)))
@@ -142,10 +163,16 @@ export function findSignatureSlots(head: Buffer, fileSize: number): SignatureSlo
   }
   const [signature, key] = [found.get(SIGNATURE_SECTION), found.get(KEY_SECTION)];
   if (!signature || !key) return { problem: 'the runtime has no signature sections' };
-  const apart =
-    signature.offset + signature.size <= key.offset || key.offset + key.size <= signature.offset;
-  return apart ? { signature, key } : { problem: 'the signature and key sections overlap' };
+  if (!areApart(signature, key)) return { problem: 'the signature and key sections overlap' };
+  const version = found.get(VERSION_SECTION) ?? null;
+  // What is no part of the digest could be changed by anybody.
+  return version && !(areApart(version, signature) && areApart(version, key))
+    ? { problem: 'the version is not signed' }
+    : { signature, key, version };
 }
+
+const areApart = (one: ByteRange, other: ByteRange): boolean =>
+  one.offset + one.size <= other.offset || other.offset + other.size <= one.offset;
 
 const isWithin = ({ offset, size }: ByteRange, end: number): boolean =>
   Number.isSafeInteger(offset) && Number.isSafeInteger(size) && offset + size <= end;
@@ -191,12 +218,13 @@ export function judgeAppImage(
   digest: string,
   keys: readonly PinnedKey[],
   now: Date,
+  version: string | null = null,
 ): AppImageVerdict {
   if (text === null) return { kind: 'unsigned' };
   const verdict = verifyDetachedSignature(text, Buffer.from(digest, 'latin1'), keys, now);
   switch (verdict.kind) {
     case 'valid':
-      return { kind: 'signed', fingerprint: verdict.fingerprint };
+      return { kind: 'signed', fingerprint: verdict.fingerprint, version };
     case 'not-pinned': {
       const issuer = verdict.issuer === null ? '' : ` (${verdict.issuer})`;
       return { kind: 'rejected', detail: `signed by a key this build does not trust${issuer}` };

@@ -2,10 +2,9 @@ import * as fs from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { appImage } from './appimage.fixture.ts';
+import { appImage, MAKER, STRANGER } from './appimage.fixture.ts';
 import { verifyAppImageSync } from './appimage-signature.ts';
 import { VerifyingAppImageUpdater } from './appimage-updater.ts';
-import { RELEASE_KEY, SIGNATURES } from './signatures.fixture.ts';
 
 /** After so many changes of the disk the power is cut: nothing that comes later happens. */
 let power = Number.POSITIVE_INFINITY;
@@ -31,8 +30,12 @@ vi.mock('node:fs', async (load) => {
   return { ...real, ...Object.fromEntries(changes.map(cut)) };
 });
 
-const release = (version: keyof typeof SIGNATURES) =>
-  appImage({ payload: `DUDAriva ${version}`, signature: SIGNATURES[version] });
+const RELEASES = {
+  '1.0.0': appImage('1.0.0'),
+  '1.2.3': appImage('1.2.3'),
+  '1.3.0': appImage('1.3.0'),
+};
+const release = (version: keyof typeof RELEASES) => RELEASES[version];
 
 let folder: string;
 beforeEach(() => {
@@ -54,7 +57,7 @@ function running(name: string) {
   const updater = new VerifyingAppImageUpdater({
     path,
     version: '1.2.3',
-    keys: [RELEASE_KEY],
+    keys: [MAKER.pinned],
     onMoved,
   });
   return { path, download, onMoved, updater };
@@ -93,6 +96,24 @@ it('leaves the old version where the new one was changed or has no room', async 
   expect(fs.existsSync(download)).toBe(true);
 });
 
+it.each([
+  [appImage('1.3.0', null), '1.3.0', 'it is not signed'],
+  [appImage('1.3.0', STRANGER), '1.3.0', 'signed by a key this build does not trust'],
+  [release('1.0.0'), '4.0.0', 'it is version 1.0.0'],
+  [release('1.0.0'), '1.0.0', 'it is not newer than 1.2.3'],
+  [release('1.2.3'), '1.2.3', 'it is not newer than 1.2.3'],
+  [release('1.3.0'), '1.3.0+/../../mine', 'it is version 1.3.0'],
+])('refuses another file than it wants: %#', async (file, offered, reason) => {
+  const { path, download, updater } = running('DUDAriva-1.2.3.AppImage');
+  fs.writeFileSync(download, file);
+  await expect(updater.judge(download, offered)).rejects.toThrow(
+    `DUDAriva ${offered} was not installed: ${reason}`,
+  );
+  expect(updater.install(download, offered)).toBeNull();
+  expect(fs.readdirSync(folder).toSorted()).toEqual(['DUDAriva-1.2.3.AppImage', 'download']);
+  expect(fs.readFileSync(path)).toEqual(release('1.2.3'));
+});
+
 it.each(Array.from({ length: 12 }, (_, index) => index + 1))(
   'leaves a whole application when the power is cut at change %i of the disk',
   (change) => {
@@ -107,6 +128,6 @@ it.each(Array.from({ length: 12 }, (_, index) => index + 1))(
     const applications = fs.readdirSync(folder).filter((name) => name.endsWith('.AppImage'));
     expect(applications.length).toBeGreaterThan(0);
     for (const name of applications)
-      expect(verifyAppImageSync(join(folder, name), [RELEASE_KEY]).kind).toBe('signed');
+      expect(verifyAppImageSync(join(folder, name), [MAKER.pinned]).kind).toBe('signed');
   },
 );

@@ -14,13 +14,17 @@ import { failureMessage } from '../../../src/lib/failure-message.ts';
 import { type AppImageVerdict, verifyAppImage, verifyAppImageSync } from './appimage-signature.ts';
 import type { PinnedKey } from './openpgp-signature.ts';
 import type { Installer } from './update-client.ts';
-import { INVALID_SIGNATURE } from './update-progress.ts';
+import { versionProblem } from './update-policy.ts';
+import { refusal } from './update-progress.ts';
 
-/** Why a file may not take the running one's place, or null. */
-export function successorProblem(verdict: AppImageVerdict): string | null {
+/** Why a file may not take the running one's place, or null. `versions`: the feed's for it, and the running one. */
+export function successorProblem(
+  verdict: AppImageVerdict,
+  versions: { offered: string; running: string },
+): string | null {
   switch (verdict.kind) {
     case 'signed':
-      return null;
+      return versionProblem(verdict.version, versions);
     case 'unsigned':
       return 'it is not signed';
     case 'rejected':
@@ -47,11 +51,13 @@ export class VerifyingAppImageUpdater implements Installer {
   }
 
   async judge(file: string, version: string): Promise<void> {
-    const reason = successorProblem(await verifyAppImage(file, this.#running.keys));
-    if (reason === null) return;
-    throw Object.assign(new Error(`DUDAriva ${version} was not installed: ${reason}`), {
-      code: INVALID_SIGNATURE,
-    });
+    const verdict = await verifyAppImage(file, this.#running.keys);
+    const reason = this.#problemOf(verdict, version);
+    if (reason !== null) throw refusal(version, reason, verdict.kind === 'signed');
+  }
+
+  #problemOf(verdict: AppImageVerdict, offered: string): string | null {
+    return successorProblem(verdict, { offered, running: this.#running.version });
   }
 
   /**
@@ -64,7 +70,7 @@ export class VerifyingAppImageUpdater implements Installer {
     const program = this.#placeFor(version);
     try {
       copyFileSync(file, copy, constants.COPYFILE_FICLONE);
-      const reason = successorProblem(verifyAppImageSync(copy, keys));
+      const reason = this.#problemOf(verifyAppImageSync(copy, keys), version);
       if (reason !== null) throw new Error(reason);
       chmodSync(copy, statSync(path).mode | 0o111);
       flush(copy);

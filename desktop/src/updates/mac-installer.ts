@@ -5,23 +5,22 @@ import { failureMessage } from '../../../src/lib/failure-message.ts';
 import type { Runner } from '../launchers/run-helper.ts';
 import { bundleOf } from './signed-detection.ts';
 import type { Installer } from './update-client.ts';
-import { INVALID_SIGNATURE } from './update-progress.ts';
+import { versionProblem } from './update-policy.ts';
+import { refusal } from './update-progress.ts';
 
 const CHECK_MS = 60_000;
 
 /** Replaces the application's folder by one that the same maker signed, unpacked beside it. */
-export function macInstaller(execPath: string, run: Runner): Installer {
+export function macInstaller(running: string, execPath: string, run: Runner): Installer {
   const bundle = bundleOf(execPath);
   const unpacked = join(dirname(bundle), '.DUDAriva-update');
   let successor: string | null = null;
   return {
     async judge(file, version) {
       successor = null;
-      const refuse = async (reason: string) => {
+      const refuse = async (reason: string, isSigned = false) => {
         await rm(unpacked, { recursive: true, force: true });
-        throw Object.assign(new Error(`DUDAriva ${version} was not installed: ${reason}`), {
-          code: INVALID_SIGNATURE,
-        });
+        throw refusal(version, reason, isSigned);
       };
       await rm(unpacked, { recursive: true, force: true });
       await mkdir(unpacked);
@@ -35,6 +34,14 @@ export function macInstaller(execPath: string, run: Runner): Installer {
       const words = ['--verify', '--strict', '--deep', `-R=${maker}`, found];
       const check = await run('codesign', words, { timeoutMs: CHECK_MS });
       if (!check.ok) return refuse(check.errors.trim() || 'it is not signed');
+      const facts = join(found, 'Contents', 'Info.plist');
+      const plutil = ['-extract', 'CFBundleShortVersionString', 'raw', facts];
+      const says = await run('plutil', plutil, { timeoutMs: CHECK_MS });
+      const problem = versionProblem((says.ok && says.output.trim()) || null, {
+        offered: version,
+        running,
+      });
+      if (problem !== null) return refuse(problem, true);
       successor = found;
     },
     install() {

@@ -1,21 +1,14 @@
-import { createHash } from 'node:crypto';
 import { expect, it } from 'vitest';
-import { appImage } from './appimage.fixture.ts';
 import {
   dearmor,
   readPackets,
   readSubpackets,
   verifyDetachedSignature,
 } from './openpgp-signature.ts';
-import { OTHER_SIGNATURES, RELEASE_KEY, SIGNATURES } from './signatures.fixture.ts';
+import { OTHER_SIGNATURES, RELEASE_KEY, SIGNATURE, SIGNED_TEXT } from './signatures.fixture.ts';
 
-const SIGNATURE = SIGNATURES['1.3.0'];
 const NOW = new Date('2027-01-02T12:00:00Z');
-const DATA = Buffer.from(
-  createHash('sha256')
-    .update(appImage({ payload: 'DUDAriva 1.3.0' }))
-    .digest('hex'),
-);
+const DATA = Buffer.from(SIGNED_TEXT);
 const check = (text: string, { data = DATA, keys = [RELEASE_KEY], now = NOW } = {}) =>
   verifyDetachedSignature(text, data, keys, now);
 

@@ -1,7 +1,7 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { parse } from 'yaml';
 import { isFilledText, membersOf } from '../../../src/lib/unknown-values.ts';
+import { readOwnFile } from '../../shell/own-files.ts';
 import type { Runner } from '../launchers/run-helper.ts';
 import { verifyAppImage } from './appimage-signature.ts';
 import { VerifyingAppImageUpdater } from './appimage-updater.ts';
@@ -48,13 +48,13 @@ export function platformTrust(host: TrustHost): PlatformTrust {
     case 'darwin':
       return {
         verdict: () => macVerdict(execPath, run),
-        installer: async () => macInstaller(execPath, run),
+        installer: async () => macInstaller(version, execPath, run),
       };
     case 'win32':
       return {
         verdict: async () =>
           judgeWindowsBuild(await authenticode(execPath, run), await publishers()),
-        installer: async () => windowsInstaller((await publishers()) ?? [], run),
+        installer: async () => windowsInstaller(version, (await publishers()) ?? [], run),
       };
     case 'linux': {
       const path = env.APPIMAGE ?? '';
@@ -76,8 +76,10 @@ export function platformTrust(host: TrustHost): PlatformTrust {
   }
 }
 
-const readConfig = (resources: string): Promise<string | null> =>
-  readFile(join(resources, CONFIG_FILE), 'utf8').catch(() => null);
+async function readConfig(resources: string): Promise<string | null> {
+  const file = await readOwnFile(join(resources, CONFIG_FILE)).catch(() => null);
+  return file && new TextDecoder().decode(file);
+}
 
 /** Where this build looks for its successors. */
 export async function feedOf(resources: string): Promise<string> {

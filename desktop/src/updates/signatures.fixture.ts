@@ -17,37 +17,21 @@ CRCupIXxoFiUigvRAP9Ddgh2nZgDxpKqRBzys4ew9bZ7ls3qG99xh+UPsgGrEQEA
 `,
 };
 
-/** Of the digests of the AppImages whose payload is "DUDAriva " and the version. */
-export const SIGNATURES = {
-  '1.2.3': `-----BEGIN PGP SIGNATURE-----
+/** What all of these sign. */
+export const SIGNED_TEXT = 'd1d5a0d98f29160be110c0fbd704549b1877e4705ac6be35a90f6ecc69bb5a11';
 
-iHUEABYIAB0WIQRUfrnYCRy2TjSzGvCupIXxoFiUigUCazg+AAAKCRCupIXxoFiU
-inrOAQCxm1CQj3Rx/OOjww7eWIyviZH4uR3jZTv23jAo2WbfQAD9FKjYOnOFPIRj
-Xdfe46d6jzcjgSAbvv8izPyYl5BqDQ4=
-=IWW9
------END PGP SIGNATURE-----
-`,
-  /** Its R begins with a zero byte, which the signature leaves out. */
-  '1.3.0': `-----BEGIN PGP SIGNATURE-----
+/** Its R begins with a zero byte, which the signature leaves out. */
+export const SIGNATURE = `-----BEGIN PGP SIGNATURE-----
 
 iHQEABYIAB0WIQRUfrnYCRy2TjSzGvCupIXxoFiUigUCazg+EQAKCRCupIXxoFiU
 iqKlAPi6te/Pd1+D/3+Ux7Ft/QcXElPQSmzVKfc5Xrn6Xd6RAP9rw2SKTLX1CWJ6
 6PvaD4EDoduebYz2QNXquKESsHSRBA==
 =M9t9
 -----END PGP SIGNATURE-----
-`,
-};
+`;
 
-/** Others of the digest of 1.3.0. */
+/** Others of the same text. */
 export const OTHER_SIGNATURES = {
-  byAnotherKey: `-----BEGIN PGP SIGNATURE-----
-
-iHUEABYIAB0WIQRAJksz+dma9P6VTKGIjtgiCKYyXwUCazg+AAAKCRCIjtgiCKYy
-X84LAP0R7Xrjy1iptE9TpetVioDKRpEE/ylmMX0qraMRTke5agD/U+G98TgNio9H
-MX9LMMoGz2eS3BwEWXj6P3yAgzQ4xwY=
-=Bexh
------END PGP SIGNATURE-----
-`,
   /** For one day from 2 January 2027 on. */
   expiring: `-----BEGIN PGP SIGNATURE-----
 

@@ -6,37 +6,37 @@ import { request } from 'node:https';
 import { join } from 'node:path';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import * as v from 'valibot';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
-import {
-  isFilledText,
-  isFiniteNumber,
-  isRecord,
-  membersOf,
-  parseJson,
-  readEach,
-} from '../../../src/lib/unknown-values.ts';
+import { eachOf, filledText, finite, orNull, readerOf, record } from '../../../src/lib/schema.ts';
+import { parseJson } from '../../../src/lib/unknown-values.ts';
+import { isNewer } from '../../../src/lib/version-order.ts';
 import { Emitter } from '../../shell/events.ts';
-import { isNewer } from './update-policy.ts';
+import { isVersion } from './update-policy.ts';
 import { CHECKSUM_MISMATCH } from './update-progress.ts';
 
 const MOST_REDIRECTS = 5;
 const LONGEST_ANSWER = 1_000_000;
 const ANSWER_WAIT_MS = 30_000;
 
-/** What the feed says of the newest version. */
-export interface Release {
-  version: string;
-  /** The first one is this system's; addresses may be relative to the feed. */
-  files: readonly ReleaseFile[];
-  notes: string | null;
-}
-
-export interface ReleaseFile {
-  url: string;
-  size: number;
+const releaseFile = record({
+  /** May be relative to the feed. */
+  url: filledText,
+  size: v.pipe(finite, v.gtValue(0)),
   /** In hexadecimal digits. */
-  sha512: string;
-}
+  sha512: v.pipe(v.string(), v.regex(/^[\da-f]{128}$/i), v.toLowerCase()),
+});
+export type ReleaseFile = v.InferOutput<typeof releaseFile>;
+
+/** What the feed says of the newest version. The first file is this system's. */
+const release = record({
+  version: filledText,
+  files: eachOf(releaseFile),
+  notes: orNull(v.string()),
+});
+export type Release = v.InferOutput<typeof release>;
+
+const readRelease = readerOf(release);
 
 /** Puts a downloaded file in the place of this application. */
 export interface Installer {
@@ -85,6 +85,7 @@ export class UpdateClient extends Emitter<{ progress: { transferred: number; tot
     }
     const release = readRelease(parseJson(text));
     if (!release) throw new Error('the update feed gave an answer that can not be read');
+    if (!isVersion(release.version)) throw new Error('the update feed offers what is no version');
     return isNewer(release.version, version) ? release : null;
   }
 
@@ -201,26 +202,4 @@ async function digestOf(file: string, signal: AbortSignal): Promise<string | nul
     () => hash.digest('hex'),
     () => null,
   );
-}
-
-function readRelease(value: unknown): Release | null {
-  const { version, files, notes } = membersOf(value);
-  if (!isFilledText(version)) return null;
-  return {
-    version,
-    files: readEach(files, readFile),
-    notes: typeof notes === 'string' ? notes : null,
-  };
-}
-
-function readFile(value: unknown): ReleaseFile | null {
-  if (!isRecord(value)) return null;
-  const { url, size, sha512 } = value;
-  return isFilledText(url) &&
-    isFiniteNumber(size) &&
-    size > 0 &&
-    typeof sha512 === 'string' &&
-    /^[\da-f]{128}$/i.test(sha512)
-    ? { url, size, sha512: sha512.toLowerCase() }
-    : null;
 }

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
+import { isNewer } from '../../../src/lib/version-order.ts';
 import { tidyNotes } from './release-notes.ts';
 import {
   checksEnabled,
   decideOnFound,
   decideUpdateAction,
-  isNewer,
   offerText,
   shouldRecheck,
   type UpdateEnvironment,

@@ -1,4 +1,5 @@
 import { isRecord, parseJson } from '../../../src/lib/unknown-values.ts';
+import { isNewer } from '../../../src/lib/version-order.ts';
 
 /** What decides whether this copy may look for updates. */
 export interface UpdateEnvironment {
@@ -88,20 +89,18 @@ export function checksEnabled(preference: string | null): boolean {
   return !isRecord(read) || read.checks !== false;
 }
 
-/** Whether one version comes after another: the numbers decide, then a release beats its trials. */
-export function isNewer(version: string, than: string): boolean {
-  const [one, other] = [partsOf(version), partsOf(than)];
-  if (!one || !other) return false;
-  for (const [index, number] of one.numbers.entries()) {
-    const against = other.numbers[index] ?? 0;
-    if (number !== against) return number > against;
-  }
-  if (one.trial === other.trial) return false;
-  if (one.trial === '' || other.trial === '') return one.trial === '';
-  return one.trial.localeCompare(other.trial, 'en', { numeric: true }) > 0;
-}
+/** What a version may consist of: it becomes part of a file's name. */
+export const isVersion = (text: string): boolean => /^[a-z\d.+-]+$/i.test(text);
 
-function partsOf(version: string): { numbers: number[]; trial: string } | null {
-  const [, numbers, trial = ''] = /^v?(\d+\.\d+\.\d+)(?:-([\w.-]+))?(?:\+.*)?$/.exec(version) ?? [];
-  return numbers === undefined ? null : { numbers: numbers.split('.').map(Number), trial };
+/**
+ * Why a file with a good signature may not take the running version's place, or null. What it says of
+ * itself is signed; what the feed says of it isn't.
+ */
+export function versionProblem(
+  own: string | null,
+  { offered, running }: { offered: string; running: string },
+): string | null {
+  if (own === null) return 'it does not say which version it is';
+  if (own !== offered) return `it is version ${own}`;
+  return isNewer(own, running) ? null : `it is not newer than ${running}`;
 }

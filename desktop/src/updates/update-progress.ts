@@ -334,8 +334,15 @@ export const failedView = ({ sentence, retryable }: FailureReason): StripView =>
     retryable ? [action('retry'), action('later')] : [action('close')],
   );
 
-export const INVALID_SIGNATURE = 'ERR_UPDATER_INVALID_SIGNATURE';
+const INVALID_SIGNATURE = 'ERR_UPDATER_INVALID_SIGNATURE';
+const WRONG_VERSION = 'ERR_UPDATER_WRONG_VERSION';
 export const CHECKSUM_MISMATCH = 'ERR_CHECKSUM_MISMATCH';
+
+/** A downloaded file is not taken. `isSigned`: it is the maker's, and another version than it was offered as. */
+export const refusal = (version: string, reason: string, isSigned = false): Error =>
+  Object.assign(new Error(`DUDAriva ${version} was not installed: ${reason}`), {
+    code: isSigned ? WRONG_VERSION : INVALID_SIGNATURE,
+  });
 
 const UNREACHABLE =
   /ERR_INTERNET_DISCONNECTED|ERR_NAME_NOT_RESOLVED|ERR_ADDRESS_UNREACHABLE|ENOTFOUND|EAI_AGAIN/;
@@ -348,6 +355,12 @@ export function failureReason(error: unknown): FailureReason {
   const code = typeof givenCode === 'string' ? givenCode : '';
   const message = typeof givenMessage === 'string' ? givenMessage : failureMessage(error);
   const either = `${code}\n${message}`;
+  if (code === WRONG_VERSION)
+    return {
+      sentence:
+        'DUDAriva refused it: it is not the version that was offered. Nothing was installed.',
+      retryable: false,
+    };
   if (code === INVALID_SIGNATURE || /not signed|was not installed:/i.test(message))
     return {
       sentence: 'DUDAriva refused it: it is not signed by ZAVO. Nothing was installed.',

@@ -1,21 +1,22 @@
 import { spawn } from 'node:child_process';
 import type { Runner } from '../launchers/run-helper.ts';
 import type { Installer } from './update-client.ts';
-import { INVALID_SIGNATURE } from './update-progress.ts';
-import { authenticode, signatureProblem } from './windows-publisher.ts';
+import { versionProblem } from './update-policy.ts';
+import { refusal } from './update-progress.ts';
+import { authenticode, fileVersion, signatureProblem } from './windows-publisher.ts';
 
 /** Has the downloaded installer replace the application, once it is known who signed it. */
 export const windowsInstaller = (
+  running: string,
   publishers: readonly string[],
   run: Runner,
   start = startApart,
 ): Installer => ({
   async judge(file, version) {
     const reason = signatureProblem(await authenticode(file, run), publishers);
-    if (reason === null) return;
-    throw Object.assign(new Error(`DUDAriva ${version} was not installed: ${reason}`), {
-      code: INVALID_SIGNATURE,
-    });
+    if (reason !== null) throw refusal(version, reason);
+    const problem = versionProblem(await fileVersion(file, run), { offered: version, running });
+    if (problem !== null) throw refusal(version, problem, true);
   },
   install(file, _version, restarts) {
     start(file, ['--updated', '/S', ...(restarts ? ['--force-run'] : [])]);

@@ -78,16 +78,25 @@ it('reads the one line that the system prints, and nothing else', () => {
   expect(pins.map(publisherNamesFromAppUpdateYml)).toEqual([['a'], ['a'], null, null, null]);
 });
 
-it('runs an installer only after its signature was read', async () => {
+it('runs an installer only after its signature and its version were read', async () => {
   const start = vi.fn();
-  const run = vi.fn(async () => ({ ok: false, output: '', errors: 'no such program' }));
-  vi.spyOn(console, 'error').mockReturnValue();
-  const installer = windowsInstaller([PIN], run, start);
-  await expect(installer.judge('setup.exe', '2.0.0')).rejects.toThrow(/could not be read/);
   const subject = Buffer.from(SUBJECT).toString('base64');
-  const output = JSON.stringify({ Status: 'Valid', SubjectBase64: subject });
-  run.mockResolvedValue({ ok: true, output, errors: '' });
-  await installer.judge('setup.exe', '2.0.0');
+  const report = JSON.stringify({ Status: 'Valid', SubjectBase64: subject });
+  const says = { signature: '', version: '1.0.0\r\n' };
+  const run = vi.fn(async (_: string, words: readonly string[]) => {
+    const output = words.at(-1)?.includes('VersionInfo') ? says.version : says.signature;
+    return { ok: output !== '', output, errors: '' };
+  });
+  vi.spyOn(console, 'error').mockReturnValue();
+  const installer = windowsInstaller('1.2.3', [PIN], run, start);
+  const judged = () => installer.judge('setup.exe', '2.0.0');
+  await expect(judged()).rejects.toThrow(/could not be read/);
+  says.signature = report;
+  await expect(judged()).rejects.toThrow(/was not installed: it is version 1.0.0/);
+  says.version = '';
+  await expect(judged()).rejects.toThrow(/does not say which version/);
+  says.version = '2.0.0\r\n';
+  await judged();
   expect(installer.install('setup.exe', '2.0.0', true)).toEqual({ program: null });
   expect(start).toHaveBeenCalledWith('setup.exe', ['--updated', '/S', '--force-run']);
 });

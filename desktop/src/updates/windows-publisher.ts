@@ -41,6 +41,18 @@ export async function authenticode(path: string, run: Runner): Promise<Authentic
   return report;
 }
 
+const VERSION_COMMAND = `(Get-Item -LiteralPath $env:${TARGET_ENV}).VersionInfo.ProductVersion`;
+
+/** The version that stands in a program file, which its signature covers; null when there is none. */
+export async function fileVersion(path: string, run: Runner): Promise<string | null> {
+  const { ok, output } = await run(
+    'powershell.exe',
+    ['-NoProfile', '-NonInteractive', '-Command', VERSION_COMMAND],
+    { timeoutMs: READ_MS, env: authenticodeEnvironment(process.env, path) },
+  );
+  return ok ? output.trim() || null : null;
+}
+
 export const authenticodeEnvironment = (
   base: NodeJS.ProcessEnv,
   path: string,
