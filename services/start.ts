@@ -25,10 +25,7 @@ try {
   const stop = () => {
     if (stopping) process.exit(1);
     stopping = true;
-    stack.close().then(leave, (failure: unknown) => {
-      console.error(failure);
-      process.exit(1);
-    });
+    stack.close().finally(() => process.exit(0));
   };
   process.on('SIGINT', stop);
   process.on('SIGTERM', stop);

@@ -161,6 +161,25 @@ it('takes the other vessels from the receiver plugged in, until that is gone', (
   expect(passedOn).toEqual([[VESSEL]]);
 });
 
+it('hears ships by the receiver on the network while the transponder speaks of the boat alone', () => {
+  find(TCP, USB);
+  live.start();
+  open(TCP, USB);
+  const own = VESSEL.replace('VDM', 'VDO');
+  hear(2, new Map([[USB, [...fix(), own]]]));
+  expect(registry.snapshot().chosen.ais).toBe('serial:/dev/ttyUSB0');
+  passedOn.length = 0;
+  const both = new Map<ReadableSource, string[]>([
+    [TCP, [VESSEL]],
+    [USB, [own]],
+  ]);
+  hear(1, both);
+  hear(300, new Map([[USB, [...fix(), own]]]));
+  hear(1, both);
+  expect(passedOn.flat().filter((line) => line === VESSEL)).toHaveLength(2);
+  expect(passedOn.flat().filter((line) => line === own)).toHaveLength(302);
+});
+
 it('has room for a GPS that is plugged in, whatever servers the network invents', () => {
   find(...Array.from({ length: 40 }, (_, index): ReadableSource => ({ ...TCP, port: index + 1 })));
   registry.apply({ scope: new Set(['serial']), held: new Set(), sources: [detected(USB)] });

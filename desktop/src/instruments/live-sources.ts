@@ -8,7 +8,7 @@ import { elapsedMs } from '../../../src/lib/elapsed.ts';
 import type { FeedMaker, ReadableSource } from './feeds/feed-for.ts';
 import type { InstrumentFeed } from './feeds/retrying-feed.ts';
 import { Alarm, systemTiming, type Timing } from './feeds/timing.ts';
-import { isAisLine } from './framing/line-kinds.ts';
+import { isAisLine, isOwnAisLine } from './framing/line-kinds.ts';
 import type { InstrumentRecord, InstrumentRegistry } from './instrument-registry.ts';
 import {
   type ChooserEvent,
@@ -47,8 +47,10 @@ interface LiveSource {
   order: number;
   feed: InstrumentFeed;
   reader: SourceReader;
-  /** When AIS was last heard over the connection that is open now. */
+  /** When other vessels were last heard over the connection that is open now. */
   aisHeardAt: number | null;
+  /** When the boat's own transponder was. */
+  ownAisHeardAt: number | null;
 }
 
 /** Reads every source that may be read, and passes on the position of one and the AIS of one. */
@@ -172,7 +174,7 @@ export class LiveSources {
       onLines: (lines) => this.#takeLines(id, lines),
     });
     const reader = new SourceReader(this.#now);
-    this.#live.set(id, { record, order, feed, reader, aisHeardAt: null });
+    this.#live.set(id, { record, order, feed, reader, aisHeardAt: null, ownAisHeardAt: null });
     if (this.#isRunning) feed.start();
   }
 
@@ -181,16 +183,20 @@ export class LiveSources {
     if (!live) return;
     const { registry, output } = this.#around;
     const heard = live.reader.accept(lines);
-    if (heard.includes('ais')) live.aisHeardAt = this.#now();
+    const ais = lines.filter(isAisLine);
+    const hearsOthers = ais.some((line) => !isOwnAisLine(line));
+    if (hearsOthers) live.aisHeardAt = this.#now();
+    if (ais.some(isOwnAisLine)) live.ownAisHeardAt = this.#now();
     registry.heard(id, heard);
     // Where few ships are, the next message may be minutes away: this one counts already.
-    if (heard.includes('ais') && id !== this.#ais) this.#chooseAis();
+    if (hearsOthers && id !== this.#ais) this.#chooseAis();
     if (id === this.#memory.chosen) {
       const isAisFromHere = this.#ais === null || this.#ais === id;
-      const passed = isAisFromHere ? lines : lines.filter((line) => !isAisLine(line));
+      const passed = isAisFromHere
+        ? lines
+        : lines.filter((line) => isOwnAisLine(line) || !isAisLine(line));
       if (passed.length > 0) output.onLines(passed);
     } else if (id === this.#ais) {
-      const ais = lines.filter(isAisLine);
       if (ais.length > 0) output.onLines(ais);
     }
   }
@@ -201,6 +207,7 @@ export class LiveSources {
     if (status.kind !== 'open') {
       live.reader.reset();
       live.aisHeardAt = null;
+      live.ownAisHeardAt = null;
     }
     const isPassedOn = id === this.#memory.chosen || id === this.#ais;
     if (isPassedOn && (status.kind === 'closed' || status.kind === 'off')) this.#choose();
@@ -237,8 +244,9 @@ export class LiveSources {
   }
 
   #chooseAis(): void {
-    const sources = [...this.#live.values()].map(({ record, order, aisHeardAt }) => {
-      return { id: record.id, tier: record.tier, order, aisHeardAt };
+    const sources = [...this.#live.values()].map((live) => {
+      const { record, order, aisHeardAt, ownAisHeardAt } = live;
+      return { id: record.id, tier: record.tier, order, aisHeardAt, ownAisHeardAt };
     });
     const position = this.#memory.chosen;
     this.#ais = chooseAis(sources, { position, ais: this.#ais }, this.#now());

@@ -62,6 +62,11 @@ it.each<[Partial<SourceReaderState>, string | null]>([
 it.each([
   ['plugged in', source('b', { tier: 'degraded' }, wired), source('a', { accuracyM: 1 })],
   ['of better quality', source('b'), source('a', { tier: 'degraded', accuracyM: 1 })],
+  [
+    'telling speed and course',
+    source('b', { speedMps: 3, courseDegreesTrue: 90 }),
+    source('a', { accuracyM: 1, speedMps: 3 }),
+  ],
   ['stating its accuracy', source('b', { accuracyM: 20 }), source('a')],
   ['finer', source('b', { accuracyM: 2 }), source('a', { accuracyM: 3 })],
   ['faster', source('b', {}, { fixesPerSecond: 5 }), source('a')],
@@ -89,6 +94,16 @@ describe('once a source is chosen', () => {
     const finer = source('finer', { accuracyM: 1 }, { fixesPerSecond: 10 });
     const { memory, event } = choosePosition([source('old'), finer], chosen('old'), NOW);
     expect([memory, event]).toEqual([chosen('old'), null]);
+  });
+
+  it('leaves a dot without course for a boat that is seen to move', () => {
+    const sources = (at: number) => [
+      source('dot', { at, speedMps: 3 }),
+      source('boat', { at, speedMps: 3, courseDegreesTrue: 90 }),
+    ];
+    const { memory } = choosePosition(sources(NOW), chosen('dot'), NOW);
+    const later = NOW + 10_000;
+    expect(choosePosition(sources(later), memory, later).memory).toEqual(chosen('boat'));
   });
 
   it.each([

@@ -1,6 +1,7 @@
 import type { SourceTier, SwitchReason } from '../../../src/instruments/feeds/feed-records.ts';
 import { NMEA_FIX_QUALITY_TUNING } from '../../../src/instruments/nmea/nmea-tuning.ts';
 import type { QualityTier } from '../../../src/instruments/position-fix/fix-sample.ts';
+import { tellsMotion } from '../../../src/instruments/position-fix/speaking-receiver.ts';
 import { elapsedMs } from '../../../src/lib/elapsed.ts';
 import { haversineMetres } from '../../../src/lib/geodesy.ts';
 import type { JudgedFix, SourceReaderState } from './source-reader.ts';
@@ -123,9 +124,16 @@ export const compareCandidates = (a: PositionCandidate, b: PositionCandidate): n
 
 const TIER_RANK: Readonly<Record<QualityTier, number>> = { ordinary: 0, degraded: 1, unusable: 2 };
 
-/** What is plugged in comes before what is on the network; only then does quality count. */
+/**
+ * What is plugged in comes before what is on the network; only then does quality count. Of equals, the
+ * one that tells speed and course comes first: without them nothing warns of a collision.
+ */
 const compareStrength = (a: PositionCandidate, b: PositionCandidate): number =>
-  Number(a.tier === 'network') - Number(b.tier === 'network') || rankOf(a) - rankOf(b);
+  Number(a.tier === 'network') - Number(b.tier === 'network') ||
+  rankOf(a) - rankOf(b) ||
+  Number(isDot(a)) - Number(isDot(b));
+
+const isDot = ({ fix }: PositionCandidate): boolean => !fix.lastFix || !tellsMotion(fix.lastFix);
 
 const rankOf = ({ fix }: PositionCandidate): number => TIER_RANK[fix.lastFix?.tier ?? 'unusable'];
 
@@ -163,13 +171,16 @@ const madeGood = (here: JudgedFix, there: JudgedFix): number =>
 const AIS_FRESH_MS = 60_000;
 
 export interface AisCandidate extends Candidate {
-  /** When AIS last came from it over the connection that it has now. */
+  /** When other vessels were last heard over the connection that it has now. */
   aisHeardAt: number | null;
+  /** When the boat's own transponder was. */
+  ownAisHeardAt?: number | null;
 }
 
 /**
  * Chooses the one source that gives other vessels: the position's own, when that hears any. The one in
- * use stays through any silence, until it closes or another is heard.
+ * use stays through any silence, until it closes or another is heard. A transponder that speaks of the
+ * boat alone never takes the place of a receiver that hears.
  */
 export function chooseAis(
   candidates: readonly AisCandidate[],
@@ -177,11 +188,13 @@ export function chooseAis(
   now: number,
   freshMs = AIS_FRESH_MS,
 ): string | null {
-  const carrying = candidates
-    .filter(({ aisHeardAt }) => aisHeardAt !== null && elapsedMs(aisHeardAt, now) <= freshMs)
-    .sort((a, b) => a.order - b.order);
+  const isFresh = (at: number | null) => at !== null && elapsedMs(at, now) <= freshMs;
+  const inOrder = [...candidates].sort((a, b) => a.order - b.order);
+  const carrying = inOrder.filter(({ aisHeardAt }) => isFresh(aisHeardAt));
   const wired = carrying.filter(({ tier }) => tier === 'wired');
   const offered = wired.length > 0 ? wired : carrying;
   const kept = candidates.find(({ id, aisHeardAt }) => id === chosen.ais && aisHeardAt !== null);
-  return (offered.find(({ id }) => id === chosen.position) ?? offered[0] ?? kept)?.id ?? null;
+  const alone = inOrder.find(({ ownAisHeardAt = null }) => isFresh(ownAisHeardAt));
+  const best = offered.find(({ id }) => id === chosen.position) ?? offered[0];
+  return (best ?? kept ?? alone)?.id ?? null;
 }

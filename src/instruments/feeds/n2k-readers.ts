@@ -26,7 +26,8 @@ export function createOwnShipReader({ now }: Options = {}): OwnShipReader {
   return {
     accept(line) {
       const message = receiver.accept(line);
-      return message ? assembler.accept(message) : PENDING;
+      const outcome = message ? assembler.accept(message) : PENDING;
+      return outcome.kind === 'noFix' && assembler.hasHeir ? PENDING : outcome;
     },
     reset() {
       receiver.reset();

@@ -12,6 +12,8 @@ export interface N2kFixCycleRecord {
   position: '129029' | '129025' | null;
   speed: '129026' | null;
   course: '129026' | null;
+  /** The other device that lent speed and course. */
+  motionSource?: number;
   courseNotRead: 'magnetic' | 'noReference' | null;
   accuracy: '129542' | null;
   refusal: { method: number; said: NotMeasured | null } | null;

@@ -9,11 +9,18 @@ import {
   type UnstatedQuality,
 } from '../position-fix/fix-sample.ts';
 import { NmeaQualityScale, statedSatellites } from '../position-fix/quality-scale.ts';
+import {
+  lenderOfMotion,
+  RECEIVER_TUNING,
+  type ReceiverWord,
+  SpeakingReceiver,
+} from '../position-fix/speaking-receiver.ts';
 import type { N2kMessage } from './frame.ts';
 import { type N2kFixCycleRecord, newCycle } from './n2k-fix-cycle.ts';
 import {
   CycleReadings,
   courseOf,
+  type GnssReading,
   type Motion,
   type Noise,
   readGnss,
@@ -27,15 +34,16 @@ export const N2K_FIX_TUNING = {
   /** A source that sends the full position is given so long before its rapid one makes fixes. */
   rapidOnlyAfterMs: 2000,
   rapidMinIntervalMs: 1000,
-  /** Silence of its full position after which its rapid one or another source takes its place. */
-  repinAfterMs: 4000,
+  /** So long after its last full position, a source's rapid one or another source takes its place. */
+  repinAfterMs: RECEIVER_TUNING.givesWayAfterMs,
 };
 
 const RAPID_POSITION = 129025;
 const MOTION = 129026;
+const NOISE = 129542;
 const GNSS_POSITION = 129029;
 
-/** Sources remembered beside the one in use. */
+/** Sources whose latest messages are kept. */
 const MAX_SOURCES = 16;
 
 /** Methods that are no fix, and what the device then says. */
@@ -53,22 +61,21 @@ interface Options {
 }
 
 /**
- * Puts the messages of one device on the bus together to fixes. Others may send positions, too:
- * they are not mixed, and one of them takes over when the device in use falls silent.
+ * Puts the messages of one device on the bus together to fixes. Others may send positions, too: one of
+ * them takes over when the device in use has no fix, and lends speed and course when that sends none.
  */
 export class N2kFixAssembler {
   readonly #scale: NmeaQualityScale;
   readonly #now: () => number;
   readonly #tuning: typeof N2K_FIX_TUNING;
 
-  #pinned: number | null = null;
-  #heardAt = 0;
-  readonly #others = new Set<number>();
-  /** What was heard of each source before the first position, by PGN. */
-  readonly #early = new Map<number, Map<number, N2kMessage>>();
+  readonly #speaking: SpeakingReceiver<number>;
+  /** What each source said last, by PGN. */
+  readonly #heard = new Map<number, Map<number, { message: N2kMessage; at: number }>>();
 
   /** The PGN that closes the cycles of the pinned source, once that is settled. */
   #anchor: '129029' | '129025' | null = null;
+  #fullAt = 0;
   #firstRapidAt = Number.POSITIVE_INFINITY;
   #lastRapidFixAt = Number.NEGATIVE_INFINITY;
   readonly #motions = new CycleReadings<Motion>();
@@ -83,6 +90,7 @@ export class N2kFixAssembler {
     this.#scale = scale;
     this.#now = now;
     this.#tuning = tuning;
+    this.#speaking = new SpeakingReceiver(tuning.repinAfterMs);
   }
 
   /** The last complete cycle; it is kept when the connection is lost. */
@@ -92,63 +100,83 @@ export class N2kFixAssembler {
 
   /** The address whose positions make fixes. */
   get pinned(): number | null {
-    return this.#pinned;
+    return this.#speaking.id;
   }
 
   get otherPositionSources(): number[] {
-    return [...this.#others].sort((a, b) => a - b);
+    return this.#speaking.others.sort((a, b) => a - b);
+  }
+
+  /** Whether another device has a fix and takes over soon. */
+  get hasHeir(): boolean {
+    return this.#speaking.hasHeir(this.#now());
   }
 
   accept(message: N2kMessage): CycleOutcome {
     const { pgn, source } = message;
     if (!isOwnShipPgn(pgn)) return PENDING;
     const now = this.#now();
-    const isPosition = pgn === GNSS_POSITION || pgn === RAPID_POSITION;
-    if (source !== this.#pinned) {
-      if (this.#pinned === null && !isPosition) this.#keepEarly(message);
-      if (!isPosition || !this.#mayTakeOver(message, now)) return PENDING;
-      this.#pin(source, now);
+    const { pinned } = this;
+    if (pgn === GNSS_POSITION || pgn === RAPID_POSITION) {
+      const speaks = this.#speaking.hear(source, this.#wordOf(message, now), now);
+      if (speaks && source !== pinned) this.#beginWith(source, now);
     }
-    return this.#hear(message, now);
+    this.#keep(message, now);
+    return source === this.pinned ? this.#hear(message, now) : PENDING;
   }
 
   /** The connection was lost: the next position pins its source anew. */
   reset(): void {
-    this.#pinned = null;
-    this.#early.clear();
-    this.#others.clear();
+    this.#speaking.reset();
+    this.#heard.clear();
     this.#lastRapidFixAt = Number.NEGATIVE_INFINITY;
     this.#startOver();
   }
 
-  #keepEarly(message: N2kMessage): void {
-    const heard = this.#early.get(message.source);
-    if (heard) heard.set(message.pgn, message);
-    else if (this.#early.size < MAX_SOURCES) {
-      this.#early.set(message.source, new Map([[message.pgn, message]]));
-    }
+  #wordOf({ pgn, source, data }: N2kMessage, now: number): ReceiverWord {
+    if (pgn === GNSS_POSITION) return hasFix(readGnss(data)) ? 'fullFix' : 'noFix';
+    // A device that has lost its fix may repeat the last place.
+    const full = this.#lately(source, GNSS_POSITION, now, this.#tuning.repinAfterMs);
+    return readRapidPosition(data) && (!full || hasFix(readGnss(full))) ? 'position' : 'noFix';
   }
 
-  #mayTakeOver({ pgn, source }: N2kMessage, now: number): boolean {
-    if (this.#pinned === null || this.#isSilent(now)) return true;
-    if (pgn === GNSS_POSITION && this.#anchor !== '129029') return true;
-    if (this.#others.size < MAX_SOURCES) this.#others.add(source);
-    return false;
+  #keep(message: N2kMessage, at: number): void {
+    const heard = this.#heard.get(message.source);
+    if (heard) heard.set(message.pgn, { message, at });
+    else if (this.#heard.size < MAX_SOURCES)
+      this.#heard.set(message.source, new Map([[message.pgn, { message, at }]]));
   }
 
-  #isSilent(now: number): boolean {
-    // After the clock was set back, the wait begins anew.
-    this.#heardAt = Math.min(this.#heardAt, now);
-    return now - this.#heardAt > this.#tuning.repinAfterMs;
+  /** The data of a source's latest message of a PGN, if it is no older. */
+  #lately(
+    source: number,
+    pgn: number,
+    now: number,
+    withinMs = RECEIVER_TUNING.lendsForMs,
+  ): Uint8Array | null {
+    const heard = this.#heard.get(source)?.get(pgn);
+    return heard && elapsedMs(heard.at, now) <= withinMs ? heard.message.data : null;
   }
 
-  #pin(source: number, now: number): void {
-    this.#others.delete(source);
-    if (this.#pinned !== null && this.#others.size < MAX_SOURCES) this.#others.add(this.#pinned);
-    this.#pinned = source;
+  /** What a source sent right before its first position counts for that. */
+  #beginWith(source: number, now: number): void {
     this.#startOver();
-    for (const message of this.#early.get(source)?.values() ?? []) this.#hear(message, now);
-    this.#early.clear();
+    const motion = this.#lately(source, MOTION, now);
+    const noise = this.#lately(source, NOISE, now);
+    if (motion) this.#motions.add(readMotion(motion));
+    if (noise) this.#noises.add(readNoise(noise));
+  }
+
+  /** The other sources that lately told place and motion. */
+  *#others(now: number) {
+    for (const source of this.#heard.keys()) {
+      const motion = source !== this.pinned && this.#lately(source, MOTION, now);
+      if (!motion) continue;
+      const rapid = this.#lately(source, RAPID_POSITION, now);
+      const full = this.#lately(source, GNSS_POSITION, now);
+      const position = (rapid && readRapidPosition(rapid)) ?? (full && readGnss(full).position);
+      if (position) yield { source, ...position, ...motionOf(readMotion(motion)) };
+    }
   }
 
   #startOver(): void {
@@ -161,7 +189,7 @@ export class N2kFixAssembler {
   #hear(message: N2kMessage, now: number): CycleOutcome {
     switch (message.pgn) {
       case GNSS_POSITION:
-        this.#heardAt = now;
+        this.#fullAt = now;
         this.#anchor = '129029';
         return this.#closeOnGnss(message, now);
       case RAPID_POSITION:
@@ -176,12 +204,13 @@ export class N2kFixAssembler {
   }
 
   #isRapidDue(now: number): boolean {
+    const { repinAfterMs, rapidOnlyAfterMs, rapidMinIntervalMs } = this.#tuning;
     if (this.#anchor === '129029') {
-      if (!this.#isSilent(now)) return false;
+      // After the clock was set back, the wait begins anew.
+      this.#fullAt = Math.min(this.#fullAt, now);
+      if (now - this.#fullAt <= repinAfterMs) return false;
       this.#anchor = '129025';
     }
-    const { rapidOnlyAfterMs, rapidMinIntervalMs } = this.#tuning;
-    this.#heardAt = now;
     this.#firstRapidAt = Math.min(this.#firstRapidAt, now);
     if (!this.#anchor && now - this.#firstRapidAt < rapidOnlyAfterMs) return false;
     this.#anchor = '129025';
@@ -236,11 +265,13 @@ export class N2kFixAssembler {
     accuracy: number | UnstatedQuality,
     at: number,
   ): CycleOutcome {
-    const speedMps = motion?.sogMps ?? null;
-    const { degrees: courseDegreesTrue, notRead } = courseOf(motion);
+    const own = { latitude, longitude, ...motionOf(motion) };
+    const lender = lenderOfMotion(own, this.#others(at));
+    const { speedMps, courseDegreesTrue } = lender ?? own;
     if (speedMps !== null) cycle.speed = '129026';
     if (courseDegreesTrue !== null) cycle.course = '129026';
-    cycle.courseNotRead = notRead;
+    cycle.courseNotRead = lender ? null : courseOf(motion).notRead;
+    if (lender) cycle.motionSource = lender.source;
     this.#lastCycle = cycle;
 
     const accuracyM = typeof accuracy === 'number' ? accuracy : null;
@@ -254,6 +285,14 @@ export class N2kFixAssembler {
     this.#noises.clear();
   }
 }
+
+const hasFix = ({ method, position }: GnssReading): boolean =>
+  position !== null && !METHOD_REFUSALS.has(method);
+
+const motionOf = (motion: Motion | null) => ({
+  speedMps: motion?.sogMps ?? null,
+  courseDegreesTrue: courseOf(motion).degrees,
+});
 
 /** For a fix or a reading that does not say which moment it is of. */
 function latestOfAnyMoment(noises: CycleReadings<Noise>, sid: number | null): Noise | null {

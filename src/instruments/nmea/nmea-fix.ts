@@ -2,6 +2,11 @@ import { elapsedMs } from '../../lib/elapsed.ts';
 import { KNOTS_PER_MPS } from '../../lib/geodesy.ts';
 import { type CycleOutcome, type FixSample, PENDING } from '../position-fix/fix-sample.ts';
 import { NmeaQualityScale, statedSatellites } from '../position-fix/quality-scale.ts';
+import {
+  lenderOfMotion,
+  RECEIVER_TUNING,
+  SpeakingReceiver,
+} from '../position-fix/speaking-receiver.ts';
 import { type FixRefusal, ggaRefusal, reportedRefusal, rmcRefusals } from './fix-refusals.ts';
 import {
   type GgaReading,
@@ -43,7 +48,12 @@ export interface FixCycleRecord extends CycleSources {
   accuracy: 'GST' | null;
   refusedBy: 'RMC' | 'GGA' | null;
   refusal: FixRefusal | null;
+  /** The RMC of another talker that lent speed and course. */
+  lender?: HeardReading<RmcReading>;
 }
+
+/** Talkers whose latest RMC is kept. */
+const MAX_TALKERS = 16;
 
 interface Options {
   scale?: NmeaQualityScale;
@@ -52,7 +62,7 @@ interface Options {
 
 /**
  * Puts the sentences of one source together to fixes. An RMC ends each cycle; a source that sends
- * none is taken by its GGA.
+ * none, or none any more, is taken by its GGA.
  */
 export class NmeaFixAssembler {
   readonly #scale: NmeaQualityScale;
@@ -60,7 +70,8 @@ export class NmeaFixAssembler {
   #heard: CycleSources = { rmc: null, gga: null, gst: null, vtg: null };
   #ggaAge = 0;
   #hasHeardGga = false;
-  #anchor: 'RMC' | 'GGA' | null = null;
+  readonly #anchor = new SpeakingReceiver<'RMC' | 'GGA'>();
+  readonly #rmcs = new Map<string, HeardReading<RmcReading> & { at: number }>();
   #lastCycle: FixCycleRecord | null = null;
   #fixedAt = Number.NEGATIVE_INFINITY;
   #hasFixSinceRefusal = false;
@@ -84,7 +95,8 @@ export class NmeaFixAssembler {
   /** The connection was lost: what was heard before it belongs to no fix after it. */
   flush(): CycleOutcome {
     this.#heard = { rmc: null, gga: null, gst: null, vtg: null };
-    this.#anchor = null;
+    this.#anchor.reset();
+    this.#rmcs.clear();
     this.#fixedAt = Number.NEGATIVE_INFINITY;
     this.#hasFixSinceRefusal = false;
     return PENDING;
@@ -95,18 +107,28 @@ export class NmeaFixAssembler {
     const { talker } = sentence;
     const rmc = readRmc(sentence);
     if (rmc) {
-      this.#heard.rmc = { talker, fields: rmc };
-      this.#anchor = 'RMC';
-      return true;
+      const at = this.#now();
+      const heard = { talker, fields: rmc };
+      if (this.#rmcs.has(talker) || this.#rmcs.size < MAX_TALKERS)
+        this.#rmcs.set(talker, { ...heard, at });
+      const endsCycle = this.#anchor.hear('RMC', isRefused(rmc) ? 'noFix' : 'fullFix', at);
+      // What it refuses is no fix of its own GGA either, but may be one of another receiver's.
+      if (endsCycle || talker === this.#heard.gga?.talker) this.#heard.rmc = heard;
+      return endsCycle;
     }
     const gga = readGga(sentence);
     if (gga) {
       this.#heard.gga = { talker, fields: gga };
       this.#ggaAge = 0;
       // The very first GGA waits, as an RMC may follow it.
-      if (this.#hasHeardGga) this.#anchor ??= 'GGA';
+      const isFirst = this.#anchor.id === null && !this.#hasHeardGga;
       this.#hasHeardGga = true;
-      return this.#anchor === 'GGA';
+      if (isFirst) return false;
+      const at = this.#now();
+      const { fields, at: rmcAt = 0 } = this.#rmcs.get(talker) ?? {};
+      const isDenied =
+        fields && isRefused(fields) && elapsedMs(rmcAt, at) <= RECEIVER_TUNING.givesWayAfterMs;
+      return this.#anchor.hear('GGA', ggaRefusal(gga) || isDenied ? 'noFix' : 'position', at);
     }
     const gst = readGst(sentence);
     if (gst) this.#heard.gst = { talker, fields: gst };
@@ -166,18 +188,27 @@ export class NmeaFixAssembler {
 
     const speed = pick(rmc?.fields.sogKnots, 'RMC', vtg?.fields.sogKnots, 'VTG');
     const course = pick(rmc?.fields.cogDegreesTrue, 'RMC', vtg?.fields.cogDegreesTrue, 'VTG');
+    const at = this.#now();
+    const own = {
+      latitude: latitude.value,
+      longitude: longitude.value,
+      speedMps: inMps(speed.value),
+      courseDegreesTrue: course.value,
+    };
+    const lender = lenderOfMotion(own, this.#otherTalkers(rmc?.talker ?? gga?.talker, at));
+    const { speedMps, courseDegreesTrue } = lender ?? own;
     const accuracyM = accuracyFromGst(gst?.fields ?? null);
     // Also beside stated metres, so that the scale has followed every fix when they stop.
     const unstated = this.#scale.read(
       gga && statedSatellites(gga.fields.hdop, gga.fields.satellites),
     );
     const sample: FixSample = {
-      latitude: latitude.value,
-      longitude: longitude.value,
+      latitude: own.latitude,
+      longitude: own.longitude,
       accuracyM,
-      speedMps: speed.value === null ? null : speed.value / KNOTS_PER_MPS,
-      courseDegreesTrue: course.value,
-      at: this.#now(),
+      speedMps,
+      courseDegreesTrue,
+      at,
     };
     if (accuracyM === null) sample.unstated = unstated;
     this.#fixedAt = sample.at;
@@ -189,15 +220,32 @@ export class NmeaFixAssembler {
       gst,
       vtg,
       position: latitude.from === longitude.from ? latitude.from : 'RMC+GGA',
-      speed: speed.from,
-      course: course.from,
+      speed: lender ? 'RMC' : speed.from,
+      course: lender ? 'RMC' : course.from,
       accuracy: accuracyM === null ? null : 'GST',
       refusedBy: null,
       refusal: null,
+      ...(lender && { lender: lender.heard }),
     };
     return { kind: 'fix', sample };
   }
+
+  /** The latest places and motions of other talkers. */
+  *#otherTalkers(talker: string | undefined, now: number) {
+    for (const { at, ...heard } of this.#rmcs.values()) {
+      const { latitude, longitude, sogKnots, cogDegreesTrue: courseDegreesTrue } = heard.fields;
+      if (heard.talker === talker || isRefused(heard.fields)) continue;
+      if (latitude === null || longitude === null) continue;
+      if (elapsedMs(at, now) > RECEIVER_TUNING.lendsForMs) continue;
+      yield { heard, latitude, longitude, speedMps: inMps(sogKnots), courseDegreesTrue };
+    }
+  }
 }
+
+const isRefused = (rmc: RmcReading): boolean => rmcRefusals(rmc).length > 0;
+
+const inMps = (knots: number | null): number | null =>
+  knots === null ? null : knots / KNOTS_PER_MPS;
 
 interface ToldRefusal {
   by: 'RMC' | 'GGA';

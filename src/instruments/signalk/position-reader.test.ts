@@ -45,14 +45,17 @@ describe('a source', () => {
     expect(heard).toEqual(outcomes);
   });
 
-  it('that is the first to go on is kept, and speaks for itself alone', () => {
+  it('that is the first to go on is kept for as long as it has a fix', () => {
     const { reader, say } = server();
     say(0, { position: HERE }, { source: 'old', timestamp: 'x' });
     say(0, { position: HERE });
     say(1, { position: HERE, sog: 9 }, { source: 'old', timestamp: 'x' });
     expect(say(1, { position: HERE, sog: 2 })).toMatchObject([{ sample: { speedMps: 2 } }]);
-    expect(kinds(say(9, { position: HERE }, { source: 'old' }))).toBe('pending');
+    expect(kinds(say(5, { position: HERE }, { source: 'old' }))).toBe('pending');
     expect([reader.pinnedSource, reader.otherSources]).toEqual(['gps', ['old']]);
+    say(5.5, { position: null });
+    expect(kinds(say(6, { position: HERE }, { source: 'old' }))).toBe('fix');
+    expect([reader.pinnedSource, reader.otherSources]).toEqual(['old', ['gps']]);
   });
 
   it('is one of 16 at most', () => {

@@ -4,6 +4,7 @@ import { finiteOrNull, isFiniteNumber, membersOf } from '../../lib/unknown-value
 import { type CycleOutcome, PENDING } from '../position-fix/fix-sample.ts';
 import { isValidPosition } from '../position-fix/live-bearing.ts';
 import { NmeaQualityScale, statedSatellites } from '../position-fix/quality-scale.ts';
+import { lenderOfMotion, SpeakingReceiver } from '../position-fix/speaking-receiver.ts';
 import type { SignalKFrame } from './frames.ts';
 import { signalKMethodRefusal } from './method-refusal.ts';
 
@@ -36,18 +37,17 @@ interface Options {
 
 /**
  * Reads the boat's fixes from one connection to a server. A server begins with what it remembers,
- * so a source counts from its second position on; the first that does is kept.
+ * so a source counts from its second position on.
  */
 export class SignalKPositionReader {
   readonly #scale: NmeaQualityScale;
   readonly #tuning: typeof SIGNALK_READER_TUNING;
   #self: string | null = null;
-  #pinnedSource: string | null = null;
+  readonly #speaking = new SpeakingReceiver<string>();
   #ignoredContexts = 0;
   #malformedPositions = 0;
   readonly #timestamps = new Map<string, string | null>();
   readonly #companions = new Map<string, Companions>();
-  readonly #otherSources = new Set<string>();
 
   constructor({ scale = new NmeaQualityScale(), tuning = SIGNALK_READER_TUNING }: Options = {}) {
     this.#scale = scale;
@@ -59,11 +59,11 @@ export class SignalKPositionReader {
   }
 
   get pinnedSource(): string | null {
-    return this.#pinnedSource;
+    return this.#speaking.id;
   }
 
   get otherSources(): string[] {
-    return [...this.#otherSources];
+    return this.#speaking.others;
   }
 
   get ignoredContexts(): number {
@@ -98,20 +98,20 @@ export class SignalKPositionReader {
     value: unknown,
     now: number,
   ): CycleOutcome {
-    const hasAdvanced = this.#hasAdvanced(source, timestamp);
-    if (this.#pinnedSource !== null && this.#pinnedSource !== source) {
-      if (this.#otherSources.size < this.#tuning.maxSources) this.#otherSources.add(source);
-      return PENDING;
-    }
-    if (!hasAdvanced) return PENDING;
-
+    if (!this.#hasAdvanced(source, timestamp)) return PENDING;
+    this.#keepCompanion(source, SIGNALK_PATHS.position, { value, at: now });
     const position = readSignalKPosition(value);
-    if (value !== null && !position && this.#pinnedSource === null) return this.#skipMalformed();
-    this.#pinnedSource = source;
-    const refusal = signalKMethodRefusal(this.#companion(SIGNALK_PATHS.method, now));
-    if (refusal?.said) return { kind: 'noFix', said: refusal.said };
-    if (refusal || value === null) return { kind: 'noFix' };
-    return position ? this.#fix(position, now) : this.#skipMalformed();
+    const refusal = signalKMethodRefusal(this.#companion(source, SIGNALK_PATHS.method, now));
+    const isNoFix = refusal !== null || value === null;
+    // What can't be read is no word of a receiver, unless that speaks already.
+    if (!position && !isNoFix) {
+      const isOther = this.pinnedSource !== null && this.pinnedSource !== source;
+      return isOther ? PENDING : this.#skipMalformed();
+    }
+    if (!this.#speaking.hear(source, isNoFix ? 'noFix' : 'position', now)) return PENDING;
+    if (position && !isNoFix) return this.#fix(source, position, now);
+    if (this.#speaking.hasHeir(now)) return PENDING;
+    return refusal?.said ? { kind: 'noFix', said: refusal.said } : { kind: 'noFix' };
   }
 
   #skipMalformed(): CycleOutcome {
@@ -119,31 +119,47 @@ export class SignalKPositionReader {
     return PENDING;
   }
 
-  #fix({ latitude, longitude }: Position, now: number): CycleOutcome {
-    const read = (path: string) => finiteOrNull(this.#companion(path, now));
-    const readCount = (path: string) => {
-      const value = read(path);
-      return value !== null && value >= 0 ? value : null;
-    };
-    const radians = read(SIGNALK_PATHS.cog);
-    const degrees = radians === null ? null : normalizeDegrees(toDegrees(radians));
+  #fix(source: string, position: Position, now: number): CycleOutcome {
     const evidence = statedSatellites(
-      readCount(SIGNALK_PATHS.hdop),
-      readCount(SIGNALK_PATHS.satellites),
+      this.#amount(source, SIGNALK_PATHS.hdop, now),
+      this.#amount(source, SIGNALK_PATHS.satellites, now),
     );
+    const own = { ...position, ...this.#motion(source, now) };
+    const { speedMps, courseDegreesTrue } = lenderOfMotion(own, this.#others(source, now)) ?? own;
     return {
       kind: 'fix',
       sample: {
-        latitude,
-        longitude,
+        ...position,
         accuracyM: null,
         unstated: this.#scale.read(evidence),
-        speedMps: readCount(SIGNALK_PATHS.sog),
-        // The largest numbers are no angle any more once they are degrees.
-        courseDegreesTrue: finiteOrNull(degrees),
+        speedMps,
+        courseDegreesTrue,
         at: now,
       },
     };
+  }
+
+  #motion(source: string, now: number) {
+    const radians = finiteOrNull(this.#companion(source, SIGNALK_PATHS.cog, now));
+    return {
+      speedMps: this.#amount(source, SIGNALK_PATHS.sog, now),
+      // The largest numbers are no angle any more once they are degrees.
+      courseDegreesTrue:
+        radians === null ? null : finiteOrNull(normalizeDegrees(toDegrees(radians))),
+    };
+  }
+
+  #amount(source: string, path: string, now: number): number | null {
+    const value = finiteOrNull(this.#companion(source, path, now));
+    return value !== null && value >= 0 ? value : null;
+  }
+
+  /** The places and motions that other sources lately told. */
+  *#others(source: string, now: number) {
+    for (const other of this.#companions.keys()) {
+      const position = readSignalKPosition(this.#companion(other, SIGNALK_PATHS.position, now));
+      if (position && other !== source) yield { ...position, ...this.#motion(other, now) };
+    }
   }
 
   /** Whether a source has said something new since its first position. */
@@ -164,9 +180,9 @@ export class SignalKPositionReader {
       bySource.set(source, value);
   }
 
-  /** What the pinned source lately said on a path. */
-  #companion(path: string, now: number): unknown {
-    const companion = this.#companions.get(this.#pinnedSource ?? '')?.get(path);
+  /** What a source lately said on a path. */
+  #companion(source: string, path: string, now: number): unknown {
+    const companion = this.#companions.get(source)?.get(path);
     const isFresh = companion && elapsedMs(companion.at, now) <= this.#tuning.freshForMs;
     return isFresh ? companion.value : null;
   }

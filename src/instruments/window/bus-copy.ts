@@ -51,7 +51,7 @@ export const INSTRUMENTS_N2K = {
     'The receiver sent a satellite count of 0 beside an HDOP, which cannot be computed from no satellites, so the count is not used and the grade comes from the HDOP alone.',
   noCycleYet: 'No fix has come across the network since this window opened.',
   multiplePositionsTail:
-    'DUDAriva uses one receiver at a time and does not mix them. The one in use changes only if it goes quiet.',
+    'DUDAriva takes the position from one receiver at a time. Another takes its place when the one in use goes quiet or has no fix, and lends its speed and course when that sends none.',
   canboatIntro:
     "How NMEA 2000 messages are laid out, and the names of the messages in this window, come from canboat's PGN database, used under the Apache License 2.0. ZAVO's copy is a subset, re-shaped.",
   licenceSummary: 'The Apache License, Version 2.0',

@@ -46,6 +46,7 @@ function noFixRows(record: N2kFixCycleRecord): UsingRow[] {
 function fixRows(record: N2kFixCycleRecord, sample: FixSample): UsingRow[] {
   const { speed, course } = record;
   const { speedMps, courseDegreesTrue } = sample;
+  const moving = { source: record.motionSource ?? record.source };
   return [
     {
       label: INSTRUMENTS.positionLabel,
@@ -58,7 +59,7 @@ function fixRows(record: N2kFixCycleRecord, sample: FixSample): UsingRow[] {
       value:
         speedMps === null ? INSTRUMENTS.notSent : `${(speedMps * KNOTS_PER_MPS).toFixed(1)} kn`,
       source: speed
-        ? `${upperFirst(from(record, speed))} ${INSTRUMENTS.motionIsRead}`
+        ? `${upperFirst(from(moving, speed))} ${INSTRUMENTS.motionIsRead}`
         : INSTRUMENTS.motionAbsent,
       tone: speed ? 'live' : 'quiet',
     },
@@ -81,7 +82,8 @@ function noCourse({ courseNotRead }: N2kFixCycleRecord): string {
 
 function courseSource(record: N2kFixCycleRecord): string {
   const { course, courseNotRead } = record;
-  if (course) return `${upperFirst(from(record, course))} ${INSTRUMENTS.courseIsNotHeading}`;
+  const source = record.motionSource ?? record.source;
+  if (course) return `${upperFirst(from({ source }, course))} ${INSTRUMENTS.courseIsNotHeading}`;
   return courseNotRead ? upperFirst(from(record, 129026)) : INSTRUMENTS.motionAbsent;
 }
 
@@ -110,7 +112,7 @@ function accuracyRow(record: N2kFixCycleRecord, sample: FixSample): UsingRow {
 const basisOf = ({ hdop, satellites, satellitesDisregarded }: N2kFixCycleRecord): string =>
   satellitesDisregarded ? basisPhrase(hdop, null, satellites) : basisPhrase(hdop, satellites);
 
-const from = ({ source }: N2kFixCycleRecord, pgn: string | number | null): string =>
+const from = ({ source }: Pick<N2kFixCycleRecord, 'source'>, pgn: string | number | null): string =>
   `from PGN ${pgn ?? '?'}, ${addressText(source)}.`;
 
 function headingRow({ sources }: BusSnapshot, now: number): UsingRow {

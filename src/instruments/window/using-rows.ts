@@ -48,8 +48,8 @@ function refusingField(by: 'RMC' | 'GGA' | null, refusal: FixCycleRecord['refusa
 }
 
 function fixRows(record: FixCycleRecord, sample: FixSample): UsingRow[] {
-  const { rmc, vtg, speed, course } = record;
-  const heard = { RMC: rmc, VTG: vtg };
+  const { rmc, vtg, speed, course, lender } = record;
+  const heard = { RMC: lender ?? rmc, VTG: vtg };
   // As sent: worked back from the fix, a figure could differ from the sentence beside it.
   const knots = speed && heard[speed]?.fields.sogKnots;
   const degrees = course && heard[course]?.fields.cogDegreesTrue;

@@ -59,7 +59,7 @@ export function MirlAuthProvider({
         ...(settle && { settle }),
       }),
   );
-  useEffect(() => keeper.start(), [keeper]);
+  useEffect(keeper.start, [keeper]);
   const { session, unreachableUser, loading } = useSyncExternalStore(
     keeper.subscribe,
     keeper.state,

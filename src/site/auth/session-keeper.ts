@@ -61,7 +61,7 @@ export class SessionKeeper {
     let unsubscribe = () => {};
     let classified = false;
 
-    void this.#around.readReach().then((reach) => {
+    this.#around.readReach().then((reach) => {
       classified = true;
       if (ended) return;
       this.#set({
@@ -161,7 +161,7 @@ export class SessionKeeper {
     const settled = isNew ? this.#around.settle?.(userId) : null;
     if (settled) {
       this.#settling += 1;
-      void settled.finally(() => {
+      settled.finally(() => {
         this.#settling -= 1;
         this.#show();
       });

@@ -27,7 +27,7 @@ export function useChartVisibility(
   useEffect(() => {
     if (!enabled || isSettled.current) return;
     let isWanted = true;
-    void loadChartVisibility(platform).then((stored) => {
+    loadChartVisibility(platform).then((stored) => {
       if (!isWanted || isSettled.current) return;
       isSettled.current = true;
       current.current = stored;

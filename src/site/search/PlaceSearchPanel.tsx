@@ -25,13 +25,12 @@ export function PlaceSearchPanel({
   const { center } = useChartPicture();
   const search = usePlaceSearch(transport);
   const { state, last, listed, withheld, canSubmit } = search;
-  const [stepped, setStepped] = useState({ last, row: -1 });
-  const active = stepped.last === last ? stepped.row : -1;
-  const setActive = (row: number) => setStepped({ last, row });
+  const [active, setActive] = useState(-1);
   const [chosen, setChosen] = useState<string | null>(null);
   const field = useRef<HTMLInputElement>(null);
   const list = useId();
   useReportActivity('search', state.status);
+  useEffect(() => setActive(-1), [last]);
   useEffect(() => {
     if (!isOpen) return;
     field.current?.focus({ preventScroll: true });

@@ -12,7 +12,7 @@ export function ChartLinkListener() {
     () =>
       readChartLinksBridge()?.subscribe((link) => {
         const path = chartLinkToRoute(link);
-        if (path) void latest.current(path);
+        if (path) latest.current(path);
       }),
     [],
   );

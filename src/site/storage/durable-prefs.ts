@@ -100,7 +100,7 @@ export function hydrateDurablePrefs(
   if (!isDesktopPackaging(protocol)) return null;
   return new Promise((resolve) => {
     const timer = setTimeout(resolve, limitMs);
-    void prefs
+    prefs
       .hydrate()
       .catch(() => undefined)
       .then(() => {

@@ -20,7 +20,7 @@ export function HeaderTideChip() {
   const [place, setPlace] = useState<Place | null>(null);
   useEffect(() => {
     let isWanted = true;
-    void readGrantedPlace().then((found) => {
+    readGrantedPlace().then((found) => {
       if (isWanted) setPlace(found);
     });
     return () => {

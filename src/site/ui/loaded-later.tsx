@@ -76,20 +76,23 @@ function loadedOnce<Props extends object>(load: () => Promise<ComponentType<Prop
     return known;
   };
   const usePart = () => {
+    const [tries, setTries] = useState(0);
     const [part, setPart] = useState<typeof known | 'failed'>(known);
-    const isWanted = !part;
     useEffect(() => {
-      if (!isWanted) return;
+      if (known) return setPart(known);
       let isShown = true;
-      const take = (result: typeof known | 'failed') => {
+      const take = (result: typeof part) => {
         if (isShown) setPart(result);
       };
       fetchPart().then(take, () => take('failed'));
       return () => {
         isShown = false;
       };
-    }, [isWanted]);
-    const [tryAgain] = useState(() => () => setPart(null));
+    }, [tries]);
+    const [tryAgain] = useState(() => () => {
+      setPart(null);
+      setTries((before) => before + 1);
+    });
     return { part, tryAgain };
   };
   return { usePart, fetchPart };

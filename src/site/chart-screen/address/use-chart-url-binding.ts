@@ -45,7 +45,7 @@ export function useChartUrlBinding(): ChartUrlBinding {
     (search: string, replace: boolean) => {
       const { pathname, search: current, hash } = here.current;
       follower.willWrite(search, current);
-      void navigate({ pathname, search, hash }, { replace });
+      navigate({ pathname, search, hash }, { replace });
       return pathname + search;
     },
     [follower, navigate],

@@ -83,7 +83,7 @@ function useAcknowledgement(userId: string | null, hasSession: boolean) {
     if (hasSession) wasLost.current = false;
     lastRead.current += 1;
     const read = lastRead.current;
-    void readAcknowledgement(userId).then((known) => {
+    readAcknowledgement(userId).then((known) => {
       if (read !== lastRead.current) return;
       if (known !== null) setAnswer(known ? 'yes' : 'no');
       // Somebody whom the chart already let in keeps it while nobody can be asked.

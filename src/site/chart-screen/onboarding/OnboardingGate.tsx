@@ -35,14 +35,13 @@ export default function OnboardingGate({
   const [step, setStep] = useState<OnboardingStep | null | undefined>(undefined);
   const [finished, setFinished] = useState(0);
   const account = useRef<Promise<boolean>>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a finished step leaves the next
   useEffect(() => {
     let isCurrent = true;
     const askAccount = () => {
       account.current ??= bringFromAccount();
       return account.current;
     };
-    void dueStep(userId, askAccount).then((due) => isCurrent && setStep(due));
+    dueStep(userId, askAccount).then((due) => isCurrent && setStep(due));
     return () => {
       isCurrent = false;
     };

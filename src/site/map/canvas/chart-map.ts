@@ -217,9 +217,9 @@ export class ChartMap {
     this.#lights?.apply(settings);
     if (settings.soundingsWithinM !== previous.soundingsWithinM) this.#limitSoundings();
     const isOtherFamily = settings.symbolFamily !== this.state.get().symbolFamily;
-    if (asksFamily || (isRecoloured && isOtherFamily)) void this.#switchFamily();
+    if (asksFamily || (isRecoloured && isOtherFamily)) this.#switchFamily();
     if (isRecoloured && !isOtherFamily) {
-      void this.#redrawSymbols(getsDarker(previous.colourTable, settings.colourTable));
+      this.#redrawSymbols(getsDarker(previous.colourTable, settings.colourTable));
     }
   }
 
@@ -441,7 +441,7 @@ export class ChartMap {
       this.#set({ symbolFamily: asked, symbolFamilyPending: false });
       this.#reconcile();
       // The switch has taken over from a redraw that may have been at work.
-      void this.#redrawSymbols();
+      this.#redrawSymbols();
     } catch (error) {
       if (run !== this.#familyRun) return;
       console.warn('[ChartCanvas] symbol-family switch failed', asked, error);

@@ -110,7 +110,7 @@ export class MissingGround {
       .join();
     if (veiled === this.#veiled) return;
     this.#veiled = veiled;
-    void source.setData({
+    source.setData({
       type: 'FeatureCollection',
       // Each tile is cut into quarters, and each quarter bears the words.
       features: places.flatMap((place) =>

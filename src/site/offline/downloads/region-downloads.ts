@@ -124,9 +124,8 @@ export function pauseRegionDownload(userId: string, region: string): void {
 
 /** Drops everything that waits, and ends what runs. */
 async function stopDownloads(userId: string): Promise<void> {
-  const own = keyOf(userId, '');
-  const isOwn = (key: string) => key.startsWith(own);
-  for (const key of [...queued].filter(isOwn)) pauseRegionDownload(userId, key.slice(own.length));
+  const isOwn = (key: string) => key.startsWith(keyOf(userId, ''));
+  for (const key of [...queued].filter(isOwn)) queued.delete(key);
   const running = [...inFlight].filter(([key]) => isOwn(key)).map(([, download]) => download);
   for (const { controller } of running) controller.abort(new DOMException('ended', 'AbortError'));
   await Promise.allSettled(running.map(({ done }) => done));

@@ -2,7 +2,7 @@ import { type ReactNode, useRef, useState } from 'react';
 import { formatBytes } from '../../../lib/format-bytes.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
-import { isUsablePack, type PackRecord } from '../../tiles/packs/pack-record.ts';
+import type { PackRecord } from '../../tiles/packs/pack-record.ts';
 import { Button } from '../../ui/Button.tsx';
 import { Question } from '../../ui/Question.tsx';
 import { type ChoiceStatus, choiceStatus, type DownloadState } from '../choices/choice-status.ts';
@@ -64,22 +64,16 @@ export function ChoiceState(props: ChoiceStateProps) {
       );
     case 'ready':
       return (
-        <div className={styles.state}>
-          <p className={styles.ready}>
-            <strong>{WORDS.readyLabel}</strong> · {WORDS.verified}
-          </p>
-          <Actions label={label} packs={status.packs} device={device}>
-            {children}
-          </Actions>
-        </div>
+        <ReadyState label={label} packs={status.packs} device={device}>
+          {children}
+        </ReadyState>
       );
     default: {
       const isElsewhere = status.kind === 'downloading' && status.isElsewhere;
-      const kept = status.kind === 'idle' ? status.kept : null;
       return (
         <div className={styles.state}>
           <Progress status={status} total={choice.pmtilesBytes ?? 0} />
-          <Actions label={label} packs={kept?.packs ?? []} device={device}>
+          <div className={styles.actions}>
             {children}
             {status.kind === 'idle' ? (
               <Button
@@ -105,7 +99,7 @@ export function ChoiceState(props: ChoiceStateProps) {
                 {WORDS.overnight.action}
               </Button>
             )}
-          </Actions>
+          </div>
         </div>
       );
     }
@@ -148,8 +142,7 @@ function Progress({
   );
 }
 
-/** What can be done with a choice; removing what lies on the device is asked about first. */
-function Actions({
+function ReadyState({
   label,
   packs,
   device,
@@ -171,37 +164,33 @@ function Actions({
     await removePacks(device.userId ?? '', packs).catch(() => undefined);
     setRemoving(false);
   };
-  if (asks && packs.length > 0) {
-    const usable = device.packs.filter(isUsablePack);
-    const isLastUsable = usable.length > 0 && usable.every((pack) => packs.includes(pack));
-    return (
-      <Question
-        title={WORDS.removeConfirmTitle(label)}
-        keep={WORDS.keepAction}
-        act={WORDS.removeConfirmAction}
-        onKeep={() => setAsks(false)}
-        onAct={() => void remove()}
-        asker={asker}
-        actTestId="offline.removeConfirm"
-      >
-        {WORDS.removeConfirmBody(bytesOf(packs), isLastUsable, drawsOffline)}
-      </Question>
-    );
-  }
+  const isLastUsable = device.packs.every((pack) => pack.state !== 'ready' || packs.includes(pack));
+  const size = packs.reduce((sum, { expectedBytes }) => sum + expectedBytes, 0);
   return (
-    <div className={styles.actions}>
-      {children}
-      {packs.length > 0 && (
-        <Button ref={asker} look="outline" disabled={isRemoving} onClick={() => setAsks(true)}>
-          {WORDS.removeAction}
-        </Button>
+    <div className={styles.state}>
+      <p className={styles.ready}>
+        <strong>{WORDS.readyLabel}</strong> · {WORDS.verified}
+      </p>
+      {asks ? (
+        <Question
+          title={WORDS.removeConfirmTitle(label)}
+          keep={WORDS.keepAction}
+          act={WORDS.removeConfirmAction}
+          onKeep={() => setAsks(false)}
+          onAct={() => void remove()}
+          asker={asker}
+          actTestId="offline.removeConfirm"
+        >
+          {WORDS.removeConfirmBody(size, isLastUsable, drawsOffline)}
+        </Question>
+      ) : (
+        <div className={styles.actions}>
+          {children}
+          <Button ref={asker} look="outline" disabled={isRemoving} onClick={() => setAsks(true)}>
+            {WORDS.removeAction}
+          </Button>
+        </div>
       )}
     </div>
   );
 }
-
-const bytesOf = (packs: readonly PackRecord[]): number =>
-  packs.reduce(
-    (sum, pack) => sum + (isUsablePack(pack) ? pack.expectedBytes : pack.writtenBytes),
-    0,
-  );

@@ -1,4 +1,3 @@
-import { fetchWhole } from '../../device/fetch-whole.ts';
 import { type OfflineCatalogue, readCatalogue } from './catalogue-format.ts';
 import type { OfflineEndpoints } from './endpoints.ts';
 import { HttpError } from './http-error.ts';
@@ -11,15 +10,11 @@ export interface BudgetedCatalogue extends OfflineCatalogue {
 
 /** Asks the offline service for an address of its own. */
 export const askOffline = (
-  { offlineBaseUrl, fetch: request }: OfflineEndpoints,
+  { offlineBaseUrl, fetch: request = fetch }: OfflineEndpoints,
   path: string,
-  { token, signal }: { token: string; signal?: AbortSignal },
+  token: string,
 ): Promise<Response> =>
-  fetchWhole(
-    offlineBaseUrl + path,
-    { headers: { Authorization: `Bearer ${token}` }, signal },
-    request,
-  );
+  request(offlineBaseUrl + path, { headers: { Authorization: `Bearer ${token}` } });
 
 /** Everything that the account can take along. */
 export async function listOfflineCatalogue(
@@ -27,7 +22,7 @@ export async function listOfflineCatalogue(
   regions: readonly string[] = [],
 ): Promise<BudgetedCatalogue> {
   const token = await mintOfflineToken(endpoints, regions);
-  const answer = await askOffline(endpoints, '/v1/regions', { token });
+  const answer = await askOffline(endpoints, '/v1/regions', token);
   if (!answer.ok) throw new HttpError(`regions failed (${answer.status})`, answer.status);
   return { ...readCatalogue(await answer.json()), byteBudget: readTokenByteBudget(token) };
 }
@@ -38,17 +33,5 @@ export function retryAfterMs(answer: Response, fallbackMs: number): number {
   return Number.isFinite(seconds) && seconds > 0 ? seconds * 1000 : fallbackMs;
 }
 
-/** Fails with the signal's reason when that comes first. */
-export const pause = (ms: number, signal?: AbortSignal): Promise<void> =>
-  new Promise((resolve, reject) => {
-    const timer = setTimeout(() => {
-      signal?.removeEventListener('abort', end);
-      resolve();
-    }, ms);
-    const end = () => {
-      clearTimeout(timer);
-      reject(signal?.reason);
-    };
-    if (signal?.aborted) end();
-    else signal?.addEventListener('abort', end);
-  });
+export const pause = (ms: number): Promise<void> =>
+  new Promise((resolve) => setTimeout(resolve, ms));

@@ -50,8 +50,7 @@ export async function fetchRegionOutlines(
     if (signal?.aborted) return results;
     await Promise.all(
       published.slice(at, at + perWindow).map(async (bundle) => {
-        const { href } = bundle.outline as OutlineRef;
-        const ask = () => askOffline(endpoints, href, { token: token ?? '' });
+        const ask = () => askOffline(endpoints, (bundle.outline as OutlineRef).href, token ?? '');
         const result =
           token === null
             ? ({ kind: 'unreadable' } as const)

@@ -58,7 +58,7 @@ function CoverageMap() {
       }
     };
     let cancel = () => {};
-    void pageHasLoaded().then(() => {
+    pageHasLoaded().then(() => {
       if (isGone) return;
       if (heroAllowed()) cancel = whenNearAndIdle(box.current!, load);
       else setStatus('unavailable');

@@ -73,7 +73,7 @@ export default function SignIn() {
             onSubmit={(event) => {
               event.preventDefault();
               setSentAgainTo(null);
-              void attempt(async () => {
+              attempt(async () => {
                 const refusal = await signInWithPassword(address, password);
                 setUnconfirmed(refusal === EMAIL_NOT_CONFIRMED);
                 return refusal;

@@ -12,11 +12,17 @@ import type { NmeaSource } from '../../../instruments/feeds/feed-records.ts';
 import { writePreference } from '../../preferences/preference-store.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import '../sources/desktop-feed-source.ts';
+import { toLat, toLon } from '../../../../sample-harbour/frame.ts';
 import { feedAdvice } from '../../../instruments/feeds/feed-advice.ts';
 import { asNmeaFeedStatus } from '../../../instruments/feeds/feed-checks.ts';
+import '../../../instruments/feeds/n2k-readers.ts';
+import { messageLine } from '../../../instruments/n2k/frame.ts';
+import { n2kMessage } from '../../../instruments/n2k/n2k-message.fixture.ts';
+import { KNOTS_PER_MPS } from '../../../lib/geodesy.ts';
 import { PositionReader } from '../position-reader.ts';
 import { usableFix } from '../position-reading.ts';
-import { readPositionSource } from '../sources/position-source.ts';
+import { readPositionSource, signalKSourceDescriptor } from '../sources/position-source.ts';
+import '../sources/page-signalk.ts';
 import { positionNoticeBody } from '../words/position-words.ts';
 import { positionNotices } from './position-notices.ts';
 
@@ -30,7 +36,10 @@ beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2027, 5, 1, 12) });
   localStorage.clear();
 });
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 /** What an instrument says in a second: the boat's position there, so many metres to the east. */
 type Says = (position: (eastMetres?: number) => string[], second: number) => string[];
@@ -113,6 +122,12 @@ async function aboard(chosen: NmeaSource | null = null, mode: object | null = nu
       }
       return { rows: [...rows], withoutBoat };
     },
+    /** The boat's speed and course as the chart has them. */
+    motion() {
+      const { speedMps = null, courseDegreesTrue = null } = usableFix(read().reading) ?? {};
+      const knots = speedMps === null ? null : Number((speedMps * KNOTS_PER_MPS).toFixed(1));
+      return { knots, course: courseDegreesTrue === null ? null : Math.round(courseDegreesTrue) };
+    },
     body() {
       const { state, quality, stale, gate, voice } = reader.get();
       return positionNoticeBody(state, quality, stale, 'metric', gate, voice);
@@ -184,4 +199,116 @@ it('says that fixes are not believed, and not that none arrive', async () => {
   const { rows } = await boat.pass(30, { '10.0.0.5': scattered });
   expect(rows.filter((row) => !row.startsWith('POSITION HELD'))).toEqual([]);
   expect((await boat.pass(10, {})).rows.at(-1)).toBe('POSITION NOT UPDATING');
+});
+
+const fields = (line: string) => line.split('*')[0]!.split(',');
+/** An RMC of another talker, with or without speed and course. */
+const rmcOf = (talker: string, line: string, isMoving = true) =>
+  fields(line)
+    .map((field, index) => (!isMoving && (index === 7 || index === 8) ? '' : field))
+    .join(',')
+    .replace('$GP', `$${talker}`);
+
+/** What a device on an NMEA 2000 bus says in a second. */
+function device(source: number, second: number, says: { hasFix?: boolean; isMoving?: boolean }) {
+  const { hasFix = true, isMoving = true } = says;
+  const { at } = through([0, 0], 0, 0, 6)(second);
+  const position = { latitude: toLat(at[1]), longitude: toLon(at[0]) };
+  const sky = { method: hasFix ? 1 : 0, numberOfSvs: hasFix ? 9 : 0, hdop: 0.9 };
+  const motion = { cogReference: 0, cog: 0, sog: 6 / KNOTS_PER_MPS };
+  return [
+    n2kMessage(129025, position, { source, bytes: 8 }),
+    ...(isMoving ? [n2kMessage(129026, motion, { source, bytes: 8 })] : []),
+    n2kMessage(129029, { ...position, ...sky }, { source, bytes: 43 }),
+  ].map((message) => messageLine(message)!);
+}
+
+it.each<{ scene: string; says: Says }>([
+  {
+    scene: 'the RMC of a GPS ends, its GGA goes on beside the motion of a plotter',
+    says: (position, second) => {
+      const [gga = '', rmc = ''] = position();
+      const vtg = '$GPVTG,0.0,T,,M,6.0,N,11.1,K';
+      return second < 20 ? [vtg, gga, rmc] : [vtg, gga];
+    },
+  },
+  {
+    scene: 'one of two receivers on a line sends neither speed nor course',
+    says: (position) => {
+      const [gga = '', rmc = ''] = position();
+      return [gga, rmcOf('II', rmc), rmcOf('GP', rmc, false)];
+    },
+  },
+  {
+    scene: 'the first device on the bus has no fix, and repeats its last place',
+    says: (_, second) => [...device(1, second, { hasFix: false }), ...device(2, second, {})],
+  },
+  {
+    scene: 'the device that is read loses its fix, and goes on sending',
+    says: (_, second) => [...device(1, second, { hasFix: second < 20 }), ...device(2, second, {})],
+  },
+  {
+    scene: 'the device that is read sends neither speed nor course',
+    says: (_, second) => [...device(1, second, { isMoving: false }), ...device(2, second, {})],
+  },
+])('keeps the boat and her course when $scene', async ({ says }) => {
+  const boat = await aboard(PLOTTER);
+  await boat.pass(10, { '10.0.0.5': says });
+  for (let minute = 0; minute < 3; minute += 1) {
+    expect(await boat.pass(20, { '10.0.0.5': says })).toEqual({ rows: [], withoutBoat: 0 });
+    expect(boat.motion()).toEqual({ knots: 6, course: 0 });
+  }
+});
+
+it('changes to the GPS that tells her course, of two that are plugged in', async () => {
+  const boat = await aboard();
+  const still: Says = (position) => {
+    const [gga = '', rmc = ''] = position();
+    return [gga, rmcOf('GP', rmc, false)];
+  };
+  await boat.plugIn(USB);
+  await boat.pass(5, { [USB]: still });
+  expect(boat.motion()).toEqual({ knots: null, course: null });
+  await boat.plugIn('/dev/ttyUSB1');
+  const { rows, withoutBoat } = await boat.pass(20, { [USB]: still, '/dev/ttyUSB1': GPS });
+  expect([rows, withoutBoat]).toEqual([['POSITION SOURCE CHANGED'], 0]);
+  expect(boat.motion()).toEqual({ knots: 6, course: 0 });
+});
+
+it('goes on with another source of a Signal K server when the first has no fix any more', async () => {
+  const sockets: WebSocket[] = [];
+  class ServerSocket {
+    send() {}
+    close() {}
+    constructor() {
+      sockets.push(this as unknown as WebSocket);
+    }
+  }
+  vi.stubGlobal('WebSocket', ServerSocket);
+  const reader = new PositionReader(
+    signalKSourceDescriptor({ host: '10.0.0.5', port: 3000 }, true),
+  );
+  reader.start();
+  await vi.advanceTimersByTimeAsync(0);
+  const [socket] = sockets;
+  socket?.onopen?.(new Event('open'));
+  const say = ($source: string, values: object) => {
+    const entries = Object.entries(values).map(([name, value]) => ({
+      path: `navigation.${name}`,
+      value,
+    }));
+    const updates = [{ $source, timestamp: String(Date.now()), values: entries }];
+    socket?.onmessage?.(new MessageEvent('message', { data: JSON.stringify({ updates }) }));
+  };
+  const position = { latitude: 42.3, longitude: -71 };
+  const motion = { speedOverGround: 3, courseOverGroundTrue: 0 };
+  for (let second = 0; second < 60; second += 1) {
+    // The first sends no motion; its aerial is gone after half a minute.
+    say('gps', { position: second < 30 ? position : null });
+    say('plotter', { position, ...motion });
+    await vi.advanceTimersByTimeAsync(1000);
+    const fix = usableFix(reader.get());
+    if (second > 1) expect(fix).toMatchObject({ speedMps: 3, courseDegreesTrue: 0 });
+  }
+  reader.stop();
 });

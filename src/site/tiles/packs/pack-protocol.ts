@@ -14,10 +14,7 @@ export interface PackReader {
   pack: PackRecord;
   minZoom: number;
   maxZoom: number;
-  /**
-   * Null where the pack has no tile. Fails with an `UnreadableTileError` when only this tile can't be
-   * read, and with anything else when the pack is lost.
-   */
+  /** Null where the pack has no tile; fails when the pack can't be read. */
   readTile(z: number, x: number, y: number): Promise<Uint8Array | null>;
 }
 
@@ -31,10 +28,6 @@ interface Mounted {
 
 export class PackProtocolError extends Error {
   override name = 'PackProtocolError';
-}
-
-export class UnreadableTileError extends Error {
-  override name = 'UnreadableTileError';
 }
 
 /** Where the tiles come from that no mounted pack holds. */
@@ -108,7 +101,7 @@ export async function servePackTile(url: string): Promise<TileData> {
       if (entry.reader.region === set) return { data: new ArrayBuffer(0) };
     } catch (failure) {
       lost = { failure };
-      if (!(failure instanceof UnreadableTileError) && !entry.lostReported) {
+      if (!entry.lostReported) {
         entry.lostReported = true;
         entry.onLost(entry.reader, failure);
       }
