@@ -35,6 +35,7 @@ async function watchPort(): Promise<{ second: number; kept: number }> {
     },
     ownShip: () => ({
       kind: 'current',
+      fixAt: now,
       latitude: 42.35,
       longitude: -71,
       sogKnots: 6,

@@ -95,7 +95,7 @@ it('raises the alarm before anybody has touched the window, and a beacon breaks 
       sounded.push(this.context.state + ' ' + this.frequency.value);
       start.call(this, at);
     })`);
-  play('traffic', 240);
+  play('traffic', 60);
   await until(`document.querySelector('[data-kind="approach"][data-sounding="true"]') !== null`);
   await until(`sounded.includes('running 1760')`);
 

@@ -1,3 +1,4 @@
+import { makesWay } from './encounter.ts';
 import { type AisRow, type AisWatch, isLiveDistress, type WatchState } from './watch.ts';
 
 /** What the watch has raised, until it is over or somebody has dealt with it. */
@@ -34,8 +35,9 @@ interface WatchLostAlert {
 }
 
 export interface AisAlerts {
-  /** At most one of a kind for each vessel. */
+  /** At most one of a kind for each vessel. What sounded when the last one began or ended comes first. */
   alerts: readonly AisAlert[];
+  /** The state as it was heard: a silence that needs no alarm counts as watching. */
   lastState: WatchState | null;
   /** Since when the watch has been whole; null while it isn't. */
   watchingSince: number | null;
@@ -62,6 +64,7 @@ export const alertKey = (alert: AisAlert): string =>
 /** Brings the alerts up to what the watch sees now. */
 export function reduceAisAlerts(previous: AisAlerts, watch: AisWatch, now: number): AisAlerts {
   const { state, rows } = watch;
+  const heardState = watch.lost ?? (state === 'layerHidden' ? state : 'watching');
   const rowOf = new Map(rows.map((row) => [row.target.mmsi, row]));
   const watchingSince = state === 'watching' ? (previous.watchingSince ?? now) : null;
   const alerts = new Map<string, AisAlert>();
@@ -70,7 +73,7 @@ export function reduceAisAlerts(previous: AisAlerts, watch: AisWatch, now: numbe
   };
   for (const alert of previous.alerts) {
     const row = alert.kind === 'watchLost' ? undefined : rowOf.get(alert.mmsi);
-    const kept = broughtUp(alert, row, { state, watchingSince, now });
+    const kept = broughtUp(alert, row, { state: heardState, watchingSince, now });
     if (kept) raise(kept);
   }
   for (const row of rows) {
@@ -83,13 +86,42 @@ export function reduceAisAlerts(previous: AisAlerts, watch: AisWatch, now: numbe
     if (isLiveDistress(row))
       raise({ kind: 'distress', mmsi, raisedAt: now, acknowledged: false, heard: true });
   }
-  if (isProblem(state) && previous.lastState === 'watching')
-    raise({ kind: 'watchLost', raisedAt: now });
+  if (watch.lost && previous.lastState === 'watching') raise({ kind: 'watchLost', raisedAt: now });
   const silence = previous.silence && previous.silence.until > now ? previous.silence : null;
-  return { alerts: [...alerts.values()], lastState: state, watchingSince, silence };
+  return {
+    alerts: inOrder([...alerts.values()], previous.alerts, rows),
+    lastState: heardState,
+    watchingSince,
+    silence,
+  };
 }
 
-const isProblem = (state: WatchState): boolean => state !== 'watching' && state !== 'layerHidden';
+const KIND_RANKS = { distress: 0, approach: 2, contactLost: 4, watchLost: 6 } as const;
+const NOT_SOUNDING = 8;
+
+/** The order changes only when an alarm begins or ends: no row moves under a finger. */
+function inOrder(
+  alerts: AisAlert[],
+  before: readonly AisAlert[],
+  rows: readonly AisRow[],
+): AisAlert[] {
+  const sounded = new Set(before.filter(isSounding).map(alertKey));
+  const standing = new Set(alerts.map(alertKey));
+  const hasBegun = alerts.some((alert) => isSounding(alert) && !sounded.has(alertKey(alert)));
+  if (!hasBegun && before.every((alert) => standing.has(alertKey(alert)))) return alerts;
+  const places = new Map(rows.map(({ target }, index) => [target.mmsi, { target, index }]));
+  const placeOf = (alert: AisAlert) =>
+    alert.kind === 'watchLost' ? undefined : places.get(alert.mmsi);
+  const rank = (alert: AisAlert): number => {
+    const place = placeOf(alert);
+    // A marina full of moored boats may lie closer ahead than the ferry that is coming.
+    const isMoving = place !== undefined && makesWay(place.target);
+    return KIND_RANKS[alert.kind] + (isMoving ? 0 : 1) + (isSounding(alert) ? 0 : NOT_SOUNDING);
+  };
+  return alerts.sort(
+    (a, b) => rank(a) - rank(b) || (placeOf(a)?.index ?? 0) - (placeOf(b)?.index ?? 0),
+  );
+}
 
 /** Null for an alert that is over. */
 function broughtUp(
@@ -99,7 +131,9 @@ function broughtUp(
 ): AisAlert | null {
   if (alert.kind === 'distress') {
     const heard = row !== undefined && isLiveDistress(row);
-    return heard || !alert.acknowledged ? { ...alert, heard } : null;
+    // The last place of somebody who is no longer heard stays until that is acknowledged.
+    const isOver = !heard && alert.acknowledged && row?.distress !== 'active';
+    return isOver ? null : { ...alert, heard };
   }
   if (state === 'layerHidden') return null;
   if (alert.kind === 'watchLost') return state === 'watching' ? null : alert;
@@ -117,6 +151,10 @@ function broughtUp(
   const isOver = clearSince !== null && now - clearSince >= KEPT_AFTER_CLEARING_MS;
   return isOver ? null : { ...alert, clearSince, frozen: false };
 }
+
+/** A beacon that has fallen silent is one more thing to take note of. */
+export const awaitsAnswer = (alert: AisAlert): boolean =>
+  !('acknowledged' in alert && alert.acknowledged) || (alert.kind === 'distress' && !alert.heard);
 
 /** A beacon that is still heard stays in the list; what can't change any more goes. */
 export function acknowledgeAlert(alerts: AisAlerts, key: string): AisAlerts {

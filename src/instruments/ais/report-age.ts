@@ -6,6 +6,8 @@ const VESSELS = {
   B: { underWayMs: 30_000, restingMs: 180_000, restingBelowKnots: 2 },
 } as const;
 export const ATON_INTERVAL_MS = 180_000;
+/** A distress beacon calls in one burst a minute, however fast it drifts. */
+export const BEACON_INTERVAL_MS = 60_000;
 
 const STALE_AFTER_INTERVALS = 3;
 const DROP_AFTER_INTERVALS = 6;

@@ -14,6 +14,7 @@ import { type AisOwnShip, assessAisWatch, type WatchInput } from './watch.ts';
 
 const STILL: AisOwnShip = {
   kind: 'current',
+  fixAt: 0,
   latitude: 0,
   longitude: 0,
   sogKnots: 0,
@@ -30,6 +31,7 @@ const watchOf = (changes: Partial<WatchInput> = {}) =>
     layerShown: true,
     feedOpen: true,
     lastAisAt: 0,
+    hearsOwnTransponder: false,
     own: STILL,
     targets: [CLOSE, FAR],
     limits: { cpaMetres: 926, tcpaSeconds: 600 },
@@ -113,7 +115,7 @@ describe('alerts', () => {
     const { look } = looks();
     const stale = { targets: [{ ...CLOSE, staleness: 'stale' as const, ageMs: 60_000 }] };
     look();
-    expect(look({ ...stale, ...LOST })).toEqual(['lost', approach, 'watchLost']);
+    expect(look({ ...stale, ...LOST })).toEqual(['lost', 'watchLost', approach]);
     expect(look(stale)).toEqual([null, approach]);
     expect(look(stale, 90_000)).toEqual([null, approach]);
     expect(look(stale)).toEqual(['lost', contactLost]);
@@ -136,13 +138,13 @@ describe('alerts', () => {
   it('tell once that the watch is lost, until it has run again', () => {
     const { look, acknowledge } = looks();
     look();
-    expect(look(LOST)).toEqual(['lost', approach, 'watchLost']);
+    expect(look(LOST)).toEqual(['lost', 'watchLost', approach]);
     // What stood when the watch was lost stands until it runs again, however long that takes.
-    expect(look({ own: { kind: 'stale' } }, 61_000)).toEqual(['lost', approach, 'watchLost']);
+    expect(look({ own: { kind: 'stale' } }, 61_000)).toEqual(['lost', 'watchLost', approach]);
     acknowledge('watchLost');
     expect(look(LOST)).toEqual([null, approach]);
     expect(look()).toEqual(['approach', approach]);
-    expect(look(LOST)).toEqual(['lost', approach, 'watchLost']);
+    expect(look(LOST)).toEqual(['lost', 'watchLost', approach]);
     expect(look({ layerShown: false })).toEqual([null]);
     expect(look(LOST)).toEqual([null]);
   });
@@ -152,7 +154,7 @@ describe('alerts', () => {
     look({ targets: [] });
     silence();
     expect(look()).toEqual([null, approach]);
-    expect(look({ targets: [CLOSE, BEACON] })).toEqual(['distress', approach, distress]);
+    expect(look({ targets: [CLOSE, BEACON] })).toEqual(['distress', distress, approach]);
     acknowledgeAll();
     expect(look({ targets: [CLOSE, BEACON] })[0]).toBe('distress');
     silence();
@@ -163,6 +165,29 @@ describe('alerts', () => {
     expect(look({ layerShown: false, targets: [] })).toEqual([null]);
     expect(look({ layerShown: false, targets: [BEACON] })).toEqual(['distress', distress]);
     expect(look({ layerShown: false, targets: [] })).toEqual(['distress', distress]);
+  });
+
+  it('keep a beacon that falls silent until somebody has taken note of it', () => {
+    const { look, acknowledge } = looks();
+    const silent = { targets: [{ ...BEACON, staleness: 'stale' as const }] };
+    look({ targets: [BEACON] });
+    acknowledge(distress);
+    expect(look(silent, 3_600_000)).toEqual([null, distress]);
+    expect(look({ targets: [BEACON] })).toEqual([null, distress]);
+    look(silent);
+    acknowledge(distress);
+    expect(look(silent)).toEqual([null]);
+    expect(look({ targets: [BEACON] })).toEqual(['distress', distress]);
+  });
+
+  it('are silent about a sea without ships while the own transponder is heard, and about nothing else', () => {
+    const { look } = looks();
+    const alone = { targets: [], lastAisAt: -400_000 };
+    look({ targets: [] });
+    expect(look({ ...alone, hearsOwnTransponder: true })).toEqual([null]);
+    expect(look({ ...alone, ...LOST, hearsOwnTransponder: true })).toEqual(['lost', 'watchLost']);
+    expect(look({ ...alone, hearsOwnTransponder: true })).toEqual([null]);
+    expect(look(alone)).toEqual(['lost', 'watchLost']);
   });
 
   it('say nothing of a beacon under test', () => {

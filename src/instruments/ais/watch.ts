@@ -10,7 +10,9 @@ import {
   solveEncounter,
 } from './encounter.ts';
 
-export type AisOwnShip = ({ kind: 'current' } & Moving) | { kind: 'stale' | 'lost' };
+export type AisOwnShip =
+  /** `fixAt` tells one fix from the next. */
+  ({ kind: 'current'; fixAt: number } & Moving) | { kind: 'stale' | 'lost' };
 
 /** One target as the watch sees it. */
 export interface AisRow {
@@ -30,6 +32,8 @@ export type WatchState = 'watching' | 'layerHidden' | WatchProblem;
 export interface AisWatch {
   state: WatchState;
   problems: readonly WatchProblem[];
+  /** The first problem that must be heard, not only shown. */
+  lost: WatchProblem | null;
   /** What matters most comes first. */
   rows: readonly AisRow[];
   /** Whether beacons can be heard while the vessels are hidden. */
@@ -42,6 +46,8 @@ export interface WatchInput {
   feedOpen: boolean;
   /** Null when AIS was never heard. */
   lastAisAt: number | null;
+  /** The boat's own transponder works: offshore, nobody else may be near for hours. */
+  hearsOwnTransponder: boolean;
   own: AisOwnShip;
   targets: readonly AisTarget[];
   limits: AlarmLimits;
@@ -68,6 +74,7 @@ export function assessAisWatch(input: WatchInput): AisWatch {
   return {
     state: layerShown ? (problems[0] ?? 'watching') : 'layerHidden',
     problems,
+    lost: problems.find((problem) => problem !== 'aisSilent' || !input.hearsOwnTransponder) ?? null,
     rows: rows.sort(compareAisRows),
     distressWatch: layerShown ? null : feedOpen ? 'watching' : 'feedLost',
   };

@@ -2,11 +2,11 @@ import type { NmeaBridge, NmeaEvent } from '../../desktop-bridge/desktop-bridge.
 import { readVdm } from '../../instruments/ais/ais-armour.ts';
 import type { AisAid, AisTarget } from '../../instruments/ais/ais-target.ts';
 import { createVdmReader } from '../../instruments/ais/vdm-reader.ts';
+import { aisSpeakerOf } from '../../instruments/feeds/ais-speaker.ts';
 import type { NmeaInventory } from '../../instruments/feeds/feed-records.ts';
-import { kindsOfPgn } from '../../instruments/feeds/instrument-kinds.ts';
 import { asNmeaInventory } from '../../instruments/feeds/inventory-checks.ts';
 import type { AisReader } from '../../instruments/feeds/n2k-readers.ts';
-import { isN2kLine, pgnOfLine } from '../../instruments/n2k/frame.ts';
+import { isN2kLine } from '../../instruments/n2k/frame.ts';
 import { readSentence } from '../../instruments/nmea/sentences.ts';
 import { membersOf } from '../../lib/unknown-values.ts';
 import { AisTargetStore } from './target-store.ts';
@@ -52,6 +52,8 @@ export interface AisFeedDeps {
 const LOAD_AGAIN_AFTER_MS = 5000;
 /** A feed that is back by then was never gone: ships report every ten seconds at most. */
 const SHORT_BREAK_MS = 10_000;
+/** A transponder sends every three minutes at anchor. */
+const OWN_IS_HEARD_MS = 600_000;
 
 /** Reads AIS from the lines of the instrument feed, until it is closed. */
 export class AisFeed {
@@ -69,6 +71,7 @@ export class AisFeed {
   #openedAt: number | null = null;
   #closedAt = Number.NEGATIVE_INFINITY;
   #heardAt: number | null = null;
+  #ownHeardAt = Number.NEGATIVE_INFINITY;
   #isClosed = false;
 
   constructor(deps: AisFeedDeps) {
@@ -90,6 +93,11 @@ export class AisFeed {
   /** When AIS was last heard, or was listened for anew; null when it was never heard. */
   get lastAisAt(): number | null {
     return this.#heardAt === null ? null : Math.max(this.#heardAt, this.#openedAt ?? 0);
+  }
+
+  /** What the boat's own transponder sends: it works, though it may be alone. */
+  get hearsOwnTransponder(): boolean {
+    return this.#deps.now() - this.#ownHeardAt <= OWN_IS_HEARD_MS;
   }
 
   /** The name of the instrument that AIS comes from. */
@@ -138,10 +146,7 @@ export class AisFeed {
 
   #onEvent(event: NmeaEvent): void {
     if (event.kind === 'status') this.#onStatus(event.status);
-    else {
-      if (event.lines.some(isAisFeedLine)) this.#heardAt = this.#deps.now();
-      for (const line of event.lines) this.#onLine(line);
-    }
+    else for (const line of event.lines) this.#onLine(line);
   }
 
   #onStatus(status: unknown): void {
@@ -180,7 +185,10 @@ export class AisFeed {
 
   #onLine(line: string): void {
     if (isN2kLine(line) && !this.#n2k) return void this.#loadN2k();
-    const outcome = (isN2kLine(line) ? this.#n2k : this.#vdm)?.accept(line);
+    const outcome = (isN2kLine(line) ? this.#n2k : this.#vdm)?.accept(line) ?? null;
+    const speaker = isHeardByAerial(line) ? 'others' : aisSpeakerOf(outcome);
+    if (speaker === 'others') this.#heardAt = this.#deps.now();
+    if (speaker === 'own') this.#ownHeardAt = this.#deps.now();
     if (outcome?.kind === 'report') this.#store.accept(outcome.report);
     if (outcome?.kind === 'noPosition') this.#store.accept(outcome);
   }
@@ -199,9 +207,8 @@ export class AisFeed {
   }
 }
 
-/** Whether a line of the feed carries what another station has sent. */
-function isAisFeedLine(line: string): boolean {
-  if (isN2kLine(line)) return kindsOfPgn(pgnOfLine(line) ?? -1).includes('ais');
+/** A VDM sentence comes from another station, whatever it says. */
+function isHeardByAerial(line: string): boolean {
   const sentence = readSentence(line);
   return sentence.ok && readVdm(sentence.sentence)?.formatter === 'VDM';
 }

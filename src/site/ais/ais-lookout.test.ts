@@ -45,7 +45,16 @@ function harbour({ status = OPEN as object, ais = null as string | null } = {}) 
   const held: string[] = [];
   const ok = async (value?: unknown) => ({ status: 'ok' as const, value }) as never;
   const own: { ship: AisOwnShip } = {
-    ship: { kind: 'current', latitude: 0, longitude: 0, sogKnots: 0, cogDegreesTrue: null },
+    ship: {
+      kind: 'current',
+      get fixAt() {
+        return Date.now();
+      },
+      latitude: 0,
+      longitude: 0,
+      sogKnots: 0,
+      cogDegreesTrue: null,
+    },
   };
   const tones: (AlarmTone | null)[] = [];
   const sound = (tone: AlarmTone | null) => void (tone !== tones.at(-1) && tones.push(tone));
@@ -67,7 +76,7 @@ function harbour({ status = OPEN as object, ais = null as string | null } = {}) 
       holdForTargets: () => ok(held.push('hold')),
       releaseForTargets: () => ok(held.push('release')),
     },
-    ownShip: () => own.ship,
+    ownShip: () => ({ ...own.ship }),
     speaker: { play: sound, dispose: () => sound(null) },
     loadN2k,
   });

@@ -40,7 +40,7 @@ export interface AisLookoutDeps {
 }
 
 const LOOK_EVERY_MS = 1000;
-/** A GPS on a line that was cut for a moment has its next fix by then. */
+/** A GPS that was cut off or busy for a moment has its next fix by then. */
 const SHORT_BREAK_MS = 10_000;
 
 /** Looks around once a second, and raises the alarm. */
@@ -50,8 +50,8 @@ export class AisLookout {
   readonly #sight;
   #feed: AisFeed | null = null;
   #timer: ReturnType<typeof setInterval> | undefined;
-  /** The boat as she was last known, and when. */
-  #known: { own: AisOwnShip; at: number } | null = null;
+  /** The boat as she was last known, and when that fix came. */
+  #known: { own: AisOwnShip & { kind: 'current' }; at: number } | null = null;
   #terms: AisTerms = {
     isLayerShown: false,
     ownMmsi: null,
@@ -106,9 +106,12 @@ export class AisLookout {
 
   #ownShip(now: number): AisOwnShip {
     const own = this.#deps.ownShip();
-    if (own.kind === 'current') this.#known = { own, at: now };
-    const isBreak = own.kind === 'lost' && this.#known && now - this.#known.at <= SHORT_BREAK_MS;
-    return isBreak && this.#known ? this.#known.own : own;
+    const known = this.#known;
+    if (own.kind === 'current') {
+      this.#known = { own, at: known?.own.fixAt === own.fixAt ? known.at : now };
+      return own;
+    }
+    return known && now - known.at <= SHORT_BREAK_MS ? known.own : own;
   }
 
   #look(alerts = this.get().alerts): void {
@@ -130,6 +133,7 @@ export class AisLookout {
       layerShown: picture.isLayerShown,
       feedOpen: picture.isFeedOpen,
       lastAisAt,
+      hearsOwnTransponder: feed.hearsOwnTransponder,
       own,
       targets: picture.targets,
       limits: this.#terms.limits,

@@ -85,9 +85,12 @@ describe('the tab', () => {
     const raised = { mmsi: 244_000_001, raisedAt: 0 };
     const approach = { ...raised, acknowledged: false, clearSince: null, frozen: false };
     const text = (alert: Parameters<typeof alertText>[0], seen?: AisRow) =>
-      alertText(alert, seen, 'feedLost', 'metric');
+      alertText(alert, seen, { state: 'feedLost', lost: 'feedLost' }, 'metric');
     expect(text({ kind: 'approach', ...approach }, row(closing))).toBe(
       'Wexcombe Trader · CPA 185 m · TCPA 4:07',
+    );
+    expect(text({ kind: 'approach', ...approach }, row(closing, { staleness: 'stale' }))).toBe(
+      'Wexcombe Trader',
     );
     expect(text({ kind: 'contactLost', ...raised })).toMatch(/^MMSI 244000001 stopped reporting/);
     expect(text({ kind: 'watchLost', raisedAt: 0 })).toBe('Alarms stopped: feed lost.');

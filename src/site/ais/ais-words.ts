@@ -236,16 +236,17 @@ export const AIS_ALERT_WORDS: Readonly<Record<AisAlert['kind'], string>> = {
 export function alertText(
   alert: AisAlert,
   row: AisRow | undefined,
-  state: WatchState,
+  { state, lost }: Pick<AisWatch, 'state' | 'lost'>,
   units: DistanceUnits,
 ): string {
-  if (alert.kind === 'watchLost') return `Alarms stopped: ${lowerFirst(WATCH_WORDS[state].lead)}.`;
+  if (alert.kind === 'watchLost')
+    return `Alarms stopped: ${lowerFirst(WATCH_WORDS[lost ?? state].lead)}.`;
   const name = aisTargetTitle(row?.target ?? { mmsi: alert.mmsi, name: null });
   if (alert.kind === 'contactLost')
     return `${name} stopped reporting while it was on alarm. Its approach can no longer be worked out.`;
   const encounter = row?.encounter ?? null;
   if (alert.kind === 'approach')
-    return encounter?.motion === 'closing'
+    return encounter?.motion === 'closing' && row?.target.staleness === 'current'
       ? `${name} · CPA ${formatDistanceNm(encounter.cpaMetres, units)} · TCPA ${secondsClock(encounter.tcpaSeconds)}`
       : name;
   const device = DISTRESS_DEVICE_WORDS[distressDeviceOf(alert.mmsi) ?? 'sart'];

@@ -11,6 +11,7 @@ export function ownFixForAis(reading: PositionReading): AisOwnShip {
   const speed = finiteOrNull(fix.speedMps);
   return {
     kind: 'current',
+    fixAt: fix.at,
     latitude: fix.latitude,
     longitude: fix.longitude,
     sogKnots: speed === null ? null : speed * KNOTS_PER_MPS,

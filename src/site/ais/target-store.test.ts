@@ -108,6 +108,18 @@ describe('the store', () => {
     expect(store.targets().at(-1)).toMatchObject({ mmsi: 2, name: 'No. 2' });
   });
 
+  it('lets no flood of invented beacons crowd out the vessels', () => {
+    const { clock, store, heard } = storeAt({ maxTargets: 500, maxAtons: 2 });
+    for (let mmsi = 1; mmsi <= 460; mmsi += 1) store.accept(position(mmsi));
+    store.keep(new Set([1]));
+    for (let beacon = 0; beacon < 500; beacon += 1) {
+      clock.now += 1;
+      store.accept(position(970_000_000 + beacon));
+    }
+    const ships = heard().filter((mmsi) => mmsi < 970_000_000);
+    expect([ships.length, ships.includes(1), heard()[0]]).toEqual([450, true, 970_000_499]);
+  });
+
   it('leaves out the boat herself, and says so for a while', () => {
     const { clock, store, heard } = storeAt();
     store.accept(position(1));
@@ -123,7 +135,7 @@ describe('the store', () => {
     expect([heard(), store.hiddenOwn()]).toEqual([[BEACON], null]);
   });
 
-  it('keeps beacons alone while vessels are hidden', () => {
+  it('tells of beacons alone while vessels are hidden, and of what it heard meanwhile after that', () => {
     const { store, heard } = storeAt();
     const tell = () => {
       for (const mmsi of [1, BEACON]) store.accept(position(mmsi));
@@ -134,7 +146,6 @@ describe('the store', () => {
     tell();
     expect([heard(), store.aids()]).toEqual([[BEACON], []]);
     store.setDistressOnly(false);
-    tell();
-    expect([heard(), store.aids().length]).toEqual([[BEACON, 1], 1]);
+    expect([heard(), store.aids().length]).toEqual([[1, BEACON], 1]);
   });
 });

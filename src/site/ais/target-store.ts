@@ -8,11 +8,14 @@ import type { AisAid, AisTarget } from '../../instruments/ais/ais-target.ts';
 import { isDistressMmsi } from '../../instruments/ais/distress-beacon.ts';
 import {
   ATON_INTERVAL_MS,
+  BEACON_INTERVAL_MS,
   nominalIntervalOf,
   stalenessOf,
 } from '../../instruments/ais/report-age.ts';
 
 const AIS_STORE_LIMITS = { maxTargets: 500, maxAtons: 200 } as const;
+/** Far more than ever call at once, and too few to crowd out the vessels. */
+const MOST_BEACONS = 50;
 const OWN_HIDDEN_MEMORY_MS = 1_080_000;
 
 const EMPTY_COUNTERS = {
@@ -68,7 +71,6 @@ export class AisTargetStore {
   }
 
   accept(report: AisReport | NoPosition): void {
-    if (this.#distressOnly && (report.kind === 'aton' || !isDistressMmsi(report.mmsi))) return;
     if (report.mmsi === this.#ownMmsi) {
       this.#ownSeenAt = this.#now();
       this.#count('ownHidden');
@@ -85,13 +87,14 @@ export class AisTargetStore {
       this.#letGo(mmsi);
       this.#count('dropped');
     }
-    return heard.sort((a, b) => a.ageMs - b.ageMs);
+    const shown = this.#distressOnly ? heard.filter(({ mmsi }) => isDistressMmsi(mmsi)) : heard;
+    return shown.sort((a, b) => a.ageMs - b.ageMs);
   }
 
   aids(now = this.#now()): AisAid[] {
     const { heard, silent } = agedItems(this.#aids, now);
     for (const mmsi of silent) this.#aids.delete(mmsi);
-    return heard.sort((a, b) => a.ageMs - b.ageMs || a.mmsi - b.mmsi);
+    return this.#distressOnly ? [] : heard.sort((a, b) => a.ageMs - b.ageMs || a.mmsi - b.mmsi);
   }
 
   /** Reports of the boat herself are left out; a beacon is never taken for her. */
@@ -111,12 +114,9 @@ export class AisTargetStore {
     return isRecent ? this.#ownMmsi : null;
   }
 
+  /** Vessels and aids are out of sight, and what they report is kept for when they are shown. */
   setDistressOnly(distressOnly: boolean): void {
     this.#distressOnly = distressOnly;
-    if (!distressOnly) return;
-    this.#aids.clear();
-    for (const kept of [this.#targets, this.#waiting])
-      for (const mmsi of kept.keys()) if (!isDistressMmsi(mmsi)) kept.delete(mmsi);
   }
 
   /** Whoever is on alarm stays, however many others there are and however long she is silent. */
@@ -139,7 +139,9 @@ export class AisTargetStore {
         shipType: report.shipType ?? known?.shipType ?? null,
       },
       reportedAt: this.#now(),
-      intervalMs: nominalIntervalOf(vesselClass, sogKnots),
+      intervalMs: isDistressMmsi(mmsi)
+        ? BEACON_INTERVAL_MS
+        : nominalIntervalOf(vesselClass, sogKnots),
       isOnAlarm: target?.isOnAlarm ?? false,
     });
   }
@@ -166,11 +168,22 @@ export class AisTargetStore {
 
   /** False when every place is taken by somebody who matters more. */
   #makeRoom(mmsi: number): boolean {
-    if (this.#targets.size < this.#limits.maxTargets) return true;
+    const isBeacon = isDistressMmsi(mmsi);
+    const isFull = this.#targets.size >= this.#limits.maxTargets;
+    if (!isFull && !isBeacon) return true;
     // Runs for most reports of a busy port: one pass, and nothing made on the way.
     let last: StoredTarget | null = null;
-    for (const target of this.#targets.values()) if (!last || givesWay(target, last)) last = target;
-    if (!last || (stays(last) && !isDistressMmsi(mmsi))) return false;
+    let lastBeacon: StoredTarget | null = null;
+    let beacons = 0;
+    for (const target of this.#targets.values()) {
+      if (!last || givesWay(target, last)) last = target;
+      if (!isDistressMmsi(target.item.mmsi)) continue;
+      beacons += 1;
+      if (!lastBeacon || givesWay(target, lastBeacon)) lastBeacon = target;
+    }
+    if (beacons >= MOST_BEACONS && isBeacon) last = lastBeacon;
+    else if (!isFull) return true;
+    if (!last || rightToStay(last) > (isBeacon ? BEACON : VESSEL)) return false;
     this.#letGo(last.item.mmsi);
     this.#count('evicted');
     return true;
@@ -223,15 +236,22 @@ export class AisTargetStore {
   }
 }
 
-const stays = ({ isOnAlarm, item }: StoredTarget): boolean =>
-  isOnAlarm || isDistressMmsi(item.mmsi);
+const [VESSEL, BEACON, CLOSE_APPROACH] = [0, 1, 2];
+
+/** Beacons are easily invented; a vessel on collision course never makes room for one. */
+function rightToStay({ isOnAlarm, item }: StoredTarget): number {
+  if (isDistressMmsi(item.mmsi)) return BEACON;
+  return isOnAlarm ? CLOSE_APPROACH : VESSEL;
+}
 
 /**
  * The one that was heard longer ago: a ferry that is still far off may be here before the boats at
  * their moorings report again.
  */
-const givesWay = (a: StoredTarget, b: StoredTarget): boolean =>
-  stays(a) === stays(b) ? a.reportedAt < b.reportedAt : stays(b);
+function givesWay(a: StoredTarget, b: StoredTarget): boolean {
+  const [one, other] = [rightToStay(a), rightToStay(b)];
+  return one === other ? a.reportedAt < b.reportedAt : one < other;
+}
 
 const oldestOf = (items: ReadonlyMap<number, { reportedAt: number }>): number =>
   [...items].reduce((a, b) => (b[1].reportedAt < a[1].reportedAt ? b : a))[0];

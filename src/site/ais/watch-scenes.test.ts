@@ -44,9 +44,11 @@ interface Scene {
   own?: Track;
   others?: readonly { station: Station; track: Track }[];
   also?(second: number): string[];
+  /** When the boat's GPS says nothing. */
+  isMute?(second: number): boolean;
 }
 
-function play({ own = moored([0, 0]), others = [], also = () => [] }: Scene) {
+function play({ own = moored([0, 0]), others = [], also = () => [], isMute = () => false }: Scene) {
   const listeners = new Set<(event: NmeaEvent) => void>();
   const say = (event: NmeaEvent) => {
     for (const listener of listeners) listener(event);
@@ -100,7 +102,7 @@ function play({ own = moored([0, 0]), others = [], also = () => [] }: Scene) {
       for (const last = second + seconds; second < last; second += 1) {
         const at = new Date();
         const lines = [
-          ...positionSentences(own(second), at),
+          ...(isMute(second) ? [] : positionSentences(own(second), at)),
           ...others.flatMap(({ station, track }, index) =>
             report(station, track(second), at, index),
           ),
@@ -124,7 +126,10 @@ function play({ own = moored([0, 0]), others = [], also = () => [] }: Scene) {
       const { alerts, watch } = lookout.get();
       const texts = alerts.alerts.map((alert) => {
         const row = watch?.rows.find(({ target }) => 'mmsi' in alert && target.mmsi === alert.mmsi);
-        return alertText(alert, row, watch?.state ?? 'watching', 'metric').replace(/ · CPA.*/, '');
+        return alertText(alert, row, watch ?? { state: 'watching', lost: null }, 'metric').replace(
+          / · CPA.*/,
+          '',
+        );
       });
       return [heard.splice(0).join(', '), ...texts];
     },
@@ -182,7 +187,7 @@ it('tells of a feed that stays away, and takes up the alarm where it was', async
   scene.told();
   scene.cut();
   await scene.pass(70);
-  expect(scene.told()).toEqual(['silence, lost', 'HALYARD FERRY', 'Alarms stopped: feed lost.']);
+  expect(scene.told()).toEqual(['silence, lost', 'Alarms stopped: feed lost.', 'HALYARD FERRY']);
   scene.mend();
   await scene.pass(10);
   expect(scene.told()).toEqual(['lost, silence', 'HALYARD FERRY']);
@@ -210,6 +215,45 @@ it('calls for a beacon before it knows where it is, and leads there as soon as i
     'distress',
     'AIS-SART MMSI 970123456 is transmitting. · RNG 0.60 nm · BRG 000°T',
   ]);
+});
+
+it('tells of the ferry before the moored boats that lie just as close ahead', async () => {
+  const moorings = neighbours(40, 0);
+  const scene = play({
+    own: through([0, 0], 0, 0, 5),
+    others: [...moorings, { station: FERRY, track: through([0, 900], 180, 0, 18) }],
+  });
+  await scene.pass(30);
+  const [, first, ...others] = scene.told();
+  expect(first).toBe('HALYARD FERRY');
+  expect(others.length).toBeGreaterThan(1);
+  scene.lookout.acknowledge(`approach:${FERRY.mmsi}`);
+  // The next row doesn't slip under the finger that has just pressed.
+  expect(scene.told()[1]).toBe('HALYARD FERRY');
+});
+
+it('sounds once for a beacon that drifts fast, and keeps its place through missed bursts', async () => {
+  const drifting = motion({ latitude: 42.37, longitude: -71.05, sog: 40, cog: 900 });
+  const scene = play({
+    also: (second) =>
+      second % 60 === 0 && second !== 120
+        ? vdmSentences([...head(1, 972_123_456), [14, 4], [0, 8], ...drifting, [0, 40]])
+        : [],
+  });
+  await scene.pass(10);
+  scene.lookout.acknowledge('distress:972123456');
+  scene.told();
+  await scene.pass(290);
+  expect(scene.told()[0]).toBe('silence');
+  expect(scene.lookout.get().picture.targets).toMatchObject([{ staleness: 'current' }]);
+});
+
+it('bears with a GPS that is silent for nine seconds, and no longer', async () => {
+  const scene = play({ ...alarmed, isMute: (second) => second > 20 && second < 30 });
+  await scene.pass(20);
+  scene.told();
+  await scene.pass(20);
+  expect(scene.told()).toEqual(['approach', 'HALYARD FERRY']);
 });
 
 it('leaves nothing behind, however often its line is pulled', async () => {

@@ -1,6 +1,7 @@
 import {
   type AisAlert,
   alertKey,
+  awaitsAnswer,
   isSounding,
   soundingFirst,
 } from '../../../instruments/ais/alerts.ts';
@@ -37,7 +38,7 @@ export function AisAlertList({
   const calls = alerts.filter(({ kind }) => kind === 'distress');
   const others = alerts.filter(({ kind }) => kind !== 'distress');
   const acknowledge = (alert: AisAlert) =>
-    !('acknowledged' in alert && alert.acknowledged) && (
+    awaitsAnswer(alert) && (
       <Button
         look="outline"
         className={styles.act}
@@ -58,7 +59,7 @@ export function AisAlertList({
                 {alert.kind === 'distress' && <AisDistressGlyph mode="active" />}
                 {AIS_ALERT_WORDS[alert.kind]}
               </strong>
-              {alertText(alert, rowOf(watch, alert), watch.state, units)}
+              {alertText(alert, rowOf(watch, alert), watch, units)}
             </p>
             {!only && !(isShort && alert.kind !== 'distress') && acknowledge(alert)}
           </li>
