@@ -51,8 +51,11 @@ it('asks for the position, and says where it can be allowed after a refusal', as
   await page.press('allow');
   expect([page.text('location-pill'), page.text('allow')]).toEqual(['NOT YET ASKED', 'Try again']);
   geolocation((done) => done({ coords: { accuracy: 41.6 } } as GeolocationPosition));
+  expect(localStorage.getItem('zavo.position.ownPosition')).toBeNull();
   await page.press('allow');
   expect(page.text('result')).toBe('Position available, accurate to about 42 m.');
+  // The chart takes it up.
+  expect(localStorage.getItem('zavo.position.ownPosition')).toBe('on');
 });
 
 it('lets the user try again when the chart does not open', async () => {

@@ -11,6 +11,8 @@ import {
   awaitsPick,
 } from '../../src/instruments/feeds/inventory-checks.ts';
 import { desktopWordsFor } from '../../src/site/device/host-words.ts';
+import { writePreference } from '../../src/site/preferences/preference-store.ts';
+import { PREFERENCES } from '../../src/site/preferences/table.ts';
 import { NETWORK_LOOK_WORDS, networkLookOutcome } from '../src/instruments/network-look-words.ts';
 import { button, element, write, writeOrHide } from './page-elements.ts';
 import { FIRST_RUN_INSTRUMENT_WORDS, FIRST_RUN_WORDS } from './welcome/first-run-words.ts';
@@ -78,8 +80,11 @@ function setState(state: keyof typeof LOCATION_STATES, sentence: string): void {
 function askForPosition(): void {
   setState('asking', words.locationWaiting);
   navigator.geolocation.getCurrentPosition(
-    ({ coords }) =>
-      setState('ok', `Position available, accurate to about ${Math.round(coords.accuracy)} m.`),
+    ({ coords }) => {
+      // The chart shows it as long as no instrument does.
+      writePreference(PREFERENCES.ownPosition, true);
+      setState('ok', `Position available, accurate to about ${Math.round(coords.accuracy)} m.`);
+    },
     ({ code, PERMISSION_DENIED }) =>
       code === PERMISSION_DENIED
         ? setState('blocked', words.locationBlocked)

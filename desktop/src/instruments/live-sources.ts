@@ -1,8 +1,9 @@
-import type {
-  FeedLineBatch,
-  FeedLoss,
-  NmeaFeedStatus,
-  TaggedFeedStatus,
+import {
+  type FeedLineBatch,
+  type FeedLoss,
+  type NmeaFeedStatus,
+  SWITCH_TOLD_MS,
+  type TaggedFeedStatus,
 } from '../../../src/instruments/feeds/feed-records.ts';
 import { elapsedMs } from '../../../src/lib/elapsed.ts';
 import type { FeedMaker, ReadableSource } from './feeds/feed-for.ts';
@@ -24,8 +25,6 @@ import { SourceReader } from './source-reader.ts';
 const LIVE_MAX_SOURCES = 8;
 const CHOOSE_EVERY_MS = 1000;
 const LOOK_AGAIN_MS = 5000;
-/** How long the pages are told that the position comes from another source now. */
-const SWITCH_TOLD_MS = 30_000;
 
 export interface LiveOutput {
   onStatus(status: TaggedFeedStatus): void;

@@ -70,6 +70,9 @@ export const CHOSEN_FEED_STOPPED = 'chosenStopped';
 export const SWITCH_REASONS = ['stopped', 'noFix', 'held', 'unusable', 'better'] as const;
 export type SwitchReason = (typeof SWITCH_REASONS)[number];
 
+/** How long the pages are told that the position comes from another source now. */
+export const SWITCH_TOLD_MS = 30_000;
+
 export type FeedLoss = { fromLabel: string; why: string };
 
 /** What automatic mode says about the source that it chose. */

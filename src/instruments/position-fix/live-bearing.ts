@@ -27,6 +27,8 @@ export interface LiveOptions {
   /** The page is out of sight, and what it shows is not kept up. */
   hidden?: boolean;
   locating?: boolean;
+  /** False when the fix is the last one known, and no usable one follows it. */
+  current?: boolean;
   tuning?: typeof LIVE_FIX_TUNING;
 }
 
@@ -35,7 +37,7 @@ export function liveBearingAndRange(
   target: Position,
   fix: TimedPosition | null,
   now: number,
-  { hidden = false, locating = true, tuning = LIVE_FIX_TUNING }: LiveOptions = {},
+  { hidden = false, locating = true, current = true, tuning = LIVE_FIX_TUNING }: LiveOptions = {},
 ): BearingRange {
   if (hidden) return none({ kind: 'hidden' });
   if (!locating) return none({ kind: 'not-locating' });
@@ -43,7 +45,7 @@ export function liveBearingAndRange(
   const aheadMs = fix.at - now;
   // A fix from far ahead was stamped before the clock was set back.
   const fixAgeMs = aheadMs > tuning.liveFixMaxAgeMs ? aheadMs : Math.max(0, -aheadMs);
-  if (fixAgeMs > tuning.liveFixMaxAgeMs) return none({ kind: 'stopped', fixAgeMs });
+  if (!current || fixAgeMs > tuning.liveFixMaxAgeMs) return none({ kind: 'stopped', fixAgeMs });
   const { distanceMeters, initialBearingDegreesTrue } = distanceAndBearing(
     fix.latitude,
     fix.longitude,

@@ -73,7 +73,7 @@ export const MenuButton = () => (
 function LocateButton() {
   const position = useBoatPosition();
   const follow = useFollow();
-  const describe = () => describeLocateButton(follow.state, position.get());
+  const describe = () => describeLocateButton(follow.state, position.get(), position.ownSwitch);
   usePositionFact(position, () => describe().entry);
   const { entry, face, isAvailable } = describe();
   const { name, description } = CHROME_CONTROL_NAMES[entry];

@@ -91,7 +91,15 @@ export function AutomaticSourcesSection({
         </div>
       )}
       {isAutomatic && (
-        <LookForMore look={look} onLookAgain={() => answerOf(bridge.lookAgain?.())} />
+        <>
+          <LookForMore look={look} onLookAgain={() => answerOf(bridge.lookAgain?.())} />
+          <Button
+            look="outline"
+            onClick={() => change(({ excluded }) => bridge.setMode?.({ mode: 'off', excluded }))}
+          >
+            {WORDS.clear}
+          </Button>
+        </>
       )}
     </>
   );

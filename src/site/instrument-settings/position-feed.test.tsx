@@ -107,6 +107,18 @@ it('tells a look that failed from one that found nothing', async () => {
   expect(text()).toContain('The network could not be looked at.');
 });
 
+it('ends automatic mode like any other feed, and offers it again', async () => {
+  const { section, setMode, onMode } = automatic(ok({ ...mode, mode: 'automatic' }));
+  await show(section({ ...mode, mode: 'automatic' }));
+  await press('STOP USING A FEED');
+  const off = { mode: 'off', excluded: ['can:can0'] };
+  expect(setMode).toHaveBeenLastCalledWith(off);
+  await show(section({ ...mode, mode: 'off' }));
+  expect(text()).toContain('USE AUTOMATIC');
+  expect(text()).not.toContain('STOP USING A FEED');
+  expect(onMode).toHaveBeenCalled();
+});
+
 it('keeps what the search has found while the settings are closed', async () => {
   const result = {
     networks: [],

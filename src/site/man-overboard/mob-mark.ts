@@ -1,15 +1,19 @@
 import { isValidPosition, type MobMark } from '../../instruments/position-fix/live-bearing.ts';
 import { oneOf } from '../../lib/unknown-values.ts';
 import type { Preference } from '../preferences/preference.ts';
+import { isDesktopPackaging } from '../storage/durable-prefs.ts';
 
 const TIERS = ['ordinary', 'degraded', 'unusable'] as const;
 
-/** The mark is kept for the tab until it is cleared, also across a reload. */
+/**
+ * The mark is kept until it is cleared: in the desktop application also when that is killed, in a
+ * browser across a reload of its tab.
+ */
 export const MOB_MARK: Preference<MobMark | null> = {
   key: 'veverer.mob.mark',
   form: { read: parseMobMark, write: (mark) => mark && formatMobMark(mark) },
   fallback: null,
-  owner: 'tab',
+  owner: isDesktopPackaging() ? 'device' : 'tab',
   event: 'veverer:mob-mark',
 };
 

@@ -76,6 +76,17 @@ it('marks the place after a second, and leads back to it across a reload', () =>
   );
 });
 
+it('leads nowhere from where the boat no longer is', () => {
+  press(1000);
+  pass(16_000);
+  const stopped = () => [value('mobBearing'), value('mobRange'), part('mobStopped')?.textContent];
+  act(() => boat.set(fixedReading({ at: START }, { stale: true })));
+  expect(stopped()).toEqual(['—', '—', 'BEARING AND RANGE STOPPED · LAST POSITION 17 s AGO']);
+  const tooWide = { quality: { tier: 'unusable', accuracyM: 900 } } as const;
+  act(() => boat.set(fixedReading({ at: Date.now() }, tooWide)));
+  expect(stopped()).toEqual(['—', '—', 'NO BEARING OR RANGE YET · NO POSITION FOR THIS TAB']);
+});
+
 it('advises to hold until that has been done', () => {
   const isAdvising = () => document.querySelector<HTMLElement>('.mirl-tip')?.dataset.open;
   act(() => part('mob')?.focus());

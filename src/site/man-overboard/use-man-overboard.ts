@@ -6,6 +6,7 @@ import {
   solveMob,
 } from '../../instruments/position-fix/live-bearing.ts';
 import { isPageHidden, onPageVisibilityChange } from '../device/page-hidden.ts';
+import { measuringPoint } from '../position/position-reading.ts';
 import { useBoatPosition, usePositionReading } from '../position/use-boat-position.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { useNow } from '../ui/use-now.ts';
@@ -28,7 +29,7 @@ const SET_BACK_MS = 1000;
 
 /** The way back to a mark, every second. */
 export function useWayBack(mark: MobMark): MobSolution {
-  const { sample, running } = usePositionReading();
+  const { fix, ...standing } = measuringPoint(usePositionReading());
   const now = useNow(1000);
   const hidden = usePageHidden();
   const [, setMark] = usePreference(MOB_MARK);
@@ -38,7 +39,7 @@ export function useWayBack(mark: MobMark): MobSolution {
     before.current = now;
     if (byMs < -SET_BACK_MS) setMark(moveMark(mark, byMs));
   }, [now, mark, setMark]);
-  return solveMob(mark, sample, now, { hidden, locating: running });
+  return solveMob(mark, fix, now, { hidden, ...standing });
 }
 
 export function usePageHidden(): boolean {

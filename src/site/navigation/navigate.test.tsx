@@ -86,6 +86,11 @@ describe('on the way to a mark', () => {
     expect([value('btw'), value('xte')]).toEqual(['—', '—']);
     expect(text()).toContain('BEARING AND RANGE STOPPED · LAST POSITION 31 s AGO');
     expect(text()).not.toContain('RE-DROP');
+    // Nor is one after which fixes have stopped arriving.
+    const stale = fixedReading({ at: Date.now() - 7000 }, { stale: true });
+    act(() => boat.set(stale));
+    expect([value('btw'), value('dtw')]).toEqual(['—', '—']);
+    expect(text()).toContain('BEARING AND RANGE STOPPED · LAST POSITION 7 s AGO');
   });
 
   it('steps aside on demand, and every new leg opens it', () => {

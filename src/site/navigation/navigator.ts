@@ -2,7 +2,7 @@ import type { FixSample } from '../../instruments/position-fix/fix-sample.ts';
 import { liveBearingAndRange } from '../../instruments/position-fix/live-bearing.ts';
 import { type Position, positionOf } from '../../lib/geodesy.ts';
 import { createValueStore, type ValueStore } from '../../lib/value-store.ts';
-import type { PositionReading } from '../position/position-reading.ts';
+import { measuringPoint, type PositionReading } from '../position/position-reading.ts';
 import {
   fillLegOrigin,
   legToMark,
@@ -76,9 +76,8 @@ export class Navigator {
   }
 
   read(leg: NavigationLeg, now: number): NavigationSolution {
-    const { sample, running } = this.#deps.position.get();
-    const options = { hidden: this.#deps.isHidden(), locating: running };
-    return solveLeg(leg, sample, now, this.#speeds, options);
+    const { fix, ...standing } = measuringPoint(this.#deps.position.get());
+    return solveLeg(leg, fix, now, this.#speeds, { hidden: this.#deps.isHidden(), ...standing });
   }
 
   #hear(): void {
@@ -90,9 +89,9 @@ export class Navigator {
 
   /** The boat's position, when a line may begin there. */
   #liveFix(target: Position): FixSample | null {
-    const { sample, running } = this.#deps.position.get();
-    const options = { hidden: this.#deps.isHidden(), locating: running };
-    const { live } = liveBearingAndRange(target, sample, this.#now(), options);
-    return live.kind === 'live' ? sample : null;
+    const { fix, ...standing } = measuringPoint(this.#deps.position.get());
+    const options = { hidden: this.#deps.isHidden(), ...standing };
+    const { live } = liveBearingAndRange(target, fix, this.#now(), options);
+    return live.kind === 'live' ? fix : null;
   }
 }

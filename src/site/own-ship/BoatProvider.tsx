@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import { type BoatPosition, BoatPositionProvider } from '../position/use-boat-position.ts';
+import type { BoatPosition } from '../position/boat-position.ts';
+import { BoatPositionProvider } from '../position/use-boat-position.ts';
 import { type FollowBoat, FollowBoatProvider } from './follow/use-follow-boat.ts';
 
 /** What the chart screen knows of the boat: where she is, and whether it stays with her. */

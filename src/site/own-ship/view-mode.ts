@@ -6,8 +6,9 @@ import {
   orientationCamera,
   orientationDiffers,
 } from '../chart-frame/controls/orientation.ts';
+import type { BoatPosition } from '../position/boat-position.ts';
 import { courseUpBearing } from '../position/position-reading.ts';
-import { type BoatPosition, usePositionFact } from '../position/use-boat-position.ts';
+import { usePositionFact } from '../position/use-boat-position.ts';
 import { neededContext } from '../ui/needed-context.ts';
 import { useMotionDuration } from '../ui/use-reduced-motion.ts';
 import { horizonZoom } from './horizon.ts';

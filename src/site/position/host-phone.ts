@@ -3,49 +3,50 @@ import {
   type HostGpsFix,
   readHostGpsBridge,
 } from '../../desktop-bridge/desktop-bridge.ts';
+import { NMEA_FIX_QUALITY_TUNING } from '../../instruments/nmea/nmea-tuning.ts';
 import type { FixSample } from '../../instruments/position-fix/fix-sample.ts';
-import { createValueStore, derivedStore, type ReadStore } from '../../lib/value-store.ts';
 import type { PositionReading } from './position-reading.ts';
 import { hostPhoneVoice } from './words/host-phone-voice.ts';
 
-/**
- * While the application serves the boat's phones the position of one of them, the chart shows the same
- * position. `follow` hears of it until the returned function is called.
- */
-export function orHostPhone(own: ReadStore<PositionReading>) {
-  const phone = createValueStore<HostGpsFix | null>(null);
-  const both = createValueStore({ reading: own.get(), fix: phone.get() });
-  const combine = () => both.set({ reading: own.get(), fix: phone.get() });
-  const { get, subscribe } = derivedStore(both, ({ reading, fix }) =>
-    fix ? withHostPhoneFix(reading, fix) : reading,
-  );
-  return {
-    get,
-    subscribe,
-    follow(scope?: object): () => void {
-      let heard = 'null';
-      const hear = (message: unknown) => {
-        const relay = asHostGpsMessage(message);
-        const fix = relay?.serving ? relay.fix : null;
-        const text = JSON.stringify(fix);
-        if (text === heard) return;
-        heard = text;
-        phone.set(fix);
-      };
-      combine();
-      const ends = [own.subscribe(combine), phone.subscribe(combine)];
-      const endRelay = readHostGpsBridge(scope)?.subscribe(hear);
-      return () => {
-        endRelay?.();
-        phone.set(null);
-        for (const end of ends) end();
-      };
-    },
+/** The position of the phone that the application serves to the boat's phones as the boat's own. */
+export interface ServedPhone {
+  fix: HostGpsFix;
+  /** The phone has been silent for as long as an instrument may be. */
+  stale: boolean;
+}
+
+/** Tells of each fix of the served phone, and of its silence; null when none is served any more. */
+export function followHostPhone(
+  tell: (phone: ServedPhone | null) => void,
+  scope?: object,
+): () => void {
+  let heard = 'null';
+  let silence: ReturnType<typeof setTimeout> | undefined;
+  const end = readHostGpsBridge(scope)?.subscribe((message) => {
+    const relay = asHostGpsMessage(message);
+    const fix = relay?.serving ? relay.fix : null;
+    const text = JSON.stringify(fix);
+    if (text === heard) return;
+    heard = text;
+    clearTimeout(silence);
+    tell(fix && { fix, stale: false });
+    if (!fix) return;
+    // A page that has just been loaded hears of a fix that may be old already.
+    const ageMs = Math.max(0, Date.now() - fix.at);
+    const leftMs = Math.max(0, NMEA_FIX_QUALITY_TUNING.staleAfterMs - ageMs);
+    silence = setTimeout(() => tell({ fix, stale: true }), leftMs);
+  });
+  return () => {
+    clearTimeout(silence);
+    end?.();
   };
 }
 
-/** The Host has judged the fix: here it is neither held nor stale. */
-export function withHostPhoneFix(reading: PositionReading, fix: HostGpsFix): PositionReading {
+/** The Host has judged the fix: here it is not held. */
+export function withHostPhoneFix(
+  reading: PositionReading,
+  { fix, stale }: ServedPhone,
+): PositionReading {
   const { latitude, longitude, speedMps, courseDegreesTrue, at, tier, basis } = fix;
   const isUnstated = fix.accuracyBasis === 'ios-unstated';
   const accuracyM = isUnstated ? null : fix.accuracyM;
@@ -59,12 +60,13 @@ export function withHostPhoneFix(reading: PositionReading, fix: HostGpsFix): Pos
     ...(isUnstated && { unstated: { tier, basis: basis ?? '' } }),
   };
   return {
-    ...reading,
     state: { kind: 'fixed', sample },
     quality: { tier, accuracyM, ...(isUnstated && basis !== null && { basis }) },
     sample,
-    stale: false,
+    stale,
+    running: true,
     gate: null,
     voice: hostPhoneVoice(fix.label),
+    replaced: reading,
   };
 }

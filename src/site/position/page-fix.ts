@@ -1,4 +1,3 @@
-import { useEffect } from 'react';
 import { readHostSignalKBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import type { QualityTier } from '../../instruments/position-fix/fix-sample.ts';
 import type { SignalKServer } from '../../instruments/signalk/address.ts';
@@ -78,7 +77,3 @@ export function publishPageFix(
   publish();
   return subscribe(publish);
 }
-
-/** `server`: the one that the chart reads, if it reads one. */
-export const usePublishPageFix = (position: ReadPosition, server: SignalKServer | null): void =>
-  useEffect(() => publishPageFix(position, server), [position, server]);

@@ -1,9 +1,9 @@
 import { FIX_QUALITY_TUNING } from '../../instruments/position-fix/fix-quality.ts';
 import type { FixSample } from '../../instruments/position-fix/fix-sample.ts';
 import { createValueStore } from '../../lib/value-store.ts';
+import type { BoatPosition } from './boat-position.ts';
 import type { PositionReading } from './position-reading.ts';
 import { steadySource } from './sources/source-in-force.ts';
-import type { BoatPosition } from './use-boat-position.ts';
 import { browserVoice } from './words/browser-voice.ts';
 
 /** A boat that is plainly where she is, under way to the east at 5.8 knots. */
@@ -40,7 +40,7 @@ export function trialPosition(initial = fixedReading()) {
     comesFrom: 'browser',
     inForce: steadySource(browserVoice),
     tuning: FIX_QUALITY_TUNING,
-    isSwitchable: true,
+    ownSwitch: 'on',
     turnOn: () => {},
     turnOff: () => {},
     borrow: () => () => {},

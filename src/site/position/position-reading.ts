@@ -17,6 +17,8 @@ export interface PositionReading {
   stale: boolean;
   running: boolean;
   voice: SourceVoice;
+  /** What the chart's own source says, while a phone's position stands in its place. */
+  replaced?: PositionReading;
 }
 
 /** The fix that may be shown, followed and copied. It may be stale. */
@@ -32,6 +34,13 @@ export const lastKnownFix = ({ sample, quality }: PositionReading): FixSample | 
 /** The usable fix, as long as fixes keep arriving. */
 export const currentFix = (reading: PositionReading): FixSample | null =>
   reading.running && !reading.stale ? usableFix(reading) : null;
+
+/** From where a bearing and range is measured, and whether it holds now. */
+export const measuringPoint = (reading: PositionReading) => ({
+  fix: lastKnownFix(reading),
+  locating: reading.running,
+  current: currentFix(reading) !== null,
+});
 
 /** What a course-up chart turns to. A fix that is held back does not make the chart turn away. */
 export function courseUpBearing({ state, quality }: PositionReading): number | null {

@@ -1,32 +1,10 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
-import { readNmeaBridge } from '../../desktop-bridge/desktop-bridge.ts';
-import type { FixQualityTuning } from '../../instruments/position-fix/fix-quality.ts';
 import type { LatLon } from '../../lib/geodesy.ts';
-import { isPageHidden, onPageVisibilityChange } from '../device/page-hidden.ts';
 import { neededContext } from '../ui/needed-context.ts';
-import { orHostPhone } from './host-phone.ts';
-import { usePublishPageFix } from './page-fix.ts';
-import { PositionReader } from './position-reader.ts';
+import { BoatLocator } from './boat-locator.ts';
+import type { BoatPosition, OwnSwitch } from './boat-position.ts';
 import type { PositionReading } from './position-reading.ts';
-import { PositionSwitch } from './position-switch.ts';
-import { type PositionSourceDescriptor, readPositionSource } from './sources/position-source.ts';
-import type { SourceInForce, SourceWatch } from './sources/source-in-force.ts';
-
-/** The boat's position on the chart screen: to be read, followed and switched. */
-export interface BoatPosition {
-  get(): PositionReading;
-  subscribe(listener: () => void): () => void;
-  comesFrom: PositionSourceDescriptor['kind'];
-  /** Which instrument gives it now, if one does. */
-  inForce: SourceWatch;
-  tuning: FixQualityTuning;
-  isSwitchable: boolean;
-  /** Starts the position; asks again if the user or the browser had refused. */
-  turnOn(): void;
-  turnOff(): void;
-  /** Starts it whatever the user chose; answers the function that gives it back. */
-  borrow(): () => void;
-}
+import type { SourceInForce } from './sources/source-in-force.ts';
 
 export const [BoatPositionProvider, useBoatPosition] = neededContext<BoatPosition>(
   'Only the chart screen knows where the boat is',
@@ -42,6 +20,12 @@ export const usePositionReading = (): PositionReading => {
 export function useSourceInForce(): SourceInForce {
   const { subscribe, get } = useBoatPosition().inForce;
   return useSyncExternalStore(subscribe, get);
+}
+
+/** Whether the computer's own position is on, as that changes. */
+export function useOwnSwitch(): OwnSwitch {
+  const position = useBoatPosition();
+  return useSyncExternalStore(position.subscribe, () => position.ownSwitch);
 }
 
 /** One value of the reading, for those who need nothing else; it must be no new object each time. */
@@ -61,64 +45,7 @@ const toHundredth = (degrees: number): number => Math.round(degrees * 100) / 100
 
 /** Reads the boat's position for as long as the chart screen is there. */
 export function useBoatPositionSource(): BoatPosition {
-  const [{ source, reader, shown, power, position }] = useState(openPosition);
-  useEffect(() => source.follow?.(), [source]);
-  useEffect(() => reader.followSource(), [reader]);
-  useEffect(() => shown.follow(), [shown]);
-  useEffect(() => {
-    const note = () => reader.noteHidden(isPageHidden());
-    note();
-    return onPageVisibilityChange(note);
-  }, [reader]);
-  useEffect(() => {
-    void power.launch();
-    return () => power.close();
-  }, [power]);
-  useEffect(() => reportUse(source.kind, reader), [source, reader]);
-  // What comes from the Host doesn't go back there.
-  usePublishPageFix(reader, source.server ?? null);
-  return position;
-}
-
-function openPosition() {
-  const source = readPositionSource();
-  const reader = new PositionReader(source);
-  const shown = orHostPhone(reader);
-  const power = new PositionSwitch(reader, source.launch);
-  const position: BoatPosition = {
-    get: shown.get,
-    subscribe: shown.subscribe,
-    comesFrom: source.kind,
-    inForce: source.inForce,
-    tuning: source.tuning,
-    isSwitchable: power.isSwitchable,
-    turnOn: () => power.turnOn(),
-    turnOff: () => power.turnOff(),
-    borrow: () => power.borrow(),
-  };
-  return { source, reader, shown, power, position };
-}
-
-/** Tells the desktop application what the chart makes of the position, for its instruments window. */
-export function reportUse(
-  source: 'instrument' | 'signalk' | 'browser',
-  { get, subscribe }: Pick<BoatPosition, 'get' | 'subscribe'>,
-  bridge = readNmeaBridge(),
-): () => void {
-  let reported = '';
-  const report = () => {
-    const { state, stale, gate, quality } = get();
-    const standing = { stream: state.kind, stale, held: gate?.kind === 'held' };
-    const use = { source, ...standing, tier: quality?.tier ?? null };
-    const text = JSON.stringify(use);
-    if (text === reported) return;
-    reported = text;
-    bridge?.reportUse?.(use);
-  };
-  report();
-  const end = subscribe(report);
-  return () => {
-    end();
-    bridge?.reportUse?.(null);
-  };
+  const [locator] = useState(() => new BoatLocator());
+  useEffect(() => locator.start(), [locator]);
+  return locator;
 }

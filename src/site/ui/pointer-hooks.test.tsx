@@ -158,6 +158,19 @@ describe('a hold', () => {
     expect(calls).toEqual(heard);
   });
 
+  it('counts from when the finger came down, though the page was busy', () => {
+    show(<Held />);
+    // The timer of a page that is stuck doesn't run, and its events come together at the end.
+    const now = vi.spyOn(performance, 'now').mockReturnValue(1700);
+    for (const [type, timeStamp] of Object.entries({ pointerdown: 1000, pointerup: 1500 })) {
+      const event = new PointerEvent(type, { bubbles: true, pointerId: 1 });
+      Object.defineProperty(event, 'timeStamp', { value: timeStamp });
+      act(() => void target().dispatchEvent(event));
+    }
+    now.mockRestore();
+    expect(calls).toEqual(['complete']);
+  });
+
   it('ends when the window loses the focus', () => {
     show(<Held />);
     point(['down', 0]);

@@ -29,6 +29,8 @@ interface Hold {
   pointerId: number;
   x: number;
   y: number;
+  /** When the finger came down, though the page may have been too busy to hear of it at once. */
+  startedAt: number;
   end(): void;
 }
 
@@ -44,10 +46,19 @@ export function usePressAndHold(options: PressAndHoldOptions) {
   useEffect(() => () => hold.current?.end(), []);
 
   const { tolerance = PRESS_TIMINGS.moveTolerance } = options;
-  const cancel = (reason: HoldCancelReason, pointerId = hold.current?.pointerId) => {
-    if (!hold.current || hold.current.pointerId !== pointerId) return;
-    hold.current.end();
+  const cancel = (reason: HoldCancelReason) => {
+    hold.current?.end();
     latest.current.onCancel?.(reason);
+  };
+  const complete = () => {
+    hold.current?.end();
+    latest.current.onComplete();
+  };
+  /** What ends a hold that has lasted long enough comes too late. */
+  const endBy = (event: PointerPress<Element>, reason: HoldCancelReason) => {
+    if (hold.current?.pointerId !== event.pointerId) return;
+    if (timeOf(event) - hold.current.startedAt >= latest.current.durationMs) complete();
+    else cancel(reason);
   };
 
   const onPointerDown = (press: PointerPress<Element>) => {
@@ -55,11 +66,8 @@ export function usePressAndHold(options: PressAndHoldOptions) {
     if (disabled || press.button !== 0 || hold.current) return;
     const { pointerId, currentTarget: element, clientX: x, clientY: y } = press;
     capture(element, pointerId);
-    const startedAt = performance.now();
-    const timer = setTimeout(() => {
-      hold.current?.end();
-      latest.current.onComplete();
-    }, durationMs);
+    const startedAt = timeOf(press);
+    const timer = setTimeout(complete, startedAt + durationMs - performance.now());
     let frame = requestAnimationFrame(function show() {
       const part = Math.min(1, (performance.now() - startedAt) / durationMs);
       setProgress(part);
@@ -71,6 +79,7 @@ export function usePressAndHold(options: PressAndHoldOptions) {
       pointerId,
       x,
       y,
+      startedAt,
       end() {
         hold.current = null;
         clearTimeout(timer);
@@ -95,10 +104,10 @@ export function usePressAndHold(options: PressAndHoldOptions) {
         const held = hold.current;
         if (held?.pointerId !== move.pointerId) return;
         const strayed = pointerDistance(held, { x: move.clientX, y: move.clientY });
-        if (strayed > tolerance[pointerRegimeOf(move)]) cancel('moved');
+        if (strayed > tolerance[pointerRegimeOf(move)]) endBy(move, 'moved');
       },
-      onPointerUp: (up: PointerPress<Element>) => cancel('released', up.pointerId),
-      onPointerCancel: (lost: PointerPress<Element>) => cancel('cancelled', lost.pointerId),
+      onPointerUp: (up: PointerPress<Element>) => endBy(up, 'released'),
+      onPointerCancel: (lost: PointerPress<Element>) => endBy(lost, 'cancelled'),
       /** A long touch must not open the system's menu over the hold. */
       onContextMenu(event: MousePress) {
         if (hold.current) event.preventDefault();
@@ -106,6 +115,12 @@ export function usePressAndHold(options: PressAndHoldOptions) {
     },
   };
 }
+
+/** On the clock of `performance.now()`. */
+const timeOf = ({ timeStamp }: PointerPress<Element>): number => {
+  const now = performance.now();
+  return timeStamp > 0 && timeStamp < now ? timeStamp : now;
+};
 
 /** The hold of the man-overboard button: long enough to be meant, and forgiving of a wet, shaking hand. */
 export const useMobHold = (onComplete: () => void, { disabled = false } = {}) =>

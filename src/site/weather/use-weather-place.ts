@@ -1,7 +1,8 @@
 import { useRef } from 'react';
 import { haversineMetres, METRES_PER_NM, type Position } from '../../lib/geodesy.ts';
+import type { BoatPosition } from '../position/boat-position.ts';
 import { usableFix } from '../position/position-reading.ts';
-import { type BoatPosition, usePositionFact } from '../position/use-boat-position.ts';
+import { usePositionFact } from '../position/use-boat-position.ts';
 
 const SAME_PLACE_METRES = 5 * METRES_PER_NM;
 

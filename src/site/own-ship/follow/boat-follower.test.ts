@@ -203,8 +203,14 @@ it.each([
   { reading: fixedReading({}, { state: { kind: 'denied' } }), entry: 'locateStart' },
   { reading: fixedReading({}, { state: { kind: 'insecure' } }), entry: 'locateUnavailable' },
   { reading: fixedReading({}, { running: false }), entry: 'locateStart' },
-] as const)('the button is called $entry', ({ reading, entry }) => {
-  expect(describeLocateButton('off', reading)).toMatchObject({
+  {
+    reading: fixedReading({}, { state: { kind: 'waiting' } }),
+    ownSwitch: 'off',
+    entry: 'locateStart',
+  },
+  { reading: fixedReading(), ownSwitch: 'off', entry: 'locate' },
+] as const)('the button is called $entry', ({ reading, entry, ...more }) => {
+  expect(describeLocateButton('off', reading, more.ownSwitch ?? 'on')).toMatchObject({
     entry,
     isAvailable: entry !== 'locateUnavailable',
     turnsOn: entry === 'locateStart',

@@ -132,7 +132,8 @@ export class BoatFollower {
   readonly #update = (): void => {
     const { position, following } = this.#deps;
     const reading = position.get();
-    if (following.get() && !reading.running) following.set(false);
+    const isRefused = reading.state.kind === 'denied';
+    if (following.get() && (!reading.running || isRefused)) following.set(false);
     const fix = this.#map ? currentFix(reading) : null;
     if (following.get()) this.#follow(fix);
     else this.#isPending = false;

@@ -1,4 +1,5 @@
 import type { CHROME_CONTROL_NAMES } from '../../chart-frame/controls/control-names.ts';
+import type { OwnSwitch } from '../../position/boat-position.ts';
 import { currentFix, type PositionReading } from '../../position/position-reading.ts';
 import type { FollowState } from './boat-follower.ts';
 
@@ -20,13 +21,15 @@ const FOLLOWING = {
 export function describeLocateButton(
   follow: FollowState,
   reading: PositionReading,
+  ownSwitch: OwnSwitch,
 ): LocateButtonModel {
   const able = { isAvailable: true, turnsOn: false };
   if (follow !== 'off') return { ...FOLLOWING[follow], ...able };
   const { kind } = reading.state;
   if (kind === 'unsupported' || kind === 'insecure')
     return { entry: 'locateUnavailable', isAvailable: false, turnsOn: false };
-  if (!reading.running || kind === 'denied')
+  if (currentFix(reading)) return { entry: 'locate', ...able };
+  if (!reading.running || ownSwitch === 'off' || kind === 'denied')
     return { entry: 'locateStart', isAvailable: true, turnsOn: true };
-  return { entry: currentFix(reading) ? 'locate' : 'locateNoFix', ...able };
+  return { entry: 'locateNoFix', ...able };
 }

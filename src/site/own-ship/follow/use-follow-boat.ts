@@ -3,7 +3,7 @@ import { type RefObject, useEffect, useMemo, useState, useSyncExternalStore } fr
 import type { ValueStore } from '../../../lib/value-store.ts';
 import { orientationCamera } from '../../chart-frame/controls/orientation.ts';
 import { coveredBy } from '../../chart-frame/covered-by.ts';
-import type { BoatPosition } from '../../position/use-boat-position.ts';
+import type { BoatPosition } from '../../position/boat-position.ts';
 import { neededContext } from '../../ui/needed-context.ts';
 import { useMotionDuration } from '../../ui/use-reduced-motion.ts';
 import type { ViewMode } from '../view-mode.ts';

@@ -7,7 +7,12 @@ import { usePreference } from '../../preferences/use-preference.ts';
 import { useCopyNote } from '../../ui/use-copy-note.ts';
 import { usePlaceName } from '../place/use-place-name.ts';
 import type { PositionReading } from '../position-reading.ts';
-import { useBoatPosition, usePositionReading, useSourceInForce } from '../use-boat-position.ts';
+import {
+  useBoatPosition,
+  useOwnSwitch,
+  usePositionReading,
+  useSourceInForce,
+} from '../use-boat-position.ts';
 import { spokenPlace } from '../words/place-words.ts';
 import { POSITION_BAR_WORDS } from '../words/position-bar-words.ts';
 import { CARD_WORDS as WORDS } from './readout-words.ts';
@@ -17,7 +22,8 @@ import { describeWhereAmI, placeNamingPoint, type WhereAmIModel } from './where-
 /** The boat's position, which one press copies, under the name of the water she is in. */
 export function WhereAmICard() {
   const { map, region } = useChartScreen();
-  const { isSwitchable, turnOn } = useBoatPosition();
+  const { turnOn } = useBoatPosition();
+  const ownSwitch = useOwnSwitch();
   const reading = usePositionReading();
   const [units] = usePreference(PREFERENCES.distanceUnits);
   const { chosen } = useSourceInForce();
@@ -26,7 +32,7 @@ export function WhereAmICard() {
     reading,
     units,
     place,
-    canTurnOn: isSwitchable,
+    ownSwitch,
     feed: chosen,
   });
   const { note, copy } = useCopyNote();

@@ -13,7 +13,12 @@ import { Button } from '../../ui/Button.tsx';
 import { SfIcon } from '../../ui/icons/SfIcon.tsx';
 import { useCopyNote } from '../../ui/use-copy-note.ts';
 import { usableFix } from '../position-reading.ts';
-import { useBoatPosition, usePositionReading, useSourceInForce } from '../use-boat-position.ts';
+import {
+  useBoatPosition,
+  useOwnSwitch,
+  usePositionReading,
+  useSourceInForce,
+} from '../use-boat-position.ts';
 import { toleranceNote } from '../words/accuracy-words.ts';
 import { marksUncertain, positionNoticeBody, positionSourceText } from '../words/position-words.ts';
 import { AUTOMATIC_SWITCH_WORDS } from '../words/source-change-words.ts';
@@ -25,10 +30,12 @@ import styles from './WhereAmIPanel.module.css';
 /** The boat's position, its motion and its source at length. */
 export function WhereAmIPanel() {
   const reading = usePositionReading();
-  const { isSwitchable, turnOn, turnOff } = useBoatPosition();
+  const { turnOn, turnOff } = useBoatPosition();
+  const ownSwitch = useOwnSwitch();
   const [units] = usePreference(PREFERENCES.distanceUnits);
   const { signal, chosen } = useSourceInForce();
-  const { state, quality, stale, running, voice } = reading;
+  const { state, quality, stale, voice } = reading;
+  const isOn = ownSwitch === 'on';
   const fix = usableFix(reading);
   const { speed, speedUnit, course, courseUnit } = MOTION_WORDS;
   return (
@@ -43,10 +50,10 @@ export function WhereAmIPanel() {
         </strong>
         {quality && <p>{toleranceNote(quality, units)}</p>}
         <p>{positionNoticeBody(state, quality, stale, units, null, voice)}</p>
-        {isSwitchable ? (
-          <Button look="outline" wide aria-pressed={running} onClick={running ? turnOff : turnOn}>
-            <SfIcon name={running ? 'location.slash' : 'location.circle'} size={18} />
-            {running ? WORDS.turnOff : WORDS.turnOn}
+        {ownSwitch ? (
+          <Button look="outline" wide aria-pressed={isOn} onClick={isOn ? turnOff : turnOn}>
+            <SfIcon name={isOn ? 'location.slash' : 'location.circle'} size={18} />
+            {isOn ? WORDS.turnOff : WORDS.turnOn}
           </Button>
         ) : (
           <p>{runsWords(chosen)}</p>

@@ -1,7 +1,7 @@
 import { CHOSEN_FEED_STOPPED } from '../../../instruments/feeds/feed-records.ts';
 import { type DistanceUnits, formatDistanceNm } from '../../../lib/units.ts';
 import type { SfName } from '../../ui/icons/SfIcon.tsx';
-import type { PositionReading } from '../position-reading.ts';
+import { currentFix, type PositionReading } from '../position-reading.ts';
 import type { SourceInForce } from '../sources/source-in-force.ts';
 import { marksUncertain, positionNoticeBody, positionNoticeRow } from '../words/position-words.ts';
 import { AUTOMATIC_SWITCH_WORDS as WORDS } from '../words/source-change-words.ts';
@@ -20,12 +20,14 @@ const WARNING = { icon: 'exclamationmark.triangle.fill', isWarning: true } as co
 /** What the user must know of the position before relying on it, the most pressing first. */
 export function positionNotices(
   reading: PositionReading,
-  { signal, loss }: Pick<SourceInForce, 'signal' | 'loss'>,
+  { signal, loss, chosen }: Pick<SourceInForce, 'signal' | 'loss' | 'chosen'>,
   units: DistanceUnits,
 ): PositionNotice[] {
   const own = readingNotice(reading, units);
+  const failed = reading.replaced && hasFailed(reading.replaced, chosen) ? reading.replaced : null;
   return [
     ...(loss ? [lossNotice(loss)] : []),
+    ...(failed && !loss ? [replacedNotice(failed.voice.stater, reading.voice.stater)] : []),
     ...(own ? [own] : signal ? switchNotices(signal, units) : []),
   ];
 }
@@ -44,6 +46,17 @@ function readingNotice(
     isWarning: stale || gate !== null || !quality || marksUncertain(quality.tier),
   };
 }
+
+/** Instruments that were never there have not failed. */
+const hasFailed = (source: PositionReading, chosen: SourceInForce['chosen']): boolean =>
+  source.running && !currentFix(source) && (chosen !== null || source.sample !== null);
+
+const replacedNotice = (source: string, phone: string): PositionNotice => ({
+  id: `replaced ${phone}`,
+  row: WORDS.replacedRow(source, phone),
+  spoken: WORDS.replacedSaid(source, phone),
+  ...WARNING,
+});
 
 const lossNotice = ({ fromLabel, why }: NonNullable<SourceInForce['loss']>): PositionNotice => ({
   id: `lost ${fromLabel}`,

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { FixSample } from '../../../instruments/position-fix/fix-sample.ts';
+import type { OwnSwitch } from '../boat-position.ts';
 import { fixedReading } from '../position-reading.fixture.ts';
 import type { PositionReading } from '../position-reading.ts';
 import type { GateNotice } from '../words/disbelieved-fix-words.ts';
@@ -17,27 +18,39 @@ const CHANNEL: PlaceAtBoat = {
 const BLOCKED = { state: { kind: 'waiting', cause: 'windowsFirewall' } } as const;
 
 describe('the position bar', () => {
-  it.each<{ changes: Partial<PositionReading>; label: string; action: string | null }>([
+  it.each<{
+    changes: Partial<PositionReading>;
+    ownSwitch?: OwnSwitch;
+    label: string;
+    action: string | null;
+  }>([
     { changes: {}, label: 'MAIN CHANNEL', action: 'copy' },
     { changes: UNCERTAIN, label: 'POSITION · STATES ±45 M', action: 'copy' },
     { changes: { stale: true }, label: 'POSITION NOT UPDATING', action: null },
     { changes: { gate: HELD }, label: 'POSITION · STATES ±5 M', action: null },
-    { changes: { running: false }, label: 'POSITION OFF', action: 'turnOn' },
+    { changes: { running: false }, ownSwitch: 'off', label: 'POSITION OFF', action: 'turnOn' },
     {
       changes: { state: { kind: 'acquiring' } },
       label: 'POSITION · WAITING FOR A FIX',
       action: null,
     },
     {
+      changes: { state: { kind: 'acquiring' } },
+      ownSwitch: 'off',
+      label: 'POSITION · WAITING FOR A FIX',
+      action: 'turnOn',
+    },
+    { changes: {}, ownSwitch: 'off', label: 'MAIN CHANNEL', action: 'copy' },
+    {
       changes: BLOCKED,
       label: 'WAITING FOR 10.0.0.5:2000 · BLOCKED BY WINDOWS FIREWALL',
       action: null,
     },
-  ])('says $label', ({ changes, label, action }) => {
+  ])('says $label', ({ changes, ownSwitch = 'on', label, action }) => {
     const model = describeWhereAmI({
       reading: fixedReading({}, changes),
       units: 'metric',
-      canTurnOn: true,
+      ownSwitch,
       place: CHANNEL,
       feed: { kind: 'tcp', host: '10.0.0.5', port: 2000 },
     });
@@ -60,9 +73,11 @@ describe('what is amiss', () => {
   const switched = { fromLabel: 'plotter', why: 'stopped' };
   const signal = { source, switched, disagree: { label: 'plotter', metres: 556 } };
   const rows = (changes: Partial<PositionReading>, news = {}) =>
-    positionNotices(fixedReading({}, changes), { signal: null, loss: null, ...news }, 'metric').map(
-      ({ row }) => row,
-    );
+    positionNotices(
+      fixedReading({}, changes),
+      { signal: null, loss: null, chosen: null, ...news },
+      'metric',
+    ).map(({ row }) => row);
 
   it('is said in its order, and a doubtful position goes before a changed instrument', () => {
     expect(rows({})).toEqual([]);
@@ -82,7 +97,7 @@ describe('what is amiss', () => {
     const notice = (heldMs: number) =>
       positionNotices(
         fixedReading({}, { gate: { ...HELD, heldMs } }),
-        { signal: null, loss: null },
+        { signal: null, loss: null, chosen: null },
         'metric',
       )[0]!;
     expect([notice(1000).row, notice(2000).row]).toEqual([

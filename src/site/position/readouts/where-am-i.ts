@@ -1,6 +1,7 @@
 import type { NmeaSource } from '../../../instruments/feeds/feed-records.ts';
 import type { Position } from '../../../lib/geodesy.ts';
 import type { DistanceUnits } from '../../../lib/units.ts';
+import type { OwnSwitch } from '../boat-position.ts';
 import { type PositionReading, usableFix } from '../position-reading.ts';
 import { type PlaceAtBoat, waterAreaLine } from '../words/place-words.ts';
 import { feedSourceLabel, POSITION_BAR_WORDS as WORDS } from '../words/position-bar-words.ts';
@@ -21,14 +22,14 @@ export function describeWhereAmI({
   reading,
   units,
   feed,
-  canTurnOn,
+  ownSwitch,
   place,
 }: {
   reading: PositionReading;
   units: DistanceUnits;
   /** The instrument that the user chose, when the position comes from one. */
   feed: NmeaSource | null;
-  canTurnOn: boolean;
+  ownSwitch: OwnSwitch;
   place: PlaceAtBoat | null;
 }): WhereAmIModel {
   const { state, quality, stale, running, voice } = reading;
@@ -40,8 +41,9 @@ export function describeWhereAmI({
     action: null,
     place: null,
   });
-  if (!running)
-    return canTurnOn ? { ...says(WORDS.off, 'action'), action: 'turnOn' } : says(sourceLine);
+  if (ownSwitch === 'off' && (!running || state.kind !== 'fixed'))
+    return { ...says(running ? sourceLine : WORDS.off, 'action'), action: 'turnOn' };
+  if (!running) return says(sourceLine);
   if (state.kind === 'waiting' && feed) {
     const isBlocked = state.cause === 'windowsFirewall';
     const suffix = isBlocked ? ` · ${firewallPositionWords().barSuffix}` : '';

@@ -154,6 +154,7 @@ it('knows which instrument speaks, whoever has changed that', async () => {
     id: 'serial:/dev/ttyUSB0',
     voice: serialFeedVoice,
     chosen: serial,
+    isOff: false,
     signal: null,
     loss: lost,
   });

@@ -49,6 +49,8 @@ export interface PositionSourceDescriptor {
   /** Keeps that up to date; returns the end of it. */
   follow?(): () => void;
   launch: PositionLaunch;
+  /** What gives the position while no instrument is there. */
+  standIn?: PositionSourceDescriptor;
 }
 
 interface Options {
@@ -100,6 +102,7 @@ function instrumentDescriptor(
     inForce: feed,
     follow: feed.follow,
     launch: { kind: 'feed' },
+    standIn: browserSourceDescriptor(true),
   };
 }
 

@@ -26,6 +26,8 @@ export interface SourceInForce {
   voice: SourceVoice;
   /** What the user chose; null where the application chooses, and for the device's own location. */
   chosen: NmeaSource | null;
+  /** The user wants no instrument to be read. */
+  isOff: boolean;
   /** What the application says of the instrument that it chose. */
   signal: AutomaticFeedSignal | null;
   /** The instrument that stopped, while no other took its place. */
@@ -51,6 +53,7 @@ export function feedInForce(
     id: chosen ? `${chosen.kind}:${whereOf(chosen)}` : (signal?.source.id ?? before),
     voice: voiceFor(chosen, isAutomatic),
     chosen,
+    isOff: !chosen && !isAutomatic,
     signal,
     loss: asAutomaticLoss(status),
   };
@@ -71,6 +74,6 @@ export function voiceFor(chosen: NmeaSource | null, isAutomatic: boolean): Sourc
 
 /** A source that stays what it is for as long as the chart is open. */
 export function steadySource(voice: SourceVoice, chosen: NmeaSource | null = null): SourceWatch {
-  const source: SourceInForce = { id: '', voice, chosen, signal: null, loss: null };
+  const source: SourceInForce = { id: '', voice, chosen, isOff: false, signal: null, loss: null };
   return { get: () => source, subscribe: () => () => {} };
 }

@@ -14,11 +14,19 @@ export const AUTOMATIC_SWITCH_WORDS = {
   chosenLostRow: 'POSITION SOURCE STOPPED — THE FEED YOU CHOSE IS NOT SENDING',
   chosenLostSaid: (fromLabel: string) =>
     `The ${fromLabel} you chose stopped sending. DUDAriva reads only that feed, and keeps trying it.`,
+  /** A phone gives the position because the chart's own source doesn't. */
+  replacedRow: (source: string, phone: string) =>
+    `${source.toUpperCase()} GIVES NO POSITION — THIS ONE IS FROM ${phone.toUpperCase()}`,
+  replacedSaid: (source: string, phone: string) =>
+    `${source} gives no position that can be used. The one on the chart comes from ${phone}.`,
   /** `distance` comes in capitals. */
   disagreeRow: (distance: string) => `TWO POSITION SOURCES DISAGREE BY ${distance}`,
   disagreeSaid: (distance: string, label: string, otherLabel: string) =>
     `Two position sources disagree by ${distance}. The one in use is the ${label}; the other is the ${otherLabel}. ZAVO cannot tell which is right — check which is yours.`,
 } as const;
+
+/** The computer among the instruments. */
+export const COMPUTER_LABEL = "computer's own location";
 
 const SWITCH_REASON_WORDS: Readonly<Record<SwitchReason, string>> = {
   stopped: 'stopped sending a position',
