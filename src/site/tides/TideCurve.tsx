@@ -3,7 +3,7 @@ import { useEscapeHandler } from '../ui/escape-stack.tsx';
 import { useScrubSlider } from '../ui/use-scrub-slider.ts';
 import styles from './TideCurve.module.css';
 import type { TideExtreme } from './tide-extremes.ts';
-import { formatTideHeight, formatTideTime, type TideUnit } from './tide-formats.ts';
+import { formatTideHeight, formatTideMoment, type TideUnit } from './tide-formats.ts';
 import { LABEL_TEXT, placeTideLabels, type TideLabel } from './tide-labels.ts';
 import { type Box, type TidePlot, tidePlot } from './tide-plot.ts';
 import type { TideCurvePoint } from './tide-sample.ts';
@@ -40,14 +40,14 @@ export function TideCurve({
       x: plot.xAt(time),
       y: plot.yAt(heightMeters),
       value: `${kind === 'high' ? 'H' : 'L'} ${formatTideHeight(heightMeters, unit)}`,
-      time: formatTideTime(time),
+      time: formatTideMoment(time, now),
     }));
     return { plot, labels, places: placeTideLabels(labels, plot.area), path: pathOf(points, plot) };
-  }, [points, extremes, start, end, unit, width, height]);
+  }, [points, extremes, start, end, now, unit, width, height]);
   const describe = (index: number) => {
     const point = points[index];
     return point
-      ? `${formatTideTime(point.time)}, ${formatTideHeight(point.heightMeters, unit)}`
+      ? `${formatTideMoment(point.time, now)}, ${formatTideHeight(point.heightMeters, unit)}`
       : '';
   };
   const { index, clear, trackProps } = useScrubSlider({ count: points.length, describe });
@@ -72,7 +72,7 @@ export function TideCurve({
       <svg
         className={styles.drawing}
         viewBox={`0 0 ${width} ${height}`}
-        aria-label={curveLabel(extremes, unit)}
+        aria-label={curveLabel(extremes, unit, now)}
         {...slider}
       >
         {now >= start && now <= end && <Upright plot={plot} time={now} className={styles.now} />}

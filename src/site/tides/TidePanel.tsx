@@ -4,8 +4,9 @@ import { nextHighAndLow, type TideExtreme } from './tide-extremes.ts';
 import {
   formatStationDistance,
   formatTideHeight,
-  formatTideTime,
+  formatTideMoment,
   type TideUnit,
+  timeZoneAt,
 } from './tide-formats.ts';
 import type { TideReading } from './tide-reading.ts';
 import type { TideDirection, TideSample } from './tide-sample.ts';
@@ -44,7 +45,7 @@ export function TidePanel({
       {station !== null && (
         <p className={styles.station}>
           <strong>{station}</strong>
-          {away !== null && <span>{TIDE_WORDS.fromYou(away)}</span>}
+          {away !== null && <span>{TIDE_WORDS.fromMiddle(away)}</span>}
         </p>
       )}
       {caveat && (
@@ -91,7 +92,9 @@ function Upcoming({
   const next = nextHighAndLow(extremes, after);
   return (
     <div>
-      <h3 className={styles.heading}>{TIDE_WORDS.nextExtremes}</h3>
+      <h3 className={styles.heading}>
+        {TIDE_WORDS.nextExtremes} <span>{TIDE_WORDS.zone(timeZoneAt(after))}</span>
+      </h3>
       <ul className={styles.upcoming}>
         {(['high', 'low'] as const).map((kind) => {
           const extreme = next[kind];
@@ -99,7 +102,8 @@ function Upcoming({
             <li key={kind}>
               {extreme ? (
                 <>
-                  <strong>{kind.toUpperCase()}</strong> <span>{formatTideTime(extreme.time)}</span>{' '}
+                  <strong>{kind.toUpperCase()}</strong>{' '}
+                  <span>{formatTideMoment(extreme.time, after)}</span>{' '}
                   <span>{formatTideHeight(extreme.heightMeters, unit)}</span>
                 </>
               ) : (

@@ -61,6 +61,11 @@ it('says in one sentence how the tide stands, and that the station is far', asyn
 it('still knows the next tides after a night on the screen', async () => {
   await show();
   await press();
+  expect(page.querySelector('h3')?.textContent).toMatch(/TIMES IN \S/);
+  // Before the next morning's turns stands their day.
+  expect(page.querySelector('[role=slider]')?.getAttribute('aria-label')).toMatch(
+    /at \p{L}+ \d\d:/u,
+  );
   await act(() => vi.advanceTimersByTimeAsync(20 * HOUR_MS));
   expect(page.textContent).not.toContain('No further');
   expect(page.querySelector('line')).not.toBeNull();

@@ -13,13 +13,28 @@ export function formatTideHeight(heightMeters: number, unit: TideUnit): string {
   return Number.isFinite(heightMeters) ? formatLength(heightMeters, units, decimals) : unknown;
 }
 
-/** To the nearest minute, in the time zone that the boat is in now. */
+/** To the nearest minute, in the time zone that the device is set to. */
 export const formatTideTime = (instant: number): string =>
   new Date(Math.round(instant / 60_000) * 60_000).toLocaleTimeString(undefined, {
     hour: '2-digit',
     minute: '2-digit',
     hourCycle: 'h23',
   });
+
+/** The time, with its day where that isn't today. */
+export function formatTideMoment(instant: number, now: number): string {
+  const day = new Date(Math.round(instant / 60_000) * 60_000);
+  const time = formatTideTime(instant);
+  return day.toDateString() === new Date(now).toDateString()
+    ? time
+    : `${day.toLocaleDateString(undefined, { weekday: 'short' })} ${time}`;
+}
+
+/** The device's time zone at that moment: "EST", "GMT+1". */
+export const timeZoneAt = (instant: number): string =>
+  new Intl.DateTimeFormat(undefined, { timeZoneName: 'short' })
+    .formatToParts(instant)
+    .find(({ type }) => type === 'timeZoneName')?.value ?? '';
 
 /** Null for a distance that isn't known. */
 export function formatStationDistance(meters: number, units: DistanceUnits): string | null {

@@ -1,6 +1,6 @@
 import type { NoDataReason } from './tide-basis.ts';
 import type { TideExtreme } from './tide-extremes.ts';
-import { formatTideHeight, formatTideTime, type TideUnit } from './tide-formats.ts';
+import { formatTideHeight, formatTideMoment, type TideUnit } from './tide-formats.ts';
 import type { TideProximity, TideReading } from './tide-reading.ts';
 import type { TideState } from './tide-sample.ts';
 
@@ -21,7 +21,8 @@ export const TIDE_WORDS = {
   noFurther: (kind: TideExtreme['kind']) =>
     `No further ${kind.toUpperCase()} in the prediction window.`,
   missing: (reason: NoDataReason) => `Missing: ${NO_DATA_WORDS[reason]}.`,
-  fromYou: (distance: string) => `${distance} from you`,
+  fromMiddle: (distance: string) => `${distance} from the middle of the chart`,
+  zone: (name: string) => `TIMES IN ${name}`,
   marker: (name: string) => `Tide station ${name}`,
   /** In the chart's corner, while there is no figure to show. */
   chip: 'TIDE',
@@ -102,15 +103,16 @@ export function spokenTide(reading: TideReading, unit: TideUnit): string {
   const parts = [
     `Tide at ${bundle.station.name}: ${formatTideHeight(heightMeters, unit)} above chart datum`,
     TIDE_STATE_SENTENCES[sample.state],
-    nextExtreme && `next ${nextExtreme.kind} water at ${formatTideTime(nextExtreme.time)}`,
+    nextExtreme &&
+      `next ${nextExtreme.kind} water at ${formatTideMoment(nextExtreme.time, sample.time)}`,
   ].filter(Boolean);
   return [`${parts.join(', ')}.`, proximityWords(proximity)?.spoken].filter(Boolean).join(' ');
 }
 
-export function curveLabel(extremes: readonly TideExtreme[], unit: TideUnit): string {
+export function curveLabel(extremes: readonly TideExtreme[], unit: TideUnit, now: number): string {
   const turns = extremes.map(({ kind, time, heightMeters }) => {
     const height = formatTideHeight(heightMeters, unit);
-    return `${kind === 'high' ? 'High' : 'Low'} ${height} at ${formatTideTime(time)}`;
+    return `${kind === 'high' ? 'High' : 'Low'} ${height} at ${formatTideMoment(time, now)}`;
   });
   return turns.length > 0 ? `${TIDE_WORDS.curveLabel} ${turns.join('. ')}.` : TIDE_WORDS.curveLabel;
 }

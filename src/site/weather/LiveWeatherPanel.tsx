@@ -2,7 +2,7 @@ import { pageFunctions } from '../auth/page-functions.ts';
 import { createConditionsTransport } from '../backend/transports/conditions-transport.ts';
 import { BUILD_SETTINGS } from '../build-settings.ts';
 import { useReportActivity, useReportToMenu } from '../chart-frame/feature-reports.ts';
-import { useBoatPosition } from '../position/use-boat-position.ts';
+import { useBoatPosition, usePositionFact } from '../position/use-boat-position.ts';
 import { createNwsClient } from './nws-client.ts';
 import { useMarineWeather } from './use-marine-weather.ts';
 import { useWeatherPlace } from './use-weather-place.ts';
@@ -13,7 +13,9 @@ const CONDITIONS = pageFunctions && createConditionsTransport(pageFunctions);
 
 /** The weather panel. It stays when it is closed, but then asks nobody. */
 export function LiveWeatherPanel({ isOpen }: { isOpen: boolean }) {
-  const place = useWeatherPlace(useBoatPosition());
+  const position = useBoatPosition();
+  const place = useWeatherPlace(position);
+  const isOff = usePositionFact(position, ({ running }) => !running);
   const weather = useMarineWeather({
     nws: isOpen ? NWS : null,
     conditions: isOpen ? CONDITIONS : null,
@@ -30,6 +32,7 @@ export function LiveWeatherPanel({ isOpen }: { isOpen: boolean }) {
       weather={weather}
       hasPosition={place !== null}
       hasConditions={CONDITIONS !== null}
+      onTurnOn={isOff && position.isSwitchable ? position.turnOn : undefined}
     />
   );
 }

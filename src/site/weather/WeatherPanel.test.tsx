@@ -13,13 +13,18 @@ const ready = <Data,>(data: Data) => ({ status: 'ready' as const, failure: null,
 
 const NOTHING: FetchedWeather = { zone: null, alerts: idle, forecast: idle, conditions: idle };
 
-function panel(fetched: Partial<FetchedWeather>, hasPosition = true): string {
+function panel(
+  fetched: Partial<FetchedWeather>,
+  hasPosition = true,
+  onTurnOn?: () => void,
+): string {
   const page = document.createElement('div');
   page.innerHTML = renderToStaticMarkup(
     <WeatherPanel
       weather={marineWeatherAt({ ...NOTHING, ...fetched }, NOW)}
       hasPosition={hasPosition}
       hasConditions
+      onTurnOn={onTurnOn}
     />,
   );
   return page.textContent ?? '';
@@ -35,6 +40,7 @@ describe('warnings', () => {
   it('wait for a position', () => {
     const text = panel({ alerts: alerts([]) }, false);
     expect(text).toBe('WAITING FOR A POSITIONWarnings are chosen by the water you are in.');
+    expect(panel({}, false, () => {})).toMatch(/^POSITION OFF.*Turn on position$/);
   });
 
   it('say that none was retrieved, and when that was', () => {

@@ -1,3 +1,5 @@
+import { POSITION_BAR_WORDS } from '../position/words/position-bar-words.ts';
+import { Button } from '../ui/Button.tsx';
 import { ConditionsSection } from './ConditionsSection.tsx';
 import { ForecastSection } from './ForecastSection.tsx';
 import type { MarineWeather } from './marine-weather.ts';
@@ -10,12 +12,23 @@ export function WeatherPanel({
   weather,
   hasPosition,
   hasConditions,
+  onTurnOn,
 }: {
   weather: MarineWeather;
   hasPosition: boolean;
   /** Whether this build has a service for observed conditions. */
   hasConditions: boolean;
+  /** Given while the position is off. */
+  onTurnOn?: (() => void) | undefined;
 }) {
+  if (!hasPosition && onTurnOn)
+    return (
+      <WeatherNotice {...WEATHER_WORDS.positionOff}>
+        <Button look="outline" onClick={onTurnOn}>
+          {POSITION_BAR_WORDS.turnOnName}
+        </Button>
+      </WeatherNotice>
+    );
   if (!hasPosition) return <WeatherNotice {...WEATHER_WORDS.noPosition} />;
   const { now, zone, warnings, conditions, forecast } = weather;
   return (

@@ -25,10 +25,15 @@ export function WeatherSection({
 }
 
 /** Why there is nothing to show: never a word about the sea. */
-export const WeatherNotice = ({ headline, body }: WeatherNoticeWords) => (
+export const WeatherNotice = ({
+  headline,
+  body,
+  children,
+}: WeatherNoticeWords & { children?: ReactNode }) => (
   <div role="status" className={styles.notice}>
     <h4>{headline}</h4>
     <p>{body}</p>
+    {children}
   </div>
 );
 

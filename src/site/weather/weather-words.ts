@@ -1,3 +1,4 @@
+import { POSITION_BAR_WORDS } from '../position/words/position-bar-words.ts';
 import type { HazardState } from './hazard-state.ts';
 import type { NwsFailure } from './marine-weather.ts';
 
@@ -12,6 +13,10 @@ export const WEATHER_WORDS = {
   noPosition: {
     headline: 'WAITING FOR A POSITION',
     body: 'Warnings are chosen by the water you are in.',
+  },
+  positionOff: {
+    headline: POSITION_BAR_WORDS.off,
+    body: 'Warnings are chosen by the water you are in. Turn the position on to see them.',
   },
   unknownSender: 'ISSUING OFFICE NOT GIVEN IN THIS MESSAGE',
 } as const;
