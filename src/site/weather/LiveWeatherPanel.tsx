@@ -2,7 +2,7 @@ import { pageFunctions } from '../auth/page-functions.ts';
 import { createConditionsTransport } from '../backend/transports/conditions-transport.ts';
 import { BUILD_SETTINGS } from '../build-settings.ts';
 import { useReportActivity, useReportToMenu } from '../chart-frame/feature-reports.ts';
-import { useBoatPosition, usePositionFact } from '../position/use-boat-position.ts';
+import { useBoatPosition, useOwnSwitch } from '../position/use-boat-position.ts';
 import { createNwsClient } from './nws-client.ts';
 import { useMarineWeather } from './use-marine-weather.ts';
 import { useWeatherPlace } from './use-weather-place.ts';
@@ -15,7 +15,7 @@ const CONDITIONS = pageFunctions && createConditionsTransport(pageFunctions);
 export function LiveWeatherPanel({ isOpen }: { isOpen: boolean }) {
   const position = useBoatPosition();
   const place = useWeatherPlace(position);
-  const isOff = usePositionFact(position, ({ running }) => !running);
+  const isOff = useOwnSwitch() === 'off';
   const weather = useMarineWeather({
     nws: isOpen ? NWS : null,
     conditions: isOpen ? CONDITIONS : null,
@@ -32,7 +32,7 @@ export function LiveWeatherPanel({ isOpen }: { isOpen: boolean }) {
       weather={weather}
       hasPosition={place !== null}
       hasConditions={CONDITIONS !== null}
-      onTurnOn={isOff && position.isSwitchable ? position.turnOn : undefined}
+      onTurnOn={isOff ? position.turnOn : undefined}
     />
   );
 }
