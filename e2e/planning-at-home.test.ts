@@ -19,6 +19,12 @@ const GPX = `<gpx version="1.1" creator="test" xmlns="http://www.topografix.com/
   ${Array.from({ length: MARKS }, (_, n) => pointOf(n)).join('')}
 </gpx>`;
 
+function isInSight(element: Element): boolean {
+  const { left, right, top, bottom } = element.getBoundingClientRect();
+  const hit = document.elementFromPoint((left + right) / 2, bottom - 4);
+  return top >= 0 && bottom <= innerHeight && element.contains(hit);
+}
+
 /** The chart of somebody with many marks, and how its panels are opened. */
 async function openWithMarks() {
   const context = await browser.newContext({ ...DESKTOP, baseURL: inject('siteUrl') });
@@ -50,6 +56,9 @@ it('offers to delete marks wherever in a long list they are selected', async () 
   // Playwright's own press would scroll to the button first.
   const { x, y, width, height } = (await remove.boundingBox())!;
   await page.mouse.click(x + width / 2, y + height / 2);
+  const question = page.getByRole('group', { name: 'Delete 2 marks?' });
+  await expect.poll(() => question.evaluate(isInSight)).toBe(true);
+  await question.getByRole('button', { name: 'Delete' }).click();
   await page.getByText(`${MARKS - 2} marks`, { exact: true }).waitFor();
   expect(await remove.count()).toBe(0);
   await page.context().close();
@@ -77,9 +86,14 @@ it('builds a route by the keys alone, of no mark that they only came past', asyn
     expect.stringContaining('Mark 121'),
     expect.stringContaining(second),
   ]);
+  // A press beside a mark has only missed it.
+  await page.mouse.click(200, 600);
   // From the open list, or with the mouse, the choice itself adds the mark.
   await picker.selectOption('Mark 103');
   await expect.poll(() => legs.count()).toBe(3);
+  await picker.selectOption('Mark 104');
+  await expect.poll(() => legs.count()).toBe(4);
+  await picker.click({ trial: true });
   await page.context().close();
 });
 

@@ -52,8 +52,9 @@ it('what is shared on one device is on the other, and a safety setting is asked 
   await helm.getByText('On. Waypoints saved here are uploaded').waitFor();
   await helm.getByText('NOT YET UPLOADED').waitFor({ state: 'detached' });
 
-  await openWaypoints(home);
-  await home.getByRole('button', { name: 'Edit Kelp reef' }).waitFor();
+  // No panel is open there.
+  await openChart(home, '?c=42.35,-71.02&z=13');
+  await home.getByRole('button', { name: /^Kelp reef, / }).waitFor();
   await expect.poll(() => setting(home, 'zavo.chart.theme')).toBe('dusk');
   expect(await setting(home, 'zavo.chart.safetyDepthWash')).not.toBe('on');
   await home.goto('/account#settings-sync');

@@ -10,15 +10,15 @@ import { InspectionProvider } from '../inspect/inspection-context.tsx';
 import { LogbookProvider } from '../logbook/logbook-context.tsx';
 import { RecordingBar } from '../logbook/RecordingBar.tsx';
 import { MarinasProvider } from '../marinas/marinas-context.tsx';
-import { useMarkDrop } from '../marks/marks-contexts.ts';
 import { NavigationProvider } from '../navigation/NavigationProvider.tsx';
 import { RegionsOnChartProvider } from '../offline/regions-on-chart.tsx';
 import { DropCardPlace } from '../routes/DropCardPlace.tsx';
-import { SavedItemsProvider } from '../routes/saved-items.tsx';
-import { savedRecords } from '../routes/saved-records.ts';
+import { SavedItems } from '../routes/saved-items.ts';
+import { SavedItemsProvider, useSavedItems } from '../routes/saved-items-context.tsx';
 import { startSettingsSyncTrigger } from '../sync/settings/settings-sync-trigger.ts';
 import { tellClientComplete } from '../tiles/tile-worker.ts';
 import { loadedQuietly, loadPanelsAhead } from '../ui/loaded-later.tsx';
+import { useStoreValue } from '../ui/use-store-value.ts';
 import { LeftRail } from './LeftRail.tsx';
 import { MapLayers } from './MapLayers.tsx';
 import { Panels, type PanelsProps } from './Panels.tsx';
@@ -67,13 +67,13 @@ export const ChartFeatures = memo(function ChartFeatures(chart: PanelsProps) {
 });
 
 function FeatureProviders({ children }: { children: ReactNode }) {
-  const { userId } = useChartScreen();
-  const [saved] = useState(() => savedRecords(userId));
+  const { userId, panels } = useChartScreen();
+  const [items] = useState(() => new SavedItems({ userId, panels }));
   return (
-    <NavigationProvider places={saved.places}>
+    <NavigationProvider places={items.places}>
       <LogbookProvider>
         <AisProvider>
-          <SavedItemsProvider saved={saved}>
+          <SavedItemsProvider items={items}>
             <MarinasProvider>
               <InspectionProvider>
                 <RegionsOnChartProvider>{children}</RegionsOnChartProvider>
@@ -99,7 +99,7 @@ function Cards() {
 
 /** The card of the mark that was just dropped. */
 function Dock() {
-  const { dropped } = useMarkDrop();
+  const dropped = useStoreValue(useSavedItems().dropped);
   return (
     dropped && (
       <ChromeLayer layer="dock" anchor="bottom-trailing">

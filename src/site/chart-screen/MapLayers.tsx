@@ -8,7 +8,8 @@ import { MeasureLayer } from '../measure/MeasureLayer.tsx';
 import { CourseLine } from '../navigation/CourseLine.tsx';
 import { RegionOutlines } from '../offline/RegionOutlines.tsx';
 import { OwnShip } from '../own-ship/OwnShip.tsx';
-import { SavedItemsLayer } from '../routes/SavedItemsLayer.tsx';
+import { RouteLines } from '../routes/RouteLines.tsx';
+import { SavedMarksLayer } from '../routes/SavedMarksLayer.tsx';
 import { loadedQuietly } from '../ui/loaded-later.tsx';
 
 // Only the desktop application hears other vessels.
@@ -23,7 +24,8 @@ export function MapLayers() {
   return (
     <>
       {isIdle && <PressableMarinas />}
-      <SavedItemsLayer />
+      <RouteLines />
+      <SavedMarksLayer />
       {lookout && <AisTargetsLayer />}
       <CourseLine />
       <PassageTrackLayer />

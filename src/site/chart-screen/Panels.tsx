@@ -16,7 +16,6 @@ import { SidePanel } from '../chart-frame/panels/SidePanel.tsx';
 import { type ChartPanelId, useIsOpen } from '../chart-frame/panels/use-open-panel.ts';
 import { PASSAGE_LOG } from '../logbook/passage-words.ts';
 import { MarinaSwitch } from '../marinas/MarinaSwitch.tsx';
-import { useShownItems } from '../marks/marks-contexts.ts';
 import { WAYPOINT_PANEL } from '../marks/marks-words.ts';
 import { OFFLINE_CHARTS } from '../offline/offline-words.ts';
 import { useRegionsOnChart } from '../offline/regions-on-chart.tsx';
@@ -26,11 +25,13 @@ import { WHERE_AM_I_WORDS } from '../position/words/where-am-i-words.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { ROUTES_WORDS } from '../routes/routes-words.ts';
+import { useSavedItems } from '../routes/saved-items-context.tsx';
 import { HAS_SEARCH } from '../search/has-search.ts';
 import { SearchSidePanel } from '../search/SearchSidePanel.tsx';
 import { REPORT_COPY } from '../support/support-words.ts';
 import { useReportOutbox } from '../support/use-report-outbox.ts';
 import { loadedLater } from '../ui/loaded-later.tsx';
+import { useStoreValue } from '../ui/use-store-value.ts';
 import { WEATHER_WORDS } from '../weather/weather-words.ts';
 import type { ChartOrigin } from './access/use-chart-origin.ts';
 import { DrawerAccountSection, DrawerMenu } from './menu/MenuDrawer.tsx';
@@ -90,7 +91,7 @@ export function Panels(chart: PanelsProps) {
       <LastingPanel panel="logbook" title={PASSAGE_LOG.title} Body={LogbookPanel} />
       <LastingPanel panel="boats" title={BOAT_WORDS.panelTitle} Body={BoatsPanel} />
       <LastingPanel panel="waypoints" title={WAYPOINT_PANEL.title} Body={MarksPanel} />
-      <LastingPanel panel="routes" title={ROUTES_WORDS.title} Body={RoutesPanel} />
+      <RoutesSidePanel />
       <MenuPanel />
       <SettingsPanel {...chart} />
     </>
@@ -122,19 +123,39 @@ function LastingPanel({
   panel,
   title,
   Body,
+  closeOnClickOff,
 }: {
   panel: ChartPanelId;
   title: string;
   Body: FunctionComponent<{ isOpen: boolean }>;
+  closeOnClickOff?: boolean;
 }) {
   const { panels } = useChartScreen();
   const isOpen = useIsOpen(panels, panel);
   const [wasOpened, setOpened] = useState(isOpen);
   if (isOpen && !wasOpened) setOpened(true);
   return (
-    <SidePanel open={isOpen} title={title} onRequestClose={() => panels.closeThis(panel)}>
+    <SidePanel
+      open={isOpen}
+      title={title}
+      closeOnClickOff={closeOnClickOff}
+      onRequestClose={() => panels.closeThis(panel)}
+    >
       {wasOpened && <Body isOpen={isOpen} />}
     </SidePanel>
+  );
+}
+
+/** While a route is built on the chart, a press beside a mark has only missed it. */
+function RoutesSidePanel() {
+  const { open } = useStoreValue(useSavedItems().building);
+  return (
+    <LastingPanel
+      panel="routes"
+      title={ROUTES_WORDS.title}
+      Body={RoutesPanel}
+      closeOnClickOff={open === null}
+    />
   );
 }
 
@@ -221,13 +242,13 @@ function AisLayer() {
 }
 
 function SavedItemsSwitch({ kind }: { kind: 'mark' | 'route' }) {
-  const { visibility, setVisibility } = useShownItems();
+  const { shown } = useSavedItems();
   return (
     <SavedItemsVisibilityControl
       kind={kind === 'mark' ? 'waypoints' : 'routes'}
       isSignedIn
-      isShown={visibility.showsAnything(kind)}
-      onChange={(isShown) => setVisibility(visibility.setAll(isShown, kind))}
+      isShown={useStoreValue(shown).showsAnything(kind)}
+      onChange={(isShown) => shown.change((kept) => kept.setAll(isShown, kind))}
     />
   );
 }

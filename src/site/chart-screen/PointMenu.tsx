@@ -8,15 +8,15 @@ import { MenuHeaderSummary } from '../inspect/MenuHeaderSummary.tsx';
 import { menuHeaderText, pickMenuHeaderSection } from '../inspect/menu-header.ts';
 import { useChartInspect } from '../inspect/use-chart-inspect.ts';
 import { useInspectGesture } from '../inspect/use-inspect-gesture.ts';
-import { useMarkDrop } from '../marks/marks-contexts.ts';
 import { useMeasureMenu } from '../measure/use-measure-menu.ts';
 import { GO_TO_POINT_COPY } from '../navigation/navigate-words.ts';
 import { useNavigator } from '../navigation/use-navigator.ts';
+import { useSavedItems } from '../routes/saved-items-context.tsx';
 
 /** The menu of a point on the chart: what is there, and what can be done with it. */
 export function PointMenu() {
   const { map } = useChartScreen();
-  const { dropMark } = useMarkDrop();
+  const { dropMark } = useSavedItems();
   const { decodeAt, inspectAt, units } = useChartInspect();
   const navigator = useNavigator();
   const menu = useChartContextMenu({

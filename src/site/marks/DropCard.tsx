@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { type FormEvent, useCallback, useEffect, useRef, useState } from 'react';
 import type { ChangeAnswer } from '../records/change-answer.ts';
 import { NAME_MAX } from '../records/name-rules.ts';
 import { Button } from '../ui/Button.tsx';
@@ -7,7 +7,9 @@ import { useEscapeHandler } from '../ui/escape-stack.tsx';
 import { TextInput } from '../ui/Field.tsx';
 import { Alert } from '../ui/Message.tsx';
 import styles from './DropCard.module.css';
+import { MarkRemovalQuestion, useMarkRemoval } from './mark-removal.tsx';
 import { dropCardRejectionText, MARK_SAVED as WORDS } from './marks-words.ts';
+import type { WaypointChanges } from './waypoint-changes.ts';
 
 /** A mark that was just dropped, and the position it is named by. */
 export interface DroppedMark {
@@ -19,18 +21,30 @@ export interface DropCardProps {
   mark: DroppedMark;
   /** The route that is open for building. */
   route: { name: string; append(markId: string): Promise<ChangeAnswer> } | null;
-  onName(id: string, name: string): Promise<ChangeAnswer>;
-  onDiscard(id: string): Promise<ChangeAnswer>;
+  /** Both have to stay the same. */
+  changes: Pick<WaypointChanges, 'rename' | 'remove' | 'routesWith'>;
   onDismiss(): void;
 }
 
 /** What can be done with a mark right after it was dropped. To be keyed by the mark. */
-export function DropCard({ mark, route, onName, onDiscard, onDismiss }: DropCardProps) {
+export function DropCard({ mark, route, changes, onDismiss }: DropCardProps) {
   const [name, setName] = useState('');
   const [error, setError] = useState<string | null>(null);
   const [isBusy, setBusy] = useState(false);
   const card = useRef<HTMLElement>(null);
-  useEscapeHandler(true, onDismiss);
+  const { typed, saveTyped } = useTypedName(mark.id, changes);
+  const removal = useMarkRemoval(changes, onDismiss);
+  const act = async (change: () => Promise<ChangeAnswer>, then: () => void) => {
+    if (isBusy) return;
+    setBusy(true);
+    const answer = await change();
+    setBusy(false);
+    setError(answer.ok ? null : dropCardRejectionText(answer.rejection));
+    if (answer.ok) then();
+  };
+  // A name that was refused once keeps nobody from the chart.
+  const finish = () => (error === null ? void act(saveTyped, onDismiss) : onDismiss());
+  useEscapeHandler(true, finish);
   useEffect(() => {
     const before = document.activeElement;
     const element = card.current;
@@ -44,21 +58,18 @@ export function DropCard({ mark, route, onName, onDiscard, onDismiss }: DropCard
       }
     };
   }, []);
-  const act = async (change: () => Promise<ChangeAnswer>, then: () => void) => {
-    setBusy(true);
-    const answer = await change();
-    setBusy(false);
-    setError(answer.ok ? null : dropCardRejectionText(answer.rejection));
-    if (answer.ok) then();
+  const type = (text: string) => {
+    typed.current = text;
+    setName(text);
+    setError(null);
   };
   const rename = (event: FormEvent) => {
     event.preventDefault();
-    const wanted = name.trim();
-    if (wanted !== '' && !isBusy)
-      void act(
-        () => onName(mark.id, wanted),
-        () => setName(''),
-      );
+    if (name.trim() !== '') void act(saveTyped, () => setName(''));
+  };
+  const addTo = async ({ append }: NonNullable<typeof route>) => {
+    const named = await saveTyped();
+    return named.ok ? append(mark.id) : named;
   };
   return (
     <Card
@@ -76,7 +87,7 @@ export function DropCard({ mark, route, onName, onDiscard, onDismiss }: DropCard
           placeholder={WORDS.name}
           maxLength={NAME_MAX}
           value={name}
-          onChange={(event) => setName(event.target.value)}
+          onChange={(event) => type(event.target.value)}
         />
         <Button type="submit" disabled={isBusy || name.trim() === ''}>
           {WORDS.save}
@@ -88,17 +99,12 @@ export function DropCard({ mark, route, onName, onDiscard, onDismiss }: DropCard
           <Button
             aria-label={WORDS.addToLabel(route.name)}
             disabled={isBusy}
-            onClick={() => void act(() => route.append(mark.id), onDismiss)}
+            onClick={() => void act(() => addTo(route), onDismiss)}
           >
             {WORDS.addTo(route.name)}
           </Button>
         )}
-        <Button
-          look="outline"
-          aria-label={WORDS.dismissLabel}
-          disabled={isBusy}
-          onClick={onDismiss}
-        >
+        <Button look="outline" aria-label={WORDS.dismissLabel} disabled={isBusy} onClick={finish}>
           {WORDS.dismiss}
         </Button>
         <Button
@@ -106,12 +112,28 @@ export function DropCard({ mark, route, onName, onDiscard, onDismiss }: DropCard
           className={styles.destructive}
           aria-label={WORDS.discardLabel(mark.name)}
           disabled={isBusy}
-          onClick={() => void act(() => onDiscard(mark.id), onDismiss)}
+          onClick={() => void removal.remove([mark])}
         >
           {WORDS.discard}
         </Button>
       </div>
+      <MarkRemovalQuestion removal={removal} />
       <p className={styles.explainer}>{WORDS.explainer}</p>
     </Card>
   );
+}
+
+/** What was typed is the mark's name, however its card goes: the next mark may already be there. */
+function useTypedName(id: string, changes: Pick<WaypointChanges, 'rename'>) {
+  const typed = useRef('');
+  const saveTyped = useCallback(async (): Promise<ChangeAnswer> => {
+    const name = typed.current.trim();
+    if (name === '') return { ok: true, id };
+    typed.current = '';
+    const answer = await changes.rename(id, name);
+    if (!answer.ok) typed.current ||= name;
+    return answer;
+  }, [id, changes]);
+  useEffect(() => () => void saveTyped(), [saveTyped]);
+  return { typed, saveTyped };
 }

@@ -3,23 +3,20 @@ import type { RecordSyncState } from '../sync/record-sync.ts';
 import { Button, buttonClass } from '../ui/Button.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import styles from './panels.module.css';
+import type { SavedRecords } from './saved-list.ts';
 import { SYNC_SECTION_WORDS as WORDS } from './sync-words.ts';
 
 const ACCOUNT_PAGE = '/account';
 
 /** Where marks or routes live, and whether they reach the account. */
 export function SyncSection({
-  state,
+  saved: { syncState: state, unsyncedCount, heldConflictIds },
   sentences,
-  unsyncedCount,
-  heldCount,
-  onReload = () => location.reload(),
+  onCheck,
 }: {
-  state: RecordSyncState;
+  saved: Pick<SavedRecords<unknown>, 'syncState' | 'unsyncedCount' | 'heldConflictIds'>;
   sentences: Readonly<Record<RecordSyncState, string>>;
-  unsyncedCount: number;
-  heldCount: number;
-  onReload?(): void;
+  onCheck(): Promise<void>;
 }) {
   const { goToPage } = useChartScreen();
   return (
@@ -27,14 +24,11 @@ export function SyncSection({
       <h3 className={styles.eyebrow}>{WORDS.head}</h3>
       <p>{sentences[state]}</p>
       <p role="status">{unsyncedCount > 0 && WORDS.unsynced(unsyncedCount)}</p>
-      {heldCount > 0 && <p>{WORDS.held(heldCount)}</p>}
-      {state === 'unreadable' && (
-        <div className={styles.section}>
-          <p>{WORDS.reloadReason}</p>
-          <Button look="outline" aria-label={WORDS.reloadName} onClick={onReload}>
-            {WORDS.reload}
-          </Button>
-        </div>
+      {heldConflictIds.length > 0 && <p>{WORDS.held(heldConflictIds.length)}</p>}
+      {(state === 'unreadable' || state === 'failed') && (
+        <Button look="outline" aria-label={WORDS.checkName} onClick={() => void onCheck()}>
+          {WORDS.check}
+        </Button>
       )}
       {state !== 'unavailable' && (
         <a

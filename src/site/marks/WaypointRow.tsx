@@ -6,15 +6,15 @@ import type { ChartPoint } from '../chart-frame/chart-screen.ts';
 import type { StopKind } from '../navigation/leg.ts';
 import { StopNavigatingConfirm, useStopConfirm } from '../navigation/StopNavigatingConfirm.tsx';
 import { changedFields } from '../records/edited-meanwhile.ts';
-import { isUnsynced } from '../records/synced-record.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { useShrinkToFit } from '../ui/use-shrink-to-fit.ts';
 import { VISIBILITY_WORDS } from './chart-visibility.ts';
+import { MarkRemovalQuestion, useMarkRemoval } from './mark-removal.tsx';
 import { modifiersOf, type PickModifiers } from './mark-selection.ts';
 import { WAYPOINT_PANEL as WORDS } from './marks-words.ts';
 import styles from './panels.module.css';
-import type { WaypointChanges } from './use-waypoints.ts';
 import { WaypointForm, type WaypointInput } from './WaypointForm.tsx';
+import type { WaypointChanges } from './waypoint-changes.ts';
 import type { WaypointRecord } from './waypoint-model.ts';
 
 /** What a row can ask for. Must stay the same object, or every row is drawn anew. */
@@ -35,6 +35,8 @@ export interface WaypointRowProps {
   place: number;
   count: number;
   isHeld: boolean;
+  /** Its last change waits for the account. */
+  isUnsent: boolean;
   isSelected: boolean;
   isShown: boolean;
   /** Null while the list isn't in the order of ranges. */
@@ -114,6 +116,7 @@ async function saveChanges(
 function MarkLine({
   mark,
   isHeld,
+  isUnsent,
   isSelected,
   isShown,
   rangeM,
@@ -123,6 +126,7 @@ function MarkLine({
 }: WaypointRowProps) {
   const { id, name, lat, lon, note } = mark;
   const question = useStopConfirm(stopKind && id);
+  const removal = useMarkRemoval(actions.changes);
   const fit = useShrinkToFit<HTMLElement>(0.6, [name]);
   const range = rangeM === null ? '' : `  ·  ${formatDistanceNm(rangeM, units)}`;
   const press = (event: MouseEvent) => {
@@ -156,9 +160,7 @@ function MarkLine({
           {range}
         </span>
         {note && <span className={styles.note}>{note}</span>}
-        {(isHeld || isUnsynced(mark)) && (
-          <small>{isHeld ? WORDS.heldConflict : WORDS.unsynced}</small>
-        )}
+        {(isHeld || isUnsent) && <small>{isHeld ? WORDS.heldConflict : WORDS.unsynced}</small>}
       </button>
       <div className={styles.rowActions}>
         <IconButton
@@ -187,7 +189,7 @@ function MarkLine({
           icon="trash"
           label={WORDS.remove(name)}
           isDestructive
-          onClick={() => void actions.changes.remove(id)}
+          onClick={() => void removal.remove([mark])}
         />
       </div>
       {stopKind && question.isAsking && (
@@ -197,6 +199,7 @@ function MarkLine({
           onStop={actions.stopNavigating}
         />
       )}
+      <MarkRemovalQuestion removal={removal} />
     </>
   );
 }

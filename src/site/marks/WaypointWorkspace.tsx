@@ -1,21 +1,42 @@
-import { useEffect, useRef } from 'react';
+import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { Button } from '../ui/Button.tsx';
 import { bringIntoSight } from '../ui/bring-into-sight.ts';
 import { classes } from '../ui/classes.ts';
 import { useEscapeHandler } from '../ui/escape-stack.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { Alert } from '../ui/Message.tsx';
+import { useStoreValue } from '../ui/use-store-value.ts';
+import { MarkRemovalQuestion, useMarkRemoval } from './mark-removal.tsx';
 import { WAYPOINT_WORKSPACE as WORDS } from './marks-words.ts';
 import styles from './panels.module.css';
 import { WaypointsPanel, type WaypointsPanelProps } from './WaypointsPanel.tsx';
 
 /** The list of marks together with what is done to the selected ones and to the chart. */
 export function WaypointWorkspace(props: WaypointsPanelProps & { isOpen: boolean }) {
-  const { saved, selection, isOpen } = props;
-  const { selectedIds, deletableCount, dropArmed } = selection;
+  const { marks, selection, isOpen, actions } = props;
+  const { records } = useStoreValue(marks);
+  const { selectedIds, deletableIds, dropArmed, error } = useStoreValue(selection);
   // The later one goes first, and the panel closes only when there is nothing left to end.
   useEscapeHandler(isOpen && selectedIds.size > 0, selection.clear);
   useEscapeHandler(isOpen && dropArmed, selection.cancelDrop);
+  const removal = useMarkRemoval(actions.changes, selection.clear);
+  const { keep } = removal;
+  // The question is about the marks that were selected when it was asked.
+  useEffect(() => keep, [selectedIds, keep]);
+  const removeSelected = () => {
+    const byId = new Map(records.map((mark) => [mark.id, mark]));
+    void removal.remove(deletableIds.flatMap((id) => byId.get(id) ?? []));
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (isTyping(event.target)) return;
+    if ((event.key === 'Delete' || event.key === 'Backspace') && selectedIds.size > 0) {
+      event.preventDefault();
+      removeSelected();
+    } else if ((event.metaKey || event.ctrlKey) && event.key.toLowerCase() === 'a') {
+      event.preventDefault();
+      selection.selectAll();
+    }
+  };
   const workspace = useRef<HTMLDivElement>(null);
   const [pickedId = null] = selectedIds.size === 1 ? selectedIds : [];
   useEffect(() => {
@@ -23,7 +44,7 @@ export function WaypointWorkspace(props: WaypointsPanelProps & { isOpen: boolean
     const row = workspace.current?.querySelector<HTMLElement>(`li[data-mark="${pickedId}"]`);
     if (row) bringIntoSight(row);
   }, [pickedId]);
-  const counts = [WORDS.count(saved.waypoints.length)];
+  const counts = [WORDS.count(records.length)];
   if (selectedIds.size > 0) counts.push(WORDS.selectedCount(selectedIds.size));
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: keys for the list within
@@ -32,7 +53,7 @@ export function WaypointWorkspace(props: WaypointsPanelProps & { isOpen: boolean
       className={styles.workspace}
       data-drop={dropArmed}
       data-yields={selectedIds.size > 0}
-      onKeyDown={selection.onKeyDown}
+      onKeyDown={onKeyDown}
     >
       <div className={styles.bar}>
         <p className={styles.counts} role="status">
@@ -49,26 +70,31 @@ export function WaypointWorkspace(props: WaypointsPanelProps & { isOpen: boolean
       </div>
       {selectedIds.size > 0 && (
         <div className={classes(styles.actions, styles.selection)}>
-          <Button look="outline" onClick={selection.clear}>
-            {WORDS.clearSelection}
-          </Button>
-          {deletableCount > 0 && (
-            <Button
-              look="outline"
-              className={styles.destructive}
-              onClick={() => void selection.deleteSelected()}
-            >
-              <SfIcon name="trash" size={16} />
-              {WORDS.deleteSelected(deletableCount)}
-            </Button>
+          {!removal.asked && (
+            <>
+              <Button look="outline" onClick={selection.clear}>
+                {WORDS.clearSelection}
+              </Button>
+              {deletableIds.length > 0 && (
+                <Button look="outline" className={styles.destructive} onClick={removeSelected}>
+                  <SfIcon name="trash" size={16} />
+                  {WORDS.deleteSelected(deletableIds.length)}
+                </Button>
+              )}
+            </>
           )}
+          <MarkRemovalQuestion removal={removal} />
         </div>
       )}
       <p className={styles.note}>{dropArmed ? WORDS.dropHint : WORDS.moveHint}</p>
-      <Alert>{selection.error}</Alert>
+      <Alert>{error}</Alert>
       <section aria-label={WORDS.listLabel}>
         <WaypointsPanel {...props} />
       </section>
     </div>
   );
 }
+
+const isTyping = (target: EventTarget): boolean =>
+  target instanceof HTMLElement &&
+  (target.isContentEditable || target.matches('input:not([type="checkbox"]), textarea, select'));

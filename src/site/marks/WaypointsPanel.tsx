@@ -4,11 +4,13 @@ import type { StopKind } from '../navigation/leg.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { withEdited } from '../records/edited-meanwhile.ts';
+import { isUnsynced } from '../records/synced-record.ts';
 import { Button } from '../ui/Button.tsx';
 import { SegmentedField } from '../ui/SegmentedField.tsx';
 import { useListWindow } from '../ui/use-list-window.ts';
 import { useNow } from '../ui/use-now.ts';
-import { type ChartVisibility, hiddenMarkIds, VISIBILITY_WORDS } from './chart-visibility.ts';
+import { useStoreValue } from '../ui/use-store-value.ts';
+import { hiddenMarkIds, VISIBILITY_WORDS } from './chart-visibility.ts';
 import {
   type BoatFix,
   filterByName,
@@ -28,17 +30,17 @@ import {
 import styles from './panels.module.css';
 import { SearchField } from './SearchField.tsx';
 import { SyncSection } from './SyncSection.tsx';
-import type { MarkSelectionController } from './use-mark-selection.ts';
-import type { Waypoints } from './use-waypoints.ts';
+import type { SavedList } from './saved-list.ts';
+import type { SelectedMarks } from './selected-marks.ts';
+import type { ShownItems } from './shown-items.ts';
 import { WaypointForm } from './WaypointForm.tsx';
 import { type RowActions, WaypointRow } from './WaypointRow.tsx';
 import { visibleWaypoints, type WaypointRecord } from './waypoint-model.ts';
 
 export interface WaypointsPanelProps {
-  saved: Waypoints;
-  selection: MarkSelectionController;
-  visibility: ChartVisibility;
-  onVisibilityChange(visibility: ChartVisibility): void;
+  marks: SavedList<WaypointRecord>;
+  selection: SelectedMarks;
+  shown: ShownItems;
   centre: ChartPoint | null;
   boat: BoatFix | null;
   /** Whether the position is switched on. */
@@ -51,17 +53,19 @@ export interface WaypointsPanelProps {
 
 /** The saved marks as a list: searched, ordered, edited, shown, steered for. */
 export function WaypointsPanel({
-  saved,
+  marks,
   selection,
-  visibility,
-  onVisibilityChange,
+  shown,
   centre,
   boat,
   isLocating,
   steeredFor,
   actions,
 }: WaypointsPanelProps) {
-  const { waypoints, heldConflictIds, syncState, unsyncedCount, changes } = saved;
+  const saved = useStoreValue(marks);
+  const { records: waypoints, heldConflictIds, isShared } = saved;
+  const { selectedIds } = useStoreValue(selection);
+  const visibility = useStoreValue(shown);
   const [text, setText] = useState('');
   const [order, setOrder] = useState<WaypointOrder>('recent');
   const [open, setOpen] = useState<WaypointRecord | 'new' | null>(null);
@@ -92,12 +96,7 @@ export function WaypointsPanel({
   const query = searchQueryOf(text);
   return (
     <div className={styles.panel}>
-      <SyncSection
-        state={syncState}
-        sentences={WAYPOINT_SYNC_SENTENCES}
-        unsyncedCount={unsyncedCount}
-        heldCount={heldConflictIds.length}
-      />
+      <SyncSection saved={saved} sentences={WAYPOINT_SYNC_SENTENCES} onCheck={marks.sync} />
       <hr />
       {waypoints.length > 0 && (
         <>
@@ -128,7 +127,7 @@ export function WaypointsPanel({
               <h3 className={styles.eyebrow}>{WORDS.visibilityHead}</h3>
               <Button
                 look="outline"
-                onClick={() => onVisibilityChange(visibility.setAll(hidden > 0, 'mark'))}
+                onClick={() => shown.change((kept) => kept.setAll(hidden > 0, 'mark'))}
               >
                 {hidden > 0 ? VISIBILITY_WORDS.showAll : VISIBILITY_WORDS.hideAll}
               </Button>
@@ -158,7 +157,8 @@ export function WaypointsPanel({
               place={first + index + 1}
               count={listed.length}
               isHeld={heldConflictIds.includes(mark.id)}
-              isSelected={selection.selectedIds.has(mark.id)}
+              isUnsent={isShared && isUnsynced(mark)}
+              isSelected={selectedIds.has(mark.id)}
               isShown={visibility.isVisible(mark.id, 'mark')}
               rangeM={from && rangeToMark(mark, from)}
               units={units}
@@ -176,7 +176,7 @@ export function WaypointsPanel({
           centre={centre}
           onCancel={() => setOpen(null)}
           onSubmit={async (input) => {
-            const answer = await changes.create(input);
+            const answer = await actions.changes.create(input);
             if (answer.ok) setOpen(null);
             return answer;
           }}

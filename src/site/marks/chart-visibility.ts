@@ -1,4 +1,5 @@
 import { isRecord, parseJson } from '../../lib/unknown-values.ts';
+import { announceRecordChange, onRecordChange } from '../records/record-changes.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 
 /** What of the user's own things the chart draws. Hiding never deletes. */
@@ -17,6 +18,8 @@ type ByKind<Value> = Readonly<Partial<Record<ChartItemKind, Value>>>;
 type Ids = ReadonlySet<string>;
 
 const NONE: Ids = new Set();
+
+export type VisibilityChange = (visibility: ChartVisibility) => ChartVisibility;
 
 /** One default for each kind, and the items that are the other way. Every change makes a new one. */
 export class ChartVisibility {
@@ -55,10 +58,16 @@ export class ChartVisibility {
   }
 
   setVisible(visible: boolean, id: string, kind: ChartItemKind): ChartVisibility {
-    const ids = new Set(this.#exceptionsOf(kind));
-    if (visible === this.showsByDefault(kind)) ids.delete(id);
-    else ids.add(id);
-    return new ChartVisibility(this.#defaults, { ...this.#exceptions, [kind]: ids });
+    return this.setEachVisible(visible, [id], kind);
+  }
+
+  setEachVisible(visible: boolean, ids: readonly string[], kind: ChartItemKind): ChartVisibility {
+    const exceptions = new Set(this.#exceptionsOf(kind));
+    for (const id of ids) {
+      if (visible === this.showsByDefault(kind)) exceptions.delete(id);
+      else exceptions.add(id);
+    }
+    return new ChartVisibility(this.#defaults, { ...this.#exceptions, [kind]: exceptions });
   }
 
   toggle(id: string, kind: ChartItemKind): ChartVisibility {
@@ -138,17 +147,35 @@ export const hiddenMarkIds = (
 
 const KEY = 'zavo.chart.visibility';
 
-export async function loadChartVisibility(platform: HostPlatform): Promise<ChartVisibility> {
-  const text = await platform.kv.get(KEY).catch(() => null);
-  return (text === null ? null : ChartVisibility.decode(text)) ?? ChartVisibility.initial;
+const decodeKept = (text: unknown): ChartVisibility =>
+  (typeof text === 'string' ? ChartVisibility.decode(text) : null) ?? ChartVisibility.initial;
+
+export const loadChartVisibility = (
+  platform: Pick<HostPlatform, 'records'>,
+): Promise<ChartVisibility> =>
+  platform.records.get('kv', KEY).then(decodeKept, () => ChartVisibility.initial);
+
+/**
+ * Changes what is stored, which another tab may have changed meanwhile, and answers what became of it.
+ * Null when the device refused it; the choice then lasts as long as the page.
+ */
+export async function saveChartVisibility(
+  platform: Pick<HostPlatform, 'records'>,
+  change: VisibilityChange,
+): Promise<ChartVisibility | null> {
+  try {
+    const text = await platform.records.change('kv', KEY, (kept) =>
+      change(decodeKept(kept)).encoded(),
+    );
+    await announceRecordChange({ namespace: 'kv', userId: '', ids: [KEY] });
+    return decodeKept(text);
+  } catch {
+    return null;
+  }
 }
 
-/** False when the device refused it; the choice then lasts as long as the page. */
-export const saveChartVisibility = (
-  platform: HostPlatform,
-  visibility: ChartVisibility,
-): Promise<boolean> =>
-  platform.kv.set(KEY, visibility.encoded()).then(
-    () => true,
-    () => false,
-  );
+/** Calls whenever this tab or another one has changed what is stored; returns the end. */
+export const onVisibilityStored = (listener: () => void): (() => void) =>
+  onRecordChange(({ namespace, ids }) => {
+    if (namespace === 'kv' && ids?.includes(KEY)) listener();
+  });

@@ -1,5 +1,6 @@
 import { LIVE_FIX_TUNING } from '../../instruments/position-fix/live-bearing.ts';
 import { formatFixAge } from '../../instruments/position-fix/position-formats.ts';
+import { listed } from '../../lib/listed.ts';
 import { hostWords } from '../device/host-words.ts';
 import { SAVE_AS_NEW } from '../records/edited-meanwhile.ts';
 import { NAME_MAX } from '../records/name-rules.ts';
@@ -94,9 +95,28 @@ export const WAYPOINT_WORKSPACE = {
   count: marks,
   selectedCount: (count: number) => `${count} selected`,
   deleteSelected: (count: number) => `Delete ${marks(count)}`,
-  deleteFailed: (count: number) =>
-    `${marks(count)} could not be deleted. They are still in the list.`,
   listLabel: 'Saved marks',
+};
+
+const ROUTES_NAMED = 3;
+
+export const MARK_REMOVAL = {
+  question: (names: readonly string[]) =>
+    `Delete ${names.length === 1 ? names[0] : marks(names.length)}?`,
+  /** Of the routes that lead over one of so many marks. */
+  routes(names: readonly string[], count: number): string {
+    const others = names.length - ROUTES_NAMED;
+    const named = others > 1 ? [...names.slice(0, ROUTES_NAMED), `${others} others`] : names;
+    const routes = `${names.length === 1 ? 'The route' : 'The routes'} ${listed(named)}`;
+    return `${routes} will go on without ${count === 1 ? 'it' : 'them'}.`;
+  },
+  isFinal: "This can't be undone.",
+  keep: 'Keep',
+  act: 'Delete',
+  failed: (count: number) =>
+    count === 1
+      ? 'The mark could not be deleted. It is still in the list.'
+      : `${marks(count)} could not be deleted. They are still in the list.`,
 };
 
 export const MARK_SAVED = {

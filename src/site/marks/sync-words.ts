@@ -21,7 +21,7 @@ export function syncSentences({
       'On, but waypoint sync is off, so nothing is uploaded or downloaded. A route is a list of your marks, and the marks are what waypoint sync carries — turn that on as well and your routes will follow.',
     pending:
       'On, but the record of your decision has not reached our servers yet, so nothing has been uploaded.',
-    unreadable: `We could not check whether ${sync} is on for your account, so nothing has been uploaded or downloaded.`,
+    unreadable: `There is no connection to your account, so we could not check whether ${sync} is on. Nothing has been uploaded or downloaded.`,
     'signed-out': `Sign in to choose whether these ${items} sync to your account.`,
     unavailable: `Not available on this deployment. ${saved} stay in ${thisHost}.`,
     syncing: 'Checking your account… nothing has been uploaded or downloaded yet in this attempt.',
@@ -40,8 +40,6 @@ export const SYNC_SECTION_WORDS = {
     count === 1
       ? '1 of these was also edited on another device, and is held back. Edit it here once more to keep both versions, or delete it here to keep the other one.'
       : `${count} of these were also edited on another device, and are held back. Edit one here once more to keep both versions, or delete it here to keep the other one.`,
-  reloadReason:
-    'One reason for this is a tab left open across an update. Reloading fetches the current app; if this comes back afterwards, it is something else.',
-  reload: 'Reload',
-  reloadName: 'Reload this page and check sync again',
+  check: 'Check again',
+  checkName: 'Check sync again',
 };

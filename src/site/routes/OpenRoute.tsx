@@ -9,11 +9,14 @@ import { useRouteFollower } from '../navigation/use-navigator.ts';
 import type { ChangeAnswer } from '../records/change-answer.ts';
 import { Button } from '../ui/Button.tsx';
 import { Alert } from '../ui/Message.tsx';
+import { useStoreValue } from '../ui/use-store-value.ts';
 import { FollowControls, FollowSteps } from './FollowControls.tsx';
 import { applyLift, selectionAfterMove } from './leg-lift.ts';
 import { MarkPicker } from './MarkPicker.tsx';
 import { RouteLegRow } from './RouteLegRow.tsx';
 import styles from './Routes.module.css';
+import type { RouteBuilding } from './route-building.ts';
+import type { RouteChanges } from './route-changes.ts';
 import { nextVariantName, ROUTE_CAVEAT, ROUTE_MAX_MARKS } from './route-model.ts';
 import { entryOfLeg, type ResolvedRoute } from './route-plans.ts';
 import {
@@ -23,8 +26,6 @@ import {
   ROUTES_WORDS as WORDS,
 } from './routes-words.ts';
 import { useLegReorder } from './use-leg-reorder.ts';
-import type { RouteBuilding } from './use-route-building.ts';
-import type { RouteChanges } from './use-routes.ts';
 
 /** The legs of the route that is open, and what can be done with them. */
 export function OpenRoute({
@@ -49,7 +50,8 @@ export function OpenRoute({
 }) {
   const { route, plan, lengthM } = open;
   const { id, name, waypointIds } = route;
-  const { selectedEntry, selectEntry, announce, setRejection } = building;
+  const { selectEntry, announce, setRejection } = building;
+  const { selectedEntry, rejection } = useStoreValue(building);
   const list = useRef<HTMLUListElement>(null);
   const act = async (change: Promise<ChangeAnswer>) => {
     const answer = await change;
@@ -136,7 +138,7 @@ export function OpenRoute({
           })}
         </ul>
       )}
-      <Alert>{building.rejection && routeRejectionText(building.rejection)}</Alert>
+      <Alert>{rejection && routeRejectionText(rejection)}</Alert>
       <div className={panels.actions}>
         <MarkPicker
           marks={marks}

@@ -1,57 +1,51 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { ChartPoint } from '../chart-frame/chart-screen.ts';
-import type { ChartVisibility } from '../marks/chart-visibility.ts';
 import { searchQueryOf } from '../marks/mark-list.ts';
 import panels from '../marks/panels.module.css';
 import { SearchField } from '../marks/SearchField.tsx';
 import { SyncSection } from '../marks/SyncSection.tsx';
-import type { WaypointRecord } from '../marks/waypoint-model.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { Button } from '../ui/Button.tsx';
 import { bringIntoSight } from '../ui/bring-into-sight.ts';
 import { useEscapeHandler } from '../ui/escape-stack.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
+import { useStoreValue } from '../ui/use-store-value.ts';
 import { IMPORT_PRIVACY, IMPORT_TITLE } from './gpx/gpx-words.ts';
 import { OpenRoute } from './OpenRoute.tsx';
 import { RouteNameForm } from './RouteNameForm.tsx';
 import { RouteRow, type RouteRowActions } from './RouteRow.tsx';
 import styles from './Routes.module.css';
 import { routeSearchMatch } from './route-builder.ts';
-import type { SavedRoutes } from './routes-contexts.ts';
 import { ROUTE_SYNC_SENTENCES, ROUTES_WORDS as WORDS } from './routes-words.ts';
-import type { GpxFiles } from './use-gpx-files.ts';
-import type { RouteBuilding } from './use-route-building.ts';
+import type { SavedItems } from './saved-items.ts';
 
 export interface RoutesWorkspaceProps {
   /** A closed panel keeps its search, and has no part in the Escape key. */
   isOpen: boolean;
-  routes: SavedRoutes;
-  marks: readonly WaypointRecord[];
-  building: RouteBuilding;
-  gpx: GpxFiles;
-  visibility: ChartVisibility;
+  items: SavedItems;
   /** Has to stay the same function, or every row is drawn anew. */
-  onToggleShown(routeId: string): void;
   onOpen(routeId: string): void;
   onShowOnChart(point: ChartPoint): void;
 }
 
 /** The saved routes, and the legs of the one that is open. */
-export function RoutesWorkspace(props: RoutesWorkspaceProps) {
-  const { isOpen, routes, marks, building, gpx, visibility } = props;
-  const { onToggleShown, onOpen, onShowOnChart } = props;
-  const { changes, planned } = routes;
-  const { open } = building;
+export function RoutesWorkspace({ isOpen, items, onOpen, onShowOnChart }: RoutesWorkspaceProps) {
+  const { routes, gpx, building, shown, routeChanges: changes } = items;
+  const saved = useStoreValue(routes);
+  const { records: marks } = useStoreValue(items.marks);
+  const planned = useStoreValue(items.planned);
+  const visibility = useStoreValue(shown);
+  const { open, announcement } = useStoreValue(building);
   const [text, setText] = useState('');
   const [isNaming, setNaming] = useState(false);
   const [isExpanded, setExpanded] = useState(false);
   const [units] = usePreference(PREFERENCES.distanceUnits);
   useEscapeHandler(isOpen && text !== '', () => setText(''));
 
-  const { save, forgetNotice } = gpx;
+  const notice = useStoreValue(gpx);
   // What came of a file has been read once its panel closes.
-  useEffect(() => (isOpen ? forgetNotice : undefined), [isOpen, forgetNotice]);
+  useEffect(() => (isOpen ? gpx.forgetNotice : undefined), [isOpen, gpx]);
   const openId = open?.route.id ?? null;
   const isCollapsed = open !== null && !isExpanded;
   const legs = useRef<HTMLElement>(null);
@@ -65,12 +59,12 @@ export function RoutesWorkspace(props: RoutesWorkspaceProps) {
         setExpanded(false);
         onOpen(id);
       },
-      toggleShown: onToggleShown,
+      toggleShown: (id) => shown.toggle(id, 'route'),
       rename: changes.rename,
       remove: changes.remove,
-      saveAsFile: (id) => void save(id),
+      saveAsFile: (id) => void gpx.save(id),
     }),
-    [isCollapsed, onOpen, onToggleShown, changes, save],
+    [isCollapsed, onOpen, shown, changes, gpx],
   );
   const found = useMemo(
     () =>
@@ -96,7 +90,7 @@ export function RoutesWorkspace(props: RoutesWorkspaceProps) {
           </Button>
         </div>
         <ul role="status" className={styles.notice}>
-          {gpx.notice.map((line) => (
+          {notice.map((line) => (
             <li key={line}>{line}</li>
           ))}
         </ul>
@@ -149,7 +143,7 @@ export function RoutesWorkspace(props: RoutesWorkspaceProps) {
               planned={one}
               isOpen={one.route.id === openId}
               isShown={visibility.isVisible(one.route.id, 'route')}
-              isHeld={routes.heldConflictIds.includes(one.route.id)}
+              isHeld={saved.heldConflictIds.includes(one.route.id)}
               matchedMark={matched}
               units={units}
               actions={actions}
@@ -174,15 +168,10 @@ export function RoutesWorkspace(props: RoutesWorkspaceProps) {
           <p>{WORDS.noRouteOpen}</p>
         )}
       </section>
-      <SyncSection
-        state={routes.syncState}
-        sentences={ROUTE_SYNC_SENTENCES}
-        unsyncedCount={routes.unsyncedCount}
-        heldCount={routes.heldConflictIds.length}
-      />
+      <SyncSection saved={saved} sentences={ROUTE_SYNC_SENTENCES} onCheck={routes.sync} />
       <p className={panels.note}>{IMPORT_PRIVACY}</p>
       <p className="mirl-hidden" role="status">
-        {building.announcement}
+        {announcement}
       </p>
     </div>
   );

@@ -1,7 +1,6 @@
 import { useCallback, useMemo } from 'react';
 import { useChartPicture, useChartScreen } from '../chart-frame/chart-screen.ts';
 import { useIsOpen } from '../chart-frame/panels/use-open-panel.ts';
-import { useSavedMarks, useSelectedMarks, useShownItems } from '../marks/marks-contexts.ts';
 import type { WaypointsPanelProps } from '../marks/WaypointsPanel.tsx';
 import { WaypointWorkspace } from '../marks/WaypointWorkspace.tsx';
 import { stopKindOf } from '../navigation/leg.ts';
@@ -10,7 +9,7 @@ import { lastKnownFix } from '../position/position-reading.ts';
 import { usePositionReading } from '../position/use-boat-position.ts';
 import { RoutesWorkspace } from './RoutesWorkspace.tsx';
 import { marksBounds } from './route-plans.ts';
-import { useBuiltRoute, useGpx, useSavedRoutes } from './routes-contexts.ts';
+import { useSavedItems } from './saved-items-context.tsx';
 
 const CLOSE_UP_ZOOM = 14;
 
@@ -18,34 +17,29 @@ const CLOSE_UP_ZOOM = 14;
 export function MarksPanel() {
   const { camera, panels } = useChartScreen();
   const { center } = useChartPicture();
-  const marks = useSavedMarks();
-  const selection = useSelectedMarks();
-  const { visibility, setVisibility, toggle } = useShownItems();
+  const { marks, markChanges: changes, selection, shown } = useSavedItems();
   const isOnRoute = useRouteFollower() !== null;
   const navigator = useNavigator();
   const leg = useLeg();
   const reading = usePositionReading();
-  const { changes } = marks;
-  const { pick } = selection;
   const actions = useMemo<WaypointsPanelProps['actions']>(
     () => ({
       changes,
-      pick,
-      toggleShown: (id) => toggle(id, 'mark'),
+      pick: selection.pick,
+      toggleShown: (id) => shown.toggle(id, 'mark'),
       showOnChart: (point) => camera.flyTo(point, CLOSE_UP_ZOOM),
       navigateTo: (mark) => navigator.goToMark(mark),
       stopNavigating: () => navigator.stop(),
     }),
-    [changes, pick, toggle, camera, navigator],
+    [changes, selection, shown, camera, navigator],
   );
   const markId = leg?.markId ?? null;
   return (
     <WaypointWorkspace
       isOpen={useIsOpen(panels, 'waypoints')}
-      saved={marks}
+      marks={marks}
       selection={selection}
-      visibility={visibility}
-      onVisibilityChange={setVisibility}
+      shown={shown}
       centre={center}
       boat={lastKnownFix(reading)}
       isLocating={reading.running}
@@ -58,30 +52,20 @@ export function MarksPanel() {
 /** What the panel of routes holds. */
 export function RoutesPanel() {
   const { camera, panels } = useChartScreen();
-  const routes = useSavedRoutes();
-  const building = useBuiltRoute();
-  const { visibility, toggle } = useShownItems();
-  const { planned } = routes;
-  const { openRoute } = building;
+  const items = useSavedItems();
   const open = useCallback(
     (id: string) => {
-      openRoute(id);
-      const plan = planned.find(({ route }) => route.id === id)?.plan;
+      items.building.openRoute(id);
+      const plan = items.planned.get().find(({ route }) => route.id === id)?.plan;
       const bounds = plan && marksBounds(plan.marks);
       if (bounds) camera.fitBounds(bounds, CLOSE_UP_ZOOM);
     },
-    [openRoute, planned, camera],
+    [items, camera],
   );
-  const toggleRoute = useCallback((id: string) => toggle(id, 'route'), [toggle]);
   return (
     <RoutesWorkspace
       isOpen={useIsOpen(panels, 'routes')}
-      routes={routes}
-      building={building}
-      visibility={visibility}
-      marks={useSavedMarks().waypoints}
-      gpx={useGpx()}
-      onToggleShown={toggleRoute}
+      items={items}
       onOpen={open}
       onShowOnChart={(point) => camera.flyTo(point, CLOSE_UP_ZOOM)}
     />

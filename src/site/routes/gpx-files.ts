@@ -6,32 +6,46 @@ import {
   IMPORTED_ROUTE_CAVEAT,
   importNotes,
   NOTHING_IN_FILE,
+  savedBeforeText,
 } from './gpx/gpx-words.ts';
 import { parseGpx } from './gpx/parse.ts';
-import { commitImport, planImport } from './gpx/transfer.ts';
-import { gpxFilename, writeGpx } from './gpx/write.ts';
+import { commitImport, planImport, recogniseSaved } from './gpx/transfer.ts';
+import { GPX_MIME, gpxFilename, writeGpx } from './gpx/write.ts';
+import { listLocalRoutes } from './route-actions.ts';
 import { routeStore } from './route-store.ts';
 import { GPX_FILE_WORDS as WORDS } from './routes-words.ts';
 
-/** Makes marks and routes of a file; answers what came of it, line by line. */
+/** What came of a file, line by line, and what of it is on this device now. */
+export interface GpxImport {
+  lines: readonly string[];
+  markIds: readonly string[];
+  routeIds: readonly string[];
+}
+
+/** Makes marks and routes of a file. */
 export async function importGpx(
   platform: HostPlatform,
   userId: string,
   text: string,
-): Promise<string[]> {
+): Promise<GpxImport> {
   const parsed = parseGpx(text);
-  if (!parsed.ok) return [failureText(parsed.failure)];
-  const plan = planImport(parsed.reading);
+  if (!parsed.ok) return { lines: [failureText(parsed.failure)], markIds: [], routeIds: [] };
+  const plan = recogniseSaved(planImport(parsed.reading), {
+    marks: await listLocalWaypoints(platform, userId),
+    routes: await listLocalRoutes(platform, userId),
+  });
   const outcome = await commitImport(platform, userId, plan);
-  const { marksWritten, routesWritten } = outcome;
+  const { marksWritten, routesWritten, markIds, routeIds } = outcome;
   const { marks, routes, refusedMarks, refusedRoutes } = plan;
   const isEmpty = [marks, routes, refusedMarks, refusedRoutes].every(({ length }) => length === 0);
-  return [
+  const lines = [
     WORDS.imported(marksWritten, routesWritten),
+    ...savedBeforeText(plan),
     ...(isEmpty ? [NOTHING_IN_FILE] : []),
     ...(routesWritten > 0 ? [IMPORTED_ROUTE_CAVEAT] : []),
     ...importNotes(plan, outcome),
   ];
+  return { lines, markIds, routeIds };
 }
 
 /** A route is never written without some of its marks. */
@@ -40,7 +54,8 @@ export async function exportGpx(
   userId: string,
   routeId: string,
 ): Promise<
-  { ok: true; text: string; filename: string; notice: string } | { ok: false; failure: string }
+  | { ok: true; text: string; type: string; filename: string; notice: string }
+  | { ok: false; failure: string }
 > {
   const route = await routeStore(platform).get(userId, routeId);
   if (!route || route.deletedAt !== null) return { ok: false, failure: WORDS.routeGone };
@@ -54,6 +69,7 @@ export async function exportGpx(
   return {
     ok: true,
     text: writeGpx({ title: name, routes: [{ name, points }] }),
+    type: GPX_MIME,
     filename: gpxFilename(name),
     notice: EXPORT_PRIVACY,
   };

@@ -147,29 +147,34 @@ export const countUnsyncedRoutes = async (
   userId: string,
 ): Promise<number> => (await routeStore(platform).list(userId)).filter(isUnsynced).length;
 
-/** Takes a mark out of every route; answers the ids of the routes that had it. */
+/** Takes marks out of every route; answers the ids of the routes that had one. */
 export async function pruneRoutesForDeletedMark(
   platform: HostPlatform,
   userId: string,
-  markId: string,
+  markIds: string | Ids,
   now = Date.now(),
 ): Promise<string[]> {
   const writer = await writerOf(platform, now);
-  const store = routeStore(platform);
-  const changed = visibleRoutes(await store.list(userId)).flatMap((route) => {
-    const waypointIds = withoutMarkId(route.waypointIds, markId);
-    const isShorter = waypointIds.length < route.waypointIds.length;
-    return isShorter ? [revise(route, writer, { waypointIds })] : [];
-  });
-  await store.putMany(userId, changed);
-  return changed.map(({ id }) => id);
+  const naming = await routesNaming(platform, userId, markIds);
+  const gone = [markIds].flat();
+  const answers = await routeStore(platform).editMany<NotFound>(
+    userId,
+    naming.map(({ routeId }) => routeId),
+    (route) => {
+      const waypointIds = gone.reduce<Ids>((ids, id) => withoutMarkId(ids, id), route.waypointIds);
+      // Another tab may have been here since.
+      const isDone = waypointIds.length === route.waypointIds.length || route.deletedAt !== null;
+      return { ok: true, record: isDone ? route : revise(route, writer, { waypointIds }) };
+    },
+  );
+  return answers.flatMap((answer) => (answer.ok ? [answer.record.id] : []));
 }
 
-/** The routes that a mark stands in, and how often. */
-export async function routesNaming(platform: HostPlatform, userId: string, markId: string) {
-  const wanted = markId.toLowerCase();
+/** The routes that one of these marks stands in, and how often. */
+export async function routesNaming(platform: HostPlatform, userId: string, markIds: string | Ids) {
+  const wanted = new Set([markIds].flat().map((id) => id.toLowerCase()));
   return (await listLocalRoutes(platform, userId)).flatMap(({ id, name, waypointIds }) => {
-    const occurrences = waypointIds.filter((each) => each === wanted).length;
+    const occurrences = waypointIds.filter((each) => wanted.has(each)).length;
     return occurrences > 0 ? [{ routeId: id, name, occurrences }] : [];
   });
 }

@@ -12,12 +12,8 @@ import {
 import { catchDroppedFiles } from '../chart-frame/dropped-files.ts';
 import { SidePanel } from '../chart-frame/panels/SidePanel.tsx';
 import { createOpenPanel, type OpenPanel } from '../chart-frame/panels/use-open-panel.ts';
-import {
-  type MarkDrop,
-  useMarkDrop,
-  useSavedMarks,
-  useSelectedMarks,
-} from '../marks/marks-contexts.ts';
+import { DisplayProvider } from '../display/display-context.ts';
+import type { ChartDisplay } from '../display/use-chart-display.ts';
 import {
   createLocalWaypoint,
   deleteLocalWaypoint,
@@ -29,20 +25,29 @@ import { NavigatorProvider } from '../navigation/use-navigator.ts';
 import { fixedReading, trialPosition } from '../position/position-reading.fixture.ts';
 import { BoatPositionProvider } from '../position/use-boat-position.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
+import { useStoreValue } from '../ui/use-store-value.ts';
 import { DropCardPlace } from './DropCardPlace.tsx';
 import { EXPORT_PRIVACY, IMPORTED_ROUTE_CAVEAT } from './gpx/gpx-words.ts';
+import { RouteLines } from './RouteLines.tsx';
 import { createLocalRoute, renameLocalRoute } from './route-actions.ts';
-import { useBuiltRoute, useGpx, useSavedRoutes } from './routes-contexts.ts';
 import { MarksPanel, RoutesPanel } from './SavedItemsPanels.tsx';
-import { SavedItemsProvider } from './saved-items.tsx';
-import { savedRecords } from './saved-records.ts';
+import { SavedItems } from './saved-items.ts';
+import { SavedItemsProvider } from './saved-items-context.tsx';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
+const chart = vi.hoisted(() => ({ lines: [] as readonly unknown[] }));
+vi.mock('../map/overlays/use-overlay.ts', () => ({
+  useOverlay(_map: unknown, _overlay: unknown, features: readonly unknown[]) {
+    chart.lines = features;
+  },
+}));
+vi.mock('../ui/token-colour.ts', () => ({ tokenColour: () => 'red' }));
+
 const onClose = vi.fn();
 let root: Root;
-let items: ReturnType<typeof useAll>;
-let drop: MarkDrop;
+let items: SavedItems;
+let navigator: Navigator;
 let panels: OpenPanel;
 
 beforeEach(() => {
@@ -53,41 +58,38 @@ afterEach(async () => {
   document.body.replaceChildren();
   await hostPlatform.records.clear('waypoint');
   await hostPlatform.records.clear('route');
+  await hostPlatform.records.clear('kv');
   vi.restoreAllMocks();
   onClose.mockClear();
 });
 
-const useAll = () => ({
-  marks: useSavedMarks(),
-  selection: useSelectedMarks(),
-  planned: useSavedRoutes().planned,
-  building: useBuiltRoute(),
-  gpx: useGpx(),
-});
-
 function Panel({ children }: { children: ReactNode }) {
-  items = useAll();
-  drop = useMarkDrop();
+  const dropped = useStoreValue(items.dropped);
   return (
     <>
       {children}
-      {drop.dropped && <DropCardPlace dropped={drop.dropped} />}
+      <RouteLines />
+      {dropped && <DropCardPlace dropped={dropped} />}
     </>
   );
 }
+
+const marks = () => items.marks.get().records;
+const planned = () => items.planned.get();
+const open = () => items.building.get().open;
 
 const PICTURE = { canvas: null, center: { lat: 42, lon: -71 } };
 
 async function show(panel: 'waypoints' | 'routes'): Promise<void> {
   const { position } = trialPosition(fixedReading({ at: Date.now() }));
   panels = createOpenPanel(panel);
-  const saved = savedRecords('ann');
-  const navigator = new Navigator({ position, places: saved.places, isHidden: () => false });
+  items = new SavedItems({ userId: 'ann', panels });
+  navigator = new Navigator({ position, places: items.places, isHidden: () => false });
   const screen: Partial<ChartScreen> = {
     goToPage: () => {},
     userId: 'ann',
     isIdle: true,
-    map: null,
+    map: { getContainer: () => document.body } as ChartScreen['map'],
     camera: { flyTo: () => {}, fitBounds: () => {} },
     following: createValueStore(false),
     panels,
@@ -95,23 +97,25 @@ async function show(panel: 'waypoints' | 'routes'): Promise<void> {
   act(() =>
     root.render(
       <ChartScreenProvider value={screen as ChartScreen}>
-        <ChartPictureProvider value={PICTURE}>
-          <BoatPositionProvider value={position}>
-            <NavigatorProvider value={navigator}>
-              <SavedItemsProvider saved={saved}>
-                <Panel>
-                  <SidePanel open title={panel} onRequestClose={onClose}>
-                    {panel === 'routes' ? <RoutesPanel /> : <MarksPanel />}
-                  </SidePanel>
-                </Panel>
-              </SavedItemsProvider>
-            </NavigatorProvider>
-          </BoatPositionProvider>
-        </ChartPictureProvider>
+        <DisplayProvider value={{ look: 'day' } as unknown as ChartDisplay}>
+          <ChartPictureProvider value={PICTURE}>
+            <BoatPositionProvider value={position}>
+              <NavigatorProvider value={navigator}>
+                <SavedItemsProvider items={items}>
+                  <Panel>
+                    <SidePanel open title={panel} onRequestClose={onClose}>
+                      {panel === 'routes' ? <RoutesPanel /> : <MarksPanel />}
+                    </SidePanel>
+                  </Panel>
+                </SavedItemsProvider>
+              </NavigatorProvider>
+            </BoatPositionProvider>
+          </ChartPictureProvider>
+        </DisplayProvider>
       </ChartScreenProvider>,
     ),
   );
-  await seen(() => items.marks.recordsActivity === 'loaded');
+  await seen(() => items.marks.get().activity === 'loaded');
 }
 
 const text = () => document.body.textContent ?? '';
@@ -166,11 +170,11 @@ describe('the panel of marks', () => {
     await type('Latitude', 'north');
     await press('Save');
     expect(text()).toContain('Latitude must be between -90 and 90');
-    expect(items.marks.waypoints[0]?.name).toBe('Reef');
+    expect(marks()[0]?.name).toBe('Reef');
     await type('Latitude', '91');
     await press('Save');
-    await seen(() => items.marks.waypoints[0]?.name === 'Sunken reef');
-    expect([find('Latitude') !== undefined, items.marks.waypoints[0]?.lat]).toEqual([true, 0]);
+    await seen(() => marks()[0]?.name === 'Sunken reef');
+    expect([find('Latitude') !== undefined, marks()[0]?.lat]).toEqual([true, 0]);
   });
 
   it('leaves a mark that gets another name where it is, to the last digit', async () => {
@@ -181,7 +185,7 @@ describe('the panel of marks', () => {
     await type('Name', 'Sunken reef');
     await press('Save');
     await seen(() => find('Edit Sunken reef') !== undefined);
-    expect(items.marks.waypoints[0]).toMatchObject({ ...place, rev: 2 });
+    expect(marks()[0]).toMatchObject({ ...place, rev: 2 });
   });
 
   it('writes what was changed in the form over a newer mark, and keeps it when the mark is gone', async () => {
@@ -197,17 +201,17 @@ describe('the panel of marks', () => {
     await press('Save');
     await seen(() => find('Edit Sunken reef') !== undefined);
     const newer = { name: 'Sunken reef', lat: 41.5, lon: -70.5, note: 'Dries' };
-    expect(items.marks.waypoints[0]).toMatchObject(newer);
+    expect(marks()[0]).toMatchObject(newer);
 
     await press('Edit Sunken reef');
     await type('Latitude', '41.6');
     await act(() => deleteLocalWaypoint(hostPlatform, 'ann', reef));
-    await seen(() => items.marks.waypoints.length === 0);
+    await seen(() => marks().length === 0);
     await press('Save');
     await seen(() => text().includes('no longer in this browser. What you typed is still here'));
     await press('Save');
     await seen(() => find('Edit Sunken reef') !== undefined);
-    expect(items.marks.waypoints).toMatchObject([{ ...newer, lat: 41.6 }]);
+    expect(marks()).toMatchObject([{ ...newer, lat: 41.6 }]);
   });
 
   it('tells a device that fails from a mark that is gone, and saves once on the next try', async () => {
@@ -220,7 +224,7 @@ describe('the panel of marks', () => {
     full.mockRestore();
     await press('Save');
     await seen(() => find('Edit Reef') !== undefined);
-    expect(items.marks.waypoints).toHaveLength(1);
+    expect(marks()).toHaveLength(1);
   });
 
   it('deletes only what the list shows', async () => {
@@ -231,15 +235,15 @@ describe('the panel of marks', () => {
     expect(text()).toContain('No marks match “wreck”.');
     await key(list, 'a', true);
     await key(list, 'Delete');
-    expect([items.selection.selectedIds.size, items.marks.waypoints.length]).toEqual([0, 3]);
+    expect([items.selection.get().selectedIds.size, marks().length]).toEqual([0, 3]);
     await type('Search marks', 'harb');
     expect(text()).toContain('1 of 3 marks');
     await key(control('Search marks'), 'a', true);
-    expect(items.selection.selectedIds.size).toBe(0);
+    expect(items.selection.get().selectedIds.size).toBe(0);
     await key(list, 'a', true);
     await key(list, 'Delete');
-    await seen(() => items.marks.waypoints.length === 2);
-    expect(items.marks.waypoints.map(({ name }) => name)).toEqual(['Buoy', 'Reef']);
+    await seen(() => marks().length === 2);
+    expect(marks().map(({ name }) => name)).toEqual(['Buoy', 'Reef']);
   });
 
   it('ends one thing after the other on Escape', async () => {
@@ -247,7 +251,10 @@ describe('the panel of marks', () => {
     await show('waypoints');
     await press('Select Reef');
     await press('Drop a mark');
-    const standing = () => [items.selection.dropArmed, items.selection.selectedIds.size];
+    const standing = () => [
+      items.selection.get().dropArmed,
+      items.selection.get().selectedIds.size,
+    ];
     expect(standing()).toEqual([true, 1]);
     await key(document.body, 'Escape');
     expect(standing()).toEqual([false, 1]);
@@ -269,21 +276,77 @@ describe('the panel of marks', () => {
 
   it('has a card for a dropped mark', async () => {
     await show('waypoints');
-    await act(async () => void (await drop.dropMark(41.125, -71.5)));
+    await act(async () => void (await items.dropMark(41.125, -71.5)));
     expect(text()).toContain('MARK SAVED41°07.5′ N 71°30.0′ W');
     await type('Name this mark', 'Reef');
     await press('Save name');
-    await seen(() => items.marks.waypoints[0]?.name === 'Reef');
+    await seen(() => marks()[0]?.name === 'Reef');
     await press('Discard 41°07.5′ N 71°30.0′ W — deletes the saved mark');
-    await seen(() => items.marks.waypoints.length === 0 && !text().includes('MARK SAVED'));
+    await seen(() => marks().length === 0 && !text().includes('MARK SAVED'));
+  });
+
+  it('names a dropped mark as was typed, however its card is left', async () => {
+    const made = await createLocalRoute(hostPlatform, 'ann', { name: 'Run' });
+    await show('waypoints');
+    await seen(() => planned().length === 1);
+    act(() => items.building.openRoute(made.ok ? made.record.id : ''));
+    const leave = {
+      'by Done': () => press('Keep this mark and close'),
+      'by Escape': () => key(document.body, 'Escape'),
+      'into the route': () => press('Add this mark to the end of Run'),
+      'for the next mark': () => act(async () => void (await items.dropMark(50, 0))),
+    };
+    for (const [name, act_] of Object.entries(leave)) {
+      await act(async () => void (await items.dropMark(41, -71)));
+      await type('Name this mark', name);
+      await act_();
+      await seen(() => marks().some((mark) => mark.name === name));
+    }
+    expect(open()?.plan.marks).toMatchObject([{ name: 'into the route' }]);
+  });
+
+  it('says which routes lose a mark before it is deleted, and asks before several go', async () => {
+    const [reef = '', buoy = '', pier = ''] = await saveMarks('Reef', 'Buoy', 'Pier', 'Rock');
+    const waypointIds = [reef, buoy, 'elsewhere', pier, reef];
+    await createLocalRoute(hostPlatform, 'ann', { name: 'Run', waypointIds });
+    await show('waypoints');
+    const left = () => planned()[0]?.route.waypointIds;
+    await press('Delete Reef');
+    await seen(() => text().includes('Delete Reef?The route Run will go on without it.'));
+    await press('Keep');
+    expect([marks().length, left()]).toEqual([4, waypointIds]);
+    await press('Delete Reef');
+    await seen(() => find('Keep') !== undefined);
+    await press('Delete');
+    await seen(() => left()?.join() === [buoy, 'elsewhere', pier].join());
+
+    await press('Select Pier');
+    await press('Select Rock');
+    await press('Delete 2 marks');
+    await seen(() => text().includes('Delete 2 marks?The route Run will go on without them.'));
+    await press('Delete');
+    await seen(() => left()?.join() === [buoy, 'elsewhere'].join());
+    // In another tab, or on another device.
+    await act(() => deleteLocalWaypoint(hostPlatform, 'ann', buoy));
+    await seen(() => left()?.join() === 'elsewhere');
+  });
+
+  it('shows what was just made, though marks and routes are hidden', async () => {
+    await saveMarks('Reef');
+    await show('waypoints');
+    await press('HIDE ALL');
+    await act(async () => void (await items.dropMark(41, -71)));
+    const made = await act(() => items.routeChanges.create('Run'));
+    const shown = items.shown.get();
+    const visible = marks().filter(({ id }) => shown.isVisible(id, 'mark'));
+    expect(visible).toMatchObject([{ lat: 41 }]);
+    expect(made.ok && shown.isVisible(made.id, 'route')).toBe(true);
   });
 });
 
 describe('the panel of routes', () => {
   const order = () =>
-    items.building.open?.route.waypointIds.map(
-      (id) => items.marks.waypoints.find((mark) => mark.id === id)?.name ?? '?',
-    );
+    open()?.route.waypointIds.map((id) => marks().find((mark) => mark.id === id)?.name ?? '?');
 
   it('builds a route from marks, and takes its legs into another order', async () => {
     await saveMarks('A', 'B', 'C');
@@ -297,9 +360,9 @@ describe('the panel of routes', () => {
     field.setAttribute('aria-label', 'The name');
     await type('The name', 'Harbour run B');
     await act(async () => field.closest('form')?.requestSubmit());
-    await seen(() => items.building.open !== null);
+    await seen(() => open() !== null);
     for (const name of ['A', 'B', 'C']) {
-      const { id } = items.marks.waypoints.find((mark) => mark.name === name)!;
+      const { id } = marks().find((mark) => mark.name === name)!;
       const count = order()?.length ?? 0;
       act(() => items.building.pressMark(id));
       await seen(() => order()?.length === count + 1);
@@ -317,13 +380,13 @@ describe('the panel of routes', () => {
     await seen(() => order()?.join() === 'B,C,A');
 
     await press('Duplicate Harbour run B as a new variant');
-    await seen(() => items.building.open?.route.name === 'Harbour run C');
+    await seen(() => open()?.route.name === 'Harbour run C');
   });
 
   it('keeps a name that came from elsewhere when the one in the form was left as it is', async () => {
     const made = await createLocalRoute(hostPlatform, 'ann', { name: 'Run' });
     await show('routes');
-    await seen(() => items.planned.length === 1);
+    await seen(() => planned().length === 1);
     await press('More for Run');
     await press('Rename');
     await act(async () => {
@@ -331,7 +394,7 @@ describe('the panel of routes', () => {
     });
     await act(async () => document.querySelector('form')?.requestSubmit());
     await seen(() => document.querySelector('form') === null);
-    expect(items.planned[0]?.route).toMatchObject({ name: 'Harbour run', rev: 2 });
+    expect(planned()[0]?.route).toMatchObject({ name: 'Harbour run', rev: 2 });
   });
 
   it('counts and moves past marks that are not on this device', async () => {
@@ -339,15 +402,46 @@ describe('the panel of routes', () => {
     const waypointIds = [a!, 'elsewhere', b!];
     await createLocalRoute(hostPlatform, 'ann', { name: 'Run', waypointIds });
     await show('routes');
-    await seen(() => items.planned.length === 1);
+    await seen(() => planned().length === 1);
     await type('Search routes and marks', 'b');
     expect(text()).toContain('3 marks · 60 nmHolds the mark “B”');
-    const { id } = items.planned[0]!.route;
+    const { id } = planned()[0]!.route;
     act(() => items.building.openRoute(id));
     expect(text()).toContain('1 mark in this route is not on this device');
     await press('Remove from route: B');
     await seen(() => order()?.join() === 'A,?');
   });
+});
+
+it('draws a route while its panel or the boat needs it, also after a restart', async () => {
+  const made = await createLocalRoute(hostPlatform, 'ann', {
+    name: 'Run',
+    waypointIds: await saveMarks('A', 'B'),
+  });
+  const id = made.ok ? made.record.id : '';
+  await show('routes');
+  await seen(() => planned().length === 1);
+  const drawn = () => chart.lines.length;
+  expect(drawn()).toBe(0);
+  act(() => items.building.openRoute(id));
+  expect(drawn()).toBe(1);
+  act(() => panels.close());
+  expect(drawn()).toBe(0);
+  act(() => navigator.route.start(id));
+  expect(drawn()).toBe(1);
+
+  const leg = navigator.leg.get()!;
+  act(() => root.render(null));
+  await show('waypoints');
+  await seen(() => planned().length === 1);
+  expect(drawn()).toBe(0);
+  act(() => {
+    navigator.resume(leg);
+    navigator.route.adopt({ routeId: id, legIndex: 0 });
+  });
+  expect(drawn()).toBe(1);
+  act(() => navigator.route.stop());
+  expect(drawn()).toBe(0);
 });
 
 describe('a GPX file', () => {
@@ -371,8 +465,8 @@ describe('a GPX file', () => {
     await letGo('early.gpx', 'notes.txt');
     await show('waypoints');
     expect(panels.openPanel.get()).toBe('routes');
-    await seen(() => items.planned.length === 1);
-    expect([items.gpx.notice[0], items.gpx.notice.at(-1)]).toEqual([
+    await seen(() => planned().length === 1);
+    expect([items.gpx.get()[0], items.gpx.get().at(-1)]).toEqual([
       'early.gpx: Imported 2 marks and 1 routes.',
       'notes.txt is not a GPX file. This reads GPX.',
     ]);
@@ -384,20 +478,23 @@ describe('a GPX file', () => {
     expect(text()).toContain('notes.txt is not a GPX file. This reads GPX.');
     await letGo('Track.GPX');
     await seen(() => text().includes('Imported 2 marks and 1 routes.'));
-    expect(items.gpx.notice).toContain(IMPORTED_ROUTE_CAVEAT);
-    expect(items.planned[0]?.plan.marks.map(({ name }) => name)).toEqual(['M1', 'M2']);
+    expect(items.gpx.get()).toContain(IMPORTED_ROUTE_CAVEAT);
+    expect(planned()[0]?.plan.marks.map(({ name }) => name)).toEqual(['M1', 'M2']);
 
     const written: Blob[] = [];
     vi.spyOn(URL, 'createObjectURL').mockImplementation((file) => {
       written.push(file as Blob);
       return 'blob:route';
     });
-    const { id } = items.planned[0]!.route;
+    const { id } = planned()[0]!.route;
     await act(() => items.gpx.save(id));
     expect(await written[0]?.text()).toContain('<name>M2</name>');
-    expect(items.gpx.notice).toEqual([EXPORT_PRIVACY]);
-    await act(async () => void (await items.marks.changes.remove(items.marks.waypoints[0]!.id)));
-    await act(() => items.gpx.save(id));
+    expect(items.gpx.get()).toEqual([EXPORT_PRIVACY]);
+    const partial = { name: 'Partial', waypointIds: [marks()[0]!.id, 'elsewhere'] };
+    await act(async () => {
+      const made = await createLocalRoute(hostPlatform, 'ann', partial);
+      if (made.ok) await items.gpx.save(made.record.id);
+    });
     expect(text()).toContain("1 of this route's marks is not on this device");
     expect(written).toHaveLength(1);
   });
@@ -408,6 +505,6 @@ describe('a GPX file', () => {
     await show('routes');
     vi.unstubAllGlobals();
     act(() => subscribe.mock.calls[0]?.[0]({ name: 'run.gpx', text: GPX }));
-    await seen(() => items.planned.length === 1);
+    await seen(() => planned().length === 1);
   });
 });

@@ -124,7 +124,7 @@ export function PlaceSearchPanel({
         {state.status === 'ready' && last && listed.length === 0 && (
           <p className={styles.note}>{WORDS.noMatch(last.query)}</p>
         )}
-        {state.status === 'ready' && withheld > 0 && (
+        {state.status === 'ready' && withheld > 0 && listed.length === 0 && (
           <p className={styles.note}>{WORDS.withheld}</p>
         )}
       </div>

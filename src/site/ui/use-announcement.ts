@@ -4,9 +4,11 @@ import { useCallback, useState } from 'react';
 export function useAnnouncement() {
   const [announcement, setAnnouncement] = useState('');
   const announce = useCallback(
-    (sentence: string) =>
-      setAnnouncement((before) => (before.trimEnd() === sentence ? `${sentence} ` : sentence)),
+    (sentence: string) => setAnnouncement((before) => saidAnew(before, sentence)),
     [],
   );
   return { announcement, announce };
 }
+
+export const saidAnew = (before: string, sentence: string): string =>
+  before.trimEnd() === sentence ? `${sentence} ` : sentence;

@@ -1,6 +1,7 @@
+import { listed } from '../../../lib/listed.ts';
 import { hostWords } from '../../device/host-words.ts';
 import type { GpxFailure, GpxNote, GpxRefusedPoint, GpxRefusedRoute } from './parse.ts';
-import type { ImportOutcome, ImportPlan } from './transfer.ts';
+import { type ImportOutcome, type ImportPlan, isNew } from './transfer.ts';
 
 /** What the user is told of files that come and go. */
 
@@ -64,8 +65,21 @@ export function noteText(note: GpxNote): string {
   }
 }
 
+/** What the user had of the file before; nothing when all of it is new. */
+export function savedBeforeText({ marks, routes }: ImportPlan): string[] {
+  const [known, knownRoutes] = [marks, routes].map(
+    (all) => all.filter((one) => !isNew(one)).length,
+  );
+  if (!known && !knownRoutes) return [];
+  const parts = [known && count(known, 'mark'), knownRoutes && count(knownRoutes, 'route')];
+  const are = (known ?? 0) + (knownRoutes ?? 0) === 1 ? 'was' : 'were';
+  return [
+    `${listed(parts.filter((part) => typeof part === 'string'))} of this file ${are} here already.`,
+  ];
+}
+
 export function importNotes(plan: ImportPlan, outcome: ImportOutcome): string[] {
-  const unnamed = plan.marks.filter(({ namedForYou }) => namedForYou).length;
+  const unnamed = plan.marks.filter((mark) => mark.namedForYou && isNew(mark)).length;
   const { routesWritten, failures } = outcome;
   return [
     ...plan.refusedRoutes.map(refusedRouteText),

@@ -1,9 +1,14 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { listLocalWaypoints } from '../../marks/waypoint-actions.ts';
+import {
+  createLocalWaypoint,
+  deleteLocalWaypoint,
+  listLocalWaypoints,
+} from '../../marks/waypoint-actions.ts';
 import { webPlatform as platform } from '../../storage/platform.ts';
-import { listLocalRoutes } from '../route-actions.ts';
+import { exportGpx, importGpx } from '../gpx-files.ts';
+import { createLocalRoute, listLocalRoutes } from '../route-actions.ts';
 import { failureText, importNotes } from './gpx-words.ts';
 import { type GpxReading, MAX_BYTES, parseGpx } from './parse.ts';
 import { commitImport, planImport } from './transfer.ts';
@@ -135,7 +140,7 @@ describe('importing', () => {
       ),
     );
     const outcome = await commitImport(platform, 'ann', plan, 5_000);
-    expect(outcome).toEqual({
+    expect(outcome).toMatchObject({
       marksWritten: 1,
       routesWritten: 1,
       failures: ['Reef: note-too-long', 'Run: 1 of its marks did not save'],
@@ -170,6 +175,41 @@ it('comes back the same from a file of its own', async () => {
     { name: 'Sea ⛵' },
     { name: quay?.name },
   ]);
+});
+
+it('doubles nothing when a file of its own is read again', async () => {
+  const add = async (name: string, lat: number, note: string | null = null) => {
+    const answer = await createLocalWaypoint(platform, 'cat', {
+      name,
+      lat,
+      lon: -71.12345678,
+      note,
+    });
+    return answer.ok ? answer.record.id : '';
+  };
+  const [quay, reef] = [
+    await add('Quay', 42.1234567891, 'Mind\nthe step'),
+    await add('Reef', 42.2),
+  ];
+  const made = await createLocalRoute(platform, 'cat', {
+    name: 'Run',
+    waypointIds: [quay, reef, quay],
+  });
+  const file = await exportGpx(platform, 'cat', made.ok ? made.record.id : '');
+  const text = file.ok ? file.text : '';
+  const again = async () => (await importGpx(platform, 'cat', text)).lines.slice(0, 2);
+  expect(await again()).toEqual([
+    'Imported 0 marks and 0 routes.',
+    '2 marks and 1 route of this file were here already.',
+  ]);
+
+  await deleteLocalWaypoint(platform, 'cat', reef);
+  expect(await again()).toEqual([
+    'Imported 1 marks and 1 routes.',
+    '1 mark of this file was here already.',
+  ]);
+  expect(await listLocalWaypoints(platform, 'cat')).toHaveLength(2);
+  expect(await listLocalRoutes(platform, 'cat')).toHaveLength(2);
 });
 
 it.each([

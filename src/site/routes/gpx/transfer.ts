@@ -1,9 +1,12 @@
 import { createLocalWaypoints } from '../../marks/waypoint-actions.ts';
+import type { WaypointRecord } from '../../marks/waypoint-model.ts';
 import { normaliseName } from '../../records/name-rules.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
 import { mintRowId } from '../../storage/uuid.ts';
 import { createLocalRoute } from '../route-actions.ts';
+import type { RouteRecord } from '../route-model.ts';
 import type { GpxNote, GpxPoint, GpxReading, GpxRefusedPoint, GpxRefusedRoute } from './parse.ts';
+import { placeInFile } from './write.ts';
 
 /** A file's points become marks of the user's own, since a route is a list of marks. */
 
@@ -16,11 +19,15 @@ export interface PlannedMark {
   note: string | null;
   /** The file gave it no name, so the application made one. */
   namedForYou: boolean;
+  /** The user's own mark that says the same already. */
+  savedId?: string;
 }
 
 export interface PlannedRoute {
   name: string;
   markIds: string[];
+  /** The user's own route over the same marks. */
+  savedId?: string;
 }
 
 export interface ImportPlan {
@@ -37,6 +44,9 @@ export interface ImportPlan {
 export interface ImportOutcome {
   marksWritten: number;
   routesWritten: number;
+  /** The file's marks and routes as they are on this device now, whether or not they were new. */
+  markIds: string[];
+  routeIds: string[];
   /** One text for each mark or route that was not saved. */
   failures: string[];
 }
@@ -106,6 +116,54 @@ class MarkPlan {
 const placeKey = ({ lat, lon }: Pick<GpxPoint, 'lat' | 'lon'>): string =>
   `${Math.round(lat * 1e6)}:${Math.round(lon * 1e6)}`;
 
+type Place = Pick<WaypointRecord, 'lat' | 'lon'>;
+
+/** Blanks may have changed on the way through a file. */
+const sameText = (text: string | null): string => (text ?? '').replace(/[\p{Cc}\s]+/gu, ' ').trim();
+
+const markKey = (mark: Place & { name: string; note: string | null }): string =>
+  JSON.stringify([placeInFile(mark), sameText(mark.name), sameText(mark.note)]);
+
+const routeKey = (name: string, marks: readonly (Place & { name: string })[]): string =>
+  JSON.stringify([
+    sameText(name),
+    ...marks.map((mark) => [placeInFile(mark), sameText(mark.name)]),
+  ]);
+
+/** Finds what the user has already, so that a file read twice doubles nothing. */
+export function recogniseSaved(
+  plan: ImportPlan,
+  saved: { marks: readonly WaypointRecord[]; routes: readonly RouteRecord[] },
+): ImportPlan {
+  const ownMarks = new Map(saved.marks.map((mark) => [markKey(mark), mark.id]));
+  const byId = new Map(saved.marks.map((mark) => [mark.id, mark]));
+  const ownRoutes = new Map(
+    saved.routes.flatMap(({ id, name, waypointIds }) => {
+      const marks = waypointIds.flatMap((markId) => byId.get(markId) ?? []);
+      return marks.length === waypointIds.length ? [[routeKey(name, marks), id]] : [];
+    }),
+  );
+  const withSaved = <Item extends object>(item: Item, savedId: string | undefined): Item =>
+    savedId === undefined ? item : { ...item, savedId };
+  const marks = plan.marks.map((mark) => withSaved(mark, ownMarks.get(markKey(mark))));
+  const planned = new Map(marks.map((mark) => [mark.id, mark]));
+  const addedForRoutes = marks.slice(marks.length - plan.marksAddedForRoutes);
+  return {
+    ...plan,
+    marks,
+    routes: plan.routes.map((route) => {
+      const key = routeKey(
+        route.name,
+        route.markIds.flatMap((id) => planned.get(id) ?? []),
+      );
+      return withSaved(route, ownRoutes.get(key));
+    }),
+    marksAddedForRoutes: addedForRoutes.filter(isNew).length,
+  };
+}
+
+export const isNew = ({ savedId }: { savedId?: string }): boolean => savedId === undefined;
+
 /** Writes every mark before any route; a route is made only when all its marks were saved. */
 export async function commitImport(
   platform: HostPlatform,
@@ -113,16 +171,27 @@ export async function commitImport(
   plan: ImportPlan,
   now = Date.now(),
 ): Promise<ImportOutcome> {
-  const saved = new Map<string, string>();
+  const saved = new Map(
+    plan.marks.flatMap(({ id, savedId }) => (savedId === undefined ? [] : [[id, savedId]])),
+  );
   const failures: string[] = [];
-  const answers = await createLocalWaypoints(platform, userId, plan.marks, now);
-  for (const [index, { id, name }] of plan.marks.entries()) {
+  const newMarks = plan.marks.filter(isNew);
+  const answers = await createLocalWaypoints(platform, userId, newMarks, now);
+  let marksWritten = 0;
+  for (const [index, { id, name }] of newMarks.entries()) {
     const answer = answers[index];
-    if (answer?.ok) saved.set(id, answer.record.id);
-    else if (answer) failures.push(`${name}: ${answer.rejection.kind}`);
+    if (answer?.ok) {
+      saved.set(id, answer.record.id);
+      marksWritten += 1;
+    } else if (answer) failures.push(`${name}: ${answer.rejection.kind}`);
   }
+  const routeIds: string[] = [];
   let routesWritten = 0;
-  for (const { name, markIds } of plan.routes) {
+  for (const { name, markIds, savedId } of plan.routes) {
+    if (savedId !== undefined) {
+      routeIds.push(savedId);
+      continue;
+    }
     const waypointIds = markIds.flatMap((id) => saved.get(id) ?? []);
     const missing = markIds.length - waypointIds.length;
     if (missing > 0) {
@@ -130,8 +199,10 @@ export async function commitImport(
       continue;
     }
     const answer = await createLocalRoute(platform, userId, { name, waypointIds }, now);
-    if (answer.ok) routesWritten += 1;
-    else failures.push(`${name}: ${answer.rejection.kind}`);
+    if (answer.ok) {
+      routeIds.push(answer.record.id);
+      routesWritten += 1;
+    } else failures.push(`${name}: ${answer.rejection.kind}`);
   }
-  return { marksWritten: saved.size, routesWritten, failures };
+  return { marksWritten, routesWritten, markIds: [...saved.values()], routeIds, failures };
 }

@@ -68,10 +68,15 @@ export function gpxFilename(name: string, now = Date.now()): string {
   return `${slug || 'route'}-${new Date(now).toISOString().slice(0, 10)}.gpx`;
 }
 
-function point(level: number, tag: string, { lat, lon, name, note }: GpxExportPoint): string[] {
+/** The same for two places that a file can't tell apart. */
+export const placeInFile = ({ lat, lon }: Pick<GpxExportPoint, 'lat' | 'lon'>): string =>
+  `lat="${formatCoordinate(lat)}" lon="${formatLongitude(lon)}"`;
+
+function point(level: number, tag: string, mark: GpxExportPoint): string[] {
+  const { name, note } = mark;
   const indent = '  '.repeat(level);
   return [
-    `${indent}<${tag} lat="${formatCoordinate(lat)}" lon="${formatLongitude(lon)}">`,
+    `${indent}<${tag} ${placeInFile(mark)}>`,
     text(level + 1, 'name', name),
     ...(note ? [text(level + 1, 'desc', note)] : []),
     `${indent}</${tag}>`,

@@ -1,0 +1,63 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from 'vitest';
+import { createValueStore } from '../../lib/value-store.ts';
+import type { AccountList } from '../records/account-list.ts';
+import { newRecord, type SyncedRecord } from '../records/synced-record.ts';
+import type { ConsentStatus } from '../sync/consent-records.ts';
+import type { SyncOutcome } from '../sync/record-sync.ts';
+import { SavedList } from './saved-list.ts';
+
+const writer = { now: 1, deviceId: 'here' };
+const sent = (rev: number | null): SyncedRecord => ({ ...newRecord('a', writer), syncedRev: rev });
+const DONE: SyncOutcome = { ok: true, pulled: 0, applied: 0, skipped: 0, pushed: 0, conflicts: [] };
+
+function listOf(record: SyncedRecord, status: ConsentStatus) {
+  const list = createValueStore<AccountList<SyncedRecord> | null>(null);
+  const run = vi.fn(async () => DONE);
+  const saved = new SavedList<SyncedRecord>({
+    userId: 'ann',
+    live: { ...list, want: () => list.set({ state: 'read', records: [record] }) },
+    visible: (records) => records,
+    account: {
+      session: async () => ({ ok: true }),
+      consent: async () => ({ status, withdrawalPending: false }),
+      run,
+    },
+  });
+  return { saved, run, end: saved.start() };
+}
+
+it.each<[string, SyncedRecord, ConsentStatus, number]>([
+  ['waits while sync is on', sent(null), 'on', 1],
+  ['waits for nothing while sync is off', sent(null), 'off', 0],
+  [
+    'may wait without a line, if the account has had it before',
+    { ...sent(1), rev: 2 },
+    'unreadable',
+    1,
+  ],
+  ['waits for nothing without a line, if the account never had any', sent(null), 'unreadable', 0],
+])('a change %s', async (_, record, status, count) => {
+  const { saved, end } = listOf(record, status);
+  saved.share();
+  await vi.waitFor(() => expect(saved.get().syncState).toBe(status));
+  expect(saved.get().unsyncedCount).toBe(count);
+  end();
+});
+
+it('asks the account at first, when a line comes back and after each edit, without a panel', async () => {
+  const { saved, run, end } = listOf(sent(1), 'on');
+  saved.want();
+  window.dispatchEvent(new Event('online'));
+  expect(run).not.toHaveBeenCalled();
+  saved.share();
+  saved.share();
+  await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(1));
+  window.dispatchEvent(new Event('online'));
+  await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(2));
+  document.dispatchEvent(new Event('visibilitychange'));
+  await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(3));
+  await saved.change(async () => ({ ok: true, record: { id: 'a' } }));
+  await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(4));
+  end();
+});

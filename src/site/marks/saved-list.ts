@@ -1,0 +1,179 @@
+import { createValueStore, type ReadStore } from '../../lib/value-store.ts';
+import { onPageVisible } from '../device/page-hidden.ts';
+import type { ActionResult } from '../records/action-result.ts';
+import { type ChangeAnswer, changeAnswer } from '../records/change-answer.ts';
+import type { LiveRecords } from '../records/live-records.ts';
+import { isUnsynced, type SyncedRecord } from '../records/synced-record.ts';
+import { attemptSync, type RecordSync, type RecordSyncState } from '../sync/record-sync.ts';
+
+export const RECORDS_LOAD_DEADLINE_MS = 10_000;
+
+export type RecordsActivity = 'loading' | 'loaded' | 'failed' | null;
+
+/** What the device holds of the user's marks or routes. */
+interface ReadRecords<Kept> {
+  /** Those that exist, in the order in which they are listed. */
+  records: readonly Kept[];
+  /** Ids of deleted ones, as far as this device has heard of them. */
+  deletedIds: ReadonlySet<string>;
+  /** The device has given them once. */
+  wasRead: boolean;
+  activity: RecordsActivity;
+}
+
+/** The user's marks or routes, and how they stand with the account. */
+export interface SavedRecords<Kept> extends ReadRecords<Kept> {
+  syncState: RecordSyncState;
+  /** Null while nothing has been asked for. */
+  syncActivity: RecordSyncState | null;
+  heldConflictIds: readonly string[];
+  /** Whether changes wait for the account at all: they don't while sync is off. */
+  isShared: boolean;
+  /** Changes that wait for the account, deletions among them. */
+  unsyncedCount: number;
+}
+
+interface AccountStanding {
+  state: RecordSyncState;
+  conflicts: readonly string[];
+}
+
+const NOTHING_READ = {
+  records: [],
+  deletedIds: new Set<string>(),
+  wasRead: false,
+  activity: null,
+  unsent: 0,
+  wasSent: false,
+};
+
+export interface SavedListDeps<Kept> {
+  userId: string;
+  live: LiveRecords<Kept>;
+  /** Those that exist, in the order in which they are listed. */
+  visible(records: readonly Kept[]): readonly Kept[];
+  account: RecordSync;
+}
+
+/**
+ * Keeps one kind of the user's records for the chart screen. They are written on this device first, and
+ * only then offered to the account.
+ */
+export class SavedList<Kept extends SyncedRecord> implements ReadStore<SavedRecords<Kept>> {
+  readonly #deps: SavedListDeps<Kept>;
+  readonly #told;
+  #read: ReadRecords<Kept> & { unsent: number; wasSent: boolean } = NOTHING_READ;
+  #sync: AccountStanding | null = null;
+  #isExchanging = false;
+  #deadline: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(deps: SavedListDeps<Kept>) {
+    this.#deps = deps;
+    this.#told = createValueStore(this.#describe());
+  }
+
+  readonly get = (): SavedRecords<Kept> => this.#told.get();
+  readonly subscribe = (listener: () => void): (() => void) => this.#told.subscribe(listener);
+
+  /** Follows the records from the moment they are wanted. Returns the end of that. */
+  start(): () => void {
+    const { live } = this.#deps;
+    const exchange = () => void (this.#isExchanging && this.sync());
+    const ends = [live.subscribe(this.#hear), onPageVisible(exchange)];
+    window.addEventListener('online', exchange);
+    this.#hear();
+    return () => {
+      clearTimeout(this.#deadline);
+      window.removeEventListener('online', exchange);
+      for (const end of ends) end();
+    };
+  }
+
+  /** Has them read. */
+  want(): void {
+    this.#deps.live.want();
+  }
+
+  /** Has them read, and exchanged with the account now and whenever the page or the line comes back. */
+  share(): void {
+    this.want();
+    if (this.#isExchanging) return;
+    this.#isExchanging = true;
+    void this.sync();
+  }
+
+  readonly sync = async (): Promise<void> => {
+    const tell = (change: Partial<AccountStanding>) => {
+      this.#sync = { state: 'syncing', conflicts: [], ...this.#sync, ...change };
+      this.#tell();
+    };
+    const outcome = await attemptSync(this.#deps.account, (state) => tell({ state }));
+    if (outcome) tell({ conflicts: outcome.conflicts });
+  };
+
+  /** Changes the user's records, and lets the account know afterwards. */
+  async change(
+    act: (userId: string) => Promise<ActionResult<{ id: string }>>,
+  ): Promise<ChangeAnswer> {
+    const answer = await changeAnswer(() => act(this.#deps.userId));
+    if (answer.ok) void this.sync();
+    return answer;
+  }
+
+  readonly #hear = (): void => {
+    const list = this.#deps.live.get();
+    clearTimeout(this.#deadline);
+    if (!list) return;
+    const { state, records } = list;
+    const { wasRead } = this.#read;
+    this.#read = {
+      records: this.#deps.visible(records),
+      deletedIds: new Set(records.flatMap(({ id, deletedAt }) => (deletedAt === null ? [] : id))),
+      wasRead: wasRead || state === 'read',
+      activity: ({ unread: 'loading', read: 'loaded', failed: 'failed' } as const)[state],
+      unsent: records.filter(isUnsynced).length,
+      wasSent: records.some(({ syncedRev }) => syncedRev !== null),
+    };
+    if (state === 'unread') {
+      // A list that is long in coming is reported as failed until it comes.
+      this.#deadline = setTimeout(() => {
+        this.#read = { ...this.#read, activity: 'failed' };
+        this.#tell();
+      }, RECORDS_LOAD_DEADLINE_MS);
+    }
+    this.#tell();
+  };
+
+  #tell(): void {
+    this.#told.set(this.#describe());
+  }
+
+  #describe(): SavedRecords<Kept> {
+    const { unsent, wasSent, ...read } = this.#read;
+    const syncState = this.#sync?.state ?? 'syncing';
+    const isShared = SHARED[syncState] ?? wasSent;
+    return {
+      ...read,
+      syncState,
+      syncActivity: this.#sync || this.#isExchanging ? syncState : null,
+      heldConflictIds: this.#sync?.conflicts ?? NO_CONFLICTS,
+      isShared,
+      unsyncedCount: isShared ? unsent : 0,
+    };
+  }
+}
+
+const NO_CONFLICTS: readonly string[] = [];
+
+/** Null where it isn't known yet whether the user wants it: then it counts that the account has had some. */
+const SHARED: Readonly<Record<RecordSyncState, boolean | null>> = {
+  on: true,
+  pending: true,
+  failed: true,
+  syncing: null,
+  unreadable: null,
+  off: false,
+  'waypoint-sync-off': false,
+  'signed-out': false,
+  unavailable: false,
+};

@@ -1,0 +1,47 @@
+import type { ChangeAnswer } from '../records/change-answer.ts';
+import type { HostPlatform } from '../storage/platform.ts';
+import type { SavedList } from './saved-list.ts';
+import type { ShownItems } from './shown-items.ts';
+import {
+  createLocalWaypoint,
+  deleteLocalWaypoints,
+  moveLocalWaypoint,
+  type NewWaypoint,
+  renameLocalWaypoint,
+  renoteLocalWaypoint,
+} from './waypoint-actions.ts';
+import type { WaypointRecord } from './waypoint-model.ts';
+
+/** What can be done to marks. */
+export interface WaypointChanges {
+  create(fields: NewWaypoint): Promise<ChangeAnswer>;
+  rename(id: string, name: string): Promise<ChangeAnswer>;
+  move(id: string, lat: number, lon: number): Promise<ChangeAnswer>;
+  renote(id: string, note: string | null): Promise<ChangeAnswer>;
+  /** The names of the routes that lead over one of these marks. */
+  routesWith(ids: readonly string[]): Promise<readonly string[]>;
+  /** All at once, or none. Routes that lead over them go on without them. */
+  remove(ids: readonly string[]): Promise<ChangeAnswer>;
+}
+
+export const waypointChanges = (
+  host: HostPlatform,
+  marks: SavedList<WaypointRecord>,
+  shown: ShownItems,
+  routesWith: WaypointChanges['routesWith'],
+): WaypointChanges => ({
+  routesWith,
+  async create(fields) {
+    const answer = await marks.change((user) => createLocalWaypoint(host, user, fields));
+    if (answer.ok) shown.show([answer.id], 'mark');
+    return answer;
+  },
+  rename: (id, name) => marks.change((user) => renameLocalWaypoint(host, user, id, name)),
+  move: (id, lat, lon) => marks.change((user) => moveLocalWaypoint(host, user, id, lat, lon)),
+  renote: (id, note) => marks.change((user) => renoteLocalWaypoint(host, user, id, note)),
+  async remove(ids) {
+    const answer = await marks.change((user) => deleteLocalWaypoints(host, user, ids));
+    if (answer.ok) shown.forget(ids, 'mark');
+    return answer;
+  },
+});
