@@ -19,11 +19,13 @@ function chartWindow() {
 }
 
 let course: HostCourse;
+let recording: HostRecording;
 let chart: HostChartPage;
 let shown: ReturnType<typeof chartWindow>;
 beforeEach(() => {
   course = new HostCourse();
-  chart = new HostChartPage(course, new HostRecording({ load: () => null, save: () => {} }));
+  recording = new HostRecording({ load: () => null, save: () => {} });
+  chart = new HostChartPage(course, recording);
   shown = chartWindow();
   chart.follow(shown.window as unknown as ShellWindow);
 });
@@ -45,6 +47,47 @@ it('steers by the chart page while that hears, and by nobody once it is loaded a
   const late = course.command({ kind: 'stop' });
   shown.page.emit('navigation-starts', { ...moved, sameDocument: false });
   expect([await late, course.restoring()]).toEqual(['unavailable', true]);
+
+  handlers[CHANNELS.hears](shown.sender, { kind: 'course', on: true });
+  handlers[CHANNELS.course](shown.sender, NO_COURSE);
+  shown.page.emit('gone', { reason: 'crashed' } as never);
+  expect(course.restoring()).toBe(true);
+});
+
+it('records for phones while there is a chart, and hands the passage to its own account only', () => {
+  const { handlers } = chart;
+  const passage = { id: 'a', startedAt: 1, endedAt: null, pauses: [] };
+  const publish = (from = shown) => {
+    handlers[CHANNELS.hears](from.sender, { kind: 'recording', on: true });
+    handlers[CHANNELS.recording](from.sender, { v: 1, state: 'recording', passage });
+  };
+  const told = () => {
+    const { state, passageId, seq } = recording.state();
+    return [state, passageId !== null, seq];
+  };
+  handlers[CHANNELS.account](shown.sender, 'ann');
+  publish();
+  handlers[CHANNELS.track](shown.sender, { passageId: 'a', fromSeq: 1, points: [[1, 2, 3]] });
+  const reload = { address: '', mainFrame: true, sameDocument: false };
+  shown.page.emit('navigation-starts', reload);
+  expect(told()).toEqual(['recording', true, 1]);
+  shown.window.emit('closed', undefined);
+  expect(told()).toEqual(['idle', false, 0]);
+  const next = chartWindow();
+  chart.follow(next.window as unknown as ShellWindow);
+  publish(next);
+  expect(told()).toEqual(['recording', true, 1]);
+
+  const as = (account: string | null) => {
+    handlers[CHANNELS.account](next.sender, account);
+    return told();
+  };
+  expect([as(null), as('ben'), as('ann')]).toEqual([
+    ['recording', true, 1],
+    ['idle', false, 0],
+    ['recording', true, 1],
+  ]);
+  expect(chart.owner).toBe('ann');
 });
 
 it('keeps what the chart said before phones were served', () => {

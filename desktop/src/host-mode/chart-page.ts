@@ -24,6 +24,7 @@ export class HostChartPage {
   #page: ShellPage | null = null;
   #look: HostLook | null = null;
   #account: string | null = null;
+  #owner: string | null = null;
   #runtime: HostRuntime | null = null;
   #wasHosting = false;
   #endRelay = () => {};
@@ -38,6 +39,11 @@ export class HostChartPage {
     return this.#account;
   }
 
+  /** Who was signed in there last. */
+  get owner(): string | null {
+    return this.#owner;
+  }
+
   /** Believes this window's page from now on. */
   follow(window: ShellWindow): void {
     const { page } = window;
@@ -46,11 +52,16 @@ export class HostChartPage {
     const leave = () => {
       if (page === this.#page) this.#leave();
     };
+    const close = () => {
+      if (page !== this.#page) return;
+      this.#leave();
+      this.#recording.chartClosed();
+    };
     page.on('navigation-starts', ({ mainFrame, sameDocument }) => {
       if (mainFrame && !sameDocument) leave();
     });
     page.on('gone', leave);
-    window.on('closed', leave);
+    window.on('closed', close);
   }
 
   /** From now on phones can be served. */
@@ -74,6 +85,9 @@ export class HostChartPage {
     }),
     [CHANNELS.account]: this.#fromChart((account) => {
       this.#account = account;
+      if (account === null || account === this.#owner) return;
+      this.#owner = account;
+      this.#recording.belongTo(account);
     }),
     [CHANNELS.signalK]: this.#fromChart((fix) => void this.#runtime?.pageFix(fix)),
     [CHANNELS.hears]: this.#fromChart(({ kind, on }, page) => {

@@ -86,6 +86,7 @@ const start = (): HostRuntime =>
         recording: new HostRecording({ load: () => null, save: () => {} }),
         jwks: { keys: [passIssuer.jwk] },
         hostAccount: () => OWNER,
+        owner: () => OWNER,
         hubVersion: '1.2.3',
         now: () => now,
         randomBytes,

@@ -55,6 +55,10 @@ export function onSubnet(peer: string, served: InterfaceAddress): boolean {
 export const bareAddress = (address: string): string =>
   address.replace(/%.*$/, '').replace(/^::ffff:(?=\d+\.)/i, '');
 
+/** Who an address stands for: a device can have as many IPv6 addresses as it likes. */
+export const senderOf = (address: string): string =>
+  isIP(bareAddress(address)) === 6 ? 'IPv6' : bareAddress(address);
+
 function subnets(family: 'ipv4' | 'ipv6', nets: Readonly<Record<string, number>>): BlockList {
   const list = new BlockList();
   for (const [net, prefix] of Object.entries(nets)) list.addSubnet(net, prefix, family);

@@ -29,6 +29,8 @@ export interface HostDependencies {
   jwks: PassKeys;
   /** The account that is signed in on this computer. */
   hostAccount(): string | null;
+  /** The one that was signed in last. */
+  owner(): string | null;
   hubVersion: string;
   now(): number;
   randomBytes(count: number): Uint8Array;
@@ -146,10 +148,18 @@ function enduringStores({ stores, log }: HostDependencies): HostStores {
 
 /** Each change of the devices is kept. */
 function keptPairing(
-  { stores, jwks, hostAccount, now, randomBytes }: HostDependencies,
+  { stores, jwks, hostAccount, owner, now, randomBytes }: HostDependencies,
   { hubId, pin }: HubIdentity,
 ): HubPairing {
-  const pairing = new HubPairing({ hubId, pin, jwks, hostAccount, now, random: randomBytes });
+  const pairing = new HubPairing({
+    hubId,
+    pin,
+    jwks,
+    hostAccount,
+    owner,
+    now,
+    random: randomBytes,
+  });
   pairing.restore(parseDevices(stores.devices.load()));
   pairing.subscribe(() => {
     const text = JSON.stringify(pairing.snapshot());

@@ -60,11 +60,13 @@ it('names the first thing that is wrong with a proof', () => {
 function trial() {
   let now = NOW;
   let correction = 0;
+  let [account, owner]: (string | null)[] = [OWNER, OWNER];
   const pairing = new HubPairing({
     hubId,
     pin,
     jwks: { keys: [passIssuer.jwk] },
-    hostAccount: () => OWNER,
+    hostAccount: () => account ?? null,
+    owner: () => owner ?? null,
     now: () => now + correction,
     uptime: () => now - NOW,
   });
@@ -81,6 +83,10 @@ function trial() {
     pass: (ms: number) => (now += ms),
     correctClock: (ms: number) => (correction += ms),
     changes: () => changes,
+    signIn(next: string | null) {
+      account = next;
+      owner = next ?? owner;
+    },
     withCode: (code: string, phone = testPhone(), pass = phone.pass(now), address = 'a') =>
       pairing.pairWithCode({ code, ...ask(phone, pass) }, address),
   };
@@ -93,8 +99,9 @@ it('pairs by code; only a pass of the owner that holds makes a captain', () => {
   const paired = withCode(code.toLowerCase(), owner);
   expect(paired).toMatchObject({ ok: true, value: { role: 'captain' } });
   expect(withCode(code)).toMatchObject({ ok: true, value: { role: 'crew' } });
-  const unverified = owner.pass(NOW, { key: p256Key().key });
-  expect(withCode(code, owner, unverified)).toMatchObject({ ok: true, value: { role: 'crew' } });
+  const second = testPhone(OWNER);
+  const unverified = second.pass(NOW, { key: p256Key().key });
+  expect(withCode(code, second, unverified)).toMatchObject({ ok: true, value: { role: 'crew' } });
   expect(pairing.captainCandidates()).toMatchObject([{ passVerified: false, passExp: null }]);
 
   const token = paired.ok ? paired.value.token : '';
@@ -103,6 +110,36 @@ it('pairs by code; only a pass of the owner that holds makes a captain', () => {
   expect(parseDevices(JSON.stringify(pairing.snapshot()))).toEqual(pairing.snapshot());
   const damaged = [...pairing.snapshot(), { ...pairing.snapshot()[0], role: 'cook' }];
   expect(parseDevices(JSON.stringify(damaged))).toEqual([]);
+});
+
+it('knows a phone that joins again by its key: one device, one entry, also when the list is full', () => {
+  const { pairing, ask, withCode } = trial();
+  const { code } = pairing.openCode();
+  const phone = testPhone();
+  const idOf = (paired: ReturnType<typeof withCode>) => (paired.ok ? paired.value.deviceId : null);
+  const first = idOf(withCode(code, phone));
+  for (let i = 1; i < 16; i++) withCode(code);
+  expect(idOf(withCode(code, phone))).toBe(first);
+  expect(withCode(code)).toMatchObject({ fail: { error: 'hub_full' } });
+  const asked = pairing.request({ ...ask(phone), clientCommit: phone.commitment }, 'a');
+  const requestId = asked.ok ? asked.value.requestId : '';
+  pairing.reveal(requestId, { clientNonce: phone.clientNonce }, 'a');
+  expect([pairing.approve(requestId), pairing.devices().length]).toEqual([true, 16]);
+
+  const [known, ...others] = pairing.snapshot();
+  pairing.restore([known!, { ...known!, deviceId: 'double' }, ...others]);
+  expect([pairing.remove('double'), pairing.devices()]).toEqual([true, others]);
+});
+
+it('lets a captain’s phone steer for its own account only; signed out, nothing changes', () => {
+  const { pairing, withCode, signIn } = trial();
+  const paired = withCode(pairing.openCode().code, testPhone(OWNER));
+  const token = paired.ok ? paired.value.token : '';
+  const roles = (['another', null, OWNER, null] as const).map((account) => {
+    signIn(account);
+    return [pairing.authenticate(token)?.role, pairing.devices()[0]?.role].join();
+  });
+  expect(roles).toEqual(['crew,crew', 'crew,crew', 'captain,captain', 'captain,captain']);
 });
 
 it('takes a challenge once, for a minute, and 16 devices', () => {
@@ -120,23 +157,31 @@ it('takes a challenge once, for a minute, and 16 devices', () => {
   expect(withCode(code)).toMatchObject({ fail: { status: 401, error: 'bad_code' } });
 });
 
-it('locks pairing for everybody after the sixth failure of a minute, and for a minute', () => {
-  const { pairing, withCode, pass } = trial();
+it('lets the right code in at any time, and only whoever guessed wrong wait', () => {
+  const { pairing, ask, withCode, pass } = trial();
   const { code } = pairing.openCode();
-  const wrong = 'Z'.repeat(20);
-  for (let i = 0; i < 6; i++) expect(withCode(wrong)).toMatchObject({ fail: { status: 401 } });
+  const wrong = (address: string) => withCode('Z'.repeat(20), undefined, undefined, address);
+  const request = (address: string) => {
+    const phone = testPhone();
+    return pairing.request({ ...ask(phone), clientCommit: phone.commitment }, address);
+  };
+  for (let i = 0; i < 6; i++) expect(wrong('a')).toMatchObject({ fail: { status: 401 } });
+  for (let i = 0; i < 300; i++) wrong(`fd00::${i}`);
   const locked = { status: 423, error: 'locked', retryAfterS: 60 };
-  expect(withCode(code, undefined, undefined, 'b')).toEqual({ ok: false, fail: locked });
+  for (const answer of [wrong('a'), request('a')]) {
+    expect(answer).toEqual({ ok: false, fail: locked });
+  }
+  expect([withCode(code).ok, request('b').ok]).toEqual([true, true]);
   pass(59_001);
-  expect(withCode(code)).toMatchObject({ fail: { retryAfterS: 1 } });
+  expect(request('a')).toMatchObject({ fail: { retryAfterS: 1 } });
   pass(1000);
-  expect(withCode(code).ok).toBe(true);
+  expect(request('a').ok).toBe(true);
   expect(pairing.pairWithCode({ code }, 'a')).toMatchObject({ fail: { error: 'bad_request' } });
 });
 
 it('pairs by six digits that both screens show, and tells the decision once', () => {
   const { pairing, ask, pass } = trial();
-  const phone = testPhone();
+  const phone = testPhone(OWNER);
   const asked = pairing.request({ ...ask(phone), clientCommit: phone.commitment }, 'a');
   if (!asked.ok) throw new Error(asked.fail.error);
   const { requestId, hubNonce } = asked.value;
@@ -148,8 +193,10 @@ it('pairs by six digits that both screens show, and tells the decision once', ()
   const digits = matchingDigits({ pin, jkt, hubNonce, clientNonce });
   expect(pairing.pending()).toMatchObject([{ digits, deviceName: 'Anna' }]);
   expect(pairing.approve(requestId)).toBe(true);
+  // Whose phone it is doesn't make it captain: that is another press.
   expect(pairing.poll(requestId)).toMatchObject({ value: { state: 'approved', role: 'crew' } });
   expect(pairing.poll(requestId)).toMatchObject({ fail: { status: 410 } });
+  expect(pairing.captainCandidates()).toMatchObject([{ name: 'Anna', passVerified: true }]);
 
   const liar = pairing.request({ ...ask(), clientCommit: testPhone().commitment }, 'a');
   const lie = liar.ok ? liar.value.requestId : '';
@@ -189,7 +236,10 @@ it('keeps the phones aboard when the clock jumps by a winter', () => {
   expect(pairing.devices()).toHaveLength(0);
 });
 
-it('lets a stranger who asks without end push nobody out', () => {
+it.each([
+  ['one address', () => '10.0.0.66'],
+  ['IPv6 addresses without end', (i: number) => `fd00::${i}`],
+])('lets a stranger who asks from %s push nobody out, nor bury him', (_, addressOf) => {
   const { pairing, ask } = trial();
   const phone = testPhone();
   const honest = pairing.request({ ...ask(phone), clientCommit: phone.commitment }, 'phone');
@@ -197,14 +247,20 @@ it('lets a stranger who asks without end push nobody out', () => {
   const stranger = testPhone();
   const pass = stranger.pass(NOW);
   for (let i = 0; i < 300; i++) {
-    const proof = stranger.proof(hubId, pin, pairing.challenge('stranger').challenge);
+    const proof = stranger.proof(hubId, pin, pairing.challenge(addressOf(i)).challenge);
     const body = { deviceName: 'x', pass, proof, clientCommit: stranger.commitment };
-    expect(pairing.request(body, 'stranger').ok).toBe(true);
-    pairing.challenge('stranger');
+    const asked = pairing.request(body, addressOf(i));
+    expect(asked.ok).toBe(i < 4);
+    if (asked.ok) {
+      const { clientNonce } = stranger;
+      pairing.reveal(asked.value.requestId, { clientNonce }, addressOf(i));
+    }
+    pairing.challenge(addressOf(i));
   }
   const { clientNonce } = phone;
   const requestId = honest.ok ? honest.value.requestId : '';
   expect(pairing.reveal(requestId, { clientNonce }, 'phone').ok).toBe(true);
+  expect(pairing.pending().map(({ deviceName }) => deviceName)).toEqual(['Anna', ...'xxxx']);
   const { code } = pairing.openCode();
   const proof = phone.proof(hubId, pin, challenge);
   const body = { code, deviceName: 'Anna', pass: phone.pass(NOW), proof };

@@ -2,8 +2,10 @@ import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { membersOf } from '../../../src/lib/unknown-values.ts';
 import { cleanDeviceName } from './device-name.ts';
 import { cnfJkt, type PassKeys, verifyPass } from './device-pass.ts';
+import { senderOf } from './hub-addresses.ts';
 import { b64url, bytesOf, crockfordFromRandomBytes, isCrockford, sha256 } from './hub-encoding.ts';
 import { decodeCompact } from './hub-jws.ts';
+import { makeRoom } from './make-room.ts';
 import { clientCommit, matchingDigits, verifyProof } from './pair-proof.ts';
 import type { DeviceRole, PairedDevice } from './paired-device.ts';
 import { PairingLock } from './pairing-lock.ts';
@@ -22,6 +24,8 @@ const SEEN_NEWS_MS = 86_400_000;
 /** Anybody on the network may ask. Whoever asks most gives way. */
 const MAX_CHALLENGES = 256;
 const MAX_REQUESTS = 64;
+/** The captain compares the digits of each: more from one sender would bury the others. */
+const MAX_REQUESTS_OF_SENDER = 4;
 /** No phone can send it: challenges have none of its characters. */
 const NO_CHALLENGE = '\0';
 
@@ -54,8 +58,7 @@ export interface PendingRequest {
 
 interface PairRequest {
   requestId: string;
-  /** The address that the request came from. */
-  address: string;
+  sender: string;
   deviceName: string;
   pass: string;
   passJkt: string;
@@ -71,8 +74,10 @@ export interface PairingDependencies {
   hubId: string;
   pin: string;
   jwks: PassKeys;
-  /** The account of the boat's owner, as this computer knows it. */
+  /** The account that is signed in on this computer. */
   hostAccount(): string | null;
+  /** The one that was signed in last. */
+  owner(): string | null;
   now?(): number;
   /** Time that no correction of the clock moves, in milliseconds. */
   uptime?(): number;
@@ -81,6 +86,9 @@ export interface PairingDependencies {
 
 const fail = (failure: PairingFailure) => ({ ok: false, fail: failure }) as const;
 const done = <Value>(value: Value) => ({ ok: true, value }) as const;
+
+const lockedFor = (ms: number) =>
+  fail({ status: 423, error: 'locked', retryAfterS: Math.max(1, Math.ceil(ms / 1000)) });
 
 const BAD_REQUEST = fail({ status: 400, error: 'bad_request' });
 const BAD_CODE = fail({ status: 401, error: 'bad_code' });
@@ -95,7 +103,7 @@ export class HubPairing {
   readonly #uptime: () => number;
   readonly #random: (count: number) => Uint8Array;
   readonly #lock = new PairingLock();
-  readonly #challenges = new Map<string, { expiresAt: number; address: string }>();
+  readonly #challenges = new Map<string, { expiresAt: number; sender: string }>();
   readonly #requests = new Map<string, PairRequest>();
   readonly #listeners = new Set<() => void>();
   #devices = new Map<string, PairedDevice>();
@@ -119,29 +127,30 @@ export class HubPairing {
     const challenge = b64url(this.#random(NONCE_BYTES));
     makeRoom(this.#challenges, MAX_CHALLENGES);
     const expiresAt = now + CHALLENGE_LIFETIME_S * 1000;
-    this.#challenges.set(challenge, { expiresAt, address });
+    this.#challenges.set(challenge, { expiresAt, sender: senderOf(address) });
     return { challenge, expiresIn: CHALLENGE_LIFETIME_S };
   }
 
+  /** Nobody can guess the code: whoever has it is let in, whatever others do meanwhile. */
   pairWithCode(body: unknown, address: string): PairingResult<Admission> {
-    const locked = this.#locked();
-    if (locked) return locked;
     const { code, pass, proof, deviceName } = membersOf(body);
     const name = cleanDeviceName(deviceName);
     if (typeof code !== 'string' || typeof pass !== 'string' || !name) return BAD_REQUEST;
-    if (!this.#isOpenCode(code.toUpperCase())) return this.#counted(BAD_CODE, address);
+    if (!this.#isOpenCode(code.toUpperCase())) {
+      return this.#locked(address) ?? this.#counted(BAD_CODE, address);
+    }
     const passJkt = jktOf(pass);
     if (passJkt === null) return BAD_REQUEST;
     if (!this.#proves(proof, passJkt)) return this.#counted(BAD_PROOF, address);
-    if (this.#devices.size >= MAX_DEVICES) return HUB_FULL;
-    return done(this.#admit(name, pass, passJkt));
+    if (!this.#hasRoomFor(passJkt)) return HUB_FULL;
+    return done(this.#admit(name, passJkt, this.#standingOf(pass)));
   }
 
   request(
     body: unknown,
     address: string,
   ): PairingResult<{ requestId: string; hubNonce: string; expiresIn: number }> {
-    const locked = this.#locked();
+    const locked = this.#locked(address);
     if (locked) return locked;
     const { pass, proof, deviceName, clientCommit: commitment } = membersOf(body);
     const name = cleanDeviceName(deviceName);
@@ -150,13 +159,17 @@ export class HubPairing {
     const passJkt = jktOf(pass);
     if (passJkt === null) return BAD_REQUEST;
     if (!this.#proves(proof, passJkt)) return this.#counted(BAD_PROOF, address);
-    if (this.#devices.size >= MAX_DEVICES) return HUB_FULL;
+    if (!this.#hasRoomFor(passJkt)) return HUB_FULL;
+    const sender = senderOf(address);
+    const open = this.#openRequestsOf(sender);
+    if (open.length >= MAX_REQUESTS_OF_SENDER)
+      return lockedFor((open[0]?.expiresAt ?? 0) - this.#now());
     const requestId = b64url(this.#random(ID_BYTES));
     const hubNonce = b64url(this.#random(NONCE_BYTES));
     makeRoom(this.#requests, MAX_REQUESTS);
     this.#requests.set(requestId, {
       requestId,
-      address,
+      sender,
       deviceName: name,
       pass,
       passJkt,
@@ -217,22 +230,24 @@ export class HubPairing {
       this.#toldSeen.set(device.deviceId, device.lastSeenAt);
       this.#changed();
     }
-    return device;
+    return this.#asOfNow(device);
   }
 
   device(deviceId: string): PairedDevice | null {
-    return this.#devices.get(deviceId) ?? null;
+    const device = this.#devices.get(deviceId);
+    return device ? this.#asOfNow(device) : null;
   }
 
   devices(): PairedDevice[] {
     this.#sweep();
-    return this.snapshot();
+    return this.snapshot().map((device) => this.#asOfNow(device));
   }
 
+  /** With all that the same phone was called before. */
   remove(deviceId: string): boolean {
-    if (!this.#devices.delete(deviceId)) return false;
-    this.#toldSeen.delete(deviceId);
-    this.#heard.delete(deviceId);
+    const device = this.#devices.get(deviceId);
+    if (!device) return false;
+    for (const { deviceId: own } of this.#devicesOf(device.jkt)) this.#forget(own);
     this.#changed();
     return true;
   }
@@ -262,8 +277,12 @@ export class HubPairing {
 
   approve(requestId: string): boolean {
     const request = this.#live(requestId);
-    if (request?.state !== 'pending' || this.#devices.size >= MAX_DEVICES) return false;
-    request.approved = this.#admit(request.deviceName, request.pass, request.passJkt);
+    if (request?.state !== 'pending' || !this.#hasRoomFor(request.passJkt)) return false;
+    const { deviceName, pass, passJkt } = request;
+    request.approved = this.#admit(deviceName, passJkt, {
+      ...this.#standingOf(pass),
+      role: 'crew',
+    });
     request.state = 'approved';
     this.#changed();
     return true;
@@ -285,12 +304,11 @@ export class HubPairing {
     return true;
   }
 
-  /** Crew devices that name the owner's account, though nobody could verify it. */
+  /** Crew devices of the account that is signed in here. */
   captainCandidates(): PairedDevice[] {
     const account = this.#given.hostAccount();
     return this.snapshot().filter(
-      ({ role, passVerified, sub }) =>
-        role === 'crew' && !passVerified && account !== null && sub === account,
+      ({ role, sub }) => role === 'crew' && account !== null && sub === account,
     );
   }
 
@@ -331,7 +349,7 @@ export class HubPairing {
       }
     }
     if (this.#code && this.#code.expiresAt <= now) this.#code = null;
-    this.#lock.forgetOld(now);
+    this.#lock.forgetOld(this.#uptime());
     return now;
   }
 
@@ -340,14 +358,20 @@ export class HubPairing {
     return this.#requests.get(requestId);
   }
 
-  #locked() {
-    const retryAfterS = this.#lock.leftS(this.#now());
-    return retryAfterS === null ? null : fail({ status: 423, error: 'locked', retryAfterS });
+  #locked(address: string) {
+    const leftS = this.#lock.leftS(address, this.#uptime());
+    return leftS === null ? null : lockedFor(leftS * 1000);
   }
 
   #counted(failure: typeof BAD_CODE | typeof BAD_PROOF, address: string) {
-    if (this.#lock.count(address, this.#sweep())) this.#changed();
+    this.#lock.count(address, this.#uptime());
     return failure;
+  }
+
+  /** Those that the captain may still have to decide, the oldest first. */
+  #openRequestsOf(sender: string): PairRequest[] {
+    const isOpen = ({ state }: PairRequest) => state === 'awaiting-reveal' || state === 'pending';
+    return [...this.#requests.values()].filter((each) => each.sender === sender && isOpen(each));
   }
 
   #isOpenCode(code: string): boolean {
@@ -371,11 +395,23 @@ export class HubPairing {
     return verdict.ok;
   }
 
-  #admit(name: string, pass: string, jkt: string): Admission {
+  #devicesOf = (jkt: string): PairedDevice[] =>
+    this.snapshot()
+      .filter((device) => device.jkt === jkt)
+      .sort((one, other) => other.lastSeenAt - one.lastSeenAt);
+
+  /** A phone that is known needs no further place. */
+  #hasRoomFor(jkt: string): boolean {
+    return this.#devices.size < MAX_DEVICES || this.#devicesOf(jkt).length > 0;
+  }
+
+  /** A phone that joins again is the same device, with another token. */
+  #admit(name: string, jkt: string, standing: Standing): Admission {
     const now = this.#now();
-    const deviceId = b64url(this.#random(ID_BYTES));
+    const [known, ...doubles] = this.#devicesOf(jkt);
+    for (const { deviceId } of doubles) this.#forget(deviceId);
+    const deviceId = known?.deviceId ?? b64url(this.#random(ID_BYTES));
     const token = b64url(this.#random(DEVICE_TOKEN_BYTES));
-    const standing = this.#standingOf(pass, now);
     this.#devices.set(deviceId, {
       deviceId,
       name,
@@ -394,12 +430,22 @@ export class HubPairing {
     return { deviceId, token, role: standing.role };
   }
 
+  #forget(deviceId: string): void {
+    this.#devices.delete(deviceId);
+    this.#toldSeen.delete(deviceId);
+    this.#heard.delete(deviceId);
+  }
+
+  /** A captain's phone steers for its own account only. */
+  #asOfNow(device: PairedDevice): PairedDevice {
+    const owner = this.#given.owner();
+    const isOthers = owner !== null && device.sub !== owner;
+    return isOthers ? { ...device, role: 'crew' } : device;
+  }
+
   /** A pass that doesn't hold still pairs: the code or the captain lets a device read. */
-  #standingOf(
-    pass: string,
-    now: number,
-  ): Pick<PairedDevice, 'role' | 'sub' | 'passVerified' | 'passExp'> {
-    const verdict = verifyPass(pass, this.#given.jwks, Math.floor(now / 1000));
+  #standingOf(pass: string): Standing {
+    const verdict = verifyPass(pass, this.#given.jwks, Math.floor(this.#now() / 1000));
     if (!verdict.ok) {
       const sub = decodeCompact(pass)?.payload.sub;
       const named = typeof sub === 'string' ? sub : null;
@@ -411,20 +457,12 @@ export class HubPairing {
   }
 }
 
+type Standing = Pick<PairedDevice, 'role' | 'sub' | 'passVerified' | 'passExp'>;
+
 const hashToken = (token: string): string => b64url(sha256(token));
 
 /** The key that a pass names, whether or not the pass itself holds. */
 function jktOf(pass: string): string | null {
   const jkt = cnfJkt(decodeCompact(pass)?.payload.cnf);
   return typeof jkt === 'string' ? jkt : null;
-}
-
-/** The address that holds most loses its oldest entry: a stranger pushes nobody else out. */
-function makeRoom(entries: Map<string, { address: string }>, most: number): void {
-  if (entries.size < most) return;
-  const held = new Map<string, string[]>();
-  for (const [id, { address }] of entries) held.set(address, [...(held.get(address) ?? []), id]);
-  const [busiest = []] = [...held.values()].sort((a, b) => b.length - a.length);
-  const [oldest] = busiest;
-  if (oldest !== undefined) entries.delete(oldest);
 }

@@ -1,5 +1,11 @@
 import { isSameData } from '../../../src/lib/same-data.ts';
-import { isFiniteNumber, isRecord, membersOf, parseJson } from '../../../src/lib/unknown-values.ts';
+import {
+  isFiniteNumber,
+  isRecord,
+  membersOf,
+  parseJson,
+  textOrNull,
+} from '../../../src/lib/unknown-values.ts';
 import type { PublishedRecording } from '../../../src/site/logbook/host-recording.ts';
 import { ChartCommands, type CommandOutcome, type CommandSender } from './chart-commands.ts';
 import { sha256 } from './hub-encoding.ts';
@@ -37,6 +43,8 @@ interface RecordingSettings {
   crewMaySave: boolean;
   /** The chart's id of the kept passage. */
   kept: string | null;
+  /** Whose passage that is; null when an earlier release kept it. */
+  account: string | null;
 }
 
 export type TrackRefusal = { error: 'not_found' | 'crew_save_off' };
@@ -55,6 +63,9 @@ export class HostRecording {
   #state: RecordingState = 'idle';
   #kept: KeptPassage | null = null;
   #isServing = false;
+  #isChartOpen = true;
+  /** Who is signed in at the chart, or was last. */
+  #account: string | null = null;
   #rev = 0;
   #isRestoring = true;
 
@@ -71,9 +82,13 @@ export class HostRecording {
     const wasRestoring = this.#isRestoring;
     this.#isRestoring = false;
     const before = this.#shape();
+    this.#isChartOpen = true;
     const { passage, state } = published;
-    if (passage?.endedAt === null && passage.id !== this.#settings.kept) {
-      this.#save({ ...this.#settings, kept: passage.id });
+    const { kept, account } = this.#settings;
+    const isNewlyOpen = passage?.endedAt === null && passage.id !== kept;
+    const isNobodys = passage?.id === kept && account === null && this.#account !== null;
+    if (passage && (isNewlyOpen || isNobodys)) {
+      this.#save({ ...this.#settings, kept: passage.id, account: this.#account });
     }
     this.#isServing = passage !== null && passage.id === this.#settings.kept;
     if (passage && this.#isServing) {
@@ -81,10 +96,22 @@ export class HostRecording {
       this.#kept = { passage, hostId: hostPassageId(passage.id), points };
     }
     this.#state = state;
-    const isNew = !isSameData(before, this.#shape());
-    if (isNew) this.#rev += 1;
-    if (isNew || wasRestoring) this.#changed();
+    this.#tell(before, wasRestoring);
     return true;
+  }
+
+  /** A passage is handed out only under the account that recorded it. */
+  belongTo(account: string): void {
+    const before = this.#shape();
+    this.#account = account;
+    this.#tell(before);
+  }
+
+  /** Nothing is recorded until a chart says otherwise. */
+  chartClosed(): void {
+    const before = this.#shape();
+    this.#isChartOpen = false;
+    this.#tell(before);
   }
 
   /** Answers how many points are held; null when the passage isn't wanted. */
@@ -111,7 +138,7 @@ export class HostRecording {
   state() {
     const served = this.#served();
     return {
-      state: this.#state,
+      state: this.#stateNow(),
       passageId: served?.hostId ?? null,
       startedAt: isoSeconds(served?.passage.startedAt ?? null),
       endedAt: isoSeconds(served?.passage.endedAt ?? null),
@@ -130,7 +157,8 @@ export class HostRecording {
     if (!served || (passage !== null && passage !== served.hostId)) {
       return { error: 'not_found' } satisfies TrackRefusal;
     }
-    const isOpen = this.#state !== 'idle';
+    const state = this.#stateNow();
+    const isOpen = state !== 'idle';
     if (!isOpen && role === 'crew' && !this.#settings.crewMaySave) {
       return { error: 'crew_save_off' } satisfies TrackRefusal;
     }
@@ -140,7 +168,7 @@ export class HostRecording {
     const page = points.slice(first, first + MAX_TRACK_PAGE);
     return {
       passageId: served.hostId,
-      state: this.#state,
+      state,
       startedAt: isoSeconds(startedAt),
       endedAt: isoSeconds(endedAt),
       seq: points.length,
@@ -170,7 +198,7 @@ export class HostRecording {
       resume: ['paused'],
       stop: ['recording', 'paused'],
     };
-    return from[action].includes(this.#state);
+    return from[action].includes(this.#stateNow());
   }
 
   command(action: RecordingAction): Promise<CommandOutcome> {
@@ -196,12 +224,28 @@ export class HostRecording {
   }
 
   #served(): KeptPassage | null {
-    return this.#isServing ? this.#kept : null;
+    return this.#isServing && this.#isOwn() ? this.#kept : null;
+  }
+
+  #stateNow(): RecordingState {
+    return this.#isOwn() ? this.#state : 'idle';
+  }
+
+  #isOwn(): boolean {
+    const { account } = this.#settings;
+    const isOthers = account !== null && this.#account !== null && account !== this.#account;
+    return this.#isChartOpen && !isOthers;
   }
 
   /** What counts as a change for phones: more points alone don't. */
   #shape() {
-    return { state: this.#state, passage: this.#served()?.passage ?? null };
+    return { state: this.#stateNow(), passage: this.#served()?.passage ?? null };
+  }
+
+  #tell(before: object, isNews = false): void {
+    const isNew = !isSameData(before, this.#shape());
+    if (isNew) this.#rev += 1;
+    if (isNew || isNews) this.#changed();
   }
 
   /** In force for this run even when the disk refuses it. */
@@ -224,10 +268,14 @@ export const hostPassageId = (id: string): string =>
   `p-${sha256(`zavo-host-passage:${id}`).toString('hex').slice(0, 12)}`;
 
 function readRecordingSettings(text: string | null): RecordingSettings {
-  const { v, crewMaySave, kept } = membersOf(parseJson(text));
+  const { v, crewMaySave, kept, account } = membersOf(parseJson(text));
   return v === 1
-    ? { crewMaySave: crewMaySave !== false, kept: isPageId(kept) ? kept : null }
-    : { crewMaySave: true, kept: null };
+    ? {
+        crewMaySave: crewMaySave !== false,
+        kept: isPageId(kept) ? kept : null,
+        account: textOrNull(account),
+      }
+    : { crewMaySave: true, kept: null, account: null };
 }
 
 export function asPublishedRecording(value: unknown): PublishedRecording | null {

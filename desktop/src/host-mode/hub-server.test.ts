@@ -33,6 +33,7 @@ async function host(change: { maxConnections?: number; isPeer?: boolean } = {}) 
     pin,
     jwks: { keys: [passIssuer.jwk] },
     hostAccount: () => OWNER,
+    owner: () => OWNER,
   });
   const served = { identity, feed, course, recording, pairing, hubVersion: '1.2.3' };
   const log: string[] = [];
@@ -241,7 +242,7 @@ it('pairs over the network, and lets no caller in from a network that was not ap
   expect(await ask('POST', '/zavo/hub/v1/pair', { body })).toMatchObject({ status: 403 });
   for (let i = 0; i < 5; i++)
     await ask('POST', '/zavo/hub/v1/pair', { body: { ...body, code: '0' } });
-  const locked = await ask('POST', '/zavo/hub/v1/pair', { body });
+  const locked = await ask('POST', '/zavo/hub/v1/pair', { body: { ...body, code: '0' } });
   expect(locked).toMatchObject({ status: 423, headers: { 'retry-after': '60' } });
 
   const strange = await host({ isPeer: false });

@@ -1,31 +1,41 @@
+import { senderOf } from './hub-addresses.ts';
+import { makeRoom } from './make-room.ts';
+
 const PAIR_FAILURES_PER_MIN_PER_ADDRESS = 5;
-const PAIR_FAILURES_PER_MIN_TOTAL = 20;
 const PAIR_LOCK_S = 60;
 const MINUTE_MS = 60_000;
+const MOST_ADDRESSES = 256;
 
-/** Stops pairing, for everybody, after too many failures within a minute. */
+interface Failures {
+  sender: string;
+  at: readonly number[];
+  lockedUntil: number;
+}
+
+/** Lets an address wait after too many failures within a minute. Nobody else is held up by them. */
 export class PairingLock {
-  #failures: { at: number; address: string }[] = [];
-  #until = 0;
+  readonly #failures = new Map<string, Failures>();
 
-  /** The seconds that are left; null while pairing is open. */
-  leftS(now: number): number | null {
-    return now < this.#until ? Math.ceil((this.#until - now) / 1000) : null;
+  /** The seconds that are left; null while the address may ask. */
+  leftS(address: string, now: number): number | null {
+    const { lockedUntil = 0 } = this.#failures.get(address) ?? {};
+    return now < lockedUntil ? Math.ceil((lockedUntil - now) / 1000) : null;
   }
 
   forgetOld(now: number): void {
-    this.#failures = this.#failures.filter(({ at }) => now - at < MINUTE_MS);
+    for (const [address, { at, lockedUntil }] of this.#failures) {
+      const isRecent = now - (at.at(-1) ?? 0) < MINUTE_MS;
+      if (!isRecent && lockedUntil <= now) this.#failures.delete(address);
+    }
   }
 
-  /** Answers whether pairing is locked by it. */
-  count(address: string, now: number): boolean {
-    this.forgetOld(now);
-    this.#failures.push({ at: now, address });
-    const fromHere = this.#failures.filter((failure) => failure.address === address).length;
-    const isLocked =
-      fromHere > PAIR_FAILURES_PER_MIN_PER_ADDRESS ||
-      this.#failures.length > PAIR_FAILURES_PER_MIN_TOTAL;
-    if (isLocked) this.#until = now + PAIR_LOCK_S * 1000;
-    return isLocked;
+  count(address: string, now: number): void {
+    const before = this.#failures.get(address);
+    const recent = (before?.at ?? []).filter((at) => now - at < MINUTE_MS);
+    const at = [...recent, now].slice(-PAIR_FAILURES_PER_MIN_PER_ADDRESS - 1);
+    const isLocked = at.length > PAIR_FAILURES_PER_MIN_PER_ADDRESS;
+    const lockedUntil = isLocked ? now + PAIR_LOCK_S * 1000 : (before?.lockedUntil ?? 0);
+    if (!before) makeRoom(this.#failures, MOST_ADDRESSES);
+    this.#failures.set(address, { sender: senderOf(address), at, lockedUntil });
   }
 }

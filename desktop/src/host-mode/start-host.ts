@@ -85,6 +85,7 @@ export function startHost(shell: Shell, { profile, settings, feeds }: HostSurrou
           stores: openHostStores(folder, files),
           jwks: passKeys,
           hostAccount: () => chartPage.account,
+          owner: () => chartPage.owner,
           hubVersion: application.version,
           now: Date.now,
         }),
