@@ -91,6 +91,10 @@ export function composeHost(deps: HostDependencies): ComposedHost {
         running = server;
         return {
           port: server.bound[0]?.port ?? serving.port,
+          served: () => server.bound.map(({ address }) => address),
+          async serveOn(next) {
+            await server.serveOn(next);
+          },
           close() {
             if (running === server) running = null;
             return server.close();

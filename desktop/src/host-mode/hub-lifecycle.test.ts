@@ -14,13 +14,16 @@ interface Scene {
   addresses?: string[];
   takenPort?: number;
   canAdvertise?: boolean;
+  /** Addresses at which nobody can listen yet. */
+  notReady?: Set<string>;
 }
 
 function trial(scene: Scene = {}) {
-  const { verdicts, addresses = ['192.168.1.2'], canAdvertise = true } = scene;
+  const { verdicts, addresses = ['192.168.1.2'], canAdvertise = true, notReady } = scene;
   const log: string[] = [];
   const open = new Set<string>();
   const timers: (() => void)[] = [];
+  let starts = 0;
   let [identity, current] = [
     createHubIdentity({ now: 0, random: randomBytes }) as HubIdentity,
     addresses,
@@ -59,9 +62,18 @@ function trial(scene: Scene = {}) {
         if (port === scene.takenPort)
           throw Object.assign(new Error('taken'), { code: 'EADDRINUSE' });
         const bound = port || 40_000;
-        const name = `${on.join()}:${bound}`;
-        open.add(name);
-        return { port: bound, close: async () => void open.delete(name) };
+        const serveOn = async (next: readonly string[]) => {
+          open.clear();
+          for (const address of next) if (!notReady?.has(address)) open.add(`${address}:${bound}`);
+        };
+        await serveOn(on);
+        starts += 1;
+        return {
+          port: bound,
+          serveOn,
+          served: () => [...open].map((name) => name.replace(/:\d+$/, '')),
+          close: async () => open.clear(),
+        };
       },
     },
     identities: {
@@ -83,6 +95,7 @@ function trial(scene: Scene = {}) {
     open,
     timers,
     identity: () => identity,
+    starts: () => starts,
     settled: () => new Promise((resolve) => setTimeout(resolve)),
     network(next: string[]) {
       current = next;
@@ -151,7 +164,7 @@ it('serves on the networks that are approved now, at the port that it moved to',
   expect(host.identity().port).toBe(40_000);
   host.network(['10.0.0.2', '192.168.1.2']);
   await host.settled();
-  expect([...host.open]).toEqual(['10.0.0.2,192.168.1.2:40000']);
+  expect([...host.open]).toEqual(['10.0.0.2:40000', '192.168.1.2:40000']);
   host.network([]);
   await host.settled();
   expect([host.lifecycle.state.phase, host.open.size]).toEqual(['waiting-for-network', 0]);
@@ -160,6 +173,20 @@ it('serves on the networks that are approved now, at the port that it moved to',
   host.network(['10.0.0.2']);
   await host.settled();
   expect([host.lifecycle.state.phase, host.open.size]).toEqual(['off', 0]);
+});
+
+it('serves where it can, and tries the other addresses again while its phones stay', async () => {
+  const notReady = new Set(['fd00::2']);
+  const host = trial({ notReady });
+  await host.lifecycle.turnOn();
+  host.network(['192.168.1.2', 'fd00::2']);
+  await host.settled();
+  expect(host.lifecycle.state).toMatchObject({ phase: 'serving', addresses: ['192.168.1.2'] });
+  notReady.clear();
+  host.timers.shift()?.();
+  await host.settled();
+  expect(host.lifecycle.state).toMatchObject({ addresses: ['192.168.1.2', 'fd00::2'] });
+  expect([host.starts(), host.timers.length]).toEqual([1, 0]);
 });
 
 it('announces once more after a loss, then goes on without', async () => {

@@ -6,10 +6,15 @@ import { type HubIdentity, withPort } from './hub-identity.ts';
 import type { HubFirewall } from './hub-win-host.ts';
 
 const ADVERTISER_RESTART_MS = 2000;
+const LISTEN_AGAIN_MS = 1000;
 
 export interface RunningServer {
   /** The one that the system gave. */
   port: number;
+  /** The addresses at which it listens now. */
+  served(): readonly string[];
+  /** Goes on at these addresses, as far as it can. Phones at those that stay notice nothing. */
+  serveOn(addresses: readonly string[]): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -47,6 +52,7 @@ export class HostLifecycle {
   #hasRestarted = false;
   /** Networks may still start the server. */
   #isActive = false;
+  #listensAgain = false;
 
   constructor(given: LifecycleDependencies) {
     this.#given = given;
@@ -134,18 +140,33 @@ export class HostLifecycle {
 
   async #serveOn(addresses: readonly string[]): Promise<void> {
     if (!this.#isActive) return;
-    await this.#closeServer();
-    if (addresses.length === 0) {
+    if (addresses.length === 0) await this.#closeServer();
+    else if (this.#running) await this.#running.serveOn(addresses);
+    else this.#running = await this.#startServer(addresses);
+    if (!this.#isActive) return;
+    const served = this.#running?.served() ?? [];
+    if (served.length < addresses.length) this.#listenAgain();
+    const { phase } = this.#state;
+    const before = phase === 'serving' ? this.#state.addresses : [];
+    if (served.length === 0) {
+      if (phase === 'waiting-for-network') return;
       await this.#given.advertiser.withdraw().catch(goneMeanwhile);
       this.#set({ phase: 'waiting-for-network' });
-      return;
+    } else if (served.join() !== before.join()) {
+      const { port } = this.#running!;
+      this.#set({ phase: 'serving', addresses: served, port, advertising: 'on' });
+      await this.#advertise().catch((cause) => this.#setAdvertising('failed', cause));
     }
-    const server = await this.#startServer(addresses);
-    if (!server) return;
-    this.#running = server;
-    const { port } = server;
-    this.#set({ phase: 'serving', addresses, port, advertising: 'on' });
-    await this.#advertise().catch((cause) => this.#setAdvertising('failed', cause));
+  }
+
+  /** The system lets nobody listen at a new IPv6 address before it knows that it is free. */
+  #listenAgain(): void {
+    if (this.#listensAgain) return;
+    this.#listensAgain = true;
+    this.#after(LISTEN_AGAIN_MS, () => {
+      this.#listensAgain = false;
+      return this.#serveOn(this.#given.networks.current());
+    });
   }
 
   /** Null when the server had to stop instead. */
@@ -175,8 +196,12 @@ export class HostLifecycle {
     }
     this.#hasRestarted = true;
     this.#setAdvertising('restarting');
+    this.#after(ADVERTISER_RESTART_MS, () => this.#restartAdvertiser());
+  }
+
+  #after(ms: number, step: () => Promise<void>): void {
     const setTimer = this.#given.setTimer ?? ((action, ms) => setTimeout(action, ms).unref());
-    setTimer(() => void this.#step(() => this.#restartAdvertiser()), ADVERTISER_RESTART_MS);
+    setTimer(() => void this.#step(step), ms);
   }
 
   async #restartAdvertiser(): Promise<void> {

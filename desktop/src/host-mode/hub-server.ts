@@ -5,6 +5,7 @@ import type { Duplex } from 'node:stream';
 import { WebSocketServer } from 'ws';
 import { describeCause } from './host-state.ts';
 import { isServableAddress } from './hub-addresses.ts';
+import { HubConnections } from './hub-connections.ts';
 import {
   HOST_OWN_SOURCE,
   hello,
@@ -46,23 +47,20 @@ export interface HubServer {
   bound: readonly { address: string; port: number }[];
   connections(): number;
   connectedDevices(): Set<string>;
+  /** Goes on at these addresses. Those that can't be listened on are left out, with the reason. */
+  serveOn(addresses: readonly string[]): Promise<Map<string, unknown>>;
   close(): Promise<void>;
 }
 
 /** Serves the boat to paired phones: one port on each address of the approved networks. */
 export async function startHubServer(options: HubServerOptions): Promise<HubServer> {
-  const { identity, addresses } = options;
-  for (const address of addresses) {
-    if (!isServableAddress(address)) {
-      throw new Error(`[hub] refusing to bind a non-local address (${address})`);
-    }
-  }
+  const { addresses } = options;
   if (addresses.length === 0) throw new Error('[hub] no address to serve on');
   const running = new RunningHub(options);
   try {
-    for (const address of addresses) {
-      await running.listen(address, running.bound[0]?.port ?? identity.port);
-    }
+    const failures = [...(await running.serveOn(addresses)).values()];
+    const fatal = failures.find((failure) => !isNotReady(failure));
+    if (fatal) throw fatal;
   } catch (failure) {
     await running.close();
     throw failure;
@@ -70,14 +68,18 @@ export async function startHubServer(options: HubServerOptions): Promise<HubServ
   return running;
 }
 
+/** The system has just been given an IPv6 address, and still looks whether another computer has it. */
+const isNotReady = (failure: unknown): boolean =>
+  failure instanceof Error && 'code' in failure && failure.code === 'EADDRNOTAVAIL';
+
 class RunningHub implements HubServer {
-  readonly bound: { address: string; port: number }[] = [];
+  #port: number | null = null;
   readonly #options: HubServerOptions;
   readonly #now: () => number;
   readonly #names = new SourceNames();
   readonly #streams = new Set<StreamClient>();
-  readonly #connections = new Set<Socket>();
-  readonly #listeners: Server[] = [];
+  readonly #connections: HubConnections;
+  readonly #listeners = new Map<string, Server>();
   readonly #sockets = new WebSocketServer({
     noServer: true,
     maxPayload: MAX_BODY_BYTES,
@@ -98,6 +100,7 @@ class RunningHub implements HubServer {
       pingEveryMs = PING_EVERY_MS,
     } = options;
     this.#options = options;
+    this.#connections = new HubConnections(options.maxConnections ?? MAX_CONNECTIONS);
     this.#now = now;
     this.#changedAt = now();
     this.#ends = [
@@ -130,7 +133,35 @@ class RunningHub implements HubServer {
     return new Set([...this.#streams].map(({ caller }) => caller.deviceId));
   }
 
-  listen(address: string, port: number): Promise<void> {
+  get bound(): { address: string; port: number }[] {
+    return [...this.#listeners.keys()].map((address) => ({ address, port: this.#port ?? 0 }));
+  }
+
+  async serveOn(addresses: readonly string[]): Promise<Map<string, unknown>> {
+    for (const address of addresses) {
+      if (!isServableAddress(address)) {
+        throw new Error(`[hub] refusing to bind a non-local address (${address})`);
+      }
+    }
+    for (const [address, listener] of this.#listeners) {
+      if (!addresses.includes(address)) this.#leave(address, listener);
+    }
+    const failures = new Map<string, unknown>();
+    for (const address of addresses) {
+      if (this.#listeners.has(address)) continue;
+      await this.#listen(address).catch((failure) => failures.set(address, failure));
+    }
+    return failures;
+  }
+
+  #leave(address: string, listener: Server): void {
+    this.#listeners.delete(address);
+    listener.close();
+    for (const stream of this.#streams) if (stream.at === address) stream.close(...STOPPED);
+    setImmediate(() => this.#connections.end(address));
+  }
+
+  #listen(address: string): Promise<void> {
     const { identity, peerAllowed } = this.#options;
     const listener = createServer({
       key: identity.keyPem,
@@ -144,25 +175,24 @@ class RunningHub implements HubServer {
     listener.maxHeadersCount = MAX_HEADERS;
     listener.on('connection', (socket: Socket) => {
       const { remoteAddress = '', localAddress = '' } = socket;
-      if (!peerAllowed(remoteAddress, localAddress)) socket.destroy();
-    });
-    listener.on('secureConnection', (socket: Socket) => {
-      this.#connections.add(socket);
-      socket.on('close', () => this.#connections.delete(socket));
+      if (peerAllowed(remoteAddress, localAddress)) this.#connections.add(socket);
+      else socket.destroy();
     });
     listener.on('clientError', (_, socket) => void socket.destroy());
     listener.on('tlsClientError', (_, socket) => void socket.destroy());
     listener.on('request', (request, response) => this.#answer(request, response));
     listener.on('upgrade', (request, socket, head) => this.#onUpgrade(request, socket, head));
-    this.#listeners.push(listener);
     return new Promise((resolve, reject) => {
-      listener.once('error', reject);
+      // Also later: a flood can make the system refuse a caller.
+      listener.on('error', reject);
+      const port = this.#port ?? identity.port;
       listener.listen({ host: address, port, exclusive: true }, () => {
         const bound = listener.address();
         if (!bound || typeof bound === 'string') {
           return reject(new Error('[hub] the kernel reported no address'));
         }
-        this.bound.push({ address: bound.address, port: bound.port });
+        this.#port = bound.port;
+        this.#listeners.set(address, listener);
         resolve();
       });
     });
@@ -171,18 +201,19 @@ class RunningHub implements HubServer {
   async close(): Promise<void> {
     clearInterval(this.#pings);
     for (const end of this.#ends.splice(0)) end();
-    for (const stream of this.#streams) stream.close(4503, 'Host Mode stopped');
-    const closed = this.#listeners.map(
+    for (const stream of this.#streams) stream.close(...STOPPED);
+    const closed = [...this.#listeners.values()].map(
       (listener) => new Promise((resolve) => listener.close(resolve)),
     );
     // The word of the end goes out before the connections do.
     await new Promise((resolve) => setImmediate(resolve));
-    for (const socket of this.#connections) socket.destroy();
+    this.#connections.end();
     await Promise.all(closed);
   }
 
   #answer(request: IncomingMessage, response: ServerResponse): void {
-    if (this.#isFull()) {
+    const caller = this.#callerOf(request);
+    if (!caller && this.#connections.isFull) {
       fail(response, 'busy', 'too many connections', { connection: 'close' });
       return;
     }
@@ -199,7 +230,7 @@ class RunningHub implements HubServer {
         path: pathname,
         query: searchParams,
         served: this.#options,
-        caller: this.#callerOf(request),
+        caller,
         connected: this.connectedDevices(),
         latest: (caller) => this.#latest(caller),
       }).catch((failure) => {
@@ -216,7 +247,7 @@ class RunningHub implements HubServer {
     const { pathname, searchParams } = addressOf(request);
     const caller = this.#callerOf(request);
     if (pathname !== STREAM_PATH) refuseUpgrade(socket, 'not_found');
-    else if (this.#isFull()) refuseUpgrade(socket, 'busy');
+    else if (!caller && this.#connections.isFull) refuseUpgrade(socket, 'busy');
     else if (!caller) refuseUpgrade(socket, 'unauthorized', 'WWW-Authenticate: Bearer');
     else this.#openStream(request, socket, head, caller, searchParams);
   }
@@ -232,6 +263,7 @@ class RunningHub implements HubServer {
       const { self } = this.#options.identity;
       const stream = new StreamClient(accepted, caller, {
         self,
+        at: request.socket.localAddress ?? '',
         now: this.#now,
         latest: (asking) => this.#latest(asking),
       });
@@ -245,13 +277,10 @@ class RunningHub implements HubServer {
     });
   }
 
-  #isFull(): boolean {
-    return this.#connections.size > (this.#options.maxConnections ?? MAX_CONNECTIONS);
-  }
-
   #callerOf(request: IncomingMessage): Caller | null {
     const token = bearer(request);
     const device = token === null ? null : this.#options.pairing.authenticate(token);
+    this.#connections.heard(request.socket, device?.deviceId ?? null);
     return device && { role: device.role, deviceId: device.deviceId };
   }
 
@@ -284,6 +313,8 @@ class RunningHub implements HubServer {
     }
   }
 }
+
+const STOPPED = [4503, 'Host Mode stopped'] as const;
 
 /** Reads the address; one that can't be read leads nowhere. */
 function addressOf({ url = '' }: IncomingMessage): {

@@ -26,6 +26,8 @@ interface Held {
 
 export interface StreamSurroundings {
   self: string;
+  /** The address of this computer that the device called. */
+  at: string;
   now(): number;
   /** What a device gets at once when it asks for more. */
   latest(caller: Caller): { position: Update | null; state: Update };
@@ -34,6 +36,7 @@ export interface StreamSurroundings {
 /** What one device reads as it happens: the newest of each value, as often as the device wants it. */
 export class StreamClient {
   readonly caller: Caller;
+  readonly at: string;
   readonly #socket: WebSocket;
   readonly #around: StreamSurroundings;
   readonly #sentAt = new Map<string, number>();
@@ -48,6 +51,7 @@ export class StreamClient {
     this.caller = caller;
     this.#socket = socket;
     this.#around = around;
+    this.at = around.at;
     socket.on('pong', () => {
       this.#isAlive = true;
     });

@@ -1,12 +1,13 @@
-/** The sender that holds most loses its oldest entry: a stranger pushes nobody else out. */
-export function makeRoom<Key>(
-  entries: Map<Key, { sender: string }>,
+/** The sender that holds most loses its oldest entry, which is returned: nobody pushes others out. */
+export function makeRoom<Entry extends { sender: string }>(
+  entries: Map<string, Entry>,
   most: number,
-): Key | undefined {
+): Entry | undefined {
   if (entries.size < most) return undefined;
-  const held = new Map<string, Key[]>();
-  for (const [key, { sender }] of entries) held.set(sender, [...(held.get(sender) ?? []), key]);
-  const [[oldest] = []] = [...held.values()].sort((a, b) => b.length - a.length);
-  if (oldest !== undefined) entries.delete(oldest);
-  return oldest;
+  const held = new Map<string, string[]>();
+  for (const [id, { sender }] of entries) held.set(sender, [...(held.get(sender) ?? []), id]);
+  const [[oldest = ''] = []] = [...held.values()].sort((a, b) => b.length - a.length);
+  const entry = entries.get(oldest);
+  entries.delete(oldest);
+  return entry;
 }
