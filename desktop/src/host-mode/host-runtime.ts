@@ -102,6 +102,7 @@ export class HostRuntime {
     const { lifecycle, networks, pairing, recording } = this.host;
     switch (action.kind) {
       case 'turn-on':
+        networks.askAgain();
         return lifecycle.turnOn();
       case 'turn-off':
         return lifecycle.turnOff();

@@ -155,11 +155,48 @@ it('waits ten seconds for the router to show itself, then asks for this time onl
   networks.answer(request!.id, { serve: 'remember', label: 'Boat' });
   expect([networks.current(), networks.rows()]).toEqual([['192.168.1.2'], []]);
   move(null);
-  await after(1000);
+  await after(11_000);
   expect(networks.current()).toEqual([]);
   move({});
-  await after(1000);
+  await after(11_000);
   networks.answer(networks.requests()[0]?.id ?? '', { serve: 'no' });
+  await after(60_000);
+  expect(networks.requests()).toEqual([]);
+  networks.askAgain();
+  networks.answer(networks.requests()[0]?.id ?? '', { serve: 'once' });
+  expect(networks.current()).toEqual(['192.168.1.2']);
   stop();
   expect(vi.getTimerCount()).toBe(0);
+  const stopAgain = networks.subscribe(() => {});
+  await after(11_000);
+  expect([networks.current(), networks.requests().length]).toEqual([[], 1]);
+  stopAgain();
 });
+
+it.each<[string, Partial<NetworkIdentity>, Partial<NetworkIdentity>, boolean]>([
+  ['as it was', {}, {}, true],
+  ['without its router at first', { router: '192.168.1.1' }, {}, true],
+  ['under another name', {}, { ssid: 'Marina' }, false],
+  ['with another address', {}, { addresses: [{ address: '192.168.1.3', prefix: 24 }] }, false],
+])(
+  'keeps the approval of a network that breaks off for a moment and is back %s',
+  async (_, first, next, isKept) => {
+    const alone = { ...HOME, router: null, routerMac: null };
+    const { networks, served, move, after } = watcher({ ...alone, ...first });
+    await after(11_000);
+    networks.answer(networks.requests()[0]!.id, { serve: 'once' });
+    move(null);
+    await after(3000);
+    expect([networks.current(), networks.peerAllowed('192.168.1.9', '192.168.1.2')]).toEqual([
+      ['192.168.1.2'],
+      false,
+    ]);
+    move({ ...alone, ...next });
+    await after(1000);
+    move({ ...alone, ...first, ...next });
+    await after(1000);
+    expect(networks.requests()).toHaveLength(isKept ? 0 : 1);
+    expect(networks.peerAllowed('192.168.1.9', '192.168.1.2')).toBe(isKept);
+    if (isKept) expect(served).toEqual([['192.168.1.2']]);
+  },
+);

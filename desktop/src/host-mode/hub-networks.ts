@@ -1,3 +1,4 @@
+import { elapsedMs } from '../../../src/lib/elapsed.ts';
 import { bareAddress, type InterfaceAddress, isNetworkAddress, onSubnet } from './hub-addresses.ts';
 import { b64url } from './hub-encoding.ts';
 import {
@@ -14,7 +15,13 @@ import {
 } from './hub-net-approval.ts';
 import type { LinkKind, NetworkIdentity, NetworkWatch } from './network-identity.ts';
 
-const WATCH = { tickMs: 1000, routerWaitMs: 10_000, fullReadMs: 30_000 } as const;
+const WATCH = {
+  tickMs: 1000,
+  routerWaitMs: 10_000,
+  fullReadMs: 30_000,
+  /** A Wi-Fi may break off for a moment. */
+  graceMs: 10_000,
+} as const;
 const ID_BYTES = 9;
 
 /** A question to the captain: may the boat's server be reached on this network? */
@@ -34,7 +41,13 @@ export type ServeAnswer =
   { serve: 'no' } | { serve: 'once' } | { serve: 'remember'; label: string };
 
 type Watched =
-  | { kind: 'approved'; identity: NetworkIdentity; remembered: NetworkApproval | null }
+  | {
+      kind: 'approved';
+      identity: NetworkIdentity;
+      remembered: NetworkApproval | null;
+      /** Since when the interface has been on no network. */
+      goneAt?: number | undefined;
+    }
   | { kind: 'waiting'; identity: NetworkIdentity; since: number }
   | { kind: 'asking'; identity: NetworkIdentity; request: ServeRequest }
   | { kind: 'declined'; identity: NetworkIdentity };
@@ -88,7 +101,7 @@ export class ApprovedNetworks {
   peerAllowed(remote: string, local: string): boolean {
     const here = bareAddress(local);
     for (const entry of this.#watched.values()) {
-      if (entry.kind !== 'approved') continue;
+      if (entry.kind !== 'approved' || entry.goneAt !== undefined) continue;
       const served = networkAddresses(entry.identity).find(({ address }) => address === here);
       if (served) return onSubnet(bareAddress(remote), served);
     }
@@ -113,6 +126,14 @@ export class ApprovedNetworks {
       this.#publish();
       return;
     }
+  }
+
+  /** The captain may have thought again about a network that he declined. */
+  askAgain(): void {
+    for (const [name, { kind, identity }] of this.#watched) {
+      if (kind === 'declined') this.#watched.set(name, this.#judge(identity));
+    }
+    this.#publish();
   }
 
   rows(): ApprovalRow[] {
@@ -178,6 +199,7 @@ export class ApprovedNetworks {
     const isLate = sinceRead >= WATCH.fullReadMs || sinceRead < 0;
     let isDue = watch.readEveryTick || isLate || this.#addressKeyNow() !== this.#addressKey;
     for (const entry of [...this.#watched.values()]) {
+      isDue ||= goneAtOf(entry) !== undefined;
       const { router, routerMac, interface: name } = entry.identity;
       const isWatched =
         entry.kind === 'waiting' ||
@@ -227,11 +249,23 @@ export class ApprovedNetworks {
       this.#watched.set(identity.interface, this.#next(entry, identity));
     }
     const names = new Set(usable.map(({ interface: name }) => name));
-    for (const name of this.#watched.keys()) if (!names.has(name)) this.#watched.delete(name);
+    for (const [name, entry] of this.#watched) {
+      if (names.has(name)) continue;
+      if (entry.kind !== 'approved' || this.#graceIsOver(entry)) this.#watched.delete(name);
+      else this.#watched.set(name, { ...entry, goneAt: entry.goneAt ?? this.#given.now() });
+    }
     this.#publish();
   }
 
+  #graceIsOver(entry: Watched): boolean {
+    const goneAt = goneAtOf(entry);
+    return goneAt !== undefined && elapsedMs(goneAt, this.#given.now()) >= WATCH.graceMs;
+  }
+
   #next(entry: Watched | undefined, identity: NetworkIdentity): Watched {
+    const isComingBack = entry && goneAtOf(entry) !== undefined && !this.#graceIsOver(entry);
+    // The way to the router is known a moment after the addresses.
+    if (isComingBack && identity.router === null && entry.identity.router !== null) return entry;
     if (!entry || hasMoved(entry.identity, identity)) return this.#judge(identity);
     if (entry.kind === 'waiting') {
       const hasWaited = this.#given.now() - entry.since >= WATCH.routerWaitMs;
@@ -242,7 +276,8 @@ export class ApprovedNetworks {
     // A look that misses a detail for a moment doesn't take it away.
     const routerMac = identity.routerMac ?? entry.identity.routerMac;
     const ssid = identity.ssid ?? entry.identity.ssid;
-    return { ...entry, identity: { ...identity, routerMac, ssid } };
+    const seen = { ...entry, identity: { ...identity, routerMac, ssid } };
+    return seen.kind === 'approved' ? { ...seen, goneAt: undefined } : seen;
   }
 
   #judge(identity: NetworkIdentity, hasWaited = false): Watched {
@@ -301,6 +336,9 @@ export class ApprovedNetworks {
     return b64url(this.#given.randomBytes(ID_BYTES));
   }
 }
+
+const goneAtOf = (entry: Watched): number | undefined =>
+  entry.kind === 'approved' ? entry.goneAt : undefined;
 
 const networkAddresses = ({ addresses }: NetworkIdentity): InterfaceAddress[] =>
   addresses.filter(({ address }) => isNetworkAddress(address));

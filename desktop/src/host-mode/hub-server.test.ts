@@ -251,8 +251,26 @@ it('pairs over the network, and lets no caller in from a network that was not ap
   expect(await full.ask('GET', '/signalk')).toMatchObject({ status: 503 });
 });
 
+it('serves phones, and lets others join, while a stranger holds all the connections he can', async () => {
+  const { port, pair, ask, server } = await host();
+  const { token } = pair();
+  const { closed } = await listen(port, token);
+  let isAboard = true;
+  void closed.then(() => (isAboard = false));
+  const strangers = Array.from({ length: 100 }, () =>
+    connect({ host: '127.0.0.1', port, rejectUnauthorized: false }).on('error', () => {}),
+  );
+  for (let i = 0; i < 5; i++) {
+    expect((await ask('GET', '/zavo/hub/v1/me', { token })).status).toBe(200);
+    expect((await ask('POST', '/zavo/hub/v1/pair/challenge')).status).toBe(200);
+  }
+  await expect.poll(() => server.connections()).toBeLessThanOrEqual(25);
+  expect(isAboard).toBe(true);
+  for (const stranger of strangers) stranger.destroy();
+});
+
 it('tells the position and the course as they change, until the device is removed', async () => {
-  const { port, pair, feed, course, pairing, ask } = await host();
+  const { port, pair, feed, course, pairing, ask, server } = await host();
   const [captain, crew] = [pair(OWNER), pair()];
   const { heard, messages, closed } = await listen(port, crew.token);
   expect(messages[0]).toMatchObject({ name: 'DUDAriva', self: identity.self });
@@ -294,8 +312,10 @@ it('tells the position and the course as they change, until the device is remove
   });
   expect(steered).toMatchObject({ status: 200, headers: { etag: '"1"' } });
   await expect.poll(() => heard('navigation.course.nextPoint')).toMatchObject({ name: 'Buoy' });
+  expect(server.connectedDevices()).toEqual(new Set([crew.deviceId]));
   pairing.remove(crew.deviceId);
   expect(await closed).toEqual([4401, 'removed']);
+  await expect.poll(() => server.connectedDevices().size).toBe(0);
 });
 
 it('sends the newest value once its period is over, and ends a stream that asks too much', async () => {
