@@ -66,7 +66,14 @@ it('draws devices, requests and the code, and sends each press', async () => {
     approved: [{ id: 'n1', text: 'Boat Wi-Fi', forget: 'FORGET' }],
     connect: {
       open: true,
-      code: { url, display: 'revealed', qr: qrFor(url), secondsLeft: 65, show: 'HIDE QR CODE' },
+      code: {
+        url,
+        display: 'revealed',
+        qr: qrFor(url),
+        note: null,
+        secondsLeft: 65,
+        show: 'HIDE QR CODE',
+      },
       pending: [{ requestId: 'r1', deviceName: 'Ben', digits: '000042', secondsLeft: 9 }],
       devices: [{ ...device, role: 'crew' }],
       captainCandidates: [{ deviceId: 'd1', name: 'Anna' }],
@@ -106,6 +113,35 @@ it('keeps the name that is being typed until the question is another', async () 
   expect(input().value).toBe('Aurora');
   await page.show({ ...view, serve: [network('q2')] });
   expect(input().value).toBe('Harbour');
+});
+
+it('leaves each row in its place, so that a second press meets nobody else', async () => {
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
+  const asking = (...ids: string[]) => ({
+    open: false,
+    code: null,
+    devices: [],
+    captainCandidates: [],
+    pending: ids.map((id) => ({ requestId: id, deviceName: id, digits: '1', secondsLeft: 9 })),
+  });
+  const page = await open({ connect: asking('ann', 'ben', 'cat') });
+  const rows = () =>
+    [...page.element('pending').children].map(
+      (row) => row.querySelector('strong')?.textContent ?? '',
+    );
+  const view = page.host.view as HostView;
+  const after = async (seconds: number, ...ids: string[]) => {
+    clock.mockReturnValue(seconds * 1000);
+    await page.show({ ...view, connect: asking(...ids) });
+    return rows();
+  };
+  expect(await after(1, 'ben', 'cat', 'stranger')).toEqual(['', 'ben', 'cat', 'stranger']);
+  expect(await after(3, 'ben', 'cat')).toEqual(['', 'ben', 'cat', '']);
+  expect(await after(7, 'ben', 'cat', 'dan')).toEqual(['dan', 'ben', 'cat']);
+  expect(await after(8, 'dan', 'cat')).toEqual(['dan', '', 'cat']);
+  expect(await after(17, 'dan', 'cat')).toEqual(['dan', '', 'cat']);
+  expect(await after(18, 'dan', 'cat')).toEqual(['dan', 'cat']);
+  clock.mockRestore();
 });
 
 it('says so when it can reach nobody', async () => {

@@ -57,26 +57,60 @@ export function pressButton(label: string, press: () => void, className = ''): H
   return button;
 }
 
+/** So long the place of an item that has gone stays empty: a second press must meet nothing else. */
+const REST_MS = 3000;
+/** After so long without a change, empty places between others close. */
+const QUIET_MS = 10_000;
+
 /**
- * Gives a list one child for each item. The child of an item that says the same as before stays as it
- * is, with the focus and with what is typed in it.
+ * Gives a list one child for each item, and each its place for as long as the item is there. The child
+ * of an item that says the same as before stays as it is, with the focus and with what is typed in it.
  */
-export function fillAlike<Item>(
+export function fillInPlace<Item>(
   list: HTMLElement,
   items: readonly Item[],
+  idOf: (item: Item) => string,
   make: (item: Item) => HTMLElement,
 ): void {
-  const kept = new Map<string | undefined, HTMLElement>();
-  for (const child of list.children)
-    if (child instanceof HTMLElement) kept.set(child.dataset.says, child);
-  const wanted = items.map((item) => {
-    const says = JSON.stringify(item);
-    const child = kept.get(says) ?? make(item);
-    child.dataset.says = says;
+  const now = performance.now();
+  const waiting = new Map(items.map((item) => [idOf(item), item]));
+  const madeFor = (item: Item) => {
+    const child = make(item);
+    Object.assign(child.dataset, { id: idOf(item), says: JSON.stringify(item) });
     return child;
+  };
+  for (const child of children(list)) {
+    const { id = '', says } = child.dataset;
+    const item = waiting.get(id);
+    waiting.delete(id);
+    if (item && says !== JSON.stringify(item)) child.replaceWith(madeFor(item));
+    else if (!item && !isEmpty(child)) empty(child, now);
+  }
+  for (const item of waiting.values()) {
+    const free = children(list).find((child) => emptyMs(child, now) >= REST_MS);
+    if (free) free.replaceWith(madeFor(item));
+    else list.append(madeFor(item));
+  }
+  const places = children(list);
+  const last = places.findLastIndex((child) => !isEmpty(child));
+  const isQuiet = places.every((child) => !isEmpty(child) || emptyMs(child, now) >= QUIET_MS);
+  const mayClose = isQuiet && !list.matches(':hover');
+  places.forEach((child, index) => {
+    if (emptyMs(child, now) >= REST_MS && (index > last || mayClose)) child.remove();
   });
-  for (const child of [...list.children]) if (!wanted.some((one) => one === child)) child.remove();
-  wanted.forEach((child, index) => {
-    if (list.children[index] !== child) list.insertBefore(child, list.children[index] ?? null);
-  });
+}
+
+const children = (list: HTMLElement): HTMLElement[] =>
+  [...list.children].filter((child) => child instanceof HTMLElement);
+
+const isEmpty = ({ dataset }: HTMLElement): boolean => dataset.emptySince !== undefined;
+
+const emptyMs = ({ dataset }: HTMLElement, now: number): number =>
+  now - Number(dataset.emptySince ?? Number.POSITIVE_INFINITY);
+
+function empty(child: HTMLElement, now: number): void {
+  const height = `${child.offsetHeight}px`;
+  Object.assign(child.style, { boxSizing: 'border-box', height, visibility: 'hidden' });
+  child.replaceChildren();
+  child.dataset.emptySince = String(now);
 }

@@ -4,7 +4,7 @@ import type { HostView } from '../../src/host-mode/hub-host-view.ts';
 import {
   button,
   element,
-  fillAlike,
+  fillInPlace,
   made,
   pressButton,
   write,
@@ -32,16 +32,18 @@ export function render(view: HostView, press: Press): void {
   button('turn-off').hidden = !view.canTurnOff;
   button('turn-off').onclick = () => press({ kind: 'turn-off' });
   writeOrHide('protection', view.protectionNote);
+  writeOrHide('unsaved', view.unsavedNote);
 
-  element('networks').hidden = view.serve.length === 0;
-  fillAlike(element('questions'), view.serve, (prompt) => serveBox(prompt, press));
+  const questions = element('questions');
+  fillInPlace(questions, view.serve, idOfRequest, (prompt) => serveBox(prompt, press));
+  element('networks').hidden = questions.childElementCount === 0;
 
   drawCode(connect, press);
   offer('connect', unavailable ? null : connect.open ? 'CLOSE CONNECT' : 'CONNECT A DEVICE', () =>
     press({ kind: connect.open ? 'close-connect' : 'open-connect' }),
   );
   const pending = connect.pending.map(({ secondsLeft: _, ...request }) => request);
-  fillAlike(element('pending'), pending, (request) => pendingRow(request, press));
+  fillInPlace(element('pending'), pending, idOfRequest, (request) => pendingRow(request, press));
 
   element('gps').hidden = !gps;
   write('gps-line', gps?.line ?? '');
@@ -51,28 +53,43 @@ export function render(view: HostView, press: Press): void {
     ...device,
     canBeCaptain: candidates.has(device.deviceId),
   }));
-  fillAlike(element('devices'), devices, (device) => deviceRow(device, press));
-  element('no-devices').hidden = devices.length > 0;
+  const rows = element('devices');
+  fillInPlace(
+    rows,
+    devices,
+    ({ deviceId }) => deviceId,
+    (device) => deviceRow(device, press),
+  );
+  element('no-devices').hidden = rows.childElementCount > 0;
 
   element('crew-save').hidden = !crewSave;
   write('crew-save-line', crewSave?.line ?? '');
   offer('crew-save-press', crewSave?.press, () =>
     press({ kind: 'crew-may-save', on: !crewSave?.on }),
   );
-  fillAlike(element('approved'), view.approved, ({ id, text, forget }) =>
+  const approved = element('approved');
+  fillInPlace(
+    approved,
+    view.approved,
+    ({ id }) => id,
+    (network) => networkRow(network, press),
+  );
+  element('no-networks').hidden = approved.childElementCount > 0;
+}
+
+const idOfRequest = ({ requestId }: { requestId: string }): string => requestId;
+
+const networkRow = ({ id, text, forget }: HostView['approved'][number], press: Press) =>
+  made(
+    'tr',
+    '',
+    made('td', '', text),
     made(
-      'tr',
+      'td',
       '',
-      made('td', '', text),
-      made(
-        'td',
-        '',
-        pressButton(forget, () => press({ kind: 'forget-network', id })),
-      ),
+      pressButton(forget, () => press({ kind: 'forget-network', id })),
     ),
   );
-  element('no-networks').hidden = view.approved.length > 0;
-}
 
 /** A button that is there only while it has something to say. */
 function offer(id: string, label: string | null | undefined, press: () => void): void {
@@ -88,7 +105,10 @@ function drawCode({ code }: HostView['connect'], press: Press): void {
   if (area.dataset.shown !== shown) drawQr(area, code?.qr ?? null, 'Connect');
   area.dataset.shown = shown;
   write('countdown', code ? `Code ends in ${clock(code.secondsLeft)}` : '');
-  offer('show-qr', code?.show, () => press({ kind: 'show-qr', show: code?.display === 'hidden' }));
+  writeOrHide('code-note', code?.note ?? null);
+  offer('show-qr', code?.note ? null : code?.show, () =>
+    press({ kind: 'show-qr', show: code?.display === 'hidden' }),
+  );
 }
 
 const clock = (seconds: number): string =>

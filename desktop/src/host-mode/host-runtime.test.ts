@@ -140,6 +140,7 @@ it('draws a code that a camera reads, with the address at which phones look firs
     joinOrigin: 'https://site.test',
     identity,
     protection: 'os',
+    hasUnsaved: false,
     requests: [],
     approvals: [],
     pending: [],
@@ -226,6 +227,18 @@ it('serves from a disk that takes nothing more', async () => {
   expect(runtime.host.pairing.authenticate(token)).toMatchObject({ name: 'Anna' });
   expect(runtime.view().hostName).toContain('DUDAriva Host');
   expect(log).toContain('identity.bin could not be saved: ENOSPC: no space left');
+});
+
+it('says that a phone removed on a full disk isn’t gone for good, and forgets it when there is room', async () => {
+  const { deviceId, token } = pair();
+  isDiskFull = true;
+  await runtime.perform({ kind: 'remove-device', deviceId });
+  expect(runtime.view().unsavedNote).toContain('a phone that you removed can read the boat again');
+  isDiskFull = false;
+  await runtime.close();
+  runtime = start();
+  expect(runtime.host.pairing.authenticate(token)).toBe(null);
+  expect(runtime.view().unsavedNote).toBe(null);
 });
 
 it.each<[unknown, unknown]>([

@@ -74,7 +74,8 @@ export class HostRuntime {
   }
 
   view(): HostView {
-    const { lifecycle, networks, pairing, recording, identity, connected, protection } = this.host;
+    const { lifecycle, networks, pairing, recording, identity, connected, protection, hasUnsaved } =
+      this.host;
     const { now, mechanism, formatDate, joinOrigin } = this.#given;
     return hostView({
       now: now(),
@@ -84,6 +85,7 @@ export class HostRuntime {
       state: lifecycle.state,
       identity: identity(),
       protection: protection(),
+      hasUnsaved: hasUnsaved(),
       requests: networks.requests(),
       approvals: networks.rows(),
       code: this.#code,

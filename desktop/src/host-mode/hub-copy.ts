@@ -23,6 +23,11 @@ export const UNAVAILABLE = "Host Mode isn't available on this computer yet.";
 export const PROTECTION_NOTE =
   "This computer has no keychain to lock the Host's key with. It is kept in a file only your account can read.";
 
+export const UNSAVED_NOTE =
+  "Changes can't be saved now: the disk may be full. Make room before you quit DUDAriva, or a phone that you removed can read the boat again after the next start.";
+export const NO_USE_YET =
+  'No phone can connect now: this computer serves on no network. The code appears here as soon as it does.';
+
 const SERVE_BODY =
   "Anyone you let connect on this network will see where the boat is. Approve the boat's own Wi-Fi. Don't approve a marina's or a café's.";
 export const OPEN_WIFI_LINE = 'This Wi-Fi has no password. Anyone nearby can join it.';

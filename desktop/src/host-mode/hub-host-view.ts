@@ -13,6 +13,7 @@ import {
   type BannerLine,
   CREW_SAVE_WORDS,
   GPS_PICK_WORDS,
+  NO_USE_YET,
   NOT_FOR_NAVIGATION,
   PROTECTION_NOTE,
   pickedGpsLine,
@@ -22,6 +23,7 @@ import {
   stateWords,
   TURN_ON,
   UNAVAILABLE,
+  UNSAVED_NOTE,
 } from './hub-copy.ts';
 import type { PickedGps } from './hub-fix.ts';
 import type { HubIdentity } from './hub-identity.ts';
@@ -49,6 +51,7 @@ export interface HostView {
   };
   canTurnOff: boolean;
   protectionNote: string | null;
+  unsavedNote: string | null;
   serve: readonly ({ requestId: string } & ServePromptWords)[];
   approved: readonly { id: string; text: string; forget: string }[];
   connect: {
@@ -56,7 +59,10 @@ export interface HostView {
     code: {
       url: string;
       display: QrDisplay;
+      /** Null while it is hidden, and while no phone could use it. */
       qr: QrMatrix | null;
+      /** Why no phone can use the code now. */
+      note: string | null;
       secondsLeft: number;
       show: string | null;
     } | null;
@@ -86,6 +92,7 @@ export interface HostViewInputs {
   state: HostState;
   identity: HubIdentity;
   protection: FileProtection;
+  hasUnsaved: boolean;
   requests: readonly ServeRequest[];
   approvals: readonly ApprovalRow[];
   code: { code: string; expiresAt: number } | null;
@@ -115,6 +122,7 @@ export function hostView(inputs: HostViewInputs): HostView {
     banner: bannerOf(state, stateWords(state, mechanism.words)),
     canTurnOff: isHostOn(state),
     protectionNote: inputs.protection === 'os' ? null : PROTECTION_NOTE,
+    unsavedNote: inputs.hasUnsaved ? UNSAVED_NOTE : null,
     serve: inputs.requests.map((request) => ({
       requestId: request.id,
       ...servePromptWords(request, mechanism.words),
@@ -161,6 +169,7 @@ const noHost = (mechanism: HostMechanism): Omit<HostView, 'banner'> => ({
   crewSave: null,
   canTurnOff: false,
   protectionNote: null,
+  unsavedNote: null,
   serve: [],
   approved: [],
   connect: { open: false, code: null, pending: [], devices: [], captainCandidates: [] },
@@ -173,7 +182,9 @@ function codeView(
   const url = joinUrlFor(joinOrigin, identity, code, hintOf(state));
   const display = qrDisplay(look, isQrRevealed);
   const show = { hidden: QR_WORDS.show, revealed: QR_WORDS.hide, standing: null }[display];
-  return { url, display, qr: display === 'hidden' ? null : qrFor(url), show };
+  const isOfUse = state.phase === 'serving';
+  const qr = isOfUse && display !== 'hidden' ? qrFor(url) : null;
+  return { url, display, qr, show, note: isOfUse ? null : NO_USE_YET };
 }
 
 /** Where a phone may look first; the name finds the Host when this has changed. */

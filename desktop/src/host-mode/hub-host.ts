@@ -1,6 +1,5 @@
-import { basename } from 'node:path';
 import type { PassKeys } from './device-pass.ts';
-import { describeCause } from './host-state.ts';
+import { enduringFile } from './enduring-file.ts';
 import type { HostStores } from './host-stores.ts';
 import type { HostCourse } from './hub-course.ts';
 import type { HostPositionFeed } from './hub-device-gps.ts';
@@ -16,7 +15,7 @@ import { parseApprovals, serializeApprovals } from './hub-net-approval.ts';
 import { ApprovedNetworks } from './hub-networks.ts';
 import { HubPairing } from './hub-pairing.ts';
 import type { HostRecording } from './hub-recording.ts';
-import { FILE_PROTECTIONS, type FileProtection, type SecureFile } from './hub-secure-store.ts';
+import { FILE_PROTECTIONS, type FileProtection } from './hub-secure-store.ts';
 import { type HubServer, startHubServer } from './hub-server.ts';
 import { parseDevices } from './paired-device.ts';
 
@@ -47,12 +46,25 @@ export interface ComposedHost {
   /** The devices that read the stream now. */
   connected(): ReadonlySet<string>;
   protection(): FileProtection;
+  /** Something would be lost if the application ended now. */
+  hasUnsaved(): boolean;
   close(): Promise<void>;
 }
 
+const SAVE_AGAIN_MS = 10_000;
+
 export function composeHost(deps: HostDependencies): ComposedHost {
   const { platform, feed, course, recording, now, randomBytes, log } = deps;
-  const stores = enduringStores(deps);
+  const stores = {
+    identity: enduringFile(deps.stores.identity, log),
+    devices: enduringFile(deps.stores.devices, log),
+    approvals: enduringFile(deps.stores.approvals, log),
+  };
+  const files = Object.values(stores);
+  const saveAgain = () => {
+    for (const file of files) file.tryAgain();
+  };
+  const saving = setInterval(saveAgain, SAVE_AGAIN_MS).unref();
   let identity = parseIdentity(stores.identity.load());
   if (!identity) {
     identity = createHubIdentity({ now: now(), random: randomBytes });
@@ -120,33 +132,16 @@ export function composeHost(deps: HostDependencies): ComposedHost {
     identity: () => own,
     connected: () => running?.connectedDevices() ?? new Set(),
     protection() {
-      const all = Object.values(stores).map((store: SecureFile) => store.protection());
+      const all = files.map((file) => file.protection());
       return FILE_PROTECTIONS.find((protection) => all.includes(protection)) ?? 'os';
     },
+    hasUnsaved: () => files.some((file) => file.isUnsaved()),
     async close() {
       await lifecycle.turnOff();
       platform.close();
+      clearInterval(saving);
+      saveAgain();
     },
-  };
-}
-
-/** A full disk takes no phone away: what it refuses holds until the application ends. */
-function enduringStores({ stores, log }: HostDependencies): HostStores {
-  const enduring = (file: SecureFile): SecureFile => ({
-    ...file,
-    save(text) {
-      try {
-        file.save(text);
-      } catch (failure) {
-        log(`${basename(file.path)} could not be saved: ${describeCause(failure)}`);
-      }
-    },
-  });
-  const { identity, devices, approvals } = stores;
-  return {
-    identity: enduring(identity),
-    devices: enduring(devices),
-    approvals: enduring(approvals),
   };
 }
 
@@ -164,11 +159,12 @@ function keptPairing(
     now,
     random: randomBytes,
   });
-  pairing.restore(parseDevices(stores.devices.load()));
+  let kept = stores.devices.load();
+  pairing.restore(parseDevices(kept));
   pairing.subscribe(() => {
     const text = JSON.stringify(pairing.snapshot());
-    // Saves a change, and also what the disk refused the last time.
-    if (text !== stores.devices.load()) stores.devices.save(text);
+    if (text !== kept) stores.devices.save(text);
+    kept = text;
   });
   return pairing;
 }
