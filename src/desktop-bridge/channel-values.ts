@@ -200,7 +200,7 @@ export const asAccountId = (value: unknown): string | null =>
   isText(value) && value !== '' ? value : null;
 
 /** What the boat's server sends to the chart page while the page hears it. */
-const HEARD_KINDS = ['course', 'recording', 'gps'] as const;
+const HEARD_KINDS = ['course', 'recording', 'gps', 'asks'] as const;
 export type HeardKind = (typeof HEARD_KINDS)[number];
 
 export function asHeardKind(value: unknown): { kind: HeardKind | null; on: boolean } {

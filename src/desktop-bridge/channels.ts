@@ -190,6 +190,8 @@ export const HOST_CHART_CHANNELS = {
   courseCommand: 'zavo:host-chart:course-command',
   recordingCommand: 'zavo:host-chart:recording-command',
   hostingChanged: 'zavo:host-chart:hosting-changed',
+  /** Whether the Host Mode window waits for an answer of the captain. */
+  asks: 'zavo:host-chart:asks',
   gps: 'zavo:host-chart:gps',
 } as const;
 
@@ -367,6 +369,7 @@ export const CHART_PUSHES = {
   [HOST_CHART_CHANNELS.courseCommand]: asSent,
   [HOST_CHART_CHANNELS.recordingCommand]: asSent,
   [HOST_CHART_CHANNELS.hostingChanged]: isTrue,
+  [HOST_CHART_CHANNELS.asks]: isTrue,
   [HOST_CHART_CHANNELS.gps]: asSent,
 };
 

@@ -155,7 +155,12 @@ export type HostRecBridge = {
 export type HostAccountBridge = { publish(account: string | null): unknown };
 export type HostPublishBridge = { publish(value: unknown): unknown };
 export type HostGpsBridge = { subscribe(handler: (message: unknown) => void): Unsubscribe };
-export type HostModeBridge = { open(): unknown; label: string };
+export type HostModeBridge = {
+  open(): unknown;
+  label: string;
+  /** Hears whether the Host Mode window waits for an answer. */
+  onAsks?(handler: (asks: boolean) => void): Unsubscribe;
+};
 
 type Members = {
   database: DatabaseBridge;

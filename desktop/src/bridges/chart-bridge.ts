@@ -67,6 +67,7 @@ const news = new Emitter<{
   courseCommand: unknown;
   recordingCommand: unknown;
   hosting: boolean;
+  hostAsks: boolean;
   hostGps: unknown;
 }>();
 const windowShown = new WindowShown();
@@ -90,6 +91,7 @@ hear<keyof typeof CHART_PUSHES>({
   [HOST_CHART_CHANNELS.courseCommand]: (command) => news.emit('courseCommand', command),
   [HOST_CHART_CHANNELS.recordingCommand]: (command) => news.emit('recordingCommand', command),
   [HOST_CHART_CHANNELS.hostingChanged]: (isHosting) => news.emit('hosting', isHosting),
+  [HOST_CHART_CHANNELS.asks]: (asks) => news.emit('hostAsks', asks),
   [HOST_CHART_CHANNELS.gps]: (relay) => news.emit('hostGps', relay),
 });
 
@@ -251,7 +253,11 @@ const zuruDevivor = {
   hostSignalK: { publish: (fix) => tell(HOST_CHART_CHANNELS.signalK, fix) },
   hostGps: { subscribe: (handler) => hearing('gps', news.on('hostGps', handler)) },
   ...(bridge.windowArguments.includes(HOST_MODE_ARGUMENT) && {
-    hostMode: { label: 'Host Mode', open: () => tell(HOST_CHART_CHANNELS.open) },
+    hostMode: {
+      label: 'Host Mode',
+      open: () => tell(HOST_CHART_CHANNELS.open),
+      onAsks: (handler: (asks: boolean) => void) => hearing('asks', news.on('hostAsks', handler)),
+    },
   }),
 } satisfies ChartWindowBridge;
 

@@ -96,7 +96,7 @@ it('keeps what the chart said before phones were served', () => {
   handlers[CHANNELS.look](shown.sender, look);
   handlers[CHANNELS.account](shown.sender, 'captain');
   handlers[CHANNELS.account](chartWindow().sender, 'stranger');
-  for (const kind of ['recording', 'gps'] as const)
+  for (const kind of ['recording', 'gps', 'asks'] as const)
     handlers[CHANNELS.hears](shown.sender, { kind, on: true });
   expect(handlers[CHANNELS.hosting](shown.sender)).toEqual(ok(false));
 
@@ -107,6 +107,7 @@ it('keeps what the chart said before phones were served', () => {
   chart.connect({
     setLook: (set: unknown) => looks.push(set),
     hosting: () => isHosting,
+    asks: () => isHosting,
     onChange: (listener: () => void) => (changed = listener),
     relayToChart(send: (message: never) => void) {
       relay = send;
@@ -117,7 +118,11 @@ it('keeps what the chart said before phones were served', () => {
   isHosting = true;
   changed();
   changed();
-  expect(shown.pushed).toEqual([[CHANNELS.hostingChanged, true]]);
+  expect(shown.pushed).toEqual([
+    [CHANNELS.asks, false],
+    [CHANNELS.asks, true],
+    [CHANNELS.hostingChanged, true],
+  ]);
   // A closed chart leaves nobody to send positions to; who signed in there still is the captain.
   shown.window.emit('closed', undefined);
   expect([relay, chart.account]).toEqual([null, 'captain']);

@@ -27,6 +27,7 @@ export class HostChartPage {
   #owner: string | null = null;
   #runtime: HostRuntime | null = null;
   #wasHosting = false;
+  #asked = false;
   #endRelay = () => {};
 
   constructor(course: HostCourse, recording: HostRecording) {
@@ -69,6 +70,7 @@ export class HostChartPage {
     this.#runtime = runtime;
     if (this.#look) runtime.setLook(this.#look);
     runtime.onChange(() => {
+      if (runtime.asks() !== this.#asked) this.#tellAsks();
       const isHosting = runtime.hosting();
       if (isHosting === this.#wasHosting) return;
       this.#wasHosting = isHosting;
@@ -121,17 +123,23 @@ export class HostChartPage {
     if (kind === 'recording')
       this.#recording.attach((command) => pushTo(page, CHANNELS.recordingCommand, command));
     if (kind === 'gps') this.#relayGpsTo(page);
+    if (kind === 'asks') this.#tellAsks();
+  }
+
+  /** The question may wait in a window that is closed. */
+  #tellAsks(): void {
+    this.#asked = this.#runtime?.asks() ?? false;
+    if (this.#page && this.#heard.has('asks')) pushTo(this.#page, CHANNELS.asks, this.#asked);
   }
 
   /** The page may come back with another course. */
   #beUnheard(kind: HeardKind): void {
     if (!this.#heard.delete(kind)) return;
     if (kind === 'gps') this.#endRelay();
-    else {
-      const service = kind === 'course' ? this.#course : this.#recording;
-      service.pageReloading();
-      service.attach(null);
-    }
+    if (kind !== 'course' && kind !== 'recording') return;
+    const service = kind === 'course' ? this.#course : this.#recording;
+    service.pageReloading();
+    service.attach(null);
   }
 
   #leave(): void {

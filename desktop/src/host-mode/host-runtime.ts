@@ -68,6 +68,13 @@ export class HostRuntime {
     return isHostOn(this.host.lifecycle.state);
   }
 
+  /** Phones can't be served before the captain has answered. */
+  asks(): boolean {
+    const { lifecycle, networks } = this.host;
+    const isBlocked = lifecycle.state.phase === 'explain-block';
+    return this.hosting() && (isBlocked || networks.requests().length > 0);
+  }
+
   onChange(listener: () => void): () => void {
     this.#listeners.add(listener);
     return () => void this.#listeners.delete(listener);

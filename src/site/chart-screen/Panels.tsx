@@ -1,4 +1,4 @@
-import { type FunctionComponent, memo, useState } from 'react';
+import { type FunctionComponent, memo, useEffect, useState } from 'react';
 import { readHostModeBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { AisLegend } from '../ais/AisLegend.tsx';
 import { useAis, useAisPicture } from '../ais/ais-context.tsx';
@@ -181,6 +181,8 @@ function MenuPanel() {
   const boat = useBoatInForce(userId);
   useReportToMenu('activeBoatName', boat.kind === 'boat' ? boatDisplayName(boat.boat) : null);
   const [showsWeather] = usePreference(PREFERENCES.weatherPanel);
+  const [hostAsks, setHostAsks] = useState(false);
+  useEffect(() => HOST_MODE?.onAsks?.(setHostAsks), []);
   const closeMenu = () => panels.closeThis('menu');
   return (
     <SidePanel
@@ -211,7 +213,9 @@ function MenuPanel() {
           maintenance: () => goToPage('/account#maintenance'),
           crew: () => goToPage('/crew'),
         }}
-        hostMode={HOST_MODE && { label: HOST_MODE.label, onOpen: () => HOST_MODE.open() }}
+        hostMode={
+          HOST_MODE && { label: HOST_MODE.label, asks: hostAsks, onOpen: () => HOST_MODE.open() }
+        }
       />
     </SidePanel>
   );

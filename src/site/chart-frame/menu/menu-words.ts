@@ -11,6 +11,8 @@ export const MENU_COPY = {
   accountOpenProfile: 'Open your profile',
   navLabel: 'NAV',
   navCurrent: 'You are here',
+  /** Of a window that waits for the user. */
+  asks: 'NEEDS AN ANSWER',
   report: 'SEND A REPORT',
   absentEyebrow: 'NOT ON THIS CLIENT',
 } as const;

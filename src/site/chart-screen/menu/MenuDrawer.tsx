@@ -12,7 +12,7 @@ export interface DrawerMenuProps {
   statuses: MenuStatuses;
   /** Views that don't exist have no entry. */
   actions: Partial<Record<Exclude<keyof MenuStatuses, 'nav'>, () => void>>;
-  hostMode: { label: string; onOpen(): void } | null;
+  hostMode: { label: string; asks: boolean; onOpen(): void } | null;
 }
 
 const VIEWS: readonly { id: Exclude<keyof MenuStatuses, 'nav'>; label: string; icon: SfName }[] = [
@@ -67,7 +67,7 @@ export function DrawerMenu({
             icon="dot.radiowaves.left.and.right"
             label={hostMode.label.toUpperCase()}
             testId="menu.hostMode"
-            status={null}
+            status={hostMode.asks ? { text: MENU_COPY.asks, tier: 'warning' } : null}
             onClick={closeThen(hostMode.onOpen)}
           />
         )}
