@@ -33,8 +33,15 @@ export interface ChromeSlots extends MarginaliaInputs {
  */
 export function ChartChrome(slots: ChromeSlots) {
   const { mobStanding = false, onMetrics, provenance, office } = slots;
-  const { metrics, containerRef, topRowRef, topClusterRef, ...refs } =
-    useChromeMetrics(mobStanding);
+  const {
+    metrics,
+    containerRef,
+    topRowRef,
+    topClusterRef,
+    railRef,
+    bottomStripRef,
+    marginaliaRef,
+  } = useChromeMetrics(mobStanding);
   useEffect(() => onMetrics?.(metrics), [metrics, onMetrics]);
   return (
     <div
@@ -74,7 +81,7 @@ export function ChartChrome(slots: ChromeSlots) {
         </ChromeLayer>
       )}
       <ChromeLayer layer="rail" anchor="bottom-leading">
-        <div ref={refs.railRef} className="mirl-rail">
+        <div ref={railRef} className="mirl-rail">
           {metrics.hostsProvenanceRail && provenance && (
             <div className="mirl-rail-head">
               <ProvenanceRail office={office} report={provenance} />
@@ -87,10 +94,10 @@ export function ChartChrome(slots: ChromeSlots) {
         <div className="mirl-control-column">{slots.controls}</div>
       </ChromeLayer>
       <ChromeLayer layer="bottom-strip" anchor="bottom">
-        <div ref={refs.bottomStripRef} className="mirl-bottom-strip">
+        <div ref={bottomStripRef} className="mirl-bottom-strip">
           {slots.degradations}
           <FramePlace name="recording" />
-          <div ref={refs.marginaliaRef} className="mirl-chrome-footer">
+          <div ref={marginaliaRef} className="mirl-chrome-footer">
             <ChartMarginalia
               soundings={slots.soundings}
               scaleBand={slots.scaleBand}

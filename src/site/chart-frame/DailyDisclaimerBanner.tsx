@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
@@ -18,14 +18,13 @@ export function DailyDisclaimerBanner({
   const [isOver, setOver] = useState(false);
   const text = sentence?.trim() ?? '';
   const isDue = enabled && text !== '' && !isOver && shownOn !== today();
-  const record = useRef(setShownOn);
-  record.current = setShownOn;
+  const end = useEffectEvent(() => {
+    setShownOn(today());
+    setOver(true);
+  });
   useEffect(() => {
     if (!isDue) return;
-    const timer = setTimeout(() => {
-      record.current(today());
-      setOver(true);
-    }, SHOWN_FOR_MS);
+    const timer = setTimeout(() => end(), SHOWN_FOR_MS);
     return () => clearTimeout(timer);
   }, [isDue]);
   if (!isDue) return null;

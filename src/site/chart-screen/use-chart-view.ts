@@ -1,5 +1,5 @@
 import type { Map as RendererMap } from 'maplibre-gl';
-import { type RefObject, useCallback, useMemo, useRef, useState } from 'react';
+import { type RefObject, useCallback, useMemo, useState } from 'react';
 import { createValueStore } from '../../lib/value-store.ts';
 import type { ChartPoint, PickCamera } from '../chart-frame/chart-screen.ts';
 import { coveredBy } from '../chart-frame/covered-by.ts';
@@ -11,19 +11,18 @@ import type { ChartUrlBinding } from './address/use-chart-url-binding.ts';
 export function useChartView(surface: RefObject<HTMLElement | null>, binding: ChartUrlBinding) {
   const [following] = useState(() => createValueStore(false));
   const [map, setMap] = useState<RendererMap | null>(null);
-  const [center, setCenter] = useState<ChartPoint | null>(null);
   const [handle, setHandle] = useState<MapCamera | null>(null);
-  const zoom = useRef<number | null>(null);
   const { onViewChange: writeAddress, viewEpoch, initialView } = binding;
-  /** The chart may be made anew while the user looks at it, for one drawn from elsewhere. */
-  const last = useRef<{ viewEpoch: number; view: typeof initialView } | null>(null);
+  const [seen, setSeen] = useState<SeenView | null>(null);
 
   const onViewChange = useCallback(
     (view: CanvasView) => {
       const { lat, lng: lon } = view.center;
-      zoom.current = view.zoom;
-      last.current = { viewEpoch, view: { center: [lon, lat], zoom: view.zoom } };
-      setCenter((kept) => (kept?.lat === lat && kept.lon === lon ? kept : { lat, lon }));
+      setSeen((before) => {
+        const kept = before?.center;
+        const center = kept?.lat === lat && kept.lon === lon ? kept : { lat, lon };
+        return { viewEpoch, center, zoom: view.zoom };
+      });
       writeAddress(view);
     },
     [writeAddress, viewEpoch],
@@ -43,15 +42,25 @@ export function useChartView(surface: RefObject<HTMLElement | null>, binding: Ch
   );
   return {
     map,
-    center,
+    center: seen?.center ?? null,
     camera,
     following,
-    zoom,
-    /** Where a new chart begins. */
-    startAt: last.current?.viewEpoch === viewEpoch ? last.current.view : initialView,
+    /** The chart may be made anew while the user looks at it, for one drawn from elsewhere. */
+    startAt: seen?.viewEpoch === viewEpoch ? asStart(seen) : initialView,
     canvasProps: { onMapReady: setMap, onCamera: setHandle, onViewChange },
   };
 }
+
+interface SeenView {
+  viewEpoch: number;
+  center: ChartPoint;
+  zoom: number;
+}
+
+const asStart = ({ center: { lat, lon }, zoom }: SeenView): ChartUrlBinding['initialView'] => ({
+  center: [lon, lat],
+  zoom,
+});
 
 /** A panel that opens or makes room with the same press has its place by then. */
 const afterLayout = (move: () => void) => void requestAnimationFrame(move);

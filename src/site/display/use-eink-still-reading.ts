@@ -1,5 +1,5 @@
 import type { Map as RendererMap } from 'maplibre-gl';
-import { useLayoutEffect, useRef } from 'react';
+import { useState } from 'react';
 import { type DrawnReading, ownShipRedrawNeeded } from './still-reading.ts';
 
 /** The reading that the boat is drawn from: on electronic paper it stays until it is plainly out of date. */
@@ -8,14 +8,14 @@ export function useEinkStillReading<Reading extends DrawnReading>(
   map: RendererMap | null,
   isStill: boolean,
 ): Reading {
-  const drawn = useRef(reading);
+  const [drawn, setDrawn] = useState<Reading | null>(null);
   const isKept =
     isStill &&
     map !== null &&
-    !ownShipRedrawNeeded(drawn.current, reading, (at) => map.project(at));
-  const shown = isKept ? drawn.current : reading;
-  useLayoutEffect(() => {
-    drawn.current = shown;
-  });
+    drawn !== null &&
+    !ownShipRedrawNeeded(drawn, reading, (at) => map.project(at));
+  const shown = isKept ? drawn : reading;
+  const next = isStill ? shown : null;
+  if (next !== drawn) setDrawn(next);
   return shown;
 }

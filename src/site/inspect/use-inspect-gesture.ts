@@ -1,5 +1,5 @@
 import type { MapMouseEvent, Map as RendererMap } from 'maplibre-gl';
-import { useEffect, useLayoutEffect, useRef } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
 import { pointOnMap } from '../map/overlays/map-point.ts';
 import { PRESS_TIMINGS, pointerDistance } from '../ui/pointer-tuning.ts';
@@ -9,16 +9,13 @@ export type OnInspect = (at: ScreenPoint, inWindow: ScreenPoint) => void;
 
 /** Hears the ways to ask for a place: a right click, a long press, and the menu key for the middle. */
 export function useInspectGesture(map: RendererMap | null, onInspect: OnInspect): void {
-  const latest = useRef(onInspect);
-  useLayoutEffect(() => {
-    latest.current = onInspect;
-  });
+  const inspect = useEffectEvent(onInspect);
   useEffect(() => {
     if (!map) return;
     const chart = map.getContainer();
     const ask = (inWindow: ScreenPoint) => {
       const { x: clientX, y: clientY } = inWindow;
-      latest.current(pointOnMap(map, { clientX, clientY }), inWindow);
+      inspect(pointOnMap(map, { clientX, clientY }), inWindow);
     };
     let hold: { from: ScreenPoint; timer: ReturnType<typeof setTimeout> } | null = null;
     /** Browsers follow a long press and the menu key with a click of their own, sooner or later. */

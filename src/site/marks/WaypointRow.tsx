@@ -126,8 +126,9 @@ function MarkLine({
 }: WaypointRowProps) {
   const { id, name, lat, lon, note } = mark;
   const question = useStopConfirm(stopKind && id);
+  const { asker, isAsking, ask, keep } = question;
   const removal = useMarkRemoval(actions.changes);
-  const fit = useShrinkToFit<HTMLElement>(0.6, [name]);
+  const { ref: nameRef, style: nameStyle } = useShrinkToFit<HTMLElement>(0.6, [name]);
   const range = rangeM === null ? '' : `  ·  ${formatDistanceNm(rangeM, units)}`;
   const press = (event: MouseEvent) => {
     const modifiers = modifiersOf(event);
@@ -152,7 +153,7 @@ function MarkLine({
         />
       </label>
       <button type="button" className={styles.main} aria-label={WORDS.show(name)} onClick={press}>
-        <strong ref={fit.ref} style={fit.style}>
+        <strong ref={nameRef} style={nameStyle}>
           {name}
         </strong>
         <span className={styles.figures}>
@@ -170,14 +171,14 @@ function MarkLine({
           onClick={() => actions.toggleShown(id)}
         />
         <IconButton
-          ref={question.asker}
+          ref={asker}
           icon={stopKind ? 'arrow.triangle.turn.up.right.diamond.fill' : 'location.north.line'}
           label={stopKind ? WORDS.stopNavigating(name) : WORDS.navigate(name)}
           aria-pressed={stopKind !== null}
           onClick={() => {
             if (!stopKind) actions.navigateTo(mark);
-            else if (question.isAsking) question.keep();
-            else question.ask();
+            else if (isAsking) keep();
+            else ask();
           }}
         />
         <IconButton
@@ -192,7 +193,7 @@ function MarkLine({
           onClick={() => void removal.remove([mark])}
         />
       </div>
-      {stopKind && question.isAsking && (
+      {stopKind && isAsking && (
         <StopNavigatingConfirm
           kind={stopKind}
           question={question}

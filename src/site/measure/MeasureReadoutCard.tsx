@@ -33,27 +33,28 @@ export function MeasureReadoutCard({
   /** As shown on the chart, also while a point is on its way. */
   spans: readonly MeasuredSpan[];
 }) {
-  const place = useMeasureCardPlacement(map);
+  const { card, isDocked, dock, isDragging, isInHalf, isSnapping, handlers, onKeyDown } =
+    useMeasureCardPlacement(map);
   const [units] = usePreference(PREFERENCES.distanceUnits);
-  if (place.isDocked) return null;
+  if (isDocked) return null;
   const points = spans.length + 1;
   const [only] = spans;
   return (
     <Card
-      ref={place.card}
+      ref={card}
       aria-label={WORDS.name}
       className={styles.card}
-      data-half={place.isInHalf}
-      data-dragging={place.isDragging}
-      data-snapping={place.isSnapping}
+      data-half={isInHalf}
+      data-dragging={isDragging}
+      data-snapping={isSnapping}
     >
-      <header className={styles.head} {...place.handlers}>
+      <header className={styles.head} {...handlers}>
         <button
           ref={takeFocusToCard}
           type="button"
           className={styles.icon}
           aria-label={WORDS.grip}
-          onKeyDown={place.onKeyDown}
+          onKeyDown={onKeyDown}
         >
           <Icon name="grip-vertical" size={16} />
         </button>
@@ -80,7 +81,7 @@ export function MeasureReadoutCard({
           onPointerDown={(event) => event.stopPropagation()}
           onClick={() => {
             handFocusTo('chip');
-            place.dock();
+            dock();
           }}
         />
       </header>

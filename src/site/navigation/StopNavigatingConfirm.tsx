@@ -45,8 +45,9 @@ export function StopNavigating({
   isShort?: boolean;
 }) {
   const navigator = useNavigator();
+  const { asker, isAsking, ask } = question;
   const kind = stopKindOf(leg, isRoute);
-  if (question.isAsking)
+  if (isAsking)
     return (
       <StopNavigatingConfirm
         kind={kind}
@@ -58,12 +59,12 @@ export function StopNavigating({
   const { stopAction, panelAction } = STOP_WORDS[kind];
   return (
     <Button
-      ref={question.asker}
+      ref={asker}
       look="outline"
       wide={!isShort}
       aria-label={isRoute ? NAVIGATE_WORDS.endRoute : NAVIGATE_WORDS.stop(leg.name)}
       data-testid="chart.navigateStop"
-      onClick={question.ask}
+      onClick={ask}
     >
       {isShort ? stopAction : panelAction}
     </Button>

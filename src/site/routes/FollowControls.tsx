@@ -42,18 +42,19 @@ export function FollowControls({
 }) {
   const { start, stop } = useNavigator().route;
   const question = useStopConfirm(isFollowed ? id : null);
+  const { asker, isAsking, ask } = question;
   return (
     <div className={panels.section}>
-      {question.isAsking ? (
+      {isAsking ? (
         <StopNavigatingConfirm kind="route" question={question} onStop={stop} />
       ) : (
         <Button
-          ref={question.asker}
+          ref={asker}
           wide
           aria-pressed={isFollowed}
           aria-label={(isFollowed ? WORDS.stopLabel : WORDS.startLabel)(name)}
           disabled={!canFollow}
-          onClick={() => (isFollowed ? question.ask() : start(id))}
+          onClick={() => (isFollowed ? ask() : start(id))}
         >
           <SfIcon name={isFollowed ? 'stop.circle' : 'play.fill'} size={16} />
           {isFollowed ? WORDS.stop : WORDS.start}

@@ -28,8 +28,8 @@ export function useLegReorder({
 }) {
   const [lift, setLift] = useState<LegLift | null>(null);
   const rows = useRef<LegRows>({ top: 0, tops: [], heights: [] });
+  /** The same as `lift`, for several moves between two drawings. */
   const current = useRef(lift);
-  current.current = lift;
   const change = (next: LegLift | null) => {
     current.current = next;
     setLift(next);

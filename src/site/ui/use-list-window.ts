@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { scrollContainerOf } from './bring-into-sight.ts';
 import { LIST_WINDOWING, type ListView, listWindow } from './list-window.ts';
 
@@ -20,18 +20,17 @@ export function useListWindow(
   const shown = listWindow(count, view, pinned);
   const rowPx = view?.rowPx ?? LIST_WINDOWING.estimatedRowPx;
   const spacers = { above: shown.first * rowPx, below: (count - shown.last) * rowPx };
-  const latest = useRef({ rows: 0, spacersPx: 0 });
-  latest.current = {
+  const drawn = useEffectEvent(() => ({
     rows: shown.last - shown.first,
     spacersPx: spacers.above + spacers.below,
-  };
+  }));
   useLayoutEffect(() => {
     if (!isLong || !list.current) return;
     const container = scrollContainerOf(list.current);
     if (!container) return setView(EVERYTHING);
     const measure = () => {
       if (!list.current || container.clientHeight === 0) return;
-      const { rows, spacersPx } = latest.current;
+      const { rows, spacersPx } = drawn();
       const measured = rows > 0 ? (list.current.scrollHeight - spacersPx) / rows : 0;
       const topPx =
         container.getBoundingClientRect().top - list.current.getBoundingClientRect().top;

@@ -39,6 +39,7 @@ function Marks({ map }: { map: RendererMap }) {
     return { marks, selected, look };
   }, [marks, selection, look]);
   const places = useMarkPlaces();
+  const { layer } = places;
   const kept = useMarksOnMap(map, places, createPainter, scene);
 
   const press = (event: MouseEvent) => {
@@ -55,7 +56,7 @@ function Marks({ map }: { map: RendererMap }) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: hears for the marks within
     // biome-ignore lint/a11y/useKeyWithClickEvents: a key on a button is a click as well
-    <div ref={places.layer} className={classes(canvas.layer, styles.layer)} onClick={press}>
+    <div ref={layer} className={classes(canvas.layer, styles.layer)} onClick={press}>
       <canvas />
       <canvas {...nightWatchAttribute('aisTargetName')} />
       <div className={canvas.buttons} data-at-rest>

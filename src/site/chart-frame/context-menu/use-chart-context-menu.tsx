@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { formatDegreesMinutes } from '../../../lib/degrees.ts';
 import type { ScreenPoint } from '../../../lib/map/screen-view.ts';
 import { useAnnouncement } from '../../ui/use-announcement.ts';
@@ -44,8 +44,15 @@ export const DROP_MARK_MS = 2_600;
 const NOWHERE = { point: { x: 0, y: 0 }, target: null, reserve: {} };
 
 /** The menu of a point on the chart: what is there, and what can be done with it. */
-export function useChartContextMenu(options: ChartMenuOptions) {
-  const { onInspect, onDropWaypoint, dropBlockedReason = null, goTo, extraItems } = options;
+export function useChartContextMenu({
+  resolve,
+  measureReserve,
+  onInspect,
+  onDropWaypoint,
+  dropBlockedReason = null,
+  goTo,
+  extraItems,
+}: ChartMenuOptions) {
   const [opened, setOpened] = useState<{
     point: ScreenPoint;
     target: ChartMenuTarget | null;
@@ -95,17 +102,10 @@ export function useChartContextMenu(options: ChartMenuOptions) {
     ...(extraItems?.(target, point) ?? []),
   ];
   const api = useContextMenu(items);
-  const latest = useRef(options);
-  latest.current = options;
-  const { openAt: openMenu } = api;
-  const openAt = useCallback(
-    (at: ScreenPoint, inWindow: ScreenPoint) => {
-      const { resolve, measureReserve } = latest.current;
-      setOpened({ point: at, target: resolve(at), reserve: measureReserve?.() ?? {} });
-      openMenu(inWindow);
-    },
-    [openMenu],
-  );
+  const openAt = (at: ScreenPoint, inWindow: ScreenPoint) => {
+    setOpened({ point: at, target: resolve(at), reserve: measureReserve?.() ?? {} });
+    api.openAt(inWindow);
+  };
   return {
     api,
     items,

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef } from 'react';
+import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { DRAG_TUNING, PRESS_TIMINGS, pointerDistance } from '../../ui/pointer-tuning.ts';
 import { anyMenuOpen, isMapTapTarget } from './map-tap.ts';
 
@@ -17,8 +17,7 @@ export function useClickOff(
   panel: RefObject<HTMLElement | null>,
   onClickOff: () => void,
 ): void {
-  const latest = useRef(onClickOff);
-  latest.current = onClickOff;
+  const clickedOff = useEffectEvent(onClickOff);
   useEffect(() => {
     if (!enabled) return;
     const down = new Set<number>();
@@ -80,7 +79,7 @@ export function useClickOff(
       if (event.defaultPrevented || !isMapTapTarget(event.target)) return;
       closing = setTimeout(() => {
         closing = undefined;
-        latest.current();
+        clickedOff();
       }, DRAG_TUNING.doubleClickGraceMs);
     };
 

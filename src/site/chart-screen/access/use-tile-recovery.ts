@@ -1,5 +1,12 @@
 import type { Map as RendererMap } from 'maplibre-gl';
-import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import {
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react';
 import { refreshErroredTiles } from '../../tiles/errored-tiles.ts';
 import {
   type ReconnectState,
@@ -36,15 +43,14 @@ export function useTileRecovery(
   const action = tileRecoveryPlan(state);
   const [rebuildEpoch, setRebuildEpoch] = useState(0);
   const acted = useRef<ReconnectState | null>(null);
-  const latestMap = useRef(map);
-  latestMap.current = map;
   const rebuild = useCallback(() => setRebuildEpoch((epoch) => epoch + 1), []);
   const settle = useCallback(() => store?.settle(userId, region), [store, userId, region]);
+  const refetch = useEffectEvent(() => refreshErroredTiles(map));
 
   useEffect(() => {
     if (!state || acted.current === state || action === 'none' || action === 'retry-card') return;
     acted.current = state;
-    if (action === 'refetch' || action === 'prompt') refreshErroredTiles(latestMap.current);
+    if (action === 'refetch' || action === 'prompt') refetch();
     if (action === 'rebuild') rebuild();
     if (action === 'refetch' || action === 'settle') settle();
   }, [state, action, rebuild, settle]);

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import {
   type ChartView,
@@ -32,7 +32,9 @@ export function useChartUrlBinding(): ChartUrlBinding {
   const location = useLocation();
   const navigate = useNavigate();
   const here = useRef(location);
-  here.current = location;
+  useLayoutEffect(() => {
+    here.current = location;
+  });
   const [start] = useState(
     () => parseChartView(location.search) ?? parseChartView(`?${durablePrefs.read(LAST_VIEW_KEY)}`),
   );

@@ -1,4 +1,11 @@
-import { type RefObject, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import {
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react';
 import type { TileProgress } from '../../../lib/map/tile-progress.ts';
 import type { TileTokenProvider } from '../../tiles/mirl-tile-token.ts';
 import { ChartMap, type ChartMapOptions, type ChartMapState, type MapView } from './chart-map.ts';
@@ -31,13 +38,12 @@ export function useChartMap(request: ChartMapRequest): {
   const { access, region, settings } = request;
   const [chart, setChart] = useState<ChartMap | null>(null);
   const [canDraw, setCanDraw] = useState(true);
-  const latest = useRef(request);
-  latest.current = request;
+  const latest = useEffectEvent(() => request);
   /** Where the last map was looking, for the one that takes its place. */
   const lastView = useRef<{ source: string; view: MapView } | null>(null);
 
   useEffect(() => {
-    const { container, provider, initialView, hasControls, onTileProgress } = latest.current;
+    const { container, provider, initialView, hasControls, onTileProgress } = latest();
     if (access.kind !== 'minted' || !container.current || !canDraw) return;
     const source = `${provider.key} ${region}`;
     const carried = lastView.current?.source === source ? lastView.current.view : null;
@@ -45,7 +51,7 @@ export function useChartMap(request: ChartMapRequest): {
       container: container.current,
       supply: { region, access: access.access },
       provider,
-      settings: latest.current.settings,
+      settings: latest().settings,
       view: carried ?? initialView,
       hasControls,
       onTileProgress,

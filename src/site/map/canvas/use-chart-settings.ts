@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { useState } from 'react';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import {
@@ -44,7 +44,8 @@ export function useChartSettings(chosen: ChosenSettings, held: HeldSettings): Ch
     symbolScales: withDefaults(DEFAULT_SETTINGS.symbolScales, symbolScales),
     tintBelowM: safetyWash && tintedBelowM(safetyWash),
   });
-  const latest = useRef(settings);
-  if (settingsKey(settings) !== settingsKey(latest.current)) latest.current = settings;
-  return latest.current;
+  const [kept, setKept] = useState(settings);
+  if (settingsKey(settings) === settingsKey(kept)) return kept;
+  setKept(settings);
+  return settings;
 }

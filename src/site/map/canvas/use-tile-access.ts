@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
 import {
   type TileAccess,
   TileAccessError,
@@ -25,15 +25,14 @@ export function useTileAccess(provider: TileTokenProvider, region: string, rebui
   });
   const retries = useRef(0);
   // Another provider with the same key is as good as the first one.
-  const latest = useRef(provider);
-  latest.current = provider;
+  const mint = useEffectEvent(() => provider.mint());
 
   useEffect(() => {
     let isCurrent = true;
     let timer: ReturnType<typeof setTimeout> | undefined;
     setState({ kind: 'minting', asked });
     markStart('mint-start');
-    latest.current.mint().then(
+    mint().then(
       (access) => {
         if (!isCurrent) return;
         retries.current = 0;

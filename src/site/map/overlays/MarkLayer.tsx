@@ -59,6 +59,7 @@ function Marks({
   look,
 }: MarkLayerProps & { map: RendererMap }) {
   const places = useMarkPlaces();
+  const { layer } = places;
   const nearest = (event: { clientX: number; clientY: number }) =>
     nearestMark(marks, places, pointOnMap(map, event));
   const { announcement, announce } = useAnnouncement();
@@ -103,7 +104,7 @@ function Marks({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: hears for the marks within
     <div
-      ref={places.layer}
+      ref={layer}
       className={classes(canvas.layer, styles.layer)}
       data-movable={onMove !== undefined}
       data-dragging={isDragging}

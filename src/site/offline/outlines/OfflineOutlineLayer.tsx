@@ -1,5 +1,5 @@
 import type { MapMouseEvent, Map as RendererMap } from 'maplibre-gl';
-import { useCallback, useEffect, useMemo, useRef } from 'react';
+import { useCallback, useEffect, useEffectEvent, useMemo, useRef } from 'react';
 import { screenView } from '../../../lib/map/screen-view.ts';
 import { useMapMoves } from '../../map/overlays/use-map-moves.ts';
 import './outline-layer.css';
@@ -79,19 +79,18 @@ function usePicking(
   ordered: readonly OutlineDrawing[],
   onPick?: (pickId: string) => void,
 ): void {
-  const latest = useRef({ ordered, onPick });
-  latest.current = { ordered, onPick };
   const picks = onPick !== undefined;
+  const onClick = useEffectEvent(({ lngLat, originalEvent }: MapMouseEvent) => {
+    const { lng, lat } = lngLat.wrap();
+    const picked = pickOutline(ordered, lng, lat);
+    if (!picked) return;
+    // The open panel would take it for a click beside it, and close.
+    originalEvent.preventDefault();
+    onPick?.(picked.pickId);
+  });
   useEffect(() => {
     if (!map || !picks) return;
-    const pick = ({ lngLat, originalEvent }: MapMouseEvent) => {
-      const { lng, lat } = lngLat.wrap();
-      const picked = pickOutline(latest.current.ordered, lng, lat);
-      if (!picked) return;
-      // The open panel would take it for a click beside it, and close.
-      originalEvent.preventDefault();
-      latest.current.onPick?.(picked.pickId);
-    };
+    const pick = (event: MapMouseEvent) => onClick(event);
     map.on('click', pick);
     return () => void map.off('click', pick);
   }, [map, picks]);
