@@ -69,7 +69,8 @@ it('takes an invitation from the skipper to the crew, whose yes comes back, and 
 
   // A yes without a line is kept, and goes out once there is one.
   await ben.getByRole('link', { name: 'Open your crew' }).click();
-  await ben.getByRole('heading', { name: 'Ann Skipper sails with you' }).waitFor();
+  await ben.getByRole('heading', { name: 'A ZAVO user sails with you' }).waitFor();
+  await ben.getByText('Name they gave, not checked: Ann Skipper').waitFor();
   await ben.context().setOffline(true);
   await press(ben, 'YES, RECORD ME AS CREW');
   await ben.getByText('ACCEPTED HERE — NOT YET RECORDED').waitFor();

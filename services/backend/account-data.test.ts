@@ -101,6 +101,14 @@ it('lets nobody write marks and routes for somebody else, or past a newer versio
     expect(await push(owner, { rev: 3, expected_rev: 2 })).toBe('applied');
     expect(await push(owner, { id: randomUUID(), expected_rev: 4 })).toBe('absent');
     expect(await push(owner, { expected_rev: undefined })).toBe('22023');
+    const huge = { ...row, ...content, id: randomUUID(), device_id: 'd'.repeat(5_000_000) };
+    const both = [huge, { ...row, ...content, id: randomUUID() }];
+    const { data: answers } = await owner.rpc(procedure, { p_rows: both });
+    expect(answers.map(({ outcome }: { outcome: string }) => outcome)).toEqual([
+      'refused',
+      'applied',
+    ]);
+    await owner.from(table).delete().eq('id', both[1]!.id);
     expect((await crew.from(table).select().eq('user_id', user_id)).data).toEqual([]);
     expect((await trial.client().from(table).select()).error?.code).toBe('42501');
     await crew.from(table).delete().eq('user_id', user_id);

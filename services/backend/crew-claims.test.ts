@@ -88,6 +88,33 @@ it('connects whoever claims an invitation first, once, and spends nothing otherw
   expect(again.connection_id).not.toBe(data.id);
 });
 
+it('gives the code of an invitation to nobody else, also after its account is gone', async () => {
+  const token = await invite('crew');
+  const take = async (member: SupabaseClient, code: string) => {
+    const row = { id: randomUUID(), token: code, kind: 'crew', created_at: new Date() };
+    return (await member.from('crew_invite').insert(row)).error?.code;
+  };
+  await skipper.from('crew_invite').delete().eq('token', token);
+  expect(await take(other, token)).toBe('23505');
+  const left = 'G0NEAWAY00000000';
+  expect(await take(await trial.member('gone@example.com'), left)).toBeUndefined();
+  await trial.sql(`delete from auth.users where email = 'gone@example.com'`);
+  expect([await outcome(crew, left), await take(other, left)]).toEqual(['unknown', '23505']);
+});
+
+it('takes no more invitations than an account can need', async () => {
+  const flood = await trial.member('flood@example.com');
+  const rows = Array.from({ length: 1_001 }, (_, index) => ({
+    id: randomUUID(),
+    token: `F100D${String(index).padStart(11, '0')}`,
+    kind: 'crew',
+    created_at: new Date(),
+  }));
+  expect((await flood.from('crew_invite').insert(rows)).error?.code).toBe('23514');
+  expect((await flood.from('crew_invite').insert(rows.slice(1))).error).toBeNull();
+  expect((await flood.from('crew_invite').insert(rows[0]!)).error?.code).toBe('23514');
+});
+
 it('tells a cancelled and a lapsed invitation, and counts an arrival once', async () => {
   const late = await trial.member('late@example.com');
   const cancelled = await invite('crew');

@@ -9,6 +9,7 @@ import styles from './crew.module.css';
 import {
   CONSENT_TEXT_VERSION,
   cannotSeeParagraph,
+  givenNameLine,
   inviteBodyParagraphs,
   inviteEyebrow,
   inviteTitle,
@@ -38,8 +39,13 @@ export function CrewRequests({
       <Alert>{refusal}</Alert>
       {requests.map(({ id, counterpartLabel }) => (
         <article key={id} className={styles.request}>
-          <h3>{inviteTitle(counterpartLabel ?? '')}</h3>
-          {inviteBodyParagraphs(counterpartLabel ?? '').map((paragraph) => (
+          <h3>{inviteTitle('')}</h3>
+          {counterpartLabel && (
+            <p className={styles.given}>
+              {givenNameLine} <bdi>{counterpartLabel}</bdi>
+            </p>
+          )}
+          {inviteBodyParagraphs('').map((paragraph) => (
             <Disclosed key={paragraph} paragraph={paragraph} />
           ))}
           {decliningId === id ? (

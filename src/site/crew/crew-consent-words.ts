@@ -5,6 +5,9 @@ export const CONSENT_TEXT_VERSION = 'crew-link/2 terms-2026-08-03 addendum-0.2-d
 
 export const UNNAMED = 'A ZAVO user';
 
+/** Nobody has checked the name that somebody gives: it must not pass for a part of this page. */
+export const givenNameLine = 'Name they gave, not checked:';
+
 export const inviteEyebrow = 'SOMEONE WANTS TO RECORD YOU AS CREW';
 
 export const inviteTitle = (label: string): string => `${label || UNNAMED} sails with you`;

@@ -1,4 +1,5 @@
 import { isFilledText, isRecord, oneOf } from '../../lib/unknown-values.ts';
+import { normaliseName } from '../records/name-rules.ts';
 import { parseServerTimestamp } from '../sync/consent-acts.ts';
 import { INVITE_KINDS, type InviteKind } from './crew-token.ts';
 
@@ -60,6 +61,10 @@ export type ClaimOutcome =
 
 export const filledOrNull = (value: unknown): string | null => (isFilledText(value) ? value : null);
 
+/** What another account calls itself: one short line, as it could write a whole page there. */
+export const readGivenName = (value: unknown): string | null =>
+  normaliseName((filledOrNull(value) ?? '').replace(/\s+/g, ' ')) || null;
+
 /** A row of the server, or null when it is incomplete or none of this user's. */
 export function decodeCrewConnection(row: unknown, userId: string): CrewConnection | null {
   if (!isRecord(row)) return null;
@@ -101,7 +106,7 @@ export function parseCrewConnection(value: unknown): CrewConnection | null {
     side,
     state,
     connectedAt,
-    counterpartLabel: filledOrNull(value.counterpartLabel),
+    counterpartLabel: readGivenName(value.counterpartLabel),
     respondedAt: filledOrNull(value.respondedAt),
     acceptedAt: filledOrNull(value.acceptedAt),
   };

@@ -13,6 +13,7 @@ import {
   decodeCrewConnection,
   decodeCrewInvite,
   filledOrNull,
+  readGivenName,
 } from './crew-records.ts';
 import {
   type CrewPullState,
@@ -240,7 +241,7 @@ function readClaim(row: unknown): ClaimOutcome {
       if (!connectionId) {
         return { kind: 'unreadable', message: 'claim returned no connection id' };
       }
-      const skipperLabel = filledOrNull(skipper_label);
+      const skipperLabel = readGivenName(skipper_label);
       return { kind: outcome, connectionId, skipperLabel, referralCredited };
     }
     case 'referral_recorded':
