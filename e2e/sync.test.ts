@@ -59,6 +59,8 @@ it('what is shared on one device is on the other, and a safety setting is asked 
   expect(await setting(home, 'zavo.chart.safetyDepthWash')).not.toBe('on');
   await home.goto('/account#settings-sync');
   const question = home.getByRole('region', { name: 'One safety setting is waiting for you' });
+  // What is here stands first, what the account has beside it.
+  await question.getByRole('row', { name: 'Off On' }).waitFor();
   await question.getByRole('button', { name: "Use the account's" }).click();
   await question.waitFor({ state: 'detached' });
   expect(await setting(home, 'zavo.chart.safetyDepthWash')).toBe('on');

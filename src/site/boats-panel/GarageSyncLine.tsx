@@ -35,6 +35,7 @@ export function GarageSyncLine({
           status.awaitingConsent && WORDS.syncAwaitingConsent,
           status.tooLarge && WORDS.syncTooLarge,
           status.isAsking && WORDS.syncAsking,
+          status.isRemoved && WORDS.syncRemoved,
         ].filter((sentence) => sentence !== false)
       : [];
   const isQuiet = kind === 'checking' || (kind === 'current' && more.length === 0);

@@ -28,6 +28,7 @@ export const BOAT_WORDS = {
   syncUnavailable: `Boats from your DUDAriva account cannot be checked from ${host.thisHost}.`,
   syncAwaitingConsent: `Boats added on ${host.thisHost} are not reaching your account yet: settings sync was turned on before boats could travel from here. You can include them under settings sync on your account page.`,
   syncAsking: `The draught, under-keel margin or air draught of the boat in force was changed on another device. The chart on ${host.thisHost} still goes by the figures below; which ones are right is your choice, under settings sync on your account page.`,
+  syncRemoved: `The boat in force was removed on another device. The chart on ${host.thisHost} still goes by her numbers, so she stays here until you stop using them.`,
   syncTooLarge: `Your boats take up more room than one account setting can hold, so changes made on ${host.thisHost} are not travelling. Removing a boat you no longer use will let them travel again.`,
 
   emptyCurrent: 'No boats on your DUDAriva account yet.',

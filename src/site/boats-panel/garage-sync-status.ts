@@ -13,6 +13,8 @@ export type GarageSyncStatus =
       tooLarge: boolean;
       /** The boat in force has other safety figures elsewhere, which wait for the user's answer. */
       isAsking: boolean;
+      /** The boat in force was removed elsewhere, and is still here. */
+      isRemoved: boolean;
     }
   | { kind: 'off' | 'offline' | 'unreachable' | 'stopping' | 'unavailable' };
 
@@ -38,8 +40,8 @@ export function checkGarageSync(sync = requestSettingsSync): GarageSyncCheck {
 /** Tells how every later exchange went, whoever asked for it, and has each change of a boat cause one. */
 export function followGarageSync(tell: (status: GarageSyncStatus) => void): () => void {
   const endOutcomes = lastSettingsSync.subscribe(() => {
-    const outcome = lastSettingsSync.get();
-    if (outcome) tell(classifyOutcome(outcome));
+    const last = lastSettingsSync.get();
+    if (last) tell('outcome' in last ? classifyOutcome(last.outcome) : classifyThrow(last.failure));
   });
   const endTrigger = startSettingsSyncTrigger();
   return () => {
@@ -57,7 +59,8 @@ async function probe(sync: typeof requestSettingsSync): Promise<GarageSyncStatus
 }
 
 function classifyOutcome(outcome: SettingsSyncOutcome): GarageSyncStatus {
-  const { ok, reason, garageAwaitingConsent, garageTooLarge, isAskingForBoat } = outcome;
+  const { ok, reason, garageAwaitingConsent, garageTooLarge, isAskingForBoat, isBoatRemoved } =
+    outcome;
   if (reason === 'not-granted') return { kind: 'off' };
   if (!ok) return { kind: 'unreachable' };
   return {
@@ -65,6 +68,7 @@ function classifyOutcome(outcome: SettingsSyncOutcome): GarageSyncStatus {
     awaitingConsent: garageAwaitingConsent,
     tooLarge: garageTooLarge,
     isAsking: isAskingForBoat,
+    isRemoved: isBoatRemoved,
   };
 }
 

@@ -118,6 +118,8 @@ it('keeps what was not typed, takes a decimal comma, and says what is missing', 
   await says('TERN');
   // Another tab knows better meanwhile.
   await updateLocalBoat(platform, 'ann', tern.id, { beamMeters: 3 });
+  await type('Under-keel margin (ft)', '2');
+  await says('2.0 ft margin');
   await press('Metres');
   await vi.waitFor(() => expect(field('Draught (m)').value).toBe('2.3'));
   await type('Draught (m)', '2,5');
@@ -148,11 +150,12 @@ it.each<[GarageSyncStatus, string[], string[]]>([
   [{ kind: 'unavailable' }, ['cannot be checked', 'No boats on', 'They live in'], ['just now']],
   [{ kind: 'offline' }, ['no network connection', 'Try again'], ['Open settings sync']],
   [
-    { kind: 'current', awaitingConsent: true, tooLarge: true, isAsking: true },
+    { kind: 'current', awaitingConsent: true, tooLarge: true, isAsking: true, isRemoved: true },
     [
       'just now',
       'not reaching your account',
       'more room',
+      'removed on another device',
       'Open settings sync',
       'No boats on your',
     ],
@@ -167,7 +170,7 @@ it.each<[GarageSyncStatus, string[], string[]]>([
 it('asks the account again once the network is back', async () => {
   await show(
     { kind: 'offline' },
-    { kind: 'current', awaitingConsent: false, tooLarge: false, isAsking: false },
+    { kind: 'current', awaitingConsent: false, tooLarge: false, isAsking: false, isRemoved: false },
   );
   await says('no network connection');
   window.dispatchEvent(new Event('online'));

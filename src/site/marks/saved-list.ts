@@ -170,6 +170,7 @@ const SHARED: Readonly<Record<RecordSyncState, boolean | null>> = {
   on: true,
   pending: true,
   failed: true,
+  refused: true,
   syncing: null,
   unreadable: null,
   off: false,

@@ -25,6 +25,7 @@ export function syncSentences({
     'signed-out': `Sign in to choose whether these ${items} sync to your account.`,
     unavailable: `Not available on this deployment. ${saved} stay in ${thisHost}.`,
     syncing: 'Checking your account… nothing has been uploaded or downloaded yet in this attempt.',
+    refused: `Your account could not take all of these ${items}: there are too many, or one is too large. They are still saved in ${thisHost}, and the others are uploaded.`,
     failed: `We could not reach your account, so these ${items} have not been uploaded. They are still saved in ${thisHost}.`,
   };
 }

@@ -150,6 +150,18 @@ describe('marks', () => {
     expect(outcome).toMatchObject({ pulled: 1_200, applied: 1_200, pushed: 0 });
   });
 
+  it('beyond what the account can take hold up no other', async () => {
+    const device = new Device(await signUp('flo'));
+    await grantConsent(WAYPOINT_SLICE, device.platform, device.session);
+    await trial.sql(`alter table waypoint add constraint small check (name <> 'Vast') not valid`);
+    const marks = ['Vast', 'Reef'].map((name) => ({ name, lat: 1, lon: 2 }));
+    await createLocalWaypoints(device.platform, device.session.userId, marks);
+    const [outcome] = await device.sync();
+    expect(outcome).toMatchObject({ ok: false, reason: 'rows-refused', pushed: 1 });
+    await trial.sql('alter table waypoint drop constraint small');
+    expect((await device.sync())[0]).toMatchObject({ ok: true, pushed: 1 });
+  });
+
   it('edited on two devices wait for the next edit, and then both versions stay', async () => {
     const session = await signUp('cat');
     const { userId } = session;

@@ -18,7 +18,10 @@ const PULL_OVERLAP_MS = 300_000;
 /** Sent revisions whose answer was lost, for each record. */
 const SENT_MAX = 5;
 
-const PUSH_OUTCOMES = ['applied', 'stale', 'absent'] as const;
+/** Why a run isn't whole in which the account took all but some records, which are beyond its limits. */
+export const ROWS_REFUSED = 'rows-refused';
+
+const PUSH_OUTCOMES = ['applied', 'stale', 'absent', 'refused'] as const;
 
 interface PushOutcome {
   id: string;
@@ -40,6 +43,7 @@ export class RecordExchange<Kept extends SyncedRecord> {
   readonly #cursor: SyncCursor;
   /** The account's revisions, as this run knows them. */
   readonly #revs = new Map<string, number>();
+  #hasRefused = false;
   /** What records say of the account's revisions was true of the account before it was emptied. */
   #isEmptied = false;
 
@@ -129,7 +133,7 @@ export class RecordExchange<Kept extends SyncedRecord> {
       }
       due = again;
     }
-    return null;
+    return this.#hasRefused ? ROWS_REFUSED : null;
   }
 
   /** Stores what wins over this device's version, and holds what neither may win. */
@@ -259,6 +263,7 @@ export class RecordExchange<Kept extends SyncedRecord> {
     }
     this.counts.pushed += applied.length;
 
+    if (idsOf('refused').length > 0) this.#hasRefused = true;
     const absent = idsOf('absent');
     await this.#forget(absent);
     // Whatever emptied the table took others along that nobody has edited here since.

@@ -31,6 +31,7 @@ export type RecordSyncState =
   | 'syncing'
   | 'on'
   | 'waypoint-sync-off'
+  | 'refused'
   | 'failed';
 
 const WITHOUT_SESSION = {
@@ -44,6 +45,7 @@ const BY_REASON: Readonly<Record<string, RecordSyncState>> = {
   'waypoint-sync-withdrawn': 'waypoint-sync-off',
   'route-sync-not-granted': 'off',
   'consent-unreadable': 'unreadable',
+  'rows-refused': 'refused',
 };
 
 /** Syncs when the user has allowed it, and tells each state on the way. Null when nothing ran. */

@@ -2,6 +2,7 @@ import type { BoatRecord } from '../../boats/boat.ts';
 import {
   boatStampSeconds,
   encodeGarage,
+  figureAsSent,
   type GarageContent,
   type GarageTombstone,
   parseGarage,
@@ -27,8 +28,9 @@ export const boatFigures = ({
   airDraftMeters,
 });
 
+/** As they travel: a draught of 5.3 feet has more digits here than on the account. */
 const sameFigures = (one: BoatRecord, other: BoatRecord): boolean =>
-  FIGURES.every((figure) => one[figure] === other[figure]);
+  FIGURES.every((figure) => figureAsSent(one[figure]) === figureAsSent(other[figure]));
 
 export interface GaragePlan {
   ledger: GarageLedger;
@@ -38,6 +40,8 @@ export interface GaragePlan {
   remove: readonly GarageTombstone[];
   /** Versions of the boat in force that the user is asked about. */
   held: readonly BoatRecord[];
+  /** The boat in force was removed elsewhere, and stays here for as long as her numbers apply. */
+  isRemovedInForce: boolean;
 }
 
 /**
@@ -69,11 +73,12 @@ export function planGarageCycle({
     syncedAt: null,
     updatedAt: nextUpdatedAt(now, previous),
   });
-  const localText = encodeGarage(overlay(base));
+  const local = overlay(base);
+  const localText = encodeGarage(local);
   const noted = ledger?.value === localText ? ledger : own(localText, ledger?.updatedAt ?? null);
   if (!remote) {
     // The account has never had one, or has been emptied since.
-    return { ledger: { ...noted, syncedAt: null }, ...adoption(base, records, activeBoatId) };
+    return { ledger: { ...noted, syncedAt: null }, ...adoption(local, records, activeBoatId) };
   }
   const merged = mergeGarages(base, remote.garage, now);
   const result = mergeGarages(overlay(merged), remote.garage, now);
@@ -111,10 +116,9 @@ function adoption(
     }
     adopt.push({ ...boat, deletedAt: null });
   }
-  const remove = garage.tombstones.filter(
-    ({ id }) => id !== activeBoatId && local.get(id)?.deletedAt === null,
-  );
-  return { adopt, held, remove };
+  const removed = garage.tombstones.filter(({ id }) => local.get(id)?.deletedAt === null);
+  const remove = removed.filter(({ id }) => id !== activeBoatId);
+  return { adopt, held, remove, isRemovedInForce: remove.length < removed.length };
 }
 
 const garageOf = (ledger: GarageLedger | null): GarageContent =>

@@ -77,8 +77,9 @@ function encodeWireBoat(boat: BoatRecord): Json {
   }
   for (const field of MEASURES) {
     const metres = boat[field];
-    if (isFiniteNumber(metres)) wire[field] = roundFigure(metres);
-    else delete wire[field];
+    const sent = figureAsSent(metres);
+    if (sent === null) delete wire[field];
+    else wire[field] = sent;
   }
   if (boat.propulsion === 'power') wire.prop = 'power';
   else delete wire.prop;
@@ -151,6 +152,9 @@ const exactSeconds = (wire: unknown, ms: number): number =>
   isFiniteNumber(wire) && msOf(wire) === ms ? wire : ms / 1000;
 
 const msOf = (seconds: number): number => Math.round(seconds * 1000);
+
+export const figureAsSent = (value: number | null): number | null =>
+  isFiniteNumber(value) ? roundFigure(value) : null;
 
 /** Half away from zero. */
 const roundFigure = (value: number): number =>

@@ -11,10 +11,12 @@ import { SETTINGS_TURN } from './settings-turn.ts';
 
 const SETTINGS_QUEUE_WAIT_MS = 30_000;
 
-const outcomes = createValueStore<SettingsSyncOutcome | null>(null);
+type LastSync = { outcome: SettingsSyncOutcome } | { failure: unknown } | null;
 
-/** How the last exchange in this page went. */
-export const lastSettingsSync: ReadStore<SettingsSyncOutcome | null> = outcomes;
+const last = createValueStore<LastSync>(null);
+
+/** How the last exchange in this page went, or what broke it off. */
+export const lastSettingsSync: ReadStore<LastSync> = last;
 
 /** Exchanges settings and boats with the account, on this page: they are applied here. */
 export const requestSettingsSync = nudged(async () => {
@@ -27,7 +29,10 @@ export const requestSettingsSync = nudged(async () => {
       const renewed = await resolveSyncSession(session.accessToken);
       return renewed.ok ? engine.sync(renewed.session) : first;
     }),
-  );
-  outcomes.set(outcome);
+  ).catch((failure) => {
+    last.set({ failure });
+    throw failure;
+  });
+  last.set({ outcome });
   return outcome;
 });

@@ -170,10 +170,33 @@ describe('boats', () => {
     await sync(one, 2_600);
     await deleteLocalBoat(one, 'ann', id, 3_000);
     await sync(one, 3_100);
-    expect(await sync(other, 3_200)).toMatchObject({ boatsRemoved: 0, pushed: 0 });
+    expect(await sync(other, 3_200)).toMatchObject({
+      boatsRemoved: 0,
+      pushed: 0,
+      isBoatRemoved: true,
+    });
     expect(await draught()).toBe(1.8);
     await setActiveBoat(other, 'ann', null);
-    expect(await sync(other, 3_300)).toMatchObject({ boatsRemoved: 1 });
+    expect(await sync(other, 3_300)).toMatchObject({ boatsRemoved: 1, isBoatRemoved: false });
+  });
+
+  it('that were removed stay removed when the account has been emptied', async () => {
+    const { one, id } = await fleet();
+    rows.clear();
+    await deleteLocalBoat(one, 'ann', id, 2_000);
+    expect(await sync(one, 2_100)).toMatchObject({ boatsAdopted: 0 });
+    expect(await listLocalBoats(one, 'ann')).toEqual([]);
+  });
+
+  it('in force with a draught typed in feet are not asked about for digits that don’t travel', async () => {
+    const { one, other, id } = await fleet();
+    await updateLocalBoat(one, 'ann', id, { draftMeters: 5.3 * 0.3048 }, 2_000);
+    await setActiveBoat(one, 'ann', id);
+    await sync(one, 2_100);
+    await sync(other, 2_200);
+    await updateLocalBoat(other, 'ann', id, { name: 'Arctic Tern' }, 2_300);
+    await sync(other, 2_400);
+    expect(await sync(one, 2_500)).toMatchObject({ boatsAdopted: 1, isAskingForBoat: false });
   });
 
   it('stay here as long as the user was told of settings only, or there are too many', async () => {

@@ -57,6 +57,8 @@ export interface SettingsSyncOutcome {
   garageTooLarge: boolean;
   /** The boat in force has other safety figures on the account. */
   isAskingForBoat: boolean;
+  /** The boat in force was removed on another device. */
+  isBoatRemoved: boolean;
 }
 
 const NOTHING_DONE: SettingsSyncOutcome = {
@@ -68,6 +70,7 @@ const NOTHING_DONE: SettingsSyncOutcome = {
   garageAwaitingConsent: false,
   garageTooLarge: false,
   isAskingForBoat: false,
+  isBoatRemoved: false,
 };
 
 /** What the account holds. */
@@ -124,6 +127,7 @@ export class SettingsSyncEngine {
       boatsAdopted: boats?.adopted ?? 0,
       boatsRemoved: boats?.removed ?? 0,
       isAskingForBoat: (boats?.held ?? facts.heldBoats).length > 0,
+      isBoatRemoved: boats?.isRemovedInForce ?? false,
     };
     return this.#push(
       session,
@@ -236,7 +240,8 @@ export class SettingsSyncEngine {
     );
     const deletions = new Map(plan.remove.map((tombstone) => [tombstone.id, tombstone]));
     const removed = await change(plan.remove, (boat) => deletedHere(boat, deletions.get(boat.id)!));
-    return { ledger: plan.ledger, held: plan.held, adopted: plan.adopt.length, removed };
+    const { held, isRemovedInForce } = plan;
+    return { ledger: plan.ledger, held, isRemovedInForce, adopted: plan.adopt.length, removed };
   }
 
   async #push(
