@@ -1,11 +1,4 @@
-import { clearActiveBoat } from '../boats/active-boat.ts';
-import { passageStore } from '../logbook/passage-store.ts';
-import { cancelOvernight } from '../offline/overnight/cancel-overnight.ts';
-import { forgetOwnKey } from '../records/forget-own-key.ts';
-import { announceRecordChange } from '../records/record-changes.ts';
 import type { Namespace } from '../storage/browser-database.ts';
-import type { HostPlatform } from '../storage/platform.ts';
-import { PackStore } from '../tiles/packs/pack-store.ts';
 
 /** What the device keeps of an account, and what the user is told of it. */
 export interface AccountStoreRow {
@@ -18,72 +11,35 @@ export interface AccountStoreRow {
   userVisible: boolean;
   /** The sync that can carry them to the account, as its card is called. */
   travelsWith?: string;
-  /** Removes this account's records and no one else's. */
-  clear(platform: HostPlatform, userId: string): Promise<void>;
 }
 
 const row = (
   namespace: Namespace,
   label: string,
   about: { recoverable?: true; userVisible?: false; travelsWith?: string } = {},
-  clear = recordsOf(namespace),
-): AccountStoreRow => ({
-  namespace,
-  label,
-  recoverable: false,
-  userVisible: true,
-  clear,
-  ...about,
-});
+): AccountStoreRow => ({ namespace, label, recoverable: false, userVisible: true, ...about });
 
-function recordsOf(namespace: Namespace): AccountStoreRow['clear'] {
-  return async ({ records }, userId) => {
-    await records.clear(namespace, `${userId}:`);
-    await announceRecordChange({ namespace, userId, ids: null });
-  };
-}
-
-/**
- * Every store of an account's records. Sign-out and deletion empty them, and the sentences about where
- * data is kept are made from them.
- */
+/** Every store of an account's records. The sentences about where data is kept are made from it. */
 export const ACCOUNT_STORES: readonly AccountStoreRow[] = [
   row('waypoint', 'waypoints', { travelsWith: 'waypoint sync' }),
   row('boat', 'boats', { travelsWith: 'settings sync' }),
   row('maintenance', 'maintenance entries'),
-  row('passage', 'passages', {}, (platform, userId) => passageStore(platform).clearAccount(userId)),
+  row('passage', 'passages'),
   row('user_setting', 'chart settings', { recoverable: true, userVisible: false }),
   row('route', 'routes', { travelsWith: 'route sync' }),
   row('crew_connection', 'crew', { recoverable: true }),
   row('crew_invite', 'invitations', { recoverable: true }),
   row('crew_consent', 'queued crew consents', { userVisible: false }),
-  row(
-    ...(['offline_pack', 'downloaded charts', { recoverable: true, userVisible: false }] as const),
-    async (platform, userId) => {
-      await cancelOvernight(userId);
-      await new PackStore(platform).clearAccount(userId);
-      // Records that this release can't read name no file that it could remove.
-      await recordsOf('offline_pack')(platform, userId);
-    },
-  ),
+  row('offline_pack', 'downloaded charts', { recoverable: true, userVisible: false }),
 ];
 
-export interface AccountKey {
-  key: string;
-  clear(platform: HostPlatform, userId: string): Promise<void>;
-}
-
-/** Keys that a device has only once. A value that belongs to another account is left alone. */
-export const ACCOUNT_KV_KEYS: readonly AccountKey[] = [
-  keyOf('dudariva.sync.waypoint'),
-  { key: 'dudariva.boat.active', clear: clearActiveBoat },
-  keyOf('dudariva.sync.crew'),
-  keyOf('dudariva.sync.route'),
-];
-
-function keyOf(key: string): AccountKey {
-  return { key, clear: (platform, userId) => forgetOwnKey(platform, key, userId) };
-}
+/** Texts that a device has only once. One that belongs to another account is left alone. */
+export const ACCOUNT_KV_KEYS = [
+  'dudariva.sync.waypoint',
+  'dudariva.boat.active',
+  'dudariva.sync.crew',
+  'dudariva.sync.route',
+] as const;
 
 const isLocalOnly = ({ userVisible, recoverable, travelsWith }: AccountStoreRow): boolean =>
   userVisible && !recoverable && !travelsWith;

@@ -1,49 +1,91 @@
 import { readDatabaseBridge } from '../../desktop-bridge/desktop-bridge.ts';
-import { whileNobodyWorks } from '../records/account-work.ts';
+import { isFilledText, membersOf, parseJson } from '../../lib/unknown-values.ts';
+import { withinMs } from '../../lib/within-ms.ts';
+import { aheadKey, openKey, tailKey } from '../logbook/passage-store.ts';
+import { cancelOvernight } from '../offline/overnight/cancel-overnight.ts';
+import { whileWorkRests } from '../records/account-work.ts';
+import { forgetKeptCount } from '../records/kept-count.ts';
+import { announceRecordChange } from '../records/record-changes.ts';
 import type { HostPlatform } from '../storage/platform.ts';
+import { PackStore } from '../tiles/packs/pack-store.ts';
 import { ACCOUNT_KV_KEYS, ACCOUNT_STORES } from './account-stores.ts';
-import { endLeaving, isLeaving, noteLeaving } from './unfinished-leavings.ts';
+import { noteLeftPacks, removeLeftPacks } from './left-packs.ts';
+import { endLeaving } from './unfinished-leavings.ts';
 
 export interface TeardownReport {
   ok: boolean;
-  /** Namespaces and keys that could not be cleared. */
+  /** What could not be removed. */
   failed: string[];
 }
 
-/**
- * Removes an account's records from the device, while nothing works for it in any tab. Never fails. What
- * is cut off, or refused, is noted, and finished by `finishLeaving`.
- */
-export function forgetAccountData(platform: HostPlatform, userId: string): Promise<TeardownReport> {
-  noteLeaving(userId);
-  return whileNobodyWorks(userId, () => clearRecords(platform, userId));
+/** The desktop's core process answers at once, or not at all. */
+const CORE_WAIT_MS = 5_000;
+
+export interface Teardown {
+  /** Asked right before anything goes: the user may be back, and have made new records. */
+  isDue?(): boolean;
+  /** Nothing works for the account again before this has settled, such as the end of its sign-in. */
+  until?: Promise<unknown>;
 }
 
-/** Finishes a removal that was begun earlier; there may be nothing left to remove. */
-export const finishLeaving = (platform: HostPlatform, userId: string): Promise<void> =>
-  whileNobodyWorks(userId, async () => {
-    if (isLeaving(userId)) await clearRecords(platform, userId);
+/** Removes an account's records from the device, while nothing works for it in any tab. Never fails. */
+export function forgetAccountData(
+  platform: HostPlatform,
+  userId: string,
+  { isDue = () => true, until }: Teardown = {},
+): Promise<TeardownReport> {
+  return new Promise((resolve) => {
+    void whileWorkRests(userId, async () => {
+      resolve(isDue() ? await clearRecords(platform, userId) : { ok: false, failed: [] });
+      await until;
+    });
   });
+}
 
-/** Removes the records; for callers that hold the account's turn already. */
+/**
+ * Removes the records; for callers that hold the account's turn already. They go in one step, or not at
+ * all, so that nothing newer can be taken for what was to go.
+ */
 export async function clearRecords(
   platform: HostPlatform,
   userId: string,
 ): Promise<TeardownReport> {
-  const clears = [
-    ...ACCOUNT_STORES.map(({ namespace, clear }) => ({ name: namespace as string, clear })),
-    ...ACCOUNT_KV_KEYS.map(({ key, clear }) => ({ name: key, clear })),
-    { name: 'copies', clear: forgetCopies },
-  ];
-  const ends = await Promise.allSettled(clears.map(async ({ clear }) => clear(platform, userId)));
-  const failed = clears.flatMap(({ name }, index) => {
-    const end = ends[index]!;
-    if (end.status === 'fulfilled') return [];
-    console.warn(`[account] "${name}" could not be removed from this device`, end.reason);
-    return name;
+  const failed: string[] = [];
+  const attempt = async (name: string, act: () => Promise<unknown>) => {
+    try {
+      await act();
+    } catch (reason) {
+      console.warn(`[account] "${name}" could not be removed from this device`, reason);
+      failed.push(name);
+    }
+  };
+  await attempt('records', async () => {
+    await noteLeftPacks(platform, await new PackStore(platform).list(userId));
+    await platform.records.clearAll(`${userId}:`, textsOf(userId), (value, key) =>
+      isOthers(key, value, userId) ? value : null,
+    );
   });
+  forgetKeptCount(userId);
+  for (const { namespace } of ACCOUNT_STORES)
+    await announceRecordChange({ namespace, userId, ids: null });
+  await announceRecordChange({ namespace: 'kv', userId, ids: ACCOUNT_KV_KEYS });
+  await attempt('overnight downloads', () => inTime(cancelOvernight(userId)));
+  await attempt('chart files', () => removeLeftPacks(platform));
+  await attempt('copies', () => inTime(forgetCopies()));
   if (failed.length === 0) endLeaving(userId);
   return { ok: failed.length === 0, failed };
+}
+
+const textsOf = (userId: string): string[] => [
+  ...ACCOUNT_KV_KEYS,
+  ...[openKey, tailKey, aheadKey].map((keyOf) => keyOf(userId)),
+];
+
+/** A text that the device has once may by now belong to somebody else, whose chart needs it. */
+function isOthers(key: string, value: unknown, userId: string): boolean {
+  if (key.includes(userId)) return false;
+  const { userId: owner } = membersOf(parseJson(typeof value === 'string' ? value : null));
+  return isFilledText(owner) && owner !== userId;
 }
 
 /** The desktop application keeps copies of this whole database, to go back to one when it is damaged. */
@@ -51,3 +93,6 @@ async function forgetCopies(): Promise<void> {
   const answer = await readDatabaseBridge()?.forget();
   if (answer && answer.status !== 'ok') throw new Error(answer.message);
 }
+
+const inTime = (work: Promise<unknown>): Promise<unknown> =>
+  withinMs(CORE_WAIT_MS, work, () => Promise.reject(new Error('no answer')));

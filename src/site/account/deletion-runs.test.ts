@@ -37,15 +37,21 @@ it.each([
   expect(await requestAccountDeletion(null, client)).toBe('unconfigured');
 });
 
-it('touches nothing else when the backend has deleted nothing', async () => {
+it('touches nothing else when the backend has deleted nothing, however long that took', async () => {
   const session = { userId: 'ann', accessToken: 't', restUrl: 'https://b/rest/v1/', anonKey: 'k' };
   const answer = { status: 503, ok: false, json: null, text: '' };
-  const platform = { ...webPlatform, net: { request: async () => answer } };
-  await platform.records.put('boat', 'ann:b', { userId: 'ann', record: { id: 'b' } });
+  const save = (id: string) =>
+    webPlatform.records.put('boat', `ann:${id}`, { userId: 'ann', record: { id } });
+  const request = vi.fn(async () => {
+    await save(`c${request.mock.calls.length}`);
+    return answer;
+  });
+  const platform = { ...webPlatform, net: { request } };
+  await save('b');
   const bucket = vi.fn();
   expect(await deleteMyData(platform, session, { bucket })).toEqual({ kind: 'failed' });
   expect(bucket).not.toHaveBeenCalled();
-  expect(await platform.records.keys('boat')).toEqual(['ann:b']);
+  expect(await platform.records.keys('boat')).toHaveLength(1 + request.mock.calls.length);
 });
 
 it('gives up on photographs that it may see and not remove', async () => {

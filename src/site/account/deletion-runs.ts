@@ -2,7 +2,7 @@ import { membersOf } from '../../lib/unknown-values.ts';
 import { withinMs } from '../../lib/within-ms.ts';
 import type { BackendClient } from '../backend/backend-client.ts';
 import { askFunction, type FunctionAccess, isSuccess } from '../backend/function-exchange.ts';
-import { whileNobodyWorks } from '../records/account-work.ts';
+import { whileResting, whileUploadsRest } from '../records/account-work.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { dropReportsOf } from '../support/use-report-outbox.ts';
 import type { SyncSession } from '../sync/sync-session.ts';
@@ -12,7 +12,6 @@ import {
   deleteServerData,
   MAINTENANCE_PHOTO_BUCKET,
 } from './server-deletion.ts';
-import { endLeaving, noteLeaving } from './unfinished-leavings.ts';
 
 export type DataDeletionOutcome =
   { kind: 'done' | 'failed' } | { kind: 'partial'; failed: string[] };
@@ -28,8 +27,8 @@ const ANSWER_WAIT_MS = 60_000;
 const LOOK_WAIT_MS = 10_000;
 
 /**
- * Deletes what the backend and this browser hold of the user, whose account stays. Nobody works for the
- * account meanwhile, so that no tab uploads or writes anything again.
+ * Deletes what the backend and this browser hold of the user, whose account stays. No tab uploads anything
+ * meanwhile; what the user does, and records, goes on until the records here go, which takes a moment.
  */
 export function deleteMyData(
   platform: HostPlatform,
@@ -37,16 +36,15 @@ export function deleteMyData(
   client: Pick<BackendClient, 'bucket'>,
 ): Promise<DataDeletionOutcome> {
   const { userId } = session;
-  return whileNobodyWorks(userId, async () => {
+  return whileUploadsRest(userId, async () => {
     const report = await deleteServerData(platform, session);
     // The user is told that nothing was deleted, so the photographs must stay as well.
     if (report.emptied.length === 0) return { kind: 'failed' };
     const photographs = client.bucket(MAINTENANCE_PHOTO_BUCKET);
     const hasPhotographs = !(await deleteMaintenancePhotos(photographs, userId));
-    noteLeaving(userId);
-    const { ok: isForgotten } = await clearRecords(platform, userId);
-    // The user stays, is told what is left, and may write anew.
-    endLeaving(userId);
+    const { ok: isForgotten } = await whileResting(userId, 'records', () =>
+      clearRecords(platform, userId),
+    );
     const failed = [
       ...report.failed,
       ...(hasPhotographs ? ['maintenance photographs'] : []),
@@ -63,7 +61,7 @@ export async function deleteMyAccount(
   access: FunctionAccess | null,
   client: Pick<BackendClient, 'auth'> | null,
 ): Promise<AccountDeletionOutcome> {
-  const reason = await requestAccountDeletion(access, client);
+  const reason = await whileUploadsRest(userId, () => requestAccountDeletion(access, client));
   if (reason) return { kind: 'failed', reason };
   dropReportsOf(userId);
   const { ok } = await forgetAccountData(platform, userId);

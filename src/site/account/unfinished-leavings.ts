@@ -2,10 +2,16 @@ import { listOf, parseJson } from '../../lib/unknown-values.ts';
 import { durablePrefs } from '../storage/durable-prefs.ts';
 
 /**
- * The accounts whose records have begun to be removed from this device and may not all be gone: the tab
- * was closed, or the device refused. Read at once, so that nobody waits who has nothing to finish.
+ * The accounts that have signed out of this device and may have left something: the tab was closed, or the
+ * device refused. It goes as long as they are away. Whoever is back keeps what is here.
  */
 const KEY = 'dudariva.account.leaving';
+
+/**
+ * In "kv": the chart files whose records go, or have gone, with an account. They are gigabytes, which a tab
+ * that is closed too early must not leave behind for good.
+ */
+export const LEFT_PACKS_KEY = 'dudariva.packs.left';
 
 export const unfinishedLeavings = (): string[] =>
   listOf(parseJson(durablePrefs.read(KEY))).filter(

@@ -37,14 +37,12 @@ const operations = createAuthOperations({
   keepsSession: authSessionStorage.keepsItems,
 });
 
-/** `traces` is what a sign-out takes off the device; `settle` finishes what an earlier one left. */
+/** `traces` is what a sign-out takes off the device. */
 export function MirlAuthProvider({
   traces,
-  settle,
   children,
 }: {
   traces: readonly AccountTrace[];
-  settle?: (userId: string) => Promise<unknown> | null;
   children: ReactNode;
 }) {
   const [keeper] = useState(
@@ -56,7 +54,6 @@ export function MirlAuthProvider({
         noteAuthEvent,
         announce: announceSessionChange,
         traces,
-        ...(settle && { settle }),
       }),
   );
   useEffect(keeper.start, [keeper]);

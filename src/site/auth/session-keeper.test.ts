@@ -8,10 +8,7 @@ const SESSION = { access_token: 't', user: ANN } as unknown as Session;
 
 type Listener = (event: AuthChangeEvent, session: Session | null) => void;
 
-function start(
-  reach: SessionReach | Promise<SessionReach>,
-  settle?: (userId: string) => Promise<unknown> | null,
-) {
+function start(reach: SessionReach | Promise<SessionReach>) {
   const log: string[] = [];
   let emit: Listener = () => {};
   const signOut = vi.fn(async (): Promise<{ error: unknown }> => {
@@ -42,7 +39,6 @@ function start(
       },
       { keptBy: 'device', forget: async () => log.push('acknowledgement') },
     ],
-    ...(settle && { settle }),
   });
   const end = keeper.start();
   return { keeper, log, signOut, end, emit: ((...event) => emit(...event)) as Listener };
@@ -114,22 +110,4 @@ it('does not wait for a server that has fallen silent', async () => {
   vi.useRealTimers();
   expect(log.at(-1)).toBe('forgotten');
   expect(keeper.state().session).toBeNull();
-});
-
-it('shows nobody their account before what an earlier sign-out left of it is gone', async () => {
-  let finish = () => {};
-  const left = new Promise<void>((resolve) => {
-    finish = resolve;
-  });
-  const settle = vi.fn((userId: string) => (userId === 'ann' ? left : null));
-  const { keeper, emit } = start({ kind: 'none' }, settle);
-  await settled();
-  emit('SIGNED_IN', SESSION);
-  expect(keeper.state().loading).toBe(true);
-  emit('TOKEN_REFRESHED', SESSION);
-  finish();
-  await vi.waitFor(() =>
-    expect(keeper.state()).toEqual({ session: SESSION, unreachableUser: null, loading: false }),
-  );
-  expect(settle).toHaveBeenCalledTimes(1);
 });

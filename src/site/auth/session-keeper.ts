@@ -15,7 +15,8 @@ export interface AuthState {
 export interface AccountTrace {
   /** What a page keeps is forgotten by each page for itself, also when another one signs out. */
   keptBy: 'page' | 'device';
-  forget(userId: string | null): unknown;
+  /** Once the signal is aborted nobody waits any more, and the same account may be back. */
+  forget(userId: string | null, signal: AbortSignal): unknown;
 }
 
 type SessionEvents = Pick<BackendClient['auth'], 'onAuthStateChange' | 'signOut'>;
@@ -28,8 +29,6 @@ interface Surroundings {
   announce(): void;
   /** They go before the session, one after the other. */
   traces: readonly AccountTrace[];
-  /** What must end before the account is used on this device again; null when there is nothing. */
-  settle?(userId: string): Promise<unknown> | null;
 }
 
 const SIGNED_OUT: AuthState = { session: null, unreachableUser: null, loading: false };
@@ -38,10 +37,7 @@ const SIGNED_OUT: AuthState = { session: null, unreachableUser: null, loading: f
 export class SessionKeeper {
   readonly #around: Surroundings;
   readonly #listeners = new Set<() => void>();
-  /** What is known, and what is told of it: nothing, while the account is being settled. */
-  #known: AuthState = { ...SIGNED_OUT, loading: true };
-  #state = this.#known;
-  #settling = 0;
+  #state: AuthState = { ...SIGNED_OUT, loading: true };
   #signingOut = false;
 
   constructor(around: Surroundings) {
@@ -105,15 +101,19 @@ export class SessionKeeper {
     await this.#signOutLocally(client?.auth, false);
   };
 
-  #userId({ session, unreachableUser } = this.#known): string | null {
+  #userId(): string | null {
+    const { session, unreachableUser } = this.#state;
     return (session?.user ?? unreachableUser)?.id ?? null;
   }
 
   async #forget(traces: readonly AccountTrace[], userId: string | null): Promise<void> {
     for (const trace of traces) {
-      const forgetting = (async () => trace.forget(userId))().catch(() => undefined);
+      const patience = new AbortController();
+      const forgetting = (async () => trace.forget(userId, patience.signal))().catch(
+        () => undefined,
+      );
       // Its code may have to come over a line that is dead.
-      await withinMs(SESSION_REFRESH_WAIT_MS, forgetting, () => undefined);
+      await withinMs(SESSION_REFRESH_WAIT_MS, forgetting, () => patience.abort());
     }
   }
 
@@ -129,9 +129,9 @@ export class SessionKeeper {
     }
     this.#set({
       session,
-      unreachableUser: session || signedOut ? null : this.#known.unreachableUser,
+      unreachableUser: session || signedOut ? null : this.#state.unreachableUser,
       // "No session" at the start may only mean that the server is out of reach: wait to be sure.
-      loading: this.#known.loading && !session && !signedOut && !classified,
+      loading: this.#state.loading && !session && !signedOut && !classified,
     });
     this.#around.announce();
   }
@@ -155,22 +155,7 @@ export class SessionKeeper {
   }
 
   #set(state: AuthState): void {
-    const userId = this.#userId(state);
-    const isNew = userId !== null && userId !== this.#userId();
-    this.#known = state;
-    const settled = isNew ? this.#around.settle?.(userId) : null;
-    if (settled) {
-      this.#settling += 1;
-      settled.finally(() => {
-        this.#settling -= 1;
-        this.#show();
-      });
-    }
-    this.#show();
-  }
-
-  #show(): void {
-    this.#state = this.#settling > 0 ? { ...this.#known, loading: true } : this.#known;
+    this.#state = state;
     for (const listener of this.#listeners) listener();
   }
 }

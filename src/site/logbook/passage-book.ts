@@ -1,3 +1,4 @@
+import { heardElsewhere } from '../../lib/dropped-failures.ts';
 import { workFor } from '../records/account-work.ts';
 import { OneWriter } from '../records/one-writer.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
@@ -42,6 +43,10 @@ export function passageBook(
     let seen: PassageRecord | null | undefined;
     let writer: PassageWriter | null = null;
     let told = { id: '', points: 0 };
+    /** While the account's records are being removed, what comes to be written waits. */
+    let mayWrite: Promise<void> = Promise.resolve();
+    let goOn = () => {};
+    let writing: Promise<unknown> = Promise.resolve();
 
     const tell = (news: PassageNews) => {
       seen = news.open;
@@ -75,9 +80,12 @@ export function passageBook(
         const taken = new PassageWriter({ platform, userId, tuning, clock, tell, takenUp });
         writer = taken;
         await taken.takeUp(seen);
-        return (request) => {
+        return async (request) => {
           if (request.act === 'show') told = { id: '', points: 0 };
-          return taken.serve(request);
+          await mayWrite;
+          const answer = taken.serve(request);
+          writing = answer.catch(heardElsewhere);
+          return answer;
         };
       },
       lose: () => writer?.lose(),
@@ -86,7 +94,19 @@ export function passageBook(
     shared = work;
     void work.ask({ act: 'show' }).catch(() => undefined);
 
-    const endWork = workFor(userId, { emptied: () => writer?.takeUp(null) });
+    const endWork = workFor(userId, {
+      writer: 'recording',
+      rest() {
+        mayWrite = new Promise((resolve) => {
+          goOn = resolve;
+        });
+        return writing;
+      },
+      async goOn() {
+        await writer?.takeUp(null);
+        goOn();
+      },
+    });
     return () => {
       endWork();
       writer?.end();

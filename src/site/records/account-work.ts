@@ -1,25 +1,35 @@
-import { isRecord } from '../../lib/unknown-values.ts';
-import { closeAccount } from '../storage/closed-accounts.ts';
-import { inTurn } from '../storage/in-turn.ts';
+import * as v from 'valibot';
+import { filledText, readerOf, record } from '../../lib/schema.ts';
+import { withinMs } from '../../lib/within-ms.ts';
+import { inTurn, inTurnWithin } from '../storage/in-turn.ts';
 import { mintRowId } from '../storage/uuid.ts';
+import { mustRest, type Removal, type Writer } from './who-rests.ts';
 
-/**
- * What pages and workers do for an account by themselves, without a press of the user: recording,
- * downloading, syncing. It must rest while the account's records are removed, in every tab.
- */
+/** What a page does for an account by itself, without a press of the user. */
 export interface AccountWork {
-  /** Ends what is under way, and is waited for. */
-  end?(): unknown;
-  /** The records are gone. Awaited before anything more is written. */
-  emptied?(): unknown;
+  writer: Writer;
+  /** Ends what is under way, or holds it until `goOn`. It is waited for, though not for long. */
+  rest?(): unknown;
+  /** Nothing is being removed any more; the records may be gone. */
+  goOn?(): unknown;
 }
-
-type Message = { kind: 'close'; userId: string } | { kind: 'closed'; userId: string; page: string };
 
 const CHANNEL = 'dudariva.accounts';
 const PAGE_LOCK = 'dudariva.at-work:';
-/** A page that doesn't answer for so long is frozen, and does nothing either. */
-const PATIENCE_MS = 5_000;
+/** Work that is silent for so long is waited for no more: what it writes then is refused. */
+const PATIENCE_MS = 2_000;
+
+const readMessage = readerOf(
+  v.union([
+    record({
+      kind: v.literal('rest'),
+      userId: filledText,
+      removal: v.picklist(['copies', 'records']),
+    }),
+    record({ kind: v.literal('rests'), userId: filledText, page: filledText }),
+  ]),
+);
+type Message = NonNullable<ReturnType<typeof readMessage>>;
 
 const PAGE = mintRowId();
 const works = new Map<AccountWork, string>();
@@ -40,51 +50,64 @@ export function workFor(userId: string, work: AccountWork): () => void {
   };
 }
 
-/** Acts while nobody works for the account in any tab, and nothing of it is written in this one. */
-export function whileNobodyWorks<Answer>(
+/** Acts while no tab sends anything to the account, however long that takes. */
+export const whileUploadsRest = <Answer>(
   userId: string,
   act: () => Promise<Answer>,
+): Promise<Answer> => inTurn(accountTurn(userId), () => whileResting(userId, 'copies', act));
+
+/** Acts while nothing in any tab writes for the account by itself. */
+export const whileWorkRests = <Answer>(
+  userId: string,
+  act: () => Promise<Answer>,
+): Promise<Answer> =>
+  inTurnWithin(PATIENCE_MS, accountTurn(userId), () => whileResting(userId, 'records', act));
+
+/** The same, for whoever holds the account's turn already. */
+export async function whileResting<Answer>(
+  userId: string,
+  removal: Removal,
+  act: () => Promise<Answer>,
 ): Promise<Answer> {
-  return inTurn(accountTurn(userId), async () => {
-    const reopen = await rest(userId);
-    try {
-      await restElsewhere(userId);
-      return await act();
-    } finally {
-      await reopen();
-    }
-  });
+  const resting = worksOf(userId, removal);
+  await Promise.all([rest(resting), restElsewhere(userId, removal)]);
+  try {
+    return await act();
+  } finally {
+    await goOn(resting);
+  }
 }
 
-const worksOf = (userId: string): AccountWork[] =>
-  [...works].filter(([, owner]) => owner === userId).map(([work]) => work);
+const worksOf = (userId: string, removal: Removal): AccountWork[] =>
+  [...works].flatMap(([work, owner]) =>
+    owner === userId && mustRest(work.writer, removal) ? work : [],
+  );
 
-async function rest(userId: string): Promise<() => Promise<void>> {
-  const reopen = closeAccount(userId);
-  await Promise.allSettled(worksOf(userId).map(async (work) => work.end?.()));
-  return async () => {
-    await Promise.allSettled(worksOf(userId).map(async (work) => work.emptied?.()));
-    reopen();
-  };
+async function rest(resting: readonly AccountWork[]): Promise<void> {
+  const all = Promise.allSettled(resting.map(async (work) => work.rest?.()));
+  await withinMs<unknown>(PATIENCE_MS, all, () => null);
 }
 
-async function restElsewhere(userId: string): Promise<void> {
+/** Work that has ended meanwhile stays ended. */
+const goOn = (resting: readonly AccountWork[]): Promise<unknown> =>
+  Promise.allSettled(resting.map(async (work) => works.has(work) && work.goOn?.()));
+
+async function restElsewhere(userId: string, removal: Removal): Promise<void> {
   const awaited = await pagesAtWork();
   awaited.delete(PAGE);
   if (awaited.size === 0) return;
   const channel = new BroadcastChannel(CHANNEL);
-  await new Promise<void>((resolve) => {
-    const impatience = setTimeout(resolve, PATIENCE_MS);
+  const allRest = new Promise<void>((resolve) => {
     channel.onmessage = ({ data }: MessageEvent<unknown>) => {
       const message = readMessage(data);
-      if (message?.kind !== 'closed' || message.userId !== userId) return;
+      if (message?.kind !== 'rests' || message.userId !== userId) return;
       awaited.delete(message.page);
-      if (awaited.size > 0) return;
-      clearTimeout(impatience);
-      resolve();
+      if (awaited.size === 0) resolve();
     };
-    channel.postMessage({ kind: 'close', userId } satisfies Message);
   });
+  channel.postMessage({ kind: 'rest', userId, removal } satisfies Message);
+  // A page that doesn't answer is frozen, and does nothing either.
+  await withinMs(PATIENCE_MS + 500, allRest, () => undefined);
   channel.close();
 }
 
@@ -106,12 +129,13 @@ function joinCompany(): () => void {
   const channel = new BroadcastChannel(CHANNEL);
   channel.onmessage = async ({ data }: MessageEvent<unknown>) => {
     const message = readMessage(data);
-    if (message?.kind !== 'close') return;
-    const { userId } = message;
-    const reopen = await rest(userId);
-    channel.postMessage({ kind: 'closed', userId, page: PAGE } satisfies Message);
-    // Until whoever removes the records has done so, or is gone.
-    await inTurn(accountTurn(userId), reopen);
+    if (message?.kind !== 'rest') return;
+    const { userId, removal } = message;
+    const resting = worksOf(userId, removal);
+    await rest(resting);
+    channel.postMessage({ kind: 'rests', userId, page: PAGE } satisfies Message);
+    // Until whoever removes has done so, or is gone.
+    await inTurn(accountTurn(userId), () => goOn(resting));
   };
   return () => {
     release();
@@ -121,5 +145,3 @@ function joinCompany(): () => void {
 
 const locks = (): LockManager | undefined =>
   typeof navigator === 'undefined' ? undefined : navigator.locks;
-
-const readMessage = (data: unknown): Message | null => (isRecord(data) ? (data as Message) : null);

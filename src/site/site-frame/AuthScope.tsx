@@ -4,12 +4,12 @@ import { LEFT_BEHIND } from '../account/account-words.ts';
 import { MirlAuthProvider, useMirlAuth } from '../auth/MirlAuthContext.tsx';
 import { Button } from '../ui/Button.tsx';
 import { Dialog } from '../ui/Dialog.tsx';
-import { ACCOUNT_TRACES, finishLeavings, settleAccount } from './account-traces.ts';
+import { ACCOUNT_TRACES, finishLeavings } from './account-traces.ts';
 
 /** One sign-in state for every screen that needs one, also while going from screen to screen. */
 export default function AuthScope() {
   return (
-    <MirlAuthProvider traces={ACCOUNT_TRACES} settle={settleAccount}>
+    <MirlAuthProvider traces={ACCOUNT_TRACES}>
       <Outlet />
       <LeftBehind />
     </MirlAuthProvider>

@@ -2,12 +2,14 @@ import { withinMs } from '../../lib/within-ms.ts';
 import {
   endLeaving,
   isLeaving,
+  LEFT_PACKS_KEY,
   noteLeaving,
   unfinishedLeavings,
 } from '../account/unfinished-leavings.ts';
 import { rememberReturnTo } from '../addresses/return-to.ts';
 import { forgetAcknowledgement } from '../auth/acknowledgement.ts';
 import type { AccountTrace } from '../auth/session-keeper.ts';
+import { SESSION_EVENT } from '../auth/signed-in-identity.ts';
 import { forgetKeptCount } from '../records/kept-count.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
 
@@ -28,36 +30,50 @@ export const ACCOUNT_TRACES: readonly AccountTrace[] = [
   { keptBy: 'page', forget: () => rememberReturnTo(null) },
 ];
 
-/** Nobody waits longer for their own chart than this. */
-const SETTLE_WAIT_MS = 10_000;
+/** However the sign-in ends, other tabs hear of it within this. */
+const END_WAIT_MS = 10_000;
 
 const loadTeardown = () => import('../account/account-teardown.ts');
 
-async function forgetRecords(userId: string | null): Promise<void> {
+async function forgetRecords(userId: string | null, signal: AbortSignal): Promise<void> {
   if (!userId) return;
   // Its code may never come, and the tab may be closed.
   noteLeaving(userId);
-  await (await loadTeardown()).forgetAccountData(hostPlatform, userId);
+  const { forgetAccountData } = await loadTeardown();
+  const isDue = () => !signal.aborted;
+  // A tab that still knows of the sign-in would fetch the records again.
+  const { ok } = await forgetAccountData(hostPlatform, userId, { isDue, until: signInEnds() });
+  // A page that was opened meanwhile took the account for one that is back.
+  if (!ok && !signal.aborted) noteLeaving(userId);
 }
 
-/**
- * An account comes back before everything of it had gone. The rest goes first; what still can't go stays
- * hers, for nobody could tell it from what she adds now.
- */
-export function settleAccount(userId: string): Promise<unknown> | null {
-  if (!isLeaving(userId)) return null;
-  return withinMs(SETTLE_WAIT_MS, finish(userId), () => {}).finally(() => endLeaving(userId));
-}
+const signInEnds = (): Promise<unknown> => {
+  const ended = new Promise((resolve) =>
+    window.addEventListener(SESSION_EVENT, resolve, { once: true }),
+  );
+  return withinMs(END_WAIT_MS, ended, () => undefined);
+};
 
 /** Answers whether something of somebody who has left is still on the device. */
 export async function finishLeavings(signedIn: string | null): Promise<boolean> {
-  const absent = unfinishedLeavings().filter((userId) => userId !== signedIn);
+  // Nobody could tell what was to go from what is made now, so all of it stays.
+  if (signedIn) endLeaving(signedIn);
+  await finishLeftPacks();
+  const absent = unfinishedLeavings();
   await Promise.all(absent.map(finish));
   return absent.some(isLeaving);
 }
 
-const finish = (userId: string): Promise<void> =>
+const finish = (userId: string): Promise<unknown> =>
   loadTeardown().then(
-    ({ finishLeaving }) => finishLeaving(hostPlatform, userId),
+    ({ forgetAccountData }) =>
+      forgetAccountData(hostPlatform, userId, { isDue: () => isLeaving(userId) }),
     (error: unknown) => console.warn('[account] an earlier sign-out is not finished', error),
   );
+
+async function finishLeftPacks(): Promise<void> {
+  const left = await hostPlatform.kv.get(LEFT_PACKS_KEY).catch(() => null);
+  if (left === null) return;
+  const { removeLeftPacks } = await import('../account/left-packs.ts');
+  await removeLeftPacks(hostPlatform);
+}

@@ -1,5 +1,4 @@
-import type { IDBPDatabase, IDBPObjectStore } from 'idb';
-import { isDropped } from './closed-accounts.ts';
+import type { IDBPDatabase, IDBPObjectStore, IDBPTransaction } from 'idb';
 import { openStores } from './open-stores.ts';
 
 /** The client's own records and small texts, in one browser database of the page's origin. */
@@ -57,6 +56,15 @@ export type RecordStore = {
   remove(namespace: Namespace, key: string): Promise<void>;
   /** Removes every value, or all whose keys begin with the prefix. */
   clear(namespace: Namespace, prefix?: string): Promise<void>;
+  /**
+   * Does the same in every namespace but "kv", and changes these texts of "kv", all in one step: what is
+   * written before goes, what is written after stays, and a page that ends meanwhile has removed nothing.
+   */
+  clearAll(
+    prefix: string,
+    texts: readonly string[],
+    edit: (value: unknown, key: string) => unknown,
+  ): Promise<void>;
 };
 
 export type KvStore = {
@@ -75,16 +83,14 @@ export const webRecords: RecordStore = {
     (await read(namespace, (store) => store.getAllKeys(keysBeginningWith(prefix)))).map(String),
 
   async put(namespace, key, value) {
-    if (isDropped(key)) return;
     await writeAtOnce(namespace, (store) => store.put(value, key));
   },
 
   async putMany(namespace, entries) {
-    const kept = entries.filter(([key]) => !isDropped(key));
-    if (kept.length === 0) return;
+    if (entries.length === 0) return;
     await writeAtOnce(namespace, (store) => {
       // What fails here ends the transaction, and is told by it.
-      for (const [key, value] of kept) store.put(value, key).catch(() => undefined);
+      for (const [key, value] of entries) store.put(value, key).catch(() => undefined);
     });
   },
 
@@ -99,16 +105,9 @@ export const webRecords: RecordStore = {
 
   async changeMany(namespace, keys, edit) {
     if (keys.length === 0) return;
-    await write(namespace, async (store) => {
-      const found: unknown[] = await Promise.all(keys.map((key) => store.get(key)));
-      for (const [index, key] of keys.entries()) {
-        const before = found[index] ?? null;
-        const after = edit(before, key);
-        if (after === before || (after !== null && isDropped(key))) continue;
-        // What fails here ends the transaction, and is told by it.
-        (after === null ? store.delete(key) : store.put(after, key)).catch(() => undefined);
-      }
-      store.transaction.commit();
+    await write([namespace], async (transaction) => {
+      await editEach(transaction.objectStore(namespace), keys, edit);
+      transaction.commit();
     });
   },
 
@@ -118,6 +117,21 @@ export const webRecords: RecordStore = {
 
   async clear(namespace, prefix = '') {
     await writeAtOnce(namespace, (store) => store.delete(keysBeginningWith(prefix)));
+  },
+
+  async clearAll(prefix, texts, edit) {
+    await write(IDB_NAMESPACES, async (transaction) => {
+      for (const namespace of IDB_NAMESPACES) {
+        if (namespace === 'kv') continue;
+        // What fails here ends the transaction, and is told by it.
+        transaction
+          .objectStore(namespace)
+          .delete(keysBeginningWith(prefix))
+          .catch(() => undefined);
+      }
+      await editEach(transaction.objectStore<Namespace>('kv'), texts, edit);
+      transaction.commit();
+    });
   },
 };
 
@@ -154,7 +168,8 @@ const keysBeginningWith = (prefix: string): IDBKeyRange =>
   IDBKeyRange.bound(prefix, `${prefix}\uffff`);
 
 type ReadableStore = IDBPObjectStore<unknown, [Namespace], Namespace, 'readonly'>;
-type WritableStore = IDBPObjectStore<unknown, [Namespace], Namespace, 'readwrite'>;
+type Writing = IDBPTransaction<unknown, Namespace[], 'readwrite'>;
+type WritableStore = IDBPObjectStore<unknown, Namespace[], Namespace, 'readwrite'>;
 
 /**
  * Everything is asked for at once, and the transaction told that nothing more will come. Left to end by
@@ -174,28 +189,43 @@ async function read<T>(
 
 /** Writes without a look at what was there before. */
 const writeAtOnce = (namespace: Namespace, act: (store: WritableStore) => unknown) =>
-  write(namespace, (store) => {
-    const answer = act(store);
-    store.transaction.commit();
+  write([namespace], (transaction) => {
+    const answer = act(transaction.objectStore(namespace));
+    transaction.commit();
     return answer;
   });
+
+async function editEach(
+  store: WritableStore,
+  keys: readonly string[],
+  edit: (value: unknown, key: string) => unknown,
+): Promise<void> {
+  const found: unknown[] = await Promise.all(keys.map((key) => store.get(key)));
+  for (const [index, key] of keys.entries()) {
+    const before = found[index] ?? null;
+    const after = edit(before, key);
+    if (after === before) continue;
+    // What fails here ends the transaction, and is told by it.
+    (after === null ? store.delete(key) : store.put(after, key)).catch(() => undefined);
+  }
+}
 
 /**
  * Settles with the transaction, not with its requests: a full disk shows only when the transaction
  * is committed. A failure undoes all of it.
  */
 async function write<T>(
-  namespace: Namespace,
-  act: (store: WritableStore) => T | Promise<T>,
+  namespaces: readonly Namespace[],
+  act: (transaction: Writing) => T | Promise<T>,
 ): Promise<T> {
   // Left to itself, a browser may say "complete" before the disk has it: a power cut would undo it.
-  const transaction = (await database()).transaction(namespace, 'readwrite', {
+  const transaction = (await database()).transaction([...namespaces], 'readwrite', {
     durability: 'strict',
   });
   const committed = transaction.done;
   committed.catch(() => undefined);
   try {
-    const answer = await act(transaction.store);
+    const answer = await act(transaction);
     await committed;
     return answer;
   } catch (error) {

@@ -1,5 +1,8 @@
 import { accountTurn, workFor } from '../records/account-work.ts';
+import { endablePlatform } from '../records/endable-platform.ts';
+import { hostPlatform } from '../storage/host-platform.ts';
 import { inTurn } from '../storage/in-turn.ts';
+import type { HostPlatform } from '../storage/platform.ts';
 import { SYNC_REPLIES, type SyncOrder, type SyncReply, type SyncRequest } from './sync-messages.ts';
 import { requireSyncSession, type SyncSession } from './sync-session.ts';
 
@@ -33,21 +36,27 @@ export function stopSync(): void {
 }
 
 /**
- * Works for the signed-in account. Whoever removes its records, in any tab, ends the work first, or waits
- * for its end.
+ * Exchanges something with the signed-in account. Whoever removes what it holds, in any tab, ends that first:
+ * nothing more is sent, or written to the platform that the run is given.
  */
 export async function atWork<Outcome>(
-  run: (session: SyncSession) => Promise<Outcome>,
-  end?: () => unknown,
+  run: (session: SyncSession, platform: HostPlatform) => Promise<Outcome>,
+  end: () => unknown = () => {},
 ): Promise<Outcome> {
   const { userId } = await requireSyncSession();
+  const own = endablePlatform(hostPlatform);
   let running: Promise<unknown> = Promise.resolve();
+  const rest = () => {
+    own.end();
+    end();
+    return running;
+  };
   // A removal under way may end with nobody signed in.
   const [session, leave] = await inTurn(accountTurn(userId), async () => [
     await requireSyncSession(),
-    workFor(userId, { end: end ?? (() => running) }),
+    workFor(userId, { writer: 'sync', rest }),
   ]);
-  const outcome = run(session).finally(leave);
+  const outcome = run(session, own.platform).finally(leave);
   running = outcome.catch(() => undefined);
   return outcome;
 }

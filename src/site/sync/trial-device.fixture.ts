@@ -1,5 +1,10 @@
 import type { NetClient } from '../device/net-client.ts';
-import type { KvStore, Namespace, RecordStore } from '../storage/browser-database.ts';
+import {
+  IDB_NAMESPACES,
+  type KvStore,
+  type Namespace,
+  type RecordStore,
+} from '../storage/browser-database.ts';
 import { type HostPlatform, webPlatform } from '../storage/platform.ts';
 
 /** A device of its own, whose records are gone with the test. */
@@ -36,6 +41,11 @@ export function trialDevice(net: NetClient): HostPlatform {
     remove: async (namespace, key) => void kept.delete(place(namespace, key)),
     async clear(namespace, prefix) {
       for (const key of await keys(namespace, prefix)) kept.delete(place(namespace, key));
+    },
+    async clearAll(prefix, texts, edit) {
+      for (const namespace of IDB_NAMESPACES)
+        if (namespace !== 'kv') await records.clear(namespace, prefix);
+      await records.changeMany('kv', texts, edit);
     },
   };
   const kv: KvStore = {

@@ -1,4 +1,5 @@
 import { workFor } from '../../records/account-work.ts';
+import { endablePlatform } from '../../records/endable-platform.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
 import type { PackFormat } from '../../tiles/packs/pack-record.ts';
 import type { OfflineEndpoints } from '../service/endpoints.ts';
@@ -21,6 +22,8 @@ interface InFlightDownload {
   done: Promise<DownloadResult>;
   /** Known once the service has named the build. */
   packId: string | null;
+  /** Leaves it no way to write, however long it still waits for the service. */
+  end(): void;
 }
 
 const PROGRESS_INTERVAL_MS = 250;
@@ -38,13 +41,16 @@ export function startRegionDownload(order: RegionOrder): Promise<DownloadResult>
   if (running) return running.done;
 
   const controller = new AbortController();
-  const endWork = workFor(userId, { end: () => stopDownloads(userId) });
-  const done = fetchRegion(order, controller.signal).finally(() => {
+  const { platform, end } = endablePlatform(order.platform);
+  const endWork = workFor(userId, { writer: 'download', rest: () => stopDownloads(userId) });
+  const done = fetchRegion({ ...order, platform }, controller.signal).finally(() => {
     endWork();
+    // The user may have come back, and begun it anew.
+    if (inFlight.get(key)?.controller !== controller) return;
     inFlight.delete(key);
     endProgress(region);
   });
-  inFlight.set(key, { controller, done, packId: null });
+  inFlight.set(key, { controller, done, packId: null, end });
   publishProgress({ userId, region, bytes: 0, total: 0 });
   return done;
 }
@@ -126,9 +132,14 @@ export function pauseRegionDownload(userId: string, region: string): void {
 async function stopDownloads(userId: string): Promise<void> {
   const isOwn = (key: string) => key.startsWith(keyOf(userId, ''));
   for (const key of [...queued].filter(isOwn)) queued.delete(key);
-  const running = [...inFlight].filter(([key]) => isOwn(key)).map(([, download]) => download);
-  for (const { controller } of running) controller.abort(new DOMException('ended', 'AbortError'));
-  await Promise.allSettled(running.map(({ done }) => done));
+  const running = [...inFlight].filter(([key]) => isOwn(key));
+  for (const [key, { controller, end }] of running) {
+    end();
+    controller.abort(new DOMException('ended', 'AbortError'));
+    inFlight.delete(key);
+    endProgress(key.slice(keyOf(userId, '').length));
+  }
+  await Promise.allSettled(running.map(([, { done }]) => done));
 }
 
 export function packIdsInFlight(userId: string): Set<string> {

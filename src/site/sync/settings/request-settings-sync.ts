@@ -1,5 +1,4 @@
 import { createValueStore, type ReadStore } from '../../../lib/value-store.ts';
-import { hostPlatform } from '../../storage/host-platform.ts';
 import { inTurnWithin } from '../../storage/in-turn.ts';
 import { SETTINGS_SLICE } from '../consent-records.ts';
 import { nudged } from '../nudge.ts';
@@ -20,10 +19,10 @@ export const lastSettingsSync: ReadStore<LastSync> = last;
 
 /** Exchanges settings and boats with the account, on this page: they are applied here. */
 export const requestSettingsSync = nudged(async () => {
-  const outcome = await atWork((session) =>
+  const outcome = await atWork((session, platform) =>
     inTurnWithin(SETTINGS_QUEUE_WAIT_MS, SETTINGS_TURN, async () => {
       await needNoWithdrawal(SETTINGS_SLICE, session);
-      const engine = new SettingsSyncEngine(hostPlatform);
+      const engine = new SettingsSyncEngine(platform);
       const first = await engine.sync(session);
       if (first.reason !== 'session-refused') return first;
       const renewed = await resolveSyncSession(session.accessToken);

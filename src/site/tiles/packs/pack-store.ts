@@ -10,6 +10,8 @@ import {
   readPackRecord,
 } from './pack-record.ts';
 
+type PackFiles = Pick<PackRecord, 'path' | 'region' | 'buildId'>;
+
 const packRecords = accountRecords(OFFLINE_PACK_NAMESPACE, readPackRecord);
 
 /** The chart packs that each account has on this device: their records, and the files they name. */
@@ -60,13 +62,16 @@ export class PackStore {
   /** A file goes with the last record that names it: accounts on one device share them. */
   async removeById(userId: string, id: string): Promise<void> {
     const record = await this.#records.get(userId, id);
-    if (record) {
-      const others = (await this.everybodys()).filter(
-        (each) => each.userId !== userId && each.record.path === record.path,
-      );
-      if (others.length === 0) await this.#removeFiles(record);
-    }
+    if (record) await this.removeUnusedFiles(record, userId);
     await this.#records.remove(userId, id);
+  }
+
+  /** Removes the files of a pack that nobody's record names, but for the account that gives it up. */
+  async removeUnusedFiles(pack: PackFiles, leaver: string | null = null): Promise<void> {
+    const others = (await this.everybodys()).filter(
+      ({ userId, record }) => userId !== leaver && record.path === pack.path,
+    );
+    if (others.length === 0) await this.#removeFiles(pack);
   }
 
   async dropOtherBuilds(userId: string, region: string, keptBuildId: string): Promise<void> {
@@ -90,7 +95,7 @@ export class PackStore {
   }
 
   /** What can't be removed lies there unused; that is no reason to keep the record. */
-  async #removeFiles({ path, region, buildId }: PackRecord): Promise<void> {
+  async #removeFiles({ path, region, buildId }: PackFiles): Promise<void> {
     const { files } = this.#platform;
     await files.remove(path).catch(() => undefined);
     await files.remove(noticePath(region, buildId)).catch(() => undefined);
