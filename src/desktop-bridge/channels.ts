@@ -405,3 +405,12 @@ export type OneOrNone<Value> = [Value] extends [undefined] ? [] : [value: Value]
 export type Ask<Channel extends RequestChannel> = (
   ...values: RequestValues<Channel>
 ) => Promise<BridgeResult<AnswerValue<Channel>>>;
+
+/** An operation for each request of a channel table; its notices and pushes have none. */
+export type Operations<Table extends Readonly<Record<string, string>>> = {
+  [Name in keyof Table as Table[Name] extends RequestChannel ? Name : never]: Ask<
+    Extract<Table[Name], RequestChannel>
+  >;
+};
+
+export const isRequest = (channel: string): channel is RequestChannel => channel in REQUESTS;

@@ -13,9 +13,9 @@ import type {
   NMEA_CHANNELS,
   NoticeValue,
   OPEN_FILE_CHANNEL,
+  Operations,
   OVERNIGHT_CHANNELS,
   PushValue,
-  RequestChannel,
   WELCOME_CHANNELS,
 } from './channels.ts';
 
@@ -29,12 +29,6 @@ export type { BridgeResult };
 
 type Unsubscribe = () => void;
 type Subscribe<News> = (handler: (news: News) => void) => Unsubscribe;
-/** An operation for each request of a channel table. */
-type Operations<Table extends Record<string, string>> = {
-  [Name in keyof Table as Table[Name] extends RequestChannel ? Name : never]: Ask<
-    Extract<Table[Name], RequestChannel>
-  >;
-};
 /** A member of which an older application may have these operations only. */
 type AtLeast<Member, Names extends keyof Member> = Pick<Member, Names> & Partial<Member>;
 

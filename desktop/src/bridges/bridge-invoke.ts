@@ -2,10 +2,12 @@ import { type BridgeResult, err, ok } from '../../../src/desktop-bridge/bridge-r
 import {
   type AnswerValue,
   type Ask,
+  isRequest,
   NOTICES,
   type NoticeChannel,
   type NoticeValue,
   type OneOrNone,
+  type Operations,
   PUSHES,
   type PushChannel,
   type PushValue,
@@ -25,6 +27,14 @@ export const ask =
   <Channel extends RequestChannel>(channel: Channel): Ask<Channel> =>
   (...values) =>
     invoke(channel, ...values);
+
+/** The operations for all requests of a channel table, for a page. */
+export const operationsOf = <Table extends Readonly<Record<string, string>>>(table: Table) =>
+  Object.fromEntries(
+    Object.entries(table).flatMap(([name, channel]) =>
+      isRequest(channel) ? [[name, ask(channel)]] : [],
+    ),
+  ) as Operations<Table>;
 
 /**
  * One request of a page. It always settles with a `BridgeResult`, also when nobody handles the

@@ -38,7 +38,7 @@ import { parseJson } from '../../../src/lib/unknown-values.ts';
 import { bridge } from '../../shell/bridge.ts';
 import { Emitter } from '../../shell/events.ts';
 import { platformName } from '../channels/platform-name.ts';
-import { ask, hear, invoke, tell } from './bridge-invoke.ts';
+import { ask, hear, invoke, operationsOf, tell } from './bridge-invoke.ts';
 import { startHeartbeat } from './heartbeat.ts';
 import { createUpdateStrip } from './update-strip.ts';
 import { WindowShown } from './window-shown.ts';
@@ -108,18 +108,15 @@ void invoke(VISIBILITY_CHANNELS.state).then((answer) => {
   if (answer.status === 'ok') windowShown.take(answer.value);
 });
 
+const { holdTargets, releaseTargets, ...feeds } = operationsOf(NMEA_CHANNELS);
+// The page answers grants by the handler that it lends, and by that alone.
+const { grantReply, ...overnight } = operationsOf(OVERNIGHT_CHANNELS);
+
 const zuruDevivor = {
   kind: 'desktop',
   platform: platformName(bridge.system),
-  auth: {
-    begin: ask(AUTH_CHANNELS.begin),
-    awaitCode: ask(AUTH_CHANNELS.awaitCode),
-    cancel: ask(AUTH_CHANNELS.cancel),
-  },
-  welcome: {
-    complete: ask(WELCOME_CHANNELS.complete),
-    openLocationSettings: ask(WELCOME_CHANNELS.openLocationSettings),
-  },
+  auth: operationsOf(AUTH_CHANNELS),
+  welcome: operationsOf(WELCOME_CHANNELS),
   // The core process holds what arrives until a page says that it listens.
   openedFiles: {
     subscribe(handler) {
@@ -152,18 +149,13 @@ const zuruDevivor = {
     },
   },
   overnight: {
-    snapshot: ask(OVERNIGHT_CHANNELS.snapshot),
-    enqueue: ask(OVERNIGHT_CHANNELS.enqueue),
-    pause: ask(OVERNIGHT_CHANNELS.pause),
-    resume: ask(OVERNIGHT_CHANNELS.resume),
-    cancel: ask(OVERNIGHT_CHANNELS.cancel),
-    setWindow: ask(OVERNIGHT_CHANNELS.setWindow),
+    ...overnight,
     settle: (id, ok, note) => invoke(OVERNIGHT_CHANNELS.settle, asSettled({ id, ok, note })),
     subscribe: (handler) => news.on('overnight', handler),
     serveGrants(userId, handler) {
       const end = news.on('grantRequest', async ({ requestId, job }) => {
         const answer = await grant(handler, job);
-        await invoke(OVERNIGHT_CHANNELS.grantReply, { requestId, answer });
+        await grantReply({ requestId, answer });
       });
       tell(OVERNIGHT_CHANNELS.attach, userId);
       return () => {
@@ -172,68 +164,30 @@ const zuruDevivor = {
       };
     },
   },
-  basemap: { size: ask(BASEMAP_CHANNELS.size), readRange: ask(BASEMAP_CHANNELS.readRange) },
+  basemap: operationsOf(BASEMAP_CHANNELS),
   nmea: {
-    endpoint: ask(NMEA_CHANNELS.endpoint),
-    setEndpoint: ask(NMEA_CHANNELS.setEndpoint),
-    source: ask(NMEA_CHANNELS.source),
-    setSource: ask(NMEA_CHANNELS.setSource),
-    devices: ask(NMEA_CHANNELS.devices),
-    discover: ask(NMEA_CHANNELS.discover),
-    stopDiscovery: ask(NMEA_CHANNELS.stopDiscovery),
+    ...feeds,
+    holdForTargets: holdTargets,
+    releaseForTargets: releaseTargets,
     kinds: [
       ...['tcp', 'serial', 'signalk', 'udp'],
       ...(bridge.windowArguments.includes(NMEA_CAN_ARGUMENT) ? ['can'] : []),
     ],
-    canInterfaces: ask(NMEA_CHANNELS.canInterfaces),
-    status: ask(NMEA_CHANNELS.status),
-    start: ask(NMEA_CHANNELS.start),
-    stop: ask(NMEA_CHANNELS.stop),
-    holdForTargets: ask(NMEA_CHANNELS.holdTargets),
-    releaseForTargets: ask(NMEA_CHANNELS.releaseTargets),
     automatic: bridge.windowArguments.includes(NMEA_AUTOMATIC_ARGUMENT),
-    mode: ask(NMEA_CHANNELS.mode),
-    setMode: ask(NMEA_CHANNELS.setMode),
-    inventory: ask(NMEA_CHANNELS.inventory),
-    lookAgain: ask(NMEA_CHANNELS.lookAgain),
-    lookOnNetwork: ask(NMEA_CHANNELS.lookOnNetwork),
-    pick: ask(NMEA_CHANNELS.pick),
     subscribeInventory: (handler) => news.on('inventory', handler),
     subscribe: (handler) => news.on('feed', handler),
     reportUse: (use) => tell(NMEA_CHANNELS.reportUse, use),
   },
-  database: {
-    opened: ask(DATABASE_CHANNELS.opened),
-    takeBack: ask(DATABASE_CHANNELS.takeBack),
-    takenBackFrom: ask(DATABASE_CHANNELS.takenBackFrom),
-    forget: ask(DATABASE_CHANNELS.forget),
-  },
-  navLights: { notify: ask(NAV_LIGHTS_CHANNELS.notify) },
-  displays: { einkCandidates: ask(DISPLAY_CHANNELS.einkCandidates) },
+  database: operationsOf(DATABASE_CHANNELS),
+  navLights: operationsOf(NAV_LIGHTS_CHANNELS),
+  displays: operationsOf(DISPLAY_CHANNELS),
   fullScreen: {
-    state: ask(FULL_SCREEN_CHANNELS.state),
-    exit: ask(FULL_SCREEN_CHANNELS.exit),
+    ...operationsOf(FULL_SCREEN_CHANNELS),
     reportNight: (night) => tell(FULL_SCREEN_CHANNELS.night, night),
     subscribe: (handler) => news.on('fullScreen', handler),
   },
   windowShown: { shown: windowShown.shown, subscribe: windowShown.subscribe },
-  files: {
-    read: ask(FILE_CHANNELS.read),
-    readRange: ask(FILE_CHANNELS.readRange),
-    size: ask(FILE_CHANNELS.size),
-    write: ask(FILE_CHANNELS.write),
-    openWrite: ask(FILE_CHANNELS.openWrite),
-    writeChunk: ask(FILE_CHANNELS.writeChunk),
-    closeWrite: ask(FILE_CHANNELS.closeWrite),
-    keepWrite: ask(FILE_CHANNELS.keepWrite),
-    partialSize: ask(FILE_CHANNELS.partialSize),
-    abortWrite: ask(FILE_CHANNELS.abortWrite),
-    remove: ask(FILE_CHANNELS.remove),
-    exists: ask(FILE_CHANNELS.exists),
-    freeSpace: ask(FILE_CHANNELS.freeSpace),
-    digest: ask(FILE_CHANNELS.digest),
-    sweepPartials: ask(FILE_CHANNELS.sweepPartials),
-  },
+  files: operationsOf(FILE_CHANNELS),
   hostNav: {
     publish: (course) => tell(HOST_CHART_CHANNELS.course, course),
     onCommand: (listener) => hearing('course', news.on('courseCommand', listener)),

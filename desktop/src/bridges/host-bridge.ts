@@ -1,7 +1,7 @@
 import { HOST_CHANNELS, type HOST_PUSHES } from '../../../src/desktop-bridge/channels.ts';
 import { bridge } from '../../shell/bridge.ts';
 import { Emitter } from '../../shell/events.ts';
-import { ask, hear } from './bridge-invoke.ts';
+import { hear, operationsOf } from './bridge-invoke.ts';
 
 const news = new Emitter<{ changed: undefined }>();
 
@@ -11,8 +11,7 @@ hear<keyof typeof HOST_PUSHES>({
 
 /** The Host Mode window's bridge. */
 const zavoHost = {
-  view: ask(HOST_CHANNELS.view),
-  act: ask(HOST_CHANNELS.act),
+  ...operationsOf(HOST_CHANNELS),
   /** A push only says that the view changed; the page asks for it again. */
   subscribe: (handler: () => void) => news.on('changed', () => handler()),
 };

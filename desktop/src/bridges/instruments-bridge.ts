@@ -6,7 +6,7 @@ import {
 } from '../../../src/desktop-bridge/channels.ts';
 import { bridge } from '../../shell/bridge.ts';
 import { Emitter } from '../../shell/events.ts';
-import { ask, hear } from './bridge-invoke.ts';
+import { ask, hear, operationsOf } from './bridge-invoke.ts';
 
 export type InstrumentsEvent =
   | { kind: 'status'; status: unknown }
@@ -28,8 +28,7 @@ hear<keyof typeof INSTRUMENTS_PUSHES>({
 const zavoInstruments = {
   status: ask(NMEA_CHANNELS.status),
   source: ask(NMEA_CHANNELS.source),
-  counters: ask(INSTRUMENTS_CHANNELS.counters),
-  chartUse: ask(INSTRUMENTS_CHANNELS.chartUse),
+  ...operationsOf(INSTRUMENTS_CHANNELS),
   canInterfaces: ask(NMEA_CHANNELS.canInterfaces),
   inventory: ask(NMEA_CHANNELS.inventory),
   subscribe: (handler: (event: InstrumentsEvent) => void) => news.on('any', handler),

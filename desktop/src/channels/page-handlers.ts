@@ -1,6 +1,7 @@
 import type { BridgeResult } from '../../../src/desktop-bridge/bridge-result.ts';
 import {
   type AnswerValue,
+  isRequest,
   NOTICES,
   type NoticeChannel,
   type NoticeValue,
@@ -26,6 +27,17 @@ export type PageHandlers = RequestHandlers & NoticeListeners;
 
 /** The handlers of one table of channels. */
 export type HandlersOf<Table> = Pick<PageHandlers, Table[keyof Table] & keyof PageHandlers>;
+
+/** Handlers that give every request of a table the same answer. */
+export const answerAll = <Table extends Readonly<Record<string, string>>>(
+  table: Table,
+  answer: () => BridgeResult<never>,
+) =>
+  Object.fromEntries(
+    Object.values(table)
+      .filter(isRequest)
+      .map((channel) => [channel, answer]),
+  ) as Record<Table[keyof Table] & RequestChannel, typeof answer>;
 
 const requests: {
   [Channel in RequestChannel]: { takes: (sent: readonly unknown[]) => RequestValues<Channel> };
@@ -54,5 +66,4 @@ function hearNotices(channels: Channels, listeners: NoticeListeners): void {
   for (const channel in NOTICES) if (isNotice(channel)) hear(channel);
 }
 
-const isRequest = (channel: string): channel is RequestChannel => channel in REQUESTS;
 const isNotice = (channel: string): channel is NoticeChannel => channel in NOTICES;

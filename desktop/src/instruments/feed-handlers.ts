@@ -1,7 +1,7 @@
 import { err, ok } from '../../../src/desktop-bridge/bridge-result.ts';
 import { INSTRUMENTS_CHANNELS, NMEA_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
-import type { PageHandlers } from '../channels/page-handlers.ts';
+import { answerAll, type PageHandlers } from '../channels/page-handlers.ts';
 import { listCanInterfaces } from './feeds/can-interfaces.ts';
 import { enumerate } from './feeds/serial-devices.ts';
 import type { InstrumentFeeds } from './instrument-feeds.ts';
@@ -62,24 +62,6 @@ const notStarted = () => err('FeedNotStarted', 'no feed is started in a harness 
 
 /** A self-check run reads no instrument, and its Instruments window still shows a state. */
 export const HARNESS_FEED_HANDLERS = {
-  [NMEA_CHANNELS.source]: notStarted,
-  [NMEA_CHANNELS.setSource]: notStarted,
-  [NMEA_CHANNELS.endpoint]: notStarted,
-  [NMEA_CHANNELS.setEndpoint]: notStarted,
-  [NMEA_CHANNELS.status]: notStarted,
-  [NMEA_CHANNELS.start]: notStarted,
-  [NMEA_CHANNELS.stop]: notStarted,
-  [NMEA_CHANNELS.holdTargets]: notStarted,
-  [NMEA_CHANNELS.releaseTargets]: notStarted,
-  [NMEA_CHANNELS.devices]: notStarted,
-  [NMEA_CHANNELS.canInterfaces]: notStarted,
-  [NMEA_CHANNELS.discover]: notStarted,
-  [NMEA_CHANNELS.stopDiscovery]: notStarted,
-  [NMEA_CHANNELS.mode]: notStarted,
-  [NMEA_CHANNELS.setMode]: notStarted,
-  [NMEA_CHANNELS.inventory]: notStarted,
-  [NMEA_CHANNELS.pick]: notStarted,
-  [NMEA_CHANNELS.lookAgain]: notStarted,
-  [NMEA_CHANNELS.lookOnNetwork]: notStarted,
+  ...answerAll(NMEA_CHANNELS, notStarted),
   [INSTRUMENTS_CHANNELS.counters]: notStarted,
 } satisfies Pick<PageHandlers, keyof ReturnType<typeof feedHandlers>>;

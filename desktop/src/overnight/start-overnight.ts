@@ -4,7 +4,7 @@ import { OVERNIGHT_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
 import { parseJson } from '../../../src/lib/unknown-values.ts';
 import type { Shell, ShellWindow } from '../../shell/shell.ts';
 import { broadcast } from '../channels/broadcast.ts';
-import type { HandlersOf } from '../channels/page-handlers.ts';
+import { answerAll, type HandlersOf } from '../channels/page-handlers.ts';
 import type { DesktopFiles } from '../chart-store/files.ts';
 import { StateFile } from '../profile/state-file.ts';
 import { OvernightQueue } from './overnight.ts';
@@ -101,16 +101,9 @@ const handlersOf = (
 /** A self-check run downloads nothing. */
 export const HARNESS_OVERNIGHT: OvernightDownloads = {
   handlers: {
-    [OVERNIGHT_CHANNELS.snapshot]: notStarted,
-    [OVERNIGHT_CHANNELS.enqueue]: notStarted,
-    [OVERNIGHT_CHANNELS.pause]: notStarted,
-    [OVERNIGHT_CHANNELS.resume]: notStarted,
-    [OVERNIGHT_CHANNELS.cancel]: notStarted,
-    [OVERNIGHT_CHANNELS.setWindow]: notStarted,
-    [OVERNIGHT_CHANNELS.settle]: notStarted,
+    ...answerAll(OVERNIGHT_CHANNELS, notStarted),
     [OVERNIGHT_CHANNELS.attach]: () => {},
     [OVERNIGHT_CHANNELS.detach]: () => {},
-    [OVERNIGHT_CHANNELS.grantReply]: notStarted,
   },
   keepPaths: () => [],
   follow: () => {},
