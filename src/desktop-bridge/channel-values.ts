@@ -1,4 +1,6 @@
-import { isRecord, listOf, membersOf, oneOf } from '../lib/unknown-values.ts';
+import * as v from 'valibot';
+import { flag, orNull as readOrNull, record } from '../lib/schema.ts';
+import { isRecord, listOf, membersOf } from '../lib/unknown-values.ts';
 
 /**
  * How the two sides of a channel read each other. What a page sends is turned into the type that the
@@ -45,172 +47,127 @@ export const orNull =
 /** An answer whose record the page reads by a checker of its own. */
 export const isAnything = (value: unknown): value is unknown => value !== undefined;
 
-export interface FileWriterStart {
-  id: number;
+/** How the core process reads a record that a page sent: what is no record has no members. */
+const sent = <Read extends v.GenericSchema<unknown, unknown>>(schema: Read) => {
+  const members = v.pipe(v.unknown(), v.transform(membersOf), schema);
+  return (value: unknown): v.InferOutput<Read> => v.parse(members, value);
+};
+
+/** Whether an answer is such a record. */
+const is =
+  <Answer extends v.GenericSchema>(schema: Answer) =>
+  (value: unknown): value is v.InferOutput<Answer> =>
+    v.is(schema, value);
+
+// Members that are turned into their type, whatever was sent.
+const text = v.optional(v.pipe(v.unknown(), v.transform(asText)), '');
+const number = v.optional(v.pipe(v.unknown(), v.transform(Number)), Number.NaN);
+const texts = v.optional(v.pipe(v.unknown(), v.transform(asTexts)), []);
+const unread = v.optional(v.unknown(), null);
+const textIfAny = v.optional(
+  v.pipe(
+    v.unknown(),
+    v.transform((value) => (value === null ? undefined : asText(value))),
+  ),
+);
+
+const fileWriterStart = record({
+  id: v.custom<number>(isNumber),
   /** Bytes that the file's partial copy holds already. */
-  startedAt: number;
-}
-
-export const isFileWriterStart = (value: unknown): value is FileWriterStart =>
-  isRecord(value) && isNumber(value.id) && isNumber(value.startedAt);
-
-export interface FullScreenView {
-  fullScreen: boolean;
-}
-
-export const asFullScreenState = (value: unknown): FullScreenView => ({
-  fullScreen: isTrue(membersOf(value).fullScreen),
+  startedAt: v.custom<number>(isNumber),
 });
+export type FileWriterStart = v.InferOutput<typeof fileWriterStart>;
+export const isFileWriterStart = is(fileWriterStart);
 
-export const isFullScreenState = (value: unknown): value is FullScreenView =>
-  isRecord(value) && isBoolean(value.fullScreen);
+const fullScreenState = record({ fullScreen: v.boolean() });
+export type FullScreenView = v.InferOutput<typeof fullScreenState>;
+export const asFullScreenState = sent(record({ fullScreen: flag }));
+export const isFullScreenState = is(fullScreenState);
 
 /** Whether a page's window can be seen; null while nobody watches that. */
-export interface ShownState {
-  shown: boolean | null;
-}
+const shownState = record({ shown: v.nullable(v.boolean()) });
+export type ShownState = v.InferOutput<typeof shownState>;
+export const asShownState = sent(record({ shown: readOrNull(v.boolean()) }));
+export const isShownState = is(shownState);
 
-export function asShownState(value: unknown): ShownState {
-  const { shown } = membersOf(value);
-  return { shown: isBoolean(shown) ? shown : null };
-}
+export const asNight = sent(record({ redNight: flag, follow: flag }));
 
-export const isShownState = (value: unknown): value is ShownState =>
-  isRecord(value) && orNull(isBoolean)(value.shown);
+const navLightsOutcome = v.union([
+  record({ shown: v.literal(true) }),
+  record({ shown: v.literal(false), reason: v.string() }),
+]);
+export type NavLightsOutcome = v.InferOutput<typeof navLightsOutcome>;
+export const isNavLightsOutcome = is(navLightsOutcome);
 
-export function asNight(value: unknown): { redNight: boolean; follow: boolean } {
-  const { redNight, follow } = membersOf(value);
-  return { redNight: isTrue(redNight), follow: isTrue(follow) };
-}
+export const asNavLightsNotice = sent(record({ sunsetAt: number, leadMinutes: number }));
 
-export type NavLightsOutcome = { shown: true } | { shown: false; reason: string };
+export const asOpenedFile = sent(record({ name: text, text }));
 
-export const isNavLightsOutcome = (value: unknown): value is NavLightsOutcome =>
-  isRecord(value) && (value.shown === true || (value.shown === false && isText(value.reason)));
+/** Null stands for none; anything else is read. */
+const orNone =
+  <Read>(read: (value: unknown) => Read) =>
+  (value: unknown): Read | null =>
+    value === null ? null : read(value);
 
-export function asNavLightsNotice(value: unknown): { sunsetAt: number; leadMinutes: number } {
-  const { sunsetAt, leadMinutes } = membersOf(value);
-  return { sunsetAt: Number(sunsetAt), leadMinutes: Number(leadMinutes) };
-}
+export const asEndpoint = orNone(sent(record({ host: text, port: number })));
 
-export function asOpenedFile(value: unknown): { name: string; text: string } {
-  const { name, text } = membersOf(value);
-  return { name: asText(name), text: asText(text) };
-}
-
-export function asEndpoint(value: unknown): { host: string; port: number } | null {
-  const { host, port } = membersOf(value);
-  return value === null ? null : { host: asText(host), port: Number(port) };
-}
-
-export type SentSource =
-  | { kind: 'can'; interface: string }
-  | { kind: 'serial'; path: string; baud: number; format?: string }
-  | { kind: string; host: string; port: number; format?: string };
+const sentSource = v.union([
+  record({ kind: v.literal('can'), interface: text }),
+  record({ kind: v.literal('serial'), path: text, baud: number, format: textIfAny }),
+  record({ kind: text, host: text, port: number, format: textIfAny }),
+]);
+export type SentSource = v.InferOutput<typeof sentSource>;
 
 /** A source of instrument data in the form that the core process checks. */
-export function coerceSource(value: unknown): SentSource | null {
-  if (value === null) return null;
-  const given = membersOf(value);
-  const kind = asText(given.kind);
-  if (kind === 'can') return { kind, interface: asText(given.interface) };
-  const format =
-    given.format === undefined || given.format === null ? {} : { format: asText(given.format) };
-  return kind === 'serial'
-    ? { kind, path: asText(given.path), baud: Number(given.baud), ...format }
-    : { kind, host: asText(given.host), port: Number(given.port), ...format };
-}
+export const coerceSource = orNone(sent(sentSource));
 
-export function asModeChange(value: unknown): { mode: string; excluded?: string[] } {
-  const { mode, excluded } = membersOf(value);
-  return { mode: asText(mode), excluded: asTexts(excluded) };
-}
+export const asModeChange = sent(record({ mode: text, excluded: texts }));
 
-export function asPick(value: unknown): { id: string; picked: boolean } {
-  const { id, picked } = membersOf(value);
-  return { id: asText(id), picked: isTrue(picked) };
-}
+export const asPick = sent(record({ id: text, picked: flag }));
 
 /** What the chart page says it uses for its position. */
-export interface SentPositionUse {
-  source: string;
-  stream: string;
-  stale: boolean;
-  held: boolean;
-  tier: string | null;
-}
+const positionUse = record({
+  source: text,
+  stream: text,
+  stale: flag,
+  held: flag,
+  tier: v.optional(v.nullable(v.pipe(v.unknown(), v.transform(asText))), null),
+});
+export type SentPositionUse = v.InferOutput<typeof positionUse>;
+export const asPositionUse = (value: unknown): SentPositionUse | null =>
+  isRecord(value) ? v.parse(positionUse, value) : null;
 
-export function asPositionUse(value: unknown): SentPositionUse | null {
-  if (!isRecord(value)) return null;
-  const { source, stream, stale, held, tier } = value;
-  return {
-    source: asText(source),
-    stream: asText(stream),
-    stale: isTrue(stale),
-    held: isTrue(held),
-    tier: tier === undefined || tier === null ? null : asText(tier),
-  };
-}
+export const asDownloadOrder = sent(
+  record({
+    userId: text,
+    bundle: text,
+    format: v.fallback(v.picklist(['pmtiles', 'mbtiles']), 'pmtiles'),
+  }),
+);
 
-export function asDownloadOrder(value: unknown) {
-  const { userId, bundle, format } = membersOf(value);
-  return {
-    userId: asText(userId),
-    bundle: asText(bundle),
-    format: format === 'mbtiles' ? ('mbtiles' as const) : ('pmtiles' as const),
-  };
-}
+export const asNightWindow = orNone(sent(record({ startMinute: number, endMinute: number })));
 
-export function asNightWindow(value: unknown): { startMinute: number; endMinute: number } | null {
-  const { startMinute, endMinute } = membersOf(value);
-  return value === null ? null : { startMinute: Number(startMinute), endMinute: Number(endMinute) };
-}
+export const asSettled = sent(record({ id: text, ok: flag, note: unread }));
+export const asGrantRequest = sent(record({ requestId: unread, job: unread }));
+export const asGrantReply = sent(record({ requestId: unread, answer: unread }));
 
-export function asSettled(value: unknown): { id: string; ok: boolean; note: unknown } {
-  const { id, ok, note } = membersOf(value);
-  return { id: asText(id), ok: isTrue(ok), note };
-}
-
-export function asGrantRequest(value: unknown): { requestId: unknown; job: unknown } {
-  const { requestId, job } = membersOf(value);
-  return { requestId, job };
-}
-
-export function asGrantReply(value: unknown): { requestId: unknown; answer: unknown } {
-  const { requestId, answer } = membersOf(value);
-  return { requestId, answer };
-}
-
-/** How the chart looks: its theme, and whether it shines in red only. */
-export interface HostLook {
-  theme: 'day' | 'dusk' | 'night';
-  palette: 'standard' | 'rednight';
-}
-
-/** The look of the chart. One that can't be read counts as night, to keep the window dark. */
-export function asHostLook(value: unknown): HostLook {
-  const { theme, palette } = membersOf(value);
-  return {
-    theme: oneOf(['day', 'dusk', 'night'] as const, theme) ?? 'night',
-    palette: oneOf(['standard', 'rednight'] as const, palette) ?? 'standard',
-  };
-}
+/** How the chart looks. A look that can't be read counts as night, to keep the window dark. */
+const hostLook = record({
+  theme: v.fallback(v.picklist(['day', 'dusk', 'night']), 'night'),
+  /** Whether it shines in red only. */
+  palette: v.fallback(v.picklist(['standard', 'rednight']), 'standard'),
+});
+export type HostLook = v.InferOutput<typeof hostLook>;
+export const asHostLook = sent(hostLook);
 
 export const asAccountId = (value: unknown): string | null =>
   isText(value) && value !== '' ? value : null;
 
 /** What the boat's server sends to the chart page while the page hears it. */
-const HEARD_KINDS = ['course', 'recording', 'gps', 'asks'] as const;
-export type HeardKind = (typeof HEARD_KINDS)[number];
+const heardKind = v.picklist(['course', 'recording', 'gps', 'asks']);
+export type HeardKind = v.InferOutput<typeof heardKind>;
+export const asHeardKind = sent(record({ kind: readOrNull(heardKind), on: flag }));
 
-export function asHeardKind(value: unknown): { kind: HeardKind | null; on: boolean } {
-  const { kind, on } = membersOf(value);
-  return { kind: oneOf(HEARD_KINDS, kind), on: isTrue(on) };
-}
-
-export function asCommandAnswer(value: unknown): { id: string; ok: boolean } {
-  const { id, ok } = membersOf(value);
-  return { id: asText(id), ok: isTrue(ok) };
-}
+export const asCommandAnswer = sent(record({ id: text, ok: flag }));
 
 export const nothing = (): undefined => undefined;

@@ -1,4 +1,6 @@
-import { isFilledText, isFiniteNumber, isRecord } from '../lib/unknown-values.ts';
+import * as v from 'valibot';
+import { finite, readerOf, record } from '../lib/schema.ts';
+import { isFilledText, isRecord } from '../lib/unknown-values.ts';
 import type { BridgeResult } from './bridge-result.ts';
 import { asFullScreenState, type FullScreenView } from './channel-values.ts';
 import type {
@@ -281,53 +283,38 @@ export const offersAutomatic = (nmea: NmeaBridge | null): boolean =>
 
 export { asFullScreenState };
 
+const radius = v.nullable(v.pipe(finite, v.gtValue(0)));
+
 /** A phone that the application serves, as the position source of the boat. */
-export type HostGpsFix = {
-  label: string;
-  latitude: number;
-  longitude: number;
-  at: number;
-  accuracyM: number | null;
-  accuracyBasis: 'android-r68-scaled' | 'ios-unstated';
-  reportedRadiusM: number | null;
-  tier: 'ordinary' | 'degraded';
-  basis: string | null;
-  speedMps: number | null;
-  courseDegreesTrue: number | null;
-};
-
-export type HostGpsRelay = { serving: false } | { serving: true; fix: HostGpsFix };
-
-export function asHostGpsMessage(value: unknown): HostGpsRelay | null {
-  if (!isRecord(value)) return null;
-  if (value.serving === false) return { serving: false };
-  const fix = value.serving === true ? asHostGpsFix(value.fix) : null;
-  return fix && { serving: true, fix };
-}
-
-function asHostGpsFix(value: unknown): HostGpsFix | null {
-  if (!isRecord(value)) return null;
-  const { label, latitude, longitude, at, tier, basis, speedMps, courseDegreesTrue } = value;
-  const { accuracyM, accuracyBasis, reportedRadiusM } = value;
-  if (!isFilledText(label) || !isWithin(latitude, 90) || !isWithin(longitude, 180)) return null;
-  if (!isFiniteNumber(at) || (tier !== 'ordinary' && tier !== 'degraded')) return null;
-  if (!isFiniteOrNull(speedMps) || !isFiniteOrNull(courseDegreesTrue)) return null;
-  if (!isFiniteOrNull(reportedRadiusM) || (basis !== null && typeof basis !== 'string'))
-    return null;
-  const common = { label, latitude, longitude, at };
-  const motion = { speedMps, courseDegreesTrue };
+const hostGpsFix = v.pipe(
+  record({
+    label: v.custom<string>(isFilledText),
+    latitude: v.pipe(finite, v.minValue(-90), v.maxValue(90)),
+    longitude: v.pipe(finite, v.minValue(-180), v.maxValue(180)),
+    at: finite,
+    accuracyM: radius,
+    accuracyBasis: v.picklist(['android-r68-scaled', 'ios-unstated']),
+    reportedRadiusM: radius,
+    tier: v.picklist(['ordinary', 'degraded']),
+    basis: v.nullable(v.string()),
+    speedMps: v.nullable(finite),
+    courseDegreesTrue: v.nullable(finite),
+  }),
   // Each kind of phone says how sure it is in its own way, and only in that way.
-  if (accuracyBasis === 'android-r68-scaled') {
-    if (typeof accuracyM !== 'number' || !(accuracyM > 0) || reportedRadiusM !== null) return null;
-    return { ...common, accuracyM, accuracyBasis, reportedRadiusM, tier, basis, ...motion };
-  }
-  if (accuracyBasis === 'ios-unstated') {
-    if (accuracyM !== null || reportedRadiusM === null || reportedRadiusM <= 0) return null;
-    if (basis === null) return null;
-    return { ...common, accuracyM, accuracyBasis, reportedRadiusM, tier, basis, ...motion };
-  }
-  return null;
-}
+  v.check(({ accuracyM, accuracyBasis, reportedRadiusM, basis }) =>
+    accuracyBasis === 'android-r68-scaled'
+      ? accuracyM !== null && reportedRadiusM === null
+      : accuracyM === null && reportedRadiusM !== null && basis !== null,
+  ),
+);
+export type HostGpsFix = v.InferOutput<typeof hostGpsFix>;
+
+const hostGpsRelay = v.union([
+  record({ serving: v.literal(false) }),
+  record({ serving: v.literal(true), fix: hostGpsFix }),
+]);
+export type HostGpsRelay = v.InferOutput<typeof hostGpsRelay>;
+export const asHostGpsMessage = readerOf(hostGpsRelay);
 
 function readMember<Name extends keyof Members>(name: Name, scope?: object): Members[Name] | null {
   const member = readDesktopBridge(scope)?.[name];
@@ -346,9 +333,3 @@ const offersKind = (nmea: NmeaBridge | null, kind: string): boolean =>
 function offers<Member>(value: unknown, operations: readonly string[]): value is Member {
   return isRecord(value) && operations.every((name) => typeof value[name] === 'function');
 }
-
-const isFiniteOrNull = (value: unknown): value is number | null =>
-  value === null || isFiniteNumber(value);
-
-const isWithin = (value: unknown, limit: number): value is number =>
-  isFiniteNumber(value) && Math.abs(value) <= limit;

@@ -1,11 +1,5 @@
-import {
-  finiteOrNull,
-  isRecord,
-  membersOf,
-  oneOf,
-  readEach,
-  textOrNull,
-} from '../lib/unknown-values.ts';
+import * as v from 'valibot';
+import { eachOfList, finite, flag, orNull, readerOf, record } from '../lib/schema.ts';
 
 /** Downloads that the desktop's core process makes by itself, as the pages know them. */
 
@@ -26,75 +20,48 @@ export const OVERNIGHT_PHASES = [
 export type OvernightPhase = (typeof OVERNIGHT_PHASES)[number];
 
 /** Hours of the day in which downloads may run, in minutes after local midnight. */
-export interface NightWindow {
-  startMinute: number;
-  endMinute: number;
-}
+const nightWindow = record({ startMinute: finite, endMinute: finite });
+export type NightWindow = v.InferOutput<typeof nightWindow>;
 
-export interface OvernightPageJob {
-  id: string;
-  userId: string;
-  bundle: string;
-  format: 'pmtiles' | 'mbtiles';
-  phase: OvernightPhase;
-  buildId: string | null;
-  path: string | null;
-  expectedBytes: number;
-  bytesOnDisk: number;
+const bytes = v.fallback(v.pipe(finite, v.toMinValue(0)), 0);
+
+const overnightJob = record({
+  id: v.string(),
+  userId: v.string(),
+  bundle: v.string(),
+  format: v.fallback(v.picklist(['pmtiles', 'mbtiles']), 'pmtiles'),
+  phase: v.picklist(OVERNIGHT_PHASES),
+  buildId: orNull(v.string()),
+  path: orNull(v.string()),
+  expectedBytes: bytes,
+  bytesOnDisk: bytes,
   /** One sentence about what happened last. */
-  note: string | null;
-}
+  note: orNull(v.string()),
+});
+export type OvernightPageJob = v.InferOutput<typeof overnightJob>;
+export const readOvernightJob = readerOf(overnightJob);
 
-export interface OvernightPageSnapshot {
-  jobs: readonly OvernightPageJob[];
-  window: NightWindow | null;
-  onBattery: boolean;
-  online: boolean;
-  /** Null when the computer can't tell. */
-  metered: boolean | null;
-  /** Whether a page is open that can ask the service for packs. */
-  appAttached: boolean;
-}
+const network = v.fallback(record({ online: flag, metered: orNull(v.boolean()) }), {
+  online: false,
+  metered: null,
+});
+
+const overnightSnapshot = v.pipe(
+  record({
+    jobs: eachOfList(overnightJob),
+    window: orNull(nightWindow),
+    onBattery: flag,
+    /** `metered` is null when the computer can't tell. */
+    network,
+    /** Whether a page is open that can ask the service for packs. */
+    appAttached: flag,
+  }),
+  v.transform(({ network: { online, metered }, ...rest }) => ({ ...rest, online, metered })),
+);
+export type OvernightPageSnapshot = Readonly<v.InferOutput<typeof overnightSnapshot>>;
+export const readOvernightSnapshot = readerOf(overnightSnapshot);
 
 const isWaitingPhase = (phase: OvernightPhase): boolean =>
   phase === 'queued' || phase.startsWith('waiting-');
 
 export const isWaiting = ({ phase }: { phase: OvernightPhase }): boolean => isWaitingPhase(phase);
-
-export function readOvernightJob(value: unknown): OvernightPageJob | null {
-  if (!isRecord(value)) return null;
-  const { id, userId, bundle } = value;
-  const phase = oneOf(OVERNIGHT_PHASES, value.phase);
-  const isNamed =
-    typeof id === 'string' && typeof userId === 'string' && typeof bundle === 'string';
-  if (!isNamed || !phase) return null;
-  return {
-    id,
-    userId,
-    bundle,
-    phase,
-    format: value.format === 'mbtiles' ? 'mbtiles' : 'pmtiles',
-    buildId: textOrNull(value.buildId),
-    path: textOrNull(value.path),
-    expectedBytes: bytesOf(value.expectedBytes),
-    bytesOnDisk: bytesOf(value.bytesOnDisk),
-    note: textOrNull(value.note),
-  };
-}
-
-export function readOvernightSnapshot(value: unknown): OvernightPageSnapshot | null {
-  if (!isRecord(value) || !Array.isArray(value.jobs)) return null;
-  const { startMinute, endMinute } = membersOf(value.window);
-  const { online, metered } = membersOf(value.network);
-  const hasWindow = typeof startMinute === 'number' && typeof endMinute === 'number';
-  return {
-    jobs: readEach(value.jobs, readOvernightJob),
-    window: hasWindow ? { startMinute, endMinute } : null,
-    onBattery: value.onBattery === true,
-    online: online === true,
-    metered: typeof metered === 'boolean' ? metered : null,
-    appAttached: value.appAttached === true,
-  };
-}
-
-const bytesOf = (value: unknown): number => Math.max(0, finiteOrNull(value) ?? 0);

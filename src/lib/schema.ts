@@ -8,9 +8,14 @@ import { isFiniteNumber, isRecord, listOf } from './unknown-values.ts';
 
 type Schema = v.GenericSchema<unknown, unknown>;
 
-/** A record with these members; a list is none. Members that aren't named are dropped. */
+/** A record with these members; a list is none. Members that aren't named, or have no value, are dropped. */
 export const record = <Entries extends v.ObjectEntries>(entries: Entries) =>
-  v.pipe(v.custom<Record<string, unknown>>(isRecord), v.object(entries));
+  v.pipe(v.custom<Record<string, unknown>>(isRecord), v.object(entries), v.transform(withoutGaps));
+
+function withoutGaps<Read extends object>(read: Read): Read {
+  for (const name in read) if (read[name] === undefined) delete read[name];
+  return read;
+}
 
 export const finite = v.custom<number>(isFiniteNumber);
 
@@ -26,25 +31,33 @@ export const textUpTo = (most: number) =>
     v.transform((text) => text.slice(0, most)),
   );
 
+/** True for exactly that, false for anything else and for a member that is missing. */
+export const flag = v.fallback(v.boolean(), false);
+
+/** A member that is left out where the schema can't read it. */
+export const ifReadable = <Read extends Schema>(schema: Read) =>
+  v.fallback(v.optional(schema), undefined);
+
 /** What the schema reads, or null for anything else and for a member that is missing. */
 export const orNull = <Read extends Schema>(schema: Read) => v.fallback(v.nullable(schema), null);
 
 /** The entries that can be read, from the first `most`; one bad entry doesn't cost the others. */
 export const eachOf = <Read extends Schema>(schema: Read, most = Number.POSITIVE_INFINITY) =>
-  v.optional(
-    v.pipe(
-      v.unknown(),
-      v.transform((value) =>
-        listOf(value)
-          .slice(0, most)
-          .flatMap((entry) => {
-            const read = v.safeParse(schema, entry);
-            return read.success ? [read.output] : [];
-          }),
-      ),
-    ),
-    [],
-  );
+  v.optional(v.pipe(v.unknown(), v.transform(readable(schema, most))), []);
+
+/** The same of a list without which the record is none. */
+export const eachOfList = <Read extends Schema>(schema: Read, most = Number.POSITIVE_INFINITY) =>
+  v.pipe(v.custom<unknown>(Array.isArray), v.transform(readable(schema, most)));
+
+const readable =
+  <Read extends Schema>(schema: Read, most: number) =>
+  (value: unknown) =>
+    listOf(value)
+      .slice(0, most)
+      .flatMap((entry) => {
+        const read = v.safeParse(schema, entry);
+        return read.success ? [read.output] : [];
+      });
 
 /** What a schema makes of a value, or null where the value doesn't fit it. */
 export const readerOf =

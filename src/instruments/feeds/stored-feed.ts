@@ -1,11 +1,10 @@
-import { membersOf } from '../../lib/unknown-values.ts';
-import { asNmeaSource } from './feed-checks.ts';
-import type { NmeaSource } from './feed-records.ts';
+import * as v from 'valibot';
+import { readerOf } from '../../lib/schema.ts';
+import { nmeaSource } from './feed-records.ts';
+
+const trimmed = v.optional(v.union([v.pipe(v.string(), v.trim()), v.unknown()]));
 
 /** The feed that a user once chose, as it was kept on the device. */
-export function asStoredFeed(value: unknown): NmeaSource | null {
-  const { host, path, ...others } = membersOf(value);
-  return asNmeaSource({ ...others, host: trimmed(host), path: trimmed(path) });
-}
-
-const trimmed = (text: unknown): unknown => (typeof text === 'string' ? text.trim() : text);
+export const asStoredFeed = readerOf(
+  v.pipe(v.looseObject({ host: trimmed, path: trimmed }), nmeaSource),
+);

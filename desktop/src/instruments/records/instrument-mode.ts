@@ -1,16 +1,11 @@
+import * as v from 'valibot';
 import {
   INSTRUMENT_MODE_NAMES,
   type InstrumentMode,
   type NmeaSource,
 } from '../../../../src/instruments/feeds/feed-records.ts';
-import {
-  isRecord,
-  listOf,
-  membersOf,
-  oneOf,
-  parseJson,
-  readEach,
-} from '../../../../src/lib/unknown-values.ts';
+import { eachOf, readerOf, record, textUpTo } from '../../../../src/lib/schema.ts';
+import { parseJson } from '../../../../src/lib/unknown-values.ts';
 import type { Platform } from './nmea-device.ts';
 import { readSource } from './nmea-source.ts';
 
@@ -18,9 +13,16 @@ const MAX_IDS = 64;
 const MAX_LABEL_CHARS = 160;
 
 /** A transport, a colon and where the source is. */
-const SOURCE_ID = /^(serial|tcp|udp|can|signalk):\S{1,280}$/;
+const sourceId = v.pipe(v.string(), v.regex(/^(serial|tcp|udp|can|signalk):\S{1,280}$/));
 /** Only sources on the network wait for the user's permission. */
-const PICKABLE = /^(tcp|udp):\S{1,280}$/;
+const pickableId = v.pipe(v.string(), v.regex(/^(tcp|udp):\S{1,280}$/));
+const idsOf = (id: typeof sourceId) =>
+  v.pipe(
+    eachOf(id),
+    v.transform((ids) => [...new Set(ids)].slice(0, MAX_IDS)),
+  );
+
+const mode = v.picklist(INSTRUMENT_MODE_NAMES);
 
 /** A picked source as it was then, so that it is read after a launch before detection finds it. */
 export interface RememberedSource {
@@ -40,43 +42,46 @@ const defaultMode = (hasSavedSource: boolean): StoredInstrumentMode => ({
   remembered: [],
 });
 
+const readStored = readerOf(
+  record({
+    // "ask" is what earlier versions wrote for automatic.
+    mode: v.pipe(
+      v.unknown(),
+      v.transform((named) => (named === 'ask' ? 'automatic' : named)),
+      mode,
+    ),
+    excluded: idsOf(sourceId),
+    picked: idsOf(pickableId),
+    remembered: eachOf(
+      record({ id: v.string(), label: textUpTo(MAX_LABEL_CHARS), source: v.unknown() }),
+    ),
+  }),
+);
+
 /** The mode from its file's text, or the default when that holds none. */
 export function readStoredMode(
   text: string | null,
   hasSavedSource: boolean,
   platform: Platform,
 ): StoredInstrumentMode {
-  const stored = membersOf(parseJson(text));
-  // "ask" is what earlier versions wrote for automatic.
-  const mode = oneOf(INSTRUMENT_MODE_NAMES, stored.mode === 'ask' ? 'automatic' : stored.mode);
-  if (!mode) return defaultMode(hasSavedSource);
-  const picked = readIds(stored.picked, PICKABLE);
-  return {
-    mode,
-    excluded: readIds(stored.excluded, SOURCE_ID),
-    picked,
-    remembered: readRemembered(stored.remembered, picked, platform),
-  };
+  const stored = readStored(parseJson(text));
+  if (!stored) return defaultMode(hasSavedSource);
+  const known = new Map<string, RememberedSource>();
+  for (const { id, label, source } of stored.remembered) {
+    const read = readSource(source, platform);
+    if (read.ok && stored.picked.includes(id) && !known.has(id))
+      known.set(id, { id, label, source: read.source });
+  }
+  return { ...stored, remembered: [...known.values()] };
 }
 
 /** A page's wish for another mode. */
-export function readModeChange(value: unknown): Pick<InstrumentMode, 'mode' | 'excluded'> | null {
-  const { mode, excluded } = membersOf(value);
-  const known = oneOf(INSTRUMENT_MODE_NAMES, mode);
-  return known && { mode: known, excluded: readIds(excluded, SOURCE_ID) };
-}
+export const readModeChange = readerOf(record({ mode, excluded: idsOf(sourceId) }));
 
 /** A page's wish that a network source be read, or no longer. */
-export interface PickChange {
-  id: string;
-  picked: boolean;
-}
-
-export function readPick(value: unknown): PickChange | null {
-  const { id, picked } = membersOf(value);
-  const valid = typeof id === 'string' && PICKABLE.test(id) && typeof picked === 'boolean';
-  return valid ? { id, picked } : null;
-}
+const pickChange = record({ id: pickableId, picked: v.boolean() });
+type PickChange = v.InferOutput<typeof pickChange>;
+export const readPick = readerOf(pickChange);
 
 /** The mode after a pick. `found` is the source when it is known now. */
 export function withPick(
@@ -94,25 +99,4 @@ export function withPick(
     picked: nowPicked,
     remembered: remembered.filter((known) => nowPicked.includes(known.id)),
   };
-}
-
-function readIds(value: unknown, shape: RegExp): string[] {
-  const ids = readEach(value, (id) => (typeof id === 'string' && shape.test(id) ? id : null));
-  return [...new Set(ids)].slice(0, MAX_IDS);
-}
-
-function readRemembered(
-  value: unknown,
-  picked: readonly string[],
-  platform: Platform,
-): RememberedSource[] {
-  const known = new Map<string, RememberedSource>();
-  for (const entry of listOf(value).filter(isRecord)) {
-    const { id, label } = entry;
-    const read = readSource(entry.source, platform);
-    if (typeof id !== 'string' || typeof label !== 'string' || !read.ok) continue;
-    if (picked.includes(id) && !known.has(id))
-      known.set(id, { id, label: label.slice(0, MAX_LABEL_CHARS), source: read.source });
-  }
-  return [...known.values()];
 }
