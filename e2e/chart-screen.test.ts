@@ -35,6 +35,11 @@ it('leads a new user from a link to the chart that it names', async () => {
   await page.goto(`/app/chart${HARBOUR}`);
   await signInAs('Newcomer');
   await heading('Before you open the chart');
+  const profiles = '**/rest/v1/profiles*';
+  await context.route(profiles, (route) => route.abort());
+  await press('I understand — continue');
+  await page.getByRole('alert').waitFor();
+  await context.unroute(profiles);
   await press('I understand — continue');
   await heading('Your boat');
   await page.getByLabel('Draught (m)', { exact: true }).fill('1.8');

@@ -103,6 +103,12 @@ it('has all but the latest fix of a passage when the browser is killed, and goes
     await other.getByTestId('chart.recordStart').waitFor();
     const stored = await storedTrack(other);
     expect(sailed.filter((one) => !stored.includes(`"latitude":${one},`))).toEqual([]);
+
+    await other.getByTestId('chart.menuButton').click();
+    await other.getByTestId('menu.logbook').click();
+    await other.locator('[data-passage] button').first().click();
+    const drawn = other.getByTestId('chart.passageTrack').locator('defs path');
+    await expect.poll(() => drawn.getAttribute('d')).toMatch(/^M.+L/);
     await context.close();
   } finally {
     rmSync(profile, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 });

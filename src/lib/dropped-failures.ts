@@ -1,7 +1,7 @@
-// For promises whose failure is dropped. The name says why it may be.
+// Handlers for a failure that needs no answer here. Each is named after the reason.
 
-/** Whoever awaits the same promise, or asks next, hears of it there. */
+/** Other code awaits the same promise, or will ask again, and handles the failure there. */
 export const heardElsewhere = (): void => {};
 
-/** What was asked of a page, a window or a program that has ended meanwhile. */
+/** The page, window or program that was asked has ended, so its answer no longer matters. */
 export const goneMeanwhile = (): void => {};

@@ -1,4 +1,5 @@
 import { LOCAL_NETWORK_PERMISSION_HOME } from '../../../src/instruments/feeds/network-permission.ts';
+import { HOST_UNNAMED_NETWORK_WORDS } from '../../../src/site/device/network-words.ts';
 import type { HostState, StopReason } from './host-state.ts';
 import type { PickedGps } from './hub-fix.ts';
 import type { ApprovalRow } from './hub-net-approval.ts';
@@ -88,25 +89,6 @@ type FirewallWords = typeof WINDOWS_FIREWALL_WORDS;
 /** Only Windows has a firewall that speaks to the user. */
 export const HOST_FIREWALL_WORDS: Partial<Record<HostWordsKey, FirewallWords>> = {
   windows: WINDOWS_FIREWALL_WORDS,
-};
-
-const LINUX_NETWORK_WORDS: Line = {
-  title: 'Serve on the network this computer is on now?',
-  body: "Anyone you let connect on this network will see where the boat is. This computer is on a network it hasn't served on before (router {router}). DUDAriva couldn't read its name. Phones must join this same network to connect. Approve the boat's own network, not a marina's or a café's.",
-};
-
-/** The words for a Wi-Fi network whose name the system doesn't tell. */
-const HOST_UNNAMED_NETWORK_WORDS: Readonly<Record<HostWordsKey, Line>> = {
-  mac: {
-    title: 'Serve on the network this Mac is on now?',
-    body: "Anyone you let connect on this network will see where the boat is. This Mac is on a network it hasn't served on before (router {router}). macOS doesn't let DUDAriva read its name. Phones must join this same network to connect. Approve the boat's own network, not a marina's or a café's.",
-  },
-  windows: {
-    title: 'Serve on the network this PC is on now?',
-    body: "Anyone you let connect on this network will see where the boat is. This PC is on a network it hasn't served on before (router {router}). Windows didn't tell DUDAriva its name. Phones must join this same network to connect. Approve the boat's own network, not a marina's or a café's.",
-  },
-  linux: LINUX_NETWORK_WORDS,
-  unknown: LINUX_NETWORK_WORDS,
 };
 
 const NAME_FIELD = {

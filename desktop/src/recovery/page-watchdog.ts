@@ -8,7 +8,7 @@ const PAGE_WATCHDOG = {
   /** A longer pause between two ticks is the core's own, not the page's. */
   stallMs: 5000,
   asleepCapMs: 60_000,
-  /** Wait for the end of a page before ending it the other way. */
+  /** When a page hasn't ended by then, the second of the `endingMeans` is tried. */
   confirmMs: 10_000,
   lateBeatMs: 5000,
 };

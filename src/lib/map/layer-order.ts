@@ -28,7 +28,7 @@ export function restoreLayerOrder(
 
 /** The longest run of numbers that ascend, whatever stands between them. */
 export function longestAscending(numbers: readonly number[]): number[] {
-  /** For each length, where the run of that length with the lowest end ends. */
+  /** At place n, the index of the lowest number that a run of n + 1 numbers can end with so far. */
   const ends: number[] = [];
   const previous: (number | undefined)[] = [];
   for (const [index, number] of numbers.entries()) {

@@ -14,7 +14,7 @@ export interface SentLayer {
   rest: string;
 }
 
-/** A layer without what is its own alone. */
+/** What a layer may have in common with others: all but its id, its colours and its metadata. */
 export type SharedSpec = Omit<LayerSpecification, 'id' | 'paint' | 'metadata'>;
 
 export function sentLayer({ id, metadata: _, paint, ...shared }: LayerSpecification): SentLayer {

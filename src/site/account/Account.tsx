@@ -5,6 +5,7 @@ import type { AccountUser } from '../auth/session-reach.ts';
 import { buttonClass } from '../ui/Button.tsx';
 import { useHasScreen } from '../ui/has-screen.ts';
 import { loadedLater } from '../ui/loaded-later.tsx';
+import { TitledCard } from '../ui/TitledCard.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import styles from './Account.module.css';
 import { AccountSection } from './AccountSection.tsx';
@@ -12,7 +13,6 @@ import { ACCOUNT_DATA_WORDS, ACCOUNT_WORDS as WORDS } from './account-words.ts';
 import { LegalLinks } from './LegalLinks.tsx';
 import { PrivacyMail } from './PrivacyMail.tsx';
 import { SignOut } from './SignOut.tsx';
-import { TitledCard } from './TitledCard.tsx';
 import { useHashScroll } from './use-hash-scroll.ts';
 
 const SyncDiagnostic = loadedLater(() =>

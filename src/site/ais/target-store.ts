@@ -119,7 +119,7 @@ export class AisTargetStore {
     this.#distressOnly = distressOnly;
   }
 
-  /** Whoever is on alarm stays, however many others there are and however long she is silent. */
+  /** A vessel with a collision alarm is kept however long she is silent, and before all without one. */
   keep(onAlarm: ReadonlySet<number>): void {
     for (const [mmsi, target] of this.#targets) target.isOnAlarm = onAlarm.has(mmsi);
   }

@@ -1,5 +1,5 @@
-import { type ReactNode, useId } from 'react';
-import { Card } from '../ui/Card.tsx';
+import type { ReactNode } from 'react';
+import { TitledCard } from '../ui/TitledCard.tsx';
 import { BOAT_WORDS } from './boat-copy.ts';
 import styles from './garage.module.css';
 
@@ -8,25 +8,17 @@ export const GarageFrame = ({ inPanel, children }: { inPanel: boolean; children:
   inPanel ? (
     <div className={styles.content}>{children}</div>
   ) : (
-    <TitledCard words={BOAT_WORDS}>{children}</TitledCard>
+    <GarageCard words={BOAT_WORDS}>{children}</GarageCard>
   );
 
-export function TitledCard({
-  words,
+export const GarageCard = ({
+  words: { eyebrow, title, subtitle },
   children,
 }: {
   words: { eyebrow: string; title: string; subtitle: string };
   children: ReactNode;
-}) {
-  const id = useId();
-  return (
-    <Card className={styles.card} aria-labelledby={id}>
-      <header>
-        <p className={styles.eyebrow}>{words.eyebrow}</p>
-        <h3 id={id}>{words.title}</h3>
-        <p className={styles.note}>{words.subtitle}</p>
-      </header>
-      <div className={styles.content}>{children}</div>
-    </Card>
-  );
-}
+}) => (
+  <TitledCard eyebrow={eyebrow} title={title} subtitle={subtitle}>
+    <div className={styles.content}>{children}</div>
+  </TitledCard>
+);

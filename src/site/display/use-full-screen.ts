@@ -7,8 +7,6 @@ import {
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 
-export type FullScreen = ReturnType<typeof useFullScreen>;
-
 /** The desktop window's full screen, which red night may take and give back. */
 export function useFullScreen(isRedNight: boolean) {
   const [bridge] = useState(readFullScreenBridge);

@@ -5,8 +5,6 @@ import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { useRevealed, type Watched } from './use-revealed.ts';
 
-export type NightWatch = ReturnType<typeof useNightWatch>;
-
 /** Lets the chart's controls step back in the dark, and red night come and go with the night. */
 export function useNightWatch({
   sky,

@@ -10,7 +10,7 @@ import { Button } from '../../ui/Button.tsx';
 import { SfIcon } from '../../ui/icons/SfIcon.tsx';
 import { Alert } from '../../ui/Message.tsx';
 import { Question } from '../../ui/Question.tsx';
-import { TitledCard } from '../GarageFrame.tsx';
+import { GarageCard } from '../GarageFrame.tsx';
 import garage from '../garage.module.css';
 import { MaintenanceEntryForm } from './MaintenanceEntryForm.tsx';
 import styles from './maintenance.module.css';
@@ -26,7 +26,7 @@ const NO_BOATS: AccountList<BoatRecord> = { state: 'unread', records: [] };
 /** What the user found on their boats, the newest first. */
 export function MaintenanceLog({ signedIn, userId }: { signedIn: boolean; userId: string | null }) {
   return (
-    <TitledCard words={WORDS}>
+    <GarageCard words={WORDS}>
       {signedIn && userId ? (
         <>
           <p>
@@ -43,7 +43,7 @@ export function MaintenanceLog({ signedIn, userId }: { signedIn: boolean; userId
       ) : (
         <p>{WORDS.signedOut}</p>
       )}
-    </TitledCard>
+    </GarageCard>
   );
 }
 

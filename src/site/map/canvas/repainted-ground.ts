@@ -10,7 +10,7 @@ export function getsDarker(from: ColourTableName, to: ColourTableName): boolean 
   return before !== undefined && after !== undefined && after < before;
 }
 
-/** A tile that never comes must not take the dredged water of the others for good. */
+/** Hidden ground shows again after this time, even if some tile hasn't come with its new colours. */
 const LONGEST_WAIT_MS = 10_000;
 
 /**

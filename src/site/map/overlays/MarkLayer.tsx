@@ -13,6 +13,7 @@ import { formatPositionText } from '../../../instruments/position-fix/position-f
 import { type LatLon, type Position, positionOf } from '../../../lib/geodesy.ts';
 import { screenView } from '../../../lib/map/screen-view.ts';
 import { classes } from '../../ui/classes.ts';
+import { cursorAttributes } from '../../ui/cursor-attributes.ts';
 import { useEscapeHandler } from '../../ui/escape-stack.tsx';
 import { useAnnouncement } from '../../ui/use-announcement.ts';
 import { usePointerDrag } from '../../ui/use-pointer-drag.ts';
@@ -107,7 +108,11 @@ function Marks({
       ref={layer}
       className={classes(canvas.layer, styles.layer)}
       data-movable={onMove !== undefined}
-      data-dragging={isDragging}
+      {...cursorAttributes({
+        dragging: isDragging,
+        overDraggable: onMove !== undefined,
+        overTarget: true,
+      })}
       data-testid="chart.marks"
       onPointerDown={grab}
       onMouseDown={keepFromMap}
@@ -115,7 +120,13 @@ function Marks({
       onKeyDown={onKeyDown}
       onClick={press}
     >
-      {onDrop && <div className={styles.ground} data-testid="chart.dropGround" />}
+      {onDrop && (
+        <div
+          className={styles.ground}
+          {...cursorAttributes({ toolArmed: true })}
+          data-testid="chart.dropGround"
+        />
+      )}
       <canvas />
       <div className={canvas.buttons} data-at-rest>
         {marks.map(
