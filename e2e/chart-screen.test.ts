@@ -43,6 +43,7 @@ it('leads a new user from a link to the chart that it names', async () => {
   await press('I understand — continue');
   await heading('Your boat');
   await page.getByLabel('Draught (m)', { exact: true }).fill('1.8');
+  await page.getByLabel('Under-keel margin (m)', { exact: true }).fill('0.5');
   await press('Continue');
   await heading('How much on screen?');
   await press('Continue');
@@ -50,6 +51,9 @@ it('leads a new user from a link to the chart that it names', async () => {
   await press('Turn on settings sync');
   await chartIsDrawn(page);
   await page.getByText('HARBOR · Z 13.0').first().waitFor();
+  // What is too shallow for the boat just entered is shaded, without another switch.
+  const isOn = () => localStorage.getItem('zavo.chart.safetyDepthWash');
+  expect(await page.evaluate(isOn)).toBe('on');
 
   await page.reload();
   await chartIsDrawn(page);

@@ -2,7 +2,7 @@ import { useId, useState } from 'react';
 import type { BoatPropulsion, BoatVesselType } from '../../boats/boat.ts';
 import { createLocalBoat, setActiveBoat } from '../../boats/boat-actions.ts';
 import type { GarageUnit } from '../../boats/boat-units.ts';
-import { readPreference } from '../../preferences/preference-store.ts';
+import { readPreference, writePreference } from '../../preferences/preference-store.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { hostPlatform } from '../../storage/host-platform.ts';
 import { Button } from '../../ui/Button.tsx';
@@ -32,6 +32,7 @@ export function BoatOnboardingStep({ userId, onDone }: { userId: string; onDone(
     kind: 'sail',
     workboatPropulsion: 'sail',
     draft: '',
+    margin: '',
     airDraft: '',
     name: '',
   });
@@ -48,6 +49,10 @@ export function BoatOnboardingStep({ userId, onDone }: { userId: string; onDone(
       const saved = await createLocalBoat(hostPlatform, userId, boat);
       if (!saved.ok) throw new Error(saved.rejection.kind);
       await setActiveBoat(hostPlatform, userId, saved.record.id);
+      const { draftMeters, underKeelMarginMeters } = saved.record;
+      if (draftMeters !== null && underKeelMarginMeters !== null) {
+        writePreference(PREFERENCES.safetyDepthWash, true);
+      }
       onDone();
     } catch (failure) {
       console.warn('[boats] the first boat could not be saved', failure);
@@ -55,7 +60,7 @@ export function BoatOnboardingStep({ userId, onDone }: { userId: string; onDone(
       setError(WORDS.failed);
     }
   };
-  const length = (label: string, hint: string, part: 'draft' | 'airDraft') => (
+  const length = (label: string, hint: string, part: 'draft' | 'margin' | 'airDraft') => (
     <Field label={`${label} (${unit === 'feet' ? 'ft' : 'm'})`} note={hint}>
       {(id) => (
         <TextInput
@@ -108,6 +113,7 @@ export function BoatOnboardingStep({ userId, onDone }: { userId: string; onDone(
           />
         )}
         {length(WORDS.draftLabel, WORDS.draftHint, 'draft')}
+        {length(WORDS.marginLabel, WORDS.marginHint, 'margin')}
         {entry.kind !== 'motor' && length(WORDS.airDraftLabel, WORDS.airDraftHint, 'airDraft')}
         <Field label={WORDS.nameLabel}>
           {(id) => (

@@ -1,7 +1,7 @@
 import { lazy, type ReactNode, useEffect, useRef, useState } from 'react';
 import { withinMs } from '../../../lib/within-ms.ts';
 import { listLocalBoats } from '../../boats/boat-actions.ts';
-import { readPreference, storedText, writePreference } from '../../preferences/preference-store.ts';
+import { readPreference, writePreference } from '../../preferences/preference-store.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { hostPlatform } from '../../storage/host-platform.ts';
 import { LoadingScreen, WAITS } from '../loading/LoadingScreen.tsx';
@@ -34,11 +34,11 @@ export default function OnboardingGate({
 }) {
   const [step, setStep] = useState<OnboardingStep | null | undefined>(undefined);
   const [finished, setFinished] = useState(0);
-  const account = useRef<Promise<boolean>>(null);
+  const account = useRef<Promise<AccountSetUp | null>>(null);
   useEffect(() => {
     let isCurrent = true;
     const askAccount = () => {
-      account.current ??= bringFromAccount();
+      account.current ??= bringFromAccount(userId);
       return account.current;
     };
     dueStep(userId, askAccount).then((due) => isCurrent && setStep(due));
@@ -58,26 +58,35 @@ export default function OnboardingGate({
 /** Whoever has set up another device, and syncs, isn't asked again: the answers would replace theirs. */
 async function dueStep(
   userId: string,
-  askAccount: () => Promise<boolean>,
+  askAccount: () => Promise<AccountSetUp | null>,
 ): Promise<OnboardingStep | null> {
   const step = nextOnboardingStep(await readFacts(userId));
-  if (step === null || !(await askAccount())) return step;
+  if (step === null) return step;
+  const account = await askAccount();
+  if (!account) return step;
   // Kept, since the next visit may have no network to ask over.
   writePreference(PREFERENCES.syncOffered, true);
-  if (storedText(PREFERENCES.complexity) !== null) {
-    writePreference(PREFERENCES.complexityChosen, true);
-  }
+  if (account.hasComplexity) writePreference(PREFERENCES.complexityChosen, true);
   return nextOnboardingStep(await readFacts(userId));
 }
 
-/** Fetches boats and settings. False when they don't follow the account, or it can't be reached. */
-async function bringFromAccount(): Promise<boolean> {
+interface AccountSetUp {
+  /** Also where the answer was what a new device has anyway. */
+  hasComplexity: boolean;
+}
+
+/** Fetches boats and settings. Null when they don't follow the account, or it can't be reached. */
+async function bringFromAccount(userId: string): Promise<AccountSetUp | null> {
   const sync = async () => {
-    const module = await import('../../sync/settings/request-settings-sync.ts');
-    const { ok, reason } = await module.requestSettingsSync();
-    return ok && reason === undefined;
+    const [{ requestSettingsSync }, { isSetElsewhere }] = await Promise.all([
+      import('../../sync/settings/request-settings-sync.ts'),
+      import('../../sync/settings/settings-store.ts'),
+    ]);
+    const { ok, reason } = await requestSettingsSync();
+    if (!ok || reason !== undefined) return null;
+    return { hasComplexity: await isSetElsewhere(hostPlatform, userId, 'chart.complexity') };
   };
-  return withinMs(ACCOUNT_WAIT_MS, sync(), () => false).catch(() => false);
+  return withinMs(ACCOUNT_WAIT_MS, sync(), () => null).catch(() => null);
 }
 
 async function readFacts(userId: string): Promise<OnboardingFacts> {

@@ -5,6 +5,7 @@ import {
   clampToRange,
   DRAFT_RANGE_M,
   impliedPropulsion,
+  MARGIN_RANGE_M,
   type MeasureRange,
 } from '../../boats/boat.ts';
 import { type GarageUnit, readMeasure } from '../../boats/boat-units.ts';
@@ -15,6 +16,7 @@ export interface BoatEntry {
   kind: BoatVesselType;
   workboatPropulsion: BoatPropulsion;
   draft: string;
+  margin: string;
   airDraft: string;
   name: string;
 }
@@ -30,6 +32,7 @@ export function newBoatFrom(entry: BoatEntry, unit: GarageUnit) {
     vesselType: kind,
     propulsion: impliedPropulsion(kind) ?? workboatPropulsion,
     draftMeters,
+    underKeelMarginMeters: typedMeters(entry.margin, unit, MARGIN_RANGE_M),
     airDraftMeters: kind === 'motor' ? null : typedMeters(entry.airDraft, unit, AIR_DRAFT_RANGE_M),
   };
 }

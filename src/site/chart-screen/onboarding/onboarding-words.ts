@@ -12,6 +12,9 @@ export const BOAT_STEP_COPY = {
   propulsionPower: 'Power',
   draftLabel: 'Draught',
   draftHint: 'The deepest fixed point below the waterline.',
+  marginLabel: 'Under-keel margin',
+  marginHint:
+    'The water you want to keep below her. With both figures, the chart shades what is too shallow for her.',
   airDraftLabel: 'Air draught',
   airDraftHint: 'The highest fixed point above the waterline. Optional.',
   nameLabel: 'Her name',

@@ -24,6 +24,7 @@ describe('the first boat', () => {
     kind: 'sail',
     workboatPropulsion: 'power',
     draft: '',
+    margin: '',
     airDraft: '',
     name: '',
   };

@@ -39,7 +39,7 @@ export function AuthLayout({
         <div className={styles.product}>
           <p className={styles.eyebrow}>DUDAriva</p>
           <p className={styles.headline}>
-            Your waypoints, routes and <span>passages —</span> on every device you sail with.
+            Your waypoints and <span>routes —</span> on every device you sail with.
           </p>
           <p>
             Syncing is off until you switch it on, one kind of data at a time. A new account uploads

@@ -57,7 +57,7 @@ export default function SignIn() {
   return (
     <AuthLayout
       title="Sign in"
-      subtitle="Reach your waypoints, routes and passages from any device."
+      subtitle="Reach your waypoints and routes from any device."
       footer={
         <>
           New here? <Link to={signUpPath}>Create an account</Link>

@@ -26,8 +26,7 @@ export default function SignUp() {
   usePageMeta({
     path: '/signup',
     title: 'Create your account — DUDAriva',
-    description:
-      'Create a DUDAriva account to reach your waypoints, routes and passages from any device.',
+    description: 'Create a DUDAriva account to reach your waypoints and routes from any device.',
   });
   const { configured, signUpWithPassword } = useMirlAuth();
   const navigate = useNavigate();
@@ -60,7 +59,7 @@ export default function SignUp() {
   return (
     <AuthLayout
       title="Create your account"
-      subtitle="Your waypoints, routes and passages, on every device you sail with."
+      subtitle="Your waypoints and routes, on every device you sail with."
       footer={
         <>
           Already have an account?{' '}

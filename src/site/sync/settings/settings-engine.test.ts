@@ -15,7 +15,7 @@ import type { HostPlatform } from '../../storage/platform.ts';
 import { trialDevice } from '../trial-device.fixture.ts';
 import { resolveBoatReview, resolveSettingReview } from './review-actions.ts';
 import { SettingsSyncEngine } from './settings-engine.ts';
-import { SettingsStore } from './settings-store.ts';
+import { isSetElsewhere, SettingsStore } from './settings-store.ts';
 
 interface Row {
   key: string;
@@ -68,12 +68,16 @@ describe('settings', () => {
     const device = trialDevice(net);
     writePreference(PREFERENCES.chartTheme, 'night');
     setElsewhere('chart.theme', 'dusk', 1_000);
+    setElsewhere('chart.complexity', 'medium', 1_000);
     setElsewhere('chart.symbolFamily', 'of tomorrow', 1_000);
     expect(await sync(device, 500)).toMatchObject({ ok: true, applied: 1 });
     expect(readPreference(PREFERENCES.chartTheme)).toBe('dusk');
     expect(readPreference(PREFERENCES.symbolFamily)).toBe('s52');
     expect(rows.get('display.unitSystem')).toMatchObject({ value: 'metric' });
     expect(rows.get('chart.symbolFamily')).toMatchObject({ value: 'of tomorrow' });
+    // The account's word counts as an answer also where it is what a new device has anyway.
+    expect(await isSetElsewhere(device, 'ann', 'chart.complexity')).toBe(true);
+    expect(await isSetElsewhere(device, 'ann', 'display.unitSystem')).toBe(false);
     posts = 0;
     expect(await sync(device, 2_000)).toMatchObject({ ok: true, applied: 0, pushed: 0 });
     expect(posts).toBe(0);

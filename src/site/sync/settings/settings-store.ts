@@ -8,6 +8,7 @@ import {
 } from '../../../lib/unknown-values.ts';
 import { type BoatRecord, parseBoat } from '../../boats/boat.ts';
 import { type AccountStore, accountRecords } from '../../records/account-records.ts';
+import { readDeviceId } from '../../storage/device-id.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
 import { readSettingValue, type SettingValue } from './setting-values.ts';
 
@@ -98,6 +99,16 @@ export class SettingsStore {
   clearForAccount(userId: string): Promise<void> {
     return this.#ledger.clearAccount(userId);
   }
+}
+
+/** Whether the value of a setting was chosen on another device of the account. */
+export async function isSetElsewhere(
+  platform: Pick<HostPlatform, 'kv' | 'records'>,
+  userId: string,
+  key: string,
+): Promise<boolean> {
+  const kept = await ledgerOf(platform).get(userId, key);
+  return kept !== null && kept.deviceId !== (await readDeviceId(platform.kv));
 }
 
 function readSetting(value: unknown): SettingRecord | null {
