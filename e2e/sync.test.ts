@@ -57,7 +57,7 @@ it('what is shared on one device is on the other, and a safety setting is asked 
   await home.getByRole('button', { name: /^Kelp reef, / }).waitFor();
   await expect.poll(() => setting(home, 'zavo.chart.theme')).toBe('dusk');
   expect(await setting(home, 'zavo.chart.safetyDepthWash')).not.toBe('on');
-  await home.goto('/account#settings-sync');
+  await home.getByTestId('chart.waitingSettings.answer').click();
   const question = home.getByRole('region', { name: 'One safety setting is waiting for you' });
   // What is here stands first, what the account has beside it.
   await question.getByRole('row', { name: 'Off On' }).waitFor();

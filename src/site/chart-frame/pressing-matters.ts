@@ -1,10 +1,10 @@
 import { useEffect, useSyncExternalStore } from 'react';
 import { createValueStore } from '../../lib/value-store.ts';
 
-/** How many parts of the screen measure something or raise an alarm. */
+/** How many parts of the screen need the room: an alarm, a measurement, an open panel. */
 const pressing = createValueStore(0);
 
-/** While something is measured or alarms, what only offers itself gives way to it. */
+/** While something needs the room, what only offers itself gives way to it. */
 export function usePressing(isPressing: boolean): void {
   useEffect(() => {
     if (!isPressing) return;

@@ -11,6 +11,10 @@ const LostRecords = loadedQuietly(() =>
   import('./kept/LostRecords.tsx').then((module) => module.LostRecords),
 );
 
+const WaitingSettings = loadedQuietly(() =>
+  import('./kept/WaitingSettings.tsx').then((module) => module.WaitingSettings),
+);
+
 /** Once put away it stays away until the chart is cut off again. */
 function CutOffBanner({ isCutOff }: { isCutOff: boolean }) {
   const [isPutAway, setPutAway] = useState(false);
@@ -65,6 +69,7 @@ export function Banners({
         />
       )}
       <LostRecords />
+      <WaitingSettings />
       <DisplayBanners />
     </>
   );

@@ -2,6 +2,7 @@ import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
 import { RetainScopeProvider, useEscapeHandler, useRetainScope } from '../../ui/escape-stack.tsx';
 import { IconButton } from '../../ui/IconButton.tsx';
 import { ChromeLayer } from '../ChromeLayer.tsx';
+import { usePressing } from '../pressing-matters.ts';
 import { type Holders, HoldRegistry } from './hold-panel.tsx';
 import './side-panel.css';
 import { useClickOff } from './use-click-off.ts';
@@ -43,6 +44,7 @@ export function SidePanel({
   const { holders, isHeld, refuse } = useHolds(open);
   const { scope, descendantActive } = useRetainScope();
   useEscapeHandler(open && !descendantActive, onRequestClose);
+  usePressing(open);
   useFocusTrap(open, trapFocus, panel);
   useClickOff(open && !modal && closeOnClickOff, panel, () => {
     if (holders.size > 0) refuse();
