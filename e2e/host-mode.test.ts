@@ -91,6 +91,12 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
   };
   /** The router answers once somebody has spoken to it. */
   const callRouter = () => boat.run('bash', '-c', `echo > /dev/udp/${ashore.address}/9`);
+  const passOf = async (email: string, aboard: PhoneAboard) =>
+    passFor(email, await aboard.do('thumbprint'), {
+      backendUrl: inject('backendUrl'),
+      siteUrl: inject('siteUrl'),
+      anonKey: inject('anonKey'),
+    });
   const heard = async (path: string) => (await phone.do('heard'))[path];
 
   it('asks before it serves on a network, and is found there by its name', async () => {
@@ -101,11 +107,7 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
       ...session,
       'dudariva.non-solas-ack': JSON.stringify({ userId: user.id }),
     };
-    const pass = await passFor(user.email, await phone.do('thumbprint'), {
-      backendUrl: inject('backendUrl'),
-      siteUrl: inject('siteUrl'),
-      anonKey: inject('anonKey'),
-    });
+    const pass = await passOf(user.email, phone);
     app = launch();
     await until(app, `location.pathname === '/signin'`);
     await app.run(`void (Object.assign(localStorage, ${JSON.stringify(kept)}),
@@ -170,6 +172,25 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
         status: 404,
         body: { message: 'not served now' },
       });
+  });
+
+  it('serves its phones, and lets another in by the code, while a stranger floods it', async () => {
+    const link = (await scan()) ?? '';
+    const [stranger, guest] = [new PhoneAboard(ashore), new PhoneAboard(ashore)];
+    const address = '192.168.77.66';
+    ashore.run('ip', 'addr', 'add', `${address}/24`, 'dev', ashore.link);
+    await stranger.do('pester', link, address);
+    await says('iPhone');
+    await press("USE AS THE BOAT'S GPS");
+    const fix = () => phone.do('obey', 'fix', '42.35', '-71.03');
+    for (let i = 0; i < 3; i++) await expect.poll(fix, { interval: 1000 }).toBe('204');
+    expect(await phone.do('ask', 'GET', POSITION)).toMatchObject({ status: 200 });
+    await guest.do('join', link, await passOf('guest@example.com', guest));
+    const names = `[...document.querySelectorAll('#pending strong')].map((name) => name.textContent)`;
+    expect(await app.run(names, 1)).toEqual(Array(4).fill('iPhone'));
+    stranger.end();
+    guest.end();
+    await press('STOP USING IT');
   });
 
   it('goes on with its phones, and with their track, after it was killed', async () => {

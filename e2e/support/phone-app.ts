@@ -1,5 +1,6 @@
 import { LinePlayer } from '../../services/instruments/line-player.ts';
 import { SCENARIOS } from '../../services/instruments/scenarios.ts';
+import { pester } from './pest.ts';
 import { BoatPhone } from './phone/boat-phone.ts';
 import { change, obey } from './phone/phone-commands.ts';
 
@@ -42,6 +43,9 @@ const DEEDS = {
   },
   /** They fall silent, and their connection stays. */
   hush: async () => clearInterval(sailing),
+  async pester(link: string, address: string) {
+    pester(link, address);
+  },
 };
 export type PhoneDeeds = typeof DEEDS;
 
