@@ -1,11 +1,11 @@
 import {
   type InstrumentKind,
-  kindsOfPgn,
   kindsOfSentence,
   orderedKinds,
 } from '../../../src/instruments/feeds/instrument-kinds.ts';
 import { DeviceClaims } from '../../../src/instruments/n2k/device-claims.ts';
 import { isN2kLine, pgnOfLine, sourceOfLine } from '../../../src/instruments/n2k/frame.ts';
+import { kindsOfPgn } from '../../../src/instruments/n2k/pgn-policy.ts';
 import { talkerOfSentence, talkerWords } from '../../../src/instruments/nmea/talkers.ts';
 
 /** Talkers listed of one sample, and as many addresses. */

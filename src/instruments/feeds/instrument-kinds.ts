@@ -30,38 +30,17 @@ const FORMATTERS_OF: Readonly<Record<InstrumentKind, readonly string[]>> = {
   ais: AIS_FORMATTERS,
 };
 
-const PGNS_OF: Readonly<Record<InstrumentKind, readonly number[]>> = {
-  position: [129025, 129029],
-  cog: [129026],
-  sog: [129026],
-  heading: [127250],
-  depth: [128267],
-  speed: [128259],
-  wind: [130306],
-  engine: [127488, 127489],
-  ais: [129038, 129039, 129040, 129794, 129809, 129810],
-};
-
-const FORMATTER_KINDS = kindsByKey(FORMATTERS_OF);
-const PGN_KINDS = kindsByKey(PGNS_OF);
+const KINDS_OF = new Map<string, InstrumentKind[]>();
+for (const kind of INSTRUMENT_KINDS)
+  for (const formatter of FORMATTERS_OF[kind])
+    KINDS_OF.set(formatter, [...(KINDS_OF.get(formatter) ?? []), kind]);
 const NONE: readonly InstrumentKind[] = [];
 
 /** What one NMEA 0183 sentence carries. */
 export function kindsOfSentence(line: string): readonly InstrumentKind[] {
   const address = /^[$!]([^,]{5})(?:,|$)/.exec(line)?.[1];
-  return (address && FORMATTER_KINDS.get(address.slice(2).toUpperCase())) || NONE;
+  return (address && KINDS_OF.get(address.slice(2).toUpperCase())) || NONE;
 }
-
-/** What an NMEA 2000 message of this PGN carries. */
-export const kindsOfPgn = (pgn: number): readonly InstrumentKind[] => PGN_KINDS.get(pgn) ?? NONE;
 
 export const orderedKinds = (kinds: ReadonlySet<InstrumentKind>): InstrumentKind[] =>
   INSTRUMENT_KINDS.filter((kind) => kinds.has(kind));
-
-function kindsByKey<Key>(keysOf: Readonly<Record<InstrumentKind, readonly Key[]>>) {
-  const kinds = new Map<Key, InstrumentKind[]>();
-  for (const kind of INSTRUMENT_KINDS) {
-    for (const key of keysOf[kind]) kinds.set(key, [...(kinds.get(key) ?? []), kind]);
-  }
-  return kinds;
-}

@@ -1,34 +1,26 @@
-import { PGN_CATALOGUE } from './canboat/catalogue.ts';
+import type { InstrumentKind } from '../feeds/instrument-kinds.ts';
+import { PGN_CATALOGUE, type PgnRow, type PgnUse } from './canboat/pgn-catalogue.ts';
 
-const VERDICTS = {
-  129025: 'read',
-  129026: 'read',
-  129029: 'read',
-  129542: 'read',
-  129038: 'ais',
-  129039: 'ais',
-  129040: 'ais',
-  129794: 'ais',
-  129809: 'ais',
-  129810: 'ais',
-  127250: 'heading',
-  /** AIS aids to navigation: the chart has its own. */
-  129041: 'refused',
-  /** AIS base stations, and aircraft on search and rescue. */
-  129793: 'notDrawn',
-  129798: 'notDrawn',
-  60416: 'transport',
-  60160: 'transport',
-} as const;
-
-/** What becomes of a message; its PGN alone decides. "read" is own ship. */
-export type PgnVerdict = (typeof VERDICTS)[keyof typeof VERDICTS] | 'notRead';
-
-const VERDICT_OF: ReadonlyMap<number, PgnVerdict> = new Map(
-  Object.entries(VERDICTS).map(([pgn, verdict]) => [Number(pgn), verdict]),
+const ROWS: ReadonlyMap<number, PgnRow> = new Map(
+  Object.entries(PGN_CATALOGUE).map(([pgn, row]) => [Number(pgn), row]),
 );
 
-export const verdictOfPgn = (pgn: number): PgnVerdict => VERDICT_OF.get(pgn) ?? 'notRead';
+/** Null for messages that are counted together. */
+export const nameOfPgn = (pgn: number): string | null => ROWS.get(pgn)?.name ?? null;
+
+/** Whether messages of a PGN come in several frames; only known for those of the catalogue. */
+export const isFast = (pgn: number): boolean => ROWS.get(pgn)?.fast ?? false;
+
+/** What a message of this PGN carries. */
+export const kindsOfPgn = (pgn: number): readonly InstrumentKind[] => ROWS.get(pgn)?.carries ?? [];
+
+/** What becomes of a message; its PGN alone decides. "read" is own ship. */
+export type PgnVerdict = Exclude<PgnUse, 'identity'> | 'notRead';
+
+export function verdictOfPgn(pgn: number): PgnVerdict {
+  const { use = 'notRead' } = ROWS.get(pgn) ?? {};
+  return use === 'identity' ? 'notRead' : use;
+}
 
 export const isOwnShipPgn = (pgn: number): boolean => verdictOfPgn(pgn) === 'read';
 
@@ -37,7 +29,4 @@ export const isAisPgn = (pgn: number): boolean => AIS_VERDICTS.has(verdictOfPgn(
 const AIS_VERDICTS: ReadonlySet<PgnVerdict> = new Set(['ais', 'refused', 'notDrawn']);
 
 /** What devices say about themselves. */
-export const isIdentityPgn = (pgn: number): boolean => pgn === 60928 || pgn === 126996;
-
-/** Whether messages of a PGN come in several frames; only known for those of the catalogue. */
-export const isFast = (pgn: number): boolean => PGN_CATALOGUE.get(pgn)?.fast ?? false;
+export const isIdentityPgn = (pgn: number): boolean => ROWS.get(pgn)?.use === 'identity';

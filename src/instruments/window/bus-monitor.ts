@@ -1,11 +1,10 @@
 import { decodeN2kAis, type N2kAisOutcome } from '../ais/ais-n2k.ts';
-import { PGN_CATALOGUE } from '../n2k/canboat/catalogue.ts';
 import { type DeviceClaim, DeviceClaims } from '../n2k/device-claims.ts';
 import type { FastPacketCounters } from '../n2k/fast-packet.ts';
 import { pgnOfLine, sourceOfLine } from '../n2k/frame.ts';
 import { N2kFixAssembler } from '../n2k/n2k-fix.ts';
 import type { N2kFixCycleRecord } from '../n2k/n2k-fix-cycle.ts';
-import { isAisPgn, isFast, isIdentityPgn, isOwnShipPgn } from '../n2k/pgn-policy.ts';
+import { isAisPgn, isFast, isIdentityPgn, isOwnShipPgn, nameOfPgn } from '../n2k/pgn-policy.ts';
 import { N2kReceiver } from '../n2k/receiver.ts';
 import { NMEA_FIX_QUALITY_TUNING } from '../nmea/nmea-tuning.ts';
 import type { FixSample } from '../position-fix/fix-sample.ts';
@@ -147,7 +146,7 @@ export class CanBusMonitor {
     bus.frames++;
     bus.frameRate.add(now);
     bus.lastFrameAt = now;
-    if (!PGN_CATALOGUE.has(pgn)) {
+    if (nameOfPgn(pgn) === null) {
       bus.otherFrames++;
       bus.otherRate.add(now);
     }

@@ -1,7 +1,6 @@
 import { readHex } from '../../lib/hex.ts';
-import { PGN_CATALOGUE } from '../n2k/canboat/catalogue.ts';
 import { isFrameLine } from '../n2k/frame.ts';
-import { isFast, type PgnVerdict, verdictOfPgn } from '../n2k/pgn-policy.ts';
+import { isFast, nameOfPgn, type PgnVerdict, verdictOfPgn } from '../n2k/pgn-policy.ts';
 import { RateWindow } from '../position-fix/rate-window.ts';
 
 export const BUS_MAX_SOURCES = 64;
@@ -52,7 +51,7 @@ export class BusSources {
     const source = this.#listed.get(address) ?? this.#list(address, now);
     source.lastAt = now;
     source.frames++;
-    if (!PGN_CATALOGUE.has(pgn)) {
+    if (nameOfPgn(pgn) === null) {
       source.other ??= newTally();
       add(source.other, now);
       return;
@@ -77,7 +76,7 @@ export class BusSources {
           .sort(([a], [b]) => a - b)
           .map(([pgn, tally]) => ({
             pgn,
-            description: PGN_CATALOGUE.get(pgn)?.description ?? null,
+            description: nameOfPgn(pgn),
             verdict: verdictOfPgn(pgn),
             messages: tally.count,
             perSecond: tally.rate.perSecond(now, since),

@@ -1,9 +1,10 @@
 import type { ChildProcess } from 'node:child_process';
 import type { NmeaSource } from '../../../../src/instruments/feeds/feed-records.ts';
+import { SILENT_AFTER_MS } from '../../../../src/instruments/silent-after.ts';
 import { captureExitReason, captureStartReason, startCapture } from './can-capture.ts';
 import { CanFramer } from './can-framer.ts';
 import { type CanLink, canLinks } from './can-interfaces.ts';
-import { QUIET_AFTER_MS, QuietWatch } from './quiet-watch.ts';
+import { QuietWatch } from './quiet-watch.ts';
 import { atEndOf, type FeedEvents, RetryingFeed, type Try } from './retrying-feed.ts';
 import { Alarm, systemTiming, type Timing } from './timing.ts';
 
@@ -11,7 +12,7 @@ const NMEA_CAN_TUNING = {
   backoffStartMs: 1000,
   backoffMaxMs: 30_000,
   absentRescanMs: 2000,
-  quietAfterMs: QUIET_AFTER_MS,
+  quietAfterMs: SILENT_AFTER_MS,
   /** A bus sends over a thousand frames a second: they go on in batches. */
   batchMs: 100,
   killAfterMs: 2000,

@@ -1,9 +1,10 @@
 import { connect, type Socket } from 'node:net';
 import type { NmeaSource } from '../../../../src/instruments/feeds/feed-records.ts';
+import { SILENT_AFTER_MS } from '../../../../src/instruments/silent-after.ts';
 import { type FeedFramer, framerFor } from '../framing/feed-framer.ts';
 import { type SentSoFar, sentWith } from '../framing/line-kinds.ts';
 import type { Platform } from '../records/nmea-device.ts';
-import { QUIET_AFTER_MS, QuietWatch } from './quiet-watch.ts';
+import { QuietWatch } from './quiet-watch.ts';
 import { atEndOf, type FeedEvents, RetryingFeed, type Try } from './retrying-feed.ts';
 import { codeOf } from './system-error.ts';
 import { Alarm, systemTiming, type Timing } from './timing.ts';
@@ -15,7 +16,7 @@ const NMEA_FEED_TUNING = {
   idleTimeoutMs: 20_000,
   /** A silent connection that stays open is tested this often. */
   keepAliveMs: 10_000,
-  quietAfterMs: QUIET_AFTER_MS,
+  quietAfterMs: SILENT_AFTER_MS,
 };
 
 export interface NmeaFeedSurroundings extends Timing {

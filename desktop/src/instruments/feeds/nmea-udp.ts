@@ -1,6 +1,7 @@
 import type { FeedSilence, NmeaSource } from '../../../../src/instruments/feeds/feed-records.ts';
+import { SILENT_AFTER_MS } from '../../../../src/instruments/silent-after.ts';
 import { type FeedFramer, framerFor } from '../framing/feed-framer.ts';
-import { QUIET_AFTER_MS, QuietWatch } from './quiet-watch.ts';
+import { QuietWatch } from './quiet-watch.ts';
 import { atEndOf, type FeedEvents, RetryingFeed, type Try } from './retrying-feed.ts';
 import { systemTiming, type Timing } from './timing.ts';
 import type { UdpPortHub } from './udp-ports.ts';
@@ -9,7 +10,7 @@ import { SilenceInquiry } from './udp-silence.ts';
 const NMEA_UDP_TUNING = {
   backoffStartMs: 1000,
   backoffMaxMs: 30_000,
-  quietAfterMs: QUIET_AFTER_MS,
+  quietAfterMs: SILENT_AFTER_MS,
   explainEveryMs: 30_000,
 };
 

@@ -2,9 +2,6 @@ import type { NmeaFeedStatus } from '../../../../src/instruments/feeds/feed-reco
 import { elapsedMs } from '../../../../src/lib/elapsed.ts';
 import { Alarm, type Timing } from './timing.ts';
 
-/** An open feed that hears nothing for this long says so: a position goes stale then. */
-export const QUIET_AFTER_MS = 6000;
-
 type OpenStatus = Extract<NmeaFeedStatus, { kind: 'open' }>;
 
 /** Publishes an open feed's state: open, quiet once nothing was heard for a while, open again. */

@@ -1,10 +1,10 @@
 import type { FeedLineBatch } from '../../../../src/instruments/feeds/feed-records.ts';
 import {
   type InstrumentKind,
-  kindsOfPgn,
   kindsOfSentence,
 } from '../../../../src/instruments/feeds/instrument-kinds.ts';
 import { isN2kLine, pgnOfLine } from '../../../../src/instruments/n2k/frame.ts';
+import { kindsOfPgn } from '../../../../src/instruments/n2k/pgn-policy.ts';
 
 /** What a line carries, whatever its source speaks. */
 export const kindsOfLine = (line: string): readonly InstrumentKind[] =>
