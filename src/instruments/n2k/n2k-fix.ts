@@ -70,7 +70,7 @@ export class N2kFixAssembler {
   readonly #tuning: typeof N2K_FIX_TUNING;
 
   readonly #speaking: SpeakingReceiver<number>;
-  /** What each source said last, by PGN. */
+  /** What each other source said last, by PGN. */
   readonly #heard = new Map<number, Map<number, { message: N2kMessage; at: number }>>();
 
   /** The PGN that closes the cycles of the pinned source, once that is settled. */
@@ -117,12 +117,16 @@ export class N2kFixAssembler {
     if (!isOwnShipPgn(pgn)) return PENDING;
     const now = this.#now();
     const { pinned } = this;
-    if (pgn === GNSS_POSITION || pgn === RAPID_POSITION) {
-      const speaks = this.#speaking.hear(source, this.#wordOf(message, now), now);
+    if (pgn === RAPID_POSITION && source === pinned && this.#hasFullOnes(now)) return PENDING;
+    const gnss = pgn === GNSS_POSITION ? readGnss(message.data) : null;
+    if (gnss || pgn === RAPID_POSITION) {
+      const word = gnss ? wordOf(gnss) : this.#rapidWord(message, now);
+      const speaks = this.#speaking.hear(source, word, now);
       if (speaks && source !== pinned) this.#beginWith(source, now);
     }
+    if (source === this.pinned) return this.#hear(message, gnss, now);
     this.#keep(message, now);
-    return source === this.pinned ? this.#hear(message, now) : PENDING;
+    return PENDING;
   }
 
   /** The connection was lost: the next position pins its source anew. */
@@ -133,11 +137,11 @@ export class N2kFixAssembler {
     this.#startOver();
   }
 
-  #wordOf({ pgn, source, data }: N2kMessage, now: number): ReceiverWord {
-    if (pgn === GNSS_POSITION) return hasFix(readGnss(data)) ? 'fullFix' : 'noFix';
-    // A device that has lost its fix may repeat the last place.
+  /** A device that has lost its fix may repeat the last place. */
+  #rapidWord({ source, data }: N2kMessage, now: number): ReceiverWord {
     const full = this.#lately(source, GNSS_POSITION, now, this.#tuning.repinAfterMs);
-    return readRapidPosition(data) && (!full || hasFix(readGnss(full))) ? 'position' : 'noFix';
+    const hasLostFix = full !== null && wordOf(readGnss(full)) === 'noFix';
+    return hasLostFix || !readRapidPosition(data) ? 'noFix' : 'position';
   }
 
   #keep(message: N2kMessage, at: number): void {
@@ -175,7 +179,10 @@ export class N2kFixAssembler {
       const rapid = this.#lately(source, RAPID_POSITION, now);
       const full = this.#lately(source, GNSS_POSITION, now);
       const position = (rapid && readRapidPosition(rapid)) ?? (full && readGnss(full).position);
-      if (position) yield { source, ...position, ...motionOf(readMotion(motion)) };
+      if (!position) continue;
+      const read = readMotion(motion);
+      const { degrees: courseDegreesTrue } = courseOf(read);
+      yield { source, ...position, speedMps: read.sogMps, courseDegreesTrue };
     }
   }
 
@@ -185,13 +192,14 @@ export class N2kFixAssembler {
     this.#clearReadings();
   }
 
-  /** Takes a message of the pinned source. */
-  #hear(message: N2kMessage, now: number): CycleOutcome {
+  /** Takes a message of the pinned source; `gnss` is what a full position says. */
+  #hear(message: N2kMessage, gnss: GnssReading | null, now: number): CycleOutcome {
+    if (gnss) {
+      this.#fullAt = now;
+      this.#anchor = '129029';
+      return this.#closeOnGnss(gnss, message.source, now);
+    }
     switch (message.pgn) {
-      case GNSS_POSITION:
-        this.#fullAt = now;
-        this.#anchor = '129029';
-        return this.#closeOnGnss(message, now);
       case RAPID_POSITION:
         return this.#isRapidDue(now) ? this.#closeOnRapid(message, now) : PENDING;
       case MOTION:
@@ -203,22 +211,24 @@ export class N2kFixAssembler {
     }
   }
 
+  /** Whether the pinned source sends full positions, beside which its rapid ones make no fixes. */
+  #hasFullOnes(now: number): boolean {
+    if (this.#anchor !== '129029') return false;
+    // After the clock was set back, the wait begins anew.
+    this.#fullAt = Math.min(this.#fullAt, now);
+    return now - this.#fullAt <= this.#tuning.repinAfterMs;
+  }
+
   #isRapidDue(now: number): boolean {
-    const { repinAfterMs, rapidOnlyAfterMs, rapidMinIntervalMs } = this.#tuning;
-    if (this.#anchor === '129029') {
-      // After the clock was set back, the wait begins anew.
-      this.#fullAt = Math.min(this.#fullAt, now);
-      if (now - this.#fullAt <= repinAfterMs) return false;
-      this.#anchor = '129025';
-    }
+    const { rapidOnlyAfterMs, rapidMinIntervalMs } = this.#tuning;
     this.#firstRapidAt = Math.min(this.#firstRapidAt, now);
     if (!this.#anchor && now - this.#firstRapidAt < rapidOnlyAfterMs) return false;
     this.#anchor = '129025';
     return elapsedMs(this.#lastRapidFixAt, now) >= rapidMinIntervalMs;
   }
 
-  #closeOnGnss({ data, source }: N2kMessage, now: number): CycleOutcome {
-    const { sid, method, hdop, satellites, position } = readGnss(data);
+  #closeOnGnss(gnss: GnssReading, source: number, now: number): CycleOutcome {
+    const { sid, method, hdop, satellites, position } = gnss;
     const motion = this.#motions.at(sid) ?? this.#motions.latest;
     const noise = this.#noises.at(sid) ?? latestOfAnyMoment(this.#noises, sid);
     this.#clearReadings();
@@ -265,18 +275,22 @@ export class N2kFixAssembler {
     accuracy: number | UnstatedQuality,
     at: number,
   ): CycleOutcome {
-    const own = { latitude, longitude, ...motionOf(motion) };
-    const lender = lenderOfMotion(own, this.#others(at));
-    const { speedMps, courseDegreesTrue } = lender ?? own;
-    if (speedMps !== null) cycle.speed = '129026';
-    if (courseDegreesTrue !== null) cycle.course = '129026';
-    cycle.courseNotRead = lender ? null : courseOf(motion).notRead;
-    if (lender) cycle.motionSource = lender.source;
-    this.#lastCycle = cycle;
-
     const accuracyM = typeof accuracy === 'number' ? accuracy : null;
+    const { degrees: courseDegreesTrue, notRead } = courseOf(motion);
+    const speedMps = motion?.sogMps ?? null;
     const sample: FixSample = { latitude, longitude, accuracyM, speedMps, courseDegreesTrue, at };
     if (typeof accuracy !== 'number') sample.unstated = accuracy;
+    cycle.courseNotRead = notRead;
+    const lender = lenderOfMotion(sample, () => this.#others(at));
+    if (lender) {
+      sample.speedMps = lender.speedMps;
+      sample.courseDegreesTrue = lender.courseDegreesTrue;
+      cycle.courseNotRead = null;
+      cycle.motionSource = lender.source;
+    }
+    if (sample.speedMps !== null) cycle.speed = '129026';
+    if (sample.courseDegreesTrue !== null) cycle.course = '129026';
+    this.#lastCycle = cycle;
     return { kind: 'fix', sample };
   }
 
@@ -286,13 +300,8 @@ export class N2kFixAssembler {
   }
 }
 
-const hasFix = ({ method, position }: GnssReading): boolean =>
-  position !== null && !METHOD_REFUSALS.has(method);
-
-const motionOf = (motion: Motion | null) => ({
-  speedMps: motion?.sogMps ?? null,
-  courseDegreesTrue: courseOf(motion).degrees,
-});
+const wordOf = ({ method, position }: GnssReading): ReceiverWord =>
+  position && !METHOD_REFUSALS.has(method) ? 'fullFix' : 'noFix';
 
 /** For a fix or a reading that does not say which moment it is of. */
 function latestOfAnyMoment(noises: CycleReadings<Noise>, sid: number | null): Noise | null {

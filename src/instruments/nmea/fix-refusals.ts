@@ -31,6 +31,9 @@ export function rmcRefusals({ valid, mode }: RmcReading): FixRefusal[] {
   return refusals;
 }
 
+/** Whether an RMC says that its position is not a fix. */
+export const isRefused = ({ valid, mode }: RmcReading): boolean => !valid || MODES.has(mode);
+
 export function ggaRefusal({ quality }: GgaReading): FixRefusal | null {
   const said = QUALITIES.get(quality);
   return said === undefined ? null : { field: 'quality', stated: String(quality), said };

@@ -7,7 +7,13 @@ import {
   RECEIVER_TUNING,
   SpeakingReceiver,
 } from '../position-fix/speaking-receiver.ts';
-import { type FixRefusal, ggaRefusal, reportedRefusal, rmcRefusals } from './fix-refusals.ts';
+import {
+  type FixRefusal,
+  ggaRefusal,
+  isRefused,
+  reportedRefusal,
+  rmcRefusals,
+} from './fix-refusals.ts';
 import {
   type GgaReading,
   type GstReading,
@@ -71,7 +77,7 @@ export class NmeaFixAssembler {
   #ggaAge = 0;
   #hasHeardGga = false;
   readonly #anchor = new SpeakingReceiver<'RMC' | 'GGA'>();
-  readonly #rmcs = new Map<string, HeardReading<RmcReading> & { at: number }>();
+  readonly #rmcs = new Map<string, { heard: HeardReading<RmcReading>; at: number }>();
   #lastCycle: FixCycleRecord | null = null;
   #fixedAt = Number.NEGATIVE_INFINITY;
   #hasFixSinceRefusal = false;
@@ -110,7 +116,7 @@ export class NmeaFixAssembler {
       const at = this.#now();
       const heard = { talker, fields: rmc };
       if (this.#rmcs.has(talker) || this.#rmcs.size < MAX_TALKERS)
-        this.#rmcs.set(talker, { ...heard, at });
+        this.#rmcs.set(talker, { heard, at });
       const endsCycle = this.#anchor.hear('RMC', isRefused(rmc) ? 'noFix' : 'fullFix', at);
       // What it refuses is no fix of its own GGA either, but may be one of another receiver's.
       if (endsCycle || talker === this.#heard.gga?.talker) this.#heard.rmc = heard;
@@ -125,16 +131,21 @@ export class NmeaFixAssembler {
       this.#hasHeardGga = true;
       if (isFirst) return false;
       const at = this.#now();
-      const { fields, at: rmcAt = 0 } = this.#rmcs.get(talker) ?? {};
-      const isDenied =
-        fields && isRefused(fields) && elapsedMs(rmcAt, at) <= RECEIVER_TUNING.givesWayAfterMs;
-      return this.#anchor.hear('GGA', ggaRefusal(gga) || isDenied ? 'noFix' : 'position', at);
+      const isNoFix = ggaRefusal(gga) !== null || this.#isDenied(talker, at);
+      return this.#anchor.hear('GGA', isNoFix ? 'noFix' : 'position', at);
     }
     const gst = readGst(sentence);
     if (gst) this.#heard.gst = { talker, fields: gst };
     const vtg = readVtg(sentence);
     if (vtg) this.#heard.vtg = { talker, fields: vtg };
     return false;
+  }
+
+  /** Whether a talker's own RMC lately said that it has no fix. */
+  #isDenied(talker: string, now: number): boolean {
+    const rmc = this.#rmcs.get(talker);
+    const isLate = !rmc || elapsedMs(rmc.at, now) > RECEIVER_TUNING.givesWayAfterMs;
+    return !isLate && isRefused(rmc.heard.fields);
   }
 
   #close(): CycleOutcome {
@@ -188,29 +199,25 @@ export class NmeaFixAssembler {
 
     const speed = pick(rmc?.fields.sogKnots, 'RMC', vtg?.fields.sogKnots, 'VTG');
     const course = pick(rmc?.fields.cogDegreesTrue, 'RMC', vtg?.fields.cogDegreesTrue, 'VTG');
-    const at = this.#now();
-    const own = {
-      latitude: latitude.value,
-      longitude: longitude.value,
-      speedMps: inMps(speed.value),
-      courseDegreesTrue: course.value,
-    };
-    const lender = lenderOfMotion(own, this.#otherTalkers(rmc?.talker ?? gga?.talker, at));
-    const { speedMps, courseDegreesTrue } = lender ?? own;
     const accuracyM = accuracyFromGst(gst?.fields ?? null);
     // Also beside stated metres, so that the scale has followed every fix when they stop.
     const unstated = this.#scale.read(
       gga && statedSatellites(gga.fields.hdop, gga.fields.satellites),
     );
     const sample: FixSample = {
-      latitude: own.latitude,
-      longitude: own.longitude,
+      latitude: latitude.value,
+      longitude: longitude.value,
       accuracyM,
-      speedMps,
-      courseDegreesTrue,
-      at,
+      speedMps: inMps(speed.value),
+      courseDegreesTrue: course.value,
+      at: this.#now(),
     };
     if (accuracyM === null) sample.unstated = unstated;
+    const lender = lenderOfMotion(sample, () => this.#others(rmc ?? gga, sample.at));
+    if (lender) {
+      sample.speedMps = lender.speedMps;
+      sample.courseDegreesTrue = lender.courseDegreesTrue;
+    }
     this.#fixedAt = sample.at;
     this.#hasFixSinceRefusal = true;
     this.#lastCycle = {
@@ -225,24 +232,22 @@ export class NmeaFixAssembler {
       accuracy: accuracyM === null ? null : 'GST',
       refusedBy: null,
       refusal: null,
-      ...(lender && { lender: lender.heard }),
     };
+    if (lender) this.#lastCycle.lender = lender.heard;
     return { kind: 'fix', sample };
   }
 
-  /** The latest places and motions of other talkers. */
-  *#otherTalkers(talker: string | undefined, now: number) {
-    for (const { at, ...heard } of this.#rmcs.values()) {
+  /** The places and motions that other talkers lately told. */
+  *#others(reading: HeardReading<unknown> | null, now: number) {
+    for (const { heard, at } of this.#rmcs.values()) {
       const { latitude, longitude, sogKnots, cogDegreesTrue: courseDegreesTrue } = heard.fields;
-      if (heard.talker === talker || isRefused(heard.fields)) continue;
+      if (heard.talker === reading?.talker || isRefused(heard.fields)) continue;
       if (latitude === null || longitude === null) continue;
       if (elapsedMs(at, now) > RECEIVER_TUNING.lendsForMs) continue;
       yield { heard, latitude, longitude, speedMps: inMps(sogKnots), courseDegreesTrue };
     }
   }
 }
-
-const isRefused = (rmc: RmcReading): boolean => rmcRefusals(rmc).length > 0;
 
 const inMps = (knots: number | null): number | null =>
   knots === null ? null : knots / KNOTS_PER_MPS;

@@ -14,6 +14,6 @@ it.each([
   const { speedMps, eastMetres, lends } = row;
   const other = { ...destinationPoint(HERE, 90, eastMetres), ...moving };
   const still = { ...HERE, speedMps: null, courseDegreesTrue: null };
-  const lender = lenderOfMotion({ ...still, speedMps }, [still, other]);
+  const lender = lenderOfMotion({ ...still, speedMps }, () => [still, other]);
   expect(lender).toBe(lends ? other : null);
 });

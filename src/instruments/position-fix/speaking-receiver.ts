@@ -1,5 +1,5 @@
 import { haversineMetres, KNOTS_PER_MPS } from '../../lib/geodesy.ts';
-import { groundVelocity } from '../ais/encounter.ts';
+import { makesWay } from '../ais/encounter.ts';
 import type { FixSample } from './fix-sample.ts';
 
 export const RECEIVER_TUNING = {
@@ -12,14 +12,10 @@ export const RECEIVER_TUNING = {
 };
 
 /** What a receiver has to say of the boat's place, the least first. */
-const WORDS = ['noFix', 'position', 'fullFix'] as const;
-export type ReceiverWord = (typeof WORDS)[number];
+const RANKS = { noFix: 0, position: 1, fullFix: 2 } as const;
+export type ReceiverWord = keyof typeof RANKS;
 
-const NEVER: Readonly<Record<ReceiverWord, number>> = {
-  noFix: Number.NEGATIVE_INFINITY,
-  position: Number.NEGATIVE_INFINITY,
-  fullFix: Number.NEGATIVE_INFINITY,
-};
+const NEVER = Number.NEGATIVE_INFINITY;
 
 /** More than send positions on any boat's network. */
 const MAX_OTHERS = 16;
@@ -31,10 +27,10 @@ const MAX_OTHERS = 16;
 export class SpeakingReceiver<Id> {
   readonly #givesWayAfterMs: number;
   #id: Id | null = null;
-  /** When the one that speaks last said at least as much. */
-  #saidAt = { ...NEVER };
+  /** When the one that speaks last said at least as much, by rank. */
+  readonly #saidAt = [NEVER, NEVER, NEVER];
   /** When another one last had a fix. */
-  #heirAt = Number.NEGATIVE_INFINITY;
+  #heirAt = NEVER;
   readonly #others = new Set<Id>();
 
   constructor(givesWayAfterMs = RECEIVER_TUNING.givesWayAfterMs) {
@@ -57,10 +53,12 @@ export class SpeakingReceiver<Id> {
 
   /** Takes a receiver's word; true when it is the one that speaks. */
   hear(id: Id, word: ReceiverWord, now: number): boolean {
-    // After the clock was set back, the wait begins anew.
-    for (const said of WORDS) this.#saidAt[said] = Math.min(this.#saidAt[said], now);
+    const rank = RANKS[word];
     if (id !== this.#id) {
-      if (this.#id !== null && now - this.#saidAt[word] <= this.#givesWayAfterMs) {
+      // After the clock was set back, the wait begins anew.
+      const saidAt = Math.min(this.#saidAt[rank]!, now);
+      this.#saidAt[rank] = saidAt;
+      if (this.#id !== null && now - saidAt <= this.#givesWayAfterMs) {
         this.#keepOther(id);
         if (word !== 'noFix') this.#heirAt = now;
         return false;
@@ -70,7 +68,7 @@ export class SpeakingReceiver<Id> {
       this.#id = id;
       this.#forget();
     }
-    for (const said of WORDS.slice(0, WORDS.indexOf(word) + 1)) this.#saidAt[said] = now;
+    this.#saidAt.fill(now, 0, rank + 1);
     return true;
   }
 
@@ -81,8 +79,8 @@ export class SpeakingReceiver<Id> {
   }
 
   #forget(): void {
-    this.#saidAt = { ...NEVER };
-    this.#heirAt = Number.NEGATIVE_INFINITY;
+    this.#saidAt.fill(NEVER);
+    this.#heirAt = NEVER;
   }
 
   #keepOther(id: Id): void {
@@ -98,10 +96,10 @@ type Moving = Pick<FixSample, 'latitude' | 'longitude' | 'speedMps' | 'courseDeg
  */
 export function lenderOfMotion<Lender extends Moving>(
   fix: Moving,
-  others: Iterable<Lender>,
+  others: () => Iterable<Lender>,
 ): Lender | null {
   if (tellsMotion(fix)) return null;
-  for (const other of others) {
+  for (const other of others()) {
     const isAboard = haversineMetres(fix, other) <= RECEIVER_TUNING.aboardWithinM;
     if (isAboard && tellsMotion(other)) return other;
   }
@@ -111,9 +109,7 @@ export function lenderOfMotion<Lender extends Moving>(
 /** A receiver at rest may well leave out the course. */
 export const tellsMotion = ({
   speedMps,
-  courseDegreesTrue: cogDegreesTrue,
+  courseDegreesTrue,
 }: Pick<Moving, 'speedMps' | 'courseDegreesTrue'>): boolean =>
-  groundVelocity({
-    sogKnots: speedMps === null ? null : speedMps * KNOTS_PER_MPS,
-    cogDegreesTrue,
-  }) !== null;
+  speedMps !== null &&
+  (courseDegreesTrue !== null || !makesWay({ sogKnots: speedMps * KNOTS_PER_MPS }));

@@ -125,7 +125,8 @@ export class SignalKPositionReader {
       this.#amount(source, SIGNALK_PATHS.satellites, now),
     );
     const own = { ...position, ...this.#motion(source, now) };
-    const { speedMps, courseDegreesTrue } = lenderOfMotion(own, this.#others(source, now)) ?? own;
+    const { speedMps, courseDegreesTrue } =
+      lenderOfMotion(own, () => this.#others(source, now)) ?? own;
     return {
       kind: 'fix',
       sample: {
