@@ -149,13 +149,15 @@ it('draws the charts of a purpose from the zoom at which they are used', () => {
   expect(countsAt(11)).toEqual({ BOYLAT: 1, LIGHTS: 1, LNDARE: 1, DEPARE: 2 });
 });
 
-it('holds a feature back until the scale that its chart asks for', () => {
-  const at = { BOYLAT: 179_999, SOUNDG: 89_999, WRECKS: undefined };
+it('holds a feature back until the scale that its chart asks for, and never longer', () => {
+  // The scales of zooms 10.3 and 11.9 there.
+  const at = { BOYLAT: 175_000, SOUNDG: 57_000, WRECKS: undefined };
   const tiles = cutAll(
     Object.entries(at).map(([name, SCAMIN]) => feature(name, point(-76.4, 38.9), { SCAMIN })),
   );
   const shownAt = (zoom: number) => Object.keys(tiles.get(keyAt(-76.4, 38.9, zoom)) ?? {});
-  expect(shownAt(10)).toEqual(['WRECKS']);
+  expect(shownAt(9)).toEqual(['WRECKS']);
+  expect(shownAt(10)).toEqual(['BOYLAT', 'WRECKS']);
   expect(shownAt(11)).toEqual(['BOYLAT', 'SOUNDG', 'WRECKS']);
 });
 

@@ -42,19 +42,25 @@ export function zoomSpans(features: readonly ChartFeature[], maxZoom: number): Z
 }
 
 /** The equator in a tile of zoom 0: metres on the ground for each metre on the screen. */
-export const SCALE_OF_ZOOM_0 = 40_075_017 / (512 * 0.00028);
+const SCALE_OF_ZOOM_0 = 40_075_017 / (512 * 0.00028);
 
 /**
- * A chart says of a feature from which scale on it is worth its room on the screen. Soundings are
- * thinned anyhow: rather a tile too early than too late.
+ * A chart says of a feature from which scale on it is worth its room on the screen. Tiles come in whole
+ * zooms: rather a part of one too early than a mark that is missing.
  */
-export function firstZoomInScale({ class: name, geometry, properties }: ChartFeature): number {
-  const smallest = Number(properties.SCAMIN ?? 0);
+export function firstZoomInScale(feature: ChartFeature): number {
+  const smallest = Number(feature.properties.SCAMIN ?? 0);
   if (!(smallest > 0)) return 0;
+  return Math.max(0, Math.floor(Math.log2(scaleAtZoom0(feature) / smallest)));
+}
+
+/** The limit of scale that lets a feature show from a zoom on. */
+export const scaleLimitFor = (feature: ChartFeature, zoom: number): number =>
+  Math.floor(scaleAtZoom0(feature) / 2 ** zoom);
+
+function scaleAtZoom0({ geometry }: ChartFeature): number {
   const [, south, , north] = boxOf(geometry.coordinates);
-  const widthShare = Math.cos((((south + north) / 2) * Math.PI) / 180);
-  const exact = Math.log2((SCALE_OF_ZOOM_0 * widthShare) / smallest);
-  return Math.max(0, name === 'SOUNDG' ? Math.round(exact) : Math.ceil(exact));
+  return SCALE_OF_ZOOM_0 * Math.cos((((south + north) / 2) * Math.PI) / 180);
 }
 
 function spanOf(feature: ChartFeature): ZoomSpan {

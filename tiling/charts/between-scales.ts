@@ -2,7 +2,7 @@ import type { Position } from 'geojson';
 import { purposeMinZoom } from '../../src/portrayal/style/navigational-purposes.ts';
 import type { ChartFeature, Shape } from '../feature-files.ts';
 import { purposeOf } from '../purposes.ts';
-import { firstZoomInScale, SCALE_OF_ZOOM_0 } from '../zoom-spans.ts';
+import { firstZoomInScale, scaleLimitFor } from '../zoom-spans.ts';
 import { type Extent, extentOf, squareAround } from './coverage.ts';
 import { covers, partGeometry } from './part-geometry.ts';
 import { middleOf } from './place-of-name.ts';
@@ -33,7 +33,7 @@ export function closeScaleGaps(features: readonly ChartFeature[]): ChartFeature[
     const middle = middleOf(feature);
     const around = squareAround(middle, APART);
     if (!coarser.some(({ geometry }) => reaches(geometry, middle, around))) return feature;
-    const SCAMIN = Math.ceil(SCALE_OF_ZOOM_0 / 2 ** takeover);
+    const SCAMIN = scaleLimitFor(feature, takeover);
     return { ...feature, properties: { ...feature.properties, SCAMIN } };
   });
 }

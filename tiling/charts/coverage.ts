@@ -14,14 +14,16 @@ export interface Extent {
   box: Box;
 }
 
+/** What each chart covers, coarse charts first. */
 export function coverageOf(features: readonly ChartFeature[]): Coverage[] {
-  return features.flatMap((feature) => {
+  const coverage = features.flatMap((feature): Coverage[] => {
     const { class: name, geometry, properties } = feature;
     const purpose = purposeOf(feature);
     if (name !== 'M_COVR' || Number(properties.CATCOV) !== 1 || purpose === null) return [];
     const areas = geometry.type === 'Polygon' ? [geometry.coordinates] : geometry.coordinates;
     return (areas as Position[][][]).map((rings) => ({ purpose, ...extentOf(rings) }));
   });
+  return coverage.sort((a, b) => Number(a.purpose) - Number(b.purpose));
 }
 
 export const extentOf = (rings: Position[][]): Extent => ({ rings, box: boxOf(rings) });

@@ -4,7 +4,7 @@ import {
 } from '../../src/portrayal/style/navigational-purposes.ts';
 import { type ChartFeature, DEEPEST } from '../feature-files.ts';
 import { purposeOf } from '../purposes.ts';
-import { type Coverage, coverageOf } from './coverage.ts';
+import type { Coverage } from './coverage.ts';
 import { covers, partGeometry } from './part-geometry.ts';
 
 /** They describe the chart, not the sea. */
@@ -20,8 +20,11 @@ const DETAILED_FROM: NavigationalPurpose = '4';
  * Tells of each feature whether finer charts cover it, which take its place once they are drawn, and
  * of detailed ground whether no coarser chart shows it from afar.
  */
-export function markCovered(features: readonly ChartFeature[]): ChartFeature[] {
-  const coverage = coverageOf(features).sort((a, b) => Number(a.purpose) - Number(b.purpose));
+export function markCovered(
+  features: readonly ChartFeature[],
+  /** Coarse charts first. */
+  coverage: readonly Coverage[],
+): ChartFeature[] {
   return features.flatMap((feature) => {
     const purpose = purposeOf(feature);
     if (purpose === null || META_CLASS.test(feature.class)) return [feature];
@@ -34,7 +37,7 @@ export function markCovered(features: readonly ChartFeature[]): ChartFeature[] {
 }
 
 /** What is covered only partly stays whole until then, or the cut would show as a line. */
-function markGivingWay(feature: ChartFeature, finer: readonly Coverage[]): ChartFeature[] {
+export function markGivingWay(feature: ChartFeature, finer: readonly Coverage[]): ChartFeature[] {
   const covered = (part: ChartFeature, { purpose }: Coverage) =>
     withMarks(part, { _dominated_by_min: Number(purpose) });
   if (UNCUT_CLASSES.has(feature.class)) {

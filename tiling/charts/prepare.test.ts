@@ -62,6 +62,15 @@ it.each([
   },
 );
 
+it('marks the ground that only a far coarser chart shows, at the zooms of harbour charts', () => {
+  expect(partsOf([], 'OVERSCALE')).toEqual([
+    { from: -72, to: -70, marks: {}, zooms: { from: 11, to: 24 } },
+  ]);
+  const [ground] = prepareCharts(coverage).filter(({ class: name }) => name === 'OVERSCALE');
+  // The harbour is a hole in it.
+  expect(ground?.geometry.coordinates).toHaveLength(2);
+});
+
 it('lets what a harbour chart covers whole give way, but coarse land only in its name', () => {
   const bridge = charted(COAST, 'BRIDGE', line([-71.15, 41.1], [-71.1, 41.1]));
   expect(partsOf([bridge], 'BRIDGE')[0]?.marks).toEqual({ _dominated_by_min: 5 });
@@ -81,7 +90,7 @@ it('shows in place of a coarser chart what that one showed, whatever scale the f
     charted(HARBOUR, 'CBLSUB', line([-71.149, 41.101], [-71.12, 41.101]), harbour),
     charted(HARBOUR, 'CBLSUB', line([-71.149, 41.15], [-71.12, 41.15]), harbour),
   ]).filter(({ class: name }) => name === 'CBLSUB');
-  expect(zoomSpans(prepared, 14).map(({ from }) => from)).toEqual([9, 11, 14]);
+  expect(zoomSpans(prepared, 14).map(({ from }) => from)).toEqual([8, 11, 13]);
   // The chart's style has a look at the scale as well.
   const drawnFrom = prepared.map(({ properties }) => scaminToZoom(Number(properties.SCAMIN)));
   expect(drawnFrom[1]).toBeLessThanOrEqual(11);

@@ -1,14 +1,24 @@
 import type { ChartFeature } from '../feature-files.ts';
 import { closeScaleGaps } from './between-scales.ts';
 import { bridgeNotes } from './bridge-notes.ts';
+import { coverageOf } from './coverage.ts';
 import { markCovered } from './covered.ts';
 import { thinDangerDepths } from './danger-depths.ts';
 import { dredgeNotes } from './dredge-notes.ts';
 import { nameOnce, placeNames } from './names.ts';
+import { overscaledGround } from './overscale.ts';
 import { placeTopmarks } from './topmarks.ts';
 
 /** Charts as they come from their office, made ready to be drawn together: all of them at once. */
 export function prepareCharts(features: readonly ChartFeature[]): ChartFeature[] {
-  const charted = closeScaleGaps(markCovered(thinDangerDepths(placeTopmarks(nameOnce(features)))));
-  return [...charted, ...placeNames(charted), ...dredgeNotes(charted), ...bridgeNotes(charted)];
+  const coverage = coverageOf(features);
+  const named = thinDangerDepths(placeTopmarks(nameOnce(features)));
+  const charted = closeScaleGaps(markCovered(named, coverage));
+  return [
+    ...charted,
+    ...overscaledGround(features, coverage),
+    ...placeNames(charted),
+    ...dredgeNotes(charted),
+    ...bridgeNotes(charted),
+  ];
 }

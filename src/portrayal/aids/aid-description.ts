@@ -113,7 +113,10 @@ export function describeNavAid(
   return {
     name,
     fullName: fullName === name ? null : fullName,
-    type: AID_CLASS_NAMES[classAcronym] ?? classAcronym,
+    type:
+      nameOfCode('CATMOR', chartedCode(values.CATMOR)) ??
+      AID_CLASS_NAMES[classAcronym] ??
+      classAcronym,
     layerName: classAcronym,
     colour: listedNames('COLOUR', values.COLOUR),
     colourHex,

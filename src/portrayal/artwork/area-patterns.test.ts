@@ -5,6 +5,8 @@ import { pathPoints, readPath } from './path-geometry.ts';
 
 const OWN = ['CBLARE01', 'DRGARE01', 'PIPARE01'];
 const HEAVY = ['MARSHES1', 'NODATA03', 'PRTSUR01'];
+/** Their lines run on from tile to tile. */
+const ENDLESS = ['OVERSC01'];
 
 it('draws every pattern of the catalogue, and three of our own', () => {
   const names = Object.keys(AREA_PATTERN_SVGS).sort();
@@ -36,7 +38,10 @@ describe('the tile of a pattern', () => {
       return { least: Math.min(...values), greatest: Math.max(...values) };
     });
     for (const { least, greatest } of sides) expect(least + greatest).toBeCloseTo(viewBox, 1);
-    expect(Math.min(...sides.map(({ least }) => least))).toBeCloseTo(1, 1);
+    expect(Math.min(...sides.map(({ least }) => least))).toBeCloseTo(
+      ENDLESS.includes(name) ? 0 : 1,
+      1,
+    );
   });
 
   it('continues the hatch of cables and pipelines on every side', () => {

@@ -60,7 +60,8 @@ export const AREA_PATTERN_SVGS: Readonly<Record<string, string>> = {
   ),
   // Two dashes in one stroke of the pen, so that tiles show staggered rows.
   NODATA03: tile('NODATA03', [], [path('M0 0H2.78M3.24 3.24H6.02')]),
-  OVERSC01: tile('OVERSC01', [path('M0 0V4')]),
+  // Upright lines that run on from tile to tile.
+  OVERSC01: svg(16, [`<path d="M8 0V16" fill="none" stroke="CHGRD" stroke-width="${LIGHT}"/>`]),
   PIPARE01: hatch('PIPLN'),
   PRTSUR01: tile('PRTSUR01', [], [path('M0 0H2.01')]),
   QUESMRK1: tile(

@@ -14,7 +14,6 @@ import {
   stroke,
   strokes,
 } from './drawing.ts';
-import { BUOY_SYMBOLS } from './points-aids-buoys.ts';
 import { waterline } from './position-marks.ts';
 
 const LETTERS = {
@@ -101,9 +100,9 @@ export const HARBOUR_SYMBOLS: Readonly<Record<string, string>> = {
     ...body(rect(-0.4, -5, 0.8, 5), 'CHBRN'),
     ...edged(waterline(1.8)),
   ]),
-  // The chart gives this name to mooring buoys.
-  MORFAC03: BUOY_SYMBOLS.BOYMOR11!,
-  // A dolphin: piles that lean on each other.
+  // A dolphin, from above.
+  MORFAC03: drawSymbol(body(rect(0, 0, 2.6, 2.6), 'LANDA', 'CHBLK', 2)),
+  // A deviation dolphin: piles that lean on each other.
   MORFAC04: drawSymbol(
     edged([...strokes([polygon(-1.7, 0, -0.8, -3.4, 0.8, -3.4, 1.7, 0), line(0, -4.9, 0, 0)])]),
   ),

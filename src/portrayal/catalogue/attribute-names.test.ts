@@ -30,6 +30,7 @@ describe('attributeValueNames', () => {
     ['CATREA', 28, 'Particularly sensitive sea area'],
     ['CATMFA', 5, 'Pearl culture farm'],
     ['CATCOA', 11, 'Shelly shore'],
+    ['CATMOR', 7, 'Mooring buoy'],
   ])('%s %i is %s', (acronym, code, name) => {
     expect(attributeValueNames(acronym)[code]).toBe(name);
   });
@@ -55,8 +56,8 @@ describe('attributeValueNames', () => {
     }
   });
 
-  it('covers 36 attributes', () => {
-    expect(Object.keys(S57_ATTRIBUTE_VALUES)).toHaveLength(36);
+  it('covers 37 attributes', () => {
+    expect(Object.keys(S57_ATTRIBUTE_VALUES)).toHaveLength(37);
   });
 });
 

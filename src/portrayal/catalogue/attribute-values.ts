@@ -132,6 +132,16 @@ export const S57_ATTRIBUTE_VALUES: Readonly<Record<string, AttributeValueTable>>
     { code: 10, name: 'Boom', supplement: true, unverified: true },
     { code: 11, name: 'Platform', supplement: true, unverified: true },
   ]),
+  // Category of mooring facility
+  CATMOR: byCode([
+    { code: 1, name: 'Dolphin' },
+    { code: 2, name: 'Deviation dolphin' },
+    { code: 3, name: 'Bollard' },
+    { code: 4, name: 'Tie-up wall' },
+    { code: 5, name: 'Post or pile' },
+    { code: 6, name: 'Mooring chain or cable' },
+    { code: 7, name: 'Mooring buoy' },
+  ]),
   // Category of pipeline/pipe
   CATPIP: byCode([
     { code: 1, name: 'Pipeline in general', supplement: true, unverified: true },

@@ -35,6 +35,7 @@ const LABEL_PRIORITIES: Readonly<Record<string, number>> = {
   OBSTRN: 100,
   WRECKS: 100,
   CBLOHD: 100,
+  cblohd: 100,
   PIPOHD: 100,
   BOYLAT: 200,
   BOYCAR: 200,

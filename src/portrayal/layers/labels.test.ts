@@ -23,9 +23,9 @@ function textOf(objectClass: string, feature: Feature, units?: HeightUnits): str
   return String(propertyOf(labelOf(objectClass, units), 'text-field', feature));
 }
 
-it('labels 36 classes', () => {
-  expect(LABEL_CLASSES.size).toBe(36);
-  expect(drawOrderClasses().flatMap((name) => buildLabelLayer(name) ?? [])).toHaveLength(36);
+it('labels 37 classes', () => {
+  expect(LABEL_CLASSES.size).toBe(37);
+  expect(drawOrderClasses().flatMap((name) => buildLabelLayer(name) ?? [])).toHaveLength(37);
   expect(buildLabelLayer('RESARE')).toBeNull();
 });
 

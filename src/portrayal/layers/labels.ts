@@ -95,6 +95,7 @@ function labelFilter(objectClass: string): ExpressionSpecification | null {
   switch (objectClass) {
     case 'DEPCNT':
     case 'CBLOHD':
+    case 'cblohd':
     case 'PIPOHD':
       return GEOMETRY_FILTERS.line;
     case 'UWTROC':
@@ -319,6 +320,7 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
   OBSTRN: dangerLabel,
   WRECKS: dangerLabel,
   CBLOHD: overheadLabel,
+  cblohd: overheadLabel,
   PIPOHD: overheadLabel,
   DEPCNT: ({ table, units }) => ({
     text: contourLabelExpression(units),

@@ -78,8 +78,11 @@ it.each([
   { note: { name: 'Mill', verclr_m: 4, conflict: true, rung: 3 }, lines: [''] },
 ])('the bridge $note reads $lines', ({ note, lines }) => {
   const [layer] = buildBridgeNoteLayers('charts');
-  const text = propertyOf(layer, 'text-field', { conflict: false, ...note });
-  expect(String(text).split('\n')).toEqual(lines);
+  const textAt = (zoom: number) =>
+    String(propertyOf(layer, 'text-field', { conflict: false, ...note }, zoom)).split('\n');
+  expect(textAt(13)).toEqual(lines);
+  const heights = lines.filter((line) => line.startsWith('VERT'));
+  expect(textAt(12)).toEqual(heights.length > 0 ? heights : ['']);
 });
 
 it('tells clearances in feet', () => {

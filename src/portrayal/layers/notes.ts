@@ -34,6 +34,8 @@ const BESIDE_BRIDGE = [0.6, 1.2, 2, 3, 4, 5].flatMap((away): (string | number[])
 ]);
 
 const NOTE_MIN_ZOOM = 13;
+/** Before there is room for whole notes, a bridge says how high a mast may be. */
+const BRIDGE_HEIGHTS_FROM = 12;
 /** From this zoom on, a note also says which place its channel serves. */
 const DREDGE_NOTE_FULL_ZOOM = 16;
 /** The tiles give the sizes of notes at this zoom; from there they keep their size on the ground. */
@@ -157,7 +159,7 @@ export function buildBridgeNoteLayers(
       type: 'symbol',
       source: sourceId,
       'source-layer': 'BRGNOTE',
-      minzoom: NOTE_MIN_ZOOM,
+      minzoom: BRIDGE_HEIGHTS_FROM,
       layout: {
         ...NOTE_LAYOUT,
         'text-field': bridgeNoteText(units),
@@ -234,16 +236,22 @@ function bridgeNoteText(units: HeightUnits): ExpressionSpecification {
       ],
       [
         'step',
-        numberOf('rung', 0),
-        named(name),
-        1,
-        named(firstWord),
-        2,
-        ['concat', kind, all],
-        3,
-        ['slice', all, 1],
-        4,
+        ['zoom'],
         ['slice', vertical, 1],
+        NOTE_MIN_ZOOM,
+        [
+          'step',
+          numberOf('rung', 0),
+          named(name),
+          1,
+          named(firstWord),
+          2,
+          ['concat', kind, all],
+          3,
+          ['slice', all, 1],
+          4,
+          ['slice', vertical, 1],
+        ],
       ],
     ],
   ];

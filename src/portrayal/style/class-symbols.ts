@@ -44,7 +44,9 @@ const SYMBOL_RULES: Readonly<Record<string, () => Image>> = {
       ],
       'BCNTOW01',
     ),
-  MORFAC: () => byCode('CATMOR', { 3: 'BOYMOR11', 7: 'MORFAC03' }, 'MORFAC04'),
+  // A deviation dolphin, a bollard, a post, a buoy; a dolphin for all else.
+  MORFAC: () =>
+    byCode('CATMOR', { 2: 'MORFAC04', 3: 'PILPNT02', 5: 'PILPNT02', 7: 'BOYMOR11' }, 'MORFAC03'),
   TOPMAR: () => [
     'case',
     ['==', ['get', '_topmark_on'], 'rigid'],

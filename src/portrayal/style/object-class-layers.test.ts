@@ -47,8 +47,8 @@ describe('which layers draw a feature', () => {
     ['OBSTRN', {}, { geometry: 'Polygon' }, ['polygon', 'polygon-outline']],
     ['ACHARE', {}, { geometry: 'Polygon' }, ['fill', 'outline', 'boundary', 'anchor-icon']],
     ['resare', {}, { geometry: 'Polygon' }, ['line']],
-    ['CBLSUB', { SCAMIN: 22_000 }, { geometry: 'LineString', zoom: 11 }, []],
-    ['CBLSUB', { SCAMIN: 22_000 }, { geometry: 'LineString', zoom: 12 }, ['line']],
+    ['CBLSUB', { SCAMIN: 22_000 }, { geometry: 'LineString', zoom: 10 }, []],
+    ['CBLSUB', { SCAMIN: 22_000 }, { geometry: 'LineString', zoom: 11 }, ['line']],
     ['NOSUCH', {}, {}, []],
   ] as const)('%s %j at %j', (objectClass, properties, sight, layers) => {
     expect(drawnBy(objectClass, properties, sight)).toEqual(layers);
@@ -58,7 +58,7 @@ describe('which layers draw a feature', () => {
     const zooms = [undefined, 0, 11_999, 12_000, 22_000, 30_000, 2_000_000];
     expect(zooms.map(scaminToZoom)).toEqual([undefined, undefined, undefined, 14, 12, 12, 6]);
     const shown = (SCAMIN: number, zoom: number) => evaluate(scaminFilter(), { SCAMIN }, { zoom });
-    expect([shown(11_999, 0), shown(90_000, 9), shown(90_000, 10)]).toEqual([true, false, true]);
+    expect([shown(11_999, 0), shown(90_000, 8), shown(90_000, 9)]).toEqual([true, false, true]);
   });
 });
 
@@ -113,7 +113,9 @@ describe('the symbol of a point', () => {
     ['TOPMAR', { TOPSHP: 7 }, 'TOPMAR65'],
     ['TOPMAR', { TOPSHP: 17 }, 'TMARDEF2'],
     ['LNDMRK', { CATLMK: '["17","18"]' }, 'LNDMRK18'],
-    ['MORFAC', { CATMOR: 3 }, 'BOYMOR11'],
+    ['MORFAC', { CATMOR: 1 }, 'MORFAC03'],
+    ['MORFAC', { CATMOR: 3 }, 'PILPNT02'],
+    ['MORFAC', { CATMOR: 7 }, 'BOYMOR11'],
     ['ACHBRT', {}, 'ACHARE02'],
     ['sistat', {}, 'SISTAT02'],
   ])('%s %j is %s', (objectClass, properties, symbol) => {

@@ -66,7 +66,7 @@ const ICON_OPACITIES: Readonly<Record<string, () => ExpressionSpecification>> = 
   TOPMAR: () => ['case', ['==', ['get', '_topmark_in_symbol'], true], 0, 1],
 };
 
-const OVERLAP_ICON_SIZE = zoomRamp([6, 0.56], [12, 0.63], [14, 0.85], [18, 1.4]);
+const OVERLAP_ICON_SIZE = zoomRamp([6, 0.4], [10, 0.46], [12, 0.63], [14, 0.85], [18, 1.4]);
 const LIGHT_ICON_SIZE = zoomRamp([6, 0.3], [12, 0.42], [14, 0.6], [18, 1]);
 const DANGER_ICON_SIZE = zoomRamp(
   [10, 0.16],
@@ -152,7 +152,7 @@ function symbolLayout(
     'icon-ignore-placement': false,
     'icon-optional': !isOverlapping,
     ...(offset && { 'icon-offset': offset }),
-    'icon-size': isOverlapping ? OVERLAP_ICON_SIZE : layout['icon-size'],
+    'icon-size': isOverlapping ? OVERLAP_ICON_SIZE : smallerFromAfar(layout['icon-size']),
     ...(viewingGroup === DANGER_VIEWING_GROUP && {
       'icon-size': DANGER_ICON_SIZE,
       'icon-optional': false,
@@ -165,6 +165,10 @@ function symbolLayout(
     }),
   };
 }
+
+/** From afar many stand close together. */
+const smallerFromAfar = (size: unknown) =>
+  typeof size === 'number' ? zoomRamp([10, size * 0.7], [12, size]) : size;
 
 /** Dangers that show above the water come first, then covered ones, then those that come and go. */
 function dangerSortKey(): ExpressionSpecification {

@@ -16,7 +16,11 @@ export function scaminToZoom(scamin: number | undefined): number | undefined {
   return SCAMIN_ZOOM_STEPS.findLast(([scale]) => (scamin ?? 0) >= scale)?.[1];
 }
 
-/** Holds each feature back until the zoom that its own SCAMIN allows. */
+/**
+ * Holds each feature back while its own SCAMIN is far from allowing it. A step is coarse, and may come
+ * later than the chart asks for; the tiles know better.
+ */
 export function scaminFilter(): ExpressionSpecification {
-  return ['>=', ['zoom'], ['step', attributeNumber('SCAMIN', 0), 0, ...SCAMIN_ZOOM_STEPS.flat()]];
+  const step = ['step', attributeNumber('SCAMIN', 0), 0, ...SCAMIN_ZOOM_STEPS.flat()];
+  return ['>=', ['+', ['zoom'], 1], step as ExpressionSpecification];
 }

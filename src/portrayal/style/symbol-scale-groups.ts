@@ -39,6 +39,7 @@ const WATER_LABEL_CLASSES = [
   'RIVERS',
   'CANALS',
   'CBLOHD',
+  'cblohd',
   'PIPOHD',
 ];
 const CHART_ICON_CLASSES = [

@@ -71,7 +71,8 @@ function readFeature(
   const { _layer: layer } = properties;
   const isNamed = typeof layer === 'string' && layer.trim() !== '';
   return {
-    objectClass: classOfLayer(isNamed ? layer.trim() : sourceLayer),
+    // Inland charts write their classes in small letters.
+    objectClass: classOfLayer(isNamed ? layer.trim() : sourceLayer).toUpperCase(),
     attributes: withPlainNames(properties),
     at: firstPoint(geometry),
     ...groundShape(geometry, here),

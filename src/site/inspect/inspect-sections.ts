@@ -63,6 +63,7 @@ export interface AirGapTerms {
 
 export function buildDangerSection(feature: InspectFeature): InspectSection {
   const { objectClass, attributes } = feature;
+  const depth = readNumber(attributes.VALSOU) ?? readNumber(attributes.DEPTH);
   return section('danger', feature, {
     type: objectClassName(objectClass),
     title: readText(attributes.OBJNAM),
@@ -70,7 +71,7 @@ export function buildDangerSection(feature: InspectFeature): InspectSection {
       [ROW_WORDS.wreck, firstWord(attributes, 'CATWRK')],
       [ROW_WORDS.obstruction, firstWord(attributes, 'CATOBS')],
       [ROW_WORDS.waterLevel, firstWord(attributes, 'WATLEV')],
-      [ROW_WORDS.chartedDepth, readNumber(attributes.VALSOU) ?? readNumber(attributes.DEPTH)],
+      depth !== null && depth < 0 ? [ROW_WORDS.dries, -depth] : [ROW_WORDS.chartedDepth, depth],
       [ROW_WORDS.soundingQuality, firstWord(attributes, 'QUASOU')],
       [ROW_WORDS.status, chartedWords(attributes, 'STATUS').join(', ')],
       [ROW_WORDS.information, readText(attributes.INFORM)],

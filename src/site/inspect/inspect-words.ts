@@ -18,6 +18,7 @@ export const ROW_WORDS = {
   obstruction: 'Obstruction',
   waterLevel: 'Water level',
   chartedDepth: 'Charted depth',
+  dries: 'Dries',
   soundingQuality: 'Sounding quality',
   verticalClearance: 'Vertical clearance',
   clearanceClosed: 'Clearance closed',

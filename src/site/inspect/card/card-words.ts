@@ -21,7 +21,7 @@ export function chartedDepthWords(
             ? `Depth area ${depth(deepest)}`
             : `Depth area ${depth(shallowest)} – ${depth(deepest)}`,
     sounding &&
-      `nearest sounding ${depth(sounding.depth)} at ${formatDistance(sounding.distanceMetres, units)}`,
+      `nearest sounding ${sounding.depth < 0 ? 'dries ' : ''}${depth(Math.abs(sounding.depth))} at ${formatDistance(sounding.distanceMetres, units)}`,
   ];
   return parts.filter(Boolean).join('  ·  ');
 }

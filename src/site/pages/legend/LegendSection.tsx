@@ -5,7 +5,7 @@ import { PageSection } from '../common/SitePage.tsx';
 const SymbolLegend = lazy(() => import('./SymbolLegend.tsx'));
 
 /** The page counts them before the legend has come. */
-export const SYMBOL_COUNT = 145;
+export const SYMBOL_COUNT = 146;
 
 /** The reader's legend on the page about the charts. */
 export const LegendSection = () => (

@@ -47,6 +47,7 @@ const LABELS: Readonly<Record<string, string>> = {
   LIGHTS82: 'Light, Aeronautical',
   OBSTRN01: 'Obstruction',
   UWTROC03: 'Rock Awash',
+  'AP:OVERSC01': 'Chart enlarged far beyond its scale',
   WRECKS01: 'Wreck, Visible',
   WRECKS04: 'Wreck, Submerged',
   WRECKS05: 'Wreck, Dangerous',
@@ -82,6 +83,7 @@ const CLASSES: Readonly<Record<string, readonly string[]>> = {
   TOWERS03: ['SILTNK'],
   TOWERS12: ['SILTNK'],
   'AP:MARSHES1': ['VEGATN'],
+  'AP:OVERSC01': ['OVERSCALE'],
   RTPBCN02: ['RTPBCN', 'RDOSTA'],
   ACHARE02: ['ACHARE', 'ACHBRT'],
 };
@@ -137,7 +139,7 @@ export const LEGEND_GROUPS: readonly LegendGroup[] = [
       'The features a chart exists to show. Whether a wreck or rock draws as visible, awash or submerged is decided by its water-level attribute.',
     symbols: named(`
       OBSTRN01 UWTROC03 WRECKS01 WRECKS04 WRECKS05 DNGCIR01 OBSTRN03 UWTROC01 UWTROC04
-      WATTUR01`),
+      WATTUR01 AP:OVERSC01`),
   },
   {
     id: 'landmarks',
