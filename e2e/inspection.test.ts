@@ -97,3 +97,15 @@ it('is asked by a finger that rests, which chooses nothing as it lifts', async (
   await menu().getByRole('menuitem', { name: 'What is here?' }).tap();
   await card().waitFor();
 });
+
+it('tells of an inland bridge, and of no tide above the lock that it stands behind', async () => {
+  // So near that the lock is out of view.
+  await openChart(page, '?c=42.37093,-71.1357&z=16');
+  await chartIsDrawn(page);
+  await page.locator('.maplibregl-canvas').focus();
+  await page.keyboard.press('Shift+F10');
+  await menu().waitFor();
+  await page.keyboard.press('Enter');
+  await card().getByText('Ashdown Bridge').waitFor();
+  await card().getByText('A lock, gate or dam closes the water').waitFor();
+});

@@ -6,12 +6,15 @@ type Point = readonly [x: number, y: number];
 /** How much of a tile a polygon covers, from 0 to 1. */
 export function shareOfTile([outer = [], ...holes]: readonly Position[][], place: TilePlace) {
   const part = (ring: Position[]) =>
-    Math.abs(areaOf(withinUnitSquare(ring.map((position) => inTile(position, place)))));
+    Math.abs(areaOf(withinUnitSquare(ring.map((position) => pointInTile(position, place)))));
   return holes.reduce((share, hole) => share - part(hole), part(outer));
 }
 
 /** From the tile's north-west corner, in widths of the tile. */
-function inTile([longitude = 0, latitude = 0]: Position, { z, x, y }: TilePlace): Point {
+export function pointInTile(
+  [longitude = 0, latitude = 0]: Position,
+  { z, x, y }: TilePlace,
+): Point {
   const sine = Math.sin((latitude * Math.PI) / 180);
   const row = 0.5 - Math.log((1 + sine) / (1 - sine)) / (4 * Math.PI);
   return [((longitude + 180) / 360) * 2 ** z - x, row * 2 ** z - y];

@@ -7,6 +7,14 @@ export const PURPOSE_ALIASES: Readonly<Partial<Record<NavigationalPurpose, reado
   '5': ['7'],
 };
 
+/** The third character of a cell's name tells what it is compiled for. */
+export function purposeOfCell(name: unknown): NavigationalPurpose | null {
+  const digit = typeof name === 'string' ? name.charAt(2) : '';
+  const counts = (purpose: NavigationalPurpose) =>
+    purpose === digit || PURPOSE_ALIASES[purpose]?.includes(digit);
+  return NAVIGATIONAL_PURPOSES.find(counts) ?? null;
+}
+
 type ByPurpose<Value> = Readonly<Record<NavigationalPurpose, Value>>;
 
 /** The zoom from which cells of a purpose are drawn. */

@@ -4,7 +4,7 @@ import type { TideReading } from '../../tides/tide-reading.ts';
 import { useNow } from '../../ui/use-now.ts';
 import type { AirGapTerms } from '../inspect-sections.ts';
 import styles from './AirGapBlock.module.css';
-import { type AirGap, computeAirGap } from './air-gap.ts';
+import { type AirGap, computeAirGap, type WaterToStation } from './air-gap.ts';
 import {
   AIR_GAP_WORDS,
   airGapLines,
@@ -17,7 +17,7 @@ const CLOCK_MS = 30_000;
 export interface AirGapSurroundings {
   chartSource: string | null;
   tide: TideReading;
-  isClosedOff: boolean;
+  water: WaterToStation;
   /** The boat's air draft; null when it isn't known. */
   airDraftMetres: number | null;
   units: DistanceUnits;

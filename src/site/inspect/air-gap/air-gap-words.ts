@@ -44,6 +44,8 @@ export function airGapRefusalText(refusal: AirGapRefusal): string {
       return 'No NOAA tide station near this bridge — air gap not computed.';
     case 'closedWater':
       return 'A lock, gate or dam closes the water between this span and the tide station, so no tide is known here — air gap not computed.';
+    case 'unknownWater':
+      return "The chart around this span can't be loaded now. A dam may close the water, so no tide is known here — air gap not computed.";
     case 'noAstronomicalTide': {
       const why = tideStatusLine(refusal.state, refusal.stationName);
       return why === null ? TIDE_UNAVAILABLE : `${why} ${NOT_COMPUTED}`;

@@ -28,7 +28,7 @@ const BRIDGE: AirGapInput = {
   clearanceMetres: 10,
   condition: null,
   tide: tide(0.5),
-  isClosedOff: false,
+  water: 'open',
 };
 
 function figures(input: Partial<AirGapInput>, airDraft: number | null = null) {
@@ -76,8 +76,13 @@ describe('the room under a bridge', () => {
     ],
     [
       'a lake behind a lock',
-      { isClosedOff: true },
+      { water: 'closed' },
       'A lock, gate or dam closes the water between this span and the tide station, so no tide is known here — air gap not computed.',
+    ],
+    [
+      'water whose chart is out of reach',
+      { water: 'unknown' },
+      "The chart around this span can't be loaded now. A dam may close the water, so no tide is known here — air gap not computed.",
     ],
     [
       'a station without high water',

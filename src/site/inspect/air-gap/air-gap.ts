@@ -1,6 +1,9 @@
 import { buildDatumLadder, datumRungHeight } from '../../tides/datum-ladder.ts';
 import type { TideReading } from '../../tides/tide-reading.ts';
 
+/** Whether a lock, a gate or a dam closes the water between a span and the tide's station. */
+export type WaterToStation = 'asking' | 'open' | 'closed' | 'unknown';
+
 export interface AirGapInput {
   /** The region of the charts, which names the office that issues them. */
   chartSource: string | null;
@@ -8,8 +11,7 @@ export interface AirGapInput {
   /** What the chart says of the state of the structure. */
   condition: string | null;
   tide: TideReading;
-  /** A lock, a gate or a dam closes the water between the span and the tide's station. */
-  isClosedOff: boolean;
+  water: WaterToStation;
 }
 
 /** The room under a span now, in metres. */
@@ -30,6 +32,7 @@ export type AirGapRefusal =
   | { reason: 'noChartedClearance' }
   | { reason: 'noStationNearby' }
   | { reason: 'closedWater' }
+  | { reason: 'unknownWater' }
   | { reason: 'noAstronomicalTide'; state: 'greatLakes' | 'noData'; stationName: string | null }
   | { reason: 'tideUnavailable' }
   | { reason: 'noMhwDatum'; stationName: string }
@@ -55,7 +58,7 @@ const BAND_M = Math.ceil(Math.hypot(...ERRORS_M) / BAND_STEP_M) * BAND_STEP_M;
 
 /** Charted clearances count from mean high water, tides from chart datum. */
 export function computeAirGap(input: AirGapInput, now: number): AirGapOutcome {
-  const { chartSource, clearanceMetres: clearance, condition, tide } = input;
+  const { chartSource, clearanceMetres: clearance, condition, tide, water } = input;
   if (!chartSource?.toUpperCase().includes('NOAA')) return refused({ reason: 'notNoaaChart' });
   if (condition?.trim()) return refused({ reason: 'structureCondition', condition });
   if (clearance === null || !Number.isFinite(clearance)) {
@@ -77,7 +80,9 @@ export function computeAirGap(input: AirGapInput, now: number): AirGapOutcome {
   // A station whose known turns don't reach around the present.
   if (!station || !sample) return refused({ reason: 'tideUnavailable' });
   if (!(bundle.distM <= STATION_WITHIN_M)) return refused({ reason: 'noStationNearby' });
-  if (input.isClosedOff) return refused({ reason: 'closedWater' });
+  if (water === 'asking') return { kind: 'resolving' };
+  if (water === 'closed') return refused({ reason: 'closedWater' });
+  if (water === 'unknown') return refused({ reason: 'unknownWater' });
   const datumOffset = datumRungHeight(buildDatumLadder(bundle.datums), 'MHW');
   if (datumOffset === null) return refused({ reason: 'noMhwDatum', stationName: station.name });
   const age = now - sample.time;

@@ -28,7 +28,7 @@ const card = (changes: Partial<InspectReport>) =>
       airDraftMetres={null}
       facilities={[]}
       facilitiesCredit={null}
-      isClosedOff={() => false}
+      isClosedOff={async () => false}
       onReportIssue={() => {}}
       onClose={() => {}}
     />,

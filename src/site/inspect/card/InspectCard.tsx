@@ -1,10 +1,11 @@
-import { type ReactNode, useMemo } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import type { LatLon, Position } from '../../../lib/geodesy.ts';
 import { type DistanceUnits, formatDistance } from '../../../lib/units.ts';
 import type { ChartedFacility } from '../../marinas/charted-facility.ts';
 import { useTide } from '../../tides/use-tide.ts';
 import { IconButton } from '../../ui/IconButton.tsx';
 import type { AirGapSurroundings } from '../air-gap/AirGapBlock.tsx';
+import type { WaterToStation } from '../air-gap/air-gap.ts';
 import type { InspectReport } from '../inspect-report.ts';
 import type { InspectSection } from '../inspect-sections.ts';
 import { COVERAGE_NOTICES, INSPECT_WORDS as WORDS } from '../inspect-words.ts';
@@ -20,7 +21,7 @@ export interface InspectCardProps {
   facilities: readonly ChartedFacility[];
   facilitiesCredit: string | null;
   /** Whether something closes the water between here and a tide station. */
-  isClosedOff(station: Position): boolean;
+  isClosedOff(station: Position): Promise<boolean>;
   onReportIssue(): void;
   onClose(): void;
 }
@@ -31,8 +32,8 @@ export function InspectCard(props: InspectCardProps) {
   const { lat, lon, coverage, sections, depth, seabed, cellIds, chartSource } = report;
   const hasSpans = sections.some(({ airGap }) => airGap);
   const tide = useTide(lat, lon, hasSpans);
-  const isClosedOff = useClosedOff(props, tide.bundle?.station ?? null);
-  const around: AirGapSurroundings = { chartSource, tide, isClosedOff, airDraftMetres, units };
+  const water = useWaterTo(tide.bundle?.station ?? null, props);
+  const around: AirGapSurroundings = { chartSource, tide, water, airDraftMetres, units };
   const notice = coverage === 'charted' ? null : COVERAGE_NOTICES[coverage];
   const items = (...kinds: InspectSection['kind'][]) =>
     sections
@@ -133,13 +134,24 @@ function Facility({ facility, units }: { facility: ChartedFacility; units: Dista
 }
 
 /** Looked up once for each station: the water around a bridge is a long drawing. */
-function useClosedOff(
-  { isClosedOff }: Pick<InspectCardProps, 'isClosedOff'>,
+function useWaterTo(
   station: LatLon | null,
-): boolean {
+  { isClosedOff }: Pick<InspectCardProps, 'isClosedOff'>,
+): WaterToStation {
+  const [water, setWater] = useState<WaterToStation>('asking');
   const [latitude, longitude] = [station?.lat, station?.lon];
-  return useMemo(
-    () => latitude !== undefined && longitude !== undefined && isClosedOff({ latitude, longitude }),
-    [isClosedOff, latitude, longitude],
-  );
+  useEffect(() => {
+    if (latitude === undefined || longitude === undefined) return;
+    let isCurrent = true;
+    const answer = (known: WaterToStation) => isCurrent && setWater(known);
+    answer('asking');
+    isClosedOff({ latitude, longitude }).then(
+      (isClosed) => answer(isClosed ? 'closed' : 'open'),
+      () => answer('unknown'),
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [isClosedOff, latitude, longitude]);
+  return water;
 }

@@ -1,5 +1,7 @@
+import type { VectorTileSource } from 'maplibre-gl';
 import { useCallback, useEffect, useMemo, useRef } from 'react';
 import { haversineMetres, type Position, positionOf } from '../../../lib/geodesy.ts';
+import type { TilePlace } from '../../../lib/map/tile-place.ts';
 import { useBoatInForce } from '../../boats/use-boat-in-force.ts';
 import { ChromeLayer } from '../../chart-frame/ChromeLayer.tsx';
 import { buildReportChartContext } from '../../chart-frame/chart-context.ts';
@@ -9,6 +11,8 @@ import { toChartedFacility } from '../../marinas/charted-facility.ts';
 import { useMarinas } from '../../marinas/marinas-context.tsx';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
+import { fetchChartTile } from '../../tiles/chart-tile.ts';
+import { createMirlTokenProvider } from '../../tiles/mirl-tile-token.ts';
 import { cardClass } from '../../ui/Card.tsx';
 import { classes } from '../../ui/classes.ts';
 import { useEscapeHandler } from '../../ui/escape-stack.tsx';
@@ -46,9 +50,12 @@ function PlacedCard({ shown: { report, at } }: { shown: Inspected }) {
   const isClosedOff = useCallback(
     (station: Position) => {
       const here = positionOf(report);
-      return map !== null && isWaterClosed(map, region, here, station);
+      const [template = ''] = map?.getSource<VectorTileSource>(region)?.tiles ?? [];
+      const provider = createMirlTokenProvider(userId, region);
+      const readTile = (place: TilePlace) => fetchChartTile(provider, template, place);
+      return isWaterClosed(readTile, here, station);
     },
-    [map, region, report],
+    [map, userId, region, report],
   );
   useEscapeHandler(true, close);
   // Those who came by the keyboard go on from here, and back to the chart.

@@ -5,7 +5,7 @@ import { shareOfTile } from '../../../lib/map/tile-share.ts';
 import {
   NAVIGATIONAL_PURPOSES,
   type NavigationalPurpose,
-  PURPOSE_ALIASES,
+  purposeOfCell,
 } from '../../../portrayal/style/navigational-purposes.ts';
 
 /** Tiles round positions, so neighbouring cells may leave a thread between them. */
@@ -64,7 +64,7 @@ function coveredAreas(map: RendererMap, region: string): GeoJSONFeature[] {
 function wholePurposes(place: TilePlace, areas: readonly GeoJSONFeature[]): NavigationalPurpose[] {
   const shares = new Map<NavigationalPurpose, number>();
   for (const area of areas) {
-    const purpose = purposeOf(area.properties._cell_id);
+    const purpose = purposeOfCell(area.properties._cell_id);
     const tile = tileOfFeature(area);
     if (!purpose || !tile || tileName(tile) !== tileName(place)) continue;
     const { geometry } = area;
@@ -79,12 +79,4 @@ function wholePurposes(place: TilePlace, areas: readonly GeoJSONFeature[]): Navi
     shares.set(purpose, (shares.get(purpose) ?? 0) + share);
   }
   return NAVIGATIONAL_PURPOSES.filter((purpose) => (shares.get(purpose) ?? 0) >= WHOLE);
-}
-
-/** The third character of a cell's name tells it. */
-function purposeOf(cell: unknown): NavigationalPurpose | undefined {
-  const digit = String(cell).charAt(2);
-  return NAVIGATIONAL_PURPOSES.find(
-    (purpose) => purpose === digit || PURPOSE_ALIASES[purpose]?.includes(digit),
-  );
 }
