@@ -102,10 +102,14 @@ it('tells of an inland bridge, and of no tide above the lock that it stands behi
   // So near that the lock is out of view.
   await openChart(page, '?c=42.37093,-71.1357&z=16');
   await chartIsDrawn(page);
-  await page.locator('.maplibregl-canvas').focus();
-  await page.keyboard.press('Shift+F10');
-  await menu().waitFor();
-  await page.keyboard.press('Enter');
+  // Whoever listens for it comes after the chart's first picture.
+  await expect
+    .poll(async () => {
+      await page.mouse.click(450, 350, { button: 'right' });
+      return menu().isVisible();
+    })
+    .toBe(true);
+  await menu().getByRole('menuitem', { name: 'What is here?' }).click();
   await card().getByText('Ashdown Bridge').waitFor();
   await card().getByText('A lock, gate or dam closes the water').waitFor();
 });

@@ -1,3 +1,4 @@
+import { CELLS } from './cells.ts';
 import { metresInland } from './coast.ts';
 import { toLat, toLon, toX, toY } from './frame.ts';
 import { noise, ripples } from './noise.ts';
@@ -22,8 +23,18 @@ export const QUAY_HEIGHT = 4;
 export function sampleHeight(lon: number, lat: number): number {
   const x = toX(lon);
   const y = toY(lat);
-  return quayAt(x, y) > 0 ? QUAY_HEIGHT : groundAt(x, y, 0);
+  const ground = quayAt(x, y) > 0 ? QUAY_HEIGHT : groundAt(x, y, 0);
+  return ground > 0 ? ground * chartedShare(lon, lat) : ground;
 }
+
+/** The invented land ends with its charts, and slopes down to their edge. */
+function chartedShare(lon: number, lat: number): number {
+  const { west, south, east, north } = CELLS[0]!;
+  const inside = Math.min(lon - west, east - lon, lat - south, north - lat);
+  return smooth(inside / EDGE_SLOPE_DEGREES);
+}
+
+const EDGE_SLOPE_DEGREES = 0.1;
 
 /** Metres inside the nearest quay wall, negative off it; far away only a large negative number. */
 export function quayAt(x: number, y: number): number {

@@ -17,6 +17,13 @@ it.each([
   expect(evaluate(sectorArcColourExpression('NIGHT'), { arcColourToken: token })).toBe(night);
 });
 
+it.each(['EINK_MONO', 'EINK_NIGHT'] as const)('tells red, green and white apart in %s', (table) => {
+  const arcs = ['LITRD', 'LITGN', 'LITYW'].map((arcColourToken) =>
+    evaluate(sectorArcColourExpression(table), { arcColourToken }),
+  );
+  expect(new Set(arcs).size).toBe(3);
+});
+
 it('draws an arc without a token as magenta', () => {
   expect(evaluate(sectorArcColourExpression())).toBe('#c545c3');
 });

@@ -1,5 +1,5 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
-import type { ColourTableName } from '../catalogue/colour-tables.ts';
+import { type ColourTableName, EINK_GREYS } from '../catalogue/colour-tables.ts';
 import { resolveColourToken } from '../catalogue/colours.ts';
 
 /** The colour tokens that a sector's arc can take. */
@@ -25,9 +25,19 @@ export function sectorArcToken(codes: readonly number[], obscured: boolean): Sec
   }
 }
 
+const { INK, MID, PAPER } = EINK_GREYS;
+/** Where there are only greys, a red arc is full, a green one grey, and a white one open. */
+const ARC_GREYS: Partial<Record<ColourTableName, Partial<Record<SectorArcToken, string>>>> = {
+  EINK_MONO: { LITRD: INK, LITGN: MID, LITYW: PAPER },
+  EINK_NIGHT: { LITRD: PAPER, LITGN: MID, LITYW: INK },
+};
+
+export const sectorArcColour = (token: SectorArcToken, table: ColourTableName): string =>
+  ARC_GREYS[table]?.[token] ?? resolveColourToken(token, table);
+
 /** The colour of a drawn sector arc, by the token in its `arcColourToken`. */
 export function sectorArcColourExpression(table: ColourTableName = 'DAY'): ExpressionSpecification {
-  const colour = (token: SectorArcToken) => resolveColourToken(token, table);
+  const colour = (token: SectorArcToken) => sectorArcColour(token, table);
   const [first, ...others] = SECTOR_ARC_TOKENS;
   return [
     'match',

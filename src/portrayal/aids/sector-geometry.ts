@@ -1,4 +1,5 @@
 import type { Feature, FeatureCollection } from 'geojson';
+import { colourAbbrevString } from './light-colours.ts';
 import { type LightSector, type LonLat, reciprocalBearing, sectorSpan } from './light-sectors.ts';
 
 const DEFAULT_RADIUS_NM = 0.4;
@@ -78,6 +79,8 @@ export function buildSectorGeometry(
 function arcProperties(sector: LightSector) {
   return {
     colour: sector.colour,
+    /** Such as "R", as printed charts write it on the arc. */
+    letters: sector.obscured ? null : colourAbbrevString(sector.colourCodes),
     colourHex: sector.colourHex,
     arcColourHex: sector.arcColourHex,
     arcColourToken: sector.arcColourToken,

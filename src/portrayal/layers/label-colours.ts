@@ -30,7 +30,7 @@ const LABEL_COLOUR_ROLES = {
   KELP: { day: '#3f8a34', night: 'hue' },
   NAV_WHITE: { day: '#ffffff', night: 'ink' },
   NAV_CREAM: { day: '#fdf0b0', night: 'ink' },
-  NAV_YELLOW: { day: '#eab308', night: 'hue' },
+  NAV_YELLOW: { day: '#eab308', night: 'ink' },
   NAV_BLUE: { day: '#b0c8e8', night: 'muted' },
 } satisfies Record<string, ColourRole>;
 

@@ -2,7 +2,7 @@ import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
 import type { HeightUnits } from '../aids/light-notation.ts';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { type FeatureLayer, featureLayer } from '../language/feature-layer.ts';
-import { inkColours, type LabelColours } from './label-colours.ts';
+import { inkColours, type LabelColours, roleColours } from './label-colours.ts';
 import { BRIDGE_NOTE_PRIORITY, DREDGE_NOTE_PRIORITY } from './label-priorities.ts';
 import { numberOf, textOf, textWhen, wholeFeet } from './text-pieces.ts';
 
@@ -68,7 +68,10 @@ export function buildDredgeNoteLayers(
           ['*', 1000, ['to-number', ['get', 'depth_m'], 99]],
         ],
       },
-      paint: notePaint(inkColours('DEPMD', table)),
+      // Dredged water is light at dusk.
+      paint: notePaint(
+        table === 'DUSK' ? roleColours('NAV_BLUE', table) : inkColours('DEPMD', table),
+      ),
       metadata: { 'zavo:dredgeNote': true, 'zavo:labelPriority': DREDGE_NOTE_PRIORITY },
     }),
   ];

@@ -1,4 +1,5 @@
 import type { SymbolImageSpec } from '../../../lib/map/image-sheets.ts';
+import { SECTOR_ARC_TOKENS, sectorArcColour } from '../../../portrayal/aids/sector-arc-colours.ts';
 import {
   HOUSE_ICON_PREFIX,
   houseIconId,
@@ -50,8 +51,17 @@ export function symbolImageSpec(id: string, table: ColourTableName): SymbolImage
     return svg ? doubled(id, svg) : null;
   }
   const svg = SPRITE_SVGS[id];
-  return svg ? baseImage(id, themeSymbolSvg(svg, table)) : null;
+  if (!svg) return null;
+  return baseImage(id, themeSymbolSvg(isSectorSprite(id) ? withArcColour(svg, table) : svg, table));
 }
+
+/** Sectors stay apart where the table gives all lights one colour. */
+const withArcColour = (svg: string, table: ColourTableName): string =>
+  SECTOR_ARC_TOKENS.reduce(
+    (drawn, token) =>
+      drawn.replaceAll(`fill="${token}"`, `fill="${sectorArcColour(token, table)}"`),
+    svg,
+  );
 
 /** The images that a family has beside the official ones. */
 export function familyImageIds(family: SymbolFamily): string[] {

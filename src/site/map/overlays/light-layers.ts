@@ -1,7 +1,8 @@
 import type { ExpressionSpecification, LayerSpecification } from 'maplibre-gl';
 import { sectorArcColourExpression } from '../../../portrayal/aids/sector-arc-colours.ts';
 import type { ColourTableName } from '../../../portrayal/catalogue/colour-tables.ts';
-import { resolveColourToken } from '../../../portrayal/catalogue/colours.ts';
+import { isMonoEinkTable, resolveColourToken } from '../../../portrayal/catalogue/colours.ts';
+import { roleColours } from '../../../portrayal/layers/label-colours.ts';
 import { buildLampLayers } from '../../../portrayal/layers/light-symbols.ts';
 import { NIGHT_MUTED_INK } from '../../../portrayal/palette-light.ts';
 import type { Overlay } from './map-overlays.ts';
@@ -13,6 +14,7 @@ export const SECTOR_LAYER_IDS = [
   'zavo-sector-labels',
   'zavo-sector-range-ring',
   'zavo-sector-range-label',
+  'zavo-sector-letters',
 ] as const;
 const SECTOR_LAMP_IDS = ['zavo-sector-lamp-glow', 'zavo-sector-lamp-core'] as const;
 const RHYTHM_LAMP_IDS = ['zavo-lamp-rhythm-glow', 'zavo-lamp-rhythm-core'] as const;
@@ -38,14 +40,21 @@ function sectorLayers(table: ColourTableName): LayerSpecification[] {
   const { ink, halo } = labelColours(table);
   const isArc: ExpressionSpecification = ['has', 'sectorIndex'];
   const text = { 'text-size': 10, 'text-font': FONTS };
-  const textPaint = { 'text-color': ink, 'text-halo-color': halo, 'text-halo-width': 1.2 };
+  // At dusk the sea is light and the land dark: dark letters bring their own ground.
+  const words = table === 'DUSK' ? roleColours('NAV_WHITE', table) : { text: ink, halo };
+  const textPaint = {
+    'text-color': words.text,
+    'text-halo-color': words.halo,
+    'text-halo-width': 1.2,
+  };
   const dashed = (width: number, dashes: number[], opacity: number) => ({
     'line-color': ink,
     'line-width': width,
     'line-dasharray': dashes,
     'line-opacity': opacity,
   });
-  const [fill, line, boundary, labels, ring, ringLabel] = SECTOR_LAYER_IDS;
+  const [fill, line, boundary, labels, ring, ringLabel, letters] = SECTOR_LAYER_IDS;
+  const isGrey = isMonoEinkTable(table);
   const common = { source: SECTOR_OVERLAY.id, minzoom: LEAST_ZOOM };
   return [
     {
@@ -55,7 +64,7 @@ function sectorLayers(table: ColourTableName): LayerSpecification[] {
       filter: isArc,
       paint: {
         'fill-color': arcs,
-        'fill-opacity': ['case', ['==', ['get', 'obscured'], true], 0.25, 0.55],
+        'fill-opacity': isGrey ? 1 : ['case', ['==', ['get', 'obscured'], true], 0.25, 0.55],
       },
     },
     {
@@ -63,7 +72,11 @@ function sectorLayers(table: ColourTableName): LayerSpecification[] {
       id: line,
       type: 'line',
       filter: isArc,
-      paint: { 'line-color': arcs, 'line-width': 0.6, 'line-opacity': 0.75 },
+      paint: {
+        'line-color': isGrey ? ink : arcs,
+        'line-width': isGrey ? 1 : 0.6,
+        'line-opacity': isGrey ? 1 : 0.75,
+      },
     },
     ...lampLayers(
       SECTOR_OVERLAY.id,
@@ -105,6 +118,19 @@ function sectorLayers(table: ColourTableName): LayerSpecification[] {
         'text-offset': [0, -0.5],
       },
       paint: textPaint,
+    },
+    {
+      ...common,
+      id: letters,
+      type: 'symbol',
+      filter: isArc,
+      layout: {
+        ...text,
+        'text-field': isGrey ? ['coalesce', ['get', 'letters'], ''] : '',
+        'text-size': 12,
+        'text-allow-overlap': true,
+      },
+      paint: { ...textPaint, 'text-halo-width': 2 },
     },
   ];
 }
