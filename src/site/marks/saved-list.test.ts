@@ -59,5 +59,14 @@ it('asks the account at first, when a line comes back and after each edit, witho
   await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(3));
   await saved.change(async () => ({ ok: true, record: { id: 'a' } }));
   await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(4));
+
+  // Only the line to the shore was gone: the browser noticed nothing.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  run.mockResolvedValueOnce({ ...DONE, ok: false });
+  await saved.sync();
+  expect(saved.get().syncState).toBe('failed');
+  await vi.runAllTimersAsync();
+  expect(saved.get().syncState).toBe('on');
+  vi.useRealTimers();
   end();
 });

@@ -1,10 +1,10 @@
 import { createValueStore, type ReadStore } from '../../lib/value-store.ts';
-import { onPageVisible } from '../device/page-hidden.ts';
 import type { ActionResult } from '../records/action-result.ts';
 import { type ChangeAnswer, changeAnswer } from '../records/change-answer.ts';
 import type { LiveRecords } from '../records/live-records.ts';
 import { isUnsynced, type SyncedRecord } from '../records/synced-record.ts';
-import { attemptSync, type RecordSync, type RecordSyncState } from '../sync/record-sync.ts';
+import type { RecordSync, RecordSyncState } from '../sync/record-sync.ts';
+import { AccountExchange } from './account-exchange.ts';
 
 export const RECORDS_LOAD_DEADLINE_MS = 10_000;
 
@@ -33,9 +33,12 @@ export interface SavedRecords<Kept> extends ReadRecords<Kept> {
   unsyncedCount: number;
 }
 
-interface AccountStanding {
-  state: RecordSyncState;
-  conflicts: readonly string[];
+export interface SavedListDeps<Kept> {
+  userId: string;
+  live: LiveRecords<Kept>;
+  /** Those that exist, in the order in which they are listed. */
+  visible(records: readonly Kept[]): readonly Kept[];
+  account: RecordSync;
 }
 
 const NOTHING_READ = {
@@ -47,28 +50,20 @@ const NOTHING_READ = {
   wasSent: false,
 };
 
-export interface SavedListDeps<Kept> {
-  userId: string;
-  live: LiveRecords<Kept>;
-  /** Those that exist, in the order in which they are listed. */
-  visible(records: readonly Kept[]): readonly Kept[];
-  account: RecordSync;
-}
-
 /**
- * Keeps one kind of the user's records for the chart screen. They are written on this device first, and
+ * One kind of the user's records, for all of the chart screen. They are written on this device first, and
  * only then offered to the account.
  */
 export class SavedList<Kept extends SyncedRecord> implements ReadStore<SavedRecords<Kept>> {
   readonly #deps: SavedListDeps<Kept>;
+  readonly #exchange: AccountExchange;
   readonly #told;
   #read: ReadRecords<Kept> & { unsent: number; wasSent: boolean } = NOTHING_READ;
-  #sync: AccountStanding | null = null;
-  #isExchanging = false;
   #deadline: ReturnType<typeof setTimeout> | undefined;
 
   constructor(deps: SavedListDeps<Kept>) {
     this.#deps = deps;
+    this.#exchange = new AccountExchange(deps.account);
     this.#told = createValueStore(this.#describe());
   }
 
@@ -78,13 +73,14 @@ export class SavedList<Kept extends SyncedRecord> implements ReadStore<SavedReco
   /** Follows the records from the moment they are wanted. Returns the end of that. */
   start(): () => void {
     const { live } = this.#deps;
-    const exchange = () => void (this.#isExchanging && this.sync());
-    const ends = [live.subscribe(this.#hear), onPageVisible(exchange)];
-    window.addEventListener('online', exchange);
+    const ends = [
+      live.subscribe(this.#hear),
+      this.#exchange.subscribe(this.#tell),
+      this.#exchange.end,
+    ];
     this.#hear();
     return () => {
       clearTimeout(this.#deadline);
-      window.removeEventListener('online', exchange);
       for (const end of ends) end();
     };
   }
@@ -94,22 +90,13 @@ export class SavedList<Kept extends SyncedRecord> implements ReadStore<SavedReco
     this.#deps.live.want();
   }
 
-  /** Has them read, and exchanged with the account now and whenever the page or the line comes back. */
+  /** Has them read, and exchanged with the account from now on. */
   share(): void {
     this.want();
-    if (this.#isExchanging) return;
-    this.#isExchanging = true;
-    void this.sync();
+    this.#exchange.begin();
   }
 
-  readonly sync = async (): Promise<void> => {
-    const tell = (change: Partial<AccountStanding>) => {
-      this.#sync = { state: 'syncing', conflicts: [], ...this.#sync, ...change };
-      this.#tell();
-    };
-    const outcome = await attemptSync(this.#deps.account, (state) => tell({ state }));
-    if (outcome) tell({ conflicts: outcome.conflicts });
-  };
+  readonly sync = (): Promise<void> => this.#exchange.ask();
 
   /** Changes the user's records, and lets the account know afterwards. */
   async change(
@@ -125,11 +112,10 @@ export class SavedList<Kept extends SyncedRecord> implements ReadStore<SavedReco
     clearTimeout(this.#deadline);
     if (!list) return;
     const { state, records } = list;
-    const { wasRead } = this.#read;
     this.#read = {
       records: this.#deps.visible(records),
       deletedIds: new Set(records.flatMap(({ id, deletedAt }) => (deletedAt === null ? [] : id))),
-      wasRead: wasRead || state === 'read',
+      wasRead: this.#read.wasRead || state === 'read',
       activity: ({ unread: 'loading', read: 'loaded', failed: 'failed' } as const)[state],
       unsent: records.filter(isUnsynced).length,
       wasSent: records.some(({ syncedRev }) => syncedRev !== null),
@@ -144,26 +130,22 @@ export class SavedList<Kept extends SyncedRecord> implements ReadStore<SavedReco
     this.#tell();
   };
 
-  #tell(): void {
-    this.#told.set(this.#describe());
-  }
+  readonly #tell = (): void => this.#told.set(this.#describe());
 
   #describe(): SavedRecords<Kept> {
     const { unsent, wasSent, ...read } = this.#read;
-    const syncState = this.#sync?.state ?? 'syncing';
-    const isShared = SHARED[syncState] ?? wasSent;
+    const { state, conflicts, isAsked } = this.#exchange.get();
+    const isShared = SHARED[state] ?? wasSent;
     return {
       ...read,
-      syncState,
-      syncActivity: this.#sync || this.#isExchanging ? syncState : null,
-      heldConflictIds: this.#sync?.conflicts ?? NO_CONFLICTS,
+      syncState: state,
+      syncActivity: isAsked ? state : null,
+      heldConflictIds: conflicts,
       isShared,
       unsyncedCount: isShared ? unsent : 0,
     };
   }
 }
-
-const NO_CONFLICTS: readonly string[] = [];
 
 /** Null where it isn't known yet whether the user wants it: then it counts that the account has had some. */
 const SHARED: Readonly<Record<RecordSyncState, boolean | null>> = {

@@ -1,0 +1,77 @@
+import { createValueStore, type ReadStore } from '../../lib/value-store.ts';
+import { isPageHidden, onPageVisible } from '../device/page-hidden.ts';
+import { attemptSync, type RecordSync, type RecordSyncState } from '../sync/record-sync.ts';
+
+/** How marks or routes stand with the account. */
+export interface AccountStanding {
+  state: RecordSyncState;
+  /** Ids of records that were edited elsewhere too, and are held back. */
+  conflicts: readonly string[];
+  /** Whether anything has been asked for yet. */
+  isAsked: boolean;
+}
+
+/** A router stays up while its line to the shore is gone: no event tells when that is back. */
+const NEXT_TRY_MS = [30_000, 60_000, 120_000, 300_000];
+
+/** Asks the account from the moment it is begun: then, and whenever the page or the line comes back. */
+export class AccountExchange implements ReadStore<AccountStanding> {
+  readonly #account: RecordSync;
+  readonly #standing = createValueStore<AccountStanding>({
+    state: 'syncing',
+    conflicts: [],
+    isAsked: false,
+  });
+  #end: (() => void) | null = null;
+  #nextTry: ReturnType<typeof setTimeout> | undefined;
+  #failures = 0;
+
+  constructor(account: RecordSync) {
+    this.#account = account;
+  }
+
+  readonly get = (): AccountStanding => this.#standing.get();
+  readonly subscribe = (listener: () => void): (() => void) => this.#standing.subscribe(listener);
+
+  readonly begin = (): void => {
+    if (this.#end) return;
+    const ask = () => void this.ask();
+    const endVisible = onPageVisible(ask);
+    window.addEventListener('online', ask);
+    this.#end = () => {
+      endVisible();
+      window.removeEventListener('online', ask);
+    };
+    ask();
+  };
+
+  readonly end = (): void => {
+    clearTimeout(this.#nextTry);
+    this.#end?.();
+    this.#end = null;
+  };
+
+  readonly ask = async (): Promise<void> => {
+    const tell = (change: Partial<AccountStanding>) =>
+      this.#standing.set({ ...this.get(), isAsked: true, ...change });
+    const outcome = await attemptSync(this.#account, (state) => tell({ state }));
+    if (outcome) tell({ conflicts: outcome.conflicts });
+    this.#planNextTry();
+  };
+
+  #planNextTry(): void {
+    clearTimeout(this.#nextTry);
+    const { state } = this.get();
+    const hasFailed = state === 'failed' || state === 'unreadable';
+    if (!hasFailed || !this.#end) {
+      this.#failures = 0;
+      return;
+    }
+    const wait = NEXT_TRY_MS[Math.min(this.#failures, NEXT_TRY_MS.length - 1)];
+    this.#failures += 1;
+    this.#nextTry = setTimeout(() => {
+      // A page that nobody sees asks when it comes back.
+      if (!isPageHidden()) void this.ask();
+    }, wait);
+  }
+}
