@@ -1,9 +1,8 @@
 import { createHash } from 'node:crypto';
-import { fileURLToPath } from 'node:url';
 import type { Browser, BrowserContext, Page } from 'playwright-core';
-import { createServer, type ViteDevServer } from 'vite';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { launchBrowser } from './support/browser.ts';
+import { serveSourcePage } from './support/source-page.ts';
 
 /** What only a browser has: its database, its file system and its limits, under the client's own stores. */
 type Stores = typeof import('../src/site/storage/platform') &
@@ -21,44 +20,21 @@ import * as files from '/src/site/storage/file-store.ts';
 window.stores = { ...platform, ...files };
 </script>`;
 
-let server: ViteDevServer;
+let site: Awaited<ReturnType<typeof serveSourcePage>>;
 let browser: Browser;
 let origin: string;
 let context: BrowserContext;
 let page: Page;
 
 beforeAll(async () => {
-  server = await createServer({
-    configFile: false,
-    root: fileURLToPath(new URL('..', import.meta.url)),
-    cacheDir: '.local/vite-stores',
-    logLevel: 'error',
-    optimizeDeps: { noDiscovery: true },
-    server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
-    appType: 'custom',
-    plugins: [
-      {
-        name: 'blank-pages',
-        configureServer: ({ middlewares }) => {
-          middlewares.use((request, response, next) => {
-            if (request.url !== '/' && request.url !== '/empty') return next();
-            response.setHeader('content-type', 'text/html');
-            response.end(request.url === '/' ? PAGE : '<!doctype html><title>empty</title>');
-          });
-        },
-      },
-    ],
-  });
-  await server.listen();
-  const address = server.httpServer?.address();
-  if (!address || typeof address === 'string') throw new Error('The page server has no port.');
-  origin = `http://127.0.0.1:${address.port}`;
+  site = await serveSourcePage(PAGE);
+  ({ origin } = site);
   browser = await launchBrowser();
 });
 
 afterAll(async () => {
   await browser?.close();
-  await server?.close();
+  await site?.close();
 });
 
 beforeEach(async () => {

@@ -2,10 +2,10 @@ import { listOf, membersOf, parseJson } from '../../lib/unknown-values.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { mintRowId } from '../storage/uuid.ts';
 import { parsePause, parsePoints } from './parse-passage.ts';
-import type { PassagePause, PassagePoint, PassageRecord } from './passage-model.ts';
+import type { GrowTrack, PassagePause, PassagePoint, PassageRecord } from './passage-model.ts';
 import {
   announcePassages,
-  fixKey,
+  fixesKey,
   openKey,
   passageEntries,
   passageKey,
@@ -14,8 +14,13 @@ import {
   tailKey,
 } from './passage-store.ts';
 
-/** A day's track is too long to be written whole with every fix; so many fixes may lie beside it. */
+/**
+ * A day's track is too long to be written whole with every fix. So many may lie beside it, or a tenth of a
+ * long one: a fix then costs the same however long the track.
+ */
 const FIXES_APART = 1_000;
+const nextWhole = ({ points }: PassageRecord) =>
+  points.length + Math.max(FIXES_APART, points.length / 10);
 
 /** Tells what this page has written from what another one has. */
 const PAGE = mintRowId();
@@ -29,10 +34,16 @@ interface Fix {
 /** The open passage of an account as this page has it, which is never less than what is stored. */
 interface Held {
   passage: PassageRecord;
-  /** The times of the fixes that are stored beside the record. */
-  apart: Set<number>;
+  /** The passage's points, once this page has added to them. */
+  track: PassagePoint[] | null;
+  /** This page's fixes beside the record lie in these; the last one takes the next fix. */
+  batches: readonly string[];
+  /** The keys of fixes that an earlier page has left there. */
+  strays: readonly string[];
   /** Fixes that the device has not taken yet. */
   unwritten: readonly Fix[];
+  /** With so many points the whole record is written again. */
+  wholeDueAt: number;
   /** Something besides new fixes has changed, so the whole record has to be written. */
   isWholeDue: boolean;
   /** The stored record is by this page, and no longer by one that recorded before it. */
@@ -44,8 +55,11 @@ const inHand = new Map<string, Held>();
 /** Nothing of it is known to be stored. */
 const heldAnew = (passage: PassageRecord): Held => ({
   passage,
-  apart: new Set(),
+  track: null,
+  batches: [mintRowId()],
+  strays: [],
   unwritten: [],
+  wholeDueAt: nextWhole(passage),
   isWholeDue: true,
   isOwn: false,
 });
@@ -94,21 +108,25 @@ export class OpenPassage {
     const id = await this.#platform.kv.get(openKey(this.#userId));
     if (id === null) return null;
     // Read before the record: whoever moves them there does it in one step.
-    const fixes = await this.#readFixes(id);
+    const { fixes, keys } = await this.#readFixes(id);
     const stored = await passageStore(this.#platform).get(this.#userId, id);
     if (stored?.endedAt !== null || stored.deletedAt !== null) {
       await this.forget();
       return null;
     }
     const passage = withFixes(stored, fixes);
-    const apart = new Set(fixes.map(({ point }) => point.at));
-    const rest = { unwritten: [], isWholeDue: false, isOwn: false };
-    inHand.set(this.#userId, { passage, apart, ...rest });
+    const wholeDueAt = nextWhole(stored);
+    inHand.set(this.#userId, {
+      ...heldAnew(passage),
+      strays: keys,
+      wholeDueAt,
+      isWholeDue: false,
+    });
     return passage;
   }
 
   async begin(passage: PassageRecord): Promise<void> {
-    await this.#platform.records.clear('passage', fixKey(this.#userId));
+    await this.#platform.records.clear('passage', fixesKey(this.#userId));
     const held = heldAnew(passage);
     await this.#writeWhole(held, passage);
     await this.#platform.kv.set(openKey(this.#userId), passage.id);
@@ -119,11 +137,19 @@ export class OpenPassage {
    * Begins to write a fix at once, without a question to the disk before, so that a page that ends the
    * next moment leaves it behind. Null when the passage is not in hand.
    */
-  jot(add: (passage: PassageRecord) => PassageRecord): Promise<PassageRecord> | null {
+  jot(
+    add: (passage: PassageRecord, grow: GrowTrack) => PassageRecord,
+  ): Promise<PassageRecord> | null {
     const held = inHand.get(this.#userId);
     if (!held) return null;
     const before = held.passage;
-    const passage = add(before);
+    const passage = add(before, (points, point) => {
+      // The track grows in place, under the records of before, too: the browser would else do little but
+      // clear away copies of it.
+      held.track = held.track === points ? held.track : [...points];
+      held.track.push(point);
+      return held.track;
+    });
     if (passage !== before) {
       const gap = passage.pauses.length > before.pauses.length ? passage.pauses.at(-1)! : null;
       held.passage = passage;
@@ -143,10 +169,13 @@ export class OpenPassage {
   async save(): Promise<void> {
     const held = inHand.get(this.#userId);
     if (!held) return;
-    const { apart, unwritten } = held;
-    const count = apart.size + unwritten.length;
-    const isWholeDue = held.isWholeDue || (unwritten.length > 0 && count % FIXES_APART === 0);
-    await (isWholeDue ? this.#writeWhole(held, held.passage) : this.#writeFixes(held));
+    const { length } = held.passage.points;
+    const isTooLong = held.unwritten.length > 0 && length >= held.wholeDueAt;
+    // A device that refuses it is not asked again with every fix.
+    if (isTooLong) held.wholeDueAt = length + FIXES_APART;
+    await (held.isWholeDue || isTooLong
+      ? this.#writeWhole(held, held.passage)
+      : this.#writeFixes(held));
   }
 
   /** Another page writes now. Fixes that were still on their way are left for it to gather. */
@@ -161,8 +190,7 @@ export class OpenPassage {
     const passage = await this.load();
     const held = inHand.get(this.#userId);
     if (!passage || !held) return null;
-    const fixes = await this.#readFixes(passage.id);
-    for (const { point } of fixes) held.apart.add(point.at);
+    const { fixes } = await this.#readFixes(passage.id);
     held.passage = withFixes(held.passage, fixes);
     return held.passage;
   }
@@ -170,7 +198,10 @@ export class OpenPassage {
   /** The ended passage, or null for none, is safe before anything forgets that it was open. */
   async end(passage: PassageRecord | null): Promise<void> {
     const held = inHand.get(this.#userId);
-    if (held) await this.#writeWhole(held, passage);
+    if (held) {
+      await this.#writeWhole(held, passage);
+      await this.#platform.records.clear('passage', fixesKey(this.#userId, held.passage.id));
+    }
     await this.forget();
   }
 
@@ -181,53 +212,69 @@ export class OpenPassage {
   }
 
   async #writeFixes(held: Held): Promise<void> {
-    const { passage, unwritten } = held;
+    const { passage, unwritten, batches } = held;
     if (unwritten.length === 0) return;
+    const place = fixesKey(this.#userId, passage.id, batches.at(-1)!);
     await this.#platform.records.putMany(
       'passage',
-      unwritten.map((fix) => [
-        fixKey(this.#userId, passage.id, fix.point.at),
-        { userId: this.#userId, ...fix },
-      ]),
+      unwritten.map((fix) => [`${place}${fix.point.at}`, { userId: this.#userId, ...fix }]),
     );
-    for (const { point } of unwritten) held.apart.add(point.at);
     held.unwritten = held.unwritten.filter((fix) => !unwritten.includes(fix));
   }
 
   /** Takes in the fixes that lay apart. Null leaves nothing of the passage. */
   async #writeWhole(held: Held, passage: PassageRecord | null): Promise<void> {
     const { id } = held.passage;
-    const { unwritten } = held;
-    const apart = [...held.apart];
+    const { unwritten, batches } = held;
+    // What comes meanwhile isn't in this record.
+    held.batches = [...batches, mintRowId()];
     const whole = new Map<string, object>(passage ? passageEntries(this.#userId, passage) : []);
     const recordKey = passageKey(this.#userId, id);
-    const keys = [
-      recordKey,
-      summaryKey(this.#userId, id),
-      ...apart.map((at) => fixKey(this.#userId, id, at)),
-    ];
+    const keys = [recordKey, summaryKey(this.#userId, id)];
     await this.#platform.records.changeMany('passage', keys, (value, key) => {
       if (key !== recordKey) return whole.get(key) ?? null;
       if (held.isOwn && membersOf(value).writer !== PAGE)
         throw new Error('Another page has taken over this passage');
       return passage && { ...whole.get(key), writer: PAGE };
     });
-    for (const at of apart) held.apart.delete(at);
     held.unwritten = held.unwritten.filter((fix) => !unwritten.includes(fix));
-    Object.assign(held, { isWholeDue: false, isOwn: true });
+    const wholeDueAt = nextWhole(passage ?? held.passage);
+    Object.assign(held, { isWholeDue: false, isOwn: true, wholeDueAt });
+    await this.#removeApart(held, batches);
     await announcePassages(this.#userId, [id]);
   }
 
-  async #readFixes(id: string): Promise<Fix[]> {
+  /** The record has them now. What the device doesn't remove does no harm, and goes with the next ones. */
+  async #removeApart(held: Held, batches: readonly string[]): Promise<void> {
+    const { records } = this.#platform;
+    const { strays, passage } = held;
+    try {
+      for (const batch of batches) {
+        await records.clear('passage', fixesKey(this.#userId, passage.id, batch));
+      }
+      held.batches = held.batches.filter((batch) => !batches.includes(batch));
+      for (let from = 0; from < strays.length; from += FIXES_APART) {
+        await records.changeMany('passage', strays.slice(from, from + FIXES_APART), () => null);
+      }
+      held.strays = [];
+    } catch (failure) {
+      console.warn('[passage] fixes that the record has were not removed', failure);
+    }
+  }
+
+  async #readFixes(id: string): Promise<{ fixes: Fix[]; keys: readonly string[] }> {
     const { records, kv } = this.#platform;
-    const entries = await records.getAll('passage', fixKey(this.#userId, id));
+    const place = fixesKey(this.#userId, id);
+    // A key that comes after them is of a fix that nobody has read.
+    const keys = await records.keys('passage', place);
+    const entries = await records.getAll('passage', place);
     const fixes = entries.flatMap((entry) => {
       const { point, gap } = membersOf(entry);
       return parsePoints([point]).map((read) => ({ point: read, gap: parsePause(gap) }));
     });
     const tail = membersOf(parseJson(await kv.get(tailKey(this.#userId))));
     const older = tail.id === id ? parsePoints(listOf(tail.points)) : [];
-    return [...older.map((point) => ({ point, gap: null })), ...fixes];
+    return { fixes: [...older.map((point) => ({ point, gap: null })), ...fixes], keys };
   }
 }
 

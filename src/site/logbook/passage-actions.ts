@@ -101,7 +101,7 @@ export const recordLocalFix = (
   tuning: PassageTuning = PASSAGE_TUNING,
 ): Promise<ActionResult<PassageRecord, NotRecording>> => {
   const jot = (open: OpenPassage) =>
-    open.jot((passage) => recordPassageFix(passage, point, tuning));
+    open.jot((passage, grow) => recordPassageFix(passage, point, tuning, grow));
   const answer = (record: PassageRecord) => ({ ok: true as const, record });
   const jotted = underWay.get(userId) ? null : jot(new OpenPassage(platform, userId));
   if (jotted) return jotted.then(answer);

@@ -96,11 +96,18 @@ export const newPassage = (
 export const isPassagePaused = ({ pauses }: PassageRecord): boolean =>
   pauses.some(({ end }) => end === null);
 
+export type GrowTrack = (
+  points: readonly PassagePoint[],
+  point: PassagePoint,
+) => readonly PassagePoint[];
+
 /** Adds a fix; one that the passage can't hold leaves it the same. */
 export function recordPassageFix(
   passage: PassageRecord,
   point: PassagePoint,
   tuning: PassageTuning = PASSAGE_TUNING,
+  // Copies a day's track several times faster than a spread does.
+  grow: GrowTrack = (points, added) => points.concat(added),
 ): PassageRecord {
   const { points, pauses, startedAt } = passage;
   const isIn = ({ start, end }: PassagePause) => start <= point.at && point.at < (end ?? 0);
@@ -108,8 +115,7 @@ export function recordPassageFix(
   const last = points.at(-1);
   if (last ? point.at <= last.at : startedAt - point.at > tuning.liveGapMs) return passage;
   const gap = unobservedGap(pauses, last?.at ?? startedAt, point.at, tuning);
-  // Copies a day's track several times faster than a spread does.
-  return { ...passage, points: points.concat(point), pauses: [...pauses, ...gap] };
+  return { ...passage, points: grow(points, point), pauses: [...pauses, ...gap] };
 }
 
 export function pausePassage(passage: PassageRecord, at: number): PassageRecord {

@@ -40,9 +40,9 @@ export const aheadKey = (userId: string) => `dudariva.passage.ahead.${userId}`;
 
 export const passageKey = (userId: string, id: string) => `${userId}:${id}`;
 export const summaryKey = (userId: string, id: string) => passageKey(userId, `summary:${id}`);
-/** Where the fixes lie that are not yet in the record of an open passage, in the order of time. */
-export const fixKey = (userId: string, id = '', at: number | '' = '') =>
-  passageKey(userId, id === '' ? 'fix:' : `fix:${id}:${at}`);
+/** Where the fixes of an account lie that are not yet in the record of an open passage: by passage and batch. */
+export const fixesKey = (userId: string, ...within: readonly string[]) =>
+  passageKey(userId, ['fix', ...within, ''].join(':'));
 
 /** What is stored of a passage, by key. */
 export const passageEntries = (
