@@ -8,9 +8,9 @@ import { bringIntoSight } from '../ui/bring-into-sight.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import styles from './Logbook.module.css';
-import { LogbookRow } from './LogbookRow.tsx';
 import { useLogbook } from './logbook-context.tsx';
 import { PassageEditor, usePassageForm } from './PassageEditor.tsx';
+import { PassageList } from './PassageList.tsx';
 import { PassageView } from './PassageView.tsx';
 import { deleteLocalPassage, editLocalPassage } from './passage-actions.ts';
 import type { PassageSummary } from './passage-summary.ts';
@@ -25,7 +25,8 @@ export function LogbookPanel() {
   const edit = usePassageForm();
   // What was typed stays though its passage was deleted elsewhere.
   const shown = listed ?? (edit.isChanged ? edit.opened : null);
-  const [askedAbout, askAbout] = useState<string | null>(null);
+  /** The passage that was looked at last: its row is where the list goes on. */
+  const [left, setLeft] = useState<string | null>(null);
   const position = useBoatPosition();
   const hasFix = usePositionFact(position, ({ state, stale }) => state.kind === 'fixed' && !stale);
 
@@ -33,22 +34,18 @@ export function LogbookPanel() {
     const { bounds } = passage.track;
     if (bounds) camera.fitBounds(bounds, CLOSE_UP_ZOOM);
   };
-  const panel = useRef<HTMLDivElement>(null);
-  const view = { shownId: shown?.id ?? null, isEditing: edit.form !== null };
-  const lastView = useRef(view);
+  const view = useRef<HTMLDivElement>(null);
+  const shownId = shown?.id ?? null;
+  const isEditing = edit.form !== null;
   useEffect(() => {
-    const before = lastView.current;
-    lastView.current = view;
-    if (before.shownId === view.shownId && before.isEditing === view.isEditing) return;
-    // A passage is read from its head, and left where it stands in the list.
-    const id = view.shownId ?? before.shownId;
-    const place = panel.current?.querySelector<HTMLElement>(`[data-passage="${id}"]`);
-    if (place) bringIntoSight(place, shown ? 'top' : 'nearest');
-  });
+    // A passage is read from its head, and so is its form.
+    const place = shownId && view.current?.querySelector<HTMLElement>('[data-passage]');
+    if (place) bringIntoSight(place, 'top');
+  }, [shownId, isEditing]);
 
   const open = (passage: PassageSummary, toEdit = false) => {
     show(passage.id);
-    askAbout(null);
+    setLeft(passage.id);
     if (toEdit) edit.open(passage);
     else edit.leave();
     frame(passage);
@@ -60,10 +57,6 @@ export function LogbookPanel() {
     if (answer.ok) edit.leave();
     return answer;
   };
-  const remove = async (passage: PassageSummary) => {
-    await deleteLocalPassage(hostPlatform, userId, passage.id, Date.now());
-    askAbout(null);
-  };
   const back = () => {
     if (edit.isChanged) return edit.setAsking(true);
     edit.leave();
@@ -71,18 +64,12 @@ export function LogbookPanel() {
   };
 
   let body: ReactNode = (
-    <ul className={styles.list}>
-      {passages.map((passage) => (
-        <LogbookRow
-          key={passage.id}
-          passage={passage}
-          isAsking={askedAbout === passage.id}
-          onOpen={(toEdit) => open(passage, toEdit)}
-          onAsk={(asks) => askAbout(asks ? passage.id : null)}
-          onRemove={() => remove(passage)}
-        />
-      ))}
-    </ul>
+    <PassageList
+      passages={passages}
+      left={left}
+      onOpen={open}
+      onRemove={({ id }) => deleteLocalPassage(hostPlatform, userId, id, Date.now())}
+    />
   );
   if (shown) {
     body = (
@@ -107,7 +94,7 @@ export function LogbookPanel() {
   }
   return (
     <div
-      ref={panel}
+      ref={view}
       className={styles.panel}
       data-yields={shown !== null && !edit.form}
       data-testid="chart.logbook"

@@ -13,12 +13,17 @@ import { PREVIEW } from './track-drawing.ts';
 
 export function LogbookRow({
   passage,
+  place,
+  count,
   isAsking,
   onOpen,
   onAsk,
   onRemove,
 }: {
   passage: PassageSummary;
+  /** The row's number, from 1, among so many. */
+  place: number;
+  count: number;
   isAsking: boolean;
   onOpen(toEdit: boolean): void;
   onAsk(asks: boolean): void;
@@ -28,7 +33,7 @@ export function LogbookRow({
   const title = passageTitle(passage);
   const { accuracy } = passage.track;
   return (
-    <li className={styles.row} data-passage={passage.id}>
+    <li className={styles.row} aria-posinset={place} aria-setsize={count} data-passage={passage.id}>
       <button
         type="button"
         className={`mirl-focus ${styles.preview}`}

@@ -2,13 +2,6 @@ import { type RefObject, useEffectEvent, useLayoutEffect, useState } from 'react
 import { scrollContainerOf } from './bring-into-sight.ts';
 import { LIST_WINDOWING, type ListView, listWindow } from './list-window.ts';
 
-/** The view of a list that doesn't scroll: every row is in sight. */
-const EVERYTHING: ListView = {
-  topPx: 0,
-  heightPx: Number.POSITIVE_INFINITY,
-  rowPx: LIST_WINDOWING.estimatedRowPx,
-};
-
 /** Draws only the rows of a long list that are near what is seen; spacers stand for the others. */
 export function useListWindow(
   count: number,
@@ -26,14 +19,15 @@ export function useListWindow(
   }));
   useLayoutEffect(() => {
     if (!isLong || !list.current) return;
-    const container = scrollContainerOf(list.current);
-    if (!container) return setView(EVERYTHING);
+    const page = document.documentElement;
+    const container = scrollContainerOf(list.current) ?? page;
+    const scrolling = container === page ? window : container;
     const measure = () => {
       if (!list.current || container.clientHeight === 0) return;
       const { rows, spacersPx } = drawn();
       const measured = rows > 0 ? (list.current.scrollHeight - spacersPx) / rows : 0;
-      const topPx =
-        container.getBoundingClientRect().top - list.current.getBoundingClientRect().top;
+      const seenFrom = container === page ? 0 : container.getBoundingClientRect().top;
+      const topPx = seenFrom - list.current.getBoundingClientRect().top;
       setView((before) => {
         // Measured once: with rows of many heights, an average that follows the few in sight would move
         // the list away from under them.
@@ -44,11 +38,13 @@ export function useListWindow(
       });
     };
     measure();
-    container.addEventListener('scroll', measure, { passive: true });
+    scrolling.addEventListener('scroll', measure, { passive: true });
+    window.addEventListener('resize', measure);
     const observer = new ResizeObserver(measure);
     observer.observe(container);
     return () => {
-      container.removeEventListener('scroll', measure);
+      scrolling.removeEventListener('scroll', measure);
+      window.removeEventListener('resize', measure);
       observer.disconnect();
     };
   }, [isLong, count, list]);

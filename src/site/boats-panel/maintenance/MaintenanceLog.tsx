@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { type ReactNode, useMemo, useRef, useState } from 'react';
 import type { BoatRecord } from '../../boats/boat.ts';
 import { boatStore, visibleBoats } from '../../boats/boat-store.ts';
 import type { AccountList } from '../../records/account-list.ts';
@@ -10,6 +10,7 @@ import { Button } from '../../ui/Button.tsx';
 import { SfIcon } from '../../ui/icons/SfIcon.tsx';
 import { Alert } from '../../ui/Message.tsx';
 import { Question } from '../../ui/Question.tsx';
+import { useListWindow } from '../../ui/use-list-window.ts';
 import { GarageCard } from '../GarageFrame.tsx';
 import garage from '../garage.module.css';
 import { MaintenanceEntryForm } from './MaintenanceEntryForm.tsx';
@@ -54,7 +55,6 @@ function Entries({ userId }: { userId: string }) {
   const offered = useMemo(() => visibleBoats(garageList.records), [garageList]);
   /** What the form is for; an entry as it was when the form was opened. */
   const [form, setForm] = useState<MaintenanceEntry | 'new' | null>(null);
-  const [askedAbout, askAbout] = useState<string | null>(null);
   const [hasFailed, setFailed] = useState(false);
 
   const states = [log, garageList];
@@ -68,7 +68,6 @@ function Entries({ userId }: { userId: string }) {
   const edited = form === 'new' ? null : form;
   const listed = withEdited(written, edited, visibleEntries);
   const remove = async (id: string) => {
-    askAbout(null);
     const answer = await changeAnswer(() => deleteLocalEntry(hostPlatform, userId, id));
     setFailed(!answer.ok);
   };
@@ -81,43 +80,11 @@ function Entries({ userId }: { userId: string }) {
       {offered.length > 0 && written.length === 0 && <p>{WORDS.empty}</p>}
       <Alert>{hasFailed && WORDS.notSaved}</Alert>
       {listed.length > 0 && (
-        <ul className={garage.boats}>
-          {listed.map((entry) => (
-            <li key={entry.id} className={styles.entry}>
-              {edited?.id === entry.id ? (
-                <MaintenanceEntryForm
-                  userId={userId}
-                  entry={edited}
-                  boats={offered}
-                  onDone={close}
-                />
-              ) : (
-                <EntryText entry={entry}>
-                  {askedAbout === entry.id ? (
-                    <Question
-                      title={WORDS.removeTitle}
-                      keep={WORDS.cancel}
-                      act={WORDS.removeConfirm}
-                      onKeep={() => askAbout(null)}
-                      onAct={() => void remove(entry.id)}
-                    >
-                      <p>{WORDS.removeBody}</p>
-                    </Question>
-                  ) : (
-                    <div className={garage.actions}>
-                      <Button look="outline" onClick={() => setForm(entry)}>
-                        {WORDS.editEntry}
-                      </Button>
-                      <Button look="plain" onClick={() => askAbout(entry.id)}>
-                        {WORDS.deleteEntry}
-                      </Button>
-                    </div>
-                  )}
-                </EntryText>
-              )}
-            </li>
-          ))}
-        </ul>
+        <EntryList entries={listed} edited={edited} onEdit={setForm} onRemove={remove}>
+          {edited && (
+            <MaintenanceEntryForm userId={userId} entry={edited} boats={offered} onDone={close} />
+          )}
+        </EntryList>
       )}
       {canAdd && <hr className={styles.divider} />}
       {canAdd &&
@@ -133,12 +100,87 @@ function Entries({ userId }: { userId: string }) {
   );
 }
 
+/** Of many entries, those near what is seen are drawn. The form of the edited one stands in its place. */
+function EntryList({
+  entries: listed,
+  edited,
+  children: form,
+  onEdit,
+  onRemove,
+}: {
+  entries: readonly MaintenanceEntry[];
+  edited: MaintenanceEntry | null;
+  children: ReactNode;
+  onEdit(entry: MaintenanceEntry): void;
+  onRemove(id: string): Promise<void>;
+}) {
+  const [askedAbout, askAbout] = useState<string | null>(null);
+  const [focused, setFocused] = useState<string | null>(null);
+  const list = useRef<HTMLUListElement>(null);
+  const pinned = [edited?.id, askedAbout, focused].map((id) =>
+    listed.findIndex((entry) => entry.id === id),
+  );
+  const { first, last, spacers } = useListWindow(listed.length, list, pinned);
+  const remove = (id: string) => {
+    askAbout(null);
+    void onRemove(id);
+  };
+  return (
+    <ul
+      ref={list}
+      className={garage.boats}
+      onFocus={({ target }) =>
+        setFocused(target.closest<HTMLElement>('[data-entry]')?.dataset.entry ?? null)
+      }
+    >
+      {spacers.above > 0 && <li aria-hidden="true" style={{ height: spacers.above }} />}
+      {listed.slice(first, last).map((entry, index) => (
+        <li
+          key={entry.id}
+          className={styles.entry}
+          aria-posinset={first + index + 1}
+          aria-setsize={listed.length}
+          data-entry={entry.id}
+        >
+          {edited?.id === entry.id ? (
+            form
+          ) : (
+            <EntryText entry={entry}>
+              {askedAbout === entry.id ? (
+                <Question
+                  title={WORDS.removeTitle}
+                  keep={WORDS.cancel}
+                  act={WORDS.removeConfirm}
+                  onKeep={() => askAbout(null)}
+                  onAct={() => remove(entry.id)}
+                >
+                  <p>{WORDS.removeBody}</p>
+                </Question>
+              ) : (
+                <div className={garage.actions}>
+                  <Button look="outline" onClick={() => onEdit(entry)}>
+                    {WORDS.editEntry}
+                  </Button>
+                  <Button look="plain" onClick={() => askAbout(entry.id)}>
+                    {WORDS.deleteEntry}
+                  </Button>
+                </div>
+              )}
+            </EntryText>
+          )}
+        </li>
+      ))}
+      {spacers.below > 0 && <li aria-hidden="true" style={{ height: spacers.below }} />}
+    </ul>
+  );
+}
+
 function EntryText({
   entry: { boatName, severity, notes, tags },
   children,
 }: {
   entry: MaintenanceEntry;
-  children: React.ReactNode;
+  children: ReactNode;
 }) {
   const { label } = MAINTENANCE_SEVERITIES.find(({ value }) => value === severity)!;
   return (
