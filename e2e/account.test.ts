@@ -163,7 +163,20 @@ it('leaves nothing of a deleted account, here or there, though another tab was r
       .map(([place]) => place);
   expect((await namesHer()).length).toBeGreaterThan(5);
 
-  // First the data alone: one table fails, and everything else is gone.
+  // Without a line nothing goes, also later.
+  await page.goto('/account/delete');
+  const before = await tracesInBackend(userId);
+  await page.route(`${backend}/rest/**`, (route) => route.abort());
+  await page.getByLabel('Type DELETE MY DATA to confirm').fill('DELETE MY DATA');
+  await page.getByRole('button', { name: 'Delete my data permanently' }).click();
+  await page.getByText('Nothing was deleted and nothing was changed.').waitFor();
+  await page.unroute(`${backend}/rest/**`);
+  await page.goto('/account');
+  await page.getByText('Waypoint sync is on').waitFor();
+  expect(await tracesInBackend(userId)).toEqual(before);
+  await chart.getByTestId('chart.recording').waitFor();
+
+  // Then the data alone: one table fails, and everything else is gone.
   await page.goto('/account/delete');
   await order(backend, 'fault', { path: '/rest/v1/crew_stats', method: 'DELETE', status: 500 });
   await page.getByLabel('Type DELETE MY DATA to confirm').fill(' delete my data ');

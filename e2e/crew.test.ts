@@ -62,6 +62,17 @@ it('takes an invitation from the skipper to the crew, whose yes comes back, and 
       await cleo.goto(`/crew/${token}`);
       await cleo.getByRole('link', { name: 'Sign in to open this link' }).click();
       await signIn(cleo, 'Cleo Other');
+      await cleo.getByRole('button', { name: 'Open this link' }).waitFor();
+      // Ended elsewhere: the page doesn't know yet.
+      await cleo.evaluate(() => {
+        const session = JSON.parse(localStorage.getItem('dudariva.auth')!);
+        const ended = { ...session, access_token: 'ended', refresh_token: 'ended' };
+        localStorage.setItem('dudariva.auth', JSON.stringify(ended));
+      });
+      await press(cleo, 'Open this link');
+      await cleo.getByRole('heading', { name: 'Your sign-in has ended' }).waitFor();
+      await cleo.getByRole('link', { name: 'Sign in to open this link' }).click();
+      await signIn(cleo, 'Cleo Other');
       await press(cleo, 'Open this link');
       await cleo.getByRole('heading', { name: 'That invitation has already been used' }).waitFor();
     })(),
@@ -83,4 +94,29 @@ it('takes an invitation from the skipper to the crew, whose yes comes back, and 
   await ann.getByText('Nobody yet.').waitFor();
   await ben.reload();
   await ben.getByText('Nobody is recording you as crew.').waitFor();
+
+  // Once more, and he leaves while there is no line: a sign-out would lose that.
+  await press(ann, 'MAKE AN INVITATION');
+  const another = await ann.locator('code').filter({ hasNotText: code }).textContent();
+  await ben.goto(`/i/${another}`);
+  await press(ben, 'Open this link');
+  await ben.getByRole('link', { name: 'Open your crew' }).click();
+  await press(ben, 'YES, RECORD ME AS CREW');
+  await ben.getByText('CREW SINCE').waitFor();
+  const backend = `${inject('backendUrl')}/rest/**`;
+  await ben.route(backend, (route) => route.abort());
+  await press(ben, 'Remove me: Ann Skipper');
+  await press(ben, 'Remove me and delete the records');
+  await ben.getByText('Nobody is recording you as crew.').waitFor();
+  await ben.goto('/account');
+  await press(ben, 'Sign out');
+  await ben.getByText('has not reached the servers yet, and is lost if you sign out now').waitFor();
+  await press(ben, 'Stay signed in');
+  // Any page sends it, as soon as there is a line.
+  const heard = ben.waitForResponse((answer) => answer.request().method() === 'PATCH');
+  await ben.unroute(backend);
+  await ben.evaluate(() => dispatchEvent(new Event('online')));
+  expect((await heard).ok()).toBe(true);
+  await ann.reload();
+  await ann.getByText('Nobody yet.').waitFor();
 });

@@ -94,7 +94,11 @@ export default function Account() {
         </AccountSection>
       )}
       <AccountSection id="leaving">
-        <SignOut usesGoogle={providersOf(user).includes('google')} signOut={signOut} />
+        <SignOut
+          userId={user.id}
+          usesGoogle={providersOf(user).includes('google')}
+          signOut={signOut}
+        />
         <TitledCard title={WORDS.deletingTitle}>
           <p>{WORDS.deletingNote}</p>
           <Link to="/account/delete" className={buttonClass('outline')}>

@@ -33,13 +33,17 @@ export function DeleteDataSection({ auth }: { auth: MirlAuthContextValue }) {
 
 function Outcome({ outcome }: { outcome: DataDeletionOutcome }) {
   const { title } = WORDS[outcome.kind];
-  const text =
-    outcome.kind === 'partial' ? WORDS.partial.text(outcome.failed) : WORDS[outcome.kind].text;
   return (
     <p role={outcome.kind === 'done' ? 'status' : 'alert'}>
-      <strong>{title}</strong> {text}
+      <strong>{title}</strong> {textOf(outcome)}
     </p>
   );
+}
+
+function textOf(outcome: DataDeletionOutcome): string {
+  if (outcome.kind === 'done') return WORDS.done.text;
+  if (outcome.kind === 'partial') return WORDS.partial.text(outcome.failed);
+  return outcome.ending.length > 0 ? WORDS.failed.ending(outcome.ending) : WORDS.failed.text;
 }
 
 async function deleteData(): Promise<DataDeletionOutcome> {
@@ -48,6 +52,6 @@ async function deleteData(): Promise<DataDeletionOutcome> {
     return await here.deleteData();
   } catch (error) {
     console.warn('[account] the data could not be deleted', error);
-    return { kind: 'failed' };
+    return { kind: 'failed', ending: [] };
   }
 }

@@ -57,6 +57,8 @@ export const ACCOUNT_DATA_WORDS = {
   },
   signOutGoogleNote:
     'Signing out of DUDAriva does not sign you out of Google in your web browser. On a shared computer, sign out of Google there too.',
+  signOutLosesAnswer:
+    'Your last answer on the crew page has not reached the servers yet, and is lost if you sign out now: whoever recorded you as crew would go on doing so. Stay signed in until there is a connection.',
   signOutConfirm: 'Sign out and remove local data',
   signOutCancel: 'Stay signed in',
   deletionLocalNote: inHostWords(
@@ -82,13 +84,15 @@ export const ACCOUNT_WORDS = {
   },
 } as const;
 
+/** What removes everything that is kept here, as the subject of a sentence. */
+export const CLEARS_ALL_DATA =
+  registryClient === 'web'
+    ? `Clearing site data for ${SITE_DOMAIN} in your browser settings`
+    : hostWords.ClearsLocalDataShort;
+
 /** Said to whoever comes next, when the device still refuses to give something up. */
 export const LEFT_BEHIND = {
   title: 'Some data of the last account is still here',
-  text: `${hostWords.ThisHost} could not remove everything that the last account kept in it. It is tried again each time this page opens. ${
-    registryClient === 'web'
-      ? `Clearing site data for ${SITE_DOMAIN} in your browser settings`
-      : hostWords.ClearsLocalDataShort
-  } removes it at once.`,
+  text: `${hostWords.ThisHost} could not remove everything that the last account kept in it. It is tried again each time this page opens. ${CLEARS_ALL_DATA} removes it at once.`,
   close: 'Close',
 } as const;

@@ -15,7 +15,7 @@ export async function deleteData(): Promise<DataDeletionOutcome> {
   const session = await currentSyncSession();
   return session && mirlClient
     ? deleteMyData(hostPlatform, session, mirlClient)
-    : { kind: 'failed' };
+    : { kind: 'failed', ending: [] };
 }
 
 export const deleteAccount = (userId: string): Promise<AccountDeletionOutcome> =>

@@ -3,8 +3,10 @@ import 'fake-indexeddb/auto';
 import { afterEach, expect, it, vi } from 'vitest';
 import type { BackendClient } from '../backend/backend-client.ts';
 import { webPlatform } from '../storage/platform.ts';
+import { trialDevice } from '../sync/trial-device.fixture.ts';
+import { isWithdrawing } from '../sync/withdrawal-latch.ts';
 import { deleteMyData, requestAccountDeletion } from './deletion-runs.ts';
-import { deleteMaintenancePhotos } from './server-deletion.ts';
+import { CONSENT_DOMAINS, deleteMaintenancePhotos } from './server-deletion.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -49,9 +51,36 @@ it('touches nothing else when the backend has deleted nothing, however long that
   const platform = { ...webPlatform, net: { request } };
   await save('b');
   const bucket = vi.fn();
-  expect(await deleteMyData(platform, session, { bucket })).toEqual({ kind: 'failed' });
+  expect(await deleteMyData(platform, session, { bucket })).toEqual({ kind: 'failed', ending: [] });
   expect(bucket).not.toHaveBeenCalled();
   expect(await platform.records.keys('boat')).toHaveLength(1 + request.mock.calls.length);
+});
+
+it.each([
+  ['no line', {}, [], ['GET']],
+  ['a refusal', { GET: 200, POST: 403, DELETE: 403 }, [], ['GET', 'POST', 'DELETE']],
+  ['a line that breaks', { GET: 200 }, ['waypoints', 'routes', 'settings'], ['GET', 'POST']],
+] as const)('after %s, takes back only what cannot have been recorded', async (...row) => {
+  const [, answers, ending, methods] = row;
+  const asked = new Set<string>();
+  const device = trialDevice({
+    async request({ url, method }) {
+      asked.add(method);
+      const kind = /kind=eq\.(\w+)/.exec(url)?.[1];
+      const grant = { id: 'g', kind, granted: true, occurred_at: '2027-01-01T00:00:00Z' };
+      const status = (answers as Record<string, number>)[method];
+      if (!status) throw new Error('no answer');
+      return { status, ok: status === 200, json: [grant], text: '' };
+    },
+  });
+  const session = { userId: 'ann', accessToken: 't', restUrl: 'https://b/rest/v1/', anonKey: 'k' };
+  expect(await deleteMyData(device, session, { bucket: vi.fn() })).toEqual({
+    kind: 'failed',
+    ending,
+  });
+  expect([...asked]).toEqual(methods);
+  const waits = CONSENT_DOMAINS.map(({ slice }) => isWithdrawing(device.kv, slice.latchKey, 'ann'));
+  expect((await Promise.all(waits)).filter(Boolean)).toHaveLength(ending.length);
 });
 
 it('gives up on photographs that it may see and not remove', async () => {

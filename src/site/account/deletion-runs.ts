@@ -6,15 +6,20 @@ import { whileResting, whileUploadsRest } from '../records/account-work.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { dropReportsOf } from '../support/use-report-outbox.ts';
 import type { SyncSession } from '../sync/sync-session.ts';
+import { endWithdrawal } from '../sync/withdrawal-latch.ts';
 import { clearRecords, forgetAccountData } from './account-teardown.ts';
 import {
+  CONSENT_DOMAINS,
   deleteMaintenancePhotos,
   deleteServerData,
   MAINTENANCE_PHOTO_BUCKET,
 } from './server-deletion.ts';
 
 export type DataDeletionOutcome =
-  { kind: 'done' | 'failed' } | { kind: 'partial'; failed: string[] };
+  | { kind: 'done' }
+  /** Nothing was deleted; but the end of these consents may have been recorded, and will be finished. */
+  | { kind: 'failed'; ending: readonly string[] }
+  | { kind: 'partial'; failed: readonly string[] };
 
 /** `unknown`: the answer was lost, and nobody can say now whether the account is still there. */
 export type AccountDeletionFailure =
@@ -39,7 +44,7 @@ export function deleteMyData(
   return whileUploadsRest(userId, async () => {
     const report = await deleteServerData(platform, session);
     // The user is told that nothing was deleted, so the photographs must stay as well.
-    if (report.emptied.length === 0) return { kind: 'failed' };
+    if (report.emptied.length === 0) return { kind: 'failed', ending: report.ending };
     const photographs = client.bucket(MAINTENANCE_PHOTO_BUCKET);
     const hasPhotographs = !(await deleteMaintenancePhotos(photographs, userId));
     const { ok: isForgotten } = await whileResting(userId, 'records', () =>
@@ -64,6 +69,10 @@ export async function deleteMyAccount(
   const reason = await whileUploadsRest(userId, () => requestAccountDeletion(access, client));
   if (reason) return { kind: 'failed', reason };
   dropReportsOf(userId);
+  // Nobody is left who could finish them.
+  for (const { slice } of CONSENT_DOMAINS) {
+    await endWithdrawal(platform.kv, slice.latchKey, userId);
+  }
   const { ok } = await forgetAccountData(platform, userId);
   return { kind: 'done', localFailed: !ok };
 }

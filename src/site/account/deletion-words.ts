@@ -1,7 +1,6 @@
-import { SITE_DOMAIN } from '../addresses/site-links.ts';
-import { inHostWords } from '../device/host-words.ts';
+import { hostWords, inHostWords } from '../device/host-words.ts';
 import { ACCOUNT_STORES, joinLabels } from './account-stores.ts';
-import { PRIVACY_EMAIL } from './account-words.ts';
+import { CLEARS_ALL_DATA, PRIVACY_EMAIL } from './account-words.ts';
 import type { AccountDeletionFailure } from './deletion-runs.ts';
 import { CONSENT_DOMAINS, SERVER_DOMAINS } from './server-deletion.ts';
 
@@ -80,6 +79,8 @@ export const DELETION_WORDS = {
     failed: {
       title: 'Your data has not been deleted.',
       text: `Nothing was deleted and nothing was changed. This is safe to retry. If it keeps failing, write to ${PRIVACY_EMAIL}.`,
+      ending: (labels: readonly string[]) =>
+        `The line broke while the syncing of your ${joinLabels(labels)} was being switched off. That is finished as soon as there is a line: the copies on the servers then go, and what your devices hold stays. Nothing else was changed. This is safe to retry.`,
     },
     confirmLabel: 'Type DELETE MY DATA to confirm',
     confirmWord: 'DELETE MY DATA',
@@ -91,7 +92,7 @@ export const DELETION_WORDS = {
     deleted: inHostWords(
       "Your DUDAriva account and the data held with it have been deleted, and this browser's copy has been removed. You have been signed out. There is nothing to undo and nothing to recover.",
     ),
-    deletedButNotHere: `Your account has been deleted. This browser could not remove its own copy of your records — clearing site data for ${SITE_DOMAIN} in your browser settings will remove it.`,
+    deletedButNotHere: `Your account has been deleted. ${hostWords.ThisHost} could not remove its own copy of your records. ${CLEARS_ALL_DATA} removes it.`,
     failedTitle: 'Your account has not been deleted',
     unknownTitle: 'Your account may have been deleted',
     again: 'Try again',

@@ -4,11 +4,13 @@ import type { HostPlatform } from '../storage/platform.ts';
 import {
   type ConsentSlice,
   ROUTE_SLICE,
+  readConsentFor,
   SETTINGS_SLICE,
   WAYPOINT_SLICE,
   withdrawConsent,
 } from '../sync/consent-records.ts';
 import type { SyncSession } from '../sync/sync-session.ts';
+import { endWithdrawal, isWithdrawing } from '../sync/withdrawal-latch.ts';
 
 /** A dead line behind a living router answers nothing at all. */
 const ANSWER_WAIT_MS = 30_000;
@@ -51,27 +53,58 @@ export interface ServerDeletionReport {
   ok: boolean;
   emptied: string[];
   failed: string[];
+  /** Consents whose end may have reached the backend, though the rest failed: it will be finished. */
+  ending: string[];
 }
 
-/** Empties one after the other; one that fails stops none of the others. */
+/** So many requests in a row without any answer, and there is no line. */
+const SILENCES_MAX = 3;
+
+/** Empties one after the other; one that is refused stops none of the others. */
 export async function deleteServerData(
   platform: HostPlatform,
   session: SyncSession,
 ): Promise<ServerDeletionReport> {
-  const report: ServerDeletionReport = { ok: true, emptied: [], failed: [] };
-  const empty = async (label: string, act: () => Promise<{ ok: boolean }>) => {
-    const failed = { ok: false };
-    const { ok } = await withinMs(ANSWER_WAIT_MS, act(), () => failed).catch(() => failed);
+  const report: ServerDeletionReport = { ok: true, emptied: [], failed: [], ending: [] };
+  let silences = 0;
+  const empty = async (label: string, act: () => Promise<{ ok: boolean; isSilent?: boolean }>) => {
+    const silent = { ok: false, isSilent: true };
+    const isCut = silences >= SILENCES_MAX;
+    const { ok, isSilent } = isCut
+      ? silent
+      : await withinMs(ANSWER_WAIT_MS, act(), () => silent).catch(() => silent);
+    silences = isSilent ? silences + 1 : 0;
     (ok ? report.emptied : report.failed).push(label);
     report.ok &&= ok;
   };
+  const { kv } = platform;
+  const { userId } = session;
+  const unchanged: ConsentSlice[] = [];
   for (const { slice, label } of CONSENT_DOMAINS) {
-    await empty(label, () => withdrawConsent(slice, platform, session));
+    await empty(label, async () => {
+      let wasOn = await isWithdrawing(kv, slice.latchKey, userId);
+      if (!wasOn) {
+        // Not begun before the backend answers: else nobody could say what has become of it.
+        const { status, isSilent } = await readConsentFor(slice, platform, session);
+        if (status === 'unreadable') return { ok: false, isSilent };
+        wasOn = status !== 'off';
+      }
+      if (wasOn) report.ending.push(label);
+      const outcome = await withdrawConsent(slice, platform, session);
+      const isRefused = !outcome.ok && (!wasOn || /^consent-insert-4/.test(outcome.reason));
+      if (isRefused) unchanged.push(slice);
+      if (outcome.ok || isRefused) report.ending = report.ending.filter((each) => each !== label);
+      return { ok: outcome.ok, isSilent: !outcome.ok && outcome.reason.endsWith('-0') };
+    });
   }
   for (const { table, label, filter } of SERVER_DOMAINS) {
-    const url = `${session.restUrl}${table}?${filter(encodeURIComponent(session.userId))}`;
+    const url = `${session.restUrl}${table}?${filter(encodeURIComponent(userId))}`;
     const headers = restDeleteHeaders(session);
     await empty(label, () => platform.net.request({ url, method: 'DELETE', headers }));
+  }
+  if (report.emptied.length === 0) {
+    // The user is told that nothing was changed, so no sync may end later.
+    for (const { latchKey } of unchanged) await endWithdrawal(kv, latchKey, userId);
   }
   return report;
 }

@@ -116,6 +116,10 @@ const WITHOUT_CONNECTION: Readonly<
     title: 'Crew is not available here yet',
     body: 'This site cannot open crew invitations at the moment. Your invitation is unaffected — open it in DUDAriva, or enter the code there by hand.',
   },
+  'signed-out': {
+    title: 'Your sign-in has ended',
+    body: 'Your invitation is unaffected. Sign in again, and you come back to it.',
+  },
   unreadable: {
     title: 'We could not check that just now',
     body: 'This is not a statement about your invitation — the request did not get an answer. Your invitation may be perfectly fine. Try again in a moment.',

@@ -1,8 +1,14 @@
+import { forgetStoredSession } from '../auth/session-reach.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
-import { SyncUnavailableError } from '../sync/sync-session.ts';
+import { resolveSyncSession, SyncUnavailableError } from '../sync/sync-session.ts';
 import { sendWorkerRequest } from '../sync/sync-worker-client.ts';
 import { recordCrewAnswer } from './crew-answers.ts';
-import type { ClaimOutcome, CrewConsentEvent, CrewInviteRecord } from './crew-records.ts';
+import {
+  CLAIM_UNAUTHORISED,
+  type ClaimOutcome,
+  type CrewConsentEvent,
+  type CrewInviteRecord,
+} from './crew-records.ts';
 import type { CrewSyncOutcome, MintOutcome, RevokeOutcome } from './crew-sync-engine.ts';
 import type { InviteKind } from './crew-token.ts';
 import { type CrewView, readCrewView, type UnknownReason } from './crew-view.ts';
@@ -89,15 +95,31 @@ export async function revokeInvite(inviteId: string, now: Date): Promise<CrewAct
 }
 
 export async function claimInvite(token: string): Promise<ClaimOutcome> {
+  let accessToken = '';
+  const ask = () =>
+    sendWorkerRequest<ClaimOutcome>({ type: 'crew-claim', token }, async (session) => {
+      accessToken = session.accessToken;
+    });
   try {
-    const outcome = await sendWorkerRequest<ClaimOutcome>({ type: 'crew-claim', token });
+    let outcome = await ask();
+    if (outcome.kind === 'unreadable' && outcome.message === CLAIM_UNAUTHORISED) {
+      // The device may think that the session is good, by a clock of its own.
+      const renewed = await resolveSyncSession(accessToken);
+      if (!renewed.ok) throw new SyncUnavailableError(renewed.reason);
+      outcome = await ask();
+    }
     // The crew page then has the connection at once.
     if ('connectionId' in outcome) await reconcileCrew();
     return outcome;
   } catch (failure) {
-    return failure instanceof SyncUnavailableError && failure.reason === 'unconfigured'
-      ? { kind: 'unavailable' }
-      : { kind: 'unreadable', message: 'claim could not be sent' };
+    const reason = failure instanceof SyncUnavailableError ? failure.reason : null;
+    if (reason === 'unconfigured') return { kind: 'unavailable' };
+    if (reason === 'signed-out') {
+      // The sign-in page would send somebody who seems to be signed in straight back.
+      await forgetStoredSession();
+      return { kind: 'signed-out' };
+    }
+    return { kind: 'unreadable', message: 'claim could not be sent' };
   }
 }
 

@@ -56,8 +56,12 @@ export type ClaimOutcome =
       referralCredited: boolean;
     }
   | { kind: 'referral_recorded'; referralCredited: boolean }
-  | { kind: 'own_invite' | 'revoked' | 'expired' | 'already_used' | 'unknown' | 'unavailable' }
+  | { kind: 'own_invite' | 'revoked' | 'expired' | 'already_used' | 'unknown' }
+  | { kind: 'unavailable' | 'signed-out' }
   | { kind: 'unreadable'; message: string };
+
+/** The message of a claim whose session the backend no longer takes. */
+export const CLAIM_UNAUTHORISED = 'claim-401';
 
 export const filledOrNull = (value: unknown): string | null => (isFilledText(value) ? value : null);
 

@@ -75,6 +75,7 @@ function Claimed({
   isClaiming: boolean;
   onRetry(): void;
 }) {
+  const { pathname, search } = useLocation();
   const { title, body, offersCrewPage } = crewClaimOutcomeCopy(outcome);
   return (
     <div className={styles.page}>
@@ -84,6 +85,11 @@ function Claimed({
         {offersCrewPage && (
           <Link to="/crew" className={buttonClass('filled')}>
             {WORDS.openCrew}
+          </Link>
+        )}
+        {outcome.kind === 'signed-out' && (
+          <Link to={signInPathWithReturn(pathname + search)} className={buttonClass('filled')}>
+            {WORDS.signIn}
           </Link>
         )}
         {outcome.kind === 'unreadable' && (

@@ -5,6 +5,7 @@ import { MirlAuthProvider, useMirlAuth } from '../auth/MirlAuthContext.tsx';
 import { Button } from '../ui/Button.tsx';
 import { Dialog } from '../ui/Dialog.tsx';
 import { ACCOUNT_TRACES, finishLeavings } from './account-traces.ts';
+import { keepDelivering } from './keep-delivering.ts';
 
 /** One sign-in state for every screen that needs one, also while going from screen to screen. */
 export default function AuthScope() {
@@ -16,7 +17,7 @@ export default function AuthScope() {
   );
 }
 
-/** Finishes the removal that a sign-out has promised, and says so when the device still refuses it. */
+/** Finishes what was promised or decided earlier, and says so when the device still refuses a removal. */
 function LeftBehind() {
   const { loading, user } = useMirlAuth();
   const [isLeft, setLeft] = useState(false);
@@ -24,6 +25,7 @@ function LeftBehind() {
   useEffect(() => {
     if (!loading) void finishLeavings(userId).then(setLeft);
   }, [loading, userId]);
+  useEffect(() => (loading || !userId ? undefined : keepDelivering(userId)), [loading, userId]);
   if (!isLeft) return null;
   const close = () => setLeft(false);
   return (

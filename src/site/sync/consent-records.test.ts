@@ -72,6 +72,19 @@ describe('a consent', () => {
     expect(await status()).toBe('on');
   });
 
+  it('ended by two accounts is finished for each, also where an earlier release began it', async () => {
+    const ben = { ...session, userId: 'ben' };
+    await grantConsent(SLICE, device, session);
+    await device.kv.set(SLICE.latchKey, 'carl');
+    failures.DELETE = [500, 500];
+    for (const each of [session, ben]) await withdrawConsent(SLICE, device, each);
+    for (const userId of ['ann', 'ben', 'carl']) {
+      const who = { ...session, userId };
+      expect(await resumeWithdrawalFor(SLICE, device, who), userId).toEqual({ ok: true });
+      expect(await resumeWithdrawalFor(SLICE, device, who), userId).toBeNull();
+    }
+  });
+
   it('once ended leaves no record that counts as sent', async () => {
     const mark = { id: 'm', name: 'Reef', lat: 1, lon: 2, note: 'dries', deletedAt: null };
     const synced = { createdAt: 1, updatedAt: 1, rev: 3, deviceId: 'd', syncedRev: 3 };

@@ -23,6 +23,7 @@ import {
 import { SettingsStore } from './settings/settings-store.ts';
 import type { SyncSession } from './sync-session.ts';
 import { WAYPOINT_CONSENT_TEXT_VERSION } from './waypoint-consent-copy.ts';
+import { beginWithdrawal, endWithdrawal, isWithdrawing } from './withdrawal-latch.ts';
 
 /** What one consent governs. */
 export interface ConsentSlice {
@@ -30,7 +31,7 @@ export interface ConsentSlice {
   textVersion: string;
   /** The backend's table of the copies. */
   table: 'waypoint' | 'route' | 'user_setting';
-  /** Holds the account whose withdrawal has begun and isn't finished. */
+  /** Under it stands whose withdrawal has begun and isn't finished. */
   latchKey: string;
   /** Forgets which records the backend has, and how far its table was read. */
   forgetCopies(platform: HostPlatform, userId: string): Promise<void>;
@@ -73,6 +74,8 @@ export interface ConsentRead {
   acts: readonly ConsentAct[];
   /** The backend no longer takes the session's token. */
   isRefused?: boolean;
+  /** Nobody answered. */
+  isSilent?: boolean;
 }
 
 export async function readConsentFor(
@@ -87,7 +90,8 @@ export async function readConsentFor(
     headers: syncHeaders(session),
   });
   if (!answer.ok || !Array.isArray(answer.json)) {
-    return { status: 'unreadable', acts: [], isRefused: answer.status === 401 };
+    const { status } = answer;
+    return { status: 'unreadable', acts: [], isRefused: status === 401, isSilent: status === 0 };
   }
   const acts = listOf(answer.json)
     .map((row) => decodeConsentAct(row, now))
@@ -120,7 +124,7 @@ export async function withdrawConsent(
   session: SyncSession,
   now = Date.now(),
 ): Promise<ConsentOutcome> {
-  await platform.kv.set(slice.latchKey, session.userId).catch(() => undefined);
+  await beginWithdrawal(platform.kv, slice.latchKey, session.userId);
   return finishWithdrawal(slice, platform, session, now);
 }
 
@@ -131,15 +135,9 @@ export async function resumeWithdrawalFor(
   session: SyncSession,
   now = Date.now(),
 ): Promise<ConsentOutcome | null> {
-  if (!(await withdrawalPendingFor(slice, platform, session.userId))) return null;
+  if (!(await isWithdrawing(platform.kv, slice.latchKey, session.userId))) return null;
   return finishWithdrawal(slice, platform, session, now);
 }
-
-const withdrawalPendingFor = async (
-  { latchKey }: ConsentSlice,
-  { kv }: HostPlatform,
-  userId: string,
-): Promise<boolean> => (await kv.get(latchKey).catch(() => null)) === userId;
 
 async function finishWithdrawal(
   slice: ConsentSlice,
@@ -164,7 +162,7 @@ async function finishWithdrawal(
     if (after.status !== 'off') return { ok: false, reason: 'consent-unreadable' };
   }
   await slice.forgetCopies(platform, session.userId);
-  await platform.kv.remove(slice.latchKey).catch(() => undefined);
+  await endWithdrawal(platform.kv, slice.latchKey, session.userId);
   return { ok: true };
 }
 

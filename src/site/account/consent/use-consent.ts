@@ -1,9 +1,15 @@
 import { useCallback, useEffect, useState } from 'react';
+import { onLineMaybeBack } from '../../device/line-back.ts';
 import { hostPlatform } from '../../storage/host-platform.ts';
 import type { ConsentAct } from '../../sync/consent-acts.ts';
-import { type ConsentSlice, type ConsentStatus, grantConsent } from '../../sync/consent-records.ts';
+import {
+  type ConsentSlice,
+  type ConsentStatus,
+  grantConsent,
+  resumeWithdrawalFor,
+} from '../../sync/consent-records.ts';
 import { currentSyncSession, type SyncSession } from '../../sync/sync-session.ts';
-import { needNoWithdrawal, readOwnConsent, turnOff } from '../../sync/turn-off.ts';
+import { readOwnConsent, turnOff } from '../../sync/turn-off.ts';
 import { withdrawalFailure } from './withdrawal-failure.ts';
 
 export type ConsentCardState =
@@ -34,7 +40,10 @@ export function useConsent(slice: ConsentSlice, words: ConsentWords, onChanged: 
 
   const read = useCallback(
     async (session: SyncSession): Promise<ConsentCardState> => {
-      await needNoWithdrawal(slice, session).catch(() => undefined);
+      const finished = await resumeWithdrawalFor(slice, hostPlatform, session);
+      if (finished && !finished.ok) {
+        return { kind: 'failed', message: withdrawalFailure(finished.reason) };
+      }
       return { kind: 'ready', ...(await readOwnConsent(slice, session)) };
     },
     [slice],
@@ -42,6 +51,9 @@ export function useConsent(slice: ConsentSlice, words: ConsentWords, onChanged: 
 
   const load = useCallback(() => act(read), [act, read]);
   useEffect(() => void load(), [load]);
+  const isOpen =
+    state.kind === 'failed' || (state.kind === 'ready' && state.status === 'unreadable');
+  useEffect(() => (isOpen ? onLineMaybeBack(load) : undefined), [isOpen, load]);
 
   const grant = () => {
     setState({ kind: 'working', label: words.turnOn });
