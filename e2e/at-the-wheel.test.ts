@@ -1,4 +1,4 @@
-import type { Browser, Page } from 'playwright-core';
+import type { Browser, Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, inject, it } from 'vitest';
 import { launchBrowser } from './support/browser.ts';
 import { chartIsDrawn, openChart, prepareCharts } from './support/chart-screen.ts';
@@ -84,7 +84,27 @@ it('keeps the way back, the alarm and the way out in reach with all three at onc
     }
   }
 
+  // Beside an open panel there is little left.
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await part('settingsButton').click();
+  for (const control of [part('mobBearing'), part('mobRange'), part('navigateStop')])
+    await expect.poll(() => control.evaluate(isWhole)).toBe(true);
+  await part('settingsButton').click();
+
+  // A cut "0.25 nm" would read as 25.
+  await page.setViewportSize({ width: 390, height: 844 });
+  const edgeOf = (of: Locator, edge: 'left' | 'right') =>
+    of.evaluate((element, name) => element.getBoundingClientRect()[name], edge);
+  const figure = part('scale').locator('span').last();
+  await expect
+    .poll(async () => (await edgeOf(figure, 'left')) - (await edgeOf(part('mobCard'), 'right')))
+    .toBeGreaterThanOrEqual(0);
+
   await page.setViewportSize({ width: 667, height: 375 });
+  await button('Clear the man-overboard mark').click();
+  for (const answer of [button('KEEP THE MARK'), button('CLEAR MARK')])
+    await expect.poll(() => answer.evaluate(isWhole)).toBe(true);
+  await button('KEEP THE MARK').click();
   await button('Silence 5 min').click();
   await button(/^Silenced · /).waitFor();
   const alert = page.locator('[data-kind="approach"] > p').first();

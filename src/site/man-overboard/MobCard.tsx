@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { MobMark, MobSolution } from '../../instruments/position-fix/live-bearing.ts';
 import {
   formatBearingTrue,
@@ -30,6 +30,7 @@ function StandingCard({ mark, onClear }: { mark: MobMark; onClear(): void }) {
   const way = useWayBack(mark);
   const [units] = usePreference(PREFERENCES.distanceUnits);
   const [isClearing, setClearing] = useState(false);
+  const clearButton = useRef<HTMLButtonElement>(null);
   const stopped = liveStateLine(way.live);
   const position =
     mark.kind === 'positioned' ? formatDegreesMinutes(mark.latitude, mark.longitude) : null;
@@ -41,46 +42,46 @@ function StandingCard({ mark, onClear }: { mark: MobMark; onClear(): void }) {
       aria-label={spokenCard(way, range, position)}
       data-testid="chart.mobCard"
     >
-      <header className={styles.head}>
-        <SfIcon name="figure.wave" size={20} weight="semibold" />
-        <h2>{WORDS.title}</h2>
-        <Button
-          look="outline"
-          aria-label={WORDS.clearName}
-          disabled={isClearing}
-          onClick={() => setClearing(true)}
-        >
-          {WORDS.clear}
-        </Button>
-      </header>
-      {isClearing && (
+      {isClearing ? (
         <Question
           title={WORDS.clearQuestion}
           keep={WORDS.keep}
           act={WORDS.clear}
           onKeep={() => setClearing(false)}
           onAct={onClear}
-        >
-          {WORDS.clearNote}
-        </Question>
+          asker={clearButton}
+        />
+      ) : (
+        <header className={styles.head}>
+          <SfIcon name="figure.wave" size={20} weight="semibold" />
+          <h2>{WORDS.title}</h2>
+          <Button
+            ref={clearButton}
+            look="outline"
+            aria-label={WORDS.clearName}
+            onClick={() => setClearing(true)}
+          >
+            {WORDS.clear}
+          </Button>
+        </header>
       )}
-      <Tiles mark={mark} way={way} range={range} />
+      <WayBack way={way} range={range} />
       {stopped && (
-        <p className={styles.stopped} data-testid="chart.mobStopped">
+        <p className={styles.stopped} data-needed data-testid="chart.mobStopped">
           <SfIcon name="exclamationmark.triangle.fill" size={16} />
           {stopped}
         </p>
       )}
+      {isClearing && <p>{WORDS.clearNote}</p>}
+      <Times mark={mark} seconds={way.elapsedSeconds} />
+      {position && (
+        <p>
+          <span className={styles.label}>{WORDS.position}</span> <strong>{position}</strong>
+        </p>
+      )}
       <div className={styles.notes}>
         {mark.kind === 'positioned' ? (
-          <>
-            <p>
-              <span className={styles.label}>{WORDS.position}</span> <strong>{position}</strong>
-            </p>
-            {mobLimitNotes(mark, units).map((note) => (
-              <p key={note}>{note}</p>
-            ))}
-          </>
+          mobLimitNotes(mark, units).map((note) => <p key={note}>{note}</p>)
         ) : (
           <>
             <strong>{WORDS.noPosition}</strong>
@@ -94,16 +95,16 @@ function StandingCard({ mark, onClear }: { mark: MobMark; onClear(): void }) {
   );
 }
 
-function Tiles({ mark, way, range }: { mark: MobMark; way: MobSolution; range: string }) {
+/** What the helmsman steers by. */
+function WayBack({ way, range }: { way: MobSolution; range: string }) {
   const isLive = way.live.kind === 'live';
   const bearing = formatBearingTrue(way.bearingDegreesTrue);
   const [figure = NO_VALUE, unit] = range.split(' ');
-  const dropped = timeOfDay(mark.droppedAt);
   const spoken = (what: string, value: string) =>
     isLive ? `${what} ${value}` : `${what}, no value. ${liveStateSentence(way.live)}`;
   const live = { tint: '--mirl-foreground', degraded: !isLive };
   return (
-    <div className={styles.tiles}>
+    <div className={`${styles.tiles} ${styles.way}`} data-needed>
       <ReadoutTile
         label={WORDS.bearing}
         value={bearing}
@@ -119,11 +120,19 @@ function Tiles({ mark, way, range }: { mark: MobMark; way: MobSolution; range: s
         assistiveLabel={spoken('Range to the mark', range)}
         testId="chart.mobRange"
       />
+    </div>
+  );
+}
+
+function Times({ mark, seconds }: { mark: MobMark; seconds: number }) {
+  const dropped = timeOfDay(mark.droppedAt);
+  return (
+    <div className={styles.tiles}>
       <ReadoutTile
         label={WORDS.elapsed}
-        value={formatElapsedClock(way.elapsedSeconds)}
+        value={formatElapsedClock(seconds)}
         tint="--mirl-foreground"
-        assistiveLabel={`Elapsed ${formatDurationWords(way.elapsedSeconds)} since the mark was dropped`}
+        assistiveLabel={`Elapsed ${formatDurationWords(seconds)} since the mark was dropped`}
         testId="chart.mobElapsed"
       />
       <ReadoutTile

@@ -6,7 +6,7 @@ import { chromeSpace } from '../chart-frame/chrome-space.ts';
 import { usePressing } from '../chart-frame/pressing-matters.ts';
 import { usePositionReading } from '../position/use-boat-position.ts';
 import { useNow } from '../ui/use-now.ts';
-import { type CardRoom, roomForCard } from './card-room.ts';
+import { type CardHeights, type CardRoom, lastResort, roomForCard } from './card-room.ts';
 import styles from './MobCard.module.css';
 import { MobCard } from './MobCard.tsx';
 import { useManOverboard } from './use-man-overboard.ts';
@@ -21,28 +21,38 @@ export function MobCardPlace() {
   const ground = useRef<HTMLDivElement>(null);
   const plate = useRef<HTMLDivElement>(null);
   const room = useRef<CardRoom | null>(null);
-  const [textHeight] = useState(createTextMeasure);
+  const [heights] = useState(createCardMeasure);
   // The chart moves under the card, and its text changes.
   useNow(1000);
   useLayoutEffect(() => {
     if (!ground.current || !plate.current) return;
-    const { style } = plate.current;
-    const { offsetLeft, clientWidth: width, clientHeight: height } = ground.current;
+    const { offsetLeft, clientWidth: width, clientHeight: height, offsetParent } = ground.current;
     const view = map && screenView(map);
     const onGround = (place: Position | null) => {
       const at = place && view?.point(place);
       return at ? { x: at.x - offsetLeft, y: at.y } : null;
     };
     const { topChromeHeight: top, bottomChromeHeight: bottom, railWidth, railHeight } = chrome;
-    room.current = roomForCard(
-      { width, height, top, bottom, railWidth, railHeight },
-      { boat: onGround(sample), pin: mark?.kind === 'positioned' ? onGround(mark) : null },
-      textHeight(plate.current),
-      room.current,
-    );
-    style.width = `${room.current.width}px`;
-    style.translate = `${room.current.left}px ${room.current.top}px`;
-    style.maxHeight = `${room.current.height}px`;
+    const railFoot = chrome.isLow ? chrome.footerHeight : bottom;
+    const around = { width, height, top, bottom, railWidth, railHeight, railFoot };
+    const shown = {
+      boat: onGround(sample),
+      pin: mark?.kind === 'positioned' ? onGround(mark) : null,
+    };
+    const heightsAt = (at: number) => heights(plate.current!, at);
+    // Beside an open panel there may be too little room: then the card lies over it.
+    const whole = { ...around, width: (offsetParent?.clientWidth ?? width) - offsetLeft };
+    room.current =
+      roomForCard(around, shown, heightsAt, room.current) ??
+      roomForCard(whole, shown, heightsAt, room.current) ??
+      lastResort(whole, heightsAt);
+    const { left, top: from, width: wide, height: high } = room.current;
+    Object.assign(plate.current.style, {
+      width: `${wide}px`,
+      translate: `${left}px ${from}px`,
+      height: `${Math.min(high, heightsAt(wide).whole)}px`,
+    });
+    plate.current.style.height = `${shownHeight(plate.current)}px`;
   });
   return (
     <div ref={ground} className={styles.ground}>
@@ -54,22 +64,39 @@ export function MobCardPlace() {
 }
 
 /**
- * How high a card with all of its text is at a width. It is looked up as long as nothing but figures
- * has changed: measuring would take the notes from under the finger that scrolls them.
+ * How high a card is at a width. It is looked up as long as nothing but figures has changed: measuring
+ * would take the notes from under the finger that scrolls them.
  */
-function createTextMeasure() {
-  const heights = new Map<number, number>();
+function createCardMeasure() {
+  const heights = new Map<number, CardHeights>();
   let text = '';
-  return (card: HTMLElement) => {
-    const words = card.textContent.replace(/\d/g, '');
+  return (plate: HTMLElement, width: number): CardHeights => {
+    const words = plate.textContent.replace(/\d/g, '');
     if (words !== text) heights.clear();
     text = words;
-    return (width: number): number => {
-      const known = heights.get(width);
-      if (known !== undefined) return known;
-      Object.assign(card.style, { width: `${width}px`, maxHeight: 'none' });
-      heights.set(width, card.offsetHeight);
-      return card.offsetHeight;
-    };
+    const known = heights.get(width);
+    if (known) return known;
+    Object.assign(plate.style, { width: `${width}px`, height: 'auto' });
+    plate.dataset.measured = '';
+    const { top, height: whole } = plate.getBoundingClientRect();
+    const needed = [...plate.querySelectorAll('[data-needed]')].at(-1);
+    const least = needed ? needed.getBoundingClientRect().bottom - top + EDGE_PX : whole;
+    delete plate.dataset.measured;
+    const measured = { least: Math.ceil(least), whole: Math.ceil(whole) };
+    heights.set(width, measured);
+    return measured;
   };
 }
+
+/** Without the room of the lines that are out of sight because they wouldn't fit. */
+function shownHeight(plate: HTMLElement): number {
+  const { top, right } = plate.getBoundingClientRect();
+  const lines = [...(plate.firstElementChild?.children ?? [])].map((line) =>
+    line.getBoundingClientRect(),
+  );
+  const ends = lines.filter((line) => line.left < right).map((line) => line.bottom - top);
+  return Math.ceil(Math.max(0, ...ends)) + EDGE_PX;
+}
+
+/** The padding and the border below the last line. */
+const EDGE_PX = 14;

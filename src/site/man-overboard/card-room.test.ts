@@ -6,6 +6,7 @@ const TABLET: Surroundings = {
   height: 760,
   top: 110,
   bottom: 100,
+  railFoot: 100,
   railWidth: 364,
   railHeight: 300,
 };
@@ -14,6 +15,7 @@ const ON_ITS_SIDE: Surroundings = {
   height: 375,
   top: 56,
   bottom: 50,
+  railFoot: 50,
   railWidth: 310,
   railHeight: 240,
 };
@@ -22,6 +24,7 @@ const UPRIGHT: Surroundings = {
   height: 844,
   top: 165,
   bottom: 90,
+  railFoot: 90,
   railWidth: 180,
   railHeight: 44,
 };
@@ -36,7 +39,12 @@ describe('the card for a person overboard', () => {
   ])('hides neither her nor the boat on %s', (_, around, x, y) => {
     const boat = { x: around.width / 2 + x, y: around.height / 2 + y };
     const pin = { x: boat.x, y: boat.y - 90 };
-    const { left, top, width, height } = roomForCard(around, { boat, pin }, () => 480, null);
+    const { left, top, width, height } = roomForCard(
+      around,
+      { boat, pin },
+      () => ({ least: 176, whole: 480 }),
+      null,
+    )!;
     for (const { x, y } of [boat, pin])
       expect(x > left && x < left + width && y > top && y < top + height).toBe(false);
     expect(height).toBeGreaterThanOrEqual(176);
@@ -46,8 +54,13 @@ describe('the card for a person overboard', () => {
     const boat = { x: 590, y: 380 };
     let room: CardRoom | null = null;
     const placeWith = (x: number, y: number, textHeight = 250) => {
-      room = roomForCard(TABLET, { boat, pin: { x, y } }, () => textHeight, room);
-      return [room.left, room.top];
+      room = roomForCard(
+        TABLET,
+        { boat, pin: { x, y } },
+        () => ({ least: 176, whole: textHeight }),
+        room,
+      );
+      return [room?.left, room?.top];
     };
     const first = placeWith(100, 600);
     expect(first).toEqual([680, 118]);

@@ -10,6 +10,8 @@ export interface Surroundings {
   /** The rail stands in the lower corner of the leading side. */
   railWidth: number;
   railHeight: number;
+  /** The height of what lies below the rail. */
+  railFoot: number;
 }
 
 export interface CardRoom {
@@ -31,10 +33,15 @@ const EDGE_PX = 12;
 const GAP_PX = 8;
 /** The column of buttons on the trailing side. */
 const CONTROLS_PX = 68;
-const WIDTH_PX = { least: 192, most: 432 };
+const WIDTH_PX = { least: 160, most: 432 };
 const STEP_PX = 16;
-/** The height of the card's head and figures, which always show. */
-const LEAST_HEIGHT_PX = 176;
+
+/** How high a card of some width is, in pixels. */
+export interface CardHeights {
+  /** With its head and the way back, which always show. */
+  least: number;
+  whole: number;
+}
 
 /** What is drawn around the tip of the boat, who mostly goes up on the screen, and of the pin. */
 const BOAT = { aside: 24, above: 24, below: 44 };
@@ -43,44 +50,52 @@ const PIN = { aside: 28, above: 62, below: 6 };
 /**
  * Where a card hides neither the boat nor the person that she is steered to, and shows all of its text
  * if it can. It stays where it is until it is in the way: nobody should have to look for the bearing.
+ * Null where not even the way back has room.
  */
 export function roomForCard(
   around: Surroundings,
   { boat, pin }: { boat: ScreenPoint | null; pin: ScreenPoint | null },
-  textHeight: (width: number) => number,
+  heightsAt: (width: number) => CardHeights,
   before: CardRoom | null,
-): CardRoom {
-  const { width, height, top, bottom, railWidth, railHeight } = around;
+): CardRoom | null {
+  const { width, height, top, bottom, railWidth, railHeight, railFoot } = around;
   const ground: Box = {
     left: EDGE_PX,
     right: width - CONTROLS_PX,
     top: top + GAP_PX,
     bottom: height - bottom - GAP_PX,
   };
-  const railTop = ground.bottom - railHeight;
+  const railTop = height - railFoot - GAP_PX - railHeight;
   const rail = { left: 0, right: railWidth + GAP_PX, top: railTop - GAP_PX, bottom: height };
   const taken: Box[] = [
     rail,
     ...(boat ? [boxAround(boat, BOAT)] : []),
     ...(pin ? [boxAround(pin, PIN)] : []),
   ];
-  const isWhole = (room: CardRoom) => room.height >= textHeight(room.width);
+  const isWhole = ({ width, height }: CardRoom) => height >= heightsAt(width).whole;
+  const isEnough = ({ width, height }: CardRoom) => height >= heightsAt(width).least;
   const kept = before && belowTop(before, ground, taken);
   if (kept && isWhole(kept)) return kept;
   const rooms = freeRooms(ground, taken);
   const whole = rooms.find(isWhole);
   if (whole) return whole;
-  if (kept && kept.height >= LEAST_HEIGHT_PX) return kept;
-  // Where there is no room at all, the bearing matters more than what lies below it.
-  return (
-    rooms.find((room) => room.height >= LEAST_HEIGHT_PX) ??
-    freeRooms(ground, [rail])[0] ?? {
-      left: ground.left,
-      top: ground.top,
-      height: LEAST_HEIGHT_PX,
-      width: Math.min(WIDTH_PX.most, ground.right - ground.left),
-    }
-  );
+  if (kept && isEnough(kept)) return kept;
+  // Where there is no such room, the bearing matters more than what lies below it.
+  return rooms.find(isEnough) ?? freeRooms(ground, [rail]).find(isEnough) ?? null;
+}
+
+/** Where nothing else is left, the card lies over notices and small print, and as a last resort over all. */
+export function lastResort(
+  around: Surroundings,
+  heightsAt: (width: number) => CardHeights,
+): CardRoom {
+  const room = roomForCard({ ...around, bottom: 0 }, { boat: null, pin: null }, heightsAt, null);
+  const { left, top, width } = room ?? {
+    left: EDGE_PX,
+    top: around.top + GAP_PX,
+    width: Math.min(WIDTH_PX.most, around.width - CONTROLS_PX - EDGE_PX),
+  };
+  return { left, top, width, height: heightsAt(width).least };
 }
 
 const boxAround = ({ x, y }: ScreenPoint, { aside, above, below }: typeof PIN): Box => ({

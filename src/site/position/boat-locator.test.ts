@@ -189,6 +189,6 @@ describe('the phone that the Host serves', () => {
     expect(boat.rows()).toEqual([]);
     hear('feed');
     say.feed({ kind: 'unavailable' });
-    expect(boat.rows()).toEqual(['THE FEED GIVES NO POSITION — THIS ONE IS FROM ANNA GPS']);
+    expect(boat.rows()).toEqual(['NO POSITION FROM THE FEED · SHOWING ANNA GPS']);
   });
 });

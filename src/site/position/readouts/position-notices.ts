@@ -3,6 +3,7 @@ import { type DistanceUnits, formatDistanceNm } from '../../../lib/units.ts';
 import type { SfName } from '../../ui/icons/SfIcon.tsx';
 import { currentFix, type PositionReading } from '../position-reading.ts';
 import type { SourceInForce } from '../sources/source-in-force.ts';
+import { browserVoice } from '../words/browser-voice.ts';
 import { marksUncertain, positionNoticeBody, positionNoticeRow } from '../words/position-words.ts';
 import { AUTOMATIC_SWITCH_WORDS as WORDS } from '../words/source-change-words.ts';
 
@@ -27,7 +28,7 @@ export function positionNotices(
   const failed = reading.replaced && hasFailed(reading.replaced, chosen) ? reading.replaced : null;
   return [
     ...(loss ? [lossNotice(loss)] : []),
-    ...(failed && !loss ? [replacedNotice(failed.voice.stater, reading.voice.stater)] : []),
+    ...(failed && !loss ? [replacedNotice(reading.voice.stater)] : []),
     ...(own ? [own] : signal ? switchNotices(signal, units) : []),
   ];
 }
@@ -47,14 +48,17 @@ function readingNotice(
   };
 }
 
-/** Instruments that were never there have not failed. */
+/** Instruments that were never there have not failed, nor is the computer one of them. */
 const hasFailed = (source: PositionReading, chosen: SourceInForce['chosen']): boolean =>
-  source.running && !currentFix(source) && (chosen !== null || source.sample !== null);
+  source.running &&
+  source.voice !== browserVoice &&
+  !currentFix(source) &&
+  (chosen !== null || source.sample !== null);
 
-const replacedNotice = (source: string, phone: string): PositionNotice => ({
+const replacedNotice = (phone: string): PositionNotice => ({
   id: `replaced ${phone}`,
-  row: WORDS.replacedRow(source, phone),
-  spoken: WORDS.replacedSaid(source, phone),
+  row: WORDS.replacedRow(phone),
+  spoken: WORDS.replacedSaid(phone),
   ...WARNING,
 });
 

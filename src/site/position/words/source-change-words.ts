@@ -15,10 +15,9 @@ export const AUTOMATIC_SWITCH_WORDS = {
   chosenLostSaid: (fromLabel: string) =>
     `The ${fromLabel} you chose stopped sending. DUDAriva reads only that feed, and keeps trying it.`,
   /** A phone gives the position because the chart's own source doesn't. */
-  replacedRow: (source: string, phone: string) =>
-    `${source.toUpperCase()} GIVES NO POSITION — THIS ONE IS FROM ${phone.toUpperCase()}`,
-  replacedSaid: (source: string, phone: string) =>
-    `${source} gives no position that can be used. The one on the chart comes from ${phone}.`,
+  replacedRow: (phone: string) => `NO POSITION FROM THE FEED · SHOWING ${phone.toUpperCase()}`,
+  replacedSaid: (phone: string) =>
+    `The boat's own feed gives no position that can be used. The one on the chart comes from ${phone}.`,
   /** `distance` comes in capitals. */
   disagreeRow: (distance: string) => `TWO POSITION SOURCES DISAGREE BY ${distance}`,
   disagreeSaid: (distance: string, label: string, otherLabel: string) =>
