@@ -6,6 +6,7 @@ import { ChartMarginalia, type MarginaliaInputs } from './marginalia/ChartMargin
 import { ProvenanceRail, type ProvenanceReport } from './marginalia/ProvenanceRail.tsx';
 import './chart-chrome.css';
 import { type ChromeMetrics, chromeCssVariables } from './chrome-metrics.ts';
+import { useTakenGround } from './RailPart.tsx';
 import { useChromeMetrics } from './use-chrome-metrics.ts';
 
 /** What stands in the frame's own rows and columns. An empty slot draws nothing. */
@@ -43,6 +44,7 @@ export function ChartChrome(slots: ChromeSlots) {
     marginaliaRef,
   } = useChromeMetrics(mobStanding);
   useEffect(() => onMetrics?.(metrics), [metrics, onMetrics]);
+  const ground = useTakenGround();
   return (
     <div
       ref={containerRef}
@@ -81,7 +83,11 @@ export function ChartChrome(slots: ChromeSlots) {
         </ChromeLayer>
       )}
       <ChromeLayer layer="rail" anchor="bottom-leading">
-        <div ref={railRef} className="mirl-rail">
+        <div
+          ref={railRef}
+          className="mirl-rail"
+          style={{ '--mirl-rail-ground': `${ground}px` } as CSSProperties}
+        >
           {metrics.hostsProvenanceRail && provenance && (
             <div className="mirl-rail-head">
               <ProvenanceRail office={office} report={provenance} />

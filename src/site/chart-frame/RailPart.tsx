@@ -31,8 +31,21 @@ export function RailPart({
   );
 }
 
-/** Keeps height of the rail free for what stands over its side of the chart. */
-export const useRailGround = (steps: RailClaim): void => void useGrantedSteps(steps);
+/** The height at the rail's upper end that belongs to what stands over its side of the chart. */
+const ground = createValueStore(0);
+
+/** Keeps that height free; answers how many of the steps are granted. */
+export function useRailGround(steps: RailClaim): number {
+  const granted = useGrantedSteps(steps);
+  const height = steps[granted - 1]?.least ?? 0;
+  useLayoutEffect(() => {
+    ground.set(height);
+    return () => ground.set(0);
+  }, [height]);
+  return granted;
+}
+
+export const useTakenGround = (): number => useSyncExternalStore(ground.subscribe, ground.get);
 
 function useGrantedSteps(steps: RailClaim): number {
   const id = useId();

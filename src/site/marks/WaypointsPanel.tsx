@@ -6,6 +6,7 @@ import { usePreference } from '../preferences/use-preference.ts';
 import { withEdited } from '../records/edited-meanwhile.ts';
 import { isUnsynced } from '../records/synced-record.ts';
 import { Button } from '../ui/Button.tsx';
+import { SearchField } from '../ui/SearchField.tsx';
 import { SegmentedField } from '../ui/SegmentedField.tsx';
 import { useListWindow } from '../ui/use-list-window.ts';
 import { useNow } from '../ui/use-now.ts';
@@ -28,7 +29,6 @@ import {
   waypointSortNote,
 } from './marks-words.ts';
 import styles from './panels.module.css';
-import { SearchField } from './SearchField.tsx';
 import { SyncSection } from './SyncSection.tsx';
 import type { SavedList } from './saved-list.ts';
 import type { SelectedMarks } from './selected-marks.ts';

@@ -33,7 +33,7 @@ export function MeasureReadoutCard({
   /** As shown on the chart, also while a point is on its way. */
   spans: readonly MeasuredSpan[];
 }) {
-  const { card, isDocked, dock, isDragging, isInHalf, isSnapping, handlers, onKeyDown } =
+  const { card, isDocked, hasPlace, dock, isDragging, isInHalf, isSnapping, handlers, onKeyDown } =
     useMeasureCardPlacement(map);
   const [units] = usePreference(PREFERENCES.distanceUnits);
   if (isDocked) return null;
@@ -45,6 +45,7 @@ export function MeasureReadoutCard({
       aria-label={WORDS.name}
       className={styles.card}
       data-half={isInHalf}
+      data-yields={!hasPlace}
       data-dragging={isDragging}
       data-snapping={isSnapping}
     >

@@ -1,5 +1,5 @@
 import type { Map as RendererMap } from 'maplibre-gl';
-import { useCallback, useState } from 'react';
+import { type RefObject, useCallback, useEffect, useRef, useState } from 'react';
 import { screenView } from '../../lib/map/screen-view.ts';
 import { useMapMoves } from '../map/overlays/use-map-moves.ts';
 import { useElementSize } from '../ui/use-element-size.ts';
@@ -29,26 +29,53 @@ export function ScaleRail({ map }: { map: RendererMap | null }) {
     [height],
   );
   useMapMoves(map, measure);
+  const figures = useRef<HTMLDivElement>(null);
+  useWholeFigures(map, figures);
   const label = choice
     ? `Chart scale: the bar spans ${nmText(choice.valueNm)}.`
     : 'Chart scale unavailable at this zoom.';
   return (
     <div ref={room} role="img" aria-label={label} className={styles.room} data-testid="chart.scale">
-      {choice ? (
-        <div className={styles.scale} style={{ height: choice.lengthPx }}>
-          <div className={styles.parts}>
-            {Array.from({ length: SCALE_PARTS }, (_, part) => (
-              <i key={part.toString()} />
-            ))}
+      <div ref={figures} className={styles.figures}>
+        {choice ? (
+          <div className={styles.scale} style={{ height: choice.lengthPx }}>
+            <div className={styles.parts}>
+              {Array.from({ length: SCALE_PARTS }, (_, part) => (
+                <i key={part.toString()} />
+              ))}
+            </div>
+            {choice.lengthPx >= LEAST_FOR_HALVES_PX && (
+              <span style={{ top: '50%' }}>{nmText(choice.valueNm / 2)}</span>
+            )}
+            <span style={{ top: '100%' }}>{nmText(choice.valueNm)}</span>
           </div>
-          {choice.lengthPx >= LEAST_FOR_HALVES_PX && (
-            <span style={{ top: '50%' }}>{nmText(choice.valueNm / 2)}</span>
-          )}
-          <span style={{ top: '100%' }}>{nmText(choice.valueNm)}</span>
-        </div>
-      ) : (
-        <span className={styles.none}>SCALE —</span>
-      )}
+        ) : (
+          <span className={styles.none}>SCALE —</span>
+        )}
+      </div>
     </div>
   );
+}
+
+/** Cards come, move and go without telling the scale. */
+const LOOK_EVERY_MS = 250;
+
+/** Hides a figure while something lies over it: a cut "0.25 nm" would read as 25. */
+function useWholeFigures(map: RendererMap | null, figures: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    if (!map) return;
+    const isCovered = (figure: Element) => {
+      const { left, right, top, height } = figure.getBoundingClientRect();
+      return [left + 1, right - 1].some((x) => {
+        const upmost = document.elementFromPoint(x, top + height / 2);
+        return upmost !== null && !map.getContainer().contains(upmost);
+      });
+    };
+    const look = () => {
+      for (const figure of figures.current?.querySelectorAll('span') ?? [])
+        figure.style.visibility = isCovered(figure) ? 'hidden' : 'visible';
+    };
+    const timer = setInterval(look, LOOK_EVERY_MS);
+    return () => clearInterval(timer);
+  }, [map, figures]);
 }

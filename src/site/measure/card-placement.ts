@@ -51,10 +51,11 @@ export function railGroundFor(
   railTop: number,
 ): RailClaim {
   if (x >= RAIL_PX) return [];
-  return [FIGURES_PX, Math.max(FIGURES_PX, cardHeight)].map((height) => ({
-    rank: 'result',
-    least: Math.max(0, Math.round(y + height - railTop)),
-  }));
+  const down = (height: number) => Math.max(0, Math.round(y + height - railTop));
+  return [
+    { rank: 'opened', least: down(FIGURES_PX) },
+    { rank: 'result', least: down(Math.max(FIGURES_PX, cardHeight)) },
+  ];
 }
 
 export function keepInRoom({ x, y }: ScreenPoint, room: CardBounds): ScreenPoint {

@@ -167,7 +167,7 @@ describe('the card', () => {
   it('has the rail give way where it stands over that, to its figures first', () => {
     const claim = railGroundFor({ x: 12, y: 128 }, 170, 84);
     expect(claim).toEqual([
-      { rank: 'result', least: 120 },
+      { rank: 'opened', least: 120 },
       { rank: 'result', least: 214 },
     ]);
     const [way, tide] = [

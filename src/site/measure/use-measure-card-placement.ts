@@ -10,6 +10,7 @@ import {
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
 import { chromeSpace } from '../chart-frame/chrome-space.ts';
 import { useRailGround } from '../chart-frame/RailPart.tsx';
+import type { RailClaim } from '../chart-frame/rail-room.ts';
 import { ARROWS } from '../map/overlays/arrow-keys.ts';
 import { pointOnMap } from '../map/overlays/map-point.ts';
 import { PREFERENCES } from '../preferences/table.ts';
@@ -65,7 +66,8 @@ export function useMeasureCardPlacement(map: RendererMap) {
   const shown = dragging ? dragged : null;
 
   const [ground, setGround] = useState('[]');
-  useRailGround(JSON.parse(ground));
+  const claimed: RailClaim = JSON.parse(ground);
+  const granted = useRailGround(claimed);
 
   const put = () => {
     const { x, y } = shown?.at ?? cardCornerAt(placement, room());
@@ -99,6 +101,8 @@ export function useMeasureCardPlacement(map: RendererMap) {
   return {
     card,
     isDocked: placement.docked,
+    /** What was opened later needs all of the height; the line on the chart bears its figures, too. */
+    hasPlace: claimed.length === 0 || granted > 0,
     dock: () => setPlacement({ ...placement, docked: true }),
     isDragging: dragging,
     isInHalf: chrome.isLow && placement.at === 'top',

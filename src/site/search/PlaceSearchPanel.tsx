@@ -7,7 +7,7 @@ import { useReportActivity } from '../chart-frame/feature-reports.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { Button } from '../ui/Button.tsx';
-import { SfIcon } from '../ui/icons/SfIcon.tsx';
+import { SearchField } from '../ui/SearchField.tsx';
 import styles from './PlaceSearchPanel.module.css';
 import { isPoint, zoomOfResult } from './search-target.ts';
 import { SEARCH_FAILURES, PLACE_SEARCH_WORDS as WORDS } from './search-words.ts';
@@ -76,32 +76,28 @@ export function PlaceSearchPanel({
           void submit();
         }}
       >
-        <label className={styles.field}>
-          <SfIcon name="magnifyingglass" size={18} />
-          <input
-            ref={field}
-            type="search"
-            role="combobox"
-            aria-label={WORDS.title}
-            aria-expanded={listed.length > 0}
-            aria-controls={list}
-            aria-activedescendant={active >= 0 ? `${list}-${active}` : undefined}
-            placeholder={WORDS.placeholder}
-            autoComplete="off"
-            autoCorrect="off"
-            autoCapitalize="none"
-            spellCheck={false}
-            enterKeyHint="search"
-            value={search.query}
-            onChange={(event) => {
-              search.setQuery(event.target.value);
-              // The list still answers the old text: Return must not go to a place of it.
-              setActive(-1);
-              setChosen(null);
-            }}
-            onKeyDown={onKeyDown}
-          />
-        </label>
+        <SearchField
+          ref={field}
+          role="combobox"
+          label={WORDS.title}
+          clearLabel={WORDS.clear}
+          placeholder={WORDS.placeholder}
+          aria-expanded={listed.length > 0}
+          aria-controls={list}
+          aria-activedescendant={active >= 0 ? `${list}-${active}` : undefined}
+          autoComplete="off"
+          autoCorrect="off"
+          autoCapitalize="none"
+          spellCheck={false}
+          text={search.query}
+          onChange={(text) => {
+            search.setQuery(text);
+            // The list still answers the old text: Return must not go to a place of it.
+            setActive(-1);
+            setChosen(null);
+          }}
+          onKeyDown={onKeyDown}
+        />
         <Button type="submit" disabled={!canSubmit}>
           {WORDS.submit}
         </Button>

@@ -4,6 +4,7 @@ export const PLACE_SEARCH_WORDS = {
   title: 'FIND A PLACE',
   placeholder: 'PLACE NAME',
   submit: 'SEARCH',
+  clear: 'Clear the search',
   scope:
     "Searches names charted on ZAVO's US NOAA cells — bays, channels, islands, buoys and lights. Buoys answer to what you call them: “red 2” matches.",
   noCoverage: 'NO ZAVO COVERAGE AT THIS VIEW',

@@ -138,7 +138,7 @@ function AccountChip({ identity }: { identity: SignedInIdentity }) {
     <Link to={onward} className={styles.chip}>
       <span className={styles.badge} aria-hidden="true">
         {initialsOf(identity) ?? <LogoMark size={14} />}
-        {identity.avatarUrl && <RemoteImage src={identity.avatarUrl} className={styles.avatar} />}
+        {identity.avatarUrl && <RemoteImage src={identity.avatarUrl} />}
       </span>
       VEVErer<span className="mirl-hidden"> — signed in as {who}</span>
     </Link>

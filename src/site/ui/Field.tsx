@@ -42,7 +42,7 @@ export function TextInput({ end, ...rest }: ComponentProps<'input'> & { end?: Re
 }
 
 export function Select(props: ComponentProps<'select'>) {
-  return <select className={styles.input} {...props} />;
+  return <select className={classes(styles.input, styles.select)} {...props} />;
 }
 
 export function TextArea(props: ComponentProps<'textarea'>) {

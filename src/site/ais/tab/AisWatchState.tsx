@@ -10,6 +10,7 @@ import {
 } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { Button } from '../../ui/Button.tsx';
+import { bringIntoSight } from '../../ui/bring-into-sight.ts';
 import { Field, Select, TextInput } from '../../ui/Field.tsx';
 import { useAis } from '../ais-context.tsx';
 import { minutesText } from '../ais-formats.ts';
@@ -66,7 +67,7 @@ export function AisWatchState({
         </div>
       </div>
       {showsLimits && (
-        <fieldset className={styles.settings}>
+        <fieldset ref={showOpened} className={styles.settings}>
           <legend>{WORDS.limitsHeading}</legend>
           <div className={styles.limits}>
             <Choice
@@ -90,6 +91,11 @@ export function AisWatchState({
     </>
   );
 }
+
+/** What a button opens may begin below the part of the tab that is seen. */
+const showOpened = (settings: HTMLElement | null): void => {
+  if (settings) bringIntoSight(settings);
+};
 
 const Disclosure = ({
   isOpen,
@@ -147,7 +153,7 @@ function OwnMmsiField() {
   const [typed, setTyped] = usePreference(PREFERENCES.aisOwnMmsi);
   const words = OWN_MMSI_WORDS;
   return (
-    <fieldset className={styles.settings}>
+    <fieldset ref={showOpened} className={styles.settings}>
       <legend>{words.heading}</legend>
       <Field label={words.field}>
         {(id) => (

@@ -1,18 +1,21 @@
-import { FieldButton, TextInput } from '../ui/Field.tsx';
-import { SfIcon } from '../ui/icons/SfIcon.tsx';
-import styles from './panels.module.css';
+import type { ComponentProps } from 'react';
+import { FieldButton, TextInput } from './Field.tsx';
+import { SfIcon } from './icons/SfIcon.tsx';
+import styles from './SearchField.module.css';
 
+/** A field for what is looked for, with a button that empties it. */
 export function SearchField({
   label,
   clearLabel,
   text,
   onChange,
+  ...rest
 }: {
   label: string;
   clearLabel: string;
   text: string;
   onChange(text: string): void;
-}) {
+} & Omit<ComponentProps<'input'>, 'onChange' | 'value' | 'type'>) {
   return (
     <div className={styles.search}>
       <SfIcon name="magnifyingglass" size={16} />
@@ -30,6 +33,7 @@ export function SearchField({
             </FieldButton>
           )
         }
+        {...rest}
       />
     </div>
   );
