@@ -55,6 +55,7 @@ const DANGER_VIEWING_GROUP = 24020;
 const ICON_OFFSETS: Readonly<Record<string, readonly [right: number, down: number]>> = {
   FOGSIG: [-22, 18],
   RTPBCN: [22, 18],
+  RETRFL: [-18, 0],
   TOPMAR: [0, -24],
   DAYMAR: [0, -20],
   LIGHTS: [14, 14],

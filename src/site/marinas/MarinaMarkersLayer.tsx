@@ -16,6 +16,9 @@ import { useMarinas } from './marinas-context.tsx';
 /** From deck, names farther off would stand in each other's way. */
 const SEEN_FROM_DECK_M = 2_000;
 
+/** From this zoom on, the chart writes the names of harbour facilities itself, but for a view from deck. */
+const CHART_NAMES_FROM = 12;
+
 /** The charted marinas, each to be pressed for what is charted there. */
 export function MarinaMarkersLayer({ onPress }: { onPress(at: ScreenPoint): void }) {
   const { map } = useChartScreen();
@@ -26,13 +29,16 @@ export function MarinaMarkersLayer({ onPress }: { onPress(at: ScreenPoint): void
     (chart: RendererMap) => {
       const view = screenView(chart);
       const { lat: latitude, lng: longitude } = chart.getCenter();
+      const isNamedByChart = !isHorizon && chart.getZoom() >= CHART_NAMES_FROM;
       const reach = isHorizon ? SEEN_FROM_DECK_M : Number.POSITIVE_INFINITY;
       for (const { id, lat, lon } of pois) {
         const place = positionOf({ lat, lon });
         const isNear = haversineMetres({ latitude, longitude }, place) <= reach;
         const element = elements.get(id);
         // A marker beyond the edge could take the keyboard's focus and pull the chart aside.
-        if (element) element.hidden = !isNear || !isInView(view, view.point(place));
+        if (!element) continue;
+        element.hidden = !isNear || !isInView(view, view.point(place));
+        element.toggleAttribute('data-named', isNamedByChart);
       }
     },
     [pois, isHorizon, elements],
