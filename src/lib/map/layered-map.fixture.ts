@@ -1,14 +1,20 @@
 import type { LayerSpecification, Map as RendererMap } from 'maplibre-gl';
 
-/** The layers and sources of a map, with the operations that change them. */
-export function layeredMap(ids: string[]) {
-  const order = [...ids];
+/** The layers and sources of a map, with the operations that change them; by name or with what they are. */
+export function layeredMap(layers: (string | { id: string; metadata: object })[]) {
+  const order = layers.map((layer) => (typeof layer === 'string' ? layer : layer.id));
+  const metadata = new Map(
+    layers.flatMap((layer): [string, object][] =>
+      typeof layer === 'string' ? [] : [[layer.id, layer.metadata]],
+    ),
+  );
   const hidden = new Set<string>();
   const sources = new Map<string, { data: unknown; setData(data: unknown): void }>();
   const insert = (id: string, before?: string) =>
     void order.splice(before ? order.indexOf(before) : order.length, 0, id);
   const addLayer = ({ id }: LayerSpecification, before?: string) => insert(id, before);
-  const getLayer = (id: string) => order.find((held) => held === id);
+  const getLayer = (id: string) =>
+    order.includes(id) ? { id, metadata: metadata.get(id) } : undefined;
   const map = {
     style: { addLayer, getLayer } as object | null,
     addLayer,

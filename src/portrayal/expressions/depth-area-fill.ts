@@ -8,6 +8,7 @@ import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { resolveColourToken } from '../catalogue/colours.ts';
 import { attributeNumber } from '../language/attributes.ts';
 import { caseExpression } from '../language/branches.ts';
+import { metadataOf, objectClassOf, type StyleLayerMetadata } from '../language/feature-layer.ts';
 
 /** The shades of shallow water, shallowest first. What is deeper is DEPDW. */
 export const DEPTH_BAND_TOKENS = ['DEPIT', 'DEPVS', 'DEPMS', 'DEPMD'] as const;
@@ -84,7 +85,10 @@ export function splitOpaqueDepthAreas(layers: readonly LayerSpecification[]): La
         id: opaqueSplitLayerId(layer.id, DEPTH_BAND_TOKENS[band] ?? ''),
         filter: appendFilterConditions(layer.filter as ExpressionFilterSpecification, conditions),
         paint: { ...layer.paint, 'fill-color': colour },
-        metadata: { ...metadataOf(layer), 'zavo:opaqueSplitOf': layer.id },
+        metadata: {
+          ...metadataOf(layer),
+          'zavo:opaqueSplitOf': layer.id,
+        } satisfies StyleLayerMetadata,
       }),
     );
     const deep = { ...layer, paint: { ...layer.paint, 'fill-color': fill.fallback } };
@@ -94,8 +98,7 @@ export function splitOpaqueDepthAreas(layers: readonly LayerSpecification[]): La
 
 /** The id of the depth-area layer that a layer was split from. */
 export function opaqueSplitOf(layer: LayerSpecification): string | null {
-  const origin = metadataOf(layer)['zavo:opaqueSplitOf'];
-  return typeof origin === 'string' ? origin : null;
+  return metadataOf(layer)['zavo:opaqueSplitOf'] ?? null;
 }
 
 export function opaqueSplitLayerId(id: string, token: string): string {
@@ -113,11 +116,5 @@ export function appendFilterConditions(
 
 function isOpaqueDepthArea(layer: FillLayerSpecification): boolean {
   const { 'fill-pattern': pattern, 'fill-opacity': opacity = 1 } = layer.paint ?? {};
-  return (
-    metadataOf(layer)['s52:objectClass'] === 'DEPARE' && pattern === undefined && opacity === 1
-  );
-}
-
-function metadataOf(layer: LayerSpecification): Record<string, unknown> {
-  return typeof layer.metadata === 'object' ? { ...layer.metadata } : {};
+  return objectClassOf(layer) === 'DEPARE' && pattern === undefined && opacity === 1;
 }

@@ -2,6 +2,7 @@ import type {
   ExpressionFilterSpecification,
   LayerSpecification,
 } from '@maplibre/maplibre-gl-style-spec';
+import type { NavigationalPurpose } from '../style/navigational-purposes.ts';
 
 /** A layer that draws features of a source. */
 export type FeatureLayer = Extract<
@@ -54,16 +55,30 @@ export function filterOf(layer: FeatureLayer): LayerFilter | undefined {
 
 export type LayerFilter = ExpressionFilterSpecification;
 
-export function metadataOf(layer: LayerSpecification): StyleLayerMetadata {
+/** What a layer is. Its id is only a name: nobody takes it apart. */
+export function metadataOf(layer: { metadata?: unknown }): StyleLayerMetadata {
   return (layer.metadata ?? {}) as StyleLayerMetadata;
 }
 
-export function objectClassOf(layer: LayerSpecification): string | undefined {
+export function objectClassOf(layer: { metadata?: unknown }): string | undefined {
   return metadataOf(layer)['s52:objectClass'];
 }
 
-/** Read by the passes and by the canvas. */
+/**
+ * "main": what a class is drawn as, without the edges, words and other companions. "world": the ground
+ * where no chart is; "land", "on-land" and "coast-fade": the land tiles.
+ */
+export type LayerPart = 'main' | 'label' | 'world' | 'land' | 'on-land' | 'coast-fade';
+
+/** Written where a layer is built; read by the passes and by the canvas. */
 export interface StyleLayerMetadata {
+  'zavo:part'?: LayerPart;
+  /** Whose cells the layer draws, where each purpose has one of its own. */
+  'zavo:purpose'?: NavigationalPurpose;
+  /** The finer cells that take the place of what it draws. */
+  'zavo:coveredBy'?: NavigationalPurpose;
+  /** The id of the label layer of all cells, for one that labels a purpose. */
+  'zavo:labelOf'?: string;
   's52:objectClass'?: string;
   's52:category'?: string;
   's52:displayCategory'?: string;

@@ -86,7 +86,11 @@ export function buildLabelLayer(
       'text-halo-color': style.colours.halo,
       'text-halo-width': style.haloWidth,
     },
-    metadata: { 's52:objectClass': objectClass, 'zavo:labelPriority': priority },
+    metadata: {
+      'zavo:part': 'label',
+      's52:objectClass': objectClass,
+      'zavo:labelPriority': priority,
+    },
   });
 }
 

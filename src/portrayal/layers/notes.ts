@@ -72,7 +72,11 @@ export function buildDredgeNoteLayers(
       paint: notePaint(
         table === 'DUSK' ? roleColours('NAV_BLUE', table) : inkColours('DEPMD', table),
       ),
-      metadata: { 'zavo:dredgeNote': true, 'zavo:labelPriority': DREDGE_NOTE_PRIORITY },
+      metadata: {
+        'zavo:part': 'label',
+        'zavo:dredgeNote': true,
+        'zavo:labelPriority': DREDGE_NOTE_PRIORITY,
+      },
     }),
   ];
 }
@@ -182,7 +186,11 @@ export function buildBridgeNoteLayers(
         'text-font': ['Open Sans Semibold'],
       },
       paint: { ...notePaint(inkColours('CHWHT', table)), 'text-halo-width': 1.6 },
-      metadata: { 'zavo:bridgeNote': true, 'zavo:labelPriority': BRIDGE_NOTE_PRIORITY },
+      metadata: {
+        'zavo:part': 'label',
+        'zavo:bridgeNote': true,
+        'zavo:labelPriority': BRIDGE_NOTE_PRIORITY,
+      },
     }),
   ];
 }

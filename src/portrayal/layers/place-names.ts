@@ -94,7 +94,11 @@ export function buildPlaceNameLayers(
           'text-opacity': zoomRamp([3, 0.55], [9, 0.5], [12, 0.4], [16, 0.3]),
         }),
       },
-      metadata: { 'zavo:placename': true, 'zavo:labelPriority': AREA_NAME_LABEL_PRIORITY },
+      metadata: {
+        'zavo:part': 'label',
+        'zavo:placename': true,
+        'zavo:labelPriority': AREA_NAME_LABEL_PRIORITY,
+      },
     });
   });
 }

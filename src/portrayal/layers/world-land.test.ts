@@ -91,6 +91,6 @@ it('hands inland water over from coarse to detailed shapes at zoom 9', () => {
 });
 
 it('knows what lies on the ground of the land', () => {
-  const overlays = [...buildWorldBaseLayers(), ...land].filter(({ id }) => isLandOverlayLayer(id));
+  const overlays = [...buildWorldBaseLayers(), ...land].filter(isLandOverlayLayer);
   expect(overlays).toEqual(land.slice(1));
 });

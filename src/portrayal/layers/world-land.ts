@@ -7,6 +7,7 @@ import type {
 import { NO_COVERAGE_HATCH, UNCHARTED_HATCH } from '../artwork/house-icon-images.ts';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { BASE_TILE_SET, LAND_TILE_SET, RELIEF_TILE_SET } from '../catalogue/tile-sets.ts';
+import { type LayerPart, metadataOf, type StyleLayerMetadata } from '../language/feature-layer.ts';
 import { zoomRamp } from '../language/zoom-ramp.ts';
 import { inlandWaterColour, ofColourTable, WORLD_PALETTES } from '../world-palettes.ts';
 import { LAND_PALETTES, type LandPalette } from './land-palettes.ts';
@@ -29,7 +30,7 @@ export function buildWorldBaseLayers({
   sourceId: source = BASE_TILE_SET,
 }: WorldOptions = {}): LayerSpecification[] {
   const colours = ofColourTable(WORLD_PALETTES, palette);
-  return [
+  const layers: LayerSpecification[] = [
     {
       id: 'zavobase-ocean',
       type: 'background',
@@ -122,9 +123,17 @@ export function buildWorldBaseLayers({
         'text-halo-width': 1.2,
         'text-opacity': zoomRamp([4, 0.7], [8, 0.85], [10, 0.4]),
       },
+      metadata: { 'zavo:part': 'label' } satisfies StyleLayerMetadata,
     },
   ];
+  return layers.map((layer) => asPart('world', layer));
 }
+
+/** A layer may say itself what it is. */
+const asPart = (part: LayerPart, layer: LayerSpecification): LayerSpecification => ({
+  ...layer,
+  metadata: { 'zavo:part': part, ...metadataOf(layer) },
+});
 
 const NAME = textOf('name');
 
@@ -182,6 +191,7 @@ export function buildInlandWaterLayers({
     {
       id: 'zavobase-inland-label-detail',
       type: 'symbol',
+      metadata: { 'zavo:part': 'label' } satisfies StyleLayerMetadata,
       source,
       'source-layer': 'inland_water_label_detail',
       minzoom: INLAND_SPLIT_ZOOM,
@@ -199,6 +209,7 @@ export function buildInlandWaterLayers({
     {
       id: 'zavobase-inland-label',
       type: 'symbol',
+      metadata: { 'zavo:part': 'label' } satisfies StyleLayerMetadata,
       source,
       'source-layer': 'inland_water_label',
       minzoom: 5,
@@ -225,10 +236,11 @@ export function buildLandLayers({
   relief = false,
 }: LandOptions = {}): LayerSpecification[] {
   const colours = ofColourTable(LAND_PALETTES, palette);
-  return [
+  const layers: LayerSpecification[] = [
     {
       id: 'zerevore-base',
       type: 'fill',
+      metadata: { 'zavo:part': 'land' } satisfies StyleLayerMetadata,
       source,
       'source-layer': 'land_base',
       minzoom: LAND_DETAIL_MIN_ZOOM,
@@ -323,6 +335,7 @@ export function buildLandLayers({
       },
     }),
   ];
+  return layers.map((layer) => asPart('on-land', layer));
 }
 
 /** The ground colour of land, which charted land takes too where both are drawn. */
@@ -331,8 +344,9 @@ export function landBaseColour(table: ColourTableName): string {
 }
 
 /** Whether a layer lies on the land's ground. */
-export function isLandOverlayLayer(layerId: string): boolean {
-  return layerId.startsWith('zerevore-') && layerId !== 'zerevore-base';
+export function isLandOverlayLayer(layer: LayerSpecification): boolean {
+  const { 'zavo:part': part } = metadataOf(layer);
+  return part === 'on-land' || part === 'coast-fade';
 }
 
 /** The feature is meant for this zoom. */
@@ -395,6 +409,7 @@ function landFadeRings(source: string, colour: string): LineLayerSpecification[]
     type: 'line',
     source,
     'source-layer': 'land_edge',
+    metadata: { 'zavo:part': 'coast-fade' } satisfies StyleLayerMetadata,
     minzoom: LAND_DETAIL_MIN_ZOOM,
     layout: { 'line-join': 'bevel' },
     paint: {

@@ -21,6 +21,7 @@ import {
   dominatedByFilter,
   UNDOMINATED_FILTER,
 } from './purpose-filters.ts';
+import { ofPurpose } from './purpose-layers.ts';
 
 type OpacityStop = readonly [zoom: number, opacity: number];
 
@@ -67,10 +68,6 @@ const CELL_LABEL_LAND_MULTIPLIERS: Readonly<Record<string, number>> = {
 const LAND_MULTIPLIER_FROM_ZOOM = 11;
 const MAX_OPACITY = 0.92;
 
-/** The label layer that a layer of one purpose was made from; null for any other layer. */
-export const labelOfAllCells = (id: string): string | null =>
-  /^(.+-label)-cell\d/.exec(id)?.[1] ?? null;
-
 /** The label layers of a class of large named areas, one or more for each purpose. */
 export function cellLabelLayers(
   label: FeatureLayer,
@@ -81,7 +78,7 @@ export function cellLabelLayers(
   return NAVIGATIONAL_PURPOSES.flatMap((purpose) => {
     const opensAt = PURPOSE_MINZOOM[purpose];
     const minzoom = Math.max(label.minzoom ?? opensAt, opensAt);
-    const ofPurpose = andFilter(filterOf(label), cellPurposeFilter(purpose));
+    const ofCells = andFilter(filterOf(label), cellPurposeFilter(purpose));
     const faded = { ...label, paint: { ...label.paint } } as FeatureLayer;
     if (faded.type === 'symbol' && fadesNames(table)) {
       faded.paint = { ...faded.paint, 'text-opacity': opacityRamp(purpose, objectClass) };
@@ -92,19 +89,16 @@ export function cellLabelLayers(
         id: id + suffix,
         filter,
         minzoom,
+        metadata: { ...ofPurpose(label, purpose), 'zavo:labelOf': label.id },
         ...(maxzoom !== undefined && { maxzoom }),
       });
     if (bandFan === 'collapsed') {
-      return [copy('-notdom', andFilter(ofPurpose, anyPurposeDominanceFilter(minzoom)))];
+      return [copy('-notdom', andFilter(ofCells, anyPurposeDominanceFilter(minzoom)))];
     }
     return [
-      copy('-notdom', andFilter(ofPurpose, UNDOMINATED_FILTER)),
+      copy('-notdom', andFilter(ofCells, UNDOMINATED_FILTER)),
       ...NAVIGATIONAL_PURPOSES.filter((other) => purposeMinZoom(other) > minzoom).map((other) =>
-        copy(
-          `-domBy${other}`,
-          andFilter(ofPurpose, dominatedByFilter(other)),
-          purposeMinZoom(other),
-        ),
+        copy(`-domBy${other}`, andFilter(ofCells, dominatedByFilter(other)), purposeMinZoom(other)),
       ),
     ];
   });

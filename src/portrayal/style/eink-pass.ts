@@ -9,7 +9,12 @@ import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { isEinkTable, isMonoEinkTable, resolveColourToken } from '../catalogue/colours.ts';
 import { appendFilterConditions, clampSafetyContour } from '../expressions/depth-area-fill.ts';
 import { attributeNumber } from '../language/attributes.ts';
-import { filterOf, objectClassOf } from '../language/feature-layer.ts';
+import {
+  filterOf,
+  metadataOf,
+  objectClassOf,
+  type StyleLayerMetadata,
+} from '../language/feature-layer.ts';
 import { zoomRamp } from '../language/zoom-ramp.ts';
 import type { ChartStyle } from './chart-style.ts';
 import { inSolidInk } from './solid-ink.ts';
@@ -51,9 +56,15 @@ export function applyEinkStyle(
   };
 }
 
-function isWorthInk({ id, type }: LayerSpecification): boolean {
-  return type !== 'hillshade' && !id.startsWith('zerevore-fade-');
+function isWorthInk(layer: LayerSpecification): boolean {
+  return layer.type !== 'hillshade' && metadataOf(layer)['zavo:part'] !== 'coast-fade';
 }
+
+/** What is drawn beside a class's own layer is no part of it. */
+const asCompanion = (layer: LayerSpecification): StyleLayerMetadata => {
+  const { 'zavo:part': _, ...metadata } = metadataOf(layer);
+  return metadata;
+};
 
 /** Greys can't tell depths apart; dots mark water below the safety contour, a hatch drying ground. */
 function shallowWaterLayer(
@@ -69,6 +80,7 @@ function shallowWaterLayer(
   return {
     ...layer,
     id: derivedLayerId('zavo-eink-depth-of-', layer.id),
+    metadata: asCompanion(layer),
     filter: appendFilterConditions(filterOf(layer), conditions),
     paint: {
       'fill-pattern': [
@@ -93,6 +105,7 @@ function safetyContourLayer(
   return {
     ...layer,
     id: derivedLayerId('zavo-eink-safety-of-', layer.id),
+    metadata: asCompanion(layer),
     filter: appendFilterConditions(filterOf(layer), [['any', ...isEmphasised]]),
     layout: { 'line-join': 'round', 'line-cap': 'round' },
     paint: {

@@ -1,6 +1,12 @@
 import type { LayerSpecification } from '@maplibre/maplibre-gl-style-spec';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
-import { copyLayer, type FeatureLayer, filterOf, metadataOf } from '../language/feature-layer.ts';
+import {
+  copyLayer,
+  type FeatureLayer,
+  filterOf,
+  metadataOf,
+  objectClassOf,
+} from '../language/feature-layer.ts';
 import { isLandOverlayLayer, landBaseColour } from '../layers/world-land.ts';
 import {
   finerPurposes,
@@ -8,10 +14,6 @@ import {
   purposeMinZoom,
 } from './navigational-purposes.ts';
 import { andFilter, dominatedByFilter, UNDOMINATED_FILTER } from './purpose-filters.ts';
-
-const AREA_FILL = /^s52-([A-Z]+)-fill-band\d+$/;
-const COASTLINE = /^s52-COALNE-line-band\d(-domBy\d)?$/;
-const REPAINT = /-overpair(?=-|$)/;
 
 /** From this purpose on charted land is drawn over the land tiles. */
 const LAND_REPAINT_FROM_PURPOSE = 4;
@@ -30,11 +32,11 @@ const AREA_PLACES: Readonly<Record<string, Place>> = {
   LAKARE: 'lake',
 };
 
-function placeOf({ id, type }: LayerSpecification): Place {
-  if (id.startsWith('zavobase-')) return id.startsWith('zavobase-inland-') ? 'rest' : 'ground';
-  if (type !== 'fill') return 'rest';
-  if (id === 's52-coverage-ground') return 'ground';
-  return AREA_PLACES[AREA_FILL.exec(id)?.[1] ?? ''] ?? 'rest';
+function placeOf(layer: LayerSpecification): Place {
+  const { 'zavo:part': part, 's52:role': role } = metadataOf(layer);
+  if (part === 'world' || role === 'coverage-ground') return 'ground';
+  if (layer.type !== 'fill' || part !== 'main') return 'rest';
+  return AREA_PLACES[objectClassOf(layer) ?? ''] ?? 'rest';
 }
 
 /**
@@ -88,8 +90,8 @@ function stackFills(
   return [...water, ...colouredLand, ...lake]
     .map((layer) => ({
       layer: layer as FeatureLayer,
-      isLand: layer.id.startsWith('s52-LNDARE-'),
-      purpose: layer.id.slice(-1) as NavigationalPurpose,
+      isLand: objectClassOf(layer) === 'LNDARE',
+      purpose: metadataOf(layer)['zavo:purpose'] ?? '1',
     }))
     .sort((a, b) => Number(a.purpose) - Number(b.purpose));
 }
@@ -111,14 +113,18 @@ function repaintsOf({ layer, isLand, purpose }: ChartedFill): FeatureLayer[] {
         id: `${id}-domBy${finer}`,
         filter: andFilter(filter, dominatedByFilter(finer)),
         maxzoom: purposeMinZoom(finer),
-        metadata,
+        metadata: { ...metadata, 'zavo:coveredBy': finer },
       }),
     ),
   ];
 }
 
 function isCoastline(layer: LayerSpecification): layer is FeatureLayer {
-  return COASTLINE.test(layer.id);
+  return (
+    layer.type === 'line' &&
+    metadataOf(layer)['zavo:part'] === 'main' &&
+    objectClassOf(layer) === 'COALNE'
+  );
 }
 
 function coastlineRepaints(layer: FeatureLayer): FeatureLayer[] {
@@ -140,18 +146,24 @@ function coastlineRepaints(layer: FeatureLayer): FeatureLayer[] {
   ];
 }
 
+/** Whether a layer draws charted water, shore or land again over the land tiles. */
+export function isRepaint(layer: LayerSpecification): boolean {
+  const { 'zavo:role': role } = metadataOf(layer);
+  return role === 'charted-water-repaint' || role === 'charted-land-repaint';
+}
+
 function withRole(layer: FeatureLayer, role: string) {
   return { ...metadataOf(layer), 'zavo:role': role };
 }
 
 /** Land cover, roads and names lie over the charted areas that were drawn again. */
 function liftLandOverlays(layers: readonly LayerSpecification[]): LayerSpecification[] {
-  const lastRepaint = layers.findLastIndex(({ id }) => REPAINT.test(id));
+  const lastRepaint = layers.findLastIndex(isRepaint);
   if (lastRepaint < 0) return [...layers];
   const below = layers.slice(0, lastRepaint + 1);
   return [
-    ...below.filter(({ id }) => !isLandOverlayLayer(id)),
-    ...below.filter(({ id }) => isLandOverlayLayer(id)),
+    ...below.filter((layer) => !isLandOverlayLayer(layer)),
+    ...below.filter(isLandOverlayLayer),
     ...layers.slice(lastRepaint + 1),
   ];
 }

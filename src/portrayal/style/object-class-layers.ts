@@ -126,6 +126,7 @@ function primaryLayer(
     ...(layout && { layout: symbolLayout(entry, layout) }),
     paint: opacity ? { 'icon-opacity': opacity() } : paint,
     metadata: {
+      'zavo:part': 'main',
       's52:objectClass': objectClass,
       's52:displayCategory': displayCategory,
       's52:category': category,

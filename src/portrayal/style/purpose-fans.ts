@@ -1,18 +1,19 @@
-import { copyLayer, type FeatureLayer, filterOf } from '../language/feature-layer.ts';
+import { copyLayer, type FeatureLayer, filterOf, metadataOf } from '../language/feature-layer.ts';
 import {
   CHART_BAND_CUMULATIVE_PURPOSES,
   CHART_BAND_PURPOSES,
   type ChartBand,
 } from './chart-bands.ts';
-import { BAND_FILL_CLASSES } from './class-sets.ts';
 import type { LockedBounds } from './locked-bounds.ts';
 import { NAVIGATIONAL_PURPOSES, type NavigationalPurpose } from './navigational-purposes.ts';
 import {
   chartModeFilter,
   chartModeLabelLayer,
   collapsedLabelLayer,
+  isBandFillLayer,
   isDominanceExempt,
   legacyPurposeBandLayers,
+  ofPurpose,
   purposeBandLayers,
 } from './purpose-layers.ts';
 
@@ -49,12 +50,14 @@ export function continuousFan(bandFan: string = COLLAPSED): PurposeFan {
   };
 }
 
-const TERMINAL_FILL = new RegExp(`^s52-(?:${[...BAND_FILL_CLASSES].join('|')})-fill-band[456]$`);
+const DETAILED: readonly NavigationalPurpose[] = ['4', '5', '6'];
 
 /** Areas that no coarser cell draws are there at every zoom. */
 function openTerminalFill(layer: FeatureLayer): FeatureLayer {
   const { id, minzoom = 0 } = layer;
-  if (layer.type !== 'fill' || minzoom <= 0 || !TERMINAL_FILL.test(id)) return layer;
+  const { 'zavo:part': part, 'zavo:purpose': purpose = '1' } = metadataOf(layer);
+  const isArea = part === 'main' && isBandFillLayer(layer) && DETAILED.includes(purpose);
+  if (!isArea || minzoom <= 0) return layer;
   return copyLayer(layer, {
     id,
     filter: [
@@ -84,6 +87,7 @@ export function chartFan({
     return [
       copyLayer(layer, {
         id: `${layer.id}-band${purpose}`,
+        metadata: ofPurpose(layer, purpose),
         filter: chartModeFilter(layer, purpose, finer, lockedBounds, isOwn),
         ...(minzoom !== undefined && { minzoom }),
       }),

@@ -13,14 +13,15 @@ const LINE = 2;
 const POINT = 1;
 
 function chartLayer(id: string, type: 'fill' | 'line' | 'symbol', minzoom?: number): FeatureLayer {
+  const objectClass = id.split('-')[1] ?? '';
   return featureLayer({
     id,
     type,
     source: 'NOAA_ENC',
-    'source-layer': id.split('-')[1] ?? '',
+    'source-layer': objectClass,
     filter: GEOMETRY_FILTERS[type],
     ...(minzoom !== undefined && { minzoom }),
-    metadata: {},
+    metadata: { 'zavo:part': 'main', 's52:objectClass': objectClass },
   });
 }
 

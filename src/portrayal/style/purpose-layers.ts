@@ -4,6 +4,9 @@ import {
   type FeatureLayer,
   filterOf,
   type LayerFilter,
+  metadataOf,
+  objectClassOf,
+  type StyleLayerMetadata,
 } from '../language/feature-layer.ts';
 import {
   BAND_FILL_CLASSES,
@@ -43,9 +46,19 @@ export function isDominanceExempt(layer: FeatureLayer): boolean {
   return belongsTo(layer, DOMINANCE_EXEMPT_CLASSES) || isBandFillLayer(layer);
 }
 
-function belongsTo({ id }: FeatureLayer, classes: ReadonlySet<string>): boolean {
-  return id.startsWith('s52-') && classes.has(id.slice(4, id.indexOf('-', 4)));
-}
+const belongsTo = (layer: FeatureLayer, classes: ReadonlySet<string>): boolean =>
+  classes.has(objectClassOf(layer) ?? '');
+
+/** What a layer is once it draws the cells of one purpose, perhaps only until finer ones cover them. */
+export const ofPurpose = (
+  layer: FeatureLayer,
+  purpose: NavigationalPurpose,
+  coveredBy?: NavigationalPurpose,
+): StyleLayerMetadata => ({
+  ...metadataOf(layer),
+  'zavo:purpose': purpose,
+  ...(coveredBy && { 'zavo:coveredBy': coveredBy }),
+});
 
 export function bandLayerMinZoom(layer: FeatureLayer, purpose: NavigationalPurpose): number {
   if (isOpenFillLayer(layer)) {
@@ -73,18 +86,20 @@ export function purposeBandLayers(
   exempt: boolean,
 ): FeatureLayer[] {
   const minzoom = bandLayerMinZoom(layer, purpose);
-  const ofPurpose = cellPurposeFilter(purpose);
+  const ofCells = cellPurposeFilter(purpose);
   const id = `${layer.id}-band${purpose}`;
+  const metadata = ofPurpose(layer, purpose);
   if (exempt) {
-    return [copyLayer(layer, { id, filter: andFilter(filterOf(layer), ofPurpose), minzoom })];
+    const filter = andFilter(filterOf(layer), ofCells);
+    return [copyLayer(layer, { id, filter, minzoom, metadata })];
   }
   const capZoom = coarseBandAreaMaxZoom(layer, purpose);
-  const condition = allOf([ofPurpose, dominanceFilter(purpose, minzoom, capZoom)]);
+  const condition = allOf([ofCells, dominanceFilter(purpose, minzoom, capZoom)]);
   const filter = andFilter(filterOf(layer), condition);
   const isCapped = capZoom !== undefined && capZoom > minzoom;
   // Once the last finer cells have taken over, nothing of a capped layer is left to look for.
   const maxzoom = isCapped ? purposeMinZoom('6') : undefined;
-  return [copyLayer(layer, { id, filter, minzoom, ...(maxzoom && { maxzoom }) })];
+  return [copyLayer(layer, { id, filter, minzoom, metadata, ...(maxzoom && { maxzoom }) })];
 }
 
 /** Draws the same with one plain layer for each purpose that may take over. */
@@ -103,6 +118,7 @@ export function legacyPurposeBandLayers(
       id,
       filter: only(UNDOMINATED_FILTER),
       minzoom,
+      metadata: ofPurpose(layer, purpose),
       ...(capZoom !== undefined && capZoom > minzoom && { maxzoom: capZoom }),
     }),
     ...finerPurposes(purpose)
@@ -113,6 +129,7 @@ export function legacyPurposeBandLayers(
           filter: only(dominatedByFilter(finer)),
           minzoom,
           maxzoom: purposeMinZoom(finer),
+          metadata: ofPurpose(layer, purpose, finer),
         }),
       ),
   ];

@@ -1,5 +1,5 @@
 import type { LayerSpecification } from '@maplibre/maplibre-gl-style-spec';
-import { metadataOf } from '../../portrayal/language/feature-layer.ts';
+import { metadataOf, objectClassOf } from '../../portrayal/language/feature-layer.ts';
 import { COMPLEXITY_LEVELS, type ComplexityLevel } from '../preferences/chart-detail.ts';
 
 /** Keeps the layers that a user wants to see; equal keys keep the same ones. */
@@ -64,9 +64,9 @@ const isMinorLabel = (layer: LayerSpecification): boolean =>
 
 /** Seen from the deck, words would lie over one another; depths stay. */
 function isLabelOverWater(layer: LayerSpecification): boolean {
-  const { 's52:objectClass': objectClass, 'zavo:labelPriority': priority } = metadataOf(layer);
-  const isLabel = priority !== undefined || /-label(-|$)/.test(layer.id);
-  return isLabel && objectClass !== 'SOUNDG';
+  const metadata = metadataOf(layer);
+  const isLabel = metadata['zavo:part'] === 'label' || metadata['zavo:labelPriority'] !== undefined;
+  return isLabel && objectClassOf(layer) !== 'SOUNDG';
 }
 
 /** Null for what is no chart object, such as the land below, and for what is always drawn. */

@@ -5,9 +5,9 @@ import type {
 } from 'maplibre-gl';
 import { mergeLayerLists } from '../../../lib/map/layer-reconcile.ts';
 import { buildChartSources } from '../../../portrayal/catalogue/tile-sources.ts';
+import { metadataOf } from '../../../portrayal/language/feature-layer.ts';
 import { applyBasemapBundle } from '../../../portrayal/style/basemap-bundle-style.ts';
 import { buildChartStyle } from '../../../portrayal/style/build-chart-style.ts';
-import { labelOfAllCells } from '../../../portrayal/style/cell-labels.ts';
 import type { TileAccess } from '../../tiles/mirl-tile-token.ts';
 import { RESOLVED_TILE_BASE_URL } from '../../tiles/tile-base-url.ts';
 import {
@@ -97,8 +97,8 @@ export function residentUnion(
 function withLabelsOfAllCells(layers: readonly LayerSpecification[]): LayerSpecification[] {
   const held = new Set(layers.map(({ id }) => id));
   return layers.flatMap((layer) => {
-    const id = labelOfAllCells(layer.id);
-    if (id === null || held.has(id)) return [layer];
+    const { 'zavo:labelOf': id } = metadataOf(layer);
+    if (id === undefined || held.has(id)) return [layer];
     held.add(id);
     return [{ ...layer, id }, layer];
   });

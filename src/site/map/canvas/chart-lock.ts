@@ -1,5 +1,6 @@
 import type { GeoJSONSource, Map as RendererMap } from 'maplibre-gl';
 import { addLayer, addSource } from '../../../lib/map/renderer-internals.ts';
+import { objectClassOf } from '../../../portrayal/language/feature-layer.ts';
 import type { ChartBand } from '../../../portrayal/style/chart-bands.ts';
 import { type LockedBounds, outsideBoundsPolygon } from '../../../portrayal/style/locked-bounds.ts';
 import type { MapMode } from './chart-settings.ts';
@@ -49,8 +50,9 @@ export function showGreyout(map: RendererMap, bounds: LockedBounds | null): void
     });
   }
   const firstSymbols = map.getLayersOrder().find((id) => {
-    const type = map.getLayer(id)?.type;
-    return id.startsWith('s52-') && (type === 'symbol' || type === 'circle');
+    const layer = map.getLayer(id);
+    const isSymbol = layer?.type === 'symbol' || layer?.type === 'circle';
+    return isSymbol && objectClassOf(layer) !== undefined;
   });
   map.moveLayer(GREYOUT_LAYER, firstSymbols);
 }

@@ -1,10 +1,10 @@
 import type { LayerSpecification } from 'maplibre-gl';
+import { opaqueSplitOf } from '../../../portrayal/expressions/depth-area-fill.ts';
+import { metadataOf } from '../../../portrayal/language/feature-layer.ts';
 import {
   NAVIGATIONAL_PURPOSES,
   type NavigationalPurpose,
 } from '../../../portrayal/style/navigational-purposes.ts';
-
-const AREA_UNDER_LAND = /^zavo-([a-z]+)-under-zerevore-b(\d)$/;
 
 /**
  * For each purpose, the lowest layer that can show where cells of it cover the ground whole: their
@@ -13,14 +13,18 @@ const AREA_UNDER_LAND = /^zavo-([a-z]+)-under-zerevore-b(\d)$/;
 export function lowestShownLayers(
   layers: readonly LayerSpecification[],
 ): ReadonlyMap<NavigationalPurpose, string> {
-  const areas = layers.flatMap(({ id }) => {
-    const [, area, purpose] = AREA_UNDER_LAND.exec(id) ?? [];
-    return area ? [{ id, area, purpose }] : [];
+  const areas = layers.flatMap((layer) => {
+    const metadata = metadataOf(layer);
+    const isUnderLand = metadata['zavo:role'] === 'under-land' && opaqueSplitOf(layer) === null;
+    const { 's52:objectClass': objectClass, 'zavo:purpose': purpose } = metadata;
+    return isUnderLand ? [{ id: layer.id, objectClass, purpose }] : [];
   });
   return new Map(
     NAVIGATIONAL_PURPOSES.flatMap((purpose) => {
       const own = areas.filter((area) => area.purpose === purpose);
-      const isWhole = ['depare', 'lndare'].every((name) => own.some(({ area }) => area === name));
+      const isWhole = ['DEPARE', 'LNDARE'].every((name) =>
+        own.some(({ objectClass }) => objectClass === name),
+      );
       return isWhole ? [[purpose, own[0]!.id]] : [];
     }),
   );

@@ -1,32 +1,46 @@
-import type { ExpressionFilterSpecification, LayerSpecification } from 'maplibre-gl';
+import type {
+  ExpressionFilterSpecification,
+  LayerSpecification,
+  LineLayerSpecification,
+} from 'maplibre-gl';
 import {
   appendFilterConditions,
   splitOpaqueDepthAreas,
 } from '../../../portrayal/expressions/depth-area-fill.ts';
-import { objectClassOf } from '../../../portrayal/language/feature-layer.ts';
+import { metadataOf, objectClassOf } from '../../../portrayal/language/feature-layer.ts';
+import { isRepaint } from '../../../portrayal/style/land-water-order.ts';
 import { UNDOMINATED_FILTER } from '../../../portrayal/style/purpose-filters.ts';
-
-const LAND_LAYER_PREFIX = 'zerevore-';
-const UNDER_LAND_FILL = /^s52-(LNDARE|DEPARE|DRGARE|UNSARE|LAKARE)-fill-band(\d)$/;
 
 /**
  * A style's layers as the map holds them. Under the land tiles the charted areas go by other names,
  * because there they stand elsewhere in the order, and the map keeps both.
  */
 export function prepareLayerList(layers: readonly LayerSpecification[]): LayerSpecification[] {
-  const ids = new Set(layers.map(({ id }) => id));
-  const hasLand = layers.some(({ id }) => id.startsWith(LAND_LAYER_PREFIX));
+  const repainted = new Set(layers.filter(isRepaint).map(areaOf));
+  const hasLand = layers.some((layer) => metadataOf(layer)['zavo:part'] === 'land');
   const stacked = hasLand
-    ? layers.map((layer) => underLand(layer, ids.has(`${layer.id}-overpair`)))
+    ? layers.map((layer) => underLand(layer, repainted.has(areaOf(layer))))
     : layers;
   return splitOpaqueDepthAreas(joinFadeRings(stacked));
 }
 
+/** Charted areas of one class and purpose. */
+function areaOf(layer: LayerSpecification): string {
+  const { 's52:objectClass': objectClass, 'zavo:purpose': purpose } = metadataOf(layer);
+  return `${layer.type} ${objectClass} ${purpose}`;
+}
+
 /** What is drawn again over the land tiles needs no drawing under them. */
 function underLand(layer: LayerSpecification, isRepainted: boolean): LayerSpecification {
-  const [, objectClass, band] = UNDER_LAND_FILL.exec(layer.id) ?? [];
-  if (!objectClass || layer.type !== 'fill') return layer;
-  const named = { ...layer, id: `zavo-${objectClass.toLowerCase()}-under-zerevore-b${band}` };
+  const metadata = metadataOf(layer);
+  const { 's52:objectClass': objectClass = '', 'zavo:purpose': purpose } = metadata;
+  const isArea = metadata['zavo:part'] === 'main' && GROUND_CLASSES.includes(objectClass);
+  if (layer.type !== 'fill' || !isArea || !purpose || isRepaint(layer)) return layer;
+  const named = {
+    ...layer,
+    id: `zavo-${objectClass.toLowerCase()}-under-zerevore-b${purpose}`,
+    metadata: { ...metadata, 'zavo:role': 'under-land' },
+  };
   if (!isRepainted) return named;
   if (objectClass === 'LNDARE') {
     return { ...named, layout: { ...layer.layout, visibility: 'none' } };
@@ -35,7 +49,8 @@ function underLand(layer: LayerSpecification, isRepainted: boolean): LayerSpecif
   return { ...named, filter: appendFilterConditions(filter, [['!', UNDOMINATED_FILTER]]) };
 }
 
-const FADE_RING_PREFIX = 'zerevore-fade-';
+const isFadeRing = (layer: LayerSpecification): layer is LineLayerSpecification =>
+  layer.type === 'line' && metadataOf(layer)['zavo:part'] === 'coast-fade';
 /** Wider ones overlap themselves visibly where the coast bends. */
 const RINGS_IN_ONE = 4;
 
@@ -44,9 +59,7 @@ const RINGS_IN_ONE = 4;
  * into the next, look the same.
  */
 function joinFadeRings(layers: readonly LayerSpecification[]): LayerSpecification[] {
-  const rings = layers.flatMap((layer) =>
-    layer.type === 'line' && layer.id.startsWith(FADE_RING_PREFIX) ? [layer] : [],
-  );
+  const rings = layers.filter(isFadeRing);
   const widthPx = RINGS_IN_ONE * Number(rings.at(-1)?.paint?.['line-width']);
   const opacityOf = (ring: number) => Number(rings[ring]?.paint?.['line-opacity']);
   const joined = new Map(
@@ -63,9 +76,7 @@ function joinFadeRings(layers: readonly LayerSpecification[]): LayerSpecificatio
       return [[ring.id, { ...ring, paint }]];
     }),
   );
-  return layers.flatMap((layer) =>
-    layer.id.startsWith(FADE_RING_PREFIX) ? (joined.get(layer.id) ?? []) : [layer],
-  );
+  return layers.flatMap((layer) => (isFadeRing(layer) ? (joined.get(layer.id) ?? []) : [layer]));
 }
 
 const GROUND_CLASSES = ['DEPARE', 'DRGARE', 'UNSARE', 'LNDARE', 'LAKARE'];

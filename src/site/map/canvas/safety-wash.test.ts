@@ -15,9 +15,12 @@ it.each([
 });
 
 it.each([{}, { land: true }, { land: true, base: true }])(
-  'tints what is shallower than the boat, %o',
+  'tints what is shallower than the boat whatever its layers are called, %o',
   (sets) => {
-    const { layers } = buildChartStyle('NIGHT', sets);
+    const layers = buildChartStyle('NIGHT', sets).layers.map((layer, index) => ({
+      ...layer,
+      id: `layer ${index}`,
+    }));
     const washed = insertSafetyWash(prepareLayerList(layers), 3.2, 'NIGHT');
     const drawn = (properties: Record<string, unknown>) =>
       washed.filter(

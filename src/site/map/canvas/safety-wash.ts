@@ -9,6 +9,8 @@ import {
   opaqueSplitOf,
 } from '../../../portrayal/expressions/depth-area-fill.ts';
 import { attributeNumber } from '../../../portrayal/language/attributes.ts';
+import { metadataOf } from '../../../portrayal/language/feature-layer.ts';
+import { isRepaint } from '../../../portrayal/style/land-water-order.ts';
 
 /** The boat's safety depth in metres, and whether the user wants to see it on the chart. */
 export interface SafetyWash {
@@ -25,10 +27,6 @@ export const SAFETY_WASH_COLOURS: Readonly<Record<ColourTableName, string>> = {
   EINK_NIGHT: '#ffffff',
 };
 export const SAFETY_WASH_OPACITY = 0.4;
-
-/** Charted depths: alone or drawn again over the land tiles, and under the land tiles. */
-const CHART_FILL = /^s52-(DEPARE|DRGARE)-fill-band(\d)(-overpair(?:-domBy\d)?)?$/;
-const UNDER_LAND_FILL = /^zavo-(depare|drgare)-under-zerevore-b(\d)$/;
 
 /** Null when there is nothing to tint, or no depth to hold the chart against. */
 export function tintedBelowM({ enabled, basis }: SafetyWash): number | null {
@@ -64,7 +62,7 @@ export function buildSafetyWash(
   metres: number | null,
   table: ColourTableName,
 ): FillLayerSpecification | null {
-  const id = washId(fill.id);
+  const id = washId(fill);
   if (id === null || fill.type !== 'fill' || !fill['source-layer']) return null;
   return {
     id,
@@ -86,11 +84,16 @@ export function buildSafetyWash(
   };
 }
 
-function washId(fillId: string): string | null {
-  const [, chartClass, chartBand, repaint = ''] = CHART_FILL.exec(fillId) ?? [];
-  if (chartClass) return `zavo-safety-wash-${chartClass}-b${chartBand}${repaint}`;
-  const [, landClass, landBand] = UNDER_LAND_FILL.exec(fillId) ?? [];
-  return landClass
-    ? `zavo-safety-wash-${landClass.toUpperCase()}-under-zerevore-b${landBand}`
-    : null;
+/** Null for what is no area of charted depths. */
+function washId(fill: LayerSpecification): string | null {
+  const metadata = metadataOf(fill);
+  const { 's52:objectClass': name = '', 'zavo:purpose': purpose, 'zavo:role': role } = metadata;
+  const isDepth = metadata['zavo:part'] === 'main' && DEPTH_CLASSES.includes(name);
+  if (!isDepth || !purpose || opaqueSplitOf(fill) !== null) return null;
+  if (role === 'under-land') return `zavo-safety-wash-${name}-under-zerevore-b${purpose}`;
+  const { 'zavo:coveredBy': coveredBy } = metadata;
+  const repaint = isRepaint(fill) ? '-overpair' : '';
+  return `zavo-safety-wash-${name}-b${purpose}${repaint}${coveredBy ? `-domBy${coveredBy}` : ''}`;
 }
+
+const DEPTH_CLASSES = ['DEPARE', 'DRGARE'];

@@ -2,6 +2,7 @@ import type { ExpressionSpecification, LayerSpecification } from 'maplibre-gl';
 import { sectorArcColourExpression } from '../../../portrayal/aids/sector-arc-colours.ts';
 import type { ColourTableName } from '../../../portrayal/catalogue/colour-tables.ts';
 import { isMonoEinkTable, resolveColourToken } from '../../../portrayal/catalogue/colours.ts';
+import type { StyleLayerMetadata } from '../../../portrayal/language/feature-layer.ts';
 import { roleColours } from '../../../portrayal/layers/label-colours.ts';
 import { buildLampLayers } from '../../../portrayal/layers/light-symbols.ts';
 import { NIGHT_MUTED_INK } from '../../../portrayal/palette-light.ts';
@@ -147,6 +148,7 @@ function lampLayers(
     source,
     minzoom: LEAST_ZOOM,
     filter,
+    metadata: { 'zavo:role': 'lamp' } satisfies StyleLayerMetadata,
     paint: { ...paint, 'circle-color': LAMP_COLOUR },
   }));
 }

@@ -1,9 +1,18 @@
 import { expect, it, vi } from 'vitest';
 import { layeredMap } from '../../../lib/map/layered-map.fixture.ts';
+import type { StyleLayerMetadata } from '../../../portrayal/language/feature-layer.ts';
 import { MapOverlays, showOverlay } from './map-overlays.ts';
 import type { OverlayId } from './overlay-order.ts';
 
-const CHART = ['s52-DEPARE', 's52-LIGHTS-symbol', 's52-SOUNDG-label'];
+const charted = (id: string, objectClass: string, rest: StyleLayerMetadata = {}) => ({
+  id,
+  metadata: { 's52:objectClass': objectClass, ...rest },
+});
+const CHART = [
+  charted('water', 'DEPARE'),
+  charted('flares', 'LIGHTS'),
+  charted('depths', 'SOUNDG', { 'zavo:part': 'label' }),
+];
 const POINT: GeoJSON.Feature[] = [
   { type: 'Feature', properties: {}, geometry: { type: 'Point', coordinates: [0, 0] } },
 ];
@@ -16,37 +25,37 @@ const overlay = (id: OverlayId) => ({
 });
 
 it('keeps each overlay in its place, whatever comes first and what the chart adds', () => {
-  const { map, order } = layeredMap(['boot']);
+  const { map, order } = layeredMap(['boot', ...CHART]);
+  const late = order.splice(1);
   const overlays = new MapOverlays(map, 'DAY');
   for (const id of ['marinas', 'zavo-sector-arcs', 'marks'] as const) showOverlay(map, overlay(id));
-  order.push(...CHART);
+  order.push(...late);
   overlays.place();
   expect(order.join(' ')).toBe(
-    'boot s52-DEPARE zavo-sector-arcs-low zavo-sector-arcs-high s52-LIGHTS-symbol ' +
-      's52-SOUNDG-label marks-low marks-high marinas-low marinas-high',
+    'boot water zavo-sector-arcs-low zavo-sector-arcs-high flares depths ' +
+      'marks-low marks-high marinas-low marinas-high',
   );
 });
 
 it('puts the sectors of lights below the marks, and lamps over them', () => {
   const { map, order } = layeredMap([
-    's52-LIGHTS-sector-leg-1',
-    's52-BOYLAT-symbol',
-    's52-LIGHTS-symbol',
+    charted('legs', 'LIGHTS', { 'zavo:sectorLight': true }),
+    charted('buoys', 'BOYLAT'),
+    charted('flares', 'LIGHTS'),
   ]);
   const overlays = new MapOverlays(map, 'DAY');
   showOverlay(map, {
     id: 'zavo-sector-arcs',
     layers: () =>
-      ['arc', 'sector-lamp-glow', 'boundary'].map((id) => ({
+      ['arc', 'lamp', 'boundary'].map((id) => ({
         id,
         type: 'circle' as const,
         source: 'zavo-sector-arcs',
+        metadata: { 'zavo:role': id },
       })),
   });
   overlays.place();
-  expect(order.join(' ')).toBe(
-    'arc boundary s52-LIGHTS-sector-leg-1 s52-BOYLAT-symbol sector-lamp-glow s52-LIGHTS-symbol',
-  );
+  expect(order.join(' ')).toBe('arc boundary legs buoys lamp flares');
 });
 
 it('brings a style that was lost up to what has happened since', () => {

@@ -8,6 +8,7 @@ import {
   isLamp,
   lightSymbolAnchor,
   type OverlayId,
+  type PlacedLayer,
   sectorAnchor,
 } from './overlay-order.ts';
 
@@ -96,16 +97,14 @@ export class MapOverlays {
   /** After layers of the chart have come or moved. */
   place(): void {
     if (!hasStyle(this.#map)) return;
+    const map = this.#map;
     const layersOf = (ids: readonly OverlayId[]) =>
-      ids.flatMap((id) => this.#held.get(id)?.layers ?? []).map((layer) => layer.id);
-    const order = this.#map.getLayersOrder();
+      ids.flatMap((id) => this.#held.get(id)?.layers ?? []);
+    const placed = map.getLayersOrder().flatMap((id): PlacedLayer | [] => map.getLayer(id) ?? []);
     const ofLights = layersOf(BELOW_LIGHT_SYMBOLS);
-    putBelow(
-      this.#map,
-      ofLights.filter((id) => !isLamp(id)),
-      sectorAnchor(order),
-    );
-    putBelow(this.#map, ofLights.filter(isLamp), lightSymbolAnchor(order));
+    const others = ofLights.filter((layer) => !isLamp(layer));
+    putBelow(map, others, sectorAnchor(placed));
+    putBelow(map, ofLights.filter(isLamp), lightSymbolAnchor(placed));
     putBelow(this.#map, layersOf(ABOVE_CHART), undefined);
   }
 
@@ -137,7 +136,12 @@ export class MapOverlays {
 }
 
 /** Puts layers right below another one, or on top. */
-function putBelow(map: RendererMap, ids: readonly string[], above: string | undefined): void {
+function putBelow(
+  map: RendererMap,
+  layers: readonly PlacedLayer[],
+  above: string | undefined,
+): void {
+  const ids = layers.map(({ id }) => id);
   const order = map.getLayersOrder();
   const end = above === undefined ? order.length : order.indexOf(above);
   if (order.slice(Math.max(0, end - ids.length), end).join() === ids.join()) return;

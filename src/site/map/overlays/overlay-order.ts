@@ -1,3 +1,5 @@
+import { metadataOf, objectClassOf } from '../../../portrayal/language/feature-layer.ts';
+
 /** Overlays that give way to the symbols of charted lights, lowest first. */
 export const BELOW_LIGHT_SYMBOLS = ['zavo-sector-arcs', 'zavo-lamps-rhythm'] as const;
 
@@ -15,21 +17,28 @@ export const ABOVE_CHART = [
 
 export type OverlayId = (typeof BELOW_LIGHT_SYMBOLS | typeof ABOVE_CHART)[number];
 
-const isLabel = (id: string): boolean => id.includes('-label');
-const isSector = (id: string): boolean => id.startsWith('s52-LIGHTS-sector-');
+/** A layer as the map holds it or as it is built. */
+export interface PlacedLayer {
+  id: string;
+  metadata?: unknown;
+}
+
+const isLabel = (layer: PlacedLayer): boolean => metadataOf(layer)['zavo:part'] === 'label';
+const isSector = (layer: PlacedLayer): boolean => metadataOf(layer)['zavo:sectorLight'] === true;
 
 /** Whether a layer shows a lamp, which shines over the mark that bears it. */
-export const isLamp = (id: string): boolean => id.includes('-lamp-');
+export const isLamp = (layer: PlacedLayer): boolean => metadataOf(layer)['zavo:role'] === 'lamp';
 
 /** The lowest sector of a charted light: bands of colour may not tint buoys and beacons. */
-export function sectorAnchor(order: readonly string[]): string | undefined {
-  return order.find(isSector) ?? lightSymbolAnchor(order);
+export function sectorAnchor(layers: readonly PlacedLayer[]): string | undefined {
+  return layers.find(isSector)?.id ?? lightSymbolAnchor(layers);
 }
 
 /** The lowest symbol of a charted light, or else the lowest words; undefined without a chart. */
-export function lightSymbolAnchor(order: readonly string[]): string | undefined {
-  return (
-    order.find((id) => id.startsWith('s52-LIGHTS-') && !isLabel(id) && !isSector(id)) ??
-    order.find((id) => id.startsWith('s52-') && isLabel(id))
+export function lightSymbolAnchor(layers: readonly PlacedLayer[]): string | undefined {
+  const charted = layers.filter((layer) => objectClassOf(layer) !== undefined);
+  const symbol = charted.find(
+    (layer) => objectClassOf(layer) === 'LIGHTS' && !isLabel(layer) && !isSector(layer),
   );
+  return (symbol ?? charted.find(isLabel))?.id;
 }
