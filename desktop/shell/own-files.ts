@@ -16,10 +16,13 @@ export const ownName = (place: string): string => relative(OWN_FILES, place);
 /** Reads an own file, or one of a folder that stands for the application's. Null when there is none. */
 export async function readOwnFile(place: string): Promise<Uint8Array<ArrayBuffer> | null> {
   if (isPackage && place.startsWith(`${OWN_FILES}/`)) return packed(ownName(place));
-  return readFile(place).catch((failure: NodeJS.ErrnoException) => {
-    if (NOT_THERE.includes(failure.code)) return null;
+  try {
+    const { buffer, byteOffset, length } = await readFile(place);
+    return new Uint8Array(buffer, byteOffset, length);
+  } catch (failure) {
+    if (NOT_THERE.includes((failure as NodeJS.ErrnoException).code)) return null;
     throw failure;
-  });
+  }
 }
 
 const NOT_THERE: readonly (string | undefined)[] = ['ENOENT', 'ENOTDIR', 'EISDIR', 'ENAMETOOLONG'];

@@ -7,7 +7,7 @@ const TOKENS = ownPlace('src/site/ui/tokens.css');
 
 export interface OwnFile {
   type: string;
-  body: string | Uint8Array;
+  body: Uint8Array;
 }
 
 /** A file of the desktop's own pages, which wear the site's design tokens. */

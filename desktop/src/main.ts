@@ -219,6 +219,7 @@ async function startShell(
     launchers,
     updates: updater,
     chartWindow: () => chartWindow,
+    openFile: (path) => arrivals.openFile(path),
     onChartLeft: () => chartUse.setChartUse(null),
     onLauncherSet: (added, state) => void launcherPrompt.recordMenuChange(added, state),
   });

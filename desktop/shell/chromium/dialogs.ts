@@ -198,6 +198,8 @@ export async function serveBox(request: PageRequest): Promise<PageAnswer> {
       'content-type': file.type,
       'content-security-policy': "default-src 'self'; img-src data:",
     },
-    body: look === '' ? file.body : String(file.body).replace('<html', `<html class="${look}"`),
+    body: new TextDecoder()
+      .decode(file.body)
+      .replace('<html', look === '' ? '$&' : `<html class="${look}"`),
   };
 }

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { afterAll, expect, it, vi } from 'vitest';
 import { Emitter } from '../../shell/events.ts';
 import type {
@@ -60,7 +61,7 @@ function launched(argv: string[], harness = false) {
     listen: (what: 'file' | 'chart-link') =>
       arrivals.handlers[`zavo:${what}:ready`](sender, undefined),
     launchAgain: (...words: string[]) =>
-      application.emit('second-launch', { arguments: words, folder: '' }),
+      application.emit('second-launch', { arguments: words, folder }),
     navigate: (sameDocument: boolean) =>
       page.emit('navigation-starts', { address: '', mainFrame: true, sameDocument }),
     bringForward() {
@@ -109,6 +110,17 @@ it('turns later launches away while the application checks itself', () => {
   launchAgain(CHART);
   expect(pushed).toEqual([]);
   expect(actions.focus).not.toHaveBeenCalled();
+});
+
+it('opens the files that a launch is given, once the page listens', async () => {
+  const path = join(folder, 'a day.gpx');
+  writeFileSync(path, 'x');
+  const { pushed, listen, launchAgain } = launched([pathToFileURL(path).href, '--x=y.gpx']);
+  launchAgain('a day.gpx', '/not/mine');
+  expect(pushed).toEqual([]);
+  listen('file');
+  const file = { name: 'a day.gpx', text: 'x' };
+  await vi.waitFor(() => expect(pushed).toEqual([file, file]), SLOW_MACHINE);
 });
 
 it.each([

@@ -1,6 +1,12 @@
 import { CHART_LINK_CHANNEL, READY_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
 import { goneMeanwhile } from '../../../src/lib/dropped-failures.ts';
-import type { Sender, Shell, ShellPage, ShellWindow } from '../../shell/shell.ts';
+import type {
+  ApplicationEvents,
+  Sender,
+  Shell,
+  ShellPage,
+  ShellWindow,
+} from '../../shell/shell.ts';
 import { pushTo } from '../channels/broadcast.ts';
 import type { HandlersOf } from '../channels/page-handlers.ts';
 import { whenWindowCanCarryNotice } from '../chart-window/carries-notice.ts';
@@ -8,7 +14,10 @@ import { chartLinkIn, isChartLink, pageReceivesChartLinks } from '../pages/chart
 import { pageOf } from '../pages/client-surfaces.ts';
 import { isJoinLink, joinLinkIn } from '../pages/join-link.ts';
 import { ArrivalQueue } from './arrival-queue.ts';
+import { givenFiles } from './given-files.ts';
 import { deliverFile } from './opened-file.ts';
+
+type Launch = ApplicationEvents['second-launch'];
 
 const JOIN_ON_DESKTOP = {
   message: 'Connect from a phone',
@@ -33,7 +42,7 @@ export class Arrivals {
     const { application } = shell;
     application.on('open-file', (file) => {
       file.prevent();
-      this.#files.offer(file.path);
+      this.openFile(file.path);
     });
     application.on('open-link', (link) => {
       link.prevent();
@@ -42,9 +51,14 @@ export class Arrivals {
     application.on('second-launch', (launch) => {
       if (harness)
         console.log('  (a DUDAriva launch arrived during this harness run and was turned away)');
-      else this.#takeLaunch(launch.arguments);
+      else this.#takeLaunch(launch);
     });
-    this.#offerIn(application.arguments);
+    this.#offerIn({ arguments: application.arguments, folder: process.cwd() });
+  }
+
+  /** Gives a file to the chart page, as soon as that listens. */
+  openFile(path: string): void {
+    this.#files.offer(path);
   }
 
   get handlers(): HandlersOf<typeof READY_CHANNELS> {
@@ -84,15 +98,16 @@ export class Arrivals {
   }
 
   /** Somebody who starts the application again wants to see it. */
-  #takeLaunch(argv: readonly string[]): void {
-    this.#offerIn(argv);
+  #takeLaunch(launch: Launch): void {
+    this.#offerIn(launch);
     const [window] = this.#shell.windows;
     if (window?.minimised) window.restore();
     window?.focus();
   }
 
-  /** One thing at most from one command line. */
-  #offerIn(argv: readonly string[]): void {
+  /** The files of one command line, and one link at most. */
+  #offerIn({ arguments: argv, folder }: Launch): void {
+    for (const file of givenFiles(argv, folder)) this.openFile(file);
     if (joinLinkIn(argv)) this.#joinNotices.offer(null);
     else this.#offerLink(chartLinkIn(argv));
   }

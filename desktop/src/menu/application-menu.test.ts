@@ -19,6 +19,7 @@ function started(around: Partial<MenuSurroundings> = {}) {
       },
     } as unknown as MenuSurroundings['shell'],
     chartWindow: () => ({ destroyed: false, page: { push } }) as unknown as ShellWindow,
+    openFile: vi.fn(),
     onChartLeft: vi.fn(),
     instruments: { open: vi.fn() },
     presence: { allowed: false, siteHost: null, toggle: async () => {} },
@@ -49,13 +50,10 @@ it('opens panels in the chart page, and is drawn anew when the chart comes and g
   expect([entry(/^Routes/)?.enabled, onChartLeft.mock.calls.length]).toEqual([false, 1]);
 });
 
-it('tells what became of a chosen file', async () => {
-  const { menu, ask } = started();
-  await menu.perform({ kind: 'open-file' });
-  expect(ask).toHaveBeenCalledWith(
-    expect.anything(),
-    expect.objectContaining({ message: 'That file could not be read.' }),
-  );
+it('has a chosen file opened, like one that comes from the system', async () => {
+  const openFile = vi.fn();
+  await started({ openFile }).menu.perform({ kind: 'open-file' });
+  expect(openFile).toHaveBeenCalledWith('/nowhere/track.gpx');
 });
 
 it('shows a setting of the system as it is after the change, with what the user must know', async () => {

@@ -1,6 +1,5 @@
 import { OPEN_PANEL_CHANNEL, SURFACE_CHANNEL } from '../../../src/desktop-bridge/channels.ts';
 import type { MessageBox, Shell, ShellWindow } from '../../shell/shell.ts';
-import { deliverFile } from '../arrivals/opened-file.ts';
 import { pushTo } from '../channels/broadcast.ts';
 import type { PageHandlers } from '../channels/page-handlers.ts';
 import { type Launchers, launcherNotice } from '../launchers/app-launchers.ts';
@@ -22,6 +21,8 @@ export interface MenuSurroundings {
   shell: Pick<Shell, 'application' | 'dialogs' | 'setMenu'>;
   /** The chart window that was opened last. */
   chartWindow(): ShellWindow | null;
+  /** Gives a file to the chart. */
+  openFile(path: string): void;
   /** The window shows something else than the chart. */
   onChartLeft(): void;
   instruments: { open(): unknown };
@@ -138,10 +139,10 @@ export class ApplicationMenu {
   }
 
   async #openFile(window: ShellWindow): Promise<void> {
-    const { dialogs } = this.#around.shell;
+    const { shell, openFile } = this.#around;
     const filters = [{ name: 'GPX', extensions: ['gpx'] }];
-    const path = await dialogs.chooseFile(window, { filters });
-    if (path) await deliverFile(window, dialogs, path);
+    const path = await shell.dialogs.chooseFile(window, { filters });
+    if (path) openFile(path);
   }
 
   async #toggleOpenAtLogin(): Promise<void> {

@@ -65,7 +65,10 @@ export function relaunchOptions(
   appImage: string | undefined,
 ): { program?: string; arguments?: readonly string[] } {
   if (!packaged) return {};
-  const switches = words.filter((word) => word.startsWith('--'));
+  // The profile's folder may stand behind its switch, as a word of its own.
+  const switches = words.filter(
+    (word, at) => word.startsWith('--') || words[at - 1] === '--user-data-dir',
+  );
   // The file itself: what it is mounted as goes away when this copy ends.
   return { arguments: switches, ...(appImage?.startsWith('/') && { program: appImage }) };
 }
