@@ -424,6 +424,11 @@ export interface Dialogs {
    * nothing. Fails without a screen.
    */
   askApart(box: MessageBox): OpenBox<number>;
+  /**
+   * Tells something where no window can be shown at all, by whatever the system has for that. Settles
+   * once it was read, or when there is no way.
+   */
+  tellBySystem(text: string): Promise<void>;
   /** One existing file, or null when the user gives none. */
   chooseFile(
     window: ShellWindow | null,

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { FILES_DIRNAME } from '../../src/desktop-bridge/channels.ts';
 import { goneMeanwhile } from '../../src/lib/dropped-failures.ts';
 import { failureMessage } from '../../src/lib/failure-message.ts';
@@ -53,6 +54,9 @@ import { recordLaunch, recordQuitPaths } from './sessions/launch-record.ts';
 import { PRESENCE_MARKER, Presence } from './sign-in/presence.ts';
 import { ProviderSignIn } from './sign-in/sign-in.ts';
 import { createUpdater, type ReleaseSettings } from './updates/create-updater.ts';
+
+/** The slowest computers need some ten seconds for the first page. */
+const LONGEST_LOAD_MS = 40_000;
 
 /** What the pages come from, and the services they were built for. */
 export interface Surroundings {
@@ -140,7 +144,9 @@ export async function launch(options: LaunchOptions): Promise<Shell | null> {
   try {
     await application.whenReady();
   } catch (error) {
-    console.error(failureMessage(error));
+    const sentence = failureMessage(error);
+    console.error(sentence);
+    await shell.dialogs.tellBySystem(sentence);
     process.exitCode = 1;
     application.quit();
     return null;
@@ -201,11 +207,12 @@ async function startShell(
   const fullScreens = new FullScreens();
   const consoleDigest = new ConsoleDigest();
   let chartWindow: ShellWindow | null = null;
+  let windowWithoutPage: ShellWindow | null = null;
   const updater = createUpdater(shell, {
     release: options.release,
     profile: profile.folder,
     site: siteOrigins(settings)[0],
-    chartWindow: () => chartWindow,
+    chartWindow: () => (chartWindow === windowWithoutPage ? null : chartWindow),
     onStatus: () => menu.draw(),
   });
   application.on('before-end', () => updater.install());
@@ -260,6 +267,7 @@ async function startShell(
     const window = createWindow(shell, feeds ?? NO_FEEDS, host.isOffered);
     applySecurity(window, shell, hosts, signIn);
     keepPartsOf(window, files);
+    feeds?.demand.follow(window);
     overnight.follow(window);
     arrivals.attach(window);
     chartUse.follow(window);
@@ -311,10 +319,17 @@ async function startShell(
   }
   const isFirstRun = !hasSeenWelcome(profile.folder);
   const firstPage = isFirstRun ? WELCOME_PATH : CLIENT_PATH;
-  await firstWindow.page.load(ORIGIN + firstPage).catch((error: unknown) => {
-    // Closed before its page was there: the user has changed his mind, or the shell has said why.
-    if (!firstWindow.destroyed) throw error;
-  });
+  const loading = firstWindow.page.load(ORIGIN + firstPage).then(
+    () => true,
+    (error: unknown) => {
+      // Closed before its page was there: the user has changed his mind, or the shell has said why.
+      if (!firstWindow.destroyed) console.error('[main] the first page did not load:', error);
+      return false;
+    },
+  );
+  // Without a page the rest goes on, the search for an update above all: that may mend it.
+  const hasCome = await Promise.race([loading, sleep(LONGEST_LOAD_MS, false, { ref: false })]);
+  if (!hasCome) windowWithoutPage = firstWindow;
   void warnOfFullDisk(profile.folder, shell.dialogs, firstWindow);
   void purgePackCopies(session, profile.folder, packStores);
   if (!isFirstRun) void launcherPrompt.offer();

@@ -50,7 +50,7 @@ export function findBrowser(
   const found = [...onPath, ...(PLACES[platform]?.(env) ?? [])].find(isProgram);
   if (found) return found;
   throw new Error(
-    'DUDAriva shows its windows with Chromium, Chrome or Edge, and none of them is installed here.',
+    'DUDAriva shows its windows with Chromium, Chrome or Edge, and none of them is installed here. Install one, then start DUDAriva again.',
   );
 }
 

@@ -13,6 +13,7 @@ import type { Browser } from './browser.ts';
 import { startBrowserApart } from './browser-apart.ts';
 import { BOX_ORIGIN } from './origin.ts';
 import type { Session } from './pipe.ts';
+import { tellBySystem } from './system-notice.ts';
 import { ChromiumWindow } from './window.ts';
 
 const FILES = ['/dialog.html', '/dialog.css', '/dialog.js', '/notice.html', '/tokens.css'];
@@ -72,6 +73,10 @@ export class ChromiumDialogs implements Dialogs {
       answer: answer.finally(() => apart.then(({ end }) => end()).catch(() => {})),
       close: () => void asked.then((open) => open.close()).catch(() => {}),
     };
+  }
+
+  async tellBySystem(text: string): Promise<void> {
+    if (!this.#around.hidden) await tellBySystem(this.#around.applicationName(), text);
   }
 
   async chooseFile(

@@ -1,3 +1,5 @@
+import type { ShellWindow } from '../../shell/shell.ts';
+
 /** Who can need the instrument feed. A holder holds it once, however often it asks. */
 export type FeedHolder = 'client' | 'targets' | 'instruments' | 'host';
 
@@ -18,6 +20,13 @@ export class FeedDemand {
   hold(holder: FeedHolder): void {
     this.#holders.add(holder);
     this.#feed.start();
+  }
+
+  /** What the pages of a chart window hold ends with the window; a page that loads again keeps it. */
+  follow(chartWindow: Pick<ShellWindow, 'on'>): void {
+    chartWindow.on('closed', () => {
+      for (const holder of ['client', 'targets'] as const) this.release(holder);
+    });
   }
 
   release(holder: FeedHolder): void {

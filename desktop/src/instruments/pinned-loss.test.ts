@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
 import type { NmeaFeedStatus } from '../../../src/instruments/feeds/feed-records.ts';
+import { Emitter } from '../../shell/events.ts';
+import type { WindowEvents } from '../../shell/shell.ts';
 import { FeedDemand } from './nmea-demand.ts';
 import { PinnedLoss } from './pinned-loss.ts';
 
@@ -57,5 +59,11 @@ it('runs the feed while anybody holds it, by name and not by count', () => {
   expect(calls).toEqual(['start', 'start', 'start']);
   demand.release('targets');
   demand.release('targets');
-  expect(calls).toEqual(['start', 'start', 'start', 'stop']);
+  expect(calls.splice(0)).toEqual(['start', 'start', 'start', 'stop']);
+
+  const chart = new Emitter<WindowEvents>();
+  demand.follow(chart);
+  demand.hold('targets');
+  chart.emit('closed', undefined);
+  expect(calls).toEqual(['start', 'stop']);
 });

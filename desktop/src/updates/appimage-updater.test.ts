@@ -80,6 +80,21 @@ it('puts the new version in the place of the old one, or under its own name', ()
   ]);
 });
 
+it('knows a folder that it can not change', () => {
+  const { updater, path } = running('DUDAriva.AppImage');
+  expect(updater.closedFolder()).toBeNull();
+  const gone = join(folder, 'gone');
+  fs.mkdirSync(gone);
+  const other = new VerifyingAppImageUpdater({
+    path: path.replace(folder, gone),
+    version: '1.2.3',
+    keys: [],
+    onMoved: () => {},
+  });
+  fs.rmdirSync(gone);
+  expect(other.closedFolder()).toBe(gone);
+});
+
 it('leaves the old version where the new one was changed or has no room', async () => {
   const { path, download, updater } = running('DUDAriva.AppImage');
   fs.appendFileSync(download, 'more');

@@ -1,4 +1,5 @@
 import {
+  accessSync,
   chmodSync,
   closeSync,
   constants,
@@ -48,6 +49,10 @@ export class VerifyingAppImageUpdater implements Installer {
 
   constructor(running: RunningAppImage) {
     this.#running = running;
+  }
+
+  closedFolder(): string | null {
+    return unlessWritable(dirname(this.#running.path));
   }
 
   async judge(file: string, version: string): Promise<void> {
@@ -108,6 +113,16 @@ export class VerifyingAppImageUpdater implements Installer {
     } catch (failure) {
       console.warn(`[updater] after the install: ${failureMessage(failure)}`);
     }
+  }
+}
+
+/** The folder, when this account may not change it or nobody can. */
+export function unlessWritable(folder: string): string | null {
+  try {
+    accessSync(folder, constants.W_OK);
+    return null;
+  } catch {
+    return folder;
   }
 }
 

@@ -3,6 +3,7 @@ import { mkdir, readdir, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
 import type { Runner } from '../launchers/run-helper.ts';
+import { unlessWritable } from './appimage-updater.ts';
 import { bundleOf } from './signed-detection.ts';
 import type { Installer } from './update-client.ts';
 import { versionProblem } from './update-policy.ts';
@@ -16,6 +17,7 @@ export function macInstaller(running: string, execPath: string, run: Runner): In
   const unpacked = join(dirname(bundle), '.DUDAriva-update');
   let successor: string | null = null;
   return {
+    closedFolder: () => unlessWritable(dirname(bundle)),
     async judge(file, version) {
       successor = null;
       const refuse = async (reason: string, isSigned = false) => {

@@ -27,7 +27,11 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true }));
 
 function clientOf(options: Partial<UpdateClientOptions> = {}) {
-  const installer = { judge: vi.fn(async () => {}), install: vi.fn(() => null) };
+  const installer = {
+    closedFolder: () => null,
+    judge: vi.fn(async () => {}),
+    install: vi.fn(() => null),
+  };
   const client = new UpdateClient({
     version: '1.2.3',
     feed: `${server.url}/desktop/test-x64.json`,

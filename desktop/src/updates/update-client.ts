@@ -40,6 +40,8 @@ const readRelease = readerOf(release);
 
 /** Puts a downloaded file in the place of this application. */
 export interface Installer {
+  /** The folder that would have to change and can't, or null when nothing speaks against an install. */
+  closedFolder(): string | null;
   /** Fails when the file is not to be trusted. */
   judge(file: string, version: string): Promise<void>;
   /**
@@ -87,6 +89,11 @@ export class UpdateClient extends Emitter<{ progress: { transferred: number; tot
     if (!release) throw new Error('the update feed gave an answer that can not be read');
     if (!isVersion(release.version)) throw new Error('the update feed offers what is no version');
     return isNewer(release.version, version) ? release : null;
+  }
+
+  /** The folder that an install would have to change and can't, or null. */
+  closedFolder(): string | null {
+    return this.#options.installer.closedFolder();
   }
 
   /** Downloads the release and judges it; it then installs when the application ends. */

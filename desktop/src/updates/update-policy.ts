@@ -75,6 +75,15 @@ export const megabytes = (bytes: number): string => `${Math.round(bytes / 1_000_
 export const offerText = ({ version, bytes }: FoundUpdate): string =>
   `DUDAriva ${version} is available${bytes === null ? '' : ` — ${megabytes(bytes)}`}.`;
 
+/** Said before a download that could never be installed. `page`: where the site has the new version. */
+export const closedFolderText = (folder: string, page: string | null): string =>
+  [
+    `DUDAriva can't replace itself here: this account may not change ${folder}.`,
+    page === null
+      ? 'Ask whoever installed it for the new version.'
+      : `Get the new version from ${page.replace(/^https?:\/\//, '')}.`,
+  ].join(' ');
+
 /** Who has put an offer away is left alone for the rest of the launch. */
 export const shouldRecheck = (
   last: number | null,

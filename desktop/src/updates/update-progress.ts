@@ -297,13 +297,22 @@ const restingView = (
   valueText: '',
 });
 
-export const offerView = (version: string, bytes: number | null): StripView =>
+/** `elsewhere`: why it has to be got by hand, and whether there is a page for that. */
+export const offerView = (
+  version: string,
+  bytes: number | null,
+  elsewhere: { why: string; page: string | null } | null = null,
+): StripView =>
   restingView(
     'offer',
     `DUDAriva ${version} is available${bytes === null ? '' : ` · ${megabytes(bytes)}`}`,
-    'Nothing downloads until you choose.',
-    [action('update'), action('later')],
+    elsewhere?.why ?? 'Nothing downloads until you choose.',
+    elsewhere
+      ? [...(elsewhere.page === null ? [] : [action('update', OPEN_PAGE)]), action('later')]
+      : [action('update'), action('later')],
   );
+
+export const OPEN_PAGE = 'Open the Download Page';
 
 export const readyView = (version: string): StripView =>
   restingView(

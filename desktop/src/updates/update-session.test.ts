@@ -28,7 +28,7 @@ function session() {
   const done: unknown[] = [];
   const attempts: (Waiting<void> & { cancelled: boolean })[] = [];
   const over = runStripSession(
-    { version: '2.0.0', bytes: 100, fileSizes: [100] },
+    { version: '2.0.0', bytes: 100, fileSizes: [100], elsewhere: null },
     {
       target: {
         send: (view) => views.push(view),
@@ -52,6 +52,7 @@ function session() {
         };
       },
       restart: () => done.push('restart'),
+      openPage: () => done.push('page'),
       isOnline: () => true,
       onDismissed: () => done.push('dismissed'),
       onReady: (version) => done.push(`ready ${version}`),

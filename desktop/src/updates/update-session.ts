@@ -19,6 +19,8 @@ export interface StripOffer {
   bytes: number | null;
   /** The sizes of all files that the feed lists. */
   fileSizes: readonly number[];
+  /** It can't be installed here: why, and the page that has it. */
+  elsewhere: { why: string; page: string | null } | null;
 }
 
 /** One attempt to download. */
@@ -41,6 +43,8 @@ export interface StripSessionDeps {
   download(): DownloadHandle;
   onProgress(listener: (event: unknown) => void): () => void;
   restart(): void;
+  /** Shows the page that has the new version. */
+  openPage(): void;
   isOnline(): boolean;
   /** The user has put the strip away. */
   onDismissed(): void;
@@ -74,7 +78,7 @@ class StripSession {
     this.#deps = deps;
     this.#settle = settle;
     this.#tracker = new DownloadTracker(offer.version, offer.fileSizes);
-    this.#view = offerView(offer.version, offer.bytes);
+    this.#view = offerView(offer.version, offer.bytes, offer.elsewhere);
   }
 
   begin(): void {
@@ -107,10 +111,14 @@ class StripSession {
   }
 
   #perform(action: StripActionId, phase: StripView['phase']): void {
-    const { log, restart, onDismissed } = this.#deps;
-    const { version } = this.#offer;
+    const { log, restart, openPage, onDismissed } = this.#deps;
+    const { version, elsewhere } = this.#offer;
     switch (action) {
       case 'update':
+        // The strip stays: who has fetched the new version by hand closes this one anyway.
+        if (elsewhere) openPage();
+        else this.#start();
+        break;
       case 'retry':
         this.#start();
         break;

@@ -30,6 +30,7 @@ beforeEach(() => {
 function updater(options: { environment?: Partial<UpdateEnvironment>; hasWindow?: boolean } = {}) {
   const { environment = {}, hasWindow = true } = options;
   const client = Object.assign(new Emitter(), {
+    closedFolder: vi.fn((): string | null => null),
     check: vi.fn(async (): Promise<Release | null> => null),
     download: vi.fn(async () => {}),
     install: vi.fn((): { program: string } | null => null),
@@ -125,3 +126,35 @@ it('asks in a box where there is no window', async () => {
   expect(client.install).toHaveBeenCalledWith(false);
   expect(application.relaunchAfterEnd).not.toHaveBeenCalled();
 });
+
+it('restarts into the new version when the application restarts for another reason', async () => {
+  const { updates, client, application } = updater({ hasWindow: false });
+  client.check.mockResolvedValue(release('2.0.0'));
+  await updates.start();
+  client.install.mockReturnValue({ program: '/new' });
+  application.relaunches = true;
+  updates.install();
+  expect(client.install).toHaveBeenCalledWith(true);
+  expect(application.relaunchAfterEnd).toHaveBeenCalledWith({ program: '/new', arguments: [] });
+});
+
+it.each([true, false])(
+  'says where to get what it can not install, before anything is downloaded (window: %s)',
+  async (hasWindow) => {
+    const { updates, client, application, ask, press, page } = updater({ hasWindow });
+    client.check.mockResolvedValue(release('2.0.0'));
+    client.closedFolder.mockReturnValue('/opt');
+    const over = updates.checkNow();
+    const why =
+      "DUDAriva can't replace itself here: this account may not change /opt. Get the new version from example.org/mirl/desktop.";
+    if (hasWindow) {
+      await vi.waitFor(() => expect(page.push.mock.calls[0]?.[1].detail).toBe(why));
+      press('update');
+      press('later');
+    }
+    await over;
+    if (!hasWindow) expect(ask.mock.calls.map(([, { detail }]) => detail)).toEqual([why]);
+    expect(application.openOutside).toHaveBeenCalledWith('https://example.org/mirl/desktop');
+    expect(client.download).not.toHaveBeenCalled();
+  },
+);

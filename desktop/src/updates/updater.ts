@@ -16,6 +16,7 @@ import { relaunchOptions } from '../recovery/gpu-watch.ts';
 import { tidyNotes } from './release-notes.ts';
 import type { Release, UpdateClient } from './update-client.ts';
 import {
+  closedFolderText,
   decideOnFound,
   decideUpdateAction,
   type FoundUpdate,
@@ -24,7 +25,7 @@ import {
   shouldRecheck,
   type UpdateEnvironment,
 } from './update-policy.ts';
-import { DownloadTracker, menuPercent } from './update-progress.ts';
+import { DownloadTracker, menuPercent, OPEN_PAGE } from './update-progress.ts';
 import { type DownloadHandle, runStripSession, type StripSessionDeps } from './update-session.ts';
 
 const DOWNLOAD = 0;
@@ -168,7 +169,13 @@ export class Updater {
 
   async #offer(client: UpdateClient, release: Release, found: FoundUpdate): Promise<void> {
     const window = this.#around.chartWindow();
-    if (!window || window.destroyed) return this.#offerInBox(client, release, found);
+    const folder = client.closedFolder();
+    const { releasePage: page } = this.#around;
+    const elsewhere = folder === null ? null : { why: closedFolderText(folder, page), page };
+    if (!window || window.destroyed)
+      return elsewhere
+        ? this.#sendElsewhere(found, elsewhere)
+        : this.#offerInBox(client, release, found);
     if (this.#shown !== null) {
       console.log(
         `[updater] the strip is already showing ${this.#shown}; not offering ${found.version} again`,
@@ -178,7 +185,7 @@ export class Updater {
     this.#shown = found.version;
     const fileSizes = release.files.map(({ size }) => size);
     await runStripSession(
-      { ...found, fileSizes },
+      { ...found, fileSizes, elsewhere },
       this.#stripDeps(window, client, release),
     ).finally(() => {
       this.#shown = null;
@@ -200,6 +207,7 @@ export class Updater {
       download: () => startDownload(client, release),
       onProgress: (listener) => client.on('progress', listener),
       restart: () => this.restart(),
+      openPage: () => void this.#openReleasePage(),
       isOnline: () => this.#around.shell.power.isOnline(),
       onDismissed: () => {
         this.#dismissed = true;
@@ -223,8 +231,32 @@ export class Updater {
       buttons: ['Download', 'Not now', ...(releasePage === null ? [] : ['Release notes'])],
     }).answer;
     if (button === DOWNLOAD) await this.#downloadAndOfferRestart(client, release);
-    else if (button !== NOT_NOW && releasePage !== null)
-      await shell.application.openOutside(releasePage);
+    else if (button !== NOT_NOW) await this.#openReleasePage();
+  }
+
+  /** In a box as well, for an update that can't be installed from here. */
+  async #sendElsewhere(
+    found: FoundUpdate,
+    { why, page }: { why: string; page: string | null },
+  ): Promise<void> {
+    const { dialogs } = this.#around.shell;
+    const button = await dialogs.ask(null, {
+      type: 'info',
+      message: offerText(found),
+      detail: why,
+      buttons: page === null ? ['OK'] : [OPEN_PAGE, 'Not now'],
+    }).answer;
+    if (page !== null && button !== NOT_NOW) await this.#openReleasePage();
+  }
+
+  async #openReleasePage(): Promise<void> {
+    const { shell, releasePage } = this.#around;
+    if (releasePage === null) return;
+    await shell.application
+      .openOutside(releasePage)
+      .catch((failure: unknown) =>
+        console.error(`[updater] could not open ${releasePage}: ${failureMessage(failure)}`),
+      );
   }
 
   async #downloadAndOfferRestart(client: UpdateClient, release: Release): Promise<void> {

@@ -12,6 +12,8 @@ export const windowsInstaller = (
   run: Runner,
   start = startApart,
 ): Installer => ({
+  // The installer asks for the rights it needs.
+  closedFolder: () => null,
   async judge(file, version) {
     const reason = signatureProblem(await authenticode(file, run), publishers);
     if (reason !== null) throw refusal(version, reason);
