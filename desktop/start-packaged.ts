@@ -1,5 +1,4 @@
 import { closeSync, openSync, readSync } from 'node:fs';
-import { parseJson } from '../src/lib/unknown-values.ts';
 import type { PackagedBuild } from './build/package.ts';
 import { ownPlace, readOwnFile } from './shell/own-files.ts';
 import { launch } from './src/main.ts';
@@ -12,9 +11,9 @@ process.env.APPIMAGE = process.execPath;
 void start();
 
 async function start(): Promise<void> {
-  const text = await readOwnFile(ownPlace('desktop/build.json'));
-  // It was written by the build, and is signed with the rest.
-  const { settings, release } = parseJson(new TextDecoder().decode(text!)) as PackagedBuild;
+  // Written by the build, and signed with the rest.
+  const text = String(await readOwnFile(ownPlace('desktop/build.json')));
+  const { settings, release }: PackagedBuild = JSON.parse(text);
   await launch({
     version: ownVersion(),
     packaged: true,

@@ -116,5 +116,7 @@ it('offers a new version, downloads it when asked, and is replaced by it at its 
   await copy.close();
   expect(readdirSync(programs)).toEqual(['DUDAriva-1.3.0.AppImage']);
   expect(readFileSync(newer)).toEqual(release('1.3.0'));
-  expect(readFileSync(autostart, 'utf8')).toContain('DUDAriva-1.3.0.AppImage');
+  const links = place('data', 'applications', 'dudariva-links.desktop');
+  for (const entry of [autostart, links])
+    expect(readFileSync(entry, 'utf8')).toContain('DUDAriva-1.3.0.AppImage');
 });

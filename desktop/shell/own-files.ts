@@ -14,22 +14,19 @@ export const ownPlace = (path: string): string => join(OWN_FILES, path);
 export const ownName = (place: string): string => relative(OWN_FILES, place);
 
 /** Reads an own file, or one of a folder that stands for the application's. Null when there is none. */
-export async function readOwnFile(place: string): Promise<Uint8Array<ArrayBuffer> | null> {
+export async function readOwnFile(place: string): Promise<Buffer<ArrayBuffer> | null> {
   if (isPackage && place.startsWith(`${OWN_FILES}/`)) return packed(ownName(place));
-  try {
-    const { buffer, byteOffset, length } = await readFile(place);
-    return new Uint8Array(buffer, byteOffset, length);
-  } catch (failure) {
-    if (NOT_THERE.includes((failure as NodeJS.ErrnoException).code)) return null;
+  return readFile(place).catch((failure: NodeJS.ErrnoException) => {
+    if (NOT_THERE.includes(failure.code)) return null;
     throw failure;
-  }
+  });
 }
 
 const NOT_THERE: readonly (string | undefined)[] = ['ENOENT', 'ENOTDIR', 'EISDIR', 'ENAMETOOLONG'];
 
-function packed(name: string): Uint8Array<ArrayBuffer> | null {
+function packed(name: string): Buffer<ArrayBuffer> | null {
   try {
-    return new Uint8Array(getAsset(name));
+    return Buffer.from(getAsset(name));
   } catch {
     // The one way to ask whether it is there.
     return null;

@@ -7,7 +7,7 @@ const TOKENS = ownPlace('src/site/ui/tokens.css');
 
 export interface OwnFile {
   type: string;
-  body: Uint8Array;
+  body: Buffer;
 }
 
 /** A file of the desktop's own pages, which wear the site's design tokens. */

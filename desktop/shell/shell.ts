@@ -112,6 +112,11 @@ export interface Application extends Source<ApplicationEvents> {
     scheme: string,
     command: { program: string; arguments: readonly string[] },
   ) => Promise<void>;
+  /**
+   * Has links follow a program that was moved; at once, since the application may be about to end. Absent
+   * where the system finds it by itself.
+   */
+  readonly moveSchemeHandler?: (scheme: string, from: string, to: string) => void;
   showAbout(): void;
 }
 

@@ -6,7 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { Emitter } from '../events.ts';
 import type { Application, ApplicationEvents, InstanceAnswer, ShellOptions } from '../shell.ts';
 import { InstanceLock } from './instance-lock.ts';
-import { claimLinks } from './link-scheme.ts';
+import { claimLinks, followLinks } from './link-scheme.ts';
 
 /** Whoever closes the application doesn't wait longer for what it has to end. */
 const LONGEST_END_MS = 4000;
@@ -160,6 +160,11 @@ export class NodeApplication extends Emitter<ApplicationEvents> implements Appli
   readonly claimScheme: Application['claimScheme'] =
     process.platform === 'linux'
       ? (scheme, command) => claimLinks(this.name, scheme, command)
+      : undefined;
+
+  readonly moveSchemeHandler: Application['moveSchemeHandler'] =
+    process.platform === 'linux'
+      ? (scheme, from, to) => void followLinks(this.name, scheme, from, to)
       : undefined;
 
   showAbout(): void {

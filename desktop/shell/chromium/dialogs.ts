@@ -203,8 +203,6 @@ export async function serveBox(request: PageRequest): Promise<PageAnswer> {
       'content-type': file.type,
       'content-security-policy': "default-src 'self'; img-src data:",
     },
-    body: new TextDecoder()
-      .decode(file.body)
-      .replace('<html', look === '' ? '$&' : `<html class="${look}"`),
+    body: look === '' ? file.body : String(file.body).replace('<html', `<html class="${look}"`),
   };
 }

@@ -2,7 +2,17 @@ import { execFile } from 'node:child_process';
 import { homedir } from 'node:os';
 import path from 'node:path';
 import { promisify } from 'node:util';
-import { execValue, writeEntryFile } from '../../../src/node/desktop-entry.ts';
+import {
+  execValue,
+  followEntrySync,
+  MANAGED_KEY,
+  writeEntryFile,
+} from '../../../src/node/desktop-entry.ts';
+
+interface LinkCommand {
+  program: string;
+  arguments: readonly string[];
+}
 
 /**
  * Makes a command the handler of `{scheme}://` links on a Linux desktop, which knows programs by their
@@ -11,22 +21,38 @@ import { execValue, writeEntryFile } from '../../../src/node/desktop-entry.ts';
 export async function claimLinks(
   name: string,
   scheme: string,
-  command: { program: string; arguments: readonly string[] },
+  command: LinkCommand,
 ): Promise<void> {
+  const file = entryFile(scheme);
+  await writeEntryFile(file, entryText(name, scheme, command), MODE);
+  await promisify(execFile)('xdg-mime', ['default', path.basename(file), typeOf(scheme)]);
+}
+
+/** The program that handles links lies somewhere else now. */
+export const followLinks = (name: string, scheme: string, from: string, to: string): boolean =>
+  followEntrySync(
+    entryFile(scheme),
+    from,
+    to,
+    (program) => entryText(name, scheme, { program, arguments: [] }),
+    MODE,
+  );
+
+const MODE = 0o644;
+
+const typeOf = (scheme: string): string => `x-scheme-handler/${scheme}`;
+
+function entryFile(scheme: string): string {
   const data = process.env.XDG_DATA_HOME || path.join(homedir(), '.local', 'share');
-  const folder = path.join(data, 'applications');
-  const entry = `${scheme}-links.desktop`;
-  const type = `x-scheme-handler/${scheme}`;
-  await writeEntryFile(
-    path.join(folder, entry),
-    `[Desktop Entry]
+  return path.join(data, 'applications', `${scheme}-links.desktop`);
+}
+
+const entryText = (name: string, scheme: string, command: LinkCommand): string =>
+  `[Desktop Entry]
 Type=Application
 Name=${name}
 Exec=${[command.program, ...command.arguments].map(execValue).join(' ')} %u
 NoDisplay=true
-MimeType=${type};
-`,
-    0o644,
-  );
-  await promisify(execFile)('xdg-mime', ['default', entry, type]);
-}
+MimeType=${typeOf(scheme)};
+${MANAGED_KEY}=true
+`;

@@ -50,5 +50,5 @@ async function compiled(module: string): Promise<string> {
   const place = compiledPlace(module);
   const code = await readOwnFile(place);
   if (code === null) throw new Error(`there is no ${place}`);
-  return new TextDecoder().decode(code);
+  return code.toString();
 }

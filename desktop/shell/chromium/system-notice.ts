@@ -7,7 +7,8 @@ const TELLERS = (title: string, text: string): [program: string, ...words: strin
   ['zenity', '--error', '--no-markup', `--title=${title}`, `--text=${text}`],
   ['kdialog', '--title', title, '--error', text],
   ['yad', '--image=dialog-error', `--title=${title}`, `--text=${text}`, '--button=OK'],
-  ['xmessage', '-center', '-title', title, text],
+  // It breaks no lines by itself.
+  ['xmessage', '-center', '-title', title, text.replaceAll('. ', '.\n')],
   ['notify-send', '--urgency=critical', title, text],
   [
     ...(['gdbus', 'call', '--session', '--dest', 'org.freedesktop.Notifications'] as const),

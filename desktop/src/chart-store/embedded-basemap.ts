@@ -44,7 +44,9 @@ export class EmbeddedBasemap {
   #load(): Promise<Archive> {
     this.#archive ??= readOwnFile(this.path).then(
       (bytes) =>
-        bytes ? ok(bytes) : err('NotFoundError', `no embedded basemap at "${this.path}"`),
+        bytes
+          ? ok(new Uint8Array(bytes.buffer, bytes.byteOffset, bytes.length))
+          : err('NotFoundError', `no embedded basemap at "${this.path}"`),
       (failure: unknown) => err('BasemapReadError', failureMessage(failure)),
     );
     return this.#archive;

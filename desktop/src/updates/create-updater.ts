@@ -1,5 +1,6 @@
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { APP_LINK_SCHEME } from '../../../src/site/addresses/chart-address.ts';
 import type { Shell, ShellWindow } from '../../shell/shell.ts';
 import { followLaunchers } from '../launchers/app-launchers.ts';
 import { followAutostart } from '../launchers/open-at-login.ts';
@@ -54,6 +55,7 @@ export function createUpdater(shell: Shell, build: Build): Updater {
       followAutostart(process.env, home, from, to);
       const desktopDir = application.folder('desktop');
       followLaunchers({ env: process.env, home, desktopDir }, from, to);
+      application.moveSchemeHandler?.(APP_LINK_SCHEME, from, to);
     },
   });
   return new Updater({

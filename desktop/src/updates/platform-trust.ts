@@ -78,7 +78,7 @@ export function platformTrust(host: TrustHost): PlatformTrust {
 
 async function readConfig(resources: string): Promise<string | null> {
   const file = await readOwnFile(join(resources, CONFIG_FILE)).catch(() => null);
-  return file && new TextDecoder().decode(file);
+  return file?.toString() ?? null;
 }
 
 /** Where this build looks for its successors. */
