@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { finite, readerOf, record } from '../lib/schema.ts';
+import { finite, place, readerOf, record } from '../lib/schema.ts';
 import { isFilledText, isRecord } from '../lib/unknown-values.ts';
 import type { BridgeResult } from './bridge-result.ts';
 import { asFullScreenState, type FullScreenView } from './channel-values.ts';
@@ -289,8 +289,7 @@ const radius = v.nullable(v.pipe(finite, v.gtValue(0)));
 const hostGpsFix = v.pipe(
   record({
     label: v.custom<string>(isFilledText),
-    latitude: v.pipe(finite, v.minValue(-90), v.maxValue(90)),
-    longitude: v.pipe(finite, v.minValue(-180), v.maxValue(180)),
+    ...place,
     at: finite,
     accuracyM: radius,
     accuracyBasis: v.picklist(['android-r68-scaled', 'ios-unstated']),

@@ -4,11 +4,16 @@ import { isFiniteNumber, isRecord, listOf } from './unknown-values.ts';
 /**
  * The pieces from which a record is described that crosses a border: storage, the network, another
  * process. The type, the check and the reader of such a record come from its one schema.
+ *
+ * By the mark NO_SIDE_EFFECTS the build leaves out of a page what that page doesn't read.
  */
 
 type Schema = v.GenericSchema<unknown, unknown>;
 
-/** A record with these members; a list is none. Members that aren't named, or have no value, are dropped. */
+/**
+ * A record with these members; a list is none. Members that aren't named or have no value are dropped.
+ */
+/* @__NO_SIDE_EFFECTS__ */
 export const record = <Entries extends v.ObjectEntries>(entries: Entries) =>
   v.pipe(v.custom<Record<string, unknown>>(isRecord), v.object(entries), v.transform(withoutGaps));
 
@@ -22,9 +27,16 @@ export const finite = v.custom<number>(isFiniteNumber);
 /** A whole number from 0 on. */
 export const count = v.pipe(finite, v.integer(), v.minValue(0));
 
+/* @__NO_SIDE_EFFECTS__ */
+const within = (most: number) => v.pipe(finite, v.minValue(-most), v.maxValue(most));
+
+/** The members that tell a place on Earth, in degrees. */
+export const place = { latitude: within(90), longitude: within(180) };
+
 export const filledText = v.pipe(v.string(), v.nonEmpty());
 
 /** Text, cut to the length that its reader has room for. */
+/* @__NO_SIDE_EFFECTS__ */
 export const textUpTo = (most: number) =>
   v.pipe(
     v.string(),
@@ -35,20 +47,25 @@ export const textUpTo = (most: number) =>
 export const flag = v.fallback(v.boolean(), false);
 
 /** A member that is left out where the schema can't read it. */
+/* @__NO_SIDE_EFFECTS__ */
 export const ifReadable = <Read extends Schema>(schema: Read) =>
   v.fallback(v.optional(schema), undefined);
 
 /** What the schema reads, or null for anything else and for a member that is missing. */
+/* @__NO_SIDE_EFFECTS__ */
 export const orNull = <Read extends Schema>(schema: Read) => v.fallback(v.nullable(schema), null);
 
 /** The entries that can be read, from the first `most`; one bad entry doesn't cost the others. */
+/* @__NO_SIDE_EFFECTS__ */
 export const eachOf = <Read extends Schema>(schema: Read, most = Number.POSITIVE_INFINITY) =>
   v.optional(v.pipe(v.unknown(), v.transform(readable(schema, most))), []);
 
 /** The same of a list without which the record is none. */
+/* @__NO_SIDE_EFFECTS__ */
 export const eachOfList = <Read extends Schema>(schema: Read, most = Number.POSITIVE_INFINITY) =>
   v.pipe(v.custom<unknown>(Array.isArray), v.transform(readable(schema, most)));
 
+/* @__NO_SIDE_EFFECTS__ */
 const readable =
   <Read extends Schema>(schema: Read, most: number) =>
   (value: unknown) =>
@@ -60,6 +77,7 @@ const readable =
       });
 
 /** What a schema makes of a value, or null where the value doesn't fit it. */
+/* @__NO_SIDE_EFFECTS__ */
 export const readerOf =
   <Read extends Schema>(schema: Read) =>
   (value: unknown): v.InferOutput<Read> | null => {

@@ -1,8 +1,8 @@
 import { elapsedMs } from '../../lib/elapsed.ts';
 import { normalizeDegrees, type Position, toDegrees } from '../../lib/geodesy.ts';
-import { finiteOrNull, isFiniteNumber, membersOf } from '../../lib/unknown-values.ts';
+import { place, readerOf, record } from '../../lib/schema.ts';
+import { finiteOrNull } from '../../lib/unknown-values.ts';
 import { type CycleOutcome, PENDING } from '../position-fix/fix-sample.ts';
-import { isValidPosition } from '../position-fix/live-bearing.ts';
 import { NmeaQualityScale, statedSatellites } from '../position-fix/quality-scale.ts';
 import { lenderOfMotion, SpeakingReceiver } from '../position-fix/speaking-receiver.ts';
 import type { SignalKFrame } from './frames.ts';
@@ -189,8 +189,4 @@ export class SignalKPositionReader {
   }
 }
 
-export function readSignalKPosition(value: unknown): Position | null {
-  const { latitude, longitude } = membersOf(value);
-  if (!isFiniteNumber(latitude) || !isFiniteNumber(longitude)) return null;
-  return isValidPosition({ latitude, longitude }) ? { latitude, longitude } : null;
-}
+export const readSignalKPosition: (value: unknown) => Position | null = readerOf(record(place));
