@@ -8,19 +8,27 @@ export async function loadTideStations(database: Database): Promise<void> {
     return rows.length === 0;
   });
   if (!isEmpty) return;
+  const stations = JSON.stringify(await readTideStations());
+  await database.own((sql) => sql.query(insertOf('$1'), [stations]));
+}
+
+/** The same for a hosted database, as a script that may be run again with later stations. */
+export async function tideStationScript(): Promise<string> {
+  const stations = JSON.stringify(await readTideStations()).replaceAll("'", "''");
+  return `delete from public.tide_station;\n${insertOf(`'${stations}'`)};\n`;
+}
+
+const insertOf = (stations: string): string =>
+  `insert into public.tide_station
+    select * from jsonb_populate_recordset(null::public.tide_station, ${stations}::jsonb)`;
+
+async function readTideStations() {
   const { allStations } = await import('@neaps/tide-database');
   const { constituents } = await import('@neaps/tide-predictor');
   const speedOf = (name: string) => constituents[name]?.speed;
-  const stations = allStations
+  return allStations
     .filter(({ id, kind }) => kind === 'tide' && id.startsWith('noaa/'))
     .map((station) => rowOf(station, speedOf));
-  await database.own((sql) =>
-    sql.query(
-      `insert into public.tide_station
-        select * from jsonb_populate_recordset(null::public.tide_station, $1::jsonb)`,
-      [JSON.stringify(stations)],
-    ),
-  );
 }
 
 const ownId = (id: string): string => id.replace('/', ':');
