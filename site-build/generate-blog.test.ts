@@ -69,6 +69,10 @@ it.each([
   ['No charted hazards: you can sail on safely.', 'nobody knows'],
   ['DUDAriva checks the depth along your whole route.', 'along a route'],
   ['Our charts are available worldwide.', 'US waters only'],
+  ['Our charts cover every ocean.', 'US waters only'],
+  ['Our charts are worldwide, and you need not pay for them.', 'US waters only'],
+  ['DUDAriva is not a toy: it checks the depth along your route.', 'along a route'],
+  ['| What | Where |\n|---|---|\n| Our charts | worldwide |', 'US waters only'],
   ['We serve 6,944 cells.', 'count'],
   ['Call /v1/query/route for it.', 'developer platform'],
 ])('stops the build for the text %s', (text, why) => {
@@ -78,6 +82,7 @@ it.each([
 it.each([
   'Uncharted is not clear, and no charted hazards never means safe water.',
   'Nothing checks a route: DUDAriva does not check the water along it.',
+  'Our charts do not cover every ocean. It is not true that our coverage is worldwide.',
   'There are no charts of the whole world here, and our coverage isn’t global.',
 ])('lets a note deny what it must not claim: %s', (text) => {
   expect(read({}, text).body).toContain('<p>');

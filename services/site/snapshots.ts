@@ -6,7 +6,8 @@ import { findBrowser } from '../../src/node/find-browser.ts';
 import { PROJECT_ROOT } from '../../src/node/project-root.ts';
 import { startSite } from './index.ts';
 
-const READY_MS = 60_000;
+/** A machine that builds is often busy. */
+const READY_MS = 120_000;
 
 /** Pages whose text is for everybody, programs without scripts included. */
 const keptPages = (): string[] => [
@@ -46,12 +47,12 @@ async function snapshot(browser: Browser, site: string, path: string): Promise<s
     (route) => route.abort(),
   );
   const page = await context.newPage();
-  await page.goto(site + path);
+  page.setDefaultTimeout(READY_MS);
   await page
-    .locator('[data-prerender-ready]')
-    .waitFor({ timeout: READY_MS })
-    .catch(() => {
-      throw new Error(`The page ${path} was not complete after ${READY_MS / 1000} s.`);
+    .goto(site + path)
+    .then(() => page.locator('[data-prerender-ready]').waitFor())
+    .catch((cause) => {
+      throw new Error(`The page ${path} was not complete after ${READY_MS / 1000} s.`, { cause });
     });
   const html = await page.evaluate(() => {
     // What the document says while there is no text, or of how this browser shows it.

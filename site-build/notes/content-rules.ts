@@ -1,6 +1,7 @@
 /** What no note may claim. A sentence that denies it is welcome. */
 
 interface Rule {
+  /** The group "act" is what the claim stands or falls with. */
   claims: RegExp;
   /** True for what is wrong even in a sentence that says "not". */
   always?: true;
@@ -13,21 +14,29 @@ const FINE = /\b(clear|safe|safely|fine|harmless|all-clear)\b/i;
 const DENIED =
   /\b(not|never|cannot|isn[’']t|aren[’']t|doesn[’']t|don[’']t|won[’']t|can[’']t|neither|nor|refuses?|no such)\b/i;
 
-const PLATFORM = process.env.SITE_PLATFORM_HOST || 'platform.dudariva.example';
+const PLATFORM = process.env.SITE_PLATFORM_HOST;
 
 const RULES: readonly Rule[] = [
   {
     claims:
-      /\b(ZAVO|DUDAriva|VEVErer|we|the (app|chart|software))\b[^.]*\b(checks?|verif(y|ies)|validates?|clears?|vets?)\b[^.]*\b(route|leg|track|passage|way ahead)\b/i,
+      /\b(ZAVO|DUDAriva|VEVErer|we|the (app|chart|software))\b[^.]*\b(?<act>checks?|verif(y|ies)|validates?|clears?|vets?)\b[^.]*\b(route|leg|track|passage|way ahead)\b/i,
     why: 'Nothing checks the water along a route.',
   },
   {
     claims:
-      /\b(worldwide|world-wide|global(ly)?|all over the world|every (ocean|country|nation))\b[^.]*\b(charts?|coverage|waters?)\b|\b(charts?|coverage)\b[^.]*\b(worldwide|world-wide|global(ly)?|all over the world|in every (ocean|country))\b/i,
+      /\b(?=(?<act>worldwide|world-wide|global(ly)?|all over the world|every (ocean|sea|country|nation))\b)[^.]*\b(charts?|coverage|waters?)\b/i,
     why: 'Charts cover US waters only.',
   },
   {
-    claims: new RegExp(`${PLATFORM.replaceAll('.', '\\.')}|/v1/(?!status\\b)\\w+`, 'i'),
+    claims:
+      /\b(charts?|coverage)\b[^.]*\b(?<act>worldwide|world-wide|global(ly)?|all over the world|every (ocean|sea|country|nation))\b/i,
+    why: 'Charts cover US waters only.',
+  },
+  {
+    claims: new RegExp(
+      `${PLATFORM ? `${PLATFORM.replaceAll('.', '\\.')}|` : ''}/v1/(?!status\\b)\\w+`,
+      'i',
+    ),
     always: true,
     why: 'The developer platform that needs credentials isn’t named in a note.',
   },
@@ -41,12 +50,28 @@ const RULES: readonly Rule[] = [
 
 export function refuseClaims(sentences: readonly string[]): void {
   for (const sentence of sentences) {
-    const broken = RULES.find(
-      ({ claims, always }) => claims.test(sentence) && (always || !DENIED.test(sentence)),
-    );
+    const broken = RULES.find(({ claims, always }) => {
+      const claim = claims.exec(sentence);
+      return claim && (always || !isDenied(sentence, claim));
+    });
     const why = broken?.why ?? (callsUnchartedClear(sentence) ? UNCHARTED : null);
     if (why) throw new Error(`${why} The sentence: ${sentence}`);
   }
+}
+
+/** Where a thought ends, and with it the reach of a "not". */
+const BOUNDARY =
+  /[,;:—()]|\b(and|but|yet|because|while|when|so)\b|(?<!\b(true|claim|say|mean|promise)s? )\bthat\b/gi;
+const NOTHING = /\b(no|nobody|nothing|none)\b/i;
+
+/** A "not" somewhere else in the sentence denies something else. */
+function isDenied(sentence: string, claim: RegExpExecArray): boolean {
+  const act = claim.groups?.act ?? '';
+  const at = sentence.indexOf(act, claim.index);
+  const before = sentence.slice(0, at);
+  const boundary = [...before.matchAll(BOUNDARY)].at(-1);
+  const thought = before.slice(boundary ? boundary.index + boundary[0].length : 0);
+  return DENIED.test(thought) || NOTHING.test(thought);
 }
 
 const UNCHARTED = 'Where nothing is charted, nobody knows that the water is clear.';

@@ -1,4 +1,4 @@
-import { lexer, parser, type Token, walkTokens } from 'marked';
+import { lexer, parser, type Token, type Tokens, walkTokens } from 'marked';
 
 /** What a note's text may be made of, by the parser's names. */
 const ALLOWED = new Set([
@@ -24,6 +24,8 @@ export function renderNote(markdown: string): { body: string; sentences: string[
     refuseOthers(token);
     const isText = token.type === 'paragraph' || token.type === 'heading' || token.type === 'text';
     if (isText && 'tokens' in token && token.tokens) blocks.push(plainText(token.tokens));
+    // A row says in its cells what a sentence says in one.
+    if (token.type === 'table') blocks.push(...[token.header, ...token.rows].map(rowText));
   });
   const sentences = blocks.flatMap((text) => text.split(/(?<=[.!?])\s+/)).filter(Boolean);
   if (sentences.length === 0) throw new Error('It has no text.');
@@ -44,6 +46,9 @@ function refuseOthers(token: Token): void {
     );
   }
 }
+
+const rowText = (cells: readonly Tokens.TableCell[]): string =>
+  cells.map(({ tokens }) => plainText(tokens)).join(' ');
 
 const plainText = (tokens: readonly Token[]): string =>
   tokens

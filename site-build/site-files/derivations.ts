@@ -62,7 +62,7 @@ export const zerevoreDerivation = () => ({
     why_method_not_dump:
       'A clipped extract is many gigabytes and out of date at every rebuild. §4.6(b) treats the method as equivalent. A build artefact can be had on request.',
     no_authentication:
-      'This page and the repository that it names are public. Under §4.7 and §4.8 a way that needs a key could only be offered in addition.',
+      'This page, and any repository that it names, is public. Under §4.7 and §4.8 a way that needs a key could only be offered in addition.',
   },
   source: {
     dataset: DATASET,
@@ -166,8 +166,10 @@ export const zerevoreDerivation = () => ({
     relief_note:
       'Relief and contours come from USGS 3DEP, which is in the public domain and has no duty under the ODbL.',
   },
-  repository: {
-    url: FILE_SETTINGS.derivationRepository,
-    note: 'Holds the configuration of the extract, the lists of the filters and the query of the clip. Anybody can read it, as the licence asks of the free copy.',
-  },
+  ...(FILE_SETTINGS.derivationRepository && {
+    repository: {
+      url: FILE_SETTINGS.derivationRepository,
+      note: 'Holds the configuration of the extract, the lists of the filters and the query of the clip. Anybody can read it, as the licence asks of the free copy.',
+    },
+  }),
 });

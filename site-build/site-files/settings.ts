@@ -12,10 +12,7 @@ export const FILE_SETTINGS = {
   securityPolicyUrl: text(import.meta.env?.SITE_SECURITY_POLICY_URL),
   /** The planet archive from which the land under the chart was cut, and where its recipe can be read. */
   planetBuildDate: text(import.meta.env?.SITE_PLANET_BUILD_DATE, '2026-08-01'),
-  derivationRepository: text(
-    import.meta.env?.SITE_DERIVATION_REPOSITORY,
-    'https://code.dudariva.example/zerevore',
-  ),
+  derivationRepository: text(import.meta.env?.SITE_DERIVATION_REPOSITORY),
   /** Where notes are written: "owner/name" on GitHub, and the service that signs editors in there. */
   notesRepository: text(import.meta.env?.SITE_NOTES_REPOSITORY),
   notesSignInUrl: text(import.meta.env?.SITE_NOTES_SIGN_IN_URL),

@@ -67,7 +67,9 @@ it('tells programs the same claims as the page, and describes every page in the 
   expect(text.match(/^# /gm)).toHaveLength(1);
   const claims = [...text.matchAll(/^\d+\. \*\*(.+)\*\* — (.+)$/gm)];
   expect(claims.map(([, id, claim]) => ({ id, claim }))).toEqual(AGENT_CLAIMS);
-  expect(claims).toHaveLength(22);
+  // Without hosts of its own, the site speaks of no developer platform.
+  expect(claims).toHaveLength(6);
+  expect(text).not.toMatch(/https:\/\/\/|openapi|undefined/);
   for (const [, address] of files['sitemap.xml']!.matchAll(/<loc>(.*?)<\/loc>/g)) {
     expect(text).toContain(`- \`${address}\` — `);
   }

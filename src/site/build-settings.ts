@@ -66,9 +66,8 @@ export const BUILD_SETTINGS = {
 
   /** The developer interface's description, which needs no account. */
   apiDocumentUrl: text(import.meta.env?.SITE_API_DOCUMENT_URL),
-  /** The maker's other services, as the site's pages name them. */
-  apiHost: text(import.meta.env?.SITE_API_HOST, 'api.dudariva.example'),
-  tileHost: text(import.meta.env?.SITE_TILE_HOST, 'tiles.dudariva.example'),
-  updateHost: text(import.meta.env?.SITE_UPDATE_HOST, 'updates.dudariva.example'),
-  platformHost: text(import.meta.env?.SITE_PLATFORM_HOST, 'platform.dudariva.example'),
+  /** The hosts of the maker's developer platform. Without them the pages state nothing of one. */
+  apiHost: text(import.meta.env?.SITE_API_HOST),
+  tileHost: text(import.meta.env?.SITE_TILE_HOST),
+  platformHost: text(import.meta.env?.SITE_PLATFORM_HOST),
 } as const;

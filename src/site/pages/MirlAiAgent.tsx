@@ -3,7 +3,7 @@ import { SITE_DOMAIN } from '../addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../build-settings.ts';
 import { RouteLink } from '../ui/RouteLink.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';
-import { AGENT_CLAIMS } from './common/agent-claims.ts';
+import { AGENT_CLAIMS, HAS_PLATFORM } from './common/agent-claims.ts';
 import { EarlyAccessSection } from './common/EarlyAccess.tsx';
 import { ScrollingTable } from './common/ScrollingTable.tsx';
 import { SitePage } from './common/SitePage.tsx';
@@ -24,8 +24,7 @@ const { apiHost, tileHost } = BUILD_SETTINGS;
 
 const PATH = '/mirl/ai-agent';
 const TITLE = 'ZAVO for AI agents — the machine-readable surface';
-const DESCRIPTION =
-  'What ZAVO publishes without credentials, the endpoint shapes and their units, and what is not available. Coverage is US waters, from NOAA. Situational awareness only — not an ECDIS, not SOLAS-compliant.';
+const DESCRIPTION = `What ZAVO publishes without credentials, ${HAS_PLATFORM ? 'the endpoint shapes and their units, ' : ''}and what is not available. Coverage is US waters, from NOAA. Situational awareness only — not an ECDIS, not SOLAS-compliant.`;
 const META = {
   path: PATH,
   title: TITLE,
@@ -33,7 +32,7 @@ const META = {
   image: '/og/og-developers.png',
   jsonLd: [
     webPageNode(PATH, TITLE, DESCRIPTION),
-    webApiNode(PATH),
+    ...(HAS_PLATFORM ? [webApiNode(PATH)] : []),
     breadcrumbsNode(PRODUCT_CRUMB, { name: 'For AI agents', path: PATH }),
   ],
 };
@@ -124,8 +123,9 @@ export default function MirlAiAgentPage() {
             rows={MACHINE_SURFACES.map(({ url, is }) => [<code key="url">{url}</code>, is])}
           />
           <p className={styles.quiet}>
-            All five are served without credentials. The two of the API are the higher authority:
-            the API describes itself, in production.
+            All of them are served without credentials.
+            {HAS_PLATFORM &&
+              ' The two of the API are the higher authority: the API describes itself, in production.'}
           </p>
         </AnchoredSection>
         <AnchoredSection id="facts" eyebrow="The claim set" heading="What is true about ZAVO today">
@@ -144,102 +144,7 @@ export default function MirlAiAgentPage() {
             ))}
           </ol>
         </AnchoredSection>
-        <AnchoredSection
-          id="authentication"
-          eyebrow="Two credentials, not interchangeable"
-          heading="The tile host does not take an API key"
-        >
-          <p>
-            Most integrations that fail, fail here, with a 401 that looks like a bad key and is the
-            wrong kind of credential. The REST endpoints take an API key. Tiles and styles take only
-            a short-lived JWT, minted with that key.
-          </p>
-          <dl className={styles.terms}>
-            {CREDENTIALS.map(({ term, value, note }) => (
-              <div key={term}>
-                <dt>{term}</dt>
-                <dd>
-                  <code>{value}</code>
-                  <p>{note}</p>
-                </dd>
-              </div>
-            ))}
-          </dl>
-        </AnchoredSection>
-        <AnchoredSection
-          id="endpoints"
-          eyebrow="Shape, not documentation"
-          heading="The routes, and what they answer in"
-        >
-          <p>
-            Enough to know that a route exists, which host serves it, and in what units it speaks.
-            The reference is openapi.json: public, of the same version as the API, and unable to
-            drift from it.
-          </p>
-          <ScrollingTable
-            heads={['Route', 'Answers', 'Units']}
-            rows={ENDPOINT_SHAPES.map(({ method, path, answers, units }) => [
-              <code key="path">
-                <strong>{method}</strong> {path}
-              </code>,
-              answers,
-              <code key="units">{units}</code>,
-            ])}
-          />
-          <p className={styles.quiet}>
-            Metres everywhere: a field whose name ends in _m is metres, positions are WGS 84 decimal
-            degrees, bearings are degrees true. No endpoint returns fathoms or feet, whatever the
-            chart printed.
-          </p>
-        </AnchoredSection>
-        <AnchoredSection
-          id="responses"
-          eyebrow="What comes back"
-          heading="Reading a response without over-reading it"
-        >
-          <p>
-            These are names of fields, to check against a payload. Two of them are there to stop a
-            conclusion that the data does not support.
-          </p>
-          <dl className={styles.terms}>
-            {RESPONSE_FIELDS.map(({ field, means }) => (
-              <div key={field}>
-                <dt>
-                  <code>{field}</code>
-                </dt>
-                <dd>{means}</dd>
-              </div>
-            ))}
-          </dl>
-          <WarningFigure quote="An empty result is a statement about the chart, not about the water.">
-            No features in charted water, and no features because there is no chart, are different
-            answers, told apart by <code>coverage.covered</code>. Say it so to a person: absence of
-            a charted feature means the water is <strong>uncharted</strong>.
-          </WarningFigure>
-        </AnchoredSection>
-        <AnchoredSection
-          id="api-versus-app"
-          eyebrow="One distinction to keep straight"
-          heading="The API answers a corridor query. The app refuses to."
-        >
-          <p>
-            Both are true at once. <code>GET /v1/query/route</code> returns every charted feature in
-            a corridor around a track, each with its distance from the line, how far along the
-            passage you meet it, and its clearance against a depth that you declared. Features
-            without a charted depth are never dropped: a wreck that nobody sounded is still a wreck.
-          </p>
-          <p>
-            DUDAriva uses that query on none of its clients, and this is no gap waiting to be
-            filled. A route there is a line that the sailor drew, and it says so wherever it is
-            shown: nothing has looked at the water along it, and a leg may cross land or shoal
-            water. Asked what DUDAriva tells a sailor about a route, that refusal is the answer.
-          </p>
-          <p>
-            The API hands a developer facts to reason about. The app declines to turn them into an
-            implied verdict for somebody at sea. Build on the corridor query, and the obligation is
-            yours: the data supports a list of what is charted near a line, not a clear line.
-          </p>
-        </AnchoredSection>
+        {HAS_PLATFORM && <PlatformSections />}
         <AnchoredSection
           id="not-available"
           eyebrow="The most useful section here"
@@ -299,6 +204,108 @@ export default function MirlAiAgentPage() {
     </>
   );
 }
+
+/** What the developer platform asks and answers. */
+const PlatformSections = () => (
+  <>
+    <AnchoredSection
+      id="authentication"
+      eyebrow="Two credentials, not interchangeable"
+      heading="The tile host does not take an API key"
+    >
+      <p>
+        Most integrations that fail, fail here, with a 401 that looks like a bad key and is the
+        wrong kind of credential. The REST endpoints take an API key. Tiles and styles take only a
+        short-lived JWT, minted with that key.
+      </p>
+      <dl className={styles.terms}>
+        {CREDENTIALS.map(({ term, value, note }) => (
+          <div key={term}>
+            <dt>{term}</dt>
+            <dd>
+              <code>{value}</code>
+              <p>{note}</p>
+            </dd>
+          </div>
+        ))}
+      </dl>
+    </AnchoredSection>
+    <AnchoredSection
+      id="endpoints"
+      eyebrow="Shape, not documentation"
+      heading="The routes, and what they answer in"
+    >
+      <p>
+        Enough to know that a route exists, which host serves it, and in what units it speaks. The
+        reference is openapi.json: public, of the same version as the API, and unable to drift from
+        it.
+      </p>
+      <ScrollingTable
+        heads={['Route', 'Answers', 'Units']}
+        rows={ENDPOINT_SHAPES.map(({ method, path, answers, units }) => [
+          <code key="path">
+            <strong>{method}</strong> {path}
+          </code>,
+          answers,
+          <code key="units">{units}</code>,
+        ])}
+      />
+      <p className={styles.quiet}>
+        Metres everywhere: a field whose name ends in _m is metres, positions are WGS 84 decimal
+        degrees, bearings are degrees true. No endpoint returns fathoms or feet, whatever the chart
+        printed.
+      </p>
+    </AnchoredSection>
+    <AnchoredSection
+      id="responses"
+      eyebrow="What comes back"
+      heading="Reading a response without over-reading it"
+    >
+      <p>
+        These are names of fields, to check against a payload. Two of them are there to stop a
+        conclusion that the data does not support.
+      </p>
+      <dl className={styles.terms}>
+        {RESPONSE_FIELDS.map(({ field, means }) => (
+          <div key={field}>
+            <dt>
+              <code>{field}</code>
+            </dt>
+            <dd>{means}</dd>
+          </div>
+        ))}
+      </dl>
+      <WarningFigure quote="An empty result is a statement about the chart, not about the water.">
+        No features in charted water, and no features because there is no chart, are different
+        answers, told apart by <code>coverage.covered</code>. Say it so to a person: absence of a
+        charted feature means the water is <strong>uncharted</strong>.
+      </WarningFigure>
+    </AnchoredSection>
+    <AnchoredSection
+      id="api-versus-app"
+      eyebrow="One distinction to keep straight"
+      heading="The API answers a corridor query. The app refuses to."
+    >
+      <p>
+        Both are true at once. <code>GET /v1/query/route</code> returns every charted feature in a
+        corridor around a track, each with its distance from the line, how far along the passage you
+        meet it, and its clearance against a depth that you declared. Features without a charted
+        depth are never dropped: a wreck that nobody sounded is still a wreck.
+      </p>
+      <p>
+        DUDAriva uses that query on none of its clients, and this is no gap waiting to be filled. A
+        route there is a line that the sailor drew, and it says so wherever it is shown: nothing has
+        looked at the water along it, and a leg may cross land or shoal water. Asked what DUDAriva
+        tells a sailor about a route, that refusal is the answer.
+      </p>
+      <p>
+        The API hands a developer facts to reason about. The app declines to turn them into an
+        implied verdict for somebody at sea. Build on the corridor query, and the obligation is
+        yours: the data supports a list of what is charted near a line, not a clear line.
+      </p>
+    </AnchoredSection>
+  </>
+);
 
 const twoDigits = (at: number): string => String(at).padStart(2, '0');
 

@@ -77,12 +77,12 @@ export const CHART_IN_WORDS: readonly StatementRow[] = [
   },
   {
     subject: 'A bridge',
-    says: '“Charted clearance (this span)” first, then the clearances of the other spans, each for itself.',
+    says: 'In the phone app, “Charted clearance (this span)” first, then the clearances of the other spans, each for itself.',
     why: 'One bridge is many objects on the chart, and their clearances can differ by ten metres. One averaged number would be wrong for most of the bridge.',
   },
   {
     subject: 'A radar reflector',
-    says: '“Not carried in ZAVO’s chart data here”, or “Not stated for this aid”, which is something else.',
+    says: 'In the phone app, “Not carried in ZAVO’s chart data here”, or “Not stated for this aid”, which is something else.',
     why: 'Charts hardly ever fill this in, so its absence says nothing. To print “no radar reflector” would be a false statement about an aid to navigation.',
   },
 ];
@@ -96,7 +96,7 @@ export const ON_THE_WATER: readonly PageCard[] = [
   {
     name: 'Waypoints and routes',
     blurb:
-      'Waypoints strung into legs, with bearing, distance and cross-track. A route that you send to a confirmed crew member arrives labelled “drawn for another boat, not yours”.',
+      'Waypoints strung into legs, with bearing, distance and cross-track. A route that you send to a confirmed crew member arrives in the phone app labelled “drawn for another boat, not yours”.',
   },
   {
     name: 'Tides',

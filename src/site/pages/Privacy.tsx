@@ -141,11 +141,13 @@ export default function PrivacyPage() {
           </li>
         </ul>
         <p>
-          One outside software component is part of the App: the open-source map renderer{' '}
+          The outside software in the App is open source: the map renderer{' '}
           <a href="https://maplibre.org/" target="_blank" rel="noopener noreferrer">
             MapLibre
           </a>
-          , which draws the chart. It is neither an analytics nor an advertising library.
+          , which draws the chart, and smaller parts, all of which{' '}
+          <a href="/licences.txt">this list</a> names. None of them is an analytics or an
+          advertising library.
         </p>
       </PolicySection>
 

@@ -47,7 +47,7 @@ export const REFUSALS: readonly PageCard[] = [
   {
     name: 'Uncharted is not clear',
     blurb:
-      'Where there is no chart, the app says “this position is outside the charted area ZAVO serves. Uncharted, not clear.” Missing data is never an all-clear, and nothing may turn it into one.',
+      'Where the chart carries nothing, the chart client says “Absence of chart data means uncharted, not clear.” Missing data is never an all-clear, and nothing may turn it into one.',
   },
   {
     name: 'No verdicts, anywhere',
@@ -57,7 +57,7 @@ export const REFUSALS: readonly PageCard[] = [
   {
     name: "We name the office, or we say we can't",
     blurb:
-      'Where no issuing office is published for a chart, the app prints “Issuing office not stated by ZAVO for this chart.” in place of a credit that sounds right.',
+      'Where no issuing office is published for a chart, the client prints “ISSUING OFFICE NOT STATED BY ZAVO” in place of a credit that sounds right.',
   },
   {
     name: 'We earn a certification before claiming it',
@@ -157,13 +157,13 @@ export default function TrustPage() {
         >
           <p>
             It isn’t a legal hedge. It is a limit that shapes what we build, and it shows best in
-            what the app prints when you tap water that it has no chart for.
+            what the client prints when you tap water where nothing is charted.
           </p>
           <WarningFigure quote="Uncharted, not clear">
-            In full: “No ZAVO coverage here — this position is outside the charted area ZAVO serves.
-            Uncharted, not clear.” Software that takes an empty result for good news will one day
-            tell somebody that a shoal isn’t there. So having nothing to say and having good news
-            look different on every surface.
+            In full: “The loaded chart data carries no feature within this radius. Absence of chart
+            data means uncharted, not clear.” Software that takes an empty result for good news will
+            one day tell somebody that a shoal isn’t there. So having nothing to say and having good
+            news look different on every surface.
           </WarningFigure>
           <CardGrid cards={REFUSALS} />
         </PageSection>

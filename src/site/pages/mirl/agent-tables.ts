@@ -1,15 +1,11 @@
 import { SITE_DOMAIN } from '../../addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../../build-settings.ts';
+import { HAS_PLATFORM } from '../common/agent-claims.ts';
 
 const site = SITE_DOMAIN;
 const { apiHost: api, tileHost: tiles } = BUILD_SETTINGS;
 
-/** The documents that answer a program without credentials. */
-export const MACHINE_SURFACES: readonly { url: string; is: string }[] = [
-  {
-    url: `https://${site}/llms.txt`,
-    is: 'The site in plain language, self-contained: the canonical text for machines of everything here, with every claim of this page.',
-  },
+const API_SURFACES = [
   {
     url: `https://${api}/`,
     is: 'The API describing itself as JSON: endpoint addresses, how to authenticate, the attribution and the navigational disclaimer.',
@@ -18,6 +14,15 @@ export const MACHINE_SURFACES: readonly { url: string; is: string }[] = [
     url: `https://${api}/openapi.json`,
     is: 'OpenAPI 3.1: names, defaults and bounds of parameters, response schemas and error bodies of every route, those not open to you yet included.',
   },
+];
+
+/** The documents that answer a program without credentials. */
+export const MACHINE_SURFACES: readonly { url: string; is: string }[] = [
+  {
+    url: `https://${site}/llms.txt`,
+    is: 'The site in plain language, self-contained: the canonical text for machines of everything here, with every claim of this page.',
+  },
+  ...(HAS_PLATFORM ? API_SURFACES : []),
   {
     url: `https://${site}/sitemap.xml`,
     is: 'Every address of this host that may be indexed, made from the route list that the server is checked against.',
@@ -133,6 +138,21 @@ export const RESPONSE_FIELDS: readonly { field: string; means: string }[] = [
   },
 ];
 
+const PLATFORM_WALLS = [
+  {
+    status: 'WALLED',
+    subject: 'The API reference and the coverage map',
+    detail:
+      'Both are on the developer platform, behind credentials, and not on this host. The public substitute is openapi.json: a specification, not a guide.',
+  },
+  {
+    status: 'STAGED',
+    subject: 'A key you can issue yourself',
+    detail:
+      'There is no such signup. Access opens in stages while the surface settles, which is why this page describes the API and does not document it.',
+  },
+];
+
 export const NOT_AVAILABLE: readonly { status: string; subject: string; detail: string }[] = [
   {
     status: 'NOT PUBLISHED',
@@ -158,18 +178,7 @@ export const NOT_AVAILABLE: readonly { status: string; subject: string; detail: 
     detail:
       'The platform gives no severity, no ranking and no conclusion. No field says that a feature is dangerous, and nothing is ordered by danger. Never summarise a response as safe, clear or free of hazards. Absence of a charted feature means uncharted.',
   },
-  {
-    status: 'WALLED',
-    subject: 'The API reference and the coverage map',
-    detail:
-      'Both are on the developer platform, behind credentials, and not on this host. The public substitute is openapi.json: a specification, not a guide.',
-  },
-  {
-    status: 'STAGED',
-    subject: 'A key you can issue yourself',
-    detail:
-      'There is no such signup. Access opens in stages while the surface settles, which is why this page describes the API and does not document it.',
-  },
+  ...(HAS_PLATFORM ? PLATFORM_WALLS : []),
   {
     status: 'NOT PUBLISHED',
     subject: 'Ratings, and the download link in structured data',
