@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { CONTACT_EMAIL } from '../addresses/site-links.ts';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import { CardGrid, type PageCard } from './common/CardGrid.tsx';
-import { ScrollingTable } from './common/ScrollingTable.tsx';
+import { FactTable } from './common/FactTable.tsx';
 import { PageSection, SitePage } from './common/SitePage.tsx';
 import { breadcrumbsNode, webPageNode } from './common/structured-data.ts';
 import styles from './DataSources.module.css';
@@ -159,7 +159,7 @@ export default function DataSourcesPage() {
             two come from different worlds and carry different authority. We keep them apart in the
             database, in the API and on this page.
           </p>
-          <ScrollingTable heads={['', 'Chart data', 'Contextual map data']} rows={DISTINCTION} />
+          <FactTable heads={['', 'Chart data', 'Contextual map data']} rows={DISTINCTION} />
           <p>
             Contextual data never gets a row in the catalogue that governs charts, and no endpoint
             that answers with features can reach it. Where a basemap disagrees with the chart about

@@ -5,7 +5,7 @@ import { RouteLink } from '../ui/RouteLink.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import { AGENT_CLAIMS, HAS_PLATFORM } from './common/agent-claims.ts';
 import { EarlyAccessSection } from './common/EarlyAccess.tsx';
-import { ScrollingTable } from './common/ScrollingTable.tsx';
+import { FactTable } from './common/FactTable.tsx';
 import { SitePage } from './common/SitePage.tsx';
 import { breadcrumbsNode, webApiNode, webPageNode } from './common/structured-data.ts';
 import { PRODUCT_CRUMB } from './common/surface-pages.ts';
@@ -118,7 +118,7 @@ export default function MirlAiAgentPage() {
             are written from one table. Prefer the documents below to this page: they return what
             their address implies.
           </p>
-          <ScrollingTable
+          <FactTable
             heads={['Document', 'What it is']}
             rows={MACHINE_SURFACES.map(({ url, is }) => [<code key="url">{url}</code>, is])}
           />
@@ -240,7 +240,7 @@ const PlatformSections = () => (
         reference is openapi.json: public, of the same version as the API, and unable to drift from
         it.
       </p>
-      <ScrollingTable
+      <FactTable
         heads={['Route', 'Answers', 'Units']}
         rows={ENDPOINT_SHAPES.map(({ method, path, answers, units }) => [
           <code key="path">

@@ -36,7 +36,8 @@ export function DownloadDetail() {
       )}
       {platform !== 'mac' && (
         <p>
-          Unsigned, and early — <RouteLink to="/mirl/desktop">what that means</RouteLink>
+          {platform === 'windows' ? 'Unsigned' : 'Signed'}, and early —{' '}
+          <RouteLink to="/mirl/desktop">what that means</RouteLink>
         </p>
       )}
       {otherDownloads(platform)

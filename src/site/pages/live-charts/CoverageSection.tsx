@@ -76,8 +76,8 @@ function CoverageMap() {
           <div className={styles.missing}>
             <strong>The coverage map is not available right now</strong>
             <p>
-              The counts beside this are current either way — they come from the chart registry, not
-              from the map. What is missing is the picture, not the coverage.
+              The counts below are current either way — they come from the chart registry, not from
+              the map. What is missing is the picture, not the coverage.
             </p>
           </div>
         ) : (
