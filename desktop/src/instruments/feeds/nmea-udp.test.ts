@@ -125,15 +125,33 @@ it('counts what it refuses: too large, too many, and from outside the boat’s n
     await until(() => datagrams + hub.counters(port)!.overRate === sent + 52);
   }
   expect(hub.counters(port)).toEqual({
-    accepted: UDP_MAX_DATAGRAMS_PER_SECOND,
+    accepted: UDP_MAX_DATAGRAMS_PER_SECOND + 1,
     oversize: 1,
-    overRate: 2,
+    overRate: 1,
     notLocal: 2,
   });
+  // The other sender is heard as before, also when the flood comes from one address after the other.
+  const hears = (address: string) => {
+    const before = datagrams;
+    socket.emit('message', Buffer.from(GLL), { address });
+    return datagrams > before;
+  };
+  const strangers = Array.from({ length: 100 }, (_, i) => `192.168.1.${100 + i}`);
+  expect([hears('192.168.1.9'), strangers.filter(hears).length]).toEqual([true, 6]);
+  expect([hears('192.168.1.9'), hears('192.168.1.30')]).toEqual([true, false]);
+  const end = hub.subscribe(port, {
+    from: '192.168.1.30',
+    onListening: () => {},
+    onDatagram: () => {},
+    onClosed: () => {},
+  });
+  expect(hears('192.168.1.30')).toBe(true);
+  end();
   // The clock set back opens a new window.
   vi.setSystemTime(0);
+  const before = datagrams;
   await send('x');
-  await until(() => datagrams === UDP_MAX_DATAGRAMS_PER_SECOND + 1);
+  await until(() => datagrams === before + 1);
 });
 
 it('waits for a port that another program holds', async () => {

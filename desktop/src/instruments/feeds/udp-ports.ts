@@ -1,12 +1,13 @@
 import { createSocket, type RemoteInfo, type Socket } from 'node:dgram';
 import { networkInterfaces } from 'node:os';
 import { elapsedMs } from '../../../../src/lib/elapsed.ts';
-import { RateLimit } from '../framing/rate-limit.ts';
 import { type NetworkInterfaces, onLocalLink } from '../ipv4.ts';
 import { isLanSender } from '../records/nmea-source.ts';
+import { SenderLimits } from './sender-limits.ts';
 import { codeOf } from './system-error.ts';
 
 export const UDP_MAX_DATAGRAM_BYTES = 8192;
+/** Of each sender. */
 export const UDP_MAX_DATAGRAMS_PER_SECOND = 2000;
 const INTERFACES_FRESH_MS = 1000;
 
@@ -37,7 +38,7 @@ interface OpenPort {
   socket: Socket;
   isListening: boolean;
   subscribers: Set<UdpSubscriber>;
-  rate: RateLimit;
+  limits: SenderLimits;
   counters: UdpPortCounters;
 }
 
@@ -85,7 +86,7 @@ export class UdpPortHub {
       socket: this.#around.createSocket(),
       isListening: false,
       subscribers: new Set(),
-      rate: new RateLimit(UDP_MAX_DATAGRAMS_PER_SECOND, 1000, this.#around.now),
+      limits: new SenderLimits(UDP_MAX_DATAGRAMS_PER_SECOND, this.#around.now),
       counters: { accepted: 0, notLocal: 0, overRate: 0, oversize: 0 },
     };
     this.#ports.set(port, open);
@@ -126,7 +127,8 @@ export class UdpPortHub {
   #refusalOf(open: OpenPort, bytes: Buffer, sender: string) {
     if (bytes.length > UDP_MAX_DATAGRAM_BYTES) return 'oversize';
     if (!isLanSender(sender) || !onLocalLink(sender, this.#readInterfaces())) return 'notLocal';
-    return open.rate.admits() ? null : 'overRate';
+    const isWanted = [...open.subscribers].some(({ from }) => from === sender);
+    return open.limits.admits(sender, isWanted) ? null : 'overRate';
   }
 
   /** A boat's network comes and goes, but not with each datagram. */
