@@ -1,44 +1,11 @@
-import { COURSE_PATH, ROUTES_PATH } from './hub-course.ts';
+import { type Access, ROUTES } from './phone-rights.ts';
 
-/** What phones may ask of the boat's server, and who may. */
+/** How the boat's server speaks with phones. */
 
 export const SIGNALK_SPEC_VERSION = '1.7.0';
 export const MAX_CONNECTIONS = 24;
 export const MAX_BODY_BYTES = 65_536;
-export const STREAM_PATH = '/signalk/v1/stream';
-export const VALUES_PATH = '/signalk/v1/api/vessels/self/';
 const REST_PATH = '/signalk/v1/api/';
-
-export type Access = 'none' | 'joined' | 'captain';
-
-/** The first row that fits wins. */
-export const ROUTES = [
-  ['GET', '/signalk', 'none'],
-  ['GET', '/zavo/hub/v1/info', 'none'],
-  ['POST', '/zavo/hub/v1/pair/challenge', 'none'],
-  ['POST', '/zavo/hub/v1/pair', 'none'],
-  ['POST', '/zavo/hub/v1/pair/requests', 'none'],
-  ['POST', '/zavo/hub/v1/pair/requests/{id}/reveal', 'none'],
-  ['GET', '/zavo/hub/v1/pair/requests/{id}', 'none'],
-  ['GET', '/zavo/hub/v1/me', 'joined'],
-  ['DELETE', '/zavo/hub/v1/devices/self', 'joined'],
-  ['GET', '/zavo/hub/v1/devices', 'captain'],
-  ['DELETE', '/zavo/hub/v1/devices/{deviceId}', 'captain'],
-  ['GET', '/zavo/hub/v1/recording', 'joined'],
-  ['POST', '/zavo/hub/v1/recording', 'captain'],
-  ['GET', '/zavo/hub/v1/track', 'joined'],
-  ['POST', '/zavo/hub/v1/gps', 'joined'],
-  ['GET', STREAM_PATH, 'none'],
-  ['GET', `${VALUES_PATH}{path}`, 'joined'],
-  ['GET', COURSE_PATH, 'joined'],
-  ['PUT', `${COURSE_PATH}/destination`, 'captain'],
-  ['PUT', `${COURSE_PATH}/activeRoute`, 'captain'],
-  ['PUT', `${COURSE_PATH}/activeRoute/nextPoint`, 'captain'],
-  ['PUT', `${COURSE_PATH}/activeRoute/pointIndex`, 'captain'],
-  ['DELETE', COURSE_PATH, 'captain'],
-  ['POST', ROUTES_PATH, 'captain'],
-  ['GET', `${ROUTES_PATH}/{id}`, 'joined'],
-] as const satisfies readonly (readonly [string, string, Access])[];
 
 export type RouteName = `${(typeof ROUTES)[number][0]} ${(typeof ROUTES)[number][1]}`;
 

@@ -7,18 +7,13 @@ import { courseCommand, courseWriteOf } from './hub-course.ts';
 import type { Update } from './hub-deltas.ts';
 import { type BodyResult, etag, fail, ifMatch, readJson, send, sendNothing } from './hub-http.ts';
 import { type Admission, MAX_DEVICES, type PairingFailure } from './hub-pairing.ts';
-import {
-  type RouteMatch,
-  type RouteName,
-  SIGNALK_SPEC_VERSION,
-  STREAM_PATH,
-  VALUES_PATH,
-} from './hub-protocol.ts';
+import { type RouteMatch, type RouteName, SIGNALK_SPEC_VERSION } from './hub-protocol.ts';
 import { RECORDING_ACTIONS } from './hub-recording.ts';
 import type { HubServed } from './hub-served.ts';
 import type { Caller } from './hub-stream.ts';
 import { isoTime } from './iso-time.ts';
 import type { PairedDevice } from './paired-device.ts';
+import { STREAM_PATH, VALUES_PATH } from './phone-rights.ts';
 
 /** One request that has found its route. */
 export interface Exchange {

@@ -10,11 +10,11 @@ import { b64url, sha256 } from './hub-encoding.ts';
 import { HubFixTap } from './hub-fix-tap.ts';
 import { createHubIdentity } from './hub-identity.ts';
 import { HubPairing } from './hub-pairing.ts';
-import { ROUTES } from './hub-protocol.ts';
 import { HostRecording } from './hub-recording.ts';
 import { type HubServer, startHubServer } from './hub-server.ts';
 import { pathMatches } from './path-pattern.ts';
 import { passIssuer, testPhone } from './phone.fixture.ts';
+import { ROUTES } from './phone-rights.ts';
 
 const OWNER = '11111111-2222-4333-8444-555555555555';
 const identity = createHubIdentity({ now: Date.now(), random: randomBytes, port: 0 });

@@ -22,11 +22,11 @@ import {
   MAX_BODY_BYTES,
   MAX_CONNECTIONS,
   route,
-  STREAM_PATH,
 } from './hub-protocol.ts';
 import { answerRoute } from './hub-routes.ts';
 import type { HubServed } from './hub-served.ts';
 import { type Caller, StreamClient } from './hub-stream.ts';
+import { STREAM_PATH } from './phone-rights.ts';
 
 const PING_EVERY_MS = 15_000;
 const REQUEST_MS = 30_000;

@@ -336,6 +336,11 @@ it('chooses the source anew when a pack is gone, or no longer the newest build',
   broker.lifeSeconds = 900;
   await seconds(840);
   expect(access.sources.read(SCOPE)?.reason).toBe('fresher-online');
+
+  access.clear();
+  changePacks();
+  await seconds(0);
+  expect(access.sources.read(SCOPE), 'nobody is signed in').toBeNull();
 });
 
 describe('a user who prefers the charts on the device', () => {

@@ -129,13 +129,21 @@ it('lets six tiles wait for a retry and 32 for their turn, and gives up the rest
   await Promise.all(next);
 });
 
-it('ends its waiting when the tile is no longer wanted', async () => {
+it('ends its waiting when tiles are no longer wanted, which makes room for the next', async () => {
   const fetcher = server(503);
+  const patient = new PatientFetch(fetcher);
   const leaving = new AbortController();
-  const answer = new PatientFetch(fetcher).fetch(new Request(TILE, { signal: leaving.signal }));
+  const unwanted = Array.from({ length: 6 }, () =>
+    patient.fetch(new Request(TILE, { signal: leaving.signal })),
+  );
   await vi.advanceTimersByTimeAsync(100);
   leaving.abort();
-  expect((await answer).status).toBe(503);
-  expect(fetcher).toHaveBeenCalledTimes(1);
+  expect((await Promise.all(unwanted)).map(({ status }) => status)).toEqual(Array(6).fill(503));
+  expect(fetcher).toHaveBeenCalledTimes(6);
   expect(vi.getTimerCount()).toBe(0);
+  const next = patient.fetch(new Request(TILE));
+  await vi.advanceTimersByTimeAsync(500);
+  expect(fetcher).toHaveBeenCalledTimes(6 + 2);
+  await vi.runAllTimersAsync();
+  await next;
 });
