@@ -109,7 +109,7 @@ const emptyMs = ({ dataset }: HTMLElement, now: number): number =>
   now - Number(dataset.emptySince ?? Number.POSITIVE_INFINITY);
 
 function empty(child: HTMLElement, now: number): void {
-  const height = `${child.offsetHeight}px`;
+  const height = `${child.getBoundingClientRect().height}px`;
   Object.assign(child.style, { boxSizing: 'border-box', height, visibility: 'hidden' });
   child.replaceChildren();
   child.dataset.emptySince = String(now);
