@@ -49,6 +49,9 @@ it('takes a region along that is picked on the chart, and draws it when the netw
   await row.getByRole('button', { name: 'Pause' }).click();
   await row.getByText('Paused — 700 kB').waitFor();
   expect(await keptBytes(page)).toBe(HALF);
+  await row.getByRole('button', { name: 'Remove' }).click();
+  await row.getByText('Removes 700 kB of offline charts from this device.').waitFor();
+  await row.getByRole('button', { name: 'Keep' }).click();
   const asked = page.waitForRequest((request) => request.url().includes(`/v1/packs/${REGION}`));
   await row.getByRole('button', { name: 'Resume' }).click();
   expect((await asked).headers().range).toBe(`bytes=${HALF}-`);

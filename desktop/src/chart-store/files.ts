@@ -87,10 +87,12 @@ export class DesktopFiles implements ChartStoreRequests {
     });
   }
 
-  /** A missing file is no failure. */
+  /** Also what there is of an unfinished one, unless it is being written. A missing file is no failure. */
   remove(path: string): Promise<BridgeResult<null>> {
     return this.#at(path, 'FileRemoveError', async (file) => {
       await unlink(file).catch(nullIfMissing);
+      const part = partOf(file);
+      if (!this.#writers.parts.includes(part)) await unlink(part).catch(nullIfMissing);
       return ok(null);
     });
   }

@@ -32,7 +32,11 @@ async function setUp({
   saved?: object;
 } = {}) {
   const machine = { onBattery: false, online: true, metered: false };
-  const page = { asked: [] as string[], answer: null as OvernightGrantAnswer | null };
+  const page = {
+    userId: 'u',
+    asked: [] as string[],
+    answer: null as OvernightGrantAnswer | null,
+  };
   const parts = new Map([['packs/bay/b1.pmtiles', partBytes]]);
   const partOf = (path: string) => parts.get(path) ?? 0;
   const state = { writing: '', awake: 0, saved: saved as unknown };
@@ -103,7 +107,8 @@ async function setUp({
         state.saved = JSON.parse(JSON.stringify(next));
       },
     },
-    grant: async ({ bundle }) => {
+    grant: async ({ bundle, userId }) => {
+      if (userId !== page.userId) return { kind: 'no-app' };
       page.asked.push(bundle);
       const path = `packs/${bundle}/b1.pmtiles`;
       const grant = {
@@ -153,6 +158,22 @@ it('downloads one region after another, and hands each over to be checked', asyn
     ['bay', 'queued'],
     ['cape', 'downloading'],
   ]);
+});
+
+it('lets others go before somebody who has left the device, and serves him when he is back', async () => {
+  const { queue, page, sending, shown } = await setUp();
+  await queue.setAppAttached(true);
+  await queue.enqueue({ ...order('bay'), userId: 'earlier' });
+  await queue.enqueue(order('cape'));
+  expect(shown()).toEqual([
+    ['bay', 'waiting-app'],
+    ['cape', 'downloading'],
+  ]);
+  await sending[0]!.send(100);
+  await sending[0]!.end();
+  page.userId = 'earlier';
+  await queue.setAppAttached(true);
+  expect(shown()[0]).toEqual(['bay', 'downloading']);
 });
 
 describe('a download under way', () => {

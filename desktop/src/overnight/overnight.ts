@@ -161,7 +161,7 @@ export class OvernightQueue {
   pause(id: string): Promise<OvernightSnapshot> {
     return this.#step(() => {
       const job = this.#job(id);
-      if (this.#active?.id === id) this.#stop('user');
+      if (this.#active?.id === id) void this.#stop('user');
       else if (job && isWaiting(job)) {
         this.#replace({ ...job, phase: 'paused', updatedAt: this.#deps.now() });
       }
@@ -287,13 +287,24 @@ export class OvernightQueue {
     const hold = this.#hold;
     if (hold && this.#active && this.#active.why === null) void this.#stop(hold);
     for (const { id } of this.#jobs) this.#apply(id, { type: 'conditions', hold });
-    if (!hold && !this.#active && !this.#isSuspended) {
-      const next = nextRunnable(this.#jobs.filter(({ id }) => this.#retries.isDue(id)));
-      if (next) await this.#begin(next);
-    }
+    if (!hold && !this.#active && !this.#isSuspended) await this.#beginNext();
     this.#schedule();
     await this.#save();
     this.#push();
+  }
+
+  /** A job whose user isn't there lets those of others go first. */
+  async #beginNext(): Promise<void> {
+    const absent = new Set<string>();
+    for (;;) {
+      const next = nextRunnable(
+        this.#jobs.filter(({ id, userId }) => this.#retries.isDue(id) && !absent.has(userId)),
+      );
+      if (!next) return;
+      await this.#begin(next);
+      if (this.#job(next.id)?.phase !== 'waiting-app') return;
+      absent.add(next.userId);
+    }
   }
 
   async #begin(job: OvernightJob): Promise<void> {

@@ -29,7 +29,7 @@ it.each<[string, string, Partial<DownloadState>, Partial<ChoiceStatus>]>([
       kind: 'idle',
       action: 'resume',
       failure: { kind: 'no-digest' },
-      kept: { bytes: 5e6, reason: { kind: 'unreachable' } },
+      kept: { packs: [partial], bytes: 5e6, reason: { kind: 'unreachable' } },
     },
   ],
   [

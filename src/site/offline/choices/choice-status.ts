@@ -1,5 +1,5 @@
 import type { OvernightPageJob } from '../../../desktop-bridge/overnight-jobs.ts';
-import type { PackFailure, PackRecord } from '../../tiles/packs/pack-record.ts';
+import { isUsablePack, type PackFailure, type PackRecord } from '../../tiles/packs/pack-record.ts';
 import type { RegionProgress } from '../downloads/region-progress.ts';
 import type { OfflineChoice } from './choices.ts';
 import { activeJobOf, type DeviceState, isChoiceReady, regionStanding } from './readiness.ts';
@@ -17,7 +17,7 @@ export type ChoiceStatus =
       /** Why the last try brought nothing. */
       failure: PackFailure | null;
       /** What is there of an unfinished download, and why that stopped. */
-      kept: { bytes: number; reason: PackFailure | null } | null;
+      kept: { packs: readonly PackRecord[]; bytes: number; reason: PackFailure | null } | null;
       action: 'download' | 'resume' | 'retry';
     };
 
@@ -50,16 +50,20 @@ export function choiceStatus(choice: OfflineChoice, device: DownloadState): Choi
   return {
     kind: 'idle',
     failure: failed?.failure ?? null,
-    kept: partials.length > 0 ? { bytes: bytesSoFar(choice, device), reason } : null,
+    kept:
+      partials.length > 0
+        ? { packs: packsOf(choice, device), bytes: bytesSoFar(choice, device), reason }
+        : null,
     action: partials.length > 0 ? 'resume' : failed ? 'retry' : 'download',
   };
 }
 
-export const readyPacksOf = ({ members }: OfflineChoice, device: DeviceState): PackRecord[] =>
-  members.flatMap(({ region }) => {
-    const { usable } = regionStanding(region, device);
-    return usable?.state === 'ready' ? usable : [];
-  });
+/** What lies on the device of a choice, whole or in part. */
+const packsOf = ({ members }: OfflineChoice, device: DeviceState): PackRecord[] =>
+  members.flatMap(({ region }) => regionStanding(region, device).usable ?? []);
+
+export const readyPacksOf = (choice: OfflineChoice, device: DeviceState): PackRecord[] =>
+  packsOf(choice, device).filter(isUsablePack);
 
 function bytesSoFar({ members }: OfflineChoice, device: DownloadState): number {
   return members.reduce((sum, { region }) => {

@@ -191,6 +191,16 @@ describe('a download that brings nothing', () => {
 
   it('leaves no trace when it is paused before the first byte', async () => {
     const { store, download } = deviceWith(inBrowser());
+    const pause = new AbortController();
+    const { bundle } = service.transport;
+    service.transport.bundle = (_, __, asked) =>
+      new Promise((_resolve, reject) => {
+        asked?.addEventListener('abort', () => reject(asked.reason));
+        pause.abort();
+      });
+    expect((await download({ signal: pause.signal })).ok).toBe(false);
+    expect(await store.list('u')).toEqual([]);
+    service.transport.bundle = bundle;
     const signal = AbortSignal.abort();
     expect((await download({ signal })).ok).toBe(false);
     expect(await store.list('u')).toEqual([]);

@@ -69,10 +69,13 @@ class PackDownload {
 
   async run(): Promise<DownloadResult> {
     const { region, format, transport } = this.#order;
+    const { signal } = this.#options;
     let answer: BundleAnswer | null;
     try {
-      answer = readBundleAnswer(await transport.bundle(region, format));
+      answer = readBundleAnswer(await transport.bundle(region, format, signal));
     } catch (failure) {
+      // What was there before stays as it is.
+      if (signal?.aborted) return { pack: this.#unknownBuild(), ok: false };
       return this.#failEarly(refusalOf(failure) ?? { kind: 'unreachable' });
     }
     if (!answer) return this.#failEarly({ kind: 'unreachable' });
@@ -84,7 +87,6 @@ class PackDownload {
       { region, format, expectedBytes, expectedSha256, ...build },
       this.#now(),
     );
-    const { signal } = this.#options;
     try {
       return await asOnlyWriter(record.path, signal, () => this.#fetch(record, answer));
     } catch (failure) {
@@ -224,11 +226,14 @@ class PackDownload {
 
   /** Before anything is known of a build that could be fetched. */
   #failEarly(failure: PackFailure): Promise<DownloadResult> {
+    return this.#settle(markFailed(this.#unknownBuild(), failure, this.#now()));
+  }
+
+  #unknownBuild(): PackRecord {
     const { region, format } = this.#order;
     const unknown = { buildId: UNKNOWN_BUILD, buildTag: UNKNOWN_BUILD };
     const pack = { region, format, expectedBytes: 0, expectedSha256: null, ...unknown };
-    const now = this.#now();
-    return this.#settle(markFailed(newPackRecord(pack, now), failure, now));
+    return newPackRecord(pack, this.#now());
   }
 
   get #isPaused(): boolean {

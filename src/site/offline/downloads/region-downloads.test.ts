@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { whileWorkRests } from '../../records/account-work.ts';
 import { webPlatform } from '../../storage/platform.ts';
 import type { OfflineEndpoints } from '../service/endpoints.ts';
 import { packOf } from '../trial-choices.fixture.ts';
@@ -30,7 +31,7 @@ vi.mock('./pack-download.ts', () => ({
     new Promise((resolve, reject) => {
       const end = () => resolve({ ok: true, pack: packOf(region) });
       running.push({ region, options, end, fail: () => reject(new Error('no records')) });
-      options.signal?.addEventListener('abort', end);
+      options.signal?.addEventListener('abort', () => setTimeout(end));
     }),
 }));
 
@@ -70,6 +71,17 @@ it('runs the regions of one order one after another, whatever becomes of each', 
   running[2]!.end();
   await over;
   expect([running.map(({ region }) => region), shown()]).toEqual([['A', 'C', 'D'], []]);
+});
+
+it('rests while the account is emptied: what waits leaves the queue, what runs is awaited', async () => {
+  const over = queueRegionDownloads({ ...order, regions: ['A', 'B'] });
+  await started(1);
+  const events: unknown[] = [];
+  void inFlightCompletion('u', 'A')?.then(() => events.push('ended'));
+  await whileWorkRests('u', async () => void events.push('emptied', shown()));
+  expect(events).toEqual(['ended', 'emptied', []]);
+  await over;
+  expect(running).toHaveLength(1);
 });
 
 it('has one download of a region, which others join', async () => {

@@ -130,14 +130,15 @@ export function pauseRegionDownload(userId: string, region: string): void {
 
 /** Drops everything that waits, and ends what runs. */
 async function stopDownloads(userId: string): Promise<void> {
-  const isOwn = (key: string) => key.startsWith(keyOf(userId, ''));
-  for (const key of [...queued].filter(isOwn)) queued.delete(key);
+  const own = keyOf(userId, '');
+  const isOwn = (key: string) => key.startsWith(own);
+  for (const key of [...queued].filter(isOwn)) pauseRegionDownload(userId, key.slice(own.length));
   const running = [...inFlight].filter(([key]) => isOwn(key));
   for (const [key, { controller, end }] of running) {
     end();
     controller.abort(new DOMException('ended', 'AbortError'));
     inFlight.delete(key);
-    endProgress(key.slice(keyOf(userId, '').length));
+    endProgress(key.slice(own.length));
   }
   await Promise.allSettled(running.map(([, { done }]) => done));
 }

@@ -6,7 +6,7 @@ import { PackStore } from '../../tiles/packs/pack-store.ts';
 import { HttpError } from '../service/http-error.ts';
 import { jobOf, nightWith } from '../trial-choices.fixture.ts';
 import { memoryFiles, somePack, TrialService, trialPlatform } from '../trial-packs.fixture.ts';
-import { cancelOvernight } from './cancel-overnight.ts';
+import { cancelOvernight, removeFromQueue } from './cancel-overnight.ts';
 import { answerGrant, startOvernightAgent, verifyOvernightJob } from './overnight-agent.ts';
 import { currentOvernightSnapshot } from './overnight-snapshots.ts';
 
@@ -116,6 +116,22 @@ it('settles a finished job once, however often it is listed', async () => {
   stop();
   expect(ends.map((end) => end.mock.calls.length)).toEqual([1, 1]);
 });
+
+it.each([
+  [40, [{ state: 'partial', writtenBytes: 40 }]],
+  [0, []],
+])(
+  'says of a region that left the queue how much of it is there: %i bytes',
+  async (bytes, records) => {
+    const page = lender();
+    await answerGrant(page, job);
+    if (bytes > 0) page.disk.set(PATH, PACK.slice(0, bytes));
+    const cancel = async () => ({ status: 'ok' as const, value: nightWith() });
+    await removeFromQueue(jobOf('bay', 'paused', { buildId: 'b1' }), { cancel }, page.platform);
+    expect(await page.store.list('u')).toMatchObject(records);
+    expect(currentOvernightSnapshot()?.jobs).toEqual([]);
+  },
+);
 
 it('gives up what was ordered by an account that leaves, and nobody else’s', async () => {
   const value = nightWith(jobOf('bay', 'queued'), jobOf('sound', 'queued', { userId: 'x' }));

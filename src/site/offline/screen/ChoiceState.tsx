@@ -2,7 +2,7 @@ import { type ReactNode, useRef, useState } from 'react';
 import { formatBytes } from '../../../lib/format-bytes.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
-import type { PackRecord } from '../../tiles/packs/pack-record.ts';
+import { isUsablePack, type PackRecord } from '../../tiles/packs/pack-record.ts';
 import { Button } from '../../ui/Button.tsx';
 import { Question } from '../../ui/Question.tsx';
 import { type ChoiceStatus, choiceStatus, type DownloadState } from '../choices/choice-status.ts';
@@ -64,16 +64,22 @@ export function ChoiceState(props: ChoiceStateProps) {
       );
     case 'ready':
       return (
-        <ReadyState label={label} packs={status.packs} device={device}>
-          {children}
-        </ReadyState>
+        <div className={styles.state}>
+          <p className={styles.ready}>
+            <strong>{WORDS.readyLabel}</strong> · {WORDS.verified}
+          </p>
+          <Actions label={label} packs={status.packs} device={device}>
+            {children}
+          </Actions>
+        </div>
       );
     default: {
       const isElsewhere = status.kind === 'downloading' && status.isElsewhere;
+      const kept = status.kind === 'idle' ? status.kept : null;
       return (
         <div className={styles.state}>
           <Progress status={status} total={choice.pmtilesBytes ?? 0} />
-          <div className={styles.actions}>
+          <Actions label={label} packs={kept?.packs ?? []} device={device}>
             {children}
             {status.kind === 'idle' ? (
               <Button
@@ -99,7 +105,7 @@ export function ChoiceState(props: ChoiceStateProps) {
                 {WORDS.overnight.action}
               </Button>
             )}
-          </div>
+          </Actions>
         </div>
       );
     }
@@ -142,7 +148,8 @@ function Progress({
   );
 }
 
-function ReadyState({
+/** What can be done with a choice; removing what lies on the device is asked about first. */
+function Actions({
   label,
   packs,
   device,
@@ -164,33 +171,37 @@ function ReadyState({
     await removePacks(device.userId ?? '', packs).catch(() => undefined);
     setRemoving(false);
   };
-  const isLastUsable = device.packs.every((pack) => pack.state !== 'ready' || packs.includes(pack));
-  const size = packs.reduce((sum, { expectedBytes }) => sum + expectedBytes, 0);
+  if (asks && packs.length > 0) {
+    const usable = device.packs.filter(isUsablePack);
+    const isLastUsable = usable.length > 0 && usable.every((pack) => packs.includes(pack));
+    return (
+      <Question
+        title={WORDS.removeConfirmTitle(label)}
+        keep={WORDS.keepAction}
+        act={WORDS.removeConfirmAction}
+        onKeep={() => setAsks(false)}
+        onAct={() => void remove()}
+        asker={asker}
+        actTestId="offline.removeConfirm"
+      >
+        {WORDS.removeConfirmBody(bytesOf(packs), isLastUsable, drawsOffline)}
+      </Question>
+    );
+  }
   return (
-    <div className={styles.state}>
-      <p className={styles.ready}>
-        <strong>{WORDS.readyLabel}</strong> · {WORDS.verified}
-      </p>
-      {asks ? (
-        <Question
-          title={WORDS.removeConfirmTitle(label)}
-          keep={WORDS.keepAction}
-          act={WORDS.removeConfirmAction}
-          onKeep={() => setAsks(false)}
-          onAct={() => void remove()}
-          asker={asker}
-          actTestId="offline.removeConfirm"
-        >
-          {WORDS.removeConfirmBody(size, isLastUsable, drawsOffline)}
-        </Question>
-      ) : (
-        <div className={styles.actions}>
-          {children}
-          <Button ref={asker} look="outline" disabled={isRemoving} onClick={() => setAsks(true)}>
-            {WORDS.removeAction}
-          </Button>
-        </div>
+    <div className={styles.actions}>
+      {children}
+      {packs.length > 0 && (
+        <Button ref={asker} look="outline" disabled={isRemoving} onClick={() => setAsks(true)}>
+          {WORDS.removeAction}
+        </Button>
       )}
     </div>
   );
 }
+
+const bytesOf = (packs: readonly PackRecord[]): number =>
+  packs.reduce(
+    (sum, pack) => sum + (isUsablePack(pack) ? pack.expectedBytes : pack.writtenBytes),
+    0,
+  );

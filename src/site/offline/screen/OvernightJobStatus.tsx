@@ -7,6 +7,7 @@ import { isWaiting } from '../../../desktop-bridge/overnight-jobs.ts';
 import { Button } from '../../ui/Button.tsx';
 import { overnightSentence } from '../offline-sentences.ts';
 import { OFFLINE_CHARTS } from '../offline-words.ts';
+import { removeFromQueue } from '../overnight/cancel-overnight.ts';
 import { storeOvernightResult } from '../overnight/overnight-snapshots.ts';
 import styles from './offline-regions.module.css';
 
@@ -26,7 +27,7 @@ export function OvernightJobStatus({
   bridge: OvernightBridge | null;
 }) {
   const { id, phase, note } = job;
-  const steer = (name: 'pause' | 'resume' | 'cancel') => () =>
+  const steer = (name: 'pause' | 'resume') => () =>
     void bridge?.[name](id).then(storeOvernightResult);
   return (
     <div className={styles.state}>
@@ -47,7 +48,7 @@ export function OvernightJobStatus({
             </Button>
           )}
           {phase !== 'checking' && (
-            <Button look="plain" onClick={steer('cancel')}>
+            <Button look="plain" onClick={() => void removeFromQueue(job, bridge)}>
               {WORDS.cancelAction}
             </Button>
           )}

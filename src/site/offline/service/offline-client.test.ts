@@ -10,7 +10,13 @@ import { fetchRegionOutlines, type OutlineBundle } from './region-outlines.ts';
 const tokenOf = (claims: object) =>
   `h.${Buffer.from(JSON.stringify(claims)).toString('base64url')}.s`;
 
-type Answers = Record<string, () => Response | Promise<Response>>;
+type Answers = Record<string, (init?: RequestInit) => Response | Promise<Response>>;
+
+/** A dead line behind a living router: nothing comes, and nothing fails. */
+const silence: Answers[string] = (init) =>
+  new Promise((_, reject) => {
+    init?.signal?.addEventListener('abort', () => reject(init.signal?.reason));
+  });
 
 /** The first path that the address holds answers; what was asked is noted. */
 function serviceWith(answers: Answers) {
@@ -23,10 +29,10 @@ function serviceWith(answers: Answers) {
     accessToken: async () => 'me',
     deviceId: async () => 'd',
     offlineBaseUrl: 'https://o.example',
-    fetch: async (url) => {
+    fetch: async (url, init) => {
       const path = Object.keys(all).find((each) => String(url).includes(each));
       asked.push(path ?? String(url));
-      return all[path ?? '']?.() ?? new Response(null, { status: 404 });
+      return all[path ?? '']?.(init) ?? new Response(null, { status: 404 });
     },
   };
   return { endpoints, asked };
@@ -89,6 +95,40 @@ it('passes on why a token or a pack was refused, and waits when it is told how l
     status: 401,
     code: 'invalid_session',
   });
+});
+
+it.each([
+  ['the account server', 'mint-mirl-offline-token'],
+  ['the offline service', '/v1/bundles/A'],
+])('gives up when nothing is heard of %s, and at once when it is told to', async (_, path) => {
+  const { endpoints } = serviceWith({ [path]: silence });
+  const { bundle } = createOfflineTransport(endpoints, 'u');
+  const outcome = vi.fn();
+  void bundle('A', 'pmtiles').catch(outcome);
+  await vi.advanceTimersByTimeAsync(14_900);
+  expect(outcome).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(outcome).toHaveBeenCalledOnce();
+
+  const pause = new AbortController();
+  void bundle('A', 'pmtiles', pause.signal).catch(outcome);
+  await vi.advanceTimersByTimeAsync(100);
+  pause.abort('paused');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(outcome).toHaveBeenLastCalledWith('paused');
+});
+
+it('ends the wait that the service asked for when the download is paused', async () => {
+  const busy = () => new Response(null, { status: 429, headers: { 'retry-after': '600' } });
+  const { endpoints, asked } = serviceWith({ '/v1/bundles/A': busy });
+  const pause = new AbortController();
+  const answer = createOfflineTransport(endpoints, 'u').bundle('A', 'pmtiles', pause.signal);
+  const ended = expect(answer).rejects.toBe('paused');
+  await vi.advanceTimersByTimeAsync(60_000);
+  pause.abort('paused');
+  await ended;
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(asked).toHaveLength(2);
 });
 
 const outline = {
@@ -164,6 +204,30 @@ it('asks for eight outlines in ten seconds', async () => {
   expect((await given).size, 'nothing more once nobody looks').toBe(8);
 });
 
+/** A body that ends with its request. */
+const sending =
+  (body: ReadableStream) =>
+  async (_: unknown, { signal }: RequestInit) =>
+    new Response(body.pipeThrough(new TransformStream(), { signal: signal ?? undefined }));
+
+it('waits for a slow line as long as something comes', async () => {
+  const taken: number[] = [];
+  const drops = new ReadableStream<Uint8Array>({
+    start(stream) {
+      for (const second of [20, 40, 60]) {
+        setTimeout(() => stream.enqueue(new Uint8Array(1)), second * 1000);
+      }
+      setTimeout(() => stream.close(), 61_000);
+    },
+  });
+  vi.stubGlobal('fetch', sending(drops));
+  const request = { resumeFrom: 0, open: async () => {}, sink: async () => {} };
+  const done = downloadWithStall('https://p', { ...request, onProgress: (at) => taken.push(at) });
+  await vi.advanceTimersByTimeAsync(61_000);
+  await done;
+  expect(taken).toEqual([1, 2, 3]);
+});
+
 it('ends a download of which nothing more comes, and one whose place is not told', async () => {
   const request = {
     resumeFrom: 5,
@@ -171,14 +235,7 @@ it('ends a download of which nothing more comes, and one whose place is not told
     sink: async () => {},
     onProgress: () => {},
   };
-  const silent = new ReadableStream();
-  const hanging = (_: unknown, { signal }: RequestInit) => {
-    const answer = new Response(
-      silent.pipeThrough(new TransformStream(), { signal: signal ?? undefined }),
-    );
-    return Promise.resolve(answer);
-  };
-  vi.stubGlobal('fetch', hanging);
+  vi.stubGlobal('fetch', sending(new ReadableStream()));
   const failure = downloadWithStall('https://p', request).catch((error: unknown) => error);
   await vi.advanceTimersByTimeAsync(30_000);
   expect(await failure).toMatchObject({

@@ -1,3 +1,4 @@
+import { fetchWhole } from '../../device/fetch-whole.ts';
 import { type OfflineCatalogue, readCatalogue } from './catalogue-format.ts';
 import type { OfflineEndpoints } from './endpoints.ts';
 import { HttpError } from './http-error.ts';
@@ -10,11 +11,15 @@ export interface BudgetedCatalogue extends OfflineCatalogue {
 
 /** Asks the offline service for an address of its own. */
 export const askOffline = (
-  { offlineBaseUrl, fetch: request = fetch }: OfflineEndpoints,
+  { offlineBaseUrl, fetch: request }: OfflineEndpoints,
   path: string,
-  token: string,
+  { token, signal }: { token: string; signal?: AbortSignal },
 ): Promise<Response> =>
-  request(offlineBaseUrl + path, { headers: { Authorization: `Bearer ${token}` } });
+  fetchWhole(
+    offlineBaseUrl + path,
+    { headers: { Authorization: `Bearer ${token}` }, signal },
+    request,
+  );
 
 /** Everything that the account can take along. */
 export async function listOfflineCatalogue(
@@ -22,7 +27,7 @@ export async function listOfflineCatalogue(
   regions: readonly string[] = [],
 ): Promise<BudgetedCatalogue> {
   const token = await mintOfflineToken(endpoints, regions);
-  const answer = await askOffline(endpoints, '/v1/regions', token);
+  const answer = await askOffline(endpoints, '/v1/regions', { token });
   if (!answer.ok) throw new HttpError(`regions failed (${answer.status})`, answer.status);
   return { ...readCatalogue(await answer.json()), byteBudget: readTokenByteBudget(token) };
 }
@@ -33,5 +38,17 @@ export function retryAfterMs(answer: Response, fallbackMs: number): number {
   return Number.isFinite(seconds) && seconds > 0 ? seconds * 1000 : fallbackMs;
 }
 
-export const pause = (ms: number): Promise<void> =>
-  new Promise((resolve) => setTimeout(resolve, ms));
+/** Fails with the signal's reason when that comes first. */
+export const pause = (ms: number, signal?: AbortSignal): Promise<void> =>
+  new Promise((resolve, reject) => {
+    const timer = setTimeout(() => {
+      signal?.removeEventListener('abort', end);
+      resolve();
+    }, ms);
+    const end = () => {
+      clearTimeout(timer);
+      reject(signal?.reason);
+    };
+    if (signal?.aborted) end();
+    else signal?.addEventListener('abort', end);
+  });

@@ -1,20 +1,21 @@
 import { isFilledText, membersOf, parseJson } from '../../../lib/unknown-values.ts';
 import { askFunction, isSuccess } from '../../backend/function-exchange.ts';
+import { SILENCE_MAX_MS } from '../../device/fetch-whole.ts';
 import { isCount } from './catalogue-values.ts';
 import type { OfflineEndpoints } from './endpoints.ts';
 import { asServiceCode, HttpError, OfflineUnavailableError } from './http-error.ts';
-
-const MINT_TIMEOUT_MS = 30_000;
 
 /** Asks the backend for the right to see the offline service's regions, and to take the named ones. */
 export async function mintOfflineToken(
   endpoints: OfflineEndpoints,
   regions: readonly string[],
+  signal?: AbortSignal,
 ): Promise<string> {
   const exchange = await askFunction(endpoints, {
     name: 'mint-mirl-offline-token',
     body: { regions, device_id: await endpoints.deviceId() },
-    timeoutMs: MINT_TIMEOUT_MS,
+    timeoutMs: SILENCE_MAX_MS,
+    signal,
   });
   if (exchange.kind === 'signed-out') throw new OfflineUnavailableError();
   if (exchange.kind === 'unreachable') throw new Error('the account server gave no answer');

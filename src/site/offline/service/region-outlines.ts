@@ -50,7 +50,8 @@ export async function fetchRegionOutlines(
     if (signal?.aborted) return results;
     await Promise.all(
       published.slice(at, at + perWindow).map(async (bundle) => {
-        const ask = () => askOffline(endpoints, (bundle.outline as OutlineRef).href, token ?? '');
+        const { href } = bundle.outline as OutlineRef;
+        const ask = () => askOffline(endpoints, href, { token: token ?? '' });
         const result =
           token === null
             ? ({ kind: 'unreadable' } as const)

@@ -14,7 +14,10 @@ export interface PackReader {
   pack: PackRecord;
   minZoom: number;
   maxZoom: number;
-  /** Null where the pack has no tile; fails when the pack can't be read. */
+  /**
+   * Null where the pack has no tile. Fails with an `UnreadableTileError` when only this tile can't be
+   * read, and with anything else when the pack is lost.
+   */
   readTile(z: number, x: number, y: number): Promise<Uint8Array | null>;
 }
 
@@ -28,6 +31,10 @@ interface Mounted {
 
 export class PackProtocolError extends Error {
   override name = 'PackProtocolError';
+}
+
+export class UnreadableTileError extends Error {
+  override name = 'UnreadableTileError';
 }
 
 /** Where the tiles come from that no mounted pack holds. */
@@ -101,7 +108,7 @@ export async function servePackTile(url: string): Promise<TileData> {
       if (entry.reader.region === set) return { data: new ArrayBuffer(0) };
     } catch (failure) {
       lost = { failure };
-      if (!entry.lostReported) {
+      if (!(failure instanceof UnreadableTileError) && !entry.lostReported) {
         entry.lostReported = true;
         entry.onLost(entry.reader, failure);
       }

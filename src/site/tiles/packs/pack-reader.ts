@@ -1,8 +1,9 @@
 import type { Source } from 'pmtiles';
+import { tileName } from '../../../lib/map/tile-place.ts';
 import type { FileStore } from '../../storage/file-store.ts';
 import { isNotFound } from '../../storage/file-store.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
-import type { PackReader } from './pack-protocol.ts';
+import { type PackReader, UnreadableTileError } from './pack-protocol.ts';
 import { checkPackOnDisk, type PackRecord } from './pack-record.ts';
 import { PackStore } from './pack-store.ts';
 
@@ -21,29 +22,49 @@ export async function openPackReader(
 ): Promise<PackOpenResult> {
   const { files } = platform;
   try {
-    const size = await files.size(pack.path).catch((failure: unknown) => {
-      if (isNotFound(failure)) return null;
-      throw failure;
-    });
-    const checked = checkPackOnDisk(pack, size, now());
+    const checked = checkPackOnDisk(pack, await sizeOf(files, pack), now());
     if (checked !== pack) {
       await new PackStore(platform).put(userId, checked);
       return { kind: 'lost', pack: checked };
     }
     const { PMTiles } = await import('pmtiles');
-    const archive = new PMTiles(new PackFileSource(files, pack.path));
+    const openArchive = () => new PMTiles(new PackFileSource(files, pack.path));
+    let archive = openArchive();
     const { minZoom, maxZoom } = await archive.getHeader();
     const { region, source } = pack;
-    const readTile: PackReader['readTile'] = async (z, x, y) => {
+    const read: PackReader['readTile'] = async (z, x, y) => {
       const tile = await archive.getZxy(z, x, y);
       return tile ? new Uint8Array(tile.data) : null;
     };
+    const readTile: PackReader['readTile'] = (z, x, y) =>
+      read(z, x, y).catch(async (failure: unknown) => {
+        if (await isGone(files, pack)) throw failure;
+        // The first archive remembers a directory that it couldn't read as unreadable.
+        archive = openArchive();
+        return read(z, x, y).catch((cause: unknown) => {
+          throw new UnreadableTileError(`${region} ${tileName({ z, x, y })}`, { cause });
+        });
+      });
     return { kind: 'open', reader: { region, source, pack, minZoom, maxZoom, readTile } };
   } catch (failure) {
     const message = failure instanceof Error ? failure.message : String(failure);
     return { kind: 'unreadable', pack, message };
   }
 }
+
+/** Null when there is no file. */
+const sizeOf = (files: Pick<FileStore, 'size'>, { path }: PackRecord): Promise<number | null> =>
+  files.size(path).catch((failure: unknown) => {
+    if (isNotFound(failure)) return null;
+    throw failure;
+  });
+
+/** A file that can't be looked at is no reason to give up the pack. */
+const isGone = (files: Pick<FileStore, 'size'>, pack: PackRecord): Promise<boolean> =>
+  sizeOf(files, pack).then(
+    (size) => size !== pack.expectedBytes,
+    () => false,
+  );
 
 /** Reads a stored pack piece by piece. */
 class PackFileSource implements Source {
