@@ -145,7 +145,11 @@ it('has a renderer whose inner parts are where they are looked for', async () =>
     const key = tile?.key ?? '';
     return {
       recognised: sources.every((each) => each !== 'unrecognised'),
-      counted: internals.countUnfinishedTiles(map!),
+      missing: internals.putPartsInForce(map!, {
+        sourceId: 'NOAA_ENC',
+        lowestLayer: () => null,
+        skipsFrame: () => false,
+      }),
       type: chart.type,
       template: chart.template,
       place: tile?.place,
@@ -158,7 +162,7 @@ it('has a renderer whose inner parts are where they are looked for', async () =>
   });
   expect(found).toMatchObject({
     recognised: true,
-    counted: true,
+    missing: [],
     type: 'vector',
     template: expect.stringContaining('/v1/tiles/NOAA_ENC/{z}/{x}/{y}.mvt?v='),
     place: { z: 13 },

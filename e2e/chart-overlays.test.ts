@@ -118,11 +118,26 @@ it('has nothing in the colours of the day once it is night, not even until tiles
   expect(left).toEqual([]);
 });
 
+it('draws the same chart by the renderer as it is made, without anything that speeds it up', async () => {
+  await open();
+  const quick = await picture();
+  await open({}, '/trial/?plain');
+  const plain = await picture();
+  const differs = (_: number, pixel: number) =>
+    [0, 1, 2].some(
+      (part) => Math.abs(quick.data[4 * pixel + part]! - plain.data[4 * pixel + part]!) > 24,
+    );
+  const pixels = quick.width * quick.height;
+  expect(Array.from({ length: pixels }, differs).filter(Boolean).length / pixels).toBeLessThan(
+    0.001,
+  );
+});
+
+const picture = async () => PNG.sync.read(await page.locator('.maplibregl-canvas').screenshot());
+
 /** How much of the picture would blind at night. */
 async function brightShare(): Promise<number> {
-  const { data, width, height } = PNG.sync.read(
-    await page.locator('.maplibregl-canvas').screenshot(),
-  );
+  const { data, width, height } = await picture();
   let bright = 0;
   for (let pixel = 0; pixel < data.length; pixel += 4) {
     const [red = 0, green = 0, blue = 0] = data.subarray(pixel, pixel + 3);

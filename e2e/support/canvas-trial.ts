@@ -55,14 +55,17 @@ export async function settle(): Promise<void> {
   );
 }
 
-export async function open(changes: Partial<ChartCanvasProps> = {}): Promise<void> {
-  await begin(changes);
+export async function open(...how: Parameters<typeof begin>): Promise<void> {
+  await begin(...how);
   await settle();
 }
 
 /** The same for tests that don't look at the chart: it has its layers, and draws on meanwhile. */
-export async function begin(changes: Partial<ChartCanvasProps> = {}): Promise<void> {
-  await page.goto('/trial/');
+export async function begin(
+  changes: Partial<ChartCanvasProps> = {},
+  address = '/trial/',
+): Promise<void> {
+  await page.goto(address);
   await page.waitForFunction(() => window.canvas);
   const view = { land: true, base: true, initialView: HARBOUR, ...changes };
   await page.evaluate(([id, props]) => window.canvas.draw(id, props), [userId, view] as const);

@@ -1,10 +1,14 @@
 import type { Map as RendererMap } from 'maplibre-gl';
+import plainWorkerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { MemoryRouter } from 'react-router';
+import { reaskVectorTile } from '../../../src/lib/map/corrections/tile-requests.ts';
 import { globeOcclusionTest } from '../../../src/lib/map/globe-occlusion.ts';
-import { Map as Renderer } from '../../../src/lib/map/renderer.ts';
-import * as internals from '../../../src/lib/map/renderer-internals.ts';
+import { Map as Renderer, setWorkerUrl } from '../../../src/lib/map/renderer.ts';
+import { putPartsInForce } from '../../../src/lib/map/renderer-parts.ts';
+import * as questions from '../../../src/lib/map/renderer-questions.ts';
+import { goWithoutSpeed } from '../../../src/lib/map/speed/speed-switch.ts';
 import { buildChartSources } from '../../../src/portrayal/catalogue/tile-sources.ts';
 import {
   ChartCanvas,
@@ -20,13 +24,19 @@ import '../../../src/site/ui/base.css';
 import { flatFill } from '../flat-fill.ts';
 
 const root = createRoot(document.getElementById('root')!);
+// The renderer as it is made, for the trial of a chart that nothing speeds up.
+if (location.search === '?plain') {
+  goWithoutSpeed();
+  setWorkerUrl(plainWorkerUrl);
+}
+
 let provider: access.TileTokenProvider | null = null;
 let props: Partial<ChartCanvasProps> = {};
 
 /** The canvas alone, with its properties in the hands of the browser tests. */
 const trial = {
   access,
-  internals,
+  internals: { ...questions, reaskVectorTile, putPartsInForce },
   showOverlay,
   globeOcclusionTest,
   map: null as RendererMap | null,

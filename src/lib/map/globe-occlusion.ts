@@ -1,4 +1,4 @@
-import { horizonPlane } from './renderer-internals.ts';
+import { horizonPlane } from './renderer-questions.ts';
 
 const RADIANS = Math.PI / 180;
 

@@ -1,8 +1,8 @@
 import type { LayerSpecification, Map as RendererMap } from 'maplibre-gl';
 import { isSameData } from '../same-data.ts';
-import { addLayerUnchecked } from './renderer-internals.ts';
-import { filterOf } from './shared-expressions.ts';
-import { changeWaitingLayer } from './waiting-layers.ts';
+import { addLayerUnchecked } from './speed/added-layers.ts';
+import { filterOf } from './speed/shared-expressions.ts';
+import { changeWaitingLayer } from './speed/waiting-layers.ts';
 
 /**
  * A map keeps one set of layers for its whole life and moves between styles by changing, hiding and

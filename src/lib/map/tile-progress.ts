@@ -1,5 +1,5 @@
 import type { Map as RendererMap } from 'maplibre-gl';
-import { inViewTiles, tileOfEvent, tileStateOf } from './renderer-internals.ts';
+import { inViewTiles, tileOfEvent, tileStateOf } from './renderer-questions.ts';
 
 /**
  * "unavailable": the renderer can't be asked. "starting": tiles are out, but too short a time to say

@@ -1,12 +1,7 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { BackOff } from './back-off.ts';
-import {
-  abortTile,
-  inViewTiles,
-  reaskVectorTile,
-  type TilePlace,
-  type TileState,
-} from './renderer-internals.ts';
+import { abortTile, reaskVectorTile } from './corrections/tile-requests.ts';
+import { inViewTiles, type TilePlace, type TileState } from './renderer-questions.ts';
 
 /** A tile whose request has been out for too long to be believed in. */
 export interface StalledTile extends TilePlace {

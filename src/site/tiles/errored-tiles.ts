@@ -4,7 +4,7 @@ import {
   type TilePlace,
   tileOfEvent,
   tileStateOf,
-} from '../../lib/map/renderer-internals.ts';
+} from '../../lib/map/renderer-questions.ts';
 
 /** What the record needs of a map. */
 export type TrackedMap = Pick<ChartMap, 'on' | 'off' | 'refreshTiles'>;

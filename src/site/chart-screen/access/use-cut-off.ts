@@ -1,6 +1,6 @@
 import type { MapEventType, Map as RendererMap } from 'maplibre-gl';
 import { useEffect, useState, useSyncExternalStore } from 'react';
-import { tileOfEvent } from '../../../lib/map/renderer-internals.ts';
+import { tileOfEvent } from '../../../lib/map/renderer-questions.ts';
 import { isCutOff, type ReconnectState } from '../../tiles/reconnect-policy.ts';
 import { ServiceReach } from '../../tiles/service-reach.ts';
 

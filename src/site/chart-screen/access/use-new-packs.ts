@@ -1,6 +1,6 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { useEffect, useRef } from 'react';
-import { hasStyle } from '../../../lib/map/renderer-internals.ts';
+import { hasStyle } from '../../../lib/map/renderer-questions.ts';
 import type { ChartSourceChoice } from '../../tiles/packs/chart-source.ts';
 
 /**

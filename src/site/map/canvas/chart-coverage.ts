@@ -1,5 +1,5 @@
 import type { GeoJSONFeature, Map as RendererMap } from 'maplibre-gl';
-import { inViewTiles, tileOfFeature } from '../../../lib/map/renderer-internals.ts';
+import { inViewTiles, tileOfFeature } from '../../../lib/map/renderer-questions.ts';
 import { type TilePlace, tileName } from '../../../lib/map/tile-place.ts';
 import { shareOfTile } from '../../../lib/map/tile-share.ts';
 import {

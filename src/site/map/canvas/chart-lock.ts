@@ -1,5 +1,5 @@
 import type { GeoJSONSource, Map as RendererMap } from 'maplibre-gl';
-import { addLayer, addSource } from '../../../lib/map/renderer-internals.ts';
+import { addLayer, addSource } from '../../../lib/map/added.ts';
 import { objectClassOf } from '../../../portrayal/language/feature-layer.ts';
 import type { ChartBand } from '../../../portrayal/style/chart-bands.ts';
 import { type LockedBounds, outsideBoundsPolygon } from '../../../portrayal/style/locked-bounds.ts';

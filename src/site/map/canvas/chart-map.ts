@@ -1,18 +1,11 @@
 import type { LayerSpecification } from 'maplibre-gl';
-import { FillingPace } from '../../../lib/map/filling-pace.ts';
+import { addSource } from '../../../lib/map/added.ts';
+import { setFadeDuration } from '../../../lib/map/corrections/still-screen.ts';
 import { restoreLayerOrder } from '../../../lib/map/layer-order.ts';
 import { NavigationControl, Map as RendererMap } from '../../../lib/map/renderer.ts';
-import {
-  addSource,
-  countUnfinishedTiles,
-  drawChangesOnce,
-  expectSymbolsOnGround,
-  hasStyle,
-  sendLayersAsText,
-  setFadeDuration,
-  skipLayerTransitions,
-  sparePainting,
-} from '../../../lib/map/renderer-internals.ts';
+import { putPartsInForce } from '../../../lib/map/renderer-parts.ts';
+import { hasStyle } from '../../../lib/map/renderer-questions.ts';
+import { FillingPace } from '../../../lib/map/speed/filling-pace.ts';
 import { type TileProgress, trackTileProgress } from '../../../lib/map/tile-progress.ts';
 import { createValueStore, type ValueStore } from '../../../lib/value-store.ts';
 import { buildBootStyle } from '../../../portrayal/style/build-chart-style.ts';
@@ -130,6 +123,7 @@ export class ChartMap {
   readonly #pace: FillingPace;
   #lowestShown: ReturnType<typeof lowestShownLayers> = new Map();
   readonly #tracer: BandTracer | null;
+  #isWarned = false;
   #familyRun = 0;
   #rethemeRun = 0;
 
@@ -177,7 +171,6 @@ export class ChartMap {
     this.#missing = new MissingGround(map, supply.region);
     this.#repainted = new RepaintedGround(map);
     this.#pace = new FillingPace(map, supply.region);
-    this.#sparePainting();
     this.#tracer = traceBands(map);
     serveSymbolImages(map, settings.colourTable);
     applyStillTuning(map, settings.still);
@@ -270,19 +263,15 @@ export class ChartMap {
     });
     map.on('webglcontextrestored', () => {
       console.warn('[ChartCanvas] WebGL context restored');
-      this.#sparePainting();
       map.once('render', () => {
         map.getCanvas().style.visibility = '';
       });
     });
     // The style that comes back is the one that was lost; the user may have gone on meanwhile.
     map.on('style.load', () => {
-      sendLayersAsText(map);
-      skipLayerTransitions(map);
-      drawChangesOnce(map);
+      this.#tuneRenderer();
       this.#overlays?.restore();
-      countUnfinishedTiles(map);
-      expectSymbolsOnGround(map);
+      this.#tuneRenderer();
       if (this.state.get().ready && !this.#layers) this.#addLayers();
       this.apply(this.#wanted);
     });
@@ -318,8 +307,7 @@ export class ChartMap {
     for (const [id, source] of Object.entries(residentSources(this.#supply))) {
       if (!map.getSource(id)) addSource(map, id, source);
     }
-    countUnfinishedTiles(map);
-    expectSymbolsOnGround(map);
+    this.#tuneRenderer();
     loadWorldHatchImages(map, this.#current);
     // Symbols that fade in are placed bit by bit, over many frames: the first ones appear at once.
     setFadeDuration(map, 0);
@@ -374,9 +362,9 @@ export class ChartMap {
     this.#tracer?.begin(kind, from, to);
   }
 
-  /** The painter goes with the drawing context. */
-  #sparePainting(): void {
-    sparePainting(this.map, {
+  /** Its painter goes with the drawing context, and the rest with the style. */
+  #tuneRenderer(): void {
+    const missing = putPartsInForce(this.map, {
       sourceId: this.#supply.region,
       lowestLayer: (place) => {
         const purpose = this.#ground.purposeOf(place);
@@ -384,6 +372,9 @@ export class ChartMap {
       },
       skipsFrame: this.#pace.skipsFrame,
     });
+    if (missing.length === 0 || this.#isWarned) return;
+    this.#isWarned = true;
+    console.warn('[ChartCanvas] this release of the map renderer has moved parts:', missing);
   }
 
   #afterLayers(): void {

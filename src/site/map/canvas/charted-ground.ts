@@ -1,5 +1,5 @@
 import type { GeoJSONSource, Map as RendererMap } from 'maplibre-gl';
-import { hasStyle } from '../../../lib/map/renderer-internals.ts';
+import { hasStyle } from '../../../lib/map/renderer-questions.ts';
 import { ringOfTile } from '../../../lib/map/tile-box.ts';
 import { type TilePlace, tileName } from '../../../lib/map/tile-place.ts';
 import {

@@ -4,7 +4,7 @@ import {
   failedGlyphRange,
   hasStyle,
   tileStatesInView,
-} from '../../../lib/map/renderer-internals.ts';
+} from '../../../lib/map/renderer-questions.ts';
 import type { RequestTransform } from '../../../lib/map/tile-stall-watchdog.ts';
 import { refreshErroredTiles } from '../../tiles/errored-tiles.ts';
 

@@ -1,5 +1,5 @@
 import type { Map as RendererMap } from 'maplibre-gl';
-import { hasStyle } from '../../../lib/map/renderer-internals.ts';
+import { hasStyle } from '../../../lib/map/renderer-questions.ts';
 import { createTileProbe, createTileStallWatchdog } from '../../../lib/map/tile-stall-watchdog.ts';
 import { refreshErroredTiles, trackErroredTiles } from '../../tiles/errored-tiles.ts';
 import type { BuildTags, TileTokenProvider } from '../../tiles/mirl-tile-token.ts';

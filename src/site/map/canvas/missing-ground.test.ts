@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { InViewTile, TileState } from '../../../lib/map/renderer-internals.ts';
+import type { InViewTile, TileState } from '../../../lib/map/renderer-questions.ts';
 import { tileName } from '../../../lib/map/tile-place.ts';
 import { missingPlaces, waitsFor } from './missing-ground.ts';
 

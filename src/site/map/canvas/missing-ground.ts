@@ -4,7 +4,7 @@ import type {
   LayerSpecification,
   Map as RendererMap,
 } from 'maplibre-gl';
-import { hasStyle, type InViewTile, inViewTiles } from '../../../lib/map/renderer-internals.ts';
+import { hasStyle, type InViewTile, inViewTiles } from '../../../lib/map/renderer-questions.ts';
 import { ringOfTile } from '../../../lib/map/tile-box.ts';
 import { type TilePlace, tileName } from '../../../lib/map/tile-place.ts';
 import type { ColourTableName } from '../../../portrayal/catalogue/colour-tables.ts';

@@ -1,5 +1,5 @@
 import type { FillLayerSpecification, LayerSpecification, Map as RendererMap } from 'maplibre-gl';
-import { hasStyle } from '../../../lib/map/renderer-internals.ts';
+import { hasStyle } from '../../../lib/map/renderer-questions.ts';
 import type { ColourTableName } from '../../../portrayal/catalogue/colour-tables.ts';
 
 /** How bright a chart is in its colours; electronic paper gives no light of its own. */

@@ -1,5 +1,8 @@
 import type { Map as RendererMap } from 'maplibre-gl';
-import { setFadeDuration, setTouchPanTolerance } from '../../../lib/map/renderer-internals.ts';
+import {
+  setFadeDuration,
+  setTouchPanTolerance,
+} from '../../../lib/map/corrections/still-screen.ts';
 
 const FADE_MS = 300;
 const STILL_TOUCH_TOLERANCE_PX = 10;

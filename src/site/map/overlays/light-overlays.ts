@@ -1,5 +1,5 @@
 import type { Map as RendererMap } from 'maplibre-gl';
-import { hasStyle } from '../../../lib/map/renderer-internals.ts';
+import { hasStyle } from '../../../lib/map/renderer-questions.ts';
 import {
   LAMP_TICK_MS,
   rhythmColourExpression,

@@ -1,6 +1,7 @@
 import type { GeoJSONSource, LayerSpecification, Map as RendererMap } from 'maplibre-gl';
+import { addLayer, addSource } from '../../../lib/map/added.ts';
 import { updateLayerInPlace } from '../../../lib/map/layer-reconcile.ts';
-import { addLayer, addSource, hasStyle } from '../../../lib/map/renderer-internals.ts';
+import { hasStyle } from '../../../lib/map/renderer-questions.ts';
 import type { ColourTableName } from '../../../portrayal/catalogue/colour-tables.ts';
 import {
   ABOVE_CHART,

@@ -1,6 +1,6 @@
 import type { ExpressionSpecification, LayerSpecification } from 'maplibre-gl';
 import { afterAll, expect, it, vi } from 'vitest';
-import { encodeTile } from '../../../tiling/encode-tile.ts';
+import { encodeTile } from '../../../../tiling/encode-tile.ts';
 import { layersAsText } from './sent-layers.ts';
 import { readLayersLate } from './worker-layers.ts';
 

@@ -1,4 +1,5 @@
-import type { TilePlace } from './tile-place.ts';
+import { member } from '../members.ts';
+import type { TilePlace } from '../tile-place.ts';
 
 /**
  * On the globe the renderer has the graphics card reckon where each point lies, from the middle of the
@@ -37,8 +38,24 @@ interface GlobeCamera {
   center: { lng: number; lat: number };
 }
 
-/** Does nothing for a renderer that draws in another way. */
-export function drawGlobeExactly(frame: object): void {
+const exact = new WeakSet<object>();
+
+/** Has a map draw each of its frames so; false for a renderer that draws in another way. */
+export function drawGlobeExactly(map: object): boolean {
+  const painter = member(map, 'painter');
+  const begin = member(painter, FIRST_OF_FRAME);
+  if (typeof painter !== 'object' || !painter || typeof begin !== 'function') return false;
+  if (exact.has(painter)) return true;
+  exact.add(painter);
+  return Reflect.set(painter, FIRST_OF_FRAME, (frame: object) => {
+    begin.call(painter, frame);
+    projectFromNearby(frame);
+  });
+}
+
+const FIRST_OF_FRAME = 'maybeDrawDepth';
+
+function projectFromNearby(frame: object): void {
   if (!isProjectingFrame(frame)) return;
   const camera = globeCameraOf(frame.projectedCamera);
   if (!camera) return;

@@ -1,5 +1,5 @@
 import type { LayerSpecification } from 'maplibre-gl';
-import { isSameData } from '../same-data.ts';
+import { isSameData } from '../../same-data.ts';
 import { filterOf, type RendererLayer, setSharedFilter } from './shared-expressions.ts';
 
 /**

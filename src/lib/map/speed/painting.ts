@@ -1,5 +1,4 @@
-import { drawGlobeExactly } from './globe-precision.ts';
-import { type TilePlace, tileName } from './tile-place.ts';
+import { type TilePlace, tileName } from '../tile-place.ts';
 
 /**
  * How the renderer paints a frame, and what of that it can be spared. For each frame it goes through
@@ -72,13 +71,17 @@ interface Painter {
   ): void;
 }
 
-/** Spares a map what nobody sees; does nothing for a renderer that paints in another way. */
+const spared = new WeakSet<object>();
+
+/** Spares a map what nobody sees; false for a renderer that paints in another way. */
 export function sparePainting(
   map: { painter?: unknown; terrain?: unknown },
   { skipsFrame, ...cover }: SparedPainting,
-): void {
+): boolean {
   const { painter } = map;
-  if (!isPainter(painter)) return;
+  if (!isPainter(painter)) return false;
+  if (spared.has(painter)) return true;
+  spared.add(painter);
   const { render, renderLayer, maybeDrawDepth } = painter;
   let plan: FramePlan | null = null;
 
@@ -86,8 +89,8 @@ export function sparePainting(
     if (skipsFrame()) return;
     // Over terrain the layers are painted into textures, which are kept.
     plan = map.terrain || !isPaintedStyle(style) ? null : planFrame(style, camera.zoom, cover);
-    const spared = plan ? Object.create(style, { _order: { value: plan.order } }) : style;
-    render.call(painter, spared, camera, ...rest);
+    const painted = plan ? Object.create(style, { _order: { value: plan.order } }) : style;
+    render.call(painter, painted, camera, ...rest);
   };
   painter.maybeDrawDepth = (frame) => {
     maybeDrawDepth.call(painter, frame);
@@ -95,13 +98,13 @@ export function sparePainting(
     // Bottom to top, without depths: each layer has its own, for which a software renderer compiles anew.
     frame.opaquePassCutoff = 0;
     shareClippingMasks(frame);
-    drawGlobeExactly(frame);
   };
   painter.renderLayer = (self, tiles, layer, coords, frame) => {
     if (frame.currentPass === 'opaque' && frame.opaquePassCutoff === 0) return;
     const shown = coords?.filter(({ canonical }) => !plan?.isCovered(layer.id, canonical));
     renderLayer.call(painter, self, tiles, layer, shown, frame);
   };
+  return true;
 }
 
 interface FramePlan {

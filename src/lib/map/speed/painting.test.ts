@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { planFrame } from './renderer-painting.ts';
-import { type TilePlace, tileName } from './tile-place.ts';
+import { type TilePlace, tileName } from '../tile-place.ts';
+import { planFrame } from './painting.ts';
 
 const LAYERS: Record<string, { type: string; source?: string; hidden?: boolean }> = {
   sea: { type: 'background' },
