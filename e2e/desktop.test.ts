@@ -170,7 +170,7 @@ it('downloads a pack by itself, as soon as the machine is plugged in', async () 
   });
 });
 
-it('starts again at once after it was killed, says so, and keeps what its pages stored', async () => {
+it('starts again at once after it was killed, says so, and goes on with what its pages stored and steered by', async () => {
   const transact = (mode: string, work: string) => `new Promise((done, fail) => {
     const opening = indexedDB.open('trial');
     opening.onupgradeneeded = () => opening.result.createObjectStore('kept');
@@ -183,9 +183,14 @@ it('starts again at once after it was killed, says so, and keeps what its pages 
   })`;
   const killed = start();
   await killed.run(transact('readwrite', `put('yes', 'key')`));
+  await killed.run('zuruDevivor.recovery.keepNavigation({ following: true })');
+  const navigation = join(profile, 'navigation.json');
+  await vi.waitFor(() => expect(existsSync(navigation)).toBe(true));
   killed.process.kill('SIGKILL');
   await killed.ended;
   const again = start();
+  const resumed = await again.run('zuruDevivor.recovery.resumeNavigation()');
+  expect(resumed).toEqual({ following: true });
   expect(await again.run(transact('readonly', `get('key')`))).toBe('yes');
   expect(log()).toMatch(
     new RegExp(`the previous session \\(pid ${killed.process.pid}, .*ended WITHOUT A QUIT`),
@@ -217,9 +222,12 @@ it('says so when what shows its windows dies', async () => {
 });
 
 it('brings a page back that died, with what it was steering by, and stops when it dies too often', async () => {
-  const app = start();
   const recovery = 'zuruDevivor.recovery';
   const resumed = `${recovery}.resumeNavigation()`;
+  const ended = start();
+  await ended.run(`${recovery}.keepNavigation({ following: true })`);
+  await ended.close();
+  const app = start();
   expect(await app.run(resumed)).toBeNull();
   await app.run(`${recovery}.keepNavigation({ following: true })`);
   await app.run('new Promise((done) => setTimeout(done, 100))');

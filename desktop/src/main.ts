@@ -47,6 +47,7 @@ import { StateFile } from './profile/state-file.ts';
 import { ChartRevivals } from './recovery/chart-revival.ts';
 import { watchChildProcesses } from './recovery/child-processes.ts';
 import { databaseHandlers } from './recovery/database-copy.ts';
+import { LastNavigation } from './recovery/last-navigation.ts';
 import { refusalOf, runSelfCheck, type SelfCheck, selfCheckIn } from './self-check/self-check.ts';
 import { startVerifyR2 } from './self-check/verify-r2.ts';
 import { startCrashReports } from './sessions/crash-dumps.ts';
@@ -194,6 +195,12 @@ async function startShell(
   const host = startHost(shell, { profile: profile.folder, settings, feeds });
   const chartUse = new ChartUse(() => instruments.current);
   const signIn = new ProviderSignIn(shell);
+  const lastNavigation = new LastNavigation(new StateFile(join(profile.folder, 'navigation.json')));
+  const cutShort = selfCheck ? null : await lastNavigation.left();
+  application.whenQuitting(async () => {
+    // A browser that has ended by itself is no end that the user wanted.
+    if (!process.exitCode) await lastNavigation.end();
+  });
   const revivals = new ChartRevivals({
     application,
     dialogs: shell.dialogs,
@@ -202,6 +209,7 @@ async function startShell(
     platform: process.platform,
     attendance: shell.attendance,
     kill: (pid) => void process.kill(pid, 'SIGKILL'),
+    lastNavigation,
   });
   const visibilities = new PageVisibilities(engine);
   const fullScreens = new FullScreens();
@@ -319,6 +327,7 @@ async function startShell(
   }
   const isFirstRun = !hasSeenWelcome(profile.folder);
   const firstPage = isFirstRun ? WELCOME_PATH : CLIENT_PATH;
+  if (cutShort !== null && !isFirstRun) revivals.goOn(firstWindow, cutShort);
   const loading = firstWindow.page.load(ORIGIN + firstPage).then(
     () => true,
     (error: unknown) => {

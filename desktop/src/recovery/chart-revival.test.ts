@@ -57,6 +57,7 @@ function chartWindow({ isUsed = false } = {}) {
     attendance: { inUse: async () => isUsed },
     engine: { name: 'Engine', crashCall: 'crash' },
     platform: 'linux',
+    lastNavigation: { keep() {}, beat() {} },
     kill: (pid) => {
       done.push(`kill ${pid}`);
       page.emit('gone', KILLED);

@@ -19,6 +19,7 @@ import type {
 import type { PageHandlers } from '../channels/page-handlers.ts';
 import { describeNavigation, NavigationKeeper } from '../chart-window/kept-navigation.ts';
 import { CLIENT_PATH, ORIGIN, pageOf } from '../pages/client-surfaces.ts';
+import type { LastNavigation } from './last-navigation.ts';
 import {
   describeBeat,
   describeEnd,
@@ -56,6 +57,7 @@ export interface RevivalSurroundings {
   platform: string;
   /** Ends a process of the system; fails when it can't. */
   kill(pid: number): void;
+  lastNavigation: Pick<LastNavigation, 'keep' | 'beat'>;
 }
 
 type RecoveryChannel =
@@ -76,6 +78,11 @@ export class ChartRevivals {
     this.#byPage.set(window.page, new ChartRevival(window, this.#around));
   }
 
+  /** Has the window's first chart go on with what an earlier launch has left. */
+  goOn(window: ShellWindow, navigation: string): void {
+    this.#byPage.get(window.page)?.navigation.goOn(navigation, ORIGIN + CLIENT_PATH);
+  }
+
   watches(page: ShellPage): boolean {
     return this.#byPage.has(page);
   }
@@ -93,7 +100,7 @@ export class ChartRevivals {
 
 /** Brings the page of one chart window back when it dies, fails or gets stuck. */
 class ChartRevival {
-  readonly navigation = new NavigationKeeper();
+  readonly navigation: NavigationKeeper;
   readonly #window: ShellWindow;
   readonly #around: RevivalSurroundings;
   readonly #recovery = new RendererRecovery();
@@ -109,6 +116,7 @@ class ChartRevival {
   constructor(window: ShellWindow, around: RevivalSurroundings) {
     this.#window = window;
     this.#around = around;
+    this.navigation = new NavigationKeeper((text) => around.lastNavigation.keep(text));
     const { page } = window;
     const { power } = around;
     const now = () => performance.now();
@@ -140,6 +148,7 @@ class ChartRevival {
   }
 
   beat(): void {
+    this.#around.lastNavigation.beat();
     const heard = this.#watchdog.beat(performance.now());
     const words = heard && describeBeat(heard, pageOf(this.#window.page.address));
     if (words !== null) console.log(`[watchdog] ${words}`);

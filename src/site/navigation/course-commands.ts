@@ -1,51 +1,36 @@
+import * as v from 'valibot';
 import { isValidPosition } from '../../instruments/position-fix/live-bearing.ts';
-import type { Position } from '../../lib/geodesy.ts';
-import { asRecord, isFiniteNumber } from '../../lib/unknown-values.ts';
-import { isCourseName, isIndex, type PushedRoute, parsePushedFollow } from './pushed-route.ts';
+import { count, finite, readerOf, record } from '../../lib/schema.ts';
+import { courseNameText, pushedFollow } from './pushed-route.ts';
+
+const goTo = v.pipe(
+  record({
+    kind: v.literal('goto'),
+    latitude: finite,
+    longitude: finite,
+    name: v.nullable(courseNameText),
+  }),
+  v.check((at) => isValidPosition(at)),
+  v.transform(({ kind, name, ...point }) => ({ kind, point, name })),
+);
+
+const follow = v.pipe(
+  v.intersect([record({ kind: v.literal('follow') }), pushedFollow]),
+  v.transform(({ kind, ...pushed }) => ({ kind, pushed })),
+);
+
+const command = v.union([
+  goTo,
+  follow,
+  record({ kind: v.literal('step'), delta: v.picklist([1, -1]) }),
+  record({ kind: v.literal('jump'), pointIndex: count }),
+  record({ kind: v.literal('stop') }),
+]);
 
 /** What a paired device may ask of the chart. */
-export type CourseCommand =
-  | { kind: 'goto'; point: Position; name: string | null }
-  | { kind: 'follow'; pushed: PushedRoute }
-  | { kind: 'step'; delta: 1 | -1 }
-  | { kind: 'jump'; pointIndex: number }
-  | { kind: 'stop' };
+export type CourseCommand = v.InferOutput<typeof command>;
 
-export interface CourseOrder {
-  id: string;
-  command: CourseCommand;
-}
-
-const LONGEST_ID = 32;
-
-/** Null for an order that isn't wholly understood: none is carried out in part. */
-export function parseCourseCommand(value: unknown): CourseOrder | null {
-  const { id, command } = asRecord(value) ?? {};
-  if (typeof id !== 'string' || id.length > LONGEST_ID) return null;
-  const read = readCommand(command);
-  return read && { id, command: read };
-}
-
-function readCommand(value: unknown): CourseCommand | null {
-  const { kind, latitude, longitude, name, delta, pointIndex } = asRecord(value) ?? {};
-  switch (kind) {
-    case 'goto': {
-      if (!isFiniteNumber(latitude) || !isFiniteNumber(longitude)) return null;
-      const point = { latitude, longitude };
-      const isNamed = name === null || isCourseName(name);
-      return isNamed && isValidPosition(point) ? { kind, point, name } : null;
-    }
-    case 'follow': {
-      const pushed = parsePushedFollow(value);
-      return pushed && { kind, pushed };
-    }
-    case 'step':
-      return delta === 1 || delta === -1 ? { kind, delta } : null;
-    case 'jump':
-      return isIndex(pointIndex) ? { kind, pointIndex } : null;
-    case 'stop':
-      return { kind };
-    default:
-      return null;
-  }
-}
+/** Refuses an order that isn't wholly understood: none is carried out in part. */
+export const parseCourseCommand = readerOf(
+  record({ id: v.pipe(v.string(), v.maxLength(32)), command }),
+);

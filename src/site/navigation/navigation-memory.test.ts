@@ -93,18 +93,22 @@ it('keeps what changes, and nothing comes back after an ordinary reload', async 
 });
 
 const POINT = legToPoint(HERE, { now: NOW, fix: HERE }, 'Anchorage')!;
+/** Of a route that a phone has sent. */
+const AFTER_POINT = legToPoint(
+  HERE,
+  { now: NOW, fix: HERE, from: { name: '', latitude: 50.2, longitude: -1 } },
+  'Bend',
+)!;
 
 it.each<{ name: string; leg: unknown; read: NavigationLeg | null }>([
-  { name: 'a point, which has lost its name', leg: POINT, read: { ...POINT, name: 'POINT' } },
+  { name: 'a point', leg: POINT, read: POINT },
+  { name: 'a point without a name', leg: { ...POINT, name: 7 }, read: { ...POINT, name: 'POINT' } },
   { name: 'no latitude', leg: { ...LEG, latitude: '50' }, read: null },
   { name: 'half an origin', leg: { ...LEG, origin: { latitude: 50 } }, read: null },
   { name: 'no word of an origin', leg: { ...LEG, origin: undefined }, read: null },
   { name: 'an endless name', leg: { ...LEG, name: 'x'.repeat(501) }, read: null },
-  {
-    name: 'a point after a mark',
-    leg: { ...POINT, originKind: 'mark', originName: 'x' },
-    read: null,
-  },
+  { name: 'the point before it', leg: AFTER_POINT, read: AFTER_POINT },
+  { name: 'no line from the mark before it', leg: { ...AFTER_POINT, origin: null }, read: null },
 ])('reads a leg with $name', ({ leg, read }) => {
   const kept = readKeptNavigation({ v: 1, following: true, leg, route: ROUTE });
   expect(kept).toEqual({ v: 1, following: true, leg: read, route: null });

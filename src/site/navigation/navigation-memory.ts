@@ -26,8 +26,9 @@ export interface PageLoad {
 const THIS_PAGE: PageLoad = { kept: null, isTaken: false };
 
 /**
- * Goes on with the navigation after the application has reloaded a page that had failed, and keeps it
- * ready for the next time. On the web, and after any other reload, there is nothing to go on with.
+ * Goes on with the navigation after the application has reloaded a page that had failed, or was itself
+ * cut short, and keeps it ready for the next time. On the web, and after any other reload, there is
+ * nothing to go on with.
  */
 export class NavigationMemory {
   /** What was kept is in force again, as far as it can be. */

@@ -1,53 +1,48 @@
+import * as v from 'valibot';
 import { isValidPosition } from '../../instruments/position-fix/live-bearing.ts';
-import { asRecord, isFiniteNumber, listOf } from '../../lib/unknown-values.ts';
+import { count, finite, readerOf, record } from '../../lib/schema.ts';
 import type { NamedPlace, NavigationLeg } from './leg.ts';
-
-/** A route as it travels between the chart and paired devices. */
-export interface CourseRoute {
-  name: string;
-  points: NamedPlace[];
-}
-
-/** A route that a paired device sent, and how far it has come. */
-export interface PushedRoute {
-  pushedId: string;
-  route: CourseRoute;
-  reverse: boolean;
-  /** The place of the next point, counted in the order of travel. */
-  index: number;
-}
 
 export const LONGEST_NAME = 64;
 export const MOST_POINTS = 100;
 
-/** Null for anything that isn't such a route from its first to its last point. */
-export function parsePushedFollow(value: unknown): PushedRoute | null {
-  const { pushedId, route: given, pointIndex, reverse } = asRecord(value) ?? {};
-  const route = parseHostRoute(given);
-  const isNamed = typeof pushedId === 'string' && /^r\d{1,9}$/.test(pushedId);
-  if (!isNamed || !route || typeof reverse !== 'boolean' || !isIndex(pointIndex)) return null;
-  return pointIndex < route.points.length ? { pushedId, route, reverse, index: pointIndex } : null;
-}
+export const courseNameText = v.pipe(v.string(), v.maxLength(LONGEST_NAME));
 
-export const isIndex = (value: unknown): value is number =>
-  Number.isInteger(value) && Number(value) >= 0;
+export const isCourseName = (value: unknown): value is string => v.is(courseNameText, value);
+export const isIndex = (value: unknown): value is number => v.is(count, value);
 
-export const isCourseName = (value: unknown): value is string =>
-  typeof value === 'string' && value.length <= LONGEST_NAME;
+const point = v.pipe(
+  record({ name: courseNameText, latitude: finite, longitude: finite }),
+  v.check((at) => isValidPosition(at)),
+);
 
-function parseHostRoute(value: unknown): CourseRoute | null {
-  const { name, points } = asRecord(value) ?? {};
-  const given = listOf(points);
-  const read = given.flatMap((point) => readPoint(point) ?? []);
-  const isWhole = read.length === given.length && read.length >= 1 && read.length <= MOST_POINTS;
-  return isWhole && isCourseName(name) ? { name, points: read } : null;
-}
+const courseRoute = record({
+  name: courseNameText,
+  points: v.pipe(v.array(point), v.minLength(1), v.maxLength(MOST_POINTS)),
+});
 
-function readPoint(value: unknown): NamedPlace | null {
-  const { name, latitude, longitude } = asRecord(value) ?? {};
-  if (!isCourseName(name) || !isFiniteNumber(latitude) || !isFiniteNumber(longitude)) return null;
-  return isValidPosition({ latitude, longitude }) ? { name, latitude, longitude } : null;
-}
+/** A route as it travels between the chart and paired devices. */
+export type CourseRoute = v.InferOutput<typeof courseRoute>;
+
+/** Refuses anything that isn't such a route from its first to its last point. */
+export const pushedFollow = v.pipe(
+  record({
+    pushedId: v.pipe(v.string(), v.regex(/^r\d{1,9}$/)),
+    route: courseRoute,
+    reverse: v.boolean(),
+    pointIndex: count,
+  }),
+  v.check(({ route, pointIndex }) => pointIndex < route.points.length),
+  v.transform(({ pointIndex, ...pushed }) => ({ ...pushed, index: pointIndex })),
+);
+
+/**
+ * A route that a paired device sent, and how far it has come: `index` is the place of the next point,
+ * counted in the order of travel.
+ */
+export type PushedRoute = v.InferOutput<typeof pushedFollow>;
+
+export const parsePushedFollow = readerOf(pushedFollow);
 
 export const pushedPointsInOrder = ({ route, reverse }: PushedRoute): readonly NamedPlace[] =>
   reverse ? route.points.toReversed() : route.points;

@@ -19,6 +19,7 @@ import '../../../instruments/feeds/n2k-readers.ts';
 import { messageLine } from '../../../instruments/n2k/frame.ts';
 import { n2kMessage } from '../../../instruments/n2k/n2k-message.fixture.ts';
 import { KNOTS_PER_MPS } from '../../../lib/geodesy.ts';
+import { BoatLocator } from '../boat-locator.ts';
 import { PositionReader } from '../position-reader.ts';
 import { usableFix } from '../position-reading.ts';
 import { readPositionSource, signalKSourceDescriptor } from '../sources/position-source.ts';
@@ -35,6 +36,7 @@ const NO_AERIAL = '$GPRMC,,V,,,,,,,,,,N*53';
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2027, 5, 1, 12) });
   localStorage.clear();
+  sessionStorage.clear();
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -78,18 +80,15 @@ async function aboard(chosen: NmeaSource | null = null, mode: object | null = nu
       return () => {};
     },
   };
-  const source = readPositionSource(bridge);
-  source.follow?.();
-  const reader = new PositionReader(source);
-  reader.followSource();
-  reader.start();
+  const locator = new BoatLocator(readPositionSource(bridge));
+  locator.start();
   // Automatic mode begins to look after a while.
   await vi.advanceTimersByTimeAsync(4000);
 
   let second = 0;
   const read = () => {
-    const reading = reader.get();
-    const notices = positionNotices(reading, source.inForce.get(), 'metric');
+    const reading = locator.get();
+    const notices = positionNotices(reading, locator.inForce.get(), 'metric');
     return { reading, rows: notices.map(({ row }) => row) };
   };
   const feedOf = (where: string) =>
@@ -129,7 +128,7 @@ async function aboard(chosen: NmeaSource | null = null, mode: object | null = nu
       return { knots, course: courseDegreesTrue === null ? null : Math.round(courseDegreesTrue) };
     },
     body() {
-      const { state, quality, stale, gate, voice } = reader.get();
+      const { state, quality, stale, gate, voice } = locator.get();
       return positionNoticeBody(state, quality, stale, 'metric', gate, voice);
     },
   };
@@ -141,6 +140,25 @@ it('keeps the boat beside an AIS unit without an aerial on the same line', async
   expect(await boat.pass(600, { '10.0.0.5': both })).toEqual({ rows: [], withoutBoat: 0 });
   const { rows } = await boat.pass(10, { '10.0.0.5': () => [NO_AERIAL] });
   expect(rows).toEqual(['NO POSITION FROM THE FEED']);
+});
+
+it('has the position of the computer itself until a GPS is plugged in', async () => {
+  const coords = { latitude: 42.36, longitude: -71.03, accuracy: 30 };
+  const watchPosition = (found: (position: object) => void) =>
+    setInterval(() => found({ coords, timestamp: Date.now() }), 1000);
+  vi.stubGlobal('navigator', { geolocation: { watchPosition, clearWatch: clearInterval } });
+  // As the first page leaves it.
+  writePreference(PREFERENCES.ownPosition, true);
+  const boat = await aboard();
+  const { rows, withoutBoat } = await boat.pass(60, {});
+  expect(rows).toEqual(['NO POSITION · LOOKING FOR INSTRUMENTS']);
+  expect(withoutBoat).toBeLessThan(20);
+  await boat.plugIn(USB);
+  const taken = await boat.pass(10, { [USB]: GPS });
+  expect(taken).toEqual({ rows: ['POSITION SOURCE CHANGED'], withoutBoat: 0 });
+  // The computer's own place would hide that the GPS has failed.
+  boat.feedOf(USB).say({ kind: 'closed', reason: 'unplugged', retryInMs: 2000 });
+  expect((await boat.pass(30, {})).withoutBoat).toBe(30);
 });
 
 it('changes to the GPS that is plugged in without losing the boat for a second', async () => {
