@@ -48,10 +48,17 @@ it('steers by the chart page while that hears, and by nobody once it is loaded a
   shown.page.emit('navigation-starts', { ...moved, sameDocument: false });
   expect([await late, course.restoring()]).toEqual(['unavailable', true]);
 
-  handlers[CHANNELS.hears](shown.sender, { kind: 'course', on: true });
-  handlers[CHANNELS.course](shown.sender, NO_COURSE);
-  shown.page.emit('gone', { reason: 'crashed' } as never);
-  expect(course.restoring()).toBe(true);
+  // The user leaves the chart's page, or it dies: phones no longer take its course for the boat's.
+  for (const leave of [
+    () => handlers[CHANNELS.hears](shown.sender, { kind: 'course', on: false }),
+    () => shown.page.emit('gone', { reason: 'crashed' } as never),
+  ]) {
+    handlers[CHANNELS.hears](shown.sender, { kind: 'course', on: true });
+    handlers[CHANNELS.course](shown.sender, NO_COURSE);
+    expect(course.restoring()).toBe(false);
+    leave();
+    expect(course.restoring()).toBe(true);
+  }
 });
 
 it('records for phones while there is a chart, and hands the passage to its own account only', () => {
