@@ -43,8 +43,7 @@ export class LastNavigation {
 
   /** The page that steers by it is alive. */
   beat(): void {
-    if (this.#text && elapsedMs(this.#notedAt, this.#now()) >= NOTED_EVERY_MS)
-      this.#note();
+    if (this.#text && elapsedMs(this.#notedAt, this.#now()) >= NOTED_EVERY_MS) this.#note();
   }
 
   async end(): Promise<void> {
