@@ -1,7 +1,8 @@
 import type { Map as RendererMap } from 'maplibre-gl';
-import { type RefObject, useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
 import { screenView } from '../../lib/map/screen-view.ts';
 import { useMapMoves } from '../map/overlays/use-map-moves.ts';
+import { useWholeFigures } from '../map/overlays/use-whole-figures.ts';
 import { useElementSize } from '../ui/use-element-size.ts';
 import styles from './ScaleRail.module.css';
 import {
@@ -55,27 +56,4 @@ export function ScaleRail({ map }: { map: RendererMap | null }) {
       </div>
     </div>
   );
-}
-
-/** Cards come, move and go without telling the scale. */
-const LOOK_EVERY_MS = 250;
-
-/** Hides a figure while something lies over it: a cut "0.25 nm" would read as 25. */
-function useWholeFigures(map: RendererMap | null, figures: RefObject<HTMLElement | null>): void {
-  useEffect(() => {
-    if (!map) return;
-    const isCovered = (figure: Element) => {
-      const { left, right, top, height } = figure.getBoundingClientRect();
-      return [left + 1, right - 1].some((x) => {
-        const upmost = document.elementFromPoint(x, top + height / 2);
-        return upmost !== null && !map.getContainer().contains(upmost);
-      });
-    };
-    const look = () => {
-      for (const figure of figures.current?.querySelectorAll('span') ?? [])
-        figure.style.visibility = isCovered(figure) ? 'hidden' : 'visible';
-    };
-    const timer = setInterval(look, LOOK_EVERY_MS);
-    return () => clearInterval(timer);
-  }, [map, figures]);
 }

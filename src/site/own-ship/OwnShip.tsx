@@ -6,6 +6,7 @@ import { useDisplay } from '../display/display-context.ts';
 import { ownShipColours } from '../display/own-ship-colours.ts';
 import { useEinkStillReading } from '../display/use-eink-still-reading.ts';
 import { useMapMoves } from '../map/overlays/use-map-moves.ts';
+import { useWholeFigures } from '../map/overlays/use-whole-figures.ts';
 import { usePositionReading } from '../position/use-boat-position.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
@@ -48,6 +49,7 @@ export function OwnShip({ trail = NO_TRAIL }: { trail?: TrailSegments }) {
     [ship, rings, cogLine, trail, pictureTrail],
   );
   useMapMoves(map, draw);
+  useWholeFigures(map, drawing);
 
   const id = useId();
   const { hull, keyline, track } = ownShipColours(look, boatColour);

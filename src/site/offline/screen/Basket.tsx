@@ -7,10 +7,13 @@ const WORDS = OFFLINE_CHARTS.picker;
 
 /** What is picked, against what the account may still download. */
 export function Basket({
+  names,
   totals,
   budget,
   onDownload,
 }: {
+  /** Of what is picked: its rows may be out of sight. */
+  names: readonly string[];
   totals: BasketTotals;
   budget: number | null;
   onDownload(): void;
@@ -24,6 +27,7 @@ export function Basket({
         <p className={styles.figures}>
           <strong>{WORDS.totals(count, bytes)}</strong>
         </p>
+        {names.length > 0 && <p className={styles.picked}>{names.join(', ')}</p>}
         <p className={isOver ? styles.failure : styles.note}>
           {budget === null && WORDS.budgetUnknown}
           {budget !== null && (isOver ? WORDS.overBudget(bytes, budget) : WORDS.budgetLine(budget))}

@@ -107,7 +107,7 @@ it('picks on the chart what can be downloaded, and forgets it in the list', asyn
   await show({ lastPick: { region: 'cape', nonce: 1 } });
   expect(text()).toContain('Nothing selected.');
   await show({ lastPick: { region: 'ENC-bay', nonce: 2 } });
-  expect(text()).toContain('1 bundle selected · 24 MB');
+  expect(text()).toContain('1 bundle selected · 24 MBBAY');
   expect(drawings).toMatchObject([{ pickId: 'bay', selected: true, focused: true }]);
 
   await show({ view: 'list' });

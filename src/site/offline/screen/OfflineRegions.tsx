@@ -235,6 +235,9 @@ function Regions({
         <>
           {isOnMap && (
             <Basket
+              names={choices
+                .filter(({ id }) => selection.has(id))
+                .map((choice) => labelOf(choice, choices))}
               totals={basketTotals(selection, choices)}
               budget={catalogue.byteBudget}
               onDownload={downloadSelected}
