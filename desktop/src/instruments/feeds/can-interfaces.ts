@@ -1,13 +1,15 @@
 import { readdir, readFile } from 'node:fs/promises';
+import * as v from 'valibot';
 import type { CanInterfaceInfo } from '../../../../src/instruments/feeds/feed-records.ts';
 import {
-  asRecord,
-  finiteOrNull,
-  listOf,
-  membersOf,
-  parseJson,
-  textOrNull,
-} from '../../../../src/lib/unknown-values.ts';
+  eachOf,
+  eachOfList,
+  finite,
+  orNull,
+  readerOf,
+  record,
+} from '../../../../src/lib/schema.ts';
+import { parseJson } from '../../../../src/lib/unknown-values.ts';
 import { readCanInterfaceName } from '../records/nmea-source.ts';
 import { type CommandRunner, runCommand } from './run-command.ts';
 
@@ -54,8 +56,8 @@ export async function canLinks({ list, read } = system): Promise<CanLink[]> {
 export async function listCanInterfaces(around = system): Promise<CanInterfaceInfo[]> {
   const names = await canNames(around);
   if (names.length === 0) return [];
-  const details = parseIpLinkJson(await describeLinks(around.run));
-  return names.map((name) => details.get(name) ?? { ...UNKNOWN, name });
+  const links = readLinks(parseJson(await describeLinks(around.run))) ?? [];
+  return names.map((name) => links.find((link) => link.name === name) ?? { ...UNKNOWN, name });
 }
 
 async function canNames({ list, read }: Omit<InterfaceSurroundings, 'run'>): Promise<string[]> {
@@ -91,36 +93,35 @@ const UNKNOWN: Omit<CanInterfaceInfo, 'name'> = {
   errors: null,
 };
 
-/** What the system's program says about CAN links, by name. */
-function parseIpLinkJson(text: string | null): Map<string, CanInterfaceInfo> {
-  const links = new Map<string, CanInterfaceInfo>();
-  for (const link of listOf(parseJson(text)).map(membersOf)) {
-    const named = readCanInterfaceName(link.ifname);
-    if (link.link_type !== 'can' || !named.ok) continue;
-    const info = membersOf(link.linkinfo);
-    const data = membersOf(info.info_data);
-    const kind = textOrNull(info.info_kind);
-    links.set(named.name, {
-      name: named.name,
+const linkDetails = record({
+  bittiming: orNull(record({ bitrate: orNull(finite) })),
+  ctrlmode: orNull(eachOfList(v.string())),
+  state: orNull(v.string()),
+  berr_counter: orNull(record({ tx: finite, rx: finite })),
+});
+
+/** A CAN link as the system's program tells of it. */
+const canLink = v.pipe(
+  record({
+    ifname: v.string(),
+    link_type: v.literal('can'),
+    flags: eachOf(v.string()),
+    linkinfo: orNull(record({ info_kind: orNull(v.string()), info_data: orNull(linkDetails) })),
+  }),
+  v.transform(({ ifname, flags, linkinfo }): CanInterfaceInfo => {
+    const kind = linkinfo?.info_kind ?? null;
+    const { bittiming, ctrlmode, state = null, berr_counter = null } = linkinfo?.info_data ?? {};
+    const usual = state === null ? null : 'normal';
+    return {
+      name: ifname,
       kind,
       virtual: kind === 'vcan' || kind === 'vxcan',
-      up: listOf(link.flags).includes('UP'),
-      bitrate: finiteOrNull(membersOf(data.bittiming).bitrate),
-      mode: modeOf(data),
-      state: textOrNull(data.state),
-      errors: errorsOf(data.berr_counter),
-    });
-  }
-  return links;
-}
-
-function modeOf({ ctrlmode, state }: Readonly<Record<string, unknown>>): CanInterfaceInfo['mode'] {
-  if (Array.isArray(ctrlmode)) return ctrlmode.includes('LISTEN-ONLY') ? 'listenOnly' : 'normal';
-  return typeof state === 'string' ? 'normal' : null;
-}
-
-function errorsOf(value: unknown): CanInterfaceInfo['errors'] {
-  const tx = finiteOrNull(asRecord(value)?.tx);
-  const rx = finiteOrNull(asRecord(value)?.rx);
-  return tx === null || rx === null ? null : { tx, rx };
-}
+      up: flags.includes('UP'),
+      bitrate: bittiming?.bitrate ?? null,
+      mode: ctrlmode ? (ctrlmode.includes('LISTEN-ONLY') ? 'listenOnly' : 'normal') : usual,
+      state,
+      errors: berr_counter,
+    };
+  }),
+);
+const readLinks = readerOf(eachOf(canLink));
