@@ -17,7 +17,8 @@ type Schema = v.GenericSchema<unknown, unknown>;
 export const record = <Entries extends v.ObjectEntries>(entries: Entries) =>
   v.pipe(v.custom<Record<string, unknown>>(isRecord), v.object(entries), v.transform(withoutGaps));
 
-function withoutGaps<Read extends object>(read: Read): Read {
+/** Takes the members without a value out of a record. */
+export function withoutGaps<Read extends object>(read: Read): Read {
   for (const name in read) if (read[name] === undefined) delete read[name];
   return read;
 }

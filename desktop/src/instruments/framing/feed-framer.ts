@@ -1,3 +1,4 @@
+import * as v from 'valibot';
 import {
   type GatewayFormat,
   NMEA_GATEWAY_FORMATS,
@@ -11,12 +12,18 @@ export type FeedFramer = NmeaFramer | GatewayFramer;
 export const framerFor = (format: GatewayFormat | undefined, now?: () => number): FeedFramer =>
   format ? new GatewayFramer(format, { now }) : new NmeaFramer({ now });
 
-export type FeedFormatResult =
-  { ok: true; format?: GatewayFormat } | { ok: false; reason: 'unknownFormat' };
-
 /** The `format` of a source, from a page or a file. Plain NMEA 0183 is the same as none. */
-export function readFeedFormat(value: unknown): FeedFormatResult {
-  if (value === undefined || value === null || value === 'nmea0183') return { ok: true };
-  const format = NMEA_GATEWAY_FORMATS.find((name) => name === value);
-  return format ? { ok: true, format } : { ok: false, reason: 'unknownFormat' };
+export const feedFormat = v.optional(
+  v.pipe(
+    v.unknown(),
+    v.transform((named) => (named === null || named === 'nmea0183' ? undefined : named)),
+    v.optional(v.picklist(NMEA_GATEWAY_FORMATS, 'unknownFormat')),
+  ),
+);
+
+export function readFeedFormat(
+  value: unknown,
+): { ok: true; format?: GatewayFormat } | { ok: false; reason: 'unknownFormat' } {
+  const { success, output } = v.safeParse(feedFormat, value);
+  return success ? { ok: true, format: output } : { ok: false, reason: 'unknownFormat' };
 }

@@ -1,11 +1,11 @@
+import * as v from 'valibot';
 import {
   DEFAULT_NMEA_BAUD,
   NMEA_BAUD_CHOICES,
+  type NmeaSource,
 } from '../../../../src/instruments/feeds/feed-records.ts';
-import { membersOf, oneOf } from '../../../../src/lib/unknown-values.ts';
-import { asNumber } from './nmea-endpoint.ts';
-
-const MAX_PATH_CHARS = 256;
+import { oneOf } from '../../../../src/lib/unknown-values.ts';
+import { numberOrText, type Refused, readOrRefuse, trimmedText } from './read-or-refuse.ts';
 
 /** How each system names the devices that can be a serial adapter. */
 const PATH_SHAPE = {
@@ -19,36 +19,29 @@ export type Platform = keyof typeof PATH_SHAPE;
 export const platformOf = (system: string): Platform =>
   oneOf(['darwin', 'linux', 'win32'], system) ?? 'other';
 
-export interface SerialDevice {
-  path: string;
-  baud: number;
-}
+/** A serial device that can be set, and its speed. */
+export const deviceOn = (platform: Platform) => ({
+  path: v.pipe(
+    trimmedText,
+    v.nonEmpty('emptyPath'),
+    v.maxLength(256, 'pathTooLong'),
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is refused
+    v.regex(/^[^\s,\u0000-\u001f\u007f]*$/, 'pathHasIllegalCharacters'),
+    v.excludes('..', 'pathTraverses'),
+    v.check((path) => PATH_SHAPE[platform]?.test(path) ?? false, 'pathNotADevice'),
+  ),
+  baud: v.pipe(
+    v.nullish(numberOrText, DEFAULT_NMEA_BAUD),
+    v.picklist(NMEA_BAUD_CHOICES, 'baudNotOffered'),
+  ),
+});
 
-export type DeviceRefusal =
-  | 'emptyPath'
-  | 'pathTooLong'
-  | 'pathHasIllegalCharacters'
-  | 'pathTraverses'
-  | 'pathNotADevice'
-  | 'baudNotOffered';
+export type SerialDevice = Pick<Extract<NmeaSource, { kind: 'serial' }>, 'path' | 'baud'>;
 
-type DeviceResult = { ok: true; device: SerialDevice } | { ok: false; reason: DeviceRefusal };
-
-/** A serial device and its speed, from a page or a file. */
-export function readDevice(value: unknown, platform: Platform): DeviceResult {
-  const given = membersOf(value);
-  const path = typeof given.path === 'string' ? given.path.trim() : '';
-  const baud = oneOf(NMEA_BAUD_CHOICES, asNumber(given.baud ?? DEFAULT_NMEA_BAUD));
-  const reason = pathRefusal(path, platform);
-  if (reason) return { ok: false, reason };
-  return baud ? { ok: true, device: { path, baud } } : { ok: false, reason: 'baudNotOffered' };
-}
-
-function pathRefusal(path: string, platform: Platform): DeviceRefusal | null {
-  if (path === '') return 'emptyPath';
-  if (path.length > MAX_PATH_CHARS) return 'pathTooLong';
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is refused
-  if (/[\s,\u0000-\u001f\u007f]/.test(path)) return 'pathHasIllegalCharacters';
-  if (path.includes('..')) return 'pathTraverses';
-  return PATH_SHAPE[platform]?.test(path) ? null : 'pathNotADevice';
+export function readDevice(
+  value: unknown,
+  platform: Platform,
+): { ok: true; device: SerialDevice } | Refused {
+  const result = readOrRefuse(v.object(deviceOn(platform)), value);
+  return result.ok ? { ok: true, device: result.read } : result;
 }

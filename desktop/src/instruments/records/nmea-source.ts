@@ -1,3 +1,4 @@
+import * as v from 'valibot';
 import {
   CAN_INTERFACE_NAME,
   type GatewayFormat,
@@ -5,11 +6,13 @@ import {
   type NmeaSource,
   type NmeaSourceKind,
 } from '../../../../src/instruments/feeds/feed-records.ts';
-import { isRecord, membersOf, parseJson } from '../../../../src/lib/unknown-values.ts';
-import { readFeedFormat } from '../framing/feed-framer.ts';
+import { withoutGaps } from '../../../../src/lib/schema.ts';
+import { isRecord, parseJson } from '../../../../src/lib/unknown-values.ts';
+import { feedFormat } from '../framing/feed-framer.ts';
 import { isLinkLocalIpv4, isLoopbackIpv4, isPrivateIpv4 } from '../ipv4.ts';
-import { type DeviceRefusal, type Platform, readDevice } from './nmea-device.ts';
-import { type EndpointRefusal, readEndpoint } from './nmea-endpoint.ts';
+import { deviceOn, type Platform } from './nmea-device.ts';
+import { endpoint } from './nmea-endpoint.ts';
+import { type Refused, readOrRefuse, trimmedText } from './read-or-refuse.ts';
 
 const NMEA_SOURCE_KINDS = ['tcp', 'serial', 'signalk', 'udp'] as const;
 
@@ -17,45 +20,43 @@ const NMEA_SOURCE_KINDS = ['tcp', 'serial', 'signalk', 'udp'] as const;
 export const nmeaKindsFor = (platform: Platform): readonly NmeaSourceKind[] =>
   platform === 'linux' ? [...NMEA_SOURCE_KINDS, 'can'] : NMEA_SOURCE_KINDS;
 
-type InterfaceRefusal = 'emptyInterface' | 'interfaceNameInvalid';
-export type SourceRefusal =
-  | EndpointRefusal
-  | DeviceRefusal
-  | InterfaceRefusal
-  | 'hostNotLanAddress'
-  | 'kindNotOffered'
-  | 'unknownFormat'
-  | 'unknownKind';
+const interfaceName = (isOffered = true) =>
+  v.pipe(
+    trimmedText,
+    v.check(() => isOffered, 'kindNotOffered'),
+    v.nonEmpty('emptyInterface'),
+    v.regex(CAN_INTERFACE_NAME, 'interfaceNameInvalid'),
+    // The name becomes an argument of a program and a part of a path.
+    v.regex(/^(?!-|\.\.?$)/, 'interfaceNameInvalid'),
+  );
 
-export type SourceResult = { ok: true; source: NmeaSource } | { ok: false; reason: SourceRefusal };
+/** What can be set on a system; a page is told the first thing that speaks against it. */
+const sourceOn = (platform: Platform) =>
+  v.variant(
+    'kind',
+    [
+      v.object({ kind: v.literal('tcp'), format: feedFormat, ...endpoint }),
+      v.object({ kind: v.literal('serial'), format: feedFormat, ...deviceOn(platform) }),
+      v.pipe(
+        v.object({ kind: v.literal('udp'), format: feedFormat, ...endpoint }),
+        v.check(({ host }) => isLanSender(host), 'hostNotLanAddress'),
+      ),
+      v.object({ kind: v.literal('signalk'), ...endpoint }),
+      v.object({
+        kind: v.literal('can'),
+        interface: interfaceName(nmeaKindsFor(platform).includes('can')),
+      }),
+    ],
+    'unknownKind',
+  );
 
 /** What to read, from a page or a file. */
-export function readSource(value: unknown, platform: Platform): SourceResult {
-  const { kind, format, interface: name } = membersOf(value);
-  if (kind === 'can') {
-    if (!nmeaKindsFor(platform).includes(kind)) return { ok: false, reason: 'kindNotOffered' };
-    const read = readCanInterfaceName(name);
-    return read.ok ? { ok: true, source: { kind, interface: read.name } } : read;
-  }
-  if (kind === 'signalk') {
-    const read = readEndpoint(value);
-    return read.ok ? { ok: true, source: { kind, ...read.endpoint } } : read;
-  }
-  if (kind !== 'tcp' && kind !== 'serial' && kind !== 'udp')
-    return { ok: false, reason: 'unknownKind' };
-
-  const wire = readFeedFormat(format);
-  if (!wire.ok) return wire;
-  const spoken = wire.format && { format: wire.format };
-  if (kind === 'serial') {
-    const read = readDevice(value, platform);
-    return read.ok ? { ok: true, source: { kind, ...read.device, ...spoken } } : read;
-  }
-  const read = readEndpoint(value);
-  if (!read.ok) return read;
-  if (kind === 'udp' && !isLanSender(read.endpoint.host))
-    return { ok: false, reason: 'hostNotLanAddress' };
-  return { ok: true, source: { kind, ...read.endpoint, ...spoken } };
+export function readSource(
+  value: unknown,
+  platform: Platform,
+): { ok: true; source: NmeaSource } | Refused {
+  const result = readOrRefuse(sourceOn(platform), value);
+  return result.ok ? { ok: true, source: withoutGaps(result.read) } : result;
 }
 
 /** The saved source. The first files named no kind: they were all of a TCP source. */
@@ -66,14 +67,9 @@ export function readStoredSource(text: string | null, platform: Platform): NmeaS
   return read.ok ? read.source : null;
 }
 
-type InterfaceResult = { ok: true; name: string } | { ok: false; reason: InterfaceRefusal };
-
-export function readCanInterfaceName(value: unknown): InterfaceResult {
-  const name = typeof value === 'string' ? value.trim() : '';
-  if (name === '') return { ok: false, reason: 'emptyInterface' };
-  // The name becomes an argument of a program and a part of a path.
-  const valid = CAN_INTERFACE_NAME.test(name) && !/^(-|\.\.?$)/.test(name);
-  return valid ? { ok: true, name } : { ok: false, reason: 'interfaceNameInvalid' };
+export function readCanInterfaceName(value: unknown): { ok: true; name: string } | Refused {
+  const result = readOrRefuse(v.object({ name: interfaceName() }), { name: value });
+  return result.ok ? { ok: true, ...result.read } : result;
 }
 
 export const isLanSender = (host: string): boolean =>
