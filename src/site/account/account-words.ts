@@ -58,7 +58,7 @@ export const ACCOUNT_DATA_WORDS = {
   signOutGoogleNote:
     'Signing out of DUDAriva does not sign you out of Google in your web browser. On a shared computer, sign out of Google there too.',
   signOutLosesAnswer:
-    'Your last answer on the crew page has not reached the servers yet, and is lost if you sign out now: whoever recorded you as crew would go on doing so. Stay signed in until there is a connection.',
+    'Your last answer on the crew page has not reached the servers yet, and is lost if you sign out now: nobody hears of it, and whoever records you as crew goes on doing so. Stay signed in until there is a connection.',
   signOutConfirm: 'Sign out and remove local data',
   signOutCancel: 'Stay signed in',
   deletionLocalNote: inHostWords(
