@@ -133,6 +133,9 @@ it('lets work rest in every tab, and loses nothing that the user saves meanwhile
   );
   const save = (name: string) => other.createLocalBoat(other.platform, 'ann', { name });
   await save('Before');
+  const fails = page.whileUploadsRest('ann', () => Promise.reject(new Error('no line')));
+  await expect(fails).rejects.toThrow('no line');
+  await vi.waitFor(() => expect(log.splice(0)).toEqual(['sync rests', 'sync goes on']));
   await page.whileUploadsRest('ann', async () => {
     expect(log).toEqual(['sync rests']);
     await save('While the copies go');

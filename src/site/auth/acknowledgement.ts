@@ -1,3 +1,4 @@
+import { membersOf, parseJson } from '../../lib/unknown-values.ts';
 import { durablePrefs } from '../storage/durable-prefs.ts';
 import { loadBackend } from './backend-access.ts';
 import { readSessionReach, SESSION_REFRESH_WAIT_MS } from './session-reach.ts';
@@ -77,12 +78,6 @@ const writeLocalCopy = (userId: string) =>
 
 /** Only a yes is kept, so that a missing copy means that nothing is known. */
 async function readLocalCopy(userId: string): Promise<true | null> {
-  try {
-    const copy: unknown = JSON.parse((await durablePrefs.readDurable(LOCAL_KEY)) ?? 'null');
-    const isTheirs =
-      typeof copy === 'object' && copy !== null && 'userId' in copy && copy.userId === userId;
-    return isTheirs || null;
-  } catch {
-    return null;
-  }
+  const copy = await durablePrefs.readDurable(LOCAL_KEY).catch(() => null);
+  return membersOf(parseJson(copy)).userId === userId || null;
 }

@@ -1,6 +1,6 @@
 import type { EmailOtpType } from '@supabase/auth-js';
 import type { AuthBridge } from '../../desktop-bridge/desktop-bridge.ts';
-import { membersOf } from '../../lib/unknown-values.ts';
+import { isFilledText, membersOf } from '../../lib/unknown-values.ts';
 import { withinMs } from '../../lib/within-ms.ts';
 import type { BackendClient } from '../backend/backend-client.ts';
 
@@ -162,14 +162,12 @@ export function createAuthOperations({
 
 /** The backend's own message when it has one. A request without an answer has none of use. */
 export function authErrorSentence(error: unknown, fallback: string): string {
-  if (typeof error !== 'object' || error === null) return fallback;
-  if (Reflect.get(error, 'name') === NO_ANSWER.name) return `${fallback} ${OFFLINE}`;
-  const message: unknown = Reflect.get(error, 'message');
-  return typeof message === 'string' && message.trim() ? message : fallback;
+  const { name, message } = membersOf(error);
+  if (name === NO_ANSWER.name) return `${fallback} ${OFFLINE}`;
+  return isFilledText(message) ? message : fallback;
 }
 
-const codeOf = (error: unknown): unknown =>
-  typeof error === 'object' && error !== null ? Reflect.get(error, 'code') : undefined;
+const codeOf = (error: unknown): unknown => membersOf(error).code;
 
 /** Any refusal but that of somebody who tries too often. */
 function isRefusedToken(error: unknown): boolean {
@@ -178,8 +176,7 @@ function isRefusedToken(error: unknown): boolean {
 }
 
 function isSignupDisabled(error: unknown): boolean {
-  if (typeof error !== 'object' || error === null) return false;
-  if (codeOf(error) === 'signup_disabled') return true;
-  const { status, message } = error as Record<string, unknown>;
+  const { code, status, message } = membersOf(error);
+  if (code === 'signup_disabled') return true;
   return status === 422 && typeof message === 'string' && /signups? not allowed/i.test(message);
 }

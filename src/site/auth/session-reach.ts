@@ -1,4 +1,7 @@
 import type { Session } from '@supabase/auth-js';
+import * as v from 'valibot';
+import { filledText, readerOf, record } from '../../lib/schema.ts';
+import { isFiniteNumber, membersOf, parseJson } from '../../lib/unknown-values.ts';
 import { withinMs } from '../../lib/within-ms.ts';
 import type { BackendClient } from '../backend/backend-client.ts';
 import {
@@ -60,10 +63,26 @@ interface Surroundings {
   whenOnline(listener: () => void): void;
 }
 
-interface StoredSession {
-  user: AccountUser;
-  expiresAtMs: number | null;
-}
+/** Kept whole, as the backend wrote it. */
+const accountUser = v.custom<AccountUser>((value) => {
+  const { id } = membersOf(value);
+  return typeof id === 'string' && id !== '';
+});
+
+const storedSession = v.pipe(
+  record({
+    access_token: v.string(),
+    refresh_token: filledText,
+    expires_at: v.unknown(),
+    user: accountUser,
+  }),
+  v.transform(({ user, expires_at: seconds }) => ({
+    user,
+    expiresAtMs: isFiniteNumber(seconds) ? seconds * 1000 : null,
+  })),
+);
+type StoredSession = v.InferOutput<typeof storedSession>;
+const readStoredSession = readerOf(storedSession);
 
 /**
  * Tells a sign-in that cannot be refreshed at sea from a sign-out. Once the server has failed to
@@ -162,7 +181,7 @@ export class SessionReader {
   async #readStored(): Promise<StoredSession | null> {
     try {
       const text = await this.#around.storage.getItem(AUTH_STORAGE_KEY);
-      return text ? asStoredSession(JSON.parse(text)) : null;
+      return readStoredSession(parseJson(text));
     } catch {
       return null;
     }
@@ -188,18 +207,3 @@ export const forgetStoredSession = (): Promise<void> => reader.forget();
 
 export const noteAuthEvent = (event: string, session: Session | null): void =>
   reader.noteAuthEvent(event, session);
-
-function asStoredSession(value: unknown): StoredSession | null {
-  if (!isRecord(value) || typeof value.access_token !== 'string') return null;
-  if (typeof value.refresh_token !== 'string' || value.refresh_token === '') return null;
-  if (!('expires_at' in value) || !isAccountUser(value.user)) return null;
-  const { user, expires_at: expiresAt } = value;
-  const isTime = typeof expiresAt === 'number' && Number.isFinite(expiresAt);
-  return { user, expiresAtMs: isTime ? expiresAt * 1000 : null };
-}
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
-const isAccountUser = (value: unknown): value is AccountUser =>
-  isRecord(value) && typeof value.id === 'string' && value.id !== '';

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { asRecord, isFilledText, membersOf, parseJson } from '../../lib/unknown-values.ts';
 import { AUTH_STORAGE_KEY } from '../backend/session-storage.ts';
 import { onPageVisibilityChange } from '../device/page-hidden.ts';
 import { pageLocalStorage, safeLocalTexts } from '../storage/local-storage.ts';
@@ -16,18 +17,17 @@ export const SESSION_EVENT = 'dudariva:session';
 
 /** An expired session counts too: the boat may just be out of reach. */
 export function readSignedInIdentity(local = pageLocalStorage()): SignedInIdentity | null {
-  const stored = parseRecord(safeLocalTexts(local).read(AUTH_STORAGE_KEY));
-  const session = asRecord(stored?.currentSession) ?? stored;
-  const user = asRecord(session?.user);
-  const userId = filledText(user?.id);
-  if (!user || !userId) return null;
-  const about = asRecord(user.user_metadata) ?? {};
+  const stored = membersOf(parseJson(safeLocalTexts(local).read(AUTH_STORAGE_KEY)));
+  const user = membersOf((asRecord(stored.currentSession) ?? stored).user);
+  const userId = wordsOrNull(user.id);
+  if (!userId) return null;
+  const about = membersOf(user.user_metadata);
   return {
     userId,
-    email: filledText(user.email),
-    name: filledText(about.full_name) ?? filledText(about.name),
-    avatarUrl: filledText(about.avatar_url) ?? filledText(about.picture),
-    provider: filledText(asRecord(user.app_metadata)?.provider),
+    email: wordsOrNull(user.email),
+    name: wordsOrNull(about.full_name) ?? wordsOrNull(about.name),
+    avatarUrl: wordsOrNull(about.avatar_url) ?? wordsOrNull(about.picture),
+    provider: wordsOrNull(membersOf(user.app_metadata).provider),
   };
 }
 
@@ -77,18 +77,4 @@ export function useSignedInIdentity(): SignedInIdentity | null {
 const keepIfEqual = (before: SignedInIdentity | null, now: SignedInIdentity | null) =>
   JSON.stringify(before) === JSON.stringify(now) ? before : now;
 
-type Fields = Record<string, unknown>;
-
-const asRecord = (value: unknown): Fields | null =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : null;
-
-const filledText = (value: unknown): string | null =>
-  typeof value === 'string' && value.trim() ? value : null;
-
-function parseRecord(text: string | null): Fields | null {
-  try {
-    return text === null ? null : asRecord(JSON.parse(text));
-  } catch {
-    return null;
-  }
-}
+const wordsOrNull = (value: unknown): string | null => (isFilledText(value) ? value : null);

@@ -1,10 +1,9 @@
-import { isRecord, listOf, textOrNull } from '../../lib/unknown-values.ts';
+import * as v from 'valibot';
+import { eachOf, orNull, record } from '../../lib/schema.ts';
 
 /** A file of a bucket, or a folder, which has no id. */
-export interface BucketEntry {
-  name: string;
-  id: string | null;
-}
+const bucketEntry = record({ name: v.string(), id: orNull(v.string()) });
+export type BucketEntry = v.InferOutput<typeof bucketEntry>;
 
 /** One of the backend's buckets, as the signed-in user may see it. Fails when there is no good answer. */
 export interface StorageBucket {
@@ -33,11 +32,7 @@ export function storageBucket(
   return {
     async list(folder) {
       const entries = await ask(`list/${name}`, 'POST', { prefix: folder, limit: 100, offset: 0 });
-      return listOf(entries).flatMap((entry) =>
-        isRecord(entry) && typeof entry.name === 'string'
-          ? { name: entry.name, id: textOrNull(entry.id) }
-          : [],
-      );
+      return v.parse(eachOf(bucketEntry), entries);
     },
     remove: async (paths) => (await ask(name, 'DELETE', { prefixes: paths })).length,
   };

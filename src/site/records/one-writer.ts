@@ -1,4 +1,5 @@
-import { isRecord } from '../../lib/unknown-values.ts';
+import * as v from 'valibot';
+import { readerOf, record } from '../../lib/schema.ts';
 import { mintRowId } from '../storage/uuid.ts';
 
 /** A page that doesn't even say that it has heard a request for so long is frozen, or as good as gone. */
@@ -23,12 +24,15 @@ interface Asked<Request, Answer> {
   patience: ReturnType<typeof setTimeout>;
 }
 
-type Message =
-  | { kind: 'ask'; id: string; request: unknown }
-  | { kind: 'heard'; id: string }
-  | { kind: 'answer'; id: string; answer: unknown }
-  | { kind: 'failure'; id: string; text: string }
-  | { kind: 'news'; news: unknown };
+const message = v.union([
+  record({ kind: v.literal('ask'), id: v.string(), request: v.unknown() }),
+  record({ kind: v.literal('heard'), id: v.string() }),
+  record({ kind: v.literal('answer'), id: v.string(), answer: v.unknown() }),
+  record({ kind: v.literal('failure'), id: v.string(), text: v.string() }),
+  record({ kind: v.literal('news'), news: v.unknown() }),
+]);
+type Message = v.InferOutput<typeof message>;
+const readMessage = readerOf(message);
 
 /**
  * Work that only one page of this origin may do at a time. Whichever page holds the lock does it; the
@@ -51,7 +55,8 @@ export class OneWriter<Request, Answer> {
       typeof BroadcastChannel === 'undefined' ? null : new BroadcastChannel(parts.name);
     if (this.#channel)
       this.#channel.onmessage = ({ data }: MessageEvent<unknown>) => {
-        if (isRecord(data)) this.#receive(data as Message);
+        const heard = readMessage(data);
+        if (heard) this.#receive(heard);
       };
     this.#wait();
   }

@@ -1,13 +1,18 @@
-import { isRecord, oneOf, textOrNull } from '../../lib/unknown-values.ts';
-import { IDB_NAMESPACES, type Namespace } from '../storage/browser-database.ts';
+import * as v from 'valibot';
+import { eachOfList, orNull, readerOf, record } from '../../lib/schema.ts';
+import { IDB_NAMESPACES } from '../storage/browser-database.ts';
 
 /** Tells every page and worker of this origin which of an account's records were just written. */
-export type RecordChange = {
-  namespace: Namespace;
-  userId: string;
+const recordChange = record({
+  namespace: v.picklist(IDB_NAMESPACES),
+  userId: v.string(),
   /** Null when it may be any of them. */
-  ids: readonly string[] | null;
-};
+  ids: orNull(v.pipe(eachOfList(v.string()), v.readonly())),
+});
+export type RecordChange = Readonly<v.InferOutput<typeof recordChange>>;
+
+/** Another tab may still run an earlier release. */
+const readRecordChange = readerOf(recordChange);
 
 type Listener = (change: RecordChange) => unknown;
 
@@ -54,14 +59,3 @@ function listenToOthers(): BroadcastChannel | null {
 /** Null where the browser has none: such a page hears only of its own changes. */
 const openChannel = (): BroadcastChannel | null =>
   typeof BroadcastChannel === 'undefined' ? null : new BroadcastChannel(CHANNEL_NAME);
-
-/** Another tab may still run an earlier release. */
-function readRecordChange(value: unknown): RecordChange | null {
-  if (!isRecord(value)) return null;
-  const namespace = oneOf(IDB_NAMESPACES, value.namespace);
-  const userId = textOrNull(value.userId);
-  const ids = Array.isArray(value.ids)
-    ? value.ids.filter((id): id is string => typeof id === 'string')
-    : null;
-  return namespace !== null && userId !== null ? { namespace, userId, ids } : null;
-}

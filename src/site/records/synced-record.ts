@@ -1,23 +1,26 @@
-import { finiteOrNull, isFiniteNumber, isRecord } from '../../lib/unknown-values.ts';
+import * as v from 'valibot';
+import { filledText, finite, orNull, readerOf, record } from '../../lib/schema.ts';
 import { readDeviceId } from '../storage/device-id.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 
 /** What every record that may follow its account carries beside what it is about. */
-export interface SyncedRecord {
+const syncedRecord = record({
   /** A lower-case UUID, for life. */
-  readonly id: string;
-  readonly createdAt: number;
+  id: filledText,
+  createdAt: finite,
   /** Never goes back, however wrong the clock. */
-  readonly updatedAt: number;
+  updatedAt: finite,
   /** A deleted record stays as a mark, so that the deletion can reach other devices. */
-  readonly deletedAt: number | null;
+  deletedAt: orNull(finite),
   /** The revision: 1 at first, and one more with every write. */
-  readonly rev: number;
+  rev: finite,
   /** The device that wrote last. */
-  readonly deviceId: string;
+  deviceId: v.fallback(v.string(), ''),
   /** The highest revision that the backend has confirmed. */
-  readonly syncedRev: number | null;
-}
+  syncedRev: orNull(finite),
+});
+export type SyncedRecord = Readonly<v.InferOutput<typeof syncedRecord>>;
+export const parseSynced = readerOf(syncedRecord);
 
 /** Who writes, and when. */
 export interface Writer {
@@ -64,19 +67,3 @@ export const forgetSync = <Kept extends SyncedRecord>(record: Kept): Kept => ({
 });
 
 export const isUnsynced = ({ rev, syncedRev }: SyncedRecord): boolean => rev !== syncedRev;
-
-export function parseSynced(value: unknown): SyncedRecord | null {
-  if (!isRecord(value)) return null;
-  const { id, createdAt, updatedAt, rev, deviceId } = value;
-  if (typeof id !== 'string' || id === '' || !isFiniteNumber(rev)) return null;
-  if (!isFiniteNumber(createdAt) || !isFiniteNumber(updatedAt)) return null;
-  return {
-    id,
-    createdAt,
-    updatedAt,
-    rev,
-    deletedAt: finiteOrNull(value.deletedAt),
-    deviceId: typeof deviceId === 'string' ? deviceId : '',
-    syncedRev: finiteOrNull(value.syncedRev),
-  };
-}

@@ -1,4 +1,5 @@
 import { readDesktopBridge } from '../../desktop-bridge/desktop-bridge.ts';
+import { asRecord, parseJson } from '../../lib/unknown-values.ts';
 import { createIdbKeyValue, type IdbKeyValue, pageIdbFactory } from './idb-key-value.ts';
 import { type LocalStorageLike, pageLocalStorage, safeLocalTexts } from './local-storage.ts';
 
@@ -120,16 +121,13 @@ function logicalProtocol(): string {
 }
 
 function parsePrefMap(text: string | null): PrefMap | null {
-  if (text === null) return null;
-  try {
-    const value: unknown = JSON.parse(text);
-    if (typeof value !== 'object' || value === null || Array.isArray(value)) return null;
-    return Object.fromEntries(
-      Object.entries(value).filter(
+  const map = asRecord(parseJson(text));
+  return (
+    map &&
+    Object.fromEntries(
+      Object.entries(map).filter(
         (entry): entry is [string, string] => typeof entry[1] === 'string',
       ),
-    );
-  } catch {
-    return null;
-  }
+    )
+  );
 }

@@ -1,20 +1,22 @@
-import { isFilledText, isFiniteNumber, listOf } from '../../../lib/unknown-values.ts';
+import * as v from 'valibot';
+import { eachOf, finite, orNull } from '../../../lib/schema.ts';
+import { isFilledText, isFiniteNumber, membersOf } from '../../../lib/unknown-values.ts';
+
+/** What the answers of the backend's functions are made of. */
+
+/** Text that is more than blanks. */
+export const words = v.custom<string>(isFilledText);
+export const wordsOrNull = orNull(words);
+export const wordsOrNone = v.fallback(words, '');
+export const numberOrNull = orNull(finite);
+export const texts = eachOf(v.string());
 
 /** West, south, east and north, in degrees. */
 export type Box = readonly [number, number, number, number];
 
-export const filledTextOrNull = (value: unknown): string | null =>
-  isFilledText(value) ? value : null;
-
-export const textList = (value: unknown): string[] =>
-  Array.isArray(value) ? value.filter((each): each is string => typeof each === 'string') : [];
-
-export function readBox(value: unknown): Box | null {
-  const [west, south, east, north, ...more] = listOf(value);
-  const isBox =
-    isFiniteNumber(west) && isFiniteNumber(south) && isFiniteNumber(east) && isFiniteNumber(north);
-  return isBox && more.length === 0 ? [west, south, east, north] : null;
-}
+export const box = v.custom<Box>(
+  (value) => Array.isArray(value) && value.length === 4 && value.every(isFiniteNumber),
+);
 
 /** What went wrong when the backend refused a question, by its status. */
 export type RefusalCode = 'unauthenticated' | 'rate' | 'quota' | 'bad_request' | 'upstream';
@@ -25,3 +27,7 @@ export function refusalCodeOf(status: number): RefusalCode {
   if (status === 402) return 'quota';
   return status === 400 ? 'bad_request' : 'upstream';
 }
+
+/** What the backend says itself about a refusal. */
+export const refusalWords = (body: unknown): string | null =>
+  v.parse(wordsOrNull, membersOf(body).message);

@@ -1,72 +1,83 @@
-import {
-  asRecord,
-  type Fields,
-  finiteOrNull,
-  membersOf,
-  readEach,
-  textOrNull,
-} from '../../../lib/unknown-values.ts';
-import { filledTextOrNull, textList } from './answer-values.ts';
+import * as v from 'valibot';
+import { eachOf, finite, readerOf, record } from '../../../lib/schema.ts';
+import { finiteOrNull, membersOf } from '../../../lib/unknown-values.ts';
+import { numberOrNull, texts, words, wordsOrNull } from './answer-values.ts';
 
 export const OBSERVATION_STALE_MS = 90 * 60_000;
 
-export interface ObservationStation {
-  id: string;
-  name: string | null;
-  owner: string | null;
-  type: string | null;
-  lat: number | null;
-  lon: number | null;
-  distanceNm: number | null;
-  bearingDeg: number | null;
-}
+const station = {
+  id: words,
+  name: wordsOrNull,
+  owner: wordsOrNull,
+  type: wordsOrNull,
+  lat: numberOrNull,
+  lon: numberOrNull,
+};
 
-export interface ObservationReading {
-  value: number;
-  unit: string | null;
-}
+/** The service has written these in two ways. */
+const bearings = {
+  distance_nm: numberOrNull,
+  distanceNm: numberOrNull,
+  bearing_deg: numberOrNull,
+  bearingDeg: numberOrNull,
+};
+const age = { age_minutes: numberOrNull, ageMinutes: numberOrNull };
 
-export interface NearbyStation extends ObservationStation {
-  /** The names of what it reports. */
-  reports: readonly string[];
-  ageMinutes: number | null;
-}
+const observationStation = v.pipe(
+  record({ ...station, ...bearings }),
+  v.transform(({ distance_nm, bearing_deg, ...kept }) => ({
+    ...kept,
+    distanceNm: distance_nm ?? kept.distanceNm,
+    bearingDeg: bearing_deg ?? kept.bearingDeg,
+  })),
+);
+export type ObservationStation = v.InferOutput<typeof observationStation>;
+
+const nearbyStation = v.pipe(
+  /** `reports` has the names of what it reports. */
+  record({ ...station, ...bearings, ...age, reports: texts }),
+  v.transform(({ distance_nm, bearing_deg, age_minutes, ...kept }) => ({
+    ...kept,
+    distanceNm: distance_nm ?? kept.distanceNm,
+    bearingDeg: bearing_deg ?? kept.bearingDeg,
+    ageMinutes: age_minutes ?? kept.ageMinutes,
+  })),
+);
+export type NearbyStation = v.InferOutput<typeof nearbyStation>;
+
+const observationReading = record({ value: finite, unit: wordsOrNull });
+export type ObservationReading = v.InferOutput<typeof observationReading>;
+const readReading = readerOf(observationReading);
+
+const NOT_OBSERVED = { time: '', age_minutes: null, ageMinutes: null };
 
 /** What one station last reported, in its issuer's own words and units. */
-export interface ConditionsObservation {
-  station: ObservationStation;
-  /** Milliseconds since the epoch. */
-  observedAt: number | null;
-  serverAgeMinutes: number | null;
-  conditions: Readonly<Record<string, ObservationReading>>;
-  /** The names of the readings that the station does not report. */
-  unavailable: readonly string[];
-  nearby: readonly NearbyStation[];
-  units: string | null;
-  dataQuality: string | null;
-  attribution: string | null;
-  disclaimer: string | null;
-}
+const conditionsObservation = v.pipe(
+  record({
+    station: observationStation,
+    observed: v.fallback(record({ time: v.fallback(v.string(), ''), ...age }), NOT_OBSERVED),
+    conditions: v.optional(v.pipe(v.unknown(), v.transform(readReadings)), {}),
+    /** The names of the readings that the station does not report. */
+    unavailable: texts,
+    nearby: eachOf(nearbyStation),
+    units: wordsOrNull,
+    dataQuality: v.optional(v.unknown()),
+    data_quality: v.optional(v.unknown()),
+    attribution: wordsOrNull,
+    disclaimer: wordsOrNull,
+  }),
+  v.transform(({ observed, data_quality, ...body }) => ({
+    ...body,
+    /** Milliseconds since the epoch. */
+    observedAt: finiteOrNull(Date.parse(observed.time)),
+    serverAgeMinutes: observed.age_minutes ?? observed.ageMinutes,
+    dataQuality: v.parse(wordsOrNull, body.dataQuality ?? data_quality),
+  })),
+);
+export type ConditionsObservation = v.InferOutput<typeof conditionsObservation>;
 
 /** Null unless the answer names its station. */
-export function readObservation(value: unknown): ConditionsObservation | null {
-  const body = membersOf(value);
-  const station = readStation(body.station);
-  if (!station) return null;
-  const observed = membersOf(body.observed);
-  return {
-    station,
-    observedAt: finiteOrNull(Date.parse(textOrNull(observed.time) ?? '')),
-    serverAgeMinutes: ageMinutesOf(observed),
-    conditions: readConditions(membersOf(body.conditions)),
-    unavailable: textList(body.unavailable),
-    nearby: readEach(body.nearby, readNearby),
-    units: filledTextOrNull(body.units),
-    dataQuality: filledTextOrNull(body.dataQuality ?? body.data_quality),
-    attribution: filledTextOrNull(body.attribution),
-    disclaimer: filledTextOrNull(body.disclaimer),
-  };
-}
+export const readObservation = readerOf(conditionsObservation);
 
 type Dated = Pick<ConditionsObservation, 'observedAt'>;
 
@@ -75,8 +86,8 @@ export const observationAgeMs = ({ observedAt }: Dated, now: number): number | n
 
 /** An observation of unknown age is as stale as an old one. */
 export function observationStale(observation: Dated, now: number): boolean {
-  const age = observationAgeMs(observation, now);
-  return age === null || age >= OBSERVATION_STALE_MS;
+  const ageMs = observationAgeMs(observation, now);
+  return ageMs === null || ageMs >= OBSERVATION_STALE_MS;
 }
 
 export const observationDegraded = ({
@@ -84,40 +95,11 @@ export const observationDegraded = ({
 }: Pick<ConditionsObservation, 'dataQuality'>): boolean =>
   dataQuality !== null && dataQuality !== 'live';
 
-function readStation(value: unknown): ObservationStation | null {
-  const station = asRecord(value);
-  const id = filledTextOrNull(station?.id);
-  if (!station || id === null) return null;
-  return {
-    id,
-    name: filledTextOrNull(station.name),
-    owner: filledTextOrNull(station.owner),
-    type: filledTextOrNull(station.type),
-    lat: finiteOrNull(station.lat),
-    lon: finiteOrNull(station.lon),
-    distanceNm: finiteOrNull(station.distance_nm) ?? finiteOrNull(station.distanceNm),
-    bearingDeg: finiteOrNull(station.bearing_deg) ?? finiteOrNull(station.bearingDeg),
-  };
-}
-
-function readNearby(value: unknown): NearbyStation | null {
-  const station = readStation(value);
-  const entry = membersOf(value);
-  return (
-    station && { ...station, reports: textList(entry.reports), ageMinutes: ageMinutesOf(entry) }
+function readReadings(conditions: unknown): Record<string, ObservationReading> {
+  const readings = Object.entries(membersOf(conditions)).map(
+    ([name, value]) => [name, readReading(value)] as const,
+  );
+  return Object.fromEntries(
+    readings.filter((entry): entry is [string, ObservationReading] => entry[1] !== null),
   );
 }
-
-function readConditions(conditions: Fields): Record<string, ObservationReading> {
-  const readings = Object.entries(conditions).flatMap(([name, value]) => {
-    const reading = membersOf(value);
-    const amount = finiteOrNull(reading.value);
-    return amount === null
-      ? []
-      : [[name, { value: amount, unit: filledTextOrNull(reading.unit) }] as const];
-  });
-  return Object.fromEntries(readings);
-}
-
-const ageMinutesOf = (entry: Fields): number | null =>
-  finiteOrNull(entry.age_minutes) ?? finiteOrNull(entry.ageMinutes);

@@ -1,12 +1,7 @@
-import {
-  asRecord,
-  type Fields,
-  finiteOrNull,
-  membersOf,
-  oneOf,
-  readEach,
-} from '../../../lib/unknown-values.ts';
-import { type Box, filledTextOrNull, readBox, textList } from './answer-values.ts';
+import * as v from 'valibot';
+import { eachOfList, finite, orNull, readerOf, record } from '../../../lib/schema.ts';
+import { asRecord, oneOf, readEach } from '../../../lib/unknown-values.ts';
+import { box, numberOrNull, texts, words, wordsOrNone, wordsOrNull } from './answer-values.ts';
 
 const COVERAGE_STATES = ['covered', 'partial', 'none'] as const;
 
@@ -18,40 +13,45 @@ export interface PoiCoverage {
 }
 
 /** A point of interest as the charts record it, under the wire's own names. */
-export interface ChartedPoi {
-  id: string;
-  lon: number;
-  lat: number;
-  bbox: Box;
-  name: string | null;
-  category: string;
-  layer: string;
-  cell_id: string;
-  chart_source: string;
-  edition: number | null;
-  update_number: number | null;
-  issue_date: string | null;
+const chartedPoi = record({
+  id: words,
+  lon: finite,
+  lat: finite,
+  bbox: box,
+  name: wordsOrNull,
+  category: wordsOrNone,
+  layer: wordsOrNone,
+  cell_id: wordsOrNone,
+  chart_source: wordsOrNone,
+  edition: numberOrNull,
+  update_number: numberOrNull,
+  issue_date: wordsOrNull,
   /** How many charted features it stands for. */
-  members: number;
-  distance_m: number | null;
-}
+  members: v.fallback(finite, 1),
+  distance_m: numberOrNull,
+});
+export type ChartedPoi = v.InferOutput<typeof chartedPoi>;
 
-export interface PoiDataset {
-  source: 'ENC';
-  derived_from: string;
-  categories: readonly string[];
-  updated_at: string | null;
-}
+const poiDataset = v.pipe(
+  record({ derived_from: wordsOrNone, categories: texts, updated_at: wordsOrNull }),
+  v.transform((dataset) => ({ source: 'ENC' as const, ...dataset })),
+);
+export type PoiDataset = v.InferOutput<typeof poiDataset>;
 
-export interface PoiAnswer {
+const rest = record({
+  total_count: numberOrNull,
+  limit: numberOrNull,
+  offset: v.fallback(finite, 0),
+  dataset: orNull(poiDataset),
+  attribution: wordsOrNull,
+  disclaimer: wordsOrNull,
+});
+
+export interface PoiAnswer extends Omit<v.InferOutput<typeof rest>, 'total_count' | 'limit'> {
   coverage: PoiCoverage;
   pois: readonly ChartedPoi[];
   totalCount: number;
   limit: number;
-  offset: number;
-  dataset: PoiDataset | null;
-  attribution: string | null;
-  disclaimer: string | null;
 }
 
 export class PoiWireError extends Error {
@@ -65,17 +65,17 @@ export function readPoiAnswer(value: unknown): PoiAnswer {
   const coverage = readCoverage(body.coverage);
   if (!Array.isArray(body.pois)) throw new PoiWireError('The POI answer carried no list.');
   const pois = readEach(body.pois, readPoi);
+  const { total_count: totalCount, limit, ...others } = v.parse(rest, body);
   return {
+    ...others,
     coverage,
     pois,
-    totalCount: finiteOrNull(body.total_count) ?? pois.length,
-    limit: finiteOrNull(body.limit) ?? pois.length,
-    offset: finiteOrNull(body.offset) ?? 0,
-    dataset: readDataset(asRecord(body.dataset)),
-    attribution: filledTextOrNull(body.attribution),
-    disclaimer: filledTextOrNull(body.disclaimer),
+    totalCount: totalCount ?? pois.length,
+    limit: limit ?? pois.length,
   };
 }
+
+const readPoi = readerOf(chartedPoi);
 
 export const poiAnswerTruncated = ({ totalCount, pois }: PoiAnswer): boolean =>
   totalCount > pois.length;
@@ -87,43 +87,11 @@ function readCoverage(value: unknown): PoiCoverage {
   if (!state) {
     throw new PoiWireError(`The POI answer's coverage state was unreadable: ${coverage.state}`);
   }
-  const message = filledTextOrNull(coverage.message);
+  const message = v.parse(wordsOrNull, coverage.message);
   if (message === null) {
     throw new PoiWireError("The POI answer's coverage state carried no message.");
   }
-  const sources = coverage.chart_sources;
-  return { state, message, chartSources: Array.isArray(sources) ? textList(sources) : null };
+  return { state, message, chartSources: v.parse(chartSources, coverage.chart_sources) };
 }
 
-function readPoi(value: unknown): ChartedPoi | null {
-  const entry = membersOf(value);
-  const id = filledTextOrNull(entry.id);
-  const lon = finiteOrNull(entry.lon);
-  const lat = finiteOrNull(entry.lat);
-  const bbox = readBox(entry.bbox);
-  if (id === null || lon === null || lat === null || !bbox) return null;
-  return {
-    id,
-    lon,
-    lat,
-    bbox,
-    name: filledTextOrNull(entry.name),
-    category: filledTextOrNull(entry.category) ?? '',
-    layer: filledTextOrNull(entry.layer) ?? '',
-    cell_id: filledTextOrNull(entry.cell_id) ?? '',
-    chart_source: filledTextOrNull(entry.chart_source) ?? '',
-    edition: finiteOrNull(entry.edition),
-    update_number: finiteOrNull(entry.update_number),
-    issue_date: filledTextOrNull(entry.issue_date),
-    members: finiteOrNull(entry.members) ?? 1,
-    distance_m: finiteOrNull(entry.distance_m),
-  };
-}
-
-const readDataset = (dataset: Fields | null): PoiDataset | null =>
-  dataset && {
-    source: 'ENC',
-    derived_from: filledTextOrNull(dataset.derived_from) ?? '',
-    categories: textList(dataset.categories),
-    updated_at: filledTextOrNull(dataset.updated_at),
-  };
+const chartSources = orNull(eachOfList(v.string()));

@@ -1,6 +1,5 @@
-import { membersOf } from '../../../lib/unknown-values.ts';
 import { askFunction, type FunctionAccess, isSuccess } from '../function-exchange.ts';
-import { type Box, filledTextOrNull, type RefusalCode, refusalCodeOf } from './answer-values.ts';
+import { type Box, type RefusalCode, refusalCodeOf, refusalWords } from './answer-values.ts';
 import { type PoiAnswer, PoiWireError, readPoiAnswer } from './poi-answer.ts';
 import { POI_WORDS } from './transport-words.ts';
 
@@ -57,7 +56,7 @@ export const createPoiTransport = (settings: FunctionAccess): PoiTransport => ({
     const etag = headers.get('etag');
     if (status === 304) return { kind: 'unchanged', etag };
     if (!isSuccess(status)) {
-      const message = filledTextOrNull(membersOf(body).message) ?? POI_WORDS.refused;
+      const message = refusalWords(body) ?? POI_WORDS.refused;
       throw new PoiError(
         status === 503 ? 'coverage_indeterminate' : refusalCodeOf(status),
         message,

@@ -1,6 +1,6 @@
 import { asRecord } from '../../../lib/unknown-values.ts';
 import { askFunction, type FunctionAccess, isSuccess } from '../function-exchange.ts';
-import { filledTextOrNull, type RefusalCode, refusalCodeOf } from './answer-values.ts';
+import { type RefusalCode, refusalCodeOf, refusalWords } from './answer-values.ts';
 import { readSearchAnswer, type SearchAnswer } from './search-answer.ts';
 import { SEARCH_WORDS } from './transport-words.ts';
 
@@ -52,7 +52,7 @@ export const createSearchTransport = (settings: FunctionAccess): SearchTransport
     const { status } = exchange;
     const body = asRecord(exchange.body);
     if (!isSuccess(status)) {
-      const message = filledTextOrNull(body?.message) ?? SEARCH_WORDS.refused;
+      const message = refusalWords(body) ?? SEARCH_WORDS.refused;
       throw new SearchError(refusalCodeOf(status), message);
     }
     // Anything else, as a harbour Wi-Fi's sign-in page, must not read as "no such place".
