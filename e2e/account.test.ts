@@ -204,5 +204,10 @@ it('leaves nothing of a deleted account, here or there, though another tab was r
   await chart.getByRole('heading', { name: 'Sign in' }).waitFor();
   expect(await tracesInBackend(userId)).toEqual({});
   expect(await namesHer()).toEqual([]);
-  expect(Object.keys(await keptHere(page))).toContain(`dudariva/boat/${BEN}:b`);
+  const left = Object.keys(await keptHere(page));
+  expect(left).toContain(`dudariva/boat/${BEN}:b`);
+  // Nor where she was, and the next person gets the first questions.
+  expect(left.filter((place) => /lastView|sunPlace|tide\.stations|onboarding/.test(place))).toEqual(
+    [],
+  );
 });

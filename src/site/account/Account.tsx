@@ -94,11 +94,7 @@ export default function Account() {
         </AccountSection>
       )}
       <AccountSection id="leaving">
-        <SignOut
-          userId={user.id}
-          usesGoogle={providersOf(user).includes('google')}
-          signOut={signOut}
-        />
+        <SignOut user={user} signOut={signOut} />
         <TitledCard title={WORDS.deletingTitle}>
           <p>{WORDS.deletingNote}</p>
           <Link to="/account/delete" className={buttonClass('outline')}>
@@ -130,8 +126,4 @@ function factsOf(user: AccountUser): [string, string][] {
     ],
   ];
   return rows.filter((row): row is [string, string] => typeof row[1] === 'string' && row[1] !== '');
-}
-
-function providersOf({ app_metadata: about = {} }: AccountUser): unknown[] {
-  return [about.provider, ...(Array.isArray(about.providers) ? about.providers : [])];
 }

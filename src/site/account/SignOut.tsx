@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { withinMs } from '../../lib/within-ms.ts';
+import type { AccountUser } from '../auth/session-reach.ts';
 import { onLineMaybeBack } from '../device/line-back.ts';
 import { Button } from '../ui/Button.tsx';
 import { Question } from '../ui/Question.tsx';
@@ -10,21 +11,22 @@ const SEND_WAIT_MS = 3_000;
 
 /** Says what goes with the sign-out before it does. */
 export function SignOut({
-  userId,
-  usesGoogle,
+  user,
   signOut,
+  label = ACCOUNT_WORDS.signOut,
 }: {
-  userId: string;
-  usesGoogle: boolean;
+  user: AccountUser;
   signOut: () => Promise<void>;
+  label?: string;
 }) {
+  const { id: userId } = user;
   const [isAsked, ask] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
   const losesAnswer = useWaitingAnswer(userId, isAsked);
   if (!isAsked) {
     return (
       <Button look="outline" disabled={isLeaving} onClick={() => ask(true)}>
-        {ACCOUNT_WORDS.signOut}
+        {label}
       </Button>
     );
   }
@@ -50,9 +52,13 @@ export function SignOut({
       {DATA.signOutWarning().map((paragraph) => (
         <p key={paragraph}>{paragraph}</p>
       ))}
-      {usesGoogle && <p>{DATA.signOutGoogleNote}</p>}
+      {providersOf(user).includes('google') && <p>{DATA.signOutGoogleNote}</p>}
     </Question>
   );
+}
+
+function providersOf({ app_metadata: about = {} }: AccountUser): unknown[] {
+  return [about.provider, ...(Array.isArray(about.providers) ? about.providers : [])];
 }
 
 /** Whether an answer about crew would be lost now. While the question stands, it is sent if it can be. */

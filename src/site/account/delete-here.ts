@@ -8,6 +8,7 @@ import {
   deleteMyAccount,
   deleteMyData,
 } from './deletion-runs.ts';
+import { forgetWhereabouts } from './forget-whereabouts.ts';
 
 /** The deletions, for whoever is signed in on this page. */
 
@@ -18,5 +19,8 @@ export async function deleteData(): Promise<DataDeletionOutcome> {
     : { kind: 'failed', ending: [] };
 }
 
-export const deleteAccount = (userId: string): Promise<AccountDeletionOutcome> =>
-  deleteMyAccount(hostPlatform, userId, pageFunctions, mirlClient);
+export async function deleteAccount(userId: string): Promise<AccountDeletionOutcome> {
+  const outcome = await deleteMyAccount(hostPlatform, userId, pageFunctions, mirlClient);
+  if (outcome.kind === 'done') await forgetWhereabouts(hostPlatform);
+  return outcome;
+}

@@ -146,3 +146,6 @@ function plainDecimal(text: string | null | undefined, least: number, most: numb
 /** Commas stay readable in the address bar. */
 const queryText = (pairs: [string, string][]): string =>
   new URLSearchParams(pairs).toString().replaceAll('%2C', ',');
+
+/** Under which a device keeps the view that its chart had last. */
+export const LAST_VIEW_KEY = 'zavo.chart.lastView';

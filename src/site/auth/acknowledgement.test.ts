@@ -11,7 +11,7 @@ type Row = { non_solas_acknowledged_at: string | null };
 const world = vi.hoisted(() => ({
   reach: 'live',
   row: null as Row | null,
-  network: 'up' as 'up' | 'down' | 'silent' | 'refusing',
+  network: 'up' as 'up' | 'down' | 'silent' | 'refusing' | 'forgetful',
 }));
 
 async function answer(_: unknown, { method, body, signal }: RequestInit = {}): Promise<Response> {
@@ -22,6 +22,8 @@ async function answer(_: unknown, { method, body, signal }: RequestInit = {}): P
     );
   }
   if (world.network === 'refusing') return Response.json({ message: '' }, { status: 500 });
+  if (world.network === 'forgetful' && method === 'POST')
+    return Response.json({ code: '23503', message: 'violates foreign key' }, { status: 409 });
   if (method === 'POST') world.row = JSON.parse(String(body)) as Row;
   return Response.json(world.row ? [world.row] : []);
 }
@@ -73,6 +75,8 @@ it('keeps no copy of an acknowledgement that could not be recorded, and says why
   expect(await recordAcknowledgement('ann', null)).toBe(
     'Could not record your acknowledgement. Please try again.',
   );
+  world.network = 'forgetful';
+  expect(await recordAcknowledgement('ann', null)).toMatch(/^This account no longer exists/);
   world.network = 'down';
   expect(await recordAcknowledgement('ann', null)).toEqual(unreachable);
   world.reach = 'unreachable';

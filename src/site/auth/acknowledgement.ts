@@ -8,6 +8,8 @@ const LOCAL_KEY = 'dudariva.non-solas-ack';
 
 /** A harbour's network may take a request and never answer it. */
 const ANSWER_WAIT_MS = 20_000;
+/** A foreign key leads nowhere. */
+const NO_SUCH_ACCOUNT = '23503';
 /** The status of a request that got no answer. */
 const NO_ANSWER = 0;
 
@@ -16,6 +18,7 @@ const WORDS = {
   unreachable:
     'Could not record your acknowledgement — this device cannot reach ZAVO right now. Please try again once it is back online.',
   failed: 'Could not record your acknowledgement. Please try again.',
+  gone: 'This account no longer exists: it was deleted, perhaps on another device. Sign out to go on with another one.',
 } as const;
 
 /** Null when it cannot be known now. */
@@ -62,6 +65,8 @@ export async function recordAcknowledgement(
     })
     .abortSignal(AbortSignal.timeout(ANSWER_WAIT_MS));
   if (status === NO_ANSWER) return WORDS.unreachable;
+  // The row belongs to an account that the service doesn't have any more.
+  if (error?.code === NO_SUCH_ACCOUNT) return WORDS.gone;
   if (error) return error.message || WORDS.failed;
   // The next start may be at sea, where only this copy opens the chart.
   writeLocalCopy(userId);

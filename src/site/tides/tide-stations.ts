@@ -10,7 +10,8 @@ export const TIDE_RANGE_M = 100_000;
 /** Who asks again within this distance gets the same station. */
 export const TIDE_REFETCH_METERS = 4_000;
 const MOST_STATIONS = 40;
-const STORED = 'dudariva.tide.stations';
+/** Stations near the places that were looked at. */
+export const STATIONS_KEY = 'dudariva.tide.stations';
 
 /** "kept": nobody answered, so it is the nearest of the stations that this device knows. */
 export type NearestStation =
@@ -74,12 +75,12 @@ export class TideStations {
     this.#kept = withStation(this.#kept, station);
     const text = JSON.stringify(this.#kept.map(({ answer }) => answer));
     // A full disk costs the tide of a later voyage, not this one.
-    this.#store.set(STORED, text).catch(() => undefined);
+    this.#store.set(STATIONS_KEY, text).catch(() => undefined);
   }
 
   /** Reads what an earlier page has kept; never fails. */
   recall(): Promise<void> {
-    this.#recalled ??= this.#store.get(STORED).then(
+    this.#recalled ??= this.#store.get(STATIONS_KEY).then(
       (text) => {
         for (const answer of listOf(parseJson(text)).toReversed()) {
           const bundle = readTideBundle(answer);

@@ -4,6 +4,7 @@ import {
   type ChartView,
   chartQueryWithMark,
   chartViewQuery,
+  LAST_VIEW_KEY,
   parseChartView,
   readDroppedMark,
   rewriteChartQuery,
@@ -14,7 +15,6 @@ import { AddressFollower } from './address-follower.ts';
 
 /** A pan writes the address once, after it has ended. */
 const CAMERA_WRITE_DELAY_MS = 300;
-const LAST_VIEW_KEY = 'zavo.chart.lastView';
 
 export interface ChartUrlBinding {
   initialView: { center?: [longitude: number, latitude: number]; zoom?: number };

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { SignOut } from '../../account/SignOut.tsx';
 import { readAcknowledgement, recordAcknowledgement } from '../../auth/acknowledgement.ts';
 import { useMirlAuth } from '../../auth/MirlAuthContext.tsx';
 import { Button } from '../../ui/Button.tsx';
@@ -39,9 +40,7 @@ export function NavigationAcknowledgement({ children }: { children: ReactNode })
           <Button disabled={recording} onClick={confirm}>
             {recording ? WORDS.recording : WORDS.confirm}
           </Button>
-          <Button look="plain" onClick={() => void signOut()}>
-            {WORDS.signOut}
-          </Button>
+          {user && <SignOut user={user} signOut={signOut} label={WORDS.signOut} />}
         </>
       }
     >
