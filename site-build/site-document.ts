@@ -23,6 +23,10 @@ function needSettings(env: Record<string, string | undefined>): void {
   const missing = Object.entries(NEEDED).filter(
     ([name]) => !env[name]?.trim() && (name === 'SITE_ORIGIN' || env.SITE_KIND !== 'local'),
   );
+  // Without it nobody could sign in, and only they would notice.
+  if (env.MIRL_SUPABASE_URL?.trim() && !env.MIRL_SUPABASE_ANON_KEY?.trim()) {
+    missing.push(['MIRL_SUPABASE_ANON_KEY', 'the public key of the backend in MIRL_SUPABASE_URL']);
+  }
   if (missing.length === 0) return;
   const rows = missing.map(([name, what]) => `  ${name}: ${what}`);
   throw new Error(`A site needs these settings:\n${rows.join('\n')}`);
