@@ -39,9 +39,7 @@ export function SignOut({
       onAct={() => {
         ask(false);
         setLeaving(true);
-        void sendAnswers(userId)
-          .then(signOut)
-          .finally(() => setLeaving(false));
+        void signOut().finally(() => setLeaving(false));
       }}
     >
       {losesAnswer && (

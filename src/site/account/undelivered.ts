@@ -1,9 +1,8 @@
 import { reconcileCrew } from '../crew/crew-client.ts';
 import { CrewStore } from '../crew/crew-store.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
-import { resumeWithdrawalFor } from '../sync/consent-records.ts';
 import { atWork } from '../sync/sync-worker-client.ts';
-import { isWithdrawing } from '../sync/withdrawal-latch.ts';
+import { finishTurningOff } from '../sync/turn-off.ts';
 import { CONSENT_DOMAINS } from './server-deletion.ts';
 
 /** What the user has decided here and the account doesn't know yet: answers about crew, ended syncs. */
@@ -14,8 +13,7 @@ export const hasCrewAnswers = async (userId: string): Promise<boolean> =>
 /** Sends it, as far as the line lets it. */
 export async function deliverDecisions(userId: string): Promise<void> {
   if (await hasCrewAnswers(userId)) await reconcileCrew();
-  for (const { slice } of CONSENT_DOMAINS) {
-    if (!(await isWithdrawing(hostPlatform.kv, slice.latchKey, userId))) continue;
-    await atWork((session, platform) => resumeWithdrawalFor(slice, platform, session));
-  }
+  await atWork(async (session, platform) => {
+    for (const { slice } of CONSENT_DOMAINS) await finishTurningOff(slice, session, platform);
+  });
 }

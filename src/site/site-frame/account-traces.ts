@@ -12,6 +12,7 @@ import type { AccountTrace } from '../auth/session-keeper.ts';
 import { SESSION_EVENT } from '../auth/signed-in-identity.ts';
 import { forgetKeptCount } from '../records/kept-count.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
+import { deliverNow } from './keep-delivering.ts';
 
 /**
  * What an account leaves on the device and must not outlive its sign-in, in the order in which it
@@ -19,6 +20,8 @@ import { hostPlatform } from '../storage/host-platform.ts';
  * without a network, unless the page has used it before.
  */
 export const ACCOUNT_TRACES: readonly AccountTrace[] = [
+  // Sent first: it would go with the records.
+  { keptBy: 'device', forget: (userId) => userId && deliverNow(userId) },
   {
     keptBy: 'page',
     forget: async () => (await import('../tiles/mirl-tile-token.ts')).clearMirlTileTokens(),

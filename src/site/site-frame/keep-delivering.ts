@@ -7,14 +7,16 @@ import { nudged } from '../sync/nudge.ts';
  * is a line, whichever page is open. Returns the end.
  */
 export function keepDelivering(userId: string): () => void {
-  const deliver = nudged(async () => {
-    if (!(await mayHaveDecisions(userId))) return;
-    const { deliverDecisions } = await import('../account/undelivered.ts');
-    await deliverDecisions(userId);
-  });
+  const deliver = nudged(() => deliverNow(userId));
   const begin = () => void deliver().catch(() => undefined);
   begin();
   return onLineMaybeBack(begin);
+}
+
+export async function deliverNow(userId: string): Promise<void> {
+  if (!(await mayHaveDecisions(userId))) return;
+  const { deliverDecisions } = await import('../account/undelivered.ts');
+  await deliverDecisions(userId);
 }
 
 /** Told by the keys alone: most users have nothing to send, and need no code for it. */

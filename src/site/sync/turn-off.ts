@@ -12,6 +12,7 @@ import { SYNC_TURN } from './serve-requests.ts';
 import { SETTINGS_TURN } from './settings/settings-turn.ts';
 import { resolveSyncSession, type SyncSession, SyncUnavailableError } from './sync-session.ts';
 import { stopSync } from './sync-worker-client.ts';
+import { isWithdrawing } from './withdrawal-latch.ts';
 
 /** A withdrawal waits for the runs of other tabs, which may have sent something already. */
 const RUN_WAIT_MS = 30_000;
@@ -25,11 +26,24 @@ const TURNS: Readonly<Record<ConsentSlice['table'], string>> = {
 /** Ends one kind of sync and deletes its copies. */
 export function turnOff(slice: ConsentSlice, session: SyncSession): Promise<ConsentOutcome> {
   if (slice.table !== 'user_setting') stopSync();
-  const withdraw = () => withdrawConsent(slice, hostPlatform, session);
-  return inTurnWithin(RUN_WAIT_MS, TURNS[slice.table], withdraw);
+  return inOwnTurn(slice, () => withdrawConsent(slice, hostPlatform, session));
 }
 
-/** Finishes a withdrawal that was cut off. As long as that fails nothing of its kind may run. */
+/** Finishes what was cut off of that, in whichever tab; null when there is nothing. */
+export async function finishTurningOff(
+  slice: ConsentSlice,
+  session: SyncSession,
+  platform = hostPlatform,
+): Promise<ConsentOutcome | null> {
+  // Most have nothing to finish, and wait for no run.
+  if (!(await isWithdrawing(platform.kv, slice.latchKey, session.userId))) return null;
+  return inOwnTurn(slice, () => resumeWithdrawalFor(slice, platform, session));
+}
+
+const inOwnTurn = <Answer>({ table }: ConsentSlice, act: () => Promise<Answer>) =>
+  inTurnWithin(RUN_WAIT_MS, TURNS[table], act);
+
+/** For a run that has its turn: finishes a withdrawal that was cut off. As long as that fails nothing of its kind may run. */
 export async function needNoWithdrawal(slice: ConsentSlice, session: SyncSession): Promise<void> {
   const finished = await resumeWithdrawalFor(slice, hostPlatform, session);
   if (!finished || finished.ok) return;

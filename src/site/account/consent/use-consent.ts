@@ -2,14 +2,9 @@ import { useCallback, useEffect, useState } from 'react';
 import { onLineMaybeBack } from '../../device/line-back.ts';
 import { hostPlatform } from '../../storage/host-platform.ts';
 import type { ConsentAct } from '../../sync/consent-acts.ts';
-import {
-  type ConsentSlice,
-  type ConsentStatus,
-  grantConsent,
-  resumeWithdrawalFor,
-} from '../../sync/consent-records.ts';
+import { type ConsentSlice, type ConsentStatus, grantConsent } from '../../sync/consent-records.ts';
 import { currentSyncSession, type SyncSession } from '../../sync/sync-session.ts';
-import { readOwnConsent, turnOff } from '../../sync/turn-off.ts';
+import { finishTurningOff, readOwnConsent, turnOff } from '../../sync/turn-off.ts';
 import { withdrawalFailure } from './withdrawal-failure.ts';
 
 export type ConsentCardState =
@@ -40,7 +35,7 @@ export function useConsent(slice: ConsentSlice, words: ConsentWords, onChanged: 
 
   const read = useCallback(
     async (session: SyncSession): Promise<ConsentCardState> => {
-      const finished = await resumeWithdrawalFor(slice, hostPlatform, session);
+      const finished = await finishTurningOff(slice, session);
       if (finished && !finished.ok) {
         return { kind: 'failed', message: withdrawalFailure(finished.reason) };
       }
