@@ -118,23 +118,7 @@ it('keeps the way back, the alarm and the way out in reach with all three at onc
   await button('STOP').click();
   await part('navigateStop').waitFor({ state: 'detached' });
   await part('mobBearing').click({ trial: true });
-
-  await page.setViewportSize({ width: 390, height: 844 });
-  await expect.poll(() => part('scale').locator('span').evaluateAll(cutFigures)).toEqual([]);
 });
-
-/** Figures that can be read although the card for a person overboard lies over a part of them. */
-function cutFigures(figures: Element[]): (string | null)[] {
-  const card = document.querySelector('[data-testid="chart.mobCard"]')!.getBoundingClientRect();
-  return figures
-    .filter((figure) => {
-      const { left, right, top, bottom } = figure.getBoundingClientRect();
-      const isApart =
-        right <= card.left || left >= card.right || bottom <= card.top || top >= card.bottom;
-      return !isApart && figure.checkVisibility({ visibilityProperty: true });
-    })
-    .map(({ textContent }) => textContent);
-}
 
 const GPX = `<gpx version="1.1" creator="test" xmlns="http://www.topografix.com/GPX/1/1"><rte>
   <name>Home</name>

@@ -105,3 +105,17 @@ it('measures from a place that the menu was opened on to the next one that is cl
     [700, 350],
   ]);
 });
+
+it('shows a figure of the scale whole or not at all', async () => {
+  const figure = page.getByTestId('chart.scale').locator('span').last();
+  const card = await page.evaluateHandle(() => document.createElement('div'));
+  await figure.evaluate((element, over) => {
+    const { left, top, height } = element.getBoundingClientRect();
+    const place = { left: `${left - 8}px`, top: `${top}px`, width: '16px', height: `${height}px` };
+    Object.assign(over.style, { position: 'fixed', zIndex: '99', ...place });
+    document.body.append(over);
+  }, card);
+  await figure.waitFor({ state: 'hidden' });
+  await card.evaluate((over) => over.remove());
+  await figure.waitFor();
+});
