@@ -17,7 +17,7 @@ export const NMEA_SETTINGS = {
   takesEffectMachine:
     'The chart open now takes its position from this machine, which it chose when it was opened. A feed set here is used from the next time the chart is opened; quitting and reopening DUDAriva is the surest way.',
   takesEffectFeed:
-    "The chart open now takes its position from the feed, so a new address or device is used straight away. Stopping the feed takes the chart back to this machine's own position.",
+    "The chart open now reads the boat's feeds, so a new address or device is used straight away. While no feed is set, it shows this machine's own position.",
   takesEffectSignalK:
     'The chart open now takes its position from a Signal K server, which it chose when it was opened. A feed set here is used from the next time the chart is opened. Until then the chart keeps its current connection to the server, but once that closes it cannot reconnect, and it has no position.',
   takesEffect:

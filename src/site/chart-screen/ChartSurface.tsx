@@ -17,9 +17,9 @@ import type { ChartCanvasState } from '../map/canvas/ChartCanvas.tsx';
 import { preloadChartGlyphs } from '../map/loading/preload-chart-glyphs.ts';
 import { useIdleReady } from '../map/loading/use-idle-ready.ts';
 import { MeasureProvider } from '../measure/measure-context.tsx';
-import { BoatProvider } from '../own-ship/BoatProvider.tsx';
-import { useFollowBoat } from '../own-ship/follow/use-follow-boat.ts';
+import { FollowBoatProvider, useFollowBoat } from '../own-ship/follow/use-follow-boat.ts';
 import {
+  BoatPositionProvider,
   useBoatPositionSource,
   usePositionFact,
   useRoughPlace,
@@ -192,30 +192,32 @@ export function ChartSurface({
         <ChartPictureProvider value={picture}>
           <DisplayProvider value={display}>
             <ViewModeProvider value={viewMode}>
-              <BoatProvider position={position} follow={follow}>
-                <MeasureProvider>
-                  <FramePlace name="map" />
-                  <MobMarkLayer />
-                  <SharedPointMarker
-                    map={map}
-                    point={urlBinding.sharedPoint}
-                    onDismiss={urlBinding.dismissSharedPoint}
-                  />
-                  <ChartFrame
-                    tiles={tiles}
-                    isDrawn={isDrawn}
-                    hasProvider={access.provider !== null}
-                    hasMintFailed={hasMintFailed}
-                    drawsPack={access.drawsPack}
-                    origin={origin}
-                    notice={notice}
-                    underlays={underlays}
-                    recovery={recovery}
-                    isCutOff={isCutOff}
-                    reportContext={reportContext}
-                  />
-                </MeasureProvider>
-              </BoatProvider>
+              <BoatPositionProvider value={position}>
+                <FollowBoatProvider value={follow}>
+                  <MeasureProvider>
+                    <FramePlace name="map" />
+                    <MobMarkLayer />
+                    <SharedPointMarker
+                      map={map}
+                      point={urlBinding.sharedPoint}
+                      onDismiss={urlBinding.dismissSharedPoint}
+                    />
+                    <ChartFrame
+                      tiles={tiles}
+                      isDrawn={isDrawn}
+                      hasProvider={access.provider !== null}
+                      hasMintFailed={hasMintFailed}
+                      drawsPack={access.drawsPack}
+                      origin={origin}
+                      notice={notice}
+                      underlays={underlays}
+                      recovery={recovery}
+                      isCutOff={isCutOff}
+                      reportContext={reportContext}
+                    />
+                  </MeasureProvider>
+                </FollowBoatProvider>
+              </BoatPositionProvider>
             </ViewModeProvider>
           </DisplayProvider>
         </ChartPictureProvider>

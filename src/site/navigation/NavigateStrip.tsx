@@ -1,4 +1,5 @@
 import { nightWatchAttribute } from '../display/night-watch-visibility.ts';
+import { liveStateLine } from '../position/words/stopped-bearing-words.ts';
 import { Card } from '../ui/Card.tsx';
 import styles from './Navigate.module.css';
 import type { ShownLeg } from './NavigateChip.tsx';
@@ -9,11 +10,13 @@ import { StopNavigating, type StopQuestion } from './StopNavigatingConfirm.tsx';
 /** The way to the target in one line, while an alarm or a person overboard needs the room. */
 export function NavigateStrip({
   leg,
+  readings,
   figures,
   isLive,
   follower,
   question,
 }: ShownLeg & { follower: RouteFollower | null; question: StopQuestion }) {
+  const stopped = liveStateLine(readings.live);
   return (
     <Card
       className={`mirl-chrome-interactive ${styles.strip}`}
@@ -28,9 +31,13 @@ export function NavigateStrip({
             {WORDS.bearing} <strong>{figures.bearing}</strong> {WORDS.distance}{' '}
             <strong>{figures.distance}</strong>
           </span>
-          <span role="img" aria-label={WORDS.uncheckedName} className={styles.unchecked}>
-            {WORDS.unchecked}
-          </span>
+          {stopped ? (
+            <span className={styles.unchecked}>{stopped}</span>
+          ) : (
+            <span role="img" aria-label={WORDS.uncheckedName} className={styles.unchecked}>
+              {WORDS.unchecked}
+            </span>
+          )}
         </p>
       )}
       <StopNavigating leg={leg} isRoute={follower !== null} question={question} isShort />

@@ -171,6 +171,11 @@ describe('while following', () => {
   });
 
   it('ends with the position, or by the button', () => {
+    // The next press asks for it again.
+    position.set(fixedReading({}, { state: { kind: 'denied' } }));
+    expect(follower.getState()).toBe('off');
+    position.set(fixedReading());
+    startFollowing();
     position.set(fixedReading({}, { running: false }));
     expect(follower.getState()).toBe('off');
     position.set(fixedReading());
