@@ -1,9 +1,9 @@
 import { readDatabaseBridge } from '../../desktop-bridge/desktop-bridge.ts';
-import { isFilledText, membersOf, parseJson } from '../../lib/unknown-values.ts';
 import { withinMs } from '../../lib/within-ms.ts';
-import { aheadKey, openKey, tailKey } from '../logbook/passage-store.ts';
+import { openPassageTexts } from '../logbook/passage-store.ts';
 import { cancelOvernight } from '../offline/overnight/cancel-overnight.ts';
 import { whileWorkRests } from '../records/account-work.ts';
+import { isOthersText } from '../records/forget-own-key.ts';
 import { forgetKeptCount } from '../records/kept-count.ts';
 import { announceRecordChange } from '../records/record-changes.ts';
 import type { HostPlatform } from '../storage/platform.ts';
@@ -59,33 +59,23 @@ export async function clearRecords(
       failed.push(name);
     }
   };
+  const packs = await new PackStore(platform).list(userId).catch(() => []);
+  await noteLeftPacks(platform, packs);
   await attempt('records', async () => {
-    await noteLeftPacks(platform, await new PackStore(platform).list(userId));
-    await platform.records.clearAll(`${userId}:`, textsOf(userId), (value, key) =>
-      isOthers(key, value, userId) ? value : null,
+    const texts = [...ACCOUNT_KV_KEYS, ...openPassageTexts(userId)];
+    await platform.records.clearAll(`${userId}:`, texts, (text) =>
+      isOthersText(text, userId) ? text : null,
     );
+    forgetKeptCount(userId);
+    for (const { namespace } of ACCOUNT_STORES)
+      await announceRecordChange({ namespace, userId, ids: null });
+    await announceRecordChange({ namespace: 'kv', userId, ids: ACCOUNT_KV_KEYS });
   });
-  forgetKeptCount(userId);
-  for (const { namespace } of ACCOUNT_STORES)
-    await announceRecordChange({ namespace, userId, ids: null });
-  await announceRecordChange({ namespace: 'kv', userId, ids: ACCOUNT_KV_KEYS });
   await attempt('overnight downloads', () => inTime(cancelOvernight(userId)));
-  await attempt('chart files', () => removeLeftPacks(platform));
+  await attempt('chart files', () => removeLeftPacks(platform, packs));
   await attempt('copies', () => inTime(forgetCopies()));
   if (failed.length === 0) endLeaving(userId);
   return { ok: failed.length === 0, failed };
-}
-
-const textsOf = (userId: string): string[] => [
-  ...ACCOUNT_KV_KEYS,
-  ...[openKey, tailKey, aheadKey].map((keyOf) => keyOf(userId)),
-];
-
-/** A text that the device has once may by now belong to somebody else, whose chart needs it. */
-function isOthers(key: string, value: unknown, userId: string): boolean {
-  if (key.includes(userId)) return false;
-  const { userId: owner } = membersOf(parseJson(typeof value === 'string' ? value : null));
-  return isFilledText(owner) && owner !== userId;
 }
 
 /** The desktop application keeps copies of this whole database, to go back to one when it is damaged. */

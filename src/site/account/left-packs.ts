@@ -10,8 +10,9 @@ const LEFT_PACKS = eachOf(record({ path: filledText, region: filledText, buildId
 type LeftPack = v.InferOutput<typeof LEFT_PACKS>[number];
 
 const readLeft = async ({ kv }: HostPlatform): Promise<LeftPack[]> =>
-  v.parse(LEFT_PACKS, parseJson(await kv.get(LEFT_PACKS_KEY)));
+  v.parse(LEFT_PACKS, parseJson(await kv.get(LEFT_PACKS_KEY).catch(() => null)));
 
+/** A full disk may refuse the note, and is the last reason to keep the records. */
 export async function noteLeftPacks(
   platform: HostPlatform,
   packs: readonly PackRecord[],
@@ -22,14 +23,18 @@ export async function noteLeftPacks(
     region,
     buildId,
   }));
-  await platform.kv.set(LEFT_PACKS_KEY, JSON.stringify(left));
+  await platform.kv.set(LEFT_PACKS_KEY, JSON.stringify(left)).catch(() => undefined);
 }
 
 /** A file stays when somebody's record names it, also one that was made since. */
-export async function removeLeftPacks(platform: HostPlatform): Promise<void> {
-  const left = await readLeft(platform);
+export async function removeLeftPacks(
+  platform: HostPlatform,
+  known: readonly LeftPack[] = [],
+): Promise<void> {
+  const left = [...known, ...(await readLeft(platform))];
   if (left.length === 0) return;
   const store = new PackStore(platform);
-  for (const pack of left) await store.removeUnusedFiles(pack);
+  const byPath = new Map(left.map((pack) => [pack.path, pack]));
+  for (const pack of byPath.values()) await store.removeUnusedFiles(pack);
   await platform.kv.remove(LEFT_PACKS_KEY);
 }

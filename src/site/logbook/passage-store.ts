@@ -38,6 +38,10 @@ export const tailKey = (userId: string) => `dudariva.passage.tail.${userId}`;
 /** By how much the time of that passage is ahead of the device's clock. */
 export const aheadKey = (userId: string) => `dudariva.passage.ahead.${userId}`;
 
+/** All that is kept of it in "kv". */
+export const openPassageTexts = (userId: string): string[] =>
+  [openKey, tailKey, aheadKey].map((keyOf) => keyOf(userId));
+
 export const passageKey = (userId: string, id: string) => `${userId}:${id}`;
 export const summaryKey = (userId: string, id: string) => passageKey(userId, `summary:${id}`);
 /** Where the fixes of an account lie that are not yet in the record of an open passage: by passage and batch. */
@@ -138,7 +142,7 @@ export function passageStore({ records, kv }: Pick<HostPlatform, 'records' | 'kv
     async clearAccount(userId) {
       forgetKeptCount(userId);
       await records.clear('passage', passageKey(userId, ''));
-      for (const keyOf of [openKey, tailKey, aheadKey]) await kv.remove(keyOf(userId));
+      for (const key of openPassageTexts(userId)) await kv.remove(key);
       await announcePassages(userId, null);
     },
   };
