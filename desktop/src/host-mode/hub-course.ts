@@ -1,11 +1,16 @@
+import * as v from 'valibot';
 import { isSameData } from '../../../src/lib/same-data.ts';
-import { isRecord, membersOf } from '../../../src/lib/unknown-values.ts';
+import { finite, place, readerOf, record } from '../../../src/lib/schema.ts';
+import { membersOf } from '../../../src/lib/unknown-values.ts';
 import type { NamedPlace } from '../../../src/site/navigation/leg.ts';
-import { courseName } from '../../../src/site/navigation/published-course.ts';
+import {
+  courseName,
+  type PublishedCourse,
+  publishedCourse,
+} from '../../../src/site/navigation/published-course.ts';
 import type { CourseRoute } from '../../../src/site/navigation/pushed-route.ts';
 import { ChartCommands, type CommandOutcome, type CommandSender } from './chart-commands.ts';
 import { isoSeconds } from './iso-time.ts';
-import { asPlace, asPublishedCourse, type Course } from './published-course-check.ts';
 import { asPushedRoute, routeResource } from './route-resource.ts';
 
 export const COURSE_PATH = '/signalk/v2/api/vessels/self/navigation/course';
@@ -32,6 +37,9 @@ export type CourseCommand =
     }
   | { kind: 'step'; delta: 1 | -1 }
   | { kind: 'jump'; pointIndex: number };
+
+type Course = Exclude<PublishedCourse, { kind: 'none' }>;
+const readCourse = readerOf(publishedCourse);
 
 interface RouteWithId {
   id: string;
@@ -65,11 +73,11 @@ export class HostCourse {
 
   /** Takes the course from the chart page; false when it can't be read. */
   publish(raw: unknown): boolean {
-    const published = asPublishedCourse(raw);
+    const published = readCourse(raw);
     if (!published) return false;
     const wasRestoring = this.#isRestoring;
     this.#isRestoring = false;
-    const course = published === 'none' ? null : published;
+    const course = published.kind === 'none' ? null : published;
     const isNew = !isSameData(course, this.#course);
     if (isNew) this.#take(course);
     if (isNew || wasRestoring) this.#changed();
@@ -134,9 +142,9 @@ export class HostCourse {
     return { id, href: hrefOf(id) };
   }
 
-  routeFor(href: unknown): RouteWithId | null {
-    const [, id] = /(?:^|\/)resources\/routes\/([^/]+)$/.exec(String(href)) ?? [];
-    if (typeof href !== 'string' || id === undefined) return null;
+  routeFor(href: string): RouteWithId | null {
+    const [, id] = /(?:^|\/)resources\/routes\/([^/]+)$/.exec(href) ?? [];
+    if (id === undefined) return null;
     if (this.#pushed?.id === id) return this.#pushed;
     const route = id === this.#routeId ? this.#course?.route : null;
     return route ? { id, route } : null;
@@ -209,14 +217,13 @@ export function courseCommand(
   body: unknown,
   course: Pick<HostCourse, 'routeFor' | 'activeRoute'>,
 ): CourseCommand | null {
-  const fields = isRecord(body) ? body : {};
   if (write === 'stop') return { kind: 'stop' };
-  if (write === 'destination') return asGoto(fields);
-  if (write === 'activeRoute') return asFollow(fields, course);
+  if (write === 'destination') return asGoto(body);
+  if (write === 'activeRoute') return asFollow(body, course);
   const active = course.activeRoute();
   if (!active) return null;
   const clamp = (index: number) => clampIndex(index, active.pointTotal);
-  const { value } = fields;
+  const { value } = membersOf(body);
   if (write === 'activeRoute/pointIndex') {
     return Number.isInteger(value) ? { kind: 'jump', pointIndex: clamp(Number(value)) } : null;
   }
@@ -226,24 +233,31 @@ export function courseCommand(
     : { kind: 'jump', pointIndex: clamp(active.pointIndex + move) };
 }
 
-function asGoto({
-  position,
-  name = null,
-}: Readonly<Record<string, unknown>>): CourseCommand | null {
-  const place = asPlace(membersOf(position));
-  if (!place || (name !== null && typeof name !== 'string')) return null;
-  return { kind: 'goto', ...place, name: name === null ? null : courseName(name) };
+const readGoto = readerOf(
+  record({ position: record(place), name: v.optional(v.nullable(v.string()), null) }),
+);
+
+function asGoto(body: unknown): CourseCommand | null {
+  const { position, name } = readGoto(body) ?? {};
+  if (!position) return null;
+  return { kind: 'goto', ...position, name: name == null ? null : courseName(name) };
 }
 
-function asFollow(
-  { href, pointIndex = 0, reverse = false }: Readonly<Record<string, unknown>>,
-  course: Pick<HostCourse, 'routeFor'>,
-): CourseCommand | null {
-  const found = course.routeFor(href);
-  if (!found || !Number.isInteger(pointIndex) || typeof reverse !== 'boolean') return null;
+const readFollow = readerOf(
+  record({
+    href: v.string(),
+    pointIndex: v.optional(v.pipe(finite, v.integer()), 0),
+    reverse: v.optional(v.boolean(), false),
+  }),
+);
+
+function asFollow(body: unknown, course: Pick<HostCourse, 'routeFor'>): CourseCommand | null {
+  const wish = readFollow(body);
+  const found = wish && course.routeFor(wish.href);
+  if (!found) return null;
   const { id: pushedId, route } = found;
-  const index = clampIndex(Number(pointIndex), route.points.length);
-  return { kind: 'follow', pushedId, route, pointIndex: index, reverse };
+  const pointIndex = clampIndex(wish.pointIndex, route.points.length);
+  return { kind: 'follow', pushedId, route, pointIndex, reverse: wish.reverse };
 }
 
 const clampIndex = (index: number, total: number): number =>

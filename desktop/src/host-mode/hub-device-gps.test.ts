@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { HostPositionFeed, type PhoneFix, servedPositionSource } from './hub-device-gps.ts';
+import type { PhoneFix } from './gps-fix-body.ts';
+import { HostPositionFeed, servedPositionSource } from './hub-device-gps.ts';
 import { type HubFixEvent, hubSourceOfPinned } from './hub-fix.ts';
 import { HubFixTap } from './hub-fix-tap.ts';
 

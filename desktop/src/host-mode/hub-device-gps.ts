@@ -9,9 +9,9 @@ import type {
 } from '../../../src/instruments/position-fix/fix-sample.ts';
 import { elapsedMs } from '../../../src/lib/elapsed.ts';
 import { toDegrees } from '../../../src/lib/geodesy.ts';
+import type { PhoneFix } from './gps-fix-body.ts';
 import { deviceGpsLabel } from './hub-copy.ts';
 import {
-  type AccuracyBasis,
   eventOf,
   type HubFix,
   type HubFixEvent,
@@ -30,17 +30,6 @@ const MIN_FIX_GAP_MS = (1000 / GPS_FIXES_PER_S) * 0.8;
 /** iPhones give a radius, but don't say how often the position lies within it. */
 const IOS_UNSTATED_CEILING_M = 30;
 const IOS_UNSTATED_BASIS = 'iOS radius · confidence not stated';
-
-/** A position as a phone sends it. Its own time isn't used. */
-export interface PhoneFix {
-  latitude: number;
-  longitude: number;
-  accuracyM: number | null;
-  accuracyBasis: AccuracyBasis;
-  reportedRadiusM: number | null;
-  speedOverGround: number | null;
-  courseOverGroundTrue: number | null;
-}
 
 type Judged =
   { kind: 'held' } | { kind: 'unusable'; unusable: UnusableFix } | { kind: 'fix'; fix: HubFix };

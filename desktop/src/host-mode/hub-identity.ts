@@ -1,5 +1,7 @@
 import { createPrivateKey, generateKeyPairSync, type KeyObject, randomUUID } from 'node:crypto';
-import { isFiniteNumber, isRecord, parseJson } from '../../../src/lib/unknown-values.ts';
+import * as v from 'valibot';
+import { finite, readerOf } from '../../../src/lib/schema.ts';
+import { parseJson } from '../../../src/lib/unknown-values.ts';
 import { selfSignedCertificate } from '../../../src/node/certificate.ts';
 import { spkiPin } from './hub-cert.ts';
 import { crockfordFromRandomBytes, isCrockford } from './hub-encoding.ts';
@@ -13,18 +15,23 @@ const DAY_MS = 86_400_000;
 const BOAT_ID = 'vessels.urn:mrn:signalk:uuid:';
 
 /** What paired phones know this computer by. Its key and certificate never change. */
-export interface HubIdentity {
-  v: 1;
-  hubId: string;
-  name: string;
+const HUB_IDENTITY = v.object({
+  v: v.literal(IDENTITY_VERSION),
+  hubId: v.pipe(
+    v.string(),
+    v.check((id) => isCrockford(id, HUB_ID_LENGTH)),
+  ),
+  name: v.string(),
   /** The Signal K id of the boat. */
-  self: string;
-  keyPem: string;
-  certPem: string;
-  pin: string;
-  port: number;
-  createdAt: number;
-}
+  self: v.pipe(v.string(), v.regex(/^vessels\.urn:mrn:signalk:uuid:[0-9a-f-]{36}$/)),
+  keyPem: v.string(),
+  certPem: v.string(),
+  pin: v.string(),
+  port: v.pipe(finite, v.integer(), v.minValue(0), v.maxValue(65_535)),
+  createdAt: finite,
+});
+
+export type HubIdentity = v.InferOutput<typeof HUB_IDENTITY>;
 
 export interface IdentityOptions {
   now: number;
@@ -74,27 +81,13 @@ export const withPort = (identity: HubIdentity, port: number): HubIdentity => ({
   port,
 });
 
+/** What another release keeps in the file stays there. */
+const readIdentity = readerOf(v.looseObject(HUB_IDENTITY.entries));
+
 /** Null for whatever isn't a whole identity whose pin belongs to its key. */
 export function parseIdentity(text: string | null): HubIdentity | null {
-  const value = parseJson(text);
-  return isIdentity(value) && pinOf(value.keyPem) === value.pin ? value : null;
-}
-
-function isIdentity(value: unknown): value is HubIdentity {
-  if (!isRecord(value) || value.v !== IDENTITY_VERSION) return false;
-  const { hubId, name, self, keyPem, certPem, pin, port, createdAt } = value;
-  return (
-    typeof hubId === 'string' &&
-    isCrockford(hubId, HUB_ID_LENGTH) &&
-    typeof self === 'string' &&
-    self.startsWith(BOAT_ID) &&
-    /^[0-9a-f-]{36}$/.test(self.slice(BOAT_ID.length)) &&
-    [name, keyPem, certPem, pin].every((member) => typeof member === 'string') &&
-    Number.isInteger(port) &&
-    Number(port) >= 0 &&
-    Number(port) <= 65_535 &&
-    isFiniteNumber(createdAt)
-  );
+  const identity = readIdentity(parseJson(text));
+  return identity && pinOf(identity.keyPem) === identity.pin ? identity : null;
 }
 
 /** Null for a text that holds no key. */

@@ -1,32 +1,41 @@
 import { createHmac, timingSafeEqual } from 'node:crypto';
-import { isFiniteNumber, isRecord, parseJson } from '../../../src/lib/unknown-values.ts';
+import * as v from 'valibot';
+import { finite, readerOf } from '../../../src/lib/schema.ts';
+import { parseJson } from '../../../src/lib/unknown-values.ts';
 import { ipv4Subnet } from './hub-addresses.ts';
 import { b64url, bytesOf } from './hub-encoding.ts';
-import { LINK_KINDS, type LinkKind, type NetworkIdentity } from './network-identity.ts';
+import { LINK_KINDS, type NetworkIdentity } from './network-identity.ts';
 
 /** The networks that the captain let the boat's server be reached on. */
 
 const KEY_BYTES = 32;
 const MAX_LABEL = 64;
 
-export interface NetworkApproval {
-  id: string;
-  interface: string;
-  link: LinkKind;
-  subnet: string;
-  router: string;
+/** What other releases keep in the file stays there. */
+const NETWORK_APPROVAL = v.looseObject({
+  id: v.string(),
+  interface: v.string(),
+  link: v.picklist(LINK_KINDS),
+  subnet: v.string(),
+  router: v.string(),
   /** The router's hardware address itself is never stored. */
-  routerMacHash: string;
-  ssid: string | null;
-  label: string;
-  approvedAt: number;
-}
+  routerMacHash: v.string(),
+  ssid: v.nullable(v.string()),
+  label: v.string(),
+  approvedAt: finite,
+});
 
-export interface ApprovalsFile {
-  v: 1;
-  macKey: string;
-  approvals: readonly NetworkApproval[];
-}
+const APPROVALS_FILE = v.looseObject({
+  v: v.literal(1),
+  macKey: v.pipe(
+    v.string(),
+    v.check((key) => bytesOf(key, KEY_BYTES) !== null),
+  ),
+  approvals: v.array(NETWORK_APPROVAL),
+});
+
+export type NetworkApproval = v.InferOutput<typeof NETWORK_APPROVAL>;
+export type ApprovalsFile = v.InferOutput<typeof APPROVALS_FILE>;
 
 export type ApprovalRow = Pick<NetworkApproval, 'id' | 'label' | 'link' | 'router' | 'approvedAt'>;
 
@@ -110,31 +119,11 @@ export const newApprovalFile = (randomBytes: (count: number) => Uint8Array): App
 
 export const serializeApprovals = (file: ApprovalsFile): string => JSON.stringify(file);
 
+const readApprovals = readerOf(APPROVALS_FILE);
+
 /** Null when any part of the file is damaged. */
-export function parseApprovals(text: string | null): ApprovalsFile | null {
-  const value = parseJson(text);
-  return isApprovalsFile(value) ? value : null;
-}
-
-const isApprovalsFile = (value: unknown): value is ApprovalsFile =>
-  isRecord(value) &&
-  value.v === 1 &&
-  bytesOf(value.macKey, KEY_BYTES) !== null &&
-  Array.isArray(value.approvals) &&
-  value.approvals.every(isApproval);
-
-function isApproval(value: unknown): value is NetworkApproval {
-  if (!isRecord(value)) return false;
-  const { id, subnet, router, routerMacHash, label, link, ssid, approvedAt } = value;
-  return (
-    [id, value.interface, subnet, router, routerMacHash, label].every(
-      (member) => typeof member === 'string',
-    ) &&
-    LINK_KINDS.some((known) => known === link) &&
-    (ssid === null || typeof ssid === 'string') &&
-    isFiniteNumber(approvedAt)
-  );
-}
+export const parseApprovals = (text: string | null): ApprovalsFile | null =>
+  readApprovals(parseJson(text));
 
 /** Null for a network whose router can't be told. */
 function knownBy({ macKey }: ApprovalsFile, identity: NetworkIdentity): Known | null {

@@ -1,22 +1,20 @@
+import * as v from 'valibot';
 import { isSameData } from '../../../src/lib/same-data.ts';
+import { finite, orNull, place, readerOf, record } from '../../../src/lib/schema.ts';
+import { parseJson } from '../../../src/lib/unknown-values.ts';
 import {
-  isFiniteNumber,
-  isRecord,
-  membersOf,
-  parseJson,
-  textOrNull,
-} from '../../../src/lib/unknown-values.ts';
-import type { PublishedRecording } from '../../../src/site/logbook/host-recording.ts';
+  PASSAGE_ID,
+  PUBLISHED_RECORDING,
+  type PublishedRecording,
+} from '../../../src/site/logbook/published-recording.ts';
 import { ChartCommands, type CommandOutcome, type CommandSender } from './chart-commands.ts';
 import { sha256 } from './hub-encoding.ts';
 import type { SecureFile } from './hub-secure-store.ts';
 import { isoSeconds } from './iso-time.ts';
 import type { DeviceRole } from './paired-device.ts';
 
-const MAX_PAUSES = 10_000;
 const MAX_TRACK_BATCH = 500;
 const MAX_TRACK_PAGE = 2000;
-const LONGEST_ID = 64;
 
 export const RECORDING_ACTIONS = ['start', 'pause', 'resume', 'stop'] as const;
 export type RecordingAction = (typeof RECORDING_ACTIONS)[number];
@@ -24,7 +22,8 @@ export type RecordingCommand = { action: RecordingAction };
 
 type RecordingState = PublishedRecording['state'];
 type Passage = NonNullable<PublishedRecording['passage']>;
-type TrackPoint = readonly [longitude: number, latitude: number, at: number];
+const TRACK_POINT = v.strictTuple([place.longitude, place.latitude, v.pipe(finite, v.gtValue(0))]);
+type TrackPoint = v.InferOutput<typeof TRACK_POINT>;
 
 export interface AppendedTrack {
   passageId: string;
@@ -39,13 +38,20 @@ interface KeptPassage {
   points: TrackPoint[];
 }
 
-interface RecordingSettings {
-  crewMaySave: boolean;
-  /** The chart's id of the kept passage. */
-  kept: string | null;
-  /** Whose passage that is; null when an earlier release kept it. */
-  account: string | null;
-}
+const readSettings = readerOf(
+  v.pipe(
+    record({
+      v: v.literal(1),
+      crewMaySave: v.fallback(v.boolean(), true),
+      /** The chart's id of the kept passage. */
+      kept: orNull(PASSAGE_ID),
+      /** Whose passage that is; null when an earlier release kept it. */
+      account: orNull(v.string()),
+    }),
+    v.transform(({ v: _, ...settings }) => settings),
+  ),
+);
+type RecordingSettings = NonNullable<ReturnType<typeof readSettings>>;
 
 export type TrackRefusal = { error: 'not_found' | 'crew_save_off' };
 
@@ -267,59 +273,15 @@ export class HostRecording {
 export const hostPassageId = (id: string): string =>
   `p-${sha256(`zavo-host-passage:${id}`).toString('hex').slice(0, 12)}`;
 
-function readRecordingSettings(text: string | null): RecordingSettings {
-  const { v, crewMaySave, kept, account } = membersOf(parseJson(text));
-  return v === 1
-    ? {
-        crewMaySave: crewMaySave !== false,
-        kept: isPageId(kept) ? kept : null,
-        account: textOrNull(account),
-      }
-    : { crewMaySave: true, kept: null, account: null };
-}
+const readRecordingSettings = (text: string | null): RecordingSettings =>
+  readSettings(parseJson(text)) ?? { crewMaySave: true, kept: null, account: null };
 
-export function asPublishedRecording(value: unknown): PublishedRecording | null {
-  if (!isRecord(value) || value.v !== 1) return null;
-  const { state } = value;
-  if (state !== 'idle' && state !== 'recording' && state !== 'paused') return null;
-  if (value.passage === null) return state === 'idle' ? { v: 1, state, passage: null } : null;
-  const { id, startedAt, endedAt, pauses } = membersOf(value.passage);
-  if (!isPageId(id) || !isTime(startedAt) || (endedAt !== null && !isTime(endedAt))) return null;
-  if (!Array.isArray(pauses) || pauses.length > MAX_PAUSES || !pauses.every(isPause)) return null;
-  const open = pauses.findIndex(({ to }) => to === null);
-  const isRight =
-    (state === 'idle') === (endedAt !== null) &&
-    (state === 'paused') === open >= 0 &&
-    (open < 0 || open === pauses.length - 1);
-  const spans = pauses.map(({ from, to }) => ({ from, to }));
-  return isRight ? { v: 1, state, passage: { id, startedAt, endedAt, pauses: spans } } : null;
-}
+export const asPublishedRecording = readerOf(PUBLISHED_RECORDING);
 
-function asTrackBatch(value: unknown): AppendedTrack | null {
-  const { passageId, fromSeq, points } = membersOf(value);
-  const isWhole =
-    isPageId(passageId) &&
-    Number.isInteger(fromSeq) &&
-    Number(fromSeq) >= 1 &&
-    Array.isArray(points) &&
-    points.length >= 1 &&
-    points.length <= MAX_TRACK_BATCH &&
-    points.every(isTrackPoint);
-  return isWhole ? { passageId, fromSeq: Number(fromSeq), points } : null;
-}
-
-const isPageId = (value: unknown): value is string =>
-  typeof value === 'string' && value !== '' && value.length <= LONGEST_ID;
-
-const isTime = (value: unknown): value is number => isFiniteNumber(value) && value > 0;
-
-const isPause = (value: unknown): value is { from: number; to: number | null } =>
-  isRecord(value) && isTime(value.from) && (value.to === null || isTime(value.to));
-
-const isTrackPoint = (value: unknown): value is TrackPoint =>
-  Array.isArray(value) &&
-  value.length === 3 &&
-  value.every(isFiniteNumber) &&
-  Math.abs(value[0]!) <= 180 &&
-  Math.abs(value[1]!) <= 90 &&
-  value[2]! > 0;
+const asTrackBatch = readerOf(
+  record({
+    passageId: PASSAGE_ID,
+    fromSeq: v.pipe(finite, v.integer(), v.minValue(1)),
+    points: v.pipe(v.array(TRACK_POINT), v.minLength(1), v.maxLength(MAX_TRACK_BATCH)),
+  }),
+);

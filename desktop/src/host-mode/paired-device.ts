@@ -1,42 +1,34 @@
-import { isFiniteNumber, isRecord, parseJson } from '../../../src/lib/unknown-values.ts';
+import * as v from 'valibot';
+import { finite, readerOf } from '../../../src/lib/schema.ts';
+import { isRecord, parseJson } from '../../../src/lib/unknown-values.ts';
 
-export const DEVICE_ROLES = ['captain', 'crew'] as const;
+const DEVICE_ROLES = ['captain', 'crew'] as const;
 export type DeviceRole = (typeof DEVICE_ROLES)[number];
 
 /** A phone or tablet that may read the boat's server. Its token is kept as a digest only. */
-export interface PairedDevice {
-  deviceId: string;
-  name: string;
-  role: DeviceRole;
-  tokenHash: string;
+const PAIRED_DEVICE = v.object({
+  deviceId: v.string(),
+  name: v.string(),
+  role: v.picklist(DEVICE_ROLES),
+  tokenHash: v.string(),
   /** The thumbprint of the device's key. */
-  jkt: string;
+  jkt: v.string(),
   /** The account that its pass names, verified or not. */
-  sub: string | null;
-  passVerified: boolean;
+  sub: v.nullable(v.string()),
+  passVerified: v.boolean(),
   /** In seconds; null for a pass that wasn't verified. */
-  passExp: number | null;
-  pairedAt: number;
-  lastSeenAt: number;
-}
+  passExp: v.optional(v.nullable(finite), null),
+  pairedAt: finite,
+  lastSeenAt: finite,
+});
+
+export type PairedDevice = v.InferOutput<typeof PAIRED_DEVICE>;
+
+/** What another release keeps in an entry stays there. */
+const readDevices = readerOf(
+  v.array(v.pipe(v.custom<object>(isRecord), v.looseObject(PAIRED_DEVICE.entries))),
+);
 
 /** The devices; an empty list when one entry is damaged, since a list with gaps would hide that. */
-export function parseDevices(text: string | null): PairedDevice[] {
-  const value = parseJson(text);
-  if (!Array.isArray(value) || !value.every(isDevice)) return [];
-  return value.map((device) => ({ ...device, passExp: device.passExp ?? null }));
-}
-
-function isDevice(value: unknown): value is PairedDevice {
-  if (!isRecord(value)) return false;
-  const { deviceId, name, role, tokenHash, jkt, sub, passVerified, passExp } = value;
-  return (
-    [deviceId, name, tokenHash, jkt].every((member) => typeof member === 'string') &&
-    DEVICE_ROLES.some((known) => known === role) &&
-    (sub === null || typeof sub === 'string') &&
-    typeof passVerified === 'boolean' &&
-    (passExp === undefined || passExp === null || isFiniteNumber(passExp)) &&
-    isFiniteNumber(value.pairedAt) &&
-    isFiniteNumber(value.lastSeenAt)
-  );
-}
+export const parseDevices = (text: string | null): PairedDevice[] =>
+  readDevices(parseJson(text)) ?? [];

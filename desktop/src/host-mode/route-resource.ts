@@ -1,4 +1,6 @@
-import { asRecord, isFiniteNumber, isRecord, membersOf } from '../../../src/lib/unknown-values.ts';
+import * as v from 'valibot';
+import { place, readerOf, record } from '../../../src/lib/schema.ts';
+import { membersOf } from '../../../src/lib/unknown-values.ts';
 import { courseName } from '../../../src/site/navigation/published-course.ts';
 import { type CourseRoute, MOST_POINTS } from '../../../src/site/navigation/pushed-route.ts';
 
@@ -16,28 +18,38 @@ export const routeResource = ({ name, points }: CourseRoute) => ({
   },
 });
 
-export function asPushedRoute(body: unknown): CourseRoute | null {
-  const { feature, name = '' } = membersOf(body);
-  const { type, geometry, properties } = membersOf(feature);
-  const { type: shape, coordinates } = membersOf(geometry);
-  const { coordinatesMeta = [] } = membersOf(properties);
-  if (type !== 'Feature' || shape !== 'LineString' || typeof name !== 'string') return null;
-  if (!Array.isArray(coordinates) || !Array.isArray(coordinatesMeta)) return null;
-  if (coordinates.length < 1 || coordinates.length > MOST_POINTS) return null;
-  const points = coordinates.map((coordinate, at) => asPoint(coordinate, coordinatesMeta[at], at));
-  return points.every((point) => point !== null) ? { name: courseName(name), points } : null;
-}
+const ROUTE_RESOURCE = record({
+  name: v.optional(v.string(), ''),
+  feature: record({
+    type: v.literal('Feature'),
+    geometry: record({
+      type: v.literal('LineString'),
+      coordinates: v.pipe(
+        v.array(v.tuple([place.longitude, place.latitude])),
+        v.minLength(1),
+        v.maxLength(MOST_POINTS),
+      ),
+    }),
+    properties: v.optional(v.unknown()),
+  }),
+});
 
-function asPoint(coordinate: unknown, meta: unknown, at: number) {
-  if (!Array.isArray(coordinate) || (meta !== undefined && !isRecord(meta))) return null;
-  const [longitude, latitude] = coordinate as unknown[];
-  const { name = `WP${at + 1}` } = asRecord(meta) ?? {};
-  const isPoint =
-    isFiniteNumber(longitude) &&
-    isFiniteNumber(latitude) &&
-    Math.abs(longitude) <= 180 &&
-    Math.abs(latitude) <= 90;
-  return isPoint && typeof name === 'string'
-    ? { name: courseName(name), latitude, longitude }
-    : null;
+const readResource = readerOf(ROUTE_RESOURCE);
+const readNames = readerOf(v.array(v.optional(record({ name: v.optional(v.string()) }))));
+
+export function asPushedRoute(body: unknown): CourseRoute | null {
+  const { name = '', feature } = readResource(body) ?? {};
+  if (!feature) return null;
+  const { coordinates } = feature.geometry;
+  const { coordinatesMeta = [] } = membersOf(feature.properties);
+  // A phone may describe more points than it sends.
+  const described = Array.isArray(coordinatesMeta) && coordinatesMeta.slice(0, coordinates.length);
+  const names = readNames(described);
+  if (!names) return null;
+  const points = coordinates.map(([longitude, latitude], at) => ({
+    name: courseName(names[at]?.name ?? `WP${at + 1}`),
+    latitude,
+    longitude,
+  }));
+  return { name: courseName(name), points };
 }

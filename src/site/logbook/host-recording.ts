@@ -4,19 +4,9 @@ import { isFilledText, isRecord } from '../../lib/unknown-values.ts';
 import type { PassageRecord } from './passage-model.ts';
 import type { PassageRecorder, RecorderState } from './passage-recorder.ts';
 import type { PassageSummary } from './passage-summary.ts';
+import type { PublishedRecording } from './published-recording.ts';
 
 /** What the desktop application serves to the boat's phones of the passage that the chart records. */
-
-export interface PublishedRecording {
-  v: 1;
-  state: 'idle' | 'recording' | 'paused';
-  passage: {
-    id: string;
-    startedAt: number;
-    endedAt: number | null;
-    pauses: { from: number; to: number | null }[];
-  } | null;
-}
 
 export interface TrackBatch {
   passageId: string;

@@ -1,32 +1,58 @@
+import * as v from 'valibot';
+import { count, finite, place, record } from '../../lib/schema.ts';
 import { legKey, type NamedPlace, type NavigationLeg } from './leg.ts';
 import {
-  type CourseRoute,
+  courseNameText,
+  coursePlace,
+  courseRoute,
   isPushedLeg,
   LONGEST_NAME,
   MOST_POINTS,
   type PushedRoute,
+  pushedId,
 } from './pushed-route.ts';
 import type { RoutePlan } from './route-plan.ts';
 
-type PreviousPoint =
-  | { kind: 'fix'; latitude: number; longitude: number }
-  | { kind: 'mark'; name: string; latitude: number; longitude: number };
+const LONGEST_KEY = 256;
+
+const previousPoint = v.union([
+  record({ kind: v.literal('fix'), ...place }),
+  record({ kind: v.literal('mark'), name: courseNameText, ...place }),
+]);
+type PreviousPoint = v.InferOutput<typeof previousPoint>;
+
+const leg = {
+  v: v.literal(1),
+  key: v.pipe(v.string(), v.nonEmpty(), v.maxLength(LONGEST_KEY)),
+  legStartedAt: v.pipe(finite, v.gtValue(0)),
+  next: coursePlace,
+  previous: v.nullable(previousPoint),
+};
 
 /** What paired devices are told of the boat's course. The same key is the same course. */
-export type PublishedCourse =
-  | { v: 1; kind: 'none' }
-  | {
-      v: 1;
-      kind: 'goto' | 'route';
-      key: string;
-      legStartedAt: number;
-      route: CourseRoute | null;
-      pointIndex: number | null;
-      reverse: boolean;
-      pushedId: string | null;
-      next: NamedPlace;
-      previous: PreviousPoint | null;
-    };
+export const publishedCourse = v.union([
+  record({ v: v.literal(1), kind: v.literal('none') }),
+  record({
+    ...leg,
+    kind: v.literal('goto'),
+    route: v.null(),
+    pointIndex: v.null(),
+    reverse: v.optional(v.literal(false), false),
+    pushedId: v.optional(v.null(), null),
+  }),
+  v.pipe(
+    record({
+      ...leg,
+      kind: v.literal('route'),
+      route: courseRoute,
+      pointIndex: count,
+      reverse: v.optional(v.boolean(), false),
+      pushedId: v.optional(v.nullable(pushedId), null),
+    }),
+    v.check(({ route, pointIndex }) => pointIndex < route.points.length),
+  ),
+]);
+export type PublishedCourse = v.InferOutput<typeof publishedCourse>;
 
 export function buildPublishedCourse(
   leg: NavigationLeg | null,
@@ -51,7 +77,7 @@ export function buildPublishedCourse(
       ...ends,
     };
   }
-  const none = { reverse: false, pushedId: null };
+  const none = { reverse: false, pushedId: null } as const;
   const { plan, legIndex = 0 } = followed ?? {};
   if (plan && legIndex < MOST_POINTS && leg.markId && plan.marks[legIndex]?.id === leg.markId) {
     const points = plan.marks.slice(0, MOST_POINTS).map(coursePoint);

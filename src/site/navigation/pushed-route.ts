@@ -8,26 +8,25 @@ export const MOST_POINTS = 100;
 
 export const courseNameText = v.pipe(v.string(), v.maxLength(LONGEST_NAME));
 
-export const isCourseName = (value: unknown): value is string => v.is(courseNameText, value);
-export const isIndex = (value: unknown): value is number => v.is(count, value);
-
-const point = v.pipe(
+export const coursePlace = v.pipe(
   record({ name: courseNameText, latitude: finite, longitude: finite }),
   v.check((at) => isValidPosition(at)),
 );
 
-const courseRoute = record({
+export const courseRoute = record({
   name: courseNameText,
-  points: v.pipe(v.array(point), v.minLength(1), v.maxLength(MOST_POINTS)),
+  points: v.pipe(v.array(coursePlace), v.minLength(1), v.maxLength(MOST_POINTS)),
 });
 
 /** A route as it travels between the chart and paired devices. */
 export type CourseRoute = v.InferOutput<typeof courseRoute>;
 
+export const pushedId = v.pipe(v.string(), v.regex(/^r\d{1,9}$/));
+
 /** Refuses anything that isn't such a route from its first to its last point. */
 export const pushedFollow = v.pipe(
   record({
-    pushedId: v.pipe(v.string(), v.regex(/^r\d{1,9}$/)),
+    pushedId,
     route: courseRoute,
     reverse: v.boolean(),
     pointIndex: count,
