@@ -175,7 +175,12 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
   });
 
   it('serves its phones, and lets another in by the code, while a stranger floods it', async () => {
-    const link = (await scan()) ?? '';
+    let link = '';
+    const look = async () => {
+      link = (await scan()) ?? '';
+      return link;
+    };
+    await expect.poll(look).toContain('/join/#');
     const [stranger, guest] = [new PhoneAboard(ashore), new PhoneAboard(ashore)];
     const address = '192.168.77.66';
     ashore.run('ip', 'addr', 'add', `${address}/24`, 'dev', ashore.link);
