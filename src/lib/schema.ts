@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { isFiniteNumber, isRecord, listOf } from './unknown-values.ts';
+import { isFilledText, isFiniteNumber, isRecord, listOf } from './unknown-values.ts';
 
 /**
  * The pieces from which a record is described that crosses a border: storage, the network, another
@@ -35,6 +35,9 @@ const within = (most: number) => v.pipe(finite, v.minValue(-most), v.maxValue(mo
 export const place = { latitude: within(90), longitude: within(180) };
 
 export const filledText = v.pipe(v.string(), v.nonEmpty());
+
+/** Text with more in it than blanks. */
+export const writtenText = v.custom<string>(isFilledText);
 
 /** Text, cut to the length that its reader has room for. */
 /* @__NO_SIDE_EFFECTS__ */

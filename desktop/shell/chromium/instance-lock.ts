@@ -3,15 +3,20 @@ import type { Server, Socket } from 'node:net';
 import { hostname } from 'node:os';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { membersOf, parseJson } from '../../../src/lib/unknown-values.ts';
+import * as v from 'valibot';
+import { eachOfList, readerOf, record } from '../../../src/lib/schema.ts';
+import { parseJson } from '../../../src/lib/unknown-values.ts';
 import { claimSocket, socketIn } from '../../../src/node/sole-listener.ts';
 import type { SilentCopy } from '../shell.ts';
 
+const launch = record({
+  arguments: v.pipe(eachOfList(v.string()), v.readonly()),
+  folder: v.string(),
+});
 /** Arguments and folder of a launch, as one copy hands them to another. */
-export interface Launch {
-  arguments: readonly string[];
-  folder: string;
-}
+export type Launch = v.InferOutput<typeof launch>;
+
+const readLaunch = readerOf(launch);
 
 export type LockAnswer =
   | { kind: 'taken'; lock: InstanceLock }
@@ -79,8 +84,8 @@ function greet(peer: Socket, onLaunch: (launch: Launch) => void): void {
     if (text.length > MAX_LAUNCH_BYTES) return peer.destroy();
     if (!text.endsWith('\n')) return;
     peer.end('taken\n');
-    const launch = readLaunch(text);
-    if (launch) onLaunch(launch);
+    const given = readLaunch(parseJson(text));
+    if (given) onLaunch(given);
   });
 }
 
@@ -101,11 +106,4 @@ function holderIn(marker: string): number | null {
   } catch {
     return null;
   }
-}
-
-function readLaunch(text: string): Launch | null {
-  const { arguments: given, folder } = membersOf(parseJson(text));
-  return Array.isArray(given) && typeof folder === 'string'
-    ? { arguments: given.filter((word) => typeof word === 'string'), folder }
-    : null;
 }

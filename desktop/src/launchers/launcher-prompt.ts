@@ -1,7 +1,9 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import * as v from 'valibot';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
-import { isRecord, oneOf, parseJson } from '../../../src/lib/unknown-values.ts';
+import { readerOf, record } from '../../../src/lib/schema.ts';
+import { parseJson } from '../../../src/lib/unknown-values.ts';
 import type { MessageBox } from '../../shell/shell.ts';
 import { LAUNCHER_LABELS, type LauncherState } from '../menu/app-menu.ts';
 import { type Launchers, launcherNotice } from './app-launchers.ts';
@@ -10,13 +12,12 @@ import type { LaunchQuestions } from './launch-questions.ts';
 /** The file in the profile folder that keeps the user's answer. */
 export const LAUNCHER_PROMPT_FILE = 'launcher-prompt.json';
 
-const ANSWERS = ['added', 'later', 'never', 'removed'] as const;
-type Answer = (typeof ANSWERS)[number];
-
-interface LauncherRecord {
-  answer: Answer;
-  at: string;
-}
+const launcherRecord = record({
+  answer: v.picklist(['added', 'later', 'never', 'removed']),
+  at: v.string(),
+});
+type LauncherRecord = v.InferOutput<typeof launcherRecord>;
+type Answer = LauncherRecord['answer'];
 
 const LAUNCHER_PROMPT_BUTTONS = ['Add', 'Not now', "Don't ask again"];
 const [ADD, , NEVER] = [0, 1, 2];
@@ -58,12 +59,10 @@ export function decideLauncherPrompt(facts: LauncherPromptFacts): string | null 
   return record && answered[record.answer];
 }
 
-export function parseLauncherRecord(text: string | null): LauncherRecord | null {
-  const record = parseJson(text);
-  if (!isRecord(record) || typeof record.at !== 'string') return null;
-  const answer = oneOf(ANSWERS, record.answer);
-  return answer && { answer, at: record.at };
-}
+const readRecord = readerOf(launcherRecord);
+
+export const parseLauncherRecord = (text: string | null): LauncherRecord | null =>
+  readRecord(parseJson(text));
 
 export type LauncherPromptOutcome =
   | { kind: 'not-asked'; why: string }

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { parse } from 'yaml';
-import { isFilledText, membersOf } from '../../../src/lib/unknown-values.ts';
+import { readerOf, record, writtenText } from '../../../src/lib/schema.ts';
 import { readOwnFile } from '../../shell/own-files.ts';
 import type { Runner } from '../launchers/run-helper.ts';
 import { verifyAppImage } from './appimage-signature.ts';
@@ -81,11 +81,13 @@ async function readConfig(resources: string): Promise<string | null> {
   return file?.toString() ?? null;
 }
 
+const readConfigured = readerOf(record({ url: writtenText }));
+
 /** Where this build looks for its successors. */
 export async function feedOf(resources: string): Promise<string> {
   const text = await readConfig(resources);
   if (text === null) throw new Error(`${CONFIG_FILE} can not be read`);
-  const { url } = membersOf(parse(text));
-  if (!isFilledText(url)) throw new Error(`${CONFIG_FILE} names no update feed`);
-  return url;
+  const config = readConfigured(parse(text));
+  if (!config) throw new Error(`${CONFIG_FILE} names no update feed`);
+  return config.url;
 }

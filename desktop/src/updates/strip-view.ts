@@ -1,37 +1,14 @@
-import { isFiniteNumber, isRecord } from '../../../src/lib/unknown-values.ts';
+import * as v from 'valibot';
+import { eachOf, finite, flag, readerOf, record } from '../../../src/lib/schema.ts';
 
-/**
- * What the core tells the chart window's update strip to show. The core and the window's bridge script
- * both read this module.
- */
-export interface StripView {
-  phase: StripPhase;
-  headline: string;
-  detail: string;
-  tone: 'calm' | 'warning';
-  bar: StripBar;
-  /** The bar's value as it is spoken. */
-  valueText: string;
-  actions: StripAction[];
-}
+// What the core tells the chart window's update strip to show. The core and the window's bridge script
+// both read this module.
 
 export const PHASES = [
   ...(['offer', 'starting', 'downloading', 'stalled', 'offline'] as const),
   ...(['verifying', 'ready', 'failed', 'cancelled'] as const),
-];
+] as const;
 export type StripPhase = (typeof PHASES)[number];
-
-export type StripBar =
-  | { kind: 'none' }
-  | { kind: 'indeterminate'; moving: boolean }
-  /** `held`: the download doesn't advance. */
-  | { kind: 'determinate'; fraction: number; percent: number; held: boolean };
-
-export interface StripAction {
-  id: StripActionId;
-  label: string;
-  primary: boolean;
-}
 
 export const LABELS = {
   update: 'Update',
@@ -45,46 +22,60 @@ export const LABELS = {
 export type StripActionId = keyof typeof LABELS;
 export const STRIP_ACTION_IDS = Object.keys(LABELS) as StripActionId[];
 
-export const isActionId = (value: unknown): value is StripActionId =>
-  STRIP_ACTION_IDS.some((id) => id === value);
+const actionId = v.picklist(STRIP_ACTION_IDS);
+export const isActionId = (value: unknown): value is StripActionId => v.is(actionId, value);
+
+/** Anything as text, and nothing as an empty one. */
+const text = v.optional(
+  v.pipe(
+    v.unknown(),
+    v.transform((value) => (value === null ? '' : String(value))),
+  ),
+  '',
+);
+
+const within = (most: number) =>
+  v.pipe(
+    finite,
+    v.transform((value) => Math.min(most, Math.max(0, value))),
+  );
+
+const bar = v.union([
+  record({ kind: v.literal('none') }),
+  record({ kind: v.literal('indeterminate'), moving: flag }),
+  record({
+    kind: v.literal('determinate'),
+    fraction: within(1),
+    percent: v.pipe(within(100), v.transform(Math.floor)),
+    /** The download doesn't advance. */
+    held: flag,
+  }),
+]);
+export type StripBar = v.InferOutput<typeof bar>;
+
+const action = v.pipe(
+  record({ id: actionId, label: text, primary: flag }),
+  v.transform((read) => ({ ...read, label: read.label || LABELS[read.id] })),
+);
+export type StripAction = v.InferOutput<typeof action>;
+
+const view = record({
+  phase: v.picklist(PHASES),
+  headline: text,
+  detail: text,
+  tone: v.fallback(v.picklist(['calm', 'warning']), 'calm'),
+  bar,
+  /** The bar's value as it is spoken. */
+  valueText: text,
+  actions: v.pipe(eachOf(action), v.transform(firstOfEach)),
+});
+export type StripView = v.InferOutput<typeof view>;
+
+function firstOfEach(actions: StripAction[]): StripAction[] {
+  return actions.filter(({ id }, at) => actions.findIndex((other) => other.id === id) === at);
+}
+
+export const narrowBar = readerOf(bar);
 
 /** A view that doesn't fit is dropped whole. */
-export function narrowStripView(value: unknown): StripView | null {
-  if (!isRecord(value)) return null;
-  const phase = PHASES.find((known) => known === value.phase);
-  const bar = narrowBar(value.bar);
-  if (!phase || !bar) return null;
-  const actions: StripAction[] = [];
-  for (const action of Array.isArray(value.actions) ? value.actions : []) {
-    if (!isRecord(action) || !isActionId(action.id)) continue;
-    const { id, label } = action;
-    if (actions.some((listed) => listed.id === id)) continue;
-    actions.push({ id, label: textOf(label) || LABELS[id], primary: action.primary === true });
-  }
-  return {
-    phase,
-    bar,
-    actions,
-    headline: textOf(value.headline),
-    detail: textOf(value.detail),
-    valueText: textOf(value.valueText),
-    tone: value.tone === 'warning' ? 'warning' : 'calm',
-  };
-}
-
-export function narrowBar(value: unknown): StripBar | null {
-  if (!isRecord(value)) return null;
-  const { kind, moving, fraction, percent, held } = value;
-  if (kind === 'none') return { kind };
-  if (kind === 'indeterminate') return { kind, moving: moving === true };
-  if (kind !== 'determinate' || !isFiniteNumber(fraction) || !isFiniteNumber(percent)) return null;
-  return {
-    kind,
-    fraction: Math.min(1, Math.max(0, fraction)),
-    percent: Math.min(100, Math.max(0, Math.floor(percent))),
-    held: held === true,
-  };
-}
-
-const textOf = (value: unknown): string =>
-  value === undefined || value === null ? '' : String(value);
+export const narrowStripView = readerOf(view);

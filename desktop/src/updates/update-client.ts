@@ -8,7 +8,7 @@ import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import * as v from 'valibot';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
-import { eachOf, filledText, finite, orNull, readerOf, record } from '../../../src/lib/schema.ts';
+import { eachOf, finite, orNull, readerOf, record, writtenText } from '../../../src/lib/schema.ts';
 import { parseJson } from '../../../src/lib/unknown-values.ts';
 import { isNewer } from '../../../src/lib/version-order.ts';
 import { Emitter } from '../../shell/events.ts';
@@ -21,7 +21,7 @@ const ANSWER_WAIT_MS = 30_000;
 
 const releaseFile = record({
   /** May be relative to the feed. */
-  url: filledText,
+  url: writtenText,
   size: v.pipe(finite, v.gtValue(0)),
   /** In hexadecimal digits. */
   sha512: v.pipe(v.string(), v.regex(/^[\da-f]{128}$/i), v.toLowerCase()),
@@ -30,7 +30,7 @@ export type ReleaseFile = v.InferOutput<typeof releaseFile>;
 
 /** What the feed says of the newest version. The first file is this system's. */
 const release = record({
-  version: filledText,
+  version: writtenText,
   files: eachOf(releaseFile),
   notes: orNull(v.string()),
 });

@@ -1,13 +1,8 @@
+import * as v from 'valibot';
 import { parse } from 'yaml';
-import { isFilledText, isRecord, parseJson } from '../../../src/lib/unknown-values.ts';
+import { readerOf, record, writtenText } from '../../../src/lib/schema.ts';
+import { parseJson } from '../../../src/lib/unknown-values.ts';
 import type { Runner } from '../launchers/run-helper.ts';
-
-/** What the system says of a program's signature. */
-export interface AuthenticodeReport {
-  status: string;
-  /** The subject of the signer's certificate; empty without one. */
-  subject: string;
-}
 
 /** Whether the running build can vouch for a successor; null counts as no. */
 export interface TrustVerdict {
@@ -65,15 +60,28 @@ export const authenticodeEnvironment = (
   [TARGET_ENV]: path,
 });
 
-export function parseAuthenticodeReport(output: string): AuthenticodeReport | null {
-  const report = parseJson(output.trim());
-  if (!isRecord(report)) return null;
-  const { Status: status, SubjectBase64: encoded } = report;
-  if (typeof status !== 'string' || typeof encoded !== 'string') return null;
-  const subject = Buffer.from(encoded, 'base64').toString('utf8');
-  // Neither other base64 nor anything but UTF-8 comes back the same.
-  return Buffer.from(subject).toString('base64') === encoded ? { status, subject } : null;
+/** Neither other base64 nor anything but UTF-8 comes back the same. */
+const base64Text = v.pipe(
+  v.string(),
+  v.check((encoded) => Buffer.from(decoded(encoded)).toString('base64') === encoded),
+  v.transform(decoded),
+);
+
+function decoded(encoded: string): string {
+  return Buffer.from(encoded, 'base64').toString('utf8');
 }
+
+/** What the system says of a program's signature. `subject`: of the signer's certificate, empty without one. */
+const report = v.pipe(
+  record({ Status: v.string(), SubjectBase64: base64Text }),
+  v.transform(({ Status: status, SubjectBase64: subject }) => ({ status, subject })),
+);
+export type AuthenticodeReport = v.InferOutput<typeof report>;
+
+const readReport = readerOf(report);
+
+export const parseAuthenticodeReport = (output: string): AuthenticodeReport | null =>
+  readReport(parseJson(output.trim()));
 
 /** Null for words that leave it open. */
 export function interpretAuthenticodeStatus(status: string): boolean | null {
@@ -82,13 +90,23 @@ export function interpretAuthenticodeStatus(status: string): boolean | null {
   return word === 'NotSigned' || word === 'HashMismatch' ? false : null;
 }
 
+/** One name or several, in the update client's configuration. */
+const readPublishers = readerOf(
+  record({
+    publisherName: v.union([
+      v.pipe(
+        writtenText,
+        v.transform((name) => [name]),
+      ),
+      v.pipe(v.array(writtenText), v.minLength(1)),
+    ]),
+  }),
+);
+
 /** The publishers that the update client's configuration pins, or null. */
 export function publisherNamesFromAppUpdateYml(text: string): string[] | null {
   try {
-    const config: unknown = parse(text);
-    const named = isRecord(config) ? config.publisherName : undefined;
-    const names: unknown[] = Array.isArray(named) ? named : [named];
-    return names.length > 0 && names.every(isFilledText) ? names : null;
+    return readPublishers(parse(text))?.publisherName ?? null;
   } catch {
     return null;
   }
