@@ -38,10 +38,9 @@ export function useMeasureCardPlacement(map: RendererMap) {
 
   const room = (): CardBounds => {
     const { clientWidth, clientHeight } = map.getContainer();
-    const { offsetWidth = 0, offsetHeight = 0 } = card.current ?? {};
     return {
       chart: { width: clientWidth, height: clientHeight },
-      card: { width: offsetWidth, height: offsetHeight },
+      card: wholeSize(card.current),
       topReserve: chrome.topChromeHeight,
       bottomReserve: chrome.bottomChromeHeight,
       // On a phone on its side, the position stands in the other half.
@@ -68,10 +67,14 @@ export function useMeasureCardPlacement(map: RendererMap) {
   const [ground, setGround] = useState('[]');
   const claimed: RailClaim = JSON.parse(ground);
   const granted = useRailGround(claimed);
+  const isShort = granted > 0 && granted < claimed.length;
 
   const put = () => {
     const { x, y } = shown?.at ?? cardCornerAt(placement, room());
-    if (card.current) card.current.style.translate = `${x}px ${y}px`;
+    if (card.current) {
+      card.current.style.translate = `${x}px ${y}px`;
+      card.current.style.maxHeight = isShort ? `${figuresEnd(card.current)}px` : '';
+    }
     const isInPlace = card.current && !shown && placement.at === 'top';
     const claim = isInPlace ? railGroundFor({ x, y }, room().card.height, chrome.railTop) : [];
     setGround(JSON.stringify(claim));
@@ -105,9 +108,23 @@ export function useMeasureCardPlacement(map: RendererMap) {
     hasPlace: claimed.length === 0 || granted > 0,
     dock: () => setPlacement({ ...placement, docked: true }),
     isDragging: dragging,
+    /** There is room for the figures alone; the rest is scrolled to. */
+    isShort,
     isInHalf: chrome.isLow && placement.at === 'top',
     isSnapping: shown?.snaps ?? false,
     handlers,
     onKeyDown,
   };
+}
+
+/** The card's size with all that it can scroll to. */
+function wholeSize(card: HTMLElement | null): CardBounds['card'] {
+  if (!card) return { width: 0, height: 0 };
+  const { offsetWidth, offsetHeight, clientHeight, scrollHeight } = card;
+  return { width: offsetWidth, height: scrollHeight + offsetHeight - clientHeight };
+}
+
+function figuresEnd(card: HTMLElement): number {
+  const head = card.querySelector('header');
+  return head ? head.offsetHeight + 2 * (head.offsetTop + card.clientTop) : 0;
 }
