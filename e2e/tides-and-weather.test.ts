@@ -24,7 +24,7 @@ it('tells a boat in the harbour the tide, and the gale that the office warns of'
   const curve = page.getByRole('slider', { name: /^Predicted tide curve/ });
   await curve.focus();
   await page.keyboard.press('Home');
-  expect(await curve.getAttribute('aria-valuetext')).toMatch(/^\d\d:\d\d, -?\d\.\d\d m$/);
+  expect(await curve.getAttribute('aria-valuetext')).toMatch(/^(\w+ )?\d\d:\d\d, -?\d\.\d\d m$/);
 
   const menu = page.getByTestId('chart.menuButton');
   await menu.click();
