@@ -25,7 +25,10 @@ try {
   const stop = () => {
     if (stopping) process.exit(1);
     stopping = true;
-    stack.close().finally(() => process.exit(0));
+    stack.close().then(leave, (failure: unknown) => {
+      console.error(failure);
+      process.exit(1);
+    });
   };
   process.on('SIGINT', stop);
   process.on('SIGTERM', stop);

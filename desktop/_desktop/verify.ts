@@ -24,7 +24,7 @@ import {
 
 const { files, kind } = hostPlatform;
 
-run()
+void run()
   .catch((failure: unknown) => {
     write(`FAILED: ${failure}`);
     return failedReport(nameAndMessage(failure));

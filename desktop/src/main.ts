@@ -297,16 +297,17 @@ async function startShell(
   power.on('suspend', () => console.log('[power] suspend'));
   power.on('resume', () => console.log('[power] resume'));
   application.on('window-focused', () => void menu.refresh());
+  const openChart = () =>
+    openChartWindow()
+      .page.load(ORIGIN + CLIENT_PATH)
+      .catch(goneMeanwhile);
   application.on('activate', () => {
-    if (shell.windows.length === 0) openChartWindow().page.load(ORIGIN + CLIENT_PATH);
+    if (shell.windows.length === 0) void openChart();
   });
 
   // Phones may be served, or instruments shown, after the chart was closed.
   application.on('second-launch', () => {
-    if (!selfCheck && chartWindow?.destroyed)
-      void openChartWindow()
-        .page.load(ORIGIN + CLIENT_PATH)
-        .catch(goneMeanwhile);
+    if (!selfCheck && chartWindow?.destroyed) void openChart();
   });
 
   const firstWindow = openChartWindow();

@@ -117,7 +117,7 @@ export class DesktopApp {
         resolve(message);
       };
       this.process.on('message', hear);
-      this.ended.then(() => reject(new Error(`the application has ended\n${this.output}`)));
+      void this.ended.then(() => reject(new Error(`the application has ended\n${this.output}`)));
     });
   }
 }

@@ -20,7 +20,7 @@ const NAMES: Readonly<Record<string, string>> = {
 export function renderNote(markdown: string): { body: string; sentences: string[] } {
   const tokens = lexer(markdown);
   const blocks: string[] = [];
-  walkTokens(tokens, (token) => {
+  void walkTokens(tokens, (token) => {
     refuseOthers(token);
     const isText = token.type === 'paragraph' || token.type === 'heading' || token.type === 'text';
     if (isText && 'tokens' in token && token.tokens) blocks.push(plainText(token.tokens));

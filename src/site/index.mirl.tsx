@@ -23,4 +23,4 @@ const AT_HAND_MS = 100;
 const screenCode = withinMs(AT_HAND_MS, preloadScreen(location.pathname), () => undefined);
 
 // In the desktop application a preference that local storage has lost comes back first.
-Promise.allSettled([hydrateDurablePrefs(), screenCode]).then(renderApp);
+void Promise.allSettled([hydrateDurablePrefs(), screenCode]).then(renderApp);

@@ -181,7 +181,7 @@ class Lane implements DocumentLane {
     }
     const [id, channel, values] = rest;
     if (kind !== 'request' || typeof channel !== 'string' || !Array.isArray(values)) return;
-    this.#owner
+    void this.#owner
       .request(channel, values)
       .then((value) => packMessage(['answer', id, value]))
       .catch((error: unknown) => packMessage(['failure', id, failureMessage(error)]))

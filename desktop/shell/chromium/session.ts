@@ -131,7 +131,7 @@ export class ChromiumSession implements PageSession {
   #applyPermissions(): void {
     const rule = this.#mayUse ?? (() => false);
     const set = (name: string, granted: boolean, origin?: string) =>
-      this.#browser.session
+      void this.#browser.session
         .send('Browser.setPermission', {
           permission: { name },
           setting: granted ? 'granted' : 'denied',

@@ -397,7 +397,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
       this.emit('unresponsive', undefined);
     }, UNRESPONSIVE_MS);
     tooLate.unref();
-    session
+    void session
       .send('Runtime.evaluate', { expression: LOOK_SCRIPT })
       .then(({ result }) => this.#seen(result.value))
       .catch(goneMeanwhile)

@@ -171,7 +171,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements PageHost {
       this.emit('focus', undefined);
       this.#around.focused(this);
     }
-    this.#lookAtWindow();
+    void this.#lookAtWindow();
   }
 
   painted(): void {
@@ -229,7 +229,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements PageHost {
       });
       this.#bounds = { ...bounds, width, height };
     }
-    this.#look = setInterval(() => this.#lookAtWindow(), LOOK_AT_WINDOW_MS);
+    this.#look = setInterval(() => void this.#lookAtWindow(), LOOK_AT_WINDOW_MS);
     this.#look.unref();
   }
 

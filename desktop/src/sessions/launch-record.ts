@@ -57,7 +57,7 @@ export function recordLaunch(launch: Launch): void {
   recordMachine(machine, previous, { bootId, uptimeMs, at: Date.now() }).catch((failure) =>
     console.log(`[launch] machine facts: ${failure}`),
   );
-  readThrottled(machine).then((sentence) => {
+  void readThrottled(machine).then((sentence) => {
     if (sentence !== null) console.log(`[launch] ${sentence}`);
   });
 }

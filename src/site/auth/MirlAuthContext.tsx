@@ -56,7 +56,7 @@ export function MirlAuthProvider({
         traces,
       }),
   );
-  useEffect(keeper.start, [keeper]);
+  useEffect(() => keeper.start(), [keeper]);
   const { session, unreachableUser, loading } = useSyncExternalStore(
     keeper.subscribe,
     keeper.state,

@@ -57,7 +57,7 @@ export class SessionKeeper {
     let unsubscribe = () => {};
     let classified = false;
 
-    this.#around.readReach().then((reach) => {
+    void this.#around.readReach().then((reach) => {
       classified = true;
       if (ended) return;
       this.#set({

@@ -146,7 +146,7 @@ describe('the device preferences', () => {
   it('hold the desktop back for two seconds at most', async () => {
     vi.useFakeTimers();
     const drawn = vi.fn();
-    hydrateDurablePrefs({ hydrate: () => new Promise(() => {}) }, 'app:')?.then(drawn);
+    void hydrateDurablePrefs({ hydrate: () => new Promise(() => {}) }, 'app:')?.then(drawn);
     await vi.advanceTimersByTimeAsync(1999);
     expect(drawn).not.toHaveBeenCalled();
     await vi.advanceTimersByTimeAsync(1);

@@ -66,6 +66,7 @@ export function useGarageSync(
     window.addEventListener('online', retry);
     return () => window.removeEventListener('online', retry);
   }, [retry]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each count asks anew
   useEffect(() => {
     if (!userId) return;
     let isCurrent = true;

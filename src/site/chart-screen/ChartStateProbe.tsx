@@ -9,6 +9,7 @@ export function ChartStateProbe({
   state: ChartCanvasState;
   onState(state: ChartCanvasState | null): void;
 }): null {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the record is new with each drawing, its values aren't
   useEffect(() => onState(state), [onState, ...Object.values(state)]);
   useEffect(() => () => onState(null), [onState]);
   return null;

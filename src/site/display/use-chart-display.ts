@@ -93,8 +93,17 @@ export function useChartDisplay({ redNightForcedByUrl, openPanel, fix }: ChartDi
       },
     }),
     [
-      ...[look, theme, isRedNight, isThemePaused, sun, autoTheme, navLights],
-      ...[nightWatch, fullScreen, symbols, boatColour],
+      look,
+      theme,
+      isRedNight,
+      isThemePaused,
+      sun,
+      autoTheme,
+      navLights,
+      nightWatch,
+      fullScreen,
+      symbols,
+      boatColour,
     ],
   );
 }

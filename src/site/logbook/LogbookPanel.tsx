@@ -37,6 +37,7 @@ export function LogbookPanel() {
   const view = useRef<HTMLDivElement>(null);
   const shownId = shown?.id ?? null;
   const isEditing = edit.form !== null;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the form stands where the passage was
   useEffect(() => {
     // A passage is read from its head, and so is its form.
     const place = shownId && view.current?.querySelector<HTMLElement>('[data-passage]');

@@ -21,7 +21,7 @@ export function WaypointWorkspace(props: WaypointsPanelProps & { isOpen: boolean
   useEscapeHandler(isOpen && dropArmed, selection.cancelDrop);
   const removal = useMarkRemoval(actions.changes, selection.clear);
   const { keep } = removal;
-  // The question is about the marks that were selected when it was asked.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the question is about the marks that were selected when it was asked
   useEffect(() => keep, [selectedIds, keep]);
   const removeSelected = () => {
     const byId = new Map(records.map((mark) => [mark.id, mark]));

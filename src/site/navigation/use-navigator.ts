@@ -71,5 +71,6 @@ export function useNavigationSolution(leg: NavigationLeg): NavigationSolution {
   const navigator = useNavigator();
   const now = useNow(1000);
   const reading = usePositionReading();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the navigator reads the position itself
   return useMemo(() => navigator.read(leg, now), [navigator, leg, now, reading]);
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { useSearchParams } from 'react-router';
 import { CONTACT_EMAIL } from '../addresses/site-links.ts';
 import { Button } from '../ui/Button.tsx';
@@ -126,9 +126,11 @@ function UnsubscribePage({
   texts,
 }: Unsubscribing) {
   const token = useToken();
-  const checked = useTokenState(async (asked) =>
-    afterCheck(await getSiteFunction(siteFunction, { token: asked })),
+  const check = useCallback(
+    async (asked: string) => afterCheck(await getSiteFunction(siteFunction, { token: asked })),
+    [siteFunction],
   );
+  const checked = useTokenState(check);
   const [answer, setAnswer] = useState<{ token: string; state: SubscriptionState | 'busy' }>();
   const acted = answer?.token === token ? answer.state : null;
   const isBusy = acted === 'busy';
@@ -184,13 +186,13 @@ function useTokenState(ask: (token: string) => Promise<SubscriptionState>): Subs
   useEffect(() => {
     if (!token) return;
     let isCurrent = true;
-    ask(token).then((state) => {
+    void ask(token).then((state) => {
       if (isCurrent) setAnswer({ token, state });
     });
     return () => {
       isCurrent = false;
     };
-  }, [token]);
+  }, [ask, token]);
   if (!token) return 'invalid';
   return answer?.token === token ? answer.state : 'loading';
 }

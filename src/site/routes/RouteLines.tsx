@@ -25,6 +25,7 @@ export function RouteLines(): null {
   const { look } = useDisplay();
   const [colour, setColour] = useState('');
   // The page has its new colours before any effect runs.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another look has other colours
   useEffect(() => {
     if (map) setColour(tokenColour(WAYPOINT_COLOUR, map.getContainer()));
   }, [map, look]);

@@ -25,12 +25,13 @@ export function PlaceSearchPanel({
   const { center } = useChartPicture();
   const search = usePlaceSearch(transport);
   const { state, last, listed, withheld, canSubmit } = search;
-  const [active, setActive] = useState(-1);
+  const [stepped, setStepped] = useState({ last, row: -1 });
+  const active = stepped.last === last ? stepped.row : -1;
+  const setActive = (row: number) => setStepped({ last, row });
   const [chosen, setChosen] = useState<string | null>(null);
   const field = useRef<HTMLInputElement>(null);
   const list = useId();
   useReportActivity('search', state.status);
-  useEffect(() => setActive(-1), [last]);
   useEffect(() => {
     if (!isOpen) return;
     field.current?.focus({ preventScroll: true });

@@ -101,7 +101,7 @@ export function hydrateDurablePrefs(
   if (!isDesktopPackaging(protocol)) return null;
   return new Promise((resolve) => {
     const timer = setTimeout(resolve, limitMs);
-    prefs
+    void prefs
       .hydrate()
       .catch(() => undefined)
       .then(() => {

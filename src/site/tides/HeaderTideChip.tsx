@@ -20,7 +20,7 @@ export function HeaderTideChip() {
   const [place, setPlace] = useState<Place | null>(null);
   useEffect(() => {
     let isWanted = true;
-    readGrantedPlace().then((found) => {
+    void readGrantedPlace().then((found) => {
       if (isWanted) setPlace(found);
     });
     return () => {

@@ -76,23 +76,20 @@ function loadedOnce<Props extends object>(load: () => Promise<ComponentType<Prop
     return known;
   };
   const usePart = () => {
-    const [tries, setTries] = useState(0);
     const [part, setPart] = useState<typeof known | 'failed'>(known);
+    const isWanted = !part;
     useEffect(() => {
-      if (known) return setPart(known);
+      if (!isWanted) return;
       let isShown = true;
-      const take = (result: typeof part) => {
+      const take = (result: typeof known | 'failed') => {
         if (isShown) setPart(result);
       };
       fetchPart().then(take, () => take('failed'));
       return () => {
         isShown = false;
       };
-    }, [tries]);
-    const [tryAgain] = useState(() => () => {
-      setPart(null);
-      setTries((before) => before + 1);
-    });
+    }, [isWanted]);
+    const [tryAgain] = useState(() => () => setPart(null));
     return { part, tryAgain };
   };
   return { usePart, fetchPart };

@@ -47,7 +47,7 @@ export class SilenceInquiry {
       this.#find(onWire);
       return;
     }
-    firewall()
+    void firewall()
       .catch((): FeedSilence => ({ kind: 'firewallUnread' }))
       .then((answer) => {
         if (question === this.#question) this.#find(this.#readWire() ?? answer);

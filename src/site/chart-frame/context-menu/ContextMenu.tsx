@@ -10,14 +10,14 @@ export function ContextMenu({
   label,
   header,
   footer,
-  reserve = {},
+  reserve,
 }: {
   api: ContextMenuApi;
   items: readonly ContextMenuItem[];
   label: string;
   header?: ReactNode;
   footer?: ReactNode;
-  reserve?: MenuReserve;
+  reserve: MenuReserve;
 }) {
   const { state, current } = api;
   const { open, at } = state;
@@ -25,14 +25,16 @@ export function ContextMenu({
   const [moved, setMoved] = useState({ dx: 0, dy: 0 });
   const menu = api.menuProps.ref;
 
+  // After each drawing: whatever the menu shows may have made it larger.
   useLayoutEffect(() => {
     const element = menu.current;
-    if (!open || !element) return setMoved({ dx: 0, dy: 0 });
+    if (!element) return;
     const { clientWidth: width, clientHeight: height } = document.documentElement;
     const { offsetWidth, offsetHeight } = element;
     const size = { width: offsetWidth, height: offsetHeight };
-    setMoved(menuCorrection(at, size, { width, height }, reserve));
-  }, [open, at, items.length, header, footer, JSON.stringify(reserve)]);
+    const { dx, dy } = menuCorrection(at, size, { width, height }, reserve);
+    setMoved((before) => (before.dx === dx && before.dy === dy ? before : { dx, dy }));
+  });
   useLayoutEffect(() => {
     if (!open || current < 0) return;
     const item = menu.current?.querySelector<HTMLElement>(`[data-index="${current}"]`);

@@ -18,6 +18,7 @@ export function useChartAccess(userId: string, region: string, preferPack: boole
   const [access, setAccess] = useState<Access | null>(null);
   const [loadError, setLoadError] = useState<TileAccessError | null>(null);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt loads anew
   useEffect(() => {
     let isCurrent = true;
     import('../../tiles/mirl-tile-token.ts').then(

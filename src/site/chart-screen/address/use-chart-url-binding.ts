@@ -47,7 +47,7 @@ export function useChartUrlBinding(): ChartUrlBinding {
     (search: string, replace: boolean) => {
       const { pathname, search: current, hash } = here.current;
       follower.willWrite(search, current);
-      navigate({ pathname, search, hash }, { replace });
+      void navigate({ pathname, search, hash }, { replace });
       return pathname + search;
     },
     [follower, navigate],

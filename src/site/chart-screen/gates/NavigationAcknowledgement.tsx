@@ -82,7 +82,7 @@ function useAcknowledgement(userId: string | null, hasSession: boolean) {
     if (hasSession) wasLost.current = false;
     lastRead.current += 1;
     const read = lastRead.current;
-    readAcknowledgement(userId).then((known) => {
+    void readAcknowledgement(userId).then((known) => {
       if (read !== lastRead.current) return;
       if (known !== null) setAnswer(known ? 'yes' : 'no');
       // Somebody whom the chart already let in keeps it while nobody can be asked.

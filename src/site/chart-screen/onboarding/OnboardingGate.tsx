@@ -35,13 +35,14 @@ export default function OnboardingGate({
   const [step, setStep] = useState<OnboardingStep | null | undefined>(undefined);
   const [finished, setFinished] = useState(0);
   const account = useRef<Promise<AccountSetUp | null>>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a finished step leaves the next
   useEffect(() => {
     let isCurrent = true;
     const askAccount = () => {
       account.current ??= bringFromAccount(userId);
       return account.current;
     };
-    dueStep(userId, askAccount).then((due) => isCurrent && setStep(due));
+    void dueStep(userId, askAccount).then((due) => isCurrent && setStep(due));
     return () => {
       isCurrent = false;
     };

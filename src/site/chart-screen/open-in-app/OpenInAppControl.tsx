@@ -102,7 +102,7 @@ function usePresence(device: DeviceKind): DesktopPresence | null {
   useEffect(() => {
     if (!DESKTOPS.includes(device) || readDesktopBridge()) return;
     let isWanted = true;
-    probeDesktopPresence(fetch).then((answer) => isWanted && setPresence(answer));
+    void probeDesktopPresence(fetch).then((answer) => isWanted && setPresence(answer));
     return () => {
       isWanted = false;
     };

@@ -59,6 +59,7 @@ function PlacedCard({ shown: { report, at } }: { shown: Inspected }) {
   );
   useEscapeHandler(true, close);
   // Those who came by the keyboard go on from here, and back to the chart.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another place is read out anew
   useEffect(() => {
     card.current?.focus({ preventScroll: true });
     return () => map?.getCanvas().focus({ preventScroll: true });

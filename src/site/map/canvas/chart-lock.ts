@@ -38,7 +38,7 @@ export function showGreyout(map: RendererMap, bounds: LockedBounds | null): void
   const data = outsideBoundsPolygon(bounds);
   if (isThere) {
     map.setLayoutProperty(GREYOUT_LAYER, 'visibility', 'visible');
-    map.getSource<GeoJSONSource>(GREYOUT_SOURCE)?.setData(data);
+    void map.getSource<GeoJSONSource>(GREYOUT_SOURCE)?.setData(data);
   } else {
     addSource(map, GREYOUT_SOURCE, { type: 'geojson', data });
     addLayer(map, {

@@ -210,9 +210,9 @@ export class ChartMap {
     this.#lights?.apply(settings);
     if (settings.soundingsWithinM !== previous.soundingsWithinM) this.#limitSoundings();
     const isOtherFamily = settings.symbolFamily !== this.state.get().symbolFamily;
-    if (asksFamily || (isRecoloured && isOtherFamily)) this.#switchFamily();
+    if (asksFamily || (isRecoloured && isOtherFamily)) void this.#switchFamily();
     if (isRecoloured && !isOtherFamily) {
-      this.#redrawSymbols(getsDarker(previous.colourTable, settings.colourTable));
+      void this.#redrawSymbols(getsDarker(previous.colourTable, settings.colourTable));
     }
   }
 
@@ -432,7 +432,7 @@ export class ChartMap {
       this.#set({ symbolFamily: asked, symbolFamilyPending: false });
       this.#reconcile();
       // The switch has taken over from a redraw that may have been at work.
-      this.#redrawSymbols();
+      void this.#redrawSymbols();
     } catch (error) {
       if (run !== this.#familyRun) return;
       console.warn('[ChartCanvas] symbol-family switch failed', asked, error);

@@ -56,7 +56,7 @@ export class ChartedGround {
     const hatched = uncharted.map(tileName).sort().join();
     if (hatched === this.#hatched) return;
     this.#hatched = hatched;
-    source.setData({
+    void source.setData({
       type: 'FeatureCollection',
       features: uncharted.map((place) => ({
         type: 'Feature',

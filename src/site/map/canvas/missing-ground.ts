@@ -110,7 +110,7 @@ export class MissingGround {
       .join();
     if (veiled === this.#veiled) return;
     this.#veiled = veiled;
-    source.setData({
+    void source.setData({
       type: 'FeatureCollection',
       // Each tile is cut into quarters, and each quarter bears the words.
       features: places.flatMap((place) =>

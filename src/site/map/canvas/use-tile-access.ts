@@ -17,8 +17,8 @@ export type TileAccessState =
 
 /** Asks for access to a region's tiles, and again when any of the arguments changes. */
 export function useTileAccess(provider: TileTokenProvider, region: string, rebuildEpoch: number) {
-  const asked = `${provider.key} ${region} ${rebuildEpoch}`;
   const [attempt, setAttempt] = useState(0);
+  const asked = `${provider.key} ${region} ${rebuildEpoch} ${attempt}`;
   const [state, setState] = useState<TileAccessState & { asked: string }>({
     kind: 'minting',
     asked,
@@ -53,7 +53,7 @@ export function useTileAccess(provider: TileTokenProvider, region: string, rebui
       isCurrent = false;
       clearTimeout(timer);
     };
-  }, [asked, attempt]);
+  }, [asked]);
 
   const retry = useCallback(() => {
     retries.current = 0;

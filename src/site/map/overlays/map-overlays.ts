@@ -126,7 +126,7 @@ export class MapOverlays {
 
   #give({ overlay, features }: Held): void {
     if (!hasStyle(this.#map)) return;
-    this.#map.getSource<GeoJSONSource>(overlay.id)?.setData(collection(features));
+    void this.#map.getSource<GeoJSONSource>(overlay.id)?.setData(collection(features));
   }
 
   #takeOff({ overlay, layers }: Held): void {

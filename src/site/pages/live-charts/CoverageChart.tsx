@@ -100,7 +100,7 @@ function showCoverage(element: HTMLElement, { tell, credit }: Show) {
     if (isSettled || sourceId !== COVERAGE_SOURCE || !isSourceLoaded) return;
     if (!holdsFeatures(map, COVERAGE_SOURCE, [COVERAGE_CELLS])) return;
     settle('charted');
-    chartsCredit(TILE_SET, leaving.signal).then((charts) => {
+    void chartsCredit(TILE_SET, leaving.signal).then((charts) => {
       if (!leaving.signal.aborted) credit({ charts });
     });
   });

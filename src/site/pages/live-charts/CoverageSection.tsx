@@ -58,7 +58,7 @@ function CoverageMap() {
       }
     };
     let cancel = () => {};
-    pageHasLoaded().then(() => {
+    void pageHasLoaded().then(() => {
       if (isGone) return;
       if (heroAllowed()) cancel = whenNearAndIdle(box.current!, load);
       else setStatus('unavailable');

@@ -89,7 +89,7 @@ function showHeroChart(element: HTMLElement, { isStill, tell, credit }: Show): (
     if (!holdsFeatures(map, HERO_SOURCE, SOURCE_LAYERS)) return;
     isCharted = true;
     tell('charted');
-    chartsCredit(TILE_SET, leaving.signal).then((charts) => {
+    void chartsCredit(TILE_SET, leaving.signal).then((charts) => {
       if (!leaving.signal.aborted) credit({ charts });
     });
   });

@@ -37,7 +37,7 @@ export default function AppAuthReturn() {
     const onRedeemed = () => {
       setToken(null);
       // Whoever reloads the page, or comes back to it, must not be told that the link has expired.
-      navigate({ search: withoutEmailLinkToken(location.search) }, { replace: true });
+      void navigate({ search: withoutEmailLinkToken(location.search) }, { replace: true });
     };
     return <EmailLinkQuestion token={token} onRedeemed={onRedeemed} />;
   }

@@ -73,7 +73,7 @@ export default function SignIn() {
             onSubmit={(event) => {
               event.preventDefault();
               setSentAgainTo(null);
-              attempt(async () => {
+              void attempt(async () => {
                 const refusal = await signInWithPassword(address, password);
                 setUnconfirmed(refusal === EMAIL_NOT_CONFIRMED);
                 return refusal;

@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useState } from 'react';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { SfIcon } from '../../ui/icons/SfIcon.tsx';
@@ -15,9 +15,9 @@ export function PositionNotices() {
   return notices.map((notice) => <Notice key={notice.id} {...notice} />);
 }
 
-function Notice({ id, row, spoken, icon, isWarning }: PositionNotice) {
+function Notice({ row, spoken, icon, isWarning }: PositionNotice) {
   // Said once, though its figures go on counting.
-  const said = useMemo(() => spoken, [id]);
+  const [said] = useState(spoken);
   return (
     <div role="status" className={styles.notice} data-warning={isWarning || undefined}>
       <SfIcon name={icon} size={14} weight="semibold" />
