@@ -1,7 +1,9 @@
 import { useState } from 'react';
 import type { MeasureRange } from '../boats/boat.ts';
-import { depthFromMeters, type GarageUnit, readMeasure } from '../boats/boat-units.ts';
+import { depthFromMeters, type GarageUnit, isNoMeasure, readMeasure } from '../boats/boat-units.ts';
 import { Field, TextInput } from '../ui/Field.tsx';
+import { Alert } from '../ui/Message.tsx';
+import { BOAT_WORDS } from './boat-copy.ts';
 import { formatMeasureRange, suffixOf } from './boat-texts.ts';
 import styles from './garage.module.css';
 
@@ -30,21 +32,24 @@ export function MeasureField({
   return (
     <Field label={`${label} (${suffix})`} hint={formatMeasureRange(range, unit)} note={help}>
       {(id) => (
-        <TextInput
-          id={id}
-          inputMode="decimal"
-          autoComplete="off"
-          value={shown.text}
-          onChange={({ target }) => {
-            setShown({ unit, text: target.value });
-            onChange(readMeasure(target.value, unit));
-          }}
-          end={
-            <span className={styles.suffix} aria-hidden="true">
-              {suffix}
-            </span>
-          }
-        />
+        <>
+          <TextInput
+            id={id}
+            inputMode="decimal"
+            autoComplete="off"
+            value={shown.text}
+            onChange={({ target }) => {
+              setShown({ unit, text: target.value });
+              onChange(readMeasure(target.value, unit));
+            }}
+            end={
+              <span className={styles.suffix} aria-hidden="true">
+                {suffix}
+              </span>
+            }
+          />
+          <Alert>{isNoMeasure(shown.text) && BOAT_WORDS.noMeasure}</Alert>
+        </>
       )}
     </Field>
   );

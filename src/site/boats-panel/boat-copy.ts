@@ -77,6 +77,7 @@ export const BOAT_WORDS = {
   helpMargin:
     'The water you want under the keel before the chart marks something as shallower than you want. It is your judgement, not a calculation — the sea state, the bottom, the tide you trust and how much you mind all go into it. Zero is a valid answer: the chart then marks only water shallower than her draught.',
   helpAirDraft: 'The highest fixed point above the waterline.',
+  noMeasure: 'This needs a number, such as 1.9.',
   nameRequired: 'Give her a name to save her.',
   save: 'Save',
   cancel: 'Cancel',

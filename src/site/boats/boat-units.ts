@@ -16,3 +16,7 @@ export function readMeasure(text: string, unit: GarageUnit): number | null {
   const value = Number.parseFloat(text.trim().replace(',', '.'));
   return Number.isFinite(value) ? depthToMeters(value, unit) : null;
 }
+
+/** Whether something was typed that isn't a length: it would count as nothing, unseen. */
+export const isNoMeasure = (text: string): boolean =>
+  text.trim() !== '' && readMeasure(text, 'meters') === null;

@@ -13,14 +13,16 @@ export interface GroundShape {
   distanceMetres: number;
   /** In square metres, of an area that holds the place; null for all else. */
   areaAround: number | null;
+  isPoint: boolean;
 }
 
 /** What a hole of an area holds is outside: the chart shows something else there. */
 export function groundShape(geometry: Geometry, from: Position): GroundShape {
   const rings = polygonRings(from, asArea(geometry));
+  const isPoint = geometry.type === 'Point' || geometry.type === 'MultiPoint';
   return insideRings(rings)
-    ? { distanceMetres: 0, areaAround: largestRingArea(rings) }
-    : { distanceMetres: nearestRingEdge(rings)?.distanceM ?? Infinity, areaAround: null };
+    ? { distanceMetres: 0, areaAround: largestRingArea(rings), isPoint }
+    : { distanceMetres: nearestRingEdge(rings)?.distanceM ?? Infinity, areaAround: null, isPoint };
 }
 
 /** A line is an area without width: there and back. */

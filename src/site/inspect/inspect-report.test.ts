@@ -12,7 +12,7 @@ type Attributes = Record<string, unknown>;
 /** A feature so many metres to the north, with its place. */
 function point(objectClass: string, metres: number, attributes: Attributes = {}): InspectFeature {
   const at = { lat: HERE.latitude + metres / METRES_PER_DEGREE, lon: HERE.longitude };
-  return { objectClass, attributes, at, distanceMetres: metres, areaAround: null };
+  return { objectClass, attributes, at, distanceMetres: metres, areaAround: null, isPoint: false };
 }
 
 const around = (objectClass: string, areaAround: number, attributes: Attributes = {}) => ({
@@ -131,6 +131,15 @@ it('tells of no land that a finer chart covers with water', () => {
   const water = around('DEPARE', 2e4, { _cell_id: 'US5SC21M', DRVAL1: 5, DRVAL2: 10 });
   expect(titles(coarse, water)).toEqual([]);
   expect(titles(coarse)).toEqual(['Land Area']);
+});
+
+it('tells of what stands at a point and is neither an aid nor an area', () => {
+  const caution = { ...point('CTNARE', 9, { INFORM: 'Submerged piles' }), isPoint: true };
+  expect(titles(point('PILPNT', 4), caution, around('CTNARE', 50))).toEqual([
+    'Pile / Post',
+    'Caution Area',
+    'Caution Area',
+  ]);
 });
 
 it('names the areas around from the smallest up, and what charts say of themselves only once', () => {

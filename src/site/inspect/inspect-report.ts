@@ -7,6 +7,7 @@ import {
   buildCableSection,
   buildDangerSection,
   buildNavAidSection,
+  buildObjectSection,
   type InspectSection,
   markLowerSpans,
 } from './inspect-sections.ts';
@@ -118,6 +119,9 @@ function describeObjects(
     ...[...lights.map(buildLightGroupSection), ...aids.map(buildNavAidSection)].sort(byDistance),
     ...distinct(markLowerSpans(of('bridge').map(buildBridgeSection)).sort(byDistance)),
     ...distinct(of('cable').map(buildCableSection).sort(byDistance)),
+    ...distinct(
+      [...of('object'), ...areasAtPoints(of('area'))].map(buildObjectSection).sort(byDistance),
+    ),
     ...distinct(areasAround(of('area'), features).map(buildAreaSection)),
   ];
 }
@@ -140,6 +144,10 @@ const byDistance = (one: InspectSection, other: InspectSection): number =>
 
 /** These areas are charted only to name a region. */
 const REGIONS = ['SEAARE', 'LNDRGN'];
+
+/** A tank, a hulk or a caution too small for an outline has a symbol, and is told of like one. */
+const areasAtPoints = (areas: readonly InspectFeature[]): InspectFeature[] =>
+  areas.filter(({ isPoint, objectClass }) => isPoint && !REGIONS.includes(objectClass));
 
 /**
  * The smallest first. Of what charts say of themselves, only the finest chart's word counts, and no land

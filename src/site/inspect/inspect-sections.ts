@@ -143,6 +143,9 @@ export function buildCableSection(feature: InspectFeature): InspectSection {
   });
 }
 
+export const buildObjectSection = (feature: InspectFeature): InspectSection =>
+  section('object', feature, describeObject(feature));
+
 export function buildAreaSection(feature: InspectFeature): InspectSection {
   const { facts, ...words } = describeObject(feature);
   const quality = firstWord(feature.attributes, 'CATZOC');

@@ -6,7 +6,7 @@ import { INSPECT_WORDS } from './inspect-words.ts';
 import { rhythmCaption } from './rhythm/rhythm-bar.ts';
 
 /** What a point is known by, the first before all others. */
-const KINDS: readonly InspectSection['kind'][] = ['navaid', 'bridge', 'cable', 'danger'];
+const KINDS: readonly InspectSection['kind'][] = ['navaid', 'bridge', 'cable', 'danger', 'object'];
 
 /** The object that heads the menu of a point; areas never do. */
 export function pickMenuHeaderSection({ sections }: InspectReport): InspectSection | null {

@@ -1,7 +1,7 @@
 import { useId, useState } from 'react';
 import type { BoatPropulsion, BoatVesselType } from '../../boats/boat.ts';
 import { createLocalBoat, setActiveBoat } from '../../boats/boat-actions.ts';
-import type { GarageUnit } from '../../boats/boat-units.ts';
+import { type GarageUnit, isNoMeasure } from '../../boats/boat-units.ts';
 import { readPreference, writePreference } from '../../preferences/preference-store.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { hostPlatform } from '../../storage/host-platform.ts';
@@ -41,6 +41,8 @@ export function BoatOnboardingStep({ userId, onDone }: { userId: string; onDone(
   const change = (part: Partial<BoatEntry>) => setEntry((before) => ({ ...before, ...part }));
 
   const save = async () => {
+    const typed = [entry.draft, entry.margin, entry.kind === 'motor' ? '' : entry.airDraft];
+    if (typed.some(isNoMeasure)) return setError(WORDS.noMeasure);
     const boat = newBoatFrom(entry, unit);
     if (!boat) return onDone();
     setBusy(true);

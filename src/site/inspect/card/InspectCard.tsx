@@ -76,7 +76,7 @@ export function InspectCard(props: InspectCardProps) {
         ))}
         credit={props.facilitiesCredit}
       />
-      <Part heading={WORDS.objects} items={items('navaid', 'bridge', 'cable')} />
+      <Part heading={WORDS.objects} items={items('navaid', 'bridge', 'cable', 'object')} />
       <Part heading={WORDS.areas} items={items('area')} />
       {seabed && (
         <section className={styles.part}>
