@@ -77,7 +77,7 @@ function signerIn(file: string | undefined): Signer | null {
   }
   if (key?.asymmetricKeyType !== 'ed25519')
     throw new Error(
-      `RELEASE_KEY_FILE names ${file}, which holds no Ed25519 key. This makes one: openssl genpkey -algorithm ed25519 -out ${file}`,
+      `RELEASE_KEY_FILE names ${file}, and there is no Ed25519 key. This makes one: openssl genpkey -algorithm ed25519 -out release.pem`,
     );
   return signerWith(key, 'DUDAriva releases');
 }
