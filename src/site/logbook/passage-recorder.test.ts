@@ -47,17 +47,26 @@ function around({ running = true } = {}) {
   });
   const fixAt = (at: number) => {
     const place = { latitude: 42, longitude: -71, accuracyM: 5 };
-    const sample = { ...place, at, speedMps: null, courseDegreesTrue: null };
+    const sample = { ...place, at, speedMps: 1, courseDegreesTrue: null };
     Object.assign(position, { sample });
     for (const each of listeners) each();
   };
   const handed = () => book.fix.mock.calls.map(([{ at }]) => at);
   recorder.open();
-  return { recorder, tell, fixAt, handed, borrow, giveBack, takeUp: () => listener.takeUp(null) };
+  return {
+    recorder,
+    book,
+    tell,
+    fixAt,
+    handed,
+    borrow,
+    giveBack,
+    takeUp: () => listener.takeUp(null),
+  };
 }
 
 it('hands over each fix once while it records, and none while it is paused', async () => {
-  const { recorder, fixAt, handed } = around();
+  const { recorder, fixAt, handed, book } = around();
   fixAt(1);
   await recorder.start();
   for (const at of [2, 2, 3]) fixAt(at);
@@ -70,6 +79,7 @@ it('hands over each fix once while it records, and none while it is paused', asy
   await recorder.stop();
   fixAt(5);
   expect(handed()).toEqual([1, 2, 3, 4, 2]);
+  expect(book.fix.mock.lastCall?.[0].sogKnots).toBeCloseTo(1.94, 2);
   expect(recorder.state.get()).toMatchObject({ phase: 'idle', notice: { kind: 'saved', id: 'a' } });
 });
 

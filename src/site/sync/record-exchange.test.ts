@@ -276,6 +276,35 @@ describe('marks', () => {
   });
 });
 
+it.each([
+  { off: ROUTE_SLICE, left: [1, 0] },
+  { off: WAYPOINT_SLICE, left: [0, 0] },
+])(
+  'leaves $left marks and routes in the account when sync of "$off.table" is turned off',
+  async ({ off, left }) => {
+    const session = await signUp(`guy-${off.table}`);
+    const { userId } = session;
+    const device = new Device(session);
+    const { platform } = device;
+    for (const slice of [WAYPOINT_SLICE, ROUTE_SLICE]) await grantConsent(slice, platform, session);
+    const made = await createLocalWaypoint(platform, userId, { name: 'Reef', lat: 1, lon: 2 });
+    const waypointIds = made.ok ? [made.record.id] : [];
+    await createLocalRoute(platform, userId, { name: 'Run', waypointIds });
+    const inAccount = async () => {
+      const kept = `select (select count(*)::int from waypoint where user_id = '${userId}') as marks,
+      (select count(*)::int from route where user_id = '${userId}') as routes`;
+      const [counts] = await trial.sql(kept);
+      return [counts?.marks, counts?.routes];
+    };
+    await device.sync();
+    expect(await inAccount()).toEqual([1, 1]);
+    await withdrawConsent(off, platform, session);
+    await device.sync();
+    expect(await inAccount()).toEqual(left);
+    expect(await device.content()).toHaveLength(2);
+  },
+);
+
 it('three devices agree in the end, and nothing that was typed is gone', async () => {
   const session = await signUp('ann');
   const devices = [new Device(session), new Device(session), new Device(session)];
