@@ -25,7 +25,7 @@ import { WHERE_AM_I_WORDS } from '../position/words/where-am-i-words.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { ROUTES_WORDS } from '../routes/routes-words.ts';
-import { useSavedItems } from '../routes/saved-items-context.tsx';
+import { useChartVisibility, useSavedItems } from '../routes/saved-items-context.tsx';
 import { HAS_SEARCH } from '../search/has-search.ts';
 import { SearchSidePanel } from '../search/SearchSidePanel.tsx';
 import { REPORT_COPY } from '../support/support-words.ts';
@@ -251,7 +251,7 @@ function SavedItemsSwitch({ kind }: { kind: 'mark' | 'route' }) {
     <SavedItemsVisibilityControl
       kind={kind === 'mark' ? 'waypoints' : 'routes'}
       isSignedIn
-      isShown={useStoreValue(shown).showsAnything(kind)}
+      isShown={useChartVisibility().showsAnything(kind)}
       onChange={(isShown) => shown.change((kept) => kept.setAll(isShown, kind))}
     />
   );

@@ -22,6 +22,7 @@ import {
   WAYPOINT_ORDERS,
   type WaypointOrder,
 } from './mark-list.ts';
+import type { MarkSelectionController } from './mark-selection-controller.ts';
 import {
   ORDER_LABELS,
   WAYPOINT_SYNC_SENTENCES,
@@ -31,7 +32,6 @@ import {
 import styles from './panels.module.css';
 import { SyncSection } from './SyncSection.tsx';
 import type { SavedList } from './saved-list.ts';
-import type { SelectedMarks } from './selected-marks.ts';
 import type { ShownItems } from './shown-items.ts';
 import { WaypointForm } from './WaypointForm.tsx';
 import { type RowActions, WaypointRow } from './WaypointRow.tsx';
@@ -39,7 +39,7 @@ import { visibleWaypoints, type WaypointRecord } from './waypoint-model.ts';
 
 export interface WaypointsPanelProps {
   marks: SavedList<WaypointRecord>;
-  selection: SelectedMarks;
+  selection: MarkSelectionController;
   shown: ShownItems;
   centre: ChartPoint | null;
   boat: BoatFix | null;

@@ -1,16 +1,15 @@
-import { isValidPosition } from '../../instruments/position-fix/live-bearing.ts';
-import { positionOf } from '../../lib/geodesy.ts';
-import { isFiniteNumber, membersOf, textOrNull } from '../../lib/unknown-values.ts';
+import type * as v from 'valibot';
+import { readerOf, record } from '../../lib/schema.ts';
 import { type ActionResult, refused } from '../records/action-result.ts';
-import { parseSynced, type SyncedRecord } from '../records/synced-record.ts';
+import { SYNCED_MEMBERS } from '../records/synced-record.ts';
+import { WAYPOINT_COLUMNS } from './waypoint-columns.ts';
+
+const WAYPOINT = record({ ...SYNCED_MEMBERS, ...WAYPOINT_COLUMNS });
 
 /** A place that the user has marked. */
-export interface WaypointRecord extends SyncedRecord {
-  readonly name: string;
-  readonly lat: number;
-  readonly lon: number;
-  readonly note: string | null;
-}
+export type WaypointRecord = Readonly<v.InferOutput<typeof WAYPOINT>>;
+
+export const parseWaypoint: (value: unknown) => WaypointRecord | null = readerOf(WAYPOINT);
 
 export const NOTE_MAX = 500;
 
@@ -25,22 +24,6 @@ export function normaliseNote(
     return refused({ kind: 'note-too-long', max: NOTE_MAX });
   }
   return { ok: true, record: text };
-}
-
-export function parseWaypoint(value: unknown): WaypointRecord | null {
-  const synced = parseSynced(value);
-  const content = parseWaypointContent(value);
-  return synced && content && { ...synced, ...content };
-}
-
-/** What a mark says, written alike on the device and in the account. */
-export function parseWaypointContent(
-  value: unknown,
-): Pick<WaypointRecord, 'name' | 'lat' | 'lon' | 'note'> | null {
-  const { name, lat, lon, note } = membersOf(value);
-  if (typeof name !== 'string' || !isFiniteNumber(lat) || !isFiniteNumber(lon)) return null;
-  if (!isValidPosition(positionOf({ lat, lon }))) return null;
-  return { name, lat, lon, note: textOrNull(note) };
 }
 
 /** The marks that exist, the one written last first. */

@@ -3,12 +3,13 @@ import { positionOf } from '../../lib/geodesy.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { readConsentFor, WAYPOINT_SLICE } from '../sync/consent-records.ts';
 import type { SyncOutcome } from '../sync/record-sync.ts';
-import { decodeSyncedRow, isPushableRecord, isStorableText } from '../sync/row-forms.ts';
+import { isPushableRecord, isStorableText, rowsWith } from '../sync/row-forms.ts';
 import { readCursor } from '../sync/sync-cursor.ts';
 import { runExchange, stopped } from '../sync/sync-run.ts';
 import type { SyncSession } from '../sync/sync-session.ts';
 import type { SyncedKind } from '../sync/synced-kind.ts';
-import { NOTE_MAX, parseWaypointContent, type WaypointRecord } from './waypoint-model.ts';
+import { WAYPOINT_COLUMNS } from './waypoint-columns.ts';
+import { NOTE_MAX, type WaypointRecord } from './waypoint-model.ts';
 import { waypointStore } from './waypoint-store.ts';
 
 const CURSOR_KEY = 'dudariva.sync.waypoint';
@@ -36,21 +37,9 @@ const WAYPOINTS: SyncedKind<WaypointRecord> = {
   table: 'waypoint',
   pushPath: 'rpc/push_waypoints_if_unchanged',
   store: waypointStore,
-  decode: decodeWaypointRow,
-  contentOf: ({ name, lat, lon, note }) => ({ name, lat, lon, note }),
-  sameContent: (one, other) =>
-    one.name === other.name &&
-    one.lat === other.lat &&
-    one.lon === other.lon &&
-    one.note === other.note,
+  ...rowsWith(WAYPOINT_COLUMNS),
   isPushable: (mark) =>
     isPushableRecord(mark) &&
     isValidPosition(positionOf(mark)) &&
     (mark.note === null || (mark.note.length <= NOTE_MAX && isStorableText(mark.note))),
 };
-
-function decodeWaypointRow(row: unknown): WaypointRecord | null {
-  const synced = decodeSyncedRow(row);
-  const content = parseWaypointContent(row);
-  return synced && content && { ...synced, ...content };
-}

@@ -4,7 +4,7 @@ import { readDeviceId } from '../storage/device-id.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 
 /** What every record that may follow its account carries beside what it is about. */
-const syncedRecord = record({
+export const SYNCED_MEMBERS = {
   /** A lower-case UUID, for life. */
   id: filledText,
   createdAt: finite,
@@ -18,9 +18,13 @@ const syncedRecord = record({
   deviceId: v.fallback(v.string(), ''),
   /** The highest revision that the backend has confirmed. */
   syncedRev: orNull(finite),
-});
-export type SyncedRecord = Readonly<v.InferOutput<typeof syncedRecord>>;
-export const parseSynced = readerOf(syncedRecord);
+};
+
+const SYNCED = record(SYNCED_MEMBERS);
+
+export type SyncedRecord = Readonly<v.InferOutput<typeof SYNCED>>;
+
+export const parseSynced: (value: unknown) => SyncedRecord | null = readerOf(SYNCED);
 
 /** Who writes, and when. */
 export interface Writer {

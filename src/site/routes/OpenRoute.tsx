@@ -17,7 +17,8 @@ import { RouteLegRow } from './RouteLegRow.tsx';
 import styles from './Routes.module.css';
 import type { RouteBuilding } from './route-building.ts';
 import type { RouteChanges } from './route-changes.ts';
-import { nextVariantName, ROUTE_CAVEAT, ROUTE_MAX_MARKS } from './route-model.ts';
+import { ROUTE_MAX_MARKS } from './route-columns.ts';
+import { nextVariantName, ROUTE_CAVEAT } from './route-model.ts';
 import { entryOfLeg, type ResolvedRoute } from './route-plans.ts';
 import {
   BUILDING_WORDS,

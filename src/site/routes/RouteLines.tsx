@@ -8,7 +8,7 @@ import { useOverlay } from '../map/overlays/use-overlay.ts';
 import { useRouteFollower } from '../navigation/use-navigator.ts';
 import { tokenColour } from '../ui/token-colour.ts';
 import { useStoreValue } from '../ui/use-store-value.ts';
-import { useSavedItems } from './saved-items-context.tsx';
+import { useChartVisibility, useSavedItems } from './saved-items-context.tsx';
 
 /**
  * The user's routes on the chart: those whose eye is open, the one that the panel shows, and the one that
@@ -18,7 +18,7 @@ export function RouteLines(): null {
   const { map, panels } = useChartScreen();
   const items = useSavedItems();
   const planned = useStoreValue(items.planned);
-  const visibility = useStoreValue(items.shown);
+  const visibility = useChartVisibility();
   const { open } = useStoreValue(items.building);
   const openId = useIsOpen(panels, 'routes') ? open?.route.id : undefined;
   const followedId = useRouteFollower()?.routeId;

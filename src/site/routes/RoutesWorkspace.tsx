@@ -18,24 +18,29 @@ import { RouteRow, type RouteRowActions } from './RouteRow.tsx';
 import styles from './Routes.module.css';
 import { routeSearchMatch } from './route-builder.ts';
 import { ROUTE_SYNC_SENTENCES, ROUTES_WORDS as WORDS } from './routes-words.ts';
-import type { SavedItems } from './saved-items.ts';
+import {
+  useChartVisibility,
+  useRoutes,
+  useSavedItems,
+  useWaypoints,
+} from './saved-items-context.tsx';
 
 export interface RoutesWorkspaceProps {
   /** A closed panel keeps its search, and has no part in the Escape key. */
   isOpen: boolean;
-  items: SavedItems;
   /** Has to stay the same function, or every row is drawn anew. */
   onOpen(routeId: string): void;
   onShowOnChart(point: ChartPoint): void;
 }
 
 /** The saved routes, and the legs of the one that is open. */
-export function RoutesWorkspace({ isOpen, items, onOpen, onShowOnChart }: RoutesWorkspaceProps) {
-  const { routes, gpx, building, shown, routeChanges: changes } = items;
-  const saved = useStoreValue(routes);
-  const { records: marks } = useStoreValue(items.marks);
+export function RoutesWorkspace({ isOpen, onOpen, onShowOnChart }: RoutesWorkspaceProps) {
+  const items = useSavedItems();
+  const { gpx, building, shown, routeChanges: changes } = items;
+  const saved = useRoutes();
+  const { records: marks } = useWaypoints();
   const planned = useStoreValue(items.planned);
-  const visibility = useStoreValue(shown);
+  const visibility = useChartVisibility();
   const { open, announcement } = useStoreValue(building);
   const [text, setText] = useState('');
   const [isNaming, setNaming] = useState(false);
@@ -168,7 +173,7 @@ export function RoutesWorkspace({ isOpen, items, onOpen, onShowOnChart }: Routes
           <p>{WORDS.noRouteOpen}</p>
         )}
       </section>
-      <SyncSection saved={saved} sentences={ROUTE_SYNC_SENTENCES} onCheck={routes.sync} />
+      <SyncSection saved={saved} sentences={ROUTE_SYNC_SENTENCES} onCheck={items.routes.sync} />
       <p className={panels.note}>{IMPORT_PRIVACY}</p>
       <p className="mirl-hidden" role="status">
         {announcement}

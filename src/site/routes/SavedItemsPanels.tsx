@@ -65,7 +65,6 @@ export function RoutesPanel() {
   return (
     <RoutesWorkspace
       isOpen={useIsOpen(panels, 'routes')}
-      items={items}
       onOpen={open}
       onShowOnChart={(point) => camera.flyTo(point, CLOSE_UP_ZOOM)}
     />

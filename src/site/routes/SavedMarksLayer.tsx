@@ -9,15 +9,20 @@ import { useLeg } from '../navigation/use-navigator.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { useStoreValue } from '../ui/use-store-value.ts';
-import { useSavedItems } from './saved-items-context.tsx';
+import {
+  useChartVisibility,
+  useMarkSelection,
+  useSavedItems,
+  useWaypoints,
+} from './saved-items-context.tsx';
 
 /** The user's marks on the chart. */
 export function SavedMarksLayer() {
   const { map, panels } = useChartScreen();
   const items = useSavedItems();
-  const { records: waypoints } = useStoreValue(items.marks);
-  const visibility = useStoreValue(items.shown);
-  const { selectedIds, dropArmed } = useStoreValue(items.selection);
+  const { records: waypoints } = useWaypoints();
+  const visibility = useChartVisibility();
+  const { selectedIds, dropArmed } = useMarkSelection();
   const { ordinals } = useStoreValue(items.building);
   const { look } = useDisplay();
   const [scale] = usePreference(PREFERENCES.waypointScale);

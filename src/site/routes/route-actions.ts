@@ -4,13 +4,13 @@ import { normaliseName } from '../records/name-rules.ts';
 import { isUnsynced, newRecord, revise, tombstone, writerOf } from '../records/synced-record.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { mintRowId } from '../storage/uuid.ts';
+import { ROUTE_MAX_MARKS } from './route-columns.ts';
 import {
   appendMarkId,
   insertMarkId,
   isMarkIndex,
   moveMarkId,
   nextVariantName,
-  ROUTE_MAX_MARKS,
   type RouteRecord,
   removeMarkAt,
   visibleRoutes,

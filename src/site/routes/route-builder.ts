@@ -1,5 +1,5 @@
 import { nameMatchesQuery, searchQueryOf } from '../marks/mark-list.ts';
-import { ROUTE_MAX_MARKS } from './route-model.ts';
+import { ROUTE_MAX_MARKS } from './route-columns.ts';
 
 /** What building a route on the chart does. Positions count from 0, over all entries of the route. */
 

@@ -1,30 +1,25 @@
-import { listOf, membersOf } from '../../lib/unknown-values.ts';
+import * as v from 'valibot';
+import { eachOf, readerOf, record } from '../../lib/schema.ts';
 import { cutText } from '../records/name-rules.ts';
-import { parseSynced, type SyncedRecord } from '../records/synced-record.ts';
-
-/** Marks in the order in which they are to be reached. It holds no positions of its own. */
-export interface RouteRecord extends SyncedRecord {
-  readonly name: string;
-  /** The route's marks. One mark may stand here more than once, and some may be gone. */
-  readonly waypointIds: readonly string[];
-}
+import { SYNCED_MEMBERS } from '../records/synced-record.ts';
+import { ROUTE_COLUMNS, ROUTE_MAX_MARKS } from './route-columns.ts';
 
 export const ROUTE_NAME_MAX = 60;
-export const ROUTE_MAX_MARKS = 100;
 
 export const ROUTE_CAVEAT =
   'A route is a line you drew. VEVErer has not looked at the water along any of it, and a leg may cross land or shoal water.';
 
-export function parseRoute(value: unknown): RouteRecord | null {
-  const synced = parseSynced(value);
-  const { name, waypointIds } = membersOf(value);
-  if (!synced || typeof name !== 'string') return null;
-  return {
-    ...synced,
-    name,
-    waypointIds: listOf(waypointIds).filter((id) => typeof id === 'string'),
-  };
-}
+const ROUTE = record({
+  ...SYNCED_MEMBERS,
+  ...ROUTE_COLUMNS,
+  // The account refuses a route with a bad entry; what the device has of one is shown.
+  waypointIds: v.pipe(eachOf(v.string()), v.readonly()),
+});
+
+/** Marks in the order in which they are to be reached. It holds no positions of its own. */
+export type RouteRecord = Readonly<v.InferOutput<typeof ROUTE>>;
+
+export const parseRoute: (value: unknown) => RouteRecord | null = readerOf(ROUTE);
 
 /** The routes that exist, the newest first. */
 export const visibleRoutes = (routes: readonly RouteRecord[]): RouteRecord[] =>

@@ -1,4 +1,3 @@
-import { membersOf } from '../../lib/unknown-values.ts';
 import { forgetSync } from '../records/synced-record.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import {
@@ -8,12 +7,13 @@ import {
   WAYPOINT_SLICE,
 } from '../sync/consent-records.ts';
 import type { SyncOutcome } from '../sync/record-sync.ts';
-import { decodeSyncedRow, isPushableRecord, isStorableText } from '../sync/row-forms.ts';
+import { isPushableRecord, isStorableText, rowsWith } from '../sync/row-forms.ts';
 import { readCursor, writeCursor } from '../sync/sync-cursor.ts';
 import { runExchange, stopped } from '../sync/sync-run.ts';
 import type { SyncSession } from '../sync/sync-session.ts';
 import type { SyncedKind } from '../sync/synced-kind.ts';
-import { ROUTE_MAX_MARKS, type RouteRecord } from './route-model.ts';
+import { ROUTE_COLUMNS, ROUTE_MAX_MARKS } from './route-columns.ts';
+import type { RouteRecord } from './route-model.ts';
 import { routeStore } from './route-store.ts';
 
 const CURSOR_KEY = 'dudariva.sync.route';
@@ -70,21 +70,9 @@ const ROUTES: SyncedKind<RouteRecord> = {
   table: 'route',
   pushPath: 'rpc/push_routes_if_unchanged',
   store: routeStore,
-  decode: decodeRouteRow,
-  contentOf: ({ name, waypointIds }) => ({ name, waypoint_ids: waypointIds }),
-  sameContent: (one, other) =>
-    one.name === other.name && one.waypointIds.join() === other.waypointIds.join(),
+  ...rowsWith(ROUTE_COLUMNS),
   isPushable: (route) =>
     isPushableRecord(route) &&
     route.waypointIds.length <= ROUTE_MAX_MARKS &&
     route.waypointIds.every((id) => id !== '' && isStorableText(id)),
 };
-
-function decodeRouteRow(row: unknown): RouteRecord | null {
-  const synced = decodeSyncedRow(row);
-  const { name, waypoint_ids: ids } = membersOf(row);
-  if (!synced || typeof name !== 'string') return null;
-  if (!Array.isArray(ids) || ids.length > ROUTE_MAX_MARKS) return null;
-  if (!ids.every((id): id is string => typeof id === 'string')) return null;
-  return { ...synced, name, waypointIds: ids.map((id) => id.toLowerCase()) };
-}

@@ -6,10 +6,16 @@ import { neededContext } from '../ui/needed-context.ts';
 import { useStoreValue } from '../ui/use-store-value.ts';
 import type { SavedItems } from './saved-items.ts';
 
-/** The user's marks and routes; each part of them is read with `useStoreValue`. */
+/** The user's marks and routes, and all that can be done with them. */
 export const [SavedItemsContext, useSavedItems] = neededContext<SavedItems>(
   'Only the chart screen has saved marks and routes',
 );
+
+export const useWaypoints = () => useStoreValue(useSavedItems().marks);
+export const useRoutes = () => useStoreValue(useSavedItems().routes);
+export const useMarkSelection = () => useStoreValue(useSavedItems().selection);
+/** What of the user's own things the chart draws. */
+export const useChartVisibility = () => useStoreValue(useSavedItems().shown);
 
 /** Keeps marks and routes up to date for as long as the chart screen is there. */
 export function SavedItemsProvider({

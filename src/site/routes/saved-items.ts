@@ -2,8 +2,8 @@ import { formatDegreesMinutes } from '../../lib/degrees.ts';
 import { createValueStore, derivedStore, type ReadStore } from '../../lib/value-store.ts';
 import type { OpenPanel } from '../chart-frame/panels/use-open-panel.ts';
 import type { DroppedMark } from '../marks/DropCard.tsx';
+import { MarkSelectionController } from '../marks/mark-selection-controller.ts';
 import { SavedList } from '../marks/saved-list.ts';
-import { SelectedMarks } from '../marks/selected-marks.ts';
 import { ShownItems } from '../marks/shown-items.ts';
 import { type WaypointChanges, waypointChanges } from '../marks/waypoint-changes.ts';
 import { visibleWaypoints, type WaypointRecord } from '../marks/waypoint-model.ts';
@@ -35,7 +35,7 @@ export class SavedItems {
   readonly markChanges: WaypointChanges;
   readonly routeChanges: RouteChanges;
   readonly shown: ShownItems;
-  readonly selection: SelectedMarks;
+  readonly selection: MarkSelectionController;
   readonly building: RouteBuilding;
   readonly gpx: GpxExchange;
   /** The same records in the form that navigation needs. */
@@ -63,7 +63,7 @@ export class SavedItems {
       (await routesNaming(platform, userId, ids)).map(({ name }) => name),
     );
     this.routeChanges = routeChanges(platform, this.routes, this.shown);
-    this.selection = new SelectedMarks({
+    this.selection = new MarkSelectionController({
       marks: this.marks,
       moveMark: this.markChanges.move,
       dropMark: this.dropMark,

@@ -162,6 +162,23 @@ describe('marks', () => {
     expect((await device.sync())[0]).toMatchObject({ ok: true, pushed: 1 });
   });
 
+  it('keep in the account what a device has no column for', async () => {
+    const device = new Device(await signUp('hal'));
+    const { platform, session } = device;
+    await grantConsent(WAYPOINT_SLICE, platform, session);
+    const reef = { name: 'Reef', lat: 1, lon: 2 };
+    const made = await createLocalWaypoint(platform, session.userId, reef);
+    await device.sync();
+    await trial.sql('alter table waypoint add column colour text');
+    await trial.sql(`update waypoint set colour = 'red' where user_id = '${session.userId}'`);
+    const { id } = made.ok ? made.record : { id: '' };
+    await renameLocalWaypoint(platform, session.userId, id, 'Kelp reef');
+    expect((await device.sync())[0]).toMatchObject({ ok: true, pushed: 1 });
+    const kept = await trial.sql('select name, colour from waypoint where colour is not null');
+    await trial.sql('alter table waypoint drop column colour');
+    expect(kept).toEqual([{ name: 'Kelp reef', colour: 'red' }]);
+  });
+
   it('edited on two devices wait for the next edit, and then both versions stay', async () => {
     const session = await signUp('cat');
     const { userId } = session;

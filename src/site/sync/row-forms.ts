@@ -1,4 +1,7 @@
-import { isFiniteNumber, isRecord, textOrNull } from '../../lib/unknown-values.ts';
+import type * as v from 'valibot';
+import { isSameData } from '../../lib/same-data.ts';
+import { readerOf, record } from '../../lib/schema.ts';
+import { isFiniteNumber, isRecord, membersOf, textOrNull } from '../../lib/unknown-values.ts';
 import type { SyncedRecord } from '../records/synced-record.ts';
 import { parseServerTimestamp, toIsoTimestamp } from './consent-acts.ts';
 import type { SyncedKind } from './synced-kind.ts';
@@ -25,7 +28,34 @@ export function toConditionalRow<Kept extends SyncedRecord>(
   };
 }
 
-export function decodeSyncedRow(row: unknown): SyncedRecord | null {
+/** How the members travel that a kind adds to those of every record, as its columns describe them. */
+export function rowsWith<Columns extends v.ObjectEntries>(columns: Columns) {
+  const readContent = readerOf(record(columns));
+  const members = Object.keys(columns);
+  return {
+    decode(row: unknown) {
+      const given = membersOf(row);
+      const synced = decodeSyncedRow(row);
+      const named = members.map((member) => [member, given[columnOf(member)]]);
+      const content = readContent(Object.fromEntries(named));
+      return synced && content && { ...synced, ...content };
+    },
+    contentOf(kept: object): Readonly<Record<string, unknown>> {
+      const values = membersOf(kept);
+      return Object.fromEntries(members.map((member) => [columnOf(member), values[member]]));
+    },
+    sameContent(one: object, other: object): boolean {
+      const [kept, given] = [membersOf(one), membersOf(other)];
+      return members.every((member) => isSameData(kept[member], given[member]));
+    },
+  };
+}
+
+/** `waypointIds` stands in the column "waypoint_ids". */
+const columnOf = (member: string): string =>
+  member.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
+
+function decodeSyncedRow(row: unknown): SyncedRecord | null {
   if (!isRecord(row)) return null;
   const { id, rev, deleted_at } = row;
   const createdAt = parseServerTimestamp(row.created_at);

@@ -1,6 +1,6 @@
 import { isValidPosition } from '../../../instruments/position-fix/live-bearing.ts';
 import { positionOf } from '../../../lib/geodesy.ts';
-import { ROUTE_MAX_MARKS } from '../route-model.ts';
+import { ROUTE_MAX_MARKS } from '../route-columns.ts';
 
 /**
  * What a GPX file holds of marks and routes. A route is taken whole or refused whole; tracks are

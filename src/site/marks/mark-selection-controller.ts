@@ -21,15 +21,15 @@ export interface MarkPicks {
   error: string | null;
 }
 
-interface SelectedMarksDeps {
+interface MarkSelectionDeps {
   marks: ReadStore<{ records: readonly { id: string }[] }>;
   moveMark(id: string, lat: number, lon: number): Promise<ChangeAnswer>;
   dropMark(lat: number, lon: number): Promise<ChangeAnswer>;
 }
 
 /** The selection that the list and the chart share. */
-export class SelectedMarks implements ReadStore<MarkPicks> {
-  readonly #deps: SelectedMarksDeps;
+export class MarkSelectionController implements ReadStore<MarkPicks> {
+  readonly #deps: MarkSelectionDeps;
   readonly #picks = createValueStore<MarkPicks>({
     selectedIds: EMPTY_SELECTION.ids,
     deletableIds: [],
@@ -40,7 +40,7 @@ export class SelectedMarks implements ReadStore<MarkPicks> {
   /** The ids that the list shows; null while there is none. */
   #listed: readonly string[] | null = null;
 
-  constructor(deps: SelectedMarksDeps) {
+  constructor(deps: MarkSelectionDeps) {
     this.#deps = deps;
   }
 
