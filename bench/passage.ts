@@ -1,10 +1,6 @@
 import { createDistanceCount } from '../src/site/logbook/distance-count.ts';
-import { parsePassage } from '../src/site/logbook/parse-passage.ts';
-import {
-  newPassage,
-  type PassageRecord,
-  recordPassageFix,
-} from '../src/site/logbook/passage-model.ts';
+import { newPassage, recordPassageFix } from '../src/site/logbook/passage-model.ts';
+import { type PassageRecord, parsePassage } from '../src/site/logbook/passage-record.ts';
 import { createRecordedTrail } from '../src/site/logbook/recorded-trail.ts';
 import { type Figure, medianMs } from './measure.ts';
 

@@ -7,7 +7,8 @@ import { useMapMoves } from '../map/overlays/use-map-moves.ts';
 import { createTrailPicture } from '../own-ship/own-ship-picture.ts';
 import { useLogbook, useWholePassage } from './logbook-context.tsx';
 import styles from './PassageTrackLayer.module.css';
-import { type PassageRecord, passageSegments } from './passage-model.ts';
+import { passageSegments } from './passage-model.ts';
+import type { PassageRecord } from './passage-record.ts';
 import { TrackFlag } from './TrackFlag.tsx';
 
 const FLAG_SIZE = 20;

@@ -10,7 +10,8 @@ import { useNow } from '../ui/use-now.ts';
 import { createDistanceCount } from './distance-count.ts';
 import { useLogbook, useOpenPassage } from './logbook-context.tsx';
 import { formatClockDuration } from './passage-figures.ts';
-import { keepPassage, type PassageRecord, passageTuningFor, stopPassage } from './passage-model.ts';
+import { keepPassage, passageTuningFor, stopPassage } from './passage-model.ts';
+import type { PassageRecord } from './passage-record.ts';
 import styles from './RecordingBar.module.css';
 import {
   readoutRecordedMs,

@@ -1,5 +1,6 @@
 import { METRES_PER_NM } from '../../lib/geodesy.ts';
-import { type PassageRecord, passageDistanceMetres } from './passage-model.ts';
+import { passageDistanceMetres } from './passage-model.ts';
+import type { PassageRecord } from './passage-record.ts';
 
 /** The distance of a passage that grows: only what is new is measured. */
 export function createDistanceCount(): (passage: PassageRecord) => number {

@@ -1,7 +1,8 @@
 import { expect, it, vi } from 'vitest';
 import { createValueStore } from '../../lib/value-store.ts';
 import { appendTrack, buildPublishedRecording, HostRecording } from './host-recording.ts';
-import { newPassage, type PassageRecord, pausePassage, resumePassage } from './passage-model.ts';
+import { newPassage, pausePassage, resumePassage } from './passage-model.ts';
+import type { PassageRecord } from './passage-record.ts';
 import type { PassageRecorder } from './passage-recorder.ts';
 
 const passageOf = (count: number): PassageRecord => ({

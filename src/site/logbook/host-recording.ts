@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { type HostRecBridge, readHostRecBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { isFilledText, isRecord } from '../../lib/unknown-values.ts';
-import type { PassageRecord } from './passage-model.ts';
+import type { PassageRecord } from './passage-record.ts';
 import type { PassageRecorder, RecorderState } from './passage-recorder.ts';
 import type { PassageSummary } from './passage-summary.ts';
 import type { PublishedRecording } from './published-recording.ts';

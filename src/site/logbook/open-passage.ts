@@ -1,8 +1,14 @@
 import { listOf, membersOf, parseJson } from '../../lib/unknown-values.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { mintRowId } from '../storage/uuid.ts';
-import { parsePause, parsePoints } from './parse-passage.ts';
-import type { GrowTrack, PassagePause, PassagePoint, PassageRecord } from './passage-model.ts';
+import type { GrowTrack } from './passage-model.ts';
+import {
+  type PassagePause,
+  type PassagePoint,
+  type PassageRecord,
+  parsePause,
+  parsePoints,
+} from './passage-record.ts';
 import {
   announcePassages,
   fixesKey,

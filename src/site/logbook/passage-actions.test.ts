@@ -14,7 +14,7 @@ import {
   stopLocalPassage,
   takeOverPassage,
 } from './passage-actions.ts';
-import type { PassagePoint } from './passage-model.ts';
+import type { PassagePoint } from './passage-record.ts';
 import { passageStore } from './passage-store.ts';
 
 const START = Date.UTC(2027, 0, 1);

@@ -11,8 +11,6 @@ import {
   newPassage,
   PASSAGE_TUNING,
   type PassageEdit,
-  type PassagePoint,
-  type PassageRecord,
   type PassageTuning,
   pausePassage,
   recordPassageFix,
@@ -20,6 +18,7 @@ import {
   settleReopenedPassage,
   stopPassage,
 } from './passage-model.ts';
+import type { PassagePoint, PassageRecord } from './passage-record.ts';
 import { loggedPassages, passageStore } from './passage-store.ts';
 import type { PassageSummary } from './passage-summary.ts';
 

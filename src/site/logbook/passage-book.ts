@@ -4,12 +4,8 @@ import { OneWriter } from '../records/one-writer.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { mintRowId } from '../storage/uuid.ts';
-import {
-  type PassagePoint,
-  type PassageRecord,
-  type PassageTuning,
-  passageLastEvidence,
-} from './passage-model.ts';
+import { type PassageTuning, passageLastEvidence } from './passage-model.ts';
+import type { PassagePoint, PassageRecord } from './passage-record.ts';
 import type { PassageWriter } from './passage-writer.ts';
 import type {
   PassageAnswer,

@@ -11,7 +11,8 @@ import {
   passageTitle,
   timelineEnds,
 } from './passage-figures.ts';
-import { newPassage, type PassageRecord } from './passage-model.ts';
+import { newPassage } from './passage-model.ts';
+import type { PassageRecord } from './passage-record.ts';
 import { summarisePassage } from './passage-summary.ts';
 import { passageFlagPath, previewEnds, trackPreviewPath } from './track-drawing.ts';
 

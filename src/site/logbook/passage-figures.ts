@@ -2,14 +2,12 @@ import { METRES_PER_NM } from '../../lib/geodesy.ts';
 import { type DistanceUnits, formatDistance } from '../../lib/units.ts';
 import { clockLabel, dateLabel, zoneLabel } from './passage-clock.ts';
 import {
-  type PassagePause,
-  type PassagePoint,
-  type PassageRecord,
   type PassageTimes,
   passageEnd,
   passageRecordedMs,
   passageUnobservedMs,
 } from './passage-model.ts';
+import type { PassagePause, PassagePoint, PassageRecord } from './passage-record.ts';
 
 /** A passage in short texts. */
 

@@ -4,8 +4,6 @@ import {
   judgeReopenGap,
   keepPassage,
   newPassage,
-  type PassagePoint,
-  type PassageRecord,
   passageDistanceMetres,
   passageRecordedMs,
   passageSegments,
@@ -15,6 +13,7 @@ import {
   settleReopenedPassage,
   stopPassage,
 } from './passage-model.ts';
+import type { PassagePoint, PassageRecord } from './passage-record.ts';
 import { readoutRecordedMs } from './recording-words.ts';
 
 const S = 1_000;

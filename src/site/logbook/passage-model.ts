@@ -1,45 +1,11 @@
 import { haversineMetres, type Position, ROUNDED_EARTH_RADIUS_M } from '../../lib/geodesy.ts';
 import { cutText } from '../records/name-rules.ts';
-
-/** The recorded track of one outing, with the spans in which nothing was recorded. */
-export interface PassageRecord {
-  readonly id: string;
-  readonly startedAt: number;
-  /** Null while the passage is open. */
-  readonly endedAt: number | null;
-  /** In strictly increasing time. */
-  readonly points: readonly PassagePoint[];
-  readonly pauses: readonly PassagePause[];
-  /** Dates and clock times of the passage are shown in it. */
-  readonly startTimeZone: string | null;
-  readonly metadata: PassageMetadata;
-  readonly deletedAt: number | null;
-}
-
-export interface PassagePoint extends Position {
-  /** The fix's own time. */
-  readonly at: number;
-  readonly accuracyM: number | null;
-  readonly sogKnots: number | null;
-  readonly cogDegreesTrue: number | null;
-}
-
-export interface PassagePause {
-  readonly start: number;
-  /** Null while the user's pause lasts. */
-  readonly end: number | null;
-  readonly kind: 'paused' | 'unobserved';
-}
-
-export interface PassageMetadata {
-  readonly name: string | null;
-  readonly captainNotes: string;
-  readonly weatherNotes: string;
-  readonly generalNotes: string;
-  readonly boatId: string | null;
-  readonly boatName: string | null;
-  readonly updatedAt: number;
-}
+import type {
+  PassageMetadata,
+  PassagePause,
+  PassagePoint,
+  PassageRecord,
+} from './passage-record.ts';
 
 export type PassageEdit = Partial<Omit<PassageMetadata, 'updatedAt'>>;
 

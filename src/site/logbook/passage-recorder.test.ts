@@ -1,10 +1,6 @@
 import { expect, it, vi } from 'vitest';
-import {
-  newPassage,
-  type PassagePoint,
-  type PassageRecord,
-  pausePassage,
-} from './passage-model.ts';
+import { newPassage, pausePassage } from './passage-model.ts';
+import type { PassagePoint, PassageRecord } from './passage-record.ts';
 import { PassageRecorder } from './passage-recorder.ts';
 import type { PassageBook, PassageBookListener } from './recording.ts';
 

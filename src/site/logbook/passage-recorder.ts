@@ -3,7 +3,8 @@ import { KNOTS_PER_MPS } from '../../lib/geodesy.ts';
 import { createValueStore, type ValueStore } from '../../lib/value-store.ts';
 import type { PositionReading } from '../position/position-reading.ts';
 import type { ReopenAnswer } from './passage-actions.ts';
-import { isPassagePaused, type PassagePoint } from './passage-model.ts';
+import { isPassagePaused } from './passage-model.ts';
+import type { PassagePoint } from './passage-record.ts';
 import type { PassageAnswer, PassageBook, PassageNews, PassageNotice } from './recording.ts';
 
 export type RecorderPhase = 'loading' | 'idle' | 'recording' | 'paused';

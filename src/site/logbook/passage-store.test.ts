@@ -2,7 +2,8 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { webPlatform as platform } from '../storage/platform.ts';
-import { newPassage, type PassageRecord } from './passage-model.ts';
+import { newPassage } from './passage-model.ts';
+import type { PassageRecord } from './passage-record.ts';
 import { passageStore } from './passage-store.ts';
 
 const store = passageStore(platform);

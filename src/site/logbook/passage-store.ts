@@ -5,8 +5,7 @@ import { type ActionResult, refused } from '../records/action-result.ts';
 import { forgetKeptCount } from '../records/kept-count.ts';
 import { announceRecordChange } from '../records/record-changes.ts';
 import type { HostPlatform } from '../storage/platform.ts';
-import { parsePassage } from './parse-passage.ts';
-import type { PassageRecord } from './passage-model.ts';
+import { type PassageRecord, parsePassage } from './passage-record.ts';
 import { type PassageSummary, parseSummary, summarisePassage } from './passage-summary.ts';
 
 /**

@@ -1,30 +1,40 @@
-import { isFiniteNumber, isRecord, listOf, membersOf } from '../../lib/unknown-values.ts';
-import { parsePassage } from './parse-passage.ts';
-import { type AccuracySummary, accuracySummary } from './passage-figures.ts';
-import { type PassageRecord, passageDistanceMetres } from './passage-model.ts';
+import * as v from 'valibot';
+import { eachOf, finite, orNull, readerOf, record } from '../../lib/schema.ts';
+import { membersOf } from '../../lib/unknown-values.ts';
+import { accuracySummary } from './passage-figures.ts';
+import { passageDistanceMetres } from './passage-model.ts';
+import { type PassageRecord, type PassageWords, parsePassageWords } from './passage-record.ts';
 import {
   boundsOfTrack,
-  type Point,
   PREVIEW,
   previewEnds,
   type TrackBounds,
   trackPreviewPath,
 } from './track-drawing.ts';
 
+const PLACE = record({ x: finite, y: finite });
+
+const TRACK = record({
+  points: finite,
+  distanceM: finite,
+  accuracy: orNull(record(v.entriesFromList(['count', 'best', 'median', 'worst'], finite))),
+  bounds: v.pipe(
+    eachOf(finite),
+    v.transform(([west, south, east, north]): TrackBounds | null =>
+      north === undefined ? null : [west!, south!, east!, north],
+    ),
+  ),
+  /** The track as an SVG path in a box of the size `PREVIEW`. */
+  preview: v.string(),
+  ends: orNull(record({ start: PLACE, finish: PLACE })),
+});
+
 /** What the logbook lists of a passage. Its points, which may be tens of thousands, stay on the disk. */
-export interface PassageSummary extends Omit<PassageRecord, 'points'> {
-  readonly track: TrackFigures;
+export interface PassageSummary extends PassageWords {
+  readonly track: Readonly<v.InferOutput<typeof TRACK>>;
 }
 
-export interface TrackFigures {
-  readonly points: number;
-  readonly distanceM: number;
-  readonly accuracy: AccuracySummary | null;
-  readonly bounds: TrackBounds | null;
-  /** The track as an SVG path in a box of the size `PREVIEW`. */
-  readonly preview: string;
-  readonly ends: { readonly start: Point; readonly finish: Point } | null;
-}
+const readTrack = readerOf(TRACK);
 
 export function summarisePassage(passage: PassageRecord): PassageSummary {
   const { points, ...words } = passage;
@@ -44,40 +54,7 @@ export function summarisePassage(passage: PassageRecord): PassageSummary {
 
 /** Null for one that an earlier release wrote otherwise: it is made anew. */
 export function parseSummary(value: unknown): PassageSummary | null {
-  const passage = parsePassage(value);
-  const track = membersOf(membersOf(value).track);
-  const { points: count, distanceM, preview } = track;
-  if (!passage || !isFiniteNumber(count) || !isFiniteNumber(distanceM)) return null;
-  if (typeof preview !== 'string') return null;
-  const { points: _, ...words } = passage;
-  const ends = membersOf(track.ends);
-  const [start, finish] = [pointOf(ends.start), pointOf(ends.finish)];
-  return {
-    ...words,
-    track: {
-      points: count,
-      distanceM,
-      preview,
-      accuracy: accuracyOf(track.accuracy),
-      bounds: boundsOf(track.bounds),
-      ends: start && finish && { start, finish },
-    },
-  };
-}
-
-function pointOf(value: unknown): Point | null {
-  const { x, y } = membersOf(value);
-  return isFiniteNumber(x) && isFiniteNumber(y) ? { x, y } : null;
-}
-
-function boundsOf(value: unknown): TrackBounds | null {
-  const [west, south, east, north] = listOf(value).filter(isFiniteNumber);
-  return north === undefined ? null : [west!, south!, east!, north];
-}
-
-function accuracyOf(value: unknown): AccuracySummary | null {
-  if (!isRecord(value)) return null;
-  const { count, best, median, worst } = value;
-  const isWhole = [count, best, median, worst].every(isFiniteNumber);
-  return isWhole ? ({ count, best, median, worst } as AccuracySummary) : null;
+  const words = parsePassageWords(value);
+  const track = readTrack(membersOf(value).track);
+  return words && track && { ...words, track };
 }

@@ -11,13 +11,8 @@ import {
   stopLocalPassage,
   takeOverPassage,
 } from './passage-actions.ts';
-import {
-  PASSAGE_TUNING,
-  type PassagePoint,
-  type PassageRecord,
-  type PassageTuning,
-  passageLastEvidence,
-} from './passage-model.ts';
+import { PASSAGE_TUNING, type PassageTuning, passageLastEvidence } from './passage-model.ts';
+import type { PassagePoint, PassageRecord } from './passage-record.ts';
 import { aheadKey } from './passage-store.ts';
 import type { PassageAnswer, PassageNews, PassageRequest } from './recording.ts';
 import type { RecordingClock } from './recording-clock.ts';

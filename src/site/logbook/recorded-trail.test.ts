@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { newPassage, type PassagePoint } from './passage-model.ts';
+import { newPassage } from './passage-model.ts';
+import type { PassagePoint } from './passage-record.ts';
 import { createRecordedTrail } from './recorded-trail.ts';
 
 const point = (second: number): PassagePoint => ({

@@ -1,5 +1,6 @@
 import { thinTrail } from '../own-ship/own-ship-lines.ts';
-import { type PassagePoint, type PassageRecord, passageSegments } from './passage-model.ts';
+import { passageSegments } from './passage-model.ts';
+import type { PassagePoint, PassageRecord } from './passage-record.ts';
 
 /** More than a chart draws of a trail. */
 const MOST_POINTS = 4_000;

@@ -1,13 +1,8 @@
 import { type DistanceUnits, formatDistanceWords } from '../../lib/units.ts';
 import { hostWords } from '../device/host-words.ts';
 import { formatClockDuration } from './passage-figures.ts';
-import {
-  isPassagePaused,
-  PASSAGE_TUNING,
-  type PassageRecord,
-  passageLastEvidence,
-  pauseMs,
-} from './passage-model.ts';
+import { isPassagePaused, PASSAGE_TUNING, passageLastEvidence, pauseMs } from './passage-model.ts';
+import type { PassageRecord } from './passage-record.ts';
 
 export const RECORDING_WORDS = {
   startName: `Start recording a passage. Kept in ${hostWords.thisHost} only.`,

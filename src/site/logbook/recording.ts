@@ -1,5 +1,5 @@
 import type { ReopenAnswer } from './passage-actions.ts';
-import type { PassagePoint, PassageRecord } from './passage-model.ts';
+import type { PassagePoint, PassageRecord } from './passage-record.ts';
 
 /** What the pages of an account tell each other, and their recorders, of the passage that is recorded. */
 

@@ -4,7 +4,8 @@ import {
   toRadians,
   unwrapLongitudes,
 } from '../../lib/geodesy.ts';
-import { type PassageRecord, passageSegments } from './passage-model.ts';
+import { passageSegments } from './passage-model.ts';
+import type { PassageRecord } from './passage-record.ts';
 
 /** A track in a small box, and the flags at its ends. */
 
