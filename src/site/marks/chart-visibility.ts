@@ -1,3 +1,5 @@
+import * as v from 'valibot';
+import { readerOf, record } from '../../lib/schema.ts';
 import { isRecord, parseJson } from '../../lib/unknown-values.ts';
 import { announceRecordChange, onRecordChange } from '../records/record-changes.ts';
 import type { HostPlatform } from '../storage/platform.ts';
@@ -20,6 +22,14 @@ type Ids = ReadonlySet<string>;
 const NONE: Ids = new Set();
 
 export type VisibilityChange = (visibility: ChartVisibility) => ChartVisibility;
+
+/** Members by kind; another release may know more of them. */
+const byKind = <Value extends v.GenericSchema<unknown, unknown>>(value: Value) =>
+  v.optional(v.pipe(v.custom<object>(isRecord), v.record(v.string(), value)), {});
+
+const readStored = readerOf(
+  record({ defaults: byKind(v.boolean()), exceptions: byKind(v.array(v.string())) }),
+);
 
 /** One default for each kind, and the items that are the other way. Every change makes a new one. */
 export class ChartVisibility {
@@ -106,22 +116,13 @@ export class ChartVisibility {
 
   /** Null for a text that is none of its own. */
   static decode(text: string): ChartVisibility | null {
-    const stored = parseJson(text);
-    if (!isRecord(stored)) return null;
-    const { defaults = {}, exceptions = {} } = stored;
-    if (!isRecord(defaults) || !isRecord(exceptions)) return null;
-    if (!Object.values(defaults).every((value) => typeof value === 'boolean')) return null;
-    if (!Object.values(exceptions).every(isTextList)) return null;
-    const ofKnownKinds = <Value>(
-      record: Record<string, unknown>,
-      read: (value: unknown) => Value,
-    ) =>
-      Object.fromEntries(
-        CHART_ITEM_KINDS.flatMap((kind) => (kind in record ? [[kind, read(record[kind])]] : [])),
-      );
+    const stored = readStored(parseJson(text));
+    if (!stored) return null;
+    const { defaults, exceptions } = stored;
+    const known = CHART_ITEM_KINDS.filter((kind) => exceptions[kind]);
     return new ChartVisibility(
-      ofKnownKinds(defaults, (value) => value === true),
-      ofKnownKinds(exceptions, (value) => new Set(isTextList(value) ? value : [])),
+      Object.fromEntries(CHART_ITEM_KINDS.map((kind) => [kind, defaults[kind]])),
+      Object.fromEntries(known.map((kind) => [kind, new Set(exceptions[kind])])),
     );
   }
 
@@ -129,9 +130,6 @@ export class ChartVisibility {
     return this.#exceptions[kind] ?? NONE;
   }
 }
-
-const isTextList = (value: unknown): value is string[] =>
-  Array.isArray(value) && value.every((entry) => typeof entry === 'string');
 
 /** Marks that are drawn; some are drawn whatever the user hides, such as the one steered for. */
 export const marksShownOnChart = <Mark extends { id: string }>(

@@ -1,4 +1,5 @@
-import { isRecord, textOrNull } from '../../lib/unknown-values.ts';
+import * as v from 'valibot';
+import { orNull, readerOf, record } from '../../lib/schema.ts';
 
 /** One decision about a kind of sync. The log of them is only ever added to. */
 export interface ConsentAct {
@@ -54,23 +55,6 @@ export function mayUploadUnder(
 export const clampedOccurredAt = (now: number, acts: readonly ConsentAct[]): number =>
   Math.max(now, ...acts.map(({ occurredAt }) => occurredAt + MINIMUM_STEP_MS));
 
-export function decodeConsentAct(row: unknown, pushedAt: number | null): ConsentAct | null {
-  if (!isRecord(row)) return null;
-  const { id, kind, granted } = row;
-  const occurredAt = parseServerTimestamp(row.occurred_at);
-  if (typeof id !== 'string' || typeof kind !== 'string') return null;
-  if (typeof granted !== 'boolean' || occurredAt === null) return null;
-  return {
-    id: id.toLowerCase(),
-    kind,
-    granted,
-    occurredAt,
-    pushedAt,
-    deviceId: textOrNull(row.device_id),
-    textVersion: textOrNull(row.consent_text_version),
-  };
-}
-
 export const toIsoTimestamp = (ms: number): string => new Date(ms).toISOString();
 
 /** The server writes microseconds, which not every browser reads. */
@@ -80,4 +64,29 @@ export function parseServerTimestamp(value: unknown): number | null {
     value.replace(/\.(\d+)/, (_all, digits: string) => `.${digits.slice(0, 3).padEnd(3, '0')}`),
   );
   return Number.isNaN(ms) ? null : ms;
+}
+
+/** A time of the server's, in milliseconds. */
+export const serverTime = v.pipe(v.unknown(), v.transform(parseServerTimestamp), v.number());
+
+/** The server may write an id in capital letters. */
+export const rowId = v.pipe(v.string(), v.toLowerCase());
+
+const readActRow = readerOf(
+  record({
+    id: rowId,
+    kind: v.string(),
+    granted: v.boolean(),
+    occurred_at: serverTime,
+    device_id: orNull(v.string()),
+    consent_text_version: orNull(v.string()),
+  }),
+);
+
+export function decodeConsentAct(row: unknown, pushedAt: number | null): ConsentAct | null {
+  const read = readActRow(row);
+  if (!read) return null;
+  const { occurred_at: occurredAt, device_id: deviceId, consent_text_version: textVersion } = read;
+  const { id, kind, granted } = read;
+  return { id, kind, granted, occurredAt, pushedAt, deviceId, textVersion };
 }

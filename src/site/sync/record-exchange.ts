@@ -1,10 +1,12 @@
-import { isRecord, listOf, membersOf, oneOf } from '../../lib/unknown-values.ts';
+import * as v from 'valibot';
+import { eachOfList, readerOf, record } from '../../lib/schema.ts';
+import { membersOf } from '../../lib/unknown-values.ts';
 import type { AccountStore, NotFound } from '../records/account-records.ts';
 import { forgetSync, isUnsynced, type SyncedRecord } from '../records/synced-record.ts';
 import { readDeviceId } from '../storage/device-id.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { Sha256 } from '../storage/sha256.ts';
-import { parseServerTimestamp, toIsoTimestamp } from './consent-acts.ts';
+import { parseServerTimestamp, rowId, toIsoTimestamp } from './consent-acts.ts';
 import { syncHeaders } from './consent-records.ts';
 import { toConditionalRow } from './row-forms.ts';
 import type { SyncCursor } from './sync-cursor.ts';
@@ -21,13 +23,15 @@ const SENT_MAX = 5;
 /** Why a run isn't whole in which the account took all but some records, which are beyond its limits. */
 export const ROWS_REFUSED = 'rows-refused';
 
-const PUSH_OUTCOMES = ['applied', 'stale', 'absent', 'refused'] as const;
+const PUSH_OUTCOME = record({
+  id: rowId,
+  outcome: v.picklist(['applied', 'stale', 'absent', 'refused']),
+  server_row: v.optional(v.unknown()),
+});
 
-interface PushOutcome {
-  id: string;
-  outcome: (typeof PUSH_OUTCOMES)[number];
-  serverRow: unknown;
-}
+type PushOutcome = v.InferOutput<typeof PUSH_OUTCOME>;
+
+const readOutcomes = readerOf(eachOfList(PUSH_OUTCOME));
 
 /**
  * One run between this device's records and the account's: what changed elsewhere is taken, then what
@@ -247,8 +251,9 @@ export class RecordExchange<Kept extends SyncedRecord> {
       toConditionalRow(this.#kind, record, userId, this.#expectedRev(record)),
     );
     const answer = await this.#ask('POST', this.#kind.pushPath, { p_rows: rows });
-    const outcomes = answer.ok ? decodePushOutcomes(answer.json) : null;
-    if (!outcomes) return `push-failed-${answer.status}`;
+    const told = answer.ok ? readOutcomes(answer.json) : null;
+    if (!told) return `push-failed-${answer.status}`;
+    const outcomes = new Map(told.map((each) => [each.id, each]));
     const idsOf = (wanted: PushOutcome['outcome']) =>
       batch.map(({ id }) => id).filter((id) => outcomes.get(id)?.outcome === wanted);
     const sentRevs = new Map(batch.map(({ id, rev }) => [id, rev]));
@@ -269,7 +274,7 @@ export class RecordExchange<Kept extends SyncedRecord> {
     // Whatever emptied the table took others along that nobody has edited here since.
     if (absent.length > 0) this.#cursor.lastFullPulledAt = null;
     const stale = idsOf('stale');
-    await this.#take(stale.map((id) => outcomes.get(id)!.serverRow));
+    await this.#take(stale.map((id) => outcomes.get(id)!.server_row));
     again.push(...absent, ...stale);
     return null;
   }
@@ -285,18 +290,6 @@ export class RecordExchange<Kept extends SyncedRecord> {
       ...(body && { body: JSON.stringify(body) }),
     });
   }
-}
-
-function decodePushOutcomes(body: unknown): Map<string, PushOutcome> | null {
-  if (!Array.isArray(body)) return null;
-  const outcomes = new Map<string, PushOutcome>();
-  for (const each of listOf(body).filter(isRecord)) {
-    const outcome = oneOf(PUSH_OUTCOMES, each.outcome);
-    if (typeof each.id !== 'string' || !outcome) continue;
-    const id = each.id.toLowerCase();
-    outcomes.set(id, { id, outcome, serverRow: each.server_row ?? null });
-  }
-  return outcomes;
 }
 
 /** A record that was edited while it was being sent stays pending. */

@@ -1,9 +1,9 @@
-import type * as v from 'valibot';
+import * as v from 'valibot';
 import { isSameData } from '../../lib/same-data.ts';
-import { readerOf, record } from '../../lib/schema.ts';
-import { isFiniteNumber, isRecord, membersOf, textOrNull } from '../../lib/unknown-values.ts';
+import { finite, readerOf, record } from '../../lib/schema.ts';
+import { membersOf } from '../../lib/unknown-values.ts';
 import type { SyncedRecord } from '../records/synced-record.ts';
-import { parseServerTimestamp, toIsoTimestamp } from './consent-acts.ts';
+import { rowId, serverTime, toIsoTimestamp } from './consent-acts.ts';
 import type { SyncedKind } from './synced-kind.ts';
 
 /** What rows of marks and of routes have in common on the wire. */
@@ -28,17 +28,31 @@ export function toConditionalRow<Kept extends SyncedRecord>(
   };
 }
 
+/** What every row has, by the name of its member. */
+const SYNCED_COLUMNS = {
+  id: v.pipe(rowId, v.nonEmpty()),
+  createdAt: serverTime,
+  updatedAt: serverTime,
+  deletedAt: v.nullish(serverTime, null),
+  rev: v.pipe(finite, v.gtValue(0)),
+  deviceId: v.fallback(v.string(), ''),
+};
+
 /** How the members travel that a kind adds to those of every record, as its columns describe them. */
 export function rowsWith<Columns extends v.ObjectEntries>(columns: Columns) {
-  const readContent = readerOf(record(columns));
   const members = Object.keys(columns);
+  const allMembers = [...Object.keys(SYNCED_COLUMNS), ...members];
+  const readSynced = readerOf(record(SYNCED_COLUMNS));
+  const readContent = readerOf(record(columns));
   return {
     decode(row: unknown) {
       const given = membersOf(row);
-      const synced = decodeSyncedRow(row);
-      const named = members.map((member) => [member, given[columnOf(member)]]);
-      const content = readContent(Object.fromEntries(named));
-      return synced && content && { ...synced, ...content };
+      const named = Object.fromEntries(
+        allMembers.map((member) => [member, given[columnOf(member)]]),
+      );
+      const synced = readSynced(named);
+      const content = readContent(named);
+      return synced && content && { ...synced, syncedRev: synced.rev, ...content };
     },
     contentOf(kept: object): Readonly<Record<string, unknown>> {
       const values = membersOf(kept);
@@ -54,26 +68,6 @@ export function rowsWith<Columns extends v.ObjectEntries>(columns: Columns) {
 /** `waypointIds` stands in the column "waypoint_ids". */
 const columnOf = (member: string): string =>
   member.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
-
-function decodeSyncedRow(row: unknown): SyncedRecord | null {
-  if (!isRecord(row)) return null;
-  const { id, rev, deleted_at } = row;
-  const createdAt = parseServerTimestamp(row.created_at);
-  const updatedAt = parseServerTimestamp(row.updated_at);
-  const deletedAt = parseServerTimestamp(deleted_at);
-  if (typeof id !== 'string' || id === '' || !isFiniteNumber(rev) || rev <= 0) return null;
-  if (createdAt === null || updatedAt === null) return null;
-  if (deletedAt === null && deleted_at !== null && deleted_at !== undefined) return null;
-  return {
-    id: id.toLowerCase(),
-    createdAt,
-    updatedAt,
-    deletedAt,
-    rev,
-    syncedRev: rev,
-    deviceId: textOrNull(row.device_id) ?? '',
-  };
-}
 
 const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/;
 /** The last year that both sides write with four digits. */

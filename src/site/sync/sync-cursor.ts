@@ -1,12 +1,6 @@
-import {
-  finiteOrNull,
-  isFiniteNumber,
-  isRecord,
-  listOf,
-  membersOf,
-  parseJson,
-  readEach,
-} from '../../lib/unknown-values.ts';
+import * as v from 'valibot';
+import { eachOf, finite, flag, orNull, record } from '../../lib/schema.ts';
+import { membersOf, parseJson } from '../../lib/unknown-values.ts';
 import type { KvStore } from '../storage/browser-database.ts';
 import type { ConsentAct } from './consent-acts.ts';
 
@@ -14,48 +8,40 @@ import type { ConsentAct } from './consent-acts.ts';
 const FULL_PULL_INTERVAL_MS = 24 * 3_600_000;
 
 /** A record edited both here and elsewhere. It waits for the user's next edit of it. */
-export interface HeldConflict {
-  id: string;
+const HELD = record({
+  id: v.string(),
   /** This device's revision when it was first held. */
-  rev: number;
+  rev: finite,
   /** The account's version, as its row came. */
-  theirs: unknown;
-}
+  theirs: v.optional(v.unknown()),
+});
+
+const CURSOR = v.object({
+  /** By the backend's clock; null reads the table from its beginning. */
+  lastPulledAt: orNull(finite),
+  /** By this device's clock. */
+  lastFullPulledAt: orNull(finite),
+  lastWithdrawalSeenAt: v.fallback(finite, 0),
+  held: eachOf(HELD),
+  /** Revisions that were sent and not answered, by record. */
+  sent: v.optional(
+    v.pipe(v.unknown(), v.transform(membersOf), v.record(v.string(), eachOf(finite))),
+    {},
+  ),
+  /** The account may hold records that came through, or to, this device. */
+  mirrored: flag,
+});
+
+export type HeldConflict = v.InferOutput<typeof HELD>;
 
 /** How far a device has got with one of the account's tables. */
-export interface SyncCursor {
-  userId: string;
-  /** By the backend's clock; null reads the table from its beginning. */
-  lastPulledAt: number | null;
-  /** By this device's clock. */
-  lastFullPulledAt: number | null;
-  lastWithdrawalSeenAt: number;
-  held: HeldConflict[];
-  /** Revisions that were sent and not answered, by record. */
-  sent: Record<string, readonly number[]>;
-  /** The account may hold records that came through, or to, this device. */
-  mirrored: boolean;
-}
+export type SyncCursor = v.InferOutput<typeof CURSOR> & { userId: string };
 
 export async function readCursor(kv: KvStore, key: string, userId: string): Promise<SyncCursor> {
   const kept = membersOf(parseJson(await kv.get(key)));
-  const isOwn = kept.userId === userId;
-  const { lastPulledAt, lastFullPulledAt, lastWithdrawalSeenAt, held, sent, mirrored } = isOwn
-    ? kept
-    : {};
   return {
     userId,
-    lastPulledAt: finiteOrNull(lastPulledAt),
-    lastFullPulledAt: finiteOrNull(lastFullPulledAt),
-    lastWithdrawalSeenAt: finiteOrNull(lastWithdrawalSeenAt) ?? 0,
-    held: readEach(held, readHeld),
-    sent: Object.fromEntries(
-      Object.entries(membersOf(sent)).map(([id, revs]) => [
-        id,
-        listOf(revs).filter(isFiniteNumber),
-      ]),
-    ),
-    mirrored: mirrored === true,
+    ...v.parse(CURSOR, kept.userId === userId ? kept : {}),
   };
 }
 
@@ -87,8 +73,3 @@ export function reviewCursor(
   }
   return wasEmptied;
 }
-
-const readHeld = (value: unknown): HeldConflict | null =>
-  isRecord(value) && typeof value.id === 'string' && isFiniteNumber(value.rev)
-    ? { id: value.id, rev: value.rev, theirs: value.theirs }
-    : null;
