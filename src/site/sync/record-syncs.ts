@@ -2,9 +2,9 @@ import { type ConsentSlice, ROUTE_SLICE, WAYPOINT_SLICE } from './consent-record
 import { nudged } from './nudge.ts';
 import type { RecordSync, SyncOutcome } from './record-sync.ts';
 import type { SyncOrder } from './sync-messages.ts';
-import { requireSyncSession, resolveSyncSession } from './sync-session.ts';
-import { sendWorkerRequest } from './sync-worker-client.ts';
-import { needNoWithdrawal, readOwnConsent } from './turn-off.ts';
+import { resolveSyncSession } from './sync-session.ts';
+import { atWork, sendWorkerRequest } from './sync-worker-client.ts';
+import { needNoWithdrawal, readOwnConsent, settleWithdrawal } from './turn-off.ts';
 
 /** How this page's marks and routes get to the account and back. */
 
@@ -14,15 +14,16 @@ export const routeSync = recordSync({ type: 'sync-routes' }, ROUTE_SLICE);
 function recordSync(order: SyncOrder, slice: ConsentSlice): RecordSync {
   return {
     session: resolveSyncSession,
-    async consent() {
-      const session = await requireSyncSession();
-      const withdrawalPending = await needNoWithdrawal(slice, session).then(
-        () => false,
-        () => true,
-      );
-      const { status } = await readOwnConsent(slice, session);
-      return { status, withdrawalPending };
-    },
+    // Rests like a run: it may go on with a withdrawal, and that leaves a trace in the account.
+    consent: () =>
+      atWork(async (session) => {
+        const withdrawalPending = await settleWithdrawal(slice, session).then(
+          () => false,
+          () => true,
+        );
+        const { status } = await readOwnConsent(slice, session);
+        return { status, withdrawalPending };
+      }),
     run: nudged(() =>
       sendWorkerRequest<SyncOutcome>(order, (session) => needNoWithdrawal(slice, session)),
     ),
