@@ -114,6 +114,7 @@ it('leaves the old version where the new one was changed or has no room', async 
 it.each([
   [appImage('1.3.0', null), '1.3.0', 'it is not signed'],
   [appImage('1.3.0', STRANGER), '1.3.0', 'signed by a key this build does not trust'],
+  [appImage(''), '1.3.0', 'it does not say which version it is'],
   [release('1.0.0'), '4.0.0', 'it is version 1.0.0'],
   [release('1.0.0'), '1.0.0', 'it is not newer than 1.2.3'],
   [release('1.2.3'), '1.2.3', 'it is not newer than 1.2.3'],

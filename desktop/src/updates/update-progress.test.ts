@@ -4,6 +4,7 @@ import {
   DownloadTracker,
   failureReason,
   menuPercent,
+  refusal,
   timeLeft,
 } from './update-progress.ts';
 
@@ -126,6 +127,7 @@ it.each([
 
 it.each([
   [{ code: 'ERR_UPDATER_INVALID_SIGNATURE', message: 'x' }, /not signed by ZAVO/, false],
+  [refusal('9.0.0', 'it is version 1.0.0', true), /not the version that was offered/, false],
   [{ message: 'sha512 checksum mismatch' }, /arrived damaged/, true],
   [{ code: 'ENOSPC', message: 'write' }, /not enough free disk space/, true],
   [{ code: 'ENOTFOUND', message: 'getaddrinfo' }, /could not be reached/, true],
