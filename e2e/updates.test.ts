@@ -12,7 +12,7 @@ import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, inject, it } from 'vitest';
-import { packDesktop } from '../desktop/build/package.ts';
+import { isNodeWhole, packDesktop } from '../desktop/build/package.ts';
 import { appImage, MAKER } from '../desktop/src/updates/appimage.fixture.ts';
 import { startUpdates, type UpdateService } from '../services/updates/index.ts';
 import { findBrowser } from '../src/node/find-browser.ts';
@@ -124,34 +124,37 @@ it('offers a new version, downloads it when asked, and is replaced by it at its 
     expect(readFileSync(entry, 'utf8')).toContain('DUDAriva-1.3.0.AppImage');
 });
 
-it('makes one program that shows its pages and finds its feed on a machine without Node', async () => {
-  const program = await packDesktop({
-    version: '1.3.0',
-    client: inject('clientDir'),
-    settings: { MIRL_SUPABASE_URL: inject('backendUrl'), TILE_WORKER_BASE: inject('chartsUrl') },
-    feed: { feed: `${feed.url}/desktop/${SYSTEM}.json`, domain: 'localhost', ca: feed.ca },
-    signer: MAKER,
-    folder: place('packages'),
-  });
-  /** In an account with nothing in it, and without a path on which Node could be found. */
-  const run = (home: string, words: string[], until: string | null) =>
-    new Promise<string>((resolve) => {
-      const env = { HOME: place(home), DISPLAY: screen.display, DUDARIVA_BROWSER: findBrowser() };
-      const copy = spawn(program, words, { env, cwd: folder, timeout: LONGEST_RUN_MS });
-      let said = '';
-      for (const stream of [copy.stdout, copy.stderr])
-        stream.on('data', (bytes) => {
-          said += bytes;
-          if (until !== null && said.includes(until)) copy.kill();
-        });
-      copy.on('exit', (code) => resolve(`${said}ended with ${code}`));
+it.runIf(isNodeWhole())(
+  'makes one program that shows its pages and finds its feed on a machine without Node',
+  async () => {
+    const program = await packDesktop({
+      version: '1.3.0',
+      client: inject('clientDir'),
+      settings: { MIRL_SUPABASE_URL: inject('backendUrl'), TILE_WORKER_BASE: inject('chartsUrl') },
+      feed: { feed: `${feed.url}/desktop/${SYSTEM}.json`, domain: 'localhost', ca: feed.ca },
+      signer: MAKER,
+      folder: place('packages'),
     });
-  const [checked, used] = await Promise.all([
-    run('checked', ['--smoke'], null),
-    run('used', [], 'no newer version'),
-  ]);
-  expect(checked).toContain('SMOKE PASSED');
-  expect(used).toContain('[launch] DUDAriva 1.3.0 ');
-  expect(used).toContain('watching /_desktop/welcome.html');
-  expect(used).toMatch(/no newer version\n(.*\n)*ended with 0/);
-});
+    /** In an account with nothing in it, and without a path on which Node could be found. */
+    const run = (home: string, words: string[], until: string | null) =>
+      new Promise<string>((resolve) => {
+        const env = { HOME: place(home), DISPLAY: screen.display, DUDARIVA_BROWSER: findBrowser() };
+        const copy = spawn(program, words, { env, cwd: folder, timeout: LONGEST_RUN_MS });
+        let said = '';
+        for (const stream of [copy.stdout, copy.stderr])
+          stream.on('data', (bytes) => {
+            said += bytes;
+            if (until !== null && said.includes(until)) copy.kill();
+          });
+        copy.on('exit', (code) => resolve(`${said}ended with ${code}`));
+      });
+    const [checked, used] = await Promise.all([
+      run('checked', ['--smoke'], null),
+      run('used', [], 'no newer version'),
+    ]);
+    expect(checked).toContain('SMOKE PASSED');
+    expect(used).toContain('[launch] DUDAriva 1.3.0 ');
+    expect(used).toContain('watching /_desktop/welcome.html');
+    expect(used).toMatch(/no newer version\n(.*\n)*ended with 0/);
+  },
+);

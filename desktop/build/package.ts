@@ -1,5 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import {
+  chmodSync,
+  copyFileSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -122,12 +124,15 @@ function filesIn(folder: string, name: string): string[][] {
     .map((place) => [name + place.slice(folder.length), place]);
 }
 
+/** Some systems' own Node has its parts in other files, which a package couldn't bring along. */
+export const isNodeWhole = (): boolean => readFileSync(process.execPath).includes(FUSE);
+
 function nodeWith(blob: string, work: string): Buffer {
-  const node = readFileSync(process.execPath);
-  if (!node.includes(FUSE))
+  if (!isNodeWhole())
     throw new Error('This Node is in several files. Use the one from nodejs.org to make packages.');
   const program = join(work, 'program');
-  writeFileSync(program, node);
+  copyFileSync(process.execPath, program);
+  chmodSync(program, 0o600);
   const postject = join(PROJECT_ROOT, 'node_modules', 'postject', 'dist', 'cli.js');
   runNode([postject, program, 'NODE_SEA_BLOB', blob, '--sentinel-fuse', FUSE]);
   return readFileSync(program);
