@@ -1,8 +1,7 @@
 const MAX_DEVICE_NAME_BYTES = 64;
 
 /** The name that a phone gives itself, fit to be shown; null when nothing is left of it. */
-export function cleanDeviceName(name: unknown): string | null {
-  if (typeof name !== 'string') return null;
+export function cleanDeviceName(name: string): string | null {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must go
   const shown = name.replace(/[\u0000-\u001f\u007f]/g, '').trim();
   let cut = '';

@@ -1,3 +1,5 @@
+import * as v from 'valibot';
+import { count, readerOf, record } from '../../../src/lib/schema.ts';
 import { isRecord, membersOf } from '../../../src/lib/unknown-values.ts';
 import { isSha256B64url } from './hub-encoding.ts';
 import { decodeCompact, type P256PublicJwk, verifySignature } from './hub-jws.ts';
@@ -11,15 +13,20 @@ const CLOCK_SKEW_S = 300;
 /** Keys with such ids are published for trials: anybody can sign with them. */
 const TEST_KID_PREFIX = 'TEST-';
 
-export interface PassClaims {
-  iss: typeof PASS_ISSUER;
-  /** The id of the account. */
-  sub: string;
-  /** The thumbprint of the phone's own key. */
-  cnf: { jkt: string };
-  iat: number;
-  exp: number;
-}
+const passClaims = v.pipe(
+  record({
+    iss: v.literal(PASS_ISSUER),
+    /** The id of the account. */
+    sub: v.pipe(v.string(), v.regex(/^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/)),
+    /** The thumbprint of the phone's own key. */
+    cnf: record({ jkt: v.custom<string>(isSha256B64url) }),
+    iat: count,
+    exp: count,
+  }),
+  v.check(({ iat, exp }) => exp > iat && exp - iat <= PASS_MAX_LIFETIME_S),
+);
+export type PassClaims = v.InferOutput<typeof passClaims>;
+const readClaims = readerOf(passClaims);
 
 export type PassError =
   | 'malformed'
@@ -55,23 +62,11 @@ export function verifyPass(
   if (!key) return refuse('unknown_kid');
   if (!verifySignature(jws, key)) return refuse('bad_signature');
   if (jws.payload.iss !== PASS_ISSUER) return refuse('bad_iss');
-  const claims = claimsOf(jws.payload);
+  const claims = readClaims(jws.payload);
   if (!claims) return refuse('bad_claims');
   if (claims.iat > nowS + CLOCK_SKEW_S) return refuse('not_yet_valid');
   return nowS < claims.exp ? { ok: true, claims } : refuse('expired');
 }
 
-function claimsOf({ sub, cnf, iat, exp }: Readonly<Record<string, unknown>>): PassClaims | null {
-  const jkt = cnfJkt(cnf);
-  const isAccount =
-    typeof sub === 'string' && /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/.test(sub);
-  if (!isAccount || !isSha256B64url(jkt) || !isNumericDate(iat) || !isNumericDate(exp)) return null;
-  if (exp <= iat || exp - iat > PASS_MAX_LIFETIME_S) return null;
-  return { iss: PASS_ISSUER, sub, cnf: { jkt }, iat, exp };
-}
-
 /** The key that a pass names, whether or not the pass itself holds. */
 export const cnfJkt = (cnf: unknown): unknown => (isRecord(cnf) ? membersOf(cnf).jkt : undefined);
-
-const isNumericDate = (value: unknown): value is number =>
-  typeof value === 'number' && Number.isInteger(value) && value >= 0;

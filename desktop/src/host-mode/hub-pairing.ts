@@ -1,4 +1,6 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
+import * as v from 'valibot';
+import { readerOf, record } from '../../../src/lib/schema.ts';
 import { membersOf } from '../../../src/lib/unknown-values.ts';
 import { cleanDeviceName } from './device-name.ts';
 import { cnfJkt, type PassKeys, verifyPass } from './device-pass.ts';
@@ -55,6 +57,23 @@ export interface PendingRequest {
   digits: string;
   expiresAt: number;
 }
+
+/** What a phone says of itself, whichever way it joins. */
+const introduction = {
+  deviceName: v.pipe(v.string(), v.transform(cleanDeviceName), v.string()),
+  pass: v.string(),
+  proof: v.optional(v.unknown()),
+};
+const readPairWithCode = readerOf(record({ ...introduction, code: v.string() }));
+const readPairRequest = readerOf(
+  record({
+    ...introduction,
+    clientCommit: v.pipe(
+      v.string(),
+      v.check((text) => bytesOf(text, NONCE_BYTES) !== null),
+    ),
+  }),
+);
 
 interface PairRequest {
   requestId: string;
@@ -133,9 +152,9 @@ export class HubPairing {
 
   /** Nobody can guess the code: whoever has it is let in, whatever others do meanwhile. */
   pairWithCode(body: unknown, address: string): PairingResult<Admission> {
-    const { code, pass, proof, deviceName } = membersOf(body);
-    const name = cleanDeviceName(deviceName);
-    if (typeof code !== 'string' || typeof pass !== 'string' || !name) return BAD_REQUEST;
+    const sent = readPairWithCode(body);
+    if (!sent) return BAD_REQUEST;
+    const { code, pass, proof, deviceName: name } = sent;
     if (!this.#isOpenCode(code.toUpperCase())) {
       return this.#locked(address) ?? this.#counted(BAD_CODE, address);
     }
@@ -152,10 +171,9 @@ export class HubPairing {
   ): PairingResult<{ requestId: string; hubNonce: string; expiresIn: number }> {
     const locked = this.#locked(address);
     if (locked) return locked;
-    const { pass, proof, deviceName, clientCommit: commitment } = membersOf(body);
-    const name = cleanDeviceName(deviceName);
-    if (typeof pass !== 'string' || !name || typeof commitment !== 'string') return BAD_REQUEST;
-    if (!bytesOf(commitment, NONCE_BYTES)) return BAD_REQUEST;
+    const sent = readPairRequest(body);
+    if (!sent) return BAD_REQUEST;
+    const { pass, proof, deviceName: name, clientCommit: commitment } = sent;
     const passJkt = jktOf(pass);
     if (passJkt === null) return BAD_REQUEST;
     if (!this.#proves(proof, passJkt)) return this.#counted(BAD_PROOF, address);

@@ -1,4 +1,5 @@
-import { isRecord } from '../../../src/lib/unknown-values.ts';
+import * as v from 'valibot';
+import { readerOf, record } from '../../../src/lib/schema.ts';
 import { b64url, bytesOf, fromB64url, isCrockford, sha256 } from './hub-encoding.ts';
 import { HUB_ID_LENGTH } from './hub-identity.ts';
 import { isP256PublicJwk, jwkThumbprint, type P256PublicJwk, verifyRaw } from './hub-jws.ts';
@@ -35,13 +36,22 @@ export function pairProofMessage(hub: string, challenge: string, pin: string): B
   return Buffer.concat([label, challengeBytes, pinBytes]);
 }
 
+const readProof = readerOf(
+  record({
+    hub: v.string(),
+    pin: v.string(),
+    chl: v.string(),
+    jwk: v.optional(v.unknown()),
+    sig: v.optional(v.unknown()),
+  }),
+);
+
 /** The signature is read over what was sent, before that is compared with what should have been. */
 export function verifyProof(proof: unknown, expected: ExpectedProof): ProofVerdict {
   const refuse = (error: ProofError): ProofVerdict => ({ ok: false, error });
-  if (!isRecord(proof)) return refuse('malformed');
-  const { hub, pin, chl, jwk, sig } = proof;
-  if (typeof hub !== 'string' || typeof pin !== 'string' || typeof chl !== 'string')
-    return refuse('malformed');
+  const sent = readProof(proof);
+  if (!sent) return refuse('malformed');
+  const { hub, pin, chl, jwk, sig } = sent;
   const message = pairProofMessage(hub, chl, pin);
   const signature = fromB64url(sig);
   if (!message || !signature) return refuse('malformed');

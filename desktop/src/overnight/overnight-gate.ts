@@ -1,9 +1,11 @@
+import * as v from 'valibot';
+import type { OvernightGrant } from '../../../src/desktop-bridge/overnight-grants.ts';
 import {
   isWaiting,
   type NightWindow,
   type OvernightPageJob,
 } from '../../../src/desktop-bridge/overnight-jobs.ts';
-import { isRecord } from '../../../src/lib/unknown-values.ts';
+import { count, record } from '../../../src/lib/schema.ts';
 import type { NetworkCostReading } from './overnight-network.ts';
 
 /** One region that the application downloads by itself. */
@@ -27,15 +29,6 @@ export const OFFLINE_READING: NetworkReading = {
   constrained: null,
   basis: 'unknown',
 };
-
-/** What the service gives for one download. */
-export interface OvernightGrant {
-  buildId: string;
-  path: string;
-  bytes: number;
-  sha256: string | null;
-  resumeFrom: number;
-}
 
 const INTERRUPTION_NOTE = {
   power: 'Paused when the power was disconnected.',
@@ -141,16 +134,19 @@ export function reviveJob(job: OvernightJob, now: number): OvernightJob {
   return revived.path !== null && bytesOnDisk > 0 ? { ...revived, unclean: true } : revived;
 }
 
-/** Whether what was read back from the state file can be taken for a job. */
-export function isJob(value: unknown): value is OvernightJob {
-  if (!isRecord(value)) return false;
-  const { id, userId, bundle, format, phase, expectedBytes, bytesOnDisk, updatedAt } = value;
-  return (
-    [id, userId, bundle, phase].every((text) => typeof text === 'string') &&
-    (format === 'pmtiles' || format === 'mbtiles') &&
-    [expectedBytes, bytesOnDisk, updatedAt].every((number) => typeof number === 'number')
-  );
-}
+/** What the state file must hold of a job; the rest of it is kept as it is. */
+const keptJob = v.looseObject({
+  id: v.string(),
+  userId: v.string(),
+  bundle: v.string(),
+  format: v.picklist(['pmtiles', 'mbtiles']),
+  phase: v.string(),
+  expectedBytes: v.number(),
+  bytesOnDisk: v.number(),
+  updatedAt: v.number(),
+});
+
+export const isJob = (value: unknown): value is OvernightJob => v.is(keptJob, value);
 
 export interface Conditions {
   onBattery: boolean;
@@ -170,13 +166,13 @@ export function holdFor(
 
 const MINUTES_A_DAY = 24 * 60;
 
-export function isValidWindow(value: unknown): value is NightWindow {
-  if (!isRecord(value)) return false;
-  const { startMinute, endMinute } = value;
-  const isMinute = (minute: unknown) =>
-    Number.isInteger(minute) && (minute as number) >= 0 && (minute as number) < MINUTES_A_DAY;
-  return isMinute(startMinute) && isMinute(endMinute) && startMinute !== endMinute;
-}
+const minute = v.pipe(count, v.maxValue(MINUTES_A_DAY - 1));
+const nightWindow = v.pipe(
+  record({ startMinute: minute, endMinute: minute }),
+  v.check(({ startMinute, endMinute }) => startMinute !== endMinute),
+);
+
+export const isValidWindow = (value: unknown): value is NightWindow => v.is(nightWindow, value);
 
 /** A window whose start is later than its end runs over midnight. */
 export function inNightWindow(now: number, { startMinute, endMinute }: NightWindow): boolean {

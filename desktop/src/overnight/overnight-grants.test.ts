@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { readGrantAnswer } from '../../../src/desktop-bridge/overnight-grants.ts';
 import { Emitter } from '../../shell/events.ts';
 import type { PageEvents, Sender, ShellPage } from '../../shell/shell.ts';
 import { newJob } from './overnight-gate.ts';
-import { GrantAgent, overnightAcceptsUrl, readGrantAnswer } from './overnight-grants.ts';
+import { GrantAgent, overnightAcceptsUrl } from './overnight-grants.ts';
 
 const job = newJob({ userId: 'ann', bundle: 'bay', format: 'pmtiles' }, 0);
 

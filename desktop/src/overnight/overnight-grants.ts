@@ -1,22 +1,16 @@
 import { OVERNIGHT_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
-import { isRecord } from '../../../src/lib/unknown-values.ts';
+import {
+  NO_APP,
+  type OvernightGrantAnswer,
+  readGrantAnswer,
+} from '../../../src/desktop-bridge/overnight-grants.ts';
 import type { Sender, ShellPage } from '../../shell/shell.ts';
 import { pushTo } from '../channels/broadcast.ts';
 import { hostMatches, hostPattern } from '../chart-store/r2-cors.ts';
-import type { OvernightGrant, OvernightJob } from './overnight-gate.ts';
-
-/** What the chart page got of the offline service for a download. */
-export type OvernightGrantAnswer =
-  | { kind: 'granted'; url: string; grant: OvernightGrant }
-  | { kind: 'refused'; note: string }
-  | { kind: 'unreachable' }
-  /** Nobody is there who could ask. */
-  | { kind: 'no-app' };
+import type { OvernightJob } from './overnight-gate.ts';
 
 const ANSWER_MS = 60_000;
-const LONGEST_NOTE = 400;
 const LONGEST_ID = 200;
-const NO_APP = { kind: 'no-app' } as const;
 
 interface GrantWaiter {
   page: ShellPage;
@@ -74,27 +68,6 @@ export class GrantAgent {
     const waiter = typeof requestId === 'number' ? this.#waiters.get(requestId) : undefined;
     if (waiter?.page === page) waiter.settle(readGrantAnswer(answer));
   }
-}
-
-export function readGrantAnswer(value: unknown): OvernightGrantAnswer {
-  if (!isRecord(value)) return NO_APP;
-  const { kind, note, url, grant } = value;
-  if (kind === 'refused' && typeof note === 'string') {
-    return { kind, note: note.slice(0, LONGEST_NOTE) };
-  }
-  if (kind === 'unreachable') return { kind };
-  if (kind !== 'granted' || typeof url !== 'string' || !isRecord(grant)) return NO_APP;
-  const { buildId, path, bytes, sha256, resumeFrom } = grant;
-  const isSound =
-    typeof buildId === 'string' &&
-    typeof path === 'string' &&
-    Number.isSafeInteger(bytes) &&
-    Number.isSafeInteger(resumeFrom) &&
-    (resumeFrom as number) >= 0 &&
-    (typeof sha256 === 'string' || sha256 === null);
-  return isSound
-    ? { kind, url, grant: { buildId, path, bytes, sha256, resumeFrom } as OvernightGrant }
-    : NO_APP;
 }
 
 /** The stores of the maker's packs; in a run from the sources also the place that a test names. */

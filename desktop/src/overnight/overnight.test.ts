@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ok } from '../../../src/desktop-bridge/bridge-result.ts';
+import type { OvernightGrantAnswer } from '../../../src/desktop-bridge/overnight-grants.ts';
 import {
   isPackPathFor,
   type OvernightDeps,
   OvernightQueue,
   type OvernightQueueFile,
 } from './overnight.ts';
-import type { OvernightGrantAnswer } from './overnight-grants.ts';
 
 const MIB = 1_048_576;
 const order = (bundle: string) => ({ userId: 'u', bundle, format: 'pmtiles' }) as const;

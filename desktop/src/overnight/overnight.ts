@@ -1,3 +1,7 @@
+import type {
+  OvernightGrant,
+  OvernightGrantAnswer,
+} from '../../../src/desktop-bridge/overnight-grants.ts';
 import { isWaiting, type NightWindow } from '../../../src/desktop-bridge/overnight-jobs.ts';
 import { tellsFullDisk } from '../../../src/lib/tells-full-disk.ts';
 import { isRecord, listOf } from '../../../src/lib/unknown-values.ts';
@@ -15,13 +19,11 @@ import {
   newJob,
   nextRunnable,
   OFFLINE_READING,
-  type OvernightGrant,
   type OvernightHold,
   type OvernightJob,
   reduceJob,
   reviveJob,
 } from './overnight-gate.ts';
-import type { OvernightGrantAnswer } from './overnight-grants.ts';
 import type { NetworkCostReading } from './overnight-network.ts';
 import { type TransferOrder, type TransferOutcome, transferBundle } from './overnight-transfer.ts';
 import { RetryTimes } from './retry-times.ts';

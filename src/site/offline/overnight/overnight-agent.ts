@@ -1,4 +1,5 @@
 import type { BridgeResult, OvernightBridge } from '../../../desktop-bridge/desktop-bridge.ts';
+import type { OvernightGrantAnswer } from '../../../desktop-bridge/overnight-grants.ts';
 import {
   type OvernightPageJob,
   readOvernightSnapshot,
@@ -20,23 +21,6 @@ import { failureSentence } from '../offline-sentences.ts';
 import { readBundleAnswer } from '../service/catalogue-format.ts';
 import type { OfflineTransport } from '../service/offline-transport.ts';
 import { setOvernightSnapshot, storeOvernightResult } from './overnight-snapshots.ts';
-
-/** What the core process gets for a download that it asks for. */
-export type OvernightGrantAnswer =
-  | {
-      kind: 'granted';
-      url: string;
-      grant: {
-        buildId: string;
-        path: string;
-        bytes: number;
-        sha256: string | null;
-        resumeFrom: number;
-      };
-    }
-  | { kind: 'refused'; note: string }
-  | { kind: 'unreachable' }
-  | { kind: 'no-app' };
 
 interface Lender {
   platform: HostPlatform;

@@ -1,17 +1,34 @@
-import { isRecord, listOf, membersOf, readEach } from '../../../lib/unknown-values.ts';
+import * as v from 'valibot';
+import { eachOf, filledText, finite, orNull, readerOf, record } from '../../../lib/schema.ts';
+import { membersOf, readEach } from '../../../lib/unknown-values.ts';
 import {
   type CellCount,
+  cellCount,
   countAboveZero,
-  filledText,
-  isCount,
   type OutlineBox,
-  readBbox,
-  readCells,
+  outlineBox,
+  wholeCount,
 } from './catalogue-values.ts';
-import { type OutlineRef, readOutlineRef } from './outline-format.ts';
+import { type OutlineRef, outlineRef } from './outline-format.ts';
 
 /** The land base is drawn from chart features of others; it is no chart. */
 const LAND_SOURCE = 'ZAVO_LAND';
+
+const textOrNull = orNull(filledText);
+const bytesAboveZero = v.pipe(finite, v.gtValue(0));
+const sized = v.fallback(record({ bytes: orNull(finite) }), { bytes: null });
+const NO_FORMATS = { mbtiles: { bytes: null }, pmtiles: { bytes: null } };
+
+const regionEntry = record({
+  region: filledText,
+  build_id: filledText,
+  build_tag: textOrNull,
+  mbtiles_bytes: orNull(finite),
+  total_bytes: orNull(finite),
+  formats: v.fallback(record({ mbtiles: sized, pmtiles: sized }), NO_FORMATS),
+  outline: orNull(outlineRef),
+});
+const readEntry = readerOf(regionEntry);
 
 export interface RegionEntry {
   region: string;
@@ -22,6 +39,43 @@ export interface RegionEntry {
   mbtilesBytes: number;
   outline: OutlineRef | null;
 }
+
+export function readRegionEntry(value: unknown): RegionEntry | null {
+  const entry = readEntry(value);
+  if (!entry) return null;
+  const { region, build_id: buildId, formats, outline } = entry;
+  const mbtilesBytes = entry.mbtiles_bytes ?? entry.total_bytes ?? formats.mbtiles.bytes;
+  const { bytes } = formats.pmtiles;
+  if (mbtilesBytes === null) return null;
+  return {
+    region,
+    buildId,
+    buildTag: entry.build_tag ?? buildId,
+    pmtilesBytes: bytes !== null && bytes > 0 ? bytes : null,
+    mbtilesBytes,
+    outline,
+  };
+}
+
+const readDescription = readerOf(
+  record({
+    name: textOrNull,
+    bbox: orNull(outlineBox),
+    cells: orNull(cellCount),
+    data_class: orNull(v.string()),
+  }),
+);
+
+const readPlaceInCatalogue = readerOf(
+  record({
+    bundle: textOrNull,
+    region: textOrNull,
+    source: filledText,
+    kind: v.nullish(v.picklist(['producer', 'area']), null),
+    area: textOrNull,
+    group: textOrNull,
+  }),
+);
 
 /** One pack on offer: all charts of a producer, or an area's share of them. */
 export interface CatalogueBundle extends RegionEntry {
@@ -36,6 +90,47 @@ export interface CatalogueBundle extends RegionEntry {
   cells: CellCount | null;
 }
 
+const NO_AREA = { kind: 'producer', area: null, group: null } as const;
+
+/** An entry of the older answers, which know whole producers only. */
+function producerBundleOf(value: unknown): CatalogueBundle | null {
+  const entry = readRegionEntry(value);
+  return entry && { ...describe(value, entry, entry.region), ...NO_AREA };
+}
+
+function readBundle(value: unknown): CatalogueBundle | null {
+  const place = readPlaceInCatalogue(value);
+  if (!place) return null;
+  const { bundle, region, source, kind, area, group } = place;
+  if (bundle && region && bundle !== region) return null;
+  const entry = readRegionEntry({ ...membersOf(value), region: bundle ?? region });
+  if (!entry) return null;
+  const described = describe(value, entry, source);
+  if (kind === 'area') return { ...described, kind, area, group };
+  return source === entry.region ? { ...described, ...NO_AREA } : null;
+}
+
+function describe(value: unknown, entry: RegionEntry, source: string) {
+  const { name = null, bbox = null, cells = null, data_class } = readDescription(value) ?? {};
+  const isDerived = data_class === 'derived-basemap' || source === LAND_SOURCE;
+  const dataClass = isDerived ? ('derived-basemap' as const) : ('chart' as const);
+  return { ...entry, source, dataClass, name, bbox, cells };
+}
+
+const readArea = readerOf(
+  record({
+    area: filledText,
+    name: textOrNull,
+    group: textOrNull,
+    area_rev: orNull(wholeCount),
+    members: v.pipe(v.array(v.string()), v.nonEmpty()),
+    /** Repeats those of the members; there may be none. */
+    sources: orNull(v.array(v.unknown())),
+    bytes: record({ mbtiles: countAboveZero, pmtiles: orNull(countAboveZero) }),
+    outlines: eachOf(outlineRef),
+  }),
+);
+
 /** Bundles of one stretch of coast that are taken along together. */
 export interface CatalogueArea {
   area: string;
@@ -48,20 +143,37 @@ export interface CatalogueArea {
   outlines: readonly OutlineRef[];
 }
 
+export function readAreaEntry(
+  value: unknown,
+  bundles: ReadonlyMap<string, CatalogueBundle>,
+): CatalogueArea | null {
+  const read = readArea(value);
+  if (!read) return null;
+  const { area, members: named, sources: given, area_rev: areaRev, bytes, ...about } = read;
+  const members = named.flatMap((member) => bundles.get(member) ?? []);
+  const sources = members.map(({ source }) => source);
+  const isSound =
+    members.length === named.length &&
+    new Set(members).size === members.length &&
+    members.every((member) => member.kind === 'area' && member.area === area) &&
+    members.some(({ dataClass }) => dataClass === 'chart') &&
+    (!given || (given.length === sources.length && sources.every((each, i) => each === given[i])));
+  if (!isSound) return null;
+  const inBrowsers = members.every(({ pmtilesBytes }) => pmtilesBytes !== null);
+  return {
+    ...about,
+    area,
+    areaRev,
+    members: members.map(({ region }) => region),
+    sources,
+    bytes: { mbtiles: bytes.mbtiles, pmtiles: inBrowsers ? bytes.pmtiles : null },
+  };
+}
+
 export interface OfflineCatalogue {
   regions: readonly RegionEntry[];
   bundles: readonly CatalogueBundle[];
   areas: readonly CatalogueArea[];
-}
-
-/** Where a pack is to be had now, and what it must be. */
-export interface BundleAnswer {
-  signedUrl: string;
-  bytes: number;
-  sha256: string | null;
-  buildId: string;
-  buildTag: string;
-  source: string | null;
 }
 
 /** What can't be read is left out; the rest still counts. */
@@ -80,113 +192,22 @@ export function readCatalogue(value: unknown): OfflineCatalogue {
   return { regions, bundles, areas: [...areas.values()] };
 }
 
-export function readRegionEntry(value: unknown): RegionEntry | null {
-  const entry = membersOf(value);
-  const region = filledText(entry.region);
-  const buildId = filledText(entry.build_id);
-  const { mbtiles, pmtiles } = membersOf(entry.formats);
-  const mbtilesBytes = [entry.mbtiles_bytes, entry.total_bytes, membersOf(mbtiles).bytes].find(
-    (bytes) => Number.isFinite(bytes),
-  ) as number | undefined;
-  if (region === null || buildId === null || mbtilesBytes === undefined) return null;
-  const { bytes } = membersOf(pmtiles);
-  return {
-    region,
-    buildId,
-    buildTag: filledText(entry.build_tag) ?? buildId,
-    pmtilesBytes: isSize(bytes) ? bytes : null,
-    mbtilesBytes,
-    outline: readOutlineRef(entry.outline),
-  };
-}
-
-/** An entry of the older answers, which know whole producers only. */
-function producerBundleOf(value: unknown): CatalogueBundle | null {
-  const entry = readRegionEntry(value);
-  if (!entry) return null;
-  return { ...entry, source: entry.region, ...NO_AREA, ...describe(value, entry.region) };
-}
-
-const NO_AREA = { kind: 'producer', area: null, group: null } as const;
-
-function readBundle(value: unknown): CatalogueBundle | null {
-  if (!isRecord(value)) return null;
-  const bundle = filledText(value.bundle);
-  const region = filledText(value.region);
-  if (bundle && region && bundle !== region) return null;
-  const entry = readRegionEntry({ ...value, region: bundle ?? region });
-  const source = filledText(value.source);
-  if (!entry || !source) return null;
-  const { kind = null } = value;
-  const described = { ...entry, source, ...describe(value, source) };
-  if (kind === 'area') {
-    return { ...described, kind, area: filledText(value.area), group: filledText(value.group) };
-  }
-  const isProducer = kind === null || kind === 'producer';
-  return isProducer && source === entry.region ? { ...described, ...NO_AREA } : null;
-}
-
-function describe(value: unknown, source: string) {
-  const { name, bbox, cells, data_class: dataClass } = membersOf(value);
-  const isDerived = dataClass === 'derived-basemap' || source === LAND_SOURCE;
-  return {
-    dataClass: isDerived ? ('derived-basemap' as const) : ('chart' as const),
-    name: filledText(name),
-    bbox: readBbox(bbox),
-    cells: readCells(cells),
-  };
-}
-
-export function readAreaEntry(
-  value: unknown,
-  bundles: ReadonlyMap<string, CatalogueBundle>,
-): CatalogueArea | null {
-  if (!isRecord(value)) return null;
-  const area = filledText(value.area);
-  const named = listOf(value.members);
-  const members = named.flatMap((member) => bundles.get(member as string) ?? []);
-  const isSound =
-    area !== null &&
-    members.length > 0 &&
-    members.length === named.length &&
-    new Set(members).size === members.length &&
-    members.every((member) => member.kind === 'area' && member.area === area) &&
-    members.some(({ dataClass }) => dataClass === 'chart') &&
-    agrees(value.sources, members);
-  const { mbtiles, pmtiles } = membersOf(value.bytes);
-  const mbtilesBytes = countAboveZero(mbtiles);
-  if (!isSound || mbtilesBytes === null) return null;
-  const inBrowsers = members.every(({ pmtilesBytes }) => pmtilesBytes !== null);
-  return {
-    area,
-    name: filledText(value.name),
-    group: filledText(value.group),
-    areaRev: isCount(value.area_rev) ? value.area_rev : null,
-    members: members.map(({ region }) => region),
-    sources: members.map(({ source }) => source),
-    bytes: { mbtiles: mbtilesBytes, pmtiles: inBrowsers ? countAboveZero(pmtiles) : null },
-    outlines: readEach(value.outlines, readOutlineRef),
-  };
-}
-
-/** A list of sources repeats those of the members; there may be none. */
-const agrees = (sources: unknown, members: readonly CatalogueBundle[]): boolean =>
-  !Array.isArray(sources) ||
-  (sources.length === members.length && members.every(({ source }, i) => source === sources[i]));
-
-export function readBundleAnswer(value: unknown): BundleAnswer | null {
-  const answer = membersOf(value);
-  const signedUrl = filledText(answer.signed_url);
-  const buildId = filledText(answer.build_id);
-  if (signedUrl === null || buildId === null || !isSize(answer.bytes)) return null;
-  return {
+/** Where a pack is to be had now, and what it must be. */
+const bundleAnswer = v.pipe(
+  record({
+    signed_url: filledText,
+    bytes: bytesAboveZero,
+    sha256: textOrNull,
+    build_id: filledText,
+    build_tag: textOrNull,
+    source: textOrNull,
+  }),
+  v.transform(({ signed_url: signedUrl, build_id: buildId, build_tag: buildTag, ...answer }) => ({
+    ...answer,
     signedUrl,
-    bytes: answer.bytes,
-    sha256: filledText(answer.sha256),
     buildId,
-    buildTag: filledText(answer.build_tag) ?? buildId,
-    source: filledText(answer.source),
-  };
-}
-
-const isSize = (value: unknown): value is number => Number.isFinite(value) && (value as number) > 0;
+    buildTag: buildTag ?? buildId,
+  })),
+);
+export type BundleAnswer = v.InferOutput<typeof bundleAnswer>;
+export const readBundleAnswer = readerOf(bundleAnswer);

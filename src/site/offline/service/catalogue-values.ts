@@ -1,56 +1,45 @@
-import { isRecord, listOf } from '../../../lib/unknown-values.ts';
+import * as v from 'valibot';
+import { finite, place, record } from '../../../lib/schema.ts';
+import { listOf } from '../../../lib/unknown-values.ts';
 
-/** How the offline service's answers write their values. Readers answer null for a bad one. */
+/** How the offline service's answers write their values. */
+
+export const wholeCount = v.pipe(finite, v.safeInteger(), v.minValue(0));
+export const countAboveZero = v.pipe(wholeCount, v.gtValue(0));
 
 /** West, south, east and north in degrees; never across the date line. */
-export type OutlineBox = readonly [west: number, south: number, east: number, north: number];
+export const outlineBox = v.pipe(
+  v.strictTuple([place.longitude, place.latitude, place.longitude, place.latitude]),
+  v.check(([west, south, east, north]) => west <= east && south <= north),
+  v.readonly(),
+);
+export type OutlineBox = v.InferOutput<typeof outlineBox>;
+
+/** `partial` is the number of them that the area's border crosses. */
+export const cellCount = v.pipe(
+  record({ total: wholeCount, partial: v.fallback(wholeCount, 0) }),
+  v.check(({ total, partial }) => partial <= total),
+);
+export type CellCount = v.InferOutput<typeof cellCount>;
 
 export type Ring = readonly (readonly [longitude: number, latitude: number])[];
 
 /** The rim first, then the holes. */
 export type Polygon = readonly Ring[];
 
-export interface CellCount {
-  total: number;
-  /** The number of them that the area's border crosses. */
-  partial: number;
-}
-
-export const filledText = (value: unknown): string | null =>
-  typeof value === 'string' && value !== '' ? value : null;
-
-export const isCount = (value: unknown): value is number =>
-  Number.isSafeInteger(value) && (value as number) >= 0;
-
-export const countAboveZero = (value: unknown): number | null =>
-  isCount(value) && value > 0 ? value : null;
-
-const isWithin = (value: unknown, limit: number): value is number =>
-  Number.isFinite(value) && Math.abs(value as number) <= limit;
-
-export function readBbox(value: unknown): OutlineBox | null {
-  const [west, south, east, north, ...rest] = listOf(value);
-  const isBox =
-    rest.length === 0 &&
-    isWithin(west, 180) &&
-    isWithin(south, 90) &&
-    isWithin(east, 180) &&
-    isWithin(north, 90) &&
-    west <= east &&
-    south <= north;
-  return isBox ? [west, south, east, north] : null;
-}
-
-export function readCells(value: unknown): CellCount | null {
-  if (!isRecord(value) || !isCount(value.total)) return null;
-  const partial = isCount(value.partial) ? value.partial : 0;
-  return partial > value.total ? null : { total: value.total, partial };
-}
-
-/** The polygons of an outline; null when a single position is bad. */
-export function readPolygons(value: unknown): Polygon[] | null {
-  return readAll(value, (polygon) => readAll(polygon, readRing, 1), 0);
-}
+/**
+ * The polygons of an outline; none when a single position is bad. They are read by hand: an outline has
+ * a hundred thousand positions.
+ */
+export const polygons = v.pipe(
+  v.unknown(),
+  v.rawTransform<unknown, Polygon[]>(({ dataset, addIssue, NEVER }) => {
+    const read = readAll(dataset.value, (polygon) => readAll(polygon, readRing, 1), 1);
+    if (read) return read;
+    addIssue();
+    return NEVER;
+  }),
+);
 
 const readRing = (value: unknown): Ring | null => readAll(value, readPosition, 4);
 
@@ -58,6 +47,9 @@ function readPosition(value: unknown): Ring[number] | null {
   const [longitude, latitude] = listOf(value);
   return isWithin(longitude, 180) && isWithin(latitude, 90) ? [longitude, latitude] : null;
 }
+
+const isWithin = (value: unknown, limit: number): value is number =>
+  Number.isFinite(value) && Math.abs(value as number) <= limit;
 
 function readAll<Entry>(
   value: unknown,

@@ -1,26 +1,61 @@
-import { isRecord, membersOf } from '../../../lib/unknown-values.ts';
+import * as v from 'valibot';
+import { orNull, readerOf, record } from '../../../lib/schema.ts';
 import {
   countAboveZero,
-  isCount,
   type OutlineBox,
+  outlineBox,
   type Polygon,
-  readBbox,
-  readPolygons,
+  polygons,
+  wholeCount,
 } from './catalogue-values.ts';
 
 const OUTLINE_SCHEMA = 'zavo.offline-outline/1';
 const OUTLINE_HREF = /^\/v1\/regions\/[\w%-]+\/outline$/;
 
 /** Where a region's outline is to be had, and what it must be. */
-export interface OutlineRef {
-  href: string;
-  bytes: number;
-  /** 64 lower-case hexadecimal digits. */
-  sha256: string;
-  bbox: OutlineBox | null;
-  cellCount: number;
-  cellsWithoutCoverage: number;
-}
+export const outlineRef = v.pipe(
+  record({
+    schema: v.literal(OUTLINE_SCHEMA),
+    href: v.pipe(v.string(), v.regex(OUTLINE_HREF)),
+    bytes: countAboveZero,
+    sha256: v.pipe(v.string(), v.regex(/^[\da-f]{64}$/i), v.toLowerCase()),
+    bbox: v.nullable(outlineBox),
+    cell_count: wholeCount,
+    cells_without_coverage: wholeCount,
+  }),
+  v.check((ref) => ref.cells_without_coverage <= ref.cell_count),
+  v.transform(({ schema: _, cell_count, cells_without_coverage, ...ref }) => ({
+    ...ref,
+    cellCount: cell_count,
+    cellsWithoutCoverage: cells_without_coverage,
+  })),
+);
+export type OutlineRef = v.InferOutput<typeof outlineRef>;
+export const readOutlineRef = readerOf(outlineRef);
+
+/** The members `geometry` and `bbox` that a feature and its extent both have. */
+const area = v.pipe(
+  record({
+    geometry: record({ type: v.literal('MultiPolygon'), coordinates: polygons }),
+    bbox: outlineBox,
+  }),
+  v.transform(({ geometry, bbox }) => ({ polygons: geometry.coordinates, bbox })),
+);
+
+const properties = record({
+  schema: v.literal(OUTLINE_SCHEMA),
+  region: v.string(),
+  build_id: v.string(),
+  cells: v.array(v.unknown()),
+  /** Names of cells that tell nothing of their coverage. */
+  cells_without_coverage: v.array(v.string()),
+  /** A coarser outline around the polygons. */
+  coverage: orNull(record({ tier: v.literal('detail'), extent: orNull(area) })),
+});
+
+const feature = { type: v.literal('Feature'), properties };
+const readEmpty = readerOf(record({ ...feature, geometry: v.null() }));
+const readDrawn = readerOf(v.intersect([record(feature), area]));
 
 /** The water that the cells of one build cover. */
 export interface RegionOutline {
@@ -29,31 +64,9 @@ export interface RegionOutline {
   polygons: readonly Polygon[];
   bbox: OutlineBox | null;
   cellCount: number;
-  /** Names of cells that tell nothing of their coverage. */
   cellsWithoutCoverage: readonly string[];
-  /** A coarser outline around the polygons. */
   extent: { polygons: readonly Polygon[]; bbox: OutlineBox } | null;
   tier: 'detail' | 'extent';
-}
-
-export function readOutlineRef(value: unknown): OutlineRef | null {
-  if (!isRecord(value) || value.schema !== OUTLINE_SCHEMA) return null;
-  const { href, sha256, cell_count: cellCount, cells_without_coverage: without } = value;
-  const bytes = countAboveZero(value.bytes);
-  const bbox = readBbox(value.bbox);
-  const isSound =
-    typeof href === 'string' &&
-    OUTLINE_HREF.test(href) &&
-    bytes !== null &&
-    typeof sha256 === 'string' &&
-    /^[\da-f]{64}$/i.test(sha256) &&
-    (bbox !== null || value.bbox === null) &&
-    isCount(cellCount) &&
-    isCount(without) &&
-    without <= cellCount;
-  if (!isSound) return null;
-  const digest = sha256.toLowerCase();
-  return { href, bytes, sha256: digest, bbox, cellCount, cellsWithoutCoverage: without };
 }
 
 /** Null when it isn't the outline of this region and build. */
@@ -62,36 +75,14 @@ export function readOutlineFeature(
   region: string,
   buildId: string,
 ): RegionOutline | null {
-  if (!isRecord(value) || value.type !== 'Feature' || !('geometry' in value)) return null;
-  const {
-    schema,
-    cells,
-    cells_without_coverage: without,
-    coverage,
-    ...names
-  } = membersOf(value.properties);
-  const isOurs = schema === OUTLINE_SCHEMA && names.region === region && names.build_id === buildId;
-  if (!isOurs || !Array.isArray(cells) || !isTextList(without)) return null;
-  const outline = { region, buildId, cellCount: cells.length, cellsWithoutCoverage: without };
-  if (value.geometry === null) {
+  const read = readEmpty(value) ?? readDrawn(value);
+  if (read?.properties.region !== region || read.properties.build_id !== buildId) return null;
+  const { cells, cells_without_coverage: cellsWithoutCoverage, coverage } = read.properties;
+  const outline = { region, buildId, cellCount: cells.length, cellsWithoutCoverage };
+  if (!('polygons' in read)) {
     return { ...outline, polygons: [], bbox: null, extent: null, tier: 'extent' };
   }
-  const area = readArea(value);
-  if (!area) return null;
-  const { tier, extent } = membersOf(coverage);
-  return tier === 'detail'
-    ? { ...outline, ...area, extent: readArea(extent), tier }
-    : { ...outline, ...area, extent: null, tier: 'extent' };
+  const { polygons, bbox } = read;
+  const tier = coverage ? 'detail' : 'extent';
+  return { ...outline, polygons, bbox, extent: coverage?.extent ?? null, tier };
 }
-
-/** The members `geometry` and `bbox` that a feature and its extent both have. */
-function readArea(value: unknown): { polygons: Polygon[]; bbox: OutlineBox } | null {
-  const { geometry, bbox: given } = membersOf(value);
-  const { type, coordinates } = membersOf(geometry);
-  const polygons = type === 'MultiPolygon' ? readPolygons(coordinates) : null;
-  const bbox = readBbox(given);
-  return polygons && polygons.length > 0 && bbox ? { polygons, bbox } : null;
-}
-
-const isTextList = (value: unknown): value is string[] =>
-  Array.isArray(value) && value.every((entry) => typeof entry === 'string');

@@ -1,34 +1,9 @@
-import {
-  finiteOrNull,
-  isRecord,
-  membersOf,
-  oneOf,
-  textOrNull,
-} from '../../../lib/unknown-values.ts';
+import * as v from 'valibot';
+import { filledText, finite, orNull, readerOf, record } from '../../../lib/schema.ts';
+import { membersOf } from '../../../lib/unknown-values.ts';
 
-/** What is known of one chart pack that an account has on this device, or is getting. */
-export interface PackRecord {
-  /** The region and the build, joined. */
-  id: string;
-  region: string;
-  /** The tile set that the pack serves. */
-  source: string;
-  buildId: string;
-  /** Equal to the tile service's own tag while both have the same build. */
-  buildTag: string;
-  format: PackFormat;
-  path: string;
-  expectedBytes: number;
-  expectedSha256: string | null;
-  state: (typeof STATES)[number];
-  writtenBytes: number;
-  /** In milliseconds since the epoch. */
-  updatedAt: number;
-  /** Why it failed, or stopped half way. */
-  failure: PackFailure | null;
-}
-
-export type PackFormat = (typeof FORMATS)[number];
+/** What stands in a record that was made before the service had named a build. */
+export const UNKNOWN_BUILD = 'unknown';
 
 export type PackFailure =
   | { kind: 'unreachable' }
@@ -43,11 +18,39 @@ export type PackFailure =
   /** The page ended while it was loading the pack. */
   | { kind: 'interrupted'; kept: number };
 
-const FORMATS = ['pmtiles', 'mbtiles'] as const;
-const STATES = ['downloading', 'partial', 'ready', 'failed'] as const;
+const packFormat = v.picklist(['pmtiles', 'mbtiles']);
+export type PackFormat = v.InferOutput<typeof packFormat>;
 
-/** What stands in a record that was made before the service had named a build. */
-export const UNKNOWN_BUILD = 'unknown';
+const number = v.fallback(finite, 0);
+
+/** What is known of one chart pack that an account has on this device, or is getting. */
+const packRecord = v.pipe(
+  record({
+    /** The region and the build, joined. */
+    id: filledText,
+    region: filledText,
+    /** The tile set that the pack serves; earlier releases had none but the region's own. */
+    source: orNull(v.string()),
+    buildId: filledText,
+    /** Equal to the tile service's own tag while both have the same build. */
+    buildTag: v.fallback(v.string(), UNKNOWN_BUILD),
+    format: packFormat,
+    path: filledText,
+    expectedBytes: number,
+    expectedSha256: orNull(v.string()),
+    state: v.picklist(['downloading', 'partial', 'ready', 'failed']),
+    writtenBytes: number,
+    /** In milliseconds since the epoch. */
+    updatedAt: number,
+    /** Why it failed, or stopped half way. */
+    failure: orNull(v.custom<PackFailure>((value) => typeof membersOf(value).kind === 'string')),
+  }),
+  v.transform((pack) => ({ ...pack, source: pack.source || pack.region })),
+);
+export type PackRecord = v.InferOutput<typeof packRecord>;
+
+/** Reads what an earlier release may have left; null when a pack can't be found by it. */
+export const readPackRecord = readerOf(packRecord);
 
 export const packId = (region: string, buildId: string): string => `${region}:${buildId}`;
 
@@ -145,25 +148,3 @@ export const isResumable = (
   kept < answer.bytes;
 
 export const isUsablePack = ({ state }: PackRecord): boolean => state === 'ready';
-
-/** Reads what an earlier release may have left; null when a pack can't be found by it. */
-export function readPackRecord(value: unknown): PackRecord | null {
-  if (!isRecord(value)) return null;
-  const { id, region, buildId, path, failure } = value;
-  const format = oneOf(FORMATS, value.format);
-  const state = oneOf(STATES, value.state);
-  const isNamed = [id, region, buildId, path].every((text) => typeof text === 'string' && text);
-  if (!isNamed || !format || !state) return null;
-  return {
-    ...(value as { id: string; region: string; buildId: string; path: string }),
-    source: textOrNull(value.source) || (region as string),
-    buildTag: textOrNull(value.buildTag) ?? UNKNOWN_BUILD,
-    format,
-    state,
-    expectedBytes: finiteOrNull(value.expectedBytes) ?? 0,
-    expectedSha256: textOrNull(value.expectedSha256),
-    writtenBytes: finiteOrNull(value.writtenBytes) ?? 0,
-    updatedAt: finiteOrNull(value.updatedAt) ?? 0,
-    failure: typeof membersOf(failure).kind === 'string' ? (failure as PackFailure) : null,
-  };
-}
