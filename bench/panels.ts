@@ -74,7 +74,10 @@ export default async function measurePanels(): Promise<Figure[]> {
  * From the press to the frame that shows the panel with its content; it slides in from then on, and
  * nothing on the page moves for as long as a frame takes.
  */
-async function opening(page: Page, button: string): Promise<{ opens: number; still: number }> {
+export async function opening(
+  page: Page,
+  button: string,
+): Promise<{ opens: number; still: number }> {
   const times = await page.evaluate(async (button) => {
     const start = performance.now();
     document.querySelector<HTMLElement>(`[data-testid="${button}"]`)?.click();
@@ -99,7 +102,7 @@ async function opening(page: Page, button: string): Promise<{ opens: number; sti
 }
 
 /** Runs in the page: waits until two seconds of frames have come in time; a chart that fills in rests between. */
-async function chartIsStill(): Promise<void> {
+export async function chartIsStill(): Promise<void> {
   for (let inTime = 0; inTime < 120; ) {
     const start = performance.now();
     await new Promise(requestAnimationFrame);

@@ -10,6 +10,7 @@ import { newRecord } from '../src/site/records/synced-record.ts';
 import type { RouteRecord } from '../src/site/routes/route-model.ts';
 import { IDB_NAME } from '../src/site/storage/browser-database.ts';
 import { type Figure, median } from './measure.ts';
+import { chartIsStill, opening } from './panels.ts';
 
 const PORT = Number(process.env.PORT ?? 4870);
 const LOCAL = join(PROJECT_ROOT, '.local');
@@ -23,15 +24,15 @@ const VIEW = {
 /** Small, because every pixel of the chart is drawn without a graphics card. */
 const VIEWPORT = { width: 900, height: 620 };
 const MARKS_IN_A_ROW = 20;
-const PANS = 5;
+const TURNS = 5;
 const FRAMES = 12;
 
 const LOADS = {
   few: { marks: 20, routes: 0 },
-  many: { marks: 2_000, routes: 200 },
+  many: { marks: 5_000, routes: 300 },
 };
 
-/** How much slower the chart moves under thousands of the user's own marks. */
+/** How much slower the chart moves, and panels answer, under thousands of the user's own marks. */
 export default async function measureSavedItems(): Promise<Figure[]> {
   const dataDir = join(LOCAL, 'bench-panels');
   const outDir = join(dataDir, 'site');
@@ -45,27 +46,44 @@ export default async function measureSavedItems(): Promise<Figure[]> {
     await page.addInitScript('globalThis.__name = (value) => value');
     const userId = await signIn(page);
     await openChart(page, VIEW.address);
-    const frameWith = async ({ marks, routes }: (typeof LOADS)[keyof typeof LOADS]) => {
+    const timesWith = async ({ marks, routes }: (typeof LOADS)[keyof typeof LOADS]) => {
       await page.evaluate(store, { name: IDB_NAME, userId, ...recordsOf(marks, routes) });
       await openChart(page, VIEW.address);
       await chartIsDrawn(page);
       await page.locator('[data-mark]').first().waitFor({ state: 'attached' });
-      const times: number[] = [];
-      for (let pan = 0; pan < PANS; pan += 1) times.push(...(await panFrames(page, pan)));
-      return median(times);
+      await page.evaluate(chartIsStill);
+      const times: Record<keyof typeof ACTS, number[]> = { panning: [], zooming: [], panel: [] };
+      for (let turn = 0; turn < TURNS; turn += 1) {
+        times.panning.push(...(await panFrames(page, turn)));
+        times.zooming.push(...(await zoomFrames(page, turn)));
+      }
+      await page.evaluate(chartIsStill);
+      for (let turn = 0; turn < TURNS; turn += 1) {
+        times.panel.push((await opening(page, 'chart.settingsButton')).opens);
+      }
+      return times;
     };
-    const few = await frameWith(LOADS.few);
-    const many = await frameWith(LOADS.many);
-    return [
-      { name: 'Frame while panning, 20 marks', value: few, unit: 'ms' },
-      { name: 'Frame while panning, 2000 marks and 200 routes', value: many, unit: 'ms' },
-      { name: 'Frame while panning, many marks, ratio', value: many / few, unit: '×' },
-    ];
+    const few = await timesWith(LOADS.few);
+    const many = await timesWith(LOADS.many);
+    return Object.entries(ACTS).flatMap(([act, name]): Figure[] => {
+      const [little, much] = [few, many].map((times) => median(times[act as keyof typeof ACTS]));
+      return [
+        { name: `${name}, ${LOADS.few.marks} marks`, value: little!, unit: 'ms' },
+        { name: `${name}, ${LOADS.many.marks} marks`, value: much!, unit: 'ms' },
+        { name: `${name}, many marks, ratio`, value: much! / little!, unit: '×' },
+      ];
+    });
   } finally {
     await browser.close();
     await stack.close();
   }
 }
+
+const ACTS = {
+  panning: 'Frame while panning',
+  zooming: 'Frame while zooming',
+  panel: 'Press that opens a panel',
+};
 
 /** Marks in rows all over the view, and routes from neighbour to neighbour. */
 function recordsOf(marks: number, routes: number) {
@@ -140,5 +158,26 @@ async function panFrames(page: Page, turn: number): Promise<number[]> {
       return times.slice(1);
     },
     { frames: FRAMES, step: turn % 2 ? -6 : 6 },
+  );
+}
+
+/** The same while the wheel zooms in and out in turns. */
+async function zoomFrames(page: Page, turn: number): Promise<number[]> {
+  return page.evaluate(
+    async ({ frames, deltaY }) => {
+      const chart = document.querySelector('.maplibregl-canvas');
+      if (!chart) throw new Error('There is no chart');
+      const times: number[] = [];
+      let last = await new Promise(requestAnimationFrame);
+      for (let frame = 0; frame < frames; frame += 1) {
+        const place = { clientX: 450, clientY: 300, bubbles: true, cancelable: true };
+        chart.dispatchEvent(new WheelEvent('wheel', { ...place, deltaY }));
+        const now = await new Promise(requestAnimationFrame);
+        times.push(now - last);
+        last = now;
+      }
+      return times.slice(1);
+    },
+    { frames: FRAMES, deltaY: turn % 2 ? 12 : -12 },
   );
 }

@@ -21,6 +21,27 @@ export interface ProjectingMap {
   getPitch(): number;
   getVerticalFieldOfView(): number;
   getContainer(): { clientWidth: number; clientHeight: number };
+  /** In pixels of the screen; the map changes it before it tells of its new size. */
+  getCanvas?(): { width: number; height: number };
+}
+
+interface MapSize {
+  width: number;
+  height: number;
+}
+
+const sizes = new WeakMap<object, MapSize & { drawn: string }>();
+
+/** How large a map is. To ask the page itself in each frame would have it laid out anew each time. */
+export function mapSize(map: Pick<ProjectingMap, 'getContainer' | 'getCanvas'>): MapSize {
+  const canvas = map.getCanvas?.();
+  const drawn = `${canvas?.width} ${canvas?.height}`;
+  const known = sizes.get(map);
+  if (canvas && known?.drawn === drawn) return known;
+  const { clientWidth: width, clientHeight: height } = map.getContainer();
+  const size = { width, height, drawn };
+  sizes.set(map, size);
+  return size;
 }
 
 /** Where places and lines stand on the screen, as the map stands now; ask anew for each movement. */
@@ -47,7 +68,7 @@ const PROBE_M = 10;
 export function screenView(map: ProjectingMap): ScreenView {
   const isBehindGlobe = globeOcclusionTest(map);
   const aheadOfEye = depthMeasure(map);
-  const { clientWidth: width, clientHeight: height } = map.getContainer();
+  const { width, height } = mapSize(map);
   const middle = map.getCenter().lng;
 
   const project = ({ latitude, longitude }: Position): ScreenPoint | null => {
@@ -125,7 +146,7 @@ const placeOf = ({ lng, lat }: { lng: number; lat: number }): Position => ({
 /** Tells in pixels how far before the eye a place lies; not above 0 where nothing can be drawn. */
 function depthMeasure(map: ProjectingMap): (position: Position) => number {
   const pitch = toRadians(map.getPitch());
-  const halfHeight = map.getContainer().clientHeight / 2;
+  const halfHeight = mapSize(map).height / 2;
   const eyeToMiddle = halfHeight / Math.tan(toRadians(map.getVerticalFieldOfView()) / 2);
   const nearest = eyeToMiddle * (1 - TOO_NEAR);
   if (pitch === 0 || !(nearest > 0)) return () => 1;

@@ -1,6 +1,6 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { type RefObject, useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import type { ScreenPoint } from '../../../lib/map/screen-view.ts';
+import { mapSize, type ScreenPoint } from '../../../lib/map/screen-view.ts';
 import { pointerDistance } from '../../ui/pointer-tuning.ts';
 import { isShown, keptMarks } from './mark-places.ts';
 import { useMapMoves } from './use-map-moves.ts';
@@ -71,11 +71,13 @@ export function useMarksOnMap<Scene extends MarkScene>(
       const startedAt = performance.now();
       points.current = painter.current.draw(chart, scene, isStill);
       painter.current.rest?.(startedAt);
-      arePlaced.current = isStill || startedAt - placedAt.current > PLACE_EVERY_MS;
+      // A press during a zoom means the mark that is nearest in the picture, wherever its button stands.
+      arePlaced.current =
+        isStill || (!chart.isZooming() && startedAt - placedAt.current > PLACE_EVERY_MS);
       if (!arePlaced.current) return;
       placedAt.current = startedAt;
       buttons.style.translate = '';
-      const { clientWidth: width, clientHeight: height } = chart.getContainer();
+      const { width, height } = mapSize(chart);
       const focused = document.activeElement && markIdOf({ target: document.activeElement });
       const inUse = [scene.heldId, focused];
       setKept((before) => keptMarks(before, scene.marks, points.current, { width, height }, inUse));

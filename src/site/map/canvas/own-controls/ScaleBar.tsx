@@ -1,5 +1,6 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { useEffect, useState, useSyncExternalStore } from 'react';
+import { mapSize } from '../../../../lib/map/screen-view.ts';
 import type { DistanceUnits } from '../../../../lib/units.ts';
 import { PREFERENCES } from '../../../preferences/table.ts';
 import { usePreference } from '../../../preferences/use-preference.ts';
@@ -82,7 +83,7 @@ function useScaleMeasurement(map: RendererMap, units: DistanceUnits, isWide: boo
   const [measured, setMeasured] = useState<{ length: ScaleLength; pixels: number } | null>(null);
   useEffect(() => {
     const measure = () => {
-      const width = map.getContainer().clientWidth;
+      const width = mapSize(map).width;
       if (width === 0) return;
       const target = isWide ? between(220, width * 0.22, 360) : between(64, width * 0.12, 160);
       const centre = map.getCenter();
