@@ -14,7 +14,7 @@ import {
 } from './scale-choice.ts';
 
 /** On a shorter bar the two figures would lie over each other. */
-const LEAST_FOR_HALVES_PX = 40;
+const LEAST_FOR_HALVES_PX = 56;
 
 /** How long a round number of nautical miles is in the middle of the chart. */
 export function ScaleRail({ map }: { map: RendererMap | null }) {

@@ -1,5 +1,14 @@
-import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type ReactNode,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react';
 import { createPortal } from 'react-dom';
+import { createValueStore } from '../../../lib/value-store.ts';
 import {
   type NightWatchElement,
   nightWatchAttribute,
@@ -9,6 +18,9 @@ import './chrome-controls.css';
 
 type Side = 'leading' | 'trailing';
 type Anchor = 'top' | 'bottom';
+
+/** The tip that opened last: with the pointer on one control and the focus on the next, two would overlap. */
+const newest = createValueStore<string | null>(null);
 
 const GAP_PX = 8;
 /** Long enough to read the longest tip. Then what lies under it is free again. */
@@ -41,8 +53,13 @@ export function ChromeTooltip({
   const [layer, setLayer] = useState<HTMLElement | null>(null);
   const [hovered, setHovered] = useState(false);
   const [focus, setFocus] = useState<'keyboard' | 'tap' | null>(null);
-  const open =
+  const isWanted =
     !isDone && ((canHover && hovered) || focus === 'keyboard' || (!canHover && focus === 'tap'));
+  useLayoutEffect(() => {
+    if (isWanted) newest.set(id);
+  }, [isWanted, id]);
+  const isNewest = useSyncExternalStore(newest.subscribe, () => newest.get() === id);
+  const open = isWanted && isNewest;
   const [place, setPlace] = useState({});
   useEffect(() => {
     if (focus !== 'tap') return;
