@@ -32,7 +32,7 @@ export function DropCard({ mark, route, changes, onDismiss }: DropCardProps) {
   const [error, setError] = useState<string | null>(null);
   const [isBusy, setBusy] = useState(false);
   const card = useRef<HTMLElement>(null);
-  const { typed, saveTyped } = useTypedName(mark.id, changes);
+  const { typed, saveTyped, savedName } = useTypedName(mark, changes);
   const removal = useMarkRemoval(changes, onDismiss);
   const act = async (change: () => Promise<ChangeAnswer>, then: () => void) => {
     if (isBusy) return;
@@ -81,59 +81,64 @@ export function DropCard({ mark, route, changes, onDismiss }: DropCardProps) {
     >
       <h2>{WORDS.head}</h2>
       <p className={styles.position}>{mark.name}</p>
-      <form onSubmit={rename}>
-        <TextInput
-          aria-label={WORDS.name}
-          placeholder={WORDS.name}
-          maxLength={NAME_MAX}
-          value={name}
-          onChange={(event) => type(event.target.value)}
-        />
-        <Button type="submit" disabled={isBusy || name.trim() === ''}>
-          {WORDS.save}
-        </Button>
-      </form>
-      <Alert>{error}</Alert>
-      <div className={styles.actions}>
-        {route && (
-          <Button
-            aria-label={WORDS.addToLabel(route.name)}
-            disabled={isBusy}
-            onClick={() => void act(() => addTo(route), onDismiss)}
-          >
-            {WORDS.addTo(route.name)}
-          </Button>
-        )}
-        <Button look="outline" aria-label={WORDS.dismissLabel} disabled={isBusy} onClick={finish}>
-          {WORDS.dismiss}
-        </Button>
-        <Button
-          look="outline"
-          className={styles.destructive}
-          aria-label={WORDS.discardLabel(mark.name)}
-          disabled={isBusy}
-          onClick={() => void removal.remove([mark])}
-        >
-          {WORDS.discard}
-        </Button>
-      </div>
       <MarkRemovalQuestion removal={removal} />
-      <p className={styles.explainer}>{WORDS.explainer}</p>
+      {/* A phone has no room for both. */}
+      <div hidden={removal.asked !== null} className={styles.choices}>
+        <form onSubmit={rename}>
+          <TextInput
+            aria-label={WORDS.name}
+            placeholder={WORDS.name}
+            maxLength={NAME_MAX}
+            value={name}
+            onChange={(event) => type(event.target.value)}
+          />
+          <Button type="submit" disabled={isBusy || name.trim() === ''}>
+            {WORDS.save}
+          </Button>
+        </form>
+        <Alert>{error}</Alert>
+        <div className={styles.actions}>
+          {route && (
+            <Button
+              aria-label={WORDS.addToLabel(route.name)}
+              disabled={isBusy}
+              onClick={() => void act(() => addTo(route), onDismiss)}
+            >
+              {WORDS.addTo(route.name)}
+            </Button>
+          )}
+          <Button look="outline" aria-label={WORDS.dismissLabel} disabled={isBusy} onClick={finish}>
+            {WORDS.dismiss}
+          </Button>
+          <Button
+            look="outline"
+            className={styles.destructive}
+            aria-label={WORDS.discardLabel(mark.name)}
+            disabled={isBusy}
+            onClick={() => void removal.remove([{ id: mark.id, name: savedName }])}
+          >
+            {WORDS.discard}
+          </Button>
+        </div>
+        <p className={styles.explainer}>{WORDS.explainer}</p>
+      </div>
     </Card>
   );
 }
 
 /** What was typed is the mark's name, however its card goes: the next mark may already be there. */
-function useTypedName(id: string, changes: Pick<WaypointChanges, 'rename'>) {
+function useTypedName({ id, name }: DroppedMark, changes: Pick<WaypointChanges, 'rename'>) {
   const typed = useRef('');
+  const [savedName, setSavedName] = useState(name);
   const saveTyped = useCallback(async (): Promise<ChangeAnswer> => {
-    const name = typed.current.trim();
-    if (name === '') return { ok: true, id };
+    const wanted = typed.current.trim();
+    if (wanted === '') return { ok: true, id };
     typed.current = '';
-    const answer = await changes.rename(id, name);
-    if (!answer.ok) typed.current ||= name;
+    const answer = await changes.rename(id, wanted);
+    if (answer.ok) setSavedName(wanted);
+    else typed.current ||= wanted;
     return answer;
   }, [id, changes]);
   useEffect(() => () => void saveTyped(), [saveTyped]);
-  return { typed, saveTyped };
+  return { typed, saveTyped, savedName };
 }

@@ -4,7 +4,7 @@ import type { RecordSync, SyncOutcome } from './record-sync.ts';
 import type { SyncOrder } from './sync-messages.ts';
 import { resolveSyncSession } from './sync-session.ts';
 import { atWork, sendWorkerRequest } from './sync-worker-client.ts';
-import { needNoWithdrawal, readOwnConsent, settleWithdrawal } from './turn-off.ts';
+import { finishTurningOff, needNoWithdrawal, readOwnConsent } from './turn-off.ts';
 
 /** How this page's marks and routes get to the account and back. */
 
@@ -17,12 +17,9 @@ function recordSync(order: SyncOrder, slice: ConsentSlice): RecordSync {
     // Rests like a run: it may go on with a withdrawal, and that leaves a trace in the account.
     consent: () =>
       atWork(async (session) => {
-        const withdrawalPending = await settleWithdrawal(slice, session).then(
-          () => false,
-          () => true,
-        );
+        const finished = await finishTurningOff(slice, session);
         const { status } = await readOwnConsent(slice, session);
-        return { status, withdrawalPending };
+        return { status, withdrawalPending: finished?.ok === false };
       }),
     run: nudged(() =>
       sendWorkerRequest<SyncOutcome>(order, (session) => needNoWithdrawal(slice, session)),

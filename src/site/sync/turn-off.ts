@@ -54,10 +54,6 @@ export async function needNoWithdrawal(slice: ConsentSlice, session: SyncSession
   );
 }
 
-/** The same, after another tab that is ending this sync right now. */
-export const settleWithdrawal = (slice: ConsentSlice, session: SyncSession): Promise<void> =>
-  inTurnWithin(RUN_WAIT_MS, TURNS[slice.table], () => needNoWithdrawal(slice, session));
-
 /** What the user has decided, also when the session has to be renewed first. */
 export async function readOwnConsent(
   slice: ConsentSlice,
