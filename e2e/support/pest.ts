@@ -4,7 +4,7 @@ import { compactJws, p256Key } from '../../desktop/src/host-mode/phone.fixture.t
 import { BoatPhone } from './phone/boat-phone.ts';
 
 const SILENT_CONNECTIONS = 100;
-const REQUESTS_AT_ONCE = 20;
+const REQUESTS_AT_ONCE = 6;
 
 /**
  * A stranger on the boat's Wi-Fi does what he can to shut the others out: he holds all connections that

@@ -201,7 +201,16 @@ it('pairs by six digits that both screens show, and tells the decision once', ()
   const liar = pairing.request({ ...ask(), clientCommit: testPhone().commitment }, 'a');
   const lie = liar.ok ? liar.value.requestId : '';
   expect(pairing.reveal(lie, { clientNonce }, 'a')).toMatchObject({ fail: { error: 'bad_proof' } });
+  const again = () => pairing.request({ ...ask(phone), clientCommit: phone.commitment }, 'b');
+  expect([again(), again(), again(), again(), again()].map(({ ok }) => ok).lastIndexOf(true)).toBe(
+    3,
+  );
+  // What was to be revealed got lost on the way: the phone may try again.
+  pass(20_000);
+  expect(again().ok).toBe(true);
+
   const slow = pairing.request({ ...ask(phone), clientCommit: phone.commitment }, 'a');
+  if (slow.ok) pairing.reveal(slow.value.requestId, { clientNonce }, 'a');
   pass(120_000);
   expect(pairing.poll(slow.ok ? slow.value.requestId : '')).toMatchObject({ ok: false });
 });

@@ -16,6 +16,8 @@ const PAIRING_CODE_LENGTH = 20;
 export const PAIRING_CODE_LIFETIME_S = 600;
 const CHALLENGE_LIFETIME_S = 60;
 const PAIR_REQUEST_LIFETIME_S = 120;
+/** A phone reveals its number at once. One whose message was lost must not wait until it may ask again. */
+const REVEAL_WITHIN_S = 20;
 const NONCE_BYTES = 32;
 const ID_BYTES = 16;
 const DEVICE_TOKEN_BYTES = 32;
@@ -357,8 +359,11 @@ export class HubPairing {
     for (const [challenge, { expiresAt }] of this.#challenges) {
       if (expiresAt <= now) this.#challenges.delete(challenge);
     }
-    for (const { requestId, expiresAt } of this.#requests.values()) {
-      if (expiresAt <= now) this.#requests.delete(requestId);
+    for (const { requestId, expiresAt, state } of this.#requests.values()) {
+      const leftS = (expiresAt - now) / 1000;
+      const isLost =
+        state === 'awaiting-reveal' && leftS <= PAIR_REQUEST_LIFETIME_S - REVEAL_WITHIN_S;
+      if (leftS <= 0 || isLost) this.#requests.delete(requestId);
     }
     for (const { deviceId, lastSeenAt } of this.#devices.values()) {
       const silentMs = this.#uptime() - (this.#heard.get(deviceId) ?? Number.NEGATIVE_INFINITY);
