@@ -2,9 +2,8 @@ import { describe, expect, it } from 'vitest';
 import { resolveHostWords, resolveRegistryClient, WEB_WORDS } from '../site/device/host-words.ts';
 import { resolveHostPlatform } from '../site/storage/host-platform.ts';
 import { webPlatform } from '../site/storage/platform.ts';
+import { asFullScreenState } from './channel-values.ts';
 import {
-  asFullScreenState,
-  asHostGpsMessage,
   offersAutomatic,
   offersNmea2000,
   offersUdp,
@@ -14,6 +13,7 @@ import {
   readHostModeBridge,
   readNmeaBridge,
 } from './desktop-bridge.ts';
+import { asHostGpsMessage } from './host-gps.ts';
 
 const act = () => {};
 const operations = (...names: string[]) => Object.fromEntries(names.map((name) => [name, act]));

@@ -1,8 +1,6 @@
-import * as v from 'valibot';
-import { finite, place, readerOf, record } from '../lib/schema.ts';
 import { isFilledText, isRecord } from '../lib/unknown-values.ts';
 import type { BridgeResult } from './bridge-result.ts';
-import { asFullScreenState, type FullScreenView } from './channel-values.ts';
+import type { FullScreenView } from './channel-values.ts';
 import type {
   Ask,
   AUTH_CHANNELS,
@@ -280,40 +278,6 @@ export const offersNmea2000 = (nmea: NmeaBridge | null): boolean =>
   offersKind(nmea, 'can') && offers<NmeaBridge>(nmea, ['canInterfaces']);
 export const offersAutomatic = (nmea: NmeaBridge | null): boolean =>
   offers<NmeaBridge>(nmea, ['setMode', 'inventory']);
-
-export { asFullScreenState };
-
-const radius = v.nullable(v.pipe(finite, v.gtValue(0)));
-
-/** A phone that the application serves, as the position source of the boat. */
-const hostGpsFix = v.pipe(
-  record({
-    label: v.custom<string>(isFilledText),
-    ...place,
-    at: finite,
-    accuracyM: radius,
-    accuracyBasis: v.picklist(['android-r68-scaled', 'ios-unstated']),
-    reportedRadiusM: radius,
-    tier: v.picklist(['ordinary', 'degraded']),
-    basis: v.nullable(v.string()),
-    speedMps: v.nullable(finite),
-    courseDegreesTrue: v.nullable(finite),
-  }),
-  // Each kind of phone says how sure it is in its own way, and only in that way.
-  v.check(({ accuracyM, accuracyBasis, reportedRadiusM, basis }) =>
-    accuracyBasis === 'android-r68-scaled'
-      ? accuracyM !== null && reportedRadiusM === null
-      : accuracyM === null && reportedRadiusM !== null && basis !== null,
-  ),
-);
-export type HostGpsFix = v.InferOutput<typeof hostGpsFix>;
-
-const hostGpsRelay = v.union([
-  record({ serving: v.literal(false) }),
-  record({ serving: v.literal(true), fix: hostGpsFix }),
-]);
-export type HostGpsRelay = v.InferOutput<typeof hostGpsRelay>;
-export const asHostGpsMessage = readerOf(hostGpsRelay);
 
 function readMember<Name extends keyof Members>(name: Name, scope?: object): Members[Name] | null {
   const member = readDesktopBridge(scope)?.[name];

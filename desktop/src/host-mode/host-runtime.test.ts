@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import jsQR from 'jsqr';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import type { HostGpsRelay } from '../../../src/desktop-bridge/desktop-bridge.ts';
+import type { HostGpsRelay } from '../../../src/desktop-bridge/host-gps.ts';
 import { asHostAction } from './host-action.ts';
 import { HostRuntime } from './host-runtime.ts';
 import { NO_STORAGE, openHostStores } from './host-stores.ts';

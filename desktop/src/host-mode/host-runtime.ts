@@ -1,5 +1,5 @@
 import type { HostLook } from '../../../src/desktop-bridge/channel-values.ts';
-import type { HostGpsRelay } from '../../../src/desktop-bridge/desktop-bridge.ts';
+import type { HostGpsRelay } from '../../../src/desktop-bridge/host-gps.ts';
 import { toDegrees } from '../../../src/lib/geodesy.ts';
 import type { HostAction } from './host-action.ts';
 import { type HostState, isHostOn } from './host-state.ts';

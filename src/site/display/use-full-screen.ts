@@ -1,9 +1,6 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
-import {
-  asFullScreenState,
-  readDesktopPlatform,
-  readFullScreenBridge,
-} from '../../desktop-bridge/desktop-bridge.ts';
+import { asFullScreenState } from '../../desktop-bridge/channel-values.ts';
+import { readDesktopPlatform, readFullScreenBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 

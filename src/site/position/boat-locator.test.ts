@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { HostGpsFix } from '../../desktop-bridge/desktop-bridge.ts';
+import type { HostGpsFix } from '../../desktop-bridge/host-gps.ts';
 import { NMEA_FIX_QUALITY_TUNING } from '../../instruments/nmea/nmea-tuning.ts';
 import type { FixSample } from '../../instruments/position-fix/fix-sample.ts';
 import type { PositionListener } from '../../instruments/position-fix/position-state.ts';

@@ -1,8 +1,5 @@
-import {
-  asHostGpsMessage,
-  type HostGpsFix,
-  readHostGpsBridge,
-} from '../../desktop-bridge/desktop-bridge.ts';
+import { readHostGpsBridge } from '../../desktop-bridge/desktop-bridge.ts';
+import { asHostGpsMessage, type HostGpsFix } from '../../desktop-bridge/host-gps.ts';
 import { NMEA_FIX_QUALITY_TUNING } from '../../instruments/nmea/nmea-tuning.ts';
 import type { FixSample } from '../../instruments/position-fix/fix-sample.ts';
 import type { PositionReading } from './position-reading.ts';
