@@ -24,11 +24,18 @@ export interface WaypointChanges {
   remove(ids: readonly string[]): Promise<ChangeAnswer>;
 }
 
+/** What marks need of the routes that lead over them. */
+export interface RoutesOverMarks {
+  routesWith: WaypointChanges['routesWith'];
+  /** Takes deleted marks out of every route. */
+  leaveRoutes(ids: readonly string[]): Promise<unknown>;
+}
+
 export const waypointChanges = (
   host: HostPlatform,
   marks: SavedList<WaypointRecord>,
   shown: ShownItems,
-  routesWith: WaypointChanges['routesWith'],
+  { routesWith, leaveRoutes }: RoutesOverMarks,
 ): WaypointChanges => ({
   routesWith,
   async create(fields) {
@@ -41,7 +48,9 @@ export const waypointChanges = (
   renote: (id, note) => marks.change((user) => renoteLocalWaypoint(host, user, id, note)),
   async remove(ids) {
     const answer = await marks.change((user) => deleteLocalWaypoints(host, user, ids));
-    if (answer.ok) shown.forget(ids, 'mark');
+    if (!answer.ok) return answer;
+    shown.forget(ids, 'mark');
+    await leaveRoutes(ids);
     return answer;
   },
 });

@@ -1,3 +1,4 @@
+import { waypointStore } from '../marks/waypoint-store.ts';
 import { forgetSync } from '../records/synced-record.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import {
@@ -12,6 +13,7 @@ import { readCursor, writeCursor } from '../sync/sync-cursor.ts';
 import { runExchange, stopped } from '../sync/sync-run.ts';
 import type { SyncSession } from '../sync/sync-session.ts';
 import type { SyncedKind } from '../sync/synced-kind.ts';
+import { pruneRoutesForDeletedMark } from './route-actions.ts';
 import { ROUTE_COLUMNS, ROUTE_MAX_MARKS } from './route-columns.ts';
 import type { RouteRecord } from './route-model.ts';
 import { routeStore } from './route-store.ts';
@@ -43,7 +45,27 @@ export class RouteSyncEngine {
       return stop(true, 'waypoint-sync-withdrawn');
     }
     const acts = [...routes.acts, ...marks.acts];
-    return runExchange(ROUTES, platform, session, { cursor, cursorKey: CURSOR_KEY, acts }, now);
+    const exchange = () =>
+      runExchange(ROUTES, platform, session, { cursor, cursorKey: CURSOR_KEY, acts }, now);
+    const deleted = await this.#deletedMarks(session);
+    const outcome = await exchange();
+    // Whoever deleted a mark may have changed its routes, too: now that is known.
+    const mended =
+      outcome.ok && deleted.length > 0
+        ? await pruneRoutesForDeletedMark(platform, session.userId, deleted, now)
+        : [];
+    if (mended.length === 0) return outcome;
+    const last = await exchange();
+    return {
+      ...last,
+      applied: outcome.applied + last.applied,
+      pushed: outcome.pushed + last.pushed,
+    };
+  }
+
+  async #deletedMarks({ userId }: SyncSession): Promise<string[]> {
+    const marks = await waypointStore(this.#platform).list(userId);
+    return marks.flatMap(({ id, deletedAt }) => (deletedAt === null ? [] : id));
   }
 
   /** The marks have left the account: its routes would draw nothing on any device. */

@@ -59,9 +59,11 @@ export class SavedItems {
       account: routeSync,
     });
     this.shown = new ShownItems(platform);
-    this.markChanges = waypointChanges(platform, this.marks, this.shown, async (ids) =>
-      (await routesNaming(platform, userId, ids)).map(({ name }) => name),
-    );
+    this.markChanges = waypointChanges(platform, this.marks, this.shown, {
+      routesWith: async (ids) =>
+        (await routesNaming(platform, userId, ids)).map(({ name }) => name),
+      leaveRoutes: (ids) => this.#takeFromRoutes(ids),
+    });
     this.routeChanges = routeChanges(platform, this.routes, this.shown);
     this.selection = new MarkSelectionController({
       marks: this.marks,
@@ -148,17 +150,18 @@ export class SavedItems {
     if (from.every((list, index) => list === this.#plannedOf[index])) return;
     this.#plannedOf = from;
     this.#planned.set(planRoutes(routes.records, marks.records));
+    // Shared routes are mended by their exchange: another device may have changed them as well.
+    if (routes.isShared) return;
     const gone = routes.records.flatMap(({ waypointIds }) =>
       waypointIds.filter((id) => marks.deletedIds.has(id)),
     );
-    if (gone.length > 0) void this.#mendRoutes(gone);
+    if (gone.length > 0) void this.#takeFromRoutes(gone);
   };
 
-  /** A mark that is deleted, here or elsewhere, leaves its routes. One that hasn't arrived yet stays. */
-  async #mendRoutes(gone: readonly string[]): Promise<void> {
+  async #takeFromRoutes(markIds: readonly string[]): Promise<void> {
     const { platform, userId } = this.#deps;
     // What the device refuses now is tried again with the next change.
-    const mended = await pruneRoutesForDeletedMark(platform, userId, gone).catch(() => []);
+    const mended = await pruneRoutesForDeletedMark(platform, userId, markIds).catch(() => []);
     if (mended.length > 0) void this.routes.sync();
   }
 }

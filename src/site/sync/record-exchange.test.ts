@@ -12,7 +12,12 @@ import {
 import { waypointStore } from '../marks/waypoint-store.ts';
 import { WaypointSyncEngine } from '../marks/waypoint-sync-engine.ts';
 import { isUnsynced } from '../records/synced-record.ts';
-import { createLocalRoute, deleteLocalRoute, renameLocalRoute } from '../routes/route-actions.ts';
+import {
+  appendMarkToRoute,
+  createLocalRoute,
+  deleteLocalRoute,
+  renameLocalRoute,
+} from '../routes/route-actions.ts';
 import { visibleRoutes } from '../routes/route-model.ts';
 import { routeStore } from '../routes/route-store.ts';
 import { RouteSyncEngine } from '../routes/route-sync-engine.ts';
@@ -321,6 +326,30 @@ it.each([
     expect(await device.content()).toHaveLength(2);
   },
 );
+
+it('a mark deleted on one device leaves the routes that another one knows only from before', async () => {
+  const session = await signUp('ida');
+  const { userId } = session;
+  const [home, phone] = [new Device(session), new Device(session)];
+  for (const slice of [WAYPOINT_SLICE, ROUTE_SLICE])
+    await grantConsent(slice, home.platform, session);
+  const marks = ['Reef', 'Pier', 'Buoy'].map((name) => ({ name, lat: 1, lon: 2 }));
+  const made = await createLocalWaypoints(home.platform, userId, marks);
+  const [reef = '', pier = '', buoy = ''] = made.map((one) => (one.ok ? one.record.id : ''));
+  const route = { name: 'Run', waypointIds: [reef, pier, 'on-its-way'] };
+  const drawn = await createLocalRoute(home.platform, userId, route);
+  await home.sync();
+  await phone.sync();
+  await appendMarkToRoute(home.platform, userId, drawn.ok ? drawn.record.id : '', buoy);
+  await deleteLocalWaypoint(home.platform, userId, reef);
+  await home.sync();
+  expect((await phone.sync())[1]).toMatchObject({ ok: true, conflicts: [] });
+  for (const { platform } of [home, phone]) {
+    const [kept] = await routeStore(platform).list(userId);
+    expect(kept?.waypointIds).toEqual([pier, 'on-its-way', buoy]);
+  }
+  expect((await home.sync())[1]).toMatchObject({ applied: 0, pushed: 0, conflicts: [] });
+});
 
 it('three devices agree in the end, and nothing that was typed is gone', async () => {
   const session = await signUp('ann');
