@@ -7,7 +7,8 @@ const NO_TRACKING = ['', 'normal', 'var(--mirl-tracking-none)'];
 const STYLE: CSSProperties = {
   whiteSpace: 'nowrap',
   letterSpacing: 'var(--mirl-tracking-none)',
-  overflow: 'hidden',
+  // Letters may stand out above and below a tight line.
+  overflowX: 'clip',
 };
 
 interface Fit {
