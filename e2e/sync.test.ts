@@ -64,5 +64,9 @@ it('what is shared on one device is on the other, and a safety setting is asked 
   await question.getByRole('button', { name: "Use the account's" }).click();
   await question.waitFor({ state: 'detached' });
   expect(await setting(home, 'zavo.chart.safetyDepthWash')).toBe('on');
+  // No boat is in force there yet, so that all water would look deep enough.
+  await openChart(home);
+  await home.getByTestId('chart.noSafetyDepth.boats').click();
+  await home.getByRole('button', { name: 'Add a boat' }).waitFor();
   expect(errors).toEqual([[], []]);
 });

@@ -15,6 +15,10 @@ const WaitingSettings = loadedQuietly(() =>
   import('./kept/WaitingSettings.tsx').then((module) => module.WaitingSettings),
 );
 
+const NoSafetyDepth = loadedQuietly(() =>
+  import('./NoSafetyDepth.tsx').then((module) => module.NoSafetyDepth),
+);
+
 /** Once put away it stays away until the chart is cut off again. */
 function CutOffBanner({ isCutOff }: { isCutOff: boolean }) {
   const [isPutAway, setPutAway] = useState(false);
@@ -70,6 +74,7 @@ export function Banners({
       )}
       <LostRecords />
       <WaitingSettings />
+      <NoSafetyDepth />
       <DisplayBanners />
     </>
   );
