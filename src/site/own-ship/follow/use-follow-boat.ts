@@ -2,7 +2,7 @@ import type { Map as RendererMap } from 'maplibre-gl';
 import { type RefObject, useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import type { ValueStore } from '../../../lib/value-store.ts';
 import { orientationCamera } from '../../chart-frame/controls/orientation.ts';
-import { coveredBy } from '../../chart-frame/covered-by.ts';
+import { boatCoveredBy } from '../../chart-frame/covered-by.ts';
 import type { BoatPosition } from '../../position/boat-position.ts';
 import { neededContext } from '../../ui/needed-context.ts';
 import { useMotionDuration } from '../../ui/use-reduced-motion.ts';
@@ -35,7 +35,8 @@ export function useFollowBoat({
   isStill: boolean;
 }): FollowBoat {
   const [follower] = useState(
-    () => new BoatFollower({ position, following, coveredBy: () => coveredBy(surface.current) }),
+    () =>
+      new BoatFollower({ position, following, coveredBy: () => boatCoveredBy(surface.current) }),
   );
   const duration = useMotionDuration();
   const { orientation: mode, course, is3d, isHorizon } = viewMode;

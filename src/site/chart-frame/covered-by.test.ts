@@ -1,0 +1,23 @@
+import { expect, it } from 'vitest';
+import { chromeMetrics, NOTHING_MEASURED } from './chrome-metrics.ts';
+import { coveredByRail } from './covered-by.ts';
+
+const PHONE = {
+  ...NOTHING_MEASURED,
+  width: 390,
+  height: 844,
+  top: 150,
+  bottom: 110,
+  railWidth: 310,
+};
+
+it.each([
+  // From 416 px on there are cards, so that she stands at 283.
+  { rail: 'cards behind which she would stand', changes: { railHeight: 310 }, bottomInset: 278 },
+  { rail: 'cards well below her', changes: { railHeight: 200 } },
+  { rail: 'cards that leave her no room', changes: { railHeight: 530 } },
+  { rail: 'cards beside her', changes: { railHeight: 310, width: 844 } },
+])('of the room for a followed boat, $rail take $bottomInset px', ({ changes, bottomInset }) => {
+  const insets = coveredByRail(chromeMetrics({ ...PHONE, ...changes }, false));
+  expect(insets?.bottomInset).toBe(bottomInset);
+});
