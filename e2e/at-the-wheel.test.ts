@@ -150,6 +150,23 @@ it('shows the way out of a followed route whole on an upright phone and in a low
   await phone.getByTestId('chart.navigate').waitFor();
   const isStopWhole = () => phone.getByTestId('chart.navigateStop').evaluate(isWhole);
   await expect.poll(isStopWhole).toBe(true);
+  // The boat that the chart follows stands above the card, not behind it.
+  await phone.getByTestId('chart.locate').click();
+  const boat = phone.locator('[data-testid="chart.ownShip"] [data-part="mark"]:visible');
+  const topOf = (of: Locator) => of.evaluate((element) => element.getBoundingClientRect().top);
+  const card = phone.getByTestId('chart.navigate');
+  await expect.poll(async () => (await topOf(card)) - (await topOf(boat))).toBeGreaterThan(40);
+
+  // A question in the recording bar takes the room of the controls beside an open panel.
+  await phone.setViewportSize({ width: 360, height: 640 });
+  await phone.getByTestId('chart.recordStart').click();
+  await phone.getByTestId('chart.settingsButton').click();
+  await phone.getByTestId('chart.recordStop').click();
+  await phone.getByTestId('chart.recordStopConfirm').waitFor();
+  for (const control of await phone.locator('.mirl-chrome-button:visible').all())
+    await expect.poll(() => control.evaluate(isWhole)).toBe(true);
+  await phone.getByTestId('chart.recordStopConfirm').click();
+  await phone.getByRole('button', { name: 'Close SETTINGS' }).click();
   await phone.setViewportSize({ width: 1000, height: 600 });
   await phone.locator('[data-testid="chart.navigate"][data-tight]').waitFor();
   await expect.poll(isStopWhole).toBe(true);

@@ -42,6 +42,7 @@ export function ChartChrome(slots: ChromeSlots) {
     railRef,
     bottomStripRef,
     marginaliaRef,
+    controlsRef,
   } = useChromeMetrics(mobStanding);
   useEffect(() => onMetrics?.(metrics), [metrics, onMetrics]);
   const ground = useTakenGround();
@@ -51,6 +52,7 @@ export function ChartChrome(slots: ChromeSlots) {
       className="mirl-chrome"
       data-regime={metrics.regime}
       data-low={metrics.isLow || undefined}
+      data-crowded={metrics.isCrowded || undefined}
       data-urgent={mobStanding || undefined}
       style={chromeCssVariables(metrics) as CSSProperties}
     >
@@ -97,7 +99,9 @@ export function ChartChrome(slots: ChromeSlots) {
         </div>
       </ChromeLayer>
       <ChromeLayer layer="control-column" anchor="bottom-trailing">
-        <div className="mirl-control-column">{slots.controls}</div>
+        <div ref={controlsRef} className="mirl-control-column">
+          {slots.controls}
+        </div>
       </ChromeLayer>
       <ChromeLayer layer="bottom-strip" anchor="bottom">
         <div ref={bottomStripRef} className="mirl-bottom-strip">

@@ -42,6 +42,15 @@ describe('the rail', () => {
   });
 });
 
+it.each([
+  ['two columns of five buttons fit exactly', { row: 252 }, false],
+  ['a sixth button', { row: 304 }, true],
+  ['a question in the strip below', { row: 252, bottom: 300 }, true],
+])('beside a panel of a small phone: %s', (_, changes, isCrowded) => {
+  const phone = { ...NOTHING_MEASURED, width: 360, height: 640, controls: 252, bottom: 116 };
+  expect(chromeMetrics({ ...phone, ...changes }, false).isCrowded).toBe(isCrowded);
+});
+
 it('keeps its measures while a change is too small to be seen', () => {
   const kept = { ...NOTHING_MEASURED, top: 100 };
   expect(settleMeasures(kept, { ...kept, top: 100.4 })).toBe(kept);

@@ -13,6 +13,8 @@ export interface ChromeMeasures {
   footer: number;
   railWidth: number;
   railHeight: number;
+  /** Of the column of controls. */
+  controls: number;
 }
 
 export interface ChromeMetrics {
@@ -21,6 +23,8 @@ export interface ChromeMetrics {
   regime: ChromeRegime;
   /** A phone on its side: what else stands in the middle leaves the leading half to the rail. */
   isLow: boolean;
+  /** Both columns of controls, as they stand beside a phone's open panel, would lie on each other. */
+  isCrowded: boolean;
   topChromeHeight: number;
   bottomChromeHeight: number;
   footerHeight: number;
@@ -45,6 +49,7 @@ export const NOTHING_MEASURED: ChromeMeasures = {
   footer: 0,
   railWidth: 0,
   railHeight: 0,
+  controls: 0,
 };
 
 const REGULAR_FROM_PX = 600;
@@ -77,6 +82,7 @@ export function chromeMetrics(measures: ChromeMeasures, mobStanding: boolean): C
     height,
     regime,
     isLow,
+    isCrowded: EDGE_PX + row + measures.controls + SPACING_PX + bottom > height,
     topChromeHeight: top,
     bottomChromeHeight: bottom,
     footerHeight: footer,

@@ -20,8 +20,9 @@ export function useChromeMetrics(mobStanding: boolean) {
   const bottomStripRef = useSizeRef(({ height }) => take({ bottom: height }));
   const marginaliaRef = useSizeRef(({ height }) => take({ footer: height }));
   const railRef = useSizeRef(({ width, height }) => take({ railWidth: width, railHeight: height }));
+  const controlsRef = useSizeRef(({ height }) => take({ controls: height }));
   const metrics = useMemo(() => chromeMetrics(measures, mobStanding), [measures, mobStanding]);
-  const refs = { topRowRef, topClusterRef, bottomStripRef, marginaliaRef, railRef };
+  const refs = { topRowRef, topClusterRef, bottomStripRef, marginaliaRef, railRef, controlsRef };
   return { metrics, containerRef, ...refs };
 }
 
