@@ -1,13 +1,12 @@
 import * as v from 'valibot';
-import { finite, place, readerOf, record } from '../lib/schema.ts';
-import { isFilledText } from '../lib/unknown-values.ts';
+import { finite, place, readerOf, record, writtenText } from '../lib/schema.ts';
 
 const radius = v.nullable(v.pipe(finite, v.gtValue(0)));
 
 /** A phone that the application serves, as the position source of the boat. */
 const hostGpsFix = v.pipe(
   record({
-    label: v.custom<string>(isFilledText),
+    label: writtenText,
     ...place,
     at: finite,
     accuracyM: radius,

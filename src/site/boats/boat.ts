@@ -1,10 +1,6 @@
-import {
-  asRecord,
-  finiteOrNull,
-  isFilledText,
-  oneOf,
-  textOrNull,
-} from '../../lib/unknown-values.ts';
+import * as v from 'valibot';
+import { finite, ifReadable, orNull, readerOf, record, writtenText } from '../../lib/schema.ts';
+import { finiteOrNull, isRecord, oneOf } from '../../lib/unknown-values.ts';
 
 export const BOAT_VESSEL_TYPES = ['sail', 'motor', 'workboat'] as const;
 export type BoatVesselType = (typeof BOAT_VESSEL_TYPES)[number];
@@ -12,31 +8,44 @@ export type BoatVesselType = (typeof BOAT_VESSEL_TYPES)[number];
 const PROPULSIONS = ['sail', 'power'] as const;
 export type BoatPropulsion = (typeof PROPULSIONS)[number];
 
-/** What the user says of a boat: texts cleaned, measures in metres and within their ranges. */
-export type BoatParticulars = {
-  name: string;
-  /** The boat's make and model. */
-  type: string;
-  loaMeters: number | null;
-  beamMeters: number | null;
-  draftMeters: number | null;
-  /** The water that the user wants under the keel. */
-  underKeelMarginMeters: number | null;
-  airDraftMeters: number | null;
-  propulsion: BoatPropulsion;
-  vesselType: BoatVesselType | null;
-};
+const text = v.fallback(v.string(), '');
+const metres = orNull(finite);
 
-export type BoatRecord = BoatParticulars & {
-  id: string;
-  createdAt: number;
-  /** Rises with every change: the newer of two devices' boats is told by it. */
-  updatedAt: number;
-  /** A removed boat stays as a mark, so that the removal can reach other devices. */
-  deletedAt: number | null;
-  /** The boat as it came from the account, with members that this release does not know. */
-  wireRaw?: Readonly<Record<string, unknown>>;
-};
+const PARTICULARS = v.object({
+  name: text,
+  /** The boat's make and model. */
+  type: text,
+  loaMeters: metres,
+  beamMeters: metres,
+  draftMeters: metres,
+  /** The water that the user wants under the keel. */
+  underKeelMarginMeters: metres,
+  airDraftMeters: metres,
+  propulsion: v.fallback(v.picklist(PROPULSIONS), 'sail'),
+  vesselType: orNull(v.picklist(BOAT_VESSEL_TYPES)),
+});
+
+/** What the user says of a boat: texts cleaned, measures in metres and within their ranges. */
+export type BoatParticulars = v.InferOutput<typeof PARTICULARS>;
+
+/** A boat as she is stored; none without an id. */
+export const KEPT_BOAT = v.pipe(
+  record({
+    ...PARTICULARS.entries,
+    id: writtenText,
+    createdAt: v.fallback(finite, 0),
+    /** Rises with every change: the newer of two devices' boats is told by it. */
+    updatedAt: orNull(finite),
+    /** A removed boat stays as a mark, so that the removal can reach other devices. */
+    deletedAt: orNull(finite),
+    /** The boat as it came from the account, with members that this release does not know. */
+    wireRaw: ifReadable(v.custom<Readonly<Record<string, unknown>>>(isRecord)),
+  }),
+  v.transform((boat) => normaliseBoat({ ...boat, updatedAt: boat.updatedAt ?? boat.createdAt })),
+);
+
+export type BoatRecord = v.InferOutput<typeof KEPT_BOAT>;
+export const parseBoat = readerOf(KEPT_BOAT);
 
 export type MeasureRange = { min: number; max: number };
 
@@ -54,7 +63,7 @@ export function createBoat(
   now: number,
 ): BoatRecord {
   return normaliseBoat({
-    ...NO_PARTICULARS,
+    ...v.getFallbacks(PARTICULARS),
     ...given,
     propulsion: impliedPropulsion(given.vesselType ?? null) ?? given.propulsion ?? 'sail',
     id: id.toLowerCase(),
@@ -85,14 +94,16 @@ export function deleteBoat(boat: BoatRecord, now: number): BoatRecord {
   return { ...boat, deletedAt: stamp, updatedAt: stamp };
 }
 
+const FIELDS = Object.keys(PARTICULARS.entries) as (keyof BoatParticulars)[];
+
 export function sameBoatContent(one: BoatRecord, other: BoatRecord): boolean {
   return (
-    PARTICULARS.every((field) => one[field] === other[field]) &&
+    FIELDS.every((field) => one[field] === other[field]) &&
     (one.deletedAt === null) === (other.deletedAt === null)
   );
 }
 
-export function normaliseBoat(boat: BoatRecord): BoatRecord {
+export function normaliseBoat<Boat extends BoatParticulars>(boat: Boat): Boat {
   return {
     ...boat,
     name: normaliseBoatText(boat.name, BOAT_NAME_MAX),
@@ -126,41 +137,3 @@ export function impliedPropulsion(vesselType: BoatVesselType | null): BoatPropul
   if (vesselType === 'sail') return 'sail';
   return vesselType === 'motor' ? 'power' : null;
 }
-
-/** Reads a stored boat; null for anything without an id. */
-export function parseBoat(value: unknown): BoatRecord | null {
-  const kept = asRecord(value);
-  if (!kept || !isFilledText(kept.id)) return null;
-  const createdAt = finiteOrNull(kept.createdAt) ?? 0;
-  const wireRaw = asRecord(kept.wireRaw);
-  return normaliseBoat({
-    id: kept.id,
-    name: textOrNull(kept.name) ?? '',
-    type: textOrNull(kept.type) ?? '',
-    loaMeters: finiteOrNull(kept.loaMeters),
-    beamMeters: finiteOrNull(kept.beamMeters),
-    draftMeters: finiteOrNull(kept.draftMeters),
-    underKeelMarginMeters: finiteOrNull(kept.underKeelMarginMeters),
-    airDraftMeters: finiteOrNull(kept.airDraftMeters),
-    propulsion: oneOf(PROPULSIONS, kept.propulsion) ?? 'sail',
-    vesselType: oneOf(BOAT_VESSEL_TYPES, kept.vesselType),
-    createdAt,
-    updatedAt: finiteOrNull(kept.updatedAt) ?? createdAt,
-    deletedAt: finiteOrNull(kept.deletedAt),
-    ...(wireRaw && { wireRaw }),
-  });
-}
-
-const NO_PARTICULARS: BoatParticulars = {
-  name: '',
-  type: '',
-  loaMeters: null,
-  beamMeters: null,
-  draftMeters: null,
-  underKeelMarginMeters: null,
-  airDraftMeters: null,
-  propulsion: 'sail',
-  vesselType: null,
-};
-
-const PARTICULARS = Object.keys(NO_PARTICULARS) as (keyof BoatParticulars)[];

@@ -1,51 +1,71 @@
-import { isFilledText, isRecord, oneOf } from '../../lib/unknown-values.ts';
+import * as v from 'valibot';
+import { finite, orNull, readerOf, record, writtenText } from '../../lib/schema.ts';
+import { isFilledText, isRecord } from '../../lib/unknown-values.ts';
 import { normaliseName } from '../records/name-rules.ts';
 import { parseServerTimestamp } from '../sync/consent-acts.ts';
-import { INVITE_KINDS, type InviteKind } from './crew-token.ts';
+import { INVITE_KINDS } from './crew-token.ts';
 
-export const CREW_STATES = ['pending', 'accepted', 'declined', 'withdrawn'] as const;
+const ANSWERS = ['accepted', 'declined', 'withdrawn'] as const;
+export const CREW_STATES = ['pending', ...ANSWERS] as const;
 export type CrewState = (typeof CREW_STATES)[number];
 
 /** A skipper records the crew in the logbook; the crew is recorded. */
 export const CREW_SIDES = ['skipper', 'crew'] as const;
 export type CrewSide = (typeof CREW_SIDES)[number];
 
-/** A link between two accounts, as one of them sees it. Times are texts as the server wrote them. */
-export interface CrewConnection {
-  id: string;
-  side: CrewSide;
-  counterpartLabel: string | null;
-  state: CrewState;
-  connectedAt: string;
+export const filledOrNull = (value: unknown): string | null => (isFilledText(value) ? value : null);
+
+/** What another account calls itself: one short line, as it could write a whole page there. */
+export const readGivenName = (value: unknown): string | null =>
+  normaliseName((filledOrNull(value) ?? '').replace(/\s+/g, ' ')) || null;
+
+const textOrNull = orNull(writtenText);
+
+const CONNECTION = record({
+  id: writtenText,
+  side: v.picklist(CREW_SIDES),
+  counterpartLabel: v.optional(v.pipe(v.unknown(), v.transform(readGivenName)), null),
+  state: v.picklist(CREW_STATES),
+  connectedAt: writtenText,
   /** When the crew answered, or somebody ended it. */
-  respondedAt: string | null;
+  respondedAt: textOrNull,
   /** Set by the server alone, once it knows of the yes. */
-  acceptedAt: string | null;
-}
+  acceptedAt: textOrNull,
+});
+
+const INVITE = record({
+  id: writtenText,
+  token: writtenText,
+  kind: v.picklist(INVITE_KINDS),
+  createdAt: writtenText,
+  expiresAt: textOrNull,
+  /** When an invitation was used, or a referral link first opened. */
+  claimedAt: textOrNull,
+  revokedAt: textOrNull,
+});
+
+const CONSENT = record({
+  id: writtenText,
+  connectionId: writtenText,
+  granted: v.boolean(),
+  occurredAt: finite,
+  consentTextVersion: writtenText,
+  deviceId: textOrNull,
+  state: v.picklist(ANSWERS),
+  pushedAt: orNull(finite),
+});
+
+/** A link between two accounts, as one of them sees it. Times are texts as the server wrote them. */
+export type CrewConnection = v.InferOutput<typeof CONNECTION>;
+export const parseCrewConnection = readerOf(CONNECTION);
 
 /** An invitation or referral link that this account made. */
-export interface CrewInviteRecord {
-  id: string;
-  token: string;
-  kind: InviteKind;
-  createdAt: string;
-  expiresAt: string | null;
-  /** When an invitation was used, or a referral link first opened. */
-  claimedAt: string | null;
-  revokedAt: string | null;
-}
+export type CrewInviteRecord = v.InferOutput<typeof INVITE>;
+export const parseCrewInvite = readerOf(INVITE);
 
 /** An answer given on this device, which the server may not know yet. */
-export interface CrewConsentEvent {
-  id: string;
-  connectionId: string;
-  granted: boolean;
-  occurredAt: number;
-  consentTextVersion: string;
-  deviceId: string | null;
-  state: Exclude<CrewState, 'pending'>;
-  pushedAt: number | null;
-}
+export type CrewConsentEvent = v.InferOutput<typeof CONSENT>;
+export const parseCrewConsent = readerOf(CONSENT);
 
 /** What became of an opened link. */
 export type ClaimOutcome =
@@ -62,12 +82,6 @@ export type ClaimOutcome =
 
 /** The message of a claim whose session the backend no longer takes. */
 export const CLAIM_UNAUTHORISED = 'claim-401';
-
-export const filledOrNull = (value: unknown): string | null => (isFilledText(value) ? value : null);
-
-/** What another account calls itself: one short line, as it could write a whole page there. */
-export const readGivenName = (value: unknown): string | null =>
-  normaliseName((filledOrNull(value) ?? '').replace(/\s+/g, ' ')) || null;
 
 /** A row of the server, or null when it is incomplete or none of this user's. */
 export function decodeCrewConnection(row: unknown, userId: string): CrewConnection | null {
@@ -98,58 +112,6 @@ export const decodeCrewInvite = (row: unknown): CrewInviteRecord | null =>
         revokedAt: row.revoked_at,
       })
     : null;
-
-export function parseCrewConnection(value: unknown): CrewConnection | null {
-  if (!isRecord(value)) return null;
-  const { id, connectedAt } = value;
-  const side = oneOf(CREW_SIDES, value.side);
-  const state = oneOf(CREW_STATES, value.state);
-  if (!isFilledText(id) || !isFilledText(connectedAt) || !side || !state) return null;
-  return {
-    id,
-    side,
-    state,
-    connectedAt,
-    counterpartLabel: readGivenName(value.counterpartLabel),
-    respondedAt: filledOrNull(value.respondedAt),
-    acceptedAt: filledOrNull(value.acceptedAt),
-  };
-}
-
-export function parseCrewInvite(value: unknown): CrewInviteRecord | null {
-  if (!isRecord(value)) return null;
-  const { id, token, createdAt } = value;
-  const kind = oneOf(INVITE_KINDS, value.kind);
-  if (!isFilledText(id) || !isFilledText(token) || !isFilledText(createdAt) || !kind) return null;
-  return {
-    id,
-    token,
-    kind,
-    createdAt,
-    expiresAt: filledOrNull(value.expiresAt),
-    claimedAt: filledOrNull(value.claimedAt),
-    revokedAt: filledOrNull(value.revokedAt),
-  };
-}
-
-export function parseCrewConsent(value: unknown): CrewConsentEvent | null {
-  if (!isRecord(value)) return null;
-  const { id, connectionId, granted, occurredAt, consentTextVersion, pushedAt } = value;
-  const state = oneOf(CREW_STATES, value.state);
-  if (!isFilledText(id) || !isFilledText(connectionId) || typeof granted !== 'boolean') return null;
-  if (typeof occurredAt !== 'number' || !isFilledText(consentTextVersion)) return null;
-  if (!state || state === 'pending') return null;
-  return {
-    id,
-    connectionId,
-    granted,
-    occurredAt,
-    consentTextVersion,
-    state,
-    deviceId: filledOrNull(value.deviceId),
-    pushedAt: typeof pushedAt === 'number' ? pushedAt : null,
-  };
-}
 
 export type LinkStatus = CrewState | 'accepted-unconfirmed';
 

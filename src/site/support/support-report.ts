@@ -1,11 +1,14 @@
+import * as v from 'valibot';
 import {
-  asRecord,
-  type Fields,
-  finiteOrNull,
-  isFilledText,
-  oneOf,
-  textOrNull,
-} from '../../lib/unknown-values.ts';
+  finite,
+  flag,
+  ifReadable,
+  orNull,
+  readerOf,
+  record,
+  writtenText,
+} from '../../lib/schema.ts';
+import { type Fields, isRecord } from '../../lib/unknown-values.ts';
 
 export const REPORT_CATEGORIES = ['feedback', 'bug_report', 'support', 'chart_issue'] as const;
 export type ReportCategory = (typeof REPORT_CATEGORIES)[number];
@@ -15,41 +18,27 @@ export const MESSAGE_MAX = 5000;
 /** After so many answers that the server failed, a report is not sent again. */
 export const REPORT_MAX_ATTEMPTS = 8;
 
-/** What a user writes to the maker, as it waits on the device. */
-export interface SupportReport {
-  client_report_id: string;
-  category: ReportCategory;
-  subject: string;
-  message: string;
+const REPORT = record({
+  client_report_id: writtenText,
+  category: v.fallback(v.picklist(REPORT_CATEGORIES), 'feedback'),
+  subject: v.string(),
+  message: v.string(),
   /** A `ChartContext`, kept only to be sent. */
-  chart_context: Fields | null;
-  context_included: boolean;
-  created_at: string;
+  chart_context: orNull(v.custom<Fields>(isRecord)),
+  context_included: flag,
+  created_at: v.fallback(v.string(), ''),
   /** Sends that the server answered with a failure of its own. */
-  attempts: number;
+  attempts: v.fallback(finite, 0),
   /** When the last attempt failed. */
-  tried_at?: string;
+  tried_at: ifReadable(writtenText),
   /** Whoever wrote it; nobody else's session may send it. Null when nobody was signed in. */
-  user_id?: string | null;
-}
+  user_id: ifReadable(v.nullable(v.string())),
+});
 
-export const isRetired = ({ attempts }: SupportReport): boolean => attempts >= REPORT_MAX_ATTEMPTS;
+/** What a user writes to the maker, as it waits on the device. */
+export type SupportReport = v.InferOutput<typeof REPORT>;
 
 /** Reads a stored report; null for anything that says nothing. */
-export function readSupportReport(value: unknown): SupportReport | null {
-  const kept = asRecord(value);
-  if (!kept || !isFilledText(kept.client_report_id)) return null;
-  if (typeof kept.subject !== 'string' || typeof kept.message !== 'string') return null;
-  return {
-    client_report_id: kept.client_report_id,
-    category: oneOf(REPORT_CATEGORIES, kept.category) ?? 'feedback',
-    subject: kept.subject,
-    message: kept.message,
-    chart_context: asRecord(kept.chart_context),
-    context_included: kept.context_included === true,
-    created_at: textOrNull(kept.created_at) ?? '',
-    attempts: finiteOrNull(kept.attempts) ?? 0,
-    ...(isFilledText(kept.tried_at) && { tried_at: kept.tried_at }),
-    user_id: textOrNull(kept.user_id),
-  };
-}
+export const readSupportReport = readerOf(REPORT);
+
+export const isRetired = ({ attempts }: SupportReport): boolean => attempts >= REPORT_MAX_ATTEMPTS;

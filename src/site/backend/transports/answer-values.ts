@@ -1,13 +1,11 @@
 import * as v from 'valibot';
-import { eachOf, finite, orNull } from '../../../lib/schema.ts';
-import { isFilledText, isFiniteNumber, membersOf } from '../../../lib/unknown-values.ts';
+import { eachOf, finite, orNull, writtenText } from '../../../lib/schema.ts';
+import { isFiniteNumber, membersOf } from '../../../lib/unknown-values.ts';
 
 /** What the answers of the backend's functions are made of. */
 
-/** Text that is more than blanks. */
-export const words = v.custom<string>(isFilledText);
-export const wordsOrNull = orNull(words);
-export const wordsOrNone = v.fallback(words, '');
+export const wordsOrNull = orNull(writtenText);
+export const wordsOrNone = v.fallback(writtenText, '');
 export const numberOrNull = orNull(finite);
 export const texts = eachOf(v.string());
 

@@ -1,12 +1,12 @@
 import * as v from 'valibot';
-import { eachOf, finite, readerOf, record } from '../../../lib/schema.ts';
+import { eachOf, finite, readerOf, record, writtenText } from '../../../lib/schema.ts';
 import { finiteOrNull, membersOf } from '../../../lib/unknown-values.ts';
-import { numberOrNull, texts, words, wordsOrNull } from './answer-values.ts';
+import { numberOrNull, texts, wordsOrNull } from './answer-values.ts';
 
 export const OBSERVATION_STALE_MS = 90 * 60_000;
 
 const station = {
-  id: words,
+  id: writtenText,
   name: wordsOrNull,
   owner: wordsOrNull,
   type: wordsOrNull,

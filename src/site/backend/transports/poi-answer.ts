@@ -1,7 +1,7 @@
 import * as v from 'valibot';
-import { eachOfList, finite, orNull, readerOf, record } from '../../../lib/schema.ts';
+import { eachOfList, finite, orNull, readerOf, record, writtenText } from '../../../lib/schema.ts';
 import { asRecord, oneOf, readEach } from '../../../lib/unknown-values.ts';
-import { box, numberOrNull, texts, words, wordsOrNone, wordsOrNull } from './answer-values.ts';
+import { box, numberOrNull, texts, wordsOrNone, wordsOrNull } from './answer-values.ts';
 
 const COVERAGE_STATES = ['covered', 'partial', 'none'] as const;
 
@@ -14,7 +14,7 @@ export interface PoiCoverage {
 
 /** A point of interest as the charts record it, under the wire's own names. */
 const chartedPoi = record({
-  id: words,
+  id: writtenText,
   lon: finite,
   lat: finite,
   bbox: box,

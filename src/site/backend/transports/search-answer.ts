@@ -1,7 +1,7 @@
 import * as v from 'valibot';
-import { eachOf, eachOfList, finite, orNull, record } from '../../../lib/schema.ts';
+import { eachOf, eachOfList, finite, orNull, record, writtenText } from '../../../lib/schema.ts';
 import type { Fields } from '../../../lib/unknown-values.ts';
-import { box, numberOrNull, texts, words, wordsOrNone, wordsOrNull } from './answer-values.ts';
+import { box, numberOrNull, texts, wordsOrNone, wordsOrNull } from './answer-values.ts';
 
 export const MATCH_KINDS = ['exact', 'prefix', 'all_words', 'substring', 'fuzzy'] as const;
 export type MatchKind = (typeof MATCH_KINDS)[number];
@@ -9,13 +9,13 @@ export type MatchKind = (typeof MATCH_KINDS)[number];
 /** A charted name that answers a search. */
 const searchResult = v.pipe(
   record({
-    name: words,
+    name: writtenText,
     lon: finite,
     lat: finite,
     /** Its extent; for a point, a box without size. */
     bbox: box,
     /** The S-57 class of the feature layer it was found on. */
-    layer: words,
+    layer: writtenText,
     kind: v.fallback(v.picklist(['place', 'object']), 'object'),
     class: wordsOrNull,
     rank: v.fallback(v.picklist(['primary', 'secondary']), 'secondary'),
@@ -56,7 +56,7 @@ export type SearchResult = v.InferOutput<typeof searchResult>;
 const searchCoverage = v.pipe(
   record({
     covered: v.literal(false),
-    message: words,
+    message: writtenText,
     chart_sources: orNull(eachOfList(v.string())),
   }),
   v.transform(({ chart_sources: chartSources, ...coverage }) => ({

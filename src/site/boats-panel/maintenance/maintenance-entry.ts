@@ -1,11 +1,6 @@
-import {
-  finiteOrNull,
-  isFilledText,
-  isRecord,
-  listOf,
-  oneOf,
-  textOrNull,
-} from '../../../lib/unknown-values.ts';
+import * as v from 'valibot';
+import { eachOf, finite, orNull, readerOf, record, writtenText } from '../../../lib/schema.ts';
+import { oneOf } from '../../../lib/unknown-values.ts';
 import { BOAT_NAME_MAX, normaliseBoatText } from '../../boats/boat.ts';
 
 export const MAINTENANCE_SEVERITIES = [
@@ -27,20 +22,27 @@ export const MOST_TAGS = 6;
 const TAG_MAX = 28;
 const NOTES_MAX = 2000;
 
+const text = v.fallback(v.string(), '');
+
+const ENTRY = v.pipe(
+  record({
+    id: writtenText,
+    boatId: text,
+    /** The boat's name when the entry was written. */
+    boatName: text,
+    severity: v.fallback(v.picklist(SEVERITIES), 'noted'),
+    tags: eachOf(v.string()),
+    notes: text,
+    recordedAt: v.fallback(finite, 0),
+    updatedAt: orNull(finite),
+    /** When the entry was removed. A removed entry is kept, so that other devices learn of it. */
+    deletedAt: orNull(finite),
+  }),
+  v.transform((kept) => ({ ...kept, updatedAt: kept.updatedAt ?? kept.recordedAt })),
+);
+
 /** What the user found on a boat, in their own words and by their own judgement. */
-export interface MaintenanceEntry {
-  id: string;
-  boatId: string;
-  /** The boat's name when the entry was written. */
-  boatName: string;
-  severity: MaintenanceSeverity;
-  tags: string[];
-  notes: string;
-  recordedAt: number;
-  updatedAt: number;
-  /** When the entry was removed. A removed entry is kept, so that other devices learn of it. */
-  deletedAt: number | null;
-}
+export type MaintenanceEntry = v.InferOutput<typeof ENTRY>;
 
 export type MaintenanceContent = Pick<MaintenanceEntry, 'severity' | 'tags' | 'notes'>;
 
@@ -128,18 +130,4 @@ const withoutControls = (text: string): string =>
   [...text].filter((sign) => (sign >= ' ' ? sign !== '\u007f' : '\t\n\r'.includes(sign))).join('');
 
 /** Reads a stored entry; null for anything without an id. */
-export function parseMaintenanceEntry(value: unknown): MaintenanceEntry | null {
-  if (!isRecord(value) || !isFilledText(value.id)) return null;
-  const recordedAt = finiteOrNull(value.recordedAt) ?? 0;
-  return normaliseEntry({
-    id: value.id,
-    boatId: textOrNull(value.boatId) ?? '',
-    boatName: textOrNull(value.boatName) ?? '',
-    severity: oneOf(SEVERITIES, value.severity) ?? 'noted',
-    tags: listOf(value.tags).filter((tag): tag is string => typeof tag === 'string'),
-    notes: textOrNull(value.notes) ?? '',
-    recordedAt,
-    updatedAt: finiteOrNull(value.updatedAt) ?? recordedAt,
-    deletedAt: finiteOrNull(value.deletedAt),
-  });
-}
+export const parseMaintenanceEntry = readerOf(v.pipe(ENTRY, v.transform(normaliseEntry)));

@@ -1,12 +1,20 @@
+import * as v from 'valibot';
+import { finite } from '../../../lib/schema.ts';
+
 /** What a setting can be, as it is stored and sent. Null: not set. */
-export type SettingValue = boolean | number | string | readonly string[] | null;
+export const SETTING_VALUE = v.union([
+  v.null(),
+  v.boolean(),
+  finite,
+  v.string(),
+  v.pipe(v.array(v.string()), v.readonly()),
+]);
+export type SettingValue = v.InferOutput<typeof SETTING_VALUE>;
 
 /** Undefined for what no setting can be. */
 export function readSettingValue(json: unknown): SettingValue | undefined {
-  if (json === null || typeof json === 'boolean' || typeof json === 'string') return json;
-  if (typeof json === 'number') return Number.isFinite(json) ? json : undefined;
-  const isTexts = Array.isArray(json) && json.every((each) => typeof each === 'string');
-  return isTexts ? json : undefined;
+  const read = v.safeParse(SETTING_VALUE, json);
+  return read.success ? read.output : undefined;
 }
 
 export const sameSettingValue = (one: SettingValue, other: SettingValue): boolean =>

@@ -1,58 +1,58 @@
-import {
-  isFiniteNumber,
-  isRecord,
-  listOf,
-  membersOf,
-  readEach,
-  textOrNull,
-} from '../../../lib/unknown-values.ts';
-import { type BoatRecord, parseBoat } from '../../boats/boat.ts';
+import * as v from 'valibot';
+import { eachOf, finite, orNull, readerOf, record } from '../../../lib/schema.ts';
+import { KEPT_BOAT } from '../../boats/boat.ts';
 import { type AccountStore, accountRecords } from '../../records/account-records.ts';
 import { readDeviceId } from '../../storage/device-id.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
-import { readSettingValue, type SettingValue } from './setting-values.ts';
+import { SETTING_VALUE } from './setting-values.ts';
+
+const VERSION = {
+  /** When it was chosen, by the clock of the device that chose. */
+  updatedAt: finite,
+  deviceId: v.string(),
+  /** The time of the version that the account holds. */
+  syncedAt: v.nullable(finite),
+};
+
+/** Its id is its key in the catalogue. */
+const SETTING = record({ id: v.string(), value: SETTING_VALUE, ...VERSION });
+const GARAGE = record({ value: v.string(), ...VERSION });
+
+const REVIEW = record({
+  key: v.string(),
+  localValue: SETTING_VALUE,
+  remoteValue: SETTING_VALUE,
+  remoteUpdatedAt: finite,
+  remoteDeviceId: v.fallback(v.string(), ''),
+});
+
+const FACTS_ID = '#facts';
+
+const FACTS = record({
+  id: v.literal(FACTS_ID),
+  /** Until then the account's values win; by kind of device, too. */
+  seeded: v.pipe(eachOf(v.string()), v.readonly()),
+  reviews: v.pipe(eachOf(REVIEW), v.readonly()),
+  /** The account's versions of the boat in force whose safety figures differ: the user decides. */
+  heldBoats: v.pipe(eachOf(KEPT_BOAT), v.readonly()),
+  garage: orNull(GARAGE),
+});
 
 /** A setting as last agreed with the account. */
-export interface SettingRecord {
-  /** Its key in the catalogue. */
-  id: string;
-  value: SettingValue;
-  /** When it was chosen, by the clock of the device that chose. */
-  updatedAt: number;
-  deviceId: string;
-  /** The time of the version that the account holds. */
-  syncedAt: number | null;
-}
+export type SettingRecord = v.InferOutput<typeof SETTING>;
+
+/** The garage as last agreed, as one text. */
+export type GarageLedger = v.InferOutput<typeof GARAGE>;
+
+/** A safety setting that differs elsewhere: the user decides. */
+export type SettingReview = v.InferOutput<typeof REVIEW>;
+
+/** What is kept beside the settings. */
+export type SettingsFacts = v.InferOutput<typeof FACTS>;
 
 export const needsPush = ({ updatedAt, syncedAt }: Pick<SettingRecord, 'updatedAt' | 'syncedAt'>) =>
   syncedAt !== updatedAt;
 
-/** A safety setting that differs elsewhere: the user decides. */
-export interface SettingReview {
-  key: string;
-  localValue: SettingValue;
-  remoteValue: SettingValue;
-  remoteUpdatedAt: number;
-  remoteDeviceId: string;
-}
-
-/** The garage as last agreed, as one text. */
-export interface GarageLedger extends Omit<SettingRecord, 'id' | 'value'> {
-  value: string;
-}
-
-/** What is kept beside the settings. */
-export interface SettingsFacts {
-  id: typeof FACTS_ID;
-  /** Until then the account's values win; by kind of device, too. */
-  seeded: readonly string[];
-  reviews: readonly SettingReview[];
-  /** The account's versions of the boat in force whose safety figures differ: the user decides. */
-  heldBoats: readonly BoatRecord[];
-  garage: GarageLedger | null;
-}
-
-const FACTS_ID = '#facts';
 const NO_FACTS: SettingsFacts = {
   id: FACTS_ID,
   seeded: [],
@@ -61,8 +61,8 @@ const NO_FACTS: SettingsFacts = {
   garage: null,
 };
 
-const ledgerOf = accountRecords('user_setting', readSetting);
-const factsOf = accountRecords('user_setting', readFacts);
+const ledgerOf = accountRecords('user_setting', readerOf(SETTING));
+const factsOf = accountRecords('user_setting', readerOf(FACTS));
 
 /** What this device knows of the account's settings. The settings themselves are the device's own. */
 export class SettingsStore {
@@ -109,51 +109,4 @@ export async function isSetElsewhere(
 ): Promise<boolean> {
   const kept = await ledgerOf(platform).get(userId, key);
   return kept !== null && kept.deviceId !== (await readDeviceId(platform.kv));
-}
-
-function readSetting(value: unknown): SettingRecord | null {
-  const { id, value: json } = membersOf(value);
-  const version = readVersion(value);
-  const setting = readSettingValue(json);
-  return typeof id === 'string' && version && setting !== undefined
-    ? { id, value: setting, ...version }
-    : null;
-}
-
-function readFacts(value: unknown): SettingsFacts | null {
-  if (!isRecord(value) || value.id !== FACTS_ID) return null;
-  const garage = membersOf(value.garage);
-  const version = readVersion(garage);
-  return {
-    id: FACTS_ID,
-    seeded: listOf(value.seeded).filter((each) => typeof each === 'string'),
-    reviews: readEach(value.reviews, readReview),
-    heldBoats: readEach(value.heldBoats, parseBoat),
-    garage:
-      typeof garage.value === 'string' && version ? { value: garage.value, ...version } : null,
-  };
-}
-
-function readVersion(
-  value: unknown,
-): Pick<SettingRecord, 'updatedAt' | 'deviceId' | 'syncedAt'> | null {
-  const { updatedAt, deviceId, syncedAt } = membersOf(value);
-  if (!isFiniteNumber(updatedAt) || typeof deviceId !== 'string') return null;
-  if (syncedAt !== null && !isFiniteNumber(syncedAt)) return null;
-  return { updatedAt, deviceId, syncedAt };
-}
-
-function readReview(value: unknown): SettingReview | null {
-  const { key, remoteUpdatedAt, remoteDeviceId, ...values } = membersOf(value);
-  const localValue = readSettingValue(values.localValue);
-  const remoteValue = readSettingValue(values.remoteValue);
-  if (typeof key !== 'string' || !isFiniteNumber(remoteUpdatedAt)) return null;
-  if (localValue === undefined || remoteValue === undefined) return null;
-  return {
-    key,
-    localValue,
-    remoteValue,
-    remoteUpdatedAt,
-    remoteDeviceId: textOrNull(remoteDeviceId) ?? '',
-  };
 }
