@@ -58,8 +58,6 @@ const { nmea } = bridge;
 if (nmea?.automatic === true && nmea.inventory) showInstruments(nmea);
 if (nmea?.lookOnNetwork) offerLook(nmea.lookOnNetwork);
 
-// ---------------------------------------------------------------- position
-
 const LOCATION_STATES = {
   asking: { pill: 'ASKING…', pillMark: 'idle', mark: 'none', settings: false, allow: false },
   ok: { pill: 'ON', pillMark: 'ok', mark: 'ok', settings: false, allow: false },
@@ -131,8 +129,6 @@ function say(mark: Mark, sentence: string): void {
   result.dataset.state = mark;
   result.textContent = sentence;
 }
-
-// ---------------------------------------------------------------- instruments
 
 function showInstruments({ inventory, subscribeInventory, pick }: Partial<NmeaBridge>): void {
   element('instruments-network').hidden = true;

@@ -61,8 +61,6 @@ export interface MachineState {
   online: boolean;
 }
 
-// ---------------------------------------------------------------- application
-
 export interface Application extends Source<ApplicationEvents> {
   /** Set before anything asks for the profile folder, which is named after it. */
   name: string;
@@ -163,8 +161,6 @@ export interface ProcessEnd {
   exitCode: number;
 }
 
-// ---------------------------------------------------------------- windows
-
 export interface WindowOptions {
   width: number;
   height: number;
@@ -227,8 +223,6 @@ export interface WindowEvents {
   closed: undefined;
 }
 
-// ---------------------------------------------------------------- pages
-
 export interface ShellPage extends Source<PageEvents> {
   readonly window: ShellWindow;
   /** The address shown now; empty before the first load. */
@@ -277,8 +271,6 @@ export interface PageEvents {
   destroyed: undefined;
 }
 
-// ---------------------------------------------------------------- bridge channels
-
 /** Who sent a request or notice. Only a window's own top page can, through its bridge script. */
 export interface Sender {
   readonly page: ShellPage;
@@ -298,8 +290,6 @@ export interface Channels {
   /** Hears a notice; any number of listeners. */
   listen(channel: string, listener: (sender: Sender, ...values: unknown[]) => void): () => void;
 }
-
-// ---------------------------------------------------------------- the session all pages share
 
 export interface PageSession {
   /** Answers every request to `app://dudariva/…`. A handler that throws fails the request. */
@@ -364,8 +354,6 @@ export interface AnswerHead {
   readonly statusLine: string;
   readonly headers: Readonly<Record<string, readonly string[]>>;
 }
-
-// ---------------------------------------------------------------- menu and dialogs
 
 export type MenuRole =
   | 'quit'
@@ -440,8 +428,6 @@ export interface Dialogs {
     options: { filters: readonly { name: string; extensions: readonly string[] }[] },
   ): Promise<string | null>;
 }
-
-// ---------------------------------------------------------------- the machine
 
 export interface Power extends Source<PowerEvents> {
   /** Whether the machine runs on its battery now; one without a battery never does. */

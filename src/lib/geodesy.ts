@@ -20,7 +20,7 @@ export interface DistanceAndBearing {
 }
 
 export const EARTH_RADIUS_M = 6_371_008.8;
-/** The rounder sphere on which passages, the horizon and the reach of soundings have always been measured. */
+/** Passages, the horizon and the reach of soundings are measured on this sphere, so that kept figures stay comparable. */
 export const ROUNDED_EARTH_RADIUS_M = 6_371_000;
 export const METRES_PER_NM = 1852;
 export const FEET_PER_METRE = 3.280839895;

@@ -6,10 +6,10 @@ export interface ValueStore<Value> {
   subscribe(listener: () => void): () => void;
 }
 
-/** For those who only look. */
+/** A store for those who may read and watch it, but not set it. */
 export type ReadStore<Value> = Pick<ValueStore<Value>, 'get' | 'subscribe'>;
 
-/** What becomes of a store's value, worked out once for each. */
+/** A store whose value follows from that of another, worked out once for each of its values. */
 export function derivedStore<From, Value>(
   { get, subscribe }: ReadStore<From>,
   derive: (from: From) => Value,

@@ -14,8 +14,6 @@ export function pageOf(address: string): string {
   return URL.canParse(address) ? new URL(address).pathname : '?';
 }
 
-// ---------------------------------------------------------------- what a self-check run judges
-
 /** Names the variable by which a run must reach the chart, and not its sign-in gate only. */
 export const EXPECT_CHART_ENV = 'ZAVO_SMOKE_EXPECT_CHART';
 

@@ -69,7 +69,7 @@ export async function deleteMyAccount(
   const reason = await whileUploadsRest(userId, () => requestAccountDeletion(access, client));
   if (reason) return { kind: 'failed', reason };
   dropReportsOf(userId);
-  // Nobody is left who could finish them.
+  // Withdrawals that were cut off went with the account; nothing must try to finish them.
   for (const { slice } of CONSENT_DOMAINS) {
     await endWithdrawal(platform.kv, slice.latchKey, userId);
   }

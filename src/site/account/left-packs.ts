@@ -12,7 +12,7 @@ type LeftPack = v.InferOutput<typeof LEFT_PACKS>[number];
 const readLeft = async ({ kv }: HostPlatform): Promise<LeftPack[]> =>
   v.parse(LEFT_PACKS, parseJson(await kv.get(LEFT_PACKS_KEY).catch(() => null)));
 
-/** A full disk may refuse the note, and is the last reason to keep the records. */
+/** Notes files that are to go. A full disk may refuse the note; the records are removed all the same. */
 export async function noteLeftPacks(
   platform: HostPlatform,
   packs: readonly PackRecord[],

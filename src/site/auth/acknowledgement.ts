@@ -8,7 +8,7 @@ const LOCAL_KEY = 'dudariva.non-solas-ack';
 
 /** A harbour's network may take a request and never answer it. */
 const ANSWER_WAIT_MS = 20_000;
-/** A foreign key leads nowhere. */
+/** The database's code for a row whose account it doesn't have. */
 const NO_SUCH_ACCOUNT = '23503';
 /** The status of a request that got no answer. */
 const NO_ANSWER = 0;

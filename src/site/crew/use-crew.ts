@@ -89,7 +89,7 @@ export function useCrew(userId: string) {
     clearTimeout(early);
     const rest = () => setBusy((before) => before.filter((each) => each !== what));
     if (result.kind === 'done') return load(afterwards(result.value)).then(rest);
-    // To be tried again at once, however long the server says nothing.
+    // The user may try again at once, before the slow reload below has ended.
     setRefusals((before) => ({ ...before, [section]: result.message }));
     rest();
     return load();

@@ -17,7 +17,7 @@ export const MOB_MARK: Preference<MobMark | null> = {
   event: 'veverer:mob-mark',
 };
 
-/** p,47.60621,-122.33207,1790000000000,1789999999000,12.5,degraded or t,1790000000000,not-located */
+/** A mark with a position as `p,latitude,longitude,dropped,fixed,accuracy,tier`; one without as `t,dropped,reason`. */
 export function formatMobMark(mark: MobMark): string {
   const { droppedAt } = mark;
   if (mark.kind === 'timed') return ['t', droppedAt, mark.reason].join();

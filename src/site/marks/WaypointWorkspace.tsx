@@ -16,7 +16,7 @@ export function WaypointWorkspace(props: WaypointsPanelProps & { isOpen: boolean
   const { marks, selection, isOpen, actions } = props;
   const { records } = useStoreValue(marks);
   const { selectedIds, deletableIds, dropArmed, error } = useStoreValue(selection);
-  // The later one goes first, and the panel closes only when there is nothing left to end.
+  // Escape goes to the last handler first: it ends the dropping, then the selection, then closes the panel.
   useEscapeHandler(isOpen && selectedIds.size > 0, selection.clear);
   useEscapeHandler(isOpen && dropArmed, selection.cancelDrop);
   const removal = useMarkRemoval(actions.changes, selection.clear);

@@ -3,7 +3,7 @@ import type { SyncSession } from './sync-session.ts';
 /**
  * What a page and its sync worker say to each other. To let the worker run another engine: add its
  * order here, its reply to `SYNC_REPLIES`, and the engine to the table in `src/site/sync-worker.ts`.
- * Then `sendWorkerRequest` (client.ts) runs it from any room.
+ * Then `sendWorkerRequest` (`sync-worker-client.ts`) runs it from any room.
  */
 export type SyncOrder =
   | { type: 'sync' }

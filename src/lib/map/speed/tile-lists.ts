@@ -27,7 +27,7 @@ const TIMES_MORE = 4;
 
 const spared = new WeakSet<object>();
 
-/** From this list on, all of them take no more room than they need. */
+/** Changes the class that a list is of, so that every later one takes only the room that it needs. */
 export function spareLists(list: unknown): void {
   const lists = classOf(list);
   if (!lists || spared.has(lists)) return;

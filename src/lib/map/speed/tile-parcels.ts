@@ -53,14 +53,14 @@ function lightenPaint(paint: Paint): void {
   const { expression } = paint;
   if (!expression) sendAsItIs(paint);
   else if (expression.kind === 'source' && !expression.isStateDependent) {
-    // The page has the list, and asks no more than this.
+    // The page draws by the list of results, and asks the expression for nothing but these two members.
     paint.expression = { kind: 'source', isStateDependent: false };
   }
 }
 
 const plain = new WeakSet<object>();
 
-/** From this object on, all of its class are copied without a look at what they hold. */
+/** Changes the class of an object, so that all of that class are copied without a look at what they hold. */
 function sendAsItIs(sent: unknown): void {
   if (typeof sent !== 'object' || sent === null || plain.has(sent.constructor)) return;
   plain.add(sent.constructor);
@@ -73,7 +73,7 @@ function sendAsItIs(sent: unknown): void {
 
 const NO_PLACES = { ids: new Float64Array(), positions: new Uint32Array() };
 
-/** From these on, places are made ready for the page only where there are any. */
+/** Changes the class of the places, so that only lists that hold any are made ready for the page. */
 function sendOnlyFilled({ constructor: kind }: ObjectPlaces): void {
   const serialize: unknown = Reflect.get(kind, 'serialize');
   if (plain.has(kind) || typeof serialize !== 'function') return;

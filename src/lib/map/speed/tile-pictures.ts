@@ -28,7 +28,7 @@ const PER_PIXEL = 4;
 
 const quick = new WeakSet<object>();
 
-/** From this sheet on, pictures are copied in rows. */
+/** Changes the class of a sheet, so that pictures are copied into all sheets row by row. */
 export function copyInRows(sheet: Picture): void {
   const pictures: unknown = sheet.constructor;
   if (!isPictureClass(pictures) || quick.has(pictures)) return;

@@ -51,7 +51,7 @@ const TYPES = ['fill', 'line', 'circle', 'symbol'];
 /** How the renderer makes a layer of each type, and what such a layer is while it waits. */
 const known = new Map<string, { layerClass: LayerClass; waiting: object }>();
 
-/** From a layer that the renderer has made, others of its type learn to wait. */
+/** Notes how the renderer makes layers of this type; from then on others of the type can wait. */
 export function learnToWait(made: RendererLayer): void {
   const { type } = made as StyleLayer;
   if (known.has(type) || !TYPES.includes(type)) return;

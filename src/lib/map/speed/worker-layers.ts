@@ -110,7 +110,7 @@ function answersFirst(actor: Actor): void {
   };
 }
 
-/** What the renderer asks of a filter besides. */
+/** The members of a filter beside the test itself, as one has them that lets everything through. */
 const EVERYTHING = { needGeometry: false, needCamera: false, getGlobalStateRefs: () => new Set() };
 
 /** The tiles of a view have one zoom, so a layer looks the same in each of them. */

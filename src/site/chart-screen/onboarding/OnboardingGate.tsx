@@ -72,7 +72,7 @@ async function dueStep(
 }
 
 interface AccountSetUp {
-  /** Also where the answer was what a new device has anyway. */
+  /** True also when the chosen detail is the one that a new device starts with. */
   hasComplexity: boolean;
 }
 

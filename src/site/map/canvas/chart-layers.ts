@@ -33,7 +33,7 @@ export function configuredLayers(
   supply: ChartSupply,
 ): LayerSpecification[] {
   const early = preparedFor(configuration, supply)?.configured;
-  // The map begins with these; whatever comes later is made when it is asked for.
+  // Layers prepared ahead serve the map's first style only, so they need not be held any longer.
   prepared = null;
   if (early) return early;
   const { region, access } = supply;

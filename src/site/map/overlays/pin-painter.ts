@@ -38,7 +38,7 @@ const REACH_PX = 40;
 /** A strip of this width at the edge of a picture that slides may lack its pins. */
 const EDGE_PX = 48;
 const REDRAW_MS = 150;
-/** A picture slides with the map for at least so many times as long as it took to draw. */
+/** Drawing takes a tenth of the time at most: a picture slides with the map nine times as long as it took to draw. */
 const REST = 9;
 
 /** The scene that was drawn last, and how the chart stood. */
