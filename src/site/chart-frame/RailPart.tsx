@@ -24,7 +24,7 @@ export function RailPart({
       className="mirl-rail-part"
       data-alarm={steps[0]?.rank === 'alarm' || undefined}
       hidden={least === undefined}
-      style={{ minHeight: least }}
+      style={{ minHeight: least && `max(${least}px, var(--mirl-target))` }}
     >
       {children(granted)}
     </div>

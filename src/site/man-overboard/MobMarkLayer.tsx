@@ -20,6 +20,7 @@ export function MobMarkLayer() {
         className={styles.pin}
         viewBox="0 0 50 58"
         aria-hidden="true"
+        data-above-figures
         data-testid="chart.mobPin"
       >
         <path className={styles.halo} d={OUTLINE} />
