@@ -3,3 +3,6 @@
  * as quiet and its last position as old.
  */
 export const SILENT_AFTER_MS = 6000;
+
+/** The same for a device's own location, which may come only when the device has moved. */
+export const DEVICE_SILENT_AFTER_MS = 90_000;

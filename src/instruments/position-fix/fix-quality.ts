@@ -1,3 +1,4 @@
+import { DEVICE_SILENT_AFTER_MS } from '../silent-after.ts';
 import {
   cannotStateMetres,
   type FixSample,
@@ -33,7 +34,7 @@ export const FIX_QUALITY_TUNING: FixQualityTuning = {
   degradedClearsAtM: 15,
   unusableAboveM: 500,
   unusableClearsAtM: 250,
-  staleAfterMs: 90_000,
+  staleAfterMs: DEVICE_SILENT_AFTER_MS,
   staleMinimumFixes: 3,
   staleMinimumStreamMs: 30_000,
   discountHiddenTime: true,
