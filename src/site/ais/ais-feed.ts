@@ -186,11 +186,15 @@ export class AisFeed {
   #onLine(line: string): void {
     if (isN2kLine(line) && !this.#n2k) return void this.#loadN2k();
     const outcome = (isN2kLine(line) ? this.#n2k : this.#vdm)?.accept(line) ?? null;
-    const speaker = isHeardByAerial(line) ? 'others' : aisSpeakerOf(outcome);
+    const report =
+      outcome?.kind === 'report' ? outcome.report : outcome?.kind === 'noPosition' && outcome;
+    const speaker = report
+      ? this.#store.accept(report)
+      : isHeardByAerial(line)
+        ? 'others'
+        : aisSpeakerOf(outcome);
     if (speaker === 'others') this.#heardAt = this.#deps.now();
     if (speaker === 'own') this.#ownHeardAt = this.#deps.now();
-    if (outcome?.kind === 'report') this.#store.accept(outcome.report);
-    if (outcome?.kind === 'noPosition') this.#store.accept(outcome);
   }
 
   async #loadN2k(): Promise<void> {

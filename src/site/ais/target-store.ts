@@ -70,14 +70,18 @@ export class AisTargetStore {
     return this.#counters;
   }
 
-  accept(report: AisReport | NoPosition): void {
+  /** Answers whose report it was: the boat's own is left out. */
+  accept(report: AisReport | NoPosition): 'own' | 'others' {
     if (report.mmsi === this.#ownMmsi) {
       this.#ownSeenAt = this.#now();
       this.#count('ownHidden');
-    } else if (report.kind === 'position') this.#acceptPosition(report);
+      return 'own';
+    }
+    if (report.kind === 'position') this.#acceptPosition(report);
     else if (report.kind === 'noPosition') this.#acceptCall(report);
     else if (report.kind === 'aton') this.#acceptAton(report);
     else this.#acceptStatic(report);
+    return 'others';
   }
 
   /** The youngest report first. Forgets who has fallen silent. */

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import {
   classAPosition,
   classAStatic,
+  classBPosition,
   type Station,
 } from '../../../services/instruments/ais-sentences.ts';
 import { positionSentences } from '../../../services/instruments/sentences.ts';
@@ -254,6 +255,27 @@ it('bears with a GPS that is silent for nine seconds, and no longer', async () =
   scene.told();
   await scene.pass(20);
   expect(scene.told()).toEqual(['approach', 'HALYARD FERRY']);
+});
+
+it('shows offshore that nobody is heard, and sounds only when the own transponder is silent, too', async () => {
+  const own: Station = { mmsi: 338_123_456, name: 'TRIAL BOAT' };
+  const at = (place: Track, station: Station) => ({ station, motion: place(0), second: 0 });
+  const scene = play({
+    also: (second) => [
+      ...(second < 60 ? classAPosition(at(moored([9000, 0]), FERRY)) : []),
+      // Some transponders pass on what they send as if they had heard it.
+      ...(second < 600 && second % 30 === 0
+        ? [true, false].flatMap((isOwn) => classBPosition(at(moored([0, 0]), own), isOwn))
+        : []),
+    ],
+  });
+  const limits = { cpaMetres: 926, tcpaSeconds: 600 };
+  scene.lookout.setTerms({ isLayerShown: true, ownMmsi: own.mmsi, limits });
+  await scene.pass(600);
+  expect(scene.told()).toEqual(['silence']);
+  expect(scene.lookout.get().watch?.problems).toEqual(['aisSilent']);
+  await scene.pass(600);
+  expect(scene.told()).toEqual(['silence, lost', 'Alarms stopped: no AIS heard.']);
 });
 
 it('leaves nothing behind, however often its line is pulled', async () => {
