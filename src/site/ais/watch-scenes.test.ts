@@ -9,6 +9,9 @@ import { positionSentences } from '../../../services/instruments/sentences.ts';
 import { type Motion, moored, type Track, through } from '../../../services/instruments/tracks.ts';
 import type { NmeaEvent } from '../../desktop-bridge/desktop-bridge.ts';
 import { head, motion, vdmSentences } from '../../instruments/ais/ais-message.fixture.ts';
+import { createAisReader } from '../../instruments/feeds/n2k-readers.ts';
+import { messageLine } from '../../instruments/n2k/frame.ts';
+import { n2kMessage } from '../../instruments/n2k/n2k-message.fixture.ts';
 import { NMEA_FIX_QUALITY_TUNING, NMEA_TICK_MS } from '../../instruments/nmea/nmea-tuning.ts';
 import { PositionReader } from '../position/position-reader.ts';
 import { DesktopFeedSource } from '../position/sources/desktop-feed-source.ts';
@@ -80,6 +83,7 @@ function play({ own = moored([0, 0]), others = [], also = () => [], isMute = () 
       play: (tone) => void (heard.at(-1) === (tone ?? 'silence') || heard.push(tone ?? 'silence')),
       dispose() {},
     },
+    loadN2k: async () => ({ createAisReader }),
   });
   position.start();
   const end = lookout.start();
@@ -129,7 +133,7 @@ function play({ own = moored([0, 0]), others = [], also = () => [], isMute = () 
         const row = watch?.rows.find(({ target }) => 'mmsi' in alert && target.mmsi === alert.mmsi);
         return alertText(alert, row, watch ?? { state: 'watching', lost: null }, 'metric').replace(
           / · CPA.*/,
-          '',
+          ' · CPA',
         );
       });
       return [heard.splice(0).join(', '), ...texts];
@@ -163,7 +167,7 @@ const alarmed = { others: [{ station: FERRY, track: ferry }, ...neighbours(80, 0
 it('warns a boat at anchor of a ferry, and of nothing else', async () => {
   const scene = play(alarmed);
   await scene.pass(10);
-  expect(scene.told()).toEqual(['approach', 'HALYARD FERRY']);
+  expect(scene.told()).toEqual(['approach', 'HALYARD FERRY · CPA']);
 });
 
 it('goes on after a cable was loose for a moment: nobody vanishes, and what was acknowledged stays', async () => {
@@ -178,7 +182,7 @@ it('goes on after a cable was loose for a moment: nobody vanishes, and what was 
     scene.mend();
     await scene.pass(6);
   }
-  expect(scene.told()).toEqual(['silence', 'HALYARD FERRY']);
+  expect(scene.told()).toEqual(['silence', 'HALYARD FERRY · CPA']);
 });
 
 it('tells of a feed that stays away, and takes up the alarm where it was', async () => {
@@ -191,7 +195,7 @@ it('tells of a feed that stays away, and takes up the alarm where it was', async
   expect(scene.told()).toEqual(['silence, lost', 'Alarms stopped: feed lost.', 'HALYARD FERRY']);
   scene.mend();
   await scene.pass(10);
-  expect(scene.told()).toEqual(['lost, silence', 'HALYARD FERRY']);
+  expect(scene.told()).toEqual(['lost, silence', 'HALYARD FERRY · CPA']);
 });
 
 it('calls for a beacon before it knows where it is, and leads there as soon as it does', async () => {
@@ -226,11 +230,11 @@ it('tells of the ferry before the moored boats that lie just as close ahead', as
   });
   await scene.pass(30);
   const [, first, ...others] = scene.told();
-  expect(first).toBe('HALYARD FERRY');
+  expect(first).toBe('HALYARD FERRY · CPA');
   expect(others.length).toBeGreaterThan(1);
   scene.lookout.acknowledge(`approach:${FERRY.mmsi}`);
   // The next row doesn't slip under the finger that has just pressed.
-  expect(scene.told()[1]).toBe('HALYARD FERRY');
+  expect(scene.told()[1]).toBe('HALYARD FERRY · CPA');
 });
 
 it('sounds once for a beacon that drifts fast, and keeps its place through missed bursts', async () => {
@@ -249,12 +253,65 @@ it('sounds once for a beacon that drifts fast, and keeps its place through misse
   expect(scene.lookout.get().picture.targets).toMatchObject([{ staleness: 'current' }]);
 });
 
+it('shows where a beacon called last until its silence is noted, and nothing of one under test', async () => {
+  const call = (mmsi: number, status: number) =>
+    vdmSentences([
+      ...head(1, mmsi),
+      [status, 4],
+      [0, 8],
+      ...motion({ latitude: 42.37, longitude: -71.05 }),
+      [0, 40],
+    ]);
+  const tested = messageLine(
+    n2kMessage(129038, { userId: 972_000_002, navStatus: 15, latitude: 42.37, longitude: -71.05 }),
+  )!;
+  const scene = play({
+    others: [{ station: FERRY, track: moored([9000, 0]) }],
+    also: (second) =>
+      second < 60 ? [...call(970_000_001, 14), ...call(972_000_001, 15), tested] : [],
+  });
+  await scene.pass(30);
+  const seen = () => scene.lookout.get().picture.targets.map(({ mmsi }) => mmsi);
+  expect(seen()).toHaveLength(4);
+  expect(scene.told()).toHaveLength(2);
+  scene.lookout.acknowledge('distress:970000001');
+  await scene.pass(900);
+  expect(scene.told()).toEqual(['silence', 'AIS-SART MMSI 970000001: no longer heard.']);
+  expect(seen()).toEqual([FERRY.mmsi, 970_000_001]);
+  scene.lookout.acknowledge('distress:970000001');
+  await scene.pass(1);
+  expect([scene.told(), seen()]).toEqual([['silence'], [FERRY.mmsi]]);
+});
+
+it('keeps the ferry on alarm among five hundred invented beacons', async () => {
+  const scene = play({
+    others: [{ station: FERRY, track: ferry }],
+    also: (second) =>
+      Array.from({ length: 10 }, (_, index) => {
+        const station = { mmsi: 970_000_000 + second * 10 + index, name: '', status: 14 };
+        return classAPosition({ station, motion: moored([0, 3000])(0), second: 0 });
+      }).flat(),
+  });
+  await scene.pass(50);
+  expect(scene.told()).toContain('HALYARD FERRY · CPA');
+});
+
+it('knows at once whom it heard while the vessels were hidden', async () => {
+  const scene = play({ others: [{ station: FERRY, track: ferry }] });
+  const terms = { ownMmsi: null, limits: { cpaMetres: 926, tcpaSeconds: 600 } };
+  scene.lookout.setTerms({ ...terms, isLayerShown: false });
+  await scene.pass(20);
+  expect(scene.told()).toEqual(['silence']);
+  scene.lookout.setTerms({ ...terms, isLayerShown: true });
+  expect(scene.told()).toEqual(['approach', 'HALYARD FERRY · CPA']);
+});
+
 it('bears with a GPS that is silent for nine seconds, and no longer', async () => {
   const scene = play({ ...alarmed, isMute: (second) => second > 20 && second < 30 });
   await scene.pass(20);
   scene.told();
   await scene.pass(20);
-  expect(scene.told()).toEqual(['approach', 'HALYARD FERRY']);
+  expect(scene.told()).toEqual(['approach', 'HALYARD FERRY · CPA']);
 });
 
 it('shows offshore that nobody is heard, and sounds only when the own transponder is silent, too', async () => {
