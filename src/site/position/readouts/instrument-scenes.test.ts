@@ -18,13 +18,15 @@ import { asNmeaFeedStatus } from '../../../instruments/feeds/feed-checks.ts';
 import '../../../instruments/feeds/n2k-readers.ts';
 import { messageLine } from '../../../instruments/n2k/frame.ts';
 import { n2kMessage } from '../../../instruments/n2k/n2k-message.fixture.ts';
+import { liveBearingAndRange } from '../../../instruments/position-fix/live-bearing.ts';
 import { KNOTS_PER_MPS } from '../../../lib/geodesy.ts';
 import { BoatLocator } from '../boat-locator.ts';
 import { PositionReader } from '../position-reader.ts';
-import { usableFix } from '../position-reading.ts';
+import { measuringPoint, usableFix } from '../position-reading.ts';
 import { readPositionSource, signalKSourceDescriptor } from '../sources/position-source.ts';
 import '../sources/page-signalk.ts';
 import { positionNoticeBody } from '../words/position-words.ts';
+import { liveStateLine } from '../words/stopped-bearing-words.ts';
 import { positionNotices } from './position-notices.ts';
 
 /** What the helmsman reads over the chart while instruments come, go and contradict each other. */
@@ -127,6 +129,12 @@ async function aboard(chosen: NmeaSource | null = null, mode: object | null = nu
       const knots = speedMps === null ? null : Number((speedMps * KNOTS_PER_MPS).toFixed(1));
       return { knots, course: courseDegreesTrue === null ? null : Math.round(courseDegreesTrue) };
     },
+    /** Why no way back to a mark is shown; null while it is. */
+    stopped() {
+      const { fix, ...standing } = measuringPoint(locator.get());
+      const mark = { latitude: 42, longitude: -71 };
+      return liveStateLine(liveBearingAndRange(mark, fix, Date.now(), standing).live);
+    },
     body() {
       const { state, quality, stale, gate, voice } = locator.get();
       return positionNoticeBody(state, quality, stale, 'metric', gate, voice);
@@ -208,6 +216,19 @@ it('speaks of a network GPS that the user has chosen as of that one alone', asyn
     'NO POSITION · WAITING FOR THE FEED',
   ]);
   expect(boat.body()).toContain('It is the only feed DUDAriva will use');
+});
+
+it('leads back to a mark only from where the boat is known to be', async () => {
+  const boat = await aboard(PLOTTER);
+  await boat.pass(10, { '10.0.0.5': GPS });
+  await boat.pass(4, {});
+  expect(boat.stopped()).toBeNull();
+  await boat.pass(12, {});
+  expect(boat.stopped()).toBe('BEARING AND RANGE STOPPED · LAST POSITION 17 s AGO');
+  const vague: Says = (position) =>
+    position().map((line) => line.replace(',10,0.9,', ',10,25,').split('*')[0]!);
+  await boat.pass(5, { '10.0.0.5': vague });
+  expect(boat.stopped()).toMatch(/^NO BEARING OR RANGE YET/);
 });
 
 it('says that fixes are not believed, and not that none arrive', async () => {
