@@ -118,10 +118,7 @@ describe('the device preferences', () => {
     await Promise.all([one.flush(), two.flush()]);
     local.clear();
     await open().hydrate();
-    expect([...local]).toEqual([
-      ['a', '1'],
-      ['b', '2'],
-    ]);
+    expect(Object.fromEntries(local)).toMatchObject({ a: '1', b: '2' });
   });
 
   it('never fail when local storage does', async () => {
@@ -140,7 +137,20 @@ describe('the device preferences', () => {
     local.setItem('kept', 'new');
     expect(hydrateDurablePrefs(open(), 'https:')).toBeNull();
     await hydrateDurablePrefs(open(), 'app:');
-    expect(Object.fromEntries(local)).toEqual({ kept: 'new', lost: 'found' });
+    expect(Object.fromEntries(local)).toMatchObject({ kept: 'new', lost: 'found' });
+  });
+
+  it('go on after a kill as they were left, though local storage has lost the last seconds', async () => {
+    const prefs = open();
+    prefs.write('mark', 'first');
+    prefs.write('route', 'old');
+    const onDisk = [...local];
+    prefs.write('mark', 'second');
+    prefs.remove('route');
+    await prefs.flush();
+    local = new FakeLocal(onDisk);
+    await open().hydrate();
+    expect([local.getItem('mark'), local.getItem('route')]).toEqual(['second', null]);
   });
 
   it('hold the desktop back for two seconds at most', async () => {

@@ -11,13 +11,18 @@ export type DurablePrefs = {
   readDurable(key: string): Promise<string | null>;
   write(key: string, value: string): void;
   remove(key: string): void;
-  /** Puts every preference that local storage has lost back into it. */
+  /** Brings local storage up to the copy: after a kill it may lack the last seconds, or everything. */
   hydrate(): Promise<void>;
   /** Settles once every change made so far is in the copy, or has failed to get there. */
   flush(): Promise<void>;
 };
 
-export type PrefMap = Record<string, string>;
+/** What was removed is null, so that it doesn't come back either. */
+export type PrefMap = Record<string, string | null>;
+
+/** When the latest change was made: of local storage and its copy, the one that knows of it is right. */
+const CHANGED_AT = 'dudariva.preferences.changedAt';
+const timeIn = (text: string | null | undefined): number => Number(text) || 0;
 
 /** The copy: one map of every preference, changed in single steps. */
 export type PrefMapStore = {
@@ -31,8 +36,16 @@ export function createDurablePrefs(
 ): DurablePrefs {
   const texts = safeLocalTexts(local);
   let changes: Promise<void> = Promise.resolve();
-  const append = (edit: (map: PrefMap) => PrefMap) => {
-    changes = changes.then(() => map.change(edit)).catch(() => undefined);
+  const put = (key: string, value: string | null) =>
+    value === null ? texts.remove(key) : texts.write(key, value);
+  const change = (key: string, value: string | null) => {
+    // Later than the last one, though the clock may have been set back.
+    const at = String(Math.max(Date.now(), timeIn(texts.read(CHANGED_AT)) + 1));
+    put(key, value);
+    texts.write(CHANGED_AT, at);
+    changes = changes
+      .then(() => map.change((prefs) => ({ ...prefs, [key]: value, [CHANGED_AT]: at })))
+      .catch(() => undefined);
   };
 
   /** The map with every change made so far in it, also with those made while it was being read. */
@@ -54,18 +67,13 @@ export function createDurablePrefs(
       if (copy !== null) texts.write(key, copy);
       return copy;
     },
-    write(key, value) {
-      texts.write(key, value);
-      append((prefs) => ({ ...prefs, [key]: value }));
-    },
-    remove(key) {
-      texts.remove(key);
-      append(({ [key]: _removed, ...others }) => others);
-    },
+    write: change,
+    remove: (key) => change(key, null),
     async hydrate() {
-      for (const [key, value] of Object.entries(await readMap())) {
-        if (texts.read(key) === null) texts.write(key, value);
-      }
+      const prefs = await readMap();
+      const isAhead = timeIn(prefs[CHANGED_AT]) > timeIn(texts.read(CHANGED_AT));
+      for (const [key, value] of Object.entries(prefs))
+        if (isAhead || texts.read(key) === null) put(key, value);
     },
     flush: () => changes,
   };
@@ -126,7 +134,8 @@ function parsePrefMap(text: string | null): PrefMap | null {
     map &&
     Object.fromEntries(
       Object.entries(map).filter(
-        (entry): entry is [string, string] => typeof entry[1] === 'string',
+        (entry): entry is [string, string | null] =>
+          entry[1] === null || typeof entry[1] === 'string',
       ),
     )
   );

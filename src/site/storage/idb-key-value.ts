@@ -50,7 +50,9 @@ export function createIdbKeyValue(
     remove: (key) => run(undefined, (database) => database.delete(storeName, key)),
     change: (key, edit) =>
       run(undefined, async (database) => {
-        const { store, done } = database.transaction(storeName, 'readwrite');
+        // On a boat, starting the engine may cut the computer's power.
+        const options = { durability: 'strict' } as const;
+        const { store, done } = database.transaction(storeName, 'readwrite', options);
         await store.put(edit(textOrNull(await store.get(key))), key);
         await done;
       }),
