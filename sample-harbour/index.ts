@@ -15,7 +15,7 @@ import { chartPort } from './port.ts';
 import { chartSea } from './sea.ts';
 import { chartSoundings } from './soundings.ts';
 
-export { sampleHeight } from './terrain.ts';
+export { QUAY_HEIGHT, sampleHeight } from './terrain.ts';
 
 /**
  * Writes the charts of an invented harbour, a gzipped feature file for each cell, and answers their
