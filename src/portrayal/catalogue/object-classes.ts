@@ -949,7 +949,7 @@ const COASTAL: readonly ObjectClassEntry[] = [
     hasConditional: true,
     conditionalAttributes: ['CATBRG', 'VERCLR'],
     viewingGroup: 12210,
-    scamin: 22000,
+    scamin: 90000,
   },
   {
     objectClass: 'PYLONS',

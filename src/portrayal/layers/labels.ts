@@ -154,13 +154,16 @@ export const AREA_NAME_HALO_WIDTH = zoomRamp([8, 1.6], [11, 1.5], [14, 1], [16, 
 const LAND_NAME_HALO_WIDTH = zoomRamp([8, 1.6], [11, 1.7], [14, 1.8], [16, 1.8]);
 
 /** A town or an islet without extent is drawn as a dot, which would stand in the middle of its name. */
-const ABOVE_DOT: ExpressionSpecification = [
-  'match',
-  ['geometry-type'],
-  ['Point', 'MultiPoint'],
-  ['literal', [0, -1]],
-  ['literal', [0, 0]],
-];
+const ABOVE_DOT = {
+  'text-anchor': ['match', ['geometry-type'], ['Point', 'MultiPoint'], 'bottom', 'center'],
+  'text-offset': [
+    'match',
+    ['geometry-type'],
+    ['Point', 'MultiPoint'],
+    ['literal', [0, -0.4]],
+    ['literal', [0, 0]],
+  ],
+};
 
 const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyle>> = {
   SOUNDG: (context) => ({
@@ -215,17 +218,16 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
   }),
   LNDARE: areaName({
     role: 'LAND_NATURAL',
-    offset: ABOVE_DOT,
     ...LAND_AREA_NAMES,
     haloWidth: LAND_NAME_HALO_WIDTH,
     minzoom: 5,
+    layout: ABOVE_DOT,
   }),
   BUAARE: areaName({
     role: 'CITY',
-    offset: ABOVE_DOT,
     ...BUILT_UP_NAMES,
     minzoom: 3,
-    layout: { 'text-letter-spacing': 0.05 },
+    layout: { ...ABOVE_DOT, 'text-letter-spacing': 0.05 },
   }),
   AIRARE: areaName({
     role: 'AIRPORT',
@@ -372,7 +374,6 @@ interface AreaName {
   rank?: ExpressionSpecification;
   size: ExpressionSpecification;
   haloWidth?: ExpressionSpecification;
-  offset?: ExpressionSpecification;
   minzoom: number;
   layout?: Readonly<Record<string, unknown>>;
 }
@@ -383,7 +384,6 @@ function areaName({
   rank,
   size,
   haloWidth = AREA_NAME_HALO_WIDTH,
-  offset,
   minzoom,
   layout,
 }: AreaName): (context: LabelContext) => LabelStyle {
@@ -393,7 +393,6 @@ function areaName({
     font,
     colours: roleColours(role, table),
     haloWidth,
-    offset,
     minzoom,
     layout: {
       'text-anchor': 'center',

@@ -74,11 +74,10 @@ describe('sectors', () => {
     }
   });
 
-  it('waits for zoom 12 when the light reaches less than 10 miles', () => {
+  it('is there as soon as the tiles have the light, however far it reaches', () => {
     const light = { SECTR1: 0, SECTR2: 90, COLOUR: 3 };
-    expect(sprites({ ...light, VALNMR: 8 }, 11)).toEqual([]);
-    expect(sprites({ ...light, VALNMR: 8 }, 12)).not.toEqual([]);
-    expect(sprites({ ...light, VALNMR: '10' }, 6)).not.toEqual([]);
+    expect(sprites({ ...light, VALNMR: 30 }, 5)).toEqual([]);
+    expect(sprites({ ...light, VALNMR: 3 }, 6)).not.toEqual([]);
   });
 
   it('keeps the light of each piece on the light, and widens the arcs that are marked', () => {

@@ -38,8 +38,6 @@ export const LAMP_LAYER_IDS = ['s52-LIGHTS-lamp-glow', 's52-LIGHTS-lamp-core'] a
 export const EXTINGUISHED_LIGHT_OPACITY = 0.35;
 
 const SECTOR_MIN_ZOOM = 6;
-/** Sectors of shorter lights, in nautical miles, wait for the zoom beside it. */
-const SECTOR_RANGE_ZOOM_GATE = { range: 10, zoom: 12 };
 
 /** The radius of the drawn arcs in pixels, by zoom. */
 const SECTOR_RADIUS_BY_ZOOM = [
@@ -102,17 +100,7 @@ export function buildSectorLightLayers(sourceId: string, _table?: ColourTableNam
       source: sourceId,
       'source-layer': 'LIGHTS',
       minzoom: SECTOR_MIN_ZOOM,
-      filter: [
-        'all',
-        GEOMETRY_FILTERS.symbol,
-        sectoredLightTest(),
-        [
-          'any',
-          ['>=', attributeNumber('VALNMR', 0), SECTOR_RANGE_ZOOM_GATE.range],
-          ['>=', ['zoom'], SECTOR_RANGE_ZOOM_GATE.zoom],
-        ],
-        ...conditions,
-      ],
+      filter: ['all', GEOMETRY_FILTERS.symbol, sectoredLightTest(), ...conditions],
       layout: {
         'icon-allow-overlap': true,
         'icon-ignore-placement': true,

@@ -80,9 +80,9 @@ it.each([
   const [layer] = buildBridgeNoteLayers('charts');
   const textAt = (zoom: number) =>
     String(propertyOf(layer, 'text-field', { conflict: false, ...note }, zoom)).split('\n');
-  expect(textAt(13)).toEqual(lines);
+  expect(textAt(14)).toEqual(lines);
   const heights = lines.filter((line) => line.startsWith('VERT'));
-  expect(textAt(12)).toEqual(heights.length > 0 ? heights : ['']);
+  expect(textAt(13)).toEqual(heights.length > 0 ? heights : ['']);
 });
 
 it('tells clearances in feet', () => {

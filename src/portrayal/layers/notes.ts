@@ -23,19 +23,23 @@ function notePaint({ text, halo }: LabelColours) {
   return { 'text-color': text, 'text-halo-color': halo, 'text-halo-width': 1 };
 }
 
-/**
- * Which side of a note touches the bridge, and how far off it stands in ems: nearer places first. Farther
- * off it would seem to belong to open water, or to the bridge of another channel.
- */
-const BESIDE_BRIDGE = [0.6, 1.2, 2, 3, 4, 5].flatMap((away): (string | number[])[] => [
-  ...['top', [0, away], 'bottom', [0, -away], 'left', [away, 0], 'right', [-away, 0]],
-  ...['top-left', [away, away], 'top-right', [-away, away]],
-  ...['bottom-left', [away, -away], 'bottom-right', [-away, -away]],
-]);
+/** Which side of a note touches the bridge, and how far off it stands in ems: nearer places first. */
+const besideBridge = (distances: readonly number[]) =>
+  distances.flatMap((away): (string | number[])[] => [
+    ...['top', [0, away], 'bottom', [0, -away], 'left', [away, 0], 'right', [-away, 0]],
+    ...['top-left', [away, away], 'top-right', [-away, away]],
+    ...['bottom-left', [away, -away], 'bottom-right', [-away, -away]],
+  ]);
+/** Farther off it would seem to belong to open water, or to the bridge of another channel. */
+const BESIDE_BRIDGE = besideBridge([0.6, 1.2, 2, 3, 4, 5]);
+const CLOSE_TO_BRIDGE = besideBridge([0.6, 1.2]);
 
 const NOTE_MIN_ZOOM = 13;
-/** Before there is room for whole notes, a bridge says how high a mast may be. */
+/** Before there is room for its whole note, a bridge says how high a mast may be. */
 const BRIDGE_HEIGHTS_FROM = 12;
+/** From afar bridges lie too close together for every height. */
+const FREE_BRIDGE_HEIGHTS_FROM = 11;
+const BRIDGE_NOTE_FROM = 14;
 /** From this zoom on, a note also says which place its channel serves. */
 const DREDGE_NOTE_FULL_ZOOM = 16;
 /** The tiles give the sizes of notes at this zoom; from there they keep their size on the ground. */
@@ -160,13 +164,13 @@ export function buildBridgeNoteLayers(
   units: HeightUnits = 'meters',
 ): FeatureLayer[] {
   const size = numberOf(units === 'feet' ? 'size_ft' : 'size_m', 4);
-  return [
+  const layer = (id: string, zooms: { minzoom: number; maxzoom?: number }, layout = {}) =>
     featureLayer({
-      id: 'zavo-bridge-note-label',
+      id,
       type: 'symbol',
       source: sourceId,
       'source-layer': 'BRGNOTE',
-      minzoom: BRIDGE_HEIGHTS_FROM,
+      ...zooms,
       layout: {
         ...NOTE_LAYOUT,
         'text-field': bridgeNoteText(units),
@@ -184,6 +188,7 @@ export function buildBridgeNoteLayers(
         'text-allow-overlap': true,
         'text-justify': 'auto',
         'text-font': ['Open Sans Semibold'],
+        ...layout,
       },
       paint: { ...notePaint(inkColours('CHWHT', table)), 'text-halo-width': 1.6 },
       metadata: {
@@ -191,7 +196,14 @@ export function buildBridgeNoteLayers(
         'zavo:bridgeNote': true,
         'zavo:labelPriority': BRIDGE_NOTE_PRIORITY,
       },
-    }),
+    });
+  return [
+    layer('zavo-bridge-note-label', { minzoom: BRIDGE_HEIGHTS_FROM }),
+    layer(
+      'zavo-bridge-note-label-afar',
+      { minzoom: FREE_BRIDGE_HEIGHTS_FROM, maxzoom: BRIDGE_HEIGHTS_FROM },
+      { 'text-variable-anchor-offset': CLOSE_TO_BRIDGE, 'text-allow-overlap': false },
+    ),
   ];
 }
 
@@ -249,7 +261,7 @@ function bridgeNoteText(units: HeightUnits): ExpressionSpecification {
         'step',
         ['zoom'],
         ['slice', vertical, 1],
-        NOTE_MIN_ZOOM,
+        BRIDGE_NOTE_FROM,
         [
           'step',
           numberOf('rung', 0),

@@ -141,11 +141,7 @@ describe('what lies over what', () => {
     expect(isBelow(ids, 's52-SOUNDG-label', 's52-SEAARE-label-cell3-notdom-major')).toBe(true);
     expect(isBelow(ids, 's52-LNDARE-label-cell3-notdom-major', 's52-BOYLAT-label')).toBe(true);
     const placeNames = idsOf(buildChartStyle('DAY', { labels: 'placename' }));
-    expect(placeNames.filter((id) => /-cell\d|-major$/.test(id))).toEqual(
-      [...[1, 2, 3, 4, 5, 6].map((band) => `s52-LIGHTS-symbol-major-band${band}`)].filter((id) =>
-        id.endsWith('-major'),
-      ),
-    );
+    expect(placeNames.filter((id) => /-cell\d|-major$/.test(id))).toEqual([]);
   });
 });
 

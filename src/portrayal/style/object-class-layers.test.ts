@@ -31,17 +31,16 @@ const layerOf = (layers: readonly FeatureLayer[], id: string) =>
 
 describe('which layers draw a feature', () => {
   it.each([
-    ['LIGHTS', { VALNMR: 10 }, { zoom: 6 }, ['symbol-major']],
-    ['LIGHTS', { VALNMR: 9.9 }, { zoom: 11 }, []],
-    ['LIGHTS', { VALNMR: 9.9 }, { zoom: 12 }, ['symbol']],
+    ['LIGHTS', { VALNMR: 3 }, { zoom: 6 }, ['symbol']],
     ['LIGHTS', { VALNMR: 12, SECTR1: 10, SECTR2: 90 }, {}, []],
-    ['LIGHTS', { VALNMR: 12, SECTR1: 90, SECTR2: 90 }, {}, ['symbol-major']],
+    ['LIGHTS', { VALNMR: 12, SECTR1: 90, SECTR2: 90 }, {}, ['symbol']],
     ['LNDMRK', { CATLMK: '[17]' }, { zoom: 5 }, ['lighthouse-symbol']],
     ['LNDMRK', { CATLMK: '["17","18"]' }, { zoom: 5 }, ['wind-symbol']],
     ['LNDMRK', {}, { zoom: 9 }, ['other-symbol']],
     ['OBSTRN', { VALSOU: 12 }, {}, ['symbol']],
     ['OBSTRN', { VALSOU: 12 }, { safetyContour: 15 }, ['symbol', 'danger-ring']],
     ['OBSTRN', { VALSOU: 12, WATLEV: 4 }, {}, ['symbol', 'danger-ring']],
+    ['BRIDGE', {}, { geometry: 'LineString', zoom: 10 }, ['line']],
     ['FSHFAC', { WATLEV: 4 }, {}, ['point']],
     ['FSHFAC', {}, { geometry: 'LineString' }, ['line']],
     ['OBSTRN', {}, { geometry: 'Polygon' }, ['polygon', 'polygon-outline']],

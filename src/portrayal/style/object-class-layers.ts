@@ -17,7 +17,7 @@ import { type ClassLayerOptions, type ClassLayerStyle, resolveLayerStyle } from 
 import { symbolImageFor } from './class-symbols.ts';
 import { companionLayers } from './companion-layers.ts';
 import { allOf, andFilter } from './purpose-filters.ts';
-import { scaminFilter, scaminToZoom } from './scamin.ts';
+import { scaminFilter } from './scamin.ts';
 
 /** Areas of which only the edge is drawn. */
 const POLYGON_EDGE_LINE_CLASSES: ReadonlySet<string> = new Set([
@@ -79,10 +79,6 @@ const DANGER_ICON_SIZE = zoomRamp(
   [18, 1.5],
 );
 
-/** Lights of at least this range, in nautical miles, are seen from afar and drawn from afar. */
-const MAJOR_LIGHT_RANGE_NM = 10;
-const MAJOR_LIGHT_MIN_ZOOM = 6;
-
 /** Every layer that draws the features of one class, the lowest first; labels stand elsewhere. */
 export function buildObjectClassLayers(
   objectClass: string,
@@ -94,10 +90,9 @@ export function buildObjectClassLayers(
   const style = resolveLayerStyle(objectClass, table, options);
   if (!entry || !style) return [];
   const primary = primaryLayer(entry, style, source);
-  const minZoom = scaminToZoom(entry.scamin);
   if (objectClass === 'LNDMRK') return landmarkLayers(primary);
   return [
-    ...(objectClass === 'LIGHTS' ? lightsByRange(primary, minZoom) : [primary]),
+    primary,
     ...companionLayers({
       objectClass,
       primaryType: primary.type,
@@ -175,14 +170,6 @@ const smallerFromAfar = (size: unknown) =>
 /** Dangers that show above the water come first, then covered ones, then those that come and go. */
 function dangerSortKey(): ExpressionSpecification {
   return ['match', attributeNumber('WATLEV', 0), [1, 2], 0, 5, 2, 4, 3, 1];
-}
-
-function lightsByRange(lights: FeatureLayer, minorMinZoom: number | undefined): FeatureLayer[] {
-  const range = attributeNumber('VALNMR', 0);
-  return [
-    restrict(lights, '-major', ['>=', range, MAJOR_LIGHT_RANGE_NM], MAJOR_LIGHT_MIN_ZOOM),
-    restrict(lights, '', ['<', range, MAJOR_LIGHT_RANGE_NM], minorMinZoom),
-  ];
 }
 
 /** The FUNCTN of a tower that carries a light. */
