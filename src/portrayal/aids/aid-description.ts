@@ -175,13 +175,17 @@ function soundSignalCode(values: FeatureAttributes): number | null {
   return named ?? chartedCode(values.CATFOG);
 }
 
-/** The first category charted, be its code known or not; landmarks and special marks last. */
+/** The first category charted, be its code known or not; landmarks, special marks and lights last. */
 function categoryOf(values: FeatureAttributes): string | null {
   for (const acronym of ['CATLAM', 'CATCAM', 'CATHAF', 'CATSCF', 'CATCRN']) {
     const code = chartedCode(values[acronym]);
     if (code !== null) return nameOfCode(acronym, code);
   }
-  return listedNames('CATLMK', values.CATLMK, ' / ') ?? listedNames('CATSPM', values.CATSPM, ' / ');
+  return (
+    listedNames('CATLMK', values.CATLMK, ' / ') ??
+    listedNames('CATSPM', values.CATSPM, ' / ') ??
+    listedNames('CATLIT', values.CATLIT, ' / ')
+  );
 }
 
 function displayHex(colourCode: number | null): string {

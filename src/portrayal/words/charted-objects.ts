@@ -70,6 +70,7 @@ const RESTRICTIONS: Fact = [
 ];
 const TRAFFIC: Fact = ['Traffic', named('TRAFIC')];
 const ORIENTATION: Fact = ['Orientation', measured('ORIENT', '°')];
+const CONDITION: Fact = ['Condition', worded('CONDTN', BRIDGE_CONDITIONS)];
 const WATER_LEVEL: Fact = ['Water Level', named('WATLEV')];
 const DEPTH: Fact = lengthOf('Depth', 'VALSOU');
 const SOUNDING_QUALITY: Fact = ['Sounding Quality', named('QUASOU')];
@@ -135,7 +136,7 @@ const CLASS_WORDS: ReadonlyMap<string, ClassWords> = new Map<string, ClassWords>
         lengthOf('Clearance (open)', 'VERCOP', ' m'),
         lengthOf('Horizontal Clearance', 'HORCLR', ' m'),
         ['Construction', (attributes) => listedNames('NATCON', attributes.NATCON)],
-        ['Condition', worded('CONDTN', BRIDGE_CONDITIONS)],
+        CONDITION,
         ['National Name', (attributes) => readText(attributes.NOBJNM)],
       ],
     },
@@ -148,6 +149,7 @@ const CLASS_WORDS: ReadonlyMap<string, ClassWords> = new Map<string, ClassWords>
   ['DAMCON', { type: 'Dam', facts: [VERTICAL_CLEARANCE] }],
   ['FERYRT', { type: 'Ferry Route' }],
   ['RECTRC', { type: 'Recommended Track', facts: [TRAFFIC, ORIENTATION] }],
+  ['NAVLNE', { type: 'Navigation Line', facts: [ORIENTATION] }],
   [
     'BUISGL',
     {
@@ -186,6 +188,7 @@ const CLASS_WORDS: ReadonlyMap<string, ClassWords> = new Map<string, ClassWords>
     'SLCONS',
     kinded('Shoreline Construction', 'Type', worded('CATSLC', SHORELINE_CONSTRUCTIONS), [
       WATER_LEVEL,
+      CONDITION,
     ]),
   ],
   ['COALNE', kinded('Coastline', 'Type', worded('CATCOA', COASTS))],

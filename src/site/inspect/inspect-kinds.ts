@@ -8,7 +8,12 @@ const DANGERS = ['WRECKS', 'OBSTRN', 'UWTROC'];
 /** Beside overhead cables, what an anchor would find on the seabed. */
 const CABLES = ['CBLOHD', 'CBLSUB', 'PIPSOL'];
 /** Neither aids nor areas, and a keel or a mast meets them all the same. */
-const OBJECTS = ['PILPNT', 'PYLONS', 'FSHFAC', 'WATTUR', 'WEDKLP', 'CGUSTA', 'NEWOBJ'];
+const OBJECTS = [
+  ...['PILPNT', 'PYLONS', 'FSHFAC', 'WATTUR', 'WEDKLP', 'CGUSTA', 'NEWOBJ'],
+  ...['SLCONS', 'PONTON', 'GATCON', 'DAMCON'],
+];
+/** Lines on the water, of which their looks don't tell what they are. */
+const ROUTES = ['RECTRC', 'NAVLNE', 'FERYRT'];
 const MORE_AREAS = ['SEAARE', 'LNDRGN', 'TSEZNE', 'M_QUAL', 'M_NPUB'];
 /** These classes have no entry of their own: the card's charted depth covers them. */
 const DEPTHS = ['DEPARE', 'DRGARE'];
@@ -17,7 +22,7 @@ const KINDS: ReadonlyMap<string, InspectKind | null> = new Map<string, InspectKi
   ...[...AREA_LAYER_IDS.map(classOfLayer), ...MORE_AREAS].map((name) => [name, 'area'] as const),
   ...DEPTHS.map((name) => [name, null] as const),
   ...CABLES.map((name) => [name, 'cable'] as const),
-  ...OBJECTS.map((name) => [name, 'object'] as const),
+  ...[...OBJECTS, ...ROUTES].map((name) => [name, 'object'] as const),
   ['BRIDGE', 'bridge'],
   ...Object.keys(AID_CLASS_NAMES).map((name) => [name, 'navaid'] as const),
   ...DANGERS.map((name) => [name, 'danger'] as const),

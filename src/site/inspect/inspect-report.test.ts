@@ -142,6 +142,18 @@ it('tells of what stands at a point and is neither an aid nor an area', () => {
   ]);
 });
 
+it('tells of lines that are drawn beside the place, and what a ruined pier is', () => {
+  const pier = point('SLCONS', 4, { CATSLC: 4, CONDTN: 2 });
+  const [ruin, ...others] = sections(
+    pier,
+    point('GATCON', 5),
+    point('RECTRC', 6),
+    point('COALNE', 1),
+  );
+  expect(ruin).toMatchObject({ title: 'Pier', rows: [{ label: 'Condition', value: 'Ruined' }] });
+  expect(others.map(({ type }) => type)).toEqual(['Gate', 'Recommended Track']);
+});
+
 it('names the areas around from the smallest up, and what charts say of themselves only once', () => {
   const quality = (cell: string, area: number) =>
     around('M_QUAL', area, { _cell_id: cell, CATZOC: Number(cell[2]) });
