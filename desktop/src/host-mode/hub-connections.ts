@@ -4,6 +4,8 @@ import { makeRoom } from './make-room.ts';
 
 /** Whoever connects and asks for nothing for so long is cut off. */
 const SILENCE_MS = 10_000;
+/** Many, for strangers can come from as many addresses: until it is known, a phone is one of them. */
+const MOST_STRANGERS = 512;
 /** A phone that is aboard holds a few. */
 const MOST_OF_DEVICES = 128;
 
@@ -15,26 +17,12 @@ interface Connection {
 }
 
 /**
- * The connections to the boat's server. Those over which no device has shown its token share a few
+ * The connections to the boat's server. Those over which no device has shown its token share their
  * places: strangers can take them from each other, but keep no phone out that is aboard.
  */
 export class HubConnections {
-  readonly #mostStrangers: number;
   readonly #strangers = new Map<string, Connection>();
   readonly #devices = new Map<string, Connection>();
-
-  constructor(mostStrangers: number) {
-    this.#mostStrangers = mostStrangers;
-  }
-
-  get size(): number {
-    return this.#all().length;
-  }
-
-  /** There are more strangers than places. */
-  get isFull(): boolean {
-    return this.#strangers.size > this.#mostStrangers;
-  }
 
   add(socket: Socket): void {
     const name = nameOf(socket);
@@ -44,7 +32,7 @@ export class HubConnections {
       this.#strangers.delete(name);
       this.#devices.delete(name);
     });
-    makeRoom(this.#strangers, this.#mostStrangers)?.socket.destroy();
+    makeRoom(this.#strangers, MOST_STRANGERS)?.socket.destroy();
     this.#strangers.set(name, { sender: senderOf(socket.remoteAddress ?? ''), socket, silence });
   }
 
@@ -61,12 +49,10 @@ export class HubConnections {
 
   /** Ends those that came to one address of this computer, or all. */
   end(localAddress?: string): void {
-    for (const { socket } of this.#all()) {
+    for (const { socket } of [...this.#strangers.values(), ...this.#devices.values()]) {
       if (localAddress === undefined || socket.localAddress === localAddress) socket.destroy();
     }
   }
-
-  #all = (): Connection[] => [...this.#strangers.values(), ...this.#devices.values()];
 }
 
 /** The same for a connection and for the encrypted one that runs over it. */

@@ -3,7 +3,6 @@ import { type Access, ROUTES } from './phone-rights.ts';
 /** How the boat's server speaks with phones. */
 
 export const SIGNALK_SPEC_VERSION = '1.7.0';
-export const MAX_CONNECTIONS = 24;
 export const MAX_BODY_BYTES = 65_536;
 const REST_PATH = '/signalk/v1/api/';
 
@@ -36,7 +35,6 @@ export const HTTP_ERRORS = {
   bad_request: 400,
   bad_code: 401,
   unauthorized: 401,
-  bad_pass: 403,
   bad_proof: 403,
   forbidden: 403,
   crew_save_off: 403,
@@ -45,7 +43,6 @@ export const HTTP_ERRORS = {
   method_not_allowed: 405,
   hub_full: 409,
   request_expired: 410,
-  precondition_failed: 412,
   payload_too_large: 413,
   unsupported_media_type: 415,
   bad_fix: 422,
@@ -53,7 +50,6 @@ export const HTTP_ERRORS = {
   precondition_required: 428,
   rate_limited: 429,
   not_implemented: 501,
-  busy: 503,
   chart_unavailable: 503,
 } as const;
 

@@ -1,5 +1,7 @@
 import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
 import { request as httpsRequest } from 'node:https';
+import { text as allOf } from 'node:stream/consumers';
 import { connect } from 'node:tls';
 import { afterEach, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
@@ -21,8 +23,7 @@ const identity = createHubIdentity({ now: Date.now(), random: randomBytes, port:
 const running: HubServer[] = [];
 afterEach(() => Promise.all(running.splice(0).map((server) => server.close())));
 
-async function host(change: { maxConnections?: number; isPeer?: boolean } = {}) {
-  const { isPeer = true, ...limits } = change;
+async function host({ isPeer = true } = {}) {
   const tap = new HubFixTap();
   const feed = new HostPositionFeed(tap);
   const course = new HostCourse();
@@ -39,7 +40,6 @@ async function host(change: { maxConnections?: number; isPeer?: boolean } = {}) 
   const log: string[] = [];
   const server = await startHubServer({
     ...served,
-    ...limits,
     log: (line) => log.push(line),
     addresses: ['127.0.0.1'],
     peerAllowed: () => isPeer,
@@ -247,24 +247,32 @@ it('pairs over the network, and lets no caller in from a network that was not ap
 
   const strange = await host({ isPeer: false });
   await expect(strange.ask('GET', '/signalk')).rejects.toThrow();
-  const full = await host({ maxConnections: 0 });
-  expect(await full.ask('GET', '/signalk')).toMatchObject({ status: 503 });
 });
 
 it('serves phones, and lets others join, while a stranger holds all the connections he can', async () => {
-  const { port, pair, ask, server } = await host();
+  const { port, pair, ask } = await host();
   const { token } = pair();
   const { closed } = await listen(port, token);
   let isAboard = true;
   void closed.then(() => (isAboard = false));
-  const strangers = Array.from({ length: 100 }, () =>
-    connect({ host: '127.0.0.1', port, rejectUnauthorized: false }).on('error', () => {}),
+  const call = (localAddress: string) => {
+    const way = { host: '127.0.0.1', port, localAddress };
+    return connect({ ...way, rejectUnauthorized: false });
+  };
+  const slow = call('127.0.0.1');
+  await once(slow, 'secureConnect');
+  // From as many addresses, where the system has them.
+  const strangers = Array.from({ length: 100 }, (_, at) =>
+    call(process.platform === 'linux' ? `127.0.0.${at + 2}` : '127.0.0.1').on('error', () => {}),
   );
+  await once(strangers.at(-1)!, 'secureConnect');
+  const asked = `GET /zavo/hub/v1/me HTTP/1.1\r\nhost: boat\r\nauthorization: Bearer ${token}`;
+  slow.write(`${asked}\r\nconnection: close\r\n\r\n`);
+  expect(await allOf(slow)).toContain('200 OK');
   for (let i = 0; i < 5; i++) {
     expect((await ask('GET', '/zavo/hub/v1/me', { token })).status).toBe(200);
     expect((await ask('POST', '/zavo/hub/v1/pair/challenge')).status).toBe(200);
   }
-  await expect.poll(() => server.connections()).toBeLessThanOrEqual(25);
   expect(isAboard).toBe(true);
   for (const stranger of strangers) stranger.destroy();
 });

@@ -16,13 +16,7 @@ import {
   type Update,
 } from './hub-deltas.ts';
 import { bearer, fail } from './hub-http.ts';
-import {
-  HTTP_ERRORS,
-  type HubErrorCode,
-  MAX_BODY_BYTES,
-  MAX_CONNECTIONS,
-  route,
-} from './hub-protocol.ts';
+import { HTTP_ERRORS, type HubErrorCode, MAX_BODY_BYTES, route } from './hub-protocol.ts';
 import { answerRoute } from './hub-routes.ts';
 import type { HubServed } from './hub-served.ts';
 import { type Caller, StreamClient } from './hub-stream.ts';
@@ -39,13 +33,11 @@ export interface HubServerOptions extends HubServed {
   peerAllowed(remote: string, local: string): boolean;
   log?(line: string): void;
   now?(): number;
-  maxConnections?: number;
   pingEveryMs?: number;
 }
 
 export interface HubServer {
   bound: readonly { address: string; port: number }[];
-  connections(): number;
   connectedDevices(): Set<string>;
   /** Goes on at these addresses. Those that can't be listened on are left out, with the reason. */
   serveOn(addresses: readonly string[]): Promise<Map<string, unknown>>;
@@ -78,7 +70,7 @@ class RunningHub implements HubServer {
   readonly #now: () => number;
   readonly #names = new SourceNames();
   readonly #streams = new Set<StreamClient>();
-  readonly #connections: HubConnections;
+  readonly #connections = new HubConnections();
   readonly #listeners = new Map<string, Server>();
   readonly #sockets = new WebSocketServer({
     noServer: true,
@@ -100,7 +92,6 @@ class RunningHub implements HubServer {
       pingEveryMs = PING_EVERY_MS,
     } = options;
     this.#options = options;
-    this.#connections = new HubConnections(options.maxConnections ?? MAX_CONNECTIONS);
     this.#now = now;
     this.#changedAt = now();
     this.#ends = [
@@ -123,10 +114,6 @@ class RunningHub implements HubServer {
     this.#pings = setInterval(() => {
       for (const stream of this.#streams) stream.ping();
     }, pingEveryMs).unref();
-  }
-
-  connections(): number {
-    return this.#connections.size;
   }
 
   connectedDevices(): Set<string> {
@@ -213,10 +200,6 @@ class RunningHub implements HubServer {
 
   #answer(request: IncomingMessage, response: ServerResponse): void {
     const caller = this.#callerOf(request);
-    if (!caller && this.#connections.isFull) {
-      fail(response, 'busy', 'too many connections', { connection: 'close' });
-      return;
-    }
     const { pathname, searchParams } = addressOf(request);
     const match = route(request.method ?? '', pathname);
     if (match.kind === 'none') fail(response, 'not_found', 'no such path');
@@ -247,7 +230,6 @@ class RunningHub implements HubServer {
     const { pathname, searchParams } = addressOf(request);
     const caller = this.#callerOf(request);
     if (pathname !== STREAM_PATH) refuseUpgrade(socket, 'not_found');
-    else if (!caller && this.#connections.isFull) refuseUpgrade(socket, 'busy');
     else if (!caller) refuseUpgrade(socket, 'unauthorized', 'WWW-Authenticate: Bearer');
     else this.#openStream(request, socket, head, caller, searchParams);
   }
