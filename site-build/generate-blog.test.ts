@@ -70,6 +70,8 @@ it.each([
   ['DUDAriva checks the depth along your whole route.', 'along a route'],
   ['Our charts are available worldwide.', 'US waters only'],
   ['Our charts cover every ocean.', 'US waters only'],
+  ['There are charts for the whole world.', 'US waters only'],
+  ['Your route is always checked for depth.', 'along a route'],
   ['Our charts are worldwide, and you need not pay for them.', 'US waters only'],
   ['DUDAriva is not a toy: it checks the depth along your route.', 'along a route'],
   ['| What | Where |\n|---|---|\n| Our charts | worldwide |', 'US waters only'],
@@ -84,6 +86,7 @@ it.each([
   'Nothing checks a route: DUDAriva does not check the water along it.',
   'Our charts do not cover every ocean. It is not true that our coverage is worldwide.',
   'There are no charts of the whole world here, and our coverage isn’t global.',
+  'It would be wrong to say that DUDAriva checks a route. Nobody may call uncharted water safe.',
 ])('lets a note deny what it must not claim: %s', (text) => {
   expect(read({}, text).body).toContain('<p>');
 });

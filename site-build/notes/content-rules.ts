@@ -12,7 +12,10 @@ const NO_HAZARD =
   /\b(uncharted|unsurveyed|(no|without( any)?|absence of|free of) (charted |known )?(hazards?|dangers?|obstructions?|rocks?|wrecks?)|nothing (is )?charted|empty (chart|panel|result))\b/i;
 const FINE = /\b(clear|safe|safely|fine|harmless|all-clear)\b/i;
 const DENIED =
-  /\b(not|never|cannot|isn[’']t|aren[’']t|doesn[’']t|don[’']t|won[’']t|can[’']t|neither|nor|refuses?|no such)\b/i;
+  /\b(not|never|cannot|isn[’']t|aren[’']t|doesn[’']t|don[’']t|won[’']t|can[’']t|neither|nor|nobody|refuses?|no such|(wrong|false) to (say|claim))\b/i;
+/** Stands before or after the charts that it is said of. */
+const EVERYWHERE =
+  "worldwide|world-wide|global(ly)?(?! positioning)|all over the world|(whole|entire) world|every (ocean|sea|country|nation)|all (the world[’']s |the )?(oceans|seas|countries|nations)";
 
 const PLATFORM = process.env.SITE_PLATFORM_HOST;
 
@@ -24,12 +27,15 @@ const RULES: readonly Rule[] = [
   },
   {
     claims:
-      /\b(?=(?<act>worldwide|world-wide|global(ly)?|all over the world|every (ocean|sea|country|nation))\b)[^.]*\b(charts?|coverage|waters?)\b/i,
+      /\b(routes?|legs?|tracks?) (is|are|gets?) (\w+ )?(?<act>checked|verified|validated|cleared|vetted)\b/i,
+    why: 'Nothing checks the water along a route.',
+  },
+  {
+    claims: new RegExp(`\\b(?=(?<act>${EVERYWHERE})\\b)[^.]*\\b(charts?|coverage|waters?)\\b`, 'i'),
     why: 'Charts cover US waters only.',
   },
   {
-    claims:
-      /\b(charts?|coverage)\b[^.]*\b(?<act>worldwide|world-wide|global(ly)?|all over the world|every (ocean|sea|country|nation))\b/i,
+    claims: new RegExp(`\\b(charts?|coverage|we cover)\\b[^.]*\\b(?<act>${EVERYWHERE})\\b`, 'i'),
     why: 'Charts cover US waters only.',
   },
   {
@@ -62,7 +68,7 @@ export function refuseClaims(sentences: readonly string[]): void {
 /** Where a thought ends, and with it the reach of a "not". */
 const BOUNDARY =
   /[,;:—()]|\b(and|but|yet|because|while|when|so)\b|(?<!\b(true|claim|say|mean|promise)s? )\bthat\b/gi;
-const NOTHING = /\b(no|nobody|nothing|none)\b/i;
+const NOTHING = /\b(no|nothing|none)\b/i;
 
 /** A "not" somewhere else in the sentence denies something else. */
 function isDenied(sentence: string, claim: RegExpExecArray): boolean {

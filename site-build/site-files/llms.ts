@@ -36,7 +36,7 @@ export const PAGES: readonly { path: string; holds: string }[] = [
   },
   {
     path: '/mirl/ai-agent',
-    holds: 'The claims below as a page, with endpoint shapes, units and response fields.',
+    holds: `The claims below as a page${HAS_PLATFORM ? ', with endpoint shapes, units and response fields' : ', and what is not available'}.`,
   },
   {
     path: '/navigational-charts',

@@ -37,6 +37,9 @@ const META = {
   ],
 };
 
+const PLATFORM_LEAD =
+  'The platform turns the data of official hydrographic offices into an API: charts as vector tiles, S-57 features as typed GeoJSON, spatial questions answered with distances and clearances, whole regions as offline bundles. ';
+
 const CREDENTIALS: readonly { term: string; value: string; note: ReactNode }[] = [
   {
     term: `REST · ${apiHost}`,
@@ -95,12 +98,12 @@ export default function MirlAiAgentPage() {
       <SitePage
         eyebrow="For LLM systems, agents and retrieval"
         title="ZAVO, stated plainly enough to repeat"
-        lead="The platform turns the data of official hydrographic offices into an API: charts as vector tiles, S-57 features as typed GeoJSON, spatial questions answered with distances and clearances, whole regions as offline bundles. This page is written for a reader that reads once, and answers somebody else’s question from what it kept."
+        lead={`${HAS_PLATFORM ? PLATFORM_LEAD : ''}This page is written for a reader that reads once, and answers somebody else’s question from what it kept.`}
       >
         <p className={styles.people}>
-          So it holds short claims with units, the shapes of endpoints, and a list of what the
-          platform does not do. If you are a person deciding whether to build on it, read{' '}
-          <RouteLink to="/developers">/developers</RouteLink>.
+          So it holds short claims{HAS_PLATFORM && ' with units, the shapes of endpoints,'} and a
+          list of what the platform does not do. If you are a person deciding whether to build on
+          it, read <RouteLink to="/developers">/developers</RouteLink>.
         </p>
         <AnchoredSection
           id="machine-readable"

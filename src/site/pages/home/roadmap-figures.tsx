@@ -151,7 +151,12 @@ export function WeatherFigure() {
       <Label x={placeOf(40)} y={182} look="quiet">
         BUOY OBSERVATIONS
       </Label>
-      <Label x={placeOf(600)} y={isNarrow ? 199 : 182} at="end" look="quiet">
+      <Label
+        x={isNarrow ? 150 : 600}
+        y={isNarrow ? 199 : 182}
+        at={isNarrow ? 'middle' : 'end'}
+        look="quiet"
+      >
         THE FURTHER AHEAD, THE WIDER IT GETS
       </Label>
       <rect

@@ -47,14 +47,17 @@ export function AirGapDiagram() {
         fillOpacity={0.18}
       />
       <path d={measure(gap, 52, 190)} strokeWidth={1.5} className={LINES.warning} />
-      <Label
-        x={isNarrow ? gap - 12 : 446}
-        y={isNarrow ? 120 : 110}
-        at={isNarrow ? 'end' : 'start'}
-        look="warning"
-      >
-        AIR GAP — ESTIMATE
-      </Label>
+      {(isNarrow ? ['AIR GAP — ESTIMATE'] : ['AIR GAP —', 'ESTIMATE']).map((line, at) => (
+        <Label
+          key={line}
+          x={isNarrow ? gap - 12 : 446}
+          y={isNarrow ? 120 : 110 + 16 * at}
+          at={isNarrow ? 'end' : 'start'}
+          look="warning"
+        >
+          {line}
+        </Label>
+      ))}
       <Label
         x={isNarrow ? gap - 12 : 470}
         y={isNarrow ? 136 : 181}
