@@ -29,7 +29,6 @@ const PAGE_FIX = v.pipe(
   v.transform(({ server: { host, port }, fix }) => ({ where: `${host}:${port}`, fix })),
 );
 
-export type PageFixReading = v.InferOutput<typeof PAGE_FIX>;
 export type PagePosition = v.InferOutput<typeof PAGE_POSITION>;
 
 export const asPageFix = readerOf(PAGE_FIX);

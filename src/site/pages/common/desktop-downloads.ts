@@ -43,7 +43,7 @@ export const DESKTOP_DOWNLOADS: readonly DesktopDownload[] = [
       { label: 'ARM (Raspberry Pi)', href: DESKTOP_DOWNLOAD_URLS.linuxArm64 },
     ],
     available: true,
-    note: 'An AppImage: make it executable, then run it. It is signed, so a copy can check the next release before it installs it. A copy whose Help menu says "Updates unavailable" is older and never updates itself: replace it by hand once, and delete the old file. Linux is the least tested of the three.',
+    note: 'An AppImage, for machines with Chromium, Chrome or Edge: make it executable, then run it. It is signed, so a copy can check the next release before it installs it. A copy whose Help menu says "Updates unavailable" is older and never updates itself: replace it by hand once, and delete the old file. Linux is the least tested of the three.',
   },
 ];
 
