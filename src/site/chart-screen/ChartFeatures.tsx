@@ -10,7 +10,7 @@ import { InspectionProvider } from '../inspect/inspection-context.tsx';
 import { LogbookProvider } from '../logbook/logbook-context.tsx';
 import { RecordingBar } from '../logbook/RecordingBar.tsx';
 import { MarinasProvider } from '../marinas/marinas-context.tsx';
-import { NavigationProvider } from '../navigation/NavigationProvider.tsx';
+import { NavigatorProvider, useNavigatorSource } from '../navigation/use-navigator.ts';
 import { RegionsOnChartProvider } from '../offline/regions-on-chart.tsx';
 import { DropCardPlace } from '../routes/DropCardPlace.tsx';
 import { SavedItems } from '../routes/saved-items.ts';
@@ -69,8 +69,9 @@ export const ChartFeatures = memo(function ChartFeatures(chart: PanelsProps) {
 function FeatureProviders({ children }: { children: ReactNode }) {
   const { userId, panels } = useChartScreen();
   const [items] = useState(() => new SavedItems({ userId, panels }));
+  const navigator = useNavigatorSource(items.places);
   return (
-    <NavigationProvider places={items.places}>
+    <NavigatorProvider value={navigator}>
       <LogbookProvider>
         <AisProvider>
           <SavedItemsProvider items={items}>
@@ -82,7 +83,7 @@ function FeatureProviders({ children }: { children: ReactNode }) {
           </SavedItemsProvider>
         </AisProvider>
       </LogbookProvider>
-    </NavigationProvider>
+    </NavigatorProvider>
   );
 }
 

@@ -17,7 +17,11 @@ import type { ChartCanvasState } from '../map/canvas/ChartCanvas.tsx';
 import { preloadChartGlyphs } from '../map/loading/preload-chart-glyphs.ts';
 import { useIdleReady } from '../map/loading/use-idle-ready.ts';
 import { MeasureProvider } from '../measure/measure-context.tsx';
-import { FollowBoatProvider, useFollowBoat } from '../own-ship/follow/use-follow-boat.ts';
+import {
+  BoatFollowerProvider,
+  useFollowBoat,
+  useFollowState,
+} from '../own-ship/follow/use-follow-boat.ts';
 import {
   BoatPositionProvider,
   useBoatPositionSource,
@@ -115,8 +119,8 @@ export function ChartSurface({
   const viewMode = useViewModeState(position);
   const canvasLook = useCanvasLook(display, viewMode.isHorizon);
   const { still: isStill, lamps } = canvasLook;
-  const follow = useFollowBoat({ position, following, surface, map, viewMode, isStill });
-  useOrientationCamera(map, viewMode, follow.state === 'following', isStill);
+  const follower = useFollowBoat({ position, following, surface, map, viewMode, isStill });
+  useOrientationCamera(map, viewMode, useFollowState(follower) === 'following', isStill);
   useHorizonCamera(map, viewMode);
   useTerrain(map, viewMode.is3d);
   const observer = usePositionFact(position, ({ sample }) => (lamps ? sample : null));
@@ -193,7 +197,7 @@ export function ChartSurface({
           <DisplayProvider value={display}>
             <ViewModeProvider value={viewMode}>
               <BoatPositionProvider value={position}>
-                <FollowBoatProvider value={follow}>
+                <BoatFollowerProvider value={follower}>
                   <MeasureProvider>
                     <FramePlace name="map" />
                     <MobMarkLayer />
@@ -216,7 +220,7 @@ export function ChartSurface({
                       reportContext={reportContext}
                     />
                   </MeasureProvider>
-                </FollowBoatProvider>
+                </BoatFollowerProvider>
               </BoatPositionProvider>
             </ViewModeProvider>
           </DisplayProvider>

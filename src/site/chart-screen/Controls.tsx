@@ -13,7 +13,7 @@ import type { NightWatchElement } from '../display/night-watch-visibility.ts';
 import { MobButton } from '../man-overboard/MobButton.tsx';
 import { MeasureButton } from '../measure/MeasureButton.tsx';
 import { describeLocateButton } from '../own-ship/follow/locate-button.ts';
-import { useFollow } from '../own-ship/follow/use-follow-boat.ts';
+import { useBoatFollower, useFollowState } from '../own-ship/follow/use-follow-boat.ts';
 import { useViewMode } from '../own-ship/view-mode.ts';
 import { useBoatPosition, usePositionFact } from '../position/use-boat-position.ts';
 import { HAS_SEARCH } from '../search/has-search.ts';
@@ -72,14 +72,15 @@ export const MenuButton = () => (
 /** Goes to the boat and stays with her, asking for her position first when there is none. */
 function LocateButton() {
   const position = useBoatPosition();
-  const follow = useFollow();
-  const describe = () => describeLocateButton(follow.state, position.get(), position.ownSwitch);
+  const follower = useBoatFollower();
+  const state = useFollowState(follower);
+  const describe = () => describeLocateButton(state, position.get(), position.ownSwitch);
   usePositionFact(position, () => describe().entry);
   const { entry, face, isAvailable } = describe();
   const { name, description } = CHROME_CONTROL_NAMES[entry];
   const press = () => {
     if (describe().turnsOn) position.turnOn();
-    follow.toggle();
+    follower.toggle();
   };
   return (
     <ChromeTooltip description={description} side="trailing" anchor="top" nightWatch="locateButton">

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { createValueStore } from '../../lib/value-store.ts';
+import type { FollowState } from '../own-ship/follow/boat-follower.ts';
 import { fixedReading, trialPosition } from '../position/position-reading.fixture.ts';
 import { keptNavigation, readKeptNavigation } from './kept-navigation.ts';
 import { legToMark, legToPoint, type NavigationLeg } from './leg.ts';
@@ -20,20 +21,14 @@ function openPage(kept: unknown, page: PageLoad = { kept: null, isTaken: false }
   const { position, set } = trialPosition(fixedReading({ ...HERE, at: NOW }, { running: false }));
   const places = trialPlaces();
   const navigator = new Navigator({ position, places, isHidden: () => false, now: () => NOW });
-  const following = createValueStore(false);
-  const toggleFollowing = vi.fn(() => following.set(!following.get()));
+  const { get: getState, set: setState, subscribe } = createValueStore<FollowState>('off');
+  const toggle = vi.fn(() => setState(getState() === 'off' ? 'pending' : 'off'));
+  const follower = { getState, subscribe, toggle };
   const bridge = { keepNavigation: vi.fn(), resumeNavigation: vi.fn(async () => kept) };
-  const memory = new NavigationMemory({
-    bridge,
-    navigator,
-    position,
-    following,
-    toggleFollowing,
-    page,
-  });
+  const memory = new NavigationMemory({ bridge, navigator, position, follower, page });
   memory.start();
   const run = () => set(fixedReading({ ...HERE, at: NOW }));
-  return { navigator, places, following, toggleFollowing, bridge, memory, page, run };
+  return { navigator, places, follower, bridge, memory, page, run };
 }
 
 let opened: ReturnType<typeof openPage>;
@@ -47,11 +42,12 @@ describe('a page that the application has put in the place of a failed one', () 
 
   it('has the same leg with the same line, and stays with the boat again', () => {
     expect(opened.navigator.leg.get()).toEqual(LEG);
-    expect(opened.toggleFollowing).not.toHaveBeenCalled();
-    opened.run();
-    expect(opened.following.get()).toBe(true);
-    opened.following.set(false);
-    expect(opened.toggleFollowing).toHaveBeenCalledTimes(1);
+    const { follower, run } = opened;
+    expect(follower.getState()).toBe('off');
+    run();
+    expect(follower.getState()).toBe('pending');
+    follower.toggle();
+    expect(follower.getState()).toBe('off');
   });
 
   it('takes up the route when it can be read', () => {

@@ -1,5 +1,6 @@
 import type { NavigationBridge } from '../../desktop-bridge/desktop-bridge.ts';
-import { createValueStore, type ValueStore } from '../../lib/value-store.ts';
+import { createValueStore } from '../../lib/value-store.ts';
+import type { BoatFollower } from '../own-ship/follow/boat-follower.ts';
 import type { PositionReading } from '../position/position-reading.ts';
 import { type KeptNavigation, keptNavigation, readKeptNavigation } from './kept-navigation.ts';
 import { legKey } from './leg.ts';
@@ -11,9 +12,7 @@ export interface MemoryDeps {
   bridge: Bridge | null;
   navigator: Navigator;
   position: { get(): PositionReading; subscribe(listener: () => void): () => void };
-  /** Whether the chart is to stay with the boat, and what switches that. */
-  following: ValueStore<boolean>;
-  toggleFollowing(): void;
+  follower: Pick<BoatFollower, 'getState' | 'subscribe' | 'toggle'>;
   page?: PageLoad;
 }
 
@@ -45,9 +44,9 @@ export class NavigationMemory {
 
   /** Keeps the navigation until the returned function is called. */
   start(): () => void {
-    const { navigator, position, following, bridge, page = THIS_PAGE } = this.#deps;
+    const { navigator, position, follower, bridge, page = THIS_PAGE } = this.#deps;
     const { leg, places, route } = navigator;
-    const stores = [leg, places.marks, places.routes, route.follower, position, following];
+    const stores = [leg, places.marks, places.routes, route.follower, position, follower];
     const ends = stores.map((store) => store.subscribe(this.#update));
     let isOver = false;
     page.kept ??= askKept(bridge);
@@ -83,11 +82,14 @@ export class NavigationMemory {
   };
 
   #followAgain(): void {
-    const { following, position, toggleFollowing } = this.#deps;
-    if (!this.#wantsFollowing) return;
-    if (!following.get() && !position.get().running) return;
+    const { follower, position } = this.#deps;
+    if (!this.#wantsFollowing || !(this.#isFollowing || position.get().running)) return;
     this.#wantsFollowing = false;
-    if (!following.get()) toggleFollowing();
+    if (!this.#isFollowing) follower.toggle();
+  }
+
+  get #isFollowing(): boolean {
+    return this.#deps.follower.getState() !== 'off';
   }
 
   #adoptRoute(): void {
@@ -103,10 +105,10 @@ export class NavigationMemory {
   }
 
   #keep(): void {
-    const { bridge, navigator, following } = this.#deps;
+    const { bridge, navigator } = this.#deps;
     const route = navigator.route.follower.get() ?? this.#route;
     const kept = keptNavigation(
-      following.get() || this.#wantsFollowing,
+      this.#isFollowing || this.#wantsFollowing,
       navigator.leg.get(),
       route && { routeId: route.routeId, legIndex: route.legIndex },
     );

@@ -1,9 +1,8 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { readHostNavBridge, readNavigationBridge } from '../../desktop-bridge/desktop-bridge.ts';
-import { useChartScreen } from '../chart-frame/chart-screen.ts';
 import { isPageHidden } from '../device/page-hidden.ts';
-import type { BoatPosition } from '../position/boat-position.ts';
-import { usePositionReading } from '../position/use-boat-position.ts';
+import { useBoatFollower } from '../own-ship/follow/use-follow-boat.ts';
+import { useBoatPosition, usePositionReading } from '../position/use-boat-position.ts';
 import { neededContext } from '../ui/needed-context.ts';
 import { useNow } from '../ui/use-now.ts';
 import { CourseChannel } from './course-channel.ts';
@@ -20,31 +19,22 @@ export const [NavigatorProvider, useNavigator] = neededContext<Navigator>(
 );
 
 /** Knows where the boat goes for as long as the chart screen is there, and tells those who share it. */
-export function useNavigatorSource(
-  position: BoatPosition,
-  places: SavedPlaces,
-  toggleFollowing: () => void,
-): Navigator {
-  const { following } = useChartScreen();
+export function useNavigatorSource(places: SavedPlaces): Navigator {
+  const position = useBoatPosition();
+  const follower = useBoatFollower();
   const [navigator] = useState(() => new Navigator({ position, places, isHidden: isPageHidden }));
   useEffect(() => navigator.start(), [navigator]);
   useEffect(() => {
     const bridge = readNavigationBridge();
     const host = readHostNavBridge();
-    const memory = new NavigationMemory({
-      bridge,
-      navigator,
-      position,
-      following,
-      toggleFollowing,
-    });
+    const memory = new NavigationMemory({ bridge, navigator, position, follower });
     const { isSettled } = memory;
     const channel = host && new CourseChannel({ bridge: host, navigator, isSettled });
     const ends = [memory.start(), channel?.start()];
     return () => {
       for (const end of ends) end?.();
     };
-  }, [navigator, position, following, toggleFollowing]);
+  }, [navigator, position, follower]);
   return navigator;
 }
 

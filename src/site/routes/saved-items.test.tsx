@@ -3,7 +3,6 @@ import 'fake-indexeddb/auto';
 import { act, type ReactNode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { createValueStore } from '../../lib/value-store.ts';
 import {
   ChartPictureProvider,
   type ChartScreen,
@@ -91,7 +90,6 @@ async function show(panel: 'waypoints' | 'routes'): Promise<void> {
     isIdle: true,
     map: { getContainer: () => document.body } as ChartScreen['map'],
     camera: { flyTo: () => {}, fitBounds: () => {} },
-    following: createValueStore(false),
     panels,
   };
   act(() =>

@@ -1,5 +1,5 @@
 import type { Map as RendererMap } from 'maplibre-gl';
-import { type RefObject, useEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import { type RefObject, useEffect, useState, useSyncExternalStore } from 'react';
 import type { ValueStore } from '../../../lib/value-store.ts';
 import { orientationCamera } from '../../chart-frame/controls/orientation.ts';
 import { boatCoveredBy } from '../../chart-frame/covered-by.ts';
@@ -9,14 +9,12 @@ import { useMotionDuration } from '../../ui/use-reduced-motion.ts';
 import type { ViewMode } from '../view-mode.ts';
 import { BoatFollower, type FollowState } from './boat-follower.ts';
 
-export interface FollowBoat {
-  state: FollowState;
-  toggle(): void;
-}
-
-export const [FollowBoatProvider, useFollow] = neededContext<FollowBoat>(
+export const [BoatFollowerProvider, useBoatFollower] = neededContext<BoatFollower>(
   'Only the chart screen follows the boat',
 );
+
+export const useFollowState = ({ subscribe, getState }: BoatFollower): FollowState =>
+  useSyncExternalStore(subscribe, getState);
 
 /** Keeps the chart with the boat while the user wants that. */
 export function useFollowBoat({
@@ -33,7 +31,7 @@ export function useFollowBoat({
   map: RendererMap | null;
   viewMode: ViewMode;
   isStill: boolean;
-}): FollowBoat {
+}): BoatFollower {
   const [follower] = useState(
     () =>
       new BoatFollower({ position, following, coveredBy: () => boatCoveredBy(surface.current) }),
@@ -46,6 +44,5 @@ export function useFollowBoat({
     follower.hold({ orientation, isStill, duration });
   }, [follower, mode, course, is3d, isHorizon, isStill, duration]);
   useEffect(() => (map ? follower.attach(map) : undefined), [follower, map]);
-  const state = useSyncExternalStore(follower.subscribe, follower.getState);
-  return useMemo(() => ({ state, toggle: follower.toggle }), [state, follower]);
+  return follower;
 }
