@@ -144,13 +144,21 @@ describe('the device preferences', () => {
     const prefs = open();
     prefs.write('mark', 'first');
     prefs.write('route', 'old');
+    prefs.write('depth', 'old');
+    await prefs.flush();
+    // The copy may have missed a change, as on a full disk.
+    createDurablePrefs(local, { read: async () => null, change: async () => {} }).write(
+      'depth',
+      'new',
+    );
     const onDisk = [...local];
     prefs.write('mark', 'second');
     prefs.remove('route');
     await prefs.flush();
     local = new FakeLocal(onDisk);
     await open().hydrate();
-    expect([local.getItem('mark'), local.getItem('route')]).toEqual(['second', null]);
+    expect(Object.fromEntries(local)).toMatchObject({ mark: 'second', depth: 'new' });
+    expect(local.getItem('route')).toBeNull();
   });
 
   it('hold the desktop back for two seconds at most', async () => {

@@ -1,5 +1,5 @@
 import { readDesktopBridge } from '../../desktop-bridge/desktop-bridge.ts';
-import { asRecord, parseJson } from '../../lib/unknown-values.ts';
+import { asRecord, membersOf, parseJson } from '../../lib/unknown-values.ts';
 import { createIdbKeyValue, type IdbKeyValue, pageIdbFactory } from './idb-key-value.ts';
 import { type LocalStorageLike, pageLocalStorage, safeLocalTexts } from './local-storage.ts';
 
@@ -20,9 +20,11 @@ export type DurablePrefs = {
 /** What was removed is null, so that it doesn't come back either. */
 export type PrefMap = Record<string, string | null>;
 
-/** When the latest change was made: of local storage and its copy, the one that knows of it is right. */
+/** In local storage: when that was last changed. */
 const CHANGED_AT = 'dudariva.preferences.changedAt';
-const timeIn = (text: string | null | undefined): number => Number(text) || 0;
+/** In the copy: when each preference was. A kill takes back what local storage heard of last. */
+const CHANGES = 'dudariva.preferences.changes';
+const timesIn = (changes: string | null | undefined) => membersOf(parseJson(changes ?? null));
 
 /** The copy: one map of every preference, changed in single steps. */
 export type PrefMapStore = {
@@ -38,14 +40,17 @@ export function createDurablePrefs(
   let changes: Promise<void> = Promise.resolve();
   const put = (key: string, value: string | null) =>
     value === null ? texts.remove(key) : texts.write(key, value);
+  const changedAt = () => Number(texts.read(CHANGED_AT)) || 0;
   const change = (key: string, value: string | null) => {
     // Later than the last one, though the clock may have been set back.
-    const at = String(Math.max(Date.now(), timeIn(texts.read(CHANGED_AT)) + 1));
+    const at = Math.max(Date.now(), changedAt() + 1);
     put(key, value);
-    texts.write(CHANGED_AT, at);
-    changes = changes
-      .then(() => map.change((prefs) => ({ ...prefs, [key]: value, [CHANGED_AT]: at })))
-      .catch(() => undefined);
+    texts.write(CHANGED_AT, String(at));
+    const edit = (prefs: PrefMap) => {
+      const times = JSON.stringify({ ...timesIn(prefs[CHANGES]), [key]: at });
+      return { ...prefs, [key]: value, [CHANGES]: times };
+    };
+    changes = changes.then(() => map.change(edit)).catch(() => undefined);
   };
 
   /** The map with every change made so far in it, also with those made while it was being read. */
@@ -70,10 +75,11 @@ export function createDurablePrefs(
     write: change,
     remove: (key) => change(key, null),
     async hydrate() {
-      const prefs = await readMap();
-      const isAhead = timeIn(prefs[CHANGED_AT]) > timeIn(texts.read(CHANGED_AT));
+      const { [CHANGES]: changes, ...prefs } = await readMap();
+      const times = timesIn(changes);
+      const known = changedAt();
       for (const [key, value] of Object.entries(prefs))
-        if (isAhead || texts.read(key) === null) put(key, value);
+        if (texts.read(key) === null || Number(times[key]) > known) put(key, value);
     },
     flush: () => changes,
   };

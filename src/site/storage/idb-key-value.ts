@@ -52,9 +52,12 @@ export function createIdbKeyValue(
       run(undefined, async (database) => {
         // On a boat, starting the engine may cut the computer's power.
         const options = { durability: 'strict' } as const;
-        const { store, done } = database.transaction(storeName, 'readwrite', options);
-        await store.put(edit(textOrNull(await store.get(key))), key);
-        await done;
+        const transaction = database.transaction(storeName, 'readwrite', options);
+        const { store, done } = transaction;
+        const written = store.put(edit(textOrNull(await store.get(key))), key);
+        // A page that is busy drawing would take a while to let it end by itself.
+        transaction.commit();
+        await Promise.all([written, done]);
       }),
   };
 }
