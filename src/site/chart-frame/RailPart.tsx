@@ -1,10 +1,15 @@
 import { type ReactNode, useId, useLayoutEffect, useSyncExternalStore } from 'react';
 import { createValueStore } from '../../lib/value-store.ts';
+import { PREFERENCES } from '../preferences/table.ts';
+import { usePreference } from '../preferences/use-preference.ts';
 import { chromeSpace } from './chrome-space.ts';
 import { type RailClaim, shareRail } from './rail-room.ts';
 
 /** What the parts of the rail have asked for, the latest claim last. */
 const claims = createValueStore<ReadonlyMap<string, RailClaim>>(new Map());
+
+/** By so much a button is larger on electronic paper, and letters nearly as much. */
+const ON_PAPER = 52 / 44;
 
 /**
  * A part of the rail on the leading side. It says what it needs, and draws itself as high as the number
@@ -17,14 +22,18 @@ export function RailPart({
   steps: RailClaim;
   children(granted: number): ReactNode;
 }) {
-  const granted = useGrantedSteps(steps);
-  const least = steps[granted - 1]?.least;
+  const isPaper = usePreference(PREFERENCES.einkMode)[0] !== 'off';
+  const needed = isPaper
+    ? steps.map(({ rank, least }) => ({ rank, least: Math.ceil(least * ON_PAPER) }))
+    : steps;
+  const granted = useGrantedSteps(needed);
+  const least = needed[granted - 1]?.least;
   return (
     <div
       className="mirl-rail-part"
       data-alarm={steps[0]?.rank === 'alarm' || undefined}
       hidden={least === undefined}
-      style={{ minHeight: least && `max(${least}px, var(--mirl-target))` }}
+      style={{ minHeight: least }}
     >
       {children(granted)}
     </div>

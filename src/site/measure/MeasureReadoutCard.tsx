@@ -33,18 +33,8 @@ export function MeasureReadoutCard({
   /** As shown on the chart, also while a point is on its way. */
   spans: readonly MeasuredSpan[];
 }) {
-  const {
-    card,
-    isDocked,
-    hasPlace,
-    dock,
-    isDragging,
-    isShort,
-    isInHalf,
-    isSnapping,
-    handlers,
-    onKeyDown,
-  } = useMeasureCardPlacement(map);
+  const { card, isDocked, hasPlace, dock, isDragging, isInHalf, isSnapping, handlers, onKeyDown } =
+    useMeasureCardPlacement(map);
   const [units] = usePreference(PREFERENCES.distanceUnits);
   if (isDocked) return null;
   const points = spans.length + 1;
@@ -56,7 +46,6 @@ export function MeasureReadoutCard({
       className={styles.card}
       data-half={isInHalf}
       data-yields={!hasPlace}
-      data-short={isShort}
       data-dragging={isDragging}
       data-snapping={isSnapping}
     >

@@ -36,6 +36,12 @@ export function cardCornerAt({ at, x, y }: MeasureCardPlacement, room: CardBound
   return { x: Math.round(beside), y: top };
 }
 
+/** How high a card may be that stands there without lying over a new measurement. */
+export function heightAboveLine({ x, y }: ScreenPoint, { chart, card }: CardBounds): number {
+  const isBeside = x + card.width < chart.width / 2;
+  return isBeside ? Number.POSITIVE_INFINITY : chart.height / 2 - HANDLE_RADIUS_PX - y;
+}
+
 /** The widest that the rail on the leading side gets, with its margin. */
 const RAIL_PX = 364;
 /** The card's head, with the figures that it is there for. */

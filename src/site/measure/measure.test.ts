@@ -2,7 +2,13 @@ import { describe, expect, it, vi } from 'vitest';
 import { distanceAndBearing, type Position } from '../../lib/geodesy.ts';
 import { shareRail } from '../chart-frame/rail-room.ts';
 import { cardPlacementForm } from '../preferences/card-placement.ts';
-import { cardCornerAt, docksAt, keepInRoom, railGroundFor } from './card-placement.ts';
+import {
+  cardCornerAt,
+  docksAt,
+  heightAboveLine,
+  keepInRoom,
+  railGroundFor,
+} from './card-placement.ts';
 import { measureMenuItems } from './measure-menu.ts';
 import { chipName, pointName, saidMeasured } from './measure-words.ts';
 import {
@@ -162,6 +168,8 @@ describe('the card', () => {
     // Where a new measurement begins.
     expect(cardCornerAt(onTop, room)).toEqual({ x: 12, y: 76 });
     expect(keepInRoom({ x: -50, y: 900 }, room)).toEqual({ x: 12, y: 308 });
+    const phone = { ...room, chart: { width: 390, height: 844 } };
+    expect(heightAboveLine({ x: 12, y: 180 }, phone)).toBe(220);
   });
 
   it('has the rail give way where it stands over that, to its figures first', () => {

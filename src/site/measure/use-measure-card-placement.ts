@@ -20,6 +20,7 @@ import {
   type CardBounds,
   cardCornerAt,
   docksAt,
+  heightAboveLine,
   keepInRoom,
   MARGIN_PX,
   placedAt,
@@ -71,12 +72,16 @@ export function useMeasureCardPlacement(map: RendererMap) {
 
   const put = () => {
     const { x, y } = shown?.at ?? cardCornerAt(placement, room());
-    if (card.current) {
-      card.current.style.translate = `${x}px ${y}px`;
-      card.current.style.maxHeight = isShort ? `${figuresEnd(card.current)}px` : '';
-    }
     const isInPlace = card.current && !shown && placement.at === 'top';
-    const claim = isInPlace ? railGroundFor({ x, y }, room().card.height, chrome.railTop) : [];
+    const most = isInPlace ? heightAboveLine({ x, y }, room()) : Number.POSITIVE_INFINITY;
+    if (card.current) {
+      const figures = figuresEnd(card.current);
+      card.current.style.translate = `${x}px ${y}px`;
+      const height = isShort ? figures : Math.max(figures, most);
+      card.current.style.maxHeight = Number.isFinite(height) ? `${height}px` : '';
+    }
+    const height = Math.min(room().card.height, most);
+    const claim = isInPlace ? railGroundFor({ x, y }, height, chrome.railTop) : [];
     setGround(JSON.stringify(claim));
   };
   const latestPut = useRef(put);
@@ -108,8 +113,6 @@ export function useMeasureCardPlacement(map: RendererMap) {
     hasPlace: claimed.length === 0 || granted > 0,
     dock: () => setPlacement({ ...placement, docked: true }),
     isDragging: dragging,
-    /** There is room for the figures alone; the rest is scrolled to. */
-    isShort,
     isInHalf: chrome.isLow && placement.at === 'top',
     isSnapping: shown?.snaps ?? false,
     handlers,

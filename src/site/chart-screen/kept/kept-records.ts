@@ -1,11 +1,7 @@
+import * as v from 'valibot';
 import type { DatabaseBridge } from '../../../desktop-bridge/desktop-bridge.ts';
-import {
-  finiteOrNull,
-  isFiniteNumber,
-  membersOf,
-  oneOf,
-  parseJson,
-} from '../../../lib/unknown-values.ts';
+import { finite, readerOf, record } from '../../../lib/schema.ts';
+import { parseJson } from '../../../lib/unknown-values.ts';
 import { boatStore } from '../../boats/boat-store.ts';
 import { passageStore } from '../../logbook/passage-store.ts';
 import { waypointStore } from '../../marks/waypoint-store.ts';
@@ -21,16 +17,27 @@ import type { HostPlatform } from '../../storage/platform.ts';
  */
 
 export const KEPT_KINDS = ['marks', 'routes', 'boats', 'passages'] as const;
-export type KeptCounts = Record<(typeof KEPT_KINDS)[number], number>;
+const NOTHING = { marks: 0, routes: 0, boats: 0, passages: 0 };
+const KEPT = {
+  at: finite,
+  counts: v.fallback(record(v.entriesFromList(KEPT_KINDS, v.fallback(finite, 0))), NOTHING),
+};
+export type KeptCounts = v.InferOutput<typeof KEPT.counts>;
 
 export const KEPT_NAMESPACES: readonly Namespace[] = ['waypoint', 'route', 'boat', 'passage'];
 
-/** What has become of the records, until the user has read it. */
-export type RecordsLoss =
+const LOSS = v.union([
   /** The records are missing or can't be read; they were last seen at this time. */
-  | { kind: 'gone' | 'unreadable'; at: number; counts: KeptCounts }
+  record({ kind: v.picklist(['gone', 'unreadable']), ...KEPT }),
   /** A copy that was made then has taken their place. */
-  | { kind: 'taken-back'; at: number };
+  record({ kind: v.literal('taken-back'), at: finite }),
+]);
+
+/** What has become of the records, until the user has read it. */
+export type RecordsLoss = v.InferOutput<typeof LOSS>;
+
+const readKept = readerOf(record(KEPT));
+const readLoss = readerOf(LOSS);
 
 export interface KeptSurroundings {
   platform: HostPlatform;
@@ -137,21 +144,3 @@ export class KeptRecords {
 }
 
 const isThere = ({ deletedAt }: { deletedAt: number | null }): boolean => deletedAt === null;
-
-const NOTHING: KeptCounts = { marks: 0, routes: 0, boats: 0, passages: 0 };
-
-function readKept(value: unknown): { at: number; counts: KeptCounts } | null {
-  const { at, counts } = membersOf(value);
-  const read = membersOf(counts);
-  if (!isFiniteNumber(at)) return null;
-  const entries = KEPT_KINDS.map((kind) => [kind, finiteOrNull(read[kind]) ?? 0]);
-  return { at, counts: Object.fromEntries(entries) as KeptCounts };
-}
-
-function readLoss(value: unknown): RecordsLoss | null {
-  const { kind, at } = membersOf(value);
-  if (kind === 'taken-back') return isFiniteNumber(at) ? { kind, at } : null;
-  const known = oneOf(['gone', 'unreadable'], kind);
-  const kept = readKept(value);
-  return known && kept && { kind: known, ...kept };
-}
