@@ -62,6 +62,7 @@ const LONGEST_CAUSE = 300;
 export function describeCause(cause: unknown): string {
   const code = cause instanceof Object && 'code' in cause ? cause.code : null;
   const said = cause instanceof Error ? cause.message : String(cause);
-  const text = `${typeof code === 'string' ? `${code}: ` : ''}${said}`.replace(/\s+/g, ' ').trim();
+  const isNew = typeof code === 'string' && !said.includes(code);
+  const text = `${isNew ? `${code}: ` : ''}${said}`.replace(/\s+/g, ' ').trim();
   return text.length > LONGEST_CAUSE ? `${text.slice(0, LONGEST_CAUSE - 1)}…` : text;
 }

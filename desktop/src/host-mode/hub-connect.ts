@@ -24,13 +24,9 @@ export function joinUrlFor(
   code: string,
   hint: AddressHint | null,
 ): JoinLink {
-  const own = { h: hubId, k: code, f: pin };
-  return buildJoinUrl(origin, hint ? { ...own, a: hintText(hint) } : own);
-}
-
-function buildJoinUrl(origin: string, named: Readonly<Record<string, string>>): JoinLink {
-  const parts = Object.entries({ v: HOST_API_VERSION, ...named });
-  return `${origin}${JOIN_PATH}#${parts.map(([name, value]) => `${name}=${value}`).join('&')}`;
+  const parts = [`v=${HOST_API_VERSION}`, `h=${hubId}`, `k=${code}`, `f=${pin}`];
+  if (hint) parts.push(`a=${hintText(hint)}`);
+  return `${origin}${JOIN_PATH}#${parts.join('&')}`;
 }
 
 export interface QrMatrix {

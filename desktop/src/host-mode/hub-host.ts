@@ -65,13 +65,17 @@ export function composeHost(deps: HostDependencies): ComposedHost {
     for (const file of files) file.tryAgain();
   };
   const saving = setInterval(saveAgain, SAVE_AGAIN_MS).unref();
-  let identity = parseIdentity(stores.identity.load());
-  if (!identity) {
-    identity = createHubIdentity({ now: now(), random: randomBytes });
-    stores.identity.save(serializeIdentity(identity));
-  }
-  let own: HubIdentity = identity;
-  const pairing = keptPairing({ ...deps, stores }, own);
+  const known = parseIdentity(stores.identity.load());
+  let identity = known ?? createHubIdentity({ now: now(), random: randomBytes });
+  const identities = {
+    load: () => identity,
+    save(next: HubIdentity) {
+      identity = next;
+      stores.identity.save(serializeIdentity(next));
+    },
+  };
+  if (!known) identities.save(identity);
+  const pairing = keptPairing({ ...deps, stores }, identity);
   const networks = new ApprovedNetworks({
     watch: platform.watch,
     loadApprovals: () => parseApprovals(stores.approvals.load()),
@@ -114,14 +118,7 @@ export function composeHost(deps: HostDependencies): ComposedHost {
         };
       },
     },
-    identities: {
-      load: () => own,
-      create: () => own,
-      save(next) {
-        own = next;
-        stores.identity.save(serializeIdentity(next));
-      },
-    },
+    identities,
     log,
   });
   return {
@@ -129,7 +126,7 @@ export function composeHost(deps: HostDependencies): ComposedHost {
     networks,
     pairing,
     recording,
-    identity: () => own,
+    identity: identities.load,
     connected: () => running?.connectedDevices() ?? new Set(),
     protection() {
       const all = files.map((file) => file.protection());

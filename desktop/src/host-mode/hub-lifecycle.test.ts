@@ -78,7 +78,6 @@ function trial(scene: Scene = {}) {
     },
     identities: {
       load: () => identity,
-      create: () => identity,
       save: (next) => {
         identity = next;
       },

@@ -30,9 +30,8 @@ export interface LifecycleDependencies {
     start(identity: HubIdentity, addresses: readonly string[]): Promise<RunningServer>;
   };
   identities: {
-    load(): HubIdentity | null;
+    load(): HubIdentity;
     save(identity: HubIdentity): void;
-    create(): HubIdentity;
   };
   setTimer?(action: () => void, ms: number): void;
   log(line: string): void;
@@ -44,7 +43,6 @@ export class HostLifecycle {
   readonly #listeners = new Set<(state: HostState) => void>();
   #state: HostState = { phase: 'off' };
   #lastStep: Promise<void> = Promise.resolve();
-  #identity: HubIdentity | null = null;
   #running: RunningServer | null = null;
   #endNetworks: (() => void) | null = null;
   #endLosses: (() => void) | null = null;
@@ -73,8 +71,8 @@ export class HostLifecycle {
       if (phase !== 'off' && phase !== 'stopped') return;
       this.#hasRestarted = false;
       this.#isActive = true;
-      const { port } = this.#ownIdentity();
-      const { firewall } = this.#given;
+      const { firewall, identities } = this.#given;
+      const { port } = identities.load();
       if (!firewall) return this.#startOnNetworks();
       this.#set({ phase: 'checking-firewall' });
       const verdict = await firewall.verdict(port);
@@ -86,9 +84,9 @@ export class HostLifecycle {
   /** What the captain answers when a rule of the firewall blocks the server. */
   removeBlock(): Promise<void> {
     return this.#step(async () => {
-      const { firewall } = this.#given;
+      const { firewall, identities } = this.#given;
       if (this.#state.phase !== 'explain-block' || !firewall) return;
-      const { port } = this.#ownIdentity();
+      const { port } = identities.load();
       this.#set({ phase: 'asking', prompt: 'remove-block' });
       const removal = await firewall.removeBlockRules(port);
       if (removal.outcome === 'unsupported') {
@@ -172,15 +170,14 @@ export class HostLifecycle {
   /** Null when the server had to stop instead. */
   async #startServer(addresses: readonly string[]): Promise<RunningServer | null> {
     const { server, identities, firewall } = this.#given;
-    const identity = this.#ownIdentity();
+    const identity = identities.load();
     try {
       return await server.start(identity, addresses);
     } catch (failure) {
       if (!isPortTaken(failure)) throw failure;
     }
     const moved = await server.start(withPort(identity, 0), addresses);
-    this.#identity = withPort(identity, moved.port);
-    identities.save(this.#identity);
+    identities.save(withPort(identity, moved.port));
     const verdict = firewall ? await firewall.verdict(moved.port) : 'off';
     if (verdict === 'allowed' || verdict === 'off') return moved;
     await moved.close();
@@ -218,22 +215,13 @@ export class HostLifecycle {
   async #advertise(): Promise<void> {
     if (this.#state.phase !== 'serving') return;
     const { port, addresses } = this.#state;
-    const { hubId, name } = this.#ownIdentity();
-    await this.#given.advertiser.advertise({ port, addresses, hubId, name });
+    const { advertiser, identities } = this.#given;
+    const { hubId, name } = identities.load();
+    await advertiser.advertise({ port, addresses, hubId, name });
   }
 
   #setAdvertising(advertising: 'on' | 'restarting' | 'failed' | 'denied', cause?: unknown): void {
     if (this.#state.phase === 'serving') this.#set({ ...this.#state, advertising }, cause);
-  }
-
-  #ownIdentity(): HubIdentity {
-    const { identities } = this.#given;
-    this.#identity ??= identities.load();
-    if (!this.#identity) {
-      this.#identity = identities.create();
-      identities.save(this.#identity);
-    }
-    return this.#identity;
   }
 
   async #stop(reason: StopReason, cause?: unknown): Promise<void> {
