@@ -33,7 +33,6 @@ export class HostRuntime {
   readonly #tap: HubFixTap;
   readonly #feed: HostPositionFeed;
   readonly #listeners = new Set<() => void>();
-  #code: { code: string; expiresAt: number } | null = null;
   #isQrRevealed = false;
   #look: HostLook = UNKNOWN_LOOK;
   #holdsFeed = false;
@@ -95,7 +94,7 @@ export class HostRuntime {
       hasUnsaved: hasUnsaved(),
       requests: networks.requests(),
       approvals: networks.rows(),
-      code: this.#code,
+      code: pairing.code,
       isQrRevealed: this.#isQrRevealed,
       look: this.#look,
       pending: pairing.pending(),
@@ -120,8 +119,7 @@ export class HostRuntime {
       case 'open-connect':
         if (!this.hosting()) return;
         this.#isQrRevealed = false;
-        this.#code = pairing.openCode();
-        return this.#changed();
+        return void pairing.openCode();
       case 'close-connect':
         return this.#closeCode();
       case 'show-qr':
@@ -216,8 +214,6 @@ export class HostRuntime {
   }
 
   #closeCode(): void {
-    if (!this.#code) return;
-    this.#code = null;
     this.#isQrRevealed = false;
     this.host.pairing.closeCode();
   }

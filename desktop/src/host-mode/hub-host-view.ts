@@ -29,7 +29,7 @@ import type { PickedGps } from './hub-fix.ts';
 import type { HubIdentity } from './hub-identity.ts';
 import type { ApprovalRow } from './hub-net-approval.ts';
 import type { ServeRequest } from './hub-networks.ts';
-import type { PendingRequest } from './hub-pairing.ts';
+import type { OpenCode, PendingRequest } from './hub-pairing.ts';
 import type { HostMechanism } from './hub-platform.ts';
 import type { FileProtection } from './hub-secure-store.ts';
 import type { DeviceRole, PairedDevice } from './paired-device.ts';
@@ -95,7 +95,7 @@ export interface HostViewInputs {
   hasUnsaved: boolean;
   requests: readonly ServeRequest[];
   approvals: readonly ApprovalRow[];
-  code: { code: string; expiresAt: number } | null;
+  code: OpenCode | null;
   isQrRevealed: boolean;
   look: HostLook;
   pending: readonly PendingRequest[];

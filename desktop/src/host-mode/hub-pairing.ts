@@ -77,6 +77,12 @@ const readPairRequest = readerOf(
   }),
 );
 
+/** By which a phone joins without the captain's press. */
+export interface OpenCode {
+  code: string;
+  expiresAt: number;
+}
+
 interface PairRequest {
   requestId: string;
   sender: string;
@@ -132,7 +138,7 @@ export class HubPairing {
   #toldSeen = new Map<string, number>();
   /** When each was heard, by uptime: a computer without its own clock may jump by months. */
   readonly #heard = new Map<string, number>();
-  #code: { value: string; expiresAt: number } | null = null;
+  #code: OpenCode | null = null;
 
   constructor(given: PairingDependencies) {
     this.#given = given;
@@ -274,12 +280,17 @@ export class HubPairing {
 
   // What the captain decides at this computer
 
-  openCode(): { code: string; expiresAt: number } {
-    const value = crockfordFromRandomBytes(this.#random(PAIRING_CODE_LENGTH));
-    const expiresAt = this.#now() + PAIRING_CODE_LIFETIME_S * 1000;
-    this.#code = { value, expiresAt };
+  /** The code that was opened last, until it is closed or has run out. */
+  get code(): OpenCode | null {
+    return this.#code;
+  }
+
+  openCode(): OpenCode {
+    const code = crockfordFromRandomBytes(this.#random(PAIRING_CODE_LENGTH));
+    const opened = { code, expiresAt: this.#now() + PAIRING_CODE_LIFETIME_S * 1000 };
+    this.#code = opened;
     this.#changed();
-    return { code: value, expiresAt };
+    return opened;
   }
 
   closeCode(): void {
@@ -403,7 +414,7 @@ export class HubPairing {
       open !== null &&
       this.#now() < open.expiresAt &&
       isCrockford(code, PAIRING_CODE_LENGTH) &&
-      timingSafeEqual(Buffer.from(code), Buffer.from(open.value))
+      timingSafeEqual(Buffer.from(code), Buffer.from(open.code))
     );
   }
 
