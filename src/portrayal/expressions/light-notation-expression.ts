@@ -16,12 +16,20 @@ import {
 import { listHasAnyCondition } from '../language/attributes.ts';
 import type { Condition, Output } from '../language/branches.ts';
 
+const MAJOR_LIGHT_RANGE_NM = 10;
+
 /** What `describeLight` writes for a feature of the LIGHTS layer, worked out by the renderer. */
 export function lightDescriptionExpression({
   units = 'meters',
+  isBrief = false,
 }: {
   units?: HeightUnits;
+  /** Without the height and range of minor lights. */
+  isBrief?: boolean;
 } = {}): ExpressionSpecification {
+  const isToldOfReach: ExpressionSpecification = isBrief
+    ? ['>=', number('VALNMR'), MAJOR_LIGHT_RANGE_NM]
+    : ['literal', true];
   const character: ExpressionSpecification = ['var', 'character'];
   const colours: ExpressionSpecification = ['var', 'colours'];
   const notation: ExpressionSpecification = [
@@ -34,9 +42,14 @@ export function lightDescriptionExpression({
     wordIf(holds('CATLIT', 20), ' (vert)'),
     wordIf(holds('CATLIT', 19), ' (hor)'),
     wordIf(['>', number('SIGPER'), 0], ['concat', ' ', number('SIGPER'), 's']),
-    wordIf(['>', number('HEIGHT'), 0], ['concat', ' ', ...heightText(units)]),
+    wordIf(
+      ['all', isToldOfReach, ['>', number('HEIGHT'), 0]],
+      ['concat', ' ', ...heightText(units)],
+    ),
     [
       'case',
+      ['!', isToldOfReach],
+      '',
       ['!=', text('_sectorRange'), ''],
       ['concat', ' ', text('_sectorRange')],
       ['>', number('VALNMR'), 0],

@@ -102,6 +102,13 @@ it.each([
   expect(evaluate(lightDescriptionExpression(), light)).toBe(valid ? `Fl${group}` : 'Fl');
 });
 
+it('is brief about how high a minor light stands and how far it reaches', () => {
+  const brief = lightDescriptionExpression({ isBrief: true });
+  const light = { LITCHR: 2, SIGPER: 4, COLOUR: '["3"]', HEIGHT: 5 };
+  expect(evaluate(brief, { ...light, VALNMR: 5 })).toBe('Fl R 4s');
+  expect(evaluate(brief, { ...light, VALNMR: 16 })).toBe('Fl R 4s 5m 16M');
+});
+
 describe('the light of a structure', () => {
   it('is noted from what the structure carries of it', () => {
     const beacon = { LITCHR: 2, SIGPER: 5, LIGHT_COLOUR: '["3"]', COLOUR: '["2"]' };

@@ -19,8 +19,9 @@ export const DEFAULT_LABEL_PRIORITY = 450;
 /** Symbols lie over what is written at this priority and above. */
 export const MARK_PRIORITY = 300;
 export const DREDGE_NOTE_PRIORITY = 300;
-/** Over the marks at a bridge: they mustn't hide whether a mast passes. */
-export const BRIDGE_NOTE_PRIORITY = 299;
+export const BRIDGE_NOTE_PRIORITY = 300;
+/** From afar there is no room beside the marks at a bridge, and they mustn't hide whether a mast passes. */
+export const FAR_BRIDGE_NOTE_PRIORITY = 299;
 /** The priority of the names of large areas: everything else is placed before them. */
 export const AREA_NAME_LABEL_PRIORITY = 900;
 

@@ -149,6 +149,8 @@ export function labelStyleFor(
   return style?.({ ...options, table, units }) ?? null;
 }
 
+/** From afar lights stand too close together for all that there is to say of each. */
+const WHOLE_LIGHTS_FROM = 12;
 const AID_LABEL_SIZE = zoomRamp([10, 8], [14, 10], [18, 13]);
 export const AREA_NAME_HALO_WIDTH = zoomRamp([8, 1.6], [11, 1.5], [14, 1], [16, 0.7]);
 const LAND_NAME_HALO_WIDTH = zoomRamp([8, 1.6], [11, 1.7], [14, 1.8], [16, 1.8]);
@@ -242,7 +244,13 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
   }),
 
   LIGHTS: ({ table, units }) => ({
-    text: lightDescriptionExpression({ units }),
+    text: [
+      'step',
+      ['zoom'],
+      lightDescriptionExpression({ units, isBrief: true }),
+      WHOLE_LIGHTS_FROM,
+      lightDescriptionExpression({ units }),
+    ],
     size: AID_LABEL_SIZE,
     font: SEMIBOLD,
     colours: roleColours('NAV_CREAM', table),

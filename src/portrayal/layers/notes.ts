@@ -3,7 +3,11 @@ import type { HeightUnits } from '../aids/light-notation.ts';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { type FeatureLayer, featureLayer } from '../language/feature-layer.ts';
 import { inkColours, type LabelColours, roleColours } from './label-colours.ts';
-import { BRIDGE_NOTE_PRIORITY, DREDGE_NOTE_PRIORITY } from './label-priorities.ts';
+import {
+  BRIDGE_NOTE_PRIORITY,
+  DREDGE_NOTE_PRIORITY,
+  FAR_BRIDGE_NOTE_PRIORITY,
+} from './label-priorities.ts';
 import { numberOf, textOf, textWhen, wholeFeet } from './text-pieces.ts';
 
 /** The lettering of notes; a note is broken where the tiles say, not by its width. */
@@ -32,13 +36,11 @@ const besideBridge = (distances: readonly number[]) =>
   ]);
 /** Farther off it would seem to belong to open water, or to the bridge of another channel. */
 const BESIDE_BRIDGE = besideBridge([0.6, 1.2, 2, 3, 4, 5]);
-const CLOSE_TO_BRIDGE = besideBridge([0.6, 1.2]);
+const CLOSE_TO_BRIDGE = besideBridge([0.6, 1.2, 2]);
 
 const NOTE_MIN_ZOOM = 13;
 /** Before there is room for its whole note, a bridge says how high a mast may be. */
-const BRIDGE_HEIGHTS_FROM = 12;
-/** From afar bridges lie too close together for every height. */
-const FREE_BRIDGE_HEIGHTS_FROM = 11;
+const BRIDGE_HEIGHTS_FROM = 11;
 const BRIDGE_NOTE_FROM = 14;
 /** From this zoom on, a note also says which place its channel serves. */
 const DREDGE_NOTE_FULL_ZOOM = 16;
@@ -164,7 +166,12 @@ export function buildBridgeNoteLayers(
   units: HeightUnits = 'meters',
 ): FeatureLayer[] {
   const size = numberOf(units === 'feet' ? 'size_ft' : 'size_m', 4);
-  const layer = (id: string, zooms: { minzoom: number; maxzoom?: number }, layout = {}) =>
+  const layer = (
+    id: string,
+    priority: number,
+    zooms: { minzoom: number; maxzoom?: number },
+    layout = {},
+  ) =>
     featureLayer({
       id,
       type: 'symbol',
@@ -194,14 +201,16 @@ export function buildBridgeNoteLayers(
       metadata: {
         'zavo:part': 'label',
         'zavo:bridgeNote': true,
-        'zavo:labelPriority': BRIDGE_NOTE_PRIORITY,
+        'zavo:labelPriority': priority,
       },
     });
   return [
-    layer('zavo-bridge-note-label', { minzoom: BRIDGE_HEIGHTS_FROM }),
+    layer('zavo-bridge-note-label', BRIDGE_NOTE_PRIORITY, { minzoom: NOTE_MIN_ZOOM }),
     layer(
       'zavo-bridge-note-label-afar',
-      { minzoom: FREE_BRIDGE_HEIGHTS_FROM, maxzoom: BRIDGE_HEIGHTS_FROM },
+      FAR_BRIDGE_NOTE_PRIORITY,
+      { minzoom: BRIDGE_HEIGHTS_FROM, maxzoom: NOTE_MIN_ZOOM },
+      // Of bridges that lie close together, one is told of.
       { 'text-variable-anchor-offset': CLOSE_TO_BRIDGE, 'text-allow-overlap': false },
     ),
   ];

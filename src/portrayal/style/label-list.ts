@@ -4,9 +4,7 @@ import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { copyLayer, type FeatureLayer, filterOf, metadataOf } from '../language/feature-layer.ts';
 import { zoomRamp } from '../language/zoom-ramp.ts';
 import {
-  BRIDGE_NOTE_PRIORITY,
   DEFAULT_LABEL_PRIORITY,
-  DREDGE_NOTE_PRIORITY,
   HOIST_INSERT_PRIORITY,
   LAND_NAME_HOIST_ZOOM,
   labelBandPolicy,
@@ -46,15 +44,13 @@ export function assembleLabels(
   const labels = fan.isChart
     ? chartLabels(entries, fan, placeNames)
     : continuousLabels(entries, fan, placeNames, table);
-  const withDredgeNotes = insertByLabelPriority(
+  const notes = [
+    ...buildDredgeNoteLayers(region, table, depthUnits),
+    ...buildBridgeNoteLayers(region, table, depthUnits),
+  ];
+  return notes.reduce<FeatureLayer[]>(
+    (list, note) => insertByLabelPriority(list, [note], metadataOf(note)['zavo:labelPriority']!),
     [...names, ...labels],
-    buildDredgeNoteLayers(region, table, depthUnits),
-    DREDGE_NOTE_PRIORITY,
-  );
-  return insertByLabelPriority(
-    withDredgeNotes,
-    buildBridgeNoteLayers(region, table, depthUnits),
-    BRIDGE_NOTE_PRIORITY,
   );
 }
 
