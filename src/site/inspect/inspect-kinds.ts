@@ -14,7 +14,7 @@ const OBJECTS = [
 ];
 /** Lines on the water, of which their looks don't tell what they are. */
 const ROUTES = ['RECTRC', 'NAVLNE', 'FERYRT'];
-const MORE_AREAS = ['SEAARE', 'LNDRGN', 'TSEZNE', 'M_QUAL', 'M_NPUB'];
+const MORE_AREAS = ['TWRTPT', 'DWRTPT', 'TSSRON', 'SEAARE', 'LNDRGN', 'TSEZNE', 'M_QUAL', 'M_NPUB'];
 /** These classes have no entry of their own: the card's charted depth covers them. */
 const DEPTHS = ['DEPARE', 'DRGARE'];
 

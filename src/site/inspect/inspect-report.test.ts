@@ -142,6 +142,10 @@ it('tells of what stands at a point and is neither an aid nor an area', () => {
   ]);
 });
 
+it('tells by which letter a racon is known on the radar', () => {
+  expect(rowsOf(point('RTPBCN', 3, { SIGGRP: '(Q)' }))).toEqual({ 'Morse code': 'Q' });
+});
+
 it('tells of lines that are drawn beside the place, and what a ruined pier is', () => {
   const pier = point('SLCONS', 4, { CATSLC: 4, CONDTN: 2 });
   const [ruin, ...others] = sections(

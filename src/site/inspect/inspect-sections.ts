@@ -96,6 +96,8 @@ export function buildNavAidSection(feature: InspectFeature): InspectSection {
       [ROW_WORDS.dayboard, aid.dayboard && describeDayboard(aid.dayboard)],
       [ROW_WORDS.topmark, aid.topmarkMeaning ?? aid.topmark],
       [ROW_WORDS.soundSignal, aid.fogSignal],
+      // What a racon paints on the radar: "(Q)".
+      [ROW_WORDS.morse, objectClass === 'RTPBCN' ? bare(attributes.SIGGRP) : null],
       [ROW_WORDS.category, aid.category],
       [ROW_WORDS.status, aid.status],
       [ROW_WORDS.markingSystem, aid.markingSystem],
@@ -199,6 +201,8 @@ const isSaid = (title: string | null, value: string | number): boolean =>
   title.startsWith(value) &&
   // "Greenwood Creek Buoy" doesn't say that it is green.
   !/^\p{L}/u.test(title.slice(value.length));
+
+const bare = (group: unknown): string | null => readText(group)?.replace(/[()]/g, '') ?? null;
 
 const isNoteFile = (value: unknown): boolean =>
   typeof value === 'string' && /\.(txt|html?|pdf|xml)$/i.test(value.trim());

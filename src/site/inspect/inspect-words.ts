@@ -9,6 +9,7 @@ export const ROW_WORDS = {
   dayboard: 'Dayboard',
   topmark: 'Topmark',
   soundSignal: 'Sound signal',
+  morse: 'Morse code',
   category: 'Category',
   status: 'Status',
   markingSystem: 'Marking system',
@@ -57,6 +58,10 @@ export const COVERAGE_NOTICES = {
     headline: 'CHART DATA NOT LOADED HERE',
     detail:
       'The tiles for this position have not arrived, so nothing has been read yet. This says nothing about what is charted here.',
+  },
+  partlyLoaded: {
+    headline: 'CHART DATA NOT ALL LOADED HERE',
+    detail: 'Some tiles for this position have not arrived. More may be charted here than is told.',
   },
   outsideCoverage: {
     headline: 'OUTSIDE COVERAGE',

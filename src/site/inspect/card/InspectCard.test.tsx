@@ -36,7 +36,7 @@ const card = (changes: Partial<InspectReport>) =>
 
 it('says first that tiles are missing, then what was found, as text and in the units of the chart', () => {
   const html = card({ lat: 39, lon: -76.5, sections: [buoy], cellIds: ['US4MD81M', 'US5MD1EC'] });
-  expect(html).toMatch(/CHART DATA NOT LOADED HERE.*CHARTED HERE.*Nun &lt;b&gt;4/s);
+  expect(html).toMatch(/CHART DATA NOT ALL LOADED HERE.*CHARTED HERE.*Nun &lt;b&gt;4/s);
   expect(html).toContain('39°00.0′ N 76°30.0′ W');
   expect(html).toContain('6.6 ft');
   expect(html).toContain('READ FROM US4MD81M, US5MD1EC');

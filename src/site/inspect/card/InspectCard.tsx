@@ -34,7 +34,8 @@ export function InspectCard(props: InspectCardProps) {
   const tide = useTide(lat, lon, hasSpans);
   const water = useWaterTo(tide.bundle?.station ?? null, props);
   const around: AirGapSurroundings = { chartSource, tide, water, airDraftMetres, units };
-  const notice = coverage === 'charted' ? null : COVERAGE_NOTICES[coverage];
+  const state = coverage === 'loading' && sections.length > 0 ? 'partlyLoaded' : coverage;
+  const notice = state === 'charted' ? null : COVERAGE_NOTICES[state];
   const items = (...kinds: InspectSection['kind'][]) =>
     sections
       .filter(({ kind }) => kinds.includes(kind))
