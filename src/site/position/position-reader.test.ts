@@ -87,6 +87,14 @@ describe('a position that can not be', () => {
     expect(reader.get().gate).toBeNull();
   });
 
+  it('is not found again by a fix that is too uncertain to be shown', () => {
+    const reader = openReader();
+    hear();
+    vi.advanceTimersByTime(46_000);
+    hear({ accuracyM: 5000 });
+    expect(reader.get()).toMatchObject({ gate: null, quality: { tier: 'unusable' } });
+  });
+
   it('has not stopped arriving, however long it is not believed', () => {
     const reader = openReader();
     hearForSeconds(60);

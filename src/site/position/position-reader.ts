@@ -160,7 +160,8 @@ export class PositionReader {
       const since = gate.lastAccepted?.at ?? now;
       return { kind: 'held', heldMs: Math.max(0, now - since), ignored: hold.ignored };
     }
-    if (!ending) return null;
+    // Nothing is found again while it is too uncertain to be shown.
+    if (!ending || this.#classifier.quality()?.tier === 'unusable') return null;
     // After the clock was set back, the age of a notice can't be told.
     const ageMs = now - ending.at;
     return ageMs >= 0 && ageMs <= gate.tuning.noticeMs ? ending.notice : null;
