@@ -3,8 +3,9 @@ import 'fake-indexeddb/auto';
 import { afterEach, expect, it, vi } from 'vitest';
 import type { BackendClient } from '../backend/backend-client.ts';
 import { webPlatform } from '../storage/platform.ts';
+import { WAYPOINT_SLICE } from '../sync/consent-records.ts';
 import { trialDevice } from '../sync/trial-device.fixture.ts';
-import { isWithdrawing } from '../sync/withdrawal-latch.ts';
+import { beginWithdrawal, isWithdrawing } from '../sync/withdrawal-latch.ts';
 import { deleteMyData, requestAccountDeletion } from './deletion-runs.ts';
 import { CONSENT_DOMAINS, deleteMaintenancePhotos } from './server-deletion.ts';
 
@@ -59,9 +60,15 @@ it('touches nothing else when the backend has deleted nothing, however long that
 it.each([
   ['no line', {}, [], ['GET']],
   ['a refusal', { GET: 200, POST: 403, DELETE: 403 }, [], ['GET', 'POST', 'DELETE']],
+  [
+    'a refusal of what was ended before',
+    { GET: 200, POST: 403, DELETE: 403 },
+    ['waypoints'],
+    ['GET', 'POST', 'DELETE'],
+  ],
   ['a line that breaks', { GET: 200 }, ['waypoints', 'routes', 'settings'], ['GET', 'POST']],
 ] as const)('after %s, takes back only what cannot have been recorded', async (...row) => {
-  const [, answers, ending, methods] = row;
+  const [what, answers, ending, methods] = row;
   const asked = new Set<string>();
   const device = trialDevice({
     async request({ url, method }) {
@@ -74,6 +81,7 @@ it.each([
     },
   });
   const session = { userId: 'ann', accessToken: 't', restUrl: 'https://b/rest/v1/', anonKey: 'k' };
+  if (what.endsWith('before')) await beginWithdrawal(device.kv, WAYPOINT_SLICE.latchKey, 'ann');
   expect(await deleteMyData(device, session, { bucket: vi.fn() })).toEqual({
     kind: 'failed',
     ending,

@@ -49,8 +49,7 @@ export const CONSENT_DOMAINS: readonly { slice: ConsentSlice; label: string }[] 
   { slice: SETTINGS_SLICE, label: 'settings' },
 ];
 
-export interface ServerDeletionReport {
-  ok: boolean;
+interface ServerDeletionReport {
   emptied: string[];
   failed: string[];
   /** Consents whose end may have reached the backend, though the rest failed: it will be finished. */
@@ -65,7 +64,8 @@ export async function deleteServerData(
   platform: HostPlatform,
   session: SyncSession,
 ): Promise<ServerDeletionReport> {
-  const report: ServerDeletionReport = { ok: true, emptied: [], failed: [], ending: [] };
+  const emptied: string[] = [];
+  const failed: string[] = [];
   let silences = 0;
   const empty = async (label: string, act: () => Promise<{ ok: boolean; isSilent?: boolean }>) => {
     const silent = { ok: false, isSilent: true };
@@ -74,27 +74,35 @@ export async function deleteServerData(
       ? silent
       : await withinMs(ANSWER_WAIT_MS, act(), () => silent).catch(() => silent);
     silences = isSilent ? silences + 1 : 0;
-    (ok ? report.emptied : report.failed).push(label);
-    report.ok &&= ok;
+    (ok ? emptied : failed).push(label);
   };
   const { kv } = platform;
   const { userId } = session;
   const unchanged: ConsentSlice[] = [];
+  const ending = new Set<string>();
   for (const { slice, label } of CONSENT_DOMAINS) {
     await empty(label, async () => {
-      let wasOn = await isWithdrawing(kv, slice.latchKey, userId);
-      if (!wasOn) {
+      // What the user has ended before stays ended, whatever becomes of this deletion.
+      const wasEnding = await isWithdrawing(kv, slice.latchKey, userId);
+      let isOn = wasEnding;
+      if (!wasEnding) {
         // Not begun before the backend answers: else nobody could say what has become of it.
         const { status, isSilent } = await readConsentFor(slice, platform, session);
         if (status === 'unreadable') return { ok: false, isSilent };
-        wasOn = status !== 'off';
+        isOn = status !== 'off';
       }
-      if (wasOn) report.ending.push(label);
+      // From here on its end may be recorded, also when nobody waits for the answer any more.
+      if (isOn) ending.add(label);
       const outcome = await withdrawConsent(slice, platform, session);
-      const isRefused = !outcome.ok && (!wasOn || /^consent-insert-4/.test(outcome.reason));
-      if (isRefused) unchanged.push(slice);
-      if (outcome.ok || isRefused) report.ending = report.ending.filter((each) => each !== label);
-      return { ok: outcome.ok, isSilent: !outcome.ok && outcome.reason.endsWith('-0') };
+      if (outcome.ok) {
+        ending.delete(label);
+        return { ok: true };
+      }
+      if (!wasEnding && (!isOn || /^consent-insert-4/.test(outcome.reason))) {
+        ending.delete(label);
+        unchanged.push(slice);
+      }
+      return { ok: false, isSilent: outcome.reason.endsWith('-0') };
     });
   }
   for (const { table, label, filter } of SERVER_DOMAINS) {
@@ -102,11 +110,11 @@ export async function deleteServerData(
     const headers = restDeleteHeaders(session);
     await empty(label, () => platform.net.request({ url, method: 'DELETE', headers }));
   }
-  if (report.emptied.length === 0) {
+  if (emptied.length === 0) {
     // The user is told that nothing was changed, so no sync may end later.
     for (const { latchKey } of unchanged) await endWithdrawal(kv, latchKey, userId);
   }
-  return report;
+  return { emptied, failed, ending: [...ending] };
 }
 
 const restDeleteHeaders = ({ anonKey, accessToken }: SyncSession): Record<string, string> => ({
