@@ -82,7 +82,7 @@ export function createAuthOperations({
   const enter = async (steps: () => Outcome): Outcome =>
     (await keepsSession()) ? steps() : STORAGE_REFUSED;
 
-  const confirmedAt = siteUrl('/auth/callback');
+  const returnAddress = siteUrl('/auth/callback');
 
   const withProvider = async (provider: Provider): Outcome => {
     const desktop = loopback();
@@ -92,7 +92,7 @@ export function createAuthOperations({
       auth.signInWithOAuth({
         provider,
         options: {
-          redirectTo: begun?.value ?? siteUrl('/auth/callback'),
+          redirectTo: begun?.value ?? returnAddress,
           // Google would otherwise take the account it used last, without asking.
           ...(provider === 'google' ? { queryParams: { prompt: 'select_account' } } : {}),
         },
@@ -120,7 +120,7 @@ export function createAuthOperations({
 
     resendConfirmation: (email, password) =>
       attempt('Could not send the link.', (auth) =>
-        auth.signUp({ email, password, options: { emailRedirectTo: confirmedAt } }),
+        auth.signUp({ email, password, options: { emailRedirectTo: returnAddress } }),
       ),
 
     signUpWithPassword: (email, password, name) =>
@@ -130,7 +130,7 @@ export function createAuthOperations({
           auth.signUp({
             email,
             password,
-            options: { data: { full_name: name }, emailRedirectTo: confirmedAt },
+            options: { data: { full_name: name }, emailRedirectTo: returnAddress },
           }),
         (error, fallback) =>
           isSignupDisabled(error)

@@ -3,11 +3,16 @@ import { filledText, readerOf, record } from '../../lib/schema.ts';
 import { withinMs } from '../../lib/within-ms.ts';
 import { inTurn, inTurnWithin } from '../storage/in-turn.ts';
 import { mintRowId } from '../storage/uuid.ts';
-import { mustRest, type Removal, type Writer } from './who-rests.ts';
 
-/** What a page does for an account by itself, without a press of the user. */
+/**
+ * What is being removed of an account: its copies on the backend, which may take minutes, or its records on
+ * this device, which takes a moment.
+ */
+type Removal = 'copies' | 'records';
+
+/** What a page does for an account by itself. The user's own writes are never held up, nor dropped. */
 export interface AccountWork {
-  writer: Writer;
+  writer: 'sync' | 'download' | 'recording';
   /** Ends what is under way, or holds it until `goOn`. It is waited for, though not for long. */
   rest?(): unknown;
   /** Nothing is being removed any more; the records may be gone. */
@@ -78,10 +83,12 @@ export async function whileResting<Answer>(
   }
 }
 
+/** What would bring back what is being removed. A recording goes on while the copies go. */
+const mustRest = ({ writer }: AccountWork, removal: Removal): boolean =>
+  writer === 'sync' || removal === 'records';
+
 const worksOf = (userId: string, removal: Removal): AccountWork[] =>
-  [...works].flatMap(([work, owner]) =>
-    owner === userId && mustRest(work.writer, removal) ? work : [],
-  );
+  [...works].flatMap(([work, owner]) => (owner === userId && mustRest(work, removal) ? work : []));
 
 async function rest(resting: readonly AccountWork[]): Promise<void> {
   const all = Promise.allSettled(resting.map(async (work) => work.rest?.()));

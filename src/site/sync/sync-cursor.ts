@@ -32,8 +32,6 @@ const CURSOR = v.object({
   mirrored: flag,
 });
 
-export type HeldConflict = v.InferOutput<typeof HELD>;
-
 /** How far a device has got with one of the account's tables. */
 export type SyncCursor = v.InferOutput<typeof CURSOR> & { userId: string };
 
