@@ -123,6 +123,13 @@ it('finishes with the files of charts that nobody has any more', async () => {
 
 it('lets work rest in every tab, and loses nothing that the user saves meanwhile', async () => {
   const [page, other] = [await openPage(), await openPage()];
+  const goOn = vi.fn();
+  const endAlone = page.workFor('ann', { writer: 'sync', goOn });
+  const fail = () => Promise.reject(new Error('no line'));
+  await expect(page.whileUploadsRest('ann', fail)).rejects.toThrow('no line');
+  expect(goOn).toHaveBeenCalledOnce();
+  endAlone();
+
   const log: string[] = [];
   const ends = (['sync', 'download', 'recording'] as const).map((writer) =>
     other.workFor('ann', {
@@ -133,8 +140,7 @@ it('lets work rest in every tab, and loses nothing that the user saves meanwhile
   );
   const save = (name: string) => other.createLocalBoat(other.platform, 'ann', { name });
   await save('Before');
-  const fails = page.whileUploadsRest('ann', () => Promise.reject(new Error('no line')));
-  await expect(fails).rejects.toThrow('no line');
+  await expect(page.whileUploadsRest('ann', fail)).rejects.toThrow('no line');
   await vi.waitFor(() => expect(log.splice(0)).toEqual(['sync rests', 'sync goes on']));
   await page.whileUploadsRest('ann', async () => {
     expect(log).toEqual(['sync rests']);
