@@ -1,5 +1,5 @@
 import { hostWords, inHostWords } from '../device/host-words.ts';
-import { ACCOUNT_STORES, joinLabels } from './account-stores.ts';
+import { ACCOUNT_STORES, joinLabels, localOnlyStores } from './account-stores.ts';
 import { CLEARS_ALL_DATA, PRIVACY_EMAIL } from './account-words.ts';
 import type { AccountDeletionFailure } from './deletion-runs.ts';
 import { CONSENT_DOMAINS, SERVER_DOMAINS } from './server-deletion.ts';
@@ -63,8 +63,9 @@ export const DELETION_WORDS = {
       'Your support messages, so that a conversation under way does not vanish.',
       'Counters used to apply rate limits.',
     ],
-    devices:
-      'Your own devices keep their copies. Waypoint, route and settings syncing are switched off by this, so those do not come back. Records made in the app — passages, tracks, maintenance — stay on that device and may be uploaded again if it syncs them, so delete them there too.',
+    devices: inHostWords(
+      `This browser's copy goes as well, and with it your ${joinLabels(localOnlyStores().map(({ label }) => label))}, which are kept nowhere else. Your other devices keep their copies. Waypoint, route and settings syncing are switched off by this, so those do not come back. Records made in the app — passages, tracks, maintenance — stay on that device and may be uploaded again if it syncs them, so delete them there too.`,
+    ),
     done: {
       title: 'Your data has been deleted.',
       text: inHostWords(
