@@ -43,7 +43,6 @@ it('leads a new user from a link to the chart that it names', async () => {
   await press('I understand — continue');
   await heading('Your boat');
   await page.getByLabel('Draught (m)', { exact: true }).fill('1.8');
-  await page.getByLabel('Under-keel margin (m)', { exact: true }).fill('0.5');
   await press('Continue');
   await heading('How much on screen?');
   await press('Continue');
@@ -51,9 +50,8 @@ it('leads a new user from a link to the chart that it names', async () => {
   await press('Turn on settings sync');
   await chartIsDrawn(page);
   await page.getByText('HARBOR · Z 13.0').first().waitFor();
-  // What is too shallow for the boat just entered is shaded, without another switch.
-  const isOn = () => localStorage.getItem('zavo.chart.safetyDepthWash');
-  expect(await page.evaluate(isOn)).toBe('on');
+  // What is too shallow for the boat just entered is shaded without another switch, once all is known.
+  await page.getByText('This boat has no under-keel margin').first().waitFor();
 
   await page.reload();
   await chartIsDrawn(page);

@@ -51,10 +51,8 @@ export function BoatOnboardingStep({ userId, onDone }: { userId: string; onDone(
       const saved = await createLocalBoat(hostPlatform, userId, boat);
       if (!saved.ok) throw new Error(saved.rejection.kind);
       await setActiveBoat(hostPlatform, userId, saved.record.id);
-      const { draftMeters, underKeelMarginMeters } = saved.record;
-      if (draftMeters !== null && underKeelMarginMeters !== null) {
-        writePreference(PREFERENCES.safetyDepthWash, true);
-      }
+      // Without a margin nothing is shaded yet, and the chart says so.
+      if (saved.record.draftMeters !== null) writePreference(PREFERENCES.safetyDepthWash, true);
       onDone();
     } catch (failure) {
       console.warn('[boats] the first boat could not be saved', failure);
