@@ -68,5 +68,8 @@ it('what is shared on one device is on the other, and a safety setting is asked 
   await openChart(home);
   await home.getByTestId('chart.noSafetyDepth.boats').click();
   await home.getByRole('button', { name: 'Add a boat' }).waitFor();
+  // On a phone, what it says makes room for the buttons beside the panel.
+  await home.setViewportSize({ width: 390, height: 844 });
+  await home.getByTestId('chart.menuButton').click({ trial: true });
   expect(errors).toEqual([[], []]);
 });
