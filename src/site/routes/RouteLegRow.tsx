@@ -59,7 +59,7 @@ export const RouteLegRow = memo(function RouteLegRow(props: LegRowProps) {
         onClick={props.onShow}
       >
         <strong ref={fit.ref} style={fit.style}>
-          {place + 1} {name}
+          {place + 1}. {name}
         </strong>
       </button>
       <dl className={styles.figures}>

@@ -66,7 +66,7 @@ export const RouteRow = memo(function RouteRow({
       >
         <strong>{name}</strong>
         <span className={panels.figures}>
-          {WORDS.markCount(waypointIds.length, formatRange(lengthM, units))}
+          {WORDS.markCount(waypointIds.length, lengthM > 0 ? formatRange(lengthM, units) : null)}
         </span>
         {isHeld && <small>{WAYPOINT_PANEL.heldConflict}</small>}
         {matchedMark !== null && (

@@ -15,8 +15,9 @@ export const ROUTES_WORDS = {
   newRoute: 'New route',
   allRoutes: (count: number) => `All routes (${count})`,
   noRoutes: 'No routes yet. A route is a list of your marks in the order you mean to sail them.',
-  markCount: (count: number, total: string) =>
-    count === 1 ? '1 mark' : `${count} marks${count > 1 ? ` · ${total}` : ''}`,
+  /** No length is given where the marks haven't arrived on this device. */
+  markCount: (count: number, total: string | null) =>
+    `${count === 1 ? '1 mark' : `${count} marks`}${total ? ` · ${total}` : ''}`,
   search: 'Search routes and marks',
   searchClear: 'Clear the search',
   searchCount: (shown: number, all: number) => `${shown} of ${all} routes`,
