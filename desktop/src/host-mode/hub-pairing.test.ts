@@ -252,11 +252,11 @@ it.each([
   const { pairing, ask } = trial();
   const phone = testPhone();
   const honest = pairing.request({ ...ask(phone), clientCommit: phone.commitment }, 'phone');
-  const { challenge } = pairing.challenge('phone');
+  const { challenge } = pairing.challenge();
   const stranger = testPhone();
   const pass = stranger.pass(NOW);
   for (let i = 0; i < 300; i++) {
-    const proof = stranger.proof(hubId, pin, pairing.challenge(addressOf(i)).challenge);
+    const proof = stranger.proof(hubId, pin, pairing.challenge().challenge);
     const body = { deviceName: 'x', pass, proof, clientCommit: stranger.commitment };
     const asked = pairing.request(body, addressOf(i));
     expect(asked.ok).toBe(i < 4);
@@ -264,7 +264,7 @@ it.each([
       const { clientNonce } = stranger;
       pairing.reveal(asked.value.requestId, { clientNonce }, addressOf(i));
     }
-    pairing.challenge(addressOf(i));
+    pairing.challenge();
   }
   const { clientNonce } = phone;
   const requestId = honest.ok ? honest.value.requestId : '';

@@ -11,10 +11,10 @@ import { makeRoom } from './make-room.ts';
 import { clientCommit, matchingDigits, verifyProof } from './pair-proof.ts';
 import type { DeviceRole, PairedDevice } from './paired-device.ts';
 import { PairingLock } from './pairing-lock.ts';
+import { CHALLENGE_LIFETIME_S, ProofChallenges } from './proof-challenges.ts';
 
 const PAIRING_CODE_LENGTH = 20;
 export const PAIRING_CODE_LIFETIME_S = 600;
-const CHALLENGE_LIFETIME_S = 60;
 const PAIR_REQUEST_LIFETIME_S = 120;
 /** A phone reveals its number at once. One whose message was lost must not wait until it may ask again. */
 const REVEAL_WITHIN_S = 20;
@@ -26,12 +26,9 @@ const DEVICE_UNSEEN_LIMIT_MS = 2_592_000_000;
 /** A device in daily use is told of often enough to stay known over a restart. */
 const SEEN_NEWS_MS = 86_400_000;
 /** Anybody on the network may ask. Whoever asks most gives way. */
-const MAX_CHALLENGES = 256;
 const MAX_REQUESTS = 64;
 /** The captain compares the digits of each: more from one sender would bury the others. */
 const MAX_REQUESTS_OF_SENDER = 4;
-/** No phone can send it: challenges have none of its characters. */
-const NO_CHALLENGE = '\0';
 
 export type PairingFailure =
   | { status: 400; error: 'bad_request' }
@@ -130,7 +127,7 @@ export class HubPairing {
   readonly #uptime: () => number;
   readonly #random: (count: number) => Uint8Array;
   readonly #lock = new PairingLock();
-  readonly #challenges = new Map<string, { expiresAt: number; sender: string }>();
+  readonly #challenges: ProofChallenges;
   readonly #requests = new Map<string, PairRequest>();
   readonly #listeners = new Set<() => void>();
   #devices = new Map<string, PairedDevice>();
@@ -145,17 +142,16 @@ export class HubPairing {
     this.#now = given.now ?? Date.now;
     this.#uptime = given.uptime ?? (() => performance.now());
     this.#random = given.random ?? randomBytes;
+    this.#challenges = new ProofChallenges(this.#random);
   }
 
   // What phones ask
 
-  challenge(address = ''): { challenge: string; expiresIn: number } {
-    const now = this.#sweep();
-    const challenge = b64url(this.#random(NONCE_BYTES));
-    makeRoom(this.#challenges, MAX_CHALLENGES);
-    const expiresAt = now + CHALLENGE_LIFETIME_S * 1000;
-    this.#challenges.set(challenge, { expiresAt, sender: senderOf(address) });
-    return { challenge, expiresIn: CHALLENGE_LIFETIME_S };
+  challenge(): { challenge: string; expiresIn: number } {
+    return {
+      challenge: this.#challenges.issue(this.#uptime()),
+      expiresIn: CHALLENGE_LIFETIME_S,
+    };
   }
 
   /** Nobody can guess the code: whoever has it is let in, whatever others do meanwhile. */
@@ -364,12 +360,9 @@ export class HubPairing {
     for (const listener of this.#listeners) listener();
   }
 
-  /** Drops what has run out, and answers the time. */
-  #sweep(): number {
+  /** Drops what has run out. */
+  #sweep(): void {
     const now = this.#now();
-    for (const [challenge, { expiresAt }] of this.#challenges) {
-      if (expiresAt <= now) this.#challenges.delete(challenge);
-    }
     for (const { requestId, expiresAt, state } of this.#requests.values()) {
       const leftS = (expiresAt - now) / 1000;
       const isLost =
@@ -384,7 +377,6 @@ export class HubPairing {
     }
     if (this.#code && this.#code.expiresAt <= now) this.#code = null;
     this.#lock.forgetOld(this.#uptime());
-    return now;
   }
 
   #live(requestId: string): PairRequest | undefined {
@@ -423,10 +415,10 @@ export class HubPairing {
     this.#sweep();
     const { hubId: hub, pin } = this.#given;
     const { chl } = membersOf(proof);
-    const challenge = typeof chl === 'string' && this.#challenges.has(chl) ? chl : NO_CHALLENGE;
-    const verdict = verifyProof(proof, { passJkt, hub, pin, challenge });
-    if (verdict.ok) this.#challenges.delete(challenge);
-    return verdict.ok;
+    if (!this.#challenges.isOpen(chl, this.#uptime())) return false;
+    const { ok } = verifyProof(proof, { passJkt, hub, pin, challenge: chl });
+    if (ok) this.#challenges.close(chl);
+    return ok;
   }
 
   #devicesOf = (jkt: string): PairedDevice[] =>

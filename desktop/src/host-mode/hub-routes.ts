@@ -73,8 +73,8 @@ const OPEN_ROUTES: Partial<Record<RouteName, Answer<Exchange>>> = {
     }),
   'GET /signalk/v1/stream': ({ response }) =>
     fail(response, 'bad_request', 'use a WebSocket upgrade'),
-  'POST /zavo/hub/v1/pair/challenge': (exchange) =>
-    send(exchange.response, 200, exchange.served.pairing.challenge(addressOf(exchange))),
+  'POST /zavo/hub/v1/pair/challenge': ({ response, served }) =>
+    send(response, 200, served.pairing.challenge()),
   async 'POST /zavo/hub/v1/pair'(exchange) {
     const body = await bodyOf(exchange);
     if (!body) return;
