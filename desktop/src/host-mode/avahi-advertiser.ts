@@ -73,8 +73,6 @@ export class AvahiAdvertiser implements HubAdvertiser {
     bus?.close();
   }
 
-  async restart(): Promise<void> {}
-
   #hear(announcement: Announcement, { iface, member, path, body }: DBusMessage): void {
     const { bus, group } = announcement;
     if (this.#current !== bus) return;

@@ -45,8 +45,6 @@ export class DnsSdAdvertiser implements HubAdvertiser {
     for (const child of ended) child.kill();
   }
 
-  async restart(): Promise<void> {}
-
   #run(args: readonly string[]): ChildProcess {
     const child = this.#effects.spawn(DNS_SD, args);
     let unfinished = '';

@@ -68,7 +68,6 @@ const start = (): HostRuntime =>
           advertiser: {
             advertise: async () => {},
             withdraw: async () => {},
-            restart: async () => {},
             onGone: () => () => {},
           },
           watch: {

@@ -21,7 +21,6 @@ export interface HubAdvertiser {
   advertise(advert: HubAdvert): Promise<void>;
   withdraw(): Promise<void>;
   onGone(listener: (loss: AdvertLoss) => void): () => void;
-  restart(): Promise<void>;
 }
 
 /** What is told beside the name and port, in this order. Trust never comes from it. */

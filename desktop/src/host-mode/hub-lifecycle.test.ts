@@ -44,7 +44,6 @@ function trial(scene: Scene = {}) {
         log.push(`advertise ${on.join()} ${port}`);
       },
       withdraw: async () => void log.push('withdraw'),
-      restart: async () => {},
       onGone: (listener) => {
         tellLoss = listener;
         return () => {};

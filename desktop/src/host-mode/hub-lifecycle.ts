@@ -204,7 +204,6 @@ export class HostLifecycle {
   async #restartAdvertiser(): Promise<void> {
     if (this.#state.phase !== 'serving' || this.#state.advertising !== 'restarting') return;
     try {
-      await this.#given.advertiser.restart();
       await this.#advertise();
       this.#setAdvertising('on');
     } catch (cause) {

@@ -65,6 +65,4 @@ export class WinAdvertiser implements HubAdvertiser {
   onGone(listener: (loss: AdvertLoss) => void): () => void {
     return this.#holder.onUnexpectedExit(() => listener('stopped'));
   }
-
-  async restart(): Promise<void> {}
 }
