@@ -10,7 +10,7 @@ const MARKS: Readonly<Record<TideDirection, string>> = { Rising: '▲', Falling:
 const WEB_CLIENT = '/mirl/web';
 
 /** The tide at the nearest station in a line of the site's header. */
-export default function HeaderTide({ lat, lon }: LatLon) {
+export function HeaderTide({ lat, lon }: LatLon) {
   const { state, sample, bundle } = useTide(lat, lon, true);
   const hasScreen = useHasScreen();
   if (state !== 'reading' || !sample || !bundle || !hasScreen(WEB_CLIENT)) return null;

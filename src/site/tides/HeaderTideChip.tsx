@@ -1,8 +1,12 @@
-import { lazy, Suspense, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { queryGeolocationPermission } from '../position/sources/geolocation-source.ts';
+import { loadedQuietly } from '../ui/loaded-later.tsx';
 import { isInTideCoverage } from './tide-places.ts';
 
-const HeaderTide = lazy(() => import('./HeaderTide.tsx'));
+// Without a connection, the page must not fail for it.
+const HeaderTide = loadedQuietly(() =>
+  import('./HeaderTide.tsx').then((module) => module.HeaderTide),
+);
 
 const CURSORY: PositionOptions = {
   enableHighAccuracy: false,
@@ -27,13 +31,7 @@ export function HeaderTideChip() {
       isWanted = false;
     };
   }, []);
-  return (
-    place && (
-      <Suspense>
-        <HeaderTide {...place} />
-      </Suspense>
-    )
-  );
+  return place && <HeaderTide {...place} />;
 }
 
 /** Null without leave to know, without a position, and where no tide station is near. */
