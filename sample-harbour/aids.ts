@@ -436,7 +436,7 @@ function sectorLight(): Mark {
     colour,
     height: 17,
     miles,
-    attributes: { SECTR1, SECTR2, _sectorColours: 'WRG', _sectorRange: '13/10M' },
+    attributes: { SECTR1, SECTR2 },
   });
   return {
     objectClass: 'BCNSPP',

@@ -208,7 +208,7 @@ describe('aids to navigation', () => {
 
   it('show white only over water deep enough for the ships they lead', () => {
     const white = of('LIGHTS').find(
-      ({ properties: p }) => p._sectorColours === 'WRG' && codesOf(p.COLOUR)[0] === 1,
+      ({ properties: p }) => p.LITCHR === 8 && p.SECTR1 !== undefined && codesOf(p.COLOUR)[0] === 1,
     )!;
     const [lon, lat] = placeOf(white)!;
     const { SECTR1, SECTR2 } = white.properties as Record<string, number>;

@@ -193,3 +193,26 @@ it('writes the least depth of a channel that is charted in strips and by two cel
     { name: 'Fishing Creek Channel', depth_m: 2.5 },
   ]);
 });
+
+it('tells each sector of a light what the whole light shows', () => {
+  const sector = (COLOUR: string, VALNMR: number, more = {}) =>
+    charted(
+      HARBOUR,
+      'LIGHTS',
+      { type: 'Point', coordinates: [-71.1, 41.1] },
+      {
+        ...{ COLOUR, VALNMR, SECTR1: VALNMR, SECTR2: 90, LITCHR: 2, SIGPER: 5 },
+        ...more,
+      },
+    );
+  const wholes = prepareCharts([
+    sector('["3"]', 11),
+    sector('["1"]', 16),
+    sector('["4"]', 4, { SIGPER: 10 }),
+  ]).map(({ properties }) => [properties._sectorColours, properties._sectorRange]);
+  expect(wholes).toEqual([
+    ['WR', '16/11M'],
+    ['WR', '16/11M'],
+    [undefined, undefined],
+  ]);
+});

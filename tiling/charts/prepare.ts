@@ -7,12 +7,13 @@ import { thinDangerDepths } from './danger-depths.ts';
 import { dredgeNotes } from './dredge-notes.ts';
 import { nameOnce, placeNames } from './names.ts';
 import { overscaledGround } from './overscale.ts';
+import { noteWholeLights } from './sector-lights.ts';
 import { placeTopmarks } from './topmarks.ts';
 
 /** Charts as they come from their office, made ready to be drawn together: all of them at once. */
 export function prepareCharts(features: readonly ChartFeature[]): ChartFeature[] {
   const coverage = coverageOf(features);
-  const named = thinDangerDepths(placeTopmarks(nameOnce(features)));
+  const named = thinDangerDepths(placeTopmarks(noteWholeLights(nameOnce(features))));
   const charted = closeScaleGaps(markCovered(named, coverage));
   return [
     ...charted,

@@ -102,7 +102,8 @@ function isSignalGroup(value: unknown): value is string {
   return /^(\([0-9A-Z+]+\))+$/.test(value);
 }
 
-function lightColourLetters({ COLOUR }: FeatureAttributes): string {
+/** Such as "WRG". */
+export function lightColourLetters({ COLOUR }: FeatureAttributes): string {
   const letters = attributeValueAbbreviations('COLOUR');
   const codes = attributeNumbers(COLOUR);
   return LIGHT_COLOUR_ORDER.map((code) => (codes.includes(code) ? letters[code] : '')).join('');
