@@ -14,7 +14,7 @@ export interface AccountStanding {
 /** A router stays up while its line to the shore is gone: no event tells when that is back. */
 const NEXT_TRY_MS = [30_000, 60_000, 120_000, 300_000];
 
-/** Asks the account from the moment it is begun: then, and whenever the page or the line comes back. */
+/** Asks the account from the moment it is begun: then, and whenever the page comes back or the line changes. */
 export class AccountExchange implements ReadStore<AccountStanding> {
   readonly #account: RecordSync;
   readonly #standing = createValueStore<AccountStanding>({
@@ -37,10 +37,11 @@ export class AccountExchange implements ReadStore<AccountStanding> {
     if (this.#end) return;
     const ask = () => void this.ask();
     const endVisible = onPageVisible(ask);
-    window.addEventListener('online', ask);
+    const lineChanges = ['online', 'offline'];
+    for (const event of lineChanges) window.addEventListener(event, ask);
     this.#end = () => {
       endVisible();
-      window.removeEventListener('online', ask);
+      for (const event of lineChanges) window.removeEventListener(event, ask);
     };
     ask();
   };

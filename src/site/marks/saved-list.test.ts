@@ -45,7 +45,7 @@ it.each<[string, SyncedRecord, ConsentStatus, number]>([
   end();
 });
 
-it('asks the account at first, when a line comes back and after each edit, without a panel', async () => {
+it('asks the account at first, when the line comes or goes and after each edit, without a panel', async () => {
   const { saved, run, end } = listOf(sent(1), 'on');
   saved.want();
   window.dispatchEvent(new Event('online'));
@@ -59,6 +59,8 @@ it('asks the account at first, when a line comes back and after each edit, witho
   await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(3));
   await saved.change(async () => ({ ok: true, record: { id: 'a' } }));
   await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(4));
+  window.dispatchEvent(new Event('offline'));
+  await vi.waitFor(() => expect(run).toHaveBeenCalledTimes(5));
 
   // Only the line to the shore was gone: the browser noticed nothing.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });

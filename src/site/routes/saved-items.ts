@@ -150,12 +150,13 @@ export class SavedItems {
     if (from.every((list, index) => list === this.#plannedOf[index])) return;
     this.#plannedOf = from;
     this.#planned.set(planRoutes(routes.records, marks.records));
-    // Shared routes are mended by their exchange: another device may have changed them as well.
-    if (routes.isShared) return;
     const gone = routes.records.flatMap(({ waypointIds }) =>
       waypointIds.filter((id) => marks.deletedIds.has(id)),
     );
-    if (gone.length > 0) void this.#takeFromRoutes(gone);
+    if (gone.length === 0) return;
+    // Shared routes are mended by their exchange: another device may have changed them as well.
+    if (routes.isShared) void this.routes.sync();
+    else void this.#takeFromRoutes(gone);
   };
 
   async #takeFromRoutes(markIds: readonly string[]): Promise<void> {
