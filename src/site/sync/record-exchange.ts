@@ -20,9 +20,6 @@ const PULL_OVERLAP_MS = 300_000;
 /** Sent revisions whose answer was lost, for each record. */
 const SENT_MAX = 5;
 
-/** Why a run isn't whole in which the account took all but some records, which are beyond its limits. */
-export const ROWS_REFUSED = 'rows-refused';
-
 const PUSH_OUTCOME = record({
   id: rowId,
   outcome: v.picklist(['applied', 'stale', 'absent', 'refused']),
@@ -47,6 +44,7 @@ export class RecordExchange<Kept extends SyncedRecord> {
   readonly #cursor: SyncCursor;
   /** The account's revisions, as this run knows them. */
   readonly #revs = new Map<string, number>();
+  /** Some records are beyond the account's limits; it took the others. */
   #hasRefused = false;
   /** What records say of the account's revisions was true of the account before it was emptied. */
   #isEmptied = false;
@@ -137,7 +135,7 @@ export class RecordExchange<Kept extends SyncedRecord> {
       }
       due = again;
     }
-    return this.#hasRefused ? ROWS_REFUSED : null;
+    return this.#hasRefused ? 'rows-refused' : null;
   }
 
   /** Stores what wins over this device's version, and holds what neither may win. */
