@@ -4,7 +4,7 @@ import { launchBrowser } from '../e2e/support/browser.ts';
 import type {} from '../e2e/support/chart-page/page.tsx';
 import { signIn, startTrialSite } from '../e2e/support/trial-page.ts';
 import { PROJECT_ROOT } from '../src/node/project-root.ts';
-import { type Figure, median } from './measure.ts';
+import { type Figure, median, workOf } from './measure.ts';
 
 const PORT = Number(process.env.PORT ?? 4880);
 const DATA = join(PROJECT_ROOT, '.local', 'bench-chart');
@@ -127,8 +127,7 @@ async function openPage(context: BrowserContext, kind: Kind, userId: string) {
   const page = await context.newPage();
   // The compiler that runs this script calls `__name` in every function, the page's included.
   await page.addInitScript('globalThis.__name = (value) => value');
-  const cdp = await context.newCDPSession(page);
-  await cdp.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const work = await workOf(page);
   const browser = context.browser()!;
   await browser.startTracing(page, { categories: ['toplevel'] });
   await page.goto('/trial/');
@@ -163,10 +162,9 @@ async function openPage(context: BrowserContext, kind: Kind, userId: string) {
     },
     { kind, userId, view: VIEW },
   );
-  const { metrics } = await cdp.send('Performance.getMetrics');
-  const busyS = metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0;
+  const busy = await work();
   const workers = workersBusyMs(await browser.stopTracing());
-  return { page, picture: { ...picture, work: busyS * 1000, workers } };
+  return { page, picture: { ...picture, work: busy, workers } };
 }
 
 interface TraceEvent {

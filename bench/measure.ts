@@ -1,3 +1,5 @@
+import type { Page } from 'playwright-core';
+
 export interface Figure {
   name: string;
   value: number;
@@ -20,4 +22,28 @@ export async function medianMs(run: () => unknown, runs = 9): Promise<number> {
     times.push(performance.now() - start);
   }
   return median(times);
+}
+
+/**
+ * Tells for how many milliseconds a page's own thread has worked so far. What it waited for doesn't
+ * count, so that a computer with other work to do changes little.
+ */
+export async function workOf(page: Page): Promise<() => Promise<number>> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  return async () => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0);
+  };
+}
+
+/** Waits until a page has done next to nothing for three seconds, for a minute at most; a chart that fills in rests between. */
+export async function pageIsStill(page: Page, work: () => Promise<number>): Promise<void> {
+  let before = await work();
+  for (let second = 0, quiet = 0; second < 60 && quiet < 3; second += 1) {
+    await page.waitForTimeout(1000);
+    const now = await work();
+    quiet = now - before < 100 ? quiet + 1 : 0;
+    before = now;
+  }
 }

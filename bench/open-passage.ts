@@ -1,6 +1,6 @@
 import { launchBrowser } from '../e2e/support/browser.ts';
 import { serveSourcePage } from '../e2e/support/source-page.ts';
-import type { Figure } from './measure.ts';
+import { type Figure, median } from './measure.ts';
 
 const PAGE = `<!doctype html><title>passage</title><script type="module">
 import { recordLocalFix, startLocalPassage } from '/src/site/logbook/passage-actions.ts';
@@ -32,6 +32,7 @@ declare global {
 const LITTLE = 1_000;
 /** Ten hours at one fix a second. */
 const MUCH = 36_000;
+const ROUNDS = 3;
 
 /** What it costs to store a fix of a passage that has just begun, and of a long one. */
 export default async function (): Promise<Figure[]> {
@@ -44,8 +45,13 @@ export default async function (): Promise<Figure[]> {
     const sail = (user: string, points: number) =>
       page.evaluate(([name, count]) => window.sail(name, count), [user, points] as const);
     await sail('warm-up', LITTLE);
-    const little = await sail('ann', LITTLE);
-    const much = await sail('bob', MUCH);
+    const [littles, muches]: [number[], number[]] = [[], []];
+    // In turns, so that whatever else the computer does is the same for both.
+    for (let round = 0; round < ROUNDS; round += 1) {
+      littles.push(await sail(`ann ${round}`, LITTLE));
+      muches.push(await sail(`bob ${round}`, MUCH));
+    }
+    const [little, much] = [median(littles), median(muches)];
     return [
       { name: `Passage, a fix stored after ${LITTLE}`, value: little, unit: 'ms' },
       { name: `Passage, a fix stored after ${MUCH}`, value: much, unit: 'ms' },

@@ -5,7 +5,7 @@ import { chartIsDrawn, openChart, SET_UP } from '../e2e/support/chart-screen.ts'
 import { signIn } from '../e2e/support/trial-page.ts';
 import { startStack } from '../services/stack.ts';
 import { PROJECT_ROOT } from '../src/node/project-root.ts';
-import { type Figure, median } from './measure.ts';
+import { type Figure, median, pageIsStill, workOf } from './measure.ts';
 
 const PORT = Number(process.env.PORT ?? 4870);
 const LOCAL = join(PROJECT_ROOT, '.local');
@@ -45,7 +45,7 @@ export default async function measurePanels(): Promise<Figure[]> {
     await openChart(page, VIEW);
     await chartIsDrawn(page);
     const script = await page.evaluate(() => Number(Reflect.get(globalThis, 'scriptBytes')));
-    await page.evaluate(chartIsStill);
+    await pageIsStill(page, await workOf(page));
     const session = await context.newCDPSession(page);
     await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWED });
     const figures: Figure[] = [
@@ -99,15 +99,6 @@ export async function opening(
   await page.keyboard.press('Escape');
   await page.waitForTimeout(600);
   return times;
-}
-
-/** Runs in the page: waits until two seconds of frames have come in time; a chart that fills in rests between. */
-export async function chartIsStill(): Promise<void> {
-  for (let inTime = 0; inTime < 120; ) {
-    const start = performance.now();
-    await new Promise(requestAnimationFrame);
-    inTime = performance.now() - start < 35 ? inTime + 1 : 0;
-  }
 }
 
 /**

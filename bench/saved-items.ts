@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
+import type { Browser, Page } from 'playwright-core';
 import { launchBrowser } from '../e2e/support/browser.ts';
 import { chartIsDrawn, openChart, SET_UP } from '../e2e/support/chart-screen.ts';
 import { signIn } from '../e2e/support/trial-page.ts';
@@ -9,8 +9,8 @@ import type { WaypointRecord } from '../src/site/marks/waypoint-model.ts';
 import { newRecord } from '../src/site/records/synced-record.ts';
 import type { RouteRecord } from '../src/site/routes/route-model.ts';
 import { IDB_NAME } from '../src/site/storage/browser-database.ts';
-import { type Figure, median } from './measure.ts';
-import { chartIsStill, opening } from './panels.ts';
+import { type Figure, median, pageIsStill, workOf } from './measure.ts';
+import { opening } from './panels.ts';
 
 const PORT = Number(process.env.PORT ?? 4870);
 const LOCAL = join(PROJECT_ROOT, '.local');
@@ -24,12 +24,21 @@ const VIEW = {
 /** Small, because every pixel of the chart is drawn without a graphics card. */
 const VIEWPORT = { width: 900, height: 620 };
 const MARKS_IN_A_ROW = 20;
-const TURNS = 5;
+const TURNS = 6;
+/** A computer with other work to do takes long to open a chart, and is no reason to end. */
+const PATIENCE_MS = 180_000;
 const FRAMES = 12;
 
 const LOADS = {
   few: { marks: 20, routes: 0 },
   many: { marks: 5_000, routes: 300 },
+};
+
+/** What is done to the chart, turn by turn; answers how long each step took. */
+const ACTS: Readonly<Record<string, (page: Page, turn: number) => Promise<number[]>>> = {
+  'Frame while panning': panFrames,
+  'Frame while zooming': zoomFrames,
+  'Press that opens a panel': async (page) => [(await opening(page, 'chart.settingsButton')).opens],
 };
 
 /** How much slower the chart moves, and panels answer, under thousands of the user's own marks. */
@@ -39,51 +48,66 @@ export default async function measureSavedItems(): Promise<Figure[]> {
   const stack = await startStack({ port: PORT, dataDir, chartsDir: LOCAL, outDir, log: () => {} });
   const browser = await launchBrowser();
   try {
-    const context = await browser.newContext({ viewport: VIEWPORT, baseURL: stack.url });
-    await context.addInitScript((kept) => Object.assign(localStorage, kept), SET_UP);
-    const page = await context.newPage();
-    // The compiler that runs this script calls `__name` in every function, the page's included.
-    await page.addInitScript('globalThis.__name = (value) => value');
-    const userId = await signIn(page);
-    await openChart(page, VIEW.address);
-    const timesWith = async ({ marks, routes }: (typeof LOADS)[keyof typeof LOADS]) => {
-      await page.evaluate(store, { name: IDB_NAME, userId, ...recordsOf(marks, routes) });
-      await openChart(page, VIEW.address);
-      await chartIsDrawn(page);
-      await page.locator('[data-mark]').first().waitFor({ state: 'attached' });
-      await page.evaluate(chartIsStill);
-      const times: Record<keyof typeof ACTS, number[]> = { panning: [], zooming: [], panel: [] };
-      for (let turn = 0; turn < TURNS; turn += 1) {
-        times.panning.push(...(await panFrames(page, turn)));
-        times.zooming.push(...(await zoomFrames(page, turn)));
+    const charts = [
+      await chartWith(browser, stack.url, LOADS.few),
+      await chartWith(browser, stack.url, LOADS.many),
+    ];
+    const figures: Figure[] = [];
+    for (const [name, act] of Object.entries(ACTS)) {
+      const taken = charts.map(() => ({ times: [] as number[], work: [] as number[] }));
+      // In turns, so that whatever else the computer does is the same for both. The first ones warm up.
+      for (let turn = -2; turn < TURNS; turn += 1) {
+        for (const [index, { page, work }] of charts.entries()) {
+          await page.bringToFront();
+          const before = await work();
+          const times = await act(page, turn);
+          const worked = (await work()) - before;
+          if (turn < 0) continue;
+          taken[index]!.times.push(...times);
+          taken[index]!.work.push(worked / times.length);
+        }
       }
-      await page.evaluate(chartIsStill);
-      for (let turn = 0; turn < TURNS; turn += 1) {
-        times.panel.push((await opening(page, 'chart.settingsButton')).opens);
+      for (const [kind, label] of [
+        ['times', name],
+        ['work', `${name}, work of the page`],
+      ] as const) {
+        const [few, many] = taken.map((each) => median(each[kind])) as [number, number];
+        figures.push(
+          { name: `${label}, ${LOADS.few.marks} marks`, value: few, unit: 'ms' },
+          { name: `${label}, ${LOADS.many.marks} marks`, value: many, unit: 'ms' },
+          { name: `${label}, many marks, ratio`, value: many / few, unit: '×' },
+        );
       }
-      return times;
-    };
-    const few = await timesWith(LOADS.few);
-    const many = await timesWith(LOADS.many);
-    return Object.entries(ACTS).flatMap(([act, name]): Figure[] => {
-      const [little, much] = [few, many].map((times) => median(times[act as keyof typeof ACTS]));
-      return [
-        { name: `${name}, ${LOADS.few.marks} marks`, value: little!, unit: 'ms' },
-        { name: `${name}, ${LOADS.many.marks} marks`, value: much!, unit: 'ms' },
-        { name: `${name}, many marks, ratio`, value: much! / little!, unit: '×' },
-      ];
-    });
+    }
+    return figures;
   } finally {
     await browser.close();
     await stack.close();
   }
 }
 
-const ACTS = {
-  panning: 'Frame while panning',
-  zooming: 'Frame while zooming',
-  panel: 'Press that opens a panel',
-};
+/** The chart of a new user who has so many marks and routes. */
+async function chartWith(
+  browser: Browser,
+  baseURL: string,
+  { marks, routes }: (typeof LOADS)[keyof typeof LOADS],
+) {
+  const context = await browser.newContext({ viewport: VIEWPORT, baseURL });
+  context.setDefaultTimeout(PATIENCE_MS);
+  await context.addInitScript((kept) => Object.assign(localStorage, kept), SET_UP);
+  const page = await context.newPage();
+  // The compiler that runs this script calls `__name` in every function, the page's included.
+  await page.addInitScript('globalThis.__name = (value) => value');
+  const userId = await signIn(page);
+  await openChart(page, VIEW.address);
+  await page.evaluate(store, { name: IDB_NAME, userId, ...recordsOf(marks, routes) });
+  await openChart(page, VIEW.address);
+  await chartIsDrawn(page);
+  await page.locator('[data-mark]').first().waitFor({ state: 'attached' });
+  const work = await workOf(page);
+  await pageIsStill(page, work);
+  return { page, work };
+}
 
 /** Marks in rows all over the view, and routes from neighbour to neighbour. */
 function recordsOf(marks: number, routes: number) {
