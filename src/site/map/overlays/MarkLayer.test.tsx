@@ -5,6 +5,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { MarkLayer, type MarkLayerProps } from './MarkLayer.tsx';
 import { keptMarks } from './mark-places.ts';
+import { PinPainter } from './pin-painter.ts';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -126,4 +127,36 @@ it('keeps a button for marks near the chart, and for the one in use', () => {
   const kept = keptMarks(null, marks, points, size, ['held']);
   expect([...(kept ?? [])]).toEqual(['near', 'held']);
   expect(keptMarks(kept, marks, points, size, ['held'])).toBe(kept);
+});
+
+it('takes a picture that was long in the making along with a chart that zooms, for a while', () => {
+  const layer = document.createElement('div');
+  const canvas = layer.appendChild(document.createElement('canvas'));
+  const painter = new PinPainter(layer);
+  const scene = { marks: [REEF], selected: new Set<string>(), heldId: null, ordinals: null };
+  const pins = { ...scene, size: 1, look: {} };
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
+  const [before] = painter.draw(map, pins, true);
+  clock.mockReturnValue(50);
+  painter.rest(0);
+  const zoomed = {
+    ...map,
+    getZoom: () => 6,
+    project: ([longitude, latitude]: [number, number]) => ({
+      x: 480 + longitude * 200,
+      y: 410 - latitude * 200,
+    }),
+  } as unknown as RendererMap;
+  expect(painter.slide(zoomed, pins)).toBe('-20px 10px');
+  // Where the picture is taken, its pin stands as if it had been drawn anew.
+  const { translate, scale, transformOrigin } = canvas.style;
+  const [across, down] = translate.split(' ').map(Number.parseFloat);
+  const [x, y] = transformOrigin.split(' ').map(Number.parseFloat);
+  const taken = {
+    x: x! + Number(scale) * (before!.x - x!) + across!,
+    y: y! + Number(scale) * (before!.y - y!) + down!,
+  };
+  expect(taken).toEqual(painter.draw(zoomed, pins, false)[0]);
+  clock.mockReturnValue(2000);
+  expect(painter.slide({ ...zoomed, getZoom: () => 6.1 } as RendererMap, pins)).toBeNull();
 });

@@ -38,13 +38,15 @@ const REACH_PX = 40;
 /** A strip of this width at the edge of a picture that slides may lack its pins. */
 const EDGE_PX = 48;
 const REDRAW_MS = 150;
-/** Drawing takes a tenth of the time at most: a picture slides with the map nine times as long as it took to draw. */
+/** Drawing takes a tenth of the time at most: a picture goes along with the map nine times as long as it took to draw. */
 const REST = 9;
 
 /** The scene that was drawn last, and how the chart stood. */
 interface Drawn {
   scene: PinScene;
-  restsUntil: number;
+  slidesUntil: number;
+  /** Sooner, since the pins grow with it. */
+  growsUntil: number;
   zoom: number;
   bearing: number;
   middle: [longitude: number, latitude: number];
@@ -56,7 +58,7 @@ function drawnNow(map: RendererMap, scene: PinScene): Drawn {
   const { lng, lat } = map.getCenter();
   const { x, y } = map.project([lng, lat]);
   const stance = { zoom: map.getZoom(), bearing: map.getBearing() };
-  return { scene, restsUntil: 0, ...stance, middle: [lng, lat], x, y };
+  return { scene, slidesUntil: 0, growsUntil: 0, ...stance, middle: [lng, lat], x, y };
 }
 
 /**
@@ -78,30 +80,33 @@ export class PinPainter implements MarkPainter<PinScene> {
   }
 
   /**
-   * Takes the picture along with a chart that is only pushed about, and answers how far it has come, as
-   * a style. Null when it has to be drawn anew: the chart has turned or changed its scale, or has shown
-   * the edges of the picture for long enough.
+   * Takes the picture along with a chart that is pushed about or changes its scale, and answers how far
+   * it has come, as a style. Null when it has to be drawn anew: the chart has turned, or has shown the
+   * edges of the picture, or pins of another size, for long enough.
    */
   slide(map: RendererMap, scene: PinScene): string | null {
     const drawn = this.#drawn;
     const isKept =
-      drawn?.scene === scene &&
-      map.getPitch() === 0 &&
-      map.getZoom() === drawn.zoom &&
-      map.getBearing() === drawn.bearing;
+      drawn?.scene === scene && map.getPitch() === 0 && map.getBearing() === drawn.bearing;
     if (!isKept) return null;
+    const scale = 2 ** (map.getZoom() - drawn.zoom);
     const { x, y } = map.project(drawn.middle);
     const [across, down] = [x - drawn.x, y - drawn.y];
-    if (Math.hypot(across, down) > EDGE_PX && performance.now() > drawn.restsUntil) return null;
+    const now = performance.now();
+    if (scale !== 1 && now > drawn.growsUntil) return null;
+    if (Math.hypot(across, down) > EDGE_PX && now > drawn.slidesUntil) return null;
     const shift = `${across}px ${down}px`;
-    this.#canvas.style.translate = shift;
+    const transformOrigin = `${drawn.x}px ${drawn.y}px`;
+    Object.assign(this.#canvas.style, { translate: shift, scale: String(scale), transformOrigin });
     return shift;
   }
 
   /** Thousands of marks may take long; the chart gets most of the time all the same. */
   rest(startedAt: number): void {
+    if (!this.#drawn) return;
     const now = performance.now();
-    if (this.#drawn) this.#drawn.restsUntil = now + Math.max(REDRAW_MS, REST * (now - startedAt));
+    this.#drawn.growsUntil = now + REST * (now - startedAt);
+    this.#drawn.slidesUntil = Math.max(now + REDRAW_MS, this.#drawn.growsUntil);
   }
 
   /** Answers where each mark stands; null for what the map can't show. Names change only while it is still. */
@@ -112,7 +117,7 @@ export class PinPainter implements MarkPainter<PinScene> {
     this.#sprites.madeFor(scene.look, size);
     const context = emptyCanvas(this.#canvas, view, marks.length > 0);
     this.#drawn = drawnNow(map, scene);
-    this.#canvas.style.translate = '';
+    Object.assign(this.#canvas.style, { translate: '', scale: '' });
     if (!context) return points;
     const shown = marks.flatMap((mark, index) => {
       const at = points[index];

@@ -16,8 +16,8 @@ export interface MarkPainter<Scene extends MarkScene> {
   /** Answers where each mark stands; null for what the map can't show. Names change only while it is still. */
   draw(map: RendererMap, scene: Scene, isStill: boolean): readonly (ScreenPoint | null)[];
   /**
-   * Takes the last picture along with a chart that is only pushed about, and answers how far it has come,
-   * as a style. Null when it has to be drawn anew.
+   * Takes the last picture along with a chart that moves, and answers how far it has come, as a style.
+   * Null when it has to be drawn anew.
    */
   slide?(map: RendererMap, scene: Scene): string | null;
   /** A picture has been made that was begun at this moment. */

@@ -3,6 +3,8 @@ import { type RefObject, useEffect } from 'react';
 
 /** Cards come, move and go without telling what lies under them. */
 const LOOK_EVERY_MS = 250;
+/** To look takes long where thousands of marks lie under the figures; the rest of the page gets most of the time. */
+const REST = 30;
 
 /**
  * Hides each figure that something lies over: a cut "0.25 nm" would read as 25. Nor does a figure lie over
@@ -24,15 +26,19 @@ export function useWholeFigures(map: RendererMap | null, around: RefObject<Eleme
         })
       );
     };
+    let timer: ReturnType<typeof setTimeout>;
     const look = () => {
+      const startedAt = performance.now();
       const marks = [...document.querySelectorAll('[data-above-figures]')].map((mark) =>
         mark.getBoundingClientRect(),
       );
       const figures = around.current?.querySelectorAll<HTMLElement | SVGElement>('span, text');
       for (const figure of figures ?? [])
         figure.style.visibility = isCovered(figure, marks) ? 'hidden' : 'visible';
+      const took = performance.now() - startedAt;
+      timer = setTimeout(look, Math.max(LOOK_EVERY_MS, REST * took));
     };
-    const timer = setInterval(look, LOOK_EVERY_MS);
-    return () => clearInterval(timer);
+    timer = setTimeout(look, LOOK_EVERY_MS);
+    return () => clearTimeout(timer);
   }, [map, around]);
 }
