@@ -23,7 +23,8 @@ export function MarkPicker({
 }) {
   const [shownId, setShownId] = useState('');
   const list = useRef<HTMLSelectElement>(null);
-  const keyAt = useRef(Number.NEGATIVE_INFINITY);
+  /** Keys that may still change the closed list. A timer, unlike a clock, waits for a page that is busy. */
+  const keys = useRef(0);
   const add = (id: string) => {
     setShownId('');
     if (id) onAdd(id);
@@ -37,14 +38,18 @@ export function MarkPicker({
         value={isShown ? shownId : ''}
         disabled={isFull || marks.length === 0}
         onKeyDown={(event) => {
-          if (event.key !== 'Enter') keyAt.current = performance.now();
-          else if (isShown) {
+          if (event.key !== 'Enter') {
+            keys.current += 1;
+            setTimeout(() => {
+              keys.current -= 1;
+            }, KEY_PRESS_MS);
+          } else if (isShown) {
             event.preventDefault();
             add(shownId);
           }
         }}
         onChange={({ target }) => {
-          if (performance.now() - keyAt.current < KEY_PRESS_MS) setShownId(target.value);
+          if (keys.current > 0) setShownId(target.value);
           else add(target.value);
         }}
       >
