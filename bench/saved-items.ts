@@ -41,7 +41,11 @@ const ACTS: Readonly<Record<string, (page: Page, turn: number) => Promise<number
   'Press that opens a panel': async (page) => [(await opening(page, 'chart.settingsButton')).opens],
 };
 
-/** How much slower the chart moves, and panels answer, under thousands of the user's own marks. */
+/**
+ * How much slower the chart moves, and panels answer, under thousands of the user's own marks. Times say
+ * what the user feels, but on a busy computer most of them is waiting. The page's work isn't; there, though,
+ * frames are so rare that marks are drawn anew in each, and not in every tenth at most.
+ */
 export default async function measureSavedItems(): Promise<Figure[]> {
   const dataDir = join(LOCAL, 'bench-panels');
   const outDir = join(dataDir, 'site');
