@@ -121,6 +121,21 @@ describe('the device preferences', () => {
     expect(Object.fromEntries(local)).toMatchObject({ a: '1', b: '2' });
   });
 
+  it('reach the copy later when it could not be written', async () => {
+    const map = createPrefMapStore(createIdbKeyValue(factory, 'dudariva-device', 'prefs'));
+    let isFull = true;
+    const change: typeof map.change = async (edit) => !isFull && map.change(edit);
+    const prefs = createDurablePrefs(local, { ...map, change });
+    prefs.write('mark', 'missed');
+    await prefs.flush();
+    isFull = false;
+    prefs.write('theme', 'dusk');
+    await prefs.flush();
+    local.clear();
+    await open().hydrate();
+    expect(Object.fromEntries(local)).toMatchObject({ mark: 'missed', theme: 'dusk' });
+  });
+
   it('never fail when local storage does', async () => {
     const prefs = open(brokenLocal);
     prefs.write('a', '1');
@@ -147,7 +162,7 @@ describe('the device preferences', () => {
     prefs.write('depth', 'old');
     await prefs.flush();
     // The copy may have missed a change, as on a full disk.
-    createDurablePrefs(local, { read: async () => null, change: async () => {} }).write(
+    createDurablePrefs(local, { read: async () => null, change: async () => false }).write(
       'depth',
       'new',
     );

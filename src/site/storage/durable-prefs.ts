@@ -29,7 +29,8 @@ const timesIn = (changes: string | null | undefined) => membersOf(parseJson(chan
 /** The copy: one map of every preference, changed in single steps. */
 export type PrefMapStore = {
   read(): Promise<PrefMap | null>;
-  change(edit: (map: PrefMap) => PrefMap): Promise<void>;
+  /** False when the change was not kept. */
+  change(edit: (map: PrefMap) => PrefMap): Promise<boolean>;
 };
 
 export function createDurablePrefs(
@@ -41,16 +42,26 @@ export function createDurablePrefs(
   const put = (key: string, value: string | null) =>
     value === null ? texts.remove(key) : texts.write(key, value);
   const changedAt = () => Number(texts.read(CHANGED_AT)) || 0;
+  /** What the copy doesn't know yet: all of it goes there in one step, or with the next change. */
+  const unsaved = new Map<string, { value: string | null; at: number }>();
+  const save = async () => {
+    const edits = [...unsaved];
+    if (edits.length === 0) return;
+    const isSaved = await map.change((prefs) => {
+      const values = edits.map(([key, { value }]) => [key, value]);
+      const times = edits.map(([key, { at }]) => [key, at]);
+      const changes = { ...timesIn(prefs[CHANGES]), ...Object.fromEntries(times) };
+      return { ...prefs, ...Object.fromEntries(values), [CHANGES]: JSON.stringify(changes) };
+    });
+    for (const [key, edit] of edits) if (isSaved && unsaved.get(key) === edit) unsaved.delete(key);
+  };
   const change = (key: string, value: string | null) => {
     // Later than the last one, though the clock may have been set back.
     const at = Math.max(Date.now(), changedAt() + 1);
     put(key, value);
     texts.write(CHANGED_AT, String(at));
-    const edit = (prefs: PrefMap) => {
-      const times = JSON.stringify({ ...timesIn(prefs[CHANGES]), [key]: at });
-      return { ...prefs, [key]: value, [CHANGES]: times };
-    };
-    changes = changes.then(() => map.change(edit)).catch(() => undefined);
+    unsaved.set(key, { value, at });
+    changes = changes.then(save).catch(() => undefined);
   };
 
   /** The map with every change made so far in it, also with those made while it was being read. */

@@ -7,30 +7,35 @@ export type IdbKeyValue = {
   get(key: string): Promise<string | null>;
   set(key: string, value: string): Promise<void>;
   remove(key: string): Promise<void>;
-  /** Replaces a text by what `edit` makes of it, in one step that no other page can come between. */
-  change(key: string, edit: (text: string | null) => string): Promise<void>;
+  /**
+   * Replaces a text by what `edit` makes of it, in one step that no other page can come between. False
+   * when that was not kept.
+   */
+  change(key: string, edit: (text: string | null) => string): Promise<boolean>;
 };
 
 /** Nobody waits longer for a help that local storage can do without. */
 const PATIENCE_MS = 2000;
+/** A page that was too busy to hear the answer tries again after this. */
+const REST_MS = 10_000;
 
 /**
  * Every operation opens a connection of its own and closes it. Without a database nothing is kept;
- * nor with one that didn't answer in time, until the page is loaded again. One that fails at once, as
- * on a full disk, is asked again the next time.
+ * nor, for a while, with one that didn't answer in time. One that fails at once, as on a full disk, is
+ * asked again the next time.
  */
 export function createIdbKeyValue(
   factory: IDBFactory | undefined,
   databaseName = 'dudariva-auth',
   storeName = 'session',
 ): IdbKeyValue {
-  let isRefused = factory === undefined;
+  let restsUntil = factory === undefined ? Number.POSITIVE_INFINITY : 0;
 
   async function run<T>(fallback: T, use: (database: IDBPDatabase) => Promise<T>): Promise<T> {
-    if (isRefused) return fallback;
+    if (performance.now() < restsUntil) return fallback;
     const options = { factory, deadlineMs: PATIENCE_MS };
     const database = await openStores(databaseName, 1, [storeName], options).catch((failure) => {
-      isRefused = !(failure instanceof DOMException);
+      if (!(failure instanceof DOMException)) restsUntil = performance.now() + REST_MS;
       return null;
     });
     if (!database) return fallback;
@@ -49,7 +54,7 @@ export function createIdbKeyValue(
       run(undefined, async (database) => void (await database.put(storeName, value, key))),
     remove: (key) => run(undefined, (database) => database.delete(storeName, key)),
     change: (key, edit) =>
-      run(undefined, async (database) => {
+      run(false, async (database) => {
         // On a boat, starting the engine may cut the computer's power.
         const options = { durability: 'strict' } as const;
         const transaction = database.transaction(storeName, 'readwrite', options);
@@ -58,6 +63,7 @@ export function createIdbKeyValue(
         // A page that is busy drawing would take a while to let it end by itself.
         transaction.commit();
         await Promise.all([written, done]);
+        return true;
       }),
   };
 }
