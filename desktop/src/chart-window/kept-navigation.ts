@@ -59,10 +59,11 @@ export function describeNavigation(text: string | null): string {
 }
 
 function partsOf(kept: unknown): string[] {
-  const { following, leg, route } = membersOf(kept);
+  const { following, leg, route, mob } = membersOf(kept);
   return [
     ...(following === true ? ['FOLLOW'] : []),
     ...(isRecord(leg) ? [leg.markId === null ? 'a GO TO point' : 'a leg to a saved mark'] : []),
     ...(isRecord(route) ? ['the route it was following'] : []),
+    ...(typeof mob === 'string' ? ['a mark for a man overboard'] : []),
   ];
 }

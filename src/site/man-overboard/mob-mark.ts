@@ -17,6 +17,10 @@ export const MOB_MARK: Preference<MobMark | null> = {
   event: 'veverer:mob-mark',
 };
 
+/** Of a mark that was shown and one that was kept elsewhere, the later one is right. */
+export const latestMark = (shown: MobMark | null, kept: MobMark | null): MobMark | null =>
+  kept && (!shown || kept.droppedAt > shown.droppedAt) ? kept : shown;
+
 /** A mark with a position as `p,latitude,longitude,dropped,fixed,accuracy,tier`; one without as `t,dropped,reason`. */
 export function formatMobMark(mark: MobMark): string {
   const { droppedAt } = mark;

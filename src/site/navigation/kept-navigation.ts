@@ -43,17 +43,26 @@ export interface KeptNavigation {
   leg: NavigationLeg | null;
   /** The followed route; it is kept only together with a leg to a mark. */
   route: KeptRoute | null;
+  /** Where somebody went over board. Storage in the browser can lose the seconds before a kill. */
+  mob: string | null;
 }
 
 export const keptNavigation = (
   following: boolean,
   leg: NavigationLeg | null,
   route: KeptRoute | null,
-): KeptNavigation => ({ v: 1, following, leg, route: leg?.markId ? route : null });
+  mob: string | null = null,
+): KeptNavigation => ({ v: 1, following, leg, route: leg?.markId ? route : null, mob });
 
 export const readKeptNavigation = readerOf(
   v.pipe(
-    record({ v: v.literal(1), following: flag, leg: orNull(leg), route: orNull(route) }),
-    v.transform(({ following, leg, route }) => keptNavigation(following, leg, route)),
+    record({
+      v: v.literal(1),
+      following: flag,
+      leg: orNull(leg),
+      route: orNull(route),
+      mob: orNull(text),
+    }),
+    v.transform(({ following, leg, route, mob }) => keptNavigation(following, leg, route, mob)),
   ),
 );

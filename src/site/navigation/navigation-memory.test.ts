@@ -1,5 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import type { MobMark } from '../../instruments/position-fix/live-bearing.ts';
 import { createValueStore } from '../../lib/value-store.ts';
+import { formatMobMark } from '../man-overboard/mob-mark.ts';
 import type { FollowState } from '../own-ship/follow/boat-follower.ts';
 import { fixedReading, trialPosition } from '../position/position-reading.fixture.ts';
 import { keptNavigation, readKeptNavigation } from './kept-navigation.ts';
@@ -17,7 +19,12 @@ const OTHERS = ['a', 'b', 'c'].map((id) => ({ ...BUOY, id }));
 const ROUND = { id: 'round', name: 'Round', waypointIds: ['a', 'b', 'c', 'buoy'] };
 
 /** A page that was loaded just now, and the core process that has kept something for it. */
-function openPage(kept: unknown, page: PageLoad = { kept: null, isTaken: false }) {
+function openPage(
+  kept: unknown,
+  page: PageLoad = { kept: null, isTaken: false },
+  shown: MobMark | null = null,
+) {
+  const mob = createValueStore(shown);
   const { position, set } = trialPosition(fixedReading({ ...HERE, at: NOW }, { running: false }));
   const places = trialPlaces();
   const navigator = new Navigator({ position, places, isHidden: () => false, now: () => NOW });
@@ -25,10 +32,10 @@ function openPage(kept: unknown, page: PageLoad = { kept: null, isTaken: false }
   const toggle = vi.fn(() => setState(getState() === 'off' ? 'pending' : 'off'));
   const follower = { getState, subscribe, toggle };
   const bridge = { keepNavigation: vi.fn(), resumeNavigation: vi.fn(async () => kept) };
-  const memory = new NavigationMemory({ bridge, navigator, position, follower, page });
+  const memory = new NavigationMemory({ bridge, navigator, position, follower, mob, page });
   memory.start();
   const run = () => set(fixedReading({ ...HERE, at: NOW }));
-  return { navigator, places, follower, bridge, memory, page, run };
+  return { navigator, places, follower, mob, bridge, memory, page, run };
 }
 
 let opened: ReturnType<typeof openPage>;
@@ -76,11 +83,28 @@ describe('a page that the application has put in the place of a failed one', () 
   });
 });
 
+it('leads to the latest place where somebody went over board, whatever the browser has kept', async () => {
+  const at = (droppedAt: number): MobMark => ({ kind: 'timed', droppedAt, reason: 'not-located' });
+  const kept = (mark: MobMark) => keptNavigation(false, null, null, formatMobMark(mark));
+  const rows = [
+    { shown: null, kept: at(2), right: at(2) },
+    { shown: at(1), kept: at(2), right: at(2) },
+    { shown: at(3), kept: at(2), right: at(3) },
+  ];
+  for (const row of rows) {
+    const { mob, bridge } = openPage(kept(row.kept), undefined, row.shown);
+    await vi.waitFor(() => expect(bridge.keepNavigation).toHaveBeenCalled());
+    expect(mob.get()).toEqual(row.right);
+    mob.set(null);
+    expect(bridge.keepNavigation.mock.lastCall?.[0]).toMatchObject({ mob: null });
+  }
+});
+
 it('keeps what changes, and nothing comes back after an ordinary reload', async () => {
   await open(null);
   const { navigator, bridge } = opened;
   expect(bridge.keepNavigation.mock.calls).toEqual([
-    [{ v: 1, following: false, leg: null, route: null }],
+    [{ v: 1, following: false, leg: null, route: null, mob: null }],
   ]);
   opened.run();
   expect(bridge.keepNavigation).toHaveBeenCalledTimes(1);
@@ -107,7 +131,7 @@ it.each<{ name: string; leg: unknown; read: NavigationLeg | null }>([
   { name: 'no line from the mark before it', leg: { ...AFTER_POINT, origin: null }, read: null },
 ])('reads a leg with $name', ({ leg, read }) => {
   const kept = readKeptNavigation({ v: 1, following: true, leg, route: ROUTE });
-  expect(kept).toEqual({ v: 1, following: true, leg: read, route: null });
+  expect(kept).toEqual({ v: 1, following: true, leg: read, route: null, mob: null });
 });
 
 it('reads nothing of another version', () => {

@@ -1,5 +1,7 @@
 import type { NavigationBridge } from '../../desktop-bridge/desktop-bridge.ts';
-import { createValueStore } from '../../lib/value-store.ts';
+import type { MobMark } from '../../instruments/position-fix/live-bearing.ts';
+import { createValueStore, type ValueStore } from '../../lib/value-store.ts';
+import { formatMobMark, latestMark, parseMobMark } from '../man-overboard/mob-mark.ts';
 import type { BoatFollower } from '../own-ship/follow/boat-follower.ts';
 import type { PositionReading } from '../position/position-reading.ts';
 import { type KeptNavigation, keptNavigation, readKeptNavigation } from './kept-navigation.ts';
@@ -13,6 +15,7 @@ export interface MemoryDeps {
   navigator: Navigator;
   position: { get(): PositionReading; subscribe(listener: () => void): () => void };
   follower: Pick<BoatFollower, 'getState' | 'subscribe' | 'toggle'>;
+  mob: ValueStore<MobMark | null>;
   page?: PageLoad;
 }
 
@@ -44,9 +47,9 @@ export class NavigationMemory {
 
   /** Keeps the navigation until the returned function is called. */
   start(): () => void {
-    const { navigator, position, follower, bridge, page = THIS_PAGE } = this.#deps;
+    const { navigator, position, follower, mob, bridge, page = THIS_PAGE } = this.#deps;
     const { leg, places, route } = navigator;
-    const stores = [leg, places.marks, places.routes, route.follower, position, follower];
+    const stores = [leg, places.marks, places.routes, route.follower, position, follower, mob];
     const ends = stores.map((store) => store.subscribe(this.#update));
     let isOver = false;
     page.kept ??= askKept(bridge);
@@ -63,7 +66,10 @@ export class NavigationMemory {
     };
   }
 
-  #takeUp({ following, leg, route }: KeptNavigation): void {
+  #takeUp({ following, leg, route, mob }: KeptNavigation): void {
+    const shown = this.#deps.mob.get();
+    const latest = latestMark(shown, parseMobMark(mob ?? ''));
+    if (latest !== shown) this.#deps.mob.set(latest);
     this.#wantsFollowing = following;
     if (!leg) return;
     if (route) this.#route = { legKey: legKey(leg), ...route };
@@ -105,12 +111,14 @@ export class NavigationMemory {
   }
 
   #keep(): void {
-    const { bridge, navigator } = this.#deps;
+    const { bridge, navigator, mob } = this.#deps;
+    const mark = mob.get();
     const route = navigator.route.follower.get() ?? this.#route;
     const kept = keptNavigation(
       this.#isFollowing || this.#wantsFollowing,
       navigator.leg.get(),
       route && { routeId: route.routeId, legIndex: route.legIndex },
+      mark && formatMobMark(mark),
     );
     const text = JSON.stringify(kept);
     if (!bridge || text === this.#keptText) return;

@@ -1,8 +1,10 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { readHostNavBridge, readNavigationBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { isPageHidden } from '../device/page-hidden.ts';
+import { MOB_MARK } from '../man-overboard/mob-mark.ts';
 import { useBoatFollower } from '../own-ship/follow/use-follow-boat.ts';
 import { useBoatPosition, usePositionReading } from '../position/use-boat-position.ts';
+import { preferenceStore } from '../preferences/preference-store.ts';
 import { neededContext } from '../ui/needed-context.ts';
 import { useNow } from '../ui/use-now.ts';
 import { CourseChannel } from './course-channel.ts';
@@ -27,7 +29,8 @@ export function useNavigatorSource(places: SavedPlaces): Navigator {
   useEffect(() => {
     const bridge = readNavigationBridge();
     const host = readHostNavBridge();
-    const memory = new NavigationMemory({ bridge, navigator, position, follower });
+    const mob = preferenceStore(MOB_MARK);
+    const memory = new NavigationMemory({ bridge, navigator, position, follower, mob });
     const { isSettled } = memory;
     const channel = host && new CourseChannel({ bridge: host, navigator, isSettled });
     const ends = [memory.start(), channel?.start()];

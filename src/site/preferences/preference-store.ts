@@ -1,4 +1,5 @@
 import { membersOf } from '../../lib/unknown-values.ts';
+import type { ValueStore } from '../../lib/value-store.ts';
 import { durablePrefs } from '../storage/durable-prefs.ts';
 import { pageSessionStorage, safeLocalTexts } from '../storage/local-storage.ts';
 import type { Preference } from './preference.ts';
@@ -39,6 +40,13 @@ export function subscribePreference<Value>(
     window.removeEventListener('storage', onStorage);
   };
 }
+
+/** The preference for code that works with stores. */
+export const preferenceStore = <Value>(preference: Preference<Value>): ValueStore<Value> => ({
+  get: () => readPreference(preference),
+  set: (value) => writePreference(preference, value),
+  subscribe: (listener) => subscribePreference(preference, listener),
+});
 
 /** What is stored, for those who compare before they read. */
 export function storedText<Value>(preference: Preference<Value>): string | null {
