@@ -39,7 +39,7 @@ export type CourseCommand =
   | { kind: 'jump'; pointIndex: number };
 
 type Course = Exclude<PublishedCourse, { kind: 'none' }>;
-const readCourse = readerOf(publishedCourse);
+export const asPublishedCourse = readerOf(publishedCourse);
 
 interface RouteWithId {
   id: string;
@@ -73,7 +73,7 @@ export class HostCourse {
 
   /** Takes the course from the chart page; false when it can't be read. */
   publish(raw: unknown): boolean {
-    const published = readCourse(raw);
+    const published = asPublishedCourse(raw);
     if (!published) return false;
     const wasRestoring = this.#isRestoring;
     this.#isRestoring = false;

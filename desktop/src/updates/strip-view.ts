@@ -8,6 +8,7 @@ export const PHASES = [
   ...(['offer', 'starting', 'downloading', 'stalled', 'offline'] as const),
   ...(['verifying', 'ready', 'failed', 'cancelled'] as const),
 ] as const;
+export type StripPhase = (typeof PHASES)[number];
 
 export const LABELS = {
   update: 'Update',
@@ -73,6 +74,8 @@ export type StripView = v.InferOutput<typeof view>;
 function firstOfEach(actions: StripAction[]): StripAction[] {
   return actions.filter(({ id }, at) => actions.findIndex((other) => other.id === id) === at);
 }
+
+export const narrowBar = readerOf(bar);
 
 /** A view that doesn't fit is dropped whole. */
 export const narrowStripView = readerOf(view);

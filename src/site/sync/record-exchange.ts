@@ -28,7 +28,7 @@ const PUSH_OUTCOME = record({
 
 type PushOutcome = v.InferOutput<typeof PUSH_OUTCOME>;
 
-const readOutcomes = readerOf(eachOfList(PUSH_OUTCOME));
+const decodePushOutcomes = readerOf(eachOfList(PUSH_OUTCOME));
 
 /**
  * One run between this device's records and the account's: what changed elsewhere is taken, then what
@@ -249,7 +249,7 @@ export class RecordExchange<Kept extends SyncedRecord> {
       toConditionalRow(this.#kind, record, userId, this.#expectedRev(record)),
     );
     const answer = await this.#ask('POST', this.#kind.pushPath, { p_rows: rows });
-    const told = answer.ok ? readOutcomes(answer.json) : null;
+    const told = answer.ok ? decodePushOutcomes(answer.json) : null;
     if (!told) return `push-failed-${answer.status}`;
     const outcomes = new Map(told.map((each) => [each.id, each]));
     const idsOf = (wanted: PushOutcome['outcome']) =>

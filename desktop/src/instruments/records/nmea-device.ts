@@ -5,7 +5,7 @@ import {
   type NmeaSource,
 } from '../../../../src/instruments/feeds/feed-records.ts';
 import { oneOf } from '../../../../src/lib/unknown-values.ts';
-import { numberOrText, trimmedText } from './read-or-refuse.ts';
+import { numberOrText, type Refused, readOrRefuse, trimmedText } from './read-or-refuse.ts';
 
 /** How each system names the devices that can be a serial adapter. */
 const PATH_SHAPE = {
@@ -37,3 +37,11 @@ export const deviceOn = (platform: Platform) => ({
 });
 
 export type SerialDevice = Pick<Extract<NmeaSource, { kind: 'serial' }>, 'path' | 'baud'>;
+
+export function readDevice(
+  value: unknown,
+  platform: Platform,
+): { ok: true; device: SerialDevice } | Refused {
+  const result = readOrRefuse(v.object(deviceOn(platform)), value);
+  return result.ok ? { ok: true, device: result.read } : result;
+}

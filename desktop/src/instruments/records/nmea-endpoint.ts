@@ -1,6 +1,7 @@
 import { isIPv6 } from 'node:net';
 import * as v from 'valibot';
-import { numberOrText, trimmedText } from './read-or-refuse.ts';
+import type { NmeaEndpoint } from '../../../../src/instruments/feeds/feed-records.ts';
+import { numberOrText, type Refused, readOrRefuse, trimmedText } from './read-or-refuse.ts';
 
 /** A host and port that can be set. */
 export const endpoint = {
@@ -24,3 +25,8 @@ export const endpoint = {
     v.maxValue(65_535, 'portOutOfRange'),
   ),
 };
+
+export function readEndpoint(value: unknown): { ok: true; endpoint: NmeaEndpoint } | Refused {
+  const result = readOrRefuse(v.object(endpoint), value);
+  return result.ok ? { ok: true, endpoint: result.read } : result;
+}

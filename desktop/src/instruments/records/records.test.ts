@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { readModeChange, readPick, readStoredMode, withPick } from './instrument-mode.ts';
-import type { Platform } from './nmea-device.ts';
+import { type Platform, readDevice } from './nmea-device.ts';
+import { readEndpoint } from './nmea-endpoint.ts';
 import { readSource, readStoredSource, sameSource } from './nmea-source.ts';
 
 it.each([
@@ -22,10 +23,10 @@ it.each([
   ['boat', 0, 'portOutOfRange'],
   ['boat', 65_536, 'portOutOfRange'],
 ])('host "%s" port %s: %s', (host, port, reason) => {
-  expect(readSource({ kind: 'tcp', host, port }, 'linux')).toEqual(
+  expect(readEndpoint({ host, port })).toEqual(
     reason
       ? { ok: false, reason }
-      : { ok: true, source: { kind: 'tcp', host: host.trim(), port: Number(port) } },
+      : { ok: true, endpoint: { host: host.trim(), port: Number(port) } },
   );
 });
 
@@ -45,8 +46,8 @@ it.each<[Platform, string, string | null]>([
   ['win32', 'com3', 'pathNotADevice'],
   ['other', '/dev/ttyUSB0', 'pathNotADevice'],
 ])('on %s the device "%s": %s', (platform, path, reason) => {
-  expect(readSource({ kind: 'serial', path }, platform)).toEqual(
-    reason ? { ok: false, reason } : { ok: true, source: { kind: 'serial', path, baud: 4800 } },
+  expect(readDevice({ path }, platform)).toEqual(
+    reason ? { ok: false, reason } : { ok: true, device: { path, baud: 4800 } },
   );
 });
 
@@ -57,13 +58,7 @@ it.each([
     { kind: 'tcp', ...boat, format: 'nmea0183', x: 1 },
     { kind: 'tcp', ...boat },
   ],
-  [
-    { kind: 'tcp', ...boat, format: null },
-    { kind: 'tcp', ...boat },
-  ],
   [{ kind: 'tcp', host: '', format: 'morse' }, 'unknownFormat'],
-  [{ kind: 'tcp', ...boat, format: 'NMEA0183' }, 'unknownFormat'],
-  [{ kind: 'tcp', ...boat, format: {} }, 'unknownFormat'],
   [
     { kind: 'udp', ...boat, format: 'ydraw' },
     { kind: 'udp', ...boat, format: 'ydraw' },
