@@ -28,6 +28,16 @@ export interface MarinaView {
 
 const LEAST_ZOOM = 9;
 
+const RETRY_MS = 15_000;
+
+/** Failures that pass by themselves. */
+const PASSING: readonly PoiError['code'][] = [
+  'network',
+  'rate',
+  'upstream',
+  'coverage_indeterminate',
+];
+
 /** Asks for the charted marinas of a view, and only when the last answer doesn't serve for it. */
 export class MarinaFinder {
   readonly #transport: PoiTransport;
@@ -35,14 +45,16 @@ export class MarinaFinder {
   #layer = NO_MARINAS;
   #asked: { box: Box; isComplete: boolean; etag: string | null } | null = null;
   #request = new AbortController();
+  #retry: ReturnType<typeof setTimeout> | undefined;
 
   constructor(transport: PoiTransport, onLayer: (layer: MarinaLayerState) => void) {
     this.#transport = transport;
     this.#onLayer = onLayer;
   }
 
-  async look({ box: view, zoom }: MarinaView): Promise<void> {
-    this.#request.abort();
+  async look(shown: MarinaView): Promise<void> {
+    this.stop();
+    const { box: view, zoom } = shown;
     if (zoom < LEAST_ZOOM) {
       this.#asked = null;
       this.#show({ ...NO_MARINAS, status: 'too-coarse' });
@@ -76,10 +88,15 @@ export class MarinaFinder {
         failure instanceof PoiError ? failure : new PoiError('upstream', MARINA_WORDS.unreadable);
       this.#asked = null;
       this.#show({ ...NO_MARINAS, status: 'failed', error });
+      // The chart of a boat at anchor may not move for days.
+      if (PASSING.includes(error.code)) {
+        this.#retry = setTimeout(() => void this.look(shown), RETRY_MS);
+      }
     }
   }
 
   stop(): void {
+    clearTimeout(this.#retry);
     this.#request.abort();
   }
 

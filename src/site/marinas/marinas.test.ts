@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { afterEach, describe, expect, it, vi } from 'vitest';
 import { readPoiAnswer } from '../backend/transports/poi-answer.ts';
 import {
   PoiError,
@@ -55,6 +55,8 @@ function finder(...outcomes: (PoiOutcome | Error)[]) {
   };
 }
 
+afterEach(() => vi.useRealTimers());
+
 describe('the marinas of a view', () => {
   it('are asked for from approach scale on, in a box that serves for small moves', async () => {
     const { asked, look } = finder(answerOf([marina('a'), marina('b')]));
@@ -88,6 +90,22 @@ describe('the marinas of a view', () => {
     [answerOf([]), /No marinas are charted in this view\.$/],
   ])('say how they fare: %s', async (outcome, words) => {
     expect(await finder(outcome).look(-71)).toMatch(words);
+  });
+
+  it('come after a failure that passes, though the chart stands still', async () => {
+    vi.useFakeTimers();
+    const { asked, look } = finder(
+      new PoiError('network', 'No line.'),
+      answerOf([marina('a')]),
+      new PoiError('quota', ''),
+    );
+    await look(-71);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(asked).toHaveLength(2);
+    expect(await look(-71)).toMatch(/^ready 1/);
+    expect(await look(-60)).toMatch(/^failed 0/);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(asked).toHaveLength(3);
   });
 
   it('belong to the last view only', async () => {
