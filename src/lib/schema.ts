@@ -12,15 +12,26 @@ type Schema = v.GenericSchema<unknown, unknown>;
 
 /**
  * A record with these members; a list is none. Members that aren't named or have no value are dropped.
+ * Thousands may come at once, so the first member that doesn't fit ends it, and nobody notes which.
  */
 /* @__NO_SIDE_EFFECTS__ */
-export const record = <Entries extends v.ObjectEntries>(entries: Entries) =>
-  v.pipe(v.custom<Record<string, unknown>>(isRecord), v.object(entries), v.transform(withoutGaps));
-
-/** Takes the members without a value out of a record. */
-export function withoutGaps<Read extends object>(read: Read): Read {
-  for (const name in read) if (read[name] === undefined) delete read[name];
-  return read;
+export function record<const Entries extends v.ObjectEntries>(entries: Entries) {
+  const members = Object.entries(entries);
+  return v.pipe(
+    v.custom<Record<string, unknown>>(isRecord),
+    v.rawTransform(({ dataset: { value }, addIssue, NEVER }) => {
+      const read: Record<string, unknown> = {};
+      for (const [name, schema] of members) {
+        const member = v.safeParse(schema, value[name]);
+        if (!member.success) {
+          addIssue();
+          return NEVER;
+        }
+        if (member.output !== undefined) read[name] = member.output;
+      }
+      return read as v.InferOutput<v.ObjectSchema<Entries, undefined>>;
+    }),
+  );
 }
 
 export const finite = v.custom<number>(isFiniteNumber);
@@ -57,7 +68,17 @@ export const ifReadable = <Read extends Schema>(schema: Read) =>
 
 /** What the schema reads, or null for anything else and for a member that is missing. */
 /* @__NO_SIDE_EFFECTS__ */
-export const orNull = <Read extends Schema>(schema: Read) => v.fallback(v.nullable(schema), null);
+export const orNull = <Read extends Schema>(schema: Read) => {
+  const read = readerOf(schema);
+  // A fallback would first make up a complaint, which costs more than the reading.
+  return v.optional(
+    v.pipe(
+      v.unknown(),
+      v.transform((value) => (value === null ? null : read(value))),
+    ),
+    null,
+  );
+};
 
 /** The entries that can be read, from the first `most`; one bad entry doesn't cost the others. */
 /* @__NO_SIDE_EFFECTS__ */

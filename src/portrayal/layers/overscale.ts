@@ -13,6 +13,7 @@ export function buildOverscaleLayer(sourceId: string): FeatureLayer {
       'fill-opacity': 0.3,
       'fill-antialias': false,
     },
-    metadata: {},
+    // By its class it is no ground, whose first tiles would wait for the pattern to be drawn.
+    metadata: { 's52:objectClass': 'OVERSCALE' },
   });
 }

@@ -33,6 +33,7 @@ const AREA_PLACES: Readonly<Record<string, Place>> = {
 };
 
 function placeOf(layer: LayerSpecification): Place {
+  if (layer.type === 'symbol') return 'rest';
   const { 'zavo:part': part, 's52:role': role } = metadataOf(layer);
   if (part === 'world' || role === 'coverage-ground') return 'ground';
   if (layer.type !== 'fill' || part !== 'main') return 'rest';
@@ -70,7 +71,13 @@ export function stackLandAndWater(
     ...fills.flatMap(repaintsOf),
     ...rest.filter(isCoastline).flatMap(coastlineRepaints),
   ];
-  return liftLandOverlays([...stacked, ...rest.toSpliced(inlandWater, 0, ...repaints)]);
+  // Land cover, roads and names lie over the charted areas that are drawn again.
+  const below = [...stacked, ...rest.slice(0, inlandWater), ...repaints];
+  return [
+    ...below.filter((layer) => !isLandOverlayLayer(layer)),
+    ...below.filter(isLandOverlayLayer),
+    ...rest.slice(inlandWater),
+  ];
 }
 
 interface ChartedFill {
@@ -154,16 +161,4 @@ export function isRepaint(layer: LayerSpecification): boolean {
 
 function withRole(layer: FeatureLayer, role: string) {
   return { ...metadataOf(layer), 'zavo:role': role };
-}
-
-/** Land cover, roads and names lie over the charted areas that were drawn again. */
-function liftLandOverlays(layers: readonly LayerSpecification[]): LayerSpecification[] {
-  const lastRepaint = layers.findLastIndex(isRepaint);
-  if (lastRepaint < 0) return [...layers];
-  const below = layers.slice(0, lastRepaint + 1);
-  return [
-    ...below.filter((layer) => !isLandOverlayLayer(layer)),
-    ...below.filter(isLandOverlayLayer),
-    ...layers.slice(lastRepaint + 1),
-  ];
 }

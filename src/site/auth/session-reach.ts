@@ -73,7 +73,7 @@ const storedSession = v.pipe(
   record({
     access_token: v.string(),
     refresh_token: filledText,
-    expires_at: v.unknown(),
+    expires_at: v.custom<unknown>((value) => value !== undefined),
     user: accountUser,
   }),
   v.transform(({ user, expires_at: seconds }) => ({

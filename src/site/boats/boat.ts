@@ -11,7 +11,7 @@ export type BoatPropulsion = (typeof PROPULSIONS)[number];
 const text = v.fallback(v.string(), '');
 const metres = orNull(finite);
 
-const PARTICULARS = v.object({
+const PARTICULARS = {
   name: text,
   /** The boat's make and model. */
   type: text,
@@ -23,15 +23,16 @@ const PARTICULARS = v.object({
   airDraftMeters: metres,
   propulsion: v.fallback(v.picklist(PROPULSIONS), 'sail'),
   vesselType: orNull(v.picklist(BOAT_VESSEL_TYPES)),
-});
+};
+const particulars = record(PARTICULARS);
 
 /** What the user says of a boat: texts cleaned, measures in metres and within their ranges. */
-export type BoatParticulars = v.InferOutput<typeof PARTICULARS>;
+export type BoatParticulars = v.InferOutput<typeof particulars>;
 
 /** A boat as she is stored; none without an id. */
 export const KEPT_BOAT = v.pipe(
   record({
-    ...PARTICULARS.entries,
+    ...PARTICULARS,
     id: writtenText,
     createdAt: v.fallback(finite, 0),
     /** Rises with every change: the newer of two devices' boats is told by it. */
@@ -63,7 +64,7 @@ export function createBoat(
   now: number,
 ): BoatRecord {
   return normaliseBoat({
-    ...v.getFallbacks(PARTICULARS),
+    ...v.parse(particulars, {}),
     ...given,
     propulsion: impliedPropulsion(given.vesselType ?? null) ?? given.propulsion ?? 'sail',
     id: id.toLowerCase(),
@@ -94,7 +95,7 @@ export function deleteBoat(boat: BoatRecord, now: number): BoatRecord {
   return { ...boat, deletedAt: stamp, updatedAt: stamp };
 }
 
-const FIELDS = Object.keys(PARTICULARS.entries) as (keyof BoatParticulars)[];
+const FIELDS = Object.keys(PARTICULARS) as (keyof BoatParticulars)[];
 
 export function sameBoatContent(one: BoatRecord, other: BoatRecord): boolean {
   return (

@@ -76,8 +76,10 @@ export function parsePassage(value: unknown): PassageRecord | null {
 export const parsePause: (value: unknown) => PassagePause | null = readerOf(PAUSE);
 
 /** A long track is taken as it is read, not copied point by point. */
-export const parsePoints = (value: unknown): PassagePoint[] =>
-  listOf(value).flatMap((entry) => (isPoint(entry) ? entry : (readPoint(entry) ?? [])));
+export function parsePoints(value: unknown): readonly PassagePoint[] {
+  const entries = listOf(value);
+  return entries.every(isPoint) ? entries : entries.flatMap((entry) => readPoint(entry) ?? []);
+}
 
 const isPoint = (value: unknown): value is PassagePoint =>
   isRecord(value) &&

@@ -6,7 +6,6 @@ import {
   type NmeaSource,
   type NmeaSourceKind,
 } from '../../../../src/instruments/feeds/feed-records.ts';
-import { withoutGaps } from '../../../../src/lib/schema.ts';
 import { isRecord, parseJson } from '../../../../src/lib/unknown-values.ts';
 import { feedFormat } from '../framing/feed-framer.ts';
 import { isLinkLocalIpv4, isLoopbackIpv4, isPrivateIpv4 } from '../ipv4.ts';
@@ -57,6 +56,12 @@ export function readSource(
 ): { ok: true; source: NmeaSource } | Refused {
   const result = readOrRefuse(sourceOn(platform), value);
   return result.ok ? { ok: true, source: withoutGaps(result.read) } : result;
+}
+
+/** Takes the members without a value out of a record. */
+function withoutGaps<Read extends object>(read: Read): Read {
+  for (const name in read) if (read[name] === undefined) delete read[name];
+  return read;
 }
 
 /** The saved source. The first files named no kind: they were all of a TCP source. */

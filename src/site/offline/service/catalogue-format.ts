@@ -19,16 +19,17 @@ const bytesAboveZero = v.pipe(finite, v.gtValue(0));
 const sized = v.fallback(record({ bytes: orNull(finite) }), { bytes: null });
 const NO_FORMATS = { mbtiles: { bytes: null }, pmtiles: { bytes: null } };
 
-const regionEntry = record({
-  region: filledText,
-  build_id: filledText,
-  build_tag: textOrNull,
-  mbtiles_bytes: orNull(finite),
-  total_bytes: orNull(finite),
-  formats: v.fallback(record({ mbtiles: sized, pmtiles: sized }), NO_FORMATS),
-  outline: orNull(outlineRef),
-});
-const readEntry = readerOf(regionEntry);
+const readBuild = readerOf(
+  record({
+    build_id: filledText,
+    build_tag: textOrNull,
+    mbtiles_bytes: orNull(finite),
+    total_bytes: orNull(finite),
+    formats: v.fallback(record({ mbtiles: sized, pmtiles: sized }), NO_FORMATS),
+    outline: orNull(outlineRef),
+  }),
+);
+const readName = readerOf(record({ region: filledText }));
 
 export interface RegionEntry {
   region: string;
@@ -41,20 +42,19 @@ export interface RegionEntry {
 }
 
 export function readRegionEntry(value: unknown): RegionEntry | null {
-  const entry = readEntry(value);
-  if (!entry) return null;
-  const { region, build_id: buildId, formats, outline } = entry;
-  const mbtilesBytes = entry.mbtiles_bytes ?? entry.total_bytes ?? formats.mbtiles.bytes;
-  const { bytes } = formats.pmtiles;
+  const named = readName(value);
+  return named && readBuildOf(named.region, value);
+}
+
+function readBuildOf(region: string, value: unknown): RegionEntry | null {
+  const read = readBuild(value);
+  if (!read) return null;
+  const { build_id: buildId, build_tag, formats, outline } = read;
+  const mbtilesBytes = read.mbtiles_bytes ?? read.total_bytes ?? formats.mbtiles.bytes;
   if (mbtilesBytes === null) return null;
-  return {
-    region,
-    buildId,
-    buildTag: entry.build_tag ?? buildId,
-    pmtilesBytes: bytes !== null && bytes > 0 ? bytes : null,
-    mbtilesBytes,
-    outline,
-  };
+  const { bytes } = formats.pmtiles;
+  const pmtilesBytes = bytes !== null && bytes > 0 ? bytes : null;
+  return { region, buildId, buildTag: build_tag ?? buildId, pmtilesBytes, mbtilesBytes, outline };
 }
 
 const readDescription = readerOf(
@@ -95,26 +95,47 @@ const NO_AREA = { kind: 'producer', area: null, group: null } as const;
 /** An entry of the older answers, which know whole producers only. */
 function producerBundleOf(value: unknown): CatalogueBundle | null {
   const entry = readRegionEntry(value);
-  return entry && { ...describe(value, entry, entry.region), ...NO_AREA };
+  return entry && describe(value, entry, entry.region, NO_AREA);
 }
 
 function readBundle(value: unknown): CatalogueBundle | null {
   const place = readPlaceInCatalogue(value);
   if (!place) return null;
-  const { bundle, region, source, kind, area, group } = place;
-  if (bundle && region && bundle !== region) return null;
-  const entry = readRegionEntry({ ...membersOf(value), region: bundle ?? region });
+  const { bundle, source, kind, area, group } = place;
+  const region = bundle ?? place.region;
+  if (!region || (place.region && place.region !== region)) return null;
+  const entry = readBuildOf(region, value);
   if (!entry) return null;
-  const described = describe(value, entry, source);
-  if (kind === 'area') return { ...described, kind, area, group };
-  return source === entry.region ? { ...described, ...NO_AREA } : null;
+  if (kind === 'area') return describe(value, entry, source, { kind, area, group });
+  return source === region ? describe(value, entry, source, NO_AREA) : null;
 }
 
-function describe(value: unknown, entry: RegionEntry, source: string) {
+function describe(
+  value: unknown,
+  { region, buildId, buildTag, pmtilesBytes, mbtilesBytes, outline }: RegionEntry,
+  source: string,
+  { kind, area, group }: Pick<CatalogueBundle, 'kind' | 'area' | 'group'>,
+): CatalogueBundle {
   const { name = null, bbox = null, cells = null, data_class } = readDescription(value) ?? {};
   const isDerived = data_class === 'derived-basemap' || source === LAND_SOURCE;
-  const dataClass = isDerived ? ('derived-basemap' as const) : ('chart' as const);
-  return { ...entry, source, dataClass, name, bbox, cells };
+  const dataClass = isDerived ? 'derived-basemap' : 'chart';
+  // Written out, since there are thousands: to spread an entry and add to it takes twenty times as long.
+  return {
+    region,
+    buildId,
+    buildTag,
+    pmtilesBytes,
+    mbtilesBytes,
+    outline,
+    source,
+    kind,
+    area,
+    group,
+    dataClass,
+    name,
+    bbox,
+    cells,
+  };
 }
 
 const readArea = readerOf(
@@ -149,7 +170,7 @@ export function readAreaEntry(
 ): CatalogueArea | null {
   const read = readArea(value);
   if (!read) return null;
-  const { area, members: named, sources: given, area_rev: areaRev, bytes, ...about } = read;
+  const { area, name, group, area_rev: areaRev, outlines, members: named, sources: given } = read;
   const members = named.flatMap((member) => bundles.get(member) ?? []);
   const sources = members.map(({ source }) => source);
   const isSound =
@@ -160,13 +181,16 @@ export function readAreaEntry(
     (!given || (given.length === sources.length && sources.every((each, i) => each === given[i])));
   if (!isSound) return null;
   const inBrowsers = members.every(({ pmtilesBytes }) => pmtilesBytes !== null);
+  const { mbtiles, pmtiles } = read.bytes;
   return {
-    ...about,
     area,
+    name,
+    group,
     areaRev,
     members: members.map(({ region }) => region),
     sources,
-    bytes: { mbtiles: bytes.mbtiles, pmtiles: inBrowsers ? bytes.pmtiles : null },
+    bytes: { mbtiles, pmtiles: inBrowsers ? pmtiles : null },
+    outlines,
   };
 }
 
