@@ -42,6 +42,7 @@ interface Stored<Item> {
 type KeptTarget = Omit<AisTarget, 'ageMs' | 'staleness'>;
 type StoredTarget = Stored<KeptTarget> & {
   isOnAlarm: boolean;
+  isBeacon: boolean;
 };
 type StoredAid = Stored<Omit<AisAid, 'ageMs' | 'staleness'>>;
 
@@ -130,9 +131,10 @@ export class AisTargetStore {
 
   #acceptPosition({ kind: _, ...report }: { kind: string } & Omit<KeptTarget, 'callSign'>): void {
     const { mmsi, vesselClass, sogKnots } = report;
+    const isBeacon = isDistressMmsi(mmsi);
     const target = this.#targets.get(mmsi);
     const known: Particulars | undefined = target?.item ?? this.#waiting.get(mmsi);
-    if (!target && !this.#makeRoom(mmsi)) return;
+    if (!target && !this.#makeRoom(isBeacon)) return;
     this.#count('positionReports');
     this.#waiting.delete(mmsi);
     this.#targets.set(mmsi, {
@@ -143,10 +145,9 @@ export class AisTargetStore {
         shipType: report.shipType ?? known?.shipType ?? null,
       },
       reportedAt: this.#now(),
-      intervalMs: isDistressMmsi(mmsi)
-        ? BEACON_INTERVAL_MS
-        : nominalIntervalOf(vesselClass, sogKnots),
+      intervalMs: isBeacon ? BEACON_INTERVAL_MS : nominalIntervalOf(vesselClass, sogKnots),
       isOnAlarm: target?.isOnAlarm ?? false,
+      isBeacon,
     });
   }
 
@@ -171,8 +172,7 @@ export class AisTargetStore {
   }
 
   /** False when every place is taken by somebody who matters more. */
-  #makeRoom(mmsi: number): boolean {
-    const isBeacon = isDistressMmsi(mmsi);
+  #makeRoom(isBeacon: boolean): boolean {
     const isFull = this.#targets.size >= this.#limits.maxTargets;
     if (!isFull && !isBeacon) return true;
     // Runs for most reports of a busy port: one pass, and nothing made on the way.
@@ -181,7 +181,7 @@ export class AisTargetStore {
     let beacons = 0;
     for (const target of this.#targets.values()) {
       if (!last || givesWay(target, last)) last = target;
-      if (!isDistressMmsi(target.item.mmsi)) continue;
+      if (!target.isBeacon) continue;
       beacons += 1;
       if (!lastBeacon || givesWay(target, lastBeacon)) lastBeacon = target;
     }
@@ -243,8 +243,8 @@ export class AisTargetStore {
 const [VESSEL, BEACON, CLOSE_APPROACH] = [0, 1, 2];
 
 /** Beacons are easily invented; a vessel on collision course never makes room for one. */
-function rightToStay({ isOnAlarm, item }: StoredTarget): number {
-  if (isDistressMmsi(item.mmsi)) return BEACON;
+function rightToStay({ isOnAlarm, isBeacon }: StoredTarget): number {
+  if (isBeacon) return BEACON;
   return isOnAlarm ? CLOSE_APPROACH : VESSEL;
 }
 

@@ -1,3 +1,5 @@
+import { joinedBytes } from '../../lib/joined-bytes.ts';
+
 /** A dead line behind a living router says nothing at all, for minutes. */
 export const SILENCE_MAX_MS = 15_000;
 /** A poor line at sea still sends this fast: a request gets more time the longer it is. */
@@ -31,8 +33,9 @@ export async function fetchWhole(
       parts.push(part.value);
     }
     const { status, statusText, headers } = answer;
-    // An answer whose status allows no body may not even be given an empty one.
-    const body = parts.length > 0 ? new Blob(parts) : null;
+    // An answer whose status allows no body may not even be given an empty one. A `Blob` of the parts
+    // would go by way of another process.
+    const body = parts.length > 0 ? joinedBytes(parts) : null;
     return new Response(body, { status, statusText, headers });
   } finally {
     clearTimeout(patience);

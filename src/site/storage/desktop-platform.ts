@@ -3,6 +3,7 @@ import type {
   DesktopBridge,
   FilesBridge,
 } from '../../desktop-bridge/desktop-bridge.ts';
+import { joinedBytes } from '../../lib/joined-bytes.ts';
 import { DESKTOP_WORDS } from '../device/host-words.ts';
 import {
   type Bytes,
@@ -156,12 +157,7 @@ export function bufferedWriter(files: Pick<FilesBridge, 'write'>, path: string):
     },
     async close() {
       if (finished) return;
-      const whole = new Uint8Array(size);
-      let at = 0;
-      for (const bytes of held) {
-        whole.set(bytes, at);
-        at += bytes.length;
-      }
+      const whole = joinedBytes(held);
       await drop();
       unwrap(await files.write(path, whole));
     },
