@@ -1,11 +1,11 @@
 import * as v from 'valibot';
-import { finite, readerOf, record, textUpTo } from '../lib/schema.ts';
+import { readerOf, record, textUpTo } from '../lib/schema.ts';
 
 /** What a page gets of the offline service for a download that the desktop's core process makes. */
 
 const LONGEST_NOTE = 400;
 
-const whole = v.pipe(finite, v.safeInteger());
+const whole = v.custom<number>(Number.isSafeInteger);
 
 const overnightGrant = record({
   buildId: v.string(),

@@ -23,7 +23,13 @@ export type OvernightPhase = (typeof OVERNIGHT_PHASES)[number];
 const nightWindow = record({ startMinute: finite, endMinute: finite });
 export type NightWindow = v.InferOutput<typeof nightWindow>;
 
-const bytes = v.fallback(v.pipe(finite, v.toMinValue(0)), 0);
+const bytes = v.fallback(
+  v.pipe(
+    finite,
+    v.transform((given) => Math.max(0, given)),
+  ),
+  0,
+);
 
 const overnightJob = record({
   id: v.string(),

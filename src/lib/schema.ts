@@ -45,6 +45,13 @@ const within = (most: number) => v.pipe(finite, v.minValue(-most), v.maxValue(mo
 /** The members that tell a place on Earth, in degrees. */
 export const place = { latitude: within(90), longitude: within(180) };
 
+/** West, south, east and north, in degrees. */
+export type Box = readonly [number, number, number, number];
+
+export const box = v.custom<Box>(
+  (value) => Array.isArray(value) && value.length === 4 && value.every(isFiniteNumber),
+);
+
 export const filledText = v.pipe(v.string(), v.nonEmpty());
 
 /** Text with more in it than blanks. */

@@ -11,7 +11,7 @@ import {
   record,
   textUpTo,
 } from '../../lib/schema.ts';
-import { listOf } from '../../lib/unknown-values.ts';
+import { listOf, membersOf } from '../../lib/unknown-values.ts';
 import { INSTRUMENT_KINDS } from './instrument-kinds.ts';
 
 /** The records that the instrument feeds share with the pages. */
@@ -49,7 +49,7 @@ const format = v.optional(
 /** What to read. A `udp` source's host is the sender; its port is on this machine. */
 export const nmeaSource = v.pipe(
   // An unknown format speaks against every kind, also against those that have none.
-  v.looseObject({ format }),
+  v.custom((source) => v.is(format, membersOf(source).format)),
   v.union([
     record({ kind: v.optional(v.literal('tcp'), 'tcp'), ...address, format }),
     record({ kind: v.literal('serial'), path: filledText, baud: wholeFrom1, format }),
@@ -265,7 +265,10 @@ export type NmeaInventory = v.InferOutput<typeof nmeaInventory>;
 
 /** Answer of a look on the network that the user asked for. */
 export const networkLook = record({
-  found: v.pipe(count, v.toMaxValue(64)),
+  found: v.pipe(
+    count,
+    v.transform((found) => Math.min(found, 64)),
+  ),
   ms: v.pipe(finite, v.minValue(0)),
   ended: v.fallback(v.picklist(['complete', 'timeLimit']), 'complete'),
 });

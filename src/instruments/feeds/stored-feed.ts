@@ -1,10 +1,12 @@
-import * as v from 'valibot';
 import { readerOf } from '../../lib/schema.ts';
-import { nmeaSource } from './feed-records.ts';
+import { membersOf } from '../../lib/unknown-values.ts';
+import { type NmeaSource, nmeaSource } from './feed-records.ts';
 
-const trimmed = v.optional(v.union([v.pipe(v.string(), v.trim()), v.unknown()]));
+const readSource = readerOf(nmeaSource);
+const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : value);
 
 /** The feed that a user once chose, as it was kept on the device. */
-export const asStoredFeed = readerOf(
-  v.pipe(v.looseObject({ host: trimmed, path: trimmed }), nmeaSource),
-);
+export function asStoredFeed(value: unknown): NmeaSource | null {
+  const kept = membersOf(value);
+  return readSource({ ...kept, host: trimmed(kept.host), path: trimmed(kept.path) });
+}

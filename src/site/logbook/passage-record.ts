@@ -20,7 +20,7 @@ const PAUSE = record({
 
 const notes = v.fallback(v.string(), '');
 
-const METADATA = v.object({
+const METADATA = record({
   name: orNull(v.string()),
   captainNotes: notes,
   weatherNotes: notes,

@@ -1,4 +1,4 @@
-import type { Box } from '../backend/transports/answer-values.ts';
+import type { Box } from '../../lib/schema.ts';
 import {
   type ChartedPoi,
   type PoiAnswer,

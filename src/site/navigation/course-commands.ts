@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { isValidPosition } from '../../instruments/position-fix/live-bearing.ts';
 import { count, finite, readerOf, record } from '../../lib/schema.ts';
+import { membersOf } from '../../lib/unknown-values.ts';
 import { courseNameText, pushedFollow } from './pushed-route.ts';
 
 const goTo = v.pipe(
@@ -15,8 +16,9 @@ const goTo = v.pipe(
 );
 
 const follow = v.pipe(
-  v.intersect([record({ kind: v.literal('follow') }), pushedFollow]),
-  v.transform(({ kind, ...pushed }) => ({ kind, pushed })),
+  v.custom<unknown>((order) => membersOf(order).kind === 'follow'),
+  pushedFollow,
+  v.transform((pushed) => ({ kind: 'follow' as const, pushed })),
 );
 
 const command = v.union([

@@ -15,7 +15,7 @@ export const coursePlace = v.pipe(
 
 export const courseRoute = record({
   name: courseNameText,
-  points: v.pipe(v.array(coursePlace), v.minLength(1), v.maxLength(MOST_POINTS)),
+  points: v.pipe(v.array(coursePlace), v.nonEmpty(), v.maxLength(MOST_POINTS)),
 });
 
 /** A route as it travels between the chart and paired devices. */

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { orNull, readerOf, record } from '../../lib/schema.ts';
+import { finite, orNull, readerOf, record } from '../../lib/schema.ts';
 
 /** One decision about a kind of sync. The log of them is only ever added to. */
 export interface ConsentAct {
@@ -67,7 +67,7 @@ export function parseServerTimestamp(value: unknown): number | null {
 }
 
 /** A time of the server's, in milliseconds. */
-export const serverTime = v.pipe(v.unknown(), v.transform(parseServerTimestamp), v.number());
+export const serverTime = v.pipe(v.unknown(), v.transform(parseServerTimestamp), finite);
 
 /** The server may write an id in capital letters. */
 export const rowId = v.pipe(v.string(), v.toLowerCase());

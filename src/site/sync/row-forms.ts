@@ -33,7 +33,7 @@ const SYNCED_COLUMNS = {
   id: v.pipe(rowId, v.nonEmpty()),
   createdAt: serverTime,
   updatedAt: serverTime,
-  deletedAt: v.nullish(serverTime, null),
+  deletedAt: v.optional(v.nullable(serverTime), null),
   rev: v.pipe(finite, v.gtValue(0)),
   deviceId: v.fallback(v.string(), ''),
 };

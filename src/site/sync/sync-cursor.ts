@@ -16,7 +16,7 @@ const HELD = record({
   theirs: v.optional(v.unknown()),
 });
 
-const CURSOR = v.object({
+const CURSOR = record({
   /** By the backend's clock; null reads the table from its beginning. */
   lastPulledAt: orNull(finite),
   /** By this device's clock. */

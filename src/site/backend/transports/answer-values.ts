@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { eachOf, finite, orNull, writtenText } from '../../../lib/schema.ts';
-import { isFiniteNumber, membersOf } from '../../../lib/unknown-values.ts';
+import { membersOf } from '../../../lib/unknown-values.ts';
 
 /** What the answers of the backend's functions are made of. */
 
@@ -8,13 +8,6 @@ export const wordsOrNull = orNull(writtenText);
 export const wordsOrNone = v.fallback(writtenText, '');
 export const numberOrNull = orNull(finite);
 export const texts = eachOf(v.string());
-
-/** West, south, east and north, in degrees. */
-export type Box = readonly [number, number, number, number];
-
-export const box = v.custom<Box>(
-  (value) => Array.isArray(value) && value.length === 4 && value.every(isFiniteNumber),
-);
 
 /** What went wrong when the backend refused a question, by its status. */
 export type RefusalCode = 'unauthenticated' | 'rate' | 'quota' | 'bad_request' | 'upstream';

@@ -1,7 +1,15 @@
 import * as v from 'valibot';
-import { eachOfList, finite, orNull, readerOf, record, writtenText } from '../../../lib/schema.ts';
+import {
+  box,
+  eachOfList,
+  finite,
+  orNull,
+  readerOf,
+  record,
+  writtenText,
+} from '../../../lib/schema.ts';
 import { asRecord, oneOf, readEach } from '../../../lib/unknown-values.ts';
-import { box, numberOrNull, texts, wordsOrNone, wordsOrNull } from './answer-values.ts';
+import { numberOrNull, texts, wordsOrNone, wordsOrNull } from './answer-values.ts';
 
 const COVERAGE_STATES = ['covered', 'partial', 'none'] as const;
 

@@ -1,5 +1,6 @@
+import type { Box } from '../../../lib/schema.ts';
 import { askFunction, type FunctionAccess, isSuccess } from '../function-exchange.ts';
-import { type Box, type RefusalCode, refusalCodeOf, refusalWords } from './answer-values.ts';
+import { type RefusalCode, refusalCodeOf, refusalWords } from './answer-values.ts';
 import { type PoiAnswer, PoiWireError, readPoiAnswer } from './poi-answer.ts';
 import { POI_WORDS } from './transport-words.ts';
 

@@ -1,7 +1,15 @@
 import * as v from 'valibot';
-import { eachOf, eachOfList, finite, orNull, record, writtenText } from '../../../lib/schema.ts';
+import {
+  box,
+  eachOf,
+  eachOfList,
+  finite,
+  orNull,
+  record,
+  writtenText,
+} from '../../../lib/schema.ts';
 import type { Fields } from '../../../lib/unknown-values.ts';
-import { box, numberOrNull, texts, wordsOrNone, wordsOrNull } from './answer-values.ts';
+import { numberOrNull, texts, wordsOrNone, wordsOrNull } from './answer-values.ts';
 
 export const MATCH_KINDS = ['exact', 'prefix', 'all_words', 'substring', 'fuzzy'] as const;
 export type MatchKind = (typeof MATCH_KINDS)[number];

@@ -1,4 +1,5 @@
-import type { VectorTile, VectorTileFeature } from '@mapbox/vector-tile';
+import { VectorTile, type VectorTileFeature } from '@mapbox/vector-tile';
+import { PbfReader } from 'pbf';
 import type { Position } from '../../../lib/geodesy.ts';
 import type { TilePlace } from '../../../lib/map/tile-place.ts';
 import { pointInTile } from '../../../lib/map/tile-share.ts';
@@ -34,17 +35,15 @@ export async function isWaterClosed(
 ): Promise<boolean> {
   const [column, row] = pointInTile([bridge.longitude, bridge.latitude], { z: ZOOM, x: 0, y: 0 });
   const [left, top] = [Math.floor(column) - TILES_EACH_WAY, Math.floor(row) - TILES_EACH_WAY];
-  const [{ VectorTile }, { PbfReader }, ...contents] = await Promise.all([
-    import('@mapbox/vector-tile'),
-    import('pbf'),
-    ...Array.from({ length: TILES_A_SIDE ** 2 }, (_, index) =>
+  const contents = await Promise.all(
+    Array.from({ length: TILES_A_SIDE ** 2 }, (_, index) =>
       readTile({
         z: ZOOM,
         x: left + (index % TILES_A_SIDE),
         y: top + Math.floor(index / TILES_A_SIDE),
       }),
     ),
-  ]);
+  );
   const tiles = contents.map((data) => new VectorTile(new PbfReader(data)));
   if (!tiles.some(({ layers }) => BARRIERS.some((name) => layers[name]))) return false;
   const context = new OffscreenCanvas(SIDE, SIDE).getContext('2d', { willReadFrequently: true });

@@ -16,7 +16,6 @@ import { createMirlTokenProvider } from '../../tiles/mirl-tile-token.ts';
 import { cardClass } from '../../ui/Card.tsx';
 import { classes } from '../../ui/classes.ts';
 import { useEscapeHandler } from '../../ui/escape-stack.tsx';
-import { isWaterClosed } from '../air-gap/read-closed-water.ts';
 import type { InspectReport } from '../inspect-report.ts';
 import { INSPECT_WORDS } from '../inspect-words.ts';
 import { type Inspected, useInspectionState } from '../inspection-context.tsx';
@@ -48,7 +47,9 @@ function PlacedCard({ shown: { report, at } }: { shown: Inspected }) {
   const card = useRef<HTMLDivElement>(null);
   const place = useInspectCardPlacement(card, at, report);
   const isClosedOff = useCallback(
-    (station: Position) => {
+    async (station: Position) => {
+      // With what reads a tile, which nothing else on the page needs.
+      const { isWaterClosed } = await import('../air-gap/read-closed-water.ts');
       const here = positionOf(report);
       const [template = ''] = map?.getSource<VectorTileSource>(region)?.tiles ?? [];
       const provider = createMirlTokenProvider(userId, region);

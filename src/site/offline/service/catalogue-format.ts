@@ -71,7 +71,7 @@ const readPlaceInCatalogue = readerOf(
     bundle: textOrNull,
     region: textOrNull,
     source: filledText,
-    kind: v.nullish(v.picklist(['producer', 'area']), null),
+    kind: v.optional(v.nullable(v.picklist(['producer', 'area'])), null),
     area: textOrNull,
     group: textOrNull,
   }),

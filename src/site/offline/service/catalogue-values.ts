@@ -1,19 +1,21 @@
 import * as v from 'valibot';
-import { finite, place, record } from '../../../lib/schema.ts';
+import { box, record } from '../../../lib/schema.ts';
 import { listOf } from '../../../lib/unknown-values.ts';
 
 /** How the offline service's answers write their values. */
 
-export const wholeCount = v.pipe(finite, v.safeInteger(), v.minValue(0));
+export const wholeCount = v.pipe(v.custom<number>(Number.isSafeInteger), v.minValue(0));
 export const countAboveZero = v.pipe(wholeCount, v.gtValue(0));
 
-/** West, south, east and north in degrees; never across the date line. */
+/** Never across the date line. */
 export const outlineBox = v.pipe(
-  v.strictTuple([place.longitude, place.latitude, place.longitude, place.latitude]),
-  v.check(([west, south, east, north]) => west <= east && south <= north),
-  v.readonly(),
+  box,
+  v.check(([west, south, east, north]) => isSpan(west, east, 180) && isSpan(south, north, 90)),
 );
 export type OutlineBox = v.InferOutput<typeof outlineBox>;
+
+const isSpan = (from: number, to: number, limit: number): boolean =>
+  -limit <= from && from <= to && to <= limit;
 
 /** `partial` is the number of them that the area's border crosses. */
 export const cellCount = v.pipe(

@@ -33,14 +33,12 @@ export const outlineRef = v.pipe(
 export type OutlineRef = v.InferOutput<typeof outlineRef>;
 export const readOutlineRef = readerOf(outlineRef);
 
-/** The members `geometry` and `bbox` that a feature and its extent both have. */
-const area = v.pipe(
-  record({
-    geometry: record({ type: v.literal('MultiPolygon'), coordinates: polygons }),
-    bbox: outlineBox,
-  }),
-  v.transform(({ geometry, bbox }) => ({ polygons: geometry.coordinates, bbox })),
-);
+/** What a feature and its extent both have. */
+const area = {
+  geometry: record({ type: v.literal('MultiPolygon'), coordinates: polygons }),
+  bbox: outlineBox,
+};
+const extent = record(area);
 
 const properties = record({
   schema: v.literal(OUTLINE_SCHEMA),
@@ -50,12 +48,12 @@ const properties = record({
   /** Names of cells that tell nothing of their coverage. */
   cells_without_coverage: v.array(v.string()),
   /** A coarser outline around the polygons. */
-  coverage: orNull(record({ tier: v.literal('detail'), extent: orNull(area) })),
+  coverage: orNull(record({ tier: v.literal('detail'), extent: orNull(extent) })),
 });
 
 const feature = { type: v.literal('Feature'), properties };
 const readEmpty = readerOf(record({ ...feature, geometry: v.null() }));
-const readDrawn = readerOf(v.intersect([record(feature), area]));
+const readDrawn = readerOf(record({ ...feature, ...area }));
 
 /** The water that the cells of one build cover. */
 export interface RegionOutline {
@@ -79,10 +77,15 @@ export function readOutlineFeature(
   if (read?.properties.region !== region || read.properties.build_id !== buildId) return null;
   const { cells, cells_without_coverage: cellsWithoutCoverage, coverage } = read.properties;
   const outline = { region, buildId, cellCount: cells.length, cellsWithoutCoverage };
-  if (!('polygons' in read)) {
+  if (!read.geometry) {
     return { ...outline, polygons: [], bbox: null, extent: null, tier: 'extent' };
   }
-  const { polygons, bbox } = read;
+  const extent = coverage?.extent ?? null;
   const tier = coverage ? 'detail' : 'extent';
-  return { ...outline, polygons, bbox, extent: coverage?.extent ?? null, tier };
+  return { ...outline, ...drawn(read), extent: extent && drawn(extent), tier };
 }
+
+const drawn = ({ geometry, bbox }: v.InferOutput<typeof extent>) => ({
+  polygons: geometry.coordinates,
+  bbox,
+});
