@@ -216,3 +216,8 @@ it('tells each sector of a light what the whole light shows', () => {
     [undefined, undefined],
   ]);
 });
+
+it('draws the locks of sea charts as those of inland charts', () => {
+  const lock = charted(HARBOUR, 'LOKBSN', box(-71.1, 41.1, -71.09, 41.11));
+  expect(partsOf([lock], 'lokbsn')).toHaveLength(1);
+});

@@ -11,7 +11,8 @@ import { noteWholeLights } from './sector-lights.ts';
 import { placeTopmarks } from './topmarks.ts';
 
 /** Charts as they come from their office, made ready to be drawn together: all of them at once. */
-export function prepareCharts(features: readonly ChartFeature[]): ChartFeature[] {
+export function prepareCharts(charts: readonly ChartFeature[]): ChartFeature[] {
+  const features = charts.map(inDrawnLayer);
   const coverage = coverageOf(features);
   const named = thinDangerDepths(placeTopmarks(noteWholeLights(nameOnce(features))));
   const charted = closeScaleGaps(markCovered(named, coverage));
@@ -22,4 +23,12 @@ export function prepareCharts(features: readonly ChartFeature[]): ChartFeature[]
     ...dredgeNotes(charted),
     ...bridgeNotes(charted),
   ];
+}
+
+/** Their layers in the tiles have the names that inland charts use. */
+const INLAND_LAYERS: Readonly<Record<string, string>> = { LOKBSN: 'lokbsn', SISTAW: 'sistaw' };
+
+function inDrawnLayer(feature: ChartFeature): ChartFeature {
+  const layer = INLAND_LAYERS[feature.class];
+  return layer ? { ...feature, class: layer } : feature;
 }

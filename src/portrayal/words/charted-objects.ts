@@ -147,6 +147,20 @@ const CLASS_WORDS: ReadonlyMap<string, ClassWords> = new Map<string, ClassWords>
   ['PIPOHD', pipeline('Overhead Pipeline', 'overhead')],
   ['BERTHS', { type: 'Berth' }],
   ['DAMCON', { type: 'Dam', facts: [VERTICAL_CLEARANCE] }],
+  ['DYKCON', { type: 'Dyke', facts: [CONDITION, HEIGHT] }],
+  ['CAUSWY', { type: 'Causeway', facts: [CONDITION, WATER_LEVEL] }],
+  ['TUNNEL', { type: 'Tunnel', facts: [VERTICAL_CLEARANCE, lengthOf('Buried Depth', 'BURDEP')] }],
+  [
+    'LOKBSN',
+    {
+      type: 'Lock Basin',
+      facts: [
+        lengthOf('Length', 'HORLEN'),
+        lengthOf('Width', 'HORWID'),
+        lengthOf('Horizontal Clearance', 'HORCLR'),
+      ],
+    },
+  ],
   ['FERYRT', { type: 'Ferry Route' }],
   ['RECTRC', { type: 'Recommended Track', facts: [TRAFFIC, ORIENTATION] }],
   ['NAVLNE', { type: 'Navigation Line', facts: [ORIENTATION] }],
@@ -206,6 +220,7 @@ const CLASS_WORDS: ReadonlyMap<string, ClassWords> = new Map<string, ClassWords>
   ['RAPIDS', { type: 'Rapids' }],
   ['WATFAL', { type: 'Waterfall', facts: [lengthOf('Height', 'HEIGHT')] }],
   ['LNDARE', { type: 'Land Area' }],
+  ['SISTAW', { type: 'Warning Signal Station' }],
 ]);
 
 /** A number as the chart has it, with its unit. */

@@ -9,12 +9,15 @@ const DANGERS = ['WRECKS', 'OBSTRN', 'UWTROC'];
 const CABLES = ['CBLOHD', 'CBLSUB', 'PIPSOL'];
 /** Neither aids nor areas, and a keel or a mast meets them all the same. */
 const OBJECTS = [
-  ...['PILPNT', 'PYLONS', 'FSHFAC', 'WATTUR', 'WEDKLP', 'CGUSTA', 'NEWOBJ'],
-  ...['SLCONS', 'PONTON', 'GATCON', 'DAMCON'],
+  ...['PILPNT', 'PYLONS', 'FSHFAC', 'WATTUR', 'WEDKLP', 'CGUSTA', 'SISTAW', 'NEWOBJ'],
+  ...['SLCONS', 'PONTON', 'GATCON', 'DAMCON', 'LOKBSN', 'DYKCON', 'CAUSWY', 'TUNNEL'],
 ];
 /** Lines on the water, of which their looks don't tell what they are. */
 const ROUTES = ['RECTRC', 'NAVLNE', 'FERYRT'];
-const MORE_AREAS = ['TWRTPT', 'DWRTPT', 'TSSRON', 'SEAARE', 'LNDRGN', 'TSEZNE', 'M_QUAL', 'M_NPUB'];
+const MORE_AREAS = [
+  ...['TWRTPT', 'DWRTPT', 'TSSRON', 'TSEZNE', 'SEAARE', 'LNDRGN', 'BUAARE', 'UNSARE'],
+  ...['ADMARE', 'TESARE', 'CONZNE', 'EXEZNE', 'M_QUAL', 'M_NPUB'],
+];
 /** These classes have no entry of their own: the card's charted depth covers them. */
 const DEPTHS = ['DEPARE', 'DRGARE'];
 

@@ -152,10 +152,19 @@ it('tells of lines that are drawn beside the place, and what a ruined pier is', 
     pier,
     point('GATCON', 5),
     point('RECTRC', 6),
+    point('DYKCON', 7),
     point('COALNE', 1),
   );
   expect(ruin).toMatchObject({ title: 'Pier', rows: [{ label: 'Condition', value: 'Ruined' }] });
-  expect(others.map(({ type }) => type)).toEqual(['Gate', 'Recommended Track']);
+  expect(others.map(({ type }) => type)).toEqual(['Gate', 'Recommended Track', 'Dyke']);
+});
+
+it('tells of a lock from within and from beside it', () => {
+  const lock = { OBJNAM: 'Tarrant Lock', HORLEN: 128 };
+  for (const feature of [around('LOKBSN', 900, lock), point('LOKBSN', 8, lock)]) {
+    expect(sections(feature)[0]).toMatchObject({ type: 'Lock Basin', title: 'Tarrant Lock' });
+    expect(rowsOf(feature)).toEqual({ Length: 128 });
+  }
 });
 
 it('names the areas around from the smallest up, and what charts say of themselves only once', () => {
@@ -166,11 +175,12 @@ it('names the areas around from the smallest up, and what charts say of themselv
       around('SEAARE', 900, { OBJNAM: 'Bay' }),
       around('RESARE', 50, { CATREA: 4, TXTDSC: 'US4MD81C.TXT' }),
       around('LNDRGN', 10),
+      around('UNSARE', 20),
       quality('US3EC08M', 5),
       quality('US5MD1EC', 700),
       point('ACHARE', 1),
     ),
-  ).toEqual(['Nature reserve', 'Quality of Data', 'Bay']);
+  ).toEqual(['Unsurveyed Area', 'Nature reserve', 'Quality of Data', 'Bay']);
   const [reserve] = sections(around('RESARE', 50, { CATREA: 4, TXTDSC: 'US4MD81C.TXT' }));
   expect(reserve).toMatchObject({ rows: [], lacksNote: true });
 });

@@ -143,7 +143,7 @@ const byDistance = (one: InspectSection, other: InspectSection): number =>
   one.distanceMetres - other.distanceMetres;
 
 /** These areas are charted only to name a region. */
-const REGIONS = ['SEAARE', 'LNDRGN'];
+const REGIONS = ['SEAARE', 'LNDRGN', 'BUAARE'];
 
 /** A tank, a hulk or a caution too small for an outline has a symbol, and is told of like one. */
 const areasAtPoints = (areas: readonly InspectFeature[]): InspectFeature[] =>
