@@ -1,36 +1,32 @@
 import {
   finerPurposes,
+  NAVIGATIONAL_PURPOSES,
   PURPOSE_MINZOOM,
   purposeMinZoom,
 } from '../../src/portrayal/style/navigational-purposes.ts';
 import { type ChartFeature, DEEPEST } from '../feature-files.ts';
 import { purposeOf } from '../purposes.ts';
-import type { Coverage } from './coverage.ts';
-import { markGivingWay } from './covered.ts';
+
+/** Land is left out: its shape comes from the land tiles, which no zoom stretches. */
+const WATER_CLASSES = new Set(['DEPARE', 'DRGARE', 'UNSARE']);
 
 /**
- * The ground where the finest chart there is would be two purposes finer at this zoom: what it draws is
- * stretched far beyond its scale.
+ * The water where the finest chart there is would be two purposes finer at this zoom: what it draws is
+ * stretched far beyond its scale. Takes features that are marked as covered.
  */
-export function overscaledGround(
-  features: readonly ChartFeature[],
-  coverage: readonly Coverage[],
-): ChartFeature[] {
-  return features.flatMap((chart) => {
-    const purpose = purposeOf(chart);
-    if (chart.class !== 'M_COVR' || Number(chart.properties.CATCOV) !== 1 || !purpose) return [];
+export function overscaledWater(features: readonly ChartFeature[]): ChartFeature[] {
+  return features.flatMap((feature) => {
+    const purpose = purposeOf(feature);
+    if (!WATER_CLASSES.has(feature.class) || !purpose) return [];
     const [, twoFiner] = finerPurposes(purpose);
     // Berths have no zoom of their own.
     if (!twoFiner || twoFiner === '6') return [];
-    const { _cell_id } = chart.properties;
-    const ground = { ...chart, class: 'OVERSCALE', properties: { _cell_id } };
-    const finer = coverage.filter((other) => other.purpose > purpose);
-    return markGivingWay(ground, finer).flatMap((part) => {
-      const { zooms = { from: 0, to: DEEPEST }, properties } = part;
-      const by = finer.find((other) => Number(other.purpose) === properties._dominated_by_min);
-      const from = Math.max(zooms.from, PURPOSE_MINZOOM[twoFiner]);
-      const to = by ? Math.min(zooms.to, purposeMinZoom(by.purpose) - 1) : zooms.to;
-      return from <= to ? [{ ...part, properties: { _cell_id }, zooms: { from, to } }] : [];
-    });
+    const { geometry, zooms, properties } = feature;
+    const { _cell_id, _dominated_by_min: cover } = properties;
+    const by = NAVIGATIONAL_PURPOSES.find((finer) => Number(finer) === cover);
+    const from = Math.max(zooms?.from ?? 0, PURPOSE_MINZOOM[twoFiner]);
+    const to = Math.min(zooms?.to ?? DEEPEST, by ? purposeMinZoom(by) - 1 : DEEPEST);
+    if (from > to) return [];
+    return [{ class: 'OVERSCALE', geometry, properties: { _cell_id }, zooms: { from, to } }];
   });
 }

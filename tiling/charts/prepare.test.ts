@@ -62,13 +62,13 @@ it.each([
   },
 );
 
-it('marks the ground that only a far coarser chart shows, at the zooms of harbour charts', () => {
-  expect(partsOf([], 'OVERSCALE')).toEqual([
-    { from: -72, to: -70, marks: {}, zooms: { from: 11, to: 24 } },
+it('marks the water that only a far coarser chart shows, at the zooms of harbour charts', () => {
+  const charts = ['DEPARE', 'LNDARE'].map((name) =>
+    charted(COAST, name, box(-71.1, 41.05, -70.5, 41.15)),
+  );
+  expect(partsOf(charts, 'OVERSCALE')).toEqual([
+    { from: -71, to: -70.5, marks: {}, zooms: { from: 11, to: 24 } },
   ]);
-  const [ground] = prepareCharts(coverage).filter(({ class: name }) => name === 'OVERSCALE');
-  // The harbour is a hole in it.
-  expect(ground?.geometry.coordinates).toHaveLength(2);
 });
 
 it('lets what a harbour chart covers whole give way, but coarse land only in its name', () => {

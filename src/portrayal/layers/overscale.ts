@@ -1,7 +1,7 @@
 import { areaPatternImageId } from '../catalogue/area-pattern-images.ts';
 import { type FeatureLayer, featureLayer } from '../language/feature-layer.ts';
 
-/** Upright lines over ground that only a far coarser chart shows; the tiles tell at which zooms. */
+/** Upright lines over water that only a far coarser chart shows; the tiles tell at which zooms. */
 export function buildOverscaleLayer(sourceId: string): FeatureLayer {
   return featureLayer({
     id: 'zavo-overscale',

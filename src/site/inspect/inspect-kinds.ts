@@ -9,7 +9,7 @@ const DANGERS = ['WRECKS', 'OBSTRN', 'UWTROC'];
 const CABLES = ['CBLOHD', 'CBLSUB', 'PIPSOL'];
 /** Neither aids nor areas, and a keel or a mast meets them all the same. */
 const OBJECTS = [
-  ...['PILPNT', 'PYLONS', 'FSHFAC', 'WATTUR', 'WEDKLP', 'CGUSTA', 'SISTAW', 'NEWOBJ'],
+  ...['PILPNT', 'PYLONS', 'FSHFAC', 'WATTUR', 'WEDKLP', 'CGUSTA', 'SISTAW', 'RETRFL', 'NEWOBJ'],
   ...['SLCONS', 'PONTON', 'GATCON', 'DAMCON', 'LOKBSN', 'DYKCON', 'CAUSWY', 'TUNNEL'],
 ];
 /** Lines on the water, of which their looks don't tell what they are. */
