@@ -31,7 +31,12 @@ export default defineConfig({
       output: { assetFileNames: ({ names }) => assetName(names[0]) },
     },
   },
-  worker: { format: 'es', plugins: () => [noteInputs()] },
+  worker: {
+    format: 'es',
+    plugins: () => [noteInputs()],
+    // Else notes for the compiler stay in the scripts; licences have a file of their own.
+    rolldownOptions: { output: { comments: false } },
+  },
 });
 
 /** The client's style sheet is named after its page, not after its script. */

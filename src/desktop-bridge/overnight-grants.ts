@@ -1,18 +1,16 @@
 import * as v from 'valibot';
-import { readerOf, record, textUpTo } from '../lib/schema.ts';
+import { count, readerOf, record, textUpTo } from '../lib/schema.ts';
 
 /** What a page gets of the offline service for a download that the desktop's core process makes. */
 
 const LONGEST_NOTE = 400;
 
-const whole = v.custom<number>(Number.isSafeInteger);
-
 const overnightGrant = record({
   buildId: v.string(),
   path: v.string(),
-  bytes: whole,
+  bytes: v.custom<number>(Number.isSafeInteger),
   sha256: v.nullable(v.string()),
-  resumeFrom: v.pipe(whole, v.minValue(0)),
+  resumeFrom: count,
 });
 
 /** What the service gives for one download. */

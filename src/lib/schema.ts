@@ -37,10 +37,11 @@ export function record<const Entries extends v.ObjectEntries>(entries: Entries) 
 export const finite = v.custom<number>(isFiniteNumber);
 
 /** A whole number from 0 on. */
-export const count = v.pipe(finite, v.integer(), v.minValue(0));
+export const count = v.custom<number>((value) => Number.isSafeInteger(value) && Number(value) >= 0);
 
 /* @__NO_SIDE_EFFECTS__ */
-const within = (most: number) => v.pipe(finite, v.minValue(-most), v.maxValue(most));
+const within = (most: number) =>
+  v.custom<number>((value) => isFiniteNumber(value) && Math.abs(value) <= most);
 
 /** The members that tell a place on Earth, in degrees. */
 export const place = { latitude: within(90), longitude: within(180) };

@@ -1,7 +1,5 @@
 import * as v from 'valibot';
-import { finite, orNull } from '../../lib/schema.ts';
-
-const degreesUpTo = (most: number) => v.pipe(finite, v.minValue(-most), v.maxValue(most));
+import { orNull, place } from '../../lib/schema.ts';
 
 /**
  * What a mark says, alike on the device and in the account. A new column is a line here, and one in the
@@ -9,7 +7,7 @@ const degreesUpTo = (most: number) => v.pipe(finite, v.minValue(-most), v.maxVal
  */
 export const WAYPOINT_COLUMNS = {
   name: v.string(),
-  lat: degreesUpTo(90),
-  lon: degreesUpTo(180),
+  lat: place.latitude,
+  lon: place.longitude,
   note: orNull(v.string()),
 };

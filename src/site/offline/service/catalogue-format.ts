@@ -1,5 +1,13 @@
 import * as v from 'valibot';
-import { eachOf, filledText, finite, orNull, readerOf, record } from '../../../lib/schema.ts';
+import {
+  count,
+  eachOf,
+  filledText,
+  finite,
+  orNull,
+  readerOf,
+  record,
+} from '../../../lib/schema.ts';
 import { membersOf, readEach } from '../../../lib/unknown-values.ts';
 import {
   type CellCount,
@@ -7,7 +15,6 @@ import {
   countAboveZero,
   type OutlineBox,
   outlineBox,
-  wholeCount,
 } from './catalogue-values.ts';
 import { type OutlineRef, outlineRef } from './outline-format.ts';
 
@@ -143,7 +150,7 @@ const readArea = readerOf(
     area: filledText,
     name: textOrNull,
     group: textOrNull,
-    area_rev: orNull(wholeCount),
+    area_rev: orNull(count),
     members: v.pipe(v.array(v.string()), v.nonEmpty()),
     /** Repeats those of the members; there may be none. */
     sources: orNull(v.array(v.unknown())),

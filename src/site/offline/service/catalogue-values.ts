@@ -1,11 +1,10 @@
 import * as v from 'valibot';
-import { box, record } from '../../../lib/schema.ts';
+import { box, count, record } from '../../../lib/schema.ts';
 import { listOf } from '../../../lib/unknown-values.ts';
 
 /** How the offline service's answers write their values. */
 
-export const wholeCount = v.pipe(v.custom<number>(Number.isSafeInteger), v.minValue(0));
-export const countAboveZero = v.pipe(wholeCount, v.gtValue(0));
+export const countAboveZero = v.pipe(count, v.gtValue(0));
 
 /** Never across the date line. */
 export const outlineBox = v.pipe(
@@ -19,7 +18,7 @@ const isSpan = (from: number, to: number, limit: number): boolean =>
 
 /** `partial` is the number of them that the area's border crosses. */
 export const cellCount = v.pipe(
-  record({ total: wholeCount, partial: v.fallback(wholeCount, 0) }),
+  record({ total: count, partial: v.fallback(count, 0) }),
   v.check(({ total, partial }) => partial <= total),
 );
 export type CellCount = v.InferOutput<typeof cellCount>;

@@ -1,8 +1,8 @@
 import * as v from 'valibot';
+import { count } from '../../../lib/schema.ts';
 import { isFilledText, membersOf, parseJson } from '../../../lib/unknown-values.ts';
 import { askFunction, isSuccess } from '../../backend/function-exchange.ts';
 import { SILENCE_MAX_MS } from '../../device/fetch-whole.ts';
-import { wholeCount } from './catalogue-values.ts';
 import type { OfflineEndpoints } from './endpoints.ts';
 import { asServiceCode, HttpError, OfflineUnavailableError } from './http-error.ts';
 
@@ -40,7 +40,7 @@ export function readTokenByteBudget(token: string): number | null {
   try {
     const text = atob(claims.replaceAll('-', '+').replaceAll('_', '/'));
     const { byte_budget_remaining: budget } = membersOf(parseJson(text));
-    return v.is(wholeCount, budget) ? budget : null;
+    return v.is(count, budget) ? budget : null;
   } catch {
     return null;
   }

@@ -1,12 +1,11 @@
 import * as v from 'valibot';
-import { orNull, readerOf, record } from '../../../lib/schema.ts';
+import { count, orNull, readerOf, record } from '../../../lib/schema.ts';
 import {
   countAboveZero,
   type OutlineBox,
   outlineBox,
   type Polygon,
   polygons,
-  wholeCount,
 } from './catalogue-values.ts';
 
 const OUTLINE_SCHEMA = 'zavo.offline-outline/1';
@@ -20,8 +19,8 @@ export const outlineRef = v.pipe(
     bytes: countAboveZero,
     sha256: v.pipe(v.string(), v.regex(/^[\da-f]{64}$/i), v.toLowerCase()),
     bbox: v.nullable(outlineBox),
-    cell_count: wholeCount,
-    cells_without_coverage: wholeCount,
+    cell_count: count,
+    cells_without_coverage: count,
   }),
   v.check((ref) => ref.cells_without_coverage <= ref.cell_count),
   v.transform(({ schema: _, cell_count, cells_without_coverage, ...ref }) => ({
