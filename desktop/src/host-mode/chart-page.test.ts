@@ -89,12 +89,21 @@ it('records for phones while there is a chart, and hands the passage to its own 
     handlers[CHANNELS.account](next.sender, account);
     return told();
   };
-  expect([as(null), as('ben'), as('ann')]).toEqual([
-    ['recording', true, 1],
+  const [none, whole] = [
     ['idle', false, 0],
     ['recording', true, 1],
-  ]);
+  ];
+  expect([as('ben'), as('ann')]).toEqual([none, whole]);
   expect(chart.owner).toBe('ann');
+
+  // The user goes to another page, or signs out: nothing records until a chart is there again.
+  handlers[CHANNELS.hears](next.sender, { kind: 'recording', on: false });
+  expect(told()).toEqual(none);
+  publish(next);
+  expect(told()).toEqual(whole);
+  expect([as(null), as('ann')]).toEqual([none, none]);
+  publish(next);
+  expect(told()).toEqual(whole);
 });
 
 it('keeps what the chart said before phones were served', () => {

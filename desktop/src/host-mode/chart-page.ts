@@ -87,6 +87,7 @@ export class HostChartPage {
     }),
     [CHANNELS.account]: this.#fromChart((account) => {
       this.#account = account;
+      if (account === null) this.#recording.chartClosed();
       if (account === null || account === this.#owner) return;
       this.#owner = account;
       this.#recording.belongTo(account);
@@ -94,8 +95,10 @@ export class HostChartPage {
     [CHANNELS.signalK]: this.#fromChart((fix) => void this.#runtime?.pageFix(fix)),
     [CHANNELS.hears]: this.#fromChart(({ kind, on }, page) => {
       if (!kind) return;
-      if (on) this.#beHeard(kind, page);
-      else this.#beUnheard(kind);
+      if (on) return this.#beHeard(kind, page);
+      this.#beUnheard(kind);
+      // The page is there and shows something else: it isn't about to go on as a reloaded one is.
+      if (kind === 'recording') this.#recording.chartClosed();
     }),
     [CHANNELS.course]: this.#fromChart((course) => void this.#course.publish(course)),
     [CHANNELS.courseAnswer]: this.#fromChart((answer) => this.#course.answer(answer.id, answer)),
