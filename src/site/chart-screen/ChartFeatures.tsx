@@ -5,6 +5,7 @@ import { ChromeLayer } from '../chart-frame/ChromeLayer.tsx';
 import { useChartScreen } from '../chart-frame/chart-screen.ts';
 import { AtFramePlace } from '../chart-frame/FramePlace.tsx';
 import { useWasOpened } from '../chart-frame/panels/use-open-panel.ts';
+import { onLineMaybeBack } from '../device/line-back.ts';
 import { InspectCardPlace } from '../inspect/card/InspectCardPlace.tsx';
 import { InspectionProvider } from '../inspect/inspection-context.tsx';
 import { LogbookProvider } from '../logbook/logbook-context.tsx';
@@ -17,7 +18,7 @@ import { SavedItems } from '../routes/saved-items.ts';
 import { SavedItemsProvider, useSavedItems } from '../routes/saved-items-context.tsx';
 import { startSettingsSyncTrigger } from '../sync/settings/settings-sync-trigger.ts';
 import { tellClientComplete } from '../tiles/tile-worker.ts';
-import { loadedQuietly, loadPanelsAhead } from '../ui/loaded-later.tsx';
+import { loadedQuietly, loadPartsAhead } from '../ui/loaded-later.tsx';
 import { useStoreValue } from '../ui/use-store-value.ts';
 import { LeftRail } from './LeftRail.tsx';
 import { MapLayers } from './MapLayers.tsx';
@@ -42,9 +43,7 @@ const HAS_OVERNIGHT = readOvernightBridge() !== null;
 export const ChartFeatures = memo(function ChartFeatures(chart: PanelsProps) {
   const { isIdle, panels } = useChartScreen();
   const hasPanels = useWasOpened(panels) || isIdle;
-  useEffect(() => {
-    if (isIdle) void loadPanelsAhead().then((hasAll) => hasAll && tellClientComplete());
-  }, [isIdle]);
+  useEffect(() => (isIdle ? loadAllAhead() : undefined), [isIdle]);
   useEffect(() => (isIdle ? startSettingsSyncTrigger({ atOnce: true }) : undefined), [isIdle]);
   return (
     <FeatureProviders>
@@ -65,6 +64,18 @@ export const ChartFeatures = memo(function ChartFeatures(chart: PanelsProps) {
     </FeatureProviders>
   );
 });
+
+/** Goes on until there is nothing left that the next stretch without a connection would hide. */
+function loadAllAhead(): () => void {
+  const load = async () => {
+    if (!(await loadPartsAhead())) return;
+    end();
+    tellClientComplete();
+  };
+  const end = onLineMaybeBack(load);
+  void load();
+  return end;
+}
 
 function FeatureProviders({ children }: { children: ReactNode }) {
   const { userId, panels } = useChartScreen();

@@ -2,6 +2,7 @@ import type { ComponentType, ReactNode } from 'react';
 import { BrowserRouter, matchPath, Navigate, Route, Routes, useLocation } from 'react-router';
 import NotFoundPage from '../pages/NotFound.tsx';
 import { HasScreenContext } from '../ui/has-screen.ts';
+import { loadAhead, loadPartsAhead } from '../ui/loaded-later.tsx';
 import { ChartLinkListener } from './ChartLinkListener.tsx';
 import { KeptColours } from './KeptColours.tsx';
 import { lazyScreen } from './lazy-screen.tsx';
@@ -20,6 +21,9 @@ const SCREENS = ROUTES.filter(isScreen).map((route) => ({
   ...route,
   ...lazyScreen(route.screen),
 }));
+
+// Somebody who signs in is about to go on; these screens are small.
+for (const { auth, preload } of SCREENS) if (auth) loadAhead(preload);
 
 export const AppRoutes = () => (
   <HasScreenContext value={hasScreen}>
@@ -79,12 +83,7 @@ export async function preloadScreen(path: string): Promise<void> {
   const route = routeOf(path);
   // A failure shows when the screen itself is drawn.
   await Promise.allSettled([route?.preload(), route?.auth && AuthScope.preload()]);
-  if (route?.auth) setTimeout(preloadSignedInScreens, route.settlesMs ?? SETTLED_MS);
-}
-
-/** Somebody who signs in is about to go on; these screens are small. */
-function preloadSignedInScreens(): void {
-  for (const { auth, preload } of SCREENS) if (auth) preload().catch(() => undefined);
+  if (route?.auth && !route.loadsAhead) setTimeout(loadPartsAhead, SETTLED_MS);
 }
 
 /** Leads to the same page at its new address; Back does not return to the old one. */

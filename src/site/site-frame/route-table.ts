@@ -8,8 +8,8 @@ export type SiteRoute =
       auth?: true;
       /** The screen stands between the site's header and footer. */
       site?: true;
-      /** How long it has the network to itself, unless it is there in a moment. */
-      settlesMs?: number;
+      /** The screen itself says when there is time to fetch others. */
+      loadsAhead?: true;
     }
   | { path: string; redirect: string };
 
@@ -75,7 +75,7 @@ export const ROUTES: readonly SiteRoute[] = [
   {
     path: '/app/chart',
     auth: true,
-    settlesMs: 15_000,
+    loadsAhead: true,
     screen: () => import('../chart-screen/ChartPage.tsx'),
   },
   { path: '/chart', redirect: '/app/chart' },

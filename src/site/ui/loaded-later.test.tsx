@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { expect, it, vi } from 'vitest';
-import { loadedLater, loadedQuietly, loadPanelsAhead } from './loaded-later.tsx';
+import { loadedLater, loadedQuietly, loadPartsAhead } from './loaded-later.tsx';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -21,7 +21,7 @@ it('says that a part could not be loaded, and loads it when asked again', async 
 it('shows a panel at once whose code was fetched ahead', async () => {
   vi.stubGlobal('requestIdleCallback', (act: () => void) => act());
   const Part = loadedLater(async () => () => <p>Weather</p>);
-  expect(await loadPanelsAhead()).toBe(true);
+  expect(await loadPartsAhead()).toBe(true);
   const root = createRoot(document.body);
   act(() => root.render(<Part />));
   expect(document.body.textContent).toBe('Weather');
@@ -29,16 +29,18 @@ it('shows a panel at once whose code was fetched ahead', async () => {
   vi.unstubAllGlobals();
 });
 
-it('has what stands over the chart come by itself once it can be loaded', async () => {
-  vi.useFakeTimers();
+it.each([
+  [loadedLater, 'could not be loaded'],
+  [loadedQuietly, ''],
+])('has a part come by itself once it can be loaded', async (later, meanwhile) => {
   const load = vi.fn(async () => () => <p>Tide</p>);
   load.mockRejectedValueOnce(new Error('no connection'));
-  const Part = loadedQuietly(load);
+  const Part = later(load);
   const root = createRoot(document.body);
   await act(async () => root.render(<Part />));
-  expect(document.body.textContent).toBe('');
-  await act(() => vi.advanceTimersByTimeAsync(10_000));
+  expect(document.body.textContent).toContain(meanwhile);
+  expect(document.body.textContent).not.toContain('Tide');
+  await act(async () => window.dispatchEvent(new Event('online')));
   expect(document.body.textContent).toBe('Tide');
   act(() => root.unmount());
-  vi.useRealTimers();
 });

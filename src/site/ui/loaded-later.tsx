@@ -1,27 +1,30 @@
 import { type ComponentType, type FunctionComponent, useEffect, useState } from 'react';
+import { onLineMaybeBack } from '../device/line-back.ts';
 import { Button } from './Button.tsx';
 import { Alert } from './Message.tsx';
 import { whenIdle } from './when-idle.ts';
 
 const WORDS = {
-  failed: 'This part of the application could not be loaded. The chart goes on without it.',
+  failed: 'This part could not be loaded. It comes by itself once there is a connection.',
   again: 'Try again',
 };
 
-const QUIET_RETRY_MS = 10_000;
+/** How to fetch what somebody is likely to open, and nobody has fetched yet. */
+const partsAhead = new Set<() => Promise<unknown>>();
 
-/** For each part of a panel whose code nobody has fetched ahead: how to do it. */
-const panelParts = new Set<() => Promise<unknown>>();
+/** Has code fetched before it is needed: it may be opened when there is no connection any more. */
+export const loadAhead = (fetchPart: () => Promise<unknown>): void =>
+  void partsAhead.add(fetchPart);
 
 /**
- * A part of a panel whose code comes when it is first shown. When that fails, as it does without a
- * connection, the part says so; the chart around it doesn't notice.
+ * A part of a page whose code comes when it is first shown. When that fails, as it does without a
+ * connection, the part says so until it can come; the chart around it doesn't notice.
  */
 export function loadedLater<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
 ): FunctionComponent<Props> {
   const { usePart, fetchPart } = loadedOnce(load);
-  panelParts.add(fetchPart);
+  loadAhead(fetchPart);
   return function LoadedLater(props) {
     const { part, tryAgain } = usePart();
     if (!part) return <div className="mirl-panel-busy" aria-busy="true" />;
@@ -38,19 +41,20 @@ export function loadedLater<Props extends object>(
 }
 
 /**
- * Fetches the code of panels before they are opened, one after the other, whenever the browser has
- * time to spare. Answers whether it got all of them.
+ * Fetches panels and pages before they are opened, one after the other, whenever the browser has time
+ * to spare. Answers whether it got all of them.
  */
-export async function loadPanelsAhead(): Promise<boolean> {
-  for (const fetchPart of panelParts) {
+export async function loadPartsAhead(): Promise<boolean> {
+  // One part may name others.
+  for (const fetchPart of partsAhead) {
     await new Promise<void>((resolve) => whenIdle(resolve));
-    // A failure shows when the panel is opened, and can be tried again there.
+    // A failure shows when the part is opened.
     await fetchPart().then(
-      () => panelParts.delete(fetchPart),
+      () => partsAhead.delete(fetchPart),
       () => undefined,
     );
   }
-  return panelParts.size === 0;
+  return partsAhead.size === 0;
 }
 
 /** A part that has no place of its own to say so: it comes as soon as it can be loaded. */
@@ -59,12 +63,7 @@ export function loadedQuietly<Props extends object>(
 ): FunctionComponent<Props> {
   const { usePart } = loadedOnce(load);
   return function LoadedQuietly(props) {
-    const { part, tryAgain } = usePart();
-    useEffect(() => {
-      if (part !== 'failed') return;
-      const timer = setTimeout(tryAgain, QUIET_RETRY_MS);
-      return () => clearTimeout(timer);
-    }, [part, tryAgain]);
+    const { part } = usePart();
     return part && part !== 'failed' ? <part.Part {...props} /> : null;
   };
 }
@@ -77,19 +76,17 @@ function loadedOnce<Props extends object>(load: () => Promise<ComponentType<Prop
   };
   const usePart = () => {
     const [part, setPart] = useState<typeof known | 'failed'>(known);
-    const isWanted = !part;
+    const [look] = useState(() => () => void fetchPart().then(setPart, () => setPart('failed')));
+    const isMissing = !part || part === 'failed';
     useEffect(() => {
-      if (!isWanted) return;
-      let isShown = true;
-      const take = (result: typeof known | 'failed') => {
-        if (isShown) setPart(result);
-      };
-      fetchPart().then(take, () => take('failed'));
-      return () => {
-        isShown = false;
-      };
-    }, [isWanted]);
-    const [tryAgain] = useState(() => () => setPart(null));
+      if (!isMissing) return;
+      look();
+      return onLineMaybeBack(look);
+    }, [isMissing, look]);
+    const tryAgain = () => {
+      setPart(null);
+      look();
+    };
     return { part, tryAgain };
   };
   return { usePart, fetchPart };
