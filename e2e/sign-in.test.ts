@@ -40,16 +40,19 @@ async function openLinkInMail(email: string): Promise<void> {
   await page.goto(link!);
 }
 
+/** The page keeps nothing else of a session that was given up. */
+const END_ALONE = /^{"expires_at":\d+}$/;
+
 /** Everything that the page keeps of a sign-in, in both places. */
-const keptSession = () =>
-  page.evaluate(async () => {
+const keptSession = async () => {
+  const texts = await page.evaluate(async () => {
     const database = await new Promise<IDBDatabase>((resolve, reject) => {
       const opening = indexedDB.open('dudariva-auth');
       opening.onsuccess = () => resolve(opening.result);
       opening.onerror = () => reject(opening.error);
     });
-    const copies = await new Promise<IDBValidKey[]>((resolve, reject) => {
-      const reading = database.transaction('session').objectStore('session').getAllKeys();
+    const copies = await new Promise<string[]>((resolve, reject) => {
+      const reading = database.transaction('session').objectStore('session').getAll();
       reading.onsuccess = () => resolve(reading.result);
       reading.onerror = () => reject(reading.error);
     });
@@ -57,6 +60,8 @@ const keptSession = () =>
     const local = Object.keys(localStorage).filter((key) => key.startsWith('dudariva.auth'));
     return [...local, ...copies];
   });
+  return texts.filter((text) => !END_ALONE.test(text));
+};
 
 it('creates an account, stays signed in, signs out, and resets a forgotten password', async () => {
   const email = 'ann.cole@example.com';
@@ -216,6 +221,7 @@ it('keeps a person signed in, and lets them sign out, while the backend is silen
   await page.evaluate(() => {
     const session = JSON.parse(localStorage.getItem('dudariva.auth') ?? '');
     localStorage.setItem('dudariva.auth', JSON.stringify({ ...session, expires_at: 1 }));
+    indexedDB.deleteDatabase('dudariva-auth');
   });
   // Requests go out and nobody answers.
   await page.route(`${inject('backendUrl')}/**`, () => {});

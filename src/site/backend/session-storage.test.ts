@@ -38,7 +38,7 @@ describe('the session storage', () => {
   it('finds a session that local storage has lost, and puts it back', async () => {
     const storage = createMirroredStorage(local, createIdbKeyValue(factory));
     await storage.setItem('dudariva.auth', 'session');
-    expect(storage.getItem('dudariva.auth')).toBe('session');
+    expect(await storage.getItem('dudariva.auth')).toBe('session');
     local.clear();
     expect(await storage.getItem('dudariva.auth')).toBe('session');
     expect(local.getItem('dudariva.auth')).toBe('session');
@@ -54,6 +54,26 @@ describe('the session storage', () => {
     await storage.removeItem('dudariva.auth');
     expect(await reading).toBeNull();
     expect(local.getItem('dudariva.auth')).toBeNull();
+  });
+
+  it('goes on after a kill as it was left, though local storage has lost the last seconds', async () => {
+    const open = () => createMirroredStorage(local, createIdbKeyValue(factory));
+    const session = (end: number) =>
+      JSON.stringify({ refresh_token: `until ${end}`, expires_at: end });
+    const kill = (onDisk: [string, string][]) => {
+      local = new FakeLocal(onDisk);
+      return open().getItem('dudariva.auth');
+    };
+    await open().setItem('dudariva.auth', session(1));
+    const before = [...local];
+    await open().setItem('dudariva.auth', session(2));
+    expect(await kill(before)).toBe(session(2));
+    const renewed = [...local];
+    for (let i = 0; i < 2; i += 1) await open().removeItem('dudariva.auth');
+    expect(await kill(renewed)).toBeNull();
+    expect(local.getItem('dudariva.auth')).toBeNull();
+    // The copy may have missed the next sign-in, as on a full disk.
+    expect(await kill([['dudariva.auth', session(3)]])).toBe(session(3));
   });
 
   it('does not go on with an old session when the new one does not fit', async () => {
@@ -72,7 +92,7 @@ describe('the session storage', () => {
     await vi.advanceTimersByTimeAsync(2000);
     await first;
     await storage.setItem('dudariva.auth', 'renewed');
-    expect(storage.getItem('dudariva.auth')).toBe('renewed');
+    expect(await storage.getItem('dudariva.auth')).toBe('renewed');
     vi.useRealTimers();
   });
 

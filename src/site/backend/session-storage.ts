@@ -1,3 +1,4 @@
+import { isFiniteNumber, membersOf, parseJson } from '../../lib/unknown-values.ts';
 import { createIdbKeyValue, type IdbKeyValue, pageIdbFactory } from '../storage/idb-key-value.ts';
 import {
   type LocalStorageLike,
@@ -16,25 +17,51 @@ export type MirroredStorage = {
 
 const PROBE_KEY = 'dudariva.probe';
 
-/** Local storage, which answers at once, with a copy that is read, and put back, when it has lost a value. */
+/** When a session runs out, in seconds; 0 for any other text. Of two sessions the later one is the newer. */
+const endOf = (text: string | null): number => {
+  const { expires_at: end } = membersOf(parseJson(text));
+  return isFiniteNumber(end) ? end : 0;
+};
+
+/** What stays of a session that was given up: a kill may bring it back in local storage. */
+const givenUp = (end: number): string => JSON.stringify({ expires_at: end });
+const isGivenUp = (text: string): boolean => text === givenUp(endOf(text));
+
+/**
+ * Local storage with a copy, which is read when that has lost a value, and once by each page: a kill or a
+ * power cut takes back what local storage heard in the seconds before.
+ */
 export function createMirroredStorage(
   local: LocalStorageLike | null,
-  mirror: Pick<IdbKeyValue, 'get' | 'set' | 'remove'>,
+  mirror: IdbKeyValue,
 ): MirroredStorage {
   const texts = safeLocalTexts(local);
+  const looks = new Map<string, Promise<string | null>>();
   let edits = 0;
 
   async function readCopy(key: string): Promise<string | null> {
     const before = edits;
     const copy = await mirror.get(key);
+    const text = texts.read(key);
     // A sign-out while the copy was being read must not bring the old session back.
-    if (edits !== before) return texts.read(key) ?? readCopy(key);
-    if (copy !== null) texts.write(key, copy);
+    if (edits !== before) return text ?? readCopy(key);
+    const isBehind = text === null || (endOf(copy) > 0 && endOf(copy) >= endOf(text));
+    if (copy === null || !isBehind) return text;
+    if (isGivenUp(copy)) {
+      texts.remove(key);
+      return null;
+    }
+    texts.write(key, copy);
     return copy;
   }
 
   return {
-    getItem: (key) => texts.read(key) ?? readCopy(key),
+    async getItem(key) {
+      const look = looks.get(key) ?? readCopy(key);
+      looks.set(key, look);
+      await look;
+      return texts.read(key) ?? readCopy(key);
+    },
     async keepsItems() {
       texts.write(PROBE_KEY, 'kept');
       const isLocal = texts.read(PROBE_KEY) !== null;
@@ -52,8 +79,10 @@ export function createMirroredStorage(
     },
     async removeItem(key) {
       edits += 1;
+      const end = endOf(texts.read(key));
       texts.remove(key);
-      await mirror.remove(key);
+      if (key !== AUTH_STORAGE_KEY) return mirror.remove(key);
+      await mirror.change(key, (copy) => givenUp(Math.max(end, endOf(copy))));
     },
   };
 }

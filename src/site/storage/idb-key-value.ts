@@ -48,23 +48,24 @@ export function createIdbKeyValue(
     }
   }
 
+  const change: IdbKeyValue['change'] = (key, edit) =>
+    run(false, async (database) => {
+      // On a boat, starting the engine may cut the computer's power.
+      const options = { durability: 'strict' } as const;
+      const transaction = database.transaction(storeName, 'readwrite', options);
+      const { store, done } = transaction;
+      const written = store.put(edit(textOrNull(await store.get(key))), key);
+      // A page that is busy drawing would take a while to let it end by itself.
+      transaction.commit();
+      await Promise.all([written, done]);
+      return true;
+    });
+
   return {
     get: (key) => run(null, async (database) => textOrNull(await database.get(storeName, key))),
-    set: (key, value) =>
-      run(undefined, async (database) => void (await database.put(storeName, value, key))),
+    set: async (key, value) => void (await change(key, () => value)),
     remove: (key) => run(undefined, (database) => database.delete(storeName, key)),
-    change: (key, edit) =>
-      run(false, async (database) => {
-        // On a boat, starting the engine may cut the computer's power.
-        const options = { durability: 'strict' } as const;
-        const transaction = database.transaction(storeName, 'readwrite', options);
-        const { store, done } = transaction;
-        const written = store.put(edit(textOrNull(await store.get(key))), key);
-        // A page that is busy drawing would take a while to let it end by itself.
-        transaction.commit();
-        await Promise.all([written, done]);
-        return true;
-      }),
+    change,
   };
 }
 
