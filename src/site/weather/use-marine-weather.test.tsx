@@ -142,6 +142,17 @@ describe('a failure', () => {
     expect(weather.warnings.status).toBe('ready');
   });
 
+  it('of a line that comes back without a word is over within a minute', async () => {
+    nws.zone.mockRejectedValueOnce(new NwsError('network', 'silent'));
+    conditions.conditions.mockResolvedValueOnce({ kind: 'unavailable', failure: 'network' });
+    await show();
+    expect(calls()).toEqual([1, 0, 0, 1]);
+    await pass(MINUTE_MS);
+    expect(weather.warnings.status).toBe('ready');
+    await pass(5 * MINUTE_MS);
+    expect(calls()).toEqual([2, 1, 1, 2]);
+  });
+
   it('is also that there is no zone here; the next round looks again', async () => {
     nws.zone.mockResolvedValueOnce(null);
     await show();

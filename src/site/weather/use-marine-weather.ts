@@ -1,6 +1,9 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import type { Position } from '../../lib/geodesy.ts';
-import type { ConditionsTransport } from '../backend/transports/conditions-transport.ts';
+import type {
+  ConditionsFailure,
+  ConditionsTransport,
+} from '../backend/transports/conditions-transport.ts';
 import { useNow } from '../ui/use-now.ts';
 import {
   type FetchedWeather,
@@ -56,8 +59,10 @@ function useBulletins(nws: NwsClient | null, place: Position | null): Bulletins 
       const set = (change: (kept: Bulletins) => Partial<Bulletins>) => {
         if (!signal.aborted) setBulletins((kept) => ({ ...kept, ...change(kept) }));
       };
-      const failAll = (failure: NwsFailure) =>
+      const failAll = (failure: NwsFailure) => {
         set(() => ({ alerts: failed(failure), forecast: failed(failure) }));
+        return cutOffBy(failure);
+      };
 
       set(({ alerts, forecast }) => ({ alerts: loading(alerts), forecast: loading(forecast) }));
       if (known.current?.place !== place) {
@@ -84,6 +89,7 @@ function useBulletins(nws: NwsClient | null, place: Position | null): Bulletins 
         .forecast(zone, signal)
         .then(ready, (error) => failed(nwsFailureOf(error)));
       set(() => ({ forecast }));
+      return cutOffBy(alerts.failure) ?? cutOffBy(forecast.failure);
     },
     [nws, place],
   );
@@ -116,6 +122,7 @@ function useObservation(
       setObserved(
         outcome.kind === 'observed' ? ready(outcome.observation) : failed(outcome.failure),
       );
+      return outcome.kind === 'observed' ? undefined : cutOffBy(outcome.failure);
     },
     [transport, place],
   );
@@ -125,6 +132,17 @@ function useObservation(
   }, [transport]);
   return observed;
 }
+
+/** Failures of the line, or of a service that is down for a moment: nobody has answered the question. */
+const CUT_OFF: readonly (NwsFailure | ConditionsFailure | null)[] = [
+  'offline',
+  'network',
+  'http',
+  'upstream',
+  'serviceUnavailable',
+];
+const cutOffBy = (failure: NwsFailure | ConditionsFailure | null) =>
+  CUT_OFF.includes(failure) ? 'cut off' : undefined;
 
 const loading = <Data, Failure>({ data }: WeatherAnswer<Data, Failure>) => ({
   status: 'loading' as const,
