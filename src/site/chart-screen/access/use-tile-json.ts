@@ -19,22 +19,12 @@ export function useTileJson(
   const [notice, setNotice] = useState<TileJsonNotice | null>(null);
   useEffect(() => {
     if (!getToken) return;
-    let end: () => void;
-    let retry: ReturnType<typeof setTimeout> | undefined;
-    const ask = () => {
-      end = withRequest(async (signal, isWanted) => {
-        const told = await askService(tileSet, getToken, signal);
-        const found = told ?? (await askStore(tileSet, userId));
-        if (!isWanted()) return;
-        if (found) setNotice(readTileJsonNotice(found));
-        if (!told) retry = setTimeout(ask, RETRY_MS);
-      });
-    };
-    ask();
-    return () => {
-      clearTimeout(retry);
-      end();
-    };
+    return askUntilTold(async (signal, isWanted) => {
+      const told = await askService(tileSet, getToken, signal);
+      const found = told ?? (await askStore(tileSet, userId));
+      if (isWanted() && found) setNotice(readTileJsonNotice(found));
+      return told !== null;
+    });
   }, [tileSet, getToken, userId]);
   return notice;
 }
@@ -55,26 +45,35 @@ export function useTilesetAvailability(
   const [availability, setAvailability] = useState<TilesetAvailability>('unknown');
   useEffect(() => {
     if (!getToken) return;
-    return withRequest(async (signal, isWanted) => {
+    return askUntilTold(async (signal, isWanted) => {
       const token = await getToken().catch(() => null);
-      if (token === null || !isWanted()) return;
+      if (token === null || !isWanted()) return false;
       const answer = await fetchTileJson(tileSet, token, signal).catch(() => null);
       if (answer && isWanted()) setAvailability(AVAILABILITY[answer.status] ?? 'unknown');
+      // A service that is down for a moment says the same as one that lacks the set.
+      return answer !== null && answer.status !== 503;
     });
   }, [getToken, tileSet]);
   return availability;
 }
 
-/** Runs a request that ends after its time, or when its answer is no longer wanted. */
-function withRequest(work: (signal: AbortSignal, isWanted: () => boolean) => Promise<void>) {
-  const ending = new AbortController();
+/** Asks until the work answers true; each request ends after its time, and all of it by what is returned. */
+function askUntilTold(work: (signal: AbortSignal, isWanted: () => boolean) => Promise<boolean>) {
+  let request: AbortController;
   let isWanted = true;
-  const timer = setTimeout(() => ending.abort(), TILE_JSON_TIMEOUT_MS);
-  void work(ending.signal, () => isWanted).finally(() => clearTimeout(timer));
+  let timer: ReturnType<typeof setTimeout>;
+  const ask = async () => {
+    request = new AbortController();
+    timer = setTimeout(() => request.abort(), TILE_JSON_TIMEOUT_MS);
+    const isTold = await work(request.signal, () => isWanted);
+    clearTimeout(timer);
+    if (!isTold && isWanted) timer = setTimeout(ask, RETRY_MS);
+  };
+  void ask();
   return () => {
     isWanted = false;
     clearTimeout(timer);
-    ending.abort();
+    request.abort();
   };
 }
 
