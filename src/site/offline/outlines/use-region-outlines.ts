@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
+import { onLineMaybeBack } from '../../device/line-back.ts';
 import type { CatalogueBundle } from '../service/catalogue-format.ts';
 import type { OfflineEndpoints } from '../service/endpoints.ts';
 import type { fetchRegionOutlines, OutlineFetchResult } from '../service/region-outlines.ts';
@@ -20,6 +21,8 @@ const loadFetcher: OutlineFetcher = async (...call) =>
 /** Differs for each build of a region and each outline of a build, which are fetched apart. */
 const outlineKey = ({ region, buildId, outline }: CatalogueBundle): string =>
   [region, buildId, outline?.sha256 ?? 'none'].join('\0');
+
+const isUnread = ({ kind }: OutlineFetchResult): boolean => kind === 'unreadable';
 
 /** The outlines of regions by region, each fetched once while they are wanted. */
 export function useRegionOutlines({
@@ -76,6 +79,14 @@ export function useRegionOutlines({
         );
       });
   }, [stretch, endpoints, regions, known, fetching, fetcher]);
+
+  const isMissingSome = [...known.values()].some(isUnread);
+  useEffect(() => {
+    if (!stretch || !isMissingSome) return;
+    return onLineMaybeBack(() =>
+      setKnown((before) => new Map([...before].filter(([, result]) => !isUnread(result)))),
+    );
+  }, [stretch, isMissingSome]);
 
   return useMemo(
     () =>

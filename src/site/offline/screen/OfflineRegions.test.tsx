@@ -72,7 +72,13 @@ const show = (change: Partial<OfflineRegionsProps> = {}) => {
   return act(async () => root.render(<OfflineRegions {...props} />));
 };
 const text = () => document.body.textContent ?? '';
-const says = (words: string) => act(() => vi.waitFor(() => expect(text()).toContain(words)));
+/** Everything that comes meanwhile is drawn before each look. */
+const until = (look: () => void) =>
+  vi.waitFor(async () => {
+    await act(() => new Promise<void>((resolve) => setTimeout(resolve, 20)));
+    look();
+  });
+const says = (words: string) => until(() => expect(text()).toContain(words));
 
 it.each<[string, Partial<OfflineRegionsProps>, string]>([
   ['has no service', { endpoints: null }, 'Offline downloads are not available from this site.'],
@@ -96,6 +102,23 @@ it.each<[string, Partial<OfflineRegionsProps>, string]>([
   await show(change);
   await says(words);
   expect(document.querySelector('[data-choice]')).toBeNull();
+});
+
+it('lists the regions, and draws their outlines, once there is a connection', async () => {
+  let isCutOff = true;
+  const answer = () =>
+    isCutOff ? new Response(null, { status: 502 }) : Response.json(SENT_CATALOGUE);
+  const { outlineFetcher } = props;
+  const outlines = vi.fn(outlineFetcher!).mockResolvedValueOnce(new Map());
+  await show({ view: 'map', endpoints: endpointsWith(answer), outlineFetcher: outlines });
+  await says('did not answer as expected');
+  isCutOff = false;
+  const lineMaybeBack = () => act(async () => window.dispatchEvent(new Event('online')));
+  await lineMaybeBack();
+  await says('Nothing selected.');
+  expect(drawings).toEqual([]);
+  await lineMaybeBack();
+  await until(() => expect(drawings).toHaveLength(1));
 });
 
 it('picks on the chart what can be downloaded, and forgets it in the list', async () => {

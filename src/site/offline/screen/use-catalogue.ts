@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { onLineMaybeBack } from '../../device/line-back.ts';
 import type { OfflineEndpoints } from '../service/endpoints.ts';
 import { classifyOfflineFailure } from '../service/http-error.ts';
 import { type BudgetedCatalogue, listOfflineCatalogue } from '../service/offline-client.ts';
@@ -20,21 +21,26 @@ export function useCatalogue(
   useEffect(() => {
     setState({ kind: 'loading' });
     if (userId === null || !endpoints) return;
-    let isCurrent = true;
-    const start = async (): Promise<CatalogueState> => {
-      await settleDownloads(userId);
-      return { kind: 'ready', catalogue: await listOfflineCatalogue(endpoints) };
-    };
-    start().then(
-      (next) => isCurrent && setState(next),
-      (failure: unknown) => {
+    let isWanted = true;
+    const load = async () => {
+      try {
+        await settleDownloads(userId);
+        const catalogue = await listOfflineCatalogue(endpoints);
+        if (!isWanted) return;
+        end();
+        setState({ kind: 'ready', catalogue });
+      } catch (failure) {
         const isMissing = classifyOfflineFailure(failure) === 'missing';
-        if (isCurrent) setState({ kind: isMissing ? 'endpointMissing' : 'unreadable' });
-      },
-    );
-    return () => {
-      isCurrent = false;
+        if (isWanted) setState({ kind: isMissing ? 'endpointMissing' : 'unreadable' });
+      }
     };
+    const endLooks = onLineMaybeBack(load);
+    const end = () => {
+      isWanted = false;
+      endLooks();
+    };
+    void load();
+    return end;
   }, [userId, endpoints]);
   return state;
 }
