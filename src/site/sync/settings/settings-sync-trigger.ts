@@ -1,5 +1,6 @@
 import { isFilledText, membersOf } from '../../../lib/unknown-values.ts';
 import { GARAGE_CHANGE_EVENT } from '../../boats/garage-events.ts';
+import { onLineMaybeBack } from '../../device/line-back.ts';
 import { onPageVisible } from '../../device/page-hidden.ts';
 import { SettingsCatalogue } from './settings-catalogue.ts';
 import { currentGroupMode, syncsUnder } from './settings-groups.ts';
@@ -9,8 +10,8 @@ const run = () =>
   import('./request-settings-sync.ts').then((module) => module.requestSettingsSync());
 
 /**
- * Syncs the settings whenever one that travels or a boat changes in this page, and when the page or
- * the connection comes back. The returned function ends it.
+ * Syncs the settings whenever one that travels or a boat changes in this page, when the page or the
+ * connection comes back, and again after a failure. The returned function ends it.
  */
 export function startSettingsSyncTrigger({
   atOnce = false,
@@ -20,8 +21,19 @@ export function startSettingsSyncTrigger({
   const travelling = SettingsCatalogue.filter((setting) => syncsUnder(setting, mode));
   const keys = new Set(travelling.map(({ preference }) => preference.key));
   const events = new Set(travelling.map(({ preference }) => preference.event));
-  // Whoever shows how it stands asks for a run of their own.
-  const start = () => void sync().catch(() => undefined);
+  let hasFailed = false;
+  const start = () => {
+    hasFailed = false;
+    // Whoever shows how it stands asks for a run of their own.
+    sync().then(
+      ({ ok }) => {
+        hasFailed = !ok;
+      },
+      () => {
+        hasFailed = true;
+      },
+    );
+  };
   const onChange = (event: Event) => {
     const { key } = membersOf(Reflect.get(event, 'detail'));
     if (isFilledText(key) && keys.has(key)) start();
@@ -30,11 +42,13 @@ export function startSettingsSyncTrigger({
   window.addEventListener(GARAGE_CHANGE_EVENT, start);
   window.addEventListener('online', start);
   const endVisibility = onPageVisible(start);
+  const endLooks = onLineMaybeBack(() => hasFailed && start());
   if (atOnce) start();
   return () => {
     for (const event of events) window.removeEventListener(event, onChange);
     window.removeEventListener(GARAGE_CHANGE_EVENT, start);
     window.removeEventListener('online', start);
     endVisibility();
+    endLooks();
   };
 }
