@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { chromeMetrics, NOTHING_MEASURED } from './chrome-metrics.ts';
-import { coveredByRail } from './covered-by.ts';
+import { coveredByCard, coveredByRail } from './covered-by.ts';
 
 const PHONE = {
   ...NOTHING_MEASURED,
@@ -20,4 +20,19 @@ it.each([
 ])('of the room for a followed boat, $rail take $bottomInset px', ({ changes, bottomInset }) => {
   const insets = coveredByRail(chromeMetrics({ ...PHONE, ...changes }, false));
   expect(insets?.bottomInset).toBe(bottomInset);
+});
+
+it.each([
+  { card: 'below the middle', left: 12, top: 427, changes: {}, insets: { bottomInset: 267 } },
+  {
+    card: 'as high as a phone on its side',
+    left: 279,
+    top: 64,
+    changes: { width: 667, height: 375, top: 60 },
+    insets: { trailingInset: 388 },
+  },
+  { card: 'in the corner of a desktop', left: 1052, top: 500, changes: { width: 1440 } },
+])('keeps a followed boat clear of a card $card', ({ left, top, changes, insets }) => {
+  const chrome = chromeMetrics({ ...PHONE, ...changes }, false);
+  expect(coveredByCard(chrome, { left, top, width: 320 })).toEqual(insets);
 });

@@ -19,18 +19,34 @@ export function coveredBy(surface: HTMLElement | null): PanelInsets | undefined 
 const BOAT_PX = { half: 20, whole: 64 } as const;
 
 /**
- * What a followed boat keeps clear of: an open panel, or the cards of the rail where they reach over the
- * middle of an upright phone.
+ * What a followed boat keeps clear of: an open panel, or the cards of the rail and of a dropped mark
+ * where they reach over the middle of a phone.
  */
-export const boatCoveredBy = (surface: HTMLElement | null): PanelInsets | undefined =>
-  coveredBy(surface) ?? coveredByRail(chromeSpace.get());
+export function boatCoveredBy(surface: HTMLElement | null): PanelInsets | undefined {
+  const panel = coveredBy(surface);
+  if (panel || !surface) return panel;
+  const chrome = chromeSpace.get();
+  const dock = surface.querySelector('.mirl-dock')?.getBoundingClientRect();
+  if (!dock) return coveredByRail(chrome);
+  const { left, top } = surface.getBoundingClientRect();
+  return coveredByCard(chrome, { left: dock.left - left, top: dock.top - top, width: dock.width });
+}
 
-/** She then stands between the cards and what lies along the upper edge, if there is room for her. */
 export function coveredByRail(chrome: ChromeMetrics): PanelInsets | undefined {
-  const { width, height, topChromeHeight: top, railTop, railBand, railWidth, railHeight } = chrome;
-  const cardsTop = railTop + railBand - railHeight;
-  const isBoatClear = railWidth < width / 2 || cardsTop > height / 2 + BOAT_PX.half;
-  return isBoatClear || cardsTop - top < BOAT_PX.whole
-    ? undefined
-    : { bottomInset: height - cardsTop - top };
+  const { railTop, railBand, railWidth, railHeight } = chrome;
+  return coveredByCard(chrome, { left: 0, top: railTop + railBand - railHeight, width: railWidth });
+}
+
+/** She then stands between the card and what lies along the upper edge, or beside it, if there is room. */
+export function coveredByCard(
+  { width, height, topChromeHeight: top }: ChromeMetrics,
+  card: { left: number; top: number; width: number },
+): PanelInsets | undefined {
+  const isBoatClear =
+    card.left > width / 2 ||
+    card.left + card.width < width / 2 ||
+    card.top > height / 2 + BOAT_PX.half;
+  if (isBoatClear) return undefined;
+  if (card.top - top >= BOAT_PX.whole) return { bottomInset: height - card.top - top };
+  return card.left >= BOAT_PX.whole ? { trailingInset: width - card.left } : undefined;
 }

@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useEffect, useState } from 'react';
+import { memo, type ReactNode, useEffect, useRef, useState } from 'react';
 import { readOvernightBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { AisProvider, useAis } from '../ais/ais-context.tsx';
 import { ChromeLayer } from '../chart-frame/ChromeLayer.tsx';
@@ -11,8 +11,10 @@ import { InspectionProvider } from '../inspect/inspection-context.tsx';
 import { LogbookProvider } from '../logbook/logbook-context.tsx';
 import { RecordingBar } from '../logbook/RecordingBar.tsx';
 import { MarinasProvider } from '../marinas/marinas-context.tsx';
+import type { DroppedMark } from '../marks/DropCard.tsx';
 import { NavigatorProvider, useNavigatorSource } from '../navigation/use-navigator.ts';
 import { RegionsOnChartProvider } from '../offline/regions-on-chart.tsx';
+import { useClearOfCard } from '../own-ship/follow/use-clear-of-card.ts';
 import { DropCardPlace } from '../routes/DropCardPlace.tsx';
 import { SavedItems } from '../routes/saved-items.ts';
 import { SavedItemsProvider, useSavedItems } from '../routes/saved-items-context.tsx';
@@ -109,16 +111,27 @@ function Cards() {
   );
 }
 
-/** The card of the mark that was just dropped. */
 function Dock() {
   const dropped = useStoreValue(useSavedItems().dropped);
   return (
     dropped && (
       <ChromeLayer layer="dock" anchor="bottom-trailing">
-        <div className="mirl-dock">
-          <DropCardPlace dropped={dropped} />
-        </div>
+        <DropDock dropped={dropped} />
       </ChromeLayer>
     )
+  );
+}
+
+/** What is drawn around a dropped mark in its first moments: a ring, and the position below it. */
+const DROPPED = { aside: 20, above: 20, below: 48 };
+
+/** The card of the mark that was just dropped. */
+function DropDock({ dropped }: { dropped: DroppedMark }) {
+  const dock = useRef<HTMLDivElement>(null);
+  useClearOfCard(dock, dropped.lat, dropped.lon, DROPPED);
+  return (
+    <div ref={dock} className="mirl-dock">
+      <DropCardPlace dropped={dropped} />
+    </div>
   );
 }

@@ -15,6 +15,8 @@ import type { WaypointChanges } from './waypoint-changes.ts';
 export interface DroppedMark {
   id: string;
   name: string;
+  lat: number;
+  lon: number;
 }
 
 export interface DropCardProps {

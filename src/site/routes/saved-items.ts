@@ -136,7 +136,7 @@ export class SavedItems {
   readonly dropMark = async (lat: number, lon: number): Promise<ChangeAnswer> => {
     const name = formatDegreesMinutes(lat, lon);
     const answer = await this.markChanges.create({ name, lat, lon });
-    if (answer.ok) this.#dropped.set({ id: answer.id, name });
+    if (answer.ok) this.#dropped.set({ id: answer.id, name, lat, lon });
     return answer;
   };
 

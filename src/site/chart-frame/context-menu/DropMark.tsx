@@ -1,4 +1,6 @@
 import type { CSSProperties } from 'react';
+import { usePinnedElement } from '../../map/overlays/use-pinned-element.ts';
+import { useChartScreen } from '../chart-screen.ts';
 import { CHART_MENU_WORDS } from './chart-menu-words.ts';
 import './context-menu.css';
 import { DROP_MARK_MS, type ShownDrop } from './use-chart-context-menu.tsx';
@@ -7,26 +9,26 @@ import { DROP_MARK_MS, type ShownDrop } from './use-chart-context-menu.tsx';
 export function DropMark({ drop, announcement }: { drop: ShownDrop | null; announcement: string }) {
   return (
     <>
-      {drop && (
-        <div
-          key={drop.key}
-          className="mirl-drop-mark"
-          data-ok={drop.ok}
-          aria-hidden="true"
-          style={
-            {
-              left: drop.at.x,
-              top: drop.at.y,
-              '--mirl-drop-mark-duration': `${DROP_MARK_MS}ms`,
-            } as CSSProperties
-          }
-        >
-          <span>{drop.ok ? drop.position : CHART_MENU_WORDS.notSavedMark(drop.position)}</span>
-        </div>
-      )}
+      {drop && <Ring key={drop.key} drop={drop} />}
       <p className="mirl-hidden" role="status">
         {announcement}
       </p>
     </>
+  );
+}
+
+function Ring({ drop: { lat, lon, ok, position } }: { drop: ShownDrop }) {
+  const { map } = useChartScreen();
+  const ring = usePinnedElement<HTMLDivElement>(map, lat, lon);
+  return (
+    <div
+      ref={ring}
+      className="mirl-drop-mark"
+      data-ok={ok}
+      aria-hidden="true"
+      style={{ '--mirl-drop-mark-duration': `${DROP_MARK_MS}ms` } as CSSProperties}
+    >
+      <span>{ok ? position : CHART_MENU_WORDS.notSavedMark(position)}</span>
+    </div>
   );
 }

@@ -34,7 +34,8 @@ export interface ChartMenuOptions {
 
 export interface ShownDrop {
   key: number;
-  at: ScreenPoint;
+  lat: number;
+  lon: number;
   position: string;
   ok: boolean;
 }
@@ -64,9 +65,10 @@ export function useChartContextMenu({
 
   const dropHere = async () => {
     if (!target || !onDropWaypoint) return;
-    const position = formatDegreesMinutes(target.lat, target.lon);
-    const { ok, rejection = '' } = await onDropWaypoint(target.lat, target.lon);
-    showDrop({ at: point, position, ok });
+    const { lat, lon } = target;
+    const position = formatDegreesMinutes(lat, lon);
+    const { ok, rejection = '' } = await onDropWaypoint(lat, lon);
+    showDrop({ lat, lon, position, ok });
     announce(ok ? WORDS.dropped(position) : WORDS.notSaved(position, rejection));
   };
   const items: ContextMenuItem[] = [
