@@ -4,9 +4,10 @@ import { screenView } from '../../lib/map/screen-view.ts';
 import { useChartScreen } from '../chart-frame/chart-screen.ts';
 import { chromeSpace } from '../chart-frame/chrome-space.ts';
 import { usePressing } from '../chart-frame/pressing-matters.ts';
+import { useClearOfCard } from '../own-ship/follow/use-clear-of-card.ts';
 import { usePositionReading } from '../position/use-boat-position.ts';
 import { useNow } from '../ui/use-now.ts';
-import { type CardHeights, type CardRoom, lastResort, roomForCard } from './card-room.ts';
+import { type CardHeights, type CardRoom, lastResort, PIN, roomForCard } from './card-room.ts';
 import styles from './MobCard.module.css';
 import { MobCard } from './MobCard.tsx';
 import { useManOverboard } from './use-man-overboard.ts';
@@ -22,6 +23,8 @@ export function MobCardPlace() {
   const plate = useRef<HTMLDivElement>(null);
   const room = useRef<CardRoom | null>(null);
   const [heights] = useState(createCardMeasure);
+  const pin = mark?.kind === 'positioned' ? mark : null;
+  useClearOfCard(plate, pin?.latitude, pin?.longitude, PIN);
   // The chart moves under the card, and its text changes.
   useNow(1000);
   useLayoutEffect(() => {
@@ -37,7 +40,7 @@ export function MobCardPlace() {
     const around = { width, height, top, bottom, railWidth, railHeight, railFoot };
     const shown = {
       boat: onGround(sample),
-      pin: mark?.kind === 'positioned' ? onGround(mark) : null,
+      pin: onGround(pin),
     };
     const heightsAt = (at: number) => heights(plate.current!, at);
     // Beside an open panel there may be too little room: then the card lies over it.

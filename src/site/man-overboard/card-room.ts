@@ -1,4 +1,5 @@
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
+import { type Box, boxAround } from '../own-ship/follow/clear-of-card.ts';
 
 /** What is free between the other things on the chart, in pixels. */
 export interface Surroundings {
@@ -22,13 +23,6 @@ export interface CardRoom {
   height: number;
 }
 
-interface Box {
-  left: number;
-  right: number;
-  top: number;
-  bottom: number;
-}
-
 const EDGE_PX = 12;
 const GAP_PX = 8;
 /** The column of buttons on the trailing side. */
@@ -45,7 +39,7 @@ export interface CardHeights {
 
 /** What is drawn around the tip of the boat, who mostly goes up on the screen, and of the pin. */
 const BOAT = { aside: 24, above: 24, below: 44 };
-const PIN = { aside: 28, above: 62, below: 6 };
+export const PIN = { aside: 28, above: 62, below: 6 };
 
 /**
  * Where a card hides neither the boat nor the person that she is steered to, and shows all of its text
@@ -97,13 +91,6 @@ export function lastResort(
   };
   return { left, top, width, height: heightsAt(width).least };
 }
-
-const boxAround = ({ x, y }: ScreenPoint, { aside, above, below }: typeof PIN): Box => ({
-  left: x - aside,
-  right: x + aside,
-  top: y - above,
-  bottom: y + below,
-});
 
 /** The free rectangles between the sides of what is taken, the largest first. */
 function freeRooms(ground: Box, taken: readonly Box[]): CardRoom[] {
