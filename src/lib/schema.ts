@@ -10,18 +10,28 @@ import { isFilledText, isFiniteNumber, isRecord, listOf } from './unknown-values
 
 type Schema = v.GenericSchema<unknown, unknown>;
 
-/**
- * A record with these members; a list is none. Members that aren't named or have no value are dropped.
- * Thousands may come at once, so the first member that doesn't fit ends it, and nobody notes which.
- */
+/** A record with these members; a list is none. Members that aren't named or have no value are dropped. */
 /* @__NO_SIDE_EFFECTS__ */
-export function record<const Entries extends v.ObjectEntries>(entries: Entries) {
+export const record = <const Entries extends v.ObjectEntries>(entries: Entries) => {
   const members = Object.entries(entries);
-  return v.pipe(
+  return recordBy<v.InferOutput<v.ObjectSchema<Entries, undefined>>>(() => members);
+};
+
+/** A record whose members are all of one kind, whatever their names. */
+/* @__NO_SIDE_EFFECTS__ */
+export const keyed = <Read extends Schema>(schema: Read) =>
+  recordBy<Record<string, v.InferOutput<Read>>>((value) =>
+    Object.keys(value).map((name) => [name, schema]),
+  );
+
+/** Thousands may come at once: the first member that doesn't fit ends it, and nobody notes which. */
+/* @__NO_SIDE_EFFECTS__ */
+const recordBy = <Read>(membersOf: (value: object) => readonly [name: string, schema: Schema][]) =>
+  v.pipe(
     v.custom<Record<string, unknown>>(isRecord),
     v.rawTransform(({ dataset: { value }, addIssue, NEVER }) => {
       const read: Record<string, unknown> = {};
-      for (const [name, schema] of members) {
+      for (const [name, schema] of membersOf(value)) {
         const member = v.safeParse(schema, value[name]);
         if (!member.success) {
           addIssue();
@@ -29,10 +39,9 @@ export function record<const Entries extends v.ObjectEntries>(entries: Entries) 
         }
         if (member.output !== undefined) read[name] = member.output;
       }
-      return read as v.InferOutput<v.ObjectSchema<Entries, undefined>>;
+      return read as Read;
     }),
   );
-}
 
 export const finite = v.custom<number>(isFiniteNumber);
 

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
-import { readerOf, record } from '../../lib/schema.ts';
-import { isRecord, parseJson } from '../../lib/unknown-values.ts';
+import { keyed, readerOf, record } from '../../lib/schema.ts';
+import { parseJson } from '../../lib/unknown-values.ts';
 import { announceRecordChange, onRecordChange } from '../records/record-changes.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 
@@ -25,7 +25,7 @@ export type VisibilityChange = (visibility: ChartVisibility) => ChartVisibility;
 
 /** Members by kind; another release may know more of them. */
 const byKind = <Value extends v.GenericSchema<unknown, unknown>>(value: Value) =>
-  v.optional(v.pipe(v.custom<object>(isRecord), v.record(v.string(), value)), {});
+  v.optional(keyed(value), {});
 
 const readStored = readerOf(
   record({ defaults: byKind(v.boolean()), exceptions: byKind(v.array(v.string())) }),

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { eachOf, finite, flag, orNull, record } from '../../lib/schema.ts';
+import { eachOf, finite, flag, keyed, orNull, record } from '../../lib/schema.ts';
 import { membersOf, parseJson } from '../../lib/unknown-values.ts';
 import type { KvStore } from '../storage/browser-database.ts';
 import type { ConsentAct } from './consent-acts.ts';
@@ -24,10 +24,7 @@ const CURSOR = record({
   lastWithdrawalSeenAt: v.fallback(finite, 0),
   held: eachOf(HELD),
   /** Revisions that were sent and not answered, by record. */
-  sent: v.optional(
-    v.pipe(v.unknown(), v.transform(membersOf), v.record(v.string(), eachOf(finite))),
-    {},
-  ),
+  sent: v.fallback(keyed(eachOf(finite)), {}),
   /** The account may hold records that came through, or to, this device. */
   mirrored: flag,
 });
