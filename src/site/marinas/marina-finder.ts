@@ -28,8 +28,6 @@ export interface MarinaView {
 
 const LEAST_ZOOM = 9;
 
-const RETRY_MS = 15_000;
-
 /** Failures that pass by themselves. */
 const PASSING: readonly PoiError['code'][] = [
   'network',
@@ -45,16 +43,14 @@ export class MarinaFinder {
   #layer = NO_MARINAS;
   #asked: { box: Box; isComplete: boolean; etag: string | null } | null = null;
   #request = new AbortController();
-  #retry: ReturnType<typeof setTimeout> | undefined;
 
   constructor(transport: PoiTransport, onLayer: (layer: MarinaLayerState) => void) {
     this.#transport = transport;
     this.#onLayer = onLayer;
   }
 
-  async look(shown: MarinaView): Promise<void> {
+  async look({ box: view, zoom }: MarinaView): Promise<void> {
     this.stop();
-    const { box: view, zoom } = shown;
     if (zoom < LEAST_ZOOM) {
       this.#asked = null;
       this.#show({ ...NO_MARINAS, status: 'too-coarse' });
@@ -88,15 +84,16 @@ export class MarinaFinder {
         failure instanceof PoiError ? failure : new PoiError('upstream', MARINA_WORDS.unreadable);
       this.#asked = null;
       this.#show({ ...NO_MARINAS, status: 'failed', error });
-      // The chart of a boat at anchor may not move for days.
-      if (PASSING.includes(error.code)) {
-        this.#retry = setTimeout(() => void this.look(shown), RETRY_MS);
-      }
     }
   }
 
+  /** Looks again after a failure that passes: the chart of a boat at anchor may not move for days. */
+  async lookAgain(view: MarinaView): Promise<void> {
+    const { error } = this.#layer;
+    if (error && PASSING.includes(error.code)) await this.look(view);
+  }
+
   stop(): void {
-    clearTimeout(this.#retry);
     this.#request.abort();
   }
 

@@ -3,6 +3,7 @@ import { createContext, type ReactNode, useContext, useEffect, useState } from '
 import { pageFunctions } from '../auth/page-functions.ts';
 import { createPoiTransport } from '../backend/transports/poi-transport.ts';
 import { useChartScreen } from '../chart-frame/chart-screen.ts';
+import { onLineMaybeBack } from '../device/line-back.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import {
@@ -38,7 +39,9 @@ export function MarinasProvider({ children }: { children: ReactNode }) {
     };
     look();
     map.on('moveend', settle);
+    const endLooks = onLineMaybeBack(() => void finder.lookAgain(viewOf(map)));
     return () => {
+      endLooks();
       clearTimeout(settling);
       map.off('moveend', settle);
       finder.stop();

@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, it, vi } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { readPoiAnswer } from '../backend/transports/poi-answer.ts';
 import {
   PoiError,
@@ -48,19 +48,17 @@ function finder(...outcomes: (PoiOutcome | Error)[]) {
   });
   return {
     asked,
-    async look(west: number, zoom = 9): Promise<string> {
-      await own.look({ box: [west, 42, west + 0.2, 42.2], zoom });
+    async look(west: number, { zoom = 9, again = false } = {}): Promise<string> {
+      await own[again ? 'lookAgain' : 'look']({ box: [west, 42, west + 0.2, 42.2], zoom });
       return `${layer.status} ${layer.pois.length}: ${marinaLayerCaption(layer, true)}`;
     },
   };
 }
 
-afterEach(() => vi.useRealTimers());
-
 describe('the marinas of a view', () => {
   it('are asked for from approach scale on, in a box that serves for small moves', async () => {
     const { asked, look } = finder(answerOf([marina('a'), marina('b')]));
-    expect(await look(-71, 8.99)).toMatch(/^too-coarse 0: Zoom in/);
+    expect(await look(-71, { zoom: 8.99 })).toMatch(/^too-coarse 0: Zoom in/);
     expect(asked).toEqual([]);
     expect(await look(-71)).toBe('ready 2: 2 charted marinas in this view.');
     for (const edge of asked[0]!.bbox) expect(edge % 0.703125).toBeCloseTo(0, 9);
@@ -92,19 +90,17 @@ describe('the marinas of a view', () => {
     expect(await finder(outcome).look(-71)).toMatch(words);
   });
 
-  it('come after a failure that passes, though the chart stands still', async () => {
-    vi.useFakeTimers();
+  it('are asked for again after a failure that passes, and only then', async () => {
     const { asked, look } = finder(
       new PoiError('network', 'No line.'),
       answerOf([marina('a')]),
       new PoiError('quota', ''),
     );
     await look(-71);
-    await vi.advanceTimersByTimeAsync(60_000);
-    expect(asked).toHaveLength(2);
-    expect(await look(-71)).toMatch(/^ready 1/);
+    expect(await look(-71, { again: true })).toMatch(/^ready 1/);
+    await look(-71, { again: true });
     expect(await look(-60)).toMatch(/^failed 0/);
-    await vi.advanceTimersByTimeAsync(60_000);
+    await look(-60, { again: true });
     expect(asked).toHaveLength(3);
   });
 
