@@ -165,6 +165,17 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
     };
     await expect.poll(record).toMatchObject({ state: 'recording' });
 
+    // Who looks at another page records nothing meanwhile.
+    const goTo = (path: string) =>
+      app.run(
+        `void (history.pushState({}, '', '${path}'), dispatchEvent(new PopStateEvent('popstate')))`,
+      );
+    const recording = () => heard('zavo.hub.recording');
+    await goTo('/account');
+    await expect.poll(recording).toMatchObject({ state: 'idle' });
+    await goTo('/app/chart');
+    await expect.poll(recording).toMatchObject({ state: 'recording' });
+
     await phone.do('hush');
     await expect
       .poll(() => phone.do('ask', 'GET', POSITION))
