@@ -57,9 +57,13 @@ export function createMirroredStorage(
 
   return {
     async getItem(key) {
-      const look = looks.get(key) ?? readCopy(key);
-      looks.set(key, look);
-      await look;
+      const first = looks.get(key);
+      if (!first) {
+        const look = readCopy(key);
+        looks.set(key, look);
+        return look;
+      }
+      await first;
       return texts.read(key) ?? readCopy(key);
     },
     async keepsItems() {
