@@ -1,7 +1,8 @@
-import { type ReactNode, useId, useLayoutEffect, useSyncExternalStore } from 'react';
+import { type ReactNode, useId, useLayoutEffect, useState, useSyncExternalStore } from 'react';
 import { createValueStore } from '../../lib/value-store.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
+import { textScale } from '../ui/text-scale.ts';
 import { chromeSpace } from './chrome-space.ts';
 import { type RailClaim, shareRail } from './rail-room.ts';
 
@@ -23,9 +24,9 @@ export function RailPart({
   children(granted: number): ReactNode;
 }) {
   const isPaper = usePreference(PREFERENCES.einkMode)[0] !== 'off';
-  const needed = isPaper
-    ? steps.map(({ rank, least }) => ({ rank, least: Math.ceil(least * ON_PAPER) }))
-    : steps;
+  const [letters] = useState(textScale);
+  const scale = letters * (isPaper ? ON_PAPER : 1);
+  const needed = steps.map(({ rank, least }) => ({ rank, least: Math.ceil(least * scale) }));
   const granted = useGrantedSteps(needed);
   const least = needed[granted - 1]?.least;
   return (

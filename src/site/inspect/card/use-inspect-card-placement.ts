@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
 import { type LatLon, positionOf } from '../../../lib/geodesy.ts';
 import { type ScreenPoint, screenView } from '../../../lib/map/screen-view.ts';
 import { useChartScreen } from '../../chart-frame/chart-screen.ts';
+import { textScale } from '../../ui/text-scale.ts';
 import { type InspectCardPlacement, measureChromeInsets, placeInspectCard } from './card-place.ts';
 
 const RESTS_AFTER_MS = 200;
@@ -61,13 +62,12 @@ export function useInspectCardPlacement(
   return place;
 }
 
-const CARD_REM = 20;
+const CARD_PX = 320;
 /** The frame's edges and the column of controls. */
 const BESIDE_CARD_PX = 92;
 
 function wantedWidth(chartWidth: number): number {
-  const rem = Number.parseFloat(getComputedStyle(document.documentElement).fontSize) || 16;
-  return Math.min(CARD_REM * rem, chartWidth - BESIDE_CARD_PX);
+  return Math.min(CARD_PX * textScale(), chartWidth - BESIDE_CARD_PX);
 }
 
 const isSame = (one: InspectCardPlacement | null, other: InspectCardPlacement): boolean =>
