@@ -99,6 +99,12 @@ it('keeps the way back, the alarm and the way out in reach with all three at onc
   await expect
     .poll(async () => (await edgeOf(figure, 'left')) - (await edgeOf(part('mobCard'), 'right')))
     .toBeGreaterThanOrEqual(0);
+  // A vessel that is looked up shares the rail with the alarm.
+  const vessel = page.locator('[data-mark][aria-label*="Wexcombe" i]').first();
+  await vessel.press('Enter');
+  for (const control of [button('Dismiss'), button('Silence 5 min'), part('mobBearing')])
+    await expect.poll(() => control.evaluate(isWhole)).toBe(true);
+  await button('Dismiss').click();
 
   await page.setViewportSize({ width: 667, height: 375 });
   await button('Clear the man-overboard mark').click();
@@ -156,6 +162,23 @@ it('shows the way out of a followed route whole on an upright phone and in a low
   const topOf = (of: Locator) => of.evaluate((element) => element.getBoundingClientRect().top);
   const card = phone.getByTestId('chart.navigate');
   await expect.poll(async () => (await topOf(card)) - (await topOf(boat))).toBeGreaterThan(40);
+
+  // A mark that is dropped where its card comes to lie moves out from under it.
+  await phone.getByTestId('chart.locate').click();
+  await phone.setViewportSize({ width: 667, height: 375 });
+  const drop = phone.getByRole('menuitem', { name: /^Drop a waypoint/ });
+  await expect
+    .poll(async () => {
+      await phone.mouse.click(450, 170, { button: 'right' });
+      return drop.isVisible();
+    })
+    .toBe(true);
+  await drop.click();
+  const leftOf = (of: Locator) => of.evaluate((element) => element.getBoundingClientRect().left);
+  const dropCard = phone.getByTestId('chart.dropCard');
+  const mark = phone.getByTestId('chart.marks').locator('[data-mark][aria-label^="42°"]');
+  await expect.poll(async () => (await leftOf(dropCard)) - (await leftOf(mark))).toBeGreaterThan(0);
+  await phone.getByRole('button', { name: 'Keep this mark and close' }).click();
 
   // A question in the recording bar takes the room of the controls beside an open panel.
   await phone.setViewportSize({ width: 360, height: 640 });

@@ -10,6 +10,9 @@ import type { PanelsProps } from './Panels.tsx';
 
 // Only the desktop application hears other vessels.
 const AisTab = loadedQuietly(() => import('../ais/tab/AisTab.tsx').then((module) => module.AisTab));
+const AisRailCard = loadedQuietly(() =>
+  import('../ais/cards/AisCardPlace.tsx').then((module) => module.AisRailCard),
+);
 
 /** What the features put into the rail on the leading side, from top to bottom. */
 export function LeftRail({ soundings = 'M' }: Pick<PanelsProps, 'soundings'>) {
@@ -19,6 +22,7 @@ export function LeftRail({ soundings = 'M' }: Pick<PanelsProps, 'soundings'>) {
   const [showsTide] = usePreference(PREFERENCES.tideReadout);
   return (
     <>
+      {lookout && <AisRailCard />}
       {isIdle && (
         <TideRail
           lat={center?.lat ?? null}

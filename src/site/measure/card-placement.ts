@@ -28,8 +28,10 @@ export function cardCornerAt({ at, x, y }: MeasureCardPlacement, room: CardBound
   const { chart, card, topReserve } = room;
   if (at === 'float') return keepInRoom({ x: x * chart.width, y: y * chart.height }, room);
   const top = Math.round(topReserve + MARGIN_PX);
-  // A new measurement lies across the middle: on a low screen, the card stands aside.
-  const isInTheWay = top + card.height + HANDLE_RADIUS_PX > chart.height / 2;
+  // A new measurement lies across the middle: on a low screen, the card stands aside. On an upright
+  // phone, the way back to who fell over board may have its place.
+  const isInTheWay =
+    room.leadingTop > top || top + card.height + HANDLE_RADIUS_PX > chart.height / 2;
   if (isInTheWay) return { x: MARGIN_PX, y: Math.round(room.leadingTop) };
   const beforeScale = chart.width - SCALE_PX - card.width;
   const beside = Math.min((chart.width - card.width) / 2, Math.max(MARGIN_PX, beforeScale));
@@ -49,18 +51,20 @@ const FIGURES_PX = 76;
 
 /**
  * What a card that stands in its own place needs of the rail, whose band begins at `railTop`: the
- * figures before all else.
+ * figures before all else, which take more with large letters.
  */
 export function railGroundFor(
   { x, y }: ScreenPoint,
   cardHeight: number,
   railTop: number,
+  figuresHeight = 0,
 ): RailClaim {
   if (x >= RAIL_PX) return [];
   const down = (height: number) => Math.max(0, Math.round(y + height - railTop));
+  const figures = Math.max(FIGURES_PX, figuresHeight);
   return [
-    { rank: 'opened', least: down(FIGURES_PX) },
-    { rank: 'result', least: down(Math.max(FIGURES_PX, cardHeight)) },
+    { rank: 'opened', least: down(figures) },
+    { rank: 'result', least: down(Math.max(figures, cardHeight)) },
   ];
 }
 

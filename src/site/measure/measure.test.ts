@@ -170,6 +170,8 @@ describe('the card', () => {
     expect(keepInRoom({ x: -50, y: 900 }, room)).toEqual({ x: 12, y: 308 });
     const phone = { ...room, chart: { width: 390, height: 844 } };
     expect(heightAboveLine({ x: 12, y: 180 }, phone)).toBe(220);
+    // Below the way back to who fell over board.
+    expect(cardCornerAt(onTop, { ...phone, leadingTop: 446 })).toEqual({ x: 12, y: 446 });
   });
 
   it('has the rail give way where it stands over that, to its figures first', () => {

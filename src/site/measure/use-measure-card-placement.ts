@@ -45,7 +45,9 @@ export function useMeasureCardPlacement(map: RendererMap) {
       topReserve: chrome.topChromeHeight,
       bottomReserve: chrome.bottomChromeHeight,
       // On a phone on its side, the position stands in the other half.
-      leadingTop: chrome.isLow ? chrome.railTop : chrome.topChromeHeight + MARGIN_PX,
+      leadingTop: chrome.isLow
+        ? chrome.railTop
+        : Math.max(chrome.railTop, chrome.topChromeHeight + MARGIN_PX),
     };
   };
   const dragTo = ({ dx, dy }: { dx: number; dy: number }, point: ScreenPoint) => {
@@ -74,14 +76,14 @@ export function useMeasureCardPlacement(map: RendererMap) {
     const { x, y } = shown?.at ?? cardCornerAt(placement, room());
     const isInPlace = card.current && !shown && placement.at === 'top';
     const most = isInPlace ? heightAboveLine({ x, y }, room()) : Number.POSITIVE_INFINITY;
+    const figures = card.current ? figuresEnd(card.current) : 0;
     if (card.current) {
-      const figures = figuresEnd(card.current);
       card.current.style.translate = `${x}px ${y}px`;
       const height = isShort ? figures : Math.max(figures, most);
       card.current.style.maxHeight = Number.isFinite(height) ? `${height}px` : '';
     }
     const height = Math.min(room().card.height, most);
-    const claim = isInPlace ? railGroundFor({ x, y }, height, chrome.railTop) : [];
+    const claim = isInPlace ? railGroundFor({ x, y }, height, chrome.railTop, figures) : [];
     setGround(JSON.stringify(claim));
   };
   const latestPut = useRef(put);
