@@ -17,9 +17,9 @@ export interface Companion {
   lineStyle?: string;
 }
 
+/** Land has its coastline; an outline would show where cells end. */
 const OUTLINED_FILL_CLASSES: ReadonlySet<string> = new Set([
   'DEPARE',
-  'LNDARE',
   'DRGARE',
   'LAKARE',
   'RIVERS',
