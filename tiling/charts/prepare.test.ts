@@ -209,12 +209,10 @@ it('tells each sector of a light what the whole light shows', () => {
     sector('["3"]', 11),
     sector('["1"]', 16),
     sector('["4"]', 4, { SIGPER: 10 }),
-  ]).map(({ properties }) => [properties._sectorColours, properties._sectorRange]);
-  expect(wholes).toEqual([
-    ['WR', '16/11M'],
-    ['WR', '16/11M'],
-    [undefined, undefined],
-  ]);
+  ]).map(({ properties: { _sectorColours, _sectorRange, _label_anchor } }) =>
+    _label_anchor === false ? 'written there' : [_sectorColours, _sectorRange],
+  );
+  expect(wholes).toEqual([['WR', '16/11M'], 'written there', [undefined, undefined]]);
 });
 
 it('draws the locks of sea charts as those of inland charts', () => {

@@ -20,7 +20,9 @@ export function noteWholeLights(features: readonly ChartFeature[]): ChartFeature
       _sectorColours: lightColourLetters({ COLOUR }),
       _sectorRange: rangeOf(sectors),
     };
-    return { ...feature, properties: { ...feature.properties, ...whole } };
+    const isWritten = feature === sectors[0];
+    const marks = { ...whole, ...(!isWritten && { _label_anchor: false }) };
+    return { ...feature, properties: { ...feature.properties, ...marks } };
   });
 }
 

@@ -144,10 +144,11 @@ it.each(['DAY', 'DUSK', 'NIGHT'] as const)(
 
 describe('place', () => {
   it('keeps a light label clear of the sectors', () => {
-    const offset = (feature: Feature) => propertyOf(labelOf('LIGHTS'), 'text-offset', feature);
-    expect(offset({})).toEqual([2, 0]);
-    expect(offset({ SECTR1: 10, SECTR2: 90 })).toEqual([3.6, 0]);
-    expect(offset({ _sectorColours: 'WRG' })).toEqual([3.6, 0]);
+    const places = (feature: Feature) =>
+      JSON.stringify(propertyOf(labelOf('LIGHTS'), 'text-variable-anchor-offset', feature));
+    expect(places({})).toContain('["left",[2,0],"right",[-2,0],');
+    expect(places({ SECTR1: 10, SECTR2: 90 })).toContain('["left",[3.6,0],');
+    expect(places({ _sectorColours: 'WRG' })).toContain('["left",[3.6,0],');
   });
 
   it.each([

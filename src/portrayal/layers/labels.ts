@@ -102,6 +102,7 @@ function labelFilter(objectClass: string): ExpressionSpecification | null {
     case 'cblohd':
     case 'PIPOHD':
       return GEOMETRY_FILTERS.line;
+    case 'LIGHTS':
     case 'UWTROC':
     case 'OBSTRN':
     case 'WRECKS':
@@ -114,7 +115,7 @@ function labelFilter(objectClass: string): ExpressionSpecification | null {
   }
 }
 
-/** Labels one piece of a divided area, and one of several dangers that lie together. */
+/** Labels one piece of a divided area, one sector of a light, one of several dangers that lie together. */
 const LABEL_ANCHOR_FILTER: ExpressionSpecification = ['!=', ['get', '_label_anchor'], false];
 
 const REGULAR = 'Open Sans Regular';
@@ -255,16 +256,16 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
     font: SEMIBOLD,
     colours: roleColours('NAV_CREAM', table),
     haloWidth: 1.5,
-    // The label stands clear of the arcs of the light's sectors.
-    offset: [
-      'case',
-      ['any', ['has', '_sectorColours'], sectoredLightTest()],
-      ['literal', [3.6, 0]],
-      ['literal', [2, 0]],
-    ],
     minzoom: 9,
     layout: {
-      'text-anchor': 'left',
+      // The label stands clear of the arcs of the light's sectors.
+      'text-variable-anchor-offset': [
+        'case',
+        ['any', ['has', '_sectorColours'], sectoredLightTest()],
+        besideLight(3.6),
+        besideLight(2),
+      ],
+      'text-justify': 'auto',
       'text-ignore-placement': false,
       'text-padding': 2,
       'symbol-sort-key': LIGHT_LABEL_SORT_KEY,
@@ -436,6 +437,19 @@ function structureName(
     haloWidth: 1.2,
     ...place,
   });
+}
+
+/** To the right of a light or else where there is room, so many ems away. */
+function besideLight(away: number): ExpressionSpecification {
+  const aslant = away * 0.7;
+  return [
+    'literal',
+    [
+      ...['left', [away, 0], 'right', [-away, 0]],
+      ...['bottom-left', [aslant, -aslant], 'bottom-right', [-aslant, -aslant]],
+      ...['top-right', [-aslant, aslant], 'top-left', [aslant, aslant]],
+    ],
+  ];
 }
 
 /** On whichever side there is room; `distance` from the symbol's centre in ems. */

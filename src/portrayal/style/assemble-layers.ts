@@ -8,6 +8,7 @@ import { GEOMETRY_FILTERS } from '../language/geometry-filters.ts';
 import { MARK_PRIORITY } from '../layers/label-priorities.ts';
 import { buildLabelLayer } from '../layers/labels.ts';
 import { buildLampLayers, buildSectorLightLayers } from '../layers/light-symbols.ts';
+import { buildMarkRooms } from '../layers/mark-rooms.ts';
 import { buildOverscaleLayer } from '../layers/overscale.ts';
 import {
   buildInlandWaterLayers,
@@ -121,7 +122,10 @@ function buildChartedLayers(
   return {
     sectors: buildSectorLightLayers(region, table),
     features: [...features.filter((layer) => !isMark(layer)), buildOverscaleLayer(region)],
-    marksAndWords: insertByLabelPriority(words, marks, MARK_PRIORITY),
+    marksAndWords: [
+      ...insertByLabelPriority(words, marks, MARK_PRIORITY),
+      ...buildMarkRooms(region).flatMap(fan.labelsOf),
+    ],
   };
 }
 

@@ -122,6 +122,8 @@ describe('what lies over what', () => {
       ['s52-LIGHTS-symbol-band6', 's52-BOYLAT-label'],
       ['s52-SEAARE-label-cell1-notdom', 's52-SOUNDG-label'],
       ['s52-SOUNDG-label', 's52-LIGHTS-label'],
+      // What lies higher is placed first.
+      ['s52-LIGHTS-label', 'zavo-room-BOYLAT'],
     ] as const) {
       expect([lower, upper, isBelow(ids, lower, upper)]).toEqual([lower, upper, true]);
     }

@@ -45,7 +45,7 @@ export function continuousFan(bandFan: string = COLLAPSED): PurposeFan {
     layersOf: (layer, purpose) => bandLayers(layer, purpose).map(openTerminalFill),
     labelsOf: (label) =>
       bandFan === COLLAPSED
-        ? [collapsedLabelLayer(label, isDominanceExempt(label))]
+        ? [collapsedLabelLayer(label)]
         : NAVIGATIONAL_PURPOSES.flatMap((purpose) => bandLayers(label, purpose)),
   };
 }

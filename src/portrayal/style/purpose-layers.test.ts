@@ -119,6 +119,15 @@ describe('cells of several scales at one place', () => {
     expect(drawnBy(legacy, sight)).toHaveLength(drawn ? 1 : 0);
   });
 
+  it('writes an aid once that several cells draw', () => {
+    const labels = continuousFan().labelsOf(chartLayer('s52-BOYLAT-label', 'symbol', 10));
+    const cellsAt = (zoom: number) =>
+      [{ cell: 'US3X', coveredBy: 5 }, { cell: 'US5X', coveredBy: 6 }, { cell: 'US6X' }].flatMap(
+        (buoy) => drawnBy(labels, { ...buoy, zoom, geometry: POINT }).map(() => buoy.cell),
+      );
+    expect([10, 12, 13].map(cellsAt)).toEqual([['US3X'], ['US5X'], ['US6X']]);
+  });
+
   it('draws the ends of the chart at every zoom', () => {
     const depths = chartLayer('s52-DEPARE-fill', 'fill');
     const fan = continuousFan();

@@ -135,15 +135,17 @@ export function legacyPurposeBandLayers(
   ];
 }
 
-/** One label layer for the cells of all purposes, so that their labels make room for each other. */
-export function collapsedLabelLayer(label: FeatureLayer, exempt: boolean): FeatureLayer {
+/**
+ * One label layer for the cells of all purposes, so that their labels make room for each other. An aid
+ * that two cells hold is written once.
+ */
+export function collapsedLabelLayer(label: FeatureLayer): FeatureLayer {
   const terms = NAVIGATIONAL_PURPOSES.map((purpose) => {
-    const opensAt = PURPOSE_MINZOOM[purpose];
+    const opensAt = isDominanceExempt(label) ? purposeMinZoom(purpose) : PURPOSE_MINZOOM[purpose];
     const minZoom = Math.max(label.minzoom ?? 0, opensAt);
     const parts = [cellPurposeFilter(purpose)];
     if (opensAt > 0) parts.push(['>=', ['zoom'], opensAt]);
-    if (!exempt) parts.push(dominanceFilter(purpose, minZoom));
-    return allOf(parts);
+    return allOf([...parts, dominanceFilter(purpose, minZoom)]);
   });
   return withAnyOf(label, terms);
 }
@@ -156,10 +158,13 @@ export function chartModeFilter(
   lockedBounds: LockedBounds | undefined,
   own: boolean,
 ): LayerFilter {
-  return chartModeParts(layer, purpose, finer, own ? lockedBounds : undefined).reduce<LayerFilter>(
-    (filter, part) => andFilter(filter, part),
-    filterOf(layer) ?? ['all'],
-  );
+  const takenOver = isDominanceExempt(layer) ? [] : finer;
+  return chartModeParts(
+    layer,
+    purpose,
+    takenOver,
+    own ? lockedBounds : undefined,
+  ).reduce<LayerFilter>((filter, part) => andFilter(filter, part), filterOf(layer) ?? ['all']);
 }
 
 export function chartModeLabelLayer(
@@ -178,10 +183,9 @@ export function chartModeLabelLayer(
 function chartModeParts(
   layer: FeatureLayer,
   purpose: NavigationalPurpose,
-  finer: readonly NavigationalPurpose[],
+  takenOver: readonly NavigationalPurpose[],
   bounds: LockedBounds | undefined,
 ): ExpressionSpecification[] {
-  const takenOver = isDominanceExempt(layer) ? [] : finer;
   return [
     cellPurposeFilter(purpose),
     ...takenOver.map((by): ExpressionSpecification => ['!', dominatedByFilter(by)]),
