@@ -8,6 +8,8 @@ const ROOMS = {
   buoy: { 10: [7, 7, 6, 7], 12: [10, 10, 7, 10], 14: [13, 13, 10, 13], 18: [21, 21, 15, 21] },
 } as const;
 
+const FIRST_WORDS_FROM = 9;
+
 /**
  * Keeps words off buoys and beacons: each has an unseen symbol, placed before all words. The seen one
  * can't do it. Its picture has wide margins, where the mark's own words belong.
@@ -20,6 +22,7 @@ export function buildMarkRooms(sourceId: string): FeatureLayer[] {
       type: 'symbol',
       source: sourceId,
       'source-layer': objectClass,
+      minzoom: FIRST_WORDS_FROM,
       layout: {
         'icon-image': 'BCNTOW01',
         'icon-size': 0.01,
