@@ -35,7 +35,7 @@ export function buildMarkRooms(sourceId: string): FeatureLayer[] {
         ],
       },
       paint: { 'icon-opacity': 0 },
-      metadata: {},
+      metadata: { 'zavo:role': 'room' },
     });
   });
 }

@@ -14,6 +14,7 @@ import { describeNavAid } from '../../../../portrayal/aids/aid-description.ts';
 import { buildFlashPattern } from '../../../../portrayal/aids/flash-pattern.ts';
 import { AID_LAYER_IDS } from '../../../../portrayal/aids/inspected-layers.ts';
 import { collectLightSectors, type LonLat } from '../../../../portrayal/aids/light-sectors.ts';
+import { metadataOf } from '../../../../portrayal/language/feature-layer.ts';
 import { describeChartObject } from '../../../../portrayal/words/charted-objects.ts';
 import { objectClassName } from '../../../../portrayal/words/class-names.ts';
 import { readPreference } from '../../../preferences/preference-store.ts';
@@ -94,7 +95,9 @@ export function chartFeatureAt(
 }
 
 function chartFeatures(map: RendererMap, region: string, at: PointLike | [PointLike, PointLike]) {
-  return map.queryRenderedFeatures(at).filter(({ source }) => source === region);
+  return map
+    .queryRenderedFeatures(at)
+    .filter(({ source, layer }) => source === region && metadataOf(layer)['zavo:role'] !== 'room');
 }
 
 function describe(
