@@ -26,7 +26,7 @@ const LABEL_COLOUR_ROLES = {
   AIRPORT: { day: '#d4c9b0', night: 'muted' },
   STRUCTURE: { day: '#bfa88a', night: 'muted' },
   STRUCTURE_LIGHT: { day: '#c8c0b0', night: 'muted' },
-  SOUNDING: { day: '#c8c8c8', night: 'muted' },
+  SOUNDING: { day: '#c8c8c8', night: 'ink' },
   KELP: { day: '#3f8a34', night: 'hue' },
   NAV_WHITE: { day: '#ffffff', night: 'ink' },
   NAV_CREAM: { day: '#fdf0b0', night: 'ink' },

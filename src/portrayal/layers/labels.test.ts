@@ -113,13 +113,16 @@ describe('colours', () => {
   });
 });
 
-it('writes the names of waters so that they can be read by night, over shoals too', () => {
-  const [name, shoal] = [
-    roleColours('WATER_DEEP', 'NIGHT').text,
-    resolveColourToken('DEPVS', 'NIGHT'),
-  ].map(relativeLuminance) as [number, number];
-  expect((name + 0.05) / (shoal + 0.05)).toBeGreaterThan(2.8);
-});
+it.each(['WATER_DEEP', 'SOUNDING'] as const)(
+  'writes on water so that it can be read by night, over shoals too: %s',
+  (role) => {
+    const [words, shoal] = [
+      roleColours(role, 'NIGHT').text,
+      resolveColourToken('DEPVS', 'NIGHT'),
+    ].map(relativeLuminance) as [number, number];
+    expect((words + 0.05) / (shoal + 0.05)).toBeGreaterThan(2.8);
+  },
+);
 
 it.each(['DAY', 'DUSK', 'NIGHT'] as const)(
   'writes depths, clearances and notes in %s so that they can be read',
