@@ -50,8 +50,9 @@ it('offers to delete marks wherever in a long list they are selected', async () 
   await open('waypoints');
   await page.getByRole('radio', { name: 'NAME' }).click();
   await page.getByRole('button', { name: 'Add waypoint' }).scrollIntoViewIfNeeded();
-  await page.getByRole('checkbox', { name: 'Select Mark 259' }).waitFor();
-  for (const box of (await page.getByRole('checkbox').all()).slice(-2)) await box.check();
+  for (const last of [258, 259]) {
+    await page.getByRole('checkbox', { name: `Select Mark ${last}` }).check();
+  }
   const remove = page.getByRole('button', { name: 'Delete 2 marks' });
   // Playwright's own press would scroll to the button first.
   const { x, y, width, height } = (await remove.boundingBox())!;
