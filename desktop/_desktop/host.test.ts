@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
-import type { HostAction } from '../src/host-mode/host-action.ts';
+import type { HostAction } from '../src/host-mode/commands/host-action.ts';
 import { qrFor } from '../src/host-mode/hub-connect.ts';
 import { type HostView, staticHostView } from '../src/host-mode/hub-host-view.ts';
 

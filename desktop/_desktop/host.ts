@@ -1,5 +1,5 @@
 import type { ZavoHost } from '../src/bridges/host-bridge.ts';
-import type { HostAction } from '../src/host-mode/host-action.ts';
+import type { HostAction } from '../src/host-mode/commands/host-action.ts';
 import { wearChartColours } from './chart-colours.ts';
 import { render } from './host/draw-view.ts';
 import LICENCE from './host/uqr-licence.txt';

@@ -3,12 +3,16 @@ import {
   encodeMessage,
   MESSAGE_TYPE,
   messageLength,
-} from '../../desktop/src/host-mode/dbus-message.ts';
-import { DBusConnection, systemBusPath, unixStream } from '../../desktop/src/host-mode/hub-dbus.ts';
+} from '../../desktop/src/host-mode/system/dbus-message.ts';
+import {
+  DBusConnection,
+  systemBusPath,
+  unixStream,
+} from '../../desktop/src/host-mode/system/hub-dbus.ts';
 import {
   NETWORK_MANAGER,
   NETWORK_MANAGER_PATH,
-} from '../../desktop/src/host-mode/network-manager.ts';
+} from '../../desktop/src/host-mode/system/network-manager.ts';
 import type { Computer } from './boat-network.ts';
 
 /** Far from the numbers of what the connection asks by itself. */

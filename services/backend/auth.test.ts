@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { get } from 'node:http';
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
-import { verifyPass } from '../../desktop/src/host-mode/device-pass.ts';
+import { verifyPass } from '../../desktop/src/host-mode/pairing/device-pass.ts';
 import { testPhone } from '../../desktop/src/host-mode/phone.fixture.ts';
 import { DevicePasses } from './device-passes.ts';
 import { linksInNewestMail } from './index.ts';

@@ -1,4 +1,4 @@
-import type { HostAction } from '../../src/host-mode/host-action.ts';
+import type { HostAction } from '../../src/host-mode/commands/host-action.ts';
 import { OPEN_WIFI_LINE } from '../../src/host-mode/hub-copy.ts';
 import type { HostView } from '../../src/host-mode/hub-host-view.ts';
 import { made, pressButton } from '../page-elements.ts';

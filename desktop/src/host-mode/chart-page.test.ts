@@ -4,9 +4,9 @@ import { HOST_CHART_CHANNELS as CHANNELS } from '../../../src/desktop-bridge/cha
 import { Emitter } from '../../shell/events.ts';
 import type { PageEvents, Sender, ShellWindow, WindowEvents } from '../../shell/shell.ts';
 import { HostChartPage } from './chart-page.ts';
+import { HostCourse } from './commands/hub-course.ts';
+import { HostRecording } from './commands/hub-recording.ts';
 import type { HostRuntime } from './host-runtime.ts';
-import { HostCourse } from './hub-course.ts';
-import { HostRecording } from './hub-recording.ts';
 
 const NO_COURSE = { v: 1, kind: 'none' };
 

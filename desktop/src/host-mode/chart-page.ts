@@ -4,9 +4,9 @@ import { HOST_CHART_CHANNELS as CHANNELS } from '../../../src/desktop-bridge/cha
 import type { Sender, ShellPage, ShellWindow } from '../../shell/shell.ts';
 import { pushTo } from '../channels/broadcast.ts';
 import type { PageHandlers } from '../channels/page-handlers.ts';
+import type { HostCourse } from './commands/hub-course.ts';
+import type { HostRecording } from './commands/hub-recording.ts';
 import type { HostRuntime } from './host-runtime.ts';
-import type { HostCourse } from './hub-course.ts';
-import type { HostRecording } from './hub-recording.ts';
 
 type Handlers = Omit<
   Pick<PageHandlers, (typeof CHANNELS)[keyof typeof CHANNELS] & keyof PageHandlers>,

@@ -5,16 +5,16 @@ import { join } from 'node:path';
 import jsQR from 'jsqr';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { HostGpsRelay } from '../../../src/desktop-bridge/host-gps.ts';
-import { asHostAction } from './host-action.ts';
+import { asHostAction } from './commands/host-action.ts';
+import { HostCourse } from './commands/hub-course.ts';
+import { HostRecording } from './commands/hub-recording.ts';
 import { HostRuntime } from './host-runtime.ts';
 import { NO_STORAGE, openHostStores } from './host-stores.ts';
-import { HostCourse } from './hub-course.ts';
-import type { HostPositionFeed } from './hub-device-gps.ts';
 import { composeHost } from './hub-host.ts';
 import { type HostViewInputs, hostView, staticHostView } from './hub-host-view.ts';
-import { HostRecording } from './hub-recording.ts';
 import { type FileIo, hostFileIo } from './hub-secure-store.ts';
 import { passIssuer, testPhone } from './phone.fixture.ts';
+import type { HostPositionFeed } from './position/hub-device-gps.ts';
 
 const OWNER = '11111111-2222-4333-8444-555555555555';
 const MECHANISM = {

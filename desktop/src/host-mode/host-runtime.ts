@@ -1,13 +1,13 @@
 import type { HostLook } from '../../../src/desktop-bridge/channel-values.ts';
 import type { HostGpsRelay } from '../../../src/desktop-bridge/host-gps.ts';
 import { toDegrees } from '../../../src/lib/geodesy.ts';
-import type { HostAction } from './host-action.ts';
+import type { HostAction } from './commands/host-action.ts';
 import { type HostState, isHostOn } from './host-state.ts';
-import { HostPositionFeed } from './hub-device-gps.ts';
-import { HubFixTap } from './hub-fix-tap.ts';
 import type { ComposedHost } from './hub-host.ts';
 import { type HostView, hostView } from './hub-host-view.ts';
-import type { HostMechanism } from './hub-platform.ts';
+import { HostPositionFeed } from './position/hub-device-gps.ts';
+import { HubFixTap } from './position/hub-fix-tap.ts';
+import type { HostMechanism } from './system/hub-platform.ts';
 
 const RELAY_EVERY_MS = 1000;
 /** The chart page hasn't said yet how it looks: it might be night. */

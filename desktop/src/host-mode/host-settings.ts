@@ -1,8 +1,8 @@
 import { listOf, membersOf, parseJson } from '../../../src/lib/unknown-values.ts';
 import { BUILD_SETTINGS } from '../../../src/site/build-settings.ts';
 import { type BuildSettings, siteOrigins } from '../pages/csp.ts';
-import type { PassKeys } from './device-pass.ts';
-import { isP256PublicJwk } from './hub-jws.ts';
+import type { PassKeys } from './pairing/device-pass.ts';
+import { isP256PublicJwk } from './pairing/hub-jws.ts';
 
 export interface HostSettings {
   /** A build can leave Host Mode out. */

@@ -1,7 +1,7 @@
 import { encode } from 'uqr';
 import type { HostLook } from '../../../src/desktop-bridge/channel-values.ts';
-import { HOST_API_VERSION } from './hub-advert.ts';
 import type { HubIdentity } from './hub-identity.ts';
+import { HOST_API_VERSION } from './networks/hub-advert.ts';
 
 /** The link by which a phone joins the boat, and its picture for the phone's camera. */
 

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import type { StopReason } from './host-state.ts';
 import { approvalRowWords, OPEN_WIFI_LINE, servePromptWords, stopWords } from './hub-copy.ts';
-import type { ServeRequest } from './hub-networks.ts';
-import type { HostWordsKey } from './hub-platform.ts';
+import type { ServeRequest } from './networks/hub-networks.ts';
+import type { HostWordsKey } from './system/hub-platform.ts';
 
 it.each<[HostWordsKey, StopReason, string, string, string]>([
   ['linux', { why: 'managed' }, 'HOST MODE STOPPED', 'Host Mode is off.', 'TRY AGAIN'],

@@ -2,9 +2,9 @@ import { LOCAL_NETWORK_PERMISSION_HOME } from '../../../src/instruments/feeds/ne
 import { HOST_UNNAMED_NETWORK_WORDS } from '../../../src/site/device/network-words.ts';
 import type { HostState, StopReason } from './host-state.ts';
 import type { PickedGps } from './hub-fix.ts';
-import type { ApprovalRow } from './hub-net-approval.ts';
-import type { ServeRequest } from './hub-networks.ts';
-import type { HostWordsKey } from './hub-platform.ts';
+import type { ApprovalRow } from './networks/hub-net-approval.ts';
+import type { ServeRequest } from './networks/hub-networks.ts';
+import type { HostWordsKey } from './system/hub-platform.ts';
 
 /** What the Host Mode window says. */
 

@@ -27,12 +27,12 @@ import {
 } from './hub-copy.ts';
 import type { PickedGps } from './hub-fix.ts';
 import type { HubIdentity } from './hub-identity.ts';
-import type { ApprovalRow } from './hub-net-approval.ts';
-import type { ServeRequest } from './hub-networks.ts';
-import type { OpenCode, PendingRequest } from './hub-pairing.ts';
-import type { HostMechanism } from './hub-platform.ts';
 import type { FileProtection } from './hub-secure-store.ts';
-import type { DeviceRole, PairedDevice } from './paired-device.ts';
+import type { ApprovalRow } from './networks/hub-net-approval.ts';
+import type { ServeRequest } from './networks/hub-networks.ts';
+import type { OpenCode, PendingRequest } from './pairing/hub-pairing.ts';
+import type { DeviceRole, PairedDevice } from './pairing/paired-device.ts';
+import type { HostMechanism } from './system/hub-platform.ts';
 
 /** All that the Host Mode window shows, ready to be drawn. */
 export interface HostView {

@@ -1,9 +1,7 @@
-import type { PassKeys } from './device-pass.ts';
+import type { HostCourse } from './commands/hub-course.ts';
+import type { HostRecording } from './commands/hub-recording.ts';
 import { enduringFile } from './enduring-file.ts';
 import type { HostStores } from './host-stores.ts';
-import type { HostCourse } from './hub-course.ts';
-import type { HostPositionFeed } from './hub-device-gps.ts';
-import type { PlatformHost } from './hub-host-platform.ts';
 import {
   createHubIdentity,
   type HubIdentity,
@@ -11,13 +9,15 @@ import {
   serializeIdentity,
 } from './hub-identity.ts';
 import { HostLifecycle } from './hub-lifecycle.ts';
-import { parseApprovals, serializeApprovals } from './hub-net-approval.ts';
-import { ApprovedNetworks } from './hub-networks.ts';
-import { HubPairing } from './hub-pairing.ts';
-import type { HostRecording } from './hub-recording.ts';
 import { FILE_PROTECTIONS, type FileProtection } from './hub-secure-store.ts';
-import { type HubServer, startHubServer } from './hub-server.ts';
-import { parseDevices } from './paired-device.ts';
+import { parseApprovals, serializeApprovals } from './networks/hub-net-approval.ts';
+import { ApprovedNetworks } from './networks/hub-networks.ts';
+import type { PassKeys } from './pairing/device-pass.ts';
+import { HubPairing } from './pairing/hub-pairing.ts';
+import { parseDevices } from './pairing/paired-device.ts';
+import type { HostPositionFeed } from './position/hub-device-gps.ts';
+import { type HubServer, startHubServer } from './serving/hub-server.ts';
+import type { PlatformHost } from './system/hub-host-platform.ts';
 
 export interface HostDependencies {
   platform: PlatformHost;

@@ -1,11 +1,11 @@
 import { randomBytes } from 'node:crypto';
 import { expect, it } from 'vitest';
-import type { FirewallVerdict } from './firewall-verdict.ts';
 import { describeCause, type HostState } from './host-state.ts';
-import type { AdvertLoss } from './hub-advert.ts';
 import { createHubIdentity, type HubIdentity } from './hub-identity.ts';
 import { HostLifecycle } from './hub-lifecycle.ts';
-import type { BlockRemoval } from './hub-win-host.ts';
+import type { AdvertLoss } from './networks/hub-advert.ts';
+import type { FirewallVerdict } from './system/firewall-verdict.ts';
+import type { BlockRemoval } from './system/hub-win-host.ts';
 
 interface Scene {
   verdicts?: FirewallVerdict[];

@@ -1,9 +1,9 @@
 import { goneMeanwhile } from '../../../src/lib/dropped-failures.ts';
-import type { FirewallVerdict } from './firewall-verdict.ts';
 import { describeCause, describeHostState, type HostState, type StopReason } from './host-state.ts';
-import type { AdvertLoss, HubAdvertiser } from './hub-advert.ts';
 import { type HubIdentity, withPort } from './hub-identity.ts';
-import type { HubFirewall } from './hub-win-host.ts';
+import type { AdvertLoss, HubAdvertiser } from './networks/hub-advert.ts';
+import type { FirewallVerdict } from './system/firewall-verdict.ts';
+import type { HubFirewall } from './system/hub-win-host.ts';
 
 const ADVERTISER_RESTART_MS = 2000;
 const LISTEN_AGAIN_MS = 1000;

@@ -1,8 +1,8 @@
 import { generateKeyPairSync, type KeyObject, randomBytes, sign } from 'node:crypto';
-import { PASS_ISSUER, PASS_TYP } from './device-pass.ts';
 import { b64url } from './hub-encoding.ts';
-import { encodeJson, jwkThumbprint, type P256PublicJwk } from './hub-jws.ts';
-import { clientCommit, pairProofMessage } from './pair-proof.ts';
+import { PASS_ISSUER, PASS_TYP } from './pairing/device-pass.ts';
+import { encodeJson, jwkThumbprint, type P256PublicJwk } from './pairing/hub-jws.ts';
+import { clientCommit, pairProofMessage } from './pairing/pair-proof.ts';
 
 /** A key pair as the account service and phones hold one. */
 export function p256Key(kid?: string): { key: KeyObject; jwk: P256PublicJwk } {

@@ -9,20 +9,20 @@ import type { HandlersOf } from '../channels/page-handlers.ts';
 import type { InstrumentFeeds } from '../instruments/instrument-feeds.ts';
 import type { BuildSettings } from '../pages/csp.ts';
 import { HostChartPage } from './chart-page.ts';
-import { asHostAction } from './host-action.ts';
+import { asHostAction } from './commands/host-action.ts';
+import { HostCourse } from './commands/hub-course.ts';
+import { HostRecording } from './commands/hub-recording.ts';
 import { HostRuntime } from './host-runtime.ts';
 import { hostSettings } from './host-settings.ts';
 import { NO_STORAGE, openHostStores } from './host-stores.ts';
 import { hostWindow } from './host-window.ts';
-import { HostCourse } from './hub-course.ts';
 import { composeHost } from './hub-host.ts';
-import { nodeSystem, platformHost } from './hub-host-platform.ts';
 import { staticHostView } from './hub-host-view.ts';
-import { hostMechanism } from './hub-platform.ts';
-import { HostRecording } from './hub-recording.ts';
 import { hostFileIo, type ProtectedStorage, secureFile } from './hub-secure-store.ts';
-import { packagedWinHubHelperPath, startWinHubHelper } from './hub-win-helper.ts';
-import { instrumentTap } from './instrument-tap.ts';
+import { instrumentTap } from './position/instrument-tap.ts';
+import { nodeSystem, platformHost } from './system/hub-host-platform.ts';
+import { hostMechanism } from './system/hub-platform.ts';
+import { packagedWinHubHelperPath, startWinHubHelper } from './system/hub-win-helper.ts';
 
 const HOST_DIRNAME = 'host';
 

@@ -4,7 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { connect, type TLSSocket } from 'node:tls';
 import { WebSocket } from 'ws';
 import { b64url, sha256 } from '../../../desktop/src/host-mode/hub-encoding.ts';
-import { matchingDigits } from '../../../desktop/src/host-mode/pair-proof.ts';
+import { matchingDigits } from '../../../desktop/src/host-mode/pairing/pair-proof.ts';
 import { testPhone } from '../../../desktop/src/host-mode/phone.fixture.ts';
 import { isRecord, membersOf, parseJson } from '../../../src/lib/unknown-values.ts';
 

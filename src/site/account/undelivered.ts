@@ -3,7 +3,7 @@ import { CrewStore } from '../crew/crew-store.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
 import { atWork } from '../sync/sync-worker-client.ts';
 import { finishTurningOff } from '../sync/turn-off.ts';
-import { CONSENT_DOMAINS } from './server-deletion.ts';
+import { CONSENT_DOMAINS } from './deletion/server-deletion.ts';
 
 /** What the user has decided here and the account doesn't know yet: answers about crew, ended syncs. */
 

@@ -6,10 +6,10 @@ import {
   motion,
   vdmSentences,
 } from '../../instruments/ais/ais-message.fixture.ts';
-import type { AlarmTone } from '../../instruments/ais/alerts.ts';
-import type { AisOwnShip } from '../../instruments/ais/watch.ts';
 import { toHex } from '../../lib/hex.ts';
 import { AisLookout, type AisTerms } from './ais-lookout.ts';
+import type { AlarmTone } from './alarms/alerts.ts';
+import type { AisOwnShip } from './alarms/watch.ts';
 
 const SHIP = 244_000_001;
 const BEACON = 970_000_001;

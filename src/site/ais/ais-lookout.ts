@@ -1,3 +1,8 @@
+import type { AlarmLimits } from '../../instruments/ais/encounter.ts';
+import { forwardClock } from '../../lib/forward-clock.ts';
+import { createValueStore } from '../../lib/value-store.ts';
+import { type AisBridge, AisFeed, type AisFeedDeps, type AisPicture, NO_AIS } from './ais-feed.ts';
+import type { AlarmSpeaker } from './alarm-speaker.ts';
 import {
   type AisAlerts,
   acknowledgeAlert,
@@ -6,13 +11,8 @@ import {
   NO_AIS_ALERTS,
   reduceAisAlerts,
   silenceAlerts,
-} from '../../instruments/ais/alerts.ts';
-import type { AlarmLimits } from '../../instruments/ais/encounter.ts';
-import { type AisOwnShip, type AisWatch, assessAisWatch } from '../../instruments/ais/watch.ts';
-import { forwardClock } from '../../lib/forward-clock.ts';
-import { createValueStore } from '../../lib/value-store.ts';
-import { type AisBridge, AisFeed, type AisFeedDeps, type AisPicture, NO_AIS } from './ais-feed.ts';
-import type { AlarmSpeaker } from './alarm-speaker.ts';
+} from './alarms/alerts.ts';
+import { type AisOwnShip, type AisWatch, assessAisWatch } from './alarms/watch.ts';
 
 /** Everything that is known of the vessels around the boat, as of one moment. */
 export interface AisSight {

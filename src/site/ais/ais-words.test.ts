@@ -2,7 +2,6 @@ import { describe, expect, it } from 'vitest';
 import { aisTarget } from '../../instruments/ais/ais-target.fixture.ts';
 import type { AisTarget } from '../../instruments/ais/ais-target.ts';
 import { aisCategoryOf } from '../../instruments/ais/vessel-category.ts';
-import type { AisRow } from '../../instruments/ais/watch.ts';
 import { aisAgeText, aisCogText, aisPositionText, clockText } from './ais-formats.ts';
 import {
   aisHandleLabel,
@@ -12,6 +11,7 @@ import {
   encounterTexts,
   ownMmsiStatusLine,
 } from './ais-words.ts';
+import type { AisRow } from './alarms/watch.ts';
 import { ownMmsiChoice } from './own-mmsi.ts';
 import { aisShipTypeWord } from './report-words.ts';
 

@@ -1,5 +1,4 @@
 import { type AisAid, type AisTarget, isPlaced } from '../../instruments/ais/ais-target.ts';
-import type { AisAlert } from '../../instruments/ais/alerts.ts';
 import {
   type AisDistress,
   aisDistressOf,
@@ -7,7 +6,6 @@ import {
   distressDeviceOf,
 } from '../../instruments/ais/distress-beacon.ts';
 import type { AisEncounter, AlarmLimits } from '../../instruments/ais/encounter.ts';
-import type { AisRow, AisWatch, WatchState } from '../../instruments/ais/watch.ts';
 import {
   formatBearingTrue,
   formatRange,
@@ -15,6 +13,8 @@ import {
 } from '../../instruments/position-fix/position-formats.ts';
 import { type DistanceUnits, formatDistanceNm } from '../../lib/units.ts';
 import { aisAgeText, clockText, minutesText, secondsClock } from './ais-formats.ts';
+import type { AisAlert } from './alarms/alerts.ts';
+import type { AisRow, AisWatch, WatchState } from './alarms/watch.ts';
 import type { OwnMmsiChoice } from './own-mmsi.ts';
 
 /** Every sentence about other vessels. What the numbers in a report mean stands in report-words.ts. */

@@ -1,4 +1,4 @@
-import type { AlarmTone } from '../../instruments/ais/alerts.ts';
+import type { AlarmTone } from './alarms/alerts.ts';
 
 interface Pattern {
   /** The pitches that successive beeps go through. */

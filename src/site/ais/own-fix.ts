@@ -1,7 +1,7 @@
-import type { AisOwnShip } from '../../instruments/ais/watch.ts';
 import { KNOTS_PER_MPS } from '../../lib/geodesy.ts';
 import { finiteOrNull } from '../../lib/unknown-values.ts';
 import { type PositionReading, usableFix } from '../position/position-reading.ts';
+import type { AisOwnShip } from './alarms/watch.ts';
 
 /** The boat as the watch needs her: nothing is worked out from a position that can't be relied on. */
 export function ownFixForAis(reading: PositionReading): AisOwnShip {

@@ -5,7 +5,7 @@ import {
   LEFT_PACKS_KEY,
   noteLeaving,
   unfinishedLeavings,
-} from '../account/unfinished-leavings.ts';
+} from '../account/deletion/unfinished-leavings.ts';
 import { rememberReturnTo } from '../addresses/return-to.ts';
 import { forgetAcknowledgement } from '../auth/acknowledgement.ts';
 import type { AccountTrace } from '../auth/session-keeper.ts';
@@ -36,7 +36,7 @@ export const ACCOUNT_TRACES: readonly AccountTrace[] = [
 /** However the sign-in ends, other tabs hear of it within this. */
 const END_WAIT_MS = 10_000;
 
-const loadTeardown = () => import('../account/account-teardown.ts');
+const loadTeardown = () => import('../account/deletion/account-teardown.ts');
 
 async function forgetRecords(userId: string | null, signal: AbortSignal): Promise<void> {
   if (!userId) return;
@@ -77,6 +77,6 @@ const finish = (userId: string): Promise<unknown> =>
 async function finishLeftPacks(): Promise<void> {
   const left = await hostPlatform.kv.get(LEFT_PACKS_KEY).catch(() => null);
   if (left === null) return;
-  const { removeLeftPacks } = await import('../account/left-packs.ts');
+  const { removeLeftPacks } = await import('../account/deletion/left-packs.ts');
   await removeLeftPacks(hostPlatform);
 }

@@ -37,7 +37,7 @@ export const ROUTES: readonly SiteRoute[] = [
     path: '/account/delete',
     auth: true,
     site: true,
-    screen: () => import('../account/AccountDelete.tsx'),
+    screen: () => import('../account/deletion/AccountDelete.tsx'),
   },
   { path: '/crew', auth: true, site: true, screen: () => import('../pages/Crew.tsx') },
   { path: '/crew/:token', site: true, screen: () => import('../pages/CrewInvite.tsx') },

@@ -1,7 +1,6 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
 import { type AisTarget, isPlaced } from '../../../instruments/ais/ais-target.ts';
-import { isSounding } from '../../../instruments/ais/alerts.ts';
 import { screenView } from '../../../lib/map/screen-view.ts';
 import { ChromeLayer } from '../../chart-frame/ChromeLayer.tsx';
 import { useChartScreen } from '../../chart-frame/chart-screen.ts';
@@ -12,6 +11,7 @@ import { MOB_MARK } from '../../man-overboard/mob-mark.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { useEscapeHandler } from '../../ui/escape-stack.tsx';
 import { useAis, useAisSight, useShownAis } from '../ais-context.tsx';
+import { isSounding } from '../alarms/alerts.ts';
 import { AisAtonCard, AisTargetCard } from './AisCards.tsx';
 import { cardCorner } from './card-corner.ts';
 

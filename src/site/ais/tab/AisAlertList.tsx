@@ -1,11 +1,3 @@
-import {
-  type AisAlert,
-  alertKey,
-  awaitsAnswer,
-  isSounding,
-  soundingFirst,
-} from '../../../instruments/ais/alerts.ts';
-import type { AisWatch } from '../../../instruments/ais/watch.ts';
 import type { DistanceUnits } from '../../../lib/units.ts';
 import { Button } from '../../ui/Button.tsx';
 import type { AisLookout, AisSight } from '../ais-lookout.ts';
@@ -16,6 +8,14 @@ import {
   silencedText,
   AIS_TAB_WORDS as WORDS,
 } from '../ais-words.ts';
+import {
+  type AisAlert,
+  alertKey,
+  awaitsAnswer,
+  isSounding,
+  soundingFirst,
+} from '../alarms/alerts.ts';
+import type { AisWatch } from '../alarms/watch.ts';
 import { AisDistressGlyph } from '../vessels/AisGlyphs.tsx';
 import styles from './AisTab.module.css';
 

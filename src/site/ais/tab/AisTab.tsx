@@ -1,6 +1,4 @@
 import { useEffect, useId, useRef, useState } from 'react';
-import { isSounding } from '../../../instruments/ais/alerts.ts';
-import { type AisWatch, isLiveDistress } from '../../../instruments/ais/watch.ts';
 import { RailPart } from '../../chart-frame/RailPart.tsx';
 import type { RailClaim } from '../../chart-frame/rail-room.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
@@ -16,6 +14,8 @@ import {
   hiddenOwnLine,
   AIS_TAB_WORDS as WORDS,
 } from '../ais-words.ts';
+import { isSounding } from '../alarms/alerts.ts';
+import { type AisWatch, isLiveDistress } from '../alarms/watch.ts';
 import { AisDistressGlyph } from '../vessels/AisGlyphs.tsx';
 import { AisAlertList } from './AisAlertList.tsx';
 import styles from './AisTab.module.css';

@@ -1,8 +1,6 @@
 import { type RefCallback, useCallback, useState } from 'react';
 import { isPlaced } from '../../../instruments/ais/ais-target.ts';
-import type { AisAlert } from '../../../instruments/ais/alerts.ts';
 import { aisCategoryOf } from '../../../instruments/ais/vessel-category.ts';
-import type { AisRow } from '../../../instruments/ais/watch.ts';
 import type { DistanceUnits } from '../../../lib/units.ts';
 import { useAis } from '../ais-context.tsx';
 import { aisCogText, aisSogText } from '../ais-formats.ts';
@@ -14,6 +12,8 @@ import {
   encounterTexts,
   AIS_TAB_WORDS as WORDS,
 } from '../ais-words.ts';
+import type { AisAlert } from '../alarms/alerts.ts';
+import type { AisRow } from '../alarms/watch.ts';
 import { AisDistressGlyph, AisVesselGlyph } from '../vessels/AisGlyphs.tsx';
 import { aisFormOf } from '../vessels/ais-mark.ts';
 import styles from './AisTab.module.css';

@@ -1,5 +1,4 @@
 import { type ReactNode, useState } from 'react';
-import type { AisWatch } from '../../../instruments/ais/watch.ts';
 import { METRES_PER_NM } from '../../../lib/geodesy.ts';
 import { type DistanceUnits, formatDistanceNm } from '../../../lib/units.ts';
 import {
@@ -21,6 +20,7 @@ import {
   AIS_TAB_WORDS as WORDS,
   watchLines,
 } from '../ais-words.ts';
+import type { AisWatch } from '../alarms/watch.ts';
 import styles from './AisTab.module.css';
 
 /** How the watch stands, and what it goes by. */

@@ -1,0 +1,123 @@
+import { type AisTarget, isPlaced } from '../../../instruments/ais/ais-target.ts';
+import { aisDistressOf, type DistressMode } from '../../../instruments/ais/distress-beacon.ts';
+import {
+  type AisEncounter,
+  type AlarmLimits,
+  groundVelocity,
+  type Moving,
+  makesWay,
+  meetsAlarmLimits,
+  solveEncounter,
+} from '../../../instruments/ais/encounter.ts';
+
+export type AisOwnShip =
+  /** `fixAt` tells one fix from the next. */
+  ({ kind: 'current'; fixAt: number } & Moving) | { kind: 'stale' | 'lost' };
+
+/** One target as the watch sees it. */
+export interface AisRow {
+  target: AisTarget;
+  /** Null while it is not known where the boat is. */
+  encounter: AisEncounter | null;
+  meetsAlarm: boolean;
+  /** Null for everything that is no distress beacon. */
+  distress: DistressMode | null;
+}
+
+/** Why no close approach can be told. */
+export type WatchProblem =
+  'feedLost' | 'aisSilent' | 'ownPositionLost' | 'ownPositionStale' | 'ownMotionUnknown';
+export type WatchState = 'watching' | 'layerHidden' | WatchProblem;
+
+export interface AisWatch {
+  state: WatchState;
+  problems: readonly WatchProblem[];
+  /** The first problem that must be heard, not only shown. */
+  lost: WatchProblem | null;
+  /** What matters most comes first. */
+  rows: readonly AisRow[];
+  /** Whether beacons can be heard while the vessels are hidden. */
+  distressWatch: 'watching' | 'feedLost' | null;
+}
+
+export interface WatchInput {
+  now: number;
+  layerShown: boolean;
+  feedOpen: boolean;
+  /** Null when AIS was never heard. */
+  lastAisAt: number | null;
+  /** The boat's own transponder works: offshore, nobody else may be near for hours. */
+  hearsOwnTransponder: boolean;
+  own: AisOwnShip;
+  targets: readonly AisTarget[];
+  limits: AlarmLimits;
+}
+
+const SILENT_AFTER_MS = 360_000;
+
+export function assessAisWatch(input: WatchInput): AisWatch {
+  const { layerShown, feedOpen, own, limits } = input;
+  const problems = layerShown ? watchProblems(input) : [];
+  const isArmed = layerShown && problems.length === 0;
+  const rows = input.targets.flatMap((target): AisRow[] => {
+    const distress = aisDistressOf(target)?.mode ?? null;
+    if (!layerShown && !distress) return [];
+    const encounter =
+      own.kind === 'current' && isPlaced(target) ? solveEncounter(own, target) : null;
+    const canAlarm = isArmed && !distress && target.staleness === 'current';
+    // Moored side by side, two boats drift at each other all night.
+    const isOneMoving = makesWay(target) || (own.kind === 'current' && makesWay(own));
+    const meetsAlarm =
+      canAlarm && isOneMoving && encounter !== null && meetsAlarmLimits(encounter, limits);
+    return [{ target, encounter, meetsAlarm, distress }];
+  });
+  return {
+    state: layerShown ? (problems[0] ?? 'watching') : 'layerHidden',
+    problems,
+    lost: problems.find((problem) => problem !== 'aisSilent' || !input.hearsOwnTransponder) ?? null,
+    rows: rows.sort(compareAisRows),
+    distressWatch: layerShown ? null : feedOpen ? 'watching' : 'feedLost',
+  };
+}
+
+function watchProblems({ now, feedOpen, lastAisAt, own }: WatchInput): WatchProblem[] {
+  const problems: WatchProblem[] = [];
+  if (!feedOpen) problems.push('feedLost');
+  else if (lastAisAt !== null && now - lastAisAt > SILENT_AFTER_MS) problems.push('aisSilent');
+  if (own.kind !== 'current')
+    problems.push(own.kind === 'lost' ? 'ownPositionLost' : 'ownPositionStale');
+  else if (!groundVelocity(own)) problems.push('ownMotionUnknown');
+  return problems;
+}
+
+export const isLiveDistress = ({ distress, target }: AisRow): boolean =>
+  distress === 'active' && target.staleness === 'current';
+
+const MOTION_RANKS = { closing: 2, steady: 3, opening: 3, unknown: 4 } as const;
+
+function aisRowRank(row: AisRow): number {
+  if (isLiveDistress(row)) return 0;
+  if (row.meetsAlarm) return 1;
+  if (row.target.staleness === 'stale') return 6;
+  return row.encounter ? MOTION_RANKS[row.encounter.motion] : 5;
+}
+
+function compareAisRows(a: AisRow, b: AisRow): number {
+  const rank = aisRowRank(a);
+  return (
+    rank - aisRowRank(b) ||
+    (a.encounter && b.encounter
+      ? compareEncounters(a.encounter, b.encounter, rank)
+      : a.target.ageMs - b.target.ageMs) ||
+    a.target.mmsi - b.target.mmsi
+  );
+}
+
+function compareEncounters(a: AisEncounter, b: AisEncounter, rank: number): number {
+  const isApproach = rank === 1 || rank === 2;
+  return (
+    (isApproach && a.motion === 'closing' && b.motion === 'closing'
+      ? a.cpaMetres - b.cpaMetres || a.tcpaSeconds - b.tcpaSeconds
+      : 0) || a.rangeMetres - b.rangeMetres
+  );
+}
