@@ -1,8 +1,8 @@
 import LICENCE from '../../src/instruments/n2k/canboat/LICENSE.txt';
 import NOTICE from '../../src/instruments/n2k/canboat/NOTICE.txt';
 import { NMEA_TICK_MS } from '../../src/instruments/nmea/nmea-tuning.ts';
-import { INSTRUMENTS_N2K } from '../../src/instruments/window/bus-copy.ts';
-import { INSTRUMENTS } from '../../src/instruments/window/instruments-copy.ts';
+import { INSTRUMENTS_N2K } from '../../src/instruments/window/bus-words.ts';
+import { INSTRUMENTS } from '../../src/instruments/window/instruments-words.ts';
 import type { InstrumentsEvent, ZavoInstruments } from '../src/bridges/instruments-bridge.ts';
 import { wearChartColours } from './chart-colours.ts';
 import {

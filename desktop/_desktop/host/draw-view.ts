@@ -1,6 +1,6 @@
 import type { HostAction } from '../../src/host-mode/commands/host-action.ts';
-import { GPS_PICK_WORDS } from '../../src/host-mode/hub-copy.ts';
 import type { HostView } from '../../src/host-mode/hub-host-view.ts';
+import { GPS_PICK_WORDS } from '../../src/host-mode/hub-words.ts';
 import {
   button,
   element,

@@ -1,6 +1,6 @@
 import type { HostAction } from '../../src/host-mode/commands/host-action.ts';
-import { OPEN_WIFI_LINE } from '../../src/host-mode/hub-copy.ts';
 import type { HostView } from '../../src/host-mode/hub-host-view.ts';
+import { OPEN_WIFI_LINE } from '../../src/host-mode/hub-words.ts';
 import { made, pressButton } from '../page-elements.ts';
 
 const LONGEST_NAME = 64;

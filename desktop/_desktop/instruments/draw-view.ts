@@ -1,7 +1,7 @@
 import type { NmeaInventory } from '../../../src/instruments/feeds/feed-records.ts';
 import { foundSentence } from '../../../src/instruments/feeds/found-words.ts';
-import { INSTRUMENTS_N2K } from '../../../src/instruments/window/bus-copy.ts';
-import { INSTRUMENTS } from '../../../src/instruments/window/instruments-copy.ts';
+import { INSTRUMENTS_N2K } from '../../../src/instruments/window/bus-words.ts';
+import { INSTRUMENTS } from '../../../src/instruments/window/instruments-words.ts';
 import type {
   InstrumentsView,
   LogRowView,

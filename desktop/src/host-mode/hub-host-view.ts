@@ -8,6 +8,9 @@ import {
   qrDisplay,
   qrFor,
 } from './hub-connect.ts';
+import type { PickedGps } from './hub-fix.ts';
+import type { HubIdentity } from './hub-identity.ts';
+import type { FileProtection } from './hub-secure-store.ts';
 import {
   approvalRowWords,
   type BannerLine,
@@ -24,10 +27,7 @@ import {
   TURN_ON,
   UNAVAILABLE,
   UNSAVED_NOTE,
-} from './hub-copy.ts';
-import type { PickedGps } from './hub-fix.ts';
-import type { HubIdentity } from './hub-identity.ts';
-import type { FileProtection } from './hub-secure-store.ts';
+} from './hub-words.ts';
 import type { ApprovalRow } from './networks/hub-net-approval.ts';
 import type { ServeRequest } from './networks/hub-networks.ts';
 import type { OpenCode, PendingRequest } from './pairing/hub-pairing.ts';

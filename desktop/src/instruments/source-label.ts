@@ -3,7 +3,7 @@ import {
   type NmeaSourceKind,
   type WireProtocol,
 } from '../../../src/instruments/feeds/feed-records.ts';
-import { GATEWAY_FORMAT_SHORT } from '../../../src/instruments/feeds/nmea-copy.ts';
+import { GATEWAY_FORMAT_SHORT } from '../../../src/instruments/feeds/nmea-words.ts';
 import { talkerWords } from '../../../src/instruments/nmea/talkers.ts';
 import { oneOf } from '../../../src/lib/unknown-values.ts';
 

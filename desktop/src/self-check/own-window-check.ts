@@ -1,8 +1,8 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import { INSTRUMENTS } from '../../../src/instruments/window/instruments-copy.ts';
+import { INSTRUMENTS } from '../../../src/instruments/window/instruments-words.ts';
 import { isRecord, listOf } from '../../../src/lib/unknown-values.ts';
 import type { ShellWindow } from '../../shell/shell.ts';
-import { NOT_FOR_NAVIGATION } from '../host-mode/hub-copy.ts';
+import { NOT_FOR_NAVIGATION } from '../host-mode/hub-words.ts';
 import { isStyled, type Must, missingOf, offers, says } from './page-musts.ts';
 
 const RENDER_MS = 15_000;

@@ -1,5 +1,5 @@
 import type { NmeaSource } from './feed-records.ts';
-import { GATEWAY_FORMAT_SHORT } from './nmea-copy.ts';
+import { GATEWAY_FORMAT_SHORT } from './nmea-words.ts';
 
 /** A source in one line. */
 export function feedName(source: NmeaSource): string {

@@ -1,6 +1,6 @@
-import { BUS_LOG_WORDS, PGN_VERDICT_WORDS } from './bus-copy.ts';
 import type { BusLogRow } from './bus-log.ts';
 import { addressName, rowVerdictOf } from './bus-source-rows.ts';
+import { BUS_LOG_WORDS, PGN_VERDICT_WORDS } from './bus-words.ts';
 import { clock, position } from './formats.ts';
 import type { LogRowView } from './view-records.ts';
 

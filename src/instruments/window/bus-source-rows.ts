@@ -1,6 +1,6 @@
 import type { PgnVerdict } from '../n2k/pgn-policy.ts';
-import { INSTRUMENTS_N2K, PGN_VERDICT_WORDS } from './bus-copy.ts';
 import type { BusSnapshot } from './bus-monitor.ts';
+import { INSTRUMENTS_N2K, PGN_VERDICT_WORDS } from './bus-words.ts';
 import { lastHeardCell } from './feed-parts.ts';
 import { rate } from './formats.ts';
 import type { RowVerdict, TalkerChip, TalkerRow } from './view-records.ts';

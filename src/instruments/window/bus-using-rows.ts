@@ -3,11 +3,11 @@ import type { NmeaFeedStatus } from '../feeds/feed-records.ts';
 import type { N2kFixCycleRecord } from '../n2k/n2k-fix-cycle.ts';
 import type { FixSample } from '../position-fix/fix-sample.ts';
 import { basisPhrase } from '../position-fix/quality-scale.ts';
-import { BUS_LOG_WORDS, INSTRUMENTS_N2K } from './bus-copy.ts';
 import type { BusSnapshot } from './bus-monitor.ts';
+import { BUS_LOG_WORDS, INSTRUMENTS_N2K } from './bus-words.ts';
 import { gradeSentence, hasStopped, otherRows, sentences, unknownRows } from './feed-parts.ts';
 import { angle, duration, position, statedMetres, upperFirst } from './formats.ts';
-import { INSTRUMENTS, SAID_WORDS } from './instruments-copy.ts';
+import { INSTRUMENTS, SAID_WORDS } from './instruments-words.ts';
 import type { UsingRow } from './view-records.ts';
 
 /** The figures in use with the message that each came from, or why there are none. */

@@ -6,10 +6,10 @@ import {
   type NmeaFeedStatus,
   type NmeaSource,
 } from '../feeds/feed-records.ts';
-import { CAN_REFUSALS, INSTRUMENTS_N2K, PGN_VERDICT_WORDS } from './bus-copy.ts';
 import type { BusSnapshot } from './bus-monitor.ts';
 import { sourceRows } from './bus-source-rows.ts';
 import { busUsingRows, otherReceivers } from './bus-using-rows.ts';
+import { CAN_REFUSALS, INSTRUMENTS_N2K, PGN_VERDICT_WORDS } from './bus-words.ts';
 import { chartLine, type ReportedUse } from './chart-line.ts';
 import {
   closedSentence,
@@ -22,7 +22,7 @@ import {
   sentences,
 } from './feed-parts.ts';
 import { attemptShown, duration, rate } from './formats.ts';
-import { INSTRUMENTS } from './instruments-copy.ts';
+import { INSTRUMENTS } from './instruments-words.ts';
 import { interfaceLines, type ReportedInterface } from './interface-lines.ts';
 import type { InstrumentsView, ViewBanner, ViewLine, ViewTone } from './view-records.ts';
 

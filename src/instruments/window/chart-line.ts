@@ -1,5 +1,5 @@
 import type { ChartPositionUse, NmeaSource } from '../feeds/feed-records.ts';
-import { CHART_USE_WORDS, INSTRUMENTS } from './instruments-copy.ts';
+import { CHART_USE_WORDS, INSTRUMENTS } from './instruments-words.ts';
 import type { ChartUseState, ViewLine } from './view-records.ts';
 
 /** What the chart reports that it does with its position; "unknown" when it could not be asked. */

@@ -1,8 +1,8 @@
 import type { CountersOf, NmeaFeedStatus } from '../feeds/feed-records.ts';
-import { feedReasonSentence } from '../feeds/nmea-copy.ts';
+import { feedReasonSentence } from '../feeds/nmea-words.ts';
 import { attemptShown, duration } from './formats.ts';
 import { PRESENT_WITHIN_MS } from './instrument-monitor.ts';
-import { INSTRUMENTS } from './instruments-copy.ts';
+import { INSTRUMENTS } from './instruments-words.ts';
 import type { UsingRow, ViewLine, ViewTone } from './view-records.ts';
 
 /** What both views of the Instruments window say alike. */

@@ -6,7 +6,7 @@ import {
   type NmeaSource,
   type NmeaTransportCounters,
 } from '../feeds/feed-records.ts';
-import { feedReasonSentence } from '../feeds/nmea-copy.ts';
+import { feedReasonSentence } from '../feeds/nmea-words.ts';
 import { chartLine, type ReportedUse } from './chart-line.ts';
 import {
   closedSentence,
@@ -21,7 +21,7 @@ import {
 } from './feed-parts.ts';
 import { attemptShown, duration, rate } from './formats.ts';
 import type { InstrumentSnapshot } from './instrument-monitor.ts';
-import { INSTRUMENTS, TRANSPORT_REFUSALS, VERDICT_WORDS } from './instruments-copy.ts';
+import { INSTRUMENTS, TRANSPORT_REFUSALS, VERDICT_WORDS } from './instruments-words.ts';
 import { talkerRows, twoPositionsWarning } from './talker-rows.ts';
 import { usingRows } from './using-rows.ts';
 import type { InstrumentsView, ViewBanner, ViewLine, ViewTone } from './view-records.ts';

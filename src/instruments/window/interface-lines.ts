@@ -1,5 +1,5 @@
 import type { CanInterfaceInfo } from '../feeds/feed-records.ts';
-import { INSTRUMENTS_N2K } from './bus-copy.ts';
+import { INSTRUMENTS_N2K } from './bus-words.ts';
 import type { ViewLine, ViewTone } from './view-records.ts';
 
 /** Bits a second on every NMEA 2000 network. */

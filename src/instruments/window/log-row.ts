@@ -10,7 +10,7 @@ import {
   REFUSED_REASONS,
   SAID_WORDS,
   VERDICT_WORDS,
-} from './instruments-copy.ts';
+} from './instruments-words.ts';
 import { type SentenceReading, verdictOf } from './sentence-reading.ts';
 import type { LogRowView } from './view-records.ts';
 

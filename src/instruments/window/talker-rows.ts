@@ -2,7 +2,7 @@ import { HEADING_FORMATTERS } from '../feeds/instrument-kinds.ts';
 import { hasStopped, lastHeardCell } from './feed-parts.ts';
 import { rate } from './formats.ts';
 import type { InstrumentSnapshot } from './instrument-monitor.ts';
-import { INSTRUMENTS, VERDICT_WORDS } from './instruments-copy.ts';
+import { INSTRUMENTS, VERDICT_WORDS } from './instruments-words.ts';
 import type { TalkerSummary } from './talker-table.ts';
 import type { TalkerChip, TalkerRow } from './view-records.ts';
 

@@ -5,7 +5,7 @@ import { basisPhrase } from '../position-fix/quality-scale.ts';
 import { gradeSentence, hasStopped, sentences, unknownRows } from './feed-parts.ts';
 import { angle, duration, position, statedMetres, upperFirst } from './formats.ts';
 import type { InstrumentSnapshot } from './instrument-monitor.ts';
-import { INSTRUMENTS, SAID_WORDS } from './instruments-copy.ts';
+import { INSTRUMENTS, SAID_WORDS } from './instruments-words.ts';
 import { headingsHeard } from './talker-rows.ts';
 import type { UsingRow } from './view-records.ts';
 

@@ -7,7 +7,7 @@ import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { Alert } from '../ui/Message.tsx';
 import { BoatForm } from './BoatForm.tsx';
 import { BoatRow } from './BoatRow.tsx';
-import { BOAT_WORDS as WORDS } from './boat-copy.ts';
+import { BOAT_WORDS as WORDS } from './boat-words.ts';
 import { GarageFrame } from './GarageFrame.tsx';
 import { GarageSyncLine } from './GarageSyncLine.tsx';
 import styles from './garage.module.css';

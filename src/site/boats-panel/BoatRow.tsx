@@ -8,13 +8,13 @@ import { IconButton } from '../ui/IconButton.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { Alert } from '../ui/Message.tsx';
 import { Question } from '../ui/Question.tsx';
-import { KIND_WORDS, BOAT_WORDS as WORDS } from './boat-copy.ts';
 import {
   basisText,
   boatSummaryLine,
   formatBoatMeasure,
   missingBasisSentence,
 } from './boat-texts.ts';
+import { KIND_WORDS, BOAT_WORDS as WORDS } from './boat-words.ts';
 import styles from './garage.module.css';
 
 /** A wet finger often presses twice, and the question has just come up beneath it. */

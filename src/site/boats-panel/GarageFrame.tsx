@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { TitledCard } from '../ui/TitledCard.tsx';
-import { BOAT_WORDS } from './boat-copy.ts';
+import { BOAT_WORDS } from './boat-words.ts';
 import styles from './garage.module.css';
 
 /** On a page the boats have a heading of their own; the chart's panel brings its title. */

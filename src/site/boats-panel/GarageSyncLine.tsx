@@ -1,7 +1,7 @@
 import type { MouseEvent } from 'react';
 import { Link } from 'react-router';
 import { Button } from '../ui/Button.tsx';
-import { BOAT_WORDS as WORDS } from './boat-copy.ts';
+import { BOAT_WORDS as WORDS } from './boat-words.ts';
 import styles from './garage.module.css';
 import type { GarageSyncStatus } from './garage-sync-status.ts';
 

@@ -3,13 +3,13 @@ import { SAFETY_DEPTH_WORDS } from '../boats/safety-depth-words.ts';
 import type { BoatInForce } from '../boats/use-boat-in-force.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
-import { BOAT_WORDS as WORDS } from './boat-copy.ts';
 import {
   formatBoatMeasure,
   heldRangeNote,
   missingBasisSentence,
   provenanceText,
 } from './boat-texts.ts';
+import { BOAT_WORDS as WORDS } from './boat-words.ts';
 import styles from './garage.module.css';
 
 /** The safety depth that the chart goes by now, and where it comes from. */

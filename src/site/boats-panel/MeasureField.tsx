@@ -3,8 +3,8 @@ import type { MeasureRange } from '../boats/boat.ts';
 import { depthFromMeters, type GarageUnit, isNoMeasure, readMeasure } from '../boats/boat-units.ts';
 import { Field, TextInput } from '../ui/Field.tsx';
 import { Alert } from '../ui/Message.tsx';
-import { BOAT_WORDS } from './boat-copy.ts';
 import { formatMeasureRange, suffixOf } from './boat-texts.ts';
+import { BOAT_WORDS } from './boat-words.ts';
 import styles from './garage.module.css';
 
 const textOf = (metres: number | null, unit: GarageUnit): string =>

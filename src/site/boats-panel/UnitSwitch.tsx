@@ -1,6 +1,6 @@
 import type { GarageUnit } from '../boats/boat-units.ts';
 import { SegmentedField } from '../ui/SegmentedField.tsx';
-import { BOAT_WORDS as WORDS } from './boat-copy.ts';
+import { BOAT_WORDS as WORDS } from './boat-words.ts';
 
 const UNITS: { value: GarageUnit; label: string }[] = [
   { value: 'meters', label: WORDS.unitsMeters },

@@ -6,7 +6,7 @@ import {
   type SafetyDepthBasis,
 } from '../boats/safety-depth.ts';
 import { SAFETY_DEPTH_WORDS } from '../boats/safety-depth-words.ts';
-import { BOAT_WORDS as WORDS } from './boat-copy.ts';
+import { BOAT_WORDS as WORDS } from './boat-words.ts';
 
 export const suffixOf = (unit: GarageUnit): string =>
   unit === 'feet' ? WORDS.suffixFeet : WORDS.suffixMeters;

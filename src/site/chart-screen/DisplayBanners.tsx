@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { BannerAction, ChartBanner } from '../chart-frame/controls/ChartBanner.tsx';
-import { NAV_LIGHTS_WORDS, navLightsBannerMessage } from '../daylight/nav-lights-copy.ts';
+import { NAV_LIGHTS_WORDS, navLightsBannerMessage } from '../daylight/nav-lights-words.ts';
 import { useDisplay } from '../display/display-context.ts';
 import { DISPLAY_WORDS, themePopupWords } from '../display/display-words.ts';
 import { useEinkOffer } from '../display/use-eink-offer.ts';

@@ -5,7 +5,7 @@ import { useAis, useAisPicture } from '../ais/ais-context.tsx';
 import { pageFunctions } from '../auth/page-functions.ts';
 import { boatDisplayName } from '../boats/boat.ts';
 import { useBoatInForce } from '../boats/use-boat-in-force.ts';
-import { BOAT_WORDS } from '../boats-panel/boat-copy.ts';
+import { BOAT_WORDS } from '../boats-panel/boat-words.ts';
 import type { ChartContext } from '../chart-frame/chart-context.ts';
 import { useChartScreen } from '../chart-frame/chart-screen.ts';
 import type { SoundingsUnit } from '../chart-frame/chart-state.ts';

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { type NavLightsPlace, nextSunset, scheduleNavLightsReminder } from './nav-lights.ts';
-import { navLightsStatus } from './nav-lights-copy.ts';
+import { navLightsStatus } from './nav-lights-words.ts';
 
 const PLYMOUTH: NavLightsPlace = { lat: 50.37, lon: -4.14, source: 'fix' };
 const SVALBARD: NavLightsPlace = { lat: 78.22, lon: 15.65, source: 'lastKnown' };

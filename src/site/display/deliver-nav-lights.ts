@@ -1,6 +1,6 @@
 import { readNavLightsBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import type { NavLightsLead } from '../daylight/nav-lights.ts';
-import { navLightsNotification, type SunsetNews } from '../daylight/nav-lights-copy.ts';
+import { navLightsNotification, type SunsetNews } from '../daylight/nav-lights-words.ts';
 
 /** Tells of the lights outside the chart: by the desktop application, or by a browser that may. */
 export function deliverNavLights(news: SunsetNews, leadMinutes: NavLightsLead): void {

@@ -7,7 +7,7 @@ import {
   type NavLightsSchedule,
   scheduleNavLightsReminder,
 } from '../daylight/nav-lights.ts';
-import type { SunsetNews } from '../daylight/nav-lights-copy.ts';
+import type { SunsetNews } from '../daylight/nav-lights-words.ts';
 import { asLatLon, isSamePlace, snapSunPlace } from '../daylight/sun-place.ts';
 import { onPageVisible } from '../device/page-hidden.ts';
 import {

@@ -7,7 +7,7 @@ import type {
 } from '../../instruments/feeds/feed-records.ts';
 import { NOT_SAVED } from '../../instruments/feeds/found-words.ts';
 import { asInstrumentMode, asNmeaInventory } from '../../instruments/feeds/inventory-checks.ts';
-import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-copy.ts';
+import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-words.ts';
 import { answerOf } from '../position/sources/core-feed.ts';
 import { Button } from '../ui/Button.tsx';
 import { Alert } from '../ui/Message.tsx';

@@ -1,5 +1,5 @@
 import type { CanInterfaceInfo } from '../../instruments/feeds/feed-records.ts';
-import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-copy.ts';
+import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-words.ts';
 import { Button } from '../ui/Button.tsx';
 import { FeedNote } from './FeedNote.tsx';
 import { FeedChoiceField, type FeedFormProps, NO_CHOICE } from './feed-fields.tsx';

@@ -1,4 +1,4 @@
-import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-copy.ts';
+import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-words.ts';
 import type { PositionSourceDescriptor } from '../position/sources/position-source.ts';
 import { Button } from '../ui/Button.tsx';
 import { Alert } from '../ui/Message.tsx';

@@ -6,7 +6,7 @@ import {
   offersSignalK,
   offersUdp,
 } from '../../desktop-bridge/desktop-bridge.ts';
-import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-copy.ts';
+import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-words.ts';
 import { FeedNote } from './FeedNote.tsx';
 import type { FeedKind } from './feed-draft.ts';
 import type { FeedSettingsState } from './feed-settings.ts';

@@ -1,7 +1,7 @@
 import { readDesktopPlatform } from '../../desktop-bridge/desktop-bridge.ts';
 import type { DiscoveryCandidate, DiscoveryResult } from '../../instruments/feeds/feed-records.ts';
 import { LOCAL_NETWORK_PERMISSION_HOME } from '../../instruments/feeds/network-permission.ts';
-import { NMEA_SETTINGS } from '../../instruments/feeds/nmea-copy.ts';
+import { NMEA_SETTINGS } from '../../instruments/feeds/nmea-words.ts';
 import { Button } from '../ui/Button.tsx';
 import { Alert } from '../ui/Message.tsx';
 import {

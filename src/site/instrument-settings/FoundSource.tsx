@@ -5,7 +5,7 @@ import type {
 } from '../../instruments/feeds/feed-records.ts';
 import { foundAdvice, foundDetail } from '../../instruments/feeds/found-words.ts';
 import { awaitsPick } from '../../instruments/feeds/inventory-checks.ts';
-import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-copy.ts';
+import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-words.ts';
 import { Button } from '../ui/Button.tsx';
 
 interface FoundSourceProps {

@@ -1,4 +1,4 @@
-import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-copy.ts';
+import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-words.ts';
 import { Button } from '../ui/Button.tsx';
 import { DISCOVERY } from './discovery-words.ts';
 import { FeedNote } from './FeedNote.tsx';

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react';
 import type { NmeaBridge } from '../../desktop-bridge/desktop-bridge.ts';
-import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-copy.ts';
+import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-words.ts';
 import { DrawerSection } from '../chart-frame/panels/DrawerSection.tsx';
 import type { PositionSourceDescriptor } from '../position/sources/position-source.ts';
 import { AutomaticSourcesSection } from './AutomaticSourcesSection.tsx';

@@ -1,4 +1,4 @@
-import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-copy.ts';
+import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-words.ts';
 import { FeedNote } from './FeedNote.tsx';
 import { type FeedFormProps, FeedTextField, FormatField } from './feed-fields.tsx';
 

@@ -1,6 +1,9 @@
 import type { ComponentProps } from 'react';
 import { NMEA_GATEWAY_FORMATS } from '../../instruments/feeds/feed-records.ts';
-import { GATEWAY_FORMAT_NAMES, NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-copy.ts';
+import {
+  GATEWAY_FORMAT_NAMES,
+  NMEA_SETTINGS as WORDS,
+} from '../../instruments/feeds/nmea-words.ts';
 import { Field, Select, TextInput } from '../ui/Field.tsx';
 import { FeedNote } from './FeedNote.tsx';
 import type { FeedDraft } from './feed-draft.ts';

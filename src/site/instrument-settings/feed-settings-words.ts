@@ -5,7 +5,7 @@ import type {
   NmeaFeedStatus,
   NmeaSource,
 } from '../../instruments/feeds/feed-records.ts';
-import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-copy.ts';
+import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-words.ts';
 import { closedSentence } from '../../instruments/window/feed-parts.ts';
 import { NMEA2000_BITRATE } from '../../instruments/window/interface-lines.ts';
 import type { ViewTone } from '../../instruments/window/view-records.ts';

@@ -16,7 +16,7 @@ import {
   addressRefusalSentence,
   deviceRefusalSentence,
   interfaceRefusalSentence,
-} from '../../instruments/feeds/nmea-copy.ts';
+} from '../../instruments/feeds/nmea-words.ts';
 import type { SignalKServer } from '../../instruments/signalk/address.ts';
 import { createValueStore, type ValueStore } from '../../lib/value-store.ts';
 import { answerOf, readBridgeDevices, readBridgeSource } from '../position/sources/core-feed.ts';

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { NmeaBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import type { NetworkLookResult } from '../../instruments/feeds/feed-records.ts';
 import { asNetworkLook } from '../../instruments/feeds/inventory-checks.ts';
-import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-copy.ts';
+import { NMEA_SETTINGS as WORDS } from '../../instruments/feeds/nmea-words.ts';
 import { answerOf } from '../position/sources/core-feed.ts';
 
 export interface NetworkLook {

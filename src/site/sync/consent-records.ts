@@ -15,14 +15,14 @@ import {
   mayUpload,
   toIsoTimestamp,
 } from './consent-acts.ts';
-import { ROUTE_CONSENT_TEXT_VERSION } from './route-consent-copy.ts';
+import { ROUTE_CONSENT_TEXT_VERSION } from './route-consent-words.ts';
 import {
   SETTINGS_CONSENT_KIND,
   SETTINGS_CONSENT_TEXT_VERSION,
-} from './settings/settings-consent-copy.ts';
+} from './settings/settings-consent-words.ts';
 import { SettingsStore } from './settings/settings-store.ts';
 import type { SyncSession } from './sync-session.ts';
-import { WAYPOINT_CONSENT_TEXT_VERSION } from './waypoint-consent-copy.ts';
+import { WAYPOINT_CONSENT_TEXT_VERSION } from './waypoint-consent-words.ts';
 import { beginWithdrawal, endWithdrawal, isWithdrawing } from './withdrawal-latch.ts';
 
 /** What one consent governs. */

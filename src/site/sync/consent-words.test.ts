@@ -6,9 +6,9 @@ it('asks nobody at a desktop application about a browser', async () => {
   const names = ['read', 'readRange', 'size', 'write', 'remove', 'exists'];
   const files = Object.fromEntries(names.map((name) => [name, () => {}]));
   vi.stubGlobal('zuruDevivor', { kind: 'desktop', platform: 'linux', files });
-  const { WAYPOINT_CONSENT_COPY } = await import('./waypoint-consent-copy.ts');
-  const { ROUTE_CONSENT_COPY } = await import('./route-consent-copy.ts');
-  const { SettingsConsentCopy } = await import('./settings/settings-consent-copy.ts');
+  const { WAYPOINT_CONSENT_COPY } = await import('./waypoint-consent-words.ts');
+  const { ROUTE_CONSENT_COPY } = await import('./route-consent-words.ts');
+  const { SettingsConsentCopy } = await import('./settings/settings-consent-words.ts');
   const said = [WAYPOINT_CONSENT_COPY, ROUTE_CONSENT_COPY, SettingsConsentCopy].flatMap((table) =>
     Object.values<string>(table),
   );

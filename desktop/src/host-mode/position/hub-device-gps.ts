@@ -9,7 +9,6 @@ import type {
 } from '../../../../src/instruments/position-fix/fix-sample.ts';
 import { elapsedMs } from '../../../../src/lib/elapsed.ts';
 import { toDegrees } from '../../../../src/lib/geodesy.ts';
-import { deviceGpsLabel } from '../hub-copy.ts';
 import {
   eventOf,
   type HubFix,
@@ -20,6 +19,7 @@ import {
   type PickedGps,
   type UnusableFix,
 } from '../hub-fix.ts';
+import { deviceGpsLabel } from '../hub-words.ts';
 import type { PhoneFix } from './gps-fix-body.ts';
 import type { HubFixTap } from './hub-fix-tap.ts';
 

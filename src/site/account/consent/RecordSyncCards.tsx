@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { ROUTE_SLICE, WAYPOINT_SLICE } from '../../sync/consent-records.ts';
 import { routeSync, waypointSync } from '../../sync/record-syncs.ts';
-import { ROUTE_CONSENT_COPY as ROUTES } from '../../sync/route-consent-copy.ts';
-import { WAYPOINT_CONSENT_COPY as MARKS } from '../../sync/waypoint-consent-copy.ts';
+import { ROUTE_CONSENT_COPY as ROUTES } from '../../sync/route-consent-words.ts';
+import { WAYPOINT_CONSENT_COPY as MARKS } from '../../sync/waypoint-consent-words.ts';
 import { ConsentCard } from './ConsentCard.tsx';
 import { useConsent } from './use-consent.ts';
 

@@ -11,7 +11,7 @@ import {
   resolveSettingReview,
 } from '../../sync/settings/review-actions.ts';
 import type { SettingValue } from '../../sync/settings/setting-values.ts';
-import { SettingsConsentCopy as WORDS } from '../../sync/settings/settings-consent-copy.ts';
+import { SettingsConsentCopy as WORDS } from '../../sync/settings/settings-consent-words.ts';
 import type { SettingReview } from '../../sync/settings/settings-store.ts';
 import { Button } from '../../ui/Button.tsx';
 import { Alert } from '../../ui/Message.tsx';

@@ -10,7 +10,7 @@ import { requestSettingsSync } from '../../sync/settings/request-settings-sync.t
 import {
   settingsWordsCoverBrowserBoats,
   SettingsConsentCopy as WORDS,
-} from '../../sync/settings/settings-consent-copy.ts';
+} from '../../sync/settings/settings-consent-words.ts';
 import { SettingsStore } from '../../sync/settings/settings-store.ts';
 import { Button } from '../../ui/Button.tsx';
 import { ConsentCard } from './ConsentCard.tsx';

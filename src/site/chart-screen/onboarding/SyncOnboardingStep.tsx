@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { hostPlatform } from '../../storage/host-platform.ts';
 import { grantConsent, SETTINGS_SLICE } from '../../sync/consent-records.ts';
-import { SettingsConsentCopy as CONSENT } from '../../sync/settings/settings-consent-copy.ts';
+import { SettingsConsentCopy as CONSENT } from '../../sync/settings/settings-consent-words.ts';
 import { currentSyncSession } from '../../sync/sync-session.ts';
 import { Button } from '../../ui/Button.tsx';
 import { GateDialog } from '../gates/GateDialog.tsx';

@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { readNavLightsBridge } from '../../../desktop-bridge/desktop-bridge.ts';
 import { NAV_LIGHTS_LEADS } from '../../daylight/nav-lights.ts';
-import { navLightsStatus, NAV_LIGHTS_WORDS as WORDS } from '../../daylight/nav-lights-copy.ts';
+import { navLightsStatus, NAV_LIGHTS_WORDS as WORDS } from '../../daylight/nav-lights-words.ts';
 import { useDisplay } from '../../display/display-context.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';

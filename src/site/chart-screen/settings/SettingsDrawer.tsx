@@ -3,7 +3,7 @@ import { DISTANCE_UNITS } from '../../../lib/units.ts';
 import { LandControl, ReliefControl } from '../../chart-frame/controls/GroundControls.tsx';
 import { NOT_ON_THIS_CLIENT, offersOfflineRegions } from '../../chart-frame/menu/menu-words.ts';
 import { DrawerSection } from '../../chart-frame/panels/DrawerSection.tsx';
-import { NAV_LIGHTS_WORDS } from '../../daylight/nav-lights-copy.ts';
+import { NAV_LIGHTS_WORDS } from '../../daylight/nav-lights-words.ts';
 import { registryClient } from '../../device/host-words.ts';
 import { useDisplay } from '../../display/display-context.ts';
 import { BOAT_COLOURS, PREFERENCES } from '../../preferences/table.ts';

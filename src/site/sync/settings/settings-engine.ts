@@ -26,7 +26,7 @@ import { findSyncedSetting, SettingsCatalogue } from './settings-catalogue.ts';
 import {
   settingsWordsCoverBrowserBoats,
   settingsWordsCoverDeviceGroups,
-} from './settings-consent-copy.ts';
+} from './settings-consent-words.ts';
 import {
   classifyRemoteKey,
   currentGroupMode,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { StopReason } from './host-state.ts';
-import { approvalRowWords, OPEN_WIFI_LINE, servePromptWords, stopWords } from './hub-copy.ts';
+import { approvalRowWords, OPEN_WIFI_LINE, servePromptWords, stopWords } from './hub-words.ts';
 import type { ServeRequest } from './networks/hub-networks.ts';
 import type { HostWordsKey } from './system/hub-platform.ts';
 
