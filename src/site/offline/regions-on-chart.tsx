@@ -1,7 +1,7 @@
 import { type ReactNode, useMemo, useState } from 'react';
 import { neededContext } from '../ui/needed-context.ts';
 import type { OutlineDrawing } from './outlines/outline-drawing.ts';
-import type { RegionPick, RegionsView } from './screen/OfflineRegions.tsx';
+import type { RegionPick, RegionsView } from './screen/use-region-picker.ts';
 
 /** What the panel of offline charts and the chart tell each other. */
 interface RegionsOnChart {

@@ -1,65 +1,34 @@
-import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
-import { requestStorageStanding, type StorageStanding } from '../../storage/opfs-files.ts';
+import { type ReactNode, useRef } from 'react';
 import { Button } from '../../ui/Button.tsx';
 import { Progress } from '../../ui/Progress.tsx';
 import { SegmentedField } from '../../ui/SegmentedField.tsx';
 import { Switch } from '../../ui/Switch.tsx';
 import { useListWindow } from '../../ui/use-list-window.ts';
-import {
-  buildOfflineChoices,
-  type ChoiceGroup,
-  groupChoices,
-  type OfflineChoice,
-} from '../choices/choices.ts';
+import type { ChoiceGroup, OfflineChoice } from '../choices/choices.ts';
 import { isDownloadable } from '../choices/readiness.ts';
-import {
-  basketTotals,
-  groupSelectionState,
-  pickableOnChart,
-  type Selection,
-  spansAreas,
-  toggleChoice,
-  toggleGroup,
-} from '../choices/selection.ts';
+import { basketTotals, groupSelectionState, spansAreas } from '../choices/selection.ts';
 import { OFFLINE_CHARTS as WORDS } from '../offline-words.ts';
-import { drawingsOf, isSameDrawings } from '../outlines/drawings-of.ts';
-import type { OutlineDrawing } from '../outlines/outline-drawing.ts';
-import { mergeOutlines } from '../outlines/outline-state.ts';
-import { type OutlineFetcher, useRegionOutlines } from '../outlines/use-region-outlines.ts';
 import { storeOvernightResult } from '../overnight/overnight-snapshots.ts';
-import type { OutlineBox } from '../service/catalogue-values.ts';
 import type { OfflineEndpoints } from '../service/endpoints.ts';
 import { Basket } from './Basket.tsx';
-import { ChoiceRow, type RowOnMap } from './ChoiceRow.tsx';
-import { downloadChoices, overnightBridge } from './choice-actions.ts';
+import { ChoiceRow } from './ChoiceRow.tsx';
+import { overnightBridge } from './choice-actions.ts';
 import styles from './offline-regions.module.css';
-import { useCatalogue } from './use-catalogue.ts';
-import { useOfflineDevice } from './use-offline-device.ts';
+import {
+  type RegionPickerOptions,
+  type RegionsView,
+  useRegionPicker,
+} from './use-region-picker.ts';
 
-export type RegionsView = 'list' | 'map';
-
-/** An outline that was pressed on the chart; every press has a number of its own. */
-export interface RegionPick {
-  region: string;
-  nonce: number;
-}
-
-export interface OfflineRegionsProps {
+export interface OfflineRegionsProps extends Omit<RegionPickerOptions, 'userId' | 'endpoints'> {
   /** Null when nobody is signed in. */
   userId: string | null;
   /** Null in a build without an offline service. */
   endpoints: OfflineEndpoints | null;
-  view: RegionsView;
   onViewChange(view: RegionsView): void;
-  /** Gets every new list of what the chart is to draw. */
-  onOutlines(drawings: readonly OutlineDrawing[]): void;
-  onShowOnChart(box: OutlineBox): void;
-  lastPick: RegionPick | null;
-  outlineFetcher?: OutlineFetcher;
 }
 
 const NIGHT = { startMinute: 22 * 60, endMinute: 6 * 60 };
-const NOTHING: Selection = new Set();
 
 /** The regions that can be kept on this device, as a list or on the chart. */
 export function OfflineRegions(props: OfflineRegionsProps) {
@@ -93,100 +62,19 @@ export function OfflineRegions(props: OfflineRegionsProps) {
   );
 }
 
-function Regions({
-  userId,
-  endpoints,
-  view,
-  onOutlines,
-  onShowOnChart,
-  lastPick,
-  outlineFetcher,
-}: OfflineRegionsProps & { userId: string; endpoints: OfflineEndpoints }) {
-  const state = useCatalogue(userId, endpoints);
-  const device = useOfflineDevice(userId);
-  const catalogue = state.kind === 'ready' ? state.catalogue : null;
-  const choices = useMemo(() => (catalogue ? buildOfflineChoices(catalogue) : []), [catalogue]);
-  const groups = useMemo(() => groupChoices(choices), [choices]);
+function Regions(props: RegionPickerOptions) {
+  const { endpoints, view } = props;
+  const picker = useRegionPicker(props);
+  const { state, device, choices, selection, standing } = picker;
   const isOnMap = view === 'map';
-  const [selection, setSelection] = useState(NOTHING);
-  const [focusedId, setFocusedId] = useState<string | null>(null);
-  const [standing, setStanding] = useState<StorageStanding | null>(null);
-  useEffect(() => {
-    if (!isOnMap) setSelection(NOTHING);
-  }, [isOnMap]);
-
-  const shown = useMemo(
-    () =>
-      choices.filter(
-        (choice) =>
-          pickableOnChart(choice, choices) || selection.has(choice.id) || choice.id === focusedId,
-      ),
-    [choices, selection, focusedId],
-  );
-  const regions = useMemo(
-    () => (catalogue ? shown.flatMap(({ outlineMembers }) => outlineMembers) : null),
-    [catalogue, shown],
-  );
-  const states = useRegionOutlines({
-    endpoints,
-    regions,
-    enabled: isOnMap,
-    fetcher: outlineFetcher,
-  });
-  const drawings = useMemo(
-    () => (isOnMap ? drawingsOf({ shown, choices, states, device, selection, focusedId }) : []),
-    [isOnMap, shown, choices, states, device, selection, focusedId],
-  );
-  useHandOver(drawings, onOutlines);
-
-  const select = (choice: OfflineChoice) => {
-    setFocusedId(choice.id);
-    setSelection((before) => toggleChoice(before, choice, choices));
-  };
-  usePicks(lastPick, (region) => {
-    const picked =
-      choices.find(({ id }) => id === region) ??
-      choices.find(
-        ({ kind, members }) => kind === 'area' && members.some((each) => each.region === region),
-      );
-    if (picked && isDownloadable(picked, device)) select(picked);
-  });
-  // Only a browser may throw away what it keeps.
-  const askStanding = () => {
-    if (WORDS.durability) void requestStorageStanding().then(setStanding);
-  };
-  const downloadSelected = () => {
-    const picked = choices.filter(
-      (choice) => selection.has(choice.id) && isDownloadable(choice, device),
-    );
-    if (!downloadChoices(picked, device, endpoints)) return;
-    askStanding();
-    setSelection(NOTHING);
-  };
-
-  const onMapOf = (choice: OfflineChoice): RowOnMap | null => {
-    if (!isOnMap) return null;
-    const members = choice.outlineMembers.map(({ region }) => states.get(region) ?? null);
-    return {
-      outline: shown.includes(choice) ? mergeOutlines(choice.id, members) : null,
-      spansAreas: spansAreas(choice, choices),
-      isSelected: selection.has(choice.id),
-      isFocused: choice.id === focusedId,
-      onSelect: () => select(choice),
-      onShow(box) {
-        setFocusedId(choice.id);
-        onShowOnChart(box);
-      },
-    };
-  };
   const rows = (list: readonly OfflineChoice[]) => (
     <Rows choices={list}>
       {(choice) => (
         <ChoiceRow
           key={choice.id}
           label={labelOf(choice, choices)}
-          onMap={onMapOf(choice)}
-          onStart={askStanding}
+          onMap={picker.onMapOf(choice)}
+          onStart={picker.askStanding}
           choice={choice}
           device={device}
           endpoints={endpoints}
@@ -194,7 +82,7 @@ function Regions({
       )}
     </Rows>
   );
-  const { producers, groups: areaGroups, ungrouped } = groups;
+  const { producers, groups: areaGroups, ungrouped } = picker.groups;
   const hasAreas = areaGroups.length + ungrouped.length > 0;
   const isBusy = [...device.underWay.values()].some(({ isElsewhere }) => !isElsewhere);
   /** The application downloads by itself, and has said so. */
@@ -230,8 +118,8 @@ function Regions({
       {state.kind === 'loading' && <Progress label={WORDS.title} />}
       {state.kind === 'unreadable' && <p role="alert">{WORDS.unreadable}</p>}
       {state.kind === 'endpointMissing' && <p role="alert">{WORDS.endpointMissing}</p>}
-      {catalogue && choices.length === 0 && <p>{WORDS.noRegions}</p>}
-      {catalogue && choices.length > 0 && (
+      {state.kind === 'ready' && choices.length === 0 && <p>{WORDS.noRegions}</p>}
+      {state.kind === 'ready' && choices.length > 0 && (
         <>
           {isOnMap && (
             <Basket
@@ -239,8 +127,8 @@ function Regions({
                 .filter(({ id }) => selection.has(id))
                 .map((choice) => labelOf(choice, choices))}
               totals={basketTotals(selection, choices)}
-              budget={catalogue.byteBudget}
-              onDownload={downloadSelected}
+              budget={state.catalogue.byteBudget}
+              onDownload={picker.downloadSelected}
             />
           )}
           {producers.length > 0 && (
@@ -261,7 +149,7 @@ function Regions({
                   <GroupToggle
                     group={group}
                     isWhole={groupSelectionState(group, selection) === 'all'}
-                    onToggle={() => setSelection((before) => toggleGroup(before, group, choices))}
+                    onToggle={() => picker.toggleAll(group)}
                   />
                 )
               }
@@ -338,34 +226,4 @@ function GroupToggle({
       {(isWhole ? deselectGroupAction : selectGroupAction)(group.label)}
     </Button>
   );
-}
-
-/** Hands over what the chart is to draw whenever it has changed, and nothing in the end. */
-function useHandOver(
-  drawings: readonly OutlineDrawing[],
-  onOutlines: OfflineRegionsProps['onOutlines'],
-): void {
-  const last = useRef<readonly OutlineDrawing[]>([]);
-  useEffect(() => {
-    if (isSameDrawings(last.current, drawings)) return;
-    last.current = drawings;
-    onOutlines(drawings);
-  }, [drawings, onOutlines]);
-  useEffect(
-    () => () => {
-      if (last.current.length > 0) onOutlines([]);
-      last.current = [];
-    },
-    [onOutlines],
-  );
-}
-
-/** Takes up each press on the chart once. */
-function usePicks(lastPick: RegionPick | null, onPick: (region: string) => void): void {
-  const handled = useRef<number | null>(null);
-  useEffect(() => {
-    if (!lastPick || lastPick.nonce === handled.current) return;
-    handled.current = lastPick.nonce;
-    onPick(lastPick.region);
-  });
 }
