@@ -10,7 +10,6 @@ import { type TileProgress, trackTileProgress } from '../../../lib/map/tile-prog
 import { createValueStore, type ValueStore } from '../../../lib/value-store.ts';
 import { buildBootStyle } from '../../../portrayal/style/build-chart-style.ts';
 import { CHART_BANDS } from '../../../portrayal/style/chart-bands.ts';
-import type { SymbolFamily } from '../../../portrayal/style/chart-style.ts';
 import type { LockedBounds } from '../../../portrayal/style/locked-bounds.ts';
 import { onPageVisible } from '../../device/page-hidden.ts';
 import type { TileTokenProvider } from '../../tiles/mirl-tile-token.ts';
@@ -31,24 +30,18 @@ import {
   settingsKey,
   withDefaults,
 } from './chart-settings.ts';
+import { ChartSymbols, type SymbolState } from './chart-symbols.ts';
 import { ChartedGround } from './charted-ground.ts';
 import { lowestShownLayers } from './covered-layers.ts';
 import { isGround } from './layer-list.ts';
 import { guardTiles, whenMapReady } from './map-guards.ts';
 import { MissingGround } from './missing-ground.ts';
-import { getsDarker, RepaintedGround } from './repainted-ground.ts';
+import { RepaintedGround } from './repainted-ground.ts';
 import { ResidentLayers } from './resident-layers.ts';
 import { limitSoundings } from './soundings-limit.ts';
 import { type BandTracer, markStart, traceBands, viewName } from './staging-trace.ts';
 import { applyStillTuning, installEasingGuard } from './still-map.ts';
-import {
-  collectLayerImageIds,
-  loadS52SymbolImages,
-  loadWorldHatchImages,
-  type SymbolImageProgress,
-  serveSymbolImages,
-  stopSymbolImages,
-} from './symbol-images.ts';
+import { loadWorldHatchImages, serveSymbolImages } from './symbol-images.ts';
 
 export interface MapView {
   center: [longitude: number, latitude: number];
@@ -57,7 +50,7 @@ export interface MapView {
   pitch?: number;
 }
 
-export interface ChartMapState {
+export interface ChartMapState extends SymbolState {
   /** The map can be drawn on. */
   ready: boolean;
   /** The chart's layers are on it. */
@@ -66,11 +59,6 @@ export interface ChartMapState {
   /** The view has left the part that the chart is locked to. */
   movedOut: boolean;
   lockedBounds: LockedBounds | null;
-  symbolFamily: SymbolFamily;
-  symbolFamilyPending: boolean;
-  symbolFamilyError: string | null;
-  symbolRetheme: SymbolImageProgress | null;
-  symbolRethemeError: string | null;
 }
 
 export interface ChartMapOptions {
@@ -90,17 +78,6 @@ const RESIDENT_ADD_DEADLINE_MS = 200;
 /** A slow network is no reason to leave the processor idle. */
 const GROUND_DEADLINE_MS = 1_500;
 const BAND_EASE_MS = 500;
-/** The brightest colour of the day becomes no brighter than what is written at night. */
-const DIMMED = 'brightness(0.35)';
-
-const COLOUR_TABLE_LABELS = {
-  DAY: 'Day',
-  DUSK: 'Dusk',
-  NIGHT: 'Night',
-  EINK_COLOR: 'E-ink colour',
-  EINK_MONO: 'E-ink mono',
-  EINK_NIGHT: 'E-ink night',
-} as const;
 
 /** One chart on the screen, from the creation of its map to the end of it. */
 export class ChartMap {
@@ -121,11 +98,10 @@ export class ChartMap {
   readonly #missing: MissingGround;
   readonly #repainted: RepaintedGround;
   readonly #pace: FillingPace;
+  readonly #symbols: ChartSymbols;
   #lowestShown: ReturnType<typeof lowestShownLayers> = new Map();
   readonly #tracer: BandTracer | null;
   #isWarned = false;
-  #familyRun = 0;
-  #rethemeRun = 0;
 
   constructor(options: ChartMapOptions) {
     const { container, supply, provider, settings, view, hasControls } = options;
@@ -171,6 +147,13 @@ export class ChartMap {
     this.#missing = new MissingGround(map, supply.region);
     this.#repainted = new RepaintedGround(map);
     this.#pace = new FillingPace(map, supply.region);
+    this.#symbols = new ChartSymbols({
+      map,
+      state: this.state.get,
+      change: (state) => this.#set(state),
+      layers: () => this.#current,
+      reconcile: () => this.#reconcile(),
+    });
     this.#tracer = traceBands(map);
     serveSymbolImages(map, settings.colourTable);
     applyStillTuning(map, settings.still);
@@ -196,24 +179,16 @@ export class ChartMap {
     if (settings.projection !== previous.projection) {
       this.map.setProjection({ type: settings.projection });
     }
-    const isRecoloured = settings.colourTable !== previous.colourTable;
-    const asksFamily =
-      settings.symbolFamily !== previous.symbolFamily ||
-      settings.symbolFamilyAttempt !== previous.symbolFamilyAttempt;
     this.#traceSwitch(previous, settings);
     this.#followLock();
     this.#reconcile();
-    if (isRecoloured) {
+    if (settings.colourTable !== previous.colourTable) {
       this.#repainted.recoloured(previous.colourTable, settings.colourTable, this.#current);
     }
     this.#overlays?.recolour(settings.colourTable);
     this.#lights?.apply(settings);
     if (settings.soundingsWithinM !== previous.soundingsWithinM) this.#limitSoundings();
-    const isOtherFamily = settings.symbolFamily !== this.state.get().symbolFamily;
-    if (asksFamily || (isRecoloured && isOtherFamily)) void this.#switchFamily();
-    if (isRecoloured && !isOtherFamily) {
-      void this.#redrawSymbols(getsDarker(previous.colourTable, settings.colourTable));
-    }
+    this.#symbols.apply(previous, settings);
   }
 
   /** Locks the chart to what is in view now. */
@@ -230,16 +205,14 @@ export class ChartMap {
   }
 
   remove(): void {
-    this.#familyRun += 1;
-    this.#rethemeRun += 1;
     this.#tracer?.stop();
+    this.#symbols.stop();
     this.#lights?.stop();
     this.#ground.stop();
     this.#missing.stop();
     this.#repainted.stop();
     this.#pace.end();
     for (const stop of this.#stops) stop();
-    stopSymbolImages(this.map);
     this.map.remove();
   }
 
@@ -414,79 +387,6 @@ export class ChartMap {
   #limitSoundings(): void {
     if (!this.#layers || !hasStyle(this.map)) return;
     limitSoundings(this.map, this.#layers.ofClass('SOUNDG'), this.#settings.soundingsWithinM);
-  }
-
-  /** The chart keeps its symbols until those of the other family are there. */
-  async #switchFamily(): Promise<void> {
-    const { symbolFamily: asked, colourTable } = this.#settings;
-    this.#familyRun += 1;
-    const run = this.#familyRun;
-    if (asked === this.state.get().symbolFamily) {
-      this.#set({ symbolFamilyPending: false, symbolFamilyError: null });
-      return;
-    }
-    this.#set({ symbolFamilyPending: true, symbolFamilyError: null });
-    try {
-      await loadS52SymbolImages(this.map, colourTable, asked);
-      if (run !== this.#familyRun) return;
-      this.#set({ symbolFamily: asked, symbolFamilyPending: false });
-      this.#reconcile();
-      // The switch has taken over from a redraw that may have been at work.
-      void this.#redrawSymbols();
-    } catch (error) {
-      if (run !== this.#familyRun) return;
-      console.warn('[ChartCanvas] symbol-family switch failed', asked, error);
-      const symbolFamilyError = error instanceof Error ? error.message : String(error);
-      this.#set({ symbolFamilyPending: false, symbolFamilyError });
-    }
-  }
-
-  /** Symbols keep their old colours until they are drawn anew; a darker chart is dimmed for so long. */
-  async #redrawSymbols(dims = false): Promise<void> {
-    const { colourTable } = this.#settings;
-    const { style } = this.map.getCanvas();
-    style.filter = dims ? DIMMED : '';
-    const label = COLOUR_TABLE_LABELS[colourTable];
-    this.#rethemeRun += 1;
-    const run = this.#rethemeRun;
-    const isCurrent = () => run === this.#rethemeRun;
-    // Sea and land change first: they are what is too bright at night.
-    await this.map.once('render');
-    if (!isCurrent()) return;
-    try {
-      const result = await loadS52SymbolImages(
-        this.map,
-        colourTable,
-        this.state.get().symbolFamily,
-        {
-          drawable: collectLayerImageIds(this.#current),
-          onProgress: (progress) => {
-            const symbolRetheme = progress.done < progress.total ? progress : null;
-            if (isCurrent()) this.#set({ symbolRetheme });
-          },
-        },
-      );
-      if (!isCurrent() || result.aborted) return;
-      const { failed } = result;
-      if (failed > 0) {
-        console.warn('[ChartCanvas] symbol re-theme left images on the old palette', result);
-      }
-      const symbols = failed === 1 ? 'symbol' : 'symbols';
-      const symbolRethemeError =
-        failed > 0 ? `${failed} chart ${symbols} could not be redrawn for ${label}` : null;
-      this.#set({ symbolRetheme: null, symbolRethemeError });
-    } catch (error) {
-      if (!isCurrent()) return;
-      console.warn('[ChartCanvas] symbol re-theme failed', error);
-      const symbolRethemeError = `The chart symbols could not be redrawn for ${label}`;
-      this.#set({ symbolRetheme: null, symbolRethemeError });
-    } finally {
-      if (dims && isCurrent()) {
-        this.map.triggerRepaint();
-        await this.map.once('render');
-      }
-      if (isCurrent()) style.filter = '';
-    }
   }
 }
 
