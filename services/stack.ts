@@ -38,8 +38,8 @@ export interface Stack extends RunningService {
   passKeys: string;
 }
 
-/** Pages of the desktop application come from these origins. */
-const DESKTOP_ORIGINS = ['app://dudariva', 'http://dudariva.localhost'];
+/** Where a browser sees the desktop application's pages come from. */
+const DESKTOP_ORIGIN = 'http://dudariva.localhost';
 
 /** The client, and its pages' texts for readers without scripts. Those need a browser, and the rest doesn't. */
 async function buildSite(build: ClientBuild, log: StackOptions['log']): Promise<void> {
@@ -120,7 +120,7 @@ export async function startStack(options: StackOptions): Promise<Stack> {
       dataDir,
       siteOrigin,
       publicUrl: backendUrl,
-      desktopOrigins: DESKTOP_ORIGINS,
+      desktopOrigins: [DESKTOP_ORIGIN],
       tileTokens,
       buildTags: () => charts.buildTags(),
       chartedFeatures: () => charts.chartedFeatures(),

@@ -201,6 +201,8 @@ it.each([
   `${SITE}.evil.example/`,
   'http://127.0.0.1:5000/other',
   'http://127.0.0.1.evil.example:80/auth/callback',
+  'http://127.0.0.1:x@0x08080808/auth/callback?state=a',
+  'http://dudariva.localhost/auth/callback',
   'javascript:alert(1)',
 ])('never sends a code to %s', async (redirectTo) => {
   const email = `${randomUUID()}@example.com`;
@@ -285,7 +287,7 @@ it('answers pages of the site and the desktop, and no others', async () => {
     return answer.headers.get('access-control-allow-origin');
   };
   expect(await allowed(SITE)).toBe(SITE);
-  expect(await allowed('app://dudariva')).toBe('app://dudariva');
+  expect(await allowed('http://dudariva.localhost')).toBe('http://dudariva.localhost');
   expect(await allowed('https://evil.example')).toBeNull();
   expect(await codeBehind(`${trial.url}/auth/v1/verify?token=x&type=signup`)).toBe('');
 });

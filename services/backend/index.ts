@@ -106,7 +106,7 @@ export async function startBackend(
   const tokens = { tileTokens, devicePasses, buildTags, offlineToken: options.offlineToken };
   const backend: Backend = { database, accounts, lives, ...tokens, charts, log };
   const rest = new Rest(database, signer);
-  const redirects = new Redirects(siteOrigin, desktopOrigins);
+  const redirects = new Redirects(siteOrigin);
   const auth = new Auth(database, accounts, new Mailbox(dataDir, log), redirects, {
     url,
     siteOrigin,

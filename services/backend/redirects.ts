@@ -1,11 +1,9 @@
 /** Where a sign-in may send the person, and with it the code that opens the session. */
 export class Redirects {
   readonly #siteOrigin: string;
-  readonly #origins: ReadonlySet<string>;
 
-  constructor(siteOrigin: string, desktopOrigins: readonly string[]) {
+  constructor(siteOrigin: string) {
     this.#siteOrigin = siteOrigin;
-    this.#origins = new Set([siteOrigin, ...desktopOrigins]);
   }
 
   /** The wanted address when it is on the list, else the site. */
@@ -13,8 +11,7 @@ export class Redirects {
     const home = new URL('/', this.#siteOrigin);
     if (!wanted || !URL.canParse(wanted)) return home;
     const url = new URL(wanted);
-    // `URL.origin` is "null" for the desktop's own scheme.
-    if (this.#origins.has(`${url.protocol}//${url.host}`)) return url;
+    if (url.origin === this.#siteOrigin) return url;
     const loopback = url.protocol === 'http:' && url.hostname === '127.0.0.1' && url.port !== '';
     return loopback && url.pathname === '/auth/callback' ? url : home;
   }

@@ -29,7 +29,7 @@ export async function startTrial(schema = '', charted: readonly ChartedFeature[]
     port: 0,
     dataDir,
     siteOrigin: SITE,
-    desktopOrigins: ['app://dudariva'],
+    desktopOrigins: ['http://dudariva.localhost'],
     tileTokens: TILE_TOKENS,
     buildTags: () => ({ NOAA_ENC: 'enc-1', ZAVO_LAND: 'land-1' }),
     offlineToken: ({ regions }) => `may take ${regions.join()}`,

@@ -62,7 +62,10 @@ it('answers tiles to the holder of a token only', async () => {
 it('lets pages of other origins ask with a token and read how long to wait', async () => {
   const asked = await fetch(`${charts.url}/v1/tiles/NOAA_ENC/0/0/0.mvt`, {
     method: 'OPTIONS',
-    headers: { origin: 'app://dudariva', 'access-control-request-headers': 'authorization' },
+    headers: {
+      origin: 'http://dudariva.localhost',
+      'access-control-request-headers': 'authorization',
+    },
   });
   expect(asked.status).toBe(204);
   expect(asked.headers.get('access-control-allow-headers')).toBe(
