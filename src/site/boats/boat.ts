@@ -95,11 +95,11 @@ export function deleteBoat(boat: BoatRecord, now: number): BoatRecord {
   return { ...boat, deletedAt: stamp, updatedAt: stamp };
 }
 
-const FIELDS = Object.keys(PARTICULARS) as (keyof BoatParticulars)[];
+export const BOAT_FIELDS = Object.keys(PARTICULARS) as (keyof BoatParticulars)[];
 
 export function sameBoatContent(one: BoatRecord, other: BoatRecord): boolean {
   return (
-    FIELDS.every((field) => one[field] === other[field]) &&
+    BOAT_FIELDS.every((field) => one[field] === other[field]) &&
     (one.deletedAt === null) === (other.deletedAt === null)
   );
 }

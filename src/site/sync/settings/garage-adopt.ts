@@ -1,8 +1,8 @@
 import type { BoatRecord } from '../../boats/boat.ts';
+import type { BoatMerge } from './boat-merge.ts';
 import {
   boatStampSeconds,
   encodeGarage,
-  figureAsSent,
   type GarageContent,
   type GarageTombstone,
   parseGarage,
@@ -15,138 +15,75 @@ const TOMBSTONE_MAX_AGE_S = 365 * 24 * 3_600;
 const TOMBSTONE_LIMIT = 32;
 const EMPTY_GARAGE: GarageContent = { boats: [], tombstones: [] };
 
-/** What a safety depth is made of, and what has to pass under a bridge. */
-const FIGURES = ['draftMeters', 'underKeelMarginMeters', 'airDraftMeters'] as const;
-
-export const boatFigures = ({
-  draftMeters,
-  underKeelMarginMeters,
-  airDraftMeters,
-}: BoatRecord) => ({
-  draftMeters,
-  underKeelMarginMeters,
-  airDraftMeters,
-});
-
-/** As they travel: a draught of 5.3 feet has more digits here than on the account. */
-const sameFigures = (one: BoatRecord, other: BoatRecord): boolean =>
-  FIGURES.every((figure) => figureAsSent(one[figure]) === figureAsSent(other[figure]));
-
 export interface GaragePlan {
   ledger: GarageLedger;
-  /** Boats to store as they are here. */
+  /** Boats that this device doesn't have, or had removed before they were changed elsewhere. */
   adopt: readonly BoatRecord[];
   /** Deletions of boats that still live on this device. */
   remove: readonly GarageTombstone[];
-  /** Versions of the boat in force that the user is asked about. */
-  held: readonly BoatRecord[];
   /** The boat in force was removed elsewhere, and stays here for as long as her numbers apply. */
   isRemovedInForce: boolean;
 }
 
 /**
- * Makes one garage of the one last agreed, the boats on this device and the account's. Nothing changes
- * the safety figures of the boat in force, nor takes her away, but the user of this device.
+ * Makes one garage of the boats on this device and the account's. Nothing takes away the boat in force but
+ * the user of this device.
  */
 export function planGarageCycle({
   ledger,
   records,
+  merges,
   activeBoatId,
   remote,
   now,
   deviceId,
 }: {
+  /** The garage as it was last to be sent. */
   ledger: GarageLedger | null;
   /** Removed ones included. */
   records: readonly BoatRecord[];
+  /** What was made of the boats that both have. */
+  merges: ReadonlyMap<string, BoatMerge>;
   activeBoatId: string | null;
-  /** Null when the account has none. */
+  /** Null when the account has none: it has never had one, or has been emptied since. */
   remote: { garage: GarageContent; updatedAt: number; deviceId: string } | null;
   now: number;
   deviceId: string;
 }): GaragePlan {
-  const base = garageOf(ledger);
-  const overlay = (garage: GarageContent) => overlayLocalBoats(records, activeBoatId, garage, now);
-  const own = (value: string, previous: number | null): GarageLedger => ({
-    value,
-    deviceId,
-    syncedAt: null,
-    updatedAt: nextUpdatedAt(now, previous),
-  });
-  const local = overlay(base);
-  const localText = encodeGarage(local);
-  const noted = ledger?.value === localText ? ledger : own(localText, ledger?.updatedAt ?? null);
-  if (!remote) {
-    // The account has never had one, or has been emptied since.
-    return { ledger: { ...noted, syncedAt: null }, ...adoption(local, records, activeBoatId) };
-  }
-  const merged = mergeGarages(base, remote.garage, now);
-  const result = mergeGarages(overlay(merged), remote.garage, now);
-  const value = encodeGarage(result);
-  const isTheirs = value === encodeGarage(mergeGarages(remote.garage, EMPTY_GARAGE, now));
-  const { updatedAt } = remote;
-  const agreed = { value, updatedAt, deviceId: remote.deviceId, syncedAt: updatedAt };
-  const isNewer = ledger !== null && noted.updatedAt > updatedAt;
-  return {
-    ledger: !isTheirs
-      ? own(value, Math.max(updatedAt, ledger ? noted.updatedAt : 0))
-      : isNewer
-        ? { ...noted, value, syncedAt: null }
-        : agreed,
-    ...adoption(result, records, activeBoatId),
+  const removed = records.flatMap(({ id, deletedAt }) =>
+    deletedAt === null ? [] : [{ id, deletedAt, wireDeletedAt: null }],
+  );
+  const local = {
+    boats: records
+      .filter(({ deletedAt }) => deletedAt === null)
+      .map((boat) => merges.get(boat.id)?.there ?? boat),
+    tombstones: [...garageOf(ledger).tombstones, ...removed],
   };
-}
-
-function adoption(
-  garage: GarageContent,
-  records: readonly BoatRecord[],
-  activeBoatId: string | null,
-): Omit<GaragePlan, 'ledger'> {
-  const local = new Map(records.map((boat) => [boat.id, boat]));
-  const adopt: BoatRecord[] = [];
-  const held: BoatRecord[] = [];
-  for (const boat of garage.boats) {
-    const ours = local.get(boat.id);
-    if (ours && ours.deletedAt === null) {
-      if (boatStampSeconds(boat) <= boatStampSeconds(ours)) continue;
-      if (boat.id === activeBoatId && !sameFigures(boat, ours)) {
-        held.push(boat);
-        continue;
-      }
-    }
-    adopt.push({ ...boat, deletedAt: null });
-  }
-  const removed = garage.tombstones.filter(({ id }) => local.get(id)?.deletedAt === null);
-  const remove = removed.filter(({ id }) => id !== activeBoatId);
-  return { adopt, held, remove, isRemovedInForce: remove.length < removed.length };
+  const theirs = mergeGarages(remote?.garage ?? EMPTY_GARAGE, EMPTY_GARAGE, now);
+  const result = mergeGarages(local, theirs, now);
+  const value = encodeGarage(result);
+  const isNoted = ledger?.value === value && ledger.updatedAt > (remote?.updatedAt ?? 0);
+  const latest = Math.max(ledger?.updatedAt ?? 0, remote?.updatedAt ?? 0);
+  const own = { value, deviceId, syncedAt: null, updatedAt: nextUpdatedAt(now, latest) };
+  const agreed = remote && { value, updatedAt: remote.updatedAt, deviceId: remote.deviceId };
+  const isAgreed = agreed?.updatedAt === latest && value === encodeGarage(theirs);
+  const live = new Set(records.flatMap(({ id, deletedAt }) => (deletedAt === null ? id : [])));
+  const gone = result.tombstones.filter(({ id }) => live.has(id));
+  const remove = gone.filter(({ id }) => id !== activeBoatId);
+  return {
+    ledger: isAgreed
+      ? { ...agreed, syncedAt: agreed.updatedAt }
+      : isNoted
+        ? { ...ledger, syncedAt: null }
+        : own,
+    adopt: result.boats.filter(({ id }) => !live.has(id)),
+    remove,
+    isRemovedInForce: remove.length < gone.length,
+  };
 }
 
 const garageOf = (ledger: GarageLedger | null): GarageContent =>
   (ledger && parseGarage(ledger.value)) ?? EMPTY_GARAGE;
-
-/** The garage as this device has it. */
-function overlayLocalBoats(
-  records: readonly BoatRecord[],
-  activeBoatId: string | null,
-  base: GarageContent,
-  now: number,
-): GarageContent {
-  const agreed = new Map(base.boats.map((boat) => [boat.id, boat]));
-  const boats = records
-    .filter(({ deletedAt }) => deletedAt === null)
-    .map((boat) => {
-      const newer = boat.id === activeBoatId ? agreed.get(boat.id) : undefined;
-      const isHeld =
-        newer && boatStampSeconds(newer) > boatStampSeconds(boat) && !sameFigures(newer, boat);
-      // Older figures are never sent over the account's while the question is open.
-      return isHeld ? newer : boat;
-    });
-  const removed = records.flatMap(({ id, deletedAt }) =>
-    deletedAt === null ? [] : [{ id, deletedAt, wireDeletedAt: null }],
-  );
-  const garage = { boats, tombstones: [...base.tombstones, ...removed] };
-  return mergeGarages(garage, EMPTY_GARAGE, now);
-}
 
 /** The later version of each boat, unless she was removed since. */
 export function mergeGarages(a: GarageContent, b: GarageContent, now: number): GarageContent {

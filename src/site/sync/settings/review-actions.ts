@@ -4,8 +4,7 @@ import { announceGarageChange } from '../../boats/garage-events.ts';
 import { readDeviceId } from '../../storage/device-id.ts';
 import { inTurnWithin } from '../../storage/in-turn.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
-import { boatFigures } from './garage-adopt.ts';
-import { boatStampSeconds } from './garage-wire.ts';
+import { differingFigures, only } from './boat-merge.ts';
 import { findSyncedSetting } from './settings-catalogue.ts';
 import { nextUpdatedAt } from './settings-merge.ts';
 import { type SettingReview, SettingsStore } from './settings-store.ts';
@@ -43,7 +42,7 @@ export const resolveSettingReview = (
     return true;
   });
 
-/** Takes the account's version of the boat in force, with its safety figures or with this device's. */
+/** Settles the figures in question: the account's, or those of this device, which then go there. */
 export const resolveBoatReview = (
   platform: HostPlatform,
   userId: string,
@@ -52,17 +51,22 @@ export const resolveBoatReview = (
   now = Date.now(),
 ): Promise<void> =>
   inTurnWithin(RUN_WAIT_MS, SETTINGS_TURN, async () => {
-    const stamp = boatStampSeconds(theirs);
+    let settled: Partial<BoatRecord> = {};
     await boatStore(platform).edit(userId, theirs.id, (ours) => {
-      // Edited here since: that was an answer, too.
-      if (ours.deletedAt !== null || boatStampSeconds(ours) >= stamp)
-        return { ok: true, record: ours };
-      if (answer === 'takeAccount') return { ok: true, record: theirs };
-      const updatedAt = Math.max(now, Math.floor(stamp * 1000) + 1, ours.updatedAt + 1);
-      return { ok: true, record: { ...theirs, ...boatFigures(ours), updatedAt } };
+      if (ours.deletedAt !== null) return { ok: true, record: ours };
+      settled = only(theirs, differingFigures(theirs, ours));
+      const updatedAt = nextUpdatedAt(now, Math.max(theirs.updatedAt, ours.updatedAt));
+      const taken = answer === 'takeAccount' ? settled : {};
+      return { ok: true, record: { ...ours, ...taken, updatedAt } };
     });
     const store = new SettingsStore(platform);
-    const { heldBoats } = await store.readFacts(userId);
-    await store.changeFacts(userId, { heldBoats: heldBoats.filter(({ id }) => id !== theirs.id) });
+    const { heldBoats, agreedBoats } = await store.readFacts(userId);
+    await store.changeFacts(userId, {
+      heldBoats: heldBoats.filter(({ id }) => id !== theirs.id),
+      // The user has seen the account's: what differs from now on was decided here.
+      agreedBoats:
+        agreedBoats?.map((boat) => (boat.id === theirs.id ? { ...boat, ...settled } : boat)) ??
+        null,
+    });
     announceGarageChange();
   });

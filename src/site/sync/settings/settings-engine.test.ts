@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { loadActiveBoat } from '../../boats/active-boat.ts';
 import {
   createLocalBoat,
@@ -42,11 +42,14 @@ const net: NetClient = {
     }
     if (method === 'GET') return answer([...rows.values()]);
     posts += 1;
-    for (const row of JSON.parse(body!) as Row[]) {
-      const known = rows.get(row.key);
-      if (!known || known.updated_at <= row.updated_at) rows.set(row.key, row);
-    }
-    return answer(null);
+    const seen = new URL(url).searchParams.get('updated_at');
+    const written = ([JSON.parse(body!)].flat() as Row[]).filter(({ key, updated_at }) => {
+      const known = rows.get(key);
+      if (seen) return seen === `eq.${known?.updated_at}`;
+      return !known || known.updated_at <= updated_at;
+    });
+    for (const row of written) rows.set(row.key, row);
+    return answer(written);
   },
 };
 
@@ -182,6 +185,73 @@ describe('boats', () => {
     expect(await draught()).toBe(1.8);
     await setActiveBoat(other, 'ann', null);
     expect(await sync(other, 3_300)).toMatchObject({ boatsRemoved: 1, isBoatRemoved: false });
+  });
+
+  it('keep what was changed on either device, however wrong the clocks', async () => {
+    const { one, other, id } = await fleet();
+    await updateLocalBoat(one, 'ann', id, { draftMeters: 2.4, name: 'Arctic Tern' }, 9_000);
+    await updateLocalBoat(other, 'ann', id, { type: 'First 27', name: 'Gull' }, 2_000);
+    await sync(one, 9_100);
+    await sync(other, 2_200);
+    await updateLocalBoat(other, 'ann', id, { vesselType: 'motor' }, 2_300);
+    for (const device of [other, one, other]) await sync(device, 2_400);
+    const boat = { draftMeters: 2.4, type: 'First 27', name: 'Arctic Tern', propulsion: 'power' };
+    for (const device of [one, other]) {
+      expect(await listLocalBoats(device, 'ann')).toMatchObject([boat]);
+    }
+  });
+
+  it('keep what two devices send at the same moment', async () => {
+    const { one, other, id } = await fleet();
+    await updateLocalBoat(one, 'ann', id, { draftMeters: 2.4 }, 3_000);
+    await updateLocalBoat(other, 'ann', id, { type: 'First 27' }, 2_000);
+    // Both read the account before either of them writes.
+    const inStep = (net: NetClient): NetClient => ({
+      async request(request) {
+        const answer = await net.request(request);
+        if (request.method === 'GET' && request.url.includes('user_setting')) await bothHaveRead();
+        return answer;
+      },
+    });
+    let readers = 0;
+    const bothHaveRead = async () => {
+      readers += 1;
+      await vi.waitFor(() => expect(readers).toBeGreaterThan(1));
+    };
+    one.net = inStep(net);
+    other.net = inStep(net);
+    await Promise.all([sync(one, 3_100), sync(other, 2_100)]);
+    await sync(one, 3_200);
+    await sync(other, 3_200);
+    for (const device of [one, other]) {
+      const boat = { draftMeters: 2.4, type: 'First 27' };
+      expect(await listLocalBoats(device, 'ann')).toMatchObject([boat]);
+    }
+  });
+
+  it('in force are asked about until a figure in question is typed, whatever else is changed', async () => {
+    const { one, other, id } = await fleet();
+    await setActiveBoat(other, 'ann', id);
+    const figures = { draftMeters: 2.4, underKeelMarginMeters: 0.8 };
+    await updateLocalBoat(one, 'ann', id, figures, 2_000);
+    await updateLocalBoat(other, 'ann', id, { airDraftMeters: 14 }, 2_000);
+    await sync(one, 2_100);
+    await sync(other, 2_200);
+    await updateLocalBoat(other, 'ann', id, { type: 'First 27' }, 2_300);
+    expect(await sync(other, 2_400)).toMatchObject({ isAskingForBoat: true });
+    const ours = { draftMeters: 1.8, underKeelMarginMeters: null, type: 'First 27' };
+    expect(await loadActiveBoat(other, 'ann')).toMatchObject(ours);
+    await sync(one, 2_500);
+    const both = { ...figures, airDraftMeters: 14, type: 'First 27' };
+    expect(await listLocalBoats(one, 'ann')).toMatchObject([both]);
+    const { heldBoats } = await new SettingsStore(other).readFacts('ann');
+    expect(heldBoats).toMatchObject([both]);
+
+    await updateLocalBoat(other, 'ann', id, { draftMeters: 2.1 }, 2_600);
+    expect(await sync(other, 2_700)).toMatchObject({ isAskingForBoat: false });
+    await sync(one, 2_800);
+    const typed = { draftMeters: 2.1, underKeelMarginMeters: null, airDraftMeters: 14 };
+    expect(await listLocalBoats(one, 'ann')).toMatchObject([typed]);
   });
 
   it('that were removed stay removed when the account has been emptied', async () => {

@@ -1,8 +1,4 @@
-import { isRecord, textOrNull } from '../../../lib/unknown-values.ts';
-import { loadActiveBoatId } from '../../boats/active-boat.ts';
-import type { BoatRecord } from '../../boats/boat.ts';
-import { boatStore } from '../../boats/boat-store.ts';
-import type { NotFound } from '../../records/account-records.ts';
+import { isRecord, listOf, textOrNull } from '../../../lib/unknown-values.ts';
 import { readDeviceId } from '../../storage/device-id.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
 import {
@@ -13,11 +9,10 @@ import {
 } from '../consent-acts.ts';
 import { readConsentFor, SETTINGS_SLICE, syncHeaders } from '../consent-records.ts';
 import type { SyncSession } from '../sync-session.ts';
-import { deletedHere, planGarageCycle } from './garage-adopt.ts';
+import { type AccountGarage, type BoatsExchange, exchangeBoats } from './garage-exchange.ts';
 import {
   GARAGE_CLIENT_BYTE_BUDGET,
   GARAGE_WIRE_KEY,
-  type GarageContent,
   garageSyncedValueByteCount,
   parseGarage,
 } from './garage-wire.ts';
@@ -73,17 +68,22 @@ const NOTHING_DONE: SettingsSyncOutcome = {
   isBoatRemoved: false,
 };
 
+/** Another device has sent its boats since this one has read them: both have to be weighed again. */
+const BOATS_CHANGED = 'boats-changed';
+const RUNS_MAX = 3;
+
 /** What the account holds. */
 interface AccountSettings {
   settings: SettingRecord[];
   /** Null when there is none, undefined when this release can't read it. */
-  garage: { garage: GarageContent; updatedAt: number; deviceId: string } | null | undefined;
+  garage: AccountGarage | null | undefined;
 }
 
 interface Row {
   key: string;
   value: unknown;
   updatedAt: number;
+  stamp: string;
   deviceId: string;
 }
 
@@ -100,6 +100,13 @@ export class SettingsSyncEngine {
   }
 
   async sync(session: SyncSession, now = Date.now()): Promise<SettingsSyncOutcome> {
+    for (let run = 1; ; run += 1) {
+      const outcome = await this.#syncOnce(session, now);
+      if (outcome.reason !== BOATS_CHANGED || run === RUNS_MAX) return outcome;
+    }
+  }
+
+  async #syncOnce(session: SyncSession, now: number): Promise<SettingsSyncOutcome> {
     const consent = await readConsentFor(SETTINGS_SLICE, this.#platform, session, now);
     const { status, acts } = consent;
     if (consent.isRefused) return { ...NOTHING_DONE, ok: false, reason: 'session-refused' };
@@ -115,27 +122,23 @@ export class SettingsSyncEngine {
     const who = { now, deviceId: await readDeviceId(this.#platform.kv) };
     const facts = await this.#store.readFacts(userId);
     const merge = await this.#merge(userId, settings, facts, who);
-    const boats = await this.#exchangeBoats(userId, garage, facts.garage, who);
+    // Boats that this release can't read stay as they are.
+    const boats =
+      garage === undefined ? null : await exchangeBoats(this.#platform, userId, garage, facts, who);
     await this.#store.changeFacts(userId, {
       seeded: [...new Set([...facts.seeded, ...this.#scopes()])],
       reviews: merge.reviews,
-      ...(boats && { heldBoats: boats.held, garage: boats.ledger }),
+      ...boats?.facts,
     });
     const done = {
       ...NOTHING_DONE,
       applied: merge.apply.size,
       boatsAdopted: boats?.adopted ?? 0,
       boatsRemoved: boats?.removed ?? 0,
-      isAskingForBoat: (boats?.held ?? facts.heldBoats).length > 0,
+      isAskingForBoat: (boats?.facts ?? facts).heldBoats.length > 0,
       isBoatRemoved: boats?.isRemovedInForce ?? false,
     };
-    return this.#push(
-      session,
-      acts,
-      [...merge.ledger.values()],
-      boats?.ledger ?? facts.garage,
-      done,
-    );
+    return this.#push(session, acts, [...merge.ledger.values()], boats, done);
   }
 
   /** Each has its own first run, in which the account's values win. */
@@ -147,10 +150,11 @@ export class SettingsSyncEngine {
   #read(rows: readonly unknown[]): AccountSettings {
     const settings = new Map<string, SettingRecord>();
     let garage: AccountSettings['garage'] = null;
-    for (const { key, value, updatedAt, deviceId } of rows.flatMap((row) => readRow(row) ?? [])) {
+    for (const row of rows.flatMap((given) => readRow(given) ?? [])) {
+      const { key, value, updatedAt, stamp, deviceId } = row;
       if (key === GARAGE_WIRE_KEY) {
         const content = typeof value === 'string' ? parseGarage(value) : null;
-        garage = content ? { garage: content, updatedAt, deviceId } : undefined;
+        garage = content ? { garage: content, updatedAt, stamp, deviceId } : undefined;
         continue;
       }
       const remote = classifyRemoteKey(key, this.#mode);
@@ -207,48 +211,11 @@ export class SettingsSyncEngine {
     return { ...merge, ledger: next, apply };
   }
 
-  /** Null when the account's garage can't be read: then everything stays as it is. */
-  async #exchangeBoats(
-    userId: string,
-    remote: AccountSettings['garage'],
-    ledger: GarageLedger | null,
-    who: { now: number; deviceId: string },
-  ) {
-    if (remote === undefined) return null;
-    const store = boatStore(this.#platform);
-    const records = await store.list(userId);
-    const activeBoatId = await loadActiveBoatId(this.#platform, userId);
-    const plan = planGarageCycle({ ledger, records, activeBoatId, remote, ...who });
-    const planned = new Map(records.map((boat) => [boat.id, boat.updatedAt]));
-    const change = async (
-      boats: readonly { id: string }[],
-      make: (boat: BoatRecord) => BoatRecord,
-    ) => {
-      const ids = boats.map(({ id }) => id).filter((id) => planned.has(id));
-      const answers = await store.editMany<NotFound>(userId, ids, (boat) => ({
-        ok: true,
-        // Edited since she was read: the next run weighs her again.
-        record: boat.updatedAt === planned.get(boat.id) ? make(boat) : boat,
-      }));
-      return answers.length;
-    };
-    const adopted = new Map(plan.adopt.map((boat) => [boat.id, boat]));
-    await change(plan.adopt, ({ id }) => adopted.get(id)!);
-    await store.putMany(
-      userId,
-      plan.adopt.filter(({ id }) => !planned.has(id)),
-    );
-    const deletions = new Map(plan.remove.map((tombstone) => [tombstone.id, tombstone]));
-    const removed = await change(plan.remove, (boat) => deletedHere(boat, deletions.get(boat.id)!));
-    const { held, isRemovedInForce } = plan;
-    return { ledger: plan.ledger, held, isRemovedInForce, adopted: plan.adopt.length, removed };
-  }
-
   async #push(
     session: SyncSession,
     acts: readonly ConsentAct[],
     records: readonly SettingRecord[],
-    garage: GarageLedger | null,
+    boats: BoatsExchange | null,
     done: SettingsSyncOutcome,
   ): Promise<SettingsSyncOutcome> {
     const { userId } = session;
@@ -258,45 +225,72 @@ export class SettingsSyncEngine {
       const key = setting && wireKeyFor(setting, this.#mode);
       return key && (key === record.id || coversGroups) ? [{ record, key }] : [];
     });
-    const isPending = garage !== null && needsPush(garage);
+    const garage = boats?.facts.garage;
+    const isPending = garage !== undefined && needsPush(garage);
     const coversBoats = mayUploadUnder(acts, settingsWordsCoverBrowserBoats);
     const isTooLarge =
       isPending && garageSyncedValueByteCount(garage.value) > GARAGE_CLIENT_BYTE_BUDGET;
-    const sent = isPending && coversBoats && !isTooLarge ? garage : null;
     const outcome = {
       ...done,
       garageAwaitingConsent: isPending && !coversBoats,
       garageTooLarge: coversBoats && isTooLarge,
     };
-    const rows = [
-      ...settings.map(({ record, key }) => rowOf(userId, key, record)),
-      ...(sent ? [rowOf(userId, GARAGE_WIRE_KEY, sent)] : []),
-    ];
-    if (rows.length === 0) return outcome;
-    const answer = await this.#ask(session, 'POST', '?on_conflict=user_id,key', rows);
-    if (!answer.ok) return { ...outcome, ok: false, reason: `push-failed-${answer.status}` };
-    await this.#store.putMany(
-      userId,
-      settings.map(({ record }) => ({ ...record, syncedAt: record.updatedAt })),
-    );
-    if (sent) {
-      await this.#store.changeFacts(userId, { garage: { ...sent, syncedAt: sent.updatedAt } });
+    if (settings.length > 0) {
+      const rows = settings.map(({ record, key }) => rowOf(userId, key, record));
+      const prefer = 'resolution=merge-duplicates,return=minimal';
+      const answer = await this.#ask(session, 'POST', ON_CONFLICT, { prefer, body: rows });
+      if (!answer.ok) return { ...outcome, ok: false, reason: `push-failed-${answer.status}` };
+      await this.#store.putMany(
+        userId,
+        settings.map(({ record }) => ({ ...record, syncedAt: record.updatedAt })),
+      );
+      outcome.pushed += settings.length;
     }
-    return { ...outcome, pushed: rows.length };
+    if (!isPending || !coversBoats || isTooLarge) return outcome;
+    const reason = await this.#sendGarage(session, garage, boats?.seen ?? null);
+    if (reason !== null) return { ...outcome, ok: false, reason };
+    await this.#store.changeFacts(userId, {
+      garage: { ...garage, syncedAt: garage.updatedAt },
+      agreedBoats: boats?.agreedOnceSent ?? [],
+    });
+    return { ...outcome, pushed: outcome.pushed + 1 };
   }
 
-  #ask(session: SyncSession, method: 'GET' | 'POST', query: string, rows?: readonly object[]) {
+  /** The garage replaces the one that it was made from, and no other. Answers why it failed, or null. */
+  async #sendGarage(session: SyncSession, garage: GarageLedger, seen: AccountGarage | null) {
+    const row = rowOf(session.userId, GARAGE_WIRE_KEY, garage);
+    const prefer = 'return=representation';
+    const answer = seen
+      ? await this.#ask(
+          session,
+          'PATCH',
+          `?key=eq.${GARAGE_WIRE_KEY}&updated_at=eq.${encodeURIComponent(seen.stamp)}&select=key`,
+          { prefer, body: row },
+        )
+      : await this.#ask(session, 'POST', `${ON_CONFLICT}&select=key`, {
+          prefer: `resolution=ignore-duplicates,${prefer}`,
+          body: [row],
+        });
+    if (!answer.ok) return `push-failed-${answer.status}`;
+    return listOf(answer.json).length > 0 ? null : BOATS_CHANGED;
+  }
+
+  #ask(
+    session: SyncSession,
+    method: 'GET' | 'POST' | 'PATCH',
+    query: string,
+    sent?: { prefer: string; body: object },
+  ) {
     return this.#platform.net.request({
       url: `${session.restUrl}user_setting${query}`,
       method,
-      headers: {
-        ...syncHeaders(session),
-        ...(rows && { Prefer: 'resolution=merge-duplicates,return=minimal' }),
-      },
-      ...(rows && { body: JSON.stringify(rows) }),
+      headers: { ...syncHeaders(session), ...(sent && { Prefer: sent.prefer }) },
+      ...(sent && { body: JSON.stringify(sent.body) }),
     });
   }
 }
+
+const ON_CONFLICT = '?on_conflict=user_id,key';
 
 const rowOf = (
   user_id: string,
@@ -309,5 +303,11 @@ function readRow(row: unknown): Row | null {
   const { key, value = null, updated_at, device_id } = row;
   const updatedAt = parseServerTimestamp(updated_at);
   if (typeof key !== 'string' || updatedAt === null) return null;
-  return { key, value, updatedAt, deviceId: textOrNull(device_id) ?? '' };
+  return {
+    key,
+    value,
+    updatedAt,
+    stamp: String(updated_at),
+    deviceId: textOrNull(device_id) ?? '',
+  };
 }

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { eachOf, finite, orNull, readerOf, record } from '../../../lib/schema.ts';
+import { eachOf, eachOfList, finite, orNull, readerOf, record } from '../../../lib/schema.ts';
 import { KEPT_BOAT } from '../../boats/boat.ts';
 import { type AccountStore, accountRecords } from '../../records/account-records.ts';
 import { readDeviceId } from '../../storage/device-id.ts';
@@ -35,13 +35,15 @@ const FACTS = record({
   reviews: v.pipe(eachOf(REVIEW), v.readonly()),
   /** The account's versions of the boat in force whose safety figures differ: the user decides. */
   heldBoats: v.pipe(eachOf(KEPT_BOAT), v.readonly()),
+  /** Each boat as the account and this device last both had her; null where an earlier release kept none. */
+  agreedBoats: orNull(v.pipe(eachOfList(KEPT_BOAT), v.readonly())),
   garage: orNull(GARAGE),
 });
 
 /** A setting as last agreed with the account. */
 export type SettingRecord = v.InferOutput<typeof SETTING>;
 
-/** The garage as last agreed, as one text. */
+/** The garage as it was last to be sent, as one text. */
 export type GarageLedger = v.InferOutput<typeof GARAGE>;
 
 /** A safety setting that differs elsewhere: the user decides. */
@@ -58,6 +60,7 @@ const NO_FACTS: SettingsFacts = {
   seeded: [],
   reviews: [],
   heldBoats: [],
+  agreedBoats: null,
   garage: null,
 };
 
