@@ -8,6 +8,7 @@ import {
   useSyncExternalStore,
 } from 'react';
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
+import { isSameData } from '../../lib/same-data.ts';
 import { chromeSpace } from '../chart-frame/chrome-space.ts';
 import { useRailGround } from '../chart-frame/RailPart.tsx';
 import type { RailClaim } from '../chart-frame/rail-room.ts';
@@ -67,8 +68,7 @@ export function useMeasureCardPlacement(map: RendererMap) {
   });
   const shown = dragging ? dragged : null;
 
-  const [ground, setGround] = useState('[]');
-  const claimed: RailClaim = JSON.parse(ground);
+  const [claimed, setClaimed] = useState<RailClaim>([]);
   const granted = useRailGround(claimed);
   const isShort = granted > 0 && granted < claimed.length;
 
@@ -84,7 +84,7 @@ export function useMeasureCardPlacement(map: RendererMap) {
     }
     const height = Math.min(room().card.height, most);
     const claim = isInPlace ? railGroundFor({ x, y }, height, chrome.railTop, figures) : [];
-    setGround(JSON.stringify(claim));
+    setClaimed((before) => (isSameData(before, claim) ? before : claim));
   };
   const latestPut = useRef(put);
   // After every render: what the card says changes its size.
