@@ -1,7 +1,5 @@
 import { expect, it } from 'vitest';
-import { CHART_PANEL_IDS } from '../../../src/site/chart-frame/panels/use-open-panel.ts';
 import { buildMenuTemplate, type MenuInputs, type MenuTemplateEntry } from './app-menu.ts';
-import { CHART_PANELS } from './chart-panels.ts';
 import { statusAfterCheck, type UpdateCheckOutcome } from './update-status.ts';
 
 const INPUTS: MenuInputs = {
@@ -34,11 +32,7 @@ it('offers what the chart does only while the chart is open', () => {
   expect(closed.View).toContain('- Routes');
   const open = words({ chartOpen: true });
   expect(open.File).toContain('Open GPX…');
-  expect(open.View?.slice(0, CHART_PANELS.length)).toEqual(CHART_PANELS.map(({ label }) => label));
-});
-
-it('names the panels that the chart page knows', () => {
-  expect(CHART_PANELS.map(({ id }) => id).sort()).toEqual([...CHART_PANEL_IDS].sort());
+  expect(open.View?.slice(0, 4)).toEqual(['Search', 'Waypoints', 'Routes', 'Logbook']);
 });
 
 it('has the setup in File and the updates in Help, or both in the application’s own menu', () => {

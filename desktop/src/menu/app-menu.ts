@@ -1,5 +1,6 @@
+import type { ChartPanelId } from '../../../src/desktop-bridge/chart-panels.ts';
 import type { MenuEntry } from '../../shell/shell.ts';
-import { CHART_PANELS, type ChartPanel } from './chart-panels.ts';
+import { CHART_PANELS } from './chart-panels.ts';
 import { type UpdateStatus, updateStatusLabel } from './update-status.ts';
 
 export type Launcher = 'applications' | 'desktop';
@@ -18,7 +19,7 @@ export type MenuAction =
         | 'open-file';
     }
   | { kind: 'toggle-launcher'; launcher: Launcher }
-  | { kind: 'panel'; panel: ChartPanel };
+  | { kind: 'panel'; panel: ChartPanelId };
 
 export type MenuTemplateEntry = Omit<MenuEntry, 'click' | 'submenu'> & {
   submenu?: MenuTemplateEntry[];
@@ -186,11 +187,11 @@ function launcherItem(launcher: Launcher, state: LauncherState): MenuTemplateEnt
 const viewMenu = (chartOpen: boolean): MenuTemplateEntry => ({
   label: 'View',
   submenu: [
-    ...CHART_PANELS.map(
-      ({ id, ...entry }): MenuTemplateEntry => ({
-        ...entry,
+    ...(Object.keys(CHART_PANELS) as ChartPanelId[]).map(
+      (panel): MenuTemplateEntry => ({
+        ...CHART_PANELS[panel],
         enabled: chartOpen,
-        action: { kind: 'panel', panel: id },
+        action: { kind: 'panel', panel },
       }),
     ),
     SEPARATOR,

@@ -1,3 +1,4 @@
+import type { ChartPanelId } from '../../desktop-bridge/chart-panels.ts';
 import { useChartScreen } from '../chart-frame/chart-screen.ts';
 import { ChromeButton } from '../chart-frame/controls/ChromeButton.tsx';
 import { ChromeTooltip } from '../chart-frame/controls/ChromeTooltip.tsx';
@@ -8,7 +9,7 @@ import {
   orientationName,
   View3dButton,
 } from '../chart-frame/controls/OrientationButton.tsx';
-import { type ChartPanelId, useIsOpen } from '../chart-frame/panels/use-open-panel.ts';
+import { useIsOpen } from '../chart-frame/panels/use-open-panel.ts';
 import type { NightWatchElement } from '../display/night-watch-visibility.ts';
 import { MobButton } from '../man-overboard/MobButton.tsx';
 import { MeasureButton } from '../measure/MeasureButton.tsx';

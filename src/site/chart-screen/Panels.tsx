@@ -1,4 +1,5 @@
 import { type FunctionComponent, memo, useEffect, useState } from 'react';
+import type { ChartPanelId } from '../../desktop-bridge/chart-panels.ts';
 import { readHostModeBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { AisLegend } from '../ais/AisLegend.tsx';
 import { useAis, useAisPicture } from '../ais/ais-context.tsx';
@@ -13,7 +14,7 @@ import { useMenuFacts, useReportToMenu } from '../chart-frame/feature-reports.ts
 import { menuStatuses } from '../chart-frame/menu/menu-statuses.ts';
 import { MENU_COPY } from '../chart-frame/menu/menu-words.ts';
 import { SidePanel } from '../chart-frame/panels/SidePanel.tsx';
-import { type ChartPanelId, useIsOpen } from '../chart-frame/panels/use-open-panel.ts';
+import { useIsOpen } from '../chart-frame/panels/use-open-panel.ts';
 import { PASSAGE_LOG } from '../logbook/passage-words.ts';
 import { MarinaSwitch } from '../marinas/MarinaSwitch.tsx';
 import { WAYPOINT_PANEL } from '../marks/marks-words.ts';
@@ -27,14 +28,14 @@ import { usePreference } from '../preferences/use-preference.ts';
 import { ROUTES_WORDS } from '../routes/routes-words.ts';
 import { useChartVisibility, useSavedItems } from '../routes/saved-items-context.tsx';
 import { HAS_SEARCH } from '../search/has-search.ts';
-import { SearchSidePanel } from '../search/SearchSidePanel.tsx';
+import { PLACE_SEARCH_WORDS } from '../search/search-words.ts';
 import { REPORT_COPY } from '../support/support-words.ts';
 import { useReportOutbox } from '../support/use-report-outbox.ts';
 import { loadedLater } from '../ui/loaded-later.tsx';
 import { useStoreValue } from '../ui/use-store-value.ts';
 import { WEATHER_WORDS } from '../weather/weather-words.ts';
 import type { ChartOrigin } from './access/use-chart-origin.ts';
-import { DrawerAccountSection, DrawerMenu } from './menu/MenuDrawer.tsx';
+import { DrawerAccountSection, DrawerMenu, type MenuView } from './menu/MenuDrawer.tsx';
 import { AisTargetsControl } from './settings/AisTargetsControl.tsx';
 import { LayersCard, type OfferedGround } from './settings/LayersCard.tsx';
 import { SavedItemsVisibilityControl } from './settings/SavedItemsVisibilityControl.tsx';
@@ -65,6 +66,9 @@ const MarksPanel = loadedLater(() =>
 const RoutesPanel = loadedLater(() =>
   import('../routes/SavedItemsPanels.tsx').then((module) => module.RoutesPanel),
 );
+const LiveSearchPanel = loadedLater(() =>
+  import('../search/LiveSearchPanel.tsx').then((module) => module.LiveSearchPanel),
+);
 const LiveWeatherPanel = loadedLater(() =>
   import('../weather/LiveWeatherPanel.tsx').then((module) => module.LiveWeatherPanel),
 );
@@ -78,165 +82,197 @@ export interface PanelsProps {
   reportContext: ChartContext | null;
 }
 
-/** The side panels, each with what fills it. */
-export function Panels(chart: PanelsProps) {
-  return (
-    <>
-      <ReportPanel context={chart.reportContext} />
-      <SearchSidePanel />
-      <PositionPanel />
-      <LayersPanel offered={chart.offered} />
-      <OfflinePanel />
-      <LastingPanel panel="weather" title={WEATHER_WORDS.title} Body={LiveWeatherPanel} />
-      <LastingPanel panel="logbook" title={PASSAGE_LOG.title} Body={LogbookPanel} />
-      <LastingPanel panel="boats" title={BOAT_WORDS.panelTitle} Body={BoatsPanel} />
-      <LastingPanel panel="waypoints" title={WAYPOINT_PANEL.title} Body={MarksPanel} />
-      <RoutesSidePanel />
-      <MenuPanel />
-      <SettingsPanel {...chart} />
-    </>
-  );
-}
+/** What fills a panel, or its foot. It stays once it was opened, so that it keeps what was typed and found. */
+type PanelPart = FunctionComponent<{ isOpen: boolean; chart: PanelsProps }>;
 
-function ReportPanel({ context }: { context: ChartContext | null }) {
-  const { panels, userId } = useChartScreen();
-  const outbox = useReportOutbox(pageFunctions, userId);
-  const isOpen = useIsOpen(panels, 'report');
-  const close = () => panels.closeThis('report');
-  return (
-    <SidePanel open={isOpen} title={REPORT_COPY.title} onRequestClose={close}>
-      {isOpen && (
-        <ReportForm
-          presetCategory={context ? 'chart_issue' : undefined}
-          chartContext={context}
-          outbox={outbox}
-          signedIn
-          onClose={close}
-        />
-      )}
-    </SidePanel>
-  );
-}
-
-/** Once opened, it keeps what was typed and found in it. */
-function LastingPanel({
-  panel,
-  title,
-  Body,
-  closeOnClickOff,
-}: {
-  panel: ChartPanelId;
+interface ChartPanel {
   title: string;
-  Body: FunctionComponent<{ isOpen: boolean }>;
-  closeOnClickOff?: boolean;
-}) {
-  const { panels } = useChartScreen();
-  const isOpen = useIsOpen(panels, panel);
-  const [wasOpened, setOpened] = useState(isOpen);
-  if (isOpen && !wasOpened) setOpened(true);
+  Body: PanelPart;
+  /** Its entry in the menu; null where a button or another panel leads to it. */
+  entry: Pick<MenuView, 'label' | 'icon'> | null;
+  Foot?: PanelPart;
+  side?: 'leading';
+  trapFocus?: boolean;
+  /** Drawn before it is opened, because a glance is all that it is opened for. */
+  isDrawnAhead?: boolean;
+}
+
+/** The side panels, in the order of the menu. */
+const PANELS: Record<ChartPanelId, ChartPanel> = {
+  search: {
+    title: PLACE_SEARCH_WORDS.title,
+    Body: LiveSearchPanel,
+    entry: { label: 'SEARCH', icon: 'magnifyingglass' },
+  },
+  logbook: {
+    title: PASSAGE_LOG.title,
+    Body: LogbookPanel,
+    entry: { label: 'LOGBOOK', icon: 'book.closed.fill' },
+  },
+  waypoints: {
+    title: WAYPOINT_PANEL.title,
+    Body: MarksPanel,
+    entry: { label: 'WAYPOINTS', icon: 'mappin.and.ellipse' },
+  },
+  routes: {
+    title: ROUTES_WORDS.title,
+    Body: RoutesPanel,
+    entry: { label: 'ROUTES', icon: 'arrow.triangle.turn.up.right.diamond.fill' },
+  },
+  weather: {
+    title: WEATHER_WORDS.title,
+    Body: LiveWeatherPanel,
+    entry: { label: 'WEATHER', icon: 'wind' },
+  },
+  boats: {
+    title: BOAT_WORDS.panelTitle,
+    Body: BoatsPanel,
+    entry: { label: 'BOATS', icon: 'sailboat.fill' },
+  },
+  menu: {
+    title: MENU_COPY.title,
+    Body: MenuBody,
+    Foot: MenuFoot,
+    entry: null,
+    side: 'leading',
+    trapFocus: true,
+    isDrawnAhead: true,
+  },
+  settings: {
+    title: SETTINGS_COPY.title,
+    Body: ({ chart }) => <SettingsContent offered={chart.offered} origin={chart.origin} />,
+    Foot: ({ chart }) => (
+      <SettingsFooter office={chart.office} scaleBand={chart.band} soundings={chart.soundings} />
+    ),
+    entry: null,
+    trapFocus: true,
+    isDrawnAhead: true,
+  },
+  layers: {
+    title: LAYERS_CARD_WORDS.title,
+    Body: ({ chart }) => <LayersContent offered={chart.offered} />,
+    entry: null,
+    isDrawnAhead: true,
+  },
+  position: {
+    title: WHERE_AM_I_WORDS.title,
+    Body: () => <PositionContent />,
+    entry: null,
+    isDrawnAhead: true,
+  },
+  charts: {
+    title: OFFLINE_CHARTS.eyebrow,
+    Body: ({ isOpen }) => isOpen && <OfflineChartsPanel />,
+    entry: null,
+  },
+  report: {
+    title: REPORT_COPY.title,
+    Body: ({ isOpen, chart }) => isOpen && <ReportBody context={chart.reportContext} />,
+    entry: null,
+  },
+};
+
+const OFFERED = (Object.keys(PANELS) as ChartPanelId[]).filter(
+  (id) => id !== 'search' || HAS_SEARCH,
+);
+
+export const Panels = (chart: PanelsProps) =>
+  OFFERED.map((id) => <Panel key={id} id={id} chart={chart} />);
+
+function Panel({ id, chart }: { id: ChartPanelId; chart: PanelsProps }) {
+  const { panels, isIdle } = useChartScreen();
+  const { building } = useSavedItems();
+  const isBuilding = useStoreValue(building).open !== null;
+  const isOpen = useIsOpen(panels, id);
+  const { title, Body, Foot, side, trapFocus, isDrawnAhead } = PANELS[id];
+  const isWanted = isOpen || (isDrawnAhead === true && isIdle);
+  const [isDrawn, setDrawn] = useState(isWanted);
+  if (isWanted && !isDrawn) setDrawn(true);
   return (
     <SidePanel
       open={isOpen}
       title={title}
-      closeOnClickOff={closeOnClickOff}
-      onRequestClose={() => panels.closeThis(panel)}
+      side={side}
+      trapFocus={trapFocus}
+      // While a route is built on the chart, a press beside a mark has only missed it.
+      closeOnClickOff={id !== 'routes' || !isBuilding}
+      onRequestClose={() => panels.closeThis(id)}
+      footer={Foot && <Foot isOpen={isOpen} chart={chart} />}
     >
-      {wasOpened && <Body isOpen={isOpen} />}
+      {isDrawn && <Body isOpen={isOpen} chart={chart} />}
     </SidePanel>
   );
 }
 
-/** While a route is built on the chart, a press beside a mark has only missed it. */
-function RoutesSidePanel() {
-  const { open } = useStoreValue(useSavedItems().building);
+function ReportBody({ context }: { context: ChartContext | null }) {
+  const { panels, userId } = useChartScreen();
+  const outbox = useReportOutbox(pageFunctions, userId);
   return (
-    <LastingPanel
-      panel="routes"
-      title={ROUTES_WORDS.title}
-      Body={RoutesPanel}
-      closeOnClickOff={open === null}
+    <ReportForm
+      presetCategory={context ? 'chart_issue' : undefined}
+      chartContext={context}
+      outbox={outbox}
+      signedIn
+      onClose={() => panels.closeThis('report')}
     />
-  );
-}
-
-function OfflinePanel() {
-  const { panels } = useChartScreen();
-  const isOpen = useIsOpen(panels, 'charts');
-  return (
-    <SidePanel
-      open={isOpen}
-      title={OFFLINE_CHARTS.eyebrow}
-      onRequestClose={() => panels.closeThis('charts')}
-    >
-      {isOpen && <OfflineChartsPanel />}
-    </SidePanel>
   );
 }
 
 /** Phones aboard are served by the desktop application only. */
 const HOST_MODE = readHostModeBridge();
 
-function MenuPanel() {
-  const { panels, goToPage, report, userId } = useChartScreen();
+function MenuBody() {
+  const { panels, goToPage, userId } = useChartScreen();
   const boat = useBoatInForce(userId);
   useReportToMenu('activeBoatName', boat.kind === 'boat' ? boatDisplayName(boat.boat) : null);
   const [showsWeather] = usePreference(PREFERENCES.weatherPanel);
   const [hostAsks, setHostAsks] = useState(false);
   useEffect(() => HOST_MODE?.onAsks?.(setHostAsks), []);
-  const closeMenu = () => panels.closeThis('menu');
+  const statuses = menuStatuses(useMenuFacts());
+  const views = OFFERED.filter((id) => id !== 'weather' || showsWeather).flatMap(
+    (id): MenuView[] => {
+      const { entry } = PANELS[id];
+      return entry ? [{ id, ...entry, status: statuses[id], open: () => panels.open(id) }] : [];
+    },
+  );
+  const pages: MenuView[] = [
+    {
+      id: 'maintenance',
+      label: 'MAINTENANCE',
+      icon: 'wrench.and.screwdriver',
+      open: () => goToPage('/account#maintenance'),
+    },
+    { id: 'crew', label: 'CREW', icon: 'person.2.fill', open: () => goToPage('/crew') },
+  ];
+  const hostMode: MenuView | null = HOST_MODE && {
+    id: 'hostMode',
+    label: HOST_MODE.label.toUpperCase(),
+    icon: 'dot.radiowaves.left.and.right',
+    status: hostAsks ? { text: MENU_COPY.asks, tier: 'warning' } : null,
+    open: () => HOST_MODE.open(),
+  };
   return (
-    <SidePanel
-      open={useIsOpen(panels, 'menu')}
-      title={MENU_COPY.title}
-      side="leading"
-      trapFocus
-      onRequestClose={closeMenu}
-      footer={
-        <DrawerAccountSection
-          onRequestClose={closeMenu}
-          onAccount={() => goToPage('/account')}
-          onReport={() => report(null)}
-        />
-      }
-    >
-      <DrawerMenu
-        onRequestClose={closeMenu}
-        weatherVisible={showsWeather}
-        statuses={menuStatuses(useMenuFacts())}
-        actions={{
-          ...(HAS_SEARCH && { search: () => panels.open('search') }),
-          logbook: () => panels.open('logbook'),
-          waypoints: () => panels.open('waypoints'),
-          routes: () => panels.open('routes'),
-          weather: () => panels.open('weather'),
-          boats: () => panels.open('boats'),
-          maintenance: () => goToPage('/account#maintenance'),
-          crew: () => goToPage('/crew'),
-        }}
-        hostMode={
-          HOST_MODE && { label: HOST_MODE.label, asks: hostAsks, onOpen: () => HOST_MODE.open() }
-        }
-      />
-    </SidePanel>
+    <DrawerMenu
+      onRequestClose={() => panels.closeThis('menu')}
+      chartStatus={statuses.nav ?? null}
+      views={[...views, ...pages, ...(hostMode ? [hostMode] : [])]}
+    />
+  );
+}
+
+function MenuFoot() {
+  const { panels, goToPage, report } = useChartScreen();
+  return (
+    <DrawerAccountSection
+      onRequestClose={() => panels.closeThis('menu')}
+      onAccount={() => goToPage('/account')}
+      onReport={() => report(null)}
+    />
   );
 }
 
 /** What fills a panel stays as it was drawn when the panel opens. */
 const PositionContent = memo(WhereAmIPanel);
-
-function PositionPanel() {
-  const { panels, isIdle } = useChartScreen();
-  const isOpen = useIsOpen(panels, 'position');
-  return (
-    <SidePanel
-      open={isOpen}
-      title={WHERE_AM_I_WORDS.title}
-      onRequestClose={() => panels.closeThis('position')}
-    >
-      {(isOpen || isIdle) && <PositionContent />}
-    </SidePanel>
-  );
-}
 
 function AisLayer() {
   const { isFeedOpen, targets } = useAisPicture();
@@ -270,20 +306,6 @@ const LayersContent = memo(function LayersContent({ offered }: { offered: Offere
   );
 });
 
-function LayersPanel({ offered }: Pick<PanelsProps, 'offered'>) {
-  const { panels, isIdle } = useChartScreen();
-  const isOpen = useIsOpen(panels, 'layers');
-  return (
-    <SidePanel
-      open={isOpen}
-      title={LAYERS_CARD_WORDS.title}
-      onRequestClose={() => panels.closeThis('layers')}
-    >
-      {(isOpen || isIdle) && <LayersContent offered={offered} />}
-    </SidePanel>
-  );
-}
-
 function FeedSection() {
   const { panels } = useChartScreen();
   const { comesFrom } = useBoatPosition();
@@ -310,19 +332,3 @@ const SettingsContent = memo(function SettingsContent({
     />
   );
 });
-
-function SettingsPanel({ office, band, soundings, offered, origin }: PanelsProps) {
-  const { panels, isIdle } = useChartScreen();
-  const isOpen = useIsOpen(panels, 'settings');
-  return (
-    <SidePanel
-      open={isOpen}
-      title={SETTINGS_COPY.title}
-      trapFocus
-      onRequestClose={() => panels.closeThis('settings')}
-      footer={<SettingsFooter office={office} scaleBand={band} soundings={soundings} />}
-    >
-      {(isOpen || isIdle) && <SettingsContent offered={offered} origin={origin} />}
-    </SidePanel>
-  );
-}

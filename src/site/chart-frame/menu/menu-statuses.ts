@@ -1,3 +1,5 @@
+import type { ChartPanelId } from '../../../desktop-bridge/chart-panels.ts';
+
 /** What the menu says beside each view, in a word or a number. */
 
 export interface DrawerStatus {
@@ -5,19 +7,8 @@ export interface DrawerStatus {
   tier: 'active' | 'calm' | 'warning';
 }
 
-export const MENU_VIEWS = [
-  'nav',
-  'search',
-  'logbook',
-  'waypoints',
-  'routes',
-  'weather',
-  'boats',
-  'maintenance',
-  'crew',
-] as const;
-
-export type MenuStatuses = Record<(typeof MENU_VIEWS)[number], DrawerStatus | null>;
+/** By the panel that a view opens; the chart itself is "nav". */
+export type MenuStatuses = Partial<Record<ChartPanelId | 'nav', DrawerStatus | null>>;
 
 export interface MenuFacts {
   recorder: { phase: string; failed: boolean; passages: readonly unknown[] } | null;
@@ -34,14 +25,11 @@ export function menuStatuses(facts: MenuFacts): MenuStatuses {
   const knowsMarks = marks && ![null, 'signed-out', 'unreadable'].includes(marks.syncActivity);
   return {
     nav: recorder?.phase === 'recording' ? { text: 'REC', tier: 'active' } : null,
-    search: null,
     logbook: knowsPassages ? count(recorder.passages) : null,
     waypoints: knowsMarks ? count(marks.waypoints) : null,
     routes: routes?.loaded ? count(routes.routes) : null,
     weather: weatherStatus(facts),
     boats: activeBoatName ? { text: activeBoatName.toUpperCase(), tier: 'calm' } : null,
-    maintenance: null,
-    crew: null,
   };
 }
 

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
+import { CHART_PANEL_IDS, type ChartPanelId } from '../../../desktop-bridge/chart-panels.ts';
 import { readMenuBridge } from '../../../desktop-bridge/desktop-bridge.ts';
 import { oneOf } from '../../../lib/unknown-values.ts';
-import { CHART_PANEL_IDS, type ChartPanelId } from './use-open-panel.ts';
 
 /** The desktop application's menu opens the chart's panels for as long as the chart is there. */
 export function useDesktopMenu(open: (panel: ChartPanelId) => void): void {

@@ -1,23 +1,6 @@
 import { useSyncExternalStore } from 'react';
+import type { ChartPanelId } from '../../../desktop-bridge/chart-panels.ts';
 import { createValueStore, type ValueStore } from '../../../lib/value-store.ts';
-
-/** The side panels of the chart; the desktop application's View menu names the same ones. */
-export const CHART_PANEL_IDS = [
-  'menu',
-  'report',
-  'settings',
-  'search',
-  'waypoints',
-  'routes',
-  'layers',
-  'weather',
-  'position',
-  'logbook',
-  'charts',
-  'boats',
-] as const;
-
-export type ChartPanelId = (typeof CHART_PANEL_IDS)[number];
 
 /** Stays the same object, so that a panel that opens draws nothing anew but itself. */
 export interface OpenPanel {

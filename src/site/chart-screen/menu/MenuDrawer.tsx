@@ -1,42 +1,30 @@
 import { initialsOf, useSignedInIdentity } from '../../auth/signed-in-identity.ts';
-import type { DrawerStatus, MenuStatuses } from '../../chart-frame/menu/menu-statuses.ts';
+import type { DrawerStatus } from '../../chart-frame/menu/menu-statuses.ts';
 import { absentDestinations, MENU_COPY } from '../../chart-frame/menu/menu-words.ts';
 import { DrawerSection } from '../../chart-frame/panels/DrawerSection.tsx';
 import { registryClient } from '../../device/host-words.ts';
 import { SfIcon, type SfName } from '../../ui/icons/SfIcon.tsx';
 import { RemoteImage } from '../../ui/RemoteImage.tsx';
 
-export interface DrawerMenuProps {
-  onRequestClose(): void;
-  weatherVisible: boolean;
-  statuses: MenuStatuses;
-  /** Views that don't exist have no entry. */
-  actions: Partial<Record<Exclude<keyof MenuStatuses, 'nav'>, () => void>>;
-  hostMode: { label: string; asks: boolean; onOpen(): void } | null;
+/** An entry of the menu: its words in a row, and what it does. */
+export interface MenuView {
+  id: string;
+  label: string;
+  icon: SfName;
+  status?: DrawerStatus | null;
+  open(): void;
 }
-
-const VIEWS: readonly { id: Exclude<keyof MenuStatuses, 'nav'>; label: string; icon: SfName }[] = [
-  { id: 'search', label: 'SEARCH', icon: 'magnifyingglass' },
-  { id: 'logbook', label: 'LOGBOOK', icon: 'book.closed.fill' },
-  { id: 'waypoints', label: 'WAYPOINTS', icon: 'mappin.and.ellipse' },
-  { id: 'routes', label: 'ROUTES', icon: 'arrow.triangle.turn.up.right.diamond.fill' },
-  { id: 'weather', label: 'WEATHER', icon: 'wind' },
-  { id: 'boats', label: 'BOATS', icon: 'sailboat.fill' },
-  { id: 'maintenance', label: 'MAINTENANCE', icon: 'wrench.and.screwdriver' },
-  { id: 'crew', label: 'CREW', icon: 'person.2.fill' },
-];
 
 export function DrawerMenu({
   onRequestClose,
-  weatherVisible,
-  statuses,
-  actions,
-  hostMode,
-}: DrawerMenuProps) {
-  const closeThen = (act: () => void) => () => {
-    onRequestClose();
-    act();
-  };
+  chartStatus,
+  views,
+}: {
+  onRequestClose(): void;
+  /** What is said beside the chart itself. */
+  chartStatus: DrawerStatus | null;
+  views: readonly MenuView[];
+}) {
   const absent = absentDestinations(registryClient);
   return (
     <>
@@ -44,33 +32,22 @@ export function DrawerMenu({
         <div className="mirl-drawer-row" aria-current="page" data-testid="menu.current">
           <SfIcon name="map.fill" size={16} weight="semibold" />
           <span className="mirl-drawer-label">{MENU_COPY.navLabel}</span>
-          <StatusChip status={statuses.nav} />
+          <StatusChip status={chartStatus} />
           <span className="mirl-drawer-note">{MENU_COPY.navCurrent}</span>
         </div>
-        {VIEWS.map(({ id, label, icon }) => {
-          const act = id === 'weather' && !weatherVisible ? undefined : actions[id];
-          return (
-            act && (
-              <DrawerRow
-                key={id}
-                icon={icon}
-                label={label}
-                testId={`menu.${id}`}
-                status={statuses[id]}
-                onClick={closeThen(act)}
-              />
-            )
-          );
-        })}
-        {hostMode && (
+        {views.map(({ id, label, icon, status = null, open }) => (
           <DrawerRow
-            icon="dot.radiowaves.left.and.right"
-            label={hostMode.label.toUpperCase()}
-            testId="menu.hostMode"
-            status={hostMode.asks ? { text: MENU_COPY.asks, tier: 'warning' } : null}
-            onClick={closeThen(hostMode.onOpen)}
+            key={id}
+            icon={icon}
+            label={label}
+            testId={`menu.${id}`}
+            status={status}
+            onClick={() => {
+              onRequestClose();
+              open();
+            }}
           />
-        )}
+        ))}
       </DrawerSection>
       {absent.length > 0 && (
         <DrawerSection eyebrow={MENU_COPY.absentEyebrow}>
