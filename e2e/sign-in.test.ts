@@ -2,6 +2,7 @@ import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, inject, it } from 'vitest';
 import { linksInNewestMail } from '../services/backend/mail.ts';
 import { DESKTOP, KEEPS_PAGES, launchBrowser } from './support/browser.ts';
+import { emptyDisk, fillDisk, limitDisk } from './support/full-disk.ts';
 import { order } from './support/trial-page.ts';
 
 const site = inject('siteUrl');
@@ -35,6 +36,15 @@ async function signIn(email: string, password: string): Promise<void> {
   await press('Sign in');
 }
 
+async function signInWithApple(name: string, email: string): Promise<void> {
+  await page.goto('/signin');
+  await press('Continue with Apple');
+  await page.getByLabel('Name').fill(name);
+  await page.getByLabel('Email').fill(email);
+  await press('Continue');
+  await heading('Your account');
+}
+
 async function openLinkInMail(email: string): Promise<void> {
   const [link] = await linksInNewestMail(inject('dataDir'), email);
   await page.goto(link!);
@@ -57,8 +67,8 @@ const keptSession = async () => {
       reading.onerror = () => reject(reading.error);
     });
     database.close();
-    const local = Object.keys(localStorage).filter((key) => key.startsWith('dudariva.auth'));
-    return [...local, ...copies];
+    const local = Object.entries(localStorage).filter(([key]) => key.startsWith('dudariva.auth'));
+    return [...local.map(([, text]) => text), ...copies];
   });
   return texts.filter((text) => !END_ALONE.test(text));
 };
@@ -151,6 +161,48 @@ it('lets a password be reset in another browser than the one that asked', async 
   await heading('Your account');
 });
 
+it("changes nobody else's password by the link of a reset letter", async () => {
+  const owner = 'ida.moor@example.com';
+  await page.goto('/signup');
+  await page.getByLabel('Name').fill('Ida Moor');
+  await page.getByLabel('Email').fill(owner);
+  await page.getByLabel('Password').fill('fair winds 1');
+  await press('Create account');
+  await page.getByText(`We have sent a link to ${owner}`).waitFor();
+  await openLinkInMail(owner);
+  await heading('Your account');
+  await page.goto('/forgot-password');
+  await page.getByLabel('Email').fill(owner);
+  await press('Send reset link');
+  await page.getByText('a reset link is on its way').waitFor();
+
+  await context.close();
+  context = await browser.newContext({ ...DESKTOP, baseURL: site });
+  page = await context.newPage();
+  await signInWithApple('Guy Berth', 'guy@example.com');
+  await openLinkInMail(owner);
+  expect(await alert()).toMatch('works only in the browser that asked for it');
+  expect(await page.getByLabel('New password').count()).toBe(0);
+  // Used up by now, which the service tells in the address.
+  await openLinkInMail(owner);
+  expect(await alert()).toMatch('invalid or has expired');
+  expect(await page.getByLabel('New password').count()).toBe(0);
+  await page.goto('/reset-password');
+  await page.getByText('For the account guy@example.com').waitFor();
+  await page.getByLabel('New password').waitFor();
+});
+
+it('stays signed out though the disk was full', async () => {
+  await limitDisk(page, site);
+  await signInWithApple('Kim Full', 'kim@example.com');
+  await fillDisk(page);
+  await signOut();
+  await emptyDisk(page);
+  await page.goto('/account');
+  await heading('Sign in');
+  expect(await keptSession()).toEqual([]);
+});
+
 it('signs nobody in by a link alone, and leaves whoever is signed in', async () => {
   const stranger = 'eve.stranger@example.com';
   await page.goto('/signup');
@@ -164,14 +216,9 @@ it('signs nobody in by a link alone, and leaves whoever is signed in', async () 
   await page.goto(hers!);
   await heading('Sign in with this link?');
   await page.getByRole('link', { name: 'I did not ask for it' }).waitFor();
-  expect(await keptSession()).not.toContain('dudariva.auth');
+  expect((await keptSession()).join()).not.toContain('refresh_token');
 
-  await page.goto('/signin');
-  await press('Continue with Apple');
-  await page.getByLabel('Name').fill('Vic Harbour');
-  await page.getByLabel('Email').fill('vic@example.com');
-  await press('Continue');
-  await heading('Your account');
+  await signInWithApple('Vic Harbour', 'vic@example.com');
   await page.goto(hers!);
   await page.getByText('You are signed in as vic@example.com.').waitFor();
   await page.getByRole('link', { name: 'Stay signed in' }).click();
@@ -211,12 +258,7 @@ it('can be tried again after Back from the provider', async () => {
 });
 
 it('keeps a person signed in, and lets them sign out, while the backend is silent', async () => {
-  await page.goto('/signin');
-  await press('Continue with Apple');
-  await page.getByLabel('Name').fill('Eve Sound');
-  await page.getByLabel('Email').fill('eve@example.com');
-  await press('Continue');
-  await heading('Your account');
+  await signInWithApple('Eve Sound', 'eve@example.com');
 
   await page.evaluate(() => {
     const session = JSON.parse(localStorage.getItem('dudariva.auth') ?? '');
@@ -242,14 +284,27 @@ it('explains a sign-in that the provider did not give', async () => {
   await heading("There's no account for that yet");
 });
 
-it('leads back to sign-in when the backend says nothing', async () => {
+it('says what became of a link whose sign-in did not arrive', async () => {
   await page.clock.install();
-  await page.goto('/signin');
+  await page.goto('/auth/callback?code=of-another-browser');
+  await page.getByText('Your address is confirmed. Sign in here, or go on').waitFor();
+  await page.getByRole('link', { name: 'Sign in here' }).click();
   await heading('Sign in');
-  await page.evaluate(() => localStorage.setItem('dudariva.auth-code-verifier', '"kept"'));
+
+  const keepVerifier = () =>
+    page.evaluate(() => localStorage.setItem('dudariva.auth-code-verifier', '"kept"'));
+  await keepVerifier();
+  await page.route(`${inject('backendUrl')}/**`, (route) => route.fulfill({ status: 503 }));
+  await page.goto('/auth/callback?code=lost');
+  await heading("That sign-in didn't complete");
+  await page.unrouteAll();
+
+  await keepVerifier();
   await page.route(`${inject('backendUrl')}/**`, () => {});
   await page.goto('/auth/callback?code=lost');
   await page.getByRole('status', { name: 'Completing sign-in' }).waitFor();
   await page.clock.fastForward(20_000);
+  expect(await alert()).toMatch('cannot reach ZAVO');
+  await page.getByRole('link', { name: 'Back to sign in' }).click();
   await heading('Sign in');
 });

@@ -52,7 +52,8 @@ const STORAGE_REFUSED =
 const ANSWER_WAIT_MS = 20_000;
 const NO_ANSWER = { name: 'AuthRetryableFetchError' };
 
-const OFFLINE = 'This device cannot reach ZAVO right now. Please try again once it is back online.';
+export const OFFLINE =
+  'This device cannot reach ZAVO right now. Please try again once it is back online.';
 
 export function createAuthOperations({
   backend,
@@ -162,10 +163,12 @@ export function createAuthOperations({
 
 /** The backend's own message when it has one. A request without an answer has none of use. */
 export function authErrorSentence(error: unknown, fallback: string): string {
-  const { name, message } = membersOf(error);
-  if (name === NO_ANSWER.name) return `${fallback} ${OFFLINE}`;
+  const { message } = membersOf(error);
+  if (isUnanswered(error)) return `${fallback} ${OFFLINE}`;
   return isFilledText(message) ? message : fallback;
 }
+
+export const isUnanswered = (error: unknown): boolean => membersOf(error).name === NO_ANSWER.name;
 
 const codeOf = (error: unknown): unknown => membersOf(error).code;
 

@@ -53,7 +53,32 @@ describe('the session storage', () => {
     const reading = storage.getItem('dudariva.auth');
     await storage.removeItem('dudariva.auth');
     expect(await reading).toBeNull();
-    expect(local.getItem('dudariva.auth')).toBeNull();
+    expect(local.getItem('dudariva.auth')).not.toBe('session');
+  });
+
+  it.each([
+    { disk: 'takes nothing new', letsGo: true },
+    { disk: 'answers nothing yet', letsGo: false },
+  ])('ends a session for good while the disk $disk', async ({ letsGo }) => {
+    const disk = createIdbKeyValue(factory);
+    const session = JSON.stringify({ refresh_token: 'r', expires_at: 9 });
+    await createMirroredStorage(local, disk).setItem('dudariva.auth', session);
+    const failing = { change: async () => false, ...(letsGo ? {} : { remove: async () => {} }) };
+    await createMirroredStorage(local, { ...disk, ...failing }).removeItem('dudariva.auth');
+    expect(await createMirroredStorage(local, disk).getItem('dudariva.auth')).toBeNull();
+    // The next start may be one that finds nothing but the copy.
+    local.clear();
+    expect(await createMirroredStorage(local, disk).getItem('dudariva.auth')).toBeNull();
+  });
+
+  it('leaves no older session behind a newer one that the disk has no room for', async () => {
+    const disk = createIdbKeyValue(factory);
+    const session = (name: string, end: number) => JSON.stringify({ name, expires_at: end });
+    await createMirroredStorage(local, disk).setItem('dudariva.auth', session('ann', 9));
+    const full = { ...disk, set: async () => false };
+    // The clock was set back meanwhile.
+    await createMirroredStorage(local, full).setItem('dudariva.auth', session('dan', 5));
+    expect(await createMirroredStorage(local, disk).getItem('dudariva.auth')).toMatch('dan');
   });
 
   it('goes on after a kill as it was left, though local storage has lost the last seconds', async () => {
@@ -71,7 +96,7 @@ describe('the session storage', () => {
     const renewed = [...local];
     for (let i = 0; i < 2; i += 1) await open().removeItem('dudariva.auth');
     expect(await kill(renewed)).toBeNull();
-    expect(local.getItem('dudariva.auth')).toBeNull();
+    expect(local.getItem('dudariva.auth')).not.toMatch('refresh_token');
     // The copy may have missed the next sign-in, as on a full disk.
     expect(await kill([['dudariva.auth', session(3)]])).toBe(session(3));
   });

@@ -23,9 +23,12 @@ const endOf = (text: string | null): number => {
   return isFiniteNumber(end) ? end : 0;
 };
 
-/** What stays of a session that was given up: a kill may bring it back in local storage. */
+/**
+ * What stays of a session that was given up, in both places: a kill, a full disk or a database that opens
+ * late may leave the session itself in one of them.
+ */
 const givenUp = (end: number): string => JSON.stringify({ expires_at: end });
-const isGivenUp = (text: string): boolean => text === givenUp(endOf(text));
+const isGivenUp = (text: string | null): boolean => text === givenUp(endOf(text));
 
 /**
  * Local storage with a copy, which is read when that has lost a value, and once by each page: a kill or a
@@ -39,32 +42,38 @@ export function createMirroredStorage(
   const looks = new Map<string, Promise<string | null>>();
   let edits = 0;
 
+  /** A full disk takes no new text, but lets go of an old one. */
+  const giveUpCopy = async (key: string, end: number) => {
+    const isKept = await mirror.change(key, (copy) => givenUp(Math.max(end, endOf(copy))));
+    if (!isKept) await mirror.remove(key);
+  };
+
   async function readCopy(key: string): Promise<string | null> {
     const before = edits;
     const copy = await mirror.get(key);
     const text = texts.read(key);
     // A sign-out while the copy was being read must not bring the old session back.
     if (edits !== before) return text ?? readCopy(key);
-    const isBehind = text === null || (endOf(copy) > 0 && endOf(copy) >= endOf(text));
-    if (copy === null || !isBehind) return text;
-    if (isGivenUp(copy)) {
-      texts.remove(key);
-      return null;
+    if (copy === null || copy === text) return text;
+    const lead = endOf(copy) - endOf(text);
+    if (isGivenUp(text) && lead <= 0) {
+      await giveUpCopy(key, endOf(text));
+      return text;
     }
+    const isBehind = text === null || (endOf(copy) > 0 && lead >= 0);
+    if (!isBehind) return text;
     texts.write(key, copy);
     return copy;
   }
 
   return {
     async getItem(key) {
-      const first = looks.get(key);
-      if (!first) {
-        const look = readCopy(key);
-        looks.set(key, look);
-        return look;
-      }
-      await first;
-      return texts.read(key) ?? readCopy(key);
+      const earlier = looks.get(key);
+      const look = earlier ?? readCopy(key);
+      looks.set(key, look);
+      const found = await look;
+      const text = earlier ? (texts.read(key) ?? (await readCopy(key))) : found;
+      return isGivenUp(text) ? null : text;
     },
     async keepsItems() {
       texts.write(PROBE_KEY, 'kept');
@@ -79,14 +88,18 @@ export function createMirroredStorage(
     async setItem(key, value) {
       edits += 1;
       texts.write(key, value);
-      await mirror.set(key, value);
+      // What can't be overwritten may be somebody else's.
+      if (!(await mirror.set(key, value))) await mirror.remove(key);
     },
     async removeItem(key) {
       edits += 1;
+      if (key !== AUTH_STORAGE_KEY) {
+        texts.remove(key);
+        return mirror.remove(key);
+      }
       const end = endOf(texts.read(key));
-      texts.remove(key);
-      if (key !== AUTH_STORAGE_KEY) return mirror.remove(key);
-      await mirror.change(key, (copy) => givenUp(Math.max(end, endOf(copy))));
+      texts.write(key, givenUp(end));
+      await giveUpCopy(key, end);
     },
   };
 }

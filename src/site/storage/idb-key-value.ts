@@ -5,7 +5,8 @@ import { openStores } from './open-stores.ts';
 /** Texts by key in a small browser database of their own. No operation ever fails its caller. */
 export type IdbKeyValue = {
   get(key: string): Promise<string | null>;
-  set(key: string, value: string): Promise<void>;
+  /** False when that was not kept. */
+  set(key: string, value: string): Promise<boolean>;
   remove(key: string): Promise<void>;
   /**
    * Replaces a text by what `edit` makes of it, in one step that no other page can come between. False
@@ -63,7 +64,7 @@ export function createIdbKeyValue(
 
   return {
     get: (key) => run(null, async (database) => textOrNull(await database.get(storeName, key))),
-    set: async (key, value) => void (await change(key, () => value)),
+    set: (key, value) => change(key, () => value),
     remove: (key) => run(undefined, (database) => database.delete(storeName, key)),
     change,
   };

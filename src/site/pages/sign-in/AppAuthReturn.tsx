@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { Link, useNavigate } from 'react-router';
 import { type EmailLinkToken, LINK_EXPIRED } from '../../auth/auth-operations.ts';
 import { useMirlAuth } from '../../auth/MirlAuthContext.tsx';
-import type { AccountUser } from '../../auth/session-reach.ts';
 import { classifyDevice, readDeviceTraits } from '../../device/device-kind.ts';
 import { NOTHING_OPENED_NOTE, openInAppRoute } from '../../device/open-in-app.ts';
 import { Button, buttonClass } from '../../ui/Button.tsx';
@@ -19,7 +18,7 @@ import {
   readEmailLinkToken,
   withoutEmailLinkToken,
 } from './app-return.ts';
-import { EMAIL_LINK_WORDS as WORDS } from './auth-words.ts';
+import { nameOfAccount, EMAIL_LINK_WORDS as WORDS } from './auth-words.ts';
 import { useAttempt } from './use-auth-page.ts';
 
 /** Where the links in e-mails lead that carry a one-time token. */
@@ -112,8 +111,6 @@ function EmailLinkQuestion({ token, onRedeemed }: { token: EmailLinkToken; onRed
     </AuthLayout>
   );
 }
-
-const nameOfAccount = ({ email, id }: AccountUser): string => email || id;
 
 const ExpiredLink = () => (
   <AuthLayout

@@ -1,13 +1,15 @@
 import { useEffect, useState } from 'react';
 import { Link, Navigate, useNavigate } from 'react-router';
 import { readRememberedReturnTo, signInPathWithReturn } from '../../addresses/return-to.ts';
+import { OFFLINE } from '../../auth/auth-operations.ts';
 import { useMirlAuth } from '../../auth/MirlAuthContext.tsx';
 import { Progress } from '../../ui/Progress.tsx';
 import { usePageMeta } from '../../ui/use-page-meta.ts';
 import { AuthAlert } from './AuthControls.tsx';
 import { AuthLayout } from './AuthLayout.tsx';
-import { PROVIDER_FAILURES } from './auth-words.ts';
+import { CONFIRMED_ELSEWHERE, PROVIDER_FAILURES } from './auth-words.ts';
 import { parseProviderError } from './provider-error.ts';
+import { useAddressCode } from './use-address-code.ts';
 
 /** How long a sign-in may take to arrive before its page gives up. */
 const GIVE_UP_MS = 6_000;
@@ -21,13 +23,15 @@ export default function AuthCallback() {
   const [failure] = useState(() => parseProviderError(location.href));
   const [returnPath] = useState(readRememberedReturnTo);
   const signInPath = signInPathWithReturn(returnPath);
+  const code = useAddressCode();
+  const isLost = failure !== null || code === 'refused' || code === 'unanswered';
   usePageMeta({
     path: '/auth/callback',
-    title: failure ? "Sign-in didn't complete — DUDAriva" : 'Signing you in — DUDAriva',
+    title: isLost ? "Sign-in didn't complete — DUDAriva" : 'Signing you in — DUDAriva',
     description: 'Completing sign-in.',
   });
 
-  const waitMs = session || failure ? null : loading ? SILENT_MS : GIVE_UP_MS;
+  const waitMs = session || failure || code !== 'none' ? null : loading ? SILENT_MS : GIVE_UP_MS;
   useEffect(() => {
     if (waitMs === null) return;
     const timer = setTimeout(() => navigate(signInPath, { replace: true }), waitMs);
@@ -54,13 +58,27 @@ export default function AuthCallback() {
     );
   }
 
-  if (failure) {
+  if (code === 'foreign') {
+    return (
+      <AuthLayout title={CONFIRMED_ELSEWHERE.title}>
+        <p>
+          {CONFIRMED_ELSEWHERE.before}
+          <Link to={signInPath}>{CONFIRMED_ELSEWHERE.act}</Link>
+          {CONFIRMED_ELSEWHERE.after}
+        </p>
+      </AuthLayout>
+    );
+  }
+
+  if (isLost) {
     return (
       <AuthLayout
         title="That sign-in didn't complete"
         footer={<Link to={signInPath}>Back to sign in</Link>}
       >
-        <AuthAlert>{PROVIDER_FAILURES[failure.code]}</AuthAlert>
+        <AuthAlert>
+          {code === 'unanswered' ? OFFLINE : PROVIDER_FAILURES[failure?.code ?? 'other']}
+        </AuthAlert>
       </AuthLayout>
     );
   }

@@ -5,7 +5,10 @@ import { usePageMeta } from '../../ui/use-page-meta.ts';
 import { AuthAlert, AuthField, AuthNotice, SubmitButton } from './AuthControls.tsx';
 import { AuthLayout } from './AuthLayout.tsx';
 import styles from './auth-page.module.css';
+import { nameOfAccount, RESET_FAILURES } from './auth-words.ts';
 import { passwordProblem } from './password-rule.ts';
+import { parseProviderError } from './provider-error.ts';
+import { useAddressCode } from './use-address-code.ts';
 import { useAttempt } from './use-auth-page.ts';
 
 /** Long enough to read that it worked. */
@@ -23,6 +26,8 @@ export default function ResetPassword() {
   const [password, setPassword] = useState('');
   const [done, setDone] = useState(false);
   const { busy, error, setError, attempt } = useAttempt();
+  const code = useAddressCode();
+  const [refused] = useState(() => parseProviderError(location.href) !== null);
 
   useEffect(() => {
     if (!done) return;
@@ -41,11 +46,12 @@ export default function ResetPassword() {
     if (!configured) {
       return <AuthAlert>Password reset is not available on this deployment yet.</AuthAlert>;
     }
-    if (loading) return <p>Checking your link…</p>;
-    if (!session) {
+    if (loading || code === 'checking') return <p>Checking your link…</p>;
+    // Without the session that the link brings, this would be the password of whoever is signed in here.
+    if (!session || refused || code !== 'none') {
       return (
         <AuthAlert>
-          This reset link is invalid or has expired.{' '}
+          {RESET_FAILURES[code === 'none' ? 'refused' : code]}{' '}
           <Link to="/forgot-password">Request a new one</Link>.
         </AuthAlert>
       );
@@ -53,6 +59,9 @@ export default function ResetPassword() {
     if (done) return <AuthNotice>Password updated. Taking you to your account…</AuthNotice>;
     return (
       <form className={styles.form} onSubmit={submit} noValidate>
+        <p>
+          For the account <strong>{nameOfAccount(session.user)}</strong>
+        </p>
         <AuthField
           label="New password"
           hint="6+ characters"

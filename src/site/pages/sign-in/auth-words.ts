@@ -2,8 +2,13 @@ import {
   type DesktopPlatform,
   readDesktopPlatform,
 } from '../../../desktop-bridge/desktop-bridge.ts';
+import { OFFLINE } from '../../auth/auth-operations.ts';
+import type { AccountUser } from '../../auth/session-reach.ts';
 import { registryClient } from '../../device/host-words.ts';
 import type { ProviderError } from './provider-error.ts';
+import type { AddressCode } from './use-address-code.ts';
+
+export const nameOfAccount = ({ email, id }: AccountUser): string => email || id;
 
 export const AUTH_WORDS = {
   chooserTitle: 'Do you have an account?',
@@ -31,6 +36,20 @@ export const PROVIDER_FAILURES: Readonly<Record<ProviderError['code'], string>> 
   signup_disabled: 'Sign-ups are not open yet.',
   other: 'The provider did not return a sign-in.',
 };
+
+/** Why the link of a reset letter leads to no new password. */
+export const RESET_FAILURES: Readonly<Record<Exclude<AddressCode, 'checking' | 'none'>, string>> = {
+  foreign: 'This reset link works only in the browser that asked for it.',
+  unanswered: `This reset link could not be checked. ${OFFLINE}`,
+  refused: 'This reset link is invalid or has expired.',
+};
+
+export const CONFIRMED_ELSEWHERE = {
+  title: 'Email confirmed',
+  before: 'Your address is confirmed. ',
+  act: 'Sign in here',
+  after: ', or go on where you signed up.',
+} as const;
 
 /** Asked before an e-mail's link is redeemed: it may come from anybody, for any account. */
 export const EMAIL_LINK_WORDS = {
