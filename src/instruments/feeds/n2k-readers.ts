@@ -27,7 +27,7 @@ export function createOwnShipReader({ now }: Options = {}): OwnShipReader {
     accept(line) {
       const message = receiver.accept(line);
       const outcome = message ? assembler.accept(message) : PENDING;
-      return outcome.kind === 'noFix' && assembler.hasHeir ? PENDING : outcome;
+      return assembler.hasHeir ? PENDING : outcome;
     },
     reset() {
       receiver.reset();

@@ -123,6 +123,12 @@ describe('a full position', () => {
     });
   });
 
+  it('after a pause has nothing of what was said before it', () => {
+    const { hear } = assemble();
+    hear([0, gnss()], [1, motion()], [1, noise()]);
+    expect(hear([3002, gnss()])).toEqual(fixWith({ speedMps: null, accuracyM: null }));
+  });
+
   it('that is none leaves the last cycle, also after the connection was lost', () => {
     const { hear, assembler } = assemble();
     hear([0, gnss()]);
@@ -232,12 +238,43 @@ describe('several sources', () => {
     expect(assembler.pinned).toBe(9);
   });
 
+  it('one with poor satellites gives way to one with a good fix, and keeps its grade to itself', () => {
+    const { hear, assembler } = assemble();
+    const both = (ms: number) =>
+      [
+        [ms, gnss({ hdop: 25 })],
+        [ms, rapid(9)],
+        [ms, gnss({}, 9)],
+      ] as const;
+    expect(hear([0, gnss({ hdop: 25 })])?.kind).toBe('fix');
+    const ordinary = { unstated: { tier: 'ordinary', basis: 'HDOP 0.9 · 8 SV' } };
+    for (const ms of [0, 1000, 2000, 3000]) expect(hear(...both(ms))).toEqual(fixWith(ordinary));
+    expect(assembler).toMatchObject({ pinned: 9, otherPositionSources: [5] });
+  });
+
+  it('without any fix say so, also when the first sends empty positions', () => {
+    const { hear } = assemble();
+    const empty = n2kMessage(129025, {}, { source: 5 });
+    expect(hear([0, empty], [1, gnss({ method: 0 }, 9)])).toEqual({ kind: 'noFix' });
+    expect(hear([100, empty], [1000, gnss({ method: 0 }, 9)])).toEqual({ kind: 'noFix' });
+  });
+
   it('lend the first fix what they sent before it, sixteen of them', () => {
     const sources = Array.from({ length: 17 }, (_, index) => index + 1);
-    const early = sources.map((source) => [0, motion({ sid: 1 }, source)] as const);
-    expect(assemble().hear(...early, [0, gnss({ sid: 2 }, 16)])).toEqual(fixWith({ speedMps: 3 }));
-    expect(assemble().hear(...early, [0, gnss({}, 17)])).toEqual(fixWith({ speedMps: null }));
+    const early = sources.map((source) => [0, motion({ sid: 1, sog: source }, source)] as const);
+    expect(assemble().hear(...early, [0, gnss({ sid: 2 }, 16)])).toEqual(fixWith({ speedMps: 16 }));
+    // What the last one sent was not kept: another lends.
+    expect(assemble().hear(...early, [0, gnss({}, 17)])).toEqual(fixWith({ speedMps: 1 }));
   });
+});
+
+it('grades rapid positions anew when the connection was lost', () => {
+  const { hear, assembler } = assemble();
+  hear([0, gnss({ hdop: 25 })]);
+  assembler.reset();
+  hear([100, rapid()]);
+  const unstated = { tier: 'degraded', basis: 'NO HDOP' };
+  expect(hear([2100, rapid()])).toEqual(fixWith({ unstated }));
 });
 
 it('reads the lines of a feed, until its connection is lost', () => {

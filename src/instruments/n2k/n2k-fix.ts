@@ -8,7 +8,8 @@ import {
   PENDING,
   type UnstatedQuality,
 } from '../position-fix/fix-sample.ts';
-import { NmeaQualityScale, statedSatellites } from '../position-fix/quality-scale.ts';
+import { ReceiverGrades, statedSatellites } from '../position-fix/quality-scale.ts';
+import { SAID_COUNTS_FOR_MS } from '../position-fix/said-lately.ts';
 import {
   lenderOfMotion,
   RECEIVER_TUNING,
@@ -55,7 +56,6 @@ const METHOD_REFUSALS: ReadonlyMap<number | null, NotMeasured | null> = new Map(
 ]);
 
 interface Options {
-  scale?: NmeaQualityScale;
   now?: () => number;
   tuning?: typeof N2K_FIX_TUNING;
 }
@@ -65,13 +65,13 @@ interface Options {
  * them takes over when the device in use has no fix, and lends speed and course when that sends none.
  */
 export class N2kFixAssembler {
-  readonly #scale: NmeaQualityScale;
   readonly #now: () => number;
   readonly #tuning: typeof N2K_FIX_TUNING;
 
   readonly #speaking: SpeakingReceiver<number>;
   /** What each other source said last, by PGN. */
   readonly #heard = new Map<number, Map<number, { message: N2kMessage; at: number }>>();
+  readonly #grades = new ReceiverGrades<number>();
 
   /** The PGN that closes the cycles of the pinned source, once that is settled. */
   #anchor: '129029' | '129025' | null = null;
@@ -82,12 +82,7 @@ export class N2kFixAssembler {
   readonly #noises = new CycleReadings<Noise>();
   #lastCycle: N2kFixCycleRecord | null = null;
 
-  constructor({
-    scale = new NmeaQualityScale(),
-    now = Date.now,
-    tuning = N2K_FIX_TUNING,
-  }: Options = {}) {
-    this.#scale = scale;
+  constructor({ now = Date.now, tuning = N2K_FIX_TUNING }: Options = {}) {
     this.#now = now;
     this.#tuning = tuning;
     this.#speaking = new SpeakingReceiver(tuning.repinAfterMs);
@@ -107,7 +102,7 @@ export class N2kFixAssembler {
     return this.#speaking.others.sort((a, b) => a - b);
   }
 
-  /** Whether another device has a fix and takes over soon. */
+  /** Whether the device in use has lost its fix, and another takes over soon. */
   get hasHeir(): boolean {
     return this.#speaking.hasHeir(this.#now());
   }
@@ -119,11 +114,9 @@ export class N2kFixAssembler {
     const { pinned } = this;
     if (pgn === RAPID_POSITION && source === pinned && this.#hasFullOnes(now)) return PENDING;
     const gnss = pgn === GNSS_POSITION ? readGnss(message.data) : null;
-    if (gnss || pgn === RAPID_POSITION) {
-      const word = gnss ? wordOf(gnss) : this.#rapidWord(message, now);
-      const speaks = this.#speaking.hear(source, word, now);
-      if (speaks && source !== pinned) this.#beginWith(source, now);
-    }
+    const word = gnss ? this.#fullWord(gnss, source, now) : this.#rapidWord(message, now);
+    if (word && this.#speaking.hear(source, word, now) && source !== pinned)
+      this.#beginWith(source, now);
     if (source === this.pinned) return this.#hear(message, gnss, now);
     this.#keep(message, now);
     return PENDING;
@@ -133,15 +126,26 @@ export class N2kFixAssembler {
   reset(): void {
     this.#speaking.reset();
     this.#heard.clear();
+    this.#grades.reset();
     this.#lastRapidFixAt = Number.NEGATIVE_INFINITY;
     this.#startOver();
   }
 
-  /** A device that has lost its fix may repeat the last place. */
-  #rapidWord({ source, data }: N2kMessage, now: number): ReceiverWord {
+  /** What a device says of the boat's place by a full position; null when it says nothing. */
+  #fullWord(gnss: GnssReading, source: number, now: number): ReceiverWord | null {
+    if (METHOD_REFUSALS.has(gnss.method)) return 'noFix';
+    if (!gnss.position) return null;
+    const { tier } = this.#grades.grade(source, evidenceOf(gnss), now);
+    return tier === 'unusable' ? 'tooPoorToShow' : 'fullFix';
+  }
+
+  /** The same by a rapid position. A device that has lost its fix may repeat the last place. */
+  #rapidWord({ pgn, source, data }: N2kMessage, now: number): ReceiverWord | null {
+    if (pgn !== RAPID_POSITION || !readRapidPosition(data)) return null;
     const full = this.#lately(source, GNSS_POSITION, now, this.#tuning.repinAfterMs);
-    const hasLostFix = full !== null && wordOf(readGnss(full)) === 'noFix';
-    return hasLostFix || !readRapidPosition(data) ? 'noFix' : 'position';
+    if (full && METHOD_REFUSALS.has(readGnss(full).method)) return 'noFix';
+    const { tier } = this.#grades.grade(source, null, now);
+    return tier === 'unusable' ? 'tooPoorToShow' : 'position';
   }
 
   #keep(message: N2kMessage, at: number): void {
@@ -156,7 +160,7 @@ export class N2kFixAssembler {
     source: number,
     pgn: number,
     now: number,
-    withinMs = RECEIVER_TUNING.lendsForMs,
+    withinMs = SAID_COUNTS_FOR_MS,
   ): Uint8Array | null {
     const heard = this.#heard.get(source)?.get(pgn);
     return heard && elapsedMs(heard.at, now) <= withinMs ? heard.message.data : null;
@@ -167,23 +171,30 @@ export class N2kFixAssembler {
     this.#startOver();
     const motion = this.#lately(source, MOTION, now);
     const noise = this.#lately(source, NOISE, now);
-    if (motion) this.#motions.add(readMotion(motion));
-    if (noise) this.#noises.add(readNoise(noise));
+    if (motion) this.#motions.add(readMotion(motion), now);
+    if (noise) this.#noises.add(readNoise(noise), now);
   }
 
-  /** The other sources that lately told place and motion. */
+  /** The other sources that lately told how the boat moves, but for those that have lost their fix. */
   *#others(now: number) {
-    for (const source of this.#heard.keys()) {
+    for (const [source, heard] of this.#heard) {
       const motion = source !== this.pinned && this.#lately(source, MOTION, now);
       if (!motion) continue;
-      const rapid = this.#lately(source, RAPID_POSITION, now);
-      const full = this.#lately(source, GNSS_POSITION, now);
-      const position = (rapid && readRapidPosition(rapid)) ?? (full && readGnss(full).position);
-      if (!position) continue;
+      const sendsPlaces = heard.has(RAPID_POSITION) || heard.has(GNSS_POSITION);
+      const place = this.#placeOf(source, now);
+      if (sendsPlaces && !place) continue;
       const read = readMotion(motion);
-      const { degrees: courseDegreesTrue } = courseOf(read);
-      yield { source, ...position, speedMps: read.sogMps, courseDegreesTrue };
+      yield { source, place, speedMps: read.sogMps, courseDegreesTrue: courseOf(read).degrees };
     }
+  }
+
+  /** Where another source has the boat. */
+  #placeOf(source: number, now: number): Position | null {
+    const rapid = this.#lately(source, RAPID_POSITION, now);
+    const full = this.#lately(source, GNSS_POSITION, now);
+    const gnss = full && readGnss(full);
+    if (gnss && METHOD_REFUSALS.has(gnss.method)) return null;
+    return (rapid && readRapidPosition(rapid)) ?? gnss?.position ?? null;
   }
 
   #startOver(): void {
@@ -203,10 +214,12 @@ export class N2kFixAssembler {
       case RAPID_POSITION:
         return this.#isRapidDue(now) ? this.#closeOnRapid(message, now) : PENDING;
       case MOTION:
-        this.#motions.add(readMotion(message.data));
+        this.#motions.add(readMotion(message.data), now);
+        return PENDING;
+      case NOISE:
+        this.#noises.add(readNoise(message.data), now);
         return PENDING;
       default:
-        this.#noises.add(readNoise(message.data));
         return PENDING;
     }
   }
@@ -229,11 +242,12 @@ export class N2kFixAssembler {
 
   #closeOnGnss(gnss: GnssReading, source: number, now: number): CycleOutcome {
     const { sid, method, hdop, satellites, position } = gnss;
-    const motion = this.#motions.at(sid) ?? this.#motions.latest;
-    const noise = this.#noises.at(sid) ?? latestOfAnyMoment(this.#noises, sid);
+    const motion = this.#motions.ofMoment(sid, now) ?? this.#motions.latest(now);
+    const noise =
+      this.#noises.ofMoment(sid, now) ?? noiseOfAnyMoment(this.#noises.latest(now), sid);
     this.#clearReadings();
 
-    const evidence = statedSatellites(hdop, satellites);
+    const evidence = evidenceOf(gnss);
     const cycle = newCycle(source);
     cycle.method = method;
     cycle.hdop = hdop;
@@ -252,19 +266,19 @@ export class N2kFixAssembler {
     const accuracyM = accuracyFromGst(noise);
     if (accuracyM !== null) cycle.accuracy = '129542';
     // Also beside stated metres, so that the scale has followed every fix when they stop.
-    const unstated = this.#scale.read(evidence);
+    const unstated = this.#grades.grade(source, evidence, now);
     return this.#fix(cycle, position, motion, accuracyM ?? unstated, now);
   }
 
   #closeOnRapid({ data, source }: N2kMessage, now: number): CycleOutcome {
-    const motion = this.#motions.latest;
+    const motion = this.#motions.latest(now);
     this.#clearReadings();
     const position = readRapidPosition(data);
     if (!position) return PENDING;
     this.#lastRapidFixAt = now;
     const cycle = newCycle(source);
     cycle.position = '129025';
-    return this.#fix(cycle, position, motion, this.#scale.read(null), now);
+    return this.#fix(cycle, position, motion, this.#grades.grade(source, null, now), now);
   }
 
   #fix(
@@ -300,10 +314,8 @@ export class N2kFixAssembler {
   }
 }
 
-const wordOf = ({ method, position }: GnssReading): ReceiverWord =>
-  position && !METHOD_REFUSALS.has(method) ? 'fullFix' : 'noFix';
+const evidenceOf = ({ hdop, satellites }: GnssReading) => statedSatellites(hdop, satellites);
 
 /** For a fix or a reading that does not say which moment it is of. */
-function latestOfAnyMoment(noises: CycleReadings<Noise>, sid: number | null): Noise | null {
-  return sid === null || noises.latest?.sid === null ? noises.latest : null;
-}
+const noiseOfAnyMoment = (noise: Noise | null, sid: number | null): Noise | null =>
+  sid === null || noise?.sid === null ? noise : null;

@@ -1,4 +1,5 @@
 import { normalizeDegrees, type Position, toDegrees } from '../../lib/geodesy.ts';
+import { saidLately } from '../position-fix/said-lately.ts';
 import { READ_SET } from './canboat/read-set.ts';
 import { readNumber } from './decode.ts';
 
@@ -84,22 +85,26 @@ const MAX_READINGS = 64;
 
 /** The readings of one kind since the last cycle closed, the latest last. */
 export class CycleReadings<Reading extends { sid: number | null }> {
-  readonly #readings: Reading[] = [];
+  readonly #readings: { reading: Reading; at: number }[] = [];
 
-  get latest(): Reading | null {
-    return this.#readings.at(-1) ?? null;
-  }
-
-  add(reading: Reading): void {
-    this.#readings.push(reading);
+  add(reading: Reading, at: number): void {
+    this.#readings.push({ reading, at });
     if (this.#readings.length > MAX_READINGS) this.#readings.shift();
   }
 
+  latest(now: number): Reading | null {
+    return saidLately(this.#readings.at(-1), now)?.reading ?? null;
+  }
+
   /** The reading with this sequence id, which is of the same moment. */
-  at(sid: number | null): Reading | null {
-    return sid === null
-      ? null
-      : (this.#readings.findLast((reading) => reading.sid === sid) ?? null);
+  ofMoment(sid: number | null, now: number): Reading | null {
+    if (sid === null) return null;
+    return (
+      saidLately(
+        this.#readings.findLast(({ reading }) => reading.sid === sid),
+        now,
+      )?.reading ?? null
+    );
   }
 
   clear(): void {

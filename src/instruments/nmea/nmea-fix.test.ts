@@ -164,7 +164,56 @@ it.each([
   expect(pass(1, ...line.sends)).toMatchObject([{ kind: 'fix' }]);
   // The cable of the GPS is pulled.
   expect(pass(1000, ...line.silent)).toEqual([]);
-  expect(pass(1000, ...line.silent)).toEqual([{ kind: 'noFix' }]);
+  const told = [1, 2, 3, 4].flatMap(() => pass(1000, ...line.silent));
+  expect(told.at(-1)).toEqual({ kind: 'noFix' });
+});
+
+/** Every order of four sentences. */
+const orders = (lines: readonly string[]): string[][] =>
+  lines.length === 0
+    ? [[]]
+    : lines.flatMap((line) =>
+        orders(lines.filter((other) => other !== line)).map((rest) => [line, ...rest]),
+      );
+
+describe.each([
+  ['GP', 'GP'],
+  ['GP', 'AI'],
+  ['GN', 'GP'],
+  ['II', 'GP'],
+])('a receiver with a fix that speaks as %s, beside one as %s', (good, other) => {
+  const as = (talker: string, lines: string[]) =>
+    lines.map((line) => line.replace('$GP', `$${talker}`));
+  const AWAY = '5400.050,N,01000.000,E';
+
+  it.each([
+    ['without an aerial', ['$GPRMC,080000,V,,,,,,,010627,,,N', '$GPGGA,080000,,,,,0,00,,,,,,,']],
+    ['with a last known place', [rmc({ status: 'V' }), gga({ quality: '0' })]],
+    ['with poor satellites', [rmc({ place: AWAY }), gga({ place: AWAY, hdop: '25' })]],
+  ])('%s, has a fix each second in every order of their sentences', (_, bad) => {
+    for (const lines of orders([...as(good, [rmc(), gga()]), ...as(other, bad)])) {
+      for (const spacing of [0, 100, 250]) {
+        let now = NOW;
+        const reader = new NmeaFixAssembler({ now: () => now });
+        for (let second = 0; second < 12; second += 1) {
+          const outcomes = lines.map((line, index) => {
+            now = NOW + second * 1000 + index * spacing;
+            return reader.accept(line);
+          });
+          const heard = outcomes.filter(({ kind }) => kind !== 'pending');
+          if (second === 0) continue;
+          const fix = {
+            latitude: 54,
+            speedMps: expect.any(Number),
+            unstated: { tier: 'ordinary' },
+          };
+          expect
+            .soft(heard, `${lines.join(' ')} ${spacing} ${second}`)
+            .toMatchObject([{ sample: fix }]);
+        }
+      }
+    }
+  });
 });
 
 it('takes nothing from before a lost connection into a new fix', () => {
@@ -177,4 +226,27 @@ it('takes nothing from before a lost connection into a new fix', () => {
   });
   reader.flush();
   expect(hear(reader, [gga()])).toEqual(['GGA']);
+});
+
+it('makes the first fix after a pause of what is said now', () => {
+  let now = NOW;
+  const reader = new NmeaFixAssembler({ now: () => now });
+  hear(reader, [gga({ hdop: '25' }), rmc(), VTG, GST]);
+  now += 3001;
+  const basis = { tier: 'degraded', basis: 'NO HDOP' };
+  const nothing = { speedMps: null, courseDegreesTrue: null, accuracyM: null, unstated: basis };
+  expect(reader.accept(rmc({ motion: ',' }))).toMatchObject({ sample: nothing });
+});
+
+it('takes what a receiver doesn’t say itself from the others on its line', () => {
+  const reader = assembler();
+  const plotter = rmc({ motion: ',' }).replace('GP', 'II');
+  hear(reader, [gga({ hdop: '25' }), plotter]);
+  // No word of the sky is better than that of another receiver with a poor view of it.
+  expect(reader.accept(plotter)).toMatchObject({ sample: { unstated: { basis: 'NO HDOP' } } });
+  hear(reader, [gga(), gga(), VTG.replace('GP', 'VD')]);
+  expect(reader.accept(plotter)).toMatchObject({
+    sample: { courseDegreesTrue: 120, unstated: { basis: 'HDOP 0.9 · 8 SV' } },
+  });
+  expect(reader.lastCycle).toMatchObject({ speed: 'VTG', lent: { vtg: { talker: 'VD' } } });
 });

@@ -1,52 +1,33 @@
-import { elapsedMs } from '../../lib/elapsed.ts';
 import { KNOTS_PER_MPS } from '../../lib/geodesy.ts';
 import { type CycleOutcome, type FixSample, PENDING } from '../position-fix/fix-sample.ts';
-import { NmeaQualityScale, statedSatellites } from '../position-fix/quality-scale.ts';
+import { ReceiverGrades } from '../position-fix/quality-scale.ts';
 import {
   lenderOfMotion,
-  RECEIVER_TUNING,
+  type ReceiverWord,
   SpeakingReceiver,
+  wordOfFix,
 } from '../position-fix/speaking-receiver.ts';
+import { type FixRefusal, ggaRefusal, reportedRefusal, rmcRefusals } from './fix-refusals.ts';
 import {
-  type FixRefusal,
-  ggaRefusal,
-  isRefused,
-  reportedRefusal,
-  rmcRefusals,
-} from './fix-refusals.ts';
+  canBeShown,
+  evidenceOf,
+  type FixSentences,
+  placeOf,
+  ReceiverWords,
+} from './receiver-words.ts';
 import {
-  type GgaReading,
   type GstReading,
   type NmeaSentence,
-  type RmcReading,
   readGga,
   readGst,
   readRmc,
   readSentence,
   readVtg,
-  type VtgReading,
 } from './sentences.ts';
-
-/** So many cycles may close on one GGA after the one it came for. */
-export const MAX_GGA_AGE = 2;
-
-/** Two receivers on one line drift past each other: one can refuse twice between two fixes of the other. */
-const REFUSED_TWICE_MS = 1500;
-
-export interface HeardReading<Reading> {
-  talker: string;
-  fields: Reading;
-}
-
-interface CycleSources {
-  rmc: HeardReading<RmcReading> | null;
-  gga: HeardReading<GgaReading> | null;
-  gst: HeardReading<GstReading> | null;
-  vtg: HeardReading<VtgReading> | null;
-}
+import { receiverOfTalker } from './talkers.ts';
 
 /** What the last cycle was made of, and which sentence each value came from. */
-export interface FixCycleRecord extends CycleSources {
+export interface FixCycleRecord extends FixSentences {
   outcome: 'fix' | 'noFix';
   position: 'RMC' | 'GGA' | 'RMC+GGA' | null;
   speed: 'RMC' | 'VTG' | null;
@@ -54,36 +35,26 @@ export interface FixCycleRecord extends CycleSources {
   accuracy: 'GST' | null;
   refusedBy: 'RMC' | 'GGA' | null;
   refusal: FixRefusal | null;
-  /** The RMC of another talker that lent speed and course. */
-  lender?: HeardReading<RmcReading>;
+  /** The sentences of another receiver that lent speed and course. */
+  lent?: Pick<FixSentences, 'rmc' | 'vtg'>;
 }
 
-/** Talkers whose latest RMC is kept. */
-const MAX_TALKERS = 16;
-
-interface Options {
-  scale?: NmeaQualityScale;
-  now?: () => number;
-}
+/** Receivers that are told apart: more than any line has. */
+const MAX_RECEIVERS = 16;
 
 /**
- * Puts the sentences of one source together to fixes. An RMC ends each cycle; a source that sends
- * none, or none any more, is taken by its GGA.
+ * Puts the sentences of one line together to fixes, each receiver's by themselves. An RMC ends each
+ * fix; a receiver that sends none, or none any more, is taken by its GGA.
  */
 export class NmeaFixAssembler {
-  readonly #scale: NmeaQualityScale;
   readonly #now: () => number;
-  #heard: CycleSources = { rmc: null, gga: null, gst: null, vtg: null };
-  #ggaAge = 0;
+  readonly #receivers = new Map<string, ReceiverWords>();
+  readonly #grades = new ReceiverGrades<string>();
+  readonly #speaking = new SpeakingReceiver<string>();
   #hasHeardGga = false;
-  readonly #anchor = new SpeakingReceiver<'RMC' | 'GGA'>();
-  readonly #rmcs = new Map<string, { heard: HeardReading<RmcReading>; at: number }>();
   #lastCycle: FixCycleRecord | null = null;
-  #fixedAt = Number.NEGATIVE_INFINITY;
-  #hasFixSinceRefusal = false;
 
-  constructor({ scale = new NmeaQualityScale(), now = Date.now }: Options = {}) {
-    this.#scale = scale;
+  constructor({ now = Date.now }: { now?: () => number } = {}) {
     this.#now = now;
   }
 
@@ -95,175 +66,166 @@ export class NmeaFixAssembler {
     const result = readSentence(line);
     // What a maker calls RMC in its own sentences, as in $PGRMC, is something else.
     if (!result.ok || result.sentence.talker.startsWith('P')) return PENDING;
-    return this.#hear(result.sentence) ? this.#close() : PENDING;
+    const { sentence } = result;
+    const now = this.#now();
+    return this.#hear(sentence, now)
+      ? this.#close(receiverOfTalker(sentence.talker), now)
+      : PENDING;
   }
 
   /** The connection was lost: what was heard before it belongs to no fix after it. */
   flush(): CycleOutcome {
-    this.#heard = { rmc: null, gga: null, gst: null, vtg: null };
-    this.#anchor.reset();
-    this.#rmcs.clear();
-    this.#fixedAt = Number.NEGATIVE_INFINITY;
-    this.#hasFixSinceRefusal = false;
+    this.#receivers.clear();
+    this.#grades.reset();
+    this.#speaking.reset();
     return PENDING;
   }
 
-  /** Keeps a reading; true when it ends the cycle. */
-  #hear(sentence: NmeaSentence): boolean {
+  /** Keeps a reading; true when it ends a fix of its receiver. */
+  #hear(sentence: NmeaSentence, at: number): boolean {
     const { talker } = sentence;
     const rmc = readRmc(sentence);
-    if (rmc) {
-      const at = this.#now();
-      const heard = { talker, fields: rmc };
-      if (this.#rmcs.has(talker) || this.#rmcs.size < MAX_TALKERS)
-        this.#rmcs.set(talker, { heard, at });
-      const endsCycle = this.#anchor.hear('RMC', isRefused(rmc) ? 'noFix' : 'fullFix', at);
-      // What it refuses is no fix of its own GGA either, but may be one of another receiver's.
-      if (endsCycle || talker === this.#heard.gga?.talker) this.#heard.rmc = heard;
-      return endsCycle;
-    }
+    if (rmc) return this.#receiver(talker)?.hearRmc({ talker, fields: rmc, at }) ?? false;
     const gga = readGga(sentence);
     if (gga) {
-      this.#heard.gga = { talker, fields: gga };
-      this.#ggaAge = 0;
+      const receiver = this.#receiver(talker);
+      const isKept = receiver?.hearGga({ talker, fields: gga, at }) ?? false;
       // The very first GGA waits, as an RMC may follow it.
-      const isFirst = this.#anchor.id === null && !this.#hasHeardGga;
+      const isFirst = this.#speaking.id === null && !this.#hasHeardGga;
       this.#hasHeardGga = true;
-      if (isFirst) return false;
-      const at = this.#now();
-      const isNoFix = ggaRefusal(gga) !== null || this.#isDenied(talker, at);
-      return this.#anchor.hear('GGA', isNoFix ? 'noFix' : 'position', at);
+      return isKept && !isFirst && !receiver?.sendsRmc(at);
     }
     const gst = readGst(sentence);
-    if (gst) this.#heard.gst = { talker, fields: gst };
+    if (gst) this.#receiver(talker)?.hearGst({ talker, fields: gst, at });
     const vtg = readVtg(sentence);
-    if (vtg) this.#heard.vtg = { talker, fields: vtg };
+    if (vtg) this.#receiver(talker)?.hearVtg({ talker, fields: vtg, at });
     return false;
   }
 
-  /** Whether a talker's own RMC lately said that it has no fix. */
-  #isDenied(talker: string, now: number): boolean {
-    const rmc = this.#rmcs.get(talker);
-    const isLate = !rmc || elapsedMs(rmc.at, now) > RECEIVER_TUNING.givesWayAfterMs;
-    return !isLate && isRefused(rmc.heard.fields);
+  #receiver(talker: string): ReceiverWords | null {
+    const id = receiverOfTalker(talker);
+    const known = this.#receivers.get(id);
+    if (known || this.#receivers.size >= MAX_RECEIVERS) return known ?? null;
+    const receiver = new ReceiverWords();
+    this.#receivers.set(id, receiver);
+    return receiver;
   }
 
-  #close(): CycleOutcome {
-    const { gga } = this.#heard;
-    const sources = { ...this.#heard, gga: this.#ggaAge <= MAX_GGA_AGE ? gga : null };
-    const refusals = refusalsOf(sources);
-    if (refusals.length > 0 && !this.#endsFix()) {
-      // All else that was heard stays for the fix that it came with.
-      this.#heard.rmc = null;
-      if (refusals.some(({ by }) => by === 'GGA')) this.#heard.gga = null;
-      return PENDING;
-    }
-    this.#heard = { rmc: null, gga, gst: null, vtg: null };
-    this.#ggaAge += 1;
-    const told = reportedRefusal(refusals);
-    return told ? this.#refuse(told, sources) : this.#fix(sources);
-  }
-
-  #refuse(told: ToldRefusal, { rmc, gga, gst, vtg }: CycleSources): CycleOutcome {
-    this.#lastCycle = {
-      outcome: 'noFix',
-      rmc,
-      gga,
-      gst,
-      vtg,
-      position: null,
-      speed: null,
-      course: null,
-      accuracy: null,
-      refusedBy: told.by,
-      refusal: told.refusal,
+  #close(id: string, now: number): CycleOutcome {
+    const receiver = this.#receivers.get(id);
+    if (!receiver) return PENDING;
+    const heard = receiver.heard(now);
+    const judge = receiver.sendsGga(now) ? null : this.#judgeBeside(id, now);
+    const sources = {
+      ...heard,
+      gga: heard.gga ?? judge?.gga ?? null,
+      gst: heard.gst ?? judge?.gst ?? null,
     };
-    const { said } = told.refusal;
-    return said ? { kind: 'noFix', said } : { kind: 'noFix' };
+    receiver.endFix();
+    const told = reportedRefusal(refusalsOf(sources));
+    const cycle = told ? refusedCycle(told, sources) : this.#fix(id, sources, now);
+    if (!cycle || !this.#speaking.hear(id, wordOf(cycle), now)) return PENDING;
+    if (this.#speaking.hasHeir(now)) return PENDING;
+    this.#lastCycle = cycle.record;
+    return cycle.outcome;
   }
 
-  /**
-   * Notes a refusal. An AIS unit without an aerial says for good that it has no fix, on the line of a
-   * GPS that has one, and often under the same talker: only refusals without a fix between them end it.
-   */
-  #endsFix(): boolean {
-    const isAnswered = this.#hasFixSinceRefusal;
-    this.#hasFixSinceRefusal = false;
-    return !isAnswered && elapsedMs(this.#fixedAt, this.#now()) >= REFUSED_TWICE_MS;
+  /** What another receiver says of the sky, for one that says nothing of it. */
+  #judgeBeside(id: string, now: number): FixSentences | undefined {
+    const others = [...this.#receivers].filter(([other]) => other !== id);
+    return others
+      .map(([, receiver]) => receiver.heard(now))
+      .find(({ gga }) => gga !== null && canBeShown(gga));
   }
 
-  #fix({ rmc, gga, gst, vtg }: CycleSources): CycleOutcome {
+  #fix(id: string, sources: FixSentences, now: number): Cycle | null {
+    const { rmc, gga, gst } = sources;
     const latitude = pick(rmc?.fields.latitude, 'RMC', gga?.fields.latitude, 'GGA');
     const longitude = pick(rmc?.fields.longitude, 'RMC', gga?.fields.longitude, 'GGA');
-    if (latitude.value === null || longitude.value === null) return PENDING;
+    if (latitude.value === null || longitude.value === null) return null;
 
-    const speed = pick(rmc?.fields.sogKnots, 'RMC', vtg?.fields.sogKnots, 'VTG');
-    const course = pick(rmc?.fields.cogDegreesTrue, 'RMC', vtg?.fields.cogDegreesTrue, 'VTG');
+    const place = { latitude: latitude.value, longitude: longitude.value };
+    const own = motionOf(sources);
+    const lender = lenderOfMotion({ ...place, ...own }, () => this.#lenders(id, now));
+    const { speedMps, courseDegreesTrue, speed, course, told } = lender ?? own;
     const accuracyM = accuracyFromGst(gst?.fields ?? null);
     // Also beside stated metres, so that the scale has followed every fix when they stop.
-    const unstated = this.#scale.read(
-      gga && statedSatellites(gga.fields.hdop, gga.fields.satellites),
-    );
-    const sample: FixSample = {
-      latitude: latitude.value,
-      longitude: longitude.value,
-      accuracyM,
-      speedMps: inMps(speed.value),
-      courseDegreesTrue: course.value,
-      at: this.#now(),
-    };
+    const unstated = this.#grades.grade(id, gga && evidenceOf(gga), now);
+    const sample: FixSample = { ...place, accuracyM, speedMps, courseDegreesTrue, at: now };
     if (accuracyM === null) sample.unstated = unstated;
-    const lender = lenderOfMotion(sample, () => this.#others(rmc ?? gga, sample.at));
-    if (lender) {
-      sample.speedMps = lender.speedMps;
-      sample.courseDegreesTrue = lender.courseDegreesTrue;
-    }
-    this.#fixedAt = sample.at;
-    this.#hasFixSinceRefusal = true;
-    this.#lastCycle = {
-      outcome: 'fix',
-      rmc,
-      gga,
-      gst,
-      vtg,
-      position: latitude.from === longitude.from ? latitude.from : 'RMC+GGA',
-      speed: lender ? 'RMC' : speed.from,
-      course: lender ? 'RMC' : course.from,
-      accuracy: accuracyM === null ? null : 'GST',
-      refusedBy: null,
-      refusal: null,
+    return {
+      outcome: { kind: 'fix', sample },
+      record: {
+        ...sources,
+        outcome: 'fix',
+        position: latitude.from === longitude.from ? latitude.from : 'RMC+GGA',
+        speed,
+        course,
+        accuracy: accuracyM === null ? null : 'GST',
+        refusedBy: null,
+        refusal: null,
+        ...(lender && { lent: told }),
+      },
     };
-    if (lender) this.#lastCycle.lender = lender.heard;
-    return { kind: 'fix', sample };
   }
 
-  /** The places and motions that other talkers lately told. */
-  *#others(reading: HeardReading<unknown> | null, now: number) {
-    for (const { heard, at } of this.#rmcs.values()) {
-      const { latitude, longitude, sogKnots, cogDegreesTrue: courseDegreesTrue } = heard.fields;
-      if (heard.talker === reading?.talker || isRefused(heard.fields)) continue;
-      if (latitude === null || longitude === null) continue;
-      if (elapsedMs(at, now) > RECEIVER_TUNING.lendsForMs) continue;
-      yield { heard, latitude, longitude, speedMps: inMps(sogKnots), courseDegreesTrue };
+  /** The others that tell how the boat moves, but for those that have lost their fix. */
+  *#lenders(id: string, now: number) {
+    for (const [other, receiver] of this.#receivers) {
+      const heard = receiver.heard(now);
+      if (other === id || refusalsOf(heard).length > 0) continue;
+      const place = placeOf(heard.rmc?.fields) ?? placeOf(heard.gga?.fields);
+      if (place || !receiver.hasSentPlaces) yield { place, ...motionOf(heard) };
     }
   }
 }
 
-const inMps = (knots: number | null): number | null =>
-  knots === null ? null : knots / KNOTS_PER_MPS;
+interface Cycle {
+  outcome: Exclude<CycleOutcome, { kind: 'pending' }>;
+  record: FixCycleRecord;
+}
+
+const wordOf = ({ outcome, record }: Cycle): ReceiverWord =>
+  outcome.kind === 'fix' ? wordOfFix(outcome.sample, record.rmc ? 'fullFix' : 'position') : 'noFix';
 
 interface ToldRefusal {
   by: 'RMC' | 'GGA';
   refusal: FixRefusal;
 }
 
-function refusalsOf({ rmc, gga }: CycleSources): ToldRefusal[] {
+function refusalsOf({ rmc, gga }: FixSentences): ToldRefusal[] {
   const byRmc = rmc ? rmcRefusals(rmc.fields) : [];
   const byGga = gga && ggaRefusal(gga.fields);
   return [
     ...byRmc.map((refusal) => ({ by: 'RMC' as const, refusal })),
     ...(byGga ? [{ by: 'GGA' as const, refusal: byGga }] : []),
   ];
+}
+
+const refusedCycle = ({ by, refusal }: ToldRefusal, sources: FixSentences): Cycle => ({
+  outcome: refusal.said ? { kind: 'noFix', said: refusal.said } : { kind: 'noFix' },
+  record: {
+    ...sources,
+    outcome: 'noFix',
+    position: null,
+    speed: null,
+    course: null,
+    accuracy: null,
+    refusedBy: by,
+    refusal,
+  },
+});
+
+function motionOf({ rmc, vtg }: FixSentences) {
+  const speed = pick(rmc?.fields.sogKnots, 'RMC', vtg?.fields.sogKnots, 'VTG');
+  const course = pick(rmc?.fields.cogDegreesTrue, 'RMC', vtg?.fields.cogDegreesTrue, 'VTG');
+  return {
+    speedMps: speed.value === null ? null : speed.value / KNOTS_PER_MPS,
+    courseDegreesTrue: course.value,
+    speed: speed.from,
+    course: course.from,
+    told: { rmc, vtg },
+  };
 }
 
 /** The radius that holds the position 95 times in 100. */

@@ -28,6 +28,21 @@ export function talkerWords(talker: string): string {
   return Object.hasOwn(TALKER_WORDS, letters) ? TALKER_WORDS[letters]! : `talker ${letters}`;
 }
 
+const SATELLITE_TALKERS: ReadonlySet<string> = new Set([
+  'GP',
+  'GN',
+  'GL',
+  'GA',
+  'GB',
+  'BD',
+  'GQ',
+  'GI',
+]);
+
+/** One satellite receiver may speak under the talkers of all systems that it hears. */
+export const receiverOfTalker = (talker: string): string =>
+  SATELLITE_TALKERS.has(talker) ? 'GN' : talker;
+
 /** The two letters that name a sentence's talker; proprietary sentences (P…) have none. */
 export const talkerOfSentence = (line: string): string | null =>
   /^[$!]([A-OQ-Z][A-Z])/i.exec(line)?.[1]?.toUpperCase() ?? null;

@@ -1,5 +1,6 @@
 import type { QualityTier, UnstatedQuality } from './fix-sample.ts';
 import { QualityBands } from './quality-bands.ts';
+import { saidLately } from './said-lately.ts';
 
 export const NMEA_QUALITY_TUNING = {
   degradedAboveHdop: 5,
@@ -72,3 +73,24 @@ export const statedSatellites = (
   satellites === 0 && hdop !== null
     ? { hdop, satellites: null, disregardedSatellites: 0 }
     : { hdop, satellites };
+
+/** More than send positions over any one connection. */
+const MAX_RECEIVERS = 16;
+
+/** Grades the fixes of several receivers, each by what it has lately said itself. */
+export class ReceiverGrades<Id> {
+  readonly #scales = new Map<Id, { scale: NmeaQualityScale; at: number }>();
+
+  grade(id: Id, evidence: QualityEvidence | null, now: number): UnstatedQuality {
+    const known = this.#scales.get(id);
+    const { scale } = saidLately(known, now) ?? { scale: new NmeaQualityScale() };
+    const hasRoom = known !== undefined || this.#scales.size < MAX_RECEIVERS;
+    if (evidence && hasRoom) this.#scales.set(id, { scale, at: now });
+    return scale.read(evidence);
+  }
+
+  /** Nothing of one connection judges the next. */
+  reset(): void {
+    this.#scales.clear();
+  }
+}

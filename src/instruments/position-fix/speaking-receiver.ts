@@ -1,19 +1,23 @@
-import { haversineMetres, KNOTS_PER_MPS } from '../../lib/geodesy.ts';
+import { haversineMetres, KNOTS_PER_MPS, type Position } from '../../lib/geodesy.ts';
 import { makesWay } from '../ais/encounter.ts';
-import type { FixSample } from './fix-sample.ts';
+import { FIX_QUALITY_TUNING } from './fix-quality.ts';
+import { type FixSample, statedAccuracy } from './fix-sample.ts';
 
 export const RECEIVER_TUNING = {
   /** After so long without a fix, a receiver gives way to another that has one. */
   givesWayAfterMs: 4000,
-  /** What one receiver said counts for the fixes of another for so long. */
-  lendsForMs: 3000,
   /** Receivers no further apart than this are aboard the same boat. */
   aboardWithinM: 50,
 };
 
 /** What a receiver has to say of the boat's place, the least first. */
-const RANKS = { noFix: 0, position: 1, fullFix: 2 } as const;
+const RANKS = { noFix: 0, tooPoorToShow: 1, position: 2, fullFix: 3 } as const;
 export type ReceiverWord = keyof typeof RANKS;
+
+export function wordOfFix(fix: FixSample, word: ReceiverWord = 'position'): ReceiverWord {
+  const isTooWide = (statedAccuracy(fix) ?? 0) > FIX_QUALITY_TUNING.unusableAboveM;
+  return isTooWide || fix.unstated?.tier === 'unusable' ? 'tooPoorToShow' : word;
+}
 
 const NEVER = Number.NEGATIVE_INFINITY;
 
@@ -28,7 +32,8 @@ export class SpeakingReceiver<Id> {
   readonly #givesWayAfterMs: number;
   #id: Id | null = null;
   /** When the one that speaks last said at least as much, by rank. */
-  readonly #saidAt = [NEVER, NEVER, NEVER];
+  readonly #saidAt = Object.values(RANKS).map(() => NEVER);
+  #hasPlace = false;
   /** When another one last had a fix. */
   #heirAt = NEVER;
   readonly #others = new Set<Id>();
@@ -46,21 +51,22 @@ export class SpeakingReceiver<Id> {
     return [...this.#others];
   }
 
-  /** Whether another one has a fix and takes over soon, so that the loss of this one's needs no word. */
+  /** Whether this one has lost its fix and another takes over soon, so that the loss needs no word. */
   hasHeir(now: number): boolean {
-    return Math.abs(now - this.#heirAt) <= this.#givesWayAfterMs;
+    return !this.#hasPlace && Math.abs(now - this.#heirAt) <= this.#givesWayAfterMs;
   }
 
   /** Takes a receiver's word; true when it is the one that speaks. */
   hear(id: Id, word: ReceiverWord, now: number): boolean {
     const rank = RANKS[word];
+    const hasPlace = rank >= RANKS.position;
     if (id !== this.#id) {
       // After the clock was set back, the wait begins anew.
       const saidAt = Math.min(this.#saidAt[rank]!, now);
       this.#saidAt[rank] = saidAt;
       if (this.#id !== null && now - saidAt <= this.#givesWayAfterMs) {
         this.#keepOther(id);
-        if (word !== 'noFix') this.#heirAt = now;
+        if (hasPlace) this.#heirAt = now;
         return false;
       }
       this.#others.delete(id);
@@ -69,6 +75,9 @@ export class SpeakingReceiver<Id> {
       this.#forget();
     }
     this.#saidAt.fill(now, 0, rank + 1);
+    // Who says that there is no fix isn't waited for, as the silent are.
+    if (!hasPlace) this.#saidAt.fill(NEVER, RANKS.position);
+    this.#hasPlace = hasPlace;
     return true;
   }
 
@@ -88,28 +97,32 @@ export class SpeakingReceiver<Id> {
   }
 }
 
-type Moving = Pick<FixSample, 'latitude' | 'longitude' | 'speedMps' | 'courseDegreesTrue'>;
+type Motion = Pick<FixSample, 'speedMps' | 'courseDegreesTrue'>;
+
+/** A receiver that tells how the boat moves. */
+export interface Lender extends Motion {
+  /** Null for one that never sends a place, as a log doesn't. */
+  place: Position | null;
+}
 
 /**
  * Another receiver aboard that tells how the boat moves, for a fix that doesn't: without speed and
  * course she is a dot on the chart, and nothing warns of a collision.
  */
-export function lenderOfMotion<Lender extends Moving>(
-  fix: Moving,
-  others: () => Iterable<Lender>,
-): Lender | null {
+export function lenderOfMotion<Other extends Lender>(
+  fix: Position & Motion,
+  others: () => Iterable<Other>,
+): Other | null {
   if (tellsMotion(fix)) return null;
   for (const other of others()) {
-    const isAboard = haversineMetres(fix, other) <= RECEIVER_TUNING.aboardWithinM;
+    const { place } = other;
+    const isAboard = !place || haversineMetres(fix, place) <= RECEIVER_TUNING.aboardWithinM;
     if (isAboard && tellsMotion(other)) return other;
   }
   return null;
 }
 
 /** A receiver at rest may well leave out the course. */
-export const tellsMotion = ({
-  speedMps,
-  courseDegreesTrue,
-}: Pick<Moving, 'speedMps' | 'courseDegreesTrue'>): boolean =>
+export const tellsMotion = ({ speedMps, courseDegreesTrue }: Motion): boolean =>
   speedMps !== null &&
   (courseDegreesTrue !== null || !makesWay({ sogKnots: speedMps * KNOTS_PER_MPS }));

@@ -93,6 +93,42 @@ it('makes a fix of a position and what was said beside it up to 3 seconds before
   expect(say(-3600, { position: HERE })).toMatchObject([{ sample: late }]);
 });
 
+describe('speed and course', () => {
+  const motion = { sog: 3, cog: 0 };
+  const told = [{ sample: { speedMps: 3, courseDegreesTrue: 0 } }];
+  const none = [{ sample: { speedMps: null, courseDegreesTrue: null } }];
+
+  it.each([
+    { of: 'a log', beside: motion, sample: told },
+    { of: 'a receiver aboard', beside: { position: HERE, ...motion }, sample: told },
+    {
+      of: 'one that lies elsewhere',
+      beside: { position: { ...HERE, latitude: 54.01 }, ...motion },
+    },
+    { of: 'one that has lost its fix', beside: { position: null, ...motion } },
+  ])('of $of', ({ beside, sample = none }) => {
+    const { say } = server();
+    say(0, { position: HERE });
+    say(0, beside, { source: 'other' });
+    // A server begins with what it remembers, however old.
+    expect(say(1, { position: HERE })).toMatchObject(none);
+    say(1, beside, { source: 'other' });
+    expect(say(2, { position: HERE })).toMatchObject(sample);
+  });
+});
+
+it('leaves a source with poor satellites for one with a good fix', () => {
+  const { reader, say } = server();
+  for (let second = 0; second < 9; second += 1) {
+    say(second, { position: HERE, hdop: 25, satellites: 4 });
+    say(second, { position: HERE, hdop: 1, satellites: 9 }, { source: 'good' });
+  }
+  expect(reader.pinnedSource).toBe('good');
+  expect(say(9, { position: HERE, hdop: 1, satellites: 9 }, { source: 'good' })).toMatchObject([
+    { sample: { unstated: { tier: 'ordinary' } } },
+  ]);
+});
+
 it.each([1e308, -1e308, 5e-324, {}, [], 'north', true])('reads on when a value is %j', (value) => {
   const { say } = server();
   say(0, { position: HERE });

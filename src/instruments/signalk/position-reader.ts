@@ -1,12 +1,12 @@
-import { elapsedMs } from '../../lib/elapsed.ts';
 import { normalizeDegrees, type Position, toDegrees } from '../../lib/geodesy.ts';
 import { place, readerOf, record } from '../../lib/schema.ts';
 import { finiteOrNull } from '../../lib/unknown-values.ts';
-import { type CycleOutcome, PENDING } from '../position-fix/fix-sample.ts';
-import { NmeaQualityScale, statedSatellites } from '../position-fix/quality-scale.ts';
-import { lenderOfMotion, SpeakingReceiver } from '../position-fix/speaking-receiver.ts';
+import { type CycleOutcome, type FixSample, PENDING } from '../position-fix/fix-sample.ts';
+import { ReceiverGrades, statedSatellites } from '../position-fix/quality-scale.ts';
+import { saidLately } from '../position-fix/said-lately.ts';
+import { lenderOfMotion, SpeakingReceiver, wordOfFix } from '../position-fix/speaking-receiver.ts';
 import type { SignalKFrame } from './frames.ts';
-import { signalKMethodRefusal } from './method-refusal.ts';
+import { type MethodRefusal, signalKMethodRefusal } from './method-refusal.ts';
 
 /** What a page subscribes to, in this order. */
 export const SIGNALK_PATHS = {
@@ -18,41 +18,27 @@ export const SIGNALK_PATHS = {
   method: 'navigation.gnss.methodQuality',
 } as const;
 
-export const SIGNALK_READER_TUNING = {
-  /** What comes beside a position counts for positions of so much later. */
-  freshForMs: 3000,
-  maxSources: 16,
-};
+const MAX_SOURCES = 16;
 
 const COMPANIONS: ReadonlySet<string> = new Set(
   Object.values(SIGNALK_PATHS).filter((path) => path !== SIGNALK_PATHS.position),
 );
 
-type Companions = Map<string, { value: unknown; at: number }>;
-
-interface Options {
-  scale?: NmeaQualityScale;
-  tuning?: typeof SIGNALK_READER_TUNING;
-}
+/** What a source said last, by its path; the first may be what the server remembers of long ago. */
+type Companions = Map<string, { value: unknown; at: number; isFirst: boolean }>;
 
 /**
  * Reads the boat's fixes from one connection to a server. A server begins with what it remembers,
  * so a source counts from its second position on.
  */
 export class SignalKPositionReader {
-  readonly #scale: NmeaQualityScale;
-  readonly #tuning: typeof SIGNALK_READER_TUNING;
+  readonly #grades = new ReceiverGrades<string>();
   #self: string | null = null;
   readonly #speaking = new SpeakingReceiver<string>();
   #ignoredContexts = 0;
   #malformedPositions = 0;
   readonly #timestamps = new Map<string, string | null>();
   readonly #companions = new Map<string, Companions>();
-
-  constructor({ scale = new NmeaQualityScale(), tuning = SIGNALK_READER_TUNING }: Options = {}) {
-    this.#scale = scale;
-    this.#tuning = tuning;
-  }
 
   get self(): string | null {
     return this.#self;
@@ -86,7 +72,7 @@ export class SignalKPositionReader {
     return updates.flatMap(({ source, timestamp, values }) => {
       const name = source ?? '';
       const companions = values.filter(({ path }) => COMPANIONS.has(path));
-      for (const { path, value } of companions) this.#keepCompanion(name, path, { value, at: now });
+      for (const { path, value } of companions) this.#keepCompanion(name, path, value, now);
       const positions = values.filter(({ path }) => path === SIGNALK_PATHS.position);
       return positions.map(({ value }) => this.#readPosition(name, timestamp, value, now));
     });
@@ -99,19 +85,24 @@ export class SignalKPositionReader {
     now: number,
   ): CycleOutcome {
     if (!this.#hasAdvanced(source, timestamp)) return PENDING;
-    this.#keepCompanion(source, SIGNALK_PATHS.position, { value, at: now });
+    this.#keepCompanion(source, SIGNALK_PATHS.position, value, now);
     const position = readSignalKPosition(value);
-    const refusal = signalKMethodRefusal(this.#companion(source, SIGNALK_PATHS.method, now));
+    const refusal = this.#refusal(source, now);
     const isNoFix = refusal !== null || value === null;
     // What can't be read is no word of a receiver, unless that speaks already.
     if (!position && !isNoFix) {
       const isOther = this.pinnedSource !== null && this.pinnedSource !== source;
       return isOther ? PENDING : this.#skipMalformed();
     }
-    if (!this.#speaking.hear(source, isNoFix ? 'noFix' : 'position', now)) return PENDING;
-    if (position && !isNoFix) return this.#fix(source, position, now);
-    if (this.#speaking.hasHeir(now)) return PENDING;
+    const sample = position && !isNoFix ? this.#fix(source, position, now) : null;
+    const speaks = this.#speaking.hear(source, sample ? wordOfFix(sample) : 'noFix', now);
+    if (!speaks || this.#speaking.hasHeir(now)) return PENDING;
+    if (sample) return { kind: 'fix', sample };
     return refusal?.said ? { kind: 'noFix', said: refusal.said } : { kind: 'noFix' };
+  }
+
+  #refusal(source: string, now: number): MethodRefusal | null {
+    return signalKMethodRefusal(this.#companion(source, SIGNALK_PATHS.method, now));
   }
 
   #skipMalformed(): CycleOutcome {
@@ -119,7 +110,7 @@ export class SignalKPositionReader {
     return PENDING;
   }
 
-  #fix(source: string, position: Position, now: number): CycleOutcome {
+  #fix(source: string, position: Position, now: number): FixSample {
     const evidence = statedSatellites(
       this.#amount(source, SIGNALK_PATHS.hdop, now),
       this.#amount(source, SIGNALK_PATHS.satellites, now),
@@ -128,15 +119,12 @@ export class SignalKPositionReader {
     const { speedMps, courseDegreesTrue } =
       lenderOfMotion(own, () => this.#others(source, now)) ?? own;
     return {
-      kind: 'fix',
-      sample: {
-        ...position,
-        accuracyM: null,
-        unstated: this.#scale.read(evidence),
-        speedMps,
-        courseDegreesTrue,
-        at: now,
-      },
+      ...position,
+      accuracyM: null,
+      unstated: this.#grades.grade(source, evidence, now),
+      speedMps,
+      courseDegreesTrue,
+      at: now,
     };
   }
 
@@ -155,11 +143,14 @@ export class SignalKPositionReader {
     return value !== null && value >= 0 ? value : null;
   }
 
-  /** The places and motions that other sources lately told. */
+  /** The other sources that tell how the boat moves, but for those that have lost their fix. */
   *#others(source: string, now: number) {
-    for (const other of this.#companions.keys()) {
-      const position = readSignalKPosition(this.#companion(other, SIGNALK_PATHS.position, now));
-      if (position && other !== source) yield { ...position, ...this.#motion(other, now) };
+    for (const [other, companions] of this.#companions) {
+      const sendsPlaces = companions.has(SIGNALK_PATHS.position);
+      const place = readSignalKPosition(this.#companion(other, SIGNALK_PATHS.position, now));
+      const isRemembered = companions.get(SIGNALK_PATHS.sog)?.isFirst ?? true;
+      const lends = sendsPlaces ? place && !this.#refusal(other, now) : !isRemembered;
+      if (other !== source && lends) yield { place, ...this.#motion(other, now) };
     }
   }
 
@@ -170,22 +161,19 @@ export class SignalKPositionReader {
     return previous !== undefined && (timestamp === null || timestamp !== previous);
   }
 
-  #keepCompanion(source: string, path: string, companion: { value: unknown; at: number }): void {
+  #keepCompanion(source: string, path: string, value: unknown, at: number): void {
     const companions: Companions = this.#companions.get(source) ?? new Map();
-    companions.set(path, companion);
+    companions.set(path, { value, at, isFirst: !companions.has(path) });
     this.#keep(this.#companions, source, companions);
   }
 
   #keep<Value>(bySource: Map<string, Value>, source: string, value: Value): void {
-    if (bySource.has(source) || bySource.size < this.#tuning.maxSources)
-      bySource.set(source, value);
+    if (bySource.has(source) || bySource.size < MAX_SOURCES) bySource.set(source, value);
   }
 
   /** What a source lately said on a path. */
   #companion(source: string, path: string, now: number): unknown {
-    const companion = this.#companions.get(source)?.get(path);
-    const isFresh = companion && elapsedMs(companion.at, now) <= this.#tuning.freshForMs;
-    return isFresh ? companion.value : null;
+    return saidLately(this.#companions.get(source)?.get(path), now)?.value ?? null;
   }
 }
 

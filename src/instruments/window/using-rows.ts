@@ -1,5 +1,6 @@
 import type { NmeaFeedStatus, NmeaSource } from '../feeds/feed-records.ts';
-import type { FixCycleRecord, HeardReading } from '../nmea/nmea-fix.ts';
+import type { FixCycleRecord } from '../nmea/nmea-fix.ts';
+import type { HeardReading } from '../nmea/receiver-words.ts';
 import type { FixSample } from '../position-fix/fix-sample.ts';
 import { basisPhrase } from '../position-fix/quality-scale.ts';
 import { gradeSentence, hasStopped, sentences, unknownRows } from './feed-parts.ts';
@@ -48,8 +49,9 @@ function refusingField(by: 'RMC' | 'GGA' | null, refusal: FixCycleRecord['refusa
 }
 
 function fixRows(record: FixCycleRecord, sample: FixSample): UsingRow[] {
-  const { rmc, vtg, speed, course, lender } = record;
-  const heard = { RMC: lender ?? rmc, VTG: vtg };
+  const { speed, course, lent } = record;
+  const { rmc, vtg } = lent ?? record;
+  const heard = { RMC: rmc, VTG: vtg };
   // As sent: worked back from the fix, a figure could differ from the sentence beside it.
   const knots = speed && heard[speed]?.fields.sogKnots;
   const degrees = course && heard[course]?.fields.cogDegreesTrue;

@@ -1,0 +1,139 @@
+import { elapsedMs } from '../../lib/elapsed.ts';
+import { haversineMetres, type Position } from '../../lib/geodesy.ts';
+import { NmeaQualityScale, statedSatellites } from '../position-fix/quality-scale.ts';
+import { saidLately } from '../position-fix/said-lately.ts';
+import { RECEIVER_TUNING } from '../position-fix/speaking-receiver.ts';
+import { ggaRefusal, isRefused } from './fix-refusals.ts';
+import type { GgaReading, GstReading, RmcReading, VtgReading } from './sentences.ts';
+
+/** So many fixes may rest on one GGA after the one that it came for. */
+const MAX_GGA_AGE = 2;
+
+/** Two receivers on one line drift past each other: one can refuse twice between two fixes of the other. */
+const REFUSED_TWICE_MS = 1500;
+
+export interface HeardReading<Reading> {
+  talker: string;
+  fields: Reading;
+  at: number;
+}
+
+/** The sentences that a fix is made of. */
+export interface FixSentences {
+  rmc: HeardReading<RmcReading> | null;
+  gga: HeardReading<GgaReading> | null;
+  gst: HeardReading<GstReading> | null;
+  vtg: HeardReading<VtgReading> | null;
+}
+
+/** What one receiver on a line has said. */
+export class ReceiverWords {
+  readonly #rmc = new FixWord<RmcReading>();
+  readonly #gga = new FixWord<GgaReading>();
+  #fixesSinceGga = 0;
+  #gst: FixSentences['gst'] = null;
+  #vtg: FixSentences['vtg'] = null;
+
+  /** False for one that is passed over. */
+  hearRmc(heard: HeardReading<RmcReading>): boolean {
+    return this.#rmc.hear(heard, !isRefused(heard.fields) && !this.#isOfOtherDevice(heard));
+  }
+
+  /** False for one that is passed over. */
+  hearGga(heard: HeardReading<GgaReading>): boolean {
+    const isKept = this.#gga.hear(heard, canBeShown(heard));
+    if (isKept) this.#fixesSinceGga = 0;
+    return isKept;
+  }
+
+  hearGst(heard: HeardReading<GstReading>): void {
+    this.#gst = heard;
+  }
+
+  hearVtg(heard: HeardReading<VtgReading>): void {
+    this.#vtg = heard;
+  }
+
+  /** While it sends RMC, its fixes end with that, and never with a GGA. */
+  sendsRmc(now: number): boolean {
+    const { latest } = this.#rmc;
+    return latest !== null && elapsedMs(latest.at, now) <= RECEIVER_TUNING.givesWayAfterMs;
+  }
+
+  sendsGga(now: number): boolean {
+    return saidLately(this.#gga.latest, now) !== null;
+  }
+
+  /** Whether it is a receiver at all, and no log that knows speed and course alone. */
+  get hasSentPlaces(): boolean {
+    return this.#rmc.latest !== null || this.#gga.latest !== null;
+  }
+
+  /** What counts for a fix now. */
+  heard(now: number): FixSentences {
+    return {
+      rmc: saidLately(this.#rmc.latest, now),
+      gga: this.#fixesSinceGga <= MAX_GGA_AGE ? saidLately(this.#gga.latest, now) : null,
+      gst: saidLately(this.#gst, now),
+      vtg: saidLately(this.#vtg, now),
+    };
+  }
+
+  /** A fix has been made: what came beside it counts for no other. */
+  endFix(): void {
+    this.#fixesSinceGga += 1;
+    this.#gst = null;
+    this.#vtg = null;
+  }
+
+  /** Whether an RMC lies where another device under this talker does, whose GGA tells of no fix. */
+  #isOfOtherDevice({ fields, at }: HeardReading<RmcReading>): boolean {
+    const [here, own, other] = [
+      fields,
+      saidLately(this.#gga.latest, at)?.fields,
+      saidLately(this.#gga.refused, at)?.fields,
+    ].map(placeOf);
+    if (!here || !own || !other) return false;
+    const metres = haversineMetres(here, own);
+    return metres > RECEIVER_TUNING.aboardWithinM && haversineMetres(here, other) < metres;
+  }
+}
+
+/**
+ * What is said of the fix in one kind of sentence. Two devices may speak under one talker, as an AIS
+ * unit without an aerial beside a GPS: "no fix" is passed over while there are fixes in between.
+ */
+class FixWord<Reading> {
+  latest: HeardReading<Reading> | null = null;
+  /** The latest one without a fix that can be shown. */
+  refused: HeardReading<Reading> | null = null;
+  #fixedAt = Number.NEGATIVE_INFINITY;
+  #hasFixSinceRefusal = false;
+
+  /** False for a word that is passed over. */
+  hear(heard: HeardReading<Reading>, isFix: boolean): boolean {
+    const isAnswered = this.#hasFixSinceRefusal;
+    this.#hasFixSinceRefusal = isFix;
+    if (isFix) this.#fixedAt = heard.at;
+    else this.refused = heard;
+    const isRecent = elapsedMs(this.#fixedAt, heard.at) < REFUSED_TWICE_MS;
+    if (!isFix && (isAnswered || isRecent)) return false;
+    this.latest = heard;
+    return true;
+  }
+}
+
+export const evidenceOf = ({ fields }: HeardReading<GgaReading>) =>
+  statedSatellites(fields.hdop, fields.satellites);
+
+/** Whether a GGA tells of a fix that is good enough to be shown. */
+export const canBeShown = (gga: HeardReading<GgaReading>): boolean =>
+  ggaRefusal(gga.fields) === null &&
+  new NmeaQualityScale().read(evidenceOf(gga)).tier !== 'unusable';
+
+export function placeOf(
+  fields: Pick<RmcReading, 'latitude' | 'longitude'> | undefined,
+): Position | null {
+  const { latitude = null, longitude = null } = fields ?? {};
+  return latitude === null || longitude === null ? null : { latitude, longitude };
+}
