@@ -30,7 +30,8 @@ import {
 } from './hub-words.ts';
 import type { ApprovalRow } from './networks/hub-net-approval.ts';
 import type { ServeRequest } from './networks/hub-networks.ts';
-import type { OpenCode, PendingRequest } from './pairing/hub-pairing.ts';
+import type { OpenCode } from './pairing/hub-pairing.ts';
+import type { PendingRequest } from './pairing/join-requests.ts';
 import type { DeviceRole, PairedDevice } from './pairing/paired-device.ts';
 import type { HostMechanism } from './system/hub-platform.ts';
 

@@ -15,14 +15,14 @@ import { asPushedRoute, routeResource } from './route-resource.ts';
 
 export const COURSE_PATH = '/signalk/v2/api/vessels/self/navigation/course';
 export const ROUTES_PATH = '/signalk/v2/api/resources/routes';
-const COURSE_WRITES = [
-  'destination',
-  'activeRoute',
-  'activeRoute/nextPoint',
-  'activeRoute/pointIndex',
-] as const;
 
-export type CourseWrite = (typeof COURSE_WRITES)[number] | 'push-route' | 'stop';
+export type CourseWrite =
+  | 'destination'
+  | 'activeRoute'
+  | 'activeRoute/nextPoint'
+  | 'activeRoute/pointIndex'
+  | 'push-route'
+  | 'stop';
 
 /** What the chart is asked to do. */
 export type CourseCommand =
@@ -203,13 +203,6 @@ const pointOf = (type: string, { name, latitude, longitude }: NamedPlace) => ({
   position: { latitude, longitude },
   ...(name !== '' && { name }),
 });
-
-export function courseWriteOf(method: string, path: string): CourseWrite | null {
-  if (method === 'POST') return path === ROUTES_PATH ? 'push-route' : null;
-  if (method === 'DELETE') return path === COURSE_PATH ? 'stop' : null;
-  const write = COURSE_WRITES.find((name) => path === `${COURSE_PATH}/${name}`);
-  return method === 'PUT' && write ? write : null;
-}
 
 /** Null for a change that can't be made now. */
 export function courseCommand(

@@ -6,7 +6,12 @@ export const SIGNALK_SPEC_VERSION = '1.7.0';
 export const MAX_BODY_BYTES = 65_536;
 const REST_PATH = '/signalk/v1/api/';
 
-export type RouteName = `${(typeof ROUTES)[number][0]} ${(typeof ROUTES)[number][1]}`;
+type Row = (typeof ROUTES)[number];
+type NameOf<Each extends Row> = Each extends Row ? `${Each[0]} ${Each[1]}` : never;
+
+export type RouteName = NameOf<Row>;
+/** Those that anybody on the network may ask. */
+export type OpenRoute = NameOf<Extract<Row, readonly [string, string, 'none']>>;
 
 export type RouteMatch =
   | { kind: 'ok'; name: RouteName; access: Access; parameter: string }

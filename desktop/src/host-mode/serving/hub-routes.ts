@@ -1,16 +1,27 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { membersOf, oneOf } from '../../../../src/lib/unknown-values.ts';
 import type { CommandOutcome } from '../commands/chart-commands.ts';
-import { courseCommand, courseWriteOf } from '../commands/hub-course.ts';
+import {
+  COURSE_PATH,
+  type CourseWrite,
+  courseCommand,
+  ROUTES_PATH,
+} from '../commands/hub-course.ts';
 import { RECORDING_ACTIONS } from '../commands/hub-recording.ts';
 import { isoTime } from '../iso-time.ts';
 import { HOST_API_VERSION } from '../networks/hub-advert.ts';
-import { type Admission, MAX_DEVICES, type PairingFailure } from '../pairing/hub-pairing.ts';
+import type { PairingFailure } from '../pairing/hub-pairing.ts';
+import { type Admission, MAX_DEVICES } from '../pairing/known-devices.ts';
 import type { PairedDevice } from '../pairing/paired-device.ts';
 import { parseGpsFix } from '../position/gps-fix-body.ts';
 import type { Update } from './hub-deltas.ts';
 import { type BodyResult, etag, fail, ifMatch, readJson, send, sendNothing } from './hub-http.ts';
-import { type RouteMatch, type RouteName, SIGNALK_SPEC_VERSION } from './hub-protocol.ts';
+import {
+  type OpenRoute,
+  type RouteMatch,
+  type RouteName,
+  SIGNALK_SPEC_VERSION,
+} from './hub-protocol.ts';
 import type { HubServed } from './hub-served.ts';
 import type { Caller } from './hub-stream.ts';
 import { STREAM_PATH, VALUES_PATH } from './phone-rights.ts';
@@ -20,7 +31,6 @@ export interface Exchange {
   request: IncomingMessage;
   response: ServerResponse;
   match: Extract<RouteMatch, { kind: 'ok' }>;
-  path: string;
   query: URLSearchParams;
   served: HubServed;
   /** Null without a token that holds. */
@@ -34,8 +44,7 @@ type JoinedExchange = Exchange & { caller: Caller };
 
 export async function answerRoute(exchange: Exchange): Promise<void> {
   const { match, caller, response } = exchange;
-  const open = OPEN_ROUTES[match.name];
-  if (open) return open(exchange);
+  if (isOpen(match.name)) return OPEN_ROUTES[match.name](exchange);
   if (!caller) {
     const wanted = { 'www-authenticate': 'Bearer' };
     return fail(response, 'unauthorized', 'a device token is needed', wanted);
@@ -43,13 +52,12 @@ export async function answerRoute(exchange: Exchange): Promise<void> {
   if (match.access === 'captain' && caller.role !== 'captain') {
     return fail(response, 'forbidden', "a captain's device only");
   }
-  const joined = JOINED_ROUTES[match.name] ?? writeCourse;
-  return joined({ ...exchange, caller });
+  return JOINED_ROUTES[match.name]({ ...exchange, caller });
 }
 
 type Answer<Given> = (exchange: Given) => void | Promise<void>;
 
-const OPEN_ROUTES: Partial<Record<RouteName, Answer<Exchange>>> = {
+const OPEN_ROUTES: Record<OpenRoute, Answer<Exchange>> = {
   'GET /signalk': ({ response, served }) =>
     send(response, 200, {
       endpoints: {
@@ -106,7 +114,9 @@ const OPEN_ROUTES: Partial<Record<RouteName, Answer<Exchange>>> = {
   },
 };
 
-const JOINED_ROUTES: Partial<Record<RouteName, Answer<JoinedExchange>>> = {
+const isOpen = (name: RouteName): name is OpenRoute => name in OPEN_ROUTES;
+
+const JOINED_ROUTES: Record<Exclude<RouteName, OpenRoute>, Answer<JoinedExchange>> = {
   'GET /zavo/hub/v1/me'({ response, served: { pairing, feed }, caller: { deviceId } }) {
     const { role, name } = pairing.device(deviceId)!;
     send(response, 200, { deviceId, role, name, gpsSource: feed.picked() === deviceId });
@@ -129,9 +139,15 @@ const JOINED_ROUTES: Partial<Record<RouteName, Answer<JoinedExchange>>> = {
   'GET /zavo/hub/v1/track': readTrack,
   'POST /zavo/hub/v1/gps': takeFix,
   [`GET ${VALUES_PATH}{path}`]: readValue,
-  'GET /signalk/v2/api/vessels/self/navigation/course': ({ response, served: { course } }) =>
+  [`GET ${COURSE_PATH}`]: ({ response, served: { course } }) =>
     send(response, 200, course.info(), etag(course.rev())),
-  'GET /signalk/v2/api/resources/routes/{id}'({ response, served, match }) {
+  [`PUT ${COURSE_PATH}/destination`]: writeCourse('destination'),
+  [`PUT ${COURSE_PATH}/activeRoute`]: writeCourse('activeRoute'),
+  [`PUT ${COURSE_PATH}/activeRoute/nextPoint`]: writeCourse('activeRoute/nextPoint'),
+  [`PUT ${COURSE_PATH}/activeRoute/pointIndex`]: writeCourse('activeRoute/pointIndex'),
+  [`DELETE ${COURSE_PATH}`]: writeCourse('stop'),
+  [`POST ${ROUTES_PATH}`]: writeCourse('push-route'),
+  [`GET ${ROUTES_PATH}/{id}`]({ response, served, match }) {
     const route = served.course.route(decoded(match.parameter));
     if (route) send(response, 200, route);
     else fail(response, 'not_found', 'not the active route');
@@ -254,31 +270,29 @@ async function writeRecording(exchange: JoinedExchange): Promise<void> {
   );
 }
 
-async function writeCourse(exchange: JoinedExchange): Promise<void> {
-  const { request, response, served, path } = exchange;
-  const { course } = served;
-  const write = courseWriteOf(request.method ?? '', path);
-  if (!write) {
-    return fail(response, 'not_implemented', 'not served by this version of the Host yet');
-  }
-  const hint = 'a course write names its revision in If-Match';
-  if (!isCurrent(exchange, { rev: () => course.rev() }, course.info(), hint)) return;
-  const body = write === 'stop' ? {} : await bodyOf(exchange);
-  if (!body) return;
-  if (write === 'push-route') {
-    const pushed = course.pushRoute(body);
-    if (pushed) send(response, 201, pushed);
-    else fail(response, 'bad_request', 'not a route of 1 to 100 points');
-    return;
-  }
-  const command = courseCommand(write, body, course);
-  if (!command) {
-    return fail(response, 'bad_request', 'not a course change the Host can make now');
-  }
-  const outcome = await course.command(command);
-  answerOutcome(exchange, outcome, "the Host's chart can't steer to that", () =>
-    send(response, 200, course.info(), etag(course.rev())),
-  );
+function writeCourse(write: CourseWrite): Answer<JoinedExchange> {
+  return async (exchange) => {
+    const { response, served } = exchange;
+    const { course } = served;
+    const hint = 'a course write names its revision in If-Match';
+    if (!isCurrent(exchange, { rev: () => course.rev() }, course.info(), hint)) return;
+    const body = write === 'stop' ? {} : await bodyOf(exchange);
+    if (!body) return;
+    if (write === 'push-route') {
+      const pushed = course.pushRoute(body);
+      if (pushed) send(response, 201, pushed);
+      else fail(response, 'bad_request', 'not a route of 1 to 100 points');
+      return;
+    }
+    const command = courseCommand(write, body, course);
+    if (!command) {
+      return fail(response, 'bad_request', 'not a course change the Host can make now');
+    }
+    const outcome = await course.command(command);
+    answerOutcome(exchange, outcome, "the Host's chart can't steer to that", () =>
+      send(response, 200, course.info(), etag(course.rev())),
+    );
+  };
 }
 
 function answerOutcome(

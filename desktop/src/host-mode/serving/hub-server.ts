@@ -210,7 +210,6 @@ class RunningHub implements HubServer {
         request,
         response,
         match,
-        path: pathname,
         query: searchParams,
         served: this.#options,
         caller,

@@ -1,0 +1,115 @@
+import { b64url } from '../hub-encoding.ts';
+import type { Admission } from './known-devices.ts';
+import { makeRoom } from './make-room.ts';
+import { clientCommit, matchingDigits } from './pair-proof.ts';
+
+export const JOIN_REQUEST_LIFETIME_S = 120;
+/** A phone reveals its number at once. One whose message was lost must not wait until it may ask again. */
+const REVEAL_WITHIN_S = 20;
+export const NONCE_BYTES = 32;
+const ID_BYTES = 16;
+/** Anybody on the network may ask. Whoever asks most gives way. */
+const MAX_REQUESTS = 64;
+/** The captain compares the digits of each: more from one sender would bury the others. */
+const MAX_REQUESTS_OF_SENDER = 4;
+
+/** Who asks, as far as the phone tells. */
+export interface Asking {
+  sender: string;
+  deviceName: string;
+  pass: string;
+  passJkt: string;
+  clientCommit: string;
+}
+
+export interface JoinRequest extends Asking {
+  requestId: string;
+  hubNonce: string;
+  expiresAt: number;
+  digits: string | null;
+  state: 'awaiting-reveal' | 'pending' | 'approved' | 'denied';
+  approved: Admission | null;
+}
+
+export interface PendingRequest {
+  requestId: string;
+  deviceName: string;
+  digits: string;
+  expiresAt: number;
+}
+
+/** Phones that ask to join, and wait for the captain to compare their digits. */
+export class JoinRequests {
+  readonly #now: () => number;
+  readonly #random: (count: number) => Uint8Array;
+  readonly #requests = new Map<string, JoinRequest>();
+
+  constructor(now: () => number, random: (count: number) => Uint8Array) {
+    this.#now = now;
+    this.#random = random;
+  }
+
+  /** How long a sender that has asked for all it may must wait; null when it may ask now. */
+  waitMs(sender: string): number | null {
+    const isOpen = ({ state }: JoinRequest) => state === 'awaiting-reveal' || state === 'pending';
+    const open = [...this.#requests.values()].filter(
+      (each) => each.sender === sender && isOpen(each),
+    );
+    const [oldest] = open;
+    return oldest && open.length >= MAX_REQUESTS_OF_SENDER ? oldest.expiresAt - this.#now() : null;
+  }
+
+  add(asking: Asking): JoinRequest {
+    makeRoom(this.#requests, MAX_REQUESTS);
+    const request: JoinRequest = {
+      ...asking,
+      requestId: b64url(this.#random(ID_BYTES)),
+      hubNonce: b64url(this.#random(NONCE_BYTES)),
+      expiresAt: this.#now() + JOIN_REQUEST_LIFETIME_S * 1000,
+      digits: null,
+      state: 'awaiting-reveal',
+      approved: null,
+    };
+    this.#requests.set(request.requestId, request);
+    return request;
+  }
+
+  /** One that has not run out. */
+  live(requestId: string): JoinRequest | undefined {
+    this.forgetOld();
+    return this.#requests.get(requestId);
+  }
+
+  /** Shows the digits to the captain; false, and the request is gone, for another number than was promised. */
+  reveal(request: JoinRequest, pin: string, nonce: Uint8Array): boolean {
+    if (clientCommit(nonce) !== request.clientCommit) {
+      this.#requests.delete(request.requestId);
+      return false;
+    }
+    const { passJkt: jkt, hubNonce } = request;
+    request.digits = matchingDigits({ pin, jkt, hubNonce, clientNonce: b64url(nonce) });
+    request.state = 'pending';
+    return true;
+  }
+
+  end({ requestId }: JoinRequest): void {
+    this.#requests.delete(requestId);
+  }
+
+  pending(): PendingRequest[] {
+    this.forgetOld();
+    return [...this.#requests.values()].flatMap(
+      ({ state, digits, requestId, deviceName, expiresAt }) =>
+        state === 'pending' && digits ? [{ requestId, deviceName, digits, expiresAt }] : [],
+    );
+  }
+
+  forgetOld(): void {
+    for (const { requestId, expiresAt, state } of this.#requests.values()) {
+      const leftS = (expiresAt - this.#now()) / 1000;
+      const isLost =
+        state === 'awaiting-reveal' && leftS <= JOIN_REQUEST_LIFETIME_S - REVEAL_WITHIN_S;
+      if (leftS <= 0 || isLost) this.#requests.delete(requestId);
+    }
+  }
+}
