@@ -156,25 +156,9 @@ export type HostModeBridge = {
   onAsks?(handler: (asks: boolean) => void): Unsubscribe;
 };
 
-type Members = {
-  database: DatabaseBridge;
-  menu: MenuBridge;
-  overnight: OvernightBridge;
-  nmea: NmeaBridge;
-  basemap: BasemapBridge;
-  fullScreen: FullScreenBridge;
-  recovery: NavigationBridge;
-  navLights: NavLightsBridge;
-  displays: Operations<typeof DISPLAY_CHANNELS>;
-  windowShown: WindowShownBridge;
-  hostNav: HostNavBridge;
-  hostRec: HostRecBridge;
-  hostLook: HostPublishBridge;
-  hostAccount: HostAccountBridge;
-  hostSignalK: HostPublishBridge;
-  hostGps: HostGpsBridge;
-  hostMode: HostModeBridge;
-};
+type ReadApart = 'kind' | 'platform' | 'files' | 'auth' | 'welcome' | 'openedFiles' | 'chartLinks';
+/** What an older application may lack: each has its reader below. */
+type Members = Required<Omit<ChartWindowBridge, ReadApart | 'nmea'>> & { nmea: NmeaBridge };
 
 const NEEDED_OF_FILES = ['read', 'readRange', 'size', 'write', 'remove', 'exists'] as const;
 const NEEDED_OF_FEEDS = [
