@@ -153,7 +153,10 @@ export async function launch(options: LaunchOptions): Promise<Shell | null> {
     return null;
   }
   const start = { logDir, arrivals, selfCheck, profile: { folder: profile, settled } };
-  await startShell(shell, options, start).catch((error: unknown) => {
+  const shown = buildParts(shell, options, start).then((parts) =>
+    showFirstWindow(shell, start, parts),
+  );
+  await shown.catch((error: unknown) => {
     console.error('[main] unhandled rejection:', error);
     // Without a window nobody could end this copy, and it would turn every later one away.
     if (shell.windows.length === 0 || selfCheck) application.exit(1);
@@ -168,11 +171,12 @@ interface Start {
   profile: ProfileInUse;
 }
 
-async function startShell(
+/** All that windows and their pages call on, and what opens a window with it. */
+async function buildParts(
   shell: Shell,
   options: LaunchOptions,
   { logDir, arrivals, selfCheck, profile }: Start,
-): Promise<void> {
+) {
   const { application, displays, engine, power, session } = shell;
   const { siteFolder, settings } = await options.surroundings();
   const hosts = cspHosts(settings);
@@ -310,8 +314,25 @@ async function startShell(
     if (!selfCheck && chartWindow?.destroyed) void openChart();
   });
 
-  const firstWindow = openChartWindow();
-  void logDisplays(displays);
+  return {
+    ...{ files, packStores, trialPackStore, instruments, host, revivals, updater, menu },
+    ...{ loginItem, launchers, launcherPrompt, openChartWindow, cutShort },
+    noteWithoutPage(window: ShellWindow) {
+      windowWithoutPage = window;
+    },
+  };
+}
+
+async function showFirstWindow(
+  shell: Shell,
+  { selfCheck, profile }: Start,
+  parts: Awaited<ReturnType<typeof buildParts>>,
+): Promise<void> {
+  const { application, session } = shell;
+  const { files, packStores, instruments, host, revivals, updater, menu } = parts;
+  const { loginItem, launchers, launcherPrompt, cutShort } = parts;
+  const firstWindow = parts.openChartWindow();
+  void logDisplays(shell.displays);
   if (!selfCheck) await Promise.all([loginItem.repair(), launchers?.repair()]);
   await menu.start();
   if (selfCheck) {
@@ -323,7 +344,7 @@ async function startShell(
       openInstruments,
       openHost: host.openHost,
     };
-    const packStore = trialPackStore;
+    const packStore = parts.trialPackStore;
     return application.exit(await runSelfCheck(selfCheck, { ...around, packStore }));
   }
   const isFirstRun = !hasSeenWelcome(profile.folder);
@@ -339,7 +360,7 @@ async function startShell(
   );
   // Without a page the rest goes on, the search for an update above all: that may mend it.
   const hasCome = await Promise.race([loading, sleep(LONGEST_LOAD_MS, false, { ref: false })]);
-  if (!hasCome) windowWithoutPage = firstWindow;
+  if (!hasCome) parts.noteWithoutPage(firstWindow);
   void warnOfFullDisk(profile.folder, shell.dialogs, firstWindow);
   void purgePackCopies(session, profile.folder, packStores);
   if (!isFirstRun) void launcherPrompt.offer();
