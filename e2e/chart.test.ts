@@ -107,7 +107,7 @@ it('tells what no chart covers from what has not come, and asks again for what f
   expect(await hatched()).toBe(false);
   await page.evaluate(() => window.canvas.map!.jumpTo({ center: [-50, 42], zoom: 7 }));
   await expect.poll(hatched).toBe(true);
-}, 180_000);
+});
 
 it('says why there is no chart, and draws it once access is granted', async () => {
   await breakPath(stack.backendUrl, {

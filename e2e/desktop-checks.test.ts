@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, inject, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, inject, it } from 'vitest';
 import { DesktopApp, startDisplay } from './support/desktop.ts';
 
 const profile = mkdtempSync(join(tmpdir(), 'desktop-checks-'));
@@ -70,12 +70,12 @@ it('gets the position of the machine, and says how good it is', async () => {
 it('answers links while it runs, and turns a check of its profile away', async () => {
   const app = start('dudariva://join#secret', 'dudariva://chart?c=1,2&z=3');
   await app.run('1');
-  await vi.waitFor(() => expect(app.output).toContain('[join] a join link was answered'));
+  await expect.poll(() => app.output).toContain('[join] a join link was answered');
   expect(app.output).not.toContain('secret');
   const address = () => app.run('decodeURIComponent(location.href)');
   expect(await address()).not.toContain('c=1,2');
   await start('dudariva://chart?c=42.357,-71.03&z=13').ended;
-  await vi.waitFor(async () => expect(await address()).toContain('c=42.357,-71.03&z=13'));
+  await expect.poll(address).toContain('c=42.357,-71.03&z=13');
   expect(await check('smoke')).toEqual({
     ended: [1, null],
     output: expect.stringContaining(`HARNESS REFUSED: another DUDAriva is running on ${profile}.`),

@@ -95,7 +95,7 @@ it('carries bytes, functions, failures and pushes between the core and the page'
     `globalThis.heard = []; globalThis.end = trial.hear((news) => heard.push(news)), 0`,
   );
   for (const news of [1, 2, 3]) page.push('news', news);
-  await vi.waitFor(async () => expect(await page.run('heard')).toEqual([1, 2, 3]));
+  await expect.poll(() => page.run('heard')).toEqual([1, 2, 3]);
   await page.run('end()');
   page.push('news', 4);
   const done = new Promise((resolve) =>
@@ -144,7 +144,7 @@ it('gives the bridge to no frame, no other window and no connection of the pageâ
   await plain.page.run(`location.href = '/plain/other', 0`);
   await plain.page.run('new Promise((done) => setTimeout(done, 300))');
   plain.close();
-  await vi.waitFor(() => expect(shell.windows).toEqual([window]));
+  await expect.poll(() => shell.windows).toEqual([window]);
   expect(plain.page.address).toBe('app://dudariva/plain/page');
 });
 
@@ -160,7 +160,7 @@ it('keeps the page where it is and reports where it wanted to go', async () => {
   await window.page.run(`document.querySelector('#new').click()`);
   expect(await window.page.run(`window.open('https://example.org/open')`)).toBeNull();
   await window.page.run(`document.querySelector('#away').click()`);
-  await vi.waitFor(() => expect(wanted).toHaveLength(3));
+  await expect.poll(() => wanted).toHaveLength(3);
   expect(wanted).toEqual(['new', 'open', 'away'].map((path) => `https://example.org/${path}`));
   for (const place of [`'about:blank'`, `URL.createObjectURL(new Blob(['x']))`])
     await window.page.run(`void (location.href = ${place})`);
@@ -230,14 +230,11 @@ it('tells what the browser keeps of the networkâ€™s answers, and forgets it', as
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/pack`;
   await window.page.run(`fetch('${address}').then((answer) => answer.arrayBuffer()).then(() => 0)`);
-  await vi.waitFor(async () =>
-    expect(await findPackOrigins(shell.session.cacheFolder, [new URL(address).host])).toEqual([
-      new URL(address).origin,
-    ]),
-  );
+  const { host, origin } = new URL(address);
+  await expect.poll(() => findPackOrigins(shell.session.cacheFolder, [host])).toEqual([origin]);
   expect(await shell.session.cacheSize()).toBeGreaterThan(2_000_000);
   await shell.session.clearCache();
-  await vi.waitFor(async () => expect(await shell.session.cacheSize()).toBeLessThan(2_000_000));
+  await expect.poll(() => shell.session.cacheSize()).toBeLessThan(2_000_000);
   server.close();
 });
 

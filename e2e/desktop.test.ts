@@ -40,7 +40,7 @@ afterEach(async () => {
 });
 afterAll(async () => {
   // A browser whose core was killed still tidies its folder for a moment.
-  await vi.waitFor(() => expect(browsers()).toEqual([]), { timeout: 30_000 });
+  await vi.waitFor(() => expect(browsers()).toEqual([]), { timeout: 60_000 });
   screen.end();
   rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
 });
@@ -107,12 +107,12 @@ it('shows the client in one window, whose page reaches the core through its brid
 
   const second = start();
   expect(await second.ended).toEqual([0, null]);
-  await vi.waitFor(() =>
-    expect(app.output).toContain('[launch] a second launch handed this copy its arguments'),
-  );
+  await expect
+    .poll(() => app.output)
+    .toContain('[launch] a second launch handed this copy its arguments');
 
   await app.close();
-  await vi.waitFor(() => expect(browsers()).toEqual([]));
+  await expect.poll(browsers).toEqual([]);
   expect(existsSync(join(profile, 'SingletonLock'))).toBe(false);
 });
 
@@ -154,13 +154,9 @@ it('downloads a pack by itself, as soon as the machine is plugged in', async () 
   );
   await app.run(`${night}.enqueue(${JSON.stringify(order)})`);
   const isIn = (phase: string) =>
-    vi.waitFor(
-      async () =>
-        expect(await app.run(`${night}.snapshot().then(({ value }) => value.jobs[0].phase)`)).toBe(
-          phase,
-        ),
-      { timeout: 30_000, interval: 100 },
-    );
+    expect
+      .poll(() => app.run(`${night}.snapshot().then(({ value }) => value.jobs[0].phase)`))
+      .toBe(phase);
   await isIn('waiting-power');
   await app.setMachine({ onBattery: false });
   await isIn('checking');
@@ -185,7 +181,7 @@ it('starts again at once after it was killed, says so, and goes on with what its
   await killed.run(transact('readwrite', `put('yes', 'key')`));
   await killed.run('zuruDevivor.recovery.keepNavigation({ following: true })');
   const navigation = join(profile, 'navigation.json');
-  await vi.waitFor(() => expect(existsSync(navigation)).toBe(true));
+  await expect.poll(() => existsSync(navigation)).toBe(true);
   killed.process.kill('SIGKILL');
   await killed.ended;
   const again = start();
@@ -204,12 +200,9 @@ it('starts again at once after it was killed, says so, and goes on with what its
   const bereft = start();
   await bereft.run('void zuruDevivor.database.takeBack()').catch(() => {});
   await bereft.ended;
-  const successor = await vi.waitFor(
-    () =>
-      Number(/ (\d+) \[window\] a copy of .* damaged database/.exec(log())?.[1] ?? expect.fail()),
-    { timeout: 30_000 },
-  );
-  process.kill(successor, 'SIGKILL');
+  const successor = () => / (\d+) \[window\] a copy of .* damaged database/.exec(log())?.[1];
+  await expect.poll(successor).toBeDefined();
+  process.kill(Number(successor()), 'SIGKILL');
   expect(await start().run(transact('readonly', `get('key')`))).toBe('yes');
 });
 
@@ -230,12 +223,12 @@ it('brings a page back that died, with what it was steering by, and stops when i
   const app = start();
   expect(await app.run(resumed)).toBeNull();
   await app.run(`${recovery}.keepNavigation({ following: true })`);
-  await app.run('new Promise((done) => setTimeout(done, 100))');
+  // Answered after what was told before it.
+  await app.run('zuruDevivor.fullScreen.state()');
   await app.run('void (globalThis.old = true)');
   await app.killPage();
-  const shows = (script: string) =>
-    vi.waitFor(async () => expect(await app.run(script)).toBe(true), { timeout: 30_000 });
-  await shows(`!globalThis.old && location.pathname !== '/_desktop/reloading.html'`);
+  const shows = (script: string) => expect.poll(() => app.run(script)).toBe(true);
+  await shows(`!globalThis.old && location.pathname.startsWith('/app')`);
   expect([await app.run(resumed), await app.run(resumed)]).toEqual([{ following: true }, null]);
   expect(log()).toMatch(
     /the chart's page is gone \(killed, exit code 9, on .*\) — reload 1 in 1 s/,
@@ -246,7 +239,7 @@ it('brings a page back that died, with what it was steering by, and stops when i
   await shows(`document.querySelector('h1')?.textContent === 'The chart stopped'`);
   expect(log()).toContain('stopped reloading (3 automatic reloads in the last 10 minutes)');
   await app.run(`document.querySelector('a').click()`);
-  await vi.waitFor(() => expect(log()).toContain('the reader reloaded the chart'));
+  await expect.poll(log).toContain('the reader reloaded the chart');
 });
 
 it('follows red night into full screen and back, and reminds of the nav lights once', async () => {
@@ -256,7 +249,7 @@ it('follows red night into full screen and back, and reminds of the nav lights o
   for (const redNight of [true, false]) {
     await app.run(`${bridge}.fullScreen.reportNight({ redNight: ${redNight}, follow: true })`);
     const state = `${bridge}.fullScreen.state().then(({ value }) => value.fullScreen)`;
-    await vi.waitFor(async () => expect(await app.run(state)).toBe(redNight), { timeout: 10_000 });
+    await expect.poll(() => app.run(state)).toBe(redNight);
   }
   const notify = `${bridge}.navLights.notify({ sunsetAt: Date.now(), leadMinutes: 15 })`;
   expect([await app.run(notify), await app.run(notify)]).toEqual([
@@ -271,33 +264,29 @@ it('begins with the first-run page until that was left for the chart once', asyn
   expect(await app.run('location.pathname')).toBe('/_desktop/welcome.html');
   expect(await app.run(`getComputedStyle(document.body).backgroundColor`)).toBe('rgb(11, 14, 19)');
   await app.run(`document.querySelector('#continue').click()`);
-  await vi.waitFor(async () => expect(await app.run('location.pathname')).toMatch(/^\/app/), {
-    timeout: 30_000,
-  });
+  await expect.poll(() => app.run('location.pathname')).toMatch(/^\/app/);
   expect(Date.parse(readFileSync(join(profile, 'welcome-seen'), 'utf8').trim())).toBeGreaterThan(0);
 });
 
 it('signs in with a provider in the user’s browser, and leaves no copy of the records when signing out', async () => {
   const app = start();
   const press = (words: string) =>
-    vi.waitFor(
-      async () =>
-        expect(
-          await app.run(`(() => {
-            const button = [...document.querySelectorAll('button, a')]
-              .find((each) => each.textContent.includes(${JSON.stringify(words)}));
-            button?.click();
-            return button !== undefined;
-          })()`),
-        ).toBe(true),
-      { timeout: 10_000, interval: 100 },
-    );
+    expect
+      .poll(() =>
+        app.run(`(() => {
+          const button = [...document.querySelectorAll('button, a')]
+            .find((each) => each.textContent.includes(${JSON.stringify(words)}));
+          button?.click();
+          return button !== undefined;
+        })()`),
+      )
+      .toBe(true);
   await app.run(`void (location.href = '/signin?returnTo=%2Faccount')`);
   await press('Yes');
   await press('with Google');
-  const address = await vi.waitFor(() => new URL(readFileSync(opened, 'utf8').trim()), {
-    timeout: 10_000,
-  });
+  const inBrowser = () => readFileSync(opened, 'utf8').trim();
+  await expect.poll(inBrowser).not.toBe('');
+  const address = new URL(inBrowser());
   expect(address.pathname).toBe('/auth/v1/authorize');
 
   address.searchParams.set('name', 'Ida Sound');
@@ -307,17 +296,15 @@ it('signs in with a provider in the user’s browser, and leaves no copy of the 
     body: address.searchParams,
   });
   expect(await back.text()).toContain('Signed in. You can close this window');
-  await vi.waitFor(
-    async () =>
-      expect(await app.run('document.body.innerText')).toMatch(/Your account[\s\S]*Ida Sound/),
-    { timeout: 10_000, interval: 100 },
-  );
+  await expect
+    .poll(() => app.run('document.body.innerText'))
+    .toMatch(/Your account[\s\S]*Ida Sound/);
 
   const copies = join(profile, 'browser', 'Database copies');
   mkdirSync(join(copies, 'good'), { recursive: true });
   await press('Sign out');
   await press('Sign out and remove local data');
-  await vi.waitFor(() => expect(existsSync(copies)).toBe(false), { timeout: 30_000 });
+  await expect.poll(() => existsSync(copies)).toBe(false);
 });
 
 it('says in one sentence that it needs a screen', () => {

@@ -19,7 +19,7 @@ beforeAll(async () => {
   await signIn(page);
   await openChart(page, '?c=42.357,-71.03&z=13');
   await chartIsDrawn(page);
-}, 180_000);
+});
 afterAll(() => browser.close());
 
 const card = () => page.getByTestId('inspect.card');

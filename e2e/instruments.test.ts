@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, inject, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, inject, it } from 'vitest';
 import { LinePlayer } from '../services/instruments/line-player.ts';
 import { DesktopApp, startDisplay } from './support/desktop.ts';
 
@@ -62,24 +62,18 @@ it('brings the lines of an instrument to the page, and remembers it', async () =
     status: 'ok',
     value: source,
   });
-  await vi.waitFor(() => expect(player.clients).toBe(1));
+  await expect.poll(() => player.clients).toBe(1);
   player.send([GLL]);
-  await vi.waitFor(async () =>
-    expect(((await app.run('heard')) as unknown[]).slice(-3)).toEqual([
-      'connecting',
-      'open',
-      [GLL],
-    ]),
-  );
+  await expect.poll(() => app.run('heard.slice(-3)')).toEqual(['connecting', 'open', [GLL]]);
   expect(app.output).toContain('[feed] source set: tcp');
   expect(stored('nmea-endpoint.json')).toEqual(source);
   await app.close();
 
   const again = start();
   await again.run('1');
-  await vi.waitFor(() =>
-    expect(again.output).toContain('[feed] saved source at launch: tcp · mode: pinned'),
-  );
+  await expect
+    .poll(() => again.output)
+    .toContain('[feed] saved source at launch: tcp · mode: pinned');
 });
 
 it('shows in a window of its own what a feed sends, and stands still when asked to', async () => {

@@ -113,4 +113,4 @@ it('has all but the latest fix of a passage when the browser is killed, and goes
   } finally {
     rmSync(profile, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 });
   }
-}, 180_000);
+});

@@ -71,4 +71,4 @@ it('finds the boat by the device, and stays with her until the chart is taken in
   await expect.poll(follows).toBeNull();
   expect((await boatAt(page)).x).toBeGreaterThan(MIDDLE.x + 60);
   await context.close();
-}, 180_000);
+});

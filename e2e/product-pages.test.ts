@@ -105,7 +105,7 @@ it('names whose data is on the screen, and gives every map back', async () => {
   await page.getByRole('heading', { name: 'Sign in' }).waitFor();
   expect(await page.evaluate('drawings()')).toBe(0);
   await page.context().close();
-}, 180_000);
+});
 
 /** Runs in the page: how many drawing contexts are in use. */
 function countDrawings(): void {

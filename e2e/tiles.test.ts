@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Browser, BrowserContext, Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, inject, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, inject, it } from 'vitest';
 import type { Fault } from '../services/faults.ts';
 import type { Stack } from '../services/stack.ts';
 import { PROJECT_ROOT } from '../src/node/project-root.ts';
@@ -66,7 +66,7 @@ const draw = (tiles?: string) =>
 /** The same in the desktop window, with the world basemap last, once the step has led to a new page. */
 async function drawInWindow(step: string): Promise<unknown> {
   await app.run(`void (delete window.trial, ${step})`);
-  await vi.waitFor(async () => expect(await app.run('typeof window.trial')).toBe('object'), 10_000);
+  await expect.poll(() => app.run('typeof window.trial')).toBe('object');
   return app.run(`navigator.serviceWorker.ready
     .then(() => trial.draw('${userId}'))
     .then(() => ['DEPARE', 'land_base', 'base_earth'].map((layer) => trial.drawn(layer) > 0))`);

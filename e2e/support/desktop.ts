@@ -14,6 +14,9 @@ export async function startDisplay(): Promise<{ display: string; end(): void }> 
   return { display: `:${String(number).trim()}`, end: () => server.kill() };
 }
 
+/** A page that is asked in the moment of its end may never answer. */
+const ANSWER_WITHIN_MS = 60_000;
+
 /** One copy of the desktop application. */
 export class DesktopApp {
   readonly process: ChildProcess;
@@ -104,9 +107,20 @@ export class DesktopApp {
     const id = this.#count;
     const answer = this.#message((message) => (message as Fulfilment).id === id);
     this.process.send({ id, what } satisfies Wish);
-    const fulfilment = (await answer) as Fulfilment;
+    const fulfilment = (await this.#inTime(answer, what)) as Fulfilment;
     if ('failure' in fulfilment) throw new Error(fulfilment.failure);
     return fulfilment.value;
+  }
+
+  async #inTime(answer: Promise<unknown>, what: Wish['what']): Promise<unknown> {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const silence = new Promise<never>((_, reject) => {
+      timer = setTimeout(() => {
+        const asked = `no answer within a minute to ${JSON.stringify(what)}`;
+        reject(new Error(`${asked}\n${this.output}`));
+      }, ANSWER_WITHIN_MS);
+    });
+    return Promise.race([answer, silence]).finally(() => clearTimeout(timer));
   }
 
   #message(wanted: (message: unknown) => boolean): Promise<unknown> {
