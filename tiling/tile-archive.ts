@@ -1,5 +1,5 @@
 import { open } from 'node:fs/promises';
-import { PMTiles, type Source } from 'pmtiles';
+import { type Header, PMTiles, type Source, tileIdToZxy } from 'pmtiles';
 
 /** Reads the tiles of an archive on disk as they lie there, gzipped. */
 export class TileArchive {
@@ -20,7 +20,31 @@ export class TileArchive {
     const found = await this.#archive.getZxy(z, x, y);
     return found ? new Uint8Array(found.data) : null;
   }
+
+  async isEmpty(): Promise<boolean> {
+    return (await this.#archive.getHeader()).numTileEntries === 0;
+  }
+
+  /** Where there are tiles, those of far views first. */
+  async *places(): AsyncGenerator<TilePlace> {
+    const header = await this.#archive.getHeader();
+    yield* this.#placesIn(header, header.rootDirectoryOffset, header.rootDirectoryLength);
+  }
+
+  async *#placesIn(header: Header, at: number, bytes: number): AsyncGenerator<TilePlace> {
+    const { cache, source } = this.#archive;
+    for (const entry of await cache.getDirectory(source, at, bytes, header)) {
+      const { tileId, runLength, offset, length } = entry;
+      // An entry without tiles names a directory further down.
+      if (runLength === 0) {
+        yield* this.#placesIn(header, header.leafDirectoryOffset + offset, length);
+      }
+      for (let i = 0; i < runLength; i += 1) yield tileIdToZxy(tileId + i);
+    }
+  }
 }
+
+export type TilePlace = readonly [z: number, x: number, y: number];
 
 /** Lets an archive reader read a file; the caller closes it. */
 export async function fileSource(

@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
-import { access, mkdir, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { writeSampleCharts } from '../../sample-harbour/index.ts';
 import { fingerprint, modulesBehind } from '../../site-build/build-inputs.ts';
-import { readFeatureFile } from '../../tiling/feature-files.ts';
+import { readChartedFeatures } from './charted-features.ts';
 import { cutArchives } from './cutting/cut-archives.ts';
 
 /** The archives of one state of the charts: the same charts and the same code give the same tag. */
@@ -12,6 +12,19 @@ export interface ChartBuild {
   folder: string;
   tag: string;
   featureFiles: string[];
+  /** Whether the invented harbour is in it. */
+  hasSample: boolean;
+  /** The cells in the user's own files. */
+  ownCells: readonly string[];
+}
+
+export interface ChartBuildOptions {
+  folder: string;
+  /** Gzipped feature files of the user's own. */
+  extraFeatureFiles: readonly string[];
+  /** False leaves the invented harbour out. */
+  hasSample?: boolean;
+  log(line: string): void;
 }
 
 /** Builds of other charts or versions that are kept. */
@@ -19,36 +32,39 @@ const KEPT_BUILDS = 3;
 const FINISHED = 'finished';
 
 /** Cuts the charts at the first start and whenever something that they are made from has changed. */
-export async function ensureChartBuild(options: {
-  folder: string;
-  extraFeatureFiles: readonly string[];
-  log(line: string): void;
-}): Promise<ChartBuild> {
-  const tag = await tagOf(options.extraFeatureFiles);
+export async function ensureChartBuild(options: ChartBuildOptions): Promise<ChartBuild> {
+  const { extraFeatureFiles, hasSample = true, log } = options;
+  const tag = await tagOf(extraFeatureFiles, hasSample);
   const folder = join(options.folder, tag);
   const finished = join(folder, FINISHED);
   const features = join(folder, 'features');
-  try {
-    await access(finished);
+  const known = await readFile(finished, 'utf8').catch(() => null);
+  if (known !== null) {
     await utimes(folder, new Date(), new Date());
-    const sample = (await readdir(features)).map((file) => join(features, file));
-    return { folder, tag, featureFiles: [...sample, ...options.extraFeatureFiles] };
-  } catch {
-    // Reports a wrong file before the sample is drawn.
-    for (const file of options.extraFeatureFiles) await readFeatureFile(file);
-    options.log('Drawing and cutting the charts, once; this takes a moment.');
+    const sample = hasSample ? (await readdir(features)).map((file) => join(features, file)) : [];
+    const featureFiles = [...sample, ...extraFeatureFiles];
+    return { folder, tag, featureFiles, hasSample, ownCells: JSON.parse(known) };
   }
+  // Reports a wrong file before anything is drawn.
+  const ownCells = await readCellNames(extraFeatureFiles);
+  log(`${hasSample ? 'Drawing and cutting' : 'Cutting'} the charts, once; this takes a moment.`);
   await mkdir(folder, { recursive: true });
-  const sample = await writeSampleCharts(features);
-  const featureFiles = [...sample, ...options.extraFeatureFiles];
+  const sample = hasSample ? await writeSampleCharts(features) : [];
+  const featureFiles = [...sample, ...extraFeatureFiles];
   await cutArchives({
     featureFiles,
     folder,
     metadata: ({ id }) => ({ name: id, format: 'pbf', 'zavo:build_tag': tag }),
   });
-  await writeFile(finished, '');
+  await writeFile(finished, JSON.stringify(ownCells));
   await dropOldBuilds(options.folder);
-  return { folder, tag, featureFiles };
+  return { folder, tag, featureFiles, hasSample, ownCells };
+}
+
+async function readCellNames(featureFiles: readonly string[]): Promise<string[]> {
+  const names = new Set<string>();
+  for await (const { cell } of readChartedFeatures(featureFiles)) names.add(cell.cell_id);
+  return [...names].sort();
 }
 
 /** Where the charts, and what is drawn for them, begin: workers are modules of their own. */
@@ -58,8 +74,8 @@ const ENTRIES = [
   'services/charts/draw-worker.ts',
 ];
 
-async function tagOf(extraFeatureFiles: readonly string[]): Promise<string> {
-  const hash = createHash('sha256').update(fingerprint(await modulesBehind(ENTRIES)));
+async function tagOf(extraFeatureFiles: readonly string[], hasSample: boolean): Promise<string> {
+  const hash = createHash('sha256').update(fingerprint(await modulesBehind(ENTRIES), hasSample));
   for (const file of extraFeatureFiles) {
     try {
       for await (const part of createReadStream(file)) hash.update(part as Buffer);

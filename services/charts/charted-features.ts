@@ -1,5 +1,6 @@
 import { CELLS, SAMPLE_EDITION } from '../../sample-harbour/cells.ts';
 import { type ChartFeature, readFeatureFile } from '../../tiling/feature-files.ts';
+import { chartSourceOf } from './producers.ts';
 
 /** The chart cell that a feature stands in; null is what its file doesn't tell. */
 export interface ChartCell {
@@ -34,12 +35,6 @@ export async function* readChartedFeatures(
   }
 }
 
-/** The offices by the two letters of the producer, with which a cell's name begins. */
-const SOURCES: Readonly<Record<string, string>> = {
-  ZV: 'Invented sample',
-  US: 'NOAA ENC',
-};
-
 function describeCell(id: string): ChartCell {
   const sample = CELLS.find(({ name }) => name === id);
   return {
@@ -47,6 +42,6 @@ function describeCell(id: string): ChartCell {
     ...(sample
       ? { ...SAMPLE_EDITION, scale: sample.scale }
       : { edition: null, update_number: null, issue_date: null, scale: null }),
-    chart_source: SOURCES[id.slice(0, 2)] ?? id.slice(0, 2),
+    chart_source: chartSourceOf(id),
   };
 }

@@ -7,7 +7,10 @@ export type { ChartService } from './serve.ts';
 
 /** Draws and cuts the charts when that is still to be done, then serves them. */
 export async function startCharts(options: ChartServiceOptions): Promise<ChartService> {
-  const { extraFeatureFiles, log } = options;
+  const { extraFeatureFiles, hasSample, log } = options;
   const folder = join(options.dataDir, 'charts');
-  return serveCharts(await ensureChartBuild({ folder, extraFeatureFiles, log }), options);
+  return serveCharts(
+    await ensureChartBuild({ folder, extraFeatureFiles, hasSample, log }),
+    options,
+  );
 }

@@ -1,4 +1,6 @@
-import { basename } from 'node:path';
+import { CHART_SET, WORLD_SET } from '../../tiling/tile-sets.ts';
+import type { ChartBuild } from './chart-build.ts';
+import { officesOf } from './producers.ts';
 
 /** Who made the tiles of a set, and what the user must know about them. */
 export interface TileNotice {
@@ -6,23 +8,26 @@ export interface TileNotice {
   disclaimer?: string;
 }
 
-const NOTICES: Readonly<Record<string, TileNotice>> = {
+const SAMPLE: Readonly<Record<string, TileNotice>> = {
   NOAA_ENC: {
     attribution: 'Sample charts of an invented harbour',
     disclaimer: 'Invented sample data. Not for navigation.',
   },
   ZAVO_LAND: { attribution: 'Sample land of an invented harbour' },
-  ZAVO_BASE: { attribution: 'Made with Natural Earth' },
   ZAVO_RELIEF: { attribution: 'Sample heights of an invented harbour' },
 };
 
 /** Charts that the user brought along are named beside the sample. */
-export function noticeOf(set: string, ownFiles: readonly string[]): TileNotice | undefined {
-  const notice = NOTICES[set];
-  if (!notice || set !== 'NOAA_ENC' || ownFiles.length === 0) return notice;
-  const cells = ownFiles.map((file) => basename(file).split('.')[0]).join(', ');
+export function noticeOf(set: string, { hasSample, ownCells }: ChartBuild): TileNotice {
+  if (set === WORLD_SET.id) return { attribution: 'Made with Natural Earth' };
+  const sample = hasSample && SAMPLE[set];
+  if (!sample) {
+    const disclaimer = 'Situational awareness only. Not for navigation.';
+    return { attribution: officesOf(ownCells), ...(set === CHART_SET.id && { disclaimer }) };
+  }
+  if (set !== CHART_SET.id || ownCells.length === 0) return sample;
   return {
-    attribution: `${notice.attribution}, and ${cells}`,
+    attribution: `${sample.attribution}, and ${ownCells.join(', ')}`,
     disclaimer: 'Sample data and charts of your own. Not for navigation.',
   };
 }

@@ -36,15 +36,18 @@ const HERO_LAYERS = new Map(
 );
 const HERO_PROPERTIES = ['DRVAL1', 'WATLEV', 'VALSOU', 'COLOUR'];
 
-/** By the navigational purpose, the third character of a cell's name. */
-const SCALE_BANDS: Readonly<Record<string, string>> = {
+const SCALE_BANDS = {
   1: 'Overview',
   2: 'General',
   3: 'Coastal',
   4: 'Approach',
   5: 'Harbor',
   6: 'Harbor',
-};
+} as const;
+
+/** By the navigational purpose, the third character of a cell's name. */
+export const scaleBandOf = (cell: string) =>
+  (SCALE_BANDS as Record<string, (typeof SCALE_BANDS)[keyof typeof SCALE_BANDS]>)[cell.charAt(2)];
 
 const BASEMAP_LAYERS = new Set(['base_earth', 'country_boundary', 'state_boundary']);
 
@@ -60,7 +63,7 @@ export const PUBLIC_SETS: Readonly<Record<string, PublicSet>> = {
   'mirl-coverage': {
     ...{ from: CHART_SET.id, minzoom: 0, maxzoom: 8 },
     pick(name, { CATCOV, _cell_id }) {
-      const band = SCALE_BANDS[String(_cell_id).charAt(2)];
+      const band = scaleBandOf(String(_cell_id));
       const isCharted = name === 'M_COVR' && Number(CATCOV) === 1 && band !== undefined;
       return isCharted ? { layer: 'coverage_cells', properties: { scale_band: band } } : null;
     },

@@ -55,7 +55,9 @@ it('answers tiles to the holder of a token only', async () => {
   expect((await get(path, { authorization: `Bearer ${expired}` })).status).toBe(401);
   expect((await get(path, { authorization: 'Bearer a.b' })).status).toBe(401);
   expect((await get(path, { authorization: `Bearer ${elsewhere}` })).status).toBe(403);
-  expect((await get('/v1/tiles/UKHO_ENC/0/0/0.mvt')).status).toBe(404);
+  expect((await get('/v1/tiles/UKHO_ENC/0/0/0.mvt')).status).toBe(403);
+  // The trial's charts have no land of their own.
+  expect((await get('/v1/tiles/ZAVO_LAND/tiles.json')).status).toBe(403);
   expect((await get('/v1/tiles/NOAA_ENC/2/4/0.mvt')).status).toBe(404);
 });
 
@@ -107,7 +109,6 @@ it('announces a newly published build', async () => {
   expect((await order({ set: 'NOAA_ENC', tag: 'second' })).status).toBe(200);
   expect(charts.buildTags()).toEqual({
     NOAA_ENC: 'second',
-    ZAVO_LAND: 'first',
     ZAVO_BASE: 'first',
     ZAVO_RELIEF: 'first',
   });

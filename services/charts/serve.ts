@@ -1,25 +1,17 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import { join } from 'node:path';
 import { gunzipSync, gzipSync } from 'node:zlib';
-import { PNG } from 'pngjs';
-import { TileArchive } from '../../tiling/tile-archive.ts';
-import { CHART_SET, VECTOR_SETS, WORLD_SET } from '../../tiling/tile-sets.ts';
+import { CHART_SET } from '../../tiling/tile-sets.ts';
 import { Faults } from '../faults.ts';
 import { listen } from '../listen.ts';
 import type { RunningService, ServiceOptions } from '../service.ts';
 import type { TileTokens } from '../tile-tokens.ts';
-import type { ChartBuild } from './chart-build.ts';
+import type { ChartBuild, ChartBuildOptions } from './chart-build.ts';
+import { ChartContents, RELIEF_SET } from './chart-contents.ts';
 import { type ChartedFeature, readChartedFeatures } from './charted-features.ts';
-import { archivePath } from './cutting/cut-archives.ts';
-import { Drawings } from './drawings.ts';
 import { readRange } from './glyphs/glyph-range.ts';
-import { noticeOf } from './notices.ts';
 import { OfflineDesk, type OfflineGrant } from './offline/offline-desk.ts';
-import { darkBasemap, PUBLIC_SETS, publicTile } from './public-sets.ts';
-import { RELIEF_ZOOMS } from './relief/relief-tile.ts';
-
-const RELIEF_SET = 'ZAVO_RELIEF';
-const SET_IDS = [...VECTOR_SETS.map(({ id }) => id), RELIEF_SET];
+import { darkBasemap, PUBLIC_SETS } from './public-sets.ts';
+import { NO_SPRITES } from './sprites.ts';
 
 export interface ChartService extends RunningService {
   /** Tile set id to the tag of its present build. */
@@ -30,10 +22,10 @@ export interface ChartService extends RunningService {
   offlineToken(grant: OfflineGrant): string;
 }
 
-export interface ChartServiceOptions extends ServiceOptions {
+export interface ChartServiceOptions
+  extends ServiceOptions,
+    Pick<ChartBuildOptions, 'extraFeatureFiles' | 'hasSample'> {
   tileTokens: TileTokens;
-  /** Gzipped feature files of the user's own, drawn beside the sample charts. */
-  extraFeatureFiles: string[];
 }
 
 /** Serves the tiles of a build, and relief, letters and sprites with them. */
@@ -42,7 +34,7 @@ export async function serveCharts(
   options: ChartServiceOptions,
 ): Promise<ChartService> {
   const { log } = options;
-  const desk = await ChartDesk.open(build, options.tileTokens, options.extraFeatureFiles);
+  const desk = await ChartDesk.open(build, options.tileTokens);
   const server = createServer((req, res) => {
     desk.answer(req, res).catch((error: unknown) => {
       log(`Charts: ${req.url} failed: ${error}`);
@@ -95,13 +87,11 @@ class ChartDesk {
   ];
 
   private constructor(
-    private readonly build: ChartBuild,
+    private readonly contents: ChartContents,
     private readonly tokens: TileTokens,
-    private readonly ownFiles: readonly string[],
-    private readonly archives: ReadonlyMap<string, TileArchive>,
-    private readonly drawings: Drawings,
   ) {
-    this.buildTags = Object.fromEntries(SET_IDS.map((id) => [id, build.tag]));
+    const { build, archives, sets } = contents;
+    this.buildTags = Object.fromEntries(sets.map((id) => [id, build.tag]));
     const tagOf = (set: string) => this.buildTags[set] ?? build.tag;
     this.offline = new OfflineDesk({ build, archives, tagOf, refuse });
     this.#faults = new Faults({
@@ -109,19 +99,8 @@ class ChartDesk {
     });
   }
 
-  static async open(
-    build: ChartBuild,
-    tokens: TileTokens,
-    ownFiles: readonly string[],
-  ): Promise<ChartDesk> {
-    const archives = new Map<string, TileArchive>();
-    for (const { id } of VECTOR_SETS) {
-      archives.set(id, await TileArchive.open(archivePath(build.folder, id)));
-    }
-    const drawings = new Drawings(join(build.folder, 'drawn'), {
-      featureFiles: build.featureFiles,
-    });
-    return new ChartDesk(build, tokens, ownFiles, archives, drawings);
+  static async open(build: ChartBuild, tokens: TileTokens): Promise<ChartDesk> {
+    return new ChartDesk(await ChartContents.open(build), tokens);
   }
 
   async answer(req: IncomingMessage, res: ServerResponse): Promise<void> {
@@ -146,24 +125,24 @@ class ChartDesk {
     refuse(res, 404, 'not_found', 'There is nothing at this address.');
   }
 
-  async close(): Promise<void> {
-    await Promise.all([...this.archives.values()].map((archive) => archive.close()));
-    await this.drawings.close();
+  close(): Promise<void> {
+    return this.contents.close();
   }
 
   /** A new tag makes clients fetch all tiles of a set anew, as they do after an update of the charts. */
   #publish({ set = CHART_SET.id, tag }: Record<string, unknown>): unknown {
-    if (typeof set !== 'string' || !SET_IDS.includes(set)) {
-      throw new RangeError(`"set" must be one of ${SET_IDS.join(', ')}`);
+    const { build, sets } = this.contents;
+    if (typeof set !== 'string' || !sets.includes(set)) {
+      throw new RangeError(`"set" must be one of ${sets.join(', ')}`);
     }
     if (tag !== undefined && typeof tag !== 'string') throw new RangeError('"tag" must be a text');
-    this.buildTags[set] = tag ?? `${this.build.tag}-${Date.now().toString(36)}`;
+    this.buildTags[set] = tag ?? `${build.tag}-${Date.now().toString(36)}`;
     return { build_tags: this.buildTags };
   }
 
   #notice([set = '']: string[], req: IncomingMessage, res: ServerResponse): void {
     if (!this.#admit(set, req, res)) return;
-    const notice = { ...noticeOf(set, this.ownFiles), build_tag: this.buildTags[set] };
+    const notice = { ...this.contents.notice(set), build_tag: this.buildTags[set] };
     send(req, res, 'application/json', gzipSync(JSON.stringify(notice)));
   }
 
@@ -177,19 +156,10 @@ class ChartDesk {
     }
     // The client keeps tiles itself, by build.
     res.setHeader('cache-control', 'no-store');
-    if (set !== RELIEF_SET) {
-      const near = set === WORLD_SET.id && z > WORLD_SET.archiveZoom && z <= WORLD_SET.maxZoom;
-      const tile = near
-        ? await this.drawings.get({ kind: 'world', z, x, y })
-        : await this.archives.get(set)?.tile(z, x, y);
-      if (tile) return send(req, res, 'application/vnd.mapbox-vector-tile', tile);
-    } else if (z >= RELIEF_ZOOMS.from && z <= RELIEF_ZOOMS.to) {
-      const relief = await this.drawings.get({ kind: 'relief', z, x, y });
-      res.setHeader('content-type', 'image/png');
-      res.end(relief);
-      return;
-    }
-    res.writeHead(204).end();
+    const tile = await this.contents.tile(set, z, x, y);
+    if (!tile) res.writeHead(204).end();
+    else if (set !== RELIEF_SET) send(req, res, 'application/vnd.mapbox-vector-tile', tile);
+    else res.setHeader('content-type', 'image/png').end(tile);
   }
 
   /** Whose data a public set holds; of the basemap, also its style. */
@@ -199,10 +169,10 @@ class ChartDesk {
       refuse(res, 404, 'not_found', 'There is no such tile set.');
       return;
     }
-    const notice = noticeOf(set.from, this.ownFiles);
+    const notice = this.contents.notice(set.from);
     const tiles = `http://${req.headers.host}/v1/public/${id}/{z}/{x}/{y}.mvt`;
     const answer = req.url?.includes('style.json')
-      ? darkBasemap(tiles, notice?.attribution)
+      ? darkBasemap(tiles, notice.attribution)
       : notice;
     send(req, res, 'application/json', gzipSync(JSON.stringify(answer)));
   }
@@ -213,8 +183,7 @@ class ChartDesk {
     if (!set || z < set.minzoom || z > set.maxzoom || x >= 2 ** z || y >= 2 ** z) {
       return refuse(res, 404, 'not_found', 'There is no such tile.');
     }
-    const source = await this.archives.get(set.from)?.tile(z, x, y);
-    const tile = source && publicTile(set, source);
+    const tile = await this.contents.publicTile(id, z, x, y);
     if (tile) return send(req, res, 'application/vnd.mapbox-vector-tile', tile);
     res.writeHead(204).end();
   }
@@ -223,12 +192,10 @@ class ChartDesk {
     const start = readRange(range);
     const fontStack = decode(stack);
     const glyphs =
-      start === null || fontStack === null
-        ? null
-        : await this.drawings.get({ kind: 'glyphs', fontStack, start });
+      start === null || fontStack === null ? null : await this.contents.glyphs(fontStack, start);
     if (!glyphs) return refuse(res, 404, 'not_found', 'There is no such font or range of letters.');
     res.setHeader('cache-control', 'public, max-age=86400');
-    send(req, res, 'application/x-protobuf', gzipSync(glyphs));
+    send(req, res, 'application/x-protobuf', glyphs);
   }
 
   /** A token opens the charts of its own region, and with them the land and the world around. */
@@ -238,8 +205,9 @@ class ChartDesk {
     if (!grant) {
       res.setHeader('www-authenticate', 'Bearer');
       refuse(res, 401, 'invalid_token', 'A valid tile token is needed.');
-    } else if (!SET_IDS.includes(set)) {
-      refuse(res, 404, 'not_found', 'There is no such tile set.');
+    } else if (!this.contents.sets.includes(set)) {
+      // By this status the client knows that it has to do without.
+      refuse(res, 403, 'no_such_set', 'There is no such tile set.');
     } else if (set === CHART_SET.id && grant.region !== set) {
       refuse(res, 403, 'wrong_region', 'The token is for another region.');
     } else {
@@ -249,13 +217,9 @@ class ChartDesk {
   }
 }
 
-const NO_IMAGE = PNG.sync.write(new PNG({ width: 1, height: 1 }));
-
-/** The client draws its own symbols; the renderer only wants to find a sheet. */
 const sprite: Route = ([form], req, res) => {
-  if (form === 'json') return send(req, res, 'application/json', gzipSync('{}'));
-  res.setHeader('content-type', 'image/png');
-  res.end(NO_IMAGE);
+  if (form === 'json') return send(req, res, 'application/json', gzipSync(NO_SPRITES.json));
+  res.setHeader('content-type', 'image/png').end(NO_SPRITES.png);
 };
 
 function send(req: IncomingMessage, res: ServerResponse, type: string, gzipped: Uint8Array): void {

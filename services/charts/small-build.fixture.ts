@@ -25,5 +25,5 @@ export async function cutSmallBuild(
   }
   const file = join(folder, 'features.ndjson.gz');
   await writeFile(file, gzipSync(features.map((feature) => JSON.stringify(feature)).join('\n')));
-  return { folder, tag: 'first', featureFiles: [file] };
+  return { folder, tag: 'first', featureFiles: [file], hasSample: true, ownCells: [] };
 }

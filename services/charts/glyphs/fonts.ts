@@ -14,6 +14,12 @@ const FACES: Readonly<Record<string, string>> = {
   'Open Sans Italic': '400-italic',
 };
 
+/** What the client's styles ask for, name by name as it stands in the address. */
+export const FONT_STACKS = [
+  ...Object.keys(FACES),
+  'Open Sans Regular,Arial Unicode MS Regular',
+] as const;
+
 /** One style of lettering, put together from the files that its alphabets come in. */
 export interface Face {
   name: string;

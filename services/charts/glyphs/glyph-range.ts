@@ -6,7 +6,7 @@ import { type Face, findGlyph } from './fonts.ts';
 /** Glyphs are drawn at this size; the renderer scales them. */
 const EM_PIXELS = 24;
 export const RANGE_LENGTH = 256;
-const LAST_CODE_POINT = 65_535;
+export const LAST_CODE_POINT = 65_535;
 
 interface RangeGlyph {
   id: number;

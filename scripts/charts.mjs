@@ -1,0 +1,8 @@
+import { ensurePackages } from './install.mjs';
+import { loadSettings } from './settings.mjs';
+
+ensurePackages();
+loadSettings();
+const { register } = await import('tsx/esm/api');
+register();
+await import('./charts.ts');

@@ -1,0 +1,19 @@
+/** Hydrographic offices by the two letters with which the names of their cells begin. */
+const PRODUCERS: Readonly<Record<string, { charts: string; office: string }>> = {
+  ZV: { charts: 'Invented sample', office: 'Sample charts of an invented harbour' },
+  US: { charts: 'NOAA ENC', office: 'NOAA Office of Coast Survey' },
+};
+
+const codeOf = (cell: string): string => cell.slice(0, 2);
+
+/** Whose chart a cell is, as a user reads it. */
+export const chartSourceOf = (cell: string): string =>
+  PRODUCERS[codeOf(cell)]?.charts ?? codeOf(cell);
+
+/** Who issued the cells; of an office that isn't known here, the letters. */
+export const officesOf = (cells: readonly string[]): string =>
+  [...new Set(cells.map((cell) => PRODUCERS[codeOf(cell)]?.office ?? codeOf(cell)))].join(', ');
+
+/** The letters of offices that have no name here. */
+export const unnamedOfficesOf = (cells: readonly string[]): string[] =>
+  [...new Set(cells.map(codeOf))].filter((code) => !Object.hasOwn(PRODUCERS, code));
