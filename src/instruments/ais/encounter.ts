@@ -1,4 +1,5 @@
 import {
+  destinationPoint,
   haversineMetres,
   initialBearing,
   KNOTS_PER_MPS,
@@ -47,6 +48,14 @@ export function groundVelocity({ sogKnots, cogDegreesTrue }: Motion): Vector | n
   if (cogDegreesTrue === null || !Number.isFinite(cogDegreesTrue))
     return sogKnots <= MAKING_WAY_KNOTS ? { east: 0, north: 0 } : null;
   return towards(cogDegreesTrue, sogKnots / KNOTS_PER_MPS);
+}
+
+/** Where a vessel is by now: her last report carried on along her course, at her speed, for its age. */
+export function carriedOn<Vessel extends Moving>(vessel: Vessel, ageMs: number): Vessel {
+  const { sogKnots, cogDegreesTrue } = vessel;
+  if (sogKnots === null || cogDegreesTrue === null || !makesWay(vessel)) return vessel;
+  const metres = ((sogKnots / KNOTS_PER_MPS) * ageMs) / 1000;
+  return { ...vessel, ...destinationPoint(vessel, cogDegreesTrue, metres) };
 }
 
 export function solveEncounter(own: Moving, target: Moving): AisEncounter {

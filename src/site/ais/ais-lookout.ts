@@ -1,4 +1,4 @@
-import type { AlarmLimits } from '../../instruments/ais/encounter.ts';
+import { type AlarmLimits, carriedOn } from '../../instruments/ais/encounter.ts';
 import { forwardClock } from '../../lib/forward-clock.ts';
 import { createValueStore } from '../../lib/value-store.ts';
 import { type AisBridge, AisFeed, type AisFeedDeps, type AisPicture, NO_AIS } from './ais-feed.ts';
@@ -106,12 +106,11 @@ export class AisLookout {
 
   #ownShip(now: number): AisOwnShip {
     const own = this.#deps.ownShip();
+    if (own.kind === 'current' && own.fixAt !== this.#known?.own.fixAt)
+      this.#known = { own, at: now };
     const known = this.#known;
-    if (own.kind === 'current') {
-      this.#known = { own, at: known?.own.fixAt === own.fixAt ? known.at : now };
-      return own;
-    }
-    return known && now - known.at <= SHORT_BREAK_MS ? known.own : own;
+    if (!known || (own.kind !== 'current' && now - known.at > SHORT_BREAK_MS)) return own;
+    return carriedOn(known.own, now - known.at);
   }
 
   #look(alerts = this.get().alerts): void {

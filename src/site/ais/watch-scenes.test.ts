@@ -296,6 +296,23 @@ it('keeps the ferry on alarm among five hundred invented beacons', async () => {
   expect(scene.told()).toContain('HALYARD FERRY · CPA');
 });
 
+it('tells each second how near a yacht is that reports twice a minute, until she is there', async () => {
+  const station = { mmsi: 338_000_001, name: 'FAST YACHT' };
+  const arrival = 120;
+  const track = through([0, 0], arrival, 250, 25);
+  const scene = play({
+    also: (second) =>
+      second % 30 === 0 ? classBPosition({ station, motion: track(second), second: 0 }) : [],
+  });
+  await scene.pass(1);
+  for (let second = 1; second < arrival - 1; second += 1) {
+    await scene.pass(1);
+    const { encounter } = scene.lookout.get().watch!.rows[0]!;
+    expect(encounter).toMatchObject({ motion: 'closing', cpaMetres: expect.closeTo(0, -1) });
+    expect(encounter).toHaveProperty('tcpaSeconds', expect.closeTo(arrival - second - 1, 0));
+  }
+});
+
 it('knows at once whom it heard while the vessels were hidden', async () => {
   const scene = play({ others: [{ station: FERRY, track: ferry }] });
   const terms = { ownMmsi: null, limits: { cpaMetres: 926, tcpaSeconds: 600 } };

@@ -57,6 +57,17 @@ describe('the watch', () => {
     expect(rows.filter((row) => row.meetsAlarm).map(({ target }) => target.mmsi)).toEqual(alarms);
   });
 
+  it('carries on whoever makes way and is heard, and nobody else', () => {
+    const old = { ...CLOSE, ageMs: 60_000 };
+    const rangeOf = (target: AisTarget) =>
+      watchOf({ targets: [target] }).rows[0]!.encounter!.rangeMetres;
+    const reported = rangeOf(CLOSE);
+    expect(rangeOf(old)).toBeCloseTo(reported - 308.7, 0);
+    const others = [{ sogKnots: 0.7 }, { cogDegreesTrue: null }, { staleness: 'stale' }] as const;
+    for (const changes of others) expect(rangeOf({ ...old, ...changes })).toBeCloseTo(reported);
+    expect(rangeOf({ ...BEACON, ageMs: 60_000 })).toBeCloseTo(reported);
+  });
+
   it('puts first what matters most', () => {
     const near = { ...CLOSE, sogKnots: 0 };
     const sorted: AisTarget[] = [

@@ -1,8 +1,13 @@
-import { type AisTarget, isPlaced } from '../../../instruments/ais/ais-target.ts';
+import {
+  type AisTarget,
+  isPlaced,
+  type PlacedTarget,
+} from '../../../instruments/ais/ais-target.ts';
 import { aisDistressOf, type DistressMode } from '../../../instruments/ais/distress-beacon.ts';
 import {
   type AisEncounter,
   type AlarmLimits,
+  carriedOn,
   groundVelocity,
   type Moving,
   makesWay,
@@ -10,6 +15,7 @@ import {
   solveEncounter,
 } from '../../../instruments/ais/encounter.ts';
 
+/** Where the boat is now. */
 export type AisOwnShip =
   /** `fixAt` tells one fix from the next. */
   ({ kind: 'current'; fixAt: number } & Moving) | { kind: 'stale' | 'lost' };
@@ -63,7 +69,7 @@ export function assessAisWatch(input: WatchInput): AisWatch {
     const distress = aisDistressOf(target)?.mode ?? null;
     if (!layerShown && !distress) return [];
     const encounter =
-      own.kind === 'current' && isPlaced(target) ? solveEncounter(own, target) : null;
+      own.kind === 'current' && isPlaced(target) ? solveEncounter(own, placeNow(target)) : null;
     const canAlarm = isArmed && !distress && target.staleness === 'current';
     // Moored side by side, two boats drift at each other all night.
     const isOneMoving = makesWay(target) || (own.kind === 'current' && makesWay(own));
@@ -79,6 +85,12 @@ export function assessAisWatch(input: WatchInput): AisWatch {
     distressWatch: layerShown ? null : feedOpen ? 'watching' : 'feedLost',
   };
 }
+
+/** A beacon drifts, and who has fallen silent may have turned: both stay where they were last heard. */
+const placeNow = (target: PlacedTarget): PlacedTarget =>
+  target.staleness === 'current' && !aisDistressOf(target)
+    ? carriedOn(target, target.ageMs)
+    : target;
 
 function watchProblems({ now, feedOpen, lastAisAt, own }: WatchInput): WatchProblem[] {
   const problems: WatchProblem[] = [];
