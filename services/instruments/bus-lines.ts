@@ -30,7 +30,7 @@ function frameWords({ priority, pgn, destination, source, data }: N2kMessage): s
 }
 
 /** The frames of a longer message. Each is numbered, and the first one tells the length. */
-function packetWords(message: N2kMessage, sequence: number): string[] {
+export function packetWords(message: N2kMessage, sequence: number): string[] {
   const { length } = message.data;
   const told = Uint8Array.of(length, ...message.data);
   return Array.from({ length: Math.ceil(told.length / 7) }, (_, number) => {

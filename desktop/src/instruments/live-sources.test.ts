@@ -1,9 +1,12 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { packetWords } from '../../../services/instruments/bus-lines.ts';
 import type {
   FeedLineBatch,
   TaggedFeedStatus,
 } from '../../../src/instruments/feeds/feed-records.ts';
 import { whereOf } from '../../../src/instruments/feeds/feed-records.ts';
+import { messageLine, type N2kMessage } from '../../../src/instruments/n2k/frame.ts';
+import { n2kMessage } from '../../../src/instruments/n2k/n2k-message.fixture.ts';
 import type { DetectedSource } from './detection/instrument-detect.ts';
 import type { ReadableSource } from './feeds/feed-for.ts';
 import { TrialFeed } from './instrument-feeds.fixture.ts';
@@ -161,24 +164,38 @@ it('takes the other vessels from the receiver plugged in, until that is gone', (
   expect(passedOn).toEqual([[VESSEL]]);
 });
 
-it('hears ships by the receiver on the network while the transponder speaks of the boat alone', () => {
-  find(TCP, USB);
-  live.start();
-  open(TCP, USB);
-  const own = VESSEL.replace('VDM', 'VDO');
-  hear(2, new Map([[USB, [...fix(), own]]]));
-  expect(registry.snapshot().chosen.ais).toBe('serial:/dev/ttyUSB0');
-  passedOn.length = 0;
-  const both = new Map<ReadableSource, string[]>([
-    [TCP, [VESSEL]],
-    [USB, [own]],
-  ]);
-  hear(1, both);
-  hear(300, new Map([[USB, [...fix(), own]]]));
-  hear(1, both);
-  expect(passedOn.flat().filter((line) => line === VESSEL)).toHaveLength(2);
-  expect(passedOn.flat().filter((line) => line === own)).toHaveLength(302);
-});
+/** As a bus carries it: no frame but the last one completes it. */
+const framesOf = (message: N2kMessage): string[] =>
+  packetWords(message, 1).map((words) => words.replace(' ', '#').replaceAll(' ', ''));
+const ownReport = n2kMessage(
+  129039,
+  { userId: 338_123_456, latitude: 42.36, longitude: -71.05, aisTransceiverInformation: 2 },
+  { bytes: 28 },
+);
+
+it.each([
+  ['NMEA 0183', VESSEL.replace('VDM', 'VDO'), [VESSEL.replace('VDM', 'VDO')]],
+  ['NMEA 2000', messageLine(ownReport)!, framesOf(ownReport)],
+])(
+  'hears ships by the receiver on the network while the transponder on %s speaks of the boat alone',
+  (_, own, sent) => {
+    find(TCP, USB);
+    live.start();
+    open(TCP, USB);
+    hear(2, new Map([[USB, [...fix(), ...sent]]]));
+    expect(registry.snapshot().chosen.ais).toBe('serial:/dev/ttyUSB0');
+    passedOn.length = 0;
+    const both = new Map<ReadableSource, readonly string[]>([
+      [TCP, [VESSEL]],
+      [USB, sent],
+    ]);
+    hear(1, both);
+    hear(300, new Map([[USB, [...fix(), ...sent]]]));
+    hear(1, both);
+    expect(passedOn.flat().filter((line) => line === VESSEL)).toHaveLength(2);
+    expect(passedOn.flat().filter((line) => line === own)).toHaveLength(302);
+  },
+);
 
 it('has room for a GPS that is plugged in, whatever servers the network invents', () => {
   find(...Array.from({ length: 40 }, (_, index): ReadableSource => ({ ...TCP, port: index + 1 })));

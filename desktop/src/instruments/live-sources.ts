@@ -6,10 +6,11 @@ import {
   type TaggedFeedStatus,
 } from '../../../src/instruments/feeds/feed-records.ts';
 import { elapsedMs } from '../../../src/lib/elapsed.ts';
+import { AisEar } from './ais-ear.ts';
 import type { FeedMaker, ReadableSource } from './feeds/feed-for.ts';
 import type { InstrumentFeed } from './feeds/retrying-feed.ts';
 import { Alarm, systemTiming, type Timing } from './feeds/timing.ts';
-import { isAisLine, isOwnAisLine } from './framing/line-kinds.ts';
+import { isAisLine } from './framing/line-kinds.ts';
 import type { InstrumentRecord, InstrumentRegistry } from './instrument-registry.ts';
 import {
   type ChooserEvent,
@@ -46,10 +47,7 @@ interface LiveSource {
   order: number;
   feed: InstrumentFeed;
   reader: SourceReader;
-  /** When other vessels were last heard over the connection that is open now. */
-  aisHeardAt: number | null;
-  /** When the boat's own transponder was. */
-  ownAisHeardAt: number | null;
+  ear: AisEar;
 }
 
 /** Reads every source that may be read, and passes on the position of one and the AIS of one. */
@@ -173,7 +171,7 @@ export class LiveSources {
       onLines: (lines) => this.#takeLines(id, lines),
     });
     const reader = new SourceReader(this.#now);
-    this.#live.set(id, { record, order, feed, reader, aisHeardAt: null, ownAisHeardAt: null });
+    this.#live.set(id, { record, order, feed, reader, ear: new AisEar(this.#now) });
     if (this.#isRunning) feed.start();
   }
 
@@ -182,22 +180,18 @@ export class LiveSources {
     if (!live) return;
     const { registry, output } = this.#around;
     const heard = live.reader.accept(lines);
-    const ais = lines.filter(isAisLine);
-    const hearsOthers = ais.some((line) => !isOwnAisLine(line));
-    if (hearsOthers) live.aisHeardAt = this.#now();
-    if (ais.some(isOwnAisLine)) live.ownAisHeardAt = this.#now();
+    const ais = live.ear.accept(lines);
     registry.heard(id, heard);
     // Where few ships are, the next message may be minutes away: this one counts already.
-    if (hearsOthers && id !== this.#ais) this.#chooseAis();
-    if (id === this.#memory.chosen) {
-      const isAisFromHere = this.#ais === null || this.#ais === id;
-      const passed = isAisFromHere
-        ? lines
-        : lines.filter((line) => isOwnAisLine(line) || !isAisLine(line));
-      if (passed.length > 0) output.onLines(passed);
-    } else if (id === this.#ais) {
-      if (ais.length > 0) output.onLines(ais);
-    }
+    if (id !== this.#ais && ais.some(({ isOwn }) => !isOwn)) this.#chooseAis();
+    const isAisFromHere = this.#ais === null || this.#ais === id;
+    let passed: FeedLineBatch = [];
+    if (id === this.#memory.chosen && isAisFromHere) passed = lines;
+    else if (id === this.#memory.chosen) {
+      const own = ais.filter(({ isOwn }) => isOwn);
+      passed = [...lines.filter((line) => !isAisLine(line)), ...own.map(({ line }) => line)];
+    } else if (id === this.#ais) passed = ais.map(({ line }) => line);
+    if (passed.length > 0) output.onLines(passed);
   }
 
   #takeStatus(id: string, status: NmeaFeedStatus): void {
@@ -205,8 +199,7 @@ export class LiveSources {
     if (!live) return;
     if (status.kind !== 'open') {
       live.reader.reset();
-      live.aisHeardAt = null;
-      live.ownAisHeardAt = null;
+      live.ear.reset();
     }
     const isPassedOn = id === this.#memory.chosen || id === this.#ais;
     if (isPassedOn && (status.kind === 'closed' || status.kind === 'off')) this.#choose();
@@ -244,8 +237,9 @@ export class LiveSources {
 
   #chooseAis(): void {
     const sources = [...this.#live.values()].map((live) => {
-      const { record, order, aisHeardAt, ownAisHeardAt } = live;
-      return { id: record.id, tier: record.tier, order, aisHeardAt, ownAisHeardAt };
+      const { record, order, ear } = live;
+      const { id, tier } = record;
+      return { id, tier, order, aisHeardAt: ear.othersAt, ownAisHeardAt: ear.ownAt };
     });
     const position = this.#memory.chosen;
     this.#ais = chooseAis(sources, { position, ais: this.#ais }, this.#now());
