@@ -27,7 +27,7 @@ export function AisAlertList({
   units,
   isShort = false,
 }: {
-  lookout: AisLookout;
+  lookout: Pick<AisLookout, 'acknowledge' | 'acknowledgeAll' | 'silence'>;
   sight: AisSight;
   watch: AisWatch;
   units: DistanceUnits;
@@ -75,7 +75,7 @@ export function AisAlertList({
       </div>
       <div className={styles.actions}>
         {only && acknowledge(only)}
-        {(others.length > 1 || (isShort && !only && others.length > 0)) && (
+        {(others.length > 1 || (isShort && !only)) && others.some(awaitsAnswer) && (
           <Button look="outline" className={styles.act} onClick={lookout.acknowledgeAll}>
             {WORDS.acknowledgeAll}
           </Button>
