@@ -1,3 +1,4 @@
+import { heardElsewhere } from '../../lib/dropped-failures.ts';
 import { listOf, membersOf, parseJson } from '../../lib/unknown-values.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { mintRowId } from '../storage/uuid.ts';
@@ -54,6 +55,9 @@ interface Held {
   isWholeDue: boolean;
   /** The stored record is by this page, and no longer by one that recorded before it. */
   isOwn: boolean;
+  /** The write that is under way, and the one that comes after it. */
+  writing: Promise<void> | null;
+  next: Promise<void> | null;
 }
 
 const inHand = new Map<string, Held>();
@@ -68,6 +72,8 @@ const heldAnew = (passage: PassageRecord): Held => ({
   wholeDueAt: nextWhole(passage),
   isWholeDue: true,
   isOwn: false,
+  writing: null,
+  next: null,
 });
 
 /** The one passage that an account is recording on this device. Only one page at a time may write it. */
@@ -174,7 +180,27 @@ export class OpenPassage {
   /** Writes what is not written yet; a fix alone costs little, however long the track. */
   async save(): Promise<void> {
     const held = inHand.get(this.#userId);
-    if (!held) return;
+    if (held) await this.#writeInTurn(held);
+  }
+
+  /** One write at a time, however slow the device: the next one takes all that has come since. */
+  #writeInTurn(held: Held): Promise<void> {
+    if (held.writing) {
+      held.next ??= held.writing.catch(heardElsewhere).then(() => {
+        held.next = null;
+        return this.#writeInTurn(held);
+      });
+      return held.next;
+    }
+    held.writing = this.#writeDue(held).finally(() => {
+      held.writing = null;
+    });
+    return held.writing;
+  }
+
+  async #writeDue(held: Held): Promise<void> {
+    // The record is another page's by now.
+    if (inHand.get(this.#userId) !== held) return this.#writeFixes(held);
     const { length } = held.passage.points;
     const isTooLong = held.unwritten.length > 0 && length >= held.wholeDueAt;
     // A device that refuses it is not asked again with every fix.
@@ -205,6 +231,8 @@ export class OpenPassage {
   async end(passage: PassageRecord | null): Promise<void> {
     const held = inHand.get(this.#userId);
     if (held) {
+      // A write that came after the last one would open it again.
+      await (held.next ?? held.writing)?.catch(heardElsewhere);
       await this.#writeWhole(held, passage);
       await this.#platform.records.clear('passage', fixesKey(this.#userId, held.passage.id));
     }
@@ -225,27 +253,31 @@ export class OpenPassage {
       'passage',
       unwritten.map((fix) => [`${place}${fix.point.at}`, { userId: this.#userId, ...fix }]),
     );
-    held.unwritten = held.unwritten.filter((fix) => !unwritten.includes(fix));
+    forgetWritten(held, unwritten);
   }
 
   /** Takes in the fixes that lay apart. Null leaves nothing of the passage. */
   async #writeWhole(held: Held, passage: PassageRecord | null): Promise<void> {
     const { id } = held.passage;
-    const { unwritten, batches } = held;
-    // What comes meanwhile isn't in this record.
+    const { unwritten, batches, isWholeDue } = held;
+    // What comes or changes meanwhile isn't in this record.
     held.batches = [...batches, mintRowId()];
+    held.isWholeDue = false;
     const whole = new Map<string, object>(passage ? passageEntries(this.#userId, passage) : []);
     const recordKey = passageKey(this.#userId, id);
     const keys = [recordKey, summaryKey(this.#userId, id)];
-    await this.#platform.records.changeMany('passage', keys, (value, key) => {
+    const write = this.#platform.records.changeMany('passage', keys, (value, key) => {
       if (key !== recordKey) return whole.get(key) ?? null;
       if (held.isOwn && membersOf(value).writer !== PAGE)
         throw new Error('Another page has taken over this passage');
       return passage && { ...whole.get(key), writer: PAGE };
     });
-    held.unwritten = held.unwritten.filter((fix) => !unwritten.includes(fix));
-    const wholeDueAt = nextWhole(passage ?? held.passage);
-    Object.assign(held, { isWholeDue: false, isOwn: true, wholeDueAt });
+    await write.catch((failure: unknown) => {
+      held.isWholeDue ||= isWholeDue;
+      throw failure;
+    });
+    forgetWritten(held, unwritten);
+    Object.assign(held, { isOwn: true, wholeDueAt: nextWhole(passage ?? held.passage) });
     await this.#removeApart(held, batches);
     await announcePassages(this.#userId, [id]);
   }
@@ -282,6 +314,11 @@ export class OpenPassage {
     const older = tail.id === id ? parsePoints(listOf(tail.points)) : [];
     return { fixes: [...older.map((point) => ({ point, gap: null })), ...fixes], keys };
   }
+}
+
+function forgetWritten(held: Held, fixes: readonly Fix[]): void {
+  const written = new Set(fixes);
+  held.unwritten = held.unwritten.filter((fix) => !written.has(fix));
 }
 
 /** The passage with the fixes that it lacked, each put in its place by time. */

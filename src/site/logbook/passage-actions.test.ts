@@ -62,12 +62,27 @@ it('has begun to write a fix before the page can do anything else', async () => 
   expect(write).toHaveBeenCalledTimes(1);
   await first;
   await resumeOpenPassage(platform, 'ann', START + 2_000);
-  const fixes = [2, 3].map((second) => recordLocalFix(platform, 'ann', fix(second)));
-  expect(write).toHaveBeenCalledTimes(3);
-  await Promise.all(fixes);
+  const second = recordLocalFix(platform, 'ann', fix(2));
+  expect(write).toHaveBeenCalledTimes(2);
+  await second;
   write.mockRestore();
   const stopped = await stopLocalPassage(platform, 'ann', START + 20_000);
-  expect(stopped).toMatchObject({ record: { points: [1, 2, 3].map(fix) } });
+  expect(stopped).toMatchObject({ record: { points: [1, 2].map(fix) } });
+});
+
+it('writes what has come while the disk was slow in one go, each fix once', async () => {
+  await start();
+  const { putMany } = platform.records;
+  const write = vi.spyOn(platform.records, 'putMany').mockImplementation(async (...given) => {
+    await new Promise((resolve) => setTimeout(resolve, 10));
+    return putMany(...given);
+  });
+  const seconds = Array.from({ length: 300 }, (_, index) => index + 1);
+  const fixes = seconds.map((second) => recordLocalFix(platform, 'ann', fix(second)));
+  await Promise.all(fixes);
+  expect(write.mock.calls.flatMap(([, entries]) => entries)).toHaveLength(300);
+  write.mockRestore();
+  expect((await takeOverPassage(platform, 'ann', null))?.points).toHaveLength(300);
 });
 
 it('records one passage at a time, and ends it for good while a fix is being written', async () => {

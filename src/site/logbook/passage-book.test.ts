@@ -65,6 +65,7 @@ async function openPage({ diskIsFull = false } = {}) {
     store: passageStore(webPlatform),
     track: () => told.at(-1)?.open?.points.map(({ latitude }) => latitude),
     failed: () => told.at(-1)?.failed,
+    news: () => told.length,
   };
   endings.push(end);
   await seen(() => expect(told).not.toEqual([]));
@@ -131,6 +132,21 @@ it('stores every fix while pages end, the disk is full and the clock is set', as
   expect(points.map(({ latitude }) => latitude)).toEqual(sailed);
   expect([pauses, isSteady(points.map(({ at }) => at))]).toEqual([[], true]);
   expect(endedAt).toBe(START + passed);
+});
+
+it('tells at once of all fixes that a slow disk has kept waiting', async () => {
+  const page = await openPage();
+  await page.book.ask('start', Date.now());
+  const { webPlatform } = await import('../storage/platform.ts');
+  const { putMany } = webPlatform.records;
+  vi.spyOn(webPlatform.records, 'putMany').mockImplementation(async (...given) => {
+    await new Promise((resolve) => setTimeout(resolve, 10));
+    return putMany(...given);
+  });
+  const before = page.news();
+  await Promise.all(Array.from({ length: 100 }, () => sail(page)));
+  expect(page.track()).toEqual(sailed);
+  expect(page.news() - before).toBeLessThan(4);
 });
 
 it('keeps a passage that could not be ended until the device takes it', async () => {

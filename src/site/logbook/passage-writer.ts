@@ -44,6 +44,8 @@ export class PassageWriter {
   /** Set until the device has let this page go on with what is open. */
   #due: { seen: PassageRecord | null | undefined } | null = null;
   #retrying: ReturnType<typeof setTimeout> | undefined;
+  /** What the pages know; null when one of them doesn't. */
+  #told: PassageNews | null = null;
   #lastFix: { page: string; point: PassagePoint } | null = null;
 
   constructor(parts: PassageWriterParts) {
@@ -108,7 +110,10 @@ export class PassageWriter {
 
   async #act(request: PassageRequest): Promise<PassageAnswer> {
     const { platform, userId, tuning } = this.#parts;
-    if (request.act === 'show') return DONE;
+    if (request.act === 'show') {
+      this.#told = null;
+      return DONE;
+    }
     if (request.act === 'fix') {
       const { page, point } = request;
       if (this.#isKnown(page, point)) return DONE;
@@ -184,9 +189,16 @@ export class PassageWriter {
   #tell(): void {
     const open = this.#open.held;
     const aheadMs = open ? this.#parts.clock.aheadMs : 0;
-    this.#parts.tell({ open, failed: this.#failed, aheadMs });
+    const news = { open, failed: this.#failed, aheadMs };
+    // Fixes that were written together are told of once.
+    if (this.#told && isAlike(this.#told, news)) return;
+    this.#told = news;
+    this.#parts.tell(news);
   }
 }
+
+const isAlike = (one: PassageNews, other: PassageNews): boolean =>
+  one.open === other.open && one.failed === other.failed && one.aheadMs === other.aheadMs;
 
 const DONE: PassageAnswer = { ok: true, notice: null };
 const REFUSED: PassageAnswer = { ok: false, notice: null };

@@ -153,6 +153,19 @@ const iphone = {
   basis: 'iOS radius',
 };
 
+it('tells of all fixes that have queued up in one go, or the page would never be done drawing', async () => {
+  boat = await aboard();
+  const heard: (number | null)[] = [];
+  boat.locator.subscribe(() => heard.push(latitude()));
+  for (let count = 1; count <= 100; count += 1) {
+    hear('feed', { latitude: 42 + count / 1e6 });
+    await Promise.resolve();
+  }
+  await pass(1);
+  expect(heard.length).toBeLessThan(4);
+  expect(heard.at(-1)).toBe(42.0001);
+});
+
 describe('the phone that the Host serves', () => {
   it('is a running position that grows old by itself, and is remembered', async () => {
     boat = await aboard();
@@ -161,6 +174,7 @@ describe('the phone that the Host serves', () => {
     locator.subscribe(changes);
     serve({ serving: true, fix: android });
     serve({ serving: true, fix: { ...android } });
+    await pass(1);
     expect(changes).toHaveBeenCalledTimes(1);
     expect(locator.get()).toMatchObject({
       sample: { latitude: 42.02, accuracyM: 8 },

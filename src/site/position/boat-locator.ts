@@ -1,6 +1,7 @@
 import { readNmeaBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { SWITCH_TOLD_MS } from '../../instruments/feeds/feed-records.ts';
-import { createValueStore, type ReadStore, type ValueStore } from '../../lib/value-store.ts';
+import { onceABurst } from '../../lib/once-a-burst.ts';
+import { createValueStore, type ReadStore } from '../../lib/value-store.ts';
 import { isPageHidden, onPageVisibilityChange } from '../device/page-hidden.ts';
 import { readPreference, writePreference } from '../preferences/preference-store.ts';
 import type { BoatPosition, OwnSwitch } from './boat-position.ts';
@@ -53,7 +54,9 @@ export class BoatLocator implements BoatPosition {
   readonly #main: SwitchedSource;
   /** The computer's own position, where the main source may turn out to be no instrument at all. */
   readonly #computer: SwitchedSource | null;
-  readonly #located: ValueStore<Located>;
+  #located: Located;
+  /** What subscribers have heard of: all fixes that come in one go are one change to them. */
+  readonly #told;
   #isComputerAllowed = false;
   #isEarly = true;
   #hasGivenWay = false;
@@ -67,15 +70,16 @@ export class BoatLocator implements BoatPosition {
     this.tuning = source.tuning;
     this.#main = new SwitchedSource(source);
     this.#computer = source.standIn ? new SwitchedSource(source.standIn) : null;
-    this.#located = createValueStore(this.#locate());
-    this.inForce = { get: () => this.#located.get().inForce, subscribe: this.subscribe };
+    this.#located = this.#locate();
+    this.#told = createValueStore(this.#located);
+    this.inForce = { get: () => this.#located.inForce, subscribe: this.subscribe };
   }
 
-  readonly get = (): PositionReading => this.#located.get().reading;
-  readonly subscribe = (listener: () => void): (() => void) => this.#located.subscribe(listener);
+  readonly get = (): PositionReading => this.#located.reading;
+  readonly subscribe = (listener: () => void): (() => void) => this.#told.subscribe(listener);
 
   get ownSwitch(): OwnSwitch {
-    return this.#located.get().ownSwitch;
+    return this.#located.ownSwitch;
   }
 
   /** Reads the position until the returned function is called. */
@@ -88,7 +92,7 @@ export class BoatLocator implements BoatPosition {
     noteHidden();
     this.#isEarly = true;
     const early = setTimeout(this.#waitNoLonger, INSTRUMENTS_FIRST_MS);
-    const own = { get: () => this.#located.get().own, subscribe: this.subscribe };
+    const own = { get: () => this.#located.own, subscribe: this.subscribe };
     const ends = [
       follow?.(),
       this.#main.reader.followSource(),
@@ -133,8 +137,11 @@ export class BoatLocator implements BoatPosition {
 
   readonly #update = (): void => {
     if (this.#computer) this.#allowComputer(this.#computer);
-    this.#located.set(this.#locate());
+    this.#located = this.#locate();
+    this.#tell();
   };
+
+  readonly #tell = onceABurst(() => this.#told.set(this.#located));
 
   #allowComputer({ power }: SwitchedSource): void {
     if (currentFix(this.#main.reader.get())) this.#noteInstrument();
@@ -151,7 +158,7 @@ export class BoatLocator implements BoatPosition {
   #noteInstrument(): void {
     if (readPreference(INSTRUMENT_SPOKE)) return;
     writePreference(INSTRUMENT_SPOKE, true);
-    const { kind, reading } = this.#located.get().own;
+    const { kind, reading } = this.#located.own;
     if (kind !== 'browser' || !currentFix(reading)) return;
     this.#hasGivenWay = true;
     this.#givenWayTimer = setTimeout(() => {
