@@ -57,6 +57,11 @@ it('is asked by the keyboard, for the middle of the chart', async () => {
   await page.locator('.maplibregl-canvas').focus();
   await page.keyboard.press('Shift+F10');
   await menu().waitFor();
+  await page.keyboard.press('Escape');
+  await menu().waitFor({ state: 'detached' });
+  expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('CANVAS');
+  await page.keyboard.press('Shift+F10');
+  await menu().waitFor();
   await page.keyboard.press('Enter');
   await card().waitFor();
   await cardLeavesItsPlaceFree();
@@ -94,8 +99,13 @@ it('is asked by a finger that rests, which chooses nothing as it lifts', async (
   await touch('touchEnd');
   // Long enough for the click that a browser may make of it.
   await page.waitForTimeout(400);
+  // The chart moves on meanwhile: what was pressed is farther to the right by now.
+  await page.mouse.move(300, 300);
+  await page.mouse.wheel(0, -200);
+  await page.waitForTimeout(600);
   await menu().getByRole('menuitem', { name: 'What is here?' }).tap();
   await card().waitFor();
+  expect((await page.getByTestId('inspect.mark').boundingBox())!.x).toBeGreaterThan(520);
 });
 
 it('tells of an inland bridge, and of no tide above the lock that it stands behind', async () => {

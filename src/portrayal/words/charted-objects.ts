@@ -73,6 +73,7 @@ const ORIENTATION: Fact = ['Orientation', measured('ORIENT', '°')];
 const CONDITION: Fact = ['Condition', worded('CONDTN', BRIDGE_CONDITIONS)];
 const WATER_LEVEL: Fact = ['Water Level', named('WATLEV')];
 const DEPTH: Fact = lengthOf('Depth', 'VALSOU');
+const LEAST_DEPTH: Fact = lengthOf('Least Depth', 'VALSOU');
 const SOUNDING_QUALITY: Fact = ['Sounding Quality', named('QUASOU')];
 const VERTICAL_CLEARANCE: Fact = lengthOf('Vertical Clearance', 'VERCLR');
 const HEIGHT: Fact = lengthOf('Height', 'VERLEN');
@@ -121,7 +122,7 @@ const CLASS_WORDS: ReadonlyMap<string, ClassWords> = new Map<string, ClassWords>
   ['TSELNE', { type: 'TSS Boundary' }],
   ['ISTZNE', { type: 'Inshore Traffic Zone' }],
   ['OSPARE', { type: 'Offshore Production Area', facts: [RESTRICTIONS] }],
-  ['MARCUL', categorised('Marine Farm / Culture', 'CATMFA', [RESTRICTIONS])],
+  ['MARCUL', categorised('Marine Farm / Culture', 'CATMFA', [LEAST_DEPTH, RESTRICTIONS])],
   ['CBLARE', categorised('Cable Area', 'CATCBL', [RESTRICTIONS], (name) => `${name} area`)],
   ['PIPARE', categorised('Pipeline Area', 'CATPIP', [RESTRICTIONS], (name) => `${name} area`)],
   [

@@ -1,3 +1,5 @@
+import { positionOf } from '../../lib/geodesy.ts';
+import { screenView } from '../../lib/map/screen-view.ts';
 import { useChartScreen } from '../chart-frame/chart-screen.ts';
 import { chromeSpace } from '../chart-frame/chrome-space.ts';
 import { ContextMenu } from '../chart-frame/context-menu/ContextMenu.tsx';
@@ -29,7 +31,10 @@ export function PointMenu() {
       const header = <MenuHeaderSummary section={section} units={units} />;
       return { lat, lon, header, label: menuHeaderText(section, units) };
     },
-    onInspect: inspectAt,
+    onInspect(point, target) {
+      const now = map && target && screenView(map).point(positionOf(target));
+      inspectAt(now ?? point);
+    },
     async onDropWaypoint(lat, lon) {
       const answer = await dropMark(lat, lon);
       if (answer.ok) return answer;

@@ -113,7 +113,8 @@ describe('bridges and cables', () => {
       condition: 'Ruined',
     });
     expect(gap({ CATBRG: 5, VERCCL: 5.4, VERCOP: 30 })?.clearanceMetres).toBe(5.4);
-    expect(gap({ VERCSA: 12 }, 'CBLOHD')?.clearanceMetres).toBe(12);
+    expect(gap({ VERCLR: 12 }, 'CBLOHD')?.clearanceMetres).toBe(12);
+    expect(gap({ VERCLR: 12, VERCSA: 10.5 }, 'CBLOHD')?.clearanceMetres).toBe(10.5);
     expect(gap({ CATCBL: 2 }, 'CBLSUB')).toBeUndefined();
   });
 
@@ -157,6 +158,10 @@ it('tells of lines that are drawn beside the place, and what a ruined pier is', 
   );
   expect(ruin).toMatchObject({ title: 'Pier', rows: [{ label: 'Condition', value: 'Ruined' }] });
   expect(others.map(({ type }) => type)).toEqual(['Gate', 'Recommended Track', 'Dyke']);
+});
+
+it('tells how deep the water is over a marine farm', () => {
+  expect(rowsOf(around('MARCUL', 900, { VALSOU: 2.1 }))).toEqual({ 'Least Depth': 2.1 });
 });
 
 it('tells of a lock from within and from beside it', () => {

@@ -137,7 +137,8 @@ export function buildCableSection(feature: InspectFeature): InspectSection {
     ...describeObject(feature),
     ...(objectClass === 'CBLOHD' && {
       airGap: {
-        clearanceMetres: readNumber(attributes.VERCLR) ?? readNumber(attributes.VERCSA),
+        // A spark leaps from a power line to what comes nearer than the safe clearance.
+        clearanceMetres: readNumber(attributes.VERCSA) ?? readNumber(attributes.VERCLR),
         condition: null,
         otherSpansLower: false,
       },

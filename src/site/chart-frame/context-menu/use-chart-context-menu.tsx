@@ -24,7 +24,8 @@ export interface GoToCopy {
 export interface ChartMenuOptions {
   /** Null for a point that is no place on the chart. */
   resolve(point: ScreenPoint): ChartMenuTarget | null;
-  onInspect?(point: ScreenPoint): void;
+  /** The chart may have moved on since the point was pressed; the target is still the place. */
+  onInspect?(point: ScreenPoint, target: ChartMenuTarget | null): void;
   onDropWaypoint?(lat: number, lon: number): Promise<{ ok: boolean; rejection?: string }>;
   dropBlockedReason?: string | null;
   goTo?: { onGoTo(lat: number, lon: number): void; copy: GoToCopy };
@@ -73,7 +74,7 @@ export function useChartContextMenu({
   };
   const items: ContextMenuItem[] = [
     ...(onInspect
-      ? [{ id: 'inspect', label: WORDS.inspect, onSelect: () => onInspect(point) }]
+      ? [{ id: 'inspect', label: WORDS.inspect, onSelect: () => onInspect(point, target) }]
       : []),
     ...(onDropWaypoint
       ? [

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react';
 import type { ScreenPoint } from '../../../lib/map/screen-view.ts';
 import { useEscapeHandler } from '../../ui/escape-stack.tsx';
+import { useChartScreen } from '../chart-screen.ts';
 import { activeOrFirstEnabled, type ContextMenuItem, nextEnabledIndex } from './menu-highlight.ts';
 
 export interface ContextMenuState {
@@ -18,12 +19,18 @@ export type ContextMenuApi = ReturnType<typeof useContextMenu>;
 export function useContextMenu(items: readonly ContextMenuItem[]) {
   const [state, setState] = useState(CLOSED);
   const menu = useRef<HTMLDivElement>(null);
+  const { map } = useChartScreen();
   const close = useCallback(() => setState(CLOSED), []);
+  /** Closes it from within: the keyboard goes back to the chart. */
+  const leave = () => {
+    close();
+    map?.getCanvas().focus({ preventScroll: true });
+  };
   const openAt = useCallback(
     (at: ContextMenuState['at']) => setState({ open: true, at, activeIndex: -1 }),
     [],
   );
-  useEscapeHandler(state.open, close);
+  useEscapeHandler(state.open, leave);
   useEffect(() => {
     if (!state.open) return;
     const onPointerDown = ({ target }: PointerEvent) => {
@@ -41,7 +48,7 @@ export function useContextMenu(items: readonly ContextMenuItem[]) {
   const choose = (index: number) => {
     const item = items[index];
     if (!item || item.disabled) return;
-    close();
+    leave();
     item.onSelect();
   };
   const current = activeOrFirstEnabled(items, state.activeIndex);

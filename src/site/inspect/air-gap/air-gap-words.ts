@@ -93,7 +93,7 @@ export function airGapLines(
       },
       {
         label: words.computed,
-        value: `${plain(clearance)} + ${plain(datumOffset)} − ${plain(tide)} = ${length(gap, 1)}`,
+        value: `${plain(clearance)} + ${plain(datumOffset)} ${tide < 0 ? '+' : '−'} ${plain(Math.abs(tide))} = ${length(gap, 1)}`,
       },
       ...(airDraft === null
         ? []

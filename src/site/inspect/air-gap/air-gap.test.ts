@@ -51,7 +51,7 @@ describe('the room under a bridge', () => {
     expect(figures({ tide: tide(-0.3) }, 13.8)).toEqual([
       '≈ 11.8 m',
       '± 0.30 m',
-      '10.00 + 1.50 − -0.30 = 11.8 m',
+      '10.00 + 1.50 + 0.30 = 11.8 m',
       '−0.30 m MLLW · NOAA prediction',
       '≈ −2.0 m ± 0.30 m',
     ]);
