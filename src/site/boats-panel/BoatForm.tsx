@@ -13,6 +13,7 @@ import {
 } from '../boats/boat.ts';
 import { createLocalBoat, updateLocalBoat } from '../boats/boat-actions.ts';
 import type { GarageUnit } from '../boats/boat-units.ts';
+import { shadeFirstDraught } from '../boats/first-shading.ts';
 import { derivedSafetyDepth } from '../boats/safety-depth.ts';
 import { useHoldPanel } from '../chart-frame/panels/hold-panel.tsx';
 import { changeAnswer } from '../records/change-answer.ts';
@@ -83,11 +84,14 @@ export function BoatForm({
     event.preventDefault();
     if (isSaving) return;
     setSaving(true);
-    const answer = await changeAnswer(() =>
-      boat && !isGone
-        ? updateLocalBoat(hostPlatform, userId, boat.id, changes)
-        : createLocalBoat(hostPlatform, userId, { propulsion: boat?.propulsion, ...entry }),
-    );
+    const answer = await changeAnswer(async () => {
+      const saved =
+        boat && !isGone
+          ? await updateLocalBoat(hostPlatform, userId, boat.id, changes)
+          : await createLocalBoat(hostPlatform, userId, { propulsion: boat?.propulsion, ...entry });
+      await shadeFirstDraught(hostPlatform, userId);
+      return saved;
+    });
     setSaving(false);
     if (answer.ok) return onDone();
     setGone((before) => before || answer.rejection === 'not-found');

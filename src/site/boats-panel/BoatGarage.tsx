@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { BoatRecord } from '../boats/boat.ts';
 import { deleteLocalBoat, setActiveBoat } from '../boats/boat-actions.ts';
+import { shadeFirstDraught } from '../boats/first-shading.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
 import { Button } from '../ui/Button.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
@@ -115,6 +116,7 @@ function BoatList({
     setFailed(false);
     try {
       await setActiveBoat(hostPlatform, userId, boat.id === activeId ? null : boat.id);
+      await shadeFirstDraught(hostPlatform, userId);
       setChoosing(null);
     } catch (failure) {
       console.warn('[boats] the choice could not be saved', failure);

@@ -11,7 +11,7 @@ import {
   setActiveBoat,
   updateLocalBoat,
 } from '../boats/boat-actions.ts';
-import { writePreference } from '../preferences/preference-store.ts';
+import { readPreference, writePreference } from '../preferences/preference-store.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { hostPlatform as platform } from '../storage/host-platform.ts';
 import { BoatGarage } from './BoatGarage.tsx';
@@ -102,6 +102,28 @@ it('shows the depth that would change, and changes it only on a second, delibera
   await vi.waitFor(() => expect(text()).toBe(''));
   await show();
   await says('Safety depth 7.5 ft');
+});
+
+it('shades what is too shallow for the first boat, once she has a draught, and never against a choice', async () => {
+  window.localStorage.removeItem('zavo.chart.safetyDepthWash');
+  await add({ name: 'Tern', underKeelMarginMeters: 0.5 });
+  await show();
+  await press('Tern');
+  now += 1000;
+  await press('Use these numbers');
+  await says('This boat has no draught');
+  expect(readPreference(PREFERENCES.safetyDepthWash)).toBe(false);
+  await press('Edit Tern');
+  await type('Draught (m)', '1.8');
+  await press('Save');
+  await says('From TERN');
+  expect(text()).not.toContain('switched off');
+  writePreference(PREFERENCES.safetyDepthWash, false);
+  await press('Edit Tern');
+  await type('Draught (m)', '2');
+  await press('Save');
+  await says('Safety depth 2.5 m');
+  await says('shading is switched off');
 });
 
 it('keeps what was not typed, takes a decimal comma, and says what is missing', async () => {
