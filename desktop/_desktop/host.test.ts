@@ -76,12 +76,12 @@ it('draws devices, requests and the code, and sends each press', async () => {
       },
       pending: [{ requestId: 'r1', deviceName: 'Ben', digits: '000042', secondsLeft: 9 }],
       devices: [{ ...device, role: 'crew' }],
-      captainCandidates: [{ deviceId: 'd1', name: 'Anna' }],
+      captainCandidates: [{ deviceId: 'd1', name: 'Anna', note: 'ACCOUNT NOT VERIFIED' }],
     },
   });
   expect(page.element('countdown').textContent).toBe('Code ends in 1:05');
   expect(page.element('qr').querySelector('svg')?.getAttribute('aria-label')).toBe('Connect');
-  expect(page.element('devices').textContent).toContain('CREW · CONNECTED');
+  expect(page.element('devices').textContent).toContain('CREW · CONNECTED · ACCOUNT NOT VERIFIED');
   expect(page.element('pending').textContent).toContain('000042');
   for (const label of page.labels()) page.press(label);
   expect(page.host.pressed).toEqual([

@@ -48,10 +48,9 @@ export function render(view: HostView, press: Press): void {
   element('gps').hidden = !gps;
   write('gps-line', gps?.line ?? '');
   offer('gps-stop', gps?.stop, () => press({ kind: 'unpick-gps' }));
-  const candidates = new Set(connect.captainCandidates.map(({ deviceId }) => deviceId));
   const devices = connect.devices.map((device) => ({
     ...device,
-    canBeCaptain: candidates.has(device.deviceId),
+    candidate: connect.captainCandidates.find(({ deviceId }) => deviceId === device.deviceId),
   }));
   const rows = element('devices');
   fillInPlace(
@@ -132,18 +131,21 @@ const pendingRow = (
   );
 
 function deviceRow(
-  device: HostView['connect']['devices'][number] & { canBeCaptain: boolean },
+  device: HostView['connect']['devices'][number] & {
+    candidate: HostView['connect']['captainCandidates'][number] | undefined;
+  },
   press: Press,
 ): HTMLElement {
-  const { deviceId, name, connected, gps } = device;
+  const { deviceId, name, connected, gps, candidate } = device;
   const roles = [
     device.role.toUpperCase(),
     ...(connected ? ['CONNECTED'] : []),
     ...(gps === 'picked' ? [GPS_PICK_WORDS.badge] : []),
+    ...(candidate?.note ? [candidate.note] : []),
   ];
   const presses = [
     ...(gps === 'can-pick' ? [['pick-gps', GPS_PICK_WORDS.use] as const] : []),
-    ...(device.canBeCaptain ? [['make-captain', "MAKE CAPTAIN'S DEVICE"] as const] : []),
+    ...(candidate ? [['make-captain', "MAKE CAPTAIN'S DEVICE"] as const] : []),
     ['remove-device', 'REMOVE'] as const,
   ];
   return made(

@@ -163,7 +163,8 @@ it('draws a code that a camera reads, with the address at which phones look firs
   const { hubId, pin } = identity;
   const link = `https://site.test/join/#v=1&h=${hubId}&k=${'K'.repeat(20)}&f=${pin}`;
   expect(read(connect.code?.qr)).toBe(`${link}&a=10.0.0.5:7347`);
-  expect(view('fd00::5').connect.code?.url).toBe(link);
+  const note = expect.stringContaining('IPv6');
+  expect(view('fd00::5').connect.code).toMatchObject({ url: link, qr: null, note });
 });
 
 /** As a camera sees it, four pixels a module. */
@@ -205,7 +206,8 @@ it('shares the position of a picked phone with the chart, until the phone is rem
 });
 
 it('is the same Host after a restart, with the same phones', async () => {
-  const { token } = pair(OWNER);
+  const { token, deviceId } = pair(OWNER);
+  await runtime.perform({ kind: 'pick-gps', deviceId });
   const identity = runtime.host.identity();
   await runtime.close();
   runtime = start();
@@ -213,7 +215,7 @@ it('is the same Host after a restart, with the same phones', async () => {
   expect(runtime.host.pairing.authenticate(token)).toMatchObject({ role: 'captain' });
   expect(runtime.view()).toMatchObject({
     protectionNote: expect.stringContaining('no keychain'),
-    connect: { devices: [{ name: 'Anna', role: 'captain', connected: false, gps: null }] },
+    connect: { devices: [{ name: 'Anna', role: 'captain', connected: false, gps: 'picked' }] },
   });
 });
 

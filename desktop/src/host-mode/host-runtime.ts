@@ -54,7 +54,12 @@ export class HostRuntime {
       if (picked !== null && !pairing.device(picked)) this.#feed.unpick();
       this.#changed();
     });
-    this.#feed.onChange(() => this.#changed());
+    const gps = pairing.devices().find(({ isGps }) => isGps);
+    if (gps) this.#feed.pick(gps.deviceId, gps.name);
+    this.#feed.onChange(() => {
+      pairing.noteGps(this.#feed.picked());
+      this.#changed();
+    });
     recording.onChange(() => this.#changed());
   }
 

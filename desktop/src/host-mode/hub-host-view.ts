@@ -12,10 +12,12 @@ import type { PickedGps } from './hub-fix.ts';
 import type { HubIdentity } from './hub-identity.ts';
 import type { FileProtection } from './hub-secure-store.ts';
 import {
+  ACCOUNT_NOT_VERIFIED,
   approvalRowWords,
   type BannerLine,
   CREW_SAVE_WORDS,
   GPS_PICK_WORDS,
+  NO_CODE_HERE,
   NO_USE_YET,
   NOT_FOR_NAVIGATION,
   PROTECTION_NOTE,
@@ -80,7 +82,12 @@ export interface HostView {
       connected: boolean;
       gps: 'picked' | 'can-pick' | null;
     }[];
-    captainCandidates: readonly { deviceId: string; name: string }[];
+    captainCandidates: readonly {
+      deviceId: string;
+      name: string;
+      /** Why the captain should look twice; null when there is no reason. */
+      note: string | null;
+    }[];
   };
 }
 
@@ -149,7 +156,11 @@ export function hostView(inputs: HostViewInputs): HostView {
         const gps = picked?.deviceId === deviceId ? 'picked' : other;
         return { deviceId, name, role, connected, gps };
       }),
-      captainCandidates: inputs.captainCandidates.map(({ deviceId, name }) => ({ deviceId, name })),
+      captainCandidates: inputs.captainCandidates.map(({ deviceId, name, passVerified }) => ({
+        deviceId,
+        name,
+        note: passVerified ? null : ACCOUNT_NOT_VERIFIED,
+      })),
     },
   };
 }
@@ -180,12 +191,13 @@ function codeView(
   { joinOrigin, identity, state, look, isQrRevealed }: HostViewInputs,
   code: string,
 ) {
-  const url = joinUrlFor(joinOrigin, identity, code, hintOf(state));
+  const hint = hintOf(state);
+  const url = joinUrlFor(joinOrigin, identity, code, hint);
   const display = qrDisplay(look, isQrRevealed);
   const show = { hidden: QR_WORDS.show, revealed: QR_WORDS.hide, standing: null }[display];
-  const isOfUse = state.phase === 'serving';
-  const qr = isOfUse && display !== 'hidden' ? qrFor(url) : null;
-  return { url, display, qr, show, note: isOfUse ? null : NO_USE_YET };
+  const qr = hint && display !== 'hidden' ? qrFor(url) : null;
+  const why = state.phase === 'serving' ? NO_CODE_HERE : NO_USE_YET;
+  return { url, display, qr, show, note: hint ? null : why };
 }
 
 /** Where a phone may look first; the name finds the Host when this has changed. */

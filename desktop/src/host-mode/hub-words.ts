@@ -26,6 +26,9 @@ export const PROTECTION_NOTE =
 
 export const UNSAVED_NOTE =
   "Changes can't be saved now: the disk may be full. Make room before you quit DUDAriva, or a phone that you removed can read the boat again after the next start.";
+/** A code names the address at which phones look first, which must be an IPv4 one. */
+export const NO_CODE_HERE =
+  "Phones can't join by code on this network, which has IPv6 addresses only. In DUDAriva on the phone, choose this computer and compare the digits.";
 export const NO_USE_YET =
   'No phone can connect now: this computer serves on no network. The code appears here as soon as it does.';
 
@@ -103,6 +106,9 @@ export const GPS_PICK_WORDS = {
   stop: 'STOP USING IT',
   badge: "THE BOAT'S GPS",
 } as const;
+
+/** Of a phone that names the captain's account, which this computer could not check. */
+export const ACCOUNT_NOT_VERIFIED = 'ACCOUNT NOT VERIFIED';
 
 export const CREW_SAVE_WORDS = {
   on: "Crew devices may save the boat's track to their own logbook once the passage ends.",

@@ -2,9 +2,12 @@ export const NAME_MAX = 60;
 
 /** The name of a mark or route as it is stored; an empty answer means no name at all. */
 export function normaliseName(text: string): string {
-  const name = text.replace(/[\p{Cc}\p{Cf}]/gu, '').trim();
+  const name = withoutUnseen(text);
   return codePoints(name) <= NAME_MAX ? name : cutToWholeSigns(name);
 }
+
+/** Without what nobody sees, or what has the rest run backwards. */
+export const withoutUnseen = (text: string): string => text.replace(/[\p{Cc}\p{Cf}]/gu, '').trim();
 
 /** Never cuts a letter from its accent, or a family of emoji apart. */
 function cutToWholeSigns(name: string): string {

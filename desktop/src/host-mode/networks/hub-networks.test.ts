@@ -115,6 +115,22 @@ it('asks about a new network, remembers the answer, and asks again behind anothe
   expect(networks.peerAllowed('192.168.1.9', '192.168.1.2')).toBe(false);
 });
 
+it.each<[string, Partial<NetworkIdentity>, boolean]>([
+  ['the same one', {}, true],
+  ['another one', { router: '192.168.1.254', routerMac: '66:11:22:33:44:55' }, false],
+])('serves on while the router is missing, and then behind %s: %j', async (_, back, isServed) => {
+  const { networks, served, move, after } = watcher(HOME);
+  await after(0);
+  networks.answer(networks.requests()[0]!.id, { serve: 'once' });
+  move({ router: null, routerMac: null });
+  await after(60_000);
+  expect([served, networks.requests()]).toEqual([[['192.168.1.2']], []]);
+  move({ ...HOME, ...back });
+  await after(1000);
+  expect(networks.current()).toEqual(isServed ? ['192.168.1.2'] : []);
+  expect(networks.requests()).toHaveLength(isServed ? 0 : 1);
+});
+
 it('knows a remembered network after a restart, unless it has another name', async () => {
   const first = watcher(HOME);
   await first.after(0);

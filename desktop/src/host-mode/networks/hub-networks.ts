@@ -276,7 +276,8 @@ export class ApprovedNetworks {
     // A look that misses a detail for a moment doesn't take it away.
     const routerMac = identity.routerMac ?? entry.identity.routerMac;
     const ssid = identity.ssid ?? entry.identity.ssid;
-    const seen = { ...entry, identity: { ...identity, routerMac, ssid } };
+    const router = identity.router ?? entry.identity.router;
+    const seen = { ...entry, identity: { ...identity, router, routerMac, ssid } };
     return seen.kind === 'approved' ? { ...seen, goneAt: undefined } : seen;
   }
 
@@ -357,7 +358,7 @@ function hasMoved(before: NetworkIdentity, now: NetworkIdentity): boolean {
     one !== null && other !== null && one !== other;
   return (
     subnetOf(before) !== subnetOf(now) ||
-    before.router !== now.router ||
+    differs(before.router, now.router) ||
     keyOf(before.addresses.filter(isIpv4)) !== keyOf(now.addresses.filter(isIpv4)) ||
     differs(before.ssid, now.ssid) ||
     differs(before.routerMac, now.routerMac)

@@ -73,7 +73,7 @@ function trial() {
   let changes = 0;
   pairing.subscribe(() => changes++);
   const ask = (phone = testPhone(), pass = phone.pass(now)) => ({
-    deviceName: ' Anna\u0007 ',
+    deviceName: ' \u202eAn\u200bna\u0007 ',
     pass,
     proof: phone.proof(hubId, pin, pairing.challenge().challenge),
   });
@@ -215,6 +215,37 @@ it('pairs by six digits that both screens show, and tells the decision once', ()
   expect(pairing.poll(slow.ok ? slow.value.requestId : '')).toMatchObject({ ok: false });
 });
 
+it('lets a phone ask by IPv6 while a stranger there has asked all he may', () => {
+  const { pairing, ask } = trial();
+  const request = (address: string) => {
+    const phone = testPhone();
+    return pairing.request({ ...ask(phone), clientCommit: phone.commitment }, address).ok;
+  };
+  const stranger = [1, 2, 3, 4, 5].map(() => request('fe80::666'));
+  expect([...stranger, request('fe80::7')]).toEqual([true, true, true, true, false, true]);
+});
+
+it('has whoever was declined wait, longer each time, until he is let in', () => {
+  const { pairing, ask, pass } = trial();
+  const request = (decide: (requestId: string) => boolean, address = 'a') => {
+    const phone = testPhone();
+    const asked = pairing.request({ ...ask(phone), clientCommit: phone.commitment }, address);
+    if (!asked.ok) return asked.fail;
+    pairing.reveal(asked.value.requestId, { clientNonce: phone.clientNonce }, address);
+    return decide(asked.value.requestId);
+  };
+  const deny = (id: string) => pairing.deny(id);
+  for (const waitS of [60, 120, 240]) {
+    expect(request(deny)).toBe(true);
+    expect(request(deny)).toMatchObject({ error: 'locked', retryAfterS: waitS });
+    expect(request(() => true, 'b')).toBe(true);
+    pass(waitS * 1000);
+  }
+  expect(request((id) => pairing.approve(id))).toBe(true);
+  expect(request(deny)).toBe(true);
+  expect(request(deny)).toMatchObject({ retryAfterS: 60 });
+});
+
 it('keeps a device that is used daily, and drops one unseen for 30 days', () => {
   const { pairing, withCode, pass, changes } = trial();
   const { code } = pairing.openCode();
@@ -246,9 +277,9 @@ it('keeps the phones aboard when the clock jumps by a winter', () => {
 });
 
 it.each([
-  ['one address', () => '10.0.0.66'],
-  ['IPv6 addresses without end', (i: number) => `fd00::${i}`],
-])('lets a stranger who asks from %s push nobody out, nor bury him', (_, addressOf) => {
+  ['one address', 4, () => '10.0.0.66'],
+  ['IPv6 addresses without end', 16, (i: number) => `fd00::${i}`],
+])('lets a stranger who asks from %s push nobody out, nor bury him', (_, most, addressOf) => {
   const { pairing, ask } = trial();
   const phone = testPhone();
   const honest = pairing.request({ ...ask(phone), clientCommit: phone.commitment }, 'phone');
@@ -259,7 +290,7 @@ it.each([
     const proof = stranger.proof(hubId, pin, pairing.challenge().challenge);
     const body = { deviceName: 'x', pass, proof, clientCommit: stranger.commitment };
     const asked = pairing.request(body, addressOf(i));
-    expect(asked.ok).toBe(i < 4);
+    expect(asked.ok).toBe(i < most);
     if (asked.ok) {
       const { clientNonce } = stranger;
       pairing.reveal(asked.value.requestId, { clientNonce }, addressOf(i));
@@ -269,7 +300,10 @@ it.each([
   const { clientNonce } = phone;
   const requestId = honest.ok ? honest.value.requestId : '';
   expect(pairing.reveal(requestId, { clientNonce }, 'phone').ok).toBe(true);
-  expect(pairing.pending().map(({ deviceName }) => deviceName)).toEqual(['Anna', ...'xxxx']);
+  expect(pairing.pending().map(({ deviceName }) => deviceName)).toEqual([
+    'Anna',
+    ...'x'.repeat(most),
+  ]);
   const { code } = pairing.openCode();
   const proof = phone.proof(hubId, pin, challenge);
   const body = { code, deviceName: 'Anna', pass: phone.pass(NOW), proof };

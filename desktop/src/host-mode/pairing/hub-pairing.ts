@@ -150,11 +150,11 @@ export class HubPairing {
     if (passJkt === null) return BAD_REQUEST;
     if (!this.#proves(proof, passJkt)) return this.#counted(BAD_PROOF, address);
     if (!this.#devices.hasRoomFor(passJkt)) return HUB_FULL;
-    const sender = senderOf(address);
-    const waitMs = this.#requests.waitMs(sender);
+    const from = { address, sender: senderOf(address) };
+    const waitMs = this.#requests.waitMs(from);
     if (waitMs !== null) return lockedFor(waitMs);
     const { requestId, hubNonce } = this.#requests.add({
-      sender,
+      ...from,
       deviceName: name,
       pass,
       passJkt,
@@ -238,6 +238,7 @@ export class HubPairing {
       role: 'crew',
     });
     request.state = 'approved';
+    this.#lock.forgive(request.address);
     this.#changed();
     return true;
   }
@@ -246,8 +247,14 @@ export class HubPairing {
     const request = this.#requests.live(requestId);
     if (request?.state !== 'pending') return false;
     request.state = 'denied';
+    this.#lock.decline(request.address, this.#uptime());
     this.#changed();
     return true;
+  }
+
+  /** The boat's GPS is the same phone after a restart; null for none. */
+  noteGps(deviceId: string | null): void {
+    this.#devices.noteGps(deviceId);
   }
 
   makeCaptain(deviceId: string): boolean {

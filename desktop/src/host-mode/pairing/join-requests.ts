@@ -10,11 +10,14 @@ export const NONCE_BYTES = 32;
 const ID_BYTES = 16;
 /** Anybody on the network may ask. Whoever asks most gives way. */
 const MAX_REQUESTS = 64;
-/** The captain compares the digits of each: more from one sender would bury the others. */
-const MAX_REQUESTS_OF_SENDER = 4;
+/** The captain compares the digits of each: more from one stranger would bury the others. */
+const MAX_REQUESTS_OF_ADDRESS = 4;
+/** A device can have as many IPv6 addresses as it likes, so all of them together have a limit, too. */
+const MAX_REQUESTS_OF_SENDER = 16;
 
 /** Who asks, as far as the phone tells. */
 export interface Asking {
+  address: string;
   sender: string;
   deviceName: string;
   pass: string;
@@ -49,14 +52,18 @@ export class JoinRequests {
     this.#random = random;
   }
 
-  /** How long a sender that has asked for all it may must wait; null when it may ask now. */
-  waitMs(sender: string): number | null {
-    const isOpen = ({ state }: JoinRequest) => state === 'awaiting-reveal' || state === 'pending';
+  /** How long somebody who has asked for all he may must wait; null when he may ask now. */
+  waitMs({ address, sender }: Pick<Asking, 'address' | 'sender'>): number | null {
     const open = [...this.#requests.values()].filter(
-      (each) => each.sender === sender && isOpen(each),
+      (each) =>
+        each.sender === sender && (each.state === 'awaiting-reveal' || each.state === 'pending'),
     );
-    const [oldest] = open;
-    return oldest && open.length >= MAX_REQUESTS_OF_SENDER ? oldest.expiresAt - this.#now() : null;
+    const own = open.filter((each) => each.address === address);
+    const full = [
+      ...(own.length >= MAX_REQUESTS_OF_ADDRESS ? own.slice(0, 1) : []),
+      ...(open.length >= MAX_REQUESTS_OF_SENDER ? open.slice(0, 1) : []),
+    ].map(({ expiresAt }) => expiresAt - this.#now());
+    return full.length > 0 ? Math.max(...full) : null;
   }
 
   add(asking: Asking): JoinRequest {

@@ -99,6 +99,7 @@ export class KnownDevices {
       tokenHash: hashToken(token),
       jkt,
       ...standing,
+      ...(known?.isGps && { isGps: true }),
       pairedAt: at,
       lastSeenAt: at,
     });
@@ -106,6 +107,16 @@ export class KnownDevices {
     this.#heard.set(deviceId, uptime());
     changed();
     return { deviceId, token, role: standing.role };
+  }
+
+  noteGps(deviceId: string | null): void {
+    const changed = this.all().filter(
+      ({ deviceId: id, isGps }) => Boolean(isGps) !== (id === deviceId),
+    );
+    for (const device of changed) {
+      this.#devices.set(device.deviceId, { ...device, isGps: device.deviceId === deviceId });
+    }
+    if (changed.length > 0) this.#given.changed();
   }
 
   makeCaptain(deviceId: string): boolean {

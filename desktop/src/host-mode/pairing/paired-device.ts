@@ -18,6 +18,8 @@ const PAIRED_DEVICE = v.object({
   passVerified: v.boolean(),
   /** In seconds; null for a pass that wasn't verified. */
   passExp: v.optional(v.nullable(finite), null),
+  /** The captain has picked it as the boat's GPS. */
+  isGps: v.optional(v.boolean()),
   pairedAt: finite,
   lastSeenAt: finite,
 });

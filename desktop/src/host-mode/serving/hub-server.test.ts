@@ -332,6 +332,8 @@ it('sends the newest value once its period is over, and ends a stream that asks 
   const say = (message: object) => socket.send(JSON.stringify(message));
   say({ put: {}, requestId: 'x1' });
   await expect.poll(() => messages.at(-1)).toMatchObject({ requestId: 'x1', statusCode: 405 });
+  socket.send(`{"put":{},"requestId":${'['.repeat(30_000)}${']'.repeat(30_000)}}`);
+  await expect.poll(() => messages.at(-1)).toMatchObject({ requestId: null, statusCode: 405 });
   say({ context: 'vessels.other', subscribe: [{ path: '*' }] });
   say({ subscribe: [{ path: 'zavo.hub.rec*', minPeriod: 200 }, { path: 'x'.repeat(257) }] });
   expect(await heard('zavo.hub.recording')).toMatchObject({ rev: '0' });

@@ -127,8 +127,9 @@ export class StreamClient {
     }
     const message = parseJson(text);
     if (!isRecord(message)) return;
-    const { put, requestId = null, context } = message;
+    const { put, context } = message;
     if (put !== undefined) {
+      const requestId = typeof message.requestId === 'string' ? message.requestId : null;
       this.#write({ requestId, state: 'COMPLETED', statusCode: 405 });
       return;
     }
