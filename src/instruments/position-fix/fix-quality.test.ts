@@ -110,5 +110,8 @@ describe('silence', () => {
     classifier.ingest(fix(5, { at: 3_600_000 }));
     expect(classifier.isStale(3_599_000)).toBe(false);
     expect(classifier.isStale(0)).toBe(true);
+    expect(classifier.isStale(3_600_000)).toBe(true);
+    classifier.ingest(fix(5, { at: 3_600_000 }));
+    expect(classifier.isStale(3_600_000)).toBe(false);
   });
 });

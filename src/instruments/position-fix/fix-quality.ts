@@ -47,6 +47,8 @@ export class FixQualityClassifier {
   #fixCount = 0;
   #firstAt = Number.POSITIVE_INFINITY;
   #latest: FixSample | null = null;
+  /** The longest silence seen since the latest fix: a clock that is set back makes that no younger. */
+  #silenceMs = 0;
   #hiddenSinceFixMs = 0;
   #hiddenFrom: number | null = null;
 
@@ -74,6 +76,7 @@ export class FixQualityClassifier {
     if (metres === null && !cannotStateMetres(sample)) return;
     if (metres !== null) this.#bands.move(metres);
     this.#latest = sample;
+    this.#silenceMs = 0;
     this.#fixCount += 1;
     // A clock that was set back begins the stream anew.
     this.#firstAt = Math.min(this.#firstAt, sample.at);
@@ -105,7 +108,8 @@ export class FixQualityClassifier {
     if (lastAt - this.#firstAt < staleMinimumStreamMs) return false;
     const hiddenMs = this.tuning.discountHiddenTime ? this.#hiddenMs(now) : 0;
     // A fix from far ahead was stamped before the clock was set back.
-    return Math.abs(now - lastAt) - hiddenMs >= staleAfterMs;
+    this.#silenceMs = Math.max(this.#silenceMs, Math.abs(now - lastAt) - hiddenMs);
+    return this.#silenceMs >= staleAfterMs;
   }
 
   /** How much of the time from the latest fix to now the page was hidden. */
