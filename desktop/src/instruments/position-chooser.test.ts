@@ -46,7 +46,7 @@ const source = (
   };
 };
 const wired = { tier: 'wired' } as const;
-const chosen = (id: string): ChooserMemory => ({ chosen: id, challenger: null });
+const chosen = (id: string): ChooserMemory => ({ chosen: id });
 
 it.each<[Partial<SourceReaderState>, string | null]>([
   [{ lastFix: null }, 'stopped'],
@@ -106,6 +106,21 @@ describe('once a source is chosen', () => {
     expect(choosePosition(sources(later), memory, later).memory).toEqual(chosen('boat'));
   });
 
+  it('leaves it for the better of two that take turns in accuracy', () => {
+    let memory = chosen('dot');
+    for (let second = 0; second <= 10; second += 1) {
+      const at = NOW + second * 1000;
+      const moving = { at, speedMps: 3, courseDegreesTrue: 90 };
+      const sources = [
+        source('dot', { at, speedMps: 3 }),
+        source('a', { ...moving, accuracyM: second % 8 < 4 ? 3 : 9 }),
+        source('b', { ...moving, accuracyM: 6 }),
+      ];
+      ({ memory } = choosePosition(sources, memory, at));
+    }
+    expect(memory).toEqual(chosen('a'));
+  });
+
   it.each([
     { betterAt: [0, 9], endsOn: 'tcp' },
     { betterAt: [0, 5, 9, 10], endsOn: 'gps' },
@@ -129,6 +144,8 @@ it.each([
   { apartM: 100, stated: [60, 50], said: null },
   // At 30 knots, the one that has just stopped lies behind.
   { apartM: 75, stated: [5, 5], speedMps: 15, ageMs: 5000, said: null },
+  { apartM: 60, stated: [5, 5], speedMps: 10, ageMs: 5000, said: null },
+  { apartM: 110, stated: [5, 5], speedMps: 10, ageMs: 5000, said: 110 },
 ])('two sources $apartM m apart disagree by $said', (row) => {
   const { apartM, stated, speedMps = null, ageMs = 0, said } = row;
   const [here = null, there = null] = stated;

@@ -28,10 +28,10 @@ export interface PositionCandidate extends Candidate {
 /** What the choice has to remember from one time to the next. */
 export interface ChooserMemory {
   chosen: string | null;
-  /** A source that is better in kind than the chosen one, and since when. */
-  challenger: { id: string; since: number } | null;
+  /** Since when there was always a source better in kind than the chosen one, be it this or that. */
+  surpassedSince?: number;
 }
-export const NO_CHOICE: ChooserMemory = { chosen: null, challenger: null };
+export const NO_CHOICE: ChooserMemory = { chosen: null };
 
 export type ChooserEvent =
   | { kind: 'chose'; to: string }
@@ -95,13 +95,13 @@ function decide(
 
   const rival = eligible.find((candidate) => compareStrength(candidate, current) < 0)?.id;
   if (rival === undefined) return { memory: chosenNow(from), event: null };
-  const since = memory.challenger?.id === rival ? memory.challenger.since : now;
-  return elapsedMs(since, now) >= tuning.switchAfterMs
+  const { surpassedSince = now } = memory;
+  return elapsedMs(surpassedSince, now) >= tuning.switchAfterMs
     ? { memory: chosenNow(rival), event: { kind: 'switched', from, to: rival, why: 'better' } }
-    : { memory: { chosen: from, challenger: { id: rival, since } }, event: null };
+    : { memory: { chosen: from, surpassedSince }, event: null };
 }
 
-const chosenNow = (chosen: string): ChooserMemory => ({ chosen, challenger: null });
+const chosenNow = (chosen: string): ChooserMemory => ({ chosen });
 
 /** Why a source can't give the position now; null when it can. */
 export function ineligibility(
@@ -155,10 +155,9 @@ function widestDisagreement(
   for (const { id, fix } of eligible) {
     if (id === chosen || !fix.lastFix) continue;
     const metres = haversineMetres(here, fix.lastFix);
-    const explained =
-      (here.accuracyM ?? 0) + (fix.lastFix.accuracyM ?? 0) + madeGood(here, fix.lastFix);
-    if (metres > Math.max(disagreeMinM, explained) && metres > (widest?.metres ?? 0))
-      widest = { with: id, metres };
+    const stated = (here.accuracyM ?? 0) + (fix.lastFix.accuracyM ?? 0);
+    const explained = Math.max(disagreeMinM, stated) + madeGood(here, fix.lastFix);
+    if (metres > explained && metres > (widest?.metres ?? 0)) widest = { with: id, metres };
   }
   return widest;
 }
