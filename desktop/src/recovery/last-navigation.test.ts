@@ -25,7 +25,9 @@ it('goes on soon after a launch was cut short, and not after a sound end or a lo
   expect(await launch().left()).toBe('{"following":true}');
   now += 1;
   expect(await launch().left()).toBeNull();
-  now -= 24 * 60 * MINUTE;
+  now -= 90 * MINUTE + 1;
+  expect(await launch().left()).toBe('{"following":true}');
+  now -= 1;
   expect(await launch().left()).toBeNull();
 
   const ended = launch();

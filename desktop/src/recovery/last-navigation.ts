@@ -7,6 +7,8 @@ import type { StateFile } from '../profile/state-file.ts';
 
 /** A boat must not be steered by what somebody did long ago. */
 const LASTS_MS = 30 * 60_000;
+/** A computer without a battery for its clock wakes up in the past: at the last hour that it saved. */
+const MAY_LIE_AHEAD_MS = 60 * 60_000;
 const NOTED_EVERY_MS = 60_000;
 
 const noted = record({ v: v.literal(1), at: finite, text: filledText });
@@ -31,7 +33,9 @@ export class LastNavigation {
   /** What a launch that was cut short has left; null when there is none, or it is too old. */
   async left(): Promise<string | null> {
     const read = readNoted(parseJson(await this.#file.read()));
-    return read && elapsedMs(read.at, this.#now()) <= LASTS_MS ? read.text : null;
+    if (!read) return null;
+    const ageMs = this.#now() - read.at;
+    return ageMs <= LASTS_MS && ageMs >= -MAY_LIE_AHEAD_MS ? read.text : null;
   }
 
   /** Null while nothing is navigated. */
