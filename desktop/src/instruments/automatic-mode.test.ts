@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { NmeaSource } from '../../../src/instruments/feeds/feed-records.ts';
 import type { SerialProbeResult } from './detection/serial-probe.ts';
-import { Kept, launched } from './instrument-feeds.fixture.ts';
+import { Kept, launched, NO_FINDS } from './instrument-feeds.fixture.ts';
 
 const START = 1_000_000;
 const GGA = '$GPGGA,120000.00,4221.6,N,07103.0,W,1,10,0.9,12.0,M,,M,,';
@@ -149,6 +150,37 @@ it('lets go of a device that it is listening to before that is read by choice', 
   expect(calls).toEqual(['device closed, 0 feeds']);
   expect(made).toMatchObject([{ status: { kind: 'connecting' } }]);
   expect(feeds.inventory.sources).toEqual([]);
+});
+
+it('goes on trying a gateway that the user picked, though a look finds it silent', async () => {
+  const source: NmeaSource = { kind: 'tcp', host: '10.0.0.5', port: 10_110 };
+  const id = 'tcp:10.0.0.5:10110';
+  const mode = {
+    mode: 'automatic',
+    excluded: [],
+    picked: [id],
+    remembered: [{ id, label: 'plotter', source }],
+  };
+  const { host, port } = source;
+  const silent = {
+    kind: 'tcp',
+    host,
+    port,
+    found: 'port',
+    announcedAs: null,
+    protocol: null,
+  } as const;
+  const { feeds, made } = await launched(new Kept(null), new Kept(JSON.stringify(mode)), {
+    searchNetwork: async () => ({
+      ...NO_FINDS,
+      candidates: [{ ...silent, lines: [], notNmea: 0, bytes: 0 }],
+    }),
+  });
+  feeds.demand.hold('client');
+  await vi.advanceTimersByTimeAsync(3000);
+  made[0]!.say({ kind: 'closed', reason: 'timeout', retryInMs: 1000 });
+  await feeds.lookOnNetwork();
+  expect(made).toMatchObject([{ source, status: { kind: 'closed' } }]);
 });
 
 it('fails a look whose search fails', async () => {

@@ -194,8 +194,9 @@ export class AutomaticMode {
   }
 
   #take(pass: Parameters<InstrumentRegistry['apply']>[0]): void {
-    this.registry.apply(pass);
-    this.registry.remember(this.#mode().remembered);
+    const { picked, remembered } = this.#mode();
+    this.registry.apply({ ...pass, held: new Set([...pass.held, ...picked]) });
+    this.registry.remember(remembered);
     this.#live.sync();
     this.#planSecondLooks();
   }

@@ -1,4 +1,5 @@
 import type {
+  DiscoveryResult,
   FeedLineBatch,
   TaggedFeedStatus,
 } from '../../../src/instruments/feeds/feed-records.ts';
@@ -51,22 +52,24 @@ export class TrialFeed implements InstrumentFeed {
   }
 }
 
+export const NO_FINDS: DiscoveryResult = {
+  networks: [],
+  candidates: [],
+  checked: 0,
+  notChecked: 0,
+  refusedByThisMachine: 0,
+  announcementsDropped: 0,
+  candidatesDropped: 0,
+  durationMs: 0,
+  ended: 'complete',
+};
+
 const NOTHING_FOUND: Omit<DetectionDeps, 'excluded' | 'live'> = {
   listCan: async () => [],
   listSerial: async () => [],
   probeSerial: async () => ({ state: 'silent' }),
   probeUdp: async () => [],
-  searchNetwork: async () => ({
-    networks: [],
-    candidates: [],
-    checked: 0,
-    notChecked: 0,
-    refusedByThisMachine: 0,
-    announcementsDropped: 0,
-    candidatesDropped: 0,
-    durationMs: 0,
-    ended: 'complete',
-  }),
+  searchNetwork: async () => NO_FINDS,
 };
 
 /** The instrument feeds of a launch on Linux, and all that comes out of them. */

@@ -81,7 +81,7 @@ export class InstrumentRegistry {
     return () => this.#listeners.delete(listener);
   }
 
-  /** What a pass has looked for and not found is gone, unless it is being read. */
+  /** What a pass has looked for and not found is gone, unless it is held: read now, or picked. */
   apply({ scope, sources, held }: Omit<DetectionPass, 'isWhole'>): void {
     const records = new Map(
       [...this.#records].filter(
@@ -90,6 +90,9 @@ export class InstrumentRegistry {
     );
     const mayGo = ({ id, tier }: InstrumentRecord) => tier === 'network' && !held.has(id);
     for (const source of sources) {
+      // One that says nothing just now is read as soon as it speaks.
+      const isMute = source.state !== 'identified' && held.has(source.id);
+      if (isMute && records.has(source.id)) continue;
       if (!records.has(source.id) && !hasRoom(records, source.tier === 'wired' && mayGo)) continue;
       records.set(source.id, this.#recordOf(source));
     }
