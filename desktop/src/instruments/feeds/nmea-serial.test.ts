@@ -86,7 +86,7 @@ it.runIf(hasPseudoTerminals)('reads a real terminal line until it is unplugged',
   ]);
 });
 
-it('gives up a line that says nothing, once it has never said anything', async () => {
+it('gives up a line that makes no sense, and not one that once did and is silent now', async () => {
   make(adapter.path);
   feed.start();
   await until(() => feed.status.kind === 'open');
@@ -106,6 +106,15 @@ it('gives up a line that says nothing, once it has never said anything', async (
   await until(() => feed.status.kind === 'open');
   vi.advanceTimersByTime(60_000);
   expect(feed.status).toMatchObject({ kind: 'open' });
+
+  ports[2]!.end();
+  await until(() => feed.status.kind === 'closed');
+  vi.advanceTimersByTime(2000);
+  await until(() => feed.status.kind === 'open');
+  ports[3]!.write('\x00\xffnoise');
+  await until(() => ports[3]!.readableLength === 0);
+  vi.advanceTimersByTime(10_000);
+  expect(feed.status).toMatchObject({ kind: 'closed', reason: 'noSentences' });
 });
 
 it('closes a port that opens too late, or after the feed was stopped', async () => {

@@ -86,14 +86,18 @@ export class NmeaSerialFeed extends RetryingFeed {
       port.destroy();
     });
     port.on('end', () => this.#failWith(one, 'unplugged'));
+    let hasArrived = false;
     port.on('data', (text) => {
       if (one.signal.aborted) return;
+      hasArrived = true;
       const lines = this.#framer.push(String(text));
       if (lines.length > 0) silence.cancel();
       this.passOn(lines);
     });
     silence.set(tuning.silenceTimeoutMs, () => {
-      if (this.#framer.counters.forwarded === 0) this.#failWith(one, 'noSentences');
+      // An instrument that was understood before and says nothing now may only be switched off.
+      const hasSpoken = this.#framer.counters.forwarded > 0;
+      if (hasArrived || !hasSpoken) this.#failWith(one, 'noSentences');
     });
     this.publish({ kind: 'open', since: now() });
   }
