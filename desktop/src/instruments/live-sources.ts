@@ -2,6 +2,7 @@ import {
   type FeedLineBatch,
   type FeedLoss,
   type NmeaFeedStatus,
+  POSITIONS_BARE,
   SWITCH_TOLD_MS,
   type TaggedFeedStatus,
 } from '../../../src/instruments/feeds/feed-records.ts';
@@ -64,6 +65,8 @@ export class LiveSources {
   #disagreement: Disagreement | null = null;
   #switched: (FeedLoss & { at: number }) | null = null;
   #lost: FeedLoss | null = null;
+  /** Positions come, but in sentences that don't tell of the fix. */
+  #isBare = false;
 
   constructor(around: LiveSurroundings) {
     const { timing = systemTiming } = around;
@@ -78,6 +81,7 @@ export class LiveSources {
     if (chosen) return this.#tag(chosen.feed.status, chosen.record);
     const closed = { kind: 'closed', retryInMs: LOOK_AGAIN_MS } as const;
     if (this.#lost) return { ...closed, reason: 'positionLost', lost: this.#lost };
+    if (this.#isBare) return { ...closed, reason: POSITIONS_BARE };
     if (this.#live.size > 0) return { ...closed, reason: 'noPositionFromSources' };
     return {
       ...closed,
@@ -231,8 +235,11 @@ export class LiveSources {
     if (this.#switched && elapsedMs(this.#switched.at, now) > SWITCH_TOLD_MS) this.#switched = null;
     if (event) this.#take(event, now);
     this.#chosenLabel = this.#chosen?.record.label ?? '';
+    const wasBare = this.#isBare;
+    this.#isBare = sources.some(({ fix }) => fix.lastRefusal?.said === 'bare');
     // The status is also sent once when a note ends, so that pages take it away.
-    if (event || told || this.#notes) this.#around.output.onStatus(this.status);
+    if (event || told || this.#notes || wasBare !== this.#isBare)
+      this.#around.output.onStatus(this.status);
   }
 
   #chooseAis(): void {

@@ -21,12 +21,15 @@ const ADVICE = {
   otherPort: `Let the gateway send to another port, and set that one ${IN_SETTINGS}`,
   firewall: "Let DUDAriva through this computer's firewall.",
   otherProgram: 'Close the other program: DUDAriva then reads the instrument by itself.',
+  sentences:
+    'Switch on RMC or GGA in the output settings of the instrument, or of the multiplexer behind it.',
   sky: 'Check that the GPS is switched on and has a clear view of the sky.',
 } as const;
 
 /** Null where the sentence that tells the reason also tells what to do. */
 const BY_REASON: Readonly<Record<string, keyof typeof ADVICE | null>> = {
   noPositionFromSources: 'sky',
+  positionsBare: 'sentences',
   refused: 'address',
   unknownHost: 'address',
   busy: 'otherProgram',

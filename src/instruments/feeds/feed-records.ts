@@ -128,6 +128,9 @@ export type NmeaFeedStatus = v.InferOutput<typeof nmeaFeedStatus>;
 /** The `why` of a loss when the feed that the user chose has stopped. */
 export const CHOSEN_FEED_STOPPED = 'chosenStopped';
 
+/** The reason of automatic mode when positions come, but neither RMC nor GGA. */
+export const POSITIONS_BARE = 'positionsBare';
+
 /** Why automatic mode leaves a source; "better" for one that still works. */
 export const SWITCH_REASONS = ['stopped', 'noFix', 'held', 'unusable', 'better'] as const;
 export type SwitchReason = (typeof SWITCH_REASONS)[number];

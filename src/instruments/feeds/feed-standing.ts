@@ -1,6 +1,7 @@
 import { isFiniteNumber, membersOf } from '../../lib/unknown-values.ts';
 import type { PositionState } from '../position-fix/position-state.ts';
 import { asFeedSilence } from './feed-checks.ts';
+import { POSITIONS_BARE } from './feed-records.ts';
 import { isFirewallBlock } from './firewall-block.ts';
 
 /** How things stand with an instrument feed. */
@@ -18,7 +19,7 @@ export type JudgedFeed = FeedStanding & {
 
 /** What a feed's state, as the core process sent it, means for the position. */
 export function judgeFeedStatus(status: unknown, standing: FeedStanding): JudgedFeed {
-  const { kind, attempt, quietSince, silence, retryInMs } = membersOf(status);
+  const { kind, attempt, quietSince, silence, reason, retryInMs } = membersOf(status);
   const { hasFix, isTroubled } = standing;
   switch (kind) {
     case 'open':
@@ -42,7 +43,10 @@ export function judgeFeedStatus(status: unknown, standing: FeedStanding): Judged
       return {
         hasFix: false,
         isTroubled: true,
-        state: { kind: isOver ? 'unavailable' : 'waiting' },
+        state:
+          reason === POSITIONS_BARE
+            ? { kind: 'unavailable', said: 'bare' }
+            : { kind: isOver ? 'unavailable' : 'waiting' },
       };
     }
     case 'off':

@@ -147,6 +147,8 @@ const FEED_REASONS = {
     "No instrument has been found yet. DUDAriva keeps looking on this computer's USB ports. For the boat's network, press LOOK ON THE NETWORK in Settings › Position feed, or enter an instrument's address there.",
   noPositionFromSources:
     'Instruments were found, and none of them is sending a position yet. Each is still being read.',
+  positionsBare:
+    'Instruments were found, and none of them sends RMC or GGA, the sentences that tell of a fix. Each is still being read.',
   positionLost:
     'The instrument in use stopped sending a position, and no other instrument is sending one. DUDAriva keeps reading them.',
   networkNotPicked:

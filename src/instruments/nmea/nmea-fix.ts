@@ -1,8 +1,10 @@
+import { elapsedMs } from '../../lib/elapsed.ts';
 import { KNOTS_PER_MPS } from '../../lib/geodesy.ts';
 import { type CycleOutcome, type FixSample, PENDING } from '../position-fix/fix-sample.ts';
 import { ReceiverGrades } from '../position-fix/quality-scale.ts';
 import {
   lenderOfMotion,
+  RECEIVER_TUNING,
   type ReceiverWord,
   SpeakingReceiver,
   wordOfFix,
@@ -52,6 +54,7 @@ export class NmeaFixAssembler {
   readonly #grades = new ReceiverGrades<string>();
   readonly #speaking = new SpeakingReceiver<string>();
   #hasHeardGga = false;
+  #bareSince: number | null = null;
   #lastCycle: FixCycleRecord | null = null;
 
   constructor({ now = Date.now }: { now?: () => number } = {}) {
@@ -68,6 +71,10 @@ export class NmeaFixAssembler {
     if (!result.ok || result.sentence.talker.startsWith('P')) return PENDING;
     const { sentence } = result;
     const now = this.#now();
+    if (this.#isBare(sentence, now)) {
+      this.#lastCycle = null;
+      return { kind: 'noFix', said: 'bare' };
+    }
     return this.#hear(sentence, now)
       ? this.#close(receiverOfTalker(sentence.talker), now)
       : PENDING;
@@ -78,7 +85,16 @@ export class NmeaFixAssembler {
     this.#receivers.clear();
     this.#grades.reset();
     this.#speaking.reset();
+    this.#bareSince = null;
     return PENDING;
+  }
+
+  /** Whether places come for a while in sentences that don't tell of the fix, and in no others. */
+  #isBare({ formatter }: NmeaSentence, now: number): boolean {
+    if (formatter === 'RMC' || formatter === 'GGA') this.#bareSince = null;
+    if (formatter !== 'GLL' && formatter !== 'GNS') return false;
+    this.#bareSince ??= now;
+    return elapsedMs(this.#bareSince, now) >= RECEIVER_TUNING.givesWayAfterMs;
   }
 
   /** Keeps a reading; true when it ends a fix of its receiver. */

@@ -21,8 +21,11 @@ export interface FixSample extends Position {
   unstated?: UnstatedQuality;
 }
 
-/** What an instrument says a position is when it was not measured. */
-export type NotMeasured = 'estimated' | 'manual' | 'simulated';
+/**
+ * What an instrument says a position is when it was not measured; "bare" is one that comes without a
+ * word of how it was found, and how well.
+ */
+export type NotMeasured = 'estimated' | 'manual' | 'simulated' | 'bare';
 
 /** What a line or message added to the fix that is being put together. */
 export type CycleOutcome =

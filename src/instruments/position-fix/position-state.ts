@@ -9,8 +9,8 @@ export type PositionState =
   | { kind: 'fixed'; sample: FixSample }
   /** The user or the browser refused. */
   | { kind: 'denied' }
-  /** No position is coming; an instrument may have said what it sends in place of one. */
-  | { kind: 'unavailable'; said?: NotMeasured }
+  /** No position is coming; an instrument may have said so, or what it sends in place of one. */
+  | { kind: 'unavailable'; said?: NotMeasured | 'none' }
   /** Connected, and no position came in time. */
   | { kind: 'timeout' }
   /** Not reached yet, and being tried again. */

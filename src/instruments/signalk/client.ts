@@ -178,7 +178,8 @@ export class SignalKClient implements PositionSource {
   }
 
   #onOutcome(attempt: Attempt, outcome: CycleOutcome): void {
-    if (outcome.kind === 'noFix') this.#report({ ...outcome, kind: 'unavailable' });
+    if (outcome.kind === 'noFix')
+      this.#report({ kind: 'unavailable', said: outcome.said ?? 'none' });
     if (outcome.kind !== 'fix') return;
     attempt.hasSeenFix = true;
     this.#endTimer('firstFix');

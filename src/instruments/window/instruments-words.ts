@@ -197,6 +197,7 @@ export const SAID_WORDS: Readonly<Record<NotMeasured, string>> = {
   estimated: 'the receiver says this position is dead reckoning, not a fix',
   manual: 'the receiver says this position was entered by hand, not a fix',
   simulated: 'the receiver says this position is simulated, not a fix',
+  bare: 'the receiver sends neither RMC nor GGA, which tell of the fix',
 };
 
 /** What is made of an AIS sentence that is read. */

@@ -29,6 +29,7 @@ export const DISCOVERY = {
   transportSignalK: 'Signal K server',
   silent: 'Connected, and sent nothing while it was read.',
   noCycle: 'No complete position in what it sent.',
+  bare: 'Its positions come without RMC or GGA, so DUDAriva cannot use them: switch on one of the two in its settings.',
   fix: 'Its position sentences state a fix.',
   noFix: 'Its position sentences say the receiver has no fix.',
   serverClaim: 'As the server announces itself — its own claim.',

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import type { DiscoveryCandidate } from '../../instruments/feeds/feed-records.ts';
+import { DISCOVERY } from './discovery-words.ts';
 import { sentencesOf } from './FoundCandidateRow.tsx';
 import { severalPositionSources } from './found-candidates.ts';
 
@@ -29,10 +30,8 @@ it.each<[string[], string[]]>([
       "Last position sentence 2.4 s before the search ended, by this machine's clock.",
     ],
   ],
-  [
-    ['$GPGLL,4221.6,N,07103.0,W,120000,V,N'],
-    ['Carries positions.', 'No complete position in what it sent.'],
-  ],
+  [['$GPGLL,4221.6,N,07103.0,W,120000,V,N'], ['Carries positions.', DISCOVERY.bare]],
+  [['$GPRMC,120000.00,A,,,,,5.0,90.0,010627,,,A'], ['Carries positions.', DISCOVERY.noCycle]],
   [['$PGRMZ,1,f,3'], ['Carries other sentences.']],
 ])('of %j it says %j', (lines, expected) => {
   const said = sentencesOf(tcp(lines), SEARCH_MS);

@@ -15,8 +15,8 @@ export interface CandidateSummary {
   talkers: string[];
   families: CandidateFamily[];
   positionTalkers: string[];
-  /** Whether its last complete position was a fix. */
-  fix: 'fix' | 'noFix' | 'noCycle';
+  /** Whether its last complete position was a fix; "bare" when no sentence told of one. */
+  fix: 'fix' | 'noFix' | 'noCycle' | 'bare';
   /** From its last position sentence to the end of the search. */
   lastPositionAgeMs: number | null;
 }
@@ -37,6 +37,7 @@ export function summarizeCandidate({ lines }: TcpCandidate, endMs: number): Cand
   const families = new Set<CandidateFamily>();
   const positionTalkers = new Set<string>();
   let lastPositionAt: number | null = null;
+  let tellsOfFix = false;
   for (const { talker, proprietary, formatters, other } of talkers) {
     if (proprietary || other) families.add('other');
     for (const { formatter, lastAt } of proprietary ? [] : formatters) {
@@ -44,6 +45,7 @@ export function summarizeCandidate({ lines }: TcpCandidate, endMs: number): Cand
       families.add(family);
       if (family !== 'position') continue;
       positionTalkers.add(talker);
+      tellsOfFix ||= formatter === 'RMC' || formatter === 'GGA';
       lastPositionAt = Math.max(lastPositionAt ?? 0, lastAt);
     }
   }
@@ -51,7 +53,7 @@ export function summarizeCandidate({ lines }: TcpCandidate, endMs: number): Cand
     talkers: talkers.filter(({ proprietary }) => !proprietary).map(({ talker }) => talker),
     families: CANDIDATE_FAMILIES.filter((family) => families.has(family)),
     positionTalkers: [...positionTalkers],
-    fix: cycle?.record.outcome ?? 'noCycle',
+    fix: cycle?.record.outcome ?? (tellsOfFix ? 'noCycle' : 'bare'),
     lastPositionAgeMs: lastPositionAt === null ? null : Math.max(0, endMs - lastPositionAt),
   };
 }

@@ -218,6 +218,20 @@ it('speaks of a network GPS that the user has chosen as of that one alone', asyn
   expect(boat.body()).toContain('It is the only feed DUDAriva will use');
 });
 
+it.each([
+  { reads: 'chosen by the user', chosen: PLOTTER, where: '10.0.0.5' },
+  { reads: 'that was found', chosen: null, where: USB },
+])('says what is missing from an instrument $reads that sends GLL alone', async (row) => {
+  const boat = await aboard(row.chosen);
+  if (!row.chosen) await boat.plugIn(USB);
+  const gll: Says = () => ['$GPGLL,4221.60000,N,07103.00000,W,120000.00,A,A'];
+  const { rows } = await boat.pass(20, { [row.where]: gll });
+  expect(rows.at(-1)).toBe('NO POSITION · INSTRUMENT SENDS NEITHER RMC NOR GGA');
+  expect(boat.body()).toContain('switch on one of them');
+  await boat.pass(2, { [row.where]: GPS });
+  expect((await boat.pass(10, { [row.where]: GPS })).rows).toEqual([]);
+});
+
 it('leads back to a mark only from where the boat is known to be', async () => {
   const boat = await aboard(PLOTTER);
   await boat.pass(10, { '10.0.0.5': GPS });

@@ -99,7 +99,7 @@ describe('the state of the feed', () => {
     {
       feedIs: 'a simulator',
       told: [RMC.replace(',,,A', ',,,S'), RMC.replace(',A,', ',V,')],
-      said: ['unavailable simulated', 'unavailable'],
+      said: ['unavailable simulated', 'unavailable none'],
     },
   ])('that is $feedIs is told', ({ told, said }) => {
     const { start, hear, tell, said: heard } = feed();

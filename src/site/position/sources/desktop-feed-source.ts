@@ -116,7 +116,7 @@ export class DesktopFeedSource implements PositionSource {
     if (outcome.kind === 'pending') return;
     run.hasFix = outcome.kind === 'fix';
     if (outcome.kind === 'fix') this.#report(run, { kind: 'fixed', sample: outcome.sample });
-    else this.#report(run, { ...outcome, kind: 'unavailable' });
+    else this.#report(run, { kind: 'unavailable', said: outcome.said ?? 'none' });
   }
 
   async #loadReader(run: Run): Promise<void> {

@@ -22,6 +22,14 @@ export const NOT_A_FIX_WORDS: Readonly<Record<NotMeasured, NoPositionWords>> = {
       NOT_DRAWN,
     ),
   },
+  bare: {
+    row: 'NO POSITION · INSTRUMENT SENDS NEITHER RMC NOR GGA',
+    sourceLine: 'POSITION · RMC OR GGA IS MISSING',
+    body: unchanged(
+      'The instrument sends positions in sentences that do not tell how good they are, such as GLL alone, so the boat is not shown.',
+      'DUDAriva needs RMC or GGA: switch on one of them in the output settings of the instrument, or of the multiplexer behind it.',
+    ),
+  },
   manual: {
     row: 'NO POSITION · INSTRUMENT SAYS ENTERED BY HAND',
     sourceLine: 'POSITION · STATED AS ENTERED BY HAND',

@@ -51,6 +51,12 @@ describe('without a position', () => {
       line: 'POSITION · NOTHING ON THE FEED',
     },
     {
+      state: { kind: 'unavailable', said: 'none' },
+      voice: networkFeedVoice,
+      row: 'NO POSITION FROM THE FEED',
+      line: 'POSITION · INSTRUMENT REPORTED NONE',
+    },
+    {
       state: noSaid,
       voice: automaticVoice,
       row: 'NO POSITION FROM THE INSTRUMENTS',

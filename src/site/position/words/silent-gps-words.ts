@@ -26,14 +26,21 @@ export function noPositionWords(
     notAFixWordsFor(state, voice) ??
     firewallWordsFor(state) ?? {
       row: voice.rows?.[kind] ?? NO_POSITION_WORDS.rows[kind] ?? null,
-      sourceLine: voice.sourceLines?.[kind] ?? NO_POSITION_WORDS.sourceLines[kind],
+      sourceLine:
+        kind === 'unavailable' && state.said === 'none'
+          ? INSTRUMENT_HAS_NONE
+          : (voice.sourceLines?.[kind] ?? NO_POSITION_WORDS.sourceLines[kind]),
       body: voice.bodies?.[kind] ?? NO_POSITION_WORDS.bodies[kind],
     }
   );
 }
 
-export const notAFixWordsFor = (state: PositionState, voice: SourceVoice): NoPositionWords | null =>
-  (state.kind === 'unavailable' && state.said && voice.notAFix?.[state.said]) || null;
+const INSTRUMENT_HAS_NONE = 'POSITION · INSTRUMENT REPORTED NONE';
+
+export function notAFixWordsFor(state: PositionState, voice: SourceVoice): NoPositionWords | null {
+  const said = state.kind === 'unavailable' ? state.said : undefined;
+  return said && said !== 'none' ? (voice.notAFix?.[said] ?? null) : null;
+}
 
 export const firewallWordsFor = (state: PositionState): NoPositionWords | null =>
   state.kind === 'waiting' && state.cause === 'windowsFirewall' ? firewallPositionWords() : null;
