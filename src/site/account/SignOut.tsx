@@ -1,13 +1,9 @@
 import { useEffect, useState } from 'react';
-import { withinMs } from '../../lib/within-ms.ts';
 import type { AccountUser } from '../auth/session-reach.ts';
 import { onLineMaybeBack } from '../device/line-back.ts';
 import { Button } from '../ui/Button.tsx';
 import { Question } from '../ui/Question.tsx';
 import { ACCOUNT_WORDS, ACCOUNT_DATA_WORDS as DATA } from './account-words.ts';
-
-/** Nobody waits longer for a line that is dead. */
-const SEND_WAIT_MS = 3_000;
 
 /** Says what goes with the sign-out before it does. */
 export function SignOut({
@@ -22,7 +18,7 @@ export function SignOut({
   const { id: userId } = user;
   const [isAsked, ask] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
-  const losesAnswer = useWaitingAnswer(userId, isAsked);
+  const losses = useLosses(userId, isAsked);
   if (!isAsked) {
     return (
       <Button look="outline" disabled={isLeaving} onClick={() => ask(true)}>
@@ -42,11 +38,11 @@ export function SignOut({
         void signOut().finally(() => setLeaving(false));
       }}
     >
-      {losesAnswer && (
-        <p role="alert">
-          <strong>{DATA.signOutLosesAnswer}</strong>
+      {losses.map((loss) => (
+        <p key={loss} role="alert">
+          <strong>{loss}</strong>
         </p>
-      )}
+      ))}
       {DATA.signOutWarning().map((paragraph) => (
         <p key={paragraph}>{paragraph}</p>
       ))}
@@ -59,35 +55,30 @@ function providersOf({ app_metadata: about = {} }: AccountUser): unknown[] {
   return [about.provider, ...(Array.isArray(about.providers) ? about.providers : [])];
 }
 
-/** Whether an answer about crew would be lost now. While the question stands, it is sent if it can be. */
-function useWaitingAnswer(userId: string, isAsked: boolean): boolean {
-  const [isWaiting, setWaiting] = useState(false);
+/** What would be lost now, in sentences. While the question stands, it is sent if it can be. */
+function useLosses(userId: string, isAsked: boolean): readonly string[] {
+  const [losses, setLosses] = useState<readonly string[]>([]);
   useEffect(() => {
     if (!isAsked) return;
     let isGone = false;
     const look = async () => {
-      const isLeft = await sendAnswers(userId);
-      if (!isGone) setWaiting(isLeft);
+      const { deliverAll, lostBySignOut } = await import('./undelivered.ts');
+      const say = async () => {
+        const lost = await lostBySignOut(userId);
+        if (!isGone) setLosses(lost);
+        return lost.length > 0;
+      };
+      if (!(await say())) return;
+      await deliverAll(userId);
+      await say();
     };
-    void look();
-    const end = onLineMaybeBack(look);
+    const lookAgain = () => void look().catch(() => undefined);
+    lookAgain();
+    const end = onLineMaybeBack(lookAgain);
     return () => {
       isGone = true;
       end();
     };
   }, [userId, isAsked]);
-  return isWaiting;
-}
-
-/** Sends what is waiting, and answers whether something still is. */
-async function sendAnswers(userId: string): Promise<boolean> {
-  try {
-    const { deliverDecisions, hasCrewAnswers } = await import('./undelivered.ts');
-    if (!(await hasCrewAnswers(userId))) return false;
-    const sending = deliverDecisions(userId).catch(() => undefined);
-    await withinMs(SEND_WAIT_MS, sending, () => undefined);
-    return await hasCrewAnswers(userId);
-  } catch {
-    return false;
-  }
+  return losses;
 }

@@ -1,3 +1,4 @@
+import { counted } from '../../lib/counted.ts';
 import { SITE_DOMAIN } from '../addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../build-settings.ts';
 import { hostWords, inHostWords, registryClient } from '../device/host-words.ts';
@@ -59,6 +60,15 @@ export const ACCOUNT_DATA_WORDS = {
     'Signing out of DUDAriva does not sign you out of Google in your web browser. On a shared computer, sign out of Google there too.',
   signOutLosesAnswer:
     'Your last answer on the crew page has not reached the servers yet, and is lost if you sign out now: nobody hears of it, and whoever records you as crew goes on doing so. Stay signed in until there is a connection.',
+  signOutLosesRecords: (waypoints: number, routes: number) =>
+    `Not on your account yet, and lost if you sign out now: ${joinLabels([
+      ...(waypoints > 0 ? [counted(waypoints, 'waypoint')] : []),
+      ...(routes > 0 ? [counted(routes, 'route')] : []),
+    ])}.`,
+  signOutLosesReports: (count: number) =>
+    `Not sent yet, and lost if you sign out now: ${counted(count, 'report')} to ZAVO.`,
+  signOutLosesRecording:
+    'A passage is being recorded. If you sign out now, the recording ends and is removed with your other passages.',
   signOutConfirm: 'Sign out and remove local data',
   signOutCancel: 'Stay signed in',
   deletionLocalNote: inHostWords(

@@ -1,19 +1,61 @@
+import { membersOf } from '../../lib/unknown-values.ts';
+import { pageFunctions } from '../auth/page-functions.ts';
 import { reconcileCrew } from '../crew/crew-client.ts';
 import { CrewStore } from '../crew/crew-store.ts';
+import { openKey } from '../logbook/passage-store.ts';
+import { isUnsynced, parseSynced } from '../records/synced-record.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
+import { reportSender, reportsOf } from '../support/use-report-outbox.ts';
+import { routeSync, waypointSync } from '../sync/record-syncs.ts';
 import { atWork } from '../sync/sync-worker-client.ts';
 import { finishTurningOff } from '../sync/turn-off.ts';
+import { ACCOUNT_DATA_WORDS as WORDS } from './account-words.ts';
 import { CONSENT_DOMAINS } from './deletion/server-deletion.ts';
 
-/** What the user has decided here and the account doesn't know yet: answers about crew, ended syncs. */
+/** What the user has decided or made here and nobody else knows yet. */
 
-export const hasCrewAnswers = async (userId: string): Promise<boolean> =>
+const hasCrewAnswers = async (userId: string): Promise<boolean> =>
   (await new CrewStore(hostPlatform).pushQueue(userId)).length > 0;
 
-/** Sends it, as far as the line lets it. */
+/** Sends what the user has decided about crew and syncs, as far as the line lets it. */
 export async function deliverDecisions(userId: string): Promise<void> {
   if (await hasCrewAnswers(userId)) await reconcileCrew();
   await atWork(async (session, platform) => {
     for (const { slice } of CONSENT_DOMAINS) await finishTurningOff(slice, session, platform);
   });
+}
+
+/** Sends everything that a sign-out would take away. */
+export async function deliverAll(userId: string): Promise<void> {
+  const reports = pageFunctions && reportSender(pageFunctions, userId);
+  await Promise.allSettled([
+    deliverDecisions(userId),
+    waypointSync.run().then(routeSync.run),
+    reports?.flush().then(() => reports.end()),
+  ]);
+}
+
+/** What would be lost if the user signed out now, each in a sentence. */
+export async function lostBySignOut(userId: string): Promise<string[]> {
+  const [hasAnswers, waypoints, routes, passage] = await Promise.all([
+    hasCrewAnswers(userId),
+    unsent('waypoint', userId),
+    unsent('route', userId),
+    hostPlatform.kv.get(openKey(userId)),
+  ]);
+  const reports = reportsOf(userId).length;
+  return [
+    ...(hasAnswers ? [WORDS.signOutLosesAnswer] : []),
+    ...(waypoints + routes > 0 ? [WORDS.signOutLosesRecords(waypoints, routes)] : []),
+    ...(reports > 0 ? [WORDS.signOutLosesReports(reports)] : []),
+    ...(passage ? [WORDS.signOutLosesRecording] : []),
+  ];
+}
+
+/** None where nothing has ever been sent: that sync is off, and the user is told what that means. */
+async function unsent(namespace: 'waypoint' | 'route', userId: string): Promise<number> {
+  const kept = await hostPlatform.records.getAll(namespace, `${userId}:`);
+  const records = kept.flatMap((each) => parseSynced(membersOf(each).record) ?? []);
+  const isSyncOn = records.some(({ syncedRev }) => syncedRev !== null);
+  return isSyncOn ? records.filter(isUnsynced).length : 0;
 }

@@ -6,11 +6,13 @@ import {
   noteLeaving,
   unfinishedLeavings,
 } from '../account/deletion/unfinished-leavings.ts';
+import { LAST_VIEW_KEY } from '../addresses/chart-address.ts';
 import { rememberReturnTo } from '../addresses/return-to.ts';
 import { forgetAcknowledgement } from '../auth/acknowledgement.ts';
 import type { AccountTrace } from '../auth/session-keeper.ts';
 import { SESSION_EVENT } from '../auth/signed-in-identity.ts';
 import { forgetKeptCount } from '../records/kept-count.ts';
+import { durablePrefs } from '../storage/durable-prefs.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
 import { deliverNow } from './keep-delivering.ts';
 
@@ -31,6 +33,7 @@ export const ACCOUNT_TRACES: readonly AccountTrace[] = [
   // A chart that is still open elsewhere may have counted what was left.
   { keptBy: 'page', forget: (userId) => userId && forgetKeptCount(userId) },
   { keptBy: 'page', forget: () => rememberReturnTo(null) },
+  { keptBy: 'device', forget: () => durablePrefs.remove(LAST_VIEW_KEY) },
 ];
 
 /** However the sign-in ends, other tabs hear of it within this. */

@@ -33,12 +33,7 @@ export function useReportOutbox(
 
   useEffect(() => {
     if (!access || !userId) return;
-    const sending = new ReportSender({
-      read: () => ofUser(readPreference(REPORT_OUTBOX), userId),
-      change,
-      send: (report) => submitSupportReport(report, access),
-      now: Date.now,
-    });
+    const sending = reportSender(access, userId);
     const flush = () => void sending.flush();
     sender.current = sending;
     void restoreReports().finally(flush);
@@ -64,11 +59,22 @@ export function useReportOutbox(
   return useMemo(() => ({ pending, enqueue, remove }), [pending, enqueue]);
 }
 
+export const reportSender = (access: FunctionAccess, userId: string): ReportSender =>
+  new ReportSender({
+    read: () => ofUser(readPreference(REPORT_OUTBOX), userId),
+    change,
+    send: (report) => submitSupportReport(report, access),
+    now: Date.now,
+  });
+
 /** Always from what is stored now: other tabs write there too. */
 const change = (edit: (reports: Reports) => Reports): void =>
   writePreference(REPORT_OUTBOX, edit(readPreference(REPORT_OUTBOX)));
 
-/** Removes the reports of a deleted account, which nobody could send any more. */
+export const reportsOf = (userId: string): Reports =>
+  readPreference(REPORT_OUTBOX).filter((report) => report.user_id === userId);
+
+/** Nobody else may read them, nor could send them. What was written signed out belongs to the device. */
 export const dropReportsOf = (userId: string): void =>
   change((reports) => reports.filter((report) => report.user_id !== userId));
 

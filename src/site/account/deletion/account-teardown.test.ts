@@ -29,6 +29,9 @@ async function openPage() {
     ...(await import('../account-stores.ts')),
     ...(await import('./left-packs.ts')),
     ...(await import('./unfinished-leavings.ts')),
+    ...(await import('../../preferences/preference-store.ts')),
+    ...(await import('../../support/report-outbox.ts')),
+    ...(await import('../../support/support-report.ts')),
     ...(await import('../../boats/boat-actions.ts')),
     ...(await import('../../boats/active-boat.ts')),
     ...(await import('../../site-frame/account-traces.ts')),
@@ -70,7 +73,19 @@ it('takes one account off the device and leaves the other as it was', async () =
   await page.setActiveBoat(page.platform, 'ben', boat.ok ? boat.record.id : '');
   const bens = (await left(page)).filter((key) => key.includes('ben:'));
   expect(bens).toHaveLength(stores.length + 1);
+  for (const user_id of ['ann', 'ben', null])
+    page.writePreference(page.REPORT_OUTBOX, [
+      ...page.readPreference(page.REPORT_OUTBOX),
+      page.readSupportReport({
+        client_report_id: `of ${user_id}`,
+        subject: '',
+        message: '',
+        user_id,
+      })!,
+    ]);
   expect(await page.forgetAccountData(page.platform, 'ann')).toEqual({ ok: true, failed: [] });
+  const reports = page.readPreference(page.REPORT_OUTBOX).map((each) => each.client_report_id);
+  expect(reports).toEqual(['of ben', 'of null']);
   const kept = (await left(page)).filter((key) => key !== 'kv dudariva.device-id');
   expect(kept.sort()).toEqual([...bens, 'kv dudariva.boat.active'].sort());
   expect(page.removedFiles()).toEqual(['packs/ann', 'packs/ann/1.tiles.json']);

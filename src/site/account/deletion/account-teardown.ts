@@ -7,6 +7,7 @@ import { isOthersText } from '../../records/forget-own-key.ts';
 import { forgetKeptCount } from '../../records/kept-count.ts';
 import { announceRecordChange } from '../../records/record-changes.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
+import { dropReportsOf } from '../../support/use-report-outbox.ts';
 import { PackStore } from '../../tiles/packs/pack-store.ts';
 import { ACCOUNT_KV_KEYS, ACCOUNT_STORES } from '../account-stores.ts';
 import { noteLeftPacks, removeLeftPacks } from './left-packs.ts';
@@ -28,7 +29,10 @@ export interface Teardown {
   until?: Promise<unknown>;
 }
 
-/** Removes an account's records from the device, while nothing works for it in any tab. Never fails. */
+/**
+ * Removes an account's records from the device, and its reports that wait to be sent, while nothing works
+ * for it in any tab. Never fails.
+ */
 export function forgetAccountData(
   platform: HostPlatform,
   userId: string,
@@ -36,7 +40,9 @@ export function forgetAccountData(
 ): Promise<TeardownReport> {
   return new Promise((resolve) => {
     void whileWorkRests(userId, async () => {
-      resolve(isDue() ? await clearRecords(platform, userId) : { ok: false, failed: [] });
+      const isStillDue = isDue();
+      if (isStillDue) dropReportsOf(userId);
+      resolve(isStillDue ? await clearRecords(platform, userId) : { ok: false, failed: [] });
       await until;
     });
   });

@@ -4,7 +4,6 @@ import type { BackendClient } from '../../backend/backend-client.ts';
 import { askFunction, type FunctionAccess, isSuccess } from '../../backend/function-exchange.ts';
 import { whileResting, whileUploadsRest } from '../../records/account-work.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
-import { dropReportsOf } from '../../support/use-report-outbox.ts';
 import type { SyncSession } from '../../sync/sync-session.ts';
 import { endWithdrawal } from '../../sync/withdrawal-latch.ts';
 import { clearRecords, forgetAccountData } from './account-teardown.ts';
@@ -68,7 +67,6 @@ export async function deleteMyAccount(
 ): Promise<AccountDeletionOutcome> {
   const reason = await whileUploadsRest(userId, () => requestAccountDeletion(access, client));
   if (reason) return { kind: 'failed', reason };
-  dropReportsOf(userId);
   // Withdrawals that were cut off went with the account; nothing must try to finish them.
   for (const { slice } of CONSENT_DOMAINS) {
     await endWithdrawal(platform.kv, slice.latchKey, userId);

@@ -4,7 +4,7 @@ import { withReturnTo } from '../../addresses/return-to.ts';
 import { useMirlAuth } from '../../auth/MirlAuthContext.tsx';
 import { RouteLink } from '../../ui/RouteLink.tsx';
 import { usePageMeta } from '../../ui/use-page-meta.ts';
-import { AccountCreatedPanel } from './AccountFaces.tsx';
+import { AccountCreatedPanel, KnownAddressNote } from './AccountFaces.tsx';
 import controls from './AuthControls.module.css';
 import {
   AuthAlert,
@@ -46,6 +46,7 @@ export default function SignUp() {
       <AuthLayout title={AUTH_WORDS.createdTitle}>
         <AccountCreatedPanel
           email={address}
+          returnPath={returnPath}
           onSignIn={() => navigate(signInPath, { state: chooserState(address) })}
           onStartAgain={() => {
             setSent(false);
@@ -80,6 +81,7 @@ export default function SignUp() {
             The link signs you in. You will be asked to read and acknowledge what DUDAriva is for
             before the chart opens.
           </p>
+          <KnownAddressNote email={address} returnPath={returnPath} />
         </>
       )}
       {configured && !sent && (

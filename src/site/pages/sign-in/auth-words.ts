@@ -20,6 +20,14 @@ export const AUTH_WORDS = {
   createdSpamNote: 'Nothing arrives in a minute or two? Look in the junk or spam folder.',
   createdAct: 'Go to sign in',
   createdWrongAddress: 'I used the wrong email — start again',
+  /** Shown to everybody, so that the page never tells who has an account. */
+  knownAddress: {
+    before: 'An address that already has an account gets no letter: ',
+    signIn: 'sign in',
+    between: ' or ',
+    reset: 'reset the password',
+    after: '.',
+  },
   sendLinkAgain: 'Send the link again',
   linkSentAgain: (address: string) =>
     `We sent a new link to ${address}. Open it to confirm the address.`,

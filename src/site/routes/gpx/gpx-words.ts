@@ -1,3 +1,4 @@
+import { counted } from '../../../lib/counted.ts';
 import { listed } from '../../../lib/listed.ts';
 import { hostWords } from '../../device/host-words.ts';
 import type { GpxFailure, GpxNote, GpxRefusedPoint, GpxRefusedRoute } from './parse.ts';
@@ -15,11 +16,8 @@ export const EXPORT_TITLE = 'Export as GPX';
 export const EXPORT_PRIVACY =
   'The file is written on this device. Nothing is uploaded — you choose where it goes next.';
 
-export const count = (number: number, noun: string): string =>
-  `${number} ${noun}${number === 1 ? '' : 's'}`;
-
 export const summary = (marks: number, routes: number): string =>
-  [marks > 0 && count(marks, 'mark'), routes > 0 && count(routes, 'route')]
+  [marks > 0 && counted(marks, 'mark'), routes > 0 && counted(routes, 'route')]
     .filter(Boolean)
     .join(' · ') || 'Nothing';
 
@@ -53,15 +51,15 @@ export function refusedRouteText({ name, reason }: GpxRefusedRoute): string {
 export function noteText(note: GpxNote): string {
   switch (note.kind) {
     case 'tracks-not-imported':
-      return `${count(note.trackCount, 'track')} (${note.pointCount.toLocaleString()} points) ${note.trackCount === 1 ? 'was' : 'were'} not imported. A track is a record of where a boat has been; a route is where you mean to go. VEVErer does not turn one into the other, and a track has far more points than a route can hold.`;
+      return `${counted(note.trackCount, 'track')} (${note.pointCount.toLocaleString()} points) ${note.trackCount === 1 ? 'was' : 'were'} not imported. A track is a record of where a boat has been; a route is where you mean to go. VEVErer does not turn one into the other, and a track has far more points than a route can hold.`;
     case 'elevations-dropped':
-      return `${count(note.count, 'point')} carried an elevation. VEVErer marks hold a position only, so it was not kept.`;
+      return `${counted(note.count, 'point')} carried an elevation. VEVErer marks hold a position only, so it was not kept.`;
     case 'times-dropped':
-      return `${count(note.count, 'point')} carried a timestamp from the other app. It was not kept.`;
+      return `${counted(note.count, 'point')} carried a timestamp from the other app. It was not kept.`;
     case 'extensions-ignored':
-      return `${count(note.count, 'point')} carried extra fields from another app. VEVErer read the position, the name and the note, and ignored the rest.`;
+      return `${counted(note.count, 'point')} carried extra fields from another app. VEVErer read the position, the name and the note, and ignored the rest.`;
     case 'symbols-not-kept':
-      return `${count(note.count, 'mark')} carried a symbol from the other app. VEVErer draws one mark glyph, so the symbol was not kept.`;
+      return `${counted(note.count, 'mark')} carried a symbol from the other app. VEVErer draws one mark glyph, so the symbol was not kept.`;
   }
 }
 
@@ -71,7 +69,7 @@ export function savedBeforeText({ marks, routes }: ImportPlan): string[] {
     (all) => all.filter((one) => !isNew(one)).length,
   );
   if (!known && !knownRoutes) return [];
-  const parts = [known && count(known, 'mark'), knownRoutes && count(knownRoutes, 'route')];
+  const parts = [known && counted(known, 'mark'), knownRoutes && counted(knownRoutes, 'route')];
   const are = (known ?? 0) + (knownRoutes ?? 0) === 1 ? 'was' : 'were';
   return [
     `${listed(parts.filter((part) => typeof part === 'string'))} of this file ${are} here already.`,
@@ -89,17 +87,17 @@ export function importNotes(plan: ImportPlan, outcome: ImportOutcome): string[] 
     ...failures.map((failure) => `Could not save ${failure}.`),
     ...(plan.marksAddedForRoutes > 0
       ? [
-          `${count(plan.marksAddedForRoutes, 'mark')} added so the imported routes had something to point at. A VEVErer route is a list of your marks, in order — it holds no positions of its own.`,
+          `${counted(plan.marksAddedForRoutes, 'mark')} added so the imported routes had something to point at. A VEVErer route is a list of your marks, in order — it holds no positions of its own.`,
         ]
       : []),
     ...(routesWritten > 0
       ? [
-          `${count(routesWritten, 'route')} saved in ${hostWords.thisHost}. Routes reach your account when route sync is on, their marks when waypoint sync is on.`,
+          `${counted(routesWritten, 'route')} saved in ${hostWords.thisHost}. Routes reach your account when route sync is on, their marks when waypoint sync is on.`,
         ]
       : []),
     ...(unnamed > 0
       ? [
-          `${count(unnamed, 'mark')} had no name in the file, so VEVErer named ${unnamed === 1 ? 'it' : 'them'} for you.`,
+          `${counted(unnamed, 'mark')} had no name in the file, so VEVErer named ${unnamed === 1 ? 'it' : 'them'} for you.`,
         ]
       : []),
     ...plan.notes.map(noteText),

@@ -1,0 +1,3 @@
+/** "1 route", "2 routes". */
+export const counted = (count: number, noun: string): string =>
+  `${count} ${noun}${count === 1 ? '' : 's'}`;
