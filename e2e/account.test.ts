@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, inject, it } from 'vitest';
 import { DESKTOP, launchBrowser } from './support/browser.ts';
@@ -210,4 +211,54 @@ it('leaves nothing of a deleted account, here or there, though another tab was r
   expect(left.filter((place) => /lastView|sunPlace|tide\.stations|onboarding/.test(place))).toEqual(
     [],
   );
+});
+
+it('offers what it has of an account that was deleted elsewhere, and only to whoever was signed in', async () => {
+  const own = await browser.newContext({ ...DESKTOP, baseURL: inject('siteUrl') });
+  const page = await own.newPage();
+  const userId = await signIn(page, 'Dee');
+  const keepMark = () =>
+    page.evaluate(async (owner) => {
+      const opening = indexedDB.open('dudariva');
+      await new Promise((resolve) => {
+        opening.onsuccess = resolve;
+      });
+      const id = '00000000-0000-4000-8000-000000000001';
+      const times = { createdAt: 1, updatedAt: 1, deletedAt: null };
+      const place = { name: 'Home', lat: 42, lon: -71, note: null };
+      const record = { id, ...place, ...times, rev: 1, deviceId: 'd', syncedRev: null };
+      const writing = opening.result.transaction('waypoint', 'readwrite');
+      writing.objectStore('waypoint').put({ userId: owner, record }, `${owner}:${id}`);
+      await new Promise((resolve) => {
+        writing.oncomplete = resolve;
+      });
+      opening.result.close();
+    }, userId);
+  const endSession = () =>
+    page.evaluate(() => {
+      const session = JSON.parse(localStorage.getItem('dudariva.auth')!);
+      localStorage.setItem('dudariva.auth', JSON.stringify({ ...session, expires_at: 1 }));
+      indexedDB.deleteDatabase('dudariva-auth');
+    });
+  await keepMark();
+  await sql('delete from auth.users where id = $1', userId);
+  await endSession();
+  await page.reload();
+  const dialog = page.getByRole('dialog', { name: 'This account was deleted' });
+  await dialog.getByText('still has its 1 waypoint').waitFor();
+  const [file] = await Promise.all([
+    page.waitForEvent('download'),
+    dialog.getByRole('button', { name: 'Save to a file' }).click(),
+  ]);
+  expect(await readFile(await file.path(), 'utf8')).toContain('<name>Home</name>');
+
+  // Whoever comes later is told of it, and gets nothing.
+  await page.reload();
+  await page.getByText('still has 1 waypoint of an account').waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  await page.getByRole('button', { name: 'Remove them' }).click();
+  await page.getByRole('button', { name: 'Remove', exact: true }).click();
+  await page.getByText('still has 1 waypoint').waitFor({ state: 'detached' });
+  expect(Object.values(await keptHere(page)).filter((text) => text.includes(userId))).toEqual([]);
+  await own.close();
 });

@@ -100,6 +100,29 @@ export const CLEARS_ALL_DATA =
     ? `Clearing site data for ${SITE_DOMAIN} in your browser settings`
     : hostWords.ClearsLocalDataShort;
 
+/** Of accounts whose sign-in has ended without a sign-out; only their own people may see what is there. */
+export const LEFT_RECORDS = {
+  note: (what: string) =>
+    `${hostWords.ThisHost} still has ${what} of an account that was signed in here. Sign in to that account to go on with them.`,
+  remove: 'Remove them',
+  question: 'Remove these records?',
+  questionNote: 'What has not reached that account is lost for good.',
+  keep: 'Keep them',
+  confirm: 'Remove',
+  failed: `${hostWords.ThisHost} could not remove everything. It is tried again each time this page opens.`,
+} as const;
+
+export const DELETED_ELSEWHERE = {
+  title: 'This account was deleted',
+  note: (what: string) =>
+    `It was deleted on another device. ${hostWords.ThisHost} still has its ${what}, and nobody can sign in to them any more. A file keeps the waypoints and routes.`,
+  save: 'Save to a file',
+  saved: 'The file is among your downloads.',
+  failed: 'The file could not be written.',
+  remove: LEFT_RECORDS.remove,
+  fileTitle: 'Waypoints and routes',
+} as const;
+
 /** Said to whoever comes next, when the device still refuses to give something up. */
 export const LEFT_BEHIND = {
   title: 'Some data of the last account is still here',

@@ -31,6 +31,18 @@ export function readSignedInIdentity(local = pageLocalStorage()): SignedInIdenti
   };
 }
 
+/** The last access token of whoever was signed in when the page came. */
+export interface LastAccess {
+  userId: string;
+  accessToken: string;
+}
+
+export function readLastAccess(local = pageLocalStorage()): LastAccess | null {
+  const stored = membersOf(parseJson(safeLocalTexts(local).read(AUTH_STORAGE_KEY)));
+  const [userId, accessToken] = [membersOf(stored.user).id, stored.access_token];
+  return isFilledText(userId) && isFilledText(accessToken) ? { userId, accessToken } : null;
+}
+
 export function initialsOf({
   name,
   email,

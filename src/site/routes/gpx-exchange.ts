@@ -128,6 +128,16 @@ function noticeOf(taken: readonly Taken[]): string[] {
   return [...new Set(lines)];
 }
 
+/** Everything that a file can take of an account's marks and routes. */
+export async function saveAllAsGpx(
+  platform: HostPlatform,
+  userId: string,
+  title: string,
+): Promise<void> {
+  const { exportAllGpx } = await import('./gpx-files.ts');
+  download(await exportAllGpx(platform, userId, title));
+}
+
 function download({ text, type, filename }: { text: string; type: string; filename: string }) {
   const address = URL.createObjectURL(new Blob([text], { type }));
   const link = document.createElement('a');

@@ -48,6 +48,17 @@ export async function importGpx(
   return { lines, markIds, routeIds };
 }
 
+export async function exportAllGpx(platform: HostPlatform, userId: string, title: string) {
+  const waypoints = await listLocalWaypoints(platform, userId);
+  const marks = new Map(waypoints.map((mark) => [mark.id, mark]));
+  const routes = (await listLocalRoutes(platform, userId)).map(({ name, waypointIds }) => ({
+    name,
+    points: waypointIds.flatMap((id) => marks.get(id) ?? []),
+  }));
+  const text = writeGpx({ title, waypoints, routes });
+  return { text, type: GPX_MIME, filename: gpxFilename(title) };
+}
+
 /** A route is never written without some of its marks. */
 export async function exportGpx(
   platform: HostPlatform,

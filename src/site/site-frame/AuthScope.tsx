@@ -1,11 +1,20 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Outlet } from 'react-router';
 import { LEFT_BEHIND } from '../account/account-words.ts';
+import type { LeftRecords } from '../account/deletion/left-records.ts';
+import { loadBackend } from '../auth/backend-access.ts';
 import { MirlAuthProvider, useMirlAuth } from '../auth/MirlAuthContext.tsx';
+import { readLastAccess } from '../auth/signed-in-identity.ts';
+import { hostPlatform } from '../storage/host-platform.ts';
 import { Button } from '../ui/Button.tsx';
 import { Dialog } from '../ui/Dialog.tsx';
+import { loadedQuietly } from '../ui/loaded-later.tsx';
 import { ACCOUNT_TRACES, finishLeavings } from './account-traces.ts';
 import { keepDelivering } from './keep-delivering.ts';
+
+const DeletedElsewhere = loadedQuietly(() =>
+  import('../account/deletion/DeletedElsewhere.tsx').then((module) => module.DeletedElsewhere),
+);
 
 /** One sign-in state for every screen that needs one, also while going from screen to screen. */
 export default function AuthScope() {
@@ -13,6 +22,7 @@ export default function AuthScope() {
     <MirlAuthProvider traces={ACCOUNT_TRACES}>
       <Outlet />
       <LeftBehind />
+      <Deleted />
     </MirlAuthProvider>
   );
 }
@@ -37,4 +47,24 @@ function LeftBehind() {
       <p>{LEFT_BEHIND.text}</p>
     </Dialog>
   );
+}
+
+/** Looks, when a sign-in ends by itself, whether that is because its account was deleted elsewhere. */
+function Deleted() {
+  const { loading, user, session } = useMirlAuth();
+  const [atStart] = useState(readLastAccess);
+  const last = useRef(atStart);
+  const [left, setLeft] = useState<LeftRecords | null>(null);
+  useEffect(() => {
+    if (loading) return;
+    const ended = last.current;
+    last.current = session && { userId: session.user.id, accessToken: session.access_token };
+    if (user || !ended) return;
+    Promise.all([import('../account/deletion/left-records.ts'), loadBackend()])
+      .then(([{ findDeletedElsewhere }, client]) =>
+        findDeletedElsewhere(hostPlatform, client, ended),
+      )
+      .then(setLeft, () => undefined);
+  }, [loading, user, session]);
+  return left && <DeletedElsewhere left={left} onClose={() => setLeft(null)} />;
 }

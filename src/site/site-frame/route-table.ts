@@ -18,7 +18,7 @@ export type SiteRoute =
  * here, so a screen appears everywhere by being added to this table.
  */
 export const ROUTES: readonly SiteRoute[] = [
-  { path: '/signin', auth: true, screen: () => import('../pages/sign-in/SignIn.tsx') },
+  { path: '/signin', auth: true, screen: () => import('./SignInScreen.tsx') },
   { path: '/signup', auth: true, screen: () => import('../pages/sign-in/SignUp.tsx') },
   {
     path: '/forgot-password',

@@ -105,7 +105,7 @@ export async function requestAccountDeletion(
 }
 
 /** Null when the sign-in service doesn't say. */
-async function accountIsThere(
+export async function accountIsThere(
   { auth }: Pick<BackendClient, 'auth'>,
   token: string,
 ): Promise<boolean | null> {

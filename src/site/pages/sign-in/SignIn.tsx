@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Link, Navigate, useLocation, useNavigate } from 'react-router';
 import { withReturnTo } from '../../addresses/return-to.ts';
 import { EMAIL_NOT_CONFIRMED } from '../../auth/auth-operations.ts';
@@ -21,7 +21,8 @@ import { AUTH_WORDS, HOST_AUTH_FLAGS } from './auth-words.ts';
 import { chooserState, readChooserState } from './chooser-state.ts';
 import { useAttempt, useSignInRoads } from './use-auth-page.ts';
 
-export default function SignIn() {
+/** `note` is what this device has to say to whoever signs in. */
+export default function SignIn({ note }: { note?: ReactNode }) {
   usePageMeta({
     path: '/signin',
     title: 'Sign in — DUDAriva',
@@ -107,6 +108,7 @@ export default function SignIn() {
             <AuthNotice>{sentAgainTo && AUTH_WORDS.linkSentAgain(sentAgainTo)}</AuthNotice>
             <SubmitButton busy={busy}>Sign in</SubmitButton>
           </form>
+          {note}
         </>
       ) : (
         <AuthAlert>Sign-in is not available on this deployment yet.</AuthAlert>
