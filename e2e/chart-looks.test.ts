@@ -93,6 +93,12 @@ it('has drawn all that there is to see when it stops drawing', async () => {
   }
 });
 
+it('writes the name of a town once, also where it shows larger than its tiles', async () => {
+  await open({ initialView: { center: [-71.01, 42.377], zoom: 15 } });
+  const names = (await shown('s52-BUAARE-label')).filter(({ OBJNAM }) => OBJNAM === 'Narrowsgate');
+  expect(names).toHaveLength(1);
+});
+
 it('says so while the browser gives it no graphics, and comes back to its place', async () => {
   await open({});
   const place = () => page.evaluate(() => window.canvas.map?.getCenter().toArray());

@@ -139,6 +139,8 @@ export class ChartMap {
       pitch,
       transformRequest: (url) => provider.transformRequest(url),
       attributionControl: false,
+      // Deeper than the tiles, each of their pieces would write the names of its areas anew.
+      zoomLevelsToOverscale: undefined,
       refreshExpiredTiles: false,
     });
     markStart('map-create-end');
