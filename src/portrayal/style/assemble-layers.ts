@@ -3,7 +3,12 @@ import type { ColourTableName } from '../catalogue/colour-tables.ts';
 import { resolveColourToken } from '../catalogue/colours.ts';
 import { drawOrderClasses } from '../catalogue/draw-order.ts';
 import { DEFAULT_REGION } from '../catalogue/tile-sets.ts';
-import { type FeatureLayer, featureLayer, metadataOf } from '../language/feature-layer.ts';
+import {
+  type FeatureLayer,
+  featureLayer,
+  metadataOf,
+  objectClassOf,
+} from '../language/feature-layer.ts';
 import { GEOMETRY_FILTERS } from '../language/geometry-filters.ts';
 import { MARK_PRIORITY } from '../layers/label-priorities.ts';
 import { buildLabelLayer } from '../layers/labels.ts';
@@ -112,7 +117,12 @@ function buildChartedLayers(
   const features = classFeatureLayers(classes, fan, (name) =>
     buildObjectClassLayers(name, table, region, { safetyContour }),
   );
-  const marks = [...features.filter(isMark), ...buildLampLayers(region, table)];
+  const symbols = features.filter(isMark);
+  const marks = [
+    ...symbols.filter(isPost),
+    ...symbols.filter((layer) => !isPost(layer)),
+    ...buildLampLayers(region, table),
+  ];
   const words = assembleLabels(labels, fan, {
     table,
     region,
@@ -134,6 +144,10 @@ function isMark(layer: FeatureLayer): boolean {
   const role = metadataOf(layer)['s52:role'];
   return layer.type === 'symbol' && (role === undefined || role === 'isolated-danger-ring');
 }
+
+/** Posts of a harbour chart would hide the beacons of a coarser one. */
+const isPost = (layer: FeatureLayer): boolean =>
+  /^(PILPNT|MORFAC)$/.test(objectClassOf(layer) ?? '');
 
 /** The world, with the water of charted areas over its no-coverage hatch. */
 function worldLayers(table: ColourTableName, region: string): LayerSpecification[] {

@@ -119,6 +119,7 @@ describe('what lies over what', () => {
       ['s52-LIGHTS-sector-leg-2', 's52-BOYLAT-symbol-band1'],
       ['s52-SOUNDG-label', 's52-BOYLAT-symbol-band1'],
       ['s52-BOYLAT-symbol-band6', 's52-LIGHTS-symbol-band1'],
+      ['s52-PILPNT-symbol-band6', 's52-BCNLAT-symbol-band1'],
       ['s52-LIGHTS-symbol-band6', 's52-BOYLAT-label'],
       ['s52-SEAARE-label-cell1-notdom', 's52-SOUNDG-label'],
       ['s52-SOUNDG-label', 's52-LIGHTS-label'],

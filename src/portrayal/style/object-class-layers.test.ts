@@ -68,6 +68,12 @@ it('draws a lighthouse only where a tower carries a light', () => {
   expect([symbolOf('["33"]'), symbolOf('["31"]')]).toEqual(['LIGHTHOUSE01', 'BCNTOW01']);
 });
 
+it.each([12, 14, 16])('draws posts smaller than beacons at zoom %d', (zoom) => {
+  const sizeOf = (name: string) =>
+    Number(propertyOf(buildObjectClassLayers(name, 'DAY')[0], 'icon-size', {}, zoom));
+  expect(sizeOf('PILPNT')).toBeLessThan(0.75 * sizeOf('BCNLAT'));
+});
+
 describe('the colour of water', () => {
   const colour = (objectClass: string, properties: Record<string, unknown>) => {
     const [layer] = buildObjectClassLayers(objectClass, 'DAY', 'charts', { safetyContour: 10 });

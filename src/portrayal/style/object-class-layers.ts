@@ -69,6 +69,8 @@ const ICON_OPACITIES: Readonly<Record<string, () => ExpressionSpecification>> = 
 
 const OVERLAP_ICON_SIZE = zoomRamp([6, 0.4], [10, 0.46], [12, 0.63], [14, 0.85], [18, 1.4]);
 const LIGHT_ICON_SIZE = zoomRamp([6, 0.3], [12, 0.42], [14, 0.6], [18, 1]);
+/** Harbours have dozens, which mustn't hide channels and marks. */
+const POST_ICON_SIZE = zoomRamp([10, 0.2], [12, 0.35], [14, 0.6], [18, 1]);
 const DANGER_ICON_SIZE = zoomRamp(
   [10, 0.16],
   [11, 0.22],
@@ -156,6 +158,7 @@ function symbolLayout(
       'icon-padding': 2,
       'symbol-sort-key': dangerSortKey(),
     }),
+    ...(objectClass === 'PILPNT' && { 'icon-size': POST_ICON_SIZE }),
     ...(objectClass === 'LIGHTS' && {
       'icon-ignore-placement': true,
       'icon-size': LIGHT_ICON_SIZE,
