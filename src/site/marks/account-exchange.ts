@@ -11,10 +11,18 @@ export interface AccountStanding {
   isAsked: boolean;
 }
 
+const NO_NEWS = { toTake: false, toSend: false };
+
 /** A router stays up while its line to the shore is gone: no event tells when that is back. */
 const NEXT_TRY_MS = [30_000, 60_000, 120_000, 300_000];
 
-/** Asks the account from the moment it is begun: then, and whenever the page comes back or the line changes. */
+/** Two devices lie side by side, and one shows what is marked on the other. */
+const LOOK_MS = 60_000;
+
+/**
+ * Asks the account from the moment it is begun: then, and whenever the page comes back or the line changes.
+ * In between it looks whether there is anything to ask for.
+ */
 export class AccountExchange implements ReadStore<AccountStanding> {
   readonly #account: RecordSync;
   readonly #standing = createValueStore<AccountStanding>({
@@ -37,10 +45,14 @@ export class AccountExchange implements ReadStore<AccountStanding> {
     if (this.#end) return;
     const ask = () => void this.ask();
     const endVisible = onPageVisible(ask);
+    const looking = setInterval(() => {
+      if (!isPageHidden()) void this.look();
+    }, LOOK_MS);
     const lineChanges = ['online', 'offline'];
     for (const event of lineChanges) window.addEventListener(event, ask);
     this.#end = () => {
       endVisible();
+      clearInterval(looking);
       for (const event of lineChanges) window.removeEventListener(event, ask);
     };
     ask();
@@ -58,6 +70,15 @@ export class AccountExchange implements ReadStore<AccountStanding> {
     const outcome = await attemptSync(this.#account, (state) => tell({ state }));
     if (outcome) tell({ conflicts: outcome.conflicts });
     this.#planNextTry();
+  };
+
+  /** Asks once there is something to take or to send: nobody is to see a check that finds nothing. */
+  readonly look = async (): Promise<void> => {
+    const { state } = this.get();
+    if (!this.#end || state === 'syncing') return;
+    const { toTake, toSend } = await this.#account.news().catch(() => NO_NEWS);
+    // While sync is off, everything here would be there to send.
+    if (toTake || (toSend && state === 'on')) await this.ask();
   };
 
   #planNextTry(): void {

@@ -14,17 +14,20 @@ const DONE: SyncOutcome = { ok: true, pulled: 0, applied: 0, skipped: 0, pushed:
 function listOf(record: SyncedRecord, status: ConsentStatus) {
   const list = createValueStore<AccountList<SyncedRecord> | null>(null);
   const run = vi.fn(async () => DONE);
+  const consent = vi.fn(async () => ({ status, withdrawalPending: false }));
+  const news = vi.fn(async () => ({ toTake: false, toSend: true }));
   const saved = new SavedList<SyncedRecord>({
     userId: 'ann',
     live: { ...list, want: () => list.set({ state: 'read', records: [record] }) },
     visible: (records) => records,
     account: {
       session: async () => ({ ok: true }),
-      consent: async () => ({ status, withdrawalPending: false }),
+      consent,
+      news,
       run,
     },
   });
-  return { saved, run, end: saved.start() };
+  return { saved, run, consent, news, end: saved.start() };
 }
 
 it.each<[string, SyncedRecord, ConsentStatus, number]>([
@@ -71,4 +74,25 @@ it('asks the account at first, when the line comes or goes and after each edit, 
   expect(saved.get().syncState).toBe('on');
   vi.useRealTimers();
   end();
+});
+
+it.each([
+  { status: 'on', toTake: false, toSend: true, asks: true },
+  { status: 'off', toTake: false, toSend: true, asks: false },
+  { status: 'off', toTake: true, toSend: false, asks: true },
+  { status: 'on', toTake: false, toSend: false, asks: false },
+] as const)('looks for news every minute: $toTake, $toSend', async ({ status, asks, ...found }) => {
+  vi.useFakeTimers();
+  const { saved, consent, news, end } = listOf(sent(1), status);
+  news.mockResolvedValue(found);
+  saved.share();
+  await vi.advanceTimersByTimeAsync(59_000);
+  expect(consent).toHaveBeenCalledTimes(1);
+  await vi.advanceTimersByTimeAsync(2_000);
+  expect(news).toHaveBeenCalledTimes(1);
+  expect(consent).toHaveBeenCalledTimes(asks ? 2 : 1);
+  end();
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(news).toHaveBeenCalledTimes(1);
+  vi.useRealTimers();
 });

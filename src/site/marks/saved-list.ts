@@ -98,6 +98,9 @@ export class SavedList<Kept extends SyncedRecord> implements ReadStore<SavedReco
 
   readonly sync = (): Promise<void> => this.#exchange.ask();
 
+  /** Exchanges them if there is anything new on either side. */
+  readonly look = (): Promise<void> => this.#exchange.look();
+
   /** Changes the user's records, and lets the account know afterwards. */
   async change(
     act: (userId: string) => Promise<ActionResult<{ id: string }>>,

@@ -12,7 +12,7 @@ import { WAYPOINT_COLUMNS } from './waypoint-columns.ts';
 import { NOTE_MAX, type WaypointRecord } from './waypoint-model.ts';
 import { waypointStore } from './waypoint-store.ts';
 
-const CURSOR_KEY = 'dudariva.sync.waypoint';
+const CURSOR_KEY = WAYPOINT_SLICE.cursorKey;
 
 /** One exchange of marks with the account. */
 export class WaypointSyncEngine {

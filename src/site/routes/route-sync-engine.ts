@@ -18,7 +18,7 @@ import { ROUTE_COLUMNS, ROUTE_MAX_MARKS } from './route-columns.ts';
 import type { RouteRecord } from './route-model.ts';
 import { routeStore } from './route-store.ts';
 
-const CURSOR_KEY = 'dudariva.sync.route';
+const CURSOR_KEY = ROUTE_SLICE.cursorKey;
 
 /** One exchange of routes with the account. They are lists of marks, and travel only while marks do. */
 export class RouteSyncEngine {

@@ -35,6 +35,9 @@ export function SavedItemsProvider({
     if (showsMenu) items.want();
     if (isShared) items.share();
   }, [items, showsMenu, isShared]);
+  useEffect(() => {
+    if (showsMarks || showsRoutes) items.look();
+  }, [items, showsMarks, showsRoutes]);
 
   const { records: waypoints, activity, syncActivity } = useStoreValue(items.marks);
   const { records: routes, activity: routesActivity } = useStoreValue(items.routes);

@@ -132,6 +132,12 @@ export class SavedItems {
     this.routes.share();
   }
 
+  /** Takes up what other devices have changed since. */
+  look(): void {
+    void this.marks.look();
+    void this.routes.look();
+  }
+
   /** Saves the place under the name of its position, and opens the card for it. */
   readonly dropMark = async (lat: number, lon: number): Promise<ChangeAnswer> => {
     const name = formatDegreesMinutes(lat, lon);

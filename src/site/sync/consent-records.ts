@@ -37,19 +37,28 @@ export interface ConsentSlice {
   forgetCopies(platform: HostPlatform, userId: string): Promise<void>;
 }
 
-export const WAYPOINT_SLICE: ConsentSlice = {
+/** The same of marks or of routes. */
+export interface RecordSlice extends ConsentSlice {
+  table: 'waypoint' | 'route';
+  /** Under it stands how far this device has got with the table. */
+  cursorKey: string;
+}
+
+export const WAYPOINT_SLICE: RecordSlice = {
   kind: 'waypoint_sync',
   textVersion: WAYPOINT_CONSENT_TEXT_VERSION,
   table: 'waypoint',
   latchKey: 'dudariva.sync.waypoint.withdrawal-pending',
+  cursorKey: 'dudariva.sync.waypoint',
   forgetCopies: forgetRecordsSync('waypoint', 'dudariva.sync.waypoint'),
 };
 
-export const ROUTE_SLICE: ConsentSlice = {
+export const ROUTE_SLICE: RecordSlice = {
   kind: 'route_sync',
   textVersion: ROUTE_CONSENT_TEXT_VERSION,
   table: 'route',
   latchKey: 'dudariva.sync.route.withdrawal-pending',
+  cursorKey: 'dudariva.sync.route',
   forgetCopies: forgetRecordsSync('route', 'dudariva.sync.route'),
 };
 

@@ -21,8 +21,10 @@ import {
 import { visibleRoutes } from '../routes/route-model.ts';
 import { routeStore } from '../routes/route-store.ts';
 import { RouteSyncEngine } from '../routes/route-sync-engine.ts';
+import { readDeviceId } from '../storage/device-id.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { grantConsent, ROUTE_SLICE, WAYPOINT_SLICE, withdrawConsent } from './consent-records.ts';
+import { readRecordNews } from './record-news.ts';
 import type { SyncOutcome } from './record-sync.ts';
 import type { SyncSession } from './sync-session.ts';
 import { trialDevice } from './trial-device.fixture.ts';
@@ -153,6 +155,28 @@ describe('marks', () => {
     const other = trialDevice(webNet);
     const outcome = await new WaypointSyncEngine(other).sync(session);
     expect(outcome).toMatchObject({ pulled: 1_200, applied: 1_200, pushed: 0 });
+  });
+
+  it('are looked for without being read', async () => {
+    const session = await signUp('joe');
+    const { userId } = session;
+    const [one, other] = [new Device(session), new Device(session)];
+    const news = ({ platform }: Device) => readRecordNews(WAYPOINT_SLICE, platform, session);
+    await grantConsent(WAYPOINT_SLICE, one.platform, session);
+    const made = await createLocalWaypoint(one.platform, userId, { name: 'Reef', lat: 1, lon: 2 });
+    expect(await news(one)).toEqual({ toTake: false, toSend: true });
+    await one.sync();
+    expect(await news(other)).toEqual({ toTake: true, toSend: false });
+    await other.sync();
+    expect(await news(other)).toEqual({ toTake: false, toSend: false });
+    const { id } = made.ok ? made.record : { id: '' };
+    for (const { platform } of [one, other]) {
+      await renameLocalWaypoint(platform, userId, id, await readDeviceId(platform.kv));
+    }
+    await one.sync();
+    await other.sync();
+    // Held back until the user edits it once more.
+    expect(await news(other)).toEqual({ toTake: false, toSend: false });
   });
 
   it('beyond what the account can take hold up no other', async () => {

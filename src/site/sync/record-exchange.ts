@@ -6,17 +6,15 @@ import { forgetSync, isUnsynced, type SyncedRecord } from '../records/synced-rec
 import { readDeviceId } from '../storage/device-id.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { Sha256 } from '../storage/sha256.ts';
-import { parseServerTimestamp, rowId, toIsoTimestamp } from './consent-acts.ts';
+import { parseServerTimestamp, rowId } from './consent-acts.ts';
 import { syncHeaders } from './consent-records.ts';
 import { toConditionalRow } from './row-forms.ts';
-import type { SyncCursor } from './sync-cursor.ts';
+import { pulledSince, type SyncCursor } from './sync-cursor.ts';
 import type { SyncSession } from './sync-session.ts';
 import { basedOn, resolveRemote, type SyncedKind } from './synced-kind.ts';
 
 const PULL_PAGE_SIZE = 1_000;
 const PUSH_BATCH_SIZE = 500;
-/** A row is stamped before it can be seen, so that a later one may be read first. */
-const PULL_OVERLAP_MS = 300_000;
 /** Sent revisions whose answer was lost, for each record. */
 const SENT_MAX = 5;
 
@@ -79,10 +77,7 @@ export class RecordExchange<Kept extends SyncedRecord> {
     const { lastPulledAt } = this.#cursor;
     const shown = new Set<string>();
     let newest = lastPulledAt;
-    let from =
-      lastPulledAt === null
-        ? ''
-        : `&updated_at=gte.${encodeURIComponent(toIsoTimestamp(lastPulledAt - PULL_OVERLAP_MS))}`;
+    let from = pulledSince(this.#cursor);
     for (;;) {
       const path = `${this.#kind.table}?order=updated_at.asc,id.asc&limit=${PULL_PAGE_SIZE}${from}`;
       const answer = await this.#ask('GET', path);

@@ -8,6 +8,7 @@ function syncOf(changes: Partial<RecordSync>): RecordSync {
   return {
     session: async () => ({ ok: true }),
     consent: async () => allowed,
+    news: async () => ({ toTake: false, toSend: false }),
     run: async () => ({ ok: true, ...quiet }),
     ...changes,
   };

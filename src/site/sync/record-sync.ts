@@ -1,9 +1,12 @@
 import type { ConsentStatus } from './consent-records.ts';
+import type { RecordNews } from './record-news.ts';
 
 /** What marks and routes need of the exchange with the account. */
 export interface RecordSync {
   session(): Promise<{ ok: true } | { ok: false; reason: keyof typeof WITHOUT_SESSION }>;
   consent(): Promise<{ status: ConsentStatus; withdrawalPending: boolean }>;
+  /** Whether a run would find something to do. Fails when the account can't be asked. */
+  news(): Promise<RecordNews>;
   /** One run at a time; all who ask while one waits share it. */
   run(): Promise<SyncOutcome>;
 }

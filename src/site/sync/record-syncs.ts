@@ -1,5 +1,6 @@
-import { type ConsentSlice, ROUTE_SLICE, WAYPOINT_SLICE } from './consent-records.ts';
+import { type RecordSlice, ROUTE_SLICE, WAYPOINT_SLICE } from './consent-records.ts';
 import { nudged } from './nudge.ts';
+import { readRecordNews } from './record-news.ts';
 import type { RecordSync, SyncOutcome } from './record-sync.ts';
 import type { SyncOrder } from './sync-messages.ts';
 import { resolveSyncSession } from './sync-session.ts';
@@ -11,7 +12,7 @@ import { finishTurningOff, needNoWithdrawal, readOwnConsent } from './turn-off.t
 export const waypointSync = recordSync({ type: 'sync' }, WAYPOINT_SLICE);
 export const routeSync = recordSync({ type: 'sync-routes' }, ROUTE_SLICE);
 
-function recordSync(order: SyncOrder, slice: ConsentSlice): RecordSync {
+function recordSync(order: SyncOrder, slice: RecordSlice): RecordSync {
   return {
     session: resolveSyncSession,
     // Rests like a run: it may go on with a withdrawal, and that leaves a trace in the account.
@@ -21,6 +22,7 @@ function recordSync(order: SyncOrder, slice: ConsentSlice): RecordSync {
         const { status } = await readOwnConsent(slice, session);
         return { status, withdrawalPending: finished?.ok === false };
       }),
+    news: () => atWork((session, platform) => readRecordNews(slice, platform, session)),
     run: nudged(() =>
       sendWorkerRequest<SyncOutcome>(order, (session) => needNoWithdrawal(slice, session)),
     ),

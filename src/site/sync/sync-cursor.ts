@@ -2,10 +2,12 @@ import * as v from 'valibot';
 import { eachOf, finite, flag, keyed, orNull, record } from '../../lib/schema.ts';
 import { membersOf, parseJson } from '../../lib/unknown-values.ts';
 import type { KvStore } from '../storage/browser-database.ts';
-import type { ConsentAct } from './consent-acts.ts';
+import { type ConsentAct, toIsoTimestamp } from './consent-acts.ts';
 
 /** The whole table is read again after so long. */
 const FULL_PULL_INTERVAL_MS = 24 * 3_600_000;
+/** A row is stamped before it can be seen, so that a later one may be read first. */
+const PULL_OVERLAP_MS = 300_000;
 
 /** A record edited both here and elsewhere. It waits for the user's next edit of it. */
 const HELD = record({
@@ -68,3 +70,9 @@ export function reviewCursor(
   }
   return wasEmptied;
 }
+
+/** Narrows a reading of the table to what this device may not have seen yet. */
+export const pulledSince = ({ lastPulledAt }: SyncCursor): string =>
+  lastPulledAt === null
+    ? ''
+    : `&updated_at=gte.${encodeURIComponent(toIsoTimestamp(lastPulledAt - PULL_OVERLAP_MS))}`;
