@@ -18,6 +18,8 @@ export const SYNCED_MEMBERS = {
   deviceId: v.fallback(v.string(), ''),
   /** The highest revision that the backend has confirmed. */
   syncedRev: orNull(finite),
+  /** The revision that its user wrote last: null for this one, 0 for none since the account had it. */
+  editedRev: orNull(finite),
 };
 
 const SYNCED = record(SYNCED_MEMBERS);
@@ -45,6 +47,7 @@ export const newRecord = (id: string, { now, deviceId }: Writer): SyncedRecord =
   rev: 1,
   deviceId,
   syncedRev: null,
+  editedRev: null,
 });
 
 export const revise = <Kept extends SyncedRecord>(
@@ -57,6 +60,17 @@ export const revise = <Kept extends SyncedRecord>(
   rev: record.rev + 1,
   updatedAt: Math.max(now, record.updatedAt),
   deviceId,
+  editedRev: null,
+});
+
+/** A change that follows from another one, and is no word of the user's about this record. */
+export const adjust = <Kept extends SyncedRecord>(
+  record: Kept,
+  writer: Writer,
+  change: Partial<Omit<Kept, keyof SyncedRecord>>,
+): Kept => ({
+  ...revise(record, writer, change),
+  editedRev: isEdited(record) ? editedRev(record) : 0,
 });
 
 export const tombstone = <Kept extends SyncedRecord>(record: Kept, writer: Writer): Kept => ({
@@ -68,6 +82,13 @@ export const tombstone = <Kept extends SyncedRecord>(record: Kept, writer: Write
 export const forgetSync = <Kept extends SyncedRecord>(record: Kept): Kept => ({
   ...record,
   syncedRev: null,
+  editedRev: isEdited(record) ? record.editedRev : 0,
 });
 
 export const isUnsynced = ({ rev, syncedRev }: SyncedRecord): boolean => rev !== syncedRev;
+
+export const editedRev = ({ rev, editedRev }: SyncedRecord): number => editedRev ?? rev;
+
+/** Whether its user has written it since the account had it: an untouched copy may wait to be sent, too. */
+export const isEdited = (record: SyncedRecord): boolean =>
+  isUnsynced(record) && editedRev(record) > (record.syncedRev ?? 0);

@@ -1,7 +1,14 @@
 import type { NotFound } from '../records/account-records.ts';
 import { type ActionResult, refused } from '../records/action-result.ts';
 import { normaliseName } from '../records/name-rules.ts';
-import { isUnsynced, newRecord, revise, tombstone, writerOf } from '../records/synced-record.ts';
+import {
+  adjust,
+  isUnsynced,
+  newRecord,
+  revise,
+  tombstone,
+  writerOf,
+} from '../records/synced-record.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { mintRowId } from '../storage/uuid.ts';
 import { ROUTE_MAX_MARKS } from './route-columns.ts';
@@ -164,7 +171,7 @@ export async function pruneRoutesForDeletedMark(
       const waypointIds = gone.reduce<Ids>((ids, id) => withoutMarkId(ids, id), route.waypointIds);
       // Another tab may have been here since.
       const isDone = waypointIds.length === route.waypointIds.length || route.deletedAt !== null;
-      return { ok: true, record: isDone ? route : revise(route, writer, { waypointIds }) };
+      return { ok: true, record: isDone ? route : adjust(route, writer, { waypointIds }) };
     },
   );
   return answers.flatMap((answer) => (answer.ok ? [answer.record.id] : []));

@@ -87,13 +87,21 @@ describe('a consent', () => {
 
   it('once ended leaves no record that counts as sent', async () => {
     const mark = { id: 'm', name: 'Reef', lat: 1, lon: 2, note: 'dries', deletedAt: null };
-    const synced = { createdAt: 1, updatedAt: 1, rev: 3, deviceId: 'd', syncedRev: 3 };
+    const synced = {
+      createdAt: 1,
+      updatedAt: 1,
+      rev: 3,
+      deviceId: 'd',
+      syncedRev: 3,
+      editedRev: null,
+    };
     await waypointStore(device).put('ann', { ...mark, ...synced });
     await withdrawConsent(SLICE, device, session);
     expect(await waypointStore(device).get('ann', 'm')).toEqual({
       ...mark,
       ...synced,
       syncedRev: null,
+      editedRev: 0,
     });
   });
 });

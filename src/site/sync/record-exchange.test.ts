@@ -16,6 +16,7 @@ import {
   appendMarkToRoute,
   createLocalRoute,
   deleteLocalRoute,
+  pruneRoutesForDeletedMark,
   renameLocalRoute,
 } from '../routes/route-actions.ts';
 import { visibleRoutes } from '../routes/route-model.ts';
@@ -243,6 +244,39 @@ describe('marks', () => {
     expect((await other.sync())[0]).toMatchObject({ ok: true, applied: 1 });
   });
 
+  it.each([
+    { first: 0, emptied: 'off and on' },
+    { first: 1, emptied: 'off and on' },
+    { first: 1, emptied: 'off and on elsewhere' },
+  ])(
+    'removed while the account was emptied ($emptied) stay removed, device $first syncing first',
+    async ({ first, emptied }) => {
+      const session = await signUp(`kim-${first}-${emptied.length}`);
+      const { userId } = session;
+      const [one, other, away] = [new Device(session), new Device(session), new Device(session)];
+      await grantConsent(WAYPOINT_SLICE, one.platform, session);
+      const made = await createLocalWaypoints(
+        one.platform,
+        userId,
+        ['Reef', 'Pier', 'Buoy'].map((name) => ({ name, lat: 1, lon: 2 })),
+      );
+      const [reef = '', pier = ''] = made.map((each) => (each.ok ? each.record.id : ''));
+      await one.sync();
+      await other.sync();
+      const switching = emptied === 'off and on' ? one : away;
+      await withdrawConsent(WAYPOINT_SLICE, switching.platform, session);
+      await deleteLocalWaypoint(one.platform, userId, reef);
+      await deleteLocalWaypoint(one.platform, userId, pier);
+      await renameLocalWaypoint(other.platform, userId, pier, 'New pier');
+      await grantConsent(WAYPOINT_SLICE, switching.platform, session);
+      for (const turn of [first, 1 - first, first, 1 - first]) await [one, other][turn]!.sync();
+      for (const { platform } of [one, other]) {
+        const names = (await listLocalWaypoints(platform, userId)).map(({ name }) => name);
+        expect(names.sort()).toEqual(['Buoy', 'New pier']);
+      }
+    },
+  );
+
   it.each(['before', 'after'])(
     'keep every version when an emptied account uses revisions again, with an edit settled %s that',
     async (settled) => {
@@ -373,6 +407,35 @@ it('a mark deleted on one device leaves the routes that another one knows only f
     expect(kept?.waypointIds).toEqual([pier, 'on-its-way', buoy]);
   }
   expect((await home.sync())[1]).toMatchObject({ applied: 0, pushed: 0, conflicts: [] });
+});
+
+it('a mark deleted elsewhere neither brings back a deleted route nor settles a held one', async () => {
+  const session = await signUp('lea');
+  const { userId } = session;
+  const [home, phone] = [new Device(session), new Device(session)];
+  for (const slice of [WAYPOINT_SLICE, ROUTE_SLICE])
+    await grantConsent(slice, home.platform, session);
+  const made = await createLocalWaypoint(home.platform, userId, { name: 'Reef', lat: 1, lon: 2 });
+  const reef = made.ok ? made.record.id : '';
+  const routes = ['Out', 'Back'].map((name) => ({ name, waypointIds: [reef] }));
+  const drawn = [];
+  for (const route of routes) drawn.push(await createLocalRoute(home.platform, userId, route));
+  const [out = '', back = ''] = drawn.map((each) => (each.ok ? each.record.id : ''));
+  await home.sync();
+  await phone.sync();
+  await deleteLocalRoute(home.platform, userId, out);
+  await renameLocalRoute(home.platform, userId, back, 'Home');
+  await renameLocalRoute(phone.platform, userId, back, 'Back again');
+  await home.sync();
+  expect((await phone.sync())[1]).toMatchObject({ conflicts: [back] });
+  await deleteLocalWaypoint(phone.platform, userId, reef);
+  await pruneRoutesForDeletedMark(phone.platform, userId, reef);
+  expect((await phone.sync())[1]).toMatchObject({ conflicts: [back] });
+  await home.sync();
+  const names = async ({ platform }: Device) =>
+    visibleRoutes(await routeStore(platform).list(userId)).map(({ name }) => name);
+  expect(await names(home)).toEqual(['Home']);
+  expect(await names(phone)).toEqual(['Back again']);
 });
 
 it('three devices agree in the end, and nothing that was typed is gone', async () => {

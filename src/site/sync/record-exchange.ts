@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { eachOfList, readerOf, record } from '../../lib/schema.ts';
 import { membersOf } from '../../lib/unknown-values.ts';
 import type { AccountStore, NotFound } from '../records/account-records.ts';
-import { forgetSync, isUnsynced, type SyncedRecord } from '../records/synced-record.ts';
+import { editedRev, forgetSync, isUnsynced, type SyncedRecord } from '../records/synced-record.ts';
 import { readDeviceId } from '../storage/device-id.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { Sha256 } from '../storage/sha256.ts';
@@ -150,15 +150,17 @@ export class RecordExchange<Kept extends SyncedRecord> {
       // The user may have edited it since this run began.
       const isOutdated = this.#isEmptied && isUnsynced(kept) && !this.#revs.has(kept.id);
       const local = isOutdated ? forgetSync(kept) : kept;
+      const held = this.#cursor.held.find(({ id }) => id === local.id);
       const resolution = resolveRemote(local, remote, {
         isSame: this.#kind.sameContent(local, remote),
         isOurs:
           remote.deviceId === deviceId &&
           this.#cursor.sent[local.id]?.includes(remote.rev) === true,
+        isHeld: held !== undefined,
       });
       if (resolution.kind === 'take-remote') this.counts.applied += 1;
-      const held = this.#cursor.held.find(({ id }) => id === local.id);
-      if (resolution.kind === 'conflict' && held && local.rev > held.rev) edited.push(remote);
+      if (resolution.kind === 'conflict' && held && editedRev(local) > held.rev)
+        edited.push(remote);
       else this.#release(local.id);
       if (resolution.kind === 'conflict' && !edited.includes(remote)) {
         this.#cursor.held.push({ id: local.id, rev: local.rev, theirs: row });

@@ -52,7 +52,8 @@ export function rowsWith<Columns extends v.ObjectEntries>(columns: Columns) {
       );
       const synced = readSynced(named);
       const content = readContent(named);
-      return synced && content && { ...synced, syncedRev: synced.rev, ...content };
+      if (!synced || !content) return null;
+      return { ...synced, syncedRev: synced.rev, editedRev: null, ...content };
     },
     contentOf(kept: object): Readonly<Record<string, unknown>> {
       const values = membersOf(kept);

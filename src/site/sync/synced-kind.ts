@@ -1,5 +1,5 @@
 import type { AccountStore } from '../records/account-records.ts';
-import { forgetSync, isUnsynced, type SyncedRecord } from '../records/synced-record.ts';
+import { forgetSync, isEdited, isUnsynced, type SyncedRecord } from '../records/synced-record.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 
 /** How one kind of the user's records travels to the account and back. */
@@ -27,12 +27,13 @@ export type RemoteResolution<Kept> = {
 
 /**
  * Weighs the account's version against this device's. The older one of two in a row gives way, a
- * deletion gives way to an edit, and two edits that didn't know of each other are a conflict.
+ * deletion gives way to an edit but not to an untouched copy, and two edits that didn't know of each other
+ * are a conflict.
  */
 export function resolveRemote<Kept extends SyncedRecord>(
   given: Kept,
   remote: Kept,
-  { isSame, isOurs }: { isSame: boolean; isOurs: boolean },
+  { isSame, isOurs, isHeld }: { isSame: boolean; isOurs: boolean; isHeld: boolean },
 ): RemoteResolution<Kept> {
   const isGone = given.deletedAt !== null;
   const isGoneThere = remote.deletedAt !== null;
@@ -49,7 +50,18 @@ export function resolveRemote<Kept extends SyncedRecord>(
   if (remote.rev <= (local.syncedRev ?? 0)) return { kind: 'keep-local', record: local };
   // What this device has sent itself, and never heard of again.
   if (isOurs) return { kind: 'keep-local', record: basedOn(local, remote) };
-  if (isGone) return { kind: 'take-remote', record: remote };
+  // A version that waits for the user was in no other's hands.
+  const isTouched = isHeld || isEdited(local);
+  if (isGone) {
+    // An untouched copy that reached the emptied account before the deletion did.
+    const isOldCopy = isSame && remote.rev < local.rev;
+    return isOldCopy
+      ? { kind: 'keep-local', record: basedOn(local, remote) }
+      : { kind: 'take-remote', record: remote };
+  }
+  // Whoever deleted an older version than this one has never seen it.
+  const wasSeen = local.syncedRev !== null || (isGoneThere && (isSame || remote.rev > local.rev));
+  if (!isTouched && wasSeen) return { kind: 'take-remote', record: remote };
   if (isGoneThere) return { kind: 'keep-local', record: basedOn(local, remote) };
   return { kind: 'conflict', record: local };
 }
@@ -59,6 +71,7 @@ export const basedOn = <Kept extends SyncedRecord>(local: Kept, { rev }: SyncedR
   ...local,
   rev: Math.max(local.rev, rev + 1),
   syncedRev: rev,
+  editedRev: isEdited(local) ? null : 0,
 });
 
 const inStep = <Kept extends SyncedRecord>(local: Kept, { rev }: SyncedRecord): Kept =>
