@@ -55,7 +55,7 @@ it('asks for a reload when a screen fails, and tells the desktop application onc
   });
   const body = 'export default () => { throw new Error("not drawn"); };';
   const broken = { contentType: 'text/javascript', body };
-  await page.route('**/assets/SignIn-*.js', (route) => route.fulfill(broken));
+  await page.route('**/assets/SignInScreen-*.js', (route) => route.fulfill(broken));
   await page.goto('/signin');
   await page.getByRole('heading', { name: 'Something went wrong' }).waitFor();
   expect(await page.evaluate('reports.length')).toBe(1);

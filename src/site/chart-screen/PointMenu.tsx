@@ -39,7 +39,7 @@ export function PointMenu() {
       const answer = await dropMark(lat, lon);
       if (answer.ok) return answer;
       const isNoPlace = answer.rejection === 'bad-position';
-      const couldNotStore = `${hostWords.ThisHost} could not store it`;
+      const couldNotStore = `${hostWords.ThisHost} may be out of room`;
       return { ok: false, rejection: isNoPlace ? 'It is no place on the chart' : couldNotStore };
     },
     goTo: {

@@ -1,9 +1,12 @@
 import { useState } from 'react';
 import { formatDistance } from '../../lib/units.ts';
+import { useChartScreen } from '../chart-frame/chart-screen.ts';
+import { useIsOpen } from '../chart-frame/panels/use-open-panel.ts';
 import { nightWatchAttribute } from '../display/night-watch-visibility.ts';
 import { useBoatPosition, usePositionFact } from '../position/use-boat-position.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
+import { Button } from '../ui/Button.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { Question } from '../ui/Question.tsx';
 import { useNow } from '../ui/use-now.ts';
@@ -40,7 +43,7 @@ export function RecordingBar() {
         <strong>{WORDS.record}</strong>
         <span className={styles.action}>{WORDS.start}</span>
       </button>
-      {failed && <p className={styles.trouble}>{WORDS.cannotRecord}</p>}
+      {failed && <NoRoom text={WORDS.cannotRecord} />}
     </div>
   );
 }
@@ -110,6 +113,41 @@ function ActiveBar({ passage }: { passage: PassageRecord }) {
           <strong>{WORDS.stop}</strong>
         </button>
       </div>
+      {failed && <NoRoom text={WORDS.noRoom} onDiscard={recorder.discard} />}
+    </div>
+  );
+}
+
+/** Why nothing is stored, and what helps. */
+function NoRoom({ text, onDiscard }: { text: string; onDiscard?(): Promise<void> }) {
+  const { panels } = useChartScreen();
+  const [isAsking, setAsking] = useState(false);
+  // The way there has been gone, and needs the room.
+  if (useIsOpen(panels, 'charts')) return null;
+  if (isAsking && onDiscard) {
+    return (
+      <Question
+        title={WORDS.discardQuestion}
+        keep={WORDS.keep}
+        act={WORDS.discard}
+        onKeep={() => setAsking(false)}
+        onAct={() => void onDiscard()}
+      >
+        {WORDS.discardNote}
+      </Question>
+    );
+  }
+  return (
+    <div className={styles.trouble}>
+      <p role="alert">{text}</p>
+      <Button look="plain" onClick={() => panels.open('charts')}>
+        {WORDS.makeRoom}
+      </Button>
+      {onDiscard && (
+        <Button look="plain" onClick={() => setAsking(true)}>
+          {WORDS.discard}
+        </Button>
+      )}
     </div>
   );
 }

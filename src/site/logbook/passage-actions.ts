@@ -138,6 +138,13 @@ export const stopLocalPassage = (
       : { ok: true, kind: 'discarded', recordedMs: verdict.recordedMs };
   });
 
+/** Ends the open passage and leaves nothing of it. */
+export const discardLocalPassage = (platform: HostPlatform, userId: string): Promise<void> =>
+  acting(platform, userId, async (open) => {
+    await open.load();
+    await open.end(null);
+  });
+
 export const editLocalPassage = (
   platform: HostPlatform,
   userId: string,

@@ -149,15 +149,32 @@ it('tells at once of all fixes that a slow disk has kept waiting', async () => {
   expect(page.news() - before).toBeLessThan(4);
 });
 
-it('keeps a passage that could not be ended until the device takes it', async () => {
+it('keeps a passage that could not be ended until the device takes it, or the user gives it up', async () => {
   const page = await openPage();
-  await page.book.ask('start', Date.now());
-  page.fillDisk();
-  for (let count = 0; count < 20; count += 1) await sail(page);
-  expect(await page.book.ask('stop', Date.now())).toEqual({ ok: false, notice: null });
-  expect([page.failed(), page.track()]).toEqual([true, sailed]);
-  page.freeDisk();
-  expect((await stop(page)).points).toHaveLength(20);
+  const endOnFullDisk = async () => {
+    await page.book.ask('start', Date.now());
+    page.fillDisk();
+    for (let count = 0; count < 20; count += 1) await sail(page);
+    const timers = vi.spyOn(globalThis, 'setTimeout');
+    expect(await page.book.ask('stop', Date.now())).toEqual({ ok: false, notice: null });
+    expect([page.failed(), page.track()]).toEqual([true, sailed]);
+    page.freeDisk();
+    return timers.mock.calls.findLast(([, ms]) => ms === 10 * SECOND)![0];
+  };
+  const retry = await endOnFullDisk();
+  const endedAt = START + passed;
+  passed += HOUR;
+  retry();
+  await seen(() => expect(page.track()).toBeUndefined());
+  const logged = await page.store.list('ann');
+  expect(logged).toMatchObject([{ endedAt }]);
+  expect((await page.store.get('ann', logged[0]!.id))?.points).toHaveLength(20);
+
+  sailed = [];
+  await endOnFullDisk();
+  await page.book.ask('discard', Date.now());
+  expect([page.failed(), page.track()]).toEqual([false, undefined]);
+  expect(await page.store.list('ann')).toHaveLength(1);
 });
 
 it('goes on with an interrupted passage as soon as a full disk can be read again', async () => {

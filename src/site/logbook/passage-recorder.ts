@@ -5,7 +5,13 @@ import type { PositionReading } from '../position/position-reading.ts';
 import type { ReopenAnswer } from './passage-actions.ts';
 import { isPassagePaused } from './passage-model.ts';
 import type { PassagePoint } from './passage-record.ts';
-import type { PassageAnswer, PassageBook, PassageNews, PassageNotice } from './recording.ts';
+import type {
+  PassageAct,
+  PassageAnswer,
+  PassageBook,
+  PassageNews,
+  PassageNotice,
+} from './recording.ts';
 
 export type RecorderPhase = 'loading' | 'idle' | 'recording' | 'paused';
 
@@ -76,9 +82,11 @@ export class PassageRecorder {
     if (ok) this.#set({ notice });
   };
 
+  readonly discard = async (): Promise<void> => void (await this.#ask('discard'));
+
   readonly dismissNotice = (): void => this.#set({ notice: null });
 
-  #ask(act: 'start' | 'pause' | 'resume' | 'stop'): Promise<PassageAnswer> {
+  #ask(act: PassageAct): Promise<PassageAnswer> {
     const { book, now } = this.#around;
     return book.ask(act, now()).catch((failure: unknown) => {
       console.warn(`[passage] "${act}" has failed`, failure);

@@ -1,6 +1,8 @@
+import { heardElsewhere } from '../../lib/dropped-failures.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { OpenPassage } from './open-passage.ts';
 import {
+  discardLocalPassage,
   pauseLocalPassage,
   type ReopenAnswer,
   recordLocalFix,
@@ -43,6 +45,8 @@ export class PassageWriter {
   #failed = false;
   /** Set until the device has let this page go on with what is open. */
   #due: { seen: PassageRecord | null | undefined } | null = null;
+  /** The user has ended the passage, and the device has no room for it yet. */
+  #dueStop: { act: 'stop'; at: number } | null = null;
   #retrying: ReturnType<typeof setTimeout> | undefined;
   /** What the pages know; null when one of them doesn't. */
   #told: PassageNews | null = null;
@@ -70,7 +74,10 @@ export class PassageWriter {
 
   async serve(request: PassageRequest): Promise<PassageAnswer> {
     if (!(await this.#isTakenUp())) return REFUSED;
+    const isOrder = request.act !== 'fix' && request.act !== 'show';
+    if (isOrder) this.#dueStop = null;
     const answer = await this.#attempt(() => this.#act(request));
+    if (!answer && request.act === 'stop') await this.#holdStop(request.at);
     this.#tell();
     return answer ?? REFUSED;
   }
@@ -138,6 +145,10 @@ export class PassageWriter {
             : { kind, recordedMs: answer.recordedMs },
       };
     }
+    if (request.act === 'discard') {
+      await discardLocalPassage(platform, userId);
+      return DONE;
+    }
     const change = request.act === 'pause' ? pauseLocalPassage : resumeLocalPassage;
     const { ok } = await change(platform, userId, at);
     return { ok, notice: null };
@@ -170,8 +181,16 @@ export class PassageWriter {
     }
   }
 
+  /** Nothing more is recorded; the passage stays in hand until it can be stored. */
+  async #holdStop(at: number): Promise<void> {
+    this.#dueStop = { act: 'stop', at };
+    const { platform, userId } = this.#parts;
+    await pauseLocalPassage(platform, userId, at).catch(heardElsewhere);
+  }
+
   async #retry(): Promise<void> {
     if (!(await this.#isTakenUp())) return;
+    if (this.#dueStop) return void (await this.serve(this.#dueStop));
     await this.#attempt(() => savePassage(this.#parts.platform, this.#parts.userId));
     this.#tell();
   }

@@ -10,9 +10,12 @@ export type PassageNotice =
   | { kind: 'resumed'; gapMs: number }
   | { kind: 'closed'; gapMs: number; discarded: boolean };
 
+/** `discard` ends the passage and keeps nothing of it. */
+export type PassageAct = 'start' | 'pause' | 'resume' | 'stop' | 'discard';
+
 /** Times are those of the passage, told by the clock of the page that asks. */
 export type PassageRequest =
-  | { act: 'start' | 'pause' | 'resume' | 'stop'; at: number }
+  | { act: PassageAct; at: number }
   | { act: 'fix'; page: string; point: PassagePoint }
   /** Asks for the whole open passage, from its first point. */
   | { act: 'show' };
@@ -41,6 +44,6 @@ export interface PassageBookListener {
 export interface PassageBook {
   /** Answers the function that closes it. */
   open(listener: PassageBookListener): () => void;
-  ask(act: 'start' | 'pause' | 'resume' | 'stop', at: number): Promise<PassageAnswer>;
+  ask(act: PassageAct, at: number): Promise<PassageAnswer>;
   fix(point: PassagePoint): Promise<unknown>;
 }

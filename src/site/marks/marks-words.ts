@@ -51,7 +51,7 @@ export const WAYPOINT_PANEL = {
   stopNavigating: (name: string) => `Stop navigating to ${name}`,
 };
 
-const NOT_SAVED = 'That could not be saved.';
+const NOT_SAVED = `That could not be saved: ${thisHost} may be out of room. Removing downloaded charts helps.`;
 const GONE = `That waypoint is no longer in ${thisHost}.`;
 
 const FORM_REJECTIONS: Readonly<Record<string, string>> = {

@@ -218,7 +218,7 @@ describe('the panel of marks', () => {
     await type('Name', 'Reef');
     const full = vi.spyOn(hostPlatform.records, 'putMany').mockRejectedValue(new Error('full'));
     await press('Save');
-    await seen(() => text().includes('That could not be saved.'));
+    await seen(() => text().includes('may be out of room'));
     full.mockRestore();
     await press('Save');
     await seen(() => find('Edit Reef') !== undefined);

@@ -1,7 +1,6 @@
 import type { CSSProperties } from 'react';
 import { usePinnedElement } from '../../map/overlays/use-pinned-element.ts';
 import { useChartScreen } from '../chart-screen.ts';
-import { CHART_MENU_WORDS } from './chart-menu-words.ts';
 import './context-menu.css';
 import { DROP_MARK_MS, type ShownDrop } from './use-chart-context-menu.tsx';
 
@@ -17,7 +16,7 @@ export function DropMark({ drop, announcement }: { drop: ShownDrop | null; annou
   );
 }
 
-function Ring({ drop: { lat, lon, ok, position } }: { drop: ShownDrop }) {
+function Ring({ drop: { lat, lon, ok, text } }: { drop: ShownDrop }) {
   const { map } = useChartScreen();
   const ring = usePinnedElement<HTMLDivElement>(map, lat, lon);
   return (
@@ -28,7 +27,7 @@ function Ring({ drop: { lat, lon, ok, position } }: { drop: ShownDrop }) {
       aria-hidden="true"
       style={{ '--mirl-drop-mark-duration': `${DROP_MARK_MS}ms` } as CSSProperties}
     >
-      <span>{ok ? position : CHART_MENU_WORDS.notSavedMark(position)}</span>
+      <span>{text}</span>
     </div>
   );
 }

@@ -6,6 +6,6 @@ export const CHART_MENU_WORDS = {
   dropped: (position: string) => `Waypoint dropped at ${position}. It is in the waypoints panel.`,
   notSaved: (position: string, rejection: string) =>
     `Waypoint not saved at ${position}. ${rejection}.`,
-  notSavedMark: (position: string) => `Not saved — ${position}`,
+  notSavedMark: (rejection: string) => `Not saved — ${rejection}`,
   signIn: 'sign in to save marks',
 } as const;

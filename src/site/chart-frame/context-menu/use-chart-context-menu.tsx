@@ -37,7 +37,8 @@ export interface ShownDrop {
   key: number;
   lat: number;
   lon: number;
-  position: string;
+  /** Where it is, or why it isn't. */
+  text: string;
   ok: boolean;
 }
 
@@ -69,7 +70,7 @@ export function useChartContextMenu({
     const { lat, lon } = target;
     const position = formatDegreesMinutes(lat, lon);
     const { ok, rejection = '' } = await onDropWaypoint(lat, lon);
-    showDrop({ lat, lon, position, ok });
+    showDrop({ lat, lon, ok, text: ok ? position : WORDS.notSavedMark(rejection) });
     announce(ok ? WORDS.dropped(position) : WORDS.notSaved(position, rejection));
   };
   const items: ContextMenuItem[] = [
