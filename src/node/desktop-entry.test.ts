@@ -6,8 +6,8 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { launcherEntry } from '../../desktop/src/launchers/app-launchers.ts';
 import {
   entryTarget,
+  execCommand,
   execProgram,
-  execValue,
   followEntrySync,
   linuxTarget,
   parseEntry,
@@ -24,11 +24,11 @@ const has = (program: string) => spawnSync('sh', ['-c', `command -v ${program}`]
 
 it.each([
   ['/opt/DUDAriva.AppImage', '/opt/DUDAriva.AppImage'],
-  ['/opt/100%/x', '/opt/100%%/x'],
-  ['/opt/a b/c$d%e.AppImage', String.raw`"/opt/a b/c\\$d%%e.AppImage"`],
+  ['/opt/100%/x', 'nice -n 0 /opt/100%%/x'],
+  ['/opt/a b/c$d%e.AppImage', String.raw`nice -n 0 "/opt/a b/c\\$d%%e.AppImage"`],
   [String.raw`/a\b "c" ${'`d`'}`, String.raw`"/a\\\\b \\"c\\" \\${'`d'}\\${'`'}"`],
 ])('writes %s as a word of a command, and reads it again', (path, value) => {
-  expect(execValue(path)).toBe(value);
+  expect(execCommand(path)).toBe(value);
   expect(execProgram(`${value} %U`)).toBe(path);
 });
 
@@ -51,7 +51,7 @@ it.each([
 it.runIf(process.platform === 'linux' && has('gio'))(
   'has the desktop open the very file, with the link that it was given',
   () => {
-    const place = join(folder, 'My "Boat" $1');
+    const place = join(folder, 'My "Boat" 100% $1');
     const program = join(place, 'DUDAriva.AppImage');
     const entry = join(folder, 'dudariva.desktop');
     mkdirSync(place);

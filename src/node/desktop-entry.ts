@@ -35,17 +35,25 @@ export const unescapeString = (value: string): string =>
   value.replace(/\\([sntr\\])/g, (_, letter: string) => ESCAPES[letter] ?? letter);
 
 /** A word of a command. In quotes only where it must be: not every opener of links understands them. */
-export function execValue(word: string): string {
+function execValue(word: string): string {
   const plain = word.replace(/%/g, '%%');
   if (/^[\w./@%:+=-]+$/.test(plain)) return plain;
   return escapeEntryString(`"${plain.replace(/["`$\\]/g, '\\$&')}"`);
 }
 
+/** Desktops look for a program whose path has a "%" under another name, unless a program of theirs starts it. */
+const STARTER = 'nice -n 0 ';
+
+/** A program with its arguments. */
+export const execCommand = (program: string, words: readonly string[] = []): string =>
+  (program.includes('%') ? STARTER : '') + [program, ...words].map(execValue).join(' ');
+
 /** The program of a command, or null when it can't be told. */
 export function execProgram(value: string): string | null {
-  const command = unescapeString(value)
+  const written = unescapeString(value)
     .replace(/%%/g, '%')
     .replace(/^[ \t]+/, '');
+  const command = written.startsWith(STARTER) ? written.slice(STARTER.length) : written;
   if (!command.startsWith('"')) return /^[^ \t]+/.exec(command)?.[0] ?? null;
   const quoted = /^"((?:\\["`$\\]|[^"])*?)"/s.exec(command)?.[1];
   return quoted?.replace(/\\(["`$\\])/g, '$1') ?? null;

@@ -3,7 +3,7 @@ import { homedir } from 'node:os';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import {
-  execValue,
+  execCommand,
   followEntrySync,
   MANAGED_KEY,
   writeEntryFile,
@@ -51,7 +51,7 @@ const entryText = (name: string, scheme: string, command: LinkCommand): string =
   `[Desktop Entry]
 Type=Application
 Name=${name}
-Exec=${[command.program, ...command.arguments].map(execValue).join(' ')} %u
+Exec=${execCommand(command.program, command.arguments)} %u
 NoDisplay=true
 MimeType=${typeOf(scheme)};
 ${MANAGED_KEY}=true
