@@ -124,6 +124,17 @@ it('offers a new version, downloads it when asked, and is replaced by it at its 
     expect(readFileSync(entry, 'utf8')).toContain('DUDAriva-1.3.0.AppImage');
 });
 
+/** Helpers of some desktops run what the file's sections cover, without the mark of such files. */
+function helpersCopyOf(program: string): string {
+  const file = readFileSync(program);
+  const [table, count] = [Number(file.readBigUInt64LE(40)), file.readUInt16LE(60)];
+  const last = table + (count - 1) * 64;
+  const end = Number(file.readBigUInt64LE(last + 24) + file.readBigUInt64LE(last + 32));
+  const copy = place('copy');
+  writeFileSync(copy, file.fill(0, 8, 11).subarray(0, end), { mode: 0o755 });
+  return copy;
+}
+
 it.runIf(isNodeWhole())(
   'makes one program that shows its pages and finds its feed on a machine without Node',
   async () => {
@@ -136,10 +147,11 @@ it.runIf(isNodeWhole())(
       folder: place('packages'),
     });
     /** In an account with nothing in it, and without a path on which Node could be found. */
-    const run = (home: string, words: string[], until: string | null) =>
+    const run = (home: string, words: string[], until: string | null, file = program, more = {}) =>
       new Promise<string>((resolve) => {
-        const env = { HOME: place(home), DISPLAY: screen.display, DUDARIVA_BROWSER: findBrowser() };
-        const copy = spawn(program, words, { env, cwd: folder, timeout: LONGEST_RUN_MS });
+        const own = { HOME: place(home), DISPLAY: screen.display };
+        const env = { ...own, DUDARIVA_BROWSER: findBrowser(), ...more };
+        const copy = spawn(file, words, { env, cwd: folder, timeout: LONGEST_RUN_MS });
         let said = '';
         for (const stream of [copy.stdout, copy.stderr])
           stream.on('data', (bytes) => {
@@ -148,10 +160,16 @@ it.runIf(isNodeWhole())(
           });
         copy.on('exit', (code) => resolve(`${said}ended with ${code}`));
       });
-    const [checked, used] = await Promise.all([
+    const handedOver = { TARGET_APPIMAGE: program };
+    const [checked, used, helped, version] = await Promise.all([
       run('checked', ['--smoke'], null),
       run('used', [], 'no newer version'),
+      run('helped', [], 'no newer version', helpersCopyOf(program), handedOver),
+      run('asked', ['--version'], null),
     ]);
+    expect(version).toBe('DUDAriva 1.3.0\nended with 0');
+    expect(helped).toContain(`AppImage ${program}`);
+    expect(helped).toContain('[launch] DUDAriva 1.3.0 ');
     expect(checked).toContain('SMOKE PASSED');
     expect(used).toContain('[launch] DUDAriva 1.3.0 ');
     expect(used).toContain('watching /_desktop/welcome.html');

@@ -1,5 +1,7 @@
 import { createHash } from 'node:crypto';
 import {
+  APPIMAGE_MARK,
+  APPIMAGE_MARK_AT,
   KEY_SECTION,
   SIGNATURE_SECTION,
   VERSION_SECTION,
@@ -13,6 +15,11 @@ import { type Signer, signDetached } from './openpgp-signing.ts';
 const HEAD_BYTES = 0x10000;
 const TABLE_AT = 0x400;
 const SECTION_NAMES = '.shstrtab';
+/**
+ * Covers the program. Helpers of some desktops run a copy of the file, which they end where its last
+ * section does: so it is the last one in the table, too.
+ */
+const PROGRAM_SECTION = '.program';
 
 /** Of each section its place in the head and its kind (1: data of the program, 3: names). */
 const SECTIONS = [
@@ -31,7 +38,7 @@ export function asAppImage(program: Buffer, version: string): Buffer {
   const file = Buffer.alloc(HEAD_BYTES + program.length);
   program.copy(file, HEAD_BYTES);
   program.copy(file, 0, 0, ELF.bytes);
-  file.write('AI\x02', 8, 'latin1');
+  file.write(APPIMAGE_MARK, APPIMAGE_MARK_AT, 'latin1');
   moveLoads(file);
   writeSections(file);
   write(file, VERSION_SECTION, version);
@@ -45,6 +52,25 @@ export function signAppImage(file: Buffer, signer: Signer): void {
   write(file, KEY_SECTION, signer.pinned.armoredPublicKey);
 }
 
+/** Leaves out what a program has for those who look for faults in it: all that the system doesn't load. */
+export function onlyWhatIsLoaded(program: Buffer): Buffer {
+  const [at, size] = [
+    Number(program.readBigUInt64LE(ELF.loads)),
+    program.readUInt16LE(ELF.loadSize),
+  ];
+  const entries = Array.from(
+    { length: program.readUInt16LE(ELF.loadCount) },
+    (_, i) => at + i * size,
+  );
+  const ends = entries.map((entry) =>
+    Number(program.readBigUInt64LE(entry + 8) + program.readBigUInt64LE(entry + 32)),
+  );
+  const loaded = Buffer.from(program.subarray(0, Math.max(...ends)));
+  loaded.writeBigUInt64LE(0n, ELF.sections);
+  loaded.fill(0, ELF.sectionSize + 2, ELF.bytes);
+  return loaded;
+}
+
 /** What the system loads stands later in the file now, and at the same place in memory. */
 function moveLoads(file: Buffer): void {
   const at = Number(file.readBigUInt64LE(ELF.loads)) + HEAD_BYTES;
@@ -55,9 +81,11 @@ function moveLoads(file: Buffer): void {
 }
 
 function writeSections(file: Buffer): void {
-  const names = `\0${SECTIONS.map(({ name }) => `${name}\0`).join('')}`;
+  const program = { offset: HEAD_BYTES, size: file.length - HEAD_BYTES };
+  const sections = [...SECTIONS, { name: PROGRAM_SECTION, ...program, kind: 1 }];
+  const names = `\0${sections.map(({ name }) => `${name}\0`).join('')}`;
   write(file, SECTION_NAMES, names);
-  for (const [index, { name, offset, size, kind }] of SECTIONS.entries()) {
+  for (const [index, { name, offset, size, kind }] of sections.entries()) {
     const entry = TABLE_AT + (index + 1) * SECTION_ENTRY.bytes;
     file.writeUInt32LE(names.indexOf(`\0${name}\0`) + 1, entry);
     file.writeUInt32LE(kind, entry + SECTION_ENTRY.kind);
@@ -66,7 +94,7 @@ function writeSections(file: Buffer): void {
   }
   file.writeBigUInt64LE(BigInt(TABLE_AT), ELF.sections);
   // The size of an entry, how many there are with the empty one, and which one holds the names.
-  for (const [index, value] of [SECTION_ENTRY.bytes, SECTIONS.length + 1, 1].entries())
+  for (const [index, value] of [SECTION_ENTRY.bytes, sections.length + 1, 1].entries())
     file.writeUInt16LE(value, ELF.sectionSize + index * 2);
 }
 

@@ -1,23 +1,24 @@
 import { spawnSync } from 'node:child_process';
 import {
-  chmodSync,
-  copyFileSync,
+  existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
+  realpathSync,
   renameSync,
   rmSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
-import { build } from 'esbuild';
+import { build, type Metafile } from 'esbuild';
 import { describeRelease } from '../../services/updates/releases.ts';
+import { NOTICE_BREAK, noticesOf } from '../../site-build/licences.ts';
 import { PROJECT_ROOT } from '../../src/node/project-root.ts';
 import { type BuildSettings, DESKTOP_SETTINGS } from '../src/pages/csp.ts';
 import type { ReleaseSettings } from '../src/updates/create-updater.ts';
-import { asAppImage, signAppImage } from './appimage.ts';
+import { asAppImage, onlyWhatIsLoaded, signAppImage } from './appimage.ts';
 import type { Signer } from './openpgp-signing.ts';
 import { compilePageScripts } from './page-scripts.ts';
 
@@ -43,6 +44,9 @@ export interface PackageOptions {
 
 /** By which Node's program finds what was put into it. */
 const FUSE = 'NODE_SEA_FUSE_fce680ab2cc467b6e072b8b5df1996b2';
+
+/** What the client's build has for the public site: the editor of its notes, and its pictures. */
+const OF_SITE_ALONE = /^dist-mirl\/(admin|og|shots)\//;
 
 const OWN_PAGES = 'desktop/_desktop';
 const OWN_FILES = ['basemap/ZAVO_BASE.pmtiles', 'desktop/dudariva.png', 'src/site/ui/tokens.css'];
@@ -74,21 +78,30 @@ export async function packDesktop(options: PackageOptions): Promise<string> {
 async function filesInside(options: PackageOptions, work: string): Promise<string> {
   const { client, feed, signer } = options;
   const [main, output, config] = ['core.cjs', 'blob', 'sea.json'].map((name) => join(work, name));
-  const [scripts] = await Promise.all([compilePageScripts(), bundleCore(main!)]);
+  const [pages, core] = await Promise.all([compilePageScripts(), bundleCore(main!)]);
   const written = (name: string, text: string) => {
-    writeFileSync(join(work, name), text);
-    return [`desktop/${name}`, join(work, name)];
+    const file = join(work, basename(name));
+    writeFileSync(file, text);
+    return [name, file];
   };
   const settings = Object.fromEntries(
     DESKTOP_SETTINGS.map((name) => [name, options.settings[name]]),
   );
+  // The client's build has told of its own parts.
+  const shown = readFileSync(join(client, 'licences.txt'), 'utf8');
+  const others = noticesOf([pages, core].flatMap(({ inputs }) => Object.keys(inputs)));
+  const notices = [nodeLicence(), ...others.filter((text) => !shown.includes(text)), shown];
   const release = feed && { ...feed, keys: signer ? [signer.pinned] : [] };
   const assets = Object.fromEntries([
-    ...[...scripts, ...OWN_FILES].map((name) => [name, join(PROJECT_ROOT, name)]),
+    ...[...Object.keys(pages.outputs), ...OWN_FILES].map((name) => [
+      name,
+      join(PROJECT_ROOT, name),
+    ]),
     ...filesIn(join(PROJECT_ROOT, OWN_PAGES), OWN_PAGES).filter(([name]) => !name!.endsWith('.ts')),
-    ...filesIn(client, 'dist-mirl'),
-    written('build.json', JSON.stringify({ settings, release } satisfies PackagedBuild)),
-    written('app-update.yml', feed ? `url: ${JSON.stringify(feed.feed)}\n` : ''),
+    ...filesIn(client, 'dist-mirl').filter(([name]) => !OF_SITE_ALONE.test(name!)),
+    written('dist-mirl/licences.txt', notices.join(NOTICE_BREAK)),
+    written('desktop/build.json', JSON.stringify({ settings, release } satisfies PackagedBuild)),
+    written('desktop/app-update.yml', feed ? `url: ${JSON.stringify(feed.feed)}\n` : ''),
   ]);
   const sea = { main, output, assets, disableExperimentalSEAWarning: true, useCodeCache: true };
   writeFileSync(config!, JSON.stringify(sea));
@@ -96,8 +109,9 @@ async function filesInside(options: PackageOptions, work: string): Promise<strin
   return output!;
 }
 
-async function bundleCore(outfile: string): Promise<void> {
-  await build({
+async function bundleCore(outfile: string): Promise<Metafile> {
+  const { metafile } = await build({
+    metafile: true,
     absWorkingDir: PROJECT_ROOT,
     entryPoints: ['desktop/start-packaged.ts'],
     outfile,
@@ -115,6 +129,7 @@ async function bundleCore(outfile: string): Promise<void> {
     logOverride: { 'empty-import-meta': 'silent' },
     logLevel: 'warning',
   });
+  return metafile;
 }
 
 function filesIn(folder: string, name: string): string[][] {
@@ -124,6 +139,17 @@ function filesIn(folder: string, name: string): string[][] {
     .map((place) => [name + place.slice(folder.length), place]);
 }
 
+/** Where Node's own archive and systems' packages of it have its licence, from the folder above the program's. */
+const NODE_LICENCES = ['LICENSE', 'share/doc/nodejs/LICENSE', 'share/doc/nodejs/copyright'];
+
+function nodeLicence(): string {
+  const folder = dirname(dirname(realpathSync(process.execPath)));
+  const file = NODE_LICENCES.map((name) => join(folder, name)).find((place) => existsSync(place));
+  if (!file)
+    throw new Error(`The licence of Node is missing: put its file LICENSE into ${folder}.`);
+  return `Node.js ${process.version}\n\n${readFileSync(file, 'utf8').trim()}`;
+}
+
 /** Some systems' own Node has its parts in other files, which a package couldn't bring along. */
 export const isNodeWhole = (): boolean => readFileSync(process.execPath).includes(FUSE);
 
@@ -131,8 +157,7 @@ function nodeWith(blob: string, work: string): Buffer {
   if (!isNodeWhole())
     throw new Error('This Node is in several files. Use the one from nodejs.org to make packages.');
   const program = join(work, 'program');
-  copyFileSync(process.execPath, program);
-  chmodSync(program, 0o600);
+  writeFileSync(program, onlyWhatIsLoaded(readFileSync(process.execPath)));
   const postject = join(PROJECT_ROOT, 'node_modules', 'postject', 'dist', 'cli.js');
   runNode([postject, program, 'NODE_SEA_BLOB', blob, '--sentinel-fuse', FUSE]);
   return readFileSync(program);

@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { build } from 'esbuild';
+import { build, type Metafile } from 'esbuild';
 import { PROJECT_ROOT } from '../../src/node/project-root.ts';
 import { COMPILED_SCRIPTS } from '../shell/compiled-script.ts';
 
@@ -10,10 +10,10 @@ const WINDOW_SCRIPTS = ['page-world', 'window-script'].map(
 
 /**
  * Makes one script for each of the desktop's own pages, each bridge and the windows themselves, and
- * answers their places from the project's folder. A module that can't be compiled ends it with an error
- * that names the place.
+ * answers by their places from the project's folder what came of what. A module that can't be compiled
+ * ends it with an error that names the place.
  */
-export async function compilePageScripts(more: readonly string[] = []): Promise<string[]> {
+export async function compilePageScripts(more: readonly string[] = []): Promise<Metafile> {
   const { metafile } = await build({
     absWorkingDir: PROJECT_ROOT,
     entryPoints: [
@@ -31,7 +31,7 @@ export async function compilePageScripts(more: readonly string[] = []): Promise<
     logLevel: 'silent',
     metafile: true,
   });
-  return Object.keys(metafile.outputs);
+  return metafile;
 }
 
 const modulesIn = (folder: string, names: RegExp): string[] =>

@@ -31,6 +31,7 @@ import { LaunchQuestions } from './launchers/launch-questions.ts';
 import { LauncherPrompt } from './launchers/launcher-prompt.ts';
 import { loginItemFor } from './launchers/open-at-login.ts';
 import { runProgram } from './launchers/run-helper.ts';
+import { terminalAnswer } from './launchers/terminal-answer.ts';
 import { AppLog, LOG_DIRNAME, teeConsole } from './log/app-log.ts';
 import { ConsoleDigest, digestConsole } from './log/console-digest.ts';
 import { ApplicationMenu } from './menu/application-menu.ts';
@@ -83,6 +84,11 @@ export interface LaunchOptions {
  */
 export async function launch(options: LaunchOptions): Promise<Shell | null> {
   const { version, packaged } = options;
+  const answer = terminalAnswer(process.argv, version);
+  if (answer !== null) {
+    process.stdout.write(`${answer}\n`);
+    return null;
+  }
   const selfCheck = selfCheckIn(process.argv);
   const hidden = selfCheck !== null;
   const shell = openShell({
@@ -272,7 +278,8 @@ async function buildParts(
   });
   const policy = desktopCsp(hosts, { connect: [trialPackStore] });
   session.reachOnly(hostsIn(policy));
-  session.serve(pageFiles({ site: siteFolder, shell: OWN_PAGES }, policy, options.packaged));
+  const folders = { site: siteFolder, shell: OWN_PAGES, publicSite: siteOrigins(settings)[0] };
+  session.serve(pageFiles(folders, policy, options.packaged));
   applySessionRules(session, packStores, () => feeds?.signalKServer ?? null);
 
   const openChartWindow = (): ShellWindow => {

@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, it } from 'vitest';
+import { afterAll, expect, it, vi } from 'vitest';
 import { cspHosts, desktopCsp } from './csp.ts';
 import { pageFiles } from './page-files.ts';
 
@@ -82,4 +82,19 @@ it('lets pages reach the services of their build and no others', () => {
     'ws://localhost:4181',
     'http://localhost:4182',
   ]);
+});
+
+it('shows the pictures of the public site, which no package has, while that answers with pictures', async () => {
+  const fetched = vi.spyOn(globalThis, 'fetch');
+  const folders = { site: join(root, 'site'), shell: root, publicSite: 'https://site.test' };
+  const from = pageFiles(folders, 'the policy', true);
+  const answers: [string, number][] = [
+    ['image/webp', 200],
+    ['text/html', 404],
+  ];
+  for (const [type, status] of answers) {
+    fetched.mockResolvedValue(new Response('a picture', { headers: { 'content-type': type } }));
+    expect(await ask('/shots/chart.webp', from)).toMatchObject({ status });
+  }
+  expect(fetched).toHaveBeenCalledWith('https://site.test/shots/chart.webp');
 });

@@ -3,6 +3,7 @@ import { fileInside, type OwnFile, ownPage } from '../../shell/own-pages.ts';
 import type { PageAnswer, PageRequest } from '../../shell/shell.ts';
 
 const SHELL_PREFIX = '/_desktop/';
+const PICTURES = '/shots/';
 const NOT_FOUND: PageAnswer = { status: 404, body: 'not found' };
 
 export interface PageFolders {
@@ -10,6 +11,8 @@ export interface PageFolders {
   site: string;
   /** The desktop's own pages, under "/_desktop/". */
   shell: string;
+  /** The public site, which has the pictures that a package leaves out. */
+  publicSite?: string | undefined;
 }
 
 /** Answers every request to the application's own origin. */
@@ -23,6 +26,7 @@ export function pageFiles(folders: PageFolders, policy: string, packaged: boolea
     }
     const file = await fileInside(folders.site, path);
     if (file !== null) return respond(file);
+    if (path.startsWith(PICTURES)) return (await publicPicture(path)) ?? NOT_FOUND;
     if (extname(posix.basename(path)) !== '') return NOT_FOUND;
     // Any other path is a route of the client.
     const index = await fileInside(folders.site, '/index.html');
@@ -33,6 +37,14 @@ export function pageFiles(folders: PageFolders, policy: string, packaged: boolea
       body: missingBuildPage(folders.site, packaged),
     };
   };
+
+  async function publicPicture(path: string): Promise<PageAnswer | null> {
+    if (!folders.publicSite) return null;
+    const answer = await fetch(folders.publicSite + path).catch(() => null);
+    const type = answer?.headers.get('content-type') ?? '';
+    if (!answer?.ok || !type.startsWith('image/')) return null;
+    return respond({ type, body: Buffer.from(await answer.arrayBuffer()) });
+  }
 
   function respond({ type, body }: OwnFile): PageAnswer {
     return {

@@ -11,6 +11,8 @@ import { type PinnedKey, verifyDetachedSignature } from './openpgp-signature.ts'
 export const SIGNATURE_SECTION = '.sha256_sig';
 export const KEY_SECTION = '.sig_key';
 export const VERSION_SECTION = '.version';
+export const APPIMAGE_MARK = 'AI\x02';
+export const APPIMAGE_MARK_AT = 8;
 /** The sections lie in this much of the file. */
 export const HEAD_BYTES = 1024 * 1024;
 const CHUNK = 4 * 1024 * 1024;
@@ -125,7 +127,8 @@ const unreadable = (path: string, error: unknown): AppImageVerdict => ({
 export function findSignatureSlots(head: Buffer, fileSize: number): SignatureSlots {
   if (head.length < 64 || head.toString('latin1', 0, 4) !== '\x7fELF')
     return { problem: 'not an ELF file' };
-  if (head.toString('latin1', 8, 11) !== 'AI\x02') return { problem: 'not a type-2 AppImage' };
+  if (head.toString('latin1', APPIMAGE_MARK_AT, APPIMAGE_MARK_AT + 3) !== APPIMAGE_MARK)
+    return { problem: 'not a type-2 AppImage' };
   if (head[4] !== 2 || head[5] !== 1) return { problem: 'not a 64-bit little-endian runtime' };
   const [entrySize, count, nameIndex] = [58, 60, 62].map((at) => head.readUInt16LE(at)) as [
     number,

@@ -103,10 +103,10 @@ it('leaves the old version where the new one was changed or has no room', async 
       'DUDAriva 1.3.0 was not installed: the data is not what was signed — it changed after signing',
     code: 'ERR_UPDATER_INVALID_SIGNATURE',
   });
-  expect(updater.install(download, '1.3.0')).toBeNull();
+  expect(() => updater.install(download, '1.3.0')).toThrow();
   fs.writeFileSync(download, release('1.3.0'));
   power = 1;
-  expect(updater.install(download, '1.3.0')).toBeNull();
+  expect(() => updater.install(download, '1.3.0')).toThrow();
   expect(fs.readFileSync(path)).toEqual(release('1.2.3'));
   expect(fs.existsSync(download)).toBe(true);
 });
@@ -125,7 +125,7 @@ it.each([
   await expect(updater.judge(download, offered)).rejects.toThrow(
     `DUDAriva ${offered} was not installed: ${reason}`,
   );
-  expect(updater.install(download, offered)).toBeNull();
+  expect(() => updater.install(download, offered)).toThrow();
   expect(fs.readdirSync(folder).toSorted()).toEqual(['DUDAriva-1.2.3.AppImage', 'download']);
   expect(fs.readFileSync(path)).toEqual(release('1.2.3'));
 });

@@ -51,8 +51,12 @@ export class VerifyingAppImageUpdater implements Installer {
     this.#running = running;
   }
 
+  get copiesTo(): string {
+    return dirname(this.#running.path);
+  }
+
   closedFolder(): string | null {
-    return unlessWritable(dirname(this.#running.path));
+    return unlessWritable(this.copiesTo);
   }
 
   async judge(file: string, version: string): Promise<void> {
@@ -69,7 +73,7 @@ export class VerifyingAppImageUpdater implements Installer {
    * What is verified is the very file that then takes the place: a copy beside the running one. Until
    * the last step the old application is whole, after it the new one is, whenever the power is cut.
    */
-  install(file: string, version: string): { program: string } | null {
+  install(file: string, version: string): { program: string } {
     const { path, keys } = this.#running;
     const copy = copyBeside(path);
     const program = this.#placeFor(version);
@@ -86,7 +90,7 @@ export class VerifyingAppImageUpdater implements Installer {
         `[updater] Refusing to replace the running AppImage: ${failureMessage(failure)}`,
       );
       console.error(`[updater] ${path} stays; the next check offers ${version} again`);
-      return null;
+      throw failure;
     }
     this.#tidy(program, file);
     return { program };

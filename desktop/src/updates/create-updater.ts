@@ -1,5 +1,9 @@
+import { writeFileSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
+import { readerOf, record, writtenText } from '../../../src/lib/schema.ts';
+import { parseJson } from '../../../src/lib/unknown-values.ts';
 import { APP_LINK_SCHEME } from '../../../src/site/addresses/chart-address.ts';
 import type { Shell, ShellWindow } from '../../shell/shell.ts';
 import { followLaunchers } from '../launchers/app-launchers.ts';
@@ -13,6 +17,8 @@ import { checksEnabled, feedProblems, PREF_FILE } from './update-policy.ts';
 import { Updater } from './updater.ts';
 
 const DOWNLOADS_DIRNAME = 'updates';
+const FAILED_FILE = 'update-failed.json';
+const readFailed = readerOf(record({ version: writtenText, why: writtenText }));
 const RELEASE_PAGE = '/mirl/desktop';
 
 /** What a build knows of its releases. It is built in: nothing that is read later adds a key. */
@@ -43,6 +49,7 @@ export function createUpdater(shell: Shell, build: Build): Updater {
   const { packaged, version } = application;
   const [home, resources] = [application.folder('home'), application.folder('resources')];
   const releaseDomain = release?.domain ?? '';
+  const failures = join(profile, FAILED_FILE);
   const trust = platformTrust({
     platform: process.platform,
     version,
@@ -63,6 +70,20 @@ export function createUpdater(shell: Shell, build: Build): Updater {
     chartWindow,
     onStatus,
     releasePage: site === undefined ? null : site + RELEASE_PAGE,
+    lastFailure: {
+      note(failed) {
+        try {
+          writeFileSync(failures, JSON.stringify(failed));
+        } catch (failure) {
+          console.error(`[updater] the failure could not be noted: ${failureMessage(failure)}`);
+        }
+      },
+      async take() {
+        const text = await readFile(failures, 'utf8').catch(() => null);
+        if (text !== null) await rm(failures, { force: true });
+        return readFailed(parseJson(text));
+      },
+    },
     async environment() {
       const { signed, why } = packaged ? await trust.verdict() : { signed: null, why: null };
       const preference = await readFile(join(profile, PREF_FILE), 'utf8').catch(() => null);

@@ -19,7 +19,7 @@ it('puts an application in the place of the old one only when it says itself tha
   await expect(installer.judge('2.zip', '2.0.0')).rejects.toThrow(
     'DUDAriva 2.0.0 was not installed: it is version 1.0.0',
   );
-  expect(installer.install('2.zip', '2.0.0', false)).toBeNull();
+  expect(() => installer.install('2.zip', '2.0.0', false)).toThrow();
   version = '2.0.0';
   await installer.judge('2.zip', '2.0.0');
   expect(installer.install('2.zip', '2.0.0', false)).toEqual({ program });

@@ -47,7 +47,7 @@ export function macInstaller(running: string, execPath: string, run: Runner): In
       successor = found;
     },
     install() {
-      if (!successor || !existsSync(successor)) return null;
+      if (!successor || !existsSync(successor)) throw new Error('the new application is gone');
       const old = join(unpacked, 'old.app');
       try {
         renameSync(bundle, old);
@@ -59,7 +59,7 @@ export function macInstaller(running: string, execPath: string, run: Runner): In
         }
       } catch (failure) {
         console.error(`[updater] the application stays as it is: ${failureMessage(failure)}`);
-        return null;
+        throw failure;
       }
       rmSync(unpacked, { recursive: true, force: true });
       return { program: execPath };

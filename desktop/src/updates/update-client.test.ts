@@ -30,7 +30,7 @@ function clientOf(options: Partial<UpdateClientOptions> = {}) {
   const installer = {
     closedFolder: () => null,
     judge: vi.fn(async () => {}),
-    install: vi.fn(() => null),
+    install: vi.fn(() => ({ program: null })),
   };
   const client = new UpdateClient({
     version: '1.2.3',
@@ -45,6 +45,18 @@ function clientOf(options: Partial<UpdateClientOptions> = {}) {
 }
 
 const unstopped = new AbortController().signal;
+
+it('downloads nothing that could not be installed beside the running application', async () => {
+  const installer = { ...clientOf().installer, copiesTo: folder };
+  const { client } = clientOf({ installer });
+  const release = (await client.check())!;
+  const [file] = release.files;
+  const huge = { ...release, files: [{ ...file!, size: 2 ** 60 }] };
+  await expect(client.download(huge, unstopped)).rejects.toMatchObject({ code: 'ENOSPC' });
+  expect(readdirSync(folder)).toEqual([]);
+  await client.download(release, unstopped);
+  expect(installer.judge).toHaveBeenCalledOnce();
+});
 
 it('finds what is newer, downloads it, has it judged, and installs it at the end', async () => {
   const { client, installer } = clientOf();

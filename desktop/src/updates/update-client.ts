@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { createReadStream, createWriteStream } from 'node:fs';
-import { mkdir, readdir, rm } from 'node:fs/promises';
+import { mkdir, readdir, rm, stat, statfs } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { request } from 'node:https';
 import { join } from 'node:path';
@@ -44,11 +44,13 @@ export interface Installer {
   closedFolder(): string | null;
   /** Fails when the file is not to be trusted. */
   judge(file: string, version: string): Promise<void>;
+  /** The folder that gets a copy of the file before it takes the place, if one does. */
+  readonly copiesTo?: string;
   /**
-   * At the end of this copy, which waits for nothing. Answers what to start from now on: null in it when
-   * that starts by itself, and null when this application stays as it is.
+   * At the end of this copy, which waits for nothing. Answers what to start from now on, null when that
+   * starts by itself; fails when this application stays as it is.
    */
-  install(file: string, version: string, restarts: boolean): { program: string | null } | null;
+  install(file: string, version: string, restarts: boolean): { program: string | null };
 }
 
 export interface UpdateClientOptions {
@@ -105,8 +107,9 @@ export class UpdateClient extends Emitter<{ progress: { transferred: number; tot
     await mkdir(folder, { recursive: true });
     await this.#clear(file);
     // A file that was downloaded but could not be installed is still there.
-    if ((await digestOf(file, signal)) !== wanted.sha512)
-      await this.#fetch(new URL(wanted.url, feed).href, wanted, file, signal);
+    const isHere = (await digestOf(file, signal)) === wanted.sha512;
+    await this.#demandRoom(wanted.size, isHere);
+    if (!isHere) await this.#fetch(new URL(wanted.url, feed).href, wanted, file, signal);
     this.emit('progress', { transferred: wanted.size, total: wanted.size });
     try {
       await installer.judge(file, release.version);
@@ -119,10 +122,25 @@ export class UpdateClient extends Emitter<{ progress: { transferred: number; tot
   }
 
   /** Installs what was downloaded, if anything was, and answers as the installer does. */
-  install(restarts: boolean): ReturnType<Installer['install']> {
+  install(restarts: boolean): ReturnType<Installer['install']> | null {
     const ready = this.#ready;
     this.#ready = null;
     return ready && this.#options.installer.install(ready.file, ready.version, restarts);
+  }
+
+  /** A download that could not be installed in the end would be offered again and again. */
+  async #demandRoom(size: number, isHere: boolean): Promise<void> {
+    const { folder, installer } = this.#options;
+    const { copiesTo } = installer;
+    if (copiesTo === undefined) return;
+    const [download, copy, { bavail, bsize }] = await Promise.all([
+      stat(folder),
+      stat(copiesTo),
+      statfs(copiesTo),
+    ]);
+    const copies = !isHere && download.dev === copy.dev ? 2 : 1;
+    if (bavail * bsize >= size * copies) return;
+    throw Object.assign(new Error(`no space for the update in ${copiesTo}`), { code: 'ENOSPC' });
   }
 
   async #fetch(

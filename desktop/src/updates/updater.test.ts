@@ -3,7 +3,7 @@ import { Emitter } from '../../shell/events.ts';
 import type { PageEvents, Sender, ShellWindow, WindowEvents } from '../../shell/shell.ts';
 import type { Release, UpdateClient } from './update-client.ts';
 import type { UpdateEnvironment } from './update-policy.ts';
-import { Updater, type UpdaterSurroundings } from './updater.ts';
+import { type FailedInstall, Updater, type UpdaterSurroundings } from './updater.ts';
 
 const READY: UpdateEnvironment = {
   packaged: true,
@@ -50,6 +50,10 @@ function updater(options: { environment?: Partial<UpdateEnvironment>; hasWindow?
     answer: Promise.resolve(0),
     close() {},
   }));
+  const failure = {
+    note: vi.fn((_: FailedInstall) => {}),
+    take: vi.fn(async (): Promise<FailedInstall | null> => null),
+  };
   const updates = new Updater({
     shell: {
       application,
@@ -60,13 +64,14 @@ function updater(options: { environment?: Partial<UpdateEnvironment>; hasWindow?
     chartWindow: () => (hasWindow ? (window as unknown as ShellWindow) : null),
     environment: async () => ({ ...READY, ...environment }),
     client: async () => client as unknown as UpdateClient,
+    lastFailure: failure,
     releasePage: 'https://example.org/mirl/desktop',
     onStatus: () => {},
   });
   const press = (id: string, from: unknown = page) =>
     updates.handlers['zavo:update:action']({ page: from } as Sender, id);
   const phases = () => page.push.mock.calls.map(([, view]) => view.phase);
-  return { updates, client, application, ask, press, phases, page };
+  return { updates, client, application, ask, press, phases, page, failure };
 }
 
 it.each([
@@ -125,6 +130,29 @@ it('asks in a box where there is no window', async () => {
   updates.install();
   expect(client.install).toHaveBeenCalledWith(false);
   expect(application.relaunchAfterEnd).not.toHaveBeenCalled();
+});
+
+it('says at the next start why an update was not installed', async () => {
+  const { updates, client, failure, application } = updater({ hasWindow: false });
+  client.check.mockResolvedValue(release('2.0.0'));
+  await updates.start();
+  client.install.mockImplementation(() => {
+    throw Object.assign(new Error('write'), { code: 'ENOSPC' });
+  });
+  updates.restart();
+  updates.install();
+  const why = 'There was not enough free disk space.';
+  expect(failure.note).toHaveBeenCalledWith({ version: '2.0.0', why });
+  expect(application.relaunchAfterEnd).toHaveBeenCalledWith({ arguments: [] });
+
+  const next = updater();
+  next.failure.take.mockResolvedValue({ version: '2.0.0', why });
+  await next.updates.start();
+  const [, box] = next.ask.mock.calls[0]!;
+  expect(box).toMatchObject({
+    message: 'DUDAriva 2.0.0 was not installed',
+    detail: `${why} DUDAriva 1.2.3 goes on as it was.`,
+  });
 });
 
 it('restarts into the new version when the application restarts for another reason', async () => {

@@ -1,5 +1,7 @@
 import { UPDATE_CHANNELS } from '../../../src/desktop-bridge/channels.ts';
 import { failureMessage } from '../../../src/lib/failure-message.ts';
+import { tellsFullDisk } from '../../../src/lib/tells-full-disk.ts';
+import { membersOf } from '../../../src/lib/unknown-values.ts';
 import { Emitter } from '../../shell/events.ts';
 import type { Dialogs, Sender, Shell, ShellWindow } from '../../shell/shell.ts';
 import { pushTo } from '../channels/broadcast.ts';
@@ -32,6 +34,14 @@ const DOWNLOAD = 0;
 const NOT_NOW = 1;
 const RESTART = 1;
 
+const NO_ROOM = 'There was not enough free disk space.';
+
+export interface FailedInstall {
+  version: string;
+  /** As a sentence. */
+  why: string;
+}
+
 export interface UpdaterSurroundings {
   shell: Pick<Shell, 'application' | 'power' | 'windows'> & { dialogs: Pick<Dialogs, 'ask'> };
   /** The chart window that was opened last. */
@@ -40,6 +50,8 @@ export interface UpdaterSurroundings {
   environment(): Promise<UpdateEnvironment>;
   /** The client of the update service; fails in builds that have none. */
   client(): Promise<UpdateClient>;
+  /** Keeps over a restart what an update could not be installed for. */
+  lastFailure: { note(failed: FailedInstall): void; take(): Promise<FailedInstall | null> };
   /** Where the site tells of releases, if the build has a site. */
   releasePage: string | null;
   /** The menu shows another status from now on. */
@@ -79,6 +91,7 @@ export class Updater {
 
   /** Checks for updates now, and again whenever the policy allows. */
   async start(): Promise<void> {
+    await this.#tellFailure();
     await this.#recheck();
     setInterval(() => void this.#recheck(), RECHECK_INTERVAL_MS).unref();
   }
@@ -115,7 +128,7 @@ export class Updater {
     const { application } = this.#around.shell;
     // The application may restart for another reason, and an update may have renamed the program.
     const restarts = this.#restarts || application.relaunches;
-    const installed = this.#ready?.install(restarts) ?? null;
+    const installed = this.#installed(restarts);
     // Some installers start the new version themselves.
     if (!restarts || installed?.program === null) return;
     if (installed) process.env[UPDATE_SUCCESSOR_ENV] = 'true';
@@ -123,6 +136,35 @@ export class Updater {
       ...relaunchOptions(application.packaged, application.arguments, process.env.APPIMAGE),
       ...(installed && { program: installed.program }),
     });
+  }
+
+  #installed(restarts: boolean): ReturnType<UpdateClient['install']> {
+    try {
+      return this.#ready?.install(restarts) ?? null;
+    } catch (failure) {
+      const [version, why] = [this.#downloaded ?? '', failureMessage(failure)];
+      const isFull = membersOf(failure).code === 'ENOSPC' || tellsFullDisk(why);
+      this.#around.lastFailure.note({
+        version,
+        why: isFull ? NO_ROOM : `It could not take the place of this one: ${why}.`,
+      });
+      return null;
+    }
+  }
+
+  /** Nobody was there to hear it when the application ended. */
+  async #tellFailure(): Promise<void> {
+    const { lastFailure, shell, chartWindow } = this.#around;
+    const last = await lastFailure.take();
+    if (!last) return;
+    const box = shell.dialogs.ask(chartWindow(), {
+      type: 'warning',
+      message: `DUDAriva ${last.version} was not installed`,
+      detail: `${last.why} DUDAriva ${shell.application.version} goes on as it was.`,
+      buttons: ['OK'],
+    });
+    // The log has it, too, where no box can be shown.
+    await box.answer.catch(() => {});
   }
 
   async #recheck(): Promise<void> {
