@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { SILENT_AFTER_MS } from '../../../src/instruments/silent-after.ts';
 import { destinationPoint } from '../../../src/lib/geodesy.ts';
 import {
   type AisCandidate,
@@ -50,8 +51,8 @@ const chosen = (id: string): ChooserMemory => ({ chosen: id });
 
 it.each<[Partial<SourceReaderState>, string | null]>([
   [{ lastFix: null }, 'stopped'],
-  [{ lastFix: fixed({ at: NOW - 6000 }) }, null],
-  [{ lastFix: fixed({ at: NOW - 6001 }) }, 'stopped'],
+  [{ lastFix: fixed({ at: NOW - SILENT_AFTER_MS }) }, null],
+  [{ lastFix: fixed({ at: NOW - SILENT_AFTER_MS - 1 }) }, 'stopped'],
   [{ lastRefusal: { at: NOW, said: 'simulated' }, holdingSince: NOW }, 'noFix'],
   [{ holdingSince: NOW }, 'held'],
   [{ lastFix: fixed({ tier: 'unusable' }) }, 'unusable'],
@@ -78,7 +79,7 @@ it.each([
 
 describe('once a source is chosen', () => {
   it('replaces one that fails at once, by whatever is left', () => {
-    const stale = source('gps', { at: NOW - 7000 }, wired);
+    const stale = source('gps', { at: NOW - SILENT_AFTER_MS - 1 }, wired);
     const left = source('tcp', { tier: 'degraded' });
     const switched = { kind: 'switched', from: 'gps', to: 'tcp', why: 'stopped' };
     expect(choosePosition([stale, left], chosen('gps'), NOW).event).toEqual(switched);

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { NMEA_FIX_QUALITY_TUNING } from '../nmea/nmea-tuning.ts';
+import { SILENT_AFTER_MS } from '../silent-after.ts';
 import { FIX_QUALITY_TUNING, FixQualityClassifier } from './fix-quality.ts';
 import type { FixSample } from './fix-sample.ts';
 
@@ -44,6 +45,7 @@ it('passes over fixes that say nothing of their accuracy', () => {
 });
 
 describe('silence', () => {
+  const SILENT_S = SILENT_AFTER_MS / 1000;
   const streams = {
     instrument: NMEA_FIX_QUALITY_TUNING,
     device: FIX_QUALITY_TUNING,
@@ -56,18 +58,18 @@ describe('silence', () => {
   ];
 
   it.each<{ case: string; stream: keyof typeof streams; told: Told[]; staleFrom: number }>([
-    { case: 'after one fix', stream: 'instrument', told: fixes(1), staleFrom: 7 },
+    { case: 'after one fix', stream: 'instrument', told: fixes(1), staleFrom: 1 + SILENT_S },
     {
       case: 'while hidden',
       stream: 'instrument',
       told: [...fixes(0, 1), ...hidden(2)],
-      staleFrom: 7,
+      staleFrom: 1 + SILENT_S,
     },
     {
       case: 'after the clock was set back',
       stream: 'instrument',
       told: fixes(3600, 10),
-      staleFrom: 16,
+      staleFrom: 10 + SILENT_S,
     },
     { case: 'after a stream', stream: 'device', told: fixes(0, 15, 30), staleFrom: 120 },
     {
@@ -103,6 +105,10 @@ describe('silence', () => {
     const last = Math.min(staleFrom, 100_000) * 1000;
     expect(classifier.isStale(last - 1)).toBe(false);
     expect(classifier.isStale(last)).toBe(Number.isFinite(staleFrom));
+  });
+
+  it('of an instrument is told after six seconds', () => {
+    expect(NMEA_FIX_QUALITY_TUNING.staleAfterMs).toBe(6000);
   });
 
   it('is not hidden by a clock that is set back', () => {

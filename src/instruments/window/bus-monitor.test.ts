@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { bytesToHex, toHex } from '../../lib/hex.ts';
 import { messageLine } from '../n2k/frame.ts';
 import { n2kMessage } from '../n2k/n2k-message.fixture.ts';
+import { SILENT_AFTER_MS } from '../silent-after.ts';
 import { CanBusMonitor } from './bus-monitor.ts';
 
 const START = 1_000_000;
@@ -99,7 +100,7 @@ it('lists the 64 addresses heard last, and forgets the silent', () => {
     Array.from({ length: 64 }, (_, index) => index + 1),
   );
   hear(200_000, n2kMessage(60928, { manufacturerCode: 1857 }, { source: 1 }));
-  expect(at(6_001 + 64)).toMatchObject({ addressesPresent: 1 });
+  expect(at(SILENT_AFTER_MS + 1 + 64)).toMatchObject({ addressesPresent: 1 });
   expect(at(300_002)).toMatchObject({
     sourcesNotListed: 1,
     addressesPresent: 0,

@@ -2,6 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import type { CanInterfaceInfo, NmeaFeedStatus } from '../feeds/feed-records.ts';
 import { messageLine } from '../n2k/frame.ts';
 import { n2kMessage } from '../n2k/n2k-message.fixture.ts';
+import { SILENT_AFTER_MS } from '../silent-after.ts';
 import { busLogRow } from './bus-log-row.ts';
 import { CanBusMonitor } from './bus-monitor.ts';
 import { type BusViewInput, describeBus, isBusSource } from './bus-view.ts';
@@ -51,14 +52,14 @@ it.each([
 
 it('says what the network is doing', () => {
   const headline = (given?: Partial<BusViewInput>) => view(given).banner.headline;
-  expect(headline({ now: START + 6000 })).toBe('LISTENING · NOTHING HEARD YET');
-  expect(view({ now: START + 6001, source: CAN }).banner.body).toMatch(
-    /^Nothing has arrived on can0 in 6.0 s. A working NMEA 2000 backbone is never silent./,
+  expect(headline({ now: START + SILENT_AFTER_MS })).toBe('LISTENING · NOTHING HEARD YET');
+  expect(view({ now: START + SILENT_AFTER_MS + 1, source: CAN }).banner.body).toMatch(
+    /^Nothing has arrived on can0 in \d[\d.]* s. A working NMEA 2000 backbone is never silent./,
   );
   hear(gnss());
   now += 1000;
   expect(view().banner.body).toBe('1.0 frames a second from 1 address.');
-  now += 5001;
+  now += SILENT_AFTER_MS;
   expect(
     view({ status: { kind: 'closed', reason: 'interfaceDown', retryInMs: null } }),
   ).toMatchObject({ banner: { headline: 'NETWORK STOPPED', tone: 'alarm' } });

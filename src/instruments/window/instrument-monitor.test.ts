@@ -1,6 +1,9 @@
 import { describe, expect, it } from 'vitest';
 import { head, motion, vdmSentences } from '../ais/ais-message.fixture.ts';
+import { SILENT_AFTER_MS } from '../silent-after.ts';
 import { InstrumentMonitor } from './instrument-monitor.ts';
+
+const SILENT_S = SILENT_AFTER_MS / 1000;
 
 const START = Date.parse('2027-06-01T08:00:00Z');
 const RMC = '$GPRMC,080000,A,5400.000,N,01000.000,E,5.0,90.0,010627,,,A';
@@ -136,11 +139,11 @@ describe('the talkers', () => {
   const many = letters.flatMap((a) => letters.map((b) => a + b));
   const speak = (talkers: readonly string[]) => talkers.map((talker) => `$${talker}DPT,5.0,0.0`);
 
-  it('are present for six seconds and forgotten after five minutes', () => {
+  it('are present until they are silent, and forgotten after five minutes', () => {
     const { hear, at } = monitor();
     hear(0, ...speak(['SD']));
-    expect(at(6)).toMatchObject({ talkersPresent: 1, talkersNotListed: 0 });
-    expect(at(6.001)).toMatchObject({ talkersPresent: 0, talkers: [{ talker: 'SD' }] });
+    expect(at(SILENT_S)).toMatchObject({ talkersPresent: 1, talkersNotListed: 0 });
+    expect(at(SILENT_S + 0.001)).toMatchObject({ talkersPresent: 0, talkers: [{ talker: 'SD' }] });
     expect(at(301)).toMatchObject({ talkers: [], talkersNotListed: 1, morePresent: false });
   });
 
@@ -152,7 +155,7 @@ describe('the talkers', () => {
     expect(talkers.map(({ talker }) => talker)).toEqual([many[0], ...many.slice(2, 65)]);
     expect(talkersNotListed).toBe(1);
     expect(morePresent).toBe(true);
-    expect(at(6.5).morePresent).toBe(false);
+    expect(at(SILENT_S + 0.5).morePresent).toBe(false);
   });
 
   it('stay when the clock is set back, and are counted on', () => {

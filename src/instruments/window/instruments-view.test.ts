@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { NmeaFeedStatus, NmeaSource } from '../feeds/feed-records.ts';
+import { SILENT_AFTER_MS } from '../silent-after.ts';
 import { duration, position, rate } from './formats.ts';
 import { InstrumentMonitor } from './instrument-monitor.ts';
 import { describeInstruments, type InstrumentsViewInput } from './instruments-view.ts';
@@ -71,14 +72,21 @@ describe('the banner of a feed from which nothing has come', () => {
     [{ status: { kind: 'connecting', attempt: 11 } }, 'CONNECTING', ' Attempt 10+.'],
     [{ status: closed('refused', 400) }, 'NOT CONNECTED', 'port wrong. Trying again in 1 s.'],
     [{ status: closed('unheard of', null) }, 'NOT CONNECTED', 'could not be opened.'],
-    [{ now: START + 6000 }, 'CONNECTED · WAITING FOR A SENTENCE', 'No sentence has come'],
     [
-      { now: START + 6001 },
-      'CONNECTED · NOTHING ARRIVING',
-      'no sentence has come through it in 6.0 s',
+      { now: START + SILENT_AFTER_MS },
+      'CONNECTED · WAITING FOR A SENTENCE',
+      'No sentence has come',
     ],
     [
-      { now: START + 7000, counters: { ...NONE_REFUSED, badChecksum: 9, notSentences: 2 } },
+      { now: START + SILENT_AFTER_MS + 1 },
+      'CONNECTED · NOTHING ARRIVING',
+      `no sentence has come through it in ${duration(SILENT_AFTER_MS)}`,
+    ],
+    [
+      {
+        now: START + SILENT_AFTER_MS + 1,
+        counters: { ...NONE_REFUSED, badChecksum: 9, notSentences: 2 },
+      },
       'CONNECTED · NOTHING ARRIVING',
       'being refused before they reach DUDAriva: 9 with a checksum that did not match (damage on the cable or the bridge is the usual cause) · 2 that were not NMEA 0183 sentences.',
     ],
@@ -96,7 +104,7 @@ it('says how much arrives, and that what stopped is history', () => {
     banner: { tone: 'live', body: '2.0 a second from 1 talker.' },
     logNote: null,
   });
-  now += 5000;
+  now += SILENT_AFTER_MS - 1000;
   expect(view().banner.headline).toBe('SENTENCES ARRIVING');
   now += 1;
   const garbled = { ...NONE_REFUSED, badChecksum: 40 };
@@ -106,7 +114,7 @@ it('says how much arrives, and that what stopped is history', () => {
   });
   const said = view({ countersWhenHeard: NONE_REFUSED, counters: garbled }).banner.body;
   expect(said).toMatch(
-    /^No sentence has arrived for 6.0 s. .* being refused .*: 40 with a checksum/,
+    /^No sentence has arrived for \d[\d.]* s. .* being refused .*: 40 with a checksum/,
   );
 });
 
@@ -219,8 +227,8 @@ describe('what the application is using', () => {
     hear(1, RMC);
     const off = view({ status: { kind: 'off' } });
     expect(off.usingNote).toBe('Not connected, so there is no current fix.');
-    hear(7, '$IIDPT,4.0,0.4');
-    expect(view().usingNote).toBe('No fix for 8.0 s. Nothing here is current.');
+    hear(SILENT_AFTER_MS / 1000, '$IIDPT,4.0,0.4');
+    expect(view().usingNote).toMatch(/^No fix for \d[\d.]* s. Nothing here is current.$/);
   });
 });
 
@@ -240,10 +248,11 @@ it('lists who sends what, and warns of two receivers', () => {
   ]);
   expect(talkers[2]?.formatters[0]?.text).toBe('Other types · NOT READ · 1.0/s');
   expect(warning).toMatch(/^More than one talker is sending positions: GN, GP. /);
-  hear(6, RMC);
+  hear(SILENT_AFTER_MS / 1000, RMC);
   now += 1;
   expect(view().warning).toBeNull();
-  expect(view().talkers[0]).toMatchObject({ lastHeard: 'SILENT 7.0 s', tone: 'alarm' });
+  const lastHeard = expect.stringMatching(/^SILENT \d[\d.]* s$/);
+  expect(view().talkers[0]).toMatchObject({ lastHeard, tone: 'alarm' });
 });
 
 it.each<[string, string]>([

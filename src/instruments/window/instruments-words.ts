@@ -84,7 +84,7 @@ export const INSTRUMENTS = {
   headingBody:
     'DUDAriva does not read heading from the feed in this version, and the chart draws no heading from it.',
   multiplePositionsTail:
-    'DUDAriva does not choose between them: each fix is built from whichever sentences arrived in that cycle, so the position can move from one to the other between fixes. This can be two devices, or one device sending under two talkers; DUDAriva cannot tell which.',
+    'DUDAriva takes the position from one receiver at a time: another takes its place when the one in use goes quiet or has no good fix. GP, GN and the talkers of the other satellite systems count as one receiver, since one device may send under several of them; where they are two devices, the position can move from one to the other.',
   talkersEmpty: 'No talker has been heard since this window opened.',
   talkersNote:
     'Each sentence names the kind of device that sent it in the first two letters of its address. They are listed as sent. Sentence types DUDAriva does not read or name are counted together, not listed one by one.',

@@ -4,6 +4,7 @@ import type { HostGpsFix } from '../../desktop-bridge/host-gps.ts';
 import { NMEA_FIX_QUALITY_TUNING } from '../../instruments/nmea/nmea-tuning.ts';
 import type { FixSample } from '../../instruments/position-fix/fix-sample.ts';
 import type { PositionListener } from '../../instruments/position-fix/position-state.ts';
+import { SILENT_AFTER_MS } from '../../instruments/silent-after.ts';
 import { createValueStore } from '../../lib/value-store.ts';
 import { writePreference } from '../preferences/preference-store.ts';
 import { PREFERENCES } from '../preferences/table.ts';
@@ -185,7 +186,7 @@ describe('the phone that the Host serves', () => {
     });
     // What can be switched is the computer's own.
     expect(locator.ownSwitch).toBe('off');
-    await pass(6000);
+    await pass(SILENT_AFTER_MS);
     expect(locator.get().stale).toBe(true);
     expect(measuringPoint(locator.get())).toMatchObject({ fix: { at: START }, current: false });
     serve({ serving: true, fix: iphone });

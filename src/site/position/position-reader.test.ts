@@ -3,6 +3,7 @@ import { NMEA_FIX_QUALITY_TUNING } from '../../instruments/nmea/nmea-tuning.ts';
 import { FIX_QUALITY_TUNING } from '../../instruments/position-fix/fix-quality.ts';
 import type { FixSample } from '../../instruments/position-fix/fix-sample.ts';
 import type { PositionListener } from '../../instruments/position-fix/position-state.ts';
+import { SILENT_AFTER_MS } from '../../instruments/silent-after.ts';
 import { createValueStore } from '../../lib/value-store.ts';
 import { PositionReader } from './position-reader.ts';
 import { courseUpBearing, currentFix, usableFix } from './position-reading.ts';
@@ -103,7 +104,7 @@ describe('a position that can not be', () => {
       vi.advanceTimersByTime(1000);
     }
     expect(reader.get()).toMatchObject({ stale: false, gate: { kind: 'held' } });
-    vi.advanceTimersByTime(6000);
+    vi.advanceTimersByTime(SILENT_AFTER_MS);
     expect(reader.get().stale).toBe(true);
   });
 
@@ -139,7 +140,7 @@ it('goes stale when an instrument falls silent, and keeps the last fix when it i
   const reader = openReader();
   hearForSeconds(60);
   const last = hear();
-  vi.advanceTimersByTime(5000);
+  vi.advanceTimersByTime(SILENT_AFTER_MS - 1000);
   expect(reader.get().stale).toBe(false);
   vi.advanceTimersByTime(1000);
   expect(reader.get().stale).toBe(true);

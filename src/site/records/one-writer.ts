@@ -3,7 +3,7 @@ import { readerOf, record } from '../../lib/schema.ts';
 import { mintRowId } from '../storage/uuid.ts';
 
 /** A page that doesn't even say that it has heard a request for so long is frozen, or as good as gone. */
-const SILENT_AFTER_MS = 5_000;
+const GONE_AFTER_MS = 5_000;
 
 export interface OneWriterParts<Request, Answer> {
   /** The name of the work. Pages that share the work use the same one, and nothing else does. */
@@ -65,7 +65,7 @@ export class OneWriter<Request, Answer> {
     if (this.#serve) return this.#doOwn(request);
     return new Promise((resolve, reject) => {
       const id = mintRowId();
-      const { silentAfterMs = SILENT_AFTER_MS } = this.#parts;
+      const { silentAfterMs = GONE_AFTER_MS } = this.#parts;
       const patience = setTimeout(() => this.#replace(), silentAfterMs);
       this.#asked.set(id, { request, resolve, reject, patience });
       this.#post({ kind: 'ask', id, request });

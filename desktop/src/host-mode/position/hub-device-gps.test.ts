@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { SILENT_AFTER_MS } from '../../../../src/instruments/silent-after.ts';
 import { type HubFixEvent, hubSourceOfPinned } from '../hub-fix.ts';
 import type { PhoneFix } from './gps-fix-body.ts';
 import { HostPositionFeed, servedPositionSource } from './hub-device-gps.ts';
@@ -48,7 +49,7 @@ function trial() {
   return { tap, feed, events, pass, read, now: () => now };
 }
 
-it('serves the instrument that the chart follows, in the units of phones, for six seconds', () => {
+it('serves the instrument that the chart follows, in the units of phones, until that is silent', () => {
   const { tap, feed, events, pass, read } = trial();
   expect(feed.current()).toEqual({ fix: null, none: { why: 'noSource' } });
   tap.setSource(GPS);
@@ -59,7 +60,7 @@ it('serves the instrument that the chart follows, in the units of phones, for si
   expect(fix?.speedOverGround).toBeCloseTo(3.087, 2);
   expect(fix?.courseOverGroundTrue).toBeCloseTo(Math.PI / 2, 4);
   expect(events.length).toBeGreaterThan(0);
-  pass(6001);
+  pass(SILENT_AFTER_MS + 1);
   expect(feed.current()).toEqual({ fix: null, none: { why: 'stale' } });
   tap.setSource({ ...GPS, id: 'serial:/dev/ttyUSB1' });
   expect(feed.current()).toEqual({ fix: null, none: { why: 'noFixYet' } });

@@ -1,6 +1,7 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { SILENT_AFTER_MS } from '../../../../src/instruments/silent-after.ts';
 import { CAN_CAPTURE_SOURCE } from './can-capture.ts';
 import { CanFramer } from './can-framer.ts';
 import { canLinks, listCanInterfaces } from './can-interfaces.ts';
@@ -49,7 +50,7 @@ it('reads the frames of a bus in batches, and says when it falls quiet', async (
   ]);
   vi.advanceTimersByTime(100);
   expect(heard.drained()).toEqual([[FRAME]]);
-  vi.advanceTimersByTime(5900);
+  vi.advanceTimersByTime(SILENT_AFTER_MS - 100);
   expect(feed.status).toEqual({ kind: 'open', since: START, quietSince: START });
   expect(feed.counters.standardFrames).toBe(1);
 });

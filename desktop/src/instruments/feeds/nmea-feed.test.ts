@@ -1,5 +1,6 @@
 import { type AddressInfo, createServer, type Server, type Socket } from 'node:net';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { SILENT_AFTER_MS } from '../../../../src/instruments/silent-after.ts';
 import { listening, PATIENCE_MS, until } from './feed-trial.fixture.ts';
 import { closeReason, NmeaFeed } from './nmea-feed.ts';
 
@@ -62,9 +63,9 @@ it('connects, passes whole lines on, and starts anew when the server ends the co
 it('says when an open connection is silent, gives it up, and tries again ever later', async () => {
   feed.start();
   await opened();
-  vi.advanceTimersByTime(6000);
+  vi.advanceTimersByTime(SILENT_AFTER_MS);
   expect(feed.status).toEqual({ kind: 'open', since: START, quietSince: START });
-  vi.advanceTimersByTime(14_000);
+  vi.advanceTimersByTime(20_000 - SILENT_AFTER_MS);
   expect(feed.status).toEqual({ kind: 'closed', reason: 'idle', retryInMs: 1000 });
   heard.drained();
   vi.advanceTimersByTime(1000);
@@ -126,7 +127,7 @@ it('keeps its quiet wait when the clock is set back', async () => {
   feed.start();
   await opened();
   vi.setSystemTime(START - 3_600_000);
-  vi.advanceTimersByTime(6000);
+  vi.advanceTimersByTime(SILENT_AFTER_MS);
   expect(feed.status).toMatchObject({ kind: 'open', quietSince: START });
 });
 

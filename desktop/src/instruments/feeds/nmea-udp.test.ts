@@ -2,6 +2,7 @@ import { createSocket, type Socket } from 'node:dgram';
 import { once } from 'node:events';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { FeedSilence } from '../../../../src/instruments/feeds/feed-records.ts';
+import { SILENT_AFTER_MS } from '../../../../src/instruments/silent-after.ts';
 import { listening, PATIENCE_MS, until } from './feed-trial.fixture.ts';
 import { type FirewallReader, NmeaUdpFeed } from './nmea-udp.ts';
 import { type FirewallRule, type FirewallStatus, udpFirewallReader } from './udp-firewall.ts';
@@ -73,7 +74,7 @@ it.each<[string, string, FeedSilence]>([
   await until(() => feed.status.kind === 'open');
   await send(text);
   await until(() => hub.counters(port)?.accepted === 1);
-  vi.advanceTimersByTime(6000);
+  vi.advanceTimersByTime(SILENT_AFTER_MS);
   expect(feed.status).toEqual({ kind: 'open', since: START, quietSince: START, silence });
 });
 
@@ -82,7 +83,7 @@ it('asks the firewall while nothing comes, and forgets it with the next line', a
   make('127.0.0.1', async () => answers.shift() ?? null);
   feed.start();
   await until(() => feed.status.kind === 'open');
-  vi.advanceTimersByTime(6000);
+  vi.advanceTimersByTime(SILENT_AFTER_MS);
   const quiet = { kind: 'open', since: START, quietSince: START };
   await until(() => heard.told.length === 4);
   expect(feed.status).toEqual({ ...quiet, silence: { kind: 'firewallBlocksAll' } });

@@ -59,7 +59,8 @@ export interface WatchInput {
   limits: AlarmLimits;
 }
 
-const SILENT_AFTER_MS = 360_000;
+/** Nobody is heard for so long only where the receiver has failed, or nobody is. */
+const NO_VESSEL_AFTER_MS = 360_000;
 
 export function assessAisWatch(input: WatchInput): AisWatch {
   const { layerShown, feedOpen, own, limits } = input;
@@ -95,7 +96,7 @@ const placeNow = (target: PlacedTarget): PlacedTarget =>
 function watchProblems({ now, feedOpen, lastAisAt, own }: WatchInput): WatchProblem[] {
   const problems: WatchProblem[] = [];
   if (!feedOpen) problems.push('feedLost');
-  else if (lastAisAt !== null && now - lastAisAt > SILENT_AFTER_MS) problems.push('aisSilent');
+  else if (lastAisAt !== null && now - lastAisAt > NO_VESSEL_AFTER_MS) problems.push('aisSilent');
   if (own.kind !== 'current')
     problems.push(own.kind === 'lost' ? 'ownPositionLost' : 'ownPositionStale');
   else if (!groundVelocity(own)) problems.push('ownMotionUnknown');
