@@ -22,7 +22,7 @@ export function busLines({ at: [x, y], courseTrue, knots }: Motion, at: Date): s
   return frames.map((words) => `${time} R ${words}`);
 }
 
-function frameWords({ priority, pgn, destination, source, data }: N2kMessage): string {
+export function frameWords({ priority, pgn, destination, source, data }: N2kMessage): string {
   // Only a PGN whose second byte is below 240 names its destination.
   const place = ((pgn >> 8) & 0xff) < 240 ? pgn | destination : pgn;
   const id = toHex(priority * 2 ** 26 + place * 256 + source, 8);

@@ -31,7 +31,7 @@ export const depthSentence = (metres: number): string => sentence(`SDDPT,${metre
 export const headingSentence = (degreesTrue: number): string =>
   sentence(`HEHDT,${degreesTrue.toFixed(1)},T`);
 
-function placeFields({ at: [x, y] }: Motion): string {
+export function placeFields({ at: [x, y] }: Motion): string {
   const latitude = toLat(y);
   const longitude = toLon(x);
   return [

@@ -106,8 +106,11 @@ export class AisLookout {
 
   #ownShip(now: number): AisOwnShip {
     const own = this.#deps.ownShip();
-    if (own.kind === 'current' && own.fixAt !== this.#known?.own.fixAt)
-      this.#known = { own, at: now };
+    if (own.kind === 'current' && own.fixAt !== this.#known?.own.fixAt) {
+      // It came since the last look, whatever has become of the device's clock.
+      const ageMs = (this.#deps.now?.() ?? Date.now()) - own.fixAt;
+      this.#known = { own, at: now - Math.min(LOOK_EVERY_MS, Math.max(0, ageMs)) };
+    }
     const known = this.#known;
     if (!known || (own.kind !== 'current' && now - known.at > SHORT_BREAK_MS)) return own;
     return carriedOn(known.own, now - known.at);

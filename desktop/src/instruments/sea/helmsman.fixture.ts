@@ -1,0 +1,221 @@
+import {
+  bearing,
+  distance,
+  type Point,
+  toLat,
+  toLon,
+  toX,
+  toY,
+} from '../../../../sample-harbour/frame.ts';
+import type { Motion } from '../../../../services/instruments/tracks.ts';
+import type { AisEncounter } from '../../../../src/instruments/ais/encounter.ts';
+import { liveBearingAndRange } from '../../../../src/instruments/position-fix/live-bearing.ts';
+import { KNOTS_PER_MPS } from '../../../../src/lib/geodesy.ts';
+import { currentFix, measuringPoint } from '../../../../src/site/position/position-reading.ts';
+import type { Aboard } from './aboard.fixture.ts';
+import type { Line, Reports } from './lines.fixture.ts';
+import { goneOn, meet, STEP_SECONDS, type World } from './world.fixture.ts';
+
+/** Within these, a vessel raises the alarm. */
+export const LIMITS = { cpaMetres: 926, tcpaSeconds: 600 };
+
+/** A source that has fallen silent may stand for so long, and is noticed within a second. */
+const SILENT_SOURCE_SECONDS = 7.5;
+/** What was said beside a position may be so much older. */
+const SAID_BESIDE_SECONDS = 3.5;
+/** Nobody waits longer for an instrument that works. */
+const NOTICED_SECONDS = 14;
+/** Receivers are a few metres off, and so is this harbour's plane. */
+const PLACE_METRES = 8;
+
+const degreesBetween = (one: number, other: number) => Math.abs(((one - other + 540) % 360) - 180);
+
+/** Reads what the chart shows each second, and compares it with what is true. */
+export class Helmsman {
+  readonly #world: World;
+  readonly #lines: readonly Line[];
+  readonly #reports: Reports;
+  readonly #aboard: Aboard;
+  readonly #since = new Map<string, number>();
+
+  constructor(world: World, lines: readonly Line[], reports: Reports, aboard: Aboard) {
+    this.#world = world;
+    this.#lines = lines;
+    this.#reports = reports;
+    this.#aboard = aboard;
+  }
+
+  /** What is wrong now, in words; empty when everything is right. */
+  look(second: number): string[] {
+    return [...this.#ownBoat(second), ...this.#vessels(second)];
+  }
+
+  /** How the boat has been moving lately: any of it may still be shown. */
+  #lately(second: number, forSeconds: number): Motion[] {
+    const moments: Motion[] = [];
+    for (let ago = 0; ago <= forSeconds; ago += STEP_SECONDS)
+      moments.push(this.#world.own(Math.max(0, second - ago)));
+    return moments;
+  }
+
+  #ownBoat(second: number): string[] {
+    const { position } = this.#aboard;
+    const reading = position.get();
+    const fix = currentFix(reading);
+    const wrong: string[] = [...this.#missing(second, fix)];
+    if (!fix) return wrong;
+    const at: Point = [toX(fix.longitude), toY(fix.latitude)];
+    const places = this.#lately(second, SILENT_SOURCE_SECONDS);
+    const off = Math.min(...places.map((own) => distance(own.at, at)));
+    if (off > PLACE_METRES) wrong.push(`place is ${off.toFixed(0)} m off`);
+
+    const ways = this.#lately(second, SILENT_SOURCE_SECONDS + SAID_BESIDE_SECONDS);
+    if (fix.speedMps !== null) {
+      const told = fix.speedMps * KNOTS_PER_MPS;
+      const error = Math.min(...ways.map(({ knots }) => Math.abs(knots - told)));
+      if (error > 0.6) wrong.push(`speed ${told.toFixed(1)} kn, true ${ways[0]!.knots.toFixed(1)}`);
+    }
+    if (fix.courseDegreesTrue !== null && ways.every(({ knots }) => knots > 1)) {
+      const told = fix.courseDegreesTrue;
+      const error = Math.min(...ways.map(({ courseTrue }) => degreesBetween(courseTrue, told)));
+      if (error > 3)
+        wrong.push(`course ${told.toFixed(0)}°, true ${ways[0]!.courseTrue.toFixed(0)}°`);
+    }
+
+    const { mark } = this.#world;
+    const target = { latitude: toLat(mark[1]), longitude: toLon(mark[0]) };
+    const { fix: from, ...standing } = measuringPoint(reading);
+    const way = liveBearingAndRange(target, from, Date.now(), standing);
+    if (way.distanceMeters !== null && way.bearingDegreesTrue !== null) {
+      const metres = way.distanceMeters;
+      const ranges = places.map((own) => Math.abs(distance(own.at, mark) - metres));
+      if (Math.min(...ranges) > PLACE_METRES + metres * 0.003)
+        wrong.push(`distance to the mark ${metres.toFixed(0)} m`);
+      const told = way.bearingDegreesTrue;
+      const turns = places.map((own) => degreesBetween(bearing(own.at, mark), told));
+      const fuzz = (Math.atan2(PLACE_METRES, metres) * 180) / Math.PI + 0.5;
+      if (Math.min(...turns) > fuzz) wrong.push(`bearing of the mark ${told.toFixed(0)}°`);
+    }
+    return wrong;
+  }
+
+  /** A receiver with a fix is never silenced by one without. */
+  *#missing(second: number, fix: ReturnType<typeof currentFix>): Iterable<string> {
+    const able = this.#lines.filter(({ receivers, isPlugged }) =>
+      receivers.some(({ health }) =>
+        this.#isSo(second, (then) => isPlugged(then) && health(then) === 'fix'),
+      ),
+    );
+    if (this.#lasts('position', second, able.length > 0 && !fix) >= 3)
+      yield 'no position, though a receiver has one';
+    // What is plugged into the computer comes before what the network offers.
+    const wired = able.filter(({ source }) => source.kind !== 'tcp');
+    const tellsMotion = (wired.length > 0 ? wired : able).some(({ receivers, isPlugged }) =>
+      receivers.some(
+        ({ health, tellsMotion }) =>
+          tellsMotion && this.#isSo(second, (then) => isPlugged(then) && health(then) === 'fix'),
+      ),
+    );
+    if (this.#lasts('speed', second, tellsMotion && fix?.speedMps === null) >= 15)
+      yield 'no speed, though a receiver tells it';
+    const { watch } = this.#aboard.lookout.get();
+    const isWatching = !watch || watch.state === 'watching' || watch.state === 'aisSilent';
+    if (
+      this.#lasts('watch', second, tellsMotion && !isWatching && watch.state !== 'feedLost') >= 15
+    )
+      yield `no watch for collisions: ${watch?.state}`;
+  }
+
+  /** Whether something has been true for long enough that everybody aboard should know. */
+  #isSo(second: number, test: (then: number) => boolean): boolean {
+    for (let ago = 0; ago <= NOTICED_SECONDS; ago += STEP_SECONDS)
+      if (second < ago || !test(second - ago)) return false;
+    return true;
+  }
+
+  /** For how many seconds something has gone on. */
+  #lasts(what: string, second: number, isSo: boolean): number {
+    if (!isSo) this.#since.delete(what);
+    else if (!this.#since.has(what)) this.#since.set(what, second);
+    return second - (this.#since.get(what) ?? second);
+  }
+
+  *#vessels(second: number): Iterable<string> {
+    const { lookout, tone } = this.#aboard;
+    const { watch } = lookout.get();
+    if (!watch) return;
+    // The boat's own fix may be some seconds old, and is carried on as the reports of others are.
+    const owns = this.#lately(second, SILENT_SOURCE_SECONDS + SAID_BESIDE_SECONDS).map(
+      (own, index) => goneOn(own, index * STEP_SECONDS),
+    );
+    let isNear = false;
+    let mayBeNear = false;
+    for (const { station, track } of this.#world.vessels) {
+      const { encounter, target } =
+        watch.rows.find((row) => row.target.mmsi === station.mmsi) ?? {};
+      if (!target || !encounter || encounter.motion === 'unknown') continue;
+      if (target.staleness === 'stale') continue;
+      const toldAt = second - target.ageMs / 1000;
+      const report = this.#reports.get(station.mmsi)!.find((at) => Math.abs(at - toldAt) <= 1.5);
+      if (report === undefined) {
+        yield `${station.name}: nothing was reported ${(target.ageMs / 1000).toFixed(0)} s ago`;
+        continue;
+      }
+      const reported = track(report);
+      const other = reported.knots > 0.8 ? goneOn(reported, second - report) : reported;
+      const truths = owns.map((own) => meet(own, other));
+      const wrong = truths.every((truth) => !fits(truth, encounter)) && truths[0]!;
+      if (wrong)
+        yield `${station.name}: ${inWords(encounter.rangeMetres, encounter)}, true ${inWords(wrong.range, { cpaMetres: wrong.cpa, tcpaSeconds: wrong.tcpa })}`;
+      isNear ||= truths.every((truth) => isWithin(truth, -1));
+      mayBeNear ||= truths.some((truth) => isWithin(truth, 1));
+    }
+    const told = tone();
+    if (
+      this.#lasts('near', second, isNear && watch.state === 'watching') >= 2 &&
+      told !== 'approach'
+    )
+      yield `a vessel comes near, and the alarm says ${told}`;
+    if (this.#lasts('clear', second, !mayBeNear) >= 3 && told === 'approach')
+      yield 'the alarm sounds, and no vessel comes near';
+  }
+}
+
+type Meeting = ReturnType<typeof meet>;
+
+/** What the figures may be off by: places by metres, courses and speeds by their last digit. */
+function fuzzOf({ range, speed, tcpa }: Meeting) {
+  // The chart looks around once a second.
+  const place = 2 * PLACE_METRES + range * 0.003 + speed * 1.25;
+  const way = 0.1;
+  const cpa = place + way * Math.abs(tcpa);
+  return {
+    place,
+    cpa,
+    tcpa: 2 + (cpa + (way * range) / Math.max(speed, way)) / Math.max(speed, way),
+  };
+}
+
+function fits(truth: Meeting, shown: Exclude<AisEncounter, { motion: 'unknown' }>): boolean {
+  const fuzz = fuzzOf(truth);
+  if (Math.abs(truth.range - shown.rangeMetres) > fuzz.place) return false;
+  if (shown.motion === 'steady') return truth.speed < 0.3;
+  if (Math.abs(truth.tcpa - shown.tcpaSeconds) > fuzz.tcpa) return false;
+  return shown.motion === 'opening' || Math.abs(truth.cpa - shown.cpaMetres) <= fuzz.cpa;
+}
+
+/** Whether a vessel is within the alarm's limits; with 1 she may be, with -1 she must be. */
+function isWithin(truth: Meeting, doubt: 1 | -1): boolean {
+  const { cpa, tcpa } = fuzzOf(truth);
+  return (
+    truth.tcpa > -tcpa * doubt &&
+    truth.tcpa < LIMITS.tcpaSeconds + tcpa * doubt &&
+    truth.cpa < LIMITS.cpaMetres + cpa * doubt
+  );
+}
+
+const inWords = (
+  range: number,
+  { cpaMetres, tcpaSeconds }: { cpaMetres: number; tcpaSeconds: number | null },
+): string =>
+  `${range.toFixed(0)} m off, CPA ${cpaMetres.toFixed(0)} m in ${tcpaSeconds?.toFixed(0) ?? '?'} s`;

@@ -1,0 +1,132 @@
+import { classAPosition, classBPosition } from '../../../../services/instruments/ais-sentences.ts';
+import { packetWords } from '../../../../services/instruments/bus-lines.ts';
+import type { Motion } from '../../../../services/instruments/tracks.ts';
+import { n2kMessage } from '../../../../src/instruments/n2k/n2k-message.fixture.ts';
+import type { ReadableSource } from '../feeds/feed-for.ts';
+import {
+  busReceiver,
+  placeOnBus,
+  type Receiver,
+  sentenceReceivers,
+  wayOnBus,
+} from './receivers.fixture.ts';
+import {
+  type Dice,
+  STEP_SECONDS,
+  type Vessel,
+  VOYAGE_SECONDS,
+  type World,
+} from './world.fixture.ts';
+
+/** Something plugged into the computer, or into the boat's network. */
+export interface Line {
+  source: ReadableSource;
+  receivers: readonly Receiver[];
+  hearsAis: boolean;
+  isPlugged(second: number): boolean;
+  /** What comes over it in the step that begins now. */
+  says(second: number, utc: Date): string;
+}
+
+/** The reports that other vessels have sent, by MMSI, and when. */
+export type Reports = ReadonlyMap<number, readonly number[]>;
+
+/** The boat's instruments, and the reports that reach her aerial. */
+export function fitOut(dice: Dice, world: World): { lines: Line[]; reports: Reports } {
+  const reports = new Map(
+    world.vessels.map((vessel) => [vessel.station.mmsi, heardOf(dice, vessel)]),
+  );
+  const count = dice.whole(1, 3);
+  const aisAt = dice.whole(0, count - 1);
+  const lines = Array.from({ length: count }, (_, index) => {
+    const hearsAis = index === aisAt || dice.hits(0.2);
+    return lineOf(dice, index, hearsAis, world, reports);
+  });
+  return { lines, reports };
+}
+
+/** When reports of a vessel arrive: class B seldom sends, and in a busy port many are lost. */
+function heardOf(dice: Dice, { vesselClass, track }: Vessel): number[] {
+  const lost = dice.hits(0.5) ? 0 : dice.between(0.1, 0.5);
+  const heard: number[] = [];
+  let at = Math.floor(dice.between(0, 10) / STEP_SECONDS) * STEP_SECONDS;
+  while (at < VOYAGE_SECONDS) {
+    if (!dice.hits(lost)) heard.push(at);
+    const { knots } = track(at);
+    at += vesselClass === 'B' ? (knots > 2 ? 30 : 180) : knots < 3 ? 180 : knots < 14 ? 10 : 6;
+  }
+  return heard;
+}
+
+type Speech = Pick<Line, 'says' | 'receivers'>;
+
+function lineOf(
+  dice: Dice,
+  index: number,
+  hearsAis: boolean,
+  world: World,
+  reports: Reports,
+): Line {
+  const source = dice.pick<ReadableSource>([
+    { kind: 'serial', path: `/dev/ttyUSB${index}`, baud: 38_400 },
+    { kind: 'serial', path: `/dev/ttyUSB${index}`, baud: 38_400 },
+    { kind: 'tcp', host: '10.0.0.5', port: 10_110 + index },
+    { kind: 'tcp', host: '10.0.0.5', port: 10_110 + index, format: 'ydraw' },
+    { kind: 'can', interface: `can${index}` },
+  ]);
+  const count = dice.whole(1, 3);
+  const isBus = source.kind === 'can' || ('format' in source && source.format === 'ydraw');
+  const receivers = isBus
+    ? Array.from({ length: count }, (_, device) => busReceiver(dice, device + 3))
+    : sentenceReceivers(dice, count);
+  const reporting = (second: number) =>
+    hearsAis
+      ? world.vessels.filter(({ station }) => reports.get(station.mmsi)!.includes(second))
+      : [];
+  const speech: Speech = {
+    receivers,
+    says(second, utc) {
+      const own = world.own(second);
+      const said = receivers.flatMap((receiver) => receiver.says(second, own, utc));
+      const heard = reporting(second).flatMap(({ vesselClass, track, station }) => {
+        const motion = track(second);
+        if (isBus) return busReport(vesselClass, station.mmsi, motion, utc);
+        const report = { station, motion, second: utc.getUTCSeconds() };
+        return vesselClass === 'A' ? classAPosition(report) : classBPosition(report);
+      });
+      const written = [...said, ...heard].map((line) => asWritten(source, line, utc));
+      return written.join('');
+    },
+  };
+  return { source, hearsAis, isPlugged: pluggedIn(dice), ...speech };
+}
+
+/** A plug is loose, or somebody trips over the cable. */
+function pluggedIn(dice: Dice): Line['isPlugged'] {
+  if (dice.hits(0.6)) return () => true;
+  const from = dice.between(0, VOYAGE_SECONDS);
+  const until = from + dice.between(1, 60);
+  return (second) => second < from || second >= until;
+}
+
+function busReport(vesselClass: 'A' | 'B', userId: number, motion: Motion, utc: Date): string[] {
+  const told = {
+    userId,
+    ...placeOnBus(motion.at),
+    ...wayOnBus(motion),
+    aisTransceiverInformation: 0,
+  };
+  const message =
+    vesselClass === 'A'
+      ? n2kMessage(129038, { ...told, navStatus: 0 }, { source: 43, bytes: 28 })
+      : n2kMessage(129039, told, { source: 43, bytes: 27 });
+  return packetWords(message, userId + utc.getUTCSeconds());
+}
+
+/** As the gateway, the interface or the receiver itself writes it. */
+function asWritten(source: ReadableSource, line: string, utc: Date): string {
+  if (source.kind === 'can') return `${line.replace(' ', '#').replaceAll(' ', '')}\n`;
+  if ('format' in source && source.format)
+    return `${utc.toISOString().slice(11, 23)} R ${line}\r\n`;
+  return `${line}\r\n`;
+}

@@ -1,0 +1,167 @@
+import { ahead, type Point, toLat, toLon } from '../../../../sample-harbour/frame.ts';
+import { frameWords, packetWords } from '../../../../services/instruments/bus-lines.ts';
+import { placeFields, sentence } from '../../../../services/instruments/sentences.ts';
+import { type Motion, MPS_PER_KNOT } from '../../../../services/instruments/tracks.ts';
+import { n2kMessage } from '../../../../src/instruments/n2k/n2k-message.fixture.ts';
+import { receiverOfTalker } from '../../../../src/instruments/nmea/talkers.ts';
+import { toRadians } from '../../../../src/lib/geodesy.ts';
+import { type Dice, STEP_SECONDS, VOYAGE_SECONDS } from './world.fixture.ts';
+
+/** "none": no aerial, or no satellites. "poor": satellites that say next to nothing. "mute": no power. */
+export type Health = 'fix' | 'poor' | 'none' | 'mute';
+
+/** A position receiver: what it knows, and what it says of it. */
+export interface Receiver {
+  health(second: number): Health;
+  /** It tells how the boat moves, not only where she is. */
+  tellsMotion: boolean;
+  /** What it sends in the step that begins now. */
+  says(second: number, own: Motion, utc: Date): string[];
+}
+
+/** With an aerial it may still lose its satellites or its power for a while. */
+function lifeOf(dice: Dice): Receiver['health'] {
+  if (dice.hits(0.2)) return () => 'none';
+  if (dice.hits(0.1)) return () => 'poor';
+  const troubles = Array.from({ length: dice.whole(0, 2) }, () => {
+    const from = dice.between(0, VOYAGE_SECONDS);
+    const kind = dice.pick(['poor', 'none', 'mute'] as const);
+    return { from, until: from + dice.between(2, 80), kind };
+  });
+  return (second) =>
+    troubles.find(({ from, until }) => from <= second && second < until)?.kind ?? 'fix';
+}
+
+/** Where it believes to be: a few metres off. */
+function seenBy(dice: Dice): (own: Motion) => Motion {
+  const [towards, metres] = [dice.between(0, 360), dice.between(0, 4)];
+  return (own) => ({ ...own, at: ahead(own.at, towards, metres) });
+}
+
+const clock = (utc: Date): string => `${utc.toISOString().slice(11, 22).replaceAll(':', '')}`;
+const date = (utc: Date): string => utc.toISOString().slice(2, 10).split('-').reverse().join('');
+
+type Form = (talker: string, seen: Motion, health: Health, utc: Date) => string;
+const NOWHERE = ',,,';
+
+/** What receivers send, in the ways that they fill it in with and without a fix. */
+const FORMS = {
+  RMC: (talker, seen, health, utc) =>
+    health === 'none'
+      ? `${talker}RMC,${clock(utc)},V,${NOWHERE},,,${date(utc)},,,N`
+      : `${talker}RMC,${clock(utc)},A,${placeFields(seen)},${seen.knots.toFixed(2)},${seen.courseTrue.toFixed(1)},${date(utc)},,,A`,
+  GGA: (talker, seen, health, utc) =>
+    health === 'none'
+      ? `${talker}GGA,${clock(utc)},${NOWHERE},0,00,99.99,,,,,,`
+      : `${talker}GGA,${clock(utc)},${placeFields(seen)},1,${health === 'poor' ? '04,25.0' : '10,0.9'},12.0,M,-33.0,M,,`,
+  VTG: (talker, seen, health) =>
+    health === 'none'
+      ? `${talker}VTG,,T,,M,,N,,K,N`
+      : `${talker}VTG,${seen.courseTrue.toFixed(1)},T,,M,${seen.knots.toFixed(2)},N,${(seen.knots * 1.852).toFixed(2)},K,A`,
+  GLL: (talker, seen, health, utc) =>
+    health === 'none'
+      ? `${talker}GLL,${NOWHERE},${clock(utc)},V,N`
+      : `${talker}GLL,${placeFields(seen)},${clock(utc)},A,A`,
+  GSA: (talker, _seen, health) =>
+    `${talker}GSA,A,${health === 'none' ? 1 : 3},04,05,,09,12,,,24,,,,,${health === 'fix' ? '2.5,0.9,2.1' : '99.9,25.0,99.9'}`,
+} satisfies Record<string, Form>;
+type Formatter = keyof typeof FORMS;
+
+const SETS: readonly (readonly Formatter[])[] = [
+  ['RMC', 'GGA'],
+  ['RMC'],
+  ['GGA', 'VTG'],
+  ['RMC', 'GGA', 'VTG', 'GSA'],
+  ['GGA', 'GLL', 'GSA', 'RMC', 'VTG'],
+  ['GGA'],
+];
+
+interface SentenceReceiver extends Receiver {
+  talker: string;
+  sends: readonly Formatter[];
+}
+
+/**
+ * One sends GGA, the other none: nobody can tell them from a single receiver, whose GGA says of its RMC
+ * that there is no fix, or how poor it is.
+ */
+const seemOne = (one: Pick<SentenceReceiver, 'talker' | 'sends'>, other: typeof one): boolean =>
+  receiverOfTalker(one.talker) === receiverOfTalker(other.talker) &&
+  one.sends.includes('GGA') !== other.sends.includes('GGA');
+
+/** A receiver that speaks NMEA 0183: any set of sentences in any order, sent in one go or in two. */
+function sentenceReceiver(dice: Dice, beside: readonly SentenceReceiver[]): SentenceReceiver {
+  const health = lifeOf(dice);
+  const talker = dice.pick(['GP', 'GP', 'GN', 'GL', 'II', 'AI']);
+  const sets = SETS.filter((sends) => !beside.some((other) => seemOne({ talker, sends }, other)));
+  const order = dice.shuffled(dice.pick(sets));
+  const see = seenBy(dice);
+  const every = dice.pick([1, 1, 1, 0.5]);
+  const phase = dice.whole(0, 3) * STEP_SECONDS;
+  const firstPart = dice.hits(0.5) ? order.length : dice.whole(1, order.length);
+  let rest: string[] = [];
+  return {
+    talker,
+    sends: order,
+    health,
+    tellsMotion: order.includes('RMC') || order.includes('VTG'),
+    says(second, own, utc) {
+      const state = health(second);
+      const late = rest.splice(0);
+      if (state === 'mute') return [];
+      if ((second + phase) % every !== 0) return late;
+      const sent = order.map((name) => sentence(FORMS[name](talker, see(own), state, utc)));
+      rest = sent.slice(firstPart);
+      return [...late, ...sent.slice(0, firstPart)];
+    },
+  };
+}
+
+/** Several on one line, behind a multiplexer. */
+export function sentenceReceivers(dice: Dice, count: number): Receiver[] {
+  const receivers: SentenceReceiver[] = [];
+  while (receivers.length < count) receivers.push(sentenceReceiver(dice, receivers));
+  return receivers;
+}
+
+/** What a place and a way are called on an NMEA 2000 bus. */
+export const placeOnBus = ([x, y]: Point) => ({ latitude: toLat(y), longitude: toLon(x) });
+export const wayOnBus = ({ courseTrue, knots }: Motion) => ({
+  cog: toRadians(courseTrue),
+  sog: knots * MPS_PER_KNOT,
+});
+
+/** A receiver on an NMEA 2000 bus: rapid messages, and once a second the whole fix. */
+export function busReceiver(dice: Dice, source: number): Receiver {
+  const health = lifeOf(dice);
+  const see = seenBy(dice);
+  const tellsMotion = dice.hits(0.8);
+  const phase = dice.whole(0, 3) * STEP_SECONDS;
+  const isMotionFirst = dice.hits(0.5);
+  return {
+    health,
+    tellsMotion,
+    says(second, own, utc) {
+      const state = health(second);
+      if (state === 'mute') return [];
+      const sid = Math.floor(second) % 250;
+      const seen = see(own);
+      const hasFix = state !== 'none';
+      const place = hasFix ? placeOnBus(seen.at) : {};
+      const way = hasFix ? wayOnBus(seen) : {};
+      const short = { source, bytes: 8 };
+      const rapid = [frameWords(n2kMessage(129025, place, short))];
+      if (tellsMotion) {
+        const told = frameWords(n2kMessage(129026, { sid, cogReference: 0, ...way }, short));
+        if (isMotionFirst) rapid.unshift(told);
+        else rapid.push(told);
+      }
+      if ((second + phase) % 1 !== 0) return rapid;
+      const satellites = hasFix
+        ? { method: 1, numberOfSvs: state === 'poor' ? 4 : 10, hdop: state === 'poor' ? 25 : 0.9 }
+        : { method: 0, numberOfSvs: 0 };
+      const whole = n2kMessage(129029, { sid, ...place, ...satellites }, { source, bytes: 43 });
+      return [...rapid, ...packetWords(whole, utc.getUTCSeconds())];
+    },
+  };
+}

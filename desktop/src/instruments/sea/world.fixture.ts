@@ -1,0 +1,142 @@
+import { ahead, distance, type Point } from '../../../../sample-harbour/frame.ts';
+import type { Station } from '../../../../services/instruments/ais-sentences.ts';
+import {
+  type Motion,
+  MPS_PER_KNOT,
+  moored,
+  type Track,
+  through,
+} from '../../../../services/instruments/tracks.ts';
+
+/** What is true, whatever anybody says of it. */
+export interface World {
+  own: Track;
+  vessels: readonly Vessel[];
+  /** Where the boat is going. */
+  mark: Point;
+}
+
+export interface Vessel {
+  station: Station;
+  vesselClass: 'A' | 'B';
+  track: Track;
+}
+
+export const VOYAGE_SECONDS = 240;
+/** Everything that happens, happens at one of these steps. */
+export const STEP_SECONDS = 0.25;
+
+const VESSELS = 12;
+const TURNS_DEGREES_PER_SECOND = 4;
+const GATHERS_KNOTS_PER_SECOND = 1;
+
+export function makeWorld(dice: Dice): World {
+  const own = dice.hits(0.2)
+    ? moored([0, 0])
+    : steered([0, 0], ordersFrom(dice, 0, { least: 3, most: 25 }));
+  const vessels = Array.from({ length: VESSELS }, (_, index): Vessel => {
+    const mmsi = 244_000_001 + index;
+    const station = { mmsi, name: `VESSEL ${index}` };
+    const vesselClass = dice.pick(['A', 'B'] as const);
+    return { station, vesselClass, track: dice.hits(0.3) ? atRest(dice) : coming(dice, own) };
+  });
+  const mark = ahead([0, 0], dice.between(0, 360), dice.between(500, 9000));
+  return { own, vessels, mark };
+}
+
+interface Order {
+  from: number;
+  courseTrue: number;
+  knots: number;
+}
+
+function ordersFrom(dice: Dice, from: number, speed: { least: number; most: number }): Order[] {
+  const orders: Order[] = [];
+  for (let at = from; at < VOYAGE_SECONDS; at += dice.between(30, 120))
+    orders.push({
+      from: at,
+      courseTrue: dice.between(0, 360),
+      knots: dice.between(speed.least, speed.most),
+    });
+  return orders;
+}
+
+const atRest = (dice: Dice): Track =>
+  moored(ahead([0, 0], dice.between(0, 360), dice.between(60, 4000)));
+
+/** On a course that leads past the boat sooner or later, unless one of them turns before that. */
+function coming(dice: Dice, own: Track): Track {
+  const meeting = dice.between(30, 500);
+  const courseTrue = dice.between(0, 360);
+  const knots = dice.between(2, 30);
+  const missed = ahead(own(meeting).at, dice.between(0, 360), dice.between(0, 1500) ** 2 / 1500);
+  const straight = through(missed, meeting, courseTrue, knots);
+  if (dice.hits(0.6)) return straight;
+  const later = ordersFrom(dice, dice.between(20, 200), { least: 2, most: 30 });
+  return steered(straight(0).at, [{ from: 0, courseTrue, knots }, ...later.slice(0, 1)]);
+}
+
+/** A way as ships go: they turn and gather speed in their own time. */
+function steered(start: Point, orders: readonly Order[]): Track {
+  const steps: Motion[] = [];
+  let { courseTrue, knots } = orders[0]!;
+  let at = start;
+  for (let time = 0; time <= VOYAGE_SECONDS + 1; time += STEP_SECONDS) {
+    steps.push({ at, courseTrue, knots });
+    const order = orders.findLast(({ from }) => from <= time) ?? orders[0]!;
+    const turn = ((order.courseTrue - courseTrue + 540) % 360) - 180;
+    courseTrue = (courseTrue + within(turn, TURNS_DEGREES_PER_SECOND * STEP_SECONDS) + 360) % 360;
+    knots += within(order.knots - knots, GATHERS_KNOTS_PER_SECOND * STEP_SECONDS);
+    at = ahead(at, courseTrue, knots * MPS_PER_KNOT * STEP_SECONDS);
+  }
+  return (seconds) =>
+    steps[Math.max(0, Math.min(steps.length - 1, Math.round(seconds / STEP_SECONDS)))]!;
+}
+
+const within = (value: number, most: number): number => Math.max(-most, Math.min(most, value));
+
+/** How two vessels come and go, if both keep course and speed: on a plane, as one draws it on paper. */
+export function meet(own: Motion, other: Motion) {
+  const [x, y] = [other.at[0] - own.at[0], other.at[1] - own.at[1]];
+  const [ownWay, otherWay] = [own, other].map(({ courseTrue, knots }) =>
+    ahead([0, 0], courseTrue, knots * MPS_PER_KNOT),
+  );
+  const [u, v] = [otherWay![0] - ownWay![0], otherWay![1] - ownWay![1]];
+  const speed = Math.hypot(u, v);
+  const tcpa = speed > 0 ? -(x * u + y * v) / speed ** 2 : 0;
+  const cpa = distance([0, 0], [x + u * tcpa, y + v * tcpa]);
+  return { range: Math.hypot(x, y), cpa, tcpa, speed };
+}
+
+/** Where something is after a while, if it keeps course and speed. */
+export const goneOn = (motion: Motion, seconds: number): Motion => ({
+  ...motion,
+  at: ahead(motion.at, motion.courseTrue, motion.knots * MPS_PER_KNOT * seconds),
+});
+
+/** Chance that falls alike each time for the same seed. */
+export class Dice {
+  #state: number;
+
+  constructor(seed: number) {
+    this.#state = seed;
+  }
+
+  /** From 0 up to 1, by the "mulberry32" generator: seeds side by side have nothing in common. */
+  next(): number {
+    this.#state = (this.#state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(this.#state ^ (this.#state >>> 15), this.#state | 1);
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  }
+
+  between = (least: number, most: number): number => least + this.next() * (most - least);
+  whole = (least: number, most: number): number => Math.floor(this.between(least, most + 1));
+  hits = (chance: number): boolean => this.next() < chance;
+  pick = <Item>(items: readonly Item[]): Item => items[this.whole(0, items.length - 1)]!;
+
+  shuffled<Item>(items: readonly Item[]): Item[] {
+    const left = [...items];
+    return items.map(() => left.splice(this.whole(0, left.length - 1), 1)[0]!);
+  }
+}
