@@ -2,7 +2,7 @@ import { membersOf } from '../../lib/unknown-values.ts';
 import { pageFunctions } from '../auth/page-functions.ts';
 import { reconcileCrew } from '../crew/crew-client.ts';
 import { CrewStore } from '../crew/crew-store.ts';
-import { openKey } from '../logbook/passage-store.ts';
+import { openKey } from '../logbook/open-passage-texts.ts';
 import { isUnsynced, parseSynced } from '../records/synced-record.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
 import { reportSender, reportsOf } from '../support/use-report-outbox.ts';

@@ -12,6 +12,7 @@ import {
 import { chromeSpace } from '../chart-frame/chrome-space.ts';
 import { DailyDisclaimerBanner } from '../chart-frame/DailyDisclaimerBanner.tsx';
 import { useWasOpened } from '../chart-frame/panels/use-open-panel.ts';
+import { useWasRecording } from '../logbook/use-was-recording.ts';
 import { MobCardPlace } from '../man-overboard/MobCardPlace.tsx';
 import { MOB_MARK } from '../man-overboard/mob-mark.ts';
 import { ScaleRail } from '../measure/ScaleRail.tsx';
@@ -56,7 +57,7 @@ export interface ChartFrameProps {
 /** Everything around the chart, by its place. */
 export function ChartFrame(props: ChartFrameProps) {
   const { tiles, isDrawn, hasProvider, hasMintFailed, drawsPack, notice, underlays } = props;
-  const { map, panels } = useChartScreen();
+  const { map, panels, userId } = useChartScreen();
   const { canvas } = useChartPicture();
   const { isHorizon } = useViewMode();
   const [showsScale] = usePreference(PREFERENCES.scaleBar);
@@ -65,7 +66,9 @@ export function ChartFrame(props: ChartFrameProps) {
   const [showsPosition] = usePreference(PREFERENCES.positionBar);
   const [mobMark] = usePreference(MOB_MARK);
   const wasOpened = useWasOpened(panels);
-  const hasFeatures = useFeaturesDue(isDrawn || hasMintFailed || mobMark !== null || wasOpened);
+  const wasRecording = useWasRecording(userId);
+  const isUsed = wasOpened || wasRecording || mobMark !== null;
+  const hasFeatures = useFeaturesDue(isDrawn || hasMintFailed || isUsed);
   const completeness = useMemo(() => tilesCompleteness(tiles), [tiles]);
   const band = scaleBandText(canvas, drawsPack || props.isCutOff);
   const soundings = soundingsUnit(canvas);

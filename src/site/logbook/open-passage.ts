@@ -2,6 +2,7 @@ import { heardElsewhere } from '../../lib/dropped-failures.ts';
 import { listOf, membersOf, parseJson } from '../../lib/unknown-values.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { mintRowId } from '../storage/uuid.ts';
+import { openKey, tailKey } from './open-passage-texts.ts';
 import type { GrowTrack } from './passage-model.ts';
 import {
   type PassagePause,
@@ -13,12 +14,10 @@ import {
 import {
   announcePassages,
   fixesKey,
-  openKey,
   passageEntries,
   passageKey,
   passageStore,
   summaryKey,
-  tailKey,
 } from './passage-store.ts';
 
 /**

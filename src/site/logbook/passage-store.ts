@@ -5,6 +5,7 @@ import { type ActionResult, refused } from '../records/action-result.ts';
 import { forgetKeptCount } from '../records/kept-count.ts';
 import { announceRecordChange } from '../records/record-changes.ts';
 import type { HostPlatform } from '../storage/platform.ts';
+import { openPassageTexts } from './open-passage-texts.ts';
 import { type PassageRecord, parsePassage } from './passage-record.ts';
 import { type PassageSummary, parseSummary, summarisePassage } from './passage-summary.ts';
 
@@ -29,17 +30,6 @@ export interface PassageStore {
   /** Leaves nothing of the account's passages on the device. */
   clearAccount(userId: string): Promise<void>;
 }
-
-/** The id of the passage that the account is recording. */
-export const openKey = (userId: string) => `dudariva.passage.open.${userId}`;
-/** Where earlier releases kept its latest points. */
-export const tailKey = (userId: string) => `dudariva.passage.tail.${userId}`;
-/** By how much the time of that passage is ahead of the device's clock. */
-export const aheadKey = (userId: string) => `dudariva.passage.ahead.${userId}`;
-
-/** All that is kept of it in "kv". */
-export const openPassageTexts = (userId: string): string[] =>
-  [openKey, tailKey, aheadKey].map((keyOf) => keyOf(userId));
 
 export const passageKey = (userId: string, id: string) => `${userId}:${id}`;
 export const summaryKey = (userId: string, id: string) => passageKey(userId, `summary:${id}`);

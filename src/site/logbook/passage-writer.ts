@@ -1,6 +1,7 @@
 import { heardElsewhere } from '../../lib/dropped-failures.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { OpenPassage } from './open-passage.ts';
+import { aheadKey } from './open-passage-texts.ts';
 import {
   discardLocalPassage,
   pauseLocalPassage,
@@ -15,7 +16,6 @@ import {
 } from './passage-actions.ts';
 import { PASSAGE_TUNING, type PassageTuning, passageLastEvidence } from './passage-model.ts';
 import type { PassagePoint, PassageRecord } from './passage-record.ts';
-import { aheadKey } from './passage-store.ts';
 import type { PassageAnswer, PassageNews, PassageRequest } from './recording.ts';
 import type { RecordingClock } from './recording-clock.ts';
 

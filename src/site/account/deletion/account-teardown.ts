@@ -1,6 +1,6 @@
 import { readDatabaseBridge } from '../../../desktop-bridge/desktop-bridge.ts';
 import { withinMs } from '../../../lib/within-ms.ts';
-import { openPassageTexts } from '../../logbook/passage-store.ts';
+import { openPassageTexts } from '../../logbook/open-passage-texts.ts';
 import { cancelOvernight } from '../../offline/overnight/cancel-overnight.ts';
 import { whileWorkRests } from '../../records/account-work.ts';
 import { isOthersText } from '../../records/forget-own-key.ts';
