@@ -101,6 +101,19 @@ it('lets nobody write marks and routes for somebody else, or past a newer versio
     expect(await push(owner, { rev: 3, expected_rev: 2 })).toBe('applied');
     expect(await push(owner, { id: randomUUID(), expected_rev: 4 })).toBe('absent');
     expect(await push(owner, { expected_rev: undefined })).toBe('22023');
+    // A device that doesn't know a new column leaves it as it is.
+    await sql(`alter table ${table} add column stars integer not null default 3`);
+    const starred = { id: randomUUID(), user_id };
+    expect(await push(owner, { ...starred, stars: undefined })).toBe('applied');
+    expect(await push(owner, { ...starred, stars: 5, rev: 3, expected_rev: 2 })).toBe('applied');
+    expect(await push(owner, { ...starred, rev: 4, expected_rev: 3 })).toBe('applied');
+    const stars = await sql(
+      `select stars from ${table} where user_id = $1 order by stars`,
+      user_id,
+    );
+    expect(stars).toEqual([{ stars: 3 }, { stars: 5 }]);
+    await owner.from(table).delete().eq('id', starred.id);
+    await sql(`alter table ${table} drop column stars`);
     const huge = { ...row, ...content, id: randomUUID(), device_id: 'd'.repeat(5_000_000) };
     const both = [huge, { ...row, ...content, id: randomUUID() }];
     const { data: answers } = await owner.rpc(procedure, { p_rows: both });
@@ -168,6 +181,34 @@ async function tracesOf(userId: string): Promise<Record<string, number>> {
   }
   return traces;
 }
+
+it('takes no larger and no more photographs than anybody needs, and nothing else', async () => {
+  await sql(`create function put_photograph(owner text, about jsonb) returns text
+    language plpgsql as $$ begin
+      perform set_config('request.jwt.claims', jsonb_build_object('sub', owner)::text, true);
+      set local role authenticated;
+      insert into storage.objects (bucket_id, name, metadata)
+        values ('maintenance-photos', owner || '/new/' || gen_random_uuid(), about);
+      return 'taken';
+    exception when others then return sqlerrm;
+    end $$`);
+  const put = async (size: number, mimetype = 'image/jpeg') => {
+    const about = JSON.stringify({ size, mimetype });
+    const [answer] = await sql('select put_photograph($1, $2::jsonb) as said', crewId, about);
+    return answer?.said;
+  };
+  expect(await put(8_000_000)).toBe('taken');
+  expect(await put(80_000_000)).toMatch('maximum allowed size');
+  expect(await put(8_000, 'video/mp4')).toMatch('not supported');
+  await sql(
+    `insert into storage.objects (bucket_id, name)
+     select 'maintenance-photos', $1 || '/old/' || n from generate_series(1, 4999) n`,
+    crewId,
+  );
+  expect(await put(8_000)).toMatch('row-level security');
+  await sql(`delete from storage.objects where name like '%/old/%' or name like '%/new/%'`);
+  await sql('drop function put_photograph');
+});
 
 it('deletes an account with everything that is held for it, and nothing of anybody else', async () => {
   const leaver = await trial.member('leaver@example.com');

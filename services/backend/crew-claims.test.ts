@@ -88,6 +88,25 @@ it('connects whoever claims an invitation first, once, and spends nothing otherw
   expect(again.connection_id).not.toBe(data.id);
 });
 
+it('names the crew to the skipper after the yes, and nobody after an end', async () => {
+  const mate = await trial.member('mate@example.com');
+  await trial.sql(
+    `update auth.users set raw_user_meta_data = '{"name": "Mo"}' where email = 'mate@example.com'`,
+  );
+  const names = async (state: string) => {
+    if (state !== 'pending')
+      await mate.from('crew_connection').update({ state }).in('state', ['pending', 'accepted']);
+    const { data } = await mate.from('crew_connection').select('state, skipper_label, crew_label');
+    return data?.find((link) => link.state === state);
+  };
+  await claim(mate, await invite('crew'));
+  expect(await names('pending')).toMatchObject({ skipper_label: 'Ann', crew_label: null });
+  expect(await names('accepted')).toMatchObject({ skipper_label: 'Ann', crew_label: 'Mo' });
+  expect(await names('withdrawn')).toMatchObject({ skipper_label: null, crew_label: null });
+  await claim(mate, await invite('crew'));
+  expect(await names('declined')).toMatchObject({ skipper_label: null, crew_label: null });
+});
+
 it('gives the code of an invitation to nobody else, also after its account is gone', async () => {
   const token = await invite('crew');
   const take = async (member: SupabaseClient, code: string) => {
@@ -113,6 +132,15 @@ it('takes no more invitations than an account can need', async () => {
   expect((await flood.from('crew_invite').insert(rows)).error?.code).toBe('23514');
   expect((await flood.from('crew_invite').insert(rows.slice(1))).error).toBeNull();
   expect((await flood.from('crew_invite').insert(rows[0]!)).error?.code).toBe('23514');
+  // Nor made and deleted in turn: the digests of their codes stay.
+  await flood.from('crew_invite').delete().eq('kind', 'crew');
+  expect(
+    (await flood.from('crew_invite').insert({ ...rows[0]!, token: '0'.repeat(16) })).error,
+  ).toBeNull();
+  await trial.sql('update crew_invite_count set made = 20000 where made = 1001');
+  expect(
+    (await flood.from('crew_invite').insert({ ...rows[1]!, token: '1'.repeat(16) })).error?.code,
+  ).toBe('23514');
 });
 
 it('tells a cancelled and a lapsed invitation, and counts an arrival once', async () => {
@@ -137,6 +165,8 @@ it('tells a cancelled and a lapsed invitation, and counts an arrival once', asyn
     });
   }
   expect((await skipper.from('crew_stats').select('referrals')).data).toEqual([{ referrals: 2 }]);
+  await late.from('crew_stats').delete().gte('referrals', 0);
+  expect(await claim(late, links[0])).toMatchObject({ referral_credited: false });
   await cancel(links[0]);
   expect(await outcome(crew, links[0])).toBe('revoked');
 });
