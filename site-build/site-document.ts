@@ -18,8 +18,8 @@ const NEEDED = {
   SITE_LEGAL_EMAIL: 'the address for legal mail',
 };
 
-/** A policy that names an example's address would be worse than none. */
-function needSettings(env: Record<string, string | undefined>): void {
+/** Ends a build that lacks a setting: a policy that names an example's address would be worse than none. */
+export function needSettings(env: Record<string, string | undefined>): void {
   const missing = Object.entries(NEEDED).filter(
     ([name]) => !env[name]?.trim() && (name === 'SITE_ORIGIN' || env.SITE_KIND !== 'local'),
   );
@@ -28,8 +28,9 @@ function needSettings(env: Record<string, string | undefined>): void {
     missing.push(['MIRL_SUPABASE_ANON_KEY', 'the public key of the backend in MIRL_SUPABASE_URL']);
   }
   if (missing.length === 0) return;
-  const rows = missing.map(([name, what]) => `  ${name}: ${what}`);
-  throw new Error(`A site needs these settings:\n${rows.join('\n')}`);
+  throw new Error(
+    missing.map(([name, what]) => `The setting ${name} is missing: ${what}.`).join('\n'),
+  );
 }
 
 /** Fills the client's document with the settings of this build, and stamps the build. */

@@ -1,8 +1,9 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { get } from 'node:http';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { PROJECT_ROOT } from '../../src/node/project-root.ts';
 import type { RunningService } from '../service.ts';
 import { startSite } from './index.ts';
 
@@ -61,6 +62,15 @@ it('keeps every host but one out of indexes, and other scripts out of the editor
   expect(editor.headers.get('content-security-policy')).toBe("script-src 'self'");
   const links = await fetch(`${site.url}/.well-known/apple-app-site-association`);
   expect(links.headers.get('content-type')).toBe('application/json');
+});
+
+it('sends with every page the policy that other hosts are told to send', async () => {
+  const page = await fetch(`${site.url}/press`);
+  const policy = page.headers.get('content-security-policy');
+  expect(policy).toContain(
+    "frame-ancestors 'none'; form-action 'self'; script-src 'self' https://",
+  );
+  expect(readFileSync(join(PROJECT_ROOT, 'RUNNING.md'), 'utf8')).toContain(`"${policy}"`);
 });
 
 it('gives the newest application to whoever presses a download button, or says that there is none', async () => {

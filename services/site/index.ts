@@ -4,6 +4,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { basename, extname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { createGzip } from 'node:zlib';
+import { SITE_POLICY } from '../../src/node/page-policy.ts';
 import { contentType, resolveAsset } from '../../src/node/served-files.ts';
 import { answerFailure } from '../answer-failure.ts';
 import { listen } from '../listen.ts';
@@ -69,7 +70,7 @@ async function answer(
       ? 'public, max-age=31536000, immutable'
       : 'no-cache',
     vary: 'accept-encoding',
-    ...(EDITOR.test(path) ? { 'content-security-policy': "script-src 'self'" } : {}),
+    'content-security-policy': EDITOR.test(path) ? "script-src 'self'" : SITE_POLICY,
     ...(zipped ? { 'content-encoding': 'gzip' } : {}),
   });
   if (request.method === 'HEAD') {

@@ -1,3 +1,11 @@
+import {
+  CAPTCHA_HOST,
+  FRAME_RULE,
+  PAGE_RULES,
+  WORKER_RULE,
+  writePolicy,
+} from '../../../src/node/page-policy.ts';
+
 /** The settings of the build that the application itself reads, by the names that the client's build has for them. */
 export const DESKTOP_SETTINGS = [
   ...(['MIRL_SUPABASE_URL', 'ZAVO_SUPABASE_URL', 'ZAVO_SUPABASE_STAGING_URL'] as const),
@@ -30,7 +38,7 @@ export function cspHosts(settings: BuildSettings) {
     cartoWildcard: 'https://*.basemaps.cartocdn.com',
     glyphs: 'https://fonts.openmaptiles.org',
     noaa: originOf(settings.NWS_BASE_URL) || 'https://api.weather.gov',
-    turnstile: 'https://challenges.cloudflare.com',
+    turnstile: CAPTCHA_HOST,
     googleAvatars: 'https://lh3.googleusercontent.com',
     googleFontsCss: 'https://fonts.googleapis.com',
     googleFontsFiles: 'https://fonts.gstatic.com',
@@ -45,31 +53,28 @@ export type CspHosts = ReturnType<typeof cspHosts>;
 
 /** The content security policy of every page. `connect` adds sources that pages may reach. */
 export function desktopCsp(hosts: CspHosts, { connect = [] }: { connect?: string[] } = {}): string {
-  const directives: readonly (readonly string[])[] = [
+  return writePolicy([
     ['default-src', "'self'"],
-    ['base-uri', "'self'"],
-    ['object-src', "'none'"],
-    ['frame-ancestors', "'none'"],
-    ['form-action', "'self'"],
-    ['script-src', "'self'", hosts.turnstile],
+    ...PAGE_RULES,
     ['style-src', "'self'", "'unsafe-inline'", hosts.googleFontsCss],
     ['font-src', "'self'", 'data:', hosts.googleFontsFiles],
     [
-      ...['img-src', "'self'", 'data:', 'blob:'],
+      'img-src',
+      ...["'self'", 'data:', 'blob:'],
       ...[hosts.cartoApex, hosts.cartoWildcard, hosts.googleAvatars],
     ],
-    ['worker-src', "'self'", 'blob:'],
+    WORKER_RULE,
     [
-      ...['connect-src', "'self'", hosts.mirlSupabase, hosts.mirlSupabaseSocket],
+      'connect-src',
+      ...["'self'", hosts.mirlSupabase, hosts.mirlSupabaseSocket],
       ...[hosts.zavoSupabase, hosts.zavoSupabaseStaging, hosts.turnstile],
       ...[hosts.tiles, hosts.tilesStaging, hosts.offline, hosts.offlineStaging, hosts.r2Packs],
       ...[hosts.cartoApex, hosts.cartoWildcard, hosts.glyphs, hosts.noaa],
       ...[hosts.sentry, hosts.betterstack, hosts.signalK, ...connect],
     ],
-    ['frame-src', hosts.turnstile],
+    FRAME_RULE,
     ['manifest-src', "'self'"],
-  ];
-  return directives.map((words) => words.filter(Boolean).join(' ')).join('; ');
+  ]);
 }
 
 /** The outside hosts that a policy lets pages reach. */
