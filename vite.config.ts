@@ -1,5 +1,6 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import { cellCounts } from './site-build/cell-counts.ts';
 import { noteInputs, writeInputs } from './site-build/client-inputs.ts';
 import { notes } from './site-build/generate-blog.ts';
 import { licences } from './site-build/licences.ts';
@@ -8,7 +9,16 @@ import { siteFiles } from './site-build/site-files.ts';
 import { tileWorker } from './site-build/tile-worker.ts';
 
 export default defineConfig({
-  plugins: [react(), notes(), siteDocument(), tileWorker(), siteFiles(), licences(), writeInputs()],
+  plugins: [
+    react(),
+    notes(),
+    cellCounts(),
+    siteDocument(),
+    tileWorker(),
+    siteFiles(),
+    licences(),
+    writeInputs(),
+  ],
   publicDir: 'public-mirl',
   // Settings of the build that the client may read; their meaning stands in src/site/build-settings.ts.
   envPrefix: [

@@ -1,5 +1,9 @@
+import { listed } from '../../src/lib/listed.ts';
+import { PLAY_STORE_URL } from '../../src/site/addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../../src/site/build-settings.ts';
 import { AGENT_CLAIMS, HAS_PLATFORM } from '../../src/site/pages/common/agent-claims.ts';
+import { DESKTOP_SYSTEMS } from '../../src/site/pages/common/desktop-downloads.ts';
+import { HAS_DESKTOP_APP, HAS_PHONE_APP } from '../../src/site/pages/common/site-map.ts';
 import type { BlogPostEntry } from '../../src/site/pages/notes/posts.ts';
 import { ROUTE_CAVEAT } from '../../src/site/routes/route-model.ts';
 import { hasScreen } from '../../src/site/site-frame/route-table.ts';
@@ -31,8 +35,7 @@ export const PAGES: readonly { path: string; holds: string }[] = [
   },
   {
     path: '/mirl/desktop',
-    holds:
-      "DUDAriva for macOS, Windows and Linux. The three builds differ: macOS builds are signed, notarised and update themselves; Linux builds are signed with the maker's own key and check their successor against it; the Windows build is unsigned and replaced by hand. A desktop's own position is usually a Wi-Fi estimate, and is reported as degraded. The client can read an NMEA 0183 feed on the boat's network, a USB GPS, a Signal K server and, in the Linux build only, the NMEA 2000 network. There it only listens, claims no address, needs \"python3\" and a CAN interface set up at 250 000 bits a second, and has been tested only on recorded traffic; any other sender on that network can stand in for the boat's instruments.",
+    holds: `DUDAriva for ${listed(DESKTOP_SYSTEMS)}. How its builds differ and update themselves stands among the facts below. A desktop's own position is usually a Wi-Fi estimate, and is reported as degraded. The client can read an NMEA 0183 feed on the boat's network, a USB GPS, a Signal K server and, in the Linux build only, the NMEA 2000 network. There it only listens, claims no address, needs "python3" and a CAN interface set up at 250 000 bits a second, and has been tested only on recorded traffic; any other sender on that network can stand in for the boat's instruments.`,
   },
   {
     path: '/mirl/ai-agent',
@@ -94,6 +97,19 @@ const platformSources = (): string => {
 `;
 };
 
+const SURFACE_WORDS = [
+  ...(HAS_PHONE_APP ? ['iPhone', 'iPad'] : []),
+  'the browser',
+  ...(HAS_DESKTOP_APP ? ['the desktop'] : []),
+];
+
+const PLATFORM_WORDS = [
+  ...(HAS_PHONE_APP ? ['one app for iPhone and iPad on the App Store'] : []),
+  ...(PLAY_STORE_URL ? ['the Android app on Google Play'] : []),
+  'VEVErer, the browser client, generally available',
+  ...(HAS_DESKTOP_APP ? [`DUDAriva for desktop, to download for ${listed(DESKTOP_SYSTEMS)}`] : []),
+];
+
 const INFRASTRUCTURE = `## The Infrastructure, for Developers and Agents
 
 The charts, offline regions and spatial queries under the app are a platform that opens to developers in stages. ${address('/developers')} takes requests for early access by email. No key is issued by self-service, and the developer platform requires credentials.
@@ -108,7 +124,7 @@ export function llmsText(posts: readonly BlogPostEntry[]): string {
   const pages = PAGES.filter(({ path }) => hasScreen(path));
   return `# ZAVO — Software and Data Infrastructure for Maritime
 
-> ZAVO turns official hydrographic office data into infrastructure: current, traceable and built to be built on. DUDAriva, for iPhone, iPad, the browser and the desktop, is the first thing built on it.
+> ZAVO turns official hydrographic office data into infrastructure: current, traceable and built to be built on. DUDAriva, for ${listed(SURFACE_WORDS)}, is the first thing built on it.
 
 > **Situational awareness only. Not for primary navigation.** ZAVO is not an ECDIS and is not SOLAS-compliant. Navigate with official charts and publications, and with type-approved equipment where it is required.
 
@@ -136,7 +152,7 @@ Each of them answers 404 when it is missing, never a page.
 
 Outside the prerendered pages: the title, description and canonical link of the home page, and none of the page's text.
 
-The structured data is split. The Organization and WebSite nodes stand in the shell on every path. The nodes of a page (a WebPage and a BreadcrumbList, and the MobileApplication node on "/mirl") are added once the client has started, so a prerendered page holds them and every other path lacks them. No node asserts a rating.
+The structured data is split. The Organization and WebSite nodes stand in the shell on every path. The nodes of a page (a WebPage and a BreadcrumbList${HAS_PHONE_APP ? ', and the MobileApplication node on "/mirl"' : ''}) are added once the client has started, so a prerendered page holds them and every other path lacks them. No node asserts a rating.
 
 ## DUDAriva
 
@@ -150,11 +166,11 @@ The structured data is split. The Organization and WebSite nodes stand in the sh
 
 **Spatial queries** answer around a position and ahead on a course, each with distance and with clearance against the safety depth that the user has set. They do not answer along a route.
 
-**On the water:** passage recording, notes, waypoints and routes, tides and currents, buoy conditions, and the trend of the barometer.
+**On the water:** passage recording, notes, waypoints and routes, tides and currents, buoy conditions${HAS_PHONE_APP ? ', and the trend of the barometer' : ''}.
 
 **Crew** are connections in which each side controls its own half.
 
-**Platforms:** one app for iPhone and iPad on the App Store; the Android app on Google Play; VEVErer, the browser client, generally available; DUDAriva for desktop, to download for macOS, Windows and Linux. The browser and desktop clients show no currents.
+**Platforms:** ${PLATFORM_WORDS.join('; ')}. ${HAS_DESKTOP_APP ? 'The browser and desktop clients show' : 'The browser client shows'} no currents.
 
 ## What DUDAriva Will Not Tell You
 
@@ -178,8 +194,7 @@ ${address('/privacy')} is the binding text. In short:
 - With passage syncing on, the track is held on the maker's servers.
 - Some positions are sent regardless of consent: requests for charts, questions about what is nearby or ahead, conditions, search, and look-ups of tides, which carry no credentials.
 - There is no kit for analytics, advertising, attribution or crash reports. Every outside component is open source, and ${address('/licences.txt')} lists them.
-- The account can also be deleted from inside the app.
-
+${HAS_PHONE_APP ? '- The account can also be deleted from inside the app.\n' : ''}
 ## Pages
 
 ${pages.map(({ path, holds }) => `- ${address(path)} — ${holds}`).join('\n')}

@@ -1,11 +1,17 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { matchPath } from 'react-router';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { AGENT_CLAIMS } from '../../src/site/pages/common/agent-claims.ts';
 import { ROUTES } from '../../src/site/site-frame/route-table.ts';
 import { findCredential } from '../find-credential.ts';
 import { siteFiles } from './index.ts';
+
+vi.hoisted(() => {
+  vi.stubEnv('APP_STORE_URL', 'https://store.example');
+  vi.stubEnv('UPDATE_FEED', 'https://updates.example');
+  vi.stubEnv('SITE_DESKTOP_SYSTEMS', 'macos windows linux');
+});
 
 const BUILT_AT = new Date('2027-01-05T10:00:00Z');
 const POST = {
@@ -74,6 +80,23 @@ it('tells programs the same claims as the page, and describes every page in the 
     expect(text).toContain(`- \`${address}\` — `);
   }
   expect(siteFiles([], BUILT_AT)['llms.txt']).toBe(text.replace(/^- `[^`]*\/blog\/.*\n/gm, ''));
+});
+
+it.each([
+  { feed: '', knows: [], lacks: ['Linux', 'the desktop'] },
+  { feed: 'https://updates.example', knows: ['Linux'], lacks: [] },
+])('speaks of no application or system that the site lacks, with "$feed"', async (site) => {
+  expect(files['llms.txt']).toMatch(/App Store; .*macOS, Windows and Linux/);
+  vi.resetModules();
+  vi.stubEnv('APP_STORE_URL', '');
+  vi.stubEnv('UPDATE_FEED', site.feed);
+  vi.stubEnv('SITE_DESKTOP_SYSTEMS', '');
+  const { siteFiles: filesOfThis } = await import('./index.ts');
+  const text = filesOfThis([], BUILT_AT)['llms.txt']!;
+  for (const name of site.knows) expect(text).toContain(name);
+  for (const name of [...site.lacks, 'App Store', 'Google Play', 'iPhone', 'macOS', 'Windows']) {
+    expect(text).not.toContain(name);
+  }
 });
 
 it('dates the feed by its newest note, and the security contact by the build', () => {

@@ -19,14 +19,15 @@ export const BUILD_SETTINGS = {
   /** The weather service's public interface. */
   nwsBaseUrl: text(import.meta.env?.NWS_BASE_URL, 'https://api.weather.gov'),
 
-  /** Store listings. Without one of their own, the App Store links lead to its front page. */
-  appStoreUrl: text(import.meta.env?.APP_STORE_URL, 'https://apps.apple.com/'),
-  appStoreDeveloperUrl: text(import.meta.env?.APP_STORE_DEVELOPER_URL, 'https://apps.apple.com/'),
+  appStoreUrl: text(import.meta.env?.APP_STORE_URL),
+  appStoreDeveloperUrl: text(import.meta.env?.APP_STORE_DEVELOPER_URL),
   /** The store's public lookup of the phone application, which names the version on offer. */
   appStoreLookup: text(import.meta.env?.APP_STORE_LOOKUP),
   playStoreUrl: text(import.meta.env?.PLAY_STORE_URL),
   /** Where the desktop's updates are published; its installers lie on the same origin. */
   updateFeed: text(import.meta.env?.UPDATE_FEED),
+  /** The systems whose installers lie there. Packages can be made for Linux. */
+  desktopSystems: text(import.meta.env?.SITE_DESKTOP_SYSTEMS, 'linux').split(/[\s,]+/),
 
   makerName: text(import.meta.env?.SITE_MAKER_NAME, 'ZAVO Co.'),
   contactEmail: text(import.meta.env?.SITE_CONTACT_EMAIL, 'hello@dudariva.example'),

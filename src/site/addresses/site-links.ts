@@ -5,6 +5,7 @@ export const SITE_ORIGIN = BUILD_SETTINGS.siteOrigin;
 /** The site's own domain, as a browser names it beside the data it keeps for the site. */
 export const SITE_DOMAIN = SITE_ORIGIN.replace(/^[a-z]+:\/\//i, '');
 
+/** Empty on a site without an application for phones. */
 export const APP_STORE_URL = BUILD_SETTINGS.appStoreUrl;
 export const APP_STORE_DEVELOPER_URL = BUILD_SETTINGS.appStoreDeveloperUrl;
 
@@ -32,19 +33,26 @@ export const INSTAGRAM_URL = BUILD_SETTINGS.socialInstagram;
 
 /** The latest desktop installers; an empty address means that this build is not offered. */
 export const DESKTOP_DOWNLOAD_URLS = {
-  macArm64: installer('/desktop/latest/arm64.dmg'),
-  macX64: installer('/desktop/latest/x64.dmg'),
-  windows: installer('/desktop/latest/setup.exe'),
-  linux: installer('/desktop/latest/x64.AppImage'),
-  linuxArm64: installer('/desktop/latest/arm64.AppImage'),
+  macArm64: installer('macos', '/desktop/latest/arm64.dmg'),
+  macX64: installer('macos', '/desktop/latest/x64.dmg'),
+  windows: installer('windows', '/desktop/latest/setup.exe'),
+  linux: installer('linux', '/desktop/latest/x64.AppImage'),
+  linuxArm64: installer('raspberry-pi', '/desktop/latest/arm64.AppImage'),
 } as const;
+
+/** Pages of applications that this site doesn't have. */
+export const ABSENT_APPLICATIONS: readonly string[] = [
+  ...(APP_STORE_URL === '' ? ['/mirl/iphone', '/mirl/ipad'] : []),
+  ...(Object.values(DESKTOP_DOWNLOAD_URLS).every((url) => url === '') ? ['/mirl/desktop'] : []),
+];
 
 /** The absolute address of a path on the site. */
 export function siteUrl(path: string): string {
   return `${SITE_ORIGIN}${path.startsWith('/') ? '' : '/'}${path}`;
 }
 
-function installer(path: string): string {
-  const feed = BUILD_SETTINGS.updateFeed;
-  return URL.canParse(feed) ? new URL(path, feed).href : '';
+function installer(system: string, path: string): string {
+  const { updateFeed, desktopSystems } = BUILD_SETTINGS;
+  const isOffered = URL.canParse(updateFeed) && desktopSystems.includes(system);
+  return isOffered ? new URL(path, updateFeed).href : '';
 }

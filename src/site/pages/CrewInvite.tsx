@@ -149,14 +149,16 @@ function Unopened({
           </Button>
         </div>
       </Card>
-      <section className={styles.group}>
-        <h2>{WORDS.noApp}</h2>
-        <p>{WORDS.noAppNote}</p>
-        <a href={APP_STORE_URL} rel="noreferrer" className={buttonClass('outline')}>
-          {WORDS.appStore}
-        </a>
-        <AboutLink />
-      </section>
+      {APP_STORE_URL && (
+        <section className={styles.group}>
+          <h2>{WORDS.noApp}</h2>
+          <p>{WORDS.noAppNote}</p>
+          <a href={APP_STORE_URL} rel="noreferrer" className={buttonClass('outline')}>
+            {WORDS.appStore}
+          </a>
+          <AboutLink />
+        </section>
+      )}
       <p className={styles.note}>{WORDS.rules}</p>
     </div>
   );

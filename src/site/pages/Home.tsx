@@ -2,6 +2,7 @@ import { RouteLink } from '../ui/RouteLink.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import { EarlyAccessSection } from './common/EarlyAccess.tsx';
 import { PageBody, PageSection } from './common/SitePage.tsx';
+import { HOME_TITLE } from './common/site-map.ts';
 import { HighlightsSection } from './home/Highlights.tsx';
 import { HomeHero } from './home/HomeHero.tsx';
 import { RoadmapSection } from './home/Roadmap.tsx';
@@ -10,7 +11,7 @@ import { type NextLink, NextLinksSection, SafetyNoticeSection } from './SafetySe
 /** The document says the same before any script runs. */
 const META = {
   path: '/',
-  title: 'DUDAriva — official nautical charts for iPhone, iPad, desktop & web',
+  title: HOME_TITLE,
   description:
     'The modern infrastructure layer for the sea. Official electronic navigational charts, offline resilience and spatial queries — starting with DUDAriva, the sailing app built entirely on it.',
 };

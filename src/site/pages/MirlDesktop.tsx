@@ -1,8 +1,12 @@
+import { listed } from '../../lib/listed.ts';
+import { DESKTOP_DOWNLOAD_URLS } from '../addresses/site-links.ts';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import { CardGrid, type PageCard } from './common/CardGrid.tsx';
+import { DESKTOP_SYSTEMS } from './common/desktop-downloads.ts';
 import { PageBody, PageHead, PageSection } from './common/SitePage.tsx';
 import { StatementList, type StatementRow } from './common/StatementList.tsx';
 import { SurfaceNav } from './common/SurfaceNav.tsx';
+import { HAS_PHONE_APP } from './common/site-map.ts';
 import { surfacePageMeta } from './common/surface-pages.ts';
 import { WarningFigure } from './common/WarningFigure.tsx';
 import styles from './mirl/DesktopDownloads.module.css';
@@ -12,10 +16,12 @@ import { RaspberryPiSection } from './mirl/RaspberryPi.tsx';
 import { type NextLink, NextLinksSection, SafetyNoticeSection } from './SafetySection.tsx';
 
 const PATH = '/mirl/desktop';
+const SYSTEMS = listed(DESKTOP_SYSTEMS);
+const HAS_PI_BUILD = DESKTOP_DOWNLOAD_URLS.linuxArm64 !== '';
+const HAS_MAC = DESKTOP_SYSTEMS.includes('macOS');
 const META = surfacePageMeta(PATH, 'Desktop', {
   title: 'DUDAriva for desktop — planning, not navigation',
-  description:
-    'A desktop DUDAriva client for macOS, Windows and Linux, for planning on a big screen: chart study and GPX today. Early, and it will never be a navigation instrument — not even with the boat’s own GPS connected.',
+  description: `A desktop DUDAriva client for ${SYSTEMS}, for planning on a big screen: chart study and GPX today. Early, and it will never be a navigation instrument — not even with the boat’s own GPS connected.`,
 });
 
 export const DESKTOP_USES: readonly PageCard[] = [
@@ -59,21 +65,30 @@ export const LAPTOP_NEVER: readonly PageCard[] = [
   },
 ];
 
+const LINUX_UPDATES =
+  'Linux is signed, so a copy can check the next release before it installs it; a copy from before signing never checks, and you replace it by hand, once.';
+
 export const SETTLED_DECISIONS: readonly StatementRow[] = [
   {
     subject: 'It is not a navigator',
     says: 'No grounding alerts and no anchor alarm. It reads a position from the boat’s own instruments and logs the passage, and is still nothing to steer by.',
     why: 'A desktop client in the shape of a navigator would be the most dangerous thing on this site. A Mac’s Wi-Fi position is good to about a hundred metres, where an anchor watch needs tens. The boat’s instruments do better, but theirs is the word of a receiver we don’t know, over a network without any sign-in, so no alarm switches on merely because a feed is there. A log is no alarm: where the feed stops, the record keeps the gap, and the passage stays on the machine. The accuracy is always shown, and every figure that the client can’t stand behind is withheld, the accuracy too where a feed states none.',
   },
-  {
-    subject: 'Three platforms, and they are not equal',
-    says: 'macOS is signed, notarised and updates itself. Linux is signed, so a copy can check the next release before it installs it; a copy from before signing never checks, and you replace it by hand, once. Windows is unsigned and doesn’t update itself yet.',
-    why: 'By its signature a build knows its successor. One without refuses to update and says so in its menu, and Windows warns you before it runs. We offer these builds early and say how they differ.',
-  },
+  HAS_MAC
+    ? {
+        subject: 'Three platforms, and they are not equal',
+        says: `macOS is signed, notarised and updates itself. ${LINUX_UPDATES} Windows is unsigned and doesn’t update itself yet.`,
+        why: 'By its signature a build knows its successor. One without refuses to update and says so in its menu, and Windows warns you before it runs. We offer these builds early and say how they differ.',
+      }
+    : {
+        subject: 'It knows its successor',
+        says: LINUX_UPDATES,
+        why: 'By its signature a build knows the next one. One without refuses to update and says so in its menu.',
+      },
   {
     subject: 'It exists now, and it is early',
-    says: 'On macOS it is signed, notarised and updates itself, and its low version number is an honest one.',
-    why: 'It opens on any Mac and looks for updates when it starts. It shows a live position from the instruments and records it in the log. There is still no anchor alarm: that doesn’t follow from a position arriving.',
+    says: `${HAS_MAC ? 'On macOS it is signed, notarised and updates itself, and its' : 'Its'} low version number is an honest one.`,
+    why: `${HAS_MAC ? 'It opens on any Mac and' : 'It'} looks for updates when it starts. It shows a live position from the instruments and records it in the log. There is still no anchor alarm: that doesn’t follow from a position arriving.`,
   },
   {
     subject: 'The same account, the same charts',
@@ -115,13 +130,15 @@ export default function MirlDesktopPage() {
           <PageHead
             eyebrow="For the desktop"
             title="A desk is for planning"
-            lead="A DUDAriva client for the half of sailing that happens at a desk, on macOS, Windows and Linux. It is early, and nothing to navigate by."
+            lead={`A DUDAriva client for the half of sailing that happens at a desk, on ${SYSTEMS}. It is early, and nothing to navigate by.`}
           />
           <DesktopDownloads />
-          <p className={styles.note}>
-            On a Raspberry Pi, <a href="#raspberry-pi">check the requirements first</a>: a 32-bit
-            system and a missing FUSE 2 both fail looking like a bad download.
-          </p>
+          {HAS_PI_BUILD && (
+            <p className={styles.note}>
+              On a Raspberry Pi, <a href="#raspberry-pi">check the requirements first</a>: a 32-bit
+              system and a missing FUSE 2 both fail looking like a bad download.
+            </p>
+          )}
         </div>
         <PageSection
           eyebrow="Before anything else"
@@ -149,8 +166,13 @@ export default function MirlDesktopPage() {
             shows as stopped within seconds.{' '}
             {NMEA_2000_RELEASED && (
               <>
-                The Linux build can also read the boat’s NMEA 2000 network, where it only listens;{' '}
-                <a href="#raspberry-pi">the Raspberry Pi section</a> says what that needs.{' '}
+                The Linux build can also read the boat’s NMEA 2000 network, where it only listens
+                {HAS_PI_BUILD && (
+                  <>
+                    ; <a href="#raspberry-pi">the Raspberry Pi section</a> says what that needs
+                  </>
+                )}
+                .{' '}
               </>
             )}
             The source changes, the refusals don’t: the position is the word of a receiver that we
@@ -204,10 +226,10 @@ export default function MirlDesktopPage() {
             that goes along.
           </p>
         </PageSection>
-        <RaspberryPiSection />
+        {HAS_PI_BUILD && <RaspberryPiSection />}
         <SurfaceNav
           current={PATH}
-          intro="iPhone and iPad are one app, in one download. VEVErer, the browser client, is live on the same account. This client is early: signed and notarised on macOS, signed on Linux, unsigned on Windows. Without the boat’s own instruments it doesn’t know where she is."
+          intro={`${HAS_PHONE_APP ? 'iPhone and iPad are one app, in one download. ' : ''}VEVErer, the browser client, is live on the same account. This client is early${HAS_MAC ? ': signed and notarised on macOS, signed on Linux, unsigned on Windows' : ''}. Without the boat’s own instruments it doesn’t know where she is.`}
         />
       </PageBody>
       <NextLinksSection heading="What you can use today" links={NEXT} />

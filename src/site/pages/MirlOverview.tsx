@@ -1,4 +1,5 @@
 import { Link } from 'react-router';
+import { listed } from '../../lib/listed.ts';
 import { APP_STORE_URL } from '../addresses/site-links.ts';
 import { buttonClass } from '../ui/Button.tsx';
 import { RouteLink } from '../ui/RouteLink.tsx';
@@ -14,7 +15,13 @@ import { ONBOARDING_NOTE } from './common/onboarding-note.ts';
 import { PageBody, PageHead, PageSection } from './common/SitePage.tsx';
 import { StatementList, type StatementRow } from './common/StatementList.tsx';
 import { SurfaceNav } from './common/SurfaceNav.tsx';
-import { SURFACES } from './common/site-map.ts';
+import {
+  HAS_DESKTOP_APP,
+  HAS_PHONE_APP,
+  PLATFORMS,
+  SURFACES,
+  SURFACES_INTRO,
+} from './common/site-map.ts';
 import {
   APP_NODE_ID,
   breadcrumbsNode,
@@ -30,17 +37,21 @@ import styles from './mirl/Capabilities.module.css';
 import { type NextLink, NextLinksSection, SafetyNoticeSection } from './SafetySection.tsx';
 
 const PATH = '/mirl';
-const TITLE = 'DUDAriva — official charts, offline, on iPhone, iPad, desktop and the web';
-const DESCRIPTION =
-  'A sailing app on iPhone and iPad, in the browser and on the desktop, built on official hydrographic charts. Works offline, decodes what the chart means, states what it does not know, and syncs only what you switch on.';
+const TITLE = `DUDAriva — official charts, offline, on ${listed([...PLATFORMS, 'the web'])}`;
+const PLACES = listed([
+  ...(HAS_PHONE_APP ? ['on iPhone and iPad'] : []),
+  'in the browser',
+  ...(HAS_DESKTOP_APP ? ['on the desktop'] : []),
+]);
+const DESCRIPTION = `A sailing app ${PLACES}, built on official hydrographic charts. Works offline, decodes what the chart means, states what it does not know, and syncs only what you switch on.`;
 const META = {
   path: PATH,
   title: TITLE,
   description: DESCRIPTION,
   image: PRODUCT_IMAGE,
   jsonLd: [
-    webPageNode(PATH, TITLE, DESCRIPTION, APP_NODE_ID),
-    mobileAppNode(),
+    webPageNode(PATH, TITLE, DESCRIPTION, HAS_PHONE_APP ? APP_NODE_ID : undefined),
+    ...(HAS_PHONE_APP ? [mobileAppNode()] : []),
     organizationNode(),
     breadcrumbsNode(PRODUCT_CRUMB),
   ],
@@ -171,23 +182,33 @@ export default function MirlPage() {
           title="DUDAriva"
           lead="The official chart, whole regions offline, explained in plain language, and honest about what it does not know."
         >
-          <a href={APP_STORE_URL} className={buttonClass('filled')}>
-            Download on the App Store
-          </a>
+          {HAS_PHONE_APP ? (
+            <a href={APP_STORE_URL} className={buttonClass('filled')}>
+              Download on the App Store
+            </a>
+          ) : (
+            <Link to="/signup" className={buttonClass('filled')}>
+              Start with DUDAriva
+            </Link>
+          )}
           <Link to="/app/chart" className={buttonClass('outline')}>
             Open in this browser
           </Link>
         </PageHead>
       </ChartBackdrop>
       <PageBody>
-        <SurfaceNav intro="iPhone and iPad are one app, in one download. The browser and the desktop are clients of their own. Each card says where it stands." />
+        <SurfaceNav intro={SURFACES_INTRO} />
         <PageSection eyebrow="What it does" heading="The whole of it, and where each part runs">
-          <p>The surfaces are not equal yet. Each line says where it works today.</p>
+          {HAS_PHONE_APP && (
+            <p>The surfaces are not equal yet. Each line says where it works today.</p>
+          )}
           <Capabilities />
-          <p>
-            The desktop client has no column here, because it is early. What it is for, and what it
-            can never be, is on <RouteLink to="/mirl/desktop">its own page</RouteLink>.
-          </p>
+          {HAS_DESKTOP_APP && (
+            <p>
+              The desktop client has no column here, because it is early. What it is for, and what
+              it can never be, is on <RouteLink to="/mirl/desktop">its own page</RouteLink>.
+            </p>
+          )}
         </PageSection>
         <PageSection heading="The charts underneath">
           <p>
@@ -261,9 +282,6 @@ export default function MirlPage() {
   );
 }
 
-const listed = (names: readonly string[]): string =>
-  [names.slice(0, -1).join(', '), ...names.slice(-1)].filter(Boolean).join(' and ');
-
 const Capabilities = () => (
   <div className={styles.catalogue}>
     {CAPABILITY_GROUPS.map(({ title, intro, items }) => (
@@ -271,25 +289,31 @@ const Capabilities = () => (
         <h3>{title}</h3>
         <p>{intro}</p>
         <dl className={styles.items}>
-          {items.map(({ id, name, blurb, where }) => (
-            <div key={id}>
-              <dt>{name}</dt>
-              <dd>{blurb}</dd>
-              <dd className={styles.where} data-where={where}>
-                {WHERE_LABELS[where]}
-              </dd>
-            </div>
-          ))}
+          {items
+            .filter(({ where }) => HAS_PHONE_APP || where === 'both')
+            .map(({ id, name, blurb, where }) => (
+              <div key={id}>
+                <dt>{name}</dt>
+                <dd>{blurb}</dd>
+                {HAS_PHONE_APP && (
+                  <dd className={styles.where} data-where={where}>
+                    {WHERE_LABELS[where]}
+                  </dd>
+                )}
+              </div>
+            ))}
         </dl>
       </section>
     ))}
-    <dl className={styles.legend}>
-      {(Object.keys(WHERE_SENTENCES) as CapabilityWhere[]).map((where) => (
-        <div key={where}>
-          <dt>{WHERE_LABELS[where]}</dt>
-          <dd>{WHERE_SENTENCES[where]}</dd>
-        </div>
-      ))}
-    </dl>
+    {HAS_PHONE_APP && (
+      <dl className={styles.legend}>
+        {(Object.keys(WHERE_SENTENCES) as CapabilityWhere[]).map((where) => (
+          <div key={where}>
+            <dt>{WHERE_LABELS[where]}</dt>
+            <dd>{WHERE_SENTENCES[where]}</dd>
+          </div>
+        ))}
+      </dl>
+    )}
   </div>
 );

@@ -7,6 +7,7 @@ import { BROWSER_LIMITS } from './common/capabilities.ts';
 import { PageBody, PageHead, PageSection } from './common/SitePage.tsx';
 import { StatementList, type StatementRow } from './common/StatementList.tsx';
 import { SurfaceNav } from './common/SurfaceNav.tsx';
+import { SURFACES_INTRO } from './common/site-map.ts';
 import { surfacePageMeta } from './common/surface-pages.ts';
 import { type NextLink, NextLinksSection, SafetyNoticeSection } from './SafetySection.tsx';
 
@@ -95,10 +96,7 @@ export default function MirlWebPage() {
           <CardGrid cards={BROWSER_LIMITS} />
           <p>If you need any of them, you need the app, on a device that goes with you.</p>
         </PageSection>
-        <SurfaceNav
-          current={PATH}
-          intro="iPhone and iPad are one app, in one download. VEVErer and the desktop client are separate. Each card says where it stands."
-        />
+        <SurfaceNav current={PATH} intro={SURFACES_INTRO} />
       </PageBody>
       <NextLinksSection heading="What you can use today" links={NEXT} />
       <SafetyNoticeSection>

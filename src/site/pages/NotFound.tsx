@@ -1,9 +1,16 @@
-import { Link } from 'react-router';
+import { Link, useLocation } from 'react-router';
 import { LogoMark } from '../ui/BrandMarks.tsx';
 import { buttonClass } from '../ui/Button.tsx';
+import { usePageMeta } from '../ui/use-page-meta.ts';
 import styles from './NotFound.module.css';
 
 export default function NotFoundPage() {
+  usePageMeta({
+    path: useLocation().pathname,
+    title: 'Page not found — DUDAriva',
+    description: 'There is no page at this address.',
+    isUnlisted: true,
+  });
   return (
     <div className={styles.page}>
       <LogoMark size={32} />

@@ -164,8 +164,8 @@ export default function PressPage() {
         </PageSection>
         <PageSection heading="Where it runs, and how far along each one is">
           <p>
-            None of the four is finished, and the status beside each is the product’s own. A piece
-            that lists the platforms without it describes four editions of a finished product, which
+            None of them is finished, and the status beside each is the product’s own. A piece that
+            lists the platforms without it describes four editions of a finished product, which
             don’t exist.
           </p>
           <StatementList
@@ -175,13 +175,15 @@ export default function PressPage() {
               says: status,
             }))}
           />
-          <p>
-            For iPhone and iPad it is one app in one download:{' '}
-            <a href={APP_STORE_URL} target="_blank" rel="noopener noreferrer">
-              see it on the App Store
-            </a>
-            .
-          </p>
+          {APP_STORE_URL && (
+            <p>
+              For iPhone and iPad it is one app in one download:{' '}
+              <a href={APP_STORE_URL} target="_blank" rel="noopener noreferrer">
+                see it on the App Store
+              </a>
+              .
+            </p>
+          )}
         </PageSection>
         <PageSection
           eyebrow="Before it goes to print"

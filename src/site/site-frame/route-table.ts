@@ -1,3 +1,4 @@
+import { ABSENT_APPLICATIONS } from '../addresses/site-links.ts';
 import type { LoadScreen } from './lazy-screen.tsx';
 
 export type SiteRoute =
@@ -17,7 +18,7 @@ export type SiteRoute =
  * Every address that has a page. Menus, header and footer show the links whose address is listed
  * here, so a screen appears everywhere by being added to this table.
  */
-export const ROUTES: readonly SiteRoute[] = [
+const TABLE: readonly SiteRoute[] = [
   { path: '/signin', auth: true, screen: () => import('./SignInScreen.tsx') },
   { path: '/signup', auth: true, screen: () => import('../pages/sign-in/SignUp.tsx') },
   {
@@ -80,6 +81,10 @@ export const ROUTES: readonly SiteRoute[] = [
   },
   { path: '/chart', redirect: '/app/chart' },
 ];
+
+export const ROUTES: readonly SiteRoute[] = TABLE.map((route) =>
+  ABSENT_APPLICATIONS.includes(route.path) ? { path: route.path, redirect: '/mirl' } : route,
+);
 
 const SCREENS = new Set(ROUTES.flatMap((route) => ('screen' in route ? [route.path] : [])));
 

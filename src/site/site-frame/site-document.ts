@@ -1,3 +1,4 @@
+import { listed } from '../../lib/listed.ts';
 import {
   APP_STORE_URL,
   PLAY_STORE_URL,
@@ -6,6 +7,7 @@ import {
   siteUrl,
 } from '../addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../build-settings.ts';
+import { HOME_TITLE } from '../pages/common/site-map.ts';
 import { hasScreen } from './route-table.ts';
 
 /**
@@ -15,20 +17,35 @@ import { hasScreen } from './route-table.ts';
 export function fillSiteDocument(document: string): string {
   const texts: Record<string, string> = {
     origin: SITE_ORIGIN,
+    title: HOME_TITLE.replaceAll('&', '&amp;'),
     robots:
       SITE_ORIGIN === BUILD_SETTINGS.productionOrigin
         ? 'index, follow, max-snippet:-1, max-image-preview:large'
         : 'noindex, nofollow',
     siteGraph: JSON.stringify(siteGraph()).replaceAll('<', '\\u003c'),
     plainAddresses: plainAddresses(),
-    appStore: APP_STORE_URL,
-    playStore: PLAY_STORE_URL || 'https://play.google.com/store/apps',
+    stores: storeLinks(),
   };
   return document.replace(/\{\{(\w+)\}\}/g, (_, name: string) => {
     const text = texts[name];
     if (text === undefined) throw new Error(`The page asks for {{${name}}}, which nothing fills.`);
     return text;
   });
+}
+
+/** Where the phone application can be had, as far as it can. */
+function storeLinks(): string {
+  const listings = [
+    { href: APP_STORE_URL, where: 'in the App Store', words: 'Download on the App Store' },
+    { href: PLAY_STORE_URL, where: 'on Google Play', words: 'Get it on Google Play' },
+  ].filter(({ href }) => href !== '');
+  if (listings.length === 0) return '<p>No store has it yet.</p>';
+  const links = listings.map(({ href, words }) => `<a class="press" href="${href}">${words}</a>`);
+  return `<div class="presses">${links.join('')}</div>
+      <p class="note">
+        Connect is still being tested. The DUDAriva ${listed(listings.map(({ where }) => where))} can’t
+        connect to a Host yet. Until it can, it works on its own on your phone.
+      </p>`;
 }
 
 /** The number by which the App Store knows the phone application, for the browser's banner. */

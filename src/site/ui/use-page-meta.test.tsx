@@ -17,6 +17,7 @@ it('rewrites the document head in place and keeps the site-level graph', async (
     <meta name="description" content="site">
     <link rel="canonical" href="https://old/">
     <meta property="og:title" content="site">
+    <meta name="robots" content="index">
     <script type="application/ld+json">{"site":true}</script>`;
   const root = createRoot(document.createElement('div'));
   const show = (meta: PageMeta) => act(async () => root.render(<Page {...meta} />));
@@ -40,4 +41,9 @@ it('rewrites the document head in place and keeps the site-level graph', async (
 
   await show(sign);
   expect(graphs()).toEqual([{ site: true }]);
+  const robots = () => document.head.querySelector('[name=robots]')?.getAttribute('content');
+  await show({ ...sign, isUnlisted: true });
+  expect(robots()).toBe('noindex');
+  await show(sign);
+  expect(robots()).toBe('index');
 });

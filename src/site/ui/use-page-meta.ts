@@ -12,6 +12,8 @@ export interface PageMeta {
   /** Site path of the picture that shared links show. */
   image?: string;
   jsonLd?: readonly JsonLdNode[];
+  /** Search engines leave it out, whatever the document says. */
+  isUnlisted?: boolean;
 }
 
 const DEFAULT_SHARE_IMAGE = '/og/og-default.jpg';
@@ -24,6 +26,7 @@ export function usePageMeta({
   description,
   image = DEFAULT_SHARE_IMAGE,
   jsonLd,
+  isUnlisted = false,
 }: PageMeta): void {
   useEffect(() => {
     const address = siteUrl(path);
@@ -42,6 +45,13 @@ export function usePageMeta({
     writeMeta('name', 'twitter:image:alt', title);
     writePageJsonLd(jsonLd);
   }, [path, title, description, image, jsonLd]);
+  useEffect(() => {
+    if (!isUnlisted) return;
+    const robots = headElement('meta', 'name', 'robots');
+    const others = robots.getAttribute('content') ?? '';
+    robots.setAttribute('content', 'noindex');
+    return () => robots.setAttribute('content', others);
+  }, [isUnlisted]);
 }
 
 function writeMeta(key: 'name' | 'property', name: string, content: string): void {

@@ -13,31 +13,32 @@ export const SurfaceNav = ({
   current?: string;
   heading?: string;
   intro?: ReactNode;
-}) => (
-  <PageSection heading={heading}>
-    {intro && <p>{intro}</p>}
-    <ul className={styles.surfaces}>
-      {SURFACES.map(({ path, name, status }) => {
-        const words = (
-          <>
-            <strong>{name}</strong>
-            {status}
-          </>
-        );
-        return (
-          <li key={path}>
-            {path === current ? (
-              <div className={styles.card} aria-current="page">
-                {words}
-              </div>
-            ) : (
-              <Link to={path} className={styles.card}>
-                {words}
-              </Link>
-            )}
-          </li>
-        );
-      })}
-    </ul>
-  </PageSection>
-);
+}) =>
+  SURFACES.length > 1 && (
+    <PageSection heading={heading}>
+      {intro && <p>{intro}</p>}
+      <ul className={styles.surfaces}>
+        {SURFACES.map(({ path, name, status }) => {
+          const words = (
+            <>
+              <strong>{name}</strong>
+              {status}
+            </>
+          );
+          return (
+            <li key={path}>
+              {path === current ? (
+                <div className={styles.card} aria-current="page">
+                  {words}
+                </div>
+              ) : (
+                <Link to={path} className={styles.card}>
+                  {words}
+                </Link>
+              )}
+            </li>
+          );
+        })}
+      </ul>
+    </PageSection>
+  );

@@ -1,5 +1,7 @@
+import { listed } from '../../../lib/listed.ts';
 import { SITE_DOMAIN } from '../../addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../../build-settings.ts';
+import { DESKTOP_SYSTEMS } from './desktop-downloads.ts';
 
 const { apiHost, tileHost, platformHost, updateFeed } = BUILD_SETTINGS;
 
@@ -13,6 +15,14 @@ export interface AgentClaim {
   id: string;
   claim: string;
 }
+
+/** What is said of a system's builds, for the systems that this site has them for. */
+const SYSTEM_CLAIMS: Readonly<Record<string, string>> = {
+  macOS: 'macOS builds are signed, notarised and update themselves.',
+  Linux:
+    "Linux builds are signed with the maker's own key: a signed copy checks its successor against that key before it replaces itself, while a copy from before signing never checks and is replaced by hand, once.",
+  Windows: 'The Windows build is unsigned, does not update itself yet and is replaced by hand.',
+};
 
 const CLAIMS: readonly (AgentClaim & { isOfPlatform?: true })[] = [
   {
@@ -109,10 +119,10 @@ const CLAIMS: readonly (AgentClaim & { isOfPlatform?: true })[] = [
   {
     id: 'desktop',
     claim: [
-      `The desktop client for macOS, Windows and Linux is real${downloadHost ? ` and can be downloaded from ${downloadHost}` : ''}.`,
-      'macOS builds are signed, notarised and update themselves.',
-      "Linux builds are signed with the maker's own key: a signed copy checks its successor against that key before it replaces itself, while a copy from before signing never checks and is replaced by hand, once.",
-      'The Windows build is unsigned, does not update itself yet and is replaced by hand.',
+      `The desktop client for ${listed(DESKTOP_SYSTEMS)} is real${downloadHost ? ` and can be downloaded from ${downloadHost}` : ''}.`,
+      ...Object.entries(SYSTEM_CLAIMS).flatMap(([system, claim]) =>
+        DESKTOP_SYSTEMS.includes(system) ? claim : [],
+      ),
       'The client serves planning and situational awareness and is no navigation instrument.',
       "A position from the boat's own instruments (an NMEA 0183 feed on the boat's network, a USB GPS, a Signal K server, or the NMEA 2000 network in the Linux build only) is that receiver's. The maker cannot vouch for it, and it does not change what kind of product the client is.",
       'On NMEA 2000 the client only listens and claims no address. It needs "python3" and a CAN interface that the operating system has set up at 250 000 bits a second, in normal or listen-only mode. It has been tested only on recorded traffic.',
@@ -143,5 +153,6 @@ const CLAIMS: readonly (AgentClaim & { isOfPlatform?: true })[] = [
 
 /** What is true of the platform and its products today: the page for agents and the site's text for language models both read it here. */
 export const AGENT_CLAIMS: readonly AgentClaim[] = CLAIMS.filter(
-  ({ isOfPlatform }) => HAS_PLATFORM || !isOfPlatform,
+  ({ id, isOfPlatform }) =>
+    (HAS_PLATFORM || !isOfPlatform) && (DESKTOP_SYSTEMS.length > 0 || id !== 'desktop'),
 ).map(({ id, claim }) => ({ id, claim }));

@@ -47,6 +47,11 @@ export const DESKTOP_DOWNLOADS: readonly DesktopDownload[] = [
   },
 ];
 
+/** The names of the systems that this site has an application for. */
+export const DESKTOP_SYSTEMS: readonly string[] = DESKTOP_DOWNLOADS.filter(({ builds }) =>
+  builds.some(({ href }) => href !== ''),
+).map(({ name }) => name);
+
 export function downloadFor(platform: DesktopPlatform): DesktopDownload {
   const download = DESKTOP_DOWNLOADS.find((entry) => entry.platform === platform);
   if (!download) throw new Error(`no download entry for ${platform}`);

@@ -1,4 +1,7 @@
+import { listed } from '../../../lib/listed.ts';
+import { ABSENT_APPLICATIONS } from '../../addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../../build-settings.ts';
+import { DESKTOP_SYSTEMS } from './desktop-downloads.ts';
 
 export interface SiteLinkRow {
   to: string;
@@ -14,7 +17,7 @@ export interface Surface {
   short: string;
 }
 
-export const SURFACES: readonly Surface[] = [
+const ALL_SURFACES: readonly Surface[] = [
   {
     path: '/mirl/iphone',
     name: 'iPhone',
@@ -36,10 +39,34 @@ export const SURFACES: readonly Surface[] = [
   {
     path: '/mirl/desktop',
     name: 'Desktop',
-    status: 'Mac signed · Windows and Linux early',
-    short: 'Mac, Windows, Linux',
+    status: DESKTOP_SYSTEMS.includes('macOS')
+      ? 'Mac signed · Windows and Linux early'
+      : `${listed(DESKTOP_SYSTEMS)}, early`,
+    short: DESKTOP_SYSTEMS.join(', ').replace('macOS', 'Mac'),
   },
 ];
+
+export const SURFACES = ALL_SURFACES.filter(({ path }) => !ABSENT_APPLICATIONS.includes(path));
+const hasPage = (path: string) => SURFACES.some((surface) => surface.path === path);
+export const HAS_PHONE_APP = hasPage('/mirl/iphone');
+export const HAS_DESKTOP_APP = hasPage('/mirl/desktop');
+
+/** What it runs on, the browser last, as sentences and titles list it. */
+export const PLATFORMS: readonly string[] = [
+  ...(HAS_PHONE_APP ? ['iPhone', 'iPad'] : []),
+  ...(HAS_DESKTOP_APP ? ['desktop'] : []),
+];
+
+/** What the cards of the surfaces are introduced with. */
+export const SURFACES_INTRO = [
+  ...(HAS_PHONE_APP ? ['iPhone and iPad are one app, in one download.'] : []),
+  ...(HAS_DESKTOP_APP ? ['The browser and the desktop are clients of their own.'] : []),
+  'Each card says where it stands.',
+].join(' ');
+
+export const HOME_TITLE = `DUDAriva — official nautical charts for ${
+  PLATFORMS.length > 0 ? `${PLATFORMS.join(', ')} & web` : 'the web'
+}`;
 
 /** The header's navigation. */
 export const SITE_NAV: readonly SiteLinkRow[] = [

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
 import { PageBody, PageSection } from '../common/SitePage.tsx';
+import { HAS_PHONE_APP } from '../common/site-map.ts';
 import styles from './Highlights.module.css';
 import {
   ChartQualityFigure,
@@ -9,9 +10,10 @@ import {
   WidgetsFigure,
 } from './highlight-figures.tsx';
 
-export const HIGHLIGHTS: readonly {
+const ALL_HIGHLIGHTS: readonly {
   title: string;
   points: readonly string[];
+  /** Of the application for phones alone. */
   where?: string;
   figure: ReactNode;
 }[] = [
@@ -46,6 +48,8 @@ export const HIGHLIGHTS: readonly {
     figure: <PlatformsFigure />,
   },
 ];
+
+export const HIGHLIGHTS = ALL_HIGHLIGHTS.filter(({ where }) => HAS_PHONE_APP || !where);
 
 /** What the application is good at, each with a drawing. */
 export const HighlightsSection = () => (

@@ -7,6 +7,7 @@ import { buttonClass } from '../../ui/Button.tsx';
 import { classes } from '../../ui/classes.ts';
 import { WarningGlyph } from '../../ui/glyphs.tsx';
 import { NAV_DISCLAIMER_TEXT } from '../../ui/NavDisclaimer.tsx';
+import { HAS_PHONE_APP } from '../common/site-map.ts';
 import { ChartBackdrop } from '../live-charts/ChartBackdrop.tsx';
 import { HeadlineTicker } from './HeadlineTicker.tsx';
 import styles from './HomeHero.module.css';
@@ -40,7 +41,7 @@ function StartButton() {
   const [hasApp, setHasApp] = useState(false);
   useEffect(() => {
     const traits = readDeviceTraits();
-    setHasApp(traits !== null && /^ip(hone|ad)$/.test(classifyDevice(traits)));
+    setHasApp(HAS_PHONE_APP && traits !== null && /^ip(hone|ad)$/.test(classifyDevice(traits)));
   }, []);
   const look = classes(buttonClass('filled'), styles.start);
   return hasApp ? (

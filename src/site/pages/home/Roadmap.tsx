@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
 import { PageBody, PageSection } from '../common/SitePage.tsx';
+import { HAS_PHONE_APP } from '../common/site-map.ts';
 import styles from './Roadmap.module.css';
 import { EcosystemFigure, RouteFigure, WeatherFigure } from './roadmap-figures.tsx';
 
@@ -59,7 +60,11 @@ export const ROADMAP_STEPS: readonly (Step & {
     says: [
       'One system, not one app ported three times. At some moment each of your devices is the right one to hold.',
       'It works offline at its core. Days out, without a signal, the chart goes on drawing with the same symbols.',
-      'On iPhone and iPad it uses what only they have: widgets, the Lock Screen and the Dynamic Island, the barometer, an alarm when the anchor drags, routes sent to your crew.',
+      ...(HAS_PHONE_APP
+        ? [
+            'On iPhone and iPad it uses what only they have: widgets, the Lock Screen and the Dynamic Island, the barometer, an alarm when the anchor drags, routes sent to your crew.',
+          ]
+        : []),
       'Everywhere you know where you are, can hand that to your family or to the authorities, and log a day without ceremony. All in one place.',
     ],
     links: [{ to: '/mirl', label: 'What it does, and where each part runs' }],

@@ -1,6 +1,6 @@
 import type { ReactNode, Ref } from 'react';
 import { Link } from 'react-router';
-import { APP_STORE_URL, PLAY_STORE_URL } from '../../addresses/site-links.ts';
+import { ABSENT_APPLICATIONS, APP_STORE_URL, PLAY_STORE_URL } from '../../addresses/site-links.ts';
 import { buttonClass } from '../../ui/Button.tsx';
 import { Glyph } from '../../ui/glyphs.tsx';
 import { RouteLink } from '../../ui/RouteLink.tsx';
@@ -27,7 +27,7 @@ export interface SurfaceCard {
   blurb: string;
 }
 
-export const SURFACE_CARDS: readonly SurfaceCard[] = [
+const ALL_CARDS: readonly SurfaceCard[] = [
   {
     devices: [
       { kind: 'iphone', shot: 'iphone', opensPanel: true },
@@ -56,6 +56,8 @@ export const SURFACE_CARDS: readonly SurfaceCard[] = [
     blurb: 'Any device, any browser, any time. It is live, with nothing to install.',
   },
 ];
+
+export const SURFACE_CARDS = ALL_CARDS.filter(({ path }) => !ABSENT_APPLICATIONS.includes(path));
 
 /** One surface: its devices, what it is good for, and how to get it. */
 export const SurfaceCardItem = ({

@@ -37,7 +37,7 @@ export function WhereItRunsSection() {
           />
         ))}
       </ul>
-      <SyncLine />
+      {SURFACE_CARDS.length > 1 && <SyncLine />}
       {open && (
         <OpenLightbox
           key={triggerKey(open.path, open.device)}

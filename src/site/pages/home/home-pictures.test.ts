@@ -3,6 +3,11 @@ import { CAPABILITY_GROUPS } from '../common/capabilities.ts';
 import { bandWidth, FRAME_ART, FRAME_LAYOUTS, fitFrame, frameGeometry } from './frame-layout.ts';
 import { DESKTOP_CAPABILITY_IDS, surfaceDetailFor } from './surface-detail.ts';
 
+vi.hoisted(() => {
+  vi.stubEnv('APP_STORE_URL', 'https://store.example');
+  vi.stubEnv('UPDATE_FEED', 'https://updates.example');
+});
+
 afterEach(() => {
   vi.resetModules();
   vi.doUnmock('../../addresses/site-links.ts');

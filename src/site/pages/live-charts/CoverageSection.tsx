@@ -124,19 +124,28 @@ const CoverageFacts = () => (
         </span>
       </p>
       <p>
-        {grouped(CURRENT_CELL_COUNT)} current cells. “US waters” undersells them, so here are the
-        places by name. No other nation’s charts are on the map, and none are promised.
+        {grouped(CURRENT_CELL_COUNT)} current cells.{' '}
+        {CHARTED_TERRITORIES.length > 0 && (
+          <>
+            “US waters” undersells them, so here are the places by name. No other nation’s charts
+            are on the map, and none are promised.
+          </>
+        )}
       </p>
-      <ul aria-label="Charted territories">
-        {CHARTED_TERRITORIES.map(({ id, label }) => (
-          <li key={id}>{label}</li>
-        ))}
-      </ul>
-      <p>
-        The mainland’s Atlantic, Pacific and Gulf coasts come on top. Antarctica and the approaches
-        to the Panama Canal are there because NOAA charts them, not because coverage reaches beyond
-        one office.
-      </p>
+      {CHARTED_TERRITORIES.length > 0 && (
+        <>
+          <ul aria-label="Charted territories">
+            {CHARTED_TERRITORIES.map(({ id, label }) => (
+              <li key={id}>{label}</li>
+            ))}
+          </ul>
+          <p>
+            The mainland’s Atlantic, Pacific and Gulf coasts come on top. Antarctica and the
+            approaches to the Panama Canal are there because NOAA charts them, not because coverage
+            reaches beyond one office.
+          </p>
+        </>
+      )}
     </section>
     <section>
       <h3>Scale bands</h3>
@@ -154,10 +163,12 @@ const CoverageFacts = () => (
           </div>
         ))}
       </dl>
-      <p>
-        {OUTLINELESS_CELL_COUNT} further current cells have no recorded outline and are not drawn on
-        the map. They are counted here rather than quietly folded in.
-      </p>
+      {OUTLINELESS_CELL_COUNT > 0 && (
+        <p>
+          {OUTLINELESS_CELL_COUNT} further current cells have no recorded outline and are not drawn
+          on the map. They are counted here rather than quietly folded in.
+        </p>
+      )}
     </section>
     <section>
       <h3>What blank means</h3>

@@ -1,61 +1,29 @@
+import counts from './cell-counts.json';
 import type { ScaleBand } from './coverage-layers.ts';
 
-/** How many cells the charts have and what they cover, as of this build. */
+/** How many cells the charts have and what they cover. A build can name a file with the counts of its own charts. */
 
-export const CURRENT_CELL_COUNT = 6944;
-export const OUTLINELESS_CELL_COUNT = 3;
+const BLURBS: Readonly<Record<ScaleBand, string>> = {
+  Overview: 'Ocean passages and the shape of an entire coast.',
+  General: 'Coastwise passages between major landfalls.',
+  Coastal: 'Along the coast, offshore of the approaches.',
+  Approach: 'Approaching a harbour, an inlet or a strait.',
+  Harbor: 'Inside the harbour, and at the berth.',
+};
+
+export const SCALE_BANDS = (Object.keys(BLURBS) as ScaleBand[]).map((id) => ({
+  id,
+  label: id === 'Harbor' ? 'Harbour' : id,
+  blurb: BLURBS[id],
+  cells: counts.bands[id],
+}));
+
+export const CURRENT_CELL_COUNT = SCALE_BANDS.reduce((sum, { cells }) => sum + cells, 0);
+export const OUTLINELESS_CELL_COUNT = counts.withoutOutline;
 
 export const CHART_SOURCES = [{ id: 'NOAA_ENC', cells: CURRENT_CELL_COUNT }] as const;
 
-export const SCALE_BANDS: readonly {
-  id: ScaleBand;
-  label: string;
-  blurb: string;
-  cells: number;
-}[] = [
-  {
-    id: 'Overview',
-    label: 'Overview',
-    blurb: 'Ocean passages and the shape of an entire coast.',
-    cells: 15,
-  },
-  {
-    id: 'General',
-    label: 'General',
-    blurb: 'Coastwise passages between major landfalls.',
-    cells: 83,
-  },
-  {
-    id: 'Coastal',
-    label: 'Coastal',
-    blurb: 'Along the coast, offshore of the approaches.',
-    cells: 233,
-  },
-  {
-    id: 'Approach',
-    label: 'Approach',
-    blurb: 'Approaching a harbour, an inlet or a strait.',
-    cells: 2201,
-  },
-  {
-    id: 'Harbor',
-    label: 'Harbour',
-    blurb: 'Inside the harbour, and at the berth.',
-    cells: 4412,
-  },
-];
-
-export const CHARTED_TERRITORIES: readonly { id: string; label: string }[] = [
-  { id: 'antarctica', label: 'Antarctica' },
-  { id: 'panama', label: 'Panama — Caribbean approaches to the canal' },
-  { id: 'samoa', label: 'American Samoa' },
-  { id: 'marianas', label: 'Guam & the Northern Mariana Islands' },
-  { id: 'outlying', label: 'US Minor Outlying Islands' },
-  { id: 'usvi', label: 'US Virgin Islands' },
-  { id: 'puerto-rico', label: 'Puerto Rico' },
-  { id: 'hawaii', label: 'Hawaii & Midway' },
-  { id: 'alaska', label: 'Alaska — the Aleutians, the Bering Sea and the Arctic coast' },
-  { id: 'great-lakes', label: 'The Great Lakes & the St. Lawrence Seaway' },
-];
+/** By name; none where the charts are a few cells. */
+export const CHARTED_TERRITORIES: readonly { id: string; label: string }[] = counts.territories;
 
 export const grouped = (count: number): string => count.toLocaleString('en-US');

@@ -4,7 +4,6 @@ import {
 } from '@maplibre/maplibre-gl-style-spec';
 import { expect, it } from 'vitest';
 import { S52_COLOUR_TABLES } from '../../../portrayal/catalogue/colour-tables.ts';
-import { CURRENT_CELL_COUNT, SCALE_BANDS } from './charted-cells.ts';
 import { coverageLayers } from './coverage-layers.ts';
 import { HERO_PALETTE, heroLayers } from './hero-layers.ts';
 import { PALETTE_RAMPS } from './palette-ramps.ts';
@@ -72,7 +71,6 @@ it('draws cells in the colours that can be read, and others in the last of them'
     ],
   });
   expect(coverageLayers(() => '')).toEqual([]);
-  expect(SCALE_BANDS.reduce((sum, { cells }) => sum + cells, 0)).toBe(CURRENT_CELL_COUNT);
 });
 
 it.each([

@@ -21,7 +21,7 @@ export function DesktopDownloads() {
   if (!guess) {
     return (
       <div className={styles.cards}>
-        {DESKTOP_DOWNLOADS.map((download) => (
+        {DESKTOP_DOWNLOADS.filter((download) => linksOf(download).length > 0).map((download) => (
           <DownloadCard key={download.platform} download={download} />
         ))}
       </div>
@@ -30,6 +30,7 @@ export function DesktopDownloads() {
   const download = downloadFor(guess);
   const links = linksOf(download);
   const look = (at: number): ButtonLook => (at === 0 ? 'filled' : 'outline');
+  const others = otherDownloads(guess).filter((other) => linksOf(other).length > 0);
   return (
     <div className={styles.fitting}>
       {links.length > 0 ? (
@@ -43,19 +44,18 @@ export function DesktopDownloads() {
       ) : (
         <p className={styles.none}>No {download.name} build yet</p>
       )}
-      <p>{download.note}</p>
-      <p>
-        Also for{' '}
-        {otherDownloads(guess).map((other, at) => {
-          const [first] = linksOf(other);
-          return (
+      {links.length > 0 && <p>{download.note}</p>}
+      {others.length > 0 && (
+        <p>
+          {links.length > 0 ? 'Also for' : 'There is one for'}{' '}
+          {others.map((other, at) => (
             <Fragment key={other.platform}>
               {at > 0 && ' · '}
-              {first ? <a href={first.href}>{other.name}</a> : `${other.name} (not yet)`}
+              <a href={linksOf(other)[0]!.href}>{other.name}</a>
             </Fragment>
-          );
-        })}
-      </p>
+          ))}
+        </p>
+      )}
     </div>
   );
 }
@@ -65,7 +65,6 @@ function DownloadCard({ download }: { download: DesktopDownload }) {
   return (
     <section>
       <h2>{download.name}</h2>
-      {links.length === 0 && <p>Not yet</p>}
       {links.map(({ label, href }) => (
         <p key={href}>
           <a href={href}>{label}</a>

@@ -1,6 +1,9 @@
+import { listed } from '../../../lib/listed.ts';
 import { SITE_DOMAIN } from '../../addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../../build-settings.ts';
 import { HAS_PLATFORM } from '../common/agent-claims.ts';
+import { DESKTOP_SYSTEMS } from '../common/desktop-downloads.ts';
+import { HAS_DESKTOP_APP, HAS_PHONE_APP } from '../common/site-map.ts';
 
 const site = SITE_DOMAIN;
 const { apiHost: api, tileHost: tiles } = BUILD_SETTINGS;
@@ -196,7 +199,15 @@ export const NOT_AVAILABLE: readonly { status: string; subject: string; detail: 
 export const RELAYING_RULES: readonly { rule: string; why: string }[] = [
   {
     rule: 'Name which one you mean.',
-    why: 'ZAVO is the platform. DUDAriva is the app for iPhone and iPad built on it. VEVErer is the browser client, generally available on the same account. DUDAriva for desktop is the client for macOS, Windows and Linux, for planning. What one of them can do, another may not, though all four ship; with the corridor query the difference touches safety.',
+    why: [
+      'ZAVO is the platform.',
+      ...(HAS_PHONE_APP ? ['DUDAriva is the app for iPhone and iPad built on it.'] : []),
+      'VEVErer is the browser client, generally available on the same account.',
+      ...(HAS_DESKTOP_APP
+        ? [`DUDAriva for desktop is the client for ${listed(DESKTOP_SYSTEMS)}, for planning.`]
+        : []),
+      'What one of them can do, another may not; with the corridor query the difference touches safety.',
+    ].join(' '),
   },
   {
     rule: 'Do not convert a measurement into a verdict.',
