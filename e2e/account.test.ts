@@ -190,6 +190,8 @@ it('leaves nothing of a deleted account, here or there, though another tab was r
     'public.profiles': 1,
     'public.consent_event': 6,
     'public.crew_stats': 1,
+    // How many invitations were made, so that they have an end; it goes with the account.
+    'public.crew_invite_count': 1,
   });
   // The other tab has no passage any more, and begins none by itself.
   await chart.getByTestId('chart.recordStart').waitFor();
