@@ -264,3 +264,32 @@ it('offers what it has of an account that was deleted elsewhere, and only to who
   expect(Object.values(await keptHere(page)).filter((text) => text.includes(userId))).toEqual([]);
   await own.close();
 });
+
+it('turns a sync off that was pressed without a line, and says that none was turned on', async () => {
+  const own = await browser.newContext({ ...DESKTOP, baseURL: inject('siteUrl') });
+  const page = await own.newPage();
+  const userId = await signIn(page, 'Sue');
+  const sync = page.getByRole('switch', { name: 'Waypoint sync' });
+  const decisions = () =>
+    sql('select granted from consent_event where user_id = $1 order by occurred_at', userId);
+  await sync.waitFor();
+  await page.route(`${backend}/**`, (route) => route.abort());
+  await sync.click();
+  await page.getByText('It was not turned on').waitFor();
+  await page.unroute(`${backend}/**`);
+  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await sync.click();
+  await page.getByText('Waypoint sync is on.').waitFor();
+  expect(await page.getByText('It was not turned on').count()).toBe(0);
+
+  // At sea the session has run out, too.
+  await page.route(`${backend}/**`, (route) => route.abort());
+  await page.clock.install({ time: Date.now() + 2 * 3_600_000 });
+  await sync.click();
+  await page.getByRole('button', { name: 'Turn off' }).click();
+  await page.getByText('Uploading from this browser has stopped').waitFor();
+  await page.unroute(`${backend}/**`);
+  await page.reload();
+  await expect.poll(decisions).toEqual([{ granted: true }, { granted: false }]);
+  await own.close();
+});

@@ -21,6 +21,8 @@ export interface ConsentCardWords {
 }
 
 const TRY_AGAIN = 'Try again';
+const NOT_ON =
+  'It was not turned on: the account could not be reached. Nothing has changed; turn it on once there is a connection.';
 
 /** One kind of sync: what would leave this browser, whether it does, and the switch. */
 export function ConsentCard({
@@ -43,7 +45,7 @@ export function ConsentCard({
   /** Shown once the consent is known. */
   children?: ReactNode;
 }) {
-  const { state, load, grant, withdraw } = consent;
+  const { state, isNotOn, load, grant, withdraw } = consent;
   const heading = useId();
   return (
     <Card id={id} className={styles.card} aria-labelledby={heading}>
@@ -66,6 +68,7 @@ export function ConsentCard({
         {state.kind === 'unavailable' && <p>{words.unavailable}</p>}
         {state.kind === 'working' && <p role="status">{state.label}</p>}
         {state.kind === 'failed' && <Alert>{state.message}</Alert>}
+        {state.kind !== 'working' && isNotOn && <Alert>{NOT_ON}</Alert>}
         {state.kind === 'ready' && state.status === 'unreadable' && <p>{summaries.unreadable}</p>}
         {(state.kind === 'failed' || (state.kind === 'ready' && state.status === 'unreadable')) && (
           <Button look="outline" onClick={load}>

@@ -6,9 +6,6 @@ import { WAYPOINT_CONSENT_COPY as MARKS } from '../../sync/waypoint-consent-word
 import { ConsentCard } from './ConsentCard.tsx';
 import { useConsent } from './use-consent.ts';
 
-const MARK_WORDS = { ...MARKS, grantFailed: MARKS.unreadable };
-const ROUTE_WORDS = { ...ROUTES, grantFailed: ROUTES.unreadable };
-
 /** What was kept here until now goes up at once; how that went, its panel says. */
 const sendNow = () => {
   for (const sync of [waypointSync, routeSync]) sync.run().catch(() => undefined);
@@ -16,8 +13,8 @@ const sendNow = () => {
 
 /** Whether marks, and the routes that are made of them, follow the account. */
 export function RecordSyncCards() {
-  const marks = useConsent(WAYPOINT_SLICE, MARK_WORDS, sendNow);
-  const routes = useConsent(ROUTE_SLICE, ROUTE_WORDS, sendNow);
+  const marks = useConsent(WAYPOINT_SLICE, MARKS, sendNow);
+  const routes = useConsent(ROUTE_SLICE, ROUTES, sendNow);
   const { state } = marks;
   const [areMarksOn, setMarksOn] = useState(true);
   // While it is being switched, the last state counts.

@@ -19,7 +19,6 @@ import { useConsent } from './use-consent.ts';
 
 const CONSENT_WORDS = {
   turnOn: `${WORDS.turnOn}…`,
-  grantFailed: WORDS.withdrawIncomplete,
   withdrawWorking: `${WORDS.turnOff}…`,
 };
 

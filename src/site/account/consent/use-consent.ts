@@ -1,11 +1,13 @@
 import { useCallback, useEffect, useState } from 'react';
+import { useMirlAuth } from '../../auth/MirlAuthContext.tsx';
 import { onLineMaybeBack } from '../../device/line-back.ts';
 import { hostPlatform } from '../../storage/host-platform.ts';
 import type { ConsentAct } from '../../sync/consent-acts.ts';
 import { type ConsentSlice, type ConsentStatus, grantConsent } from '../../sync/consent-records.ts';
 import { currentSyncSession, type SyncSession } from '../../sync/sync-session.ts';
 import { finishTurningOff, readOwnConsent, turnOff } from '../../sync/turn-off.ts';
-import { withdrawalFailure } from './withdrawal-failure.ts';
+import { beginWithdrawal } from '../../sync/withdrawal-latch.ts';
+import { NOT_RECORDED, withdrawalFailure } from './withdrawal-failure.ts';
 
 export type ConsentCardState =
   | { kind: 'loading' }
@@ -17,7 +19,6 @@ export type ConsentCardState =
 
 export interface ConsentWords {
   turnOn: string;
-  grantFailed: string;
   withdrawWorking: string;
 }
 
@@ -26,12 +27,21 @@ const UNREADABLE: ConsentCardState = { kind: 'ready', status: 'unreadable', acts
 /** What the user has decided about one kind of sync, and the way to decide anew. */
 export function useConsent(slice: ConsentSlice, words: ConsentWords, onChanged: () => unknown) {
   const [state, setState] = useState<ConsentCardState>({ kind: 'loading' });
+  /** The last press has changed nothing, which is said until the next one. */
+  const [isNotOn, setNotOn] = useState(false);
+  const userId = useMirlAuth().user?.id;
 
-  const act = useCallback(async (work: (session: SyncSession) => Promise<ConsentCardState>) => {
-    const session = await currentSyncSession().catch(() => undefined);
-    if (!session) return setState(session === null ? { kind: 'unavailable' } : UNREADABLE);
-    setState(await work(session).catch(() => UNREADABLE));
-  }, []);
+  const act = useCallback(
+    async (
+      work: (session: SyncSession) => Promise<ConsentCardState>,
+      withoutLine: ConsentCardState = UNREADABLE,
+    ) => {
+      const session = await currentSyncSession().catch(() => undefined);
+      if (!session) return setState(session === null ? { kind: 'unavailable' } : withoutLine);
+      setState(await work(session).catch(() => withoutLine));
+    },
+    [],
+  );
 
   const read = useCallback(
     async (session: SyncSession): Promise<ConsentCardState> => {
@@ -52,25 +62,33 @@ export function useConsent(slice: ConsentSlice, words: ConsentWords, onChanged: 
 
   const grant = () => {
     setState({ kind: 'working', label: words.turnOn });
+    setNotOn(true);
     return act(async (session) => {
       const { ok } = await grantConsent(slice, hostPlatform, session);
-      if (!ok) return { kind: 'failed', message: words.grantFailed };
+      if (!ok) return UNREADABLE;
+      setNotOn(false);
       await onChanged();
       return read(session);
     });
   };
 
-  const withdraw = () => {
+  const withdraw = async () => {
     setState({ kind: 'working', label: words.withdrawWorking });
-    return act(async (session) => {
-      const outcome = await turnOff(slice, session);
-      if (!outcome.ok) return { kind: 'failed', message: withdrawalFailure(outcome.reason) };
-      await onChanged();
-      return read(session);
-    });
+    setNotOn(false);
+    // Without a line there may be no session to do it with: it is done as soon as there is one.
+    if (userId) await beginWithdrawal(hostPlatform.kv, slice.latchKey, userId);
+    return act(
+      async (session) => {
+        const outcome = await turnOff(slice, session);
+        if (!outcome.ok) return { kind: 'failed', message: withdrawalFailure(outcome.reason) };
+        await onChanged();
+        return read(session);
+      },
+      { kind: 'failed', message: NOT_RECORDED },
+    );
   };
 
-  return { state, load, grant, withdraw };
+  return { state, isNotOn, load, grant, withdraw };
 }
 
 export type Consent = ReturnType<typeof useConsent>;

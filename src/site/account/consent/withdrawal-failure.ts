@@ -1,7 +1,7 @@
 import { inHostWords } from '../../device/host-words.ts';
 import { WAYPOINT_CONSENT_COPY } from '../../sync/waypoint-consent-words.ts';
 
-const NOT_RECORDED = inHostWords(
+export const NOT_RECORDED = inHostWords(
   'Uploading from this browser has stopped, but your decision could not be recorded and the copies on our servers are still there. This client will try again the next time it can reach the server.',
 );
 const NOT_CHECKED = inHostWords(
