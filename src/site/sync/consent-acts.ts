@@ -51,6 +51,10 @@ export function mayUploadUnder(
   );
 }
 
+/** When it was last turned on; 0 for never. */
+export const lastGrant = (acts: readonly ConsentAct[]): number =>
+  Math.max(0, ...acts.filter(({ granted }) => granted).map(({ occurredAt }) => occurredAt));
+
 /** The time of a new act: after every known one, however slow this device's clock is. */
 export const clampedOccurredAt = (now: number, acts: readonly ConsentAct[]): number =>
   Math.max(now, ...acts.map(({ occurredAt }) => occurredAt + MINIMUM_STEP_MS));

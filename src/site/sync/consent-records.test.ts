@@ -57,11 +57,29 @@ describe('a consent', () => {
   it('from a fast clock is ended, though nobody could read it', async () => {
     await grantConsent(SLICE, device, session, Date.now() + 1e9);
     failures.GET = [500];
-    const outcome = await withdrawConsent(SLICE, device, session);
-    expect(outcome).toEqual({ ok: false, reason: 'consent-unreadable' });
-    expect(await resumeWithdrawalFor(SLICE, device, session)).toEqual({ ok: true });
-    expect(await status()).toBe('off');
+    expect(await withdrawConsent(SLICE, device, session)).toEqual({ ok: true });
+    expect([await status(), deletions]).toEqual(['off', 1]);
   });
+
+  it.each([
+    { line: 'cut', GET: [0], POST: [0] },
+    { line: 'cut off halfway', GET: [], POST: [0] },
+  ])(
+    'given on another device outranks an older end that could not be told, the line $line',
+    async ({ GET, POST }) => {
+      await grantConsent(SLICE, device, session, 1_000);
+      Object.assign(failures, { GET, POST });
+      expect(await withdrawConsent(SLICE, device, session, 500)).toMatchObject({ ok: false });
+      const elsewhere = trialDevice(net);
+      await grantConsent(SLICE, elsewhere, session, 2_000);
+      expect(await resumeWithdrawalFor(SLICE, device, session, 3_000)).toEqual({ ok: true });
+      expect([await status(), deletions]).toEqual(['on', 0]);
+      expect(await resumeWithdrawalFor(SLICE, device, session)).toBeNull();
+      // Pressed once more, it counts, whatever the clock says.
+      expect(await withdrawConsent(SLICE, device, session, 500)).toEqual({ ok: true });
+      expect([await status(), deletions]).toEqual(['off', 1]);
+    },
+  );
 
   it('given anew isn’t taken back by the last withdrawal', async () => {
     await grantConsent(SLICE, device, session);

@@ -12,6 +12,7 @@ import {
   clampedOccurredAt,
   decodeConsentAct,
   isGranted,
+  lastGrant,
   mayUpload,
   toIsoTimestamp,
 } from './consent-acts.ts';
@@ -23,7 +24,13 @@ import {
 import { SettingsStore } from './settings/settings-store.ts';
 import type { SyncSession } from './sync-session.ts';
 import { WAYPOINT_CONSENT_TEXT_VERSION } from './waypoint-consent-words.ts';
-import { beginWithdrawal, endWithdrawal, isWithdrawing } from './withdrawal-latch.ts';
+import {
+  beginWithdrawal,
+  endWithdrawal,
+  isWithdrawing,
+  noteGrant,
+  withdrawnAt,
+} from './withdrawal-latch.ts';
 
 /** What one consent governs. */
 export interface ConsentSlice {
@@ -106,6 +113,7 @@ export async function readConsentFor(
     .map((row) => decodeConsentAct(row, now))
     .filter((act) => act !== null)
     .filter(({ kind }) => kind === slice.kind);
+  await noteGrant(platform.kv, slice.latchKey, session.userId, lastGrant(acts));
   return { status: mayUpload(acts) ? 'on' : isGranted(acts) ? 'pending' : 'off', acts };
 }
 
@@ -119,8 +127,11 @@ export async function grantConsent(
   const finished = await resumeWithdrawalFor(slice, platform, session, now);
   if (finished && !finished.ok) return finished;
   const { status, acts } = await readConsentFor(slice, platform, session, now);
-  if (status === 'unreadable') return { ok: false, reason: 'consent-unreadable' };
-  return recordAct(slice, platform, session, { granted: true, acts, now });
+  if (status === 'unreadable') return UNREADABLE;
+  const occurredAt = clampedOccurredAt(now, acts);
+  const recorded = await recordAct(slice, platform, session, { granted: true, occurredAt });
+  if (recorded.ok) await noteGrant(platform.kv, slice.latchKey, session.userId, occurredAt);
+  return recorded;
 }
 
 /**
@@ -133,8 +144,12 @@ export async function withdrawConsent(
   session: SyncSession,
   now = Date.now(),
 ): Promise<ConsentOutcome> {
-  await beginWithdrawal(platform.kv, slice.latchKey, session.userId);
-  return finishWithdrawal(slice, platform, session, now);
+  const begin = () => beginWithdrawal(platform.kv, slice.latchKey, session.userId, now);
+  await begin();
+  const consent = await readConsentFor(slice, platform, session, now);
+  // What was turned on before this moment is ended, also where only the account has known of it.
+  await begin();
+  return finishWithdrawal(slice, platform, session, now, consent);
 }
 
 /** Null when there is nothing to finish. */
@@ -145,7 +160,8 @@ export async function resumeWithdrawalFor(
   now = Date.now(),
 ): Promise<ConsentOutcome | null> {
   if (!(await isWithdrawing(platform.kv, slice.latchKey, session.userId))) return null;
-  return finishWithdrawal(slice, platform, session, now);
+  const consent = await readConsentFor(slice, platform, session, now);
+  return finishWithdrawal(slice, platform, session, now, consent);
 }
 
 async function finishWithdrawal(
@@ -153,25 +169,35 @@ async function finishWithdrawal(
   platform: HostPlatform,
   session: SyncSession,
   now: number,
+  consent: ConsentRead,
 ): Promise<ConsentOutcome> {
-  const { status, acts } = await readConsentFor(slice, platform, session, now);
-  if (status !== 'off') {
-    const recorded = await recordAct(slice, platform, session, { granted: false, acts, now });
+  const { kv } = platform;
+  const { latchKey } = slice;
+  const { userId } = session;
+  const decidedAt =
+    (await withdrawnAt(kv, latchKey, userId)) ?? clampedOccurredAt(now, consent.acts);
+  const isOutranked = ({ acts }: ConsentRead) => lastGrant(acts) > decidedAt;
+  if (consent.status !== 'off' && !isOutranked(consent)) {
+    const act = { granted: false, occurredAt: decidedAt };
+    const recorded = await recordAct(slice, platform, session, act);
     if (!recorded.ok) return recorded;
   }
+  const known =
+    consent.status === 'unreadable' ? await readConsentFor(slice, platform, session, now) : consent;
+  if (known.status === 'unreadable') return UNREADABLE;
+  // Turned on again since, on another device: the copies are wanted.
+  if (isOutranked(known)) {
+    await endWithdrawal(kv, latchKey, userId);
+    return { ok: true };
+  }
   const purged = await ask(platform, {
-    url: `${session.restUrl}${slice.table}?user_id=eq.${encodeURIComponent(session.userId)}`,
+    url: `${session.restUrl}${slice.table}?user_id=eq.${encodeURIComponent(userId)}`,
     method: 'DELETE',
     headers: { ...syncHeaders(session), Prefer: 'return=minimal' },
   });
   if (!purged.ok) return { ok: false, reason: `purge-failed-${purged.status}` };
-  if (status === 'unreadable') {
-    // A grant from a fast clock, which nobody could see, may still outrank the withdrawal.
-    const after = await readConsentFor(slice, platform, session, now);
-    if (after.status !== 'off') return { ok: false, reason: 'consent-unreadable' };
-  }
-  await slice.forgetCopies(platform, session.userId);
-  await endWithdrawal(platform.kv, slice.latchKey, session.userId);
+  await slice.forgetCopies(platform, userId);
+  await endWithdrawal(kv, latchKey, userId);
   return { ok: true };
 }
 
@@ -179,14 +205,14 @@ async function recordAct(
   slice: ConsentSlice,
   platform: HostPlatform,
   session: SyncSession,
-  { granted, acts, now }: { granted: boolean; acts: readonly ConsentAct[]; now: number },
+  { granted, occurredAt }: { granted: boolean; occurredAt: number },
 ): Promise<ConsentOutcome> {
   const row = {
     id: mintRowId(),
     user_id: session.userId,
     kind: slice.kind,
     granted,
-    occurred_at: toIsoTimestamp(clampedOccurredAt(now, acts)),
+    occurred_at: toIsoTimestamp(occurredAt),
     consent_text_version: slice.textVersion,
     device_id: await readDeviceId(platform.kv),
   };
@@ -201,6 +227,7 @@ async function recordAct(
   return { ok: false, reason: `consent-insert-${answer.status}` };
 }
 
+const UNREADABLE: ConsentOutcome = { ok: false, reason: 'consent-unreadable' };
 const NO_ANSWER = { ok: false, status: 0, json: null };
 
 const ask = (
