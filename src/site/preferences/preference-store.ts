@@ -8,17 +8,32 @@ export function readPreference<Value>(preference: Preference<Value>): Value {
   return valueFrom(preference, storedText(preference));
 }
 
-export function writePreference<Value>(preference: Preference<Value>, value: Value): void {
+export function writePreference<Value>(
+  preference: Preference<Value>,
+  value: Value,
+  chosenAt = Date.now(),
+): void {
   if (typeof window === 'undefined') return;
-  const { key, form, event } = preference;
+  const { key, form, event, owner } = preference;
   const text = form.write(value);
   const texts = textsOf(preference);
+  if (owner === 'account' && text !== storedText(preference)) {
+    texts.write(chosenAtKey(preference), String(chosenAt));
+  }
   if (text === null) texts.remove(key);
   else texts.write(key, text);
   if (text === null || texts.read(key) === text) unsaved.delete(key);
   else unsaved.set(key, text);
   window.dispatchEvent(new CustomEvent(event, { detail: { key } }));
 }
+
+/** When an account's preference was chosen: 0 for never, 1 for a time that nobody has noted. */
+export function readChosenAt(preference: Preference<unknown>): number {
+  const at = Number(textsOf(preference).read(chosenAtKey(preference)));
+  return at || (storedText(preference) === null ? 0 : 1);
+}
+
+const chosenAtKey = ({ key }: { readonly key: string }): string => `${key}.chosenAt`;
 
 /** Calls the listener when this page or another one of the site has written the preference. */
 export function subscribePreference<Value>(

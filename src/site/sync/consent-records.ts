@@ -74,7 +74,7 @@ export const SETTINGS_SLICE: ConsentSlice = {
   textVersion: SETTINGS_CONSENT_TEXT_VERSION,
   table: 'user_setting',
   latchKey: 'dudariva.sync.settings.withdrawal-pending',
-  forgetCopies: (platform, userId) => new SettingsStore(platform).clearForAccount(userId),
+  forgetCopies: (platform, userId) => new SettingsStore(platform).forgetCopies(userId),
 };
 
 export type ConsentStatus = 'on' | 'pending' | 'off' | 'unreadable';

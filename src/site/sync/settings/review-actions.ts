@@ -27,15 +27,15 @@ export const resolveSettingReview = (
     const { key, localValue, remoteValue, remoteUpdatedAt, remoteDeviceId } = review;
     const store = new SettingsStore(platform);
     if (answer === 'takeAccount') {
-      const value = findSyncedSetting(key)?.applyInbound(remoteValue);
+      const value = findSyncedSetting(key)?.applyInbound(remoteValue, remoteUpdatedAt);
       if (value === undefined) return false;
       const agreed = { updatedAt: remoteUpdatedAt, syncedAt: remoteUpdatedAt };
       await store.putMany(userId, [{ id: key, value, deviceId: remoteDeviceId, ...agreed }]);
     } else {
       const deviceId = await readDeviceId(platform.kv);
       const updatedAt = nextUpdatedAt(now, remoteUpdatedAt);
-      const record = { id: key, value: localValue, deviceId, updatedAt, syncedAt: null };
-      await store.putMany(userId, [record]);
+      const version = { deviceId, updatedAt, syncedAt: null };
+      await store.putMany(userId, [{ id: key, value: localValue, ...version }]);
     }
     const { reviews } = await store.readFacts(userId);
     await store.changeFacts(userId, { reviews: reviews.filter((each) => each.key !== key) });

@@ -1,8 +1,18 @@
 import { clampSymbolScale } from '../../../portrayal/style/symbol-scale-limits.ts';
 import type { Preference } from '../../preferences/preference.ts';
-import { readPreference, writePreference } from '../../preferences/preference-store.ts';
+import {
+  readChosenAt,
+  readPreference,
+  writePreference,
+} from '../../preferences/preference-store.ts';
 import { PREFERENCES as P } from '../../preferences/table.ts';
 import type { SettingValue } from './setting-values.ts';
+
+export interface LocalChoice {
+  value: SettingValue;
+  /** 0 for a default that nobody has chosen. */
+  chosenAt: number;
+}
 
 /** One preference that may follow the account. */
 export interface SyncedSetting {
@@ -14,9 +24,9 @@ export interface SyncedSetting {
   scope: 'account' | 'group';
   /** Travels only while kinds of devices have values of their own. */
   groupedOnly: boolean;
-  readLocal(): SettingValue;
+  readLocal(): LocalChoice;
   /** What counts here afterwards; undefined, and nothing changed, for a value that can't. */
-  applyInbound(value: SettingValue): SettingValue | undefined;
+  applyInbound(value: SettingValue, chosenAt: number): SettingValue | undefined;
 }
 
 type Rules = Partial<Pick<SyncedSetting, 'isSafety' | 'scope' | 'groupedOnly'>>;
@@ -60,11 +70,11 @@ function setting<Value extends SettingValue>(
     scope: 'group',
     groupedOnly: false,
     ...rules,
-    readLocal: () => readPreference(preference),
-    applyInbound(value) {
+    readLocal: () => ({ value: readPreference(preference), chosenAt: readChosenAt(preference) }),
+    applyInbound(value, chosenAt) {
       const accepted = accept(value);
       if (accepted === null) return undefined;
-      writePreference(preference, accepted);
+      writePreference(preference, accepted, chosenAt);
       return readPreference(preference);
     },
   };

@@ -12,6 +12,7 @@ import type { NetAnswer, NetClient } from '../../device/net-client.ts';
 import { readPreference, writePreference } from '../../preferences/preference-store.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
+import { SETTINGS_SLICE } from '../consent-records.ts';
 import { trialDevice } from '../trial-device.fixture.ts';
 import { resolveBoatReview, resolveSettingReview } from './review-actions.ts';
 import { SettingsSyncEngine } from './settings-engine.ts';
@@ -86,12 +87,43 @@ describe('settings', () => {
     expect(posts).toBe(0);
 
     // Chosen with a clock that is slow, and still after what was seen.
-    writePreference(PREFERENCES.chartTheme, 'day');
+    writePreference(PREFERENCES.chartTheme, 'day', 100);
     expect(await sync(device, 100)).toMatchObject({ pushed: 1 });
     expect(rows.get('chart.theme')).toMatchObject({ value: 'day' });
     setElsewhere('chart.theme', 'night', 5_000);
     await sync(device, 6_000);
     expect(readPreference(PREFERENCES.chartTheme)).toBe('night');
+  });
+
+  it('count from when they were chosen, however late they are sent', async () => {
+    const device = trialDevice(net);
+    const theme = () => readPreference(PREFERENCES.chartTheme);
+    await sync(device, 1_000);
+    writePreference(PREFERENCES.chartTheme, 'night', 2_000);
+    setElsewhere('chart.theme', 'dusk', 3_000);
+    await sync(device, 9_000);
+    expect(theme()).toBe('dusk');
+    // The same again is a later choice, too.
+    writePreference(PREFERENCES.chartTheme, 'night', 10_000);
+    writePreference(PREFERENCES.chartTheme, 'dusk', 12_000);
+    setElsewhere('chart.theme', 'day', 11_000);
+    await sync(device, 13_000);
+    expect([theme(), rows.get('chart.theme')?.value]).toEqual(['dusk', 'dusk']);
+  });
+
+  it('that somebody chose outlast defaults once sync was off', async () => {
+    const device = trialDevice(net);
+    writePreference(PREFERENCES.chartTheme, 'night', 2_000);
+    await sync(device, 3_000);
+    rows.clear();
+    await SETTINGS_SLICE.forgetCopies(device, 'ann');
+    // Another device was there first, on which nobody had chosen anything.
+    setElsewhere('chart.theme', 'day', 0);
+    await sync(device, 4_000);
+    expect(readPreference(PREFERENCES.chartTheme)).toBe('night');
+    const told = { value: 'night', updated_at: '1970-01-01T00:00:02.000Z' };
+    expect(rows.get('chart.theme')).toMatchObject(told);
+    expect(rows.get('chart.complexity')?.updated_at).toBe('1970-01-01T00:00:00.000Z');
   });
 
   it('that keep a boat safe are asked about', async () => {

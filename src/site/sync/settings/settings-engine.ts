@@ -183,32 +183,33 @@ export class SettingsSyncEngine {
     });
     // From here on nothing waits, so that no choice can be made between reading and applying.
     const travelling = SettingsCatalogue.filter((setting) => syncsUnder(setting, mode));
-    const valuesOf = (settings: typeof travelling) =>
+    const choicesOf = (settings: typeof travelling) =>
       new Map(settings.map((setting) => [setting.key, setting.readLocal()]));
     const before = new Map(kept.map((record) => [record.id, record]));
     const { ledger, changed } = recordLocalChanges(
       before,
-      valuesOf(travelling.filter(isSeeded)),
-      who,
+      choicesOf(travelling.filter(isSeeded)),
+      who.deviceId,
     );
     const merge = mergeSettings({
       ledger,
       remote,
       ...who,
-      localValues: valuesOf(travelling),
+      localChoices: choicesOf(travelling),
       pendingReviews: facts.reviews.filter(({ key }) => !changed.has(key)),
     });
-    const next = new Map(merge.ledger);
     const apply = new Map(merge.apply);
     for (const [key, value] of merge.apply) {
-      const setting = findSyncedSetting(key)!;
-      const applied = setting.applyInbound(value);
+      const chosenAt = merge.ledger.get(key)!.updatedAt;
       // What this release doesn't know is neither applied nor sent over.
-      if (applied === undefined) apply.delete(key);
-      next.set(key, { ...next.get(key)!, value: applied ?? setting.readLocal() });
+      if (findSyncedSetting(key)!.applyInbound(value, chosenAt) === undefined) apply.delete(key);
     }
-    await this.#store.putMany(userId, [...next.values()]);
-    return { ...merge, ledger: next, apply };
+    const next = [...merge.ledger.values()].map((record) => {
+      const { value, chosenAt } = findSyncedSetting(record.id)!.readLocal();
+      return { ...record, value, choiceAt: chosenAt };
+    });
+    await this.#store.putMany(userId, next);
+    return { ...merge, ledger: new Map(next.map((record) => [record.id, record])), apply };
   }
 
   async #push(

@@ -1,5 +1,5 @@
 import { type SettingValue, sameSettingValue } from './setting-values.ts';
-import { findSyncedSetting } from './settings-catalogue.ts';
+import { findSyncedSetting, type LocalChoice } from './settings-catalogue.ts';
 import { needsPush, type SettingRecord, type SettingReview } from './settings-store.ts';
 
 /** By key, as last agreed with the account. */
@@ -12,15 +12,17 @@ export const nextUpdatedAt = (now: number, previous: number | null): number =>
 /** Notes what was chosen on this device since the last run. */
 export function recordLocalChanges(
   ledger: Ledger,
-  current: ReadonlyMap<string, SettingValue>,
-  { now, deviceId }: { now: number; deviceId: string },
+  current: ReadonlyMap<string, LocalChoice>,
+  deviceId: string,
 ): { ledger: Ledger; changed: ReadonlySet<string> } {
   const next = new Map(ledger);
   const changed = new Set<string>();
-  for (const [id, value] of current) {
+  for (const [id, { value, chosenAt }] of current) {
     const known = ledger.get(id);
-    if (known && sameSettingValue(known.value, value)) continue;
-    const updatedAt = nextUpdatedAt(now, known?.updatedAt ?? null);
+    // Day, night and day again: that is a later choice of the same.
+    const isNew = chosenAt > (known?.choiceAt ?? chosenAt);
+    if (known && !isNew && sameSettingValue(known.value, value)) continue;
+    const updatedAt = nextUpdatedAt(chosenAt, known?.updatedAt ?? null);
     next.set(id, { id, value, updatedAt, deviceId, syncedAt: null });
     changed.add(id);
   }
@@ -38,18 +40,16 @@ export interface SettingsMerge {
 /** The later choice wins; a safety setting is asked about instead of being changed. */
 export function mergeSettings({
   ledger,
-  localValues,
+  localChoices,
   remote,
   pendingReviews,
-  now,
   deviceId,
 }: {
   ledger: Ledger;
-  localValues: ReadonlyMap<string, SettingValue>;
+  localChoices: ReadonlyMap<string, LocalChoice>;
   /** One for each key. */
   remote: readonly SettingRecord[];
   pendingReviews: readonly SettingReview[];
-  now: number;
   deviceId: string;
 }): SettingsMerge {
   const next = new Map(ledger);
@@ -57,16 +57,10 @@ export function mergeSettings({
   const reviews = new Map(pendingReviews.map((review) => [review.key, review]));
   for (const theirs of remote) {
     const { id } = theirs;
-    const localValue = ledger.get(id)?.value ?? localValues.get(id);
-    if (localValue === undefined) continue;
-    // What was never recorded here is older than anything on the account.
-    const ours: SettingRecord = ledger.get(id) ?? {
-      id,
-      value: localValue,
-      updatedAt: Number.NEGATIVE_INFINITY,
-      deviceId,
-      syncedAt: null,
-    };
+    const choice = localChoices.get(id);
+    if (!choice) continue;
+    const ours = ledger.get(id) ?? neverShared(id, choice, theirs, deviceId);
+    const localValue = ours.value;
     if (sameSettingValue(theirs.value, ours.value)) {
       const isNewest = theirs.updatedAt >= ours.updatedAt;
       next.set(id, isNewest ? { ...theirs, value: ours.value } : { ...ours, syncedAt: null });
@@ -90,9 +84,9 @@ export function mergeSettings({
   }
   const seen = new Set(remote.map(({ id }) => id));
   // The account has never had these, or has been emptied since.
-  for (const [id, value] of localValues) {
+  for (const [id, { value, chosenAt }] of localChoices) {
     if (seen.has(id)) continue;
-    const known = next.get(id) ?? { id, value, updatedAt: now, deviceId };
+    const known = next.get(id) ?? { id, value, updatedAt: chosenAt, deviceId };
     next.set(id, { ...known, syncedAt: null });
   }
   return {
@@ -100,6 +94,17 @@ export function mergeSettings({
     apply,
     reviews: [...reviews.values()].sort((one, other) => (one.key < other.key ? -1 : 1)),
   };
+}
+
+/** What the user has on a new device gives way to the account's, but not to a default that nobody chose. */
+function neverShared(
+  id: string,
+  { value, chosenAt }: LocalChoice,
+  theirs: SettingRecord,
+  deviceId: string,
+): SettingRecord {
+  const updatedAt = theirs.updatedAt === 0 ? chosenAt : Number.NEGATIVE_INFINITY;
+  return { id, value, updatedAt, deviceId, syncedAt: null };
 }
 
 const isSameVersion = (theirs: SettingRecord, ours: SettingRecord): boolean =>

@@ -15,7 +15,13 @@ const VERSION = {
 };
 
 /** Its id is its key in the catalogue. */
-const SETTING = record({ id: v.string(), value: SETTING_VALUE, ...VERSION });
+const SETTING = record({
+  id: v.string(),
+  value: SETTING_VALUE,
+  ...VERSION,
+  /** When the last choice was made on this device that this takes in. */
+  choiceAt: v.optional(finite),
+});
 const GARAGE = record({ value: v.string(), ...VERSION });
 
 const REVIEW = record({
@@ -99,8 +105,16 @@ export class SettingsStore {
     await this.#facts.put(userId, { ...(await this.readFacts(userId)), ...change });
   }
 
-  clearForAccount(userId: string): Promise<void> {
-    return this.#ledger.clearAccount(userId);
+  /** The account has none of it any more. When each was chosen still counts, should it be filled again. */
+  async forgetCopies(userId: string): Promise<void> {
+    const records = await this.list(userId);
+    await this.putMany(
+      userId,
+      records.map((record) => ({ ...record, syncedAt: null })),
+    );
+    const { garage } = await this.readFacts(userId);
+    const unsent = garage && { ...garage, syncedAt: null };
+    await this.changeFacts(userId, { reviews: [], heldBoats: [], garage: unsent });
   }
 }
 
@@ -111,5 +125,5 @@ export async function isSetElsewhere(
   key: string,
 ): Promise<boolean> {
   const kept = await ledgerOf(platform).get(userId, key);
-  return kept !== null && kept.deviceId !== (await readDeviceId(platform.kv));
+  return kept !== null && kept.updatedAt > 0 && kept.deviceId !== (await readDeviceId(platform.kv));
 }
