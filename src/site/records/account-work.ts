@@ -134,19 +134,26 @@ function joinCompany(): () => void {
   void locks()?.request(PAGE_LOCK + PAGE, () => left);
   if (!locks()) return release;
   const channel = new BroadcastChannel(CHANNEL);
+  let answering: Promise<unknown> = Promise.resolve();
   channel.onmessage = async ({ data }: MessageEvent<unknown>) => {
     const message = readMessage(data);
     if (message?.kind !== 'rest') return;
     const { userId, removal } = message;
     const resting = worksOf(userId, removal);
-    await rest(resting);
-    channel.postMessage({ kind: 'rests', userId, page: PAGE } satisfies Message);
+    const tellRest = async () => {
+      await rest(resting);
+      channel.postMessage({ kind: 'rests', userId, page: PAGE } satisfies Message);
+    };
+    const answer = Promise.resolve().then(tellRest);
+    answering = Promise.all([answering, answer]);
+    await answer;
     // Until whoever removes has done so, or is gone.
     await inTurn(accountTurn(userId), () => goOn(resting));
   };
   return () => {
     release();
-    channel.close();
+    // The work may have ended because it was told to rest: whoever asked is answered first.
+    void answering.then(() => channel.close());
   };
 }
 

@@ -69,6 +69,7 @@ class TrialChannel {
   }
 
   postMessage(data: unknown): void {
+    if (!channels.has(this)) throw new DOMException('Channel is closed', 'InvalidStateError');
     const copy = structuredClone(data);
     for (const other of channels)
       if (other !== this && other.name === this.name) setTimeout(() => other.receive(copy));

@@ -24,7 +24,9 @@ function recordSync(order: SyncOrder, slice: RecordSlice): RecordSync {
       }),
     news: () => atWork((session, platform) => readRecordNews(slice, platform, session)),
     run: nudged(() =>
-      sendWorkerRequest<SyncOutcome>(order, (session) => needNoWithdrawal(slice, session)),
+      sendWorkerRequest<SyncOutcome>(order, (session, platform) =>
+        needNoWithdrawal(slice, session, platform),
+      ),
     ),
   };
 }

@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { whileWorkRests } from '../records/account-work.ts';
+import { playPages } from '../records/trial-pages.fixture.ts';
 import { serveSyncRequests } from './serve-requests.ts';
 import type { SyncEngines, SyncReply, SyncRequest } from './sync-messages.ts';
 import { sendWorkerRequest, stopSync } from './sync-worker-client.ts';
@@ -78,6 +80,18 @@ it.each([
   const next = sendWorkerRequest({ type: 'sync' });
   (await asked(1, 2)).reply(0, 'result', { outcome: 'next' });
   expect(await next).toBe('next');
+});
+
+it('starts nothing once its work was ended, though it had not begun by then', async () => {
+  playPages();
+  const begun = vi.fn();
+  const request = sendWorkerRequest({ type: 'sync' }, async () => {
+    begun();
+    await whileWorkRests('ann', async () => {});
+  });
+  await expect(request).rejects.toThrow('This work was ended.');
+  expect(begun).toHaveBeenCalled();
+  expect(TrialWorker.started).toEqual([]);
 });
 
 it('runs one request after the other, also after a failure, and passes over what is none', async () => {

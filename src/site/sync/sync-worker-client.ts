@@ -1,5 +1,5 @@
 import { accountTurn, workFor } from '../records/account-work.ts';
-import { endablePlatform } from '../records/endable-platform.ts';
+import { endablePlatform, WorkEndedError } from '../records/endable-platform.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
 import { inTurn } from '../storage/in-turn.ts';
 import type { HostPlatform } from '../storage/platform.ts';
@@ -18,14 +18,22 @@ let worker: Worker | null = null;
 const waiting = new Map<string, Waiting>();
 
 /** Runs an engine for whoever is signed in. Settles whatever becomes of the worker. */
-export const sendWorkerRequest = <Outcome>(
+export function sendWorkerRequest<Outcome>(
   order: SyncOrder,
-  before: (session: SyncSession) => Promise<void> = async () => {},
-): Promise<Outcome> =>
-  atWork(async (session) => {
-    await before(session);
+  before: (session: SyncSession, platform: HostPlatform) => Promise<void> = async () => {},
+): Promise<Outcome> {
+  let hasEnded = false;
+  const end = () => {
+    hasEnded = true;
+    stopSync();
+  };
+  return atWork(async (session, platform) => {
+    await before(session, platform);
+    // A worker that started now would go on with a session that is over.
+    if (hasEnded) throw new WorkEndedError();
     return ask(order, session) as Promise<Outcome>;
-  }, stopSync);
+  }, end);
+}
 
 /**
  * Ends the worker with whatever it is doing, and fails those who wait for it. The next request starts

@@ -1,5 +1,6 @@
 import { hostPlatform } from '../storage/host-platform.ts';
 import { inTurnWithin } from '../storage/in-turn.ts';
+import type { HostPlatform } from '../storage/platform.ts';
 import {
   type ConsentOutcome,
   type ConsentRead,
@@ -44,8 +45,12 @@ const inOwnTurn = <Answer>({ table }: ConsentSlice, act: () => Promise<Answer>) 
   inTurnWithin(RUN_WAIT_MS, TURNS[table], act);
 
 /** For a run that has its turn: finishes a withdrawal that was cut off. As long as that fails nothing of its kind may run. */
-export async function needNoWithdrawal(slice: ConsentSlice, session: SyncSession): Promise<void> {
-  const finished = await resumeWithdrawalFor(slice, hostPlatform, session);
+export async function needNoWithdrawal(
+  slice: ConsentSlice,
+  session: SyncSession,
+  platform: HostPlatform,
+): Promise<void> {
+  const finished = await resumeWithdrawalFor(slice, platform, session);
   if (!finished || finished.ok) return;
   const kind = { waypoint: 'Waypoint', route: 'Route', user_setting: 'Settings' }[slice.table];
   throw new SyncUnavailableError(

@@ -21,7 +21,7 @@ export const lastSettingsSync: ReadStore<LastSync> = last;
 export const requestSettingsSync = nudged(async () => {
   const outcome = await atWork((session, platform) =>
     inTurnWithin(SETTINGS_QUEUE_WAIT_MS, SETTINGS_TURN, async () => {
-      await needNoWithdrawal(SETTINGS_SLICE, session);
+      await needNoWithdrawal(SETTINGS_SLICE, session, platform);
       const engine = new SettingsSyncEngine(platform);
       const first = await engine.sync(session);
       if (first.reason !== 'session-refused') return first;
