@@ -34,7 +34,9 @@ const cells = (process.env.CHART_DATA ?? '')
   .filter(Boolean)
   .map((file) => resolve(file));
 if (cells.length === 0 || !cells.every((file) => existsSync(file))) {
-  console.error('Name the official chart cells in CHART_DATA, with commas between the files.');
+  console.error(
+    'The pictures need official chart cells: CHART_DATA=one.ndjson.gz,two.ndjson.gz npm run captures',
+  );
   process.exit(2);
 }
 ensureBrowser();

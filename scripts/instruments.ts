@@ -34,7 +34,11 @@ async function playScenario(scenario: Scenario): Promise<void> {
   const player = await startPlayer();
   const signalK = new SignalKServer();
   const port = await signalK.listen(Number(values.signalk)).catch(() => null);
-  console.log(port ? `Signal K: 127.0.0.1:${port}` : `Signal K: port ${values.signalk} is taken`);
+  console.log(
+    port
+      ? `Signal K: 127.0.0.1:${port}`
+      : `Signal K: none, port ${values.signalk} is taken. Choose another with --signalk.`,
+  );
   console.log(`Playing ${scenario.words}. Ctrl+C ends it.`);
   const started = Date.now();
   for (let seconds = 0; ; seconds++) {
@@ -68,7 +72,10 @@ async function playRecording(path: string): Promise<void> {
 async function startPlayer(): Promise<LinePlayer> {
   const player = new LinePlayer();
   await player.listen(Number(values.port)).catch((error: Error) => {
-    console.error(`Port ${values.port} can't be used: ${error.message}`);
+    const isTaken = (error as NodeJS.ErrnoException).code === 'EADDRINUSE';
+    console.error(
+      `Port ${values.port} ${isTaken ? 'is taken' : `can't be used (${error.message})`}. Choose another with --port, and with --signalk one for Signal K.`,
+    );
     process.exit(1);
   });
   console.log(`Instruments: TCP and UDP 127.0.0.1:${values.port}`);

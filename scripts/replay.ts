@@ -9,6 +9,10 @@ import { createLogJudge } from './log-judge.ts';
 process.stdout.on('error', () => process.exit());
 process.stdin.setEncoding('latin1');
 
+if (process.stdin.isTTY) {
+  console.error('Waiting for lines of a log. To read a file: npm run --silent replay < boat.log');
+}
+
 const judge = createLogJudge();
 let line = 0;
 for await (const text of createInterface({ input: process.stdin })) {

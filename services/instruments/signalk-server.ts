@@ -17,6 +17,8 @@ export class SignalKServer {
   readonly #subscribed = new Map<WebSocket, ReadonlySet<unknown>>();
 
   constructor() {
+    // A taken port is told to whoever listens on it, and here a second time.
+    this.#sockets.on('error', () => {});
     this.#sockets.on('connection', (socket) => {
       socket.on('error', () => {});
       socket.on('close', () => this.#subscribed.delete(socket));
