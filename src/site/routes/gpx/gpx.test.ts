@@ -41,12 +41,16 @@ describe('reading a file', () => {
         point('wpt', '+5', '.5', '<name>A &amp; B</name><cmt>c</cmt><desc>d</desc><sym>Flag</sym>'),
         point('wpt', '5.', '5e1', '<cmt> c </cmt><desc>d</desc>'),
         point('wpt', -90, 180, '<desc>d</desc>'),
+        point('wpt', 1, 1, '<name>n</name><cmt>c</cmt><desc>n</desc>'),
+        point('wpt', 1, 1, '<name>n</name><cmt>n</cmt><desc>n</desc>'),
       ].join('')}</x:GPX>`,
     );
     expect(waypoints).toEqual([
       { name: 'A & B', lat: 5, lon: 0.5, note: 'd', hadSymbol: true },
       { name: 'c', lat: 5, lon: 50, note: 'd', hadSymbol: false },
       { name: 'd', lat: -90, lon: 180, note: null, hadSymbol: false },
+      { name: 'n', lat: 1, lon: 1, note: 'c', hadSymbol: false },
+      { name: 'n', lat: 1, lon: 1, note: null, hadSymbol: false },
     ]);
   });
 
@@ -177,7 +181,7 @@ it('comes back the same from a file of its own', async () => {
   ]);
 });
 
-it('doubles nothing when a file of its own is read again', async () => {
+it('doubles nothing when a file of its own is read again, also by way of a converter', async () => {
   const add = async (name: string, lat: number, note: string | null = null) => {
     const answer = await createLocalWaypoint(platform, 'cat', {
       name,
@@ -189,7 +193,8 @@ it('doubles nothing when a file of its own is read again', async () => {
   };
   const [quay, reef] = [
     await add('Quay', 42.1234567891, 'Mind\nthe step'),
-    await add('Reef', 42.2),
+    // As an earlier release took it from a converter's file.
+    await add('Reef', 42.2, 'Reef'),
   ];
   const made = await createLocalRoute(platform, 'cat', {
     name: 'Run',
@@ -197,11 +202,16 @@ it('doubles nothing when a file of its own is read again', async () => {
   });
   const file = await exportGpx(platform, 'cat', made.ok ? made.record.id : '');
   const text = file.ok ? file.text : '';
-  const again = async () => (await importGpx(platform, 'cat', text)).lines.slice(0, 2);
-  expect(await again()).toEqual([
-    'Imported 0 marks and 0 routes.',
-    '2 marks and 1 route of this file were here already.',
-  ]);
+  const again = async (given = text) => (await importGpx(platform, 'cat', given)).lines.slice(0, 2);
+  const converted = text.replace(
+    /<name>(Quay|Reef)<.name>(?=\s*<.wpt)/g,
+    '$&<cmt>$1</cmt><desc>$1</desc>',
+  );
+  for (const file of [text, converted, text.replaceAll(/<desc>Reef<.desc>/g, '')])
+    expect(await again(file)).toEqual([
+      'Imported 0 marks and 0 routes.',
+      '2 marks and 1 route of this file were here already.',
+    ]);
 
   await deleteLocalWaypoint(platform, 'cat', reef);
   expect(await again()).toEqual([

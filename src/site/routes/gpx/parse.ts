@@ -147,8 +147,9 @@ function readPoint(point: Element, index: number): GpxPoint | GpxRefusedPoint {
   }
   if (!isValidPosition(positionOf({ lat, lon })))
     return refuse(`its position is off the planet (${lat}, ${lon})`);
-  const note = given ? (description ?? comment) : comment ? description : null;
-  return { name, lat, lon, note: note ?? null, hadSymbol: childrenOf(point, 'sym').length > 0 };
+  // Converters write the name of a point again as its comment and its description.
+  const note = [description, comment].find((text) => text && text !== name) ?? null;
+  return { name, lat, lon, note, hadSymbol: childrenOf(point, 'sym').length > 0 };
 }
 
 function readGpxNumber(text: string): number | null {

@@ -121,8 +121,11 @@ type Place = Pick<WaypointRecord, 'lat' | 'lon'>;
 /** Blanks may have changed on the way through a file. */
 const sameText = (text: string | null): string => (text ?? '').replace(/[\p{Cc}\s]+/gu, ' ').trim();
 
-const markKey = (mark: Place & { name: string; note: string | null }): string =>
-  JSON.stringify([placeInFile(mark), sameText(mark.name), sameText(mark.note)]);
+/** A note that repeats the name says nothing more; marks that were imported earlier may have one. */
+const markKey = (mark: Place & { name: string; note: string | null }): string => {
+  const [name, note] = [sameText(mark.name), sameText(mark.note)];
+  return JSON.stringify([placeInFile(mark), name, note === name ? '' : note]);
+};
 
 const routeKey = (name: string, marks: readonly (Place & { name: string })[]): string =>
   JSON.stringify([
