@@ -2,7 +2,6 @@ import { withinMs } from '../../lib/within-ms.ts';
 import {
   endLeaving,
   isLeaving,
-  LEFT_PACKS_KEY,
   noteLeaving,
   unfinishedLeavings,
 } from '../account/deletion/unfinished-leavings.ts';
@@ -14,6 +13,7 @@ import { SESSION_EVENT } from '../auth/signed-in-identity.ts';
 import { forgetKeptCount } from '../records/kept-count.ts';
 import { durablePrefs } from '../storage/durable-prefs.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
+import { LEFT_PACKS_KEY } from '../tiles/packs/pack-changes.ts';
 import { deliverNow } from './keep-delivering.ts';
 
 /**
@@ -64,7 +64,9 @@ const signInEnds = (): Promise<unknown> => {
 export async function finishLeavings(signedIn: string | null): Promise<boolean> {
   // Nobody could tell what was to go from what is made now, so all of it stays.
   if (signedIn) endLeaving(signedIn);
-  await finishLeftPacks();
+  await finishLeftPacks().catch((error: unknown) =>
+    console.warn('[account] chart files without a record are still here', error),
+  );
   const absent = unfinishedLeavings();
   await Promise.all(absent.map(finish));
   return absent.some(isLeaving);
@@ -80,6 +82,6 @@ const finish = (userId: string): Promise<unknown> =>
 async function finishLeftPacks(): Promise<void> {
   const left = await hostPlatform.kv.get(LEFT_PACKS_KEY).catch(() => null);
   if (left === null) return;
-  const { removeLeftPacks } = await import('../account/deletion/left-packs.ts');
-  await removeLeftPacks(hostPlatform);
+  const { PackStore } = await import('../tiles/packs/pack-store.ts');
+  await new PackStore(hostPlatform).removeLeft();
 }

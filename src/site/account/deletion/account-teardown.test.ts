@@ -19,15 +19,17 @@ afterEach(async () => {
 async function openPage() {
   vi.resetModules();
   const { webPlatform } = await import('../../storage/platform.ts');
-  const remove = vi.fn(async (_path: string) => {});
+  const remove = vi.spyOn(webPlatform.files, 'remove').mockResolvedValue();
   return {
+    remove,
     removedFiles: () => remove.mock.calls.flat(),
-    platform: { ...webPlatform, files: { remove } as never },
+    platform: webPlatform,
     ...(await import('../../storage/browser-database.ts')),
     ...(await import('../../records/account-work.ts')),
     ...(await import('./account-teardown.ts')),
     ...(await import('../account-stores.ts')),
-    ...(await import('./left-packs.ts')),
+    ...(await import('../../tiles/packs/left-packs.ts')),
+    ...(await import('../../tiles/packs/pack-store.ts')),
     ...(await import('./unfinished-leavings.ts')),
     ...(await import('../../preferences/preference-store.ts')),
     ...(await import('../../support/report-outbox.ts')),
@@ -128,11 +130,21 @@ it('finishes with the files of charts that nobody has any more', async () => {
   const packs = ['ann', 'ben', 'carl'].map(packOf) as never;
   await page.noteLeftPacks(page.platform, packs);
   await page.platform.records.clear('offline_pack', 'ann:');
-  await page.removeLeftPacks(page.platform);
-  await page.removeLeftPacks(page.platform);
-  expect(page.removedFiles().filter((path) => !path.endsWith('json'))).toEqual([
-    'packs/ann',
-    'packs/carl',
+  const store = new page.PackStore(page.platform);
+  const removed = () => page.removedFiles().filter((path) => !path.endsWith('json'));
+  // One of them is in use.
+  page.remove.mockRejectedValueOnce(new Error('in use'));
+  await expect(store.removeLeft()).rejects.toThrow('in use');
+  expect(removed()).toEqual(['packs/ann', 'packs/carl']);
+  expect(await page.leftPacks(page.platform)).toEqual([packOf('ann')]);
+  for (let start = 0; start < 2; start += 1) await store.removeLeft();
+  expect(removed()).toEqual(['packs/ann', 'packs/carl', 'packs/ann']);
+
+  page.remove.mockRejectedValueOnce(new Error('in use'));
+  await store.removeById('ben', 'a');
+  expect([await store.list('ben'), await page.leftPacks(page.platform)]).toEqual([
+    [],
+    [packOf('ben')],
   ]);
 });
 

@@ -8,9 +8,9 @@ import { forgetKeptCount } from '../../records/kept-count.ts';
 import { announceRecordChange } from '../../records/record-changes.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
 import { dropReportsOf } from '../../support/use-report-outbox.ts';
+import { noteLeftPacks } from '../../tiles/packs/left-packs.ts';
 import { PackStore } from '../../tiles/packs/pack-store.ts';
 import { ACCOUNT_KV_KEYS, ACCOUNT_STORES } from '../account-stores.ts';
-import { noteLeftPacks, removeLeftPacks } from './left-packs.ts';
 import { endLeaving } from './unfinished-leavings.ts';
 
 export interface TeardownReport {
@@ -65,8 +65,10 @@ export async function clearRecords(
       failed.push(name);
     }
   };
-  const packs = await new PackStore(platform).list(userId).catch(() => []);
-  await noteLeftPacks(platform, packs);
+  const packStore = new PackStore(platform);
+  const packs = await packStore.list(userId).catch(() => []);
+  // A full disk may refuse the note; the records are removed all the same.
+  await noteLeftPacks(platform, packs).catch(() => undefined);
   await attempt('records', async () => {
     const texts = [...ACCOUNT_KV_KEYS, ...openPassageTexts(userId)];
     await platform.records.clearAll(`${userId}:`, texts, (text) =>
@@ -78,7 +80,7 @@ export async function clearRecords(
     await announceRecordChange({ namespace: 'kv', userId, ids: ACCOUNT_KV_KEYS });
   });
   await attempt('overnight downloads', () => inTime(cancelOvernight(userId)));
-  await attempt('chart files', () => removeLeftPacks(platform, packs));
+  await attempt('chart files', () => packStore.removeLeft(packs));
   await attempt('copies', () => inTime(forgetCopies()));
   if (failed.length === 0) endLeaving(userId);
   return { ok: failed.length === 0, failed };

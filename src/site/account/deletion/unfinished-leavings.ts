@@ -7,12 +7,6 @@ import { durablePrefs } from '../../storage/durable-prefs.ts';
  */
 const KEY = 'dudariva.account.leaving';
 
-/**
- * In "kv": the chart files whose records go, or have gone, with an account. They are gigabytes, which a tab
- * that is closed too early must not leave behind for good.
- */
-export const LEFT_PACKS_KEY = 'dudariva.packs.left';
-
 export const unfinishedLeavings = (): string[] =>
   listOf(parseJson(durablePrefs.read(KEY))).filter(
     (userId): userId is string => typeof userId === 'string',

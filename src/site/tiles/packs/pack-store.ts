@@ -1,6 +1,7 @@
 import { isRecord } from '../../../lib/unknown-values.ts';
 import { type AccountStore, accountRecords } from '../../records/account-records.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
+import { forgetLeftPacks, leftPacks, noteLeftPacks, type PackFiles } from './left-packs.ts';
 import { OFFLINE_PACK_NAMESPACE } from './pack-changes.ts';
 import {
   isUsablePack,
@@ -9,8 +10,6 @@ import {
   packId,
   readPackRecord,
 } from './pack-record.ts';
-
-type PackFiles = Pick<PackRecord, 'path' | 'region' | 'buildId'>;
 
 const packRecords = accountRecords(OFFLINE_PACK_NAMESPACE, readPackRecord);
 
@@ -59,19 +58,46 @@ export class PackStore {
     return this.removeById(userId, packId(region, buildId));
   }
 
-  /** A file goes with the last record that names it: accounts on one device share them. */
+  /**
+   * A file goes with the last record that names it: accounts on one device share them. One that can't be
+   * removed now is noted, or keeps its record.
+   */
   async removeById(userId: string, id: string): Promise<void> {
     const record = await this.#records.get(userId, id);
-    if (record) await this.removeUnusedFiles(record, userId);
+    if (record)
+      await this.#removeUnusedFiles(record, userId).catch(() =>
+        noteLeftPacks(this.#platform, [record]),
+      );
     await this.#records.remove(userId, id);
   }
 
+  /**
+   * Removes files whose records have gone, these and all that are noted; fails while one is still there. A
+   * file stays when somebody's record names it, also one that was made since.
+   */
+  async removeLeft(known: readonly PackFiles[] = []): Promise<void> {
+    const gone: PackFiles[] = [];
+    const failures: unknown[] = [];
+    const noted = await leftPacks(this.#platform);
+    for (const pack of new Map([...known, ...noted].map((each) => [each.path, each])).values()) {
+      await this.#removeUnusedFiles(pack).then(
+        () => gone.push(pack),
+        (failure: unknown) => failures.push(failure),
+      );
+    }
+    if (noted.length > 0) await forgetLeftPacks(this.#platform, gone);
+    if (failures.length > 0) throw failures[0];
+  }
+
   /** Removes the files of a pack that nobody's record names, but for the account that gives it up. */
-  async removeUnusedFiles(pack: PackFiles, leaver: string | null = null): Promise<void> {
+  async #removeUnusedFiles(pack: PackFiles, leaver: string | null = null): Promise<void> {
     const others = (await this.everybodys()).filter(
       ({ userId, record }) => userId !== leaver && record.path === pack.path,
     );
-    if (others.length === 0) await this.#removeFiles(pack);
+    if (others.length > 0) return;
+    const { files } = this.#platform;
+    await files.remove(pack.path);
+    await files.remove(noticePath(pack.region, pack.buildId));
   }
 
   async dropOtherBuilds(userId: string, region: string, keptBuildId: string): Promise<void> {
@@ -92,12 +118,5 @@ export class PackStore {
       const record = isRecord(value) && readPackRecord(value.record);
       return isRecord(value) && record ? [{ userId: String(value.userId), record }] : [];
     });
-  }
-
-  /** What can't be removed lies there unused; that is no reason to keep the record. */
-  async #removeFiles({ path, region, buildId }: PackFiles): Promise<void> {
-    const { files } = this.#platform;
-    await files.remove(path).catch(() => undefined);
-    await files.remove(noticePath(region, buildId)).catch(() => undefined);
   }
 }
