@@ -221,6 +221,25 @@ describe('the device preferences', () => {
     expect(local.getItem('route')).toBeNull();
   });
 
+  it('go on as they were left also when the copy answers after the first new choices', async () => {
+    const prefs = open();
+    for (const key of ['mark', 'theme', 'depth']) prefs.write(key, 'old');
+    await prefs.flush();
+    const onDisk = [...local];
+    for (const key of ['mark', 'theme', 'depth']) prefs.write(key, 'before the kill');
+    await prefs.flush();
+    local = new FakeLocal(onDisk);
+    const copy = createPrefMapStore(createIdbKeyValue(factory, 'dudariva-device', 'prefs'));
+    const read = async (patienceMs = 2000) => (patienceMs > 10_000 ? copy.read() : null);
+    const page = createDurablePrefs(local, { ...copy, read });
+    const hydrated = page.hydrate();
+    page.write('mark', 'since');
+    page.remove('depth');
+    await hydrated;
+    expect(Object.fromEntries(local)).toMatchObject({ mark: 'since', theme: 'before the kill' });
+    expect(local.getItem('depth')).toBeNull();
+  });
+
   it('hold the desktop back for two seconds at most', async () => {
     vi.useFakeTimers();
     const drawn = vi.fn();

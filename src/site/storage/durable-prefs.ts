@@ -24,11 +24,13 @@ export type PrefMap = Record<string, string | null>;
 const CHANGED_AT = 'dudariva.preferences.changedAt';
 /** In the copy: when each preference was. A kill takes back what local storage heard of last. */
 const CHANGES = 'dudariva.preferences.changes';
+/** A start that keeps the whole computer busy may take this long to answer. */
+const LATE_MS = 60_000;
 const timesIn = (changes: string | null | undefined) => membersOf(parseJson(changes ?? null));
 
 /** The copy: one map of every preference, changed in single steps. */
 export type PrefMapStore = {
-  read(): Promise<PrefMap | null>;
+  read(patienceMs?: number): Promise<PrefMap | null>;
   /** False when the change was not kept. */
   change(edit: (map: PrefMap) => PrefMap): Promise<boolean>;
 };
@@ -55,7 +57,10 @@ export function createDurablePrefs(
     });
     for (const [key, edit] of edits) if (isSaved && unsaved.get(key) === edit) unsaved.delete(key);
   };
+  /** What this page has chosen: a copy that answers late knows nothing better. */
+  const chosen = new Set<string>();
   const change = (key: string, value: string | null) => {
+    chosen.add(key);
     // Later than the last one, though the clock may have been set back.
     const at = Math.max(Date.now(), changedAt() + 1);
     put(key, value);
@@ -86,11 +91,18 @@ export function createDurablePrefs(
     write: change,
     remove: (key) => change(key, null),
     async hydrate() {
-      const { [CHANGES]: changes, ...prefs } = await readMap();
-      const times = timesIn(changes);
       const known = changedAt();
-      for (const [key, value] of Object.entries(prefs))
-        if (texts.read(key) === null || Number(times[key]) > known) put(key, value);
+      const { [CHANGES]: changes, ...prefs } = (await map.read(LATE_MS)) ?? {};
+      const times = timesIn(changes);
+      for (const [key, value] of Object.entries(prefs)) {
+        const text = texts.read(key);
+        const isBehind = text === null || Number(times[key]) > known;
+        if (!isBehind || text === value || chosen.has(key)) continue;
+        put(key, value);
+        // What is drawn already may show it.
+        if (typeof window !== 'undefined')
+          window.dispatchEvent(new StorageEvent('storage', { key }));
+      }
     },
     flush: () => changes,
   };
@@ -99,7 +111,7 @@ export function createDurablePrefs(
 /** Keeps the map as one JSON text under the key "v1". */
 export function createPrefMapStore(texts: Pick<IdbKeyValue, 'get' | 'change'>): PrefMapStore {
   return {
-    read: async () => parsePrefMap(await texts.get('v1')),
+    read: async (patienceMs) => parsePrefMap(await texts.get('v1', patienceMs)),
     change: (edit) => texts.change('v1', (text) => JSON.stringify(edit(parsePrefMap(text) ?? {}))),
   };
 }

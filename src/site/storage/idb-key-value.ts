@@ -4,7 +4,7 @@ import { openStores } from './open-stores.ts';
 
 /** Texts by key in a small browser database of their own. No operation ever fails its caller. */
 export type IdbKeyValue = {
-  get(key: string): Promise<string | null>;
+  get(key: string, patienceMs?: number): Promise<string | null>;
   /** False when that was not kept. */
   set(key: string, value: string): Promise<boolean>;
   remove(key: string): Promise<void>;
@@ -32,9 +32,13 @@ export function createIdbKeyValue(
 ): IdbKeyValue {
   let restsUntil = factory === undefined ? Number.POSITIVE_INFINITY : 0;
 
-  async function run<T>(fallback: T, use: (database: IDBPDatabase) => Promise<T>): Promise<T> {
+  async function run<T>(
+    fallback: T,
+    use: (database: IDBPDatabase) => Promise<T>,
+    deadlineMs = PATIENCE_MS,
+  ): Promise<T> {
     if (performance.now() < restsUntil) return fallback;
-    const options = { factory, deadlineMs: PATIENCE_MS };
+    const options = { factory, deadlineMs };
     const database = await openStores(databaseName, 1, [storeName], options).catch((failure) => {
       if (!(failure instanceof DOMException)) restsUntil = performance.now() + REST_MS;
       return null;
@@ -63,7 +67,8 @@ export function createIdbKeyValue(
     });
 
   return {
-    get: (key) => run(null, async (database) => textOrNull(await database.get(storeName, key))),
+    get: (key, patienceMs) =>
+      run(null, async (database) => textOrNull(await database.get(storeName, key)), patienceMs),
     set: (key, value) => change(key, () => value),
     remove: (key) => run(undefined, (database) => database.delete(storeName, key)),
     change,
