@@ -188,8 +188,8 @@ it('starts the client without any network once a page has asked for it', async (
     for (let i = 0; i < 250; i += 1) await shell.put(`/assets/old-${i}.js`, new Response());
   });
   await openTrial();
-  await page.evaluate(() => window.trial.armOfflineShell());
-  await expect.poll(kept).toBe(241);
+  await page.evaluate(() => window.trial.tellClientComplete());
+  await expect.poll(kept).toBe(240);
 
   await stack.close();
   await page.goto('/account?from=sea');

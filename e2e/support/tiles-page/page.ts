@@ -17,6 +17,7 @@ import {
   armOfflineShell,
   postBuildTagsToWorker,
   registerTileWorker,
+  tellClientComplete,
 } from '../../../src/site/tiles/tile-worker.ts';
 import { flatFill } from '../flat-fill.ts';
 
@@ -25,6 +26,7 @@ const trial = {
   ...access,
   armOfflineShell,
   postBuildTagsToWorker,
+  tellClientComplete,
   erroredTilesOf,
   refreshErroredTiles,
   tilesUrl: `${RESOLVED_TILE_BASE_URL}/v1/tiles`,

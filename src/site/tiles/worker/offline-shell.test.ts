@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { OfflineShell } from './offline-shell.ts';
+import { TrialCaches } from './trial-caches.fixture.ts';
 
 const SITE = 'https://site.example';
 const CHART = `${SITE}/app/chart`;
@@ -13,37 +14,11 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** As much of the browser's caches as the shell uses. */
-function cacheStorage(): CacheStorage {
-  const caches = new Map<string, Cache>();
-  const urlOf = (key: string | Request) => (typeof key === 'string' ? key : key.url);
-  const newCache = () => {
-    const answers = new Map<string, Response>();
-    return {
-      match: async (key: string | Request) => answers.get(urlOf(key))?.clone(),
-      put: async (key: string | Request, answer: Response) => {
-        answers.delete(urlOf(key));
-        answers.set(urlOf(key), answer);
-      },
-      delete: async (key: string | Request) => answers.delete(urlOf(key)),
-      keys: async () => [...answers.keys()].map((url) => new Request(url)),
-    } as unknown as Cache;
-  };
-  return {
-    has: async (name: string) => caches.has(name),
-    open: async (name: string) => {
-      const cache = caches.get(name) ?? newCache();
-      caches.set(name, cache);
-      return cache;
-    },
-  } as unknown as CacheStorage;
-}
-
 type Network = Record<string, Response | 'silent'>;
 
-async function armedShell(network: Network) {
+async function armedShell(network: Network, caches = new TrialCaches()) {
   const shell = new OfflineShell({
-    caches: cacheStorage(),
+    caches: caches.storage,
     origin: SITE,
     fetch: async (wanted) => {
       const { url, signal } = typeof wanted === 'string' ? { url: wanted } : (wanted as Request);
@@ -58,14 +33,18 @@ async function armedShell(network: Network) {
     },
   });
   await shell.arm(CHART);
+  /** How long each answer took. */
+  const waits: number[] = [];
   const get = async (url: string, page?: string) => {
     const mode = page === undefined ? 'cors' : 'navigate';
     const { signal } = new AbortController();
+    const asked = performance.now();
     const answering = shell.serve({ url, mode, signal } as Request, page);
+    answering.finally(() => waits.push(performance.now() - asked)).catch(() => undefined);
     const [answer] = await Promise.all([answering, vi.advanceTimersByTimeAsync(5_000)]);
     return answer.text();
   };
-  return { shell, get };
+  return { shell, get, waits };
 }
 
 const release = (name: string) => new Response(`<script src="index.mirl-${name}.js">`);
@@ -167,11 +146,79 @@ it('makes room at the cost of files that are no longer used', async () => {
   const files = Array.from({ length: 250 }, (_, index) => file(index));
   const network: Network = Object.fromEntries(files.map((url) => [url, new Response('script')]));
   network[CHART] = release('1');
-  const { shell, get } = await armedShell(network);
-  for (const url of [...files, file(0)]) await get(url);
-  await shell.arm(CHART);
+  const caches = new TrialCaches();
+  const { get } = await armedShell(network, caches);
+  for (const url of files) await get(url);
+  // Only the second start shows what the client still uses.
+  const next = await armedShell(network, caches);
+  await next.get(CHART, 'page');
+  await next.get(file(0));
+  await next.shell.noteComplete('page');
   for (const url of Object.keys(network)) delete network[url];
   expect(await get(CHART, 'offline')).toContain('mirl-1');
   expect(await get(file(0))).toBe('script');
   await expect(get(file(1))).rejects.toThrow('Failed to fetch');
+});
+
+it('writes nothing anew that it has', async () => {
+  const network: Network = {
+    [CHART]: release('1'),
+    [SCRIPT]: new Response('script'),
+    [LETTERS]: new Response('letters'),
+  };
+  const caches = new TrialCaches();
+  const { shell, get } = await armedShell(network, caches);
+  const visit = async () => {
+    for (const url of [SCRIPT, LETTERS]) await get(url);
+    await get(CHART, 'page');
+    await shell.noteComplete('page');
+  };
+  await visit();
+  expect(caches.written).toHaveLength(3);
+  await visit();
+  expect(caches.written).toHaveLength(3);
+  network[LETTERS] = new Response('newer letters');
+  await visit();
+  expect(caches.written.slice(3)).toEqual([LETTERS]);
+});
+
+describe('a cache that a killed page has left silent', () => {
+  async function silenced() {
+    const network: Network = { [CHART]: release('1'), [SCRIPT]: new Response('script') };
+    const caches = new TrialCaches();
+    const { waits, ...trial } = await armedShell(network, caches);
+    await trial.get(SCRIPT);
+    waits.length = 0;
+    return { ...trial, waits, network, speak: caches.silence('zavo-shell-v1') };
+  }
+
+  it('has only the first request wait, and gives way to what the network has brought', async () => {
+    const { shell, get, waits, network } = await silenced();
+    expect(await get(CHART, 'page')).toContain('mirl-1');
+    expect(await get(SCRIPT)).toBe('script');
+    expect(waits).toEqual([2_000, 0]);
+    await shell.noteComplete('page');
+    for (const url of Object.keys(network)) delete network[url];
+    expect(await get(CHART, 'offline')).toContain('mirl-1');
+    expect(await get(SCRIPT)).toBe('script');
+  });
+
+  it('stays while the network has not brought everything, and is heard when it speaks again', async () => {
+    const { shell, get, network, speak } = await silenced();
+    await get(CHART, 'page');
+    for (const url of Object.keys(network)) delete network[url];
+    const lost = expect(get(SCRIPT)).rejects.toThrow('Failed to fetch');
+    await vi.advanceTimersByTimeAsync(10_000);
+    await lost;
+    await shell.noteComplete('page');
+    speak();
+    expect(await get(SCRIPT)).toBe('script');
+  });
+
+  it('is waited for longer where the network has no answer either', async () => {
+    const { get, network, speak } = await silenced();
+    for (const url of Object.keys(network)) network[url] = 'silent';
+    setTimeout(speak, 4_000);
+    expect(await get(CHART, 'offline')).toContain('mirl-1');
+  });
 });

@@ -1,5 +1,6 @@
 import { bringsWebPage } from '../../../lib/web-page.ts';
 import { withinMs } from '../../../lib/within-ms.ts';
+import { GuardedCache } from './guarded-cache.ts';
 
 /** This cache exists once a page has asked for the shell to be kept. */
 const SHELL_CACHE = 'zavo-shell-v1';
@@ -35,11 +36,15 @@ export class OfflineShell {
   readonly #caches: CacheStorage;
   readonly #fetch: typeof fetch;
   readonly #origin: string;
-  readonly #documentKey: Request;
+  readonly #documentKey: string;
+  readonly #cache: GuardedCache;
   /** Unknown until the browser has said whether the cache exists. */
   #armed: boolean | null = null;
   readonly #looking: Promise<void>;
   #arrival: Arrival | null = null;
+  /** The page that was opened last, and all files that were asked for since this worker began. */
+  #latestPage: string | null = null;
+  readonly #used = new Set<string>();
   /** Files of the client that a page has asked for and not got, with the time when patience ends. */
   readonly #missing = new Map<string, number>();
 
@@ -47,7 +52,8 @@ export class OfflineShell {
     this.#caches = caches;
     this.#fetch = fetch;
     this.#origin = origin;
-    this.#documentKey = new Request(origin + SHELL_DOC_KEY);
+    this.#documentKey = origin + SHELL_DOC_KEY;
+    this.#cache = new GuardedCache(caches, SHELL_CACHE);
     this.#looking = caches.has(SHELL_CACHE).then(
       (exists) => {
         this.#armed ??= exists;
@@ -67,31 +73,28 @@ export class OfflineShell {
   async arm(pageUrl: string | undefined): Promise<void> {
     this.#armed = true;
     try {
-      const cache = await this.#caches.open(SHELL_CACHE);
-      if (pageUrl && !(await cache.match(this.#documentKey))) {
-        const answer = await this.#fetch(pageUrl, { cache: 'reload' }).catch(() => null);
-        if (answer?.ok) await this.#storePage(cache, pageUrl, answer);
-      }
-      await this.#trim(cache);
+      await this.#caches.open(SHELL_CACHE);
+      if (!pageUrl || (await this.#cache.match(this.#documentKey))) return;
+      const answer = await this.#fetch(pageUrl, { cache: 'reload' }).catch(() => null);
+      if (answer?.ok) await this.#storePage(pageUrl, answer);
     } catch {
       // Without storage the client starts with a network only, as before.
     }
   }
 
   /** `pageId` names the page that a navigation leads to. */
-  async serve(request: Request, pageId?: string): Promise<Response> {
+  async serve(request: Request, pageId = ''): Promise<Response> {
     await this.#looking;
-    const cache = await this.#open();
-    if (!cache) return this.#fetch(request);
+    if (!(await this.#isKept())) return this.#fetch(request);
     const { url, mode } = request;
     const isPage = mode === 'navigate';
     const isFile = !isPage && url.startsWith(`${this.#origin}/`);
-    const stored = await find(cache, isPage ? [url, this.#documentKey] : [url]);
-    if (stored && isFile) {
-      // The stored file is right, since its name would change with it. Storing it marks it as used.
-      cache.put(url, stored.clone()).catch(() => undefined);
-      return stored;
-    }
+    if (isPage) this.#latestPage = pageId;
+    else this.#used.add(url);
+    const keys = isPage ? [url, this.#documentKey] : [url];
+    const stored = await this.#cache.match(...keys);
+    // The stored file is right, since its name would change with it.
+    if (stored && isFile) return stored;
     if (stored && isPage && [...this.#missing.values()].some((until) => until <= Date.now())) {
       // The last page came without some of its files. The stored client has them all.
       this.#missing.clear();
@@ -101,9 +104,12 @@ export class OfflineShell {
     const asking = isFile ? this.#askForFile(request) : this.#fetch(request);
     const answer = await (stored
       ? withinMs(PATIENCE_MS, asking, () => stored).catch(() => stored)
-      : asking);
+      : this.#cache.unlessFound(asking, ...keys));
     if (stored && isNoAnswer(answer, isPage)) return stored;
-    if (answer !== stored && answer.ok) this.#keep(cache, request, answer.clone(), pageId);
+    if (answer !== stored && answer.ok) {
+      // The page doesn't wait for it.
+      this.#keep(request, answer.clone(), stored, pageId).catch(() => undefined);
+    }
     return answer;
   }
 
@@ -125,34 +131,40 @@ export class OfflineShell {
 
   /** A page has drawn its chart and has all its files: its client takes the place of the stored one. */
   async noteComplete(pageId: string | undefined): Promise<void> {
-    if (!this.#arrival || this.#arrival.pageId !== pageId) return;
-    const { document } = this.#arrival;
-    this.#arrival = null;
-    const cache = await this.#open();
-    await cache?.put(this.#documentKey, document).catch(() => undefined);
-  }
-
-  async #open(): Promise<Cache | null> {
-    try {
-      const exists = this.#armed && (await this.#caches.has(SHELL_CACHE));
-      return exists ? await this.#caches.open(SHELL_CACHE) : null;
-    } catch {
-      return null;
+    if (!(await this.#isKept())) return;
+    const arrival = this.#arrival;
+    if (arrival && arrival.pageId === pageId) {
+      this.#arrival = null;
+      await this.#cache.put(this.#documentKey, arrival.document).catch(() => undefined);
     }
+    // Only of a page that this worker has seen from the start are all files known.
+    if (this.#latestPage !== pageId) return;
+    await this.#cache.storeHeld([this.#documentKey, ...this.#used]).catch(() => undefined);
+    await this.#trim();
   }
 
-  /** Stores an answer in the background; the page doesn't wait for it. */
-  #keep(cache: Cache, { url, mode }: Request, answer: Response, pageId?: string): void {
+  async #isKept(): Promise<boolean> {
+    return this.#armed === true && this.#caches.has(SHELL_CACHE).catch(() => false);
+  }
+
+  async #keep(
+    { url, mode }: Request,
+    answer: Response,
+    stored: Response | undefined,
+    pageId: string,
+  ): Promise<void> {
+    if (mode === 'navigate') await this.#storePage(url, answer, pageId);
     // Some hosts answer a file that is gone with the site's page.
-    if (mode === 'navigate') this.#storePage(cache, url, answer, pageId).catch(() => undefined);
-    else if (!bringsWebPage(answer)) cache.put(url, answer).catch(() => undefined);
+    else if (!bringsWebPage(answer) && !(stored && (await isSame(stored, answer.clone())))) {
+      await this.#cache.put(url, answer);
+    }
   }
 
   /**
    * The client's document starts the client at any address. A new one waits until its page has
    * everything: on a weak link it may have come without its files, and the old client still works.
    */
-  async #storePage(cache: Cache, url: string, answer: Response, pageId = ''): Promise<void> {
+  async #storePage(url: string, answer: Response, pageId = ''): Promise<void> {
     const { status, headers } = answer;
     const text = await answer.text();
     // A new answer: a browser refuses a page whose stored answer came by a redirect.
@@ -160,17 +172,18 @@ export class OfflineShell {
     const isClient = text.includes(CLIENT_DOCUMENT_MARK);
     // The login page of some network, which would greet the user on the open sea.
     if (!isClient && new URL(url).pathname.startsWith(CHART_PATHS)) return;
-    if (!isClient) await cache.put(url, page);
-    else if (!(await cache.match(this.#documentKey))) await cache.put(this.#documentKey, page);
-    else this.#arrival = { pageId, document: page };
+    if (!isClient) return this.#cache.put(url, page);
+    const stored = await this.#cache.match(this.#documentKey);
+    if (!stored) await this.#cache.put(this.#documentKey, page);
+    else if ((await stored.text()) !== text) this.#arrival = { pageId, document: page };
   }
 
-  /** What was stored longest ago goes first; the document stays. */
-  async #trim(cache: Cache): Promise<void> {
-    const keys = await cache.keys();
-    const oldest = keys.slice(0, Math.max(0, keys.length - SHELL_MAX_ENTRIES));
-    const given = oldest.filter(({ url }) => !url.endsWith(SHELL_DOC_KEY));
-    await Promise.all(given.map((key) => cache.delete(key)));
+  /** What was stored longest ago goes first; what the page has asked for stays. */
+  async #trim(): Promise<void> {
+    const keys = (await this.#cache.ask((cache) => cache.keys())) ?? [];
+    const unused = keys.filter(({ url }) => url !== this.#documentKey && !this.#used.has(url));
+    const given = unused.slice(0, Math.max(0, keys.length - SHELL_MAX_ENTRIES));
+    await this.#cache.ask((cache) => Promise.all(given.map((key) => cache.delete(key))));
   }
 }
 
@@ -178,10 +191,9 @@ export class OfflineShell {
 const isNoAnswer = (answer: Response, isPage: boolean): boolean =>
   answer.status >= 500 || (!isPage && bringsWebPage(answer));
 
-async function find(cache: Cache, keys: readonly (string | Request)[]) {
-  for (const key of keys) {
-    const found = await cache.match(key).catch(() => undefined);
-    if (found) return found;
-  }
-  return undefined;
+/** Nothing is written twice: a page that is killed meanwhile may take the whole cache along. */
+async function isSame(stored: Response, answer: Response): Promise<boolean> {
+  const bodies = await Promise.all([stored.arrayBuffer(), answer.arrayBuffer()]);
+  const [before, now] = bodies.map((body) => new Uint8Array(body)) as [Uint8Array, Uint8Array];
+  return before.length === now.length && before.every((byte, index) => byte === now[index]);
 }

@@ -1,4 +1,5 @@
 import type { BuildTags } from '../build-tags.ts';
+import { GuardedCache } from './guarded-cache.ts';
 
 const CACHE_NAME_PREFIX = 'zavo-tiles-v2-';
 /** An older naming, by build alone. */
@@ -21,7 +22,7 @@ export async function storedBuilds(caches: Pick<CacheStorage, 'keys'>): Promise<
 export class TileCaches {
   readonly #caches: CacheStorage;
   /** The cache of each tile set, as last told by a page or found again after a restart. */
-  #active = new Map<string, string>();
+  #active = new Map<string, GuardedCache>();
   /** The caches of the last message, joined; null until a page has told this worker anything. */
   #armed: string | null = null;
 
@@ -39,9 +40,9 @@ export class TileCaches {
       Object.entries(builds)
         .filter((entry): entry is [string, string] => typeof entry[1] === 'string' && !!entry[1])
         .sort(([a], [b]) => (a < b ? -1 : 1))
-        .map(([tileSet, build]) => [tileSet, cacheNameFor(tileSet, build)]),
+        .map(([tileSet, build]) => [tileSet, this.#cacheOf(tileSet, cacheNameFor(tileSet, build))]),
     );
-    const names = [...next.values()];
+    const names = [...next.values()].map(({ name }) => name);
     if (names.length === 0 || names.join('|') === this.#armed) return;
     this.#armed = names.join('|');
     this.#active = next;
@@ -53,25 +54,32 @@ export class TileCaches {
   }
 
   /** Null when the set's tiles are not kept now, or the browser refuses. */
-  async open(tileSet: string): Promise<Cache | null> {
-    try {
-      const name = this.#active.get(tileSet) ?? (await this.#findAgain(tileSet));
-      return name ? await this.#caches.open(name) : null;
-    } catch {
-      return null;
-    }
+  async open(tileSet: string): Promise<GuardedCache | null> {
+    return this.#active.get(tileSet) ?? this.#findAgain(tileSet).catch(() => null);
+  }
+
+  /** A page has drawn its chart. What it drew takes the place of caches that are still silent. */
+  async noteComplete(): Promise<void> {
+    await Promise.all([...this.#active.values()].map((cache) => cache.storeHeld()));
   }
 
   /** A restarted worker goes on with the one cache that the last message left. */
-  async #findAgain(tileSet: string): Promise<string | null> {
+  async #findAgain(tileSet: string): Promise<GuardedCache | null> {
     if (this.#armed !== null) return null;
     const all = await this.#caches.keys();
     const [only, ...more] = all.filter((name) => name.startsWith(cacheNameFor(tileSet, '')));
     // A page may have spoken meanwhile.
     if (this.#armed !== null) return this.#active.get(tileSet) ?? null;
     if (!only || more.length > 0) return null;
-    this.#active.set(tileSet, only);
-    return only;
+    const cache = this.#cacheOf(tileSet, only);
+    this.#active.set(tileSet, cache);
+    return cache;
+  }
+
+  /** The same as before while its name is: it knows whether the cache answers. */
+  #cacheOf(tileSet: string, name: string): GuardedCache {
+    const active = this.#active.get(tileSet);
+    return active?.name === name ? active : new GuardedCache(this.#caches, name);
   }
 
   async #deleteWhere(isStale: (name: string) => boolean): Promise<void> {

@@ -63,7 +63,7 @@ worker.addEventListener('message', (event) => {
   } else if (data.type === 'arm-offline-shell') {
     event.waitUntil(shell.arm(event.source?.url));
   } else if (data.type === 'client-complete') {
-    event.waitUntil(shell.noteComplete(event.source?.id));
+    event.waitUntil(Promise.all([shell.noteComplete(event.source?.id), tiles.noteComplete()]));
   }
 });
 
@@ -88,17 +88,18 @@ function belongsToShell({ mode, url }: Request): boolean {
 async function serveTile(request: Request, tileSet: string): Promise<Response> {
   const cache = await tiles.open(tileSet);
   // The key has no headers, so that a new token finds the tiles of the old one.
-  const key = new Request(request.url);
-  const kept = await cache?.match(key).catch(() => undefined);
+  const { url } = request;
+  const kept = await cache?.match(url);
   if (kept) {
     if (readsAsTile(kept.status, await contentOf(kept))) return kept;
-    await cache?.delete(key).catch(() => undefined);
+    await cache?.ask((tiles) => tiles.delete(url));
   }
-  const answer = await patient.fetch(request);
+  const asking = patient.fetch(request);
+  const answer = await (cache?.unlessFound(asking, url) ?? asking);
   if (!answer.ok) return answer;
   const content = await contentOf(answer);
   if (readsAsTile(answer.status, content)) {
-    cache?.put(key, answer.clone()).catch(() => undefined);
+    cache?.put(url, answer.clone()).catch(() => undefined);
   } else if (content.length > 0) {
     // Answers as a browser does without a network.
     return Response.error();

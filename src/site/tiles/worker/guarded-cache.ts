@@ -1,0 +1,90 @@
+import { withinMs } from '../../../lib/within-ms.ts';
+
+/** How long a cache may keep a request from the network. */
+const PATIENCE_MS = 2_000;
+/** How long it is waited for while the network has nothing either: the first look may wake a disk. */
+const LAST_PATIENCE_MS = 10_000;
+const MAX_HELD = 240;
+
+/**
+ * One of the browser's caches, passed over while it is silent. Where a page was killed while the worker
+ * wrote, Chromium may leave a cache that answers nothing until the browser's next start; to delete it
+ * works. What the network brings meanwhile is held in memory, and can take its place.
+ */
+export class GuardedCache {
+  readonly name: string;
+  readonly #caches: CacheStorage;
+  /** When the first question was asked that nothing has come after. */
+  #openSince: number | null = null;
+  readonly #held = new Map<string, Response>();
+
+  constructor(caches: CacheStorage, name: string) {
+    this.#caches = caches;
+    this.name = name;
+  }
+
+  /** The answer stored under the first of these addresses that has one. */
+  match(...urls: readonly string[]): Promise<Response | undefined> {
+    return this.#match(urls, PATIENCE_MS);
+  }
+
+  /** The network's answer; from a cache that was passed over its own, if that comes first after all. */
+  async unlessFound(asking: Promise<Response>, ...urls: readonly string[]): Promise<Response> {
+    if (!this.#isSilent()) return asking;
+    const late = this.#match(urls, LAST_PATIENCE_MS).then((found) => found ?? Promise.reject());
+    return Promise.any([asking, late]).catch(() => asking);
+  }
+
+  async put(url: string, answer: Response): Promise<void> {
+    if (!this.#isSilent()) {
+      this.#held.delete(url);
+      await (await this.#open()).put(url, answer);
+    } else if (this.#held.size < MAX_HELD) this.#held.set(url, answer);
+  }
+
+  /** Undefined when there is no answer in time. */
+  async ask<T>(
+    question: (cache: Cache) => Promise<T>,
+    patienceMs = PATIENCE_MS,
+  ): Promise<T | undefined> {
+    this.#openSince ??= performance.now();
+    const left = this.#openSince + patienceMs - performance.now();
+    if (left <= 0) return undefined;
+    const answering = this.#open()
+      .then(question)
+      .finally(() => {
+        this.#openSince = null;
+      });
+    return withinMs(left, answering, () => undefined).catch(() => undefined);
+  }
+
+  /** Stores what is held. A cache that is still silent gives way once all that is needed is there. */
+  async storeHeld(needed: readonly string[] = []): Promise<void> {
+    if (this.#held.size === 0) return;
+    if (this.#isSilent()) {
+      if (!needed.every((url) => this.#held.has(url))) return;
+      await this.#caches.delete(this.name);
+      this.#openSince = null;
+    }
+    const held = [...this.#held];
+    this.#held.clear();
+    for (const [url, answer] of held) await this.put(url, answer);
+  }
+
+  async #match(urls: readonly string[], patienceMs: number): Promise<Response | undefined> {
+    for (const url of urls) {
+      const held = this.#held.get(url);
+      const found = held?.clone() ?? (await this.ask((cache) => cache.match(url), patienceMs));
+      if (found) return found;
+    }
+    return undefined;
+  }
+
+  #isSilent(): boolean {
+    return this.#openSince !== null && performance.now() - this.#openSince >= PATIENCE_MS;
+  }
+
+  #open(): Promise<Cache> {
+    return this.#caches.open(this.name);
+  }
+}
