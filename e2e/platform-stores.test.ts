@@ -1,7 +1,11 @@
 import { createHash } from 'node:crypto';
-import type { Browser, BrowserContext, Page } from 'playwright-core';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { launchBrowser } from './support/browser.ts';
+import { findBrowser } from '../src/node/find-browser.ts';
+import { launchBrowser, SWITCHES } from './support/browser.ts';
 import { serveSourcePage } from './support/source-page.ts';
 
 /** What only a browser has: its database, its file system and its limits, under the client's own stores. */
@@ -50,8 +54,8 @@ async function openStores(): Promise<void> {
 }
 
 /** Lets the browser keep only so much for the site, as a full disk would. */
-async function limitStorage(quotaSize: number): Promise<void> {
-  const session = await context.newCDPSession(page);
+async function limitStorage(quotaSize: number, its = context): Promise<void> {
+  const session = await its.newCDPSession(page);
   await session.send('Storage.overrideQuotaForOrigin', { origin, quotaSize });
 }
 
@@ -188,6 +192,42 @@ describe("files in the browser's own file system", () => {
     page = await context.newPage();
     await openStores();
     expect(await megabytes(1)).toBe(20_000_000);
+  });
+
+  it('give back the room that others need when the device runs full, and no more', async () => {
+    // Files of a private window have no limit.
+    const profile = mkdtempSync(join(tmpdir(), 'full-'));
+    const options = { executablePath: findBrowser(), args: SWITCHES };
+    const lasting = await chromium.launchPersistentContext(profile, options);
+    try {
+      page = await lasting.newPage();
+      await openStores();
+      await limitStorage(400_000_000, lasting);
+      const outcome = await page.evaluate(async () => {
+        const { files, records } = window.stores.webPlatform;
+        const writer = await files.openWrite('large');
+        const piece = new Uint8Array(10_000_000);
+        let written = 0;
+        let failure = '';
+        while (!failure && written < 400_000_000) {
+          await writer.write(piece).then(
+            () => {
+              written += piece.length;
+            },
+            (error: Error) => {
+              failure = error.name;
+            },
+          );
+        }
+        await writer.keep();
+        await records.put('passage', 'a', 'saved');
+        return { failure, given: written - (await files.partialSize('large')) };
+      });
+      expect(outcome).toEqual({ failure: 'QuotaExceededError', given: 200_000_000 });
+    } finally {
+      await lasting.close();
+      rmSync(profile, { recursive: true });
+    }
   });
 
   it('have the digest that any other program finds, read whole or in windows', async () => {

@@ -3,6 +3,9 @@ import { type FileHandle, open, readdir, rename, rm, unlink, writeFile } from 'n
 import { join } from 'node:path';
 import type { FileWriterStart } from '../../../src/desktop-bridge/channel-values.ts';
 import { heardElsewhere } from '../../../src/lib/dropped-failures.ts';
+import { failureMessage } from '../../../src/lib/failure-message.ts';
+import { ROOM_MARGIN_BYTES } from '../../../src/lib/room-margin.ts';
+import { tellsFullDisk } from '../../../src/lib/tells-full-disk.ts';
 
 /**
  * A file appears under its name only when it is whole. Until then its bytes are in a ".part" file
@@ -56,7 +59,7 @@ export class PartWriters {
     return { id: this.#lastId, startedAt };
   }
 
-  /** A chunk that doesn't fit ends its writer, and the part with it. */
+  /** A chunk that can't be written ends its writer. Of the part a full disk leaves all but the margin. */
   async write(id: number, bytes: Uint8Array, owner: WriterOwner): Promise<void> {
     const writer = this.#open.get(id);
     if (writer?.owner !== owner) throw new Error(`no open writer ${id}`);
@@ -64,7 +67,7 @@ export class PartWriters {
     try {
       await writer.lastChunk;
     } catch (failure) {
-      await this.abort(id, owner);
+      if (this.#take(id, owner)) await (isFull(failure) ? makeRoom(writer) : discard(writer));
       throw failure;
     }
   }
@@ -125,6 +128,20 @@ export async function sweepParts(folder: string, spared: ReadonlySet<string>): P
     }),
   );
   return counts.reduce((sum, count) => sum + count, 0);
+}
+
+const isFull = (failure: unknown): boolean => tellsFullDisk(failureMessage(failure));
+
+async function makeRoom(writer: OpenWriter): Promise<void> {
+  const { handle } = writer;
+  try {
+    const left = (await handle.stat()).size - ROOM_MARGIN_BYTES;
+    if (left <= 0) return await discard(writer);
+    await handle.truncate(left);
+    await handle.close();
+  } catch {
+    await discard(writer);
+  }
 }
 
 async function discard({ handle, part }: OpenWriter): Promise<void> {

@@ -27,8 +27,10 @@ export function failureSentence(failure: PackFailure | null): string | null {
     case 'no-digest':
       return words.noDigest;
     case 'storage':
-      if (tellsFullDisk(failure.message)) return words.full;
+      if (tellsFullDisk(failure.message)) return words.full(null);
       return failure.message.trim() ? failure.message : words.storage;
+    case 'full':
+      return words.full(failure.missing);
     case 'evicted':
       return words.evicted;
     case 'interrupted':

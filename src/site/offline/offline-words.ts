@@ -192,7 +192,8 @@ export const OFFLINE_CHARTS = {
     noDigest:
       "ZAVO has not published a digest for this region's current build, so the download cannot be checked and was refused. The region needs rebuilding.",
     storage: HOST.storageFailure,
-    full: `${hostWords.ThisHost} ran out of room, so what had arrived was thrown away to make some. Free more, then download the region again.`,
+    full: (missing: number | null) =>
+      `${hostWords.ThisHost} ran out of room. Free ${missing === null ? 'some' : formatBytes(missing)} more, then download the region again.`,
     evicted: HOST.evicted,
     interrupted: (kept: number) =>
       kept > 0

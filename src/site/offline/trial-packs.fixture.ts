@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { ROOM_MARGIN_BYTES } from '../../lib/room-margin.ts';
 import type { Bytes, FileStore } from '../storage/file-store.ts';
 import { createOpfsFileStore } from '../storage/opfs-files.ts';
 import { type HostPlatform, webPlatform } from '../storage/platform.ts';
@@ -6,7 +7,7 @@ import type { OfflineTransport } from './service/offline-transport.ts';
 import { downloadWithStall } from './service/ranged-download.ts';
 
 /** A browser's own file system in memory: what is left of a download is the target file itself. */
-export function memoryFiles({ roomBytes = 1e12 } = {}) {
+export function memoryFiles({ roomBytes = 1e12, marginBytes = ROOM_MARGIN_BYTES } = {}) {
   const disk = new Map<string, Bytes>();
   const file = (path: string): Bytes => {
     const bytes = disk.get(path);
@@ -27,7 +28,10 @@ export function memoryFiles({ roomBytes = 1e12 } = {}) {
       return {
         startedAt: before.length,
         async write(bytes) {
-          if (used() + bytes.length > roomBytes) throw new Error('The device is full');
+          if (used() + bytes.length > roomBytes) {
+            disk.set(path, file(path).slice(0, Math.max(0, file(path).length - marginBytes)));
+            throw new Error('The device is full');
+          }
           disk.set(path, new Uint8Array([...file(path), ...bytes]));
         },
         close: async () => {},

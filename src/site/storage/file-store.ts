@@ -30,6 +30,10 @@ export type FileStore = {
 export type FileWriter = {
   /** How many bytes were there already: the next byte lands at this offset. */
   readonly startedAt: number;
+  /**
+   * Where the device is full, what came before stays for a later `openWrite`, but for the last
+   * `ROOM_MARGIN_BYTES`: everything else must still find room.
+   */
   write(bytes: Bytes): Promise<void>;
   /** Finishes the file under its own name. */
   close(): Promise<void>;

@@ -1,3 +1,5 @@
+import { ROOM_MARGIN_BYTES } from '../../lib/room-margin.ts';
+
 /** Writes one file of the browser's own file system where it stands, which only a worker may do. */
 
 declare global {
@@ -43,7 +45,13 @@ async function carryOut(order: WriterOrder): Promise<void> {
       flushedTo = end;
       return;
     case 'write':
-      write(order.bytes);
+      try {
+        write(order.bytes);
+      } catch (failure) {
+        end = Math.max(0, end - ROOM_MARGIN_BYTES);
+        file?.truncate(end);
+        throw failure;
+      }
       return;
     case 'close':
       file?.flush();

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { DesktopFiles } from '../../../../desktop/src/chart-store/files.ts';
 import type { FilesBridge } from '../../../desktop-bridge/desktop-bridge.ts';
+import { ROOM_MARGIN_BYTES } from '../../../lib/room-margin.ts';
 import { webRecords } from '../../storage/browser-database.ts';
 import { createBridgeFileStore } from '../../storage/desktop-platform.ts';
 import type { FileStore } from '../../storage/file-store.ts';
@@ -225,11 +226,18 @@ describe('a device that runs full', () => {
     expect(service.asked).toEqual([]);
   });
 
-  it('says so, and gives back what the download had taken', async () => {
-    const { disk, files } = memoryFiles({ roomBytes: 50 });
+  it('gives back no more than others need, and says how much room is missing', async () => {
+    const { disk, files } = memoryFiles({ roomBytes: 70, marginBytes: 25 });
     const { download } = deviceWith(files);
-    const failure = { kind: 'storage', message: 'The device is full' };
-    expect((await download()).pack).toMatchObject({ state: 'failed', failure });
-    expect(disk.size).toBe(0);
+    const failure = { kind: 'full', missing: 40 + ROOM_MARGIN_BYTES };
+    const full = { state: 'partial', writtenBytes: 35, failure };
+    expect((await download()).pack).toMatchObject(full);
+    expect((await download()).pack).toMatchObject({ state: 'partial', writtenBytes: 30 });
+    expect(service.asked).toEqual([0, 35]);
+
+    const small = memoryFiles({ roomBytes: 50 });
+    const failed = await deviceWith(small.files).download({}, 'ben');
+    expect(failed.pack).toMatchObject({ state: 'failed', failure: { kind: 'full' } });
+    expect([disk.size, small.disk.size]).toEqual([1, 0]);
   });
 });

@@ -1,3 +1,5 @@
+import { ROOM_MARGIN_BYTES } from '../../../lib/room-margin.ts';
+import { tellsFullDisk } from '../../../lib/tells-full-disk.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
 import {
   isResumable,
@@ -196,6 +198,10 @@ class PackDownload {
       });
     }
     const { onDisk } = writer;
+    if (reason instanceof StorageError && tellsFullDisk(reason.message)) {
+      await writer.keep();
+      return this.#stopFull(record, onDisk);
+    }
     if (reason instanceof StorageError || onDisk === 0) {
       await writer.abort();
       return this.#endWithNothing(record, reason);
@@ -203,6 +209,17 @@ class PackDownload {
     await writer.keep();
     const why = this.#isPaused ? null : UNREACHABLE;
     return this.#settle(markPartial(record, onDisk, why, this.#now()));
+  }
+
+  /** The file store has kept what it could. */
+  async #stopFull(record: PackRecord, arrived: number): Promise<DownloadResult> {
+    const { files } = this.#order.platform;
+    const missing = record.expectedBytes - arrived + ROOM_MARGIN_BYTES;
+    const failure = { kind: 'full', missing } as const;
+    const kept = await files.partialSize(record.path);
+    if (kept > 0) return this.#settle(markPartial(record, kept, failure, this.#now()));
+    await files.remove(record.path).catch(() => undefined);
+    return this.#settle(markFailed(record, failure, this.#now()));
   }
 
   async #endWithNothing(record: PackRecord, failure: unknown): Promise<DownloadResult> {

@@ -1,7 +1,7 @@
+import { ROOM_MARGIN_BYTES } from '../../../lib/room-margin.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
 import type { PackFailure } from '../../tiles/packs/pack-record.ts';
 
-const ROOM_MARGIN_BYTES = 200_000_000;
 const ROOM_MARGIN_FRACTION = 0.05;
 
 const gigabytes = (bytes: number): string => (Math.round(bytes / 1e8) / 10).toFixed(1);

@@ -13,6 +13,8 @@ export type PackFailure =
   | { kind: 'no-digest' }
   | { kind: 'digest-mismatch'; got: string; expected: string }
   | { kind: 'storage'; message: string }
+  /** The device ran full; so many more bytes of room are needed. */
+  | { kind: 'full'; missing: number }
   /** The file of a ready pack is gone, or no longer what it was. */
   | { kind: 'evicted'; expected: number; found: number | null }
   /** The page ended while it was loading the pack. */
