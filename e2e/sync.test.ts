@@ -51,6 +51,8 @@ it('what is shared on one device is on the other, and a safety setting is asked 
   await helm.getByRole('button', { name: 'Save', exact: true }).click();
   await helm.getByText('On. Waypoints saved here are uploaded').waitFor();
   await helm.getByText('NOT YET UPLOADED').waitFor({ state: 'detached' });
+  const manage = helm.getByRole('link', { name: 'Manage sync in your account' });
+  expect(await manage.getAttribute('href')).toBe('/account#waypoint-sync');
 
   // No panel is open there.
   await openChart(home, '?c=42.35,-71.02&z=13');

@@ -6,18 +6,20 @@ import styles from './panels.module.css';
 import type { SavedRecords } from './saved-list.ts';
 import { SYNC_SECTION_WORDS as WORDS } from './sync-words.ts';
 
-const ACCOUNT_PAGE = '/account';
-
 /** Where marks or routes live, and whether they reach the account. */
 export function SyncSection({
   saved: { syncState: state, unsyncedCount, heldConflictIds },
   sentences,
+  switchId,
   onCheck,
 }: {
   saved: Pick<SavedRecords<unknown>, 'syncState' | 'unsyncedCount' | 'heldConflictIds'>;
   sentences: Readonly<Record<RecordSyncState, string>>;
+  /** The card of its switch on the account's page. */
+  switchId: string;
   onCheck(): Promise<void>;
 }) {
+  const page = `/account#${switchId}`;
   const { goToPage } = useChartScreen();
   return (
     <section className={styles.section}>
@@ -33,11 +35,11 @@ export function SyncSection({
       {state !== 'unavailable' && (
         <a
           className={buttonClass('plain')}
-          href={ACCOUNT_PAGE}
+          href={page}
           onClick={(event) => {
             if (event.metaKey || event.ctrlKey || event.shiftKey) return;
             event.preventDefault();
-            goToPage(ACCOUNT_PAGE);
+            goToPage(page);
           }}
         >
           <SfIcon name="person.crop.circle" size={16} />

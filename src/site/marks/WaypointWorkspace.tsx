@@ -5,6 +5,7 @@ import { classes } from '../ui/classes.ts';
 import { useEscapeHandler } from '../ui/escape-stack.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { Alert } from '../ui/Message.tsx';
+import { usePointerCapabilities } from '../ui/use-pointer-capabilities.ts';
 import { useStoreValue } from '../ui/use-store-value.ts';
 import { MarkRemovalQuestion, useMarkRemoval } from './mark-removal.tsx';
 import { WAYPOINT_WORKSPACE as WORDS } from './marks-words.ts';
@@ -19,6 +20,7 @@ export function WaypointWorkspace(props: WaypointsPanelProps & { isOpen: boolean
   // Escape goes to the last handler first: it ends the dropping, then the selection, then closes the panel.
   useEscapeHandler(isOpen && selectedIds.size > 0, selection.clear);
   useEscapeHandler(isOpen && dropArmed, selection.cancelDrop);
+  const { canHover: hasKeys } = usePointerCapabilities();
   const removal = useMarkRemoval(actions.changes, selection.clear);
   const { keep } = removal;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the question is about the marks that were selected when it was asked
@@ -86,11 +88,12 @@ export function WaypointWorkspace(props: WaypointsPanelProps & { isOpen: boolean
           <MarkRemovalQuestion removal={removal} />
         </div>
       )}
-      <p className={styles.note}>{dropArmed ? WORDS.dropHint : WORDS.moveHint}</p>
+      {dropArmed && <p className={styles.note}>{WORDS.dropHint(hasKeys)}</p>}
       <Alert>{error}</Alert>
       <section aria-label={WORDS.listLabel}>
         <WaypointsPanel {...props} />
       </section>
+      {records.length > 0 && <p className={styles.note}>{WORDS.moveHint(hasKeys)}</p>}
     </div>
   );
 }

@@ -96,8 +96,6 @@ export function WaypointsPanel({
   const query = searchQueryOf(text);
   return (
     <div className={styles.panel}>
-      <SyncSection saved={saved} sentences={WAYPOINT_SYNC_SENTENCES} onCheck={marks.sync} />
-      <hr />
       {waypoints.length > 0 && (
         <>
           <SearchField
@@ -115,27 +113,7 @@ export function WaypointsPanel({
             value={order}
             onChange={setOrder}
             unavailableValues={hasOrigin ? [] : ['nearest']}
-            caption={waypointSortNote(order, origin)}
           />
-          {!hasOrigin && order !== 'nearest' && (
-            <p className={styles.note}>
-              {ORDER_LABELS.nearest} — {waypointSortNote('nearest', origin)}
-            </p>
-          )}
-          <section className={styles.section}>
-            <div className={styles.bar}>
-              <h3 className={styles.eyebrow}>{WORDS.visibilityHead}</h3>
-              <Button
-                look="outline"
-                onClick={() => shown.change((kept) => kept.setAll(hidden > 0, 'mark'))}
-              >
-                {hidden > 0 ? VISIBILITY_WORDS.showAll : VISIBILITY_WORDS.hideAll}
-              </Button>
-            </div>
-            <p role="status" className={styles.note}>
-              {hidden > 0 && WORDS.hidden(hidden)}
-            </p>
-          </section>
         </>
       )}
       {waypoints.length === 0 && open === null ? (
@@ -184,6 +162,37 @@ export function WaypointsPanel({
       ) : (
         <Button onClick={() => setOpen('new')}>{WORDS.add}</Button>
       )}
+      <hr />
+      {waypoints.length > 0 && (
+        <section className={styles.section}>
+          <div className={styles.bar}>
+            <h3 className={styles.eyebrow}>{WORDS.visibilityHead}</h3>
+            <Button
+              look="outline"
+              onClick={() => shown.change((kept) => kept.setAll(hidden > 0, 'mark'))}
+            >
+              {hidden > 0 ? VISIBILITY_WORDS.showAll : VISIBILITY_WORDS.hideAll}
+            </Button>
+          </div>
+          <p role="status" className={styles.note}>
+            {hidden > 0 && WORDS.hidden(hidden)}
+          </p>
+          <p className={styles.note}>
+            {ORDER_LABELS[order]} — {waypointSortNote(order, origin)}
+          </p>
+          {!hasOrigin && order !== 'nearest' && (
+            <p className={styles.note}>
+              {ORDER_LABELS.nearest} — {waypointSortNote('nearest', origin)}
+            </p>
+          )}
+        </section>
+      )}
+      <SyncSection
+        saved={saved}
+        sentences={WAYPOINT_SYNC_SENTENCES}
+        switchId="waypoint-sync"
+        onCheck={marks.sync}
+      />
     </div>
   );
 }

@@ -89,8 +89,14 @@ export function waypointSortNote(order: WaypointOrder, origin: RangeOrigin): str
 export const WAYPOINT_WORKSPACE = {
   drop: 'Drop a mark',
   dropCancel: 'Cancel',
-  dropHint: 'Click the chart, or move the crosshair with the arrow keys and press Enter.',
-  moveHint: 'Drag a mark to move it, or focus one and use the arrow keys. Enter places it.',
+  dropHint: (hasKeys: boolean) =>
+    hasKeys
+      ? 'Click the chart, or move the crosshair with the arrow keys and press Enter.'
+      : 'Tap the chart.',
+  moveHint: (hasKeys: boolean) =>
+    hasKeys
+      ? 'Drag a mark to move it, or focus one and use the arrow keys. Enter places it.'
+      : 'Drag a mark to move it.',
   clearSelection: 'Clear selection',
   count: marks,
   selectedCount: (count: number) => `${count} selected`,

@@ -173,7 +173,12 @@ export function RoutesWorkspace({ isOpen, onOpen, onShowOnChart }: RoutesWorkspa
           <p>{WORDS.noRouteOpen}</p>
         )}
       </section>
-      <SyncSection saved={saved} sentences={ROUTE_SYNC_SENTENCES} onCheck={items.routes.sync} />
+      <SyncSection
+        saved={saved}
+        sentences={ROUTE_SYNC_SENTENCES}
+        switchId="route-sync"
+        onCheck={items.routes.sync}
+      />
       <p className={panels.note}>{IMPORT_PRIVACY}</p>
       <p className="mirl-hidden" role="status">
         {announcement}

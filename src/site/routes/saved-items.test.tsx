@@ -225,6 +225,12 @@ describe('the panel of marks', () => {
     expect(marks()).toHaveLength(1);
   });
 
+  it('shows the marks before it says anything of them', async () => {
+    await saveMarks('Reef');
+    await show('waypoints');
+    expect(text()).toMatch(/Drop a mark.*Reef.*Most recently changed first.*SYNC.*Drag a mark/);
+  });
+
   it('deletes only what the list shows', async () => {
     await saveMarks('Reef', 'North Harbour', 'Buoy');
     await show('waypoints');
