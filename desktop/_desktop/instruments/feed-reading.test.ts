@@ -1,6 +1,8 @@
 import { beforeEach, expect, it } from 'vitest';
 import { type BridgeResult, err, ok } from '../../../src/desktop-bridge/bridge-result.ts';
 import type { NmeaSource } from '../../../src/instruments/feeds/feed-records.ts';
+import { INSTRUMENTS_N2K } from '../../../src/instruments/window/bus-words.ts';
+import { INSTRUMENTS } from '../../../src/instruments/window/instruments-words.ts';
 import type { ZavoInstruments } from '../../src/bridges/instruments-bridge.ts';
 import { FeedReading } from './feed-reading.ts';
 
@@ -65,9 +67,9 @@ it('shows nothing before it knows the feed’s state, or that it can’t be know
   expect(reading.view()).toBeNull();
   answers.status = err('DesktopBridgeError', 'gone');
   await reading.readAll();
-  expect(headline()).toBe('THE FEED CANNOT BE READ HERE');
+  expect(headline()).toBe(INSTRUMENTS.noBridgeHeadline);
   reading.takeStatus({ kind: 'open', since: now });
-  expect(headline()).toBe('SENTENCES ARRIVING');
+  expect(headline()).toBe(INSTRUMENTS.arrivingHeadline);
 });
 
 it('begins anew with another source, not with the first one and not while one is lost', async () => {
@@ -90,7 +92,7 @@ it('begins anew with another source, not with the first one and not while one is
   reading.takeInventory(null);
   reading.takeStatus({ kind: 'off' });
   await reading.readSource();
-  expect(headline()).toBe('NO FEED IS SET');
+  expect(headline()).toBe(INSTRUMENTS.noFeedHeadline);
 });
 
 it('counts refusals from its opening, or from when it was cleared', async () => {
@@ -101,14 +103,14 @@ it('counts refusals from its opening, or from when it was cleared', async () => 
   await reading.readCounters();
   expect(counted()).toMatch(/^2 with a checksum/);
   reading.clear();
-  expect(counted()).toBe('NONE SINCE THIS WINDOW OPENED');
+  expect(counted()).toBe(INSTRUMENTS.never);
 });
 
 it('reads a network by its source, whatever kind of lines arrives', async () => {
   answers.source = ok({ kind: 'can', interface: 'can0' });
   await reading.readAll();
   reading.takeLines([RMC]);
-  expect(headline()).toBe('LISTENING · NOTHING HEARD YET');
+  expect(headline()).toBe(INSTRUMENTS_N2K.waitingHeadline);
   expect(reading.view()?.connection[1]?.text).toBe('NOT READ');
   reading.takeLines(['@21F802FF03#00']);
   expect(headline()).toBe('MESSAGES ARRIVING');

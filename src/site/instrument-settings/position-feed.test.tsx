@@ -4,6 +4,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { BridgeResult, NmeaBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import type { InstrumentMode } from '../../instruments/feeds/feed-records.ts';
+import { NMEA_SETTINGS } from '../../instruments/feeds/nmea-words.ts';
 import { AutomaticSourcesSection } from './AutomaticSourcesSection.tsx';
 import { NmeaSettingsPanel } from './NmeaSettingsPanel.tsx';
 import { SignalKServerForm } from './SignalKServerForm.tsx';
@@ -103,7 +104,7 @@ it('sends nothing while the mode can’t be read, and says so', async () => {
 it('tells a look that failed from one that found nothing', async () => {
   await show(automatic(ok(mode)).section({ ...mode, mode: 'automatic' }));
   expect(text()).toContain('POSITION IN USE');
-  await press('LOOK ON THE NETWORK');
+  await press(NMEA_SETTINGS.automaticLookOnNetwork);
   expect(text()).toContain('The network could not be looked at.');
 });
 

@@ -13,6 +13,8 @@ import { currentFix, measuringPoint } from './position-reading.ts';
 import { positionNotices } from './readouts/position-notices.ts';
 import type { PositionSourceDescriptor } from './sources/position-source.ts';
 import { feedInForce } from './sources/source-in-force.ts';
+import { POSITION_NOT_UPDATING } from './words/silent-gps-words.ts';
+import { AUTOMATIC_SWITCH_WORDS } from './words/source-change-words.ts';
 
 const START = Date.UTC(2027, 5, 1, 12);
 
@@ -117,9 +119,9 @@ describe('without instruments', () => {
     boat.inForce.set(feedInForce({ chosen: null, isAutomatic: true, status }));
     hear('feed');
     expect([latitude(), isComputerRead, boat.locator.ownSwitch]).toEqual([42, false, null]);
-    expect(boat.rows()).toEqual(['POSITION SOURCE CHANGED']);
+    expect(boat.rows()).toEqual([AUTOMATIC_SWITCH_WORDS.switchedRow]);
     await pass(31_000);
-    expect(boat.rows()).toEqual(['POSITION NOT UPDATING']);
+    expect(boat.rows()).toEqual([POSITION_NOT_UPDATING]);
     boat.end();
     boat = await aboard();
     await pass(60_000);

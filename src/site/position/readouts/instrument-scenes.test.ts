@@ -11,6 +11,8 @@ import type { NmeaBridge, NmeaEvent } from '../../../desktop-bridge/desktop-brid
 import type { NmeaSource } from '../../../instruments/feeds/feed-records.ts';
 import { writePreference } from '../../preferences/preference-store.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
+import { POSITION_NOT_UPDATING } from '../words/silent-gps-words.ts';
+import { AUTOMATIC_SWITCH_WORDS } from '../words/source-change-words.ts';
 import '../sources/desktop-feed-source.ts';
 import { toLat, toLon } from '../../../../sample-harbour/frame.ts';
 import { feedAdvice } from '../../../instruments/feeds/feed-advice.ts';
@@ -163,7 +165,7 @@ it('has the position of the computer itself until a GPS is plugged in', async ()
   expect(withoutBoat).toBeLessThan(20);
   await boat.plugIn(USB);
   const taken = await boat.pass(10, { [USB]: GPS });
-  expect(taken).toEqual({ rows: ['POSITION SOURCE CHANGED'], withoutBoat: 0 });
+  expect(taken).toEqual({ rows: [AUTOMATIC_SWITCH_WORDS.switchedRow], withoutBoat: 0 });
   // The computer's own place would hide that the GPS has failed.
   boat.feedOf(USB).say({ kind: 'closed', reason: 'unplugged', retryInMs: 2000 });
   expect((await boat.pass(30, {})).withoutBoat).toBe(30);
@@ -180,7 +182,7 @@ it('changes to the GPS that is plugged in without losing the boat for a second',
     Says
   >;
   expect(await boat.pass(60, both)).toEqual({
-    rows: ['TWO POSITION SOURCES DISAGREE BY 400 M', 'POSITION SOURCE CHANGED'],
+    rows: ['TWO POSITION SOURCES DISAGREE BY 400 M', AUTOMATIC_SWITCH_WORDS.switchedRow],
     withoutBoat: 0,
   });
 });
@@ -193,7 +195,7 @@ it('tells a cable that was pulled from a GPS that sees no sky', async () => {
     feedAdvice(asNmeaFeedStatus(boat.feeds.status), source);
   boat.feedOf(USB).say({ kind: 'closed', reason: 'unplugged', retryInMs: 2000 });
   expect((await boat.pass(5, {})).rows).toEqual([
-    'POSITION SOURCE STOPPED — NO OTHER INSTRUMENT IS SENDING A POSITION',
+    AUTOMATIC_SWITCH_WORDS.lostRow,
     'NO POSITION · LOOKING FOR INSTRUMENTS',
   ]);
   expect(advice({ kind: 'serial', path: USB, baud: 4800 })).toMatch(/plugged in at both ends\.$/);
@@ -212,7 +214,7 @@ it('speaks of a network GPS that the user has chosen as of that one alone', asyn
   expect((await boat.pass(10, { '10.0.0.5': GPS })).rows).toEqual([]);
   boat.feedOf('10.0.0.5').say({ kind: 'closed', reason: 'idle', retryInMs: 1000 });
   expect((await boat.pass(5, {})).rows).toEqual([
-    'POSITION SOURCE STOPPED — THE FEED YOU CHOSE IS NOT SENDING',
+    AUTOMATIC_SWITCH_WORDS.chosenLostRow,
     'NO POSITION · WAITING FOR THE FEED',
   ]);
   expect(boat.body()).toContain('It is the only feed DUDAriva will use');
@@ -251,7 +253,7 @@ it('says that fixes are not believed, and not that none arrive', async () => {
   const scattered: Says = (position, second) => position(second * 10_000);
   const { rows } = await boat.pass(30, { '10.0.0.5': scattered });
   expect(rows.filter((row) => !row.startsWith('POSITION HELD'))).toEqual([]);
-  expect((await boat.pass(10, {})).rows.at(-1)).toBe('POSITION NOT UPDATING');
+  expect((await boat.pass(10, {})).rows.at(-1)).toBe(POSITION_NOT_UPDATING);
 });
 
 const fields = (line: string) => line.split('*')[0]!.split(',');
@@ -324,7 +326,7 @@ it('changes to the GPS that tells her course, of two that are plugged in', async
   expect(boat.motion()).toEqual({ knots: null, course: null });
   await boat.plugIn('/dev/ttyUSB1');
   const { rows, withoutBoat } = await boat.pass(20, { [USB]: still, '/dev/ttyUSB1': GPS });
-  expect([rows, withoutBoat]).toEqual([['POSITION SOURCE CHANGED'], 0]);
+  expect([rows, withoutBoat]).toEqual([[AUTOMATIC_SWITCH_WORDS.switchedRow], 0]);
   expect(boat.motion()).toEqual({ knots: 6, course: 0 });
 });
 
