@@ -65,7 +65,7 @@ it.each([
   ['of better quality', source('b'), source('a', { tier: 'degraded', accuracyM: 1 })],
   [
     'telling speed and course',
-    source('b', { speedMps: 3, courseDegreesTrue: 90 }),
+    source('b', { speedMps: 3, courseDegreesTrue: 90, tier: 'degraded' }),
     source('a', { accuracyM: 1, speedMps: 3 }),
   ],
   ['stating its accuracy', source('b', { accuracyM: 20 }), source('a')],

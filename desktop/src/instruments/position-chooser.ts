@@ -125,13 +125,13 @@ export const compareCandidates = (a: PositionCandidate, b: PositionCandidate): n
 const TIER_RANK: Readonly<Record<QualityTier, number>> = { ordinary: 0, degraded: 1, unusable: 2 };
 
 /**
- * What is plugged in comes before what is on the network; only then does quality count. Of equals, the
- * one that tells speed and course comes first: without them nothing warns of a collision.
+ * What is plugged in comes before what is on the network. Then comes what tells speed and course, as
+ * without them nothing warns of a collision; only then does quality count.
  */
 const compareStrength = (a: PositionCandidate, b: PositionCandidate): number =>
   Number(a.tier === 'network') - Number(b.tier === 'network') ||
-  rankOf(a) - rankOf(b) ||
-  Number(isDot(a)) - Number(isDot(b));
+  Number(isDot(a)) - Number(isDot(b)) ||
+  rankOf(a) - rankOf(b);
 
 const isDot = ({ fix }: PositionCandidate): boolean => !fix.lastFix || !tellsMotion(fix.lastFix);
 

@@ -238,6 +238,20 @@ it('makes the first fix after a pause of what is said now', () => {
   expect(reader.accept(rmc({ motion: ',' }))).toMatchObject({ sample: nothing });
 });
 
+it('keeps a GPS that sends no RMC beside a unit whose RMC and GGA say that it has no aerial', () => {
+  let now = NOW;
+  const reader = new NmeaFixAssembler({ now: () => now });
+  const silent = ['$GNRMC,080000,V,,,,,,,010627,,,N', '$GNGGA,080000,,,,,0,00,,,,,,,'];
+  hear(reader, silent);
+  for (let second = 1; second < 9; second += 1) {
+    now += 1000;
+    // A second GPS without a VTG takes nothing away.
+    const heard = hear(reader, [VTG, gga(), ...silent, gga()]);
+    expect(heard).toEqual(['.', 'GGA', '.', '.', 'GGA']);
+    expect(reader.lastCycle).toMatchObject({ speed: 'VTG', course: 'VTG' });
+  }
+});
+
 it('takes what a receiver doesn’t say itself from the others on its line', () => {
   const reader = assembler();
   const plotter = rmc({ motion: ',' }).replace('GP', 'II');

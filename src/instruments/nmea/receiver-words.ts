@@ -3,7 +3,7 @@ import { haversineMetres, type Position } from '../../lib/geodesy.ts';
 import { NmeaQualityScale, statedSatellites } from '../position-fix/quality-scale.ts';
 import { saidLately } from '../position-fix/said-lately.ts';
 import { RECEIVER_TUNING } from '../position-fix/speaking-receiver.ts';
-import { ggaRefusal, isRefused } from './fix-refusals.ts';
+import { ggaRefusal, isRefused, reportedRefusal, rmcRefusals } from './fix-refusals.ts';
 import type { GgaReading, GstReading, RmcReading, VtgReading } from './sentences.ts';
 
 /** So many fixes may rest on one GGA after the one that it came for. */
@@ -36,13 +36,17 @@ export class ReceiverWords {
 
   /** False for one that is passed over. */
   hearRmc(heard: HeardReading<RmcReading>): boolean {
-    return this.#rmc.hear(heard, !isRefused(heard.fields) && !this.#isOfOtherDevice(heard));
+    const isFix = !isRefused(heard.fields) && !this.#isOfOtherDevice(heard);
+    return this.#rmc.hear(heard, isFix, isVoid(heard) && this.#gga.hasFix(heard.at));
   }
 
   /** False for one that is passed over. */
   hearGga(heard: HeardReading<GgaReading>): boolean {
     const isKept = this.#gga.hear(heard, canBeShown(heard));
     if (isKept) this.#fixesSinceGga = 0;
+    // A receiver with a fix has not sent an RMC without one: that was another device's.
+    if (this.#gga.hasFix(heard.at) && this.#rmc.latest && isVoid(this.#rmc.latest))
+      this.#rmc.latest = null;
     return isKept;
   }
 
@@ -51,7 +55,7 @@ export class ReceiverWords {
   }
 
   hearVtg(heard: HeardReading<VtgReading>): void {
-    this.#vtg = heard;
+    if (heard.fields.sogKnots !== null) this.#vtg = heard;
   }
 
   /** While it sends RMC, its fixes end with that, and never with a GGA. */
@@ -79,11 +83,10 @@ export class ReceiverWords {
     };
   }
 
-  /** A fix has been made: what came beside it counts for no other. */
+  /** A fix has been made: the accuracy that was stated beside it is that of no other. */
   endFix(): void {
     this.#fixesSinceGga += 1;
     this.#gst = null;
-    this.#vtg = null;
   }
 
   /** Whether an RMC lies where another device under this talker does, whose GGA tells of no fix. */
@@ -110,18 +113,25 @@ class FixWord<Reading> {
   #fixedAt = Number.NEGATIVE_INFINITY;
   #hasFixSinceRefusal = false;
 
-  /** False for a word that is passed over. */
-  hear(heard: HeardReading<Reading>, isFix: boolean): boolean {
+  hasFix(now: number): boolean {
+    return elapsedMs(this.#fixedAt, now) < REFUSED_TWICE_MS;
+  }
+
+  /** False for a word that is passed over, as one is that another sentence denies. */
+  hear(heard: HeardReading<Reading>, isFix: boolean, isDenied = false): boolean {
     const isAnswered = this.#hasFixSinceRefusal;
     this.#hasFixSinceRefusal = isFix;
     if (isFix) this.#fixedAt = heard.at;
     else this.refused = heard;
-    const isRecent = elapsedMs(this.#fixedAt, heard.at) < REFUSED_TWICE_MS;
-    if (!isFix && (isAnswered || isRecent)) return false;
+    if (!isFix && (isAnswered || isDenied || this.hasFix(heard.at))) return false;
     this.latest = heard;
     return true;
   }
 }
+
+/** Says that there is no position at all, as a unit without an aerial does. */
+const isVoid = ({ fields }: HeardReading<RmcReading>): boolean =>
+  reportedRefusal(rmcRefusals(fields).map((refusal) => ({ refusal })))?.refusal.said === null;
 
 export const evidenceOf = ({ fields }: HeardReading<GgaReading>) =>
   statedSatellites(fields.hdop, fields.satellites);

@@ -149,7 +149,7 @@ it('puts no fix together from two instruments, nor from before a lost connection
   expect(said()).toEqual(['acquiring', 'acquiring', 'fixed', 'fixed']);
   hear(GGA);
   tell(chosen('tcp'));
-  hear(half);
+  hear(half, RMC.replace(',A,', ',V,'));
   // The last fix stands until the new instrument has one.
   expect(said()).toEqual([]);
   hear(GGA);

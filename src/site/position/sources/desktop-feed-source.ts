@@ -9,6 +9,7 @@ import type {
   PositionSource,
   PositionState,
 } from '../../../instruments/position-fix/position-state.ts';
+import { RECEIVER_TUNING } from '../../../instruments/position-fix/speaking-receiver.ts';
 import { elapsedMs } from '../../../lib/elapsed.ts';
 import { membersOf } from '../../../lib/unknown-values.ts';
 import type { SourceWatch } from './source-in-force.ts';
@@ -30,6 +31,8 @@ interface Run extends FeedStanding {
   /** Hears one instrument only: sentences of two never make one fix. */
   assembler: NmeaFixAssembler;
   assemblerId: string;
+  /** When another instrument took over. */
+  changedAt: number;
   n2kReader: OwnShipReader | null;
   isLoading: boolean;
   unsubscribe(): void;
@@ -55,6 +58,7 @@ export class DesktopFeedSource implements PositionSource {
       isTroubled: false,
       assembler: new NmeaFixAssembler({ now: this.#now }),
       assemblerId: this.#deps.inForce.get().id,
+      changedAt: Number.NEGATIVE_INFINITY,
       n2kReader: null,
       isLoading: false,
       unsubscribe: () => {},
@@ -92,6 +96,7 @@ export class DesktopFeedSource implements PositionSource {
     if (id === run.assemblerId) return;
     run.assembler = new NmeaFixAssembler({ now: this.#now });
     run.assemblerId = id;
+    run.changedAt = this.#now();
     run.n2kReader?.reset();
   }
 
@@ -114,6 +119,9 @@ export class DesktopFeedSource implements PositionSource {
 
   #onOutcome(run: Run, outcome: CycleOutcome): void {
     if (outcome.kind === 'pending') return;
+    // A unit without an aerial beside the instrument that took over may speak before that.
+    const isEarly = elapsedMs(run.changedAt, this.#now()) <= RECEIVER_TUNING.givesWayAfterMs;
+    if (outcome.kind === 'noFix' && run.hasFix && isEarly) return;
     run.hasFix = outcome.kind === 'fix';
     if (outcome.kind === 'fix') this.#report(run, { kind: 'fixed', sample: outcome.sample });
     else this.#report(run, { kind: 'unavailable', said: outcome.said ?? 'none' });
