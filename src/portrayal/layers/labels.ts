@@ -150,6 +150,8 @@ export function labelStyleFor(
   return style?.({ ...options, table, units }) ?? null;
 }
 
+/** The application puts a sign of 28 pixels over charted marinas; in ems. */
+const HARBOUR_SIGN_REACH = 1.8;
 /** From afar lights stand too close together for all that there is to say of each. */
 const WHOLE_LIGHTS_FROM = 12;
 const AID_LABEL_SIZE = zoomRamp([10, 8], [14, 10], [18, 13]);
@@ -304,7 +306,7 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
     colours: roleColours('AIRPORT', table),
     haloWidth: 1.5,
     minzoom: 12,
-    layout: besideSymbol(1.2),
+    layout: besideSymbol(HARBOUR_SIGN_REACH),
   }),
   BRIDGE: ({ table }) => ({
     text: featureNameExpression(),

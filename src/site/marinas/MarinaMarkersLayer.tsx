@@ -1,5 +1,5 @@
 import type { Map as RendererMap } from 'maplibre-gl';
-import { useCallback, useLayoutEffect, useState } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { haversineMetres, positionOf } from '../../lib/geodesy.ts';
 import { Marker } from '../../lib/map/renderer.ts';
@@ -9,6 +9,7 @@ import { useChartScreen } from '../chart-frame/chart-screen.ts';
 import { useMapMoves } from '../map/overlays/use-map-moves.ts';
 import { useViewMode } from '../own-ship/view-mode.ts';
 import { Icon } from '../ui/icons/Icon.tsx';
+import { clearanceTest } from './covered-clearance.ts';
 import styles from './MarinaMarkersLayer.module.css';
 import { MARINA_WORDS } from './marina-words.ts';
 import { useMarinas } from './marinas-context.tsx';
@@ -44,12 +45,38 @@ export function MarinaMarkersLayer({ onPress }: { onPress(at: ScreenPoint): void
     [pois, isHorizon, elements],
   );
   useMapMoves(map, hideUnseen);
+  useRoomForClearances(map, pois, elements);
   return (
     map &&
     pois.map((poi) => (
       <MarinaMarker key={poi.id} map={map} poi={poi} elements={elements} onPress={onPress} />
     ))
   );
+}
+
+/** Takes signs off the chart while they lie over a clearance. */
+function useRoomForClearances(
+  map: RendererMap | null,
+  pois: readonly ChartedPoi[],
+  elements: ReadonlyMap<string, HTMLElement>,
+): void {
+  useEffect(() => {
+    if (!map) return;
+    const look = () => {
+      const coversClearance = clearanceTest(map);
+      for (const { id, lat, lon } of pois) {
+        const element = elements.get(id);
+        if (!element || element.hidden) continue;
+        element.toggleAttribute('data-gives-way', coversClearance(map.project([lon, lat])));
+      }
+    };
+    look();
+    // The chart has found places for its words by then.
+    map.on('idle', look);
+    return () => {
+      map.off('idle', look);
+    };
+  }, [map, pois, elements]);
 }
 
 const isInView = ({ width, height }: ScreenView, at: ScreenPoint | null): boolean =>
