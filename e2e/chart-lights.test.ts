@@ -40,12 +40,20 @@ it('tells of a light what it shows and when, and draws its sectors as far as the
   await page.keyboard.press('Escape');
   await popup.waitFor({ state: 'detached' });
 
-  // All sectors count, whichever of them the chart has room to name.
   await page.evaluate(async () => {
     const map = window.canvas.map!;
-    map.jumpTo({ center: [-71.06605, 42.3654] });
+    map.jumpTo({ center: [-71.06605, 42.3654], zoom: 15 });
     await map.once('idle');
   });
+  // Charts of three scales hold this light.
+  const sectors = () =>
+    page.evaluate(() =>
+      window.canvas
+        .map!.querySourceFeatures('zavo-sector-arcs')
+        .flatMap(({ properties }) => properties.sectorIndex ?? []),
+    );
+  await expect.poll(async () => new Set(await sectors()).size).toBe(3);
+  // All sectors count, whichever of them the chart has room to name.
   await page.mouse.click(VIEWPORT.width / 2, VIEWPORT.height / 2);
   await popup.getByText('City Wharf Directional Light').waitFor();
   for (const sector of ['252°–274°', '274°–277°', '277°–299°']) {

@@ -1,9 +1,9 @@
 import type { Position } from 'geojson';
-import { purposeMinZoom } from '../../src/portrayal/style/navigational-purposes.ts';
 import type { ChartFeature, Shape } from '../feature-files.ts';
 import { purposeOf } from '../purposes.ts';
 import { firstZoomInScale, scaleLimitFor } from '../zoom-spans.ts';
 import { type Extent, extentOf, squareAround } from './coverage.ts';
+import { takeoverZoom } from './held-aids.ts';
 import { covers, partGeometry } from './part-geometry.ts';
 import { middleOf } from './place-of-name.ts';
 
@@ -28,7 +28,7 @@ export function closeScaleGaps(features: readonly ChartFeature[]): ChartFeature[
     const purpose = purposeOf(feature);
     const coarser = givingWay.get(`${feature.class} ${purpose}`);
     if (!purpose || !coarser) return feature;
-    const takeover = purposeMinZoom(purpose);
+    const takeover = takeoverZoom(feature, purpose);
     if (firstZoomInScale(feature) <= takeover) return feature;
     const middle = middleOf(feature);
     const around = squareAround(middle, APART);

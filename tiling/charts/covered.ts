@@ -1,3 +1,4 @@
+import { AID_CLASSES } from '../../src/portrayal/style/class-sets.ts';
 import {
   type NavigationalPurpose,
   purposeMinZoom,
@@ -5,6 +6,7 @@ import {
 import { type ChartFeature, DEEPEST } from '../feature-files.ts';
 import { purposeOf } from '../purposes.ts';
 import type { Coverage } from './coverage.ts';
+import { findHolders, isAid, type OtherHolders, takeoverZoom } from './held-aids.ts';
 import { covers, partGeometry } from './part-geometry.ts';
 
 /** They describe the chart, not the sea. */
@@ -25,15 +27,33 @@ export function markCovered(
   /** Coarse charts first. */
   coverage: readonly Coverage[],
 ): ChartFeature[] {
+  const holdersOf = findHolders(features);
   return features.flatMap((feature) => {
     const purpose = purposeOf(feature);
     if (purpose === null || META_CLASS.test(feature.class)) return [feature];
+    if (isAid(feature)) return [markAid(feature, purpose, holdersOf(feature))];
     const finer = coverage.filter((chart) => chart.purpose > purpose);
     const marked = markGivingWay(feature, finer);
     if (purpose < DETAILED_FROM) return marked;
     const coarser = coverage.filter((chart) => chart.purpose < purpose);
     return marked.flatMap((part) => markLone(part, coarser));
   });
+}
+
+/**
+ * An aid gives way to a finer chart that holds it, too, but for its mark: from some zoom on its name, its
+ * answer, its sectors and its lamp are those of that chart. One that only the coarser holds keeps them.
+ */
+function markAid(
+  aid: ChartFeature,
+  purpose: NavigationalPurpose,
+  { isOnCoarser, finer }: OtherHolders,
+): ChartFeature {
+  const marked = finer ? withMarks(aid, { _dominated_by_min: Number(finer) }) : aid;
+  if (!AID_CLASSES.has(aid.class)) return marked;
+  const told = withMarks(marked, { _told_until: finer ? takeoverZoom(aid, finer) : DEEPEST });
+  // Other lights shine from afar, whatever their chart.
+  return isOnCoarser ? inZooms(told, takeoverZoom(aid, purpose)) : told;
 }
 
 /** What is covered only partly stays whole until then, or the cut would show as a line. */

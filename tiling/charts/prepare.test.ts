@@ -96,6 +96,46 @@ it('shows in place of a coarser chart what that one showed, whatever scale the f
   expect(drawnFrom[1]).toBeLessThanOrEqual(11);
 });
 
+it('lets an aid give way to a finer chart only where that one holds it, too', () => {
+  const BERTHS = 'ZV6WX22M';
+  const aid = (cell: string, name: string, lon: number, properties = {}) =>
+    charted(cell, name, { type: 'Point', coordinates: [lon, 41.1] }, properties);
+  const told = prepareCharts([
+    ...coverage,
+    // At the same place, under another name by now; its light, too.
+    aid(COAST, 'BOYLAT', -71.1, { OBJNAM: 'Buoy 1' }),
+    aid(COAST, 'LIGHTS', -71.1),
+    aid(HARBOUR, 'BOYLAT', -71.1001, { OBJNAM: 'Buoy 1A' }),
+    // Laid elsewhere.
+    aid(COAST, 'BOYLAT', -71.12, { OBJNAM: 'Buoy 2' }),
+    aid(COAST, 'TOPMAR', -71.12),
+    aid(HARBOUR, 'BOYLAT', -71.122, { OBJNAM: 'Buoy 2' }),
+    // Only the coast chart has it: the next one is another.
+    aid(COAST, 'BOYLAT', -71.14, { OBJNAM: 'Buoy 3' }),
+    aid(COAST, 'TOPMAR', -71.14),
+    aid(HARBOUR, 'BOYLAT', -71.142, { OBJNAM: 'Buoy 5' }),
+    aid(HARBOUR, 'BCNLAT', -71.16, { OBJNAM: 'Quay' }),
+    aid(BERTHS, 'BCNLAT', -71.16, { OBJNAM: 'Quay' }),
+  ])
+    .filter(({ class: name }) => /^(B|LIGHTS|TOP)/.test(name))
+    .map(({ class: name, properties: { _cell_id, OBJNAM, _dominated_by_min, _told_until } }) =>
+      [_cell_id, OBJNAM ?? name, _dominated_by_min, _told_until].join(' '),
+    );
+  expect(told).toEqual([
+    `${COAST} Buoy 1 5 11`,
+    `${COAST} LIGHTS 5 11`,
+    `${HARBOUR} Buoy 1A  24`,
+    `${COAST} Buoy 2 5 11`,
+    `${COAST} TOPMAR 5 `,
+    `${HARBOUR} Buoy 2  24`,
+    `${COAST} Buoy 3  24`,
+    `${COAST} TOPMAR  `,
+    `${HARBOUR} Buoy 5  24`,
+    `${HARBOUR} Quay 6 11`,
+    `${BERTHS} Quay  24`,
+  ]);
+});
+
 it('marks detailed ground that no overview shows from afar', () => {
   const depths = charted(HARBOUR, 'DEPARE', box(-72.5, 41, -71.9, 41.2));
   expect(partsOf([depths], 'DEPARE')).toEqual([

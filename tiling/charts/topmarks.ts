@@ -23,5 +23,5 @@ export function placeTopmarks(features: readonly ChartFeature[]): ChartFeature[]
   });
 }
 
-const placeOf = ({ geometry, properties }: ChartFeature): string =>
+export const placeOf = ({ geometry, properties }: ChartFeature): string =>
   `${properties._cell_id} ${geometry.coordinates.join()}`;

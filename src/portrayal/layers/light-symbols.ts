@@ -22,6 +22,7 @@ import {
 import { type Branch, caseExpression } from '../language/branches.ts';
 import { type FeatureLayer, featureLayer } from '../language/feature-layer.ts';
 import { GEOMETRY_FILTERS } from '../language/geometry-filters.ts';
+import { IS_STILL_TOLD } from './giving-way.ts';
 
 /** The layers of sector arcs and legs. */
 export const SECTOR_LIGHT_LAYER_IDS = [
@@ -100,7 +101,7 @@ export function buildSectorLightLayers(sourceId: string, _table?: ColourTableNam
       source: sourceId,
       'source-layer': 'LIGHTS',
       minzoom: SECTOR_MIN_ZOOM,
-      filter: ['all', GEOMETRY_FILTERS.symbol, sectoredLightTest(), ...conditions],
+      filter: ['all', GEOMETRY_FILTERS.symbol, IS_STILL_TOLD, sectoredLightTest(), ...conditions],
       layout: {
         'icon-allow-overlap': true,
         'icon-ignore-placement': true,
@@ -239,6 +240,7 @@ export function buildLampLayers(sourceId: string, table: ColourTableName = 'DAY'
       filter: [
         'all',
         GEOMETRY_FILTERS.circle,
+        IS_STILL_TOLD,
         ['!', ['has', 'SECTR1']],
         ['!', ['has', 'SIGSEQ']],
         ['!', extinguishedCondition()],

@@ -19,9 +19,8 @@ export const COARSE_CAPPED_AREA_CLASSES: ReadonlySet<string> = new Set([
   'ADMARE',
 ]);
 
-/** Land and aids never give way: the finer cell draws the same ones in the same place. */
-export const DOMINANCE_EXEMPT_CLASSES: ReadonlySet<string> = new Set([
-  'LNDARE',
+/** What guides a boat: buoys, beacons, lights and signals. */
+export const AID_CLASSES: ReadonlySet<string> = new Set([
   'BOYLAT',
   'BOYCAR',
   'BOYSPP',
@@ -40,3 +39,6 @@ export const DOMINANCE_EXEMPT_CLASSES: ReadonlySet<string> = new Set([
   'RTPBCN',
   'RDOSTA',
 ]);
+
+/** Land and aids never give way: the finer cell draws the same ones in the same place. */
+export const DOMINANCE_EXEMPT_CLASSES: ReadonlySet<string> = new Set(['LNDARE', ...AID_CLASSES]);

@@ -29,6 +29,7 @@ interface Sight {
   zoom: number;
   cell: string;
   coveredBy?: number;
+  toldUntil?: number;
   dominated?: boolean;
   geometry?: 1 | 2 | 3;
   terminal?: boolean;
@@ -39,6 +40,7 @@ function drawnBy(layers: readonly FeatureLayer[], sight: Sight): string[] {
   const properties = {
     _cell_id: sight.cell,
     ...(sight.coveredBy && { _dominated_by_min: sight.coveredBy }),
+    ...(sight.toldUntil && { _told_until: sight.toldUntil }),
     ...(sight.dominated && { _dominated: true }),
     ...(sight.terminal && { _terminal_fill: true }),
   };
@@ -119,13 +121,28 @@ describe('cells of several scales at one place', () => {
     expect(drawnBy(legacy, sight)).toHaveLength(drawn ? 1 : 0);
   });
 
-  it('writes an aid once that several cells draw', () => {
+  it.each([
+    {
+      tiles: 'that only tell what is covered',
+      buoys: [{ cell: 'US3X', coveredBy: 5 }, { cell: 'US5X', coveredBy: 6 }, { cell: 'US6X' }],
+      writtenBy: [['US3X'], ['US5X'], ['US6X']],
+    },
+    {
+      tiles: 'that tell which charts hold it',
+      buoys: [
+        { cell: 'US3X', coveredBy: 5, toldUntil: 11 },
+        { cell: 'US5X', coveredBy: 6, toldUntil: 11 },
+        { cell: 'US6X', toldUntil: 24 },
+      ],
+      writtenBy: [['US3X'], ['US6X'], ['US6X']],
+    },
+  ])('writes an aid once that several cells draw, by tiles $tiles', ({ buoys, writtenBy }) => {
     const labels = continuousFan().labelsOf(chartLayer('s52-BOYLAT-label', 'symbol', 10));
     const cellsAt = (zoom: number) =>
-      [{ cell: 'US3X', coveredBy: 5 }, { cell: 'US5X', coveredBy: 6 }, { cell: 'US6X' }].flatMap(
-        (buoy) => drawnBy(labels, { ...buoy, zoom, geometry: POINT }).map(() => buoy.cell),
+      buoys.flatMap((buoy) =>
+        drawnBy(labels, { ...buoy, zoom, geometry: POINT }).map(() => buoy.cell),
       );
-    expect([10, 12, 13].map(cellsAt)).toEqual([['US3X'], ['US5X'], ['US6X']]);
+    expect([10, 12, 13].map(cellsAt)).toEqual(writtenBy);
   });
 
   it('draws the ends of the chart at every zoom', () => {

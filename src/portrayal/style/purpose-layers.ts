@@ -8,6 +8,7 @@ import {
   objectClassOf,
   type StyleLayerMetadata,
 } from '../language/feature-layer.ts';
+import { IS_STILL_TOLD, SAYS_HOW_LONG_TOLD } from '../layers/giving-way.ts';
 import {
   BAND_FILL_CLASSES,
   COARSE_CAPPED_AREA_CLASSES,
@@ -140,15 +141,20 @@ export function legacyPurposeBandLayers(
  * that two cells hold is written once.
  */
 export function collapsedLabelLayer(label: FeatureLayer): FeatureLayer {
+  const isAid = isDominanceExempt(label);
   const terms = NAVIGATIONAL_PURPOSES.map((purpose) => {
-    const opensAt = isDominanceExempt(label) ? purposeMinZoom(purpose) : PURPOSE_MINZOOM[purpose];
+    const opensAt = isAid ? purposeMinZoom(purpose) : PURPOSE_MINZOOM[purpose];
     const minZoom = Math.max(label.minzoom ?? 0, opensAt);
-    const parts = [cellPurposeFilter(purpose)];
-    if (opensAt > 0) parts.push(['>=', ['zoom'], opensAt]);
-    return allOf([...parts, dominanceFilter(purpose, minZoom)]);
+    const isShown = allOf([...fromZoom(opensAt), dominanceFilter(purpose, minZoom)]);
+    if (!isAid) return allOf([cellPurposeFilter(purpose), isShown]);
+    const isTold = allOf([...fromZoom(PURPOSE_MINZOOM[purpose]), IS_STILL_TOLD]);
+    return allOf([cellPurposeFilter(purpose), ['case', SAYS_HOW_LONG_TOLD, isTold, isShown]]);
   });
   return withAnyOf(label, terms);
 }
+
+const fromZoom = (zoom: number): ExpressionSpecification[] =>
+  zoom > 0 ? [['>=', ['zoom'], zoom]] : [];
 
 /** Shows one purpose of a chart band. Only the finer purposes that the band shows take over. */
 export function chartModeFilter(

@@ -52,4 +52,8 @@ it('leaves out what finer charts have taken the place of', () => {
   const layers = { BOYLAT: [buoy('a', -76, { _dominated_by_min: 5 }), buoy('b', -76)] };
   expect(read(layers, 10).features).toHaveLength(2);
   expect(read(layers, 12).features).toHaveLength(1);
+  const lone = {
+    BOYLAT: [buoy('a', -76, { _told_until: 24 }), buoy('b', -76, { _told_until: 11 })],
+  };
+  expect([10, 12].map((zoom) => read(lone, zoom).features.length)).toEqual([2, 1]);
 });

@@ -4,10 +4,7 @@ import { haversineMetres, type Position } from '../../lib/geodesy.ts';
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
 import type { FeatureAttributes } from '../../portrayal/aids/feature-readers.ts';
 import { classOfLayer } from '../../portrayal/aids/inspected-layers.ts';
-import {
-  NAVIGATIONAL_PURPOSES,
-  purposeMinZoom,
-} from '../../portrayal/style/navigational-purposes.ts';
+import { hasGivenWay } from '../../portrayal/layers/giving-way.ts';
 import { boatTileSettled } from '../position/place/read-place.ts';
 import { groundShape } from './ground-shape.ts';
 import { type InspectFeature, lnamOf } from './inspect-feature.ts';
@@ -53,13 +50,6 @@ function sourceLayersOf(map: RendererMap, region: string): Set<string> {
     return layer?.source === region && layer.sourceLayer ? [layer.sourceLayer] : [];
   });
   return new Set([...drawn, ...UNDRAWN_LAYERS]);
-}
-
-/** Whether finer charts that cover a feature have taken its place on the screen. */
-export function hasGivenWay(properties: FeatureAttributes, zoom: number): boolean {
-  const finer = properties._dominated === true ? '6' : String(properties._dominated_by_min);
-  const purpose = NAVIGATIONAL_PURPOSES.find((known) => known === finer);
-  return purpose !== undefined && zoom >= purposeMinZoom(purpose);
 }
 
 function readFeature(

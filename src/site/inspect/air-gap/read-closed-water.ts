@@ -3,11 +3,11 @@ import { PbfReader } from 'pbf';
 import type { Position } from '../../../lib/geodesy.ts';
 import type { TilePlace } from '../../../lib/map/tile-place.ts';
 import { pointInTile } from '../../../lib/map/tile-share.ts';
+import { hasGivenWay } from '../../../portrayal/layers/giving-way.ts';
 import {
   NAVIGATIONAL_PURPOSES,
   purposeOfCell,
 } from '../../../portrayal/style/navigational-purposes.ts';
-import { hasGivenWay } from '../chart-reading.ts';
 import { GROUND, isClosedOff, type WaterGrid } from './closed-water.ts';
 
 /** In the order in which they lie on one another; inland charts write their classes in small letters. */

@@ -7,6 +7,7 @@ import {
 } from '../../../portrayal/aids/lamp-animation.ts';
 import type { LonLat } from '../../../portrayal/aids/light-sectors.ts';
 import type { ColourTableName } from '../../../portrayal/catalogue/colour-tables.ts';
+import { isStillTold } from '../../../portrayal/layers/giving-way.ts';
 import { LAMP_LAYER_IDS, SECTOR_LIGHT_LAYER_IDS } from '../../../portrayal/layers/light-symbols.ts';
 import { isPageHidden } from '../../device/page-hidden.ts';
 import {
@@ -140,9 +141,10 @@ export class LightOverlays {
 
   #chartedLights(): ChartedLight[] {
     if (!this.#map.getSource(this.#region)) return [];
+    const zoom = this.#map.getZoom();
     const features = this.#map.querySourceFeatures(this.#region, { sourceLayer: 'LIGHTS' });
     return features.flatMap(({ geometry, properties }) => {
-      if (geometry.type !== 'Point') return [];
+      if (geometry.type !== 'Point' || !isStillTold(properties, zoom)) return [];
       const [longitude, latitude] = geometry.coordinates;
       if (longitude === undefined || latitude === undefined) return [];
       return [{ position: [longitude, latitude] as const, attributes: properties }];

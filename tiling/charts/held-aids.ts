@@ -1,0 +1,80 @@
+import type { Position } from 'geojson';
+import { AID_CLASSES } from '../../src/portrayal/style/class-sets.ts';
+import {
+  type NavigationalPurpose,
+  PURPOSE_MINZOOM,
+  purposeMinZoom,
+} from '../../src/portrayal/style/navigational-purposes.ts';
+import type { ChartFeature } from '../feature-files.ts';
+import { purposeOf } from '../purposes.ts';
+import { placeOf } from './topmarks.ts';
+
+/** They stand on aids and belong to them. */
+const PARTS = new Set(['TOPMAR', 'DAYMAR', 'RETRFL', 'RADRFL']);
+
+export const isAid = ({ class: name, geometry }: ChartFeature): boolean =>
+  geometry.type === 'Point' && (AID_CLASSES.has(name) || PARTS.has(name));
+
+/** The zoom from which charts of a purpose take the place of coarser ones; their aids are there before. */
+export const takeoverZoom = (feature: ChartFeature, purpose: NavigationalPurpose): number =>
+  AID_CLASSES.has(feature.class) ? PURPOSE_MINZOOM[purpose] : purposeMinZoom(purpose);
+
+/** A buoy, a beacon or whatever else bears the lights and signs of its place. */
+interface Structure {
+  at: Position;
+  purpose: NavigationalPurpose;
+  name: string;
+}
+
+/** How far apart two charts may have the same thing, in degrees; farther when both give it one name. */
+const SAME_PLACE = 0.0005;
+const SAME_NAME = 0.003;
+
+const PLACES_AROUND = [-1, 0, 1].flatMap((east) => [-1, 0, 1].map((north) => [east, north]));
+
+/** Which other charts hold an aid, too. */
+export interface OtherHolders {
+  isOnCoarser: boolean;
+  /** The coarsest of the finer purposes. */
+  finer: NavigationalPurpose | null;
+}
+
+export function findHolders(
+  features: readonly ChartFeature[],
+): (aid: ChartFeature) => OtherHolders {
+  const structures = new Map<string, Structure>();
+  for (const feature of features) {
+    const purpose = purposeOf(feature);
+    if (!purpose || !isAid(feature) || feature.geometry.type !== 'Point') continue;
+    const at = feature.geometry.coordinates;
+    const { name } = structures.get(placeOf(feature)) ?? {};
+    const own = String(feature.properties.OBJNAM ?? '');
+    structures.set(placeOf(feature), { at, purpose, name: name || own });
+  }
+  const bySquare = new Map<string, Structure[]>();
+  const squareOf = ([lon = 0, lat = 0]: Position, side: number, name = '') =>
+    `${Math.floor(lon / side)} ${Math.floor(lat / side)} ${name}`;
+  for (const structure of structures.values()) {
+    const { at, name } = structure;
+    const squares = [squareOf(at, SAME_PLACE), ...(name ? [squareOf(at, SAME_NAME, name)] : [])];
+    for (const square of squares) {
+      bySquare.set(square, [...(bySquare.get(square) ?? []), structure]);
+    }
+  }
+  const around = ([lon = 0, lat = 0]: Position, side: number, name?: string) =>
+    PLACES_AROUND.flatMap(
+      ([east = 0, north = 0]) =>
+        bySquare.get(squareOf([lon + east * side, lat + north * side], side, name)) ?? [],
+    );
+  return (aid) => {
+    const structure = structures.get(placeOf(aid));
+    if (!structure) return { isOnCoarser: false, finer: null };
+    const { at, name, purpose } = structure;
+    const same = [...around(at, SAME_PLACE), ...(name ? around(at, SAME_NAME, name) : [])];
+    const purposes = same.map((other) => other.purpose).sort();
+    return {
+      isOnCoarser: purposes.some((other) => other < purpose),
+      finer: purposes.find((other) => other > purpose) ?? null,
+    };
+  };
+}
