@@ -24,7 +24,7 @@ export interface DropCardProps {
   /** The route that is open for building. */
   route: { name: string; append(markId: string): Promise<ChangeAnswer> } | null;
   /** Both have to stay the same. */
-  changes: Pick<WaypointChanges, 'rename' | 'remove' | 'routesWith'>;
+  changes: Pick<WaypointChanges, 'edit' | 'remove' | 'routesWith'>;
   onDismiss(): void;
 }
 
@@ -129,14 +129,14 @@ export function DropCard({ mark, route, changes, onDismiss }: DropCardProps) {
 }
 
 /** What was typed is the mark's name, however its card goes: the next mark may already be there. */
-function useTypedName({ id, name }: DroppedMark, changes: Pick<WaypointChanges, 'rename'>) {
+function useTypedName({ id, name }: DroppedMark, changes: Pick<WaypointChanges, 'edit'>) {
   const typed = useRef('');
   const [savedName, setSavedName] = useState(name);
   const saveTyped = useCallback(async (): Promise<ChangeAnswer> => {
     const wanted = typed.current.trim();
     if (wanted === '') return { ok: true, id };
     typed.current = '';
-    const answer = await changes.rename(id, wanted);
+    const answer = await changes.edit(id, { name: wanted });
     if (answer.ok) setSavedName(wanted);
     else typed.current ||= wanted;
     return answer;

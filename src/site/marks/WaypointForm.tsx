@@ -3,6 +3,7 @@ import {
   formatCoordinateField,
   parseCoordinateField,
 } from '../../instruments/position-fix/position-formats.ts';
+import { isSameData } from '../../lib/same-data.ts';
 import type { ChartPoint } from '../chart-frame/chart-screen.ts';
 import { useHoldPanel } from '../chart-frame/panels/hold-panel.tsx';
 import type { ChangeAnswer } from '../records/change-answer.ts';
@@ -13,10 +14,10 @@ import { Field, TextArea, TextInput } from '../ui/Field.tsx';
 import { Alert } from '../ui/Message.tsx';
 import { WAYPOINT_PANEL as WORDS, waypointRejectionText } from './marks-words.ts';
 import styles from './panels.module.css';
-import type { NewWaypoint } from './waypoint-actions.ts';
-import type { WaypointRecord } from './waypoint-model.ts';
+import type { MarkContent, WaypointRecord } from './waypoint-model.ts';
 
-export type WaypointInput = Required<NewWaypoint>;
+/** All that a mark says: a new column needs its field here. */
+export type WaypointInput = Required<MarkContent>;
 
 /** The form of a new mark, or of one that is edited. */
 export function WaypointForm({
@@ -46,7 +47,7 @@ export function WaypointForm({
     nameField.current?.focus({ preventScroll: true });
     if (form.current) bringIntoSight(form.current);
   }, []);
-  const isChanged = FIELD_NAMES.some((name) => fields[name] !== first[name]);
+  const isChanged = !isSameData(fields, first);
   useHoldPanel(isChanged);
   const bind = (name: keyof typeof fields) => ({
     value: fields[name],
@@ -102,8 +103,6 @@ export function WaypointForm({
     </form>
   );
 }
-
-const FIELD_NAMES = ['name', 'lat', 'lon', 'note'] as const;
 
 const coordinatesOf = (place: ChartPoint | null) => ({
   lat: place ? formatCoordinateField(place.lat) : '',

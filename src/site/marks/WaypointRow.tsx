@@ -5,6 +5,7 @@ import { formatDistanceNm } from '../../lib/units.ts';
 import type { ChartPoint } from '../chart-frame/chart-screen.ts';
 import type { StopKind } from '../navigation/leg.ts';
 import { StopNavigatingConfirm, useStopConfirm } from '../navigation/StopNavigatingConfirm.tsx';
+import type { ChangeAnswer } from '../records/change-answer.ts';
 import { changedFields } from '../records/edited-meanwhile.ts';
 import { IconButton } from '../ui/IconButton.tsx';
 import { useShrinkToFit } from '../ui/use-shrink-to-fit.ts';
@@ -94,23 +95,21 @@ function MarkEditor({
   );
 }
 
-/** The first refusal ends it. A position is one thing: half of another one would be nowhere. */
+/** Member by member, and the first refusal ends it. A position is one thing: half of another one would be nowhere. */
 async function saveChanges(
-  { id, name, lat, lon, note }: WaypointRecord,
+  opened: WaypointRecord,
   input: WaypointInput,
-  changes: WaypointChanges,
-) {
-  const changed = changedFields({ name, lat, lon, note }, input);
-  const steps = [
-    'name' in changed && (() => changes.rename(id, input.name)),
-    ('lat' in changed || 'lon' in changed) && (() => changes.move(id, input.lat, input.lon)),
-    'note' in changed && (() => changes.renote(id, input.note)),
-  ];
-  for (const step of steps) {
-    const answer = step && (await step());
-    if (answer && !answer.ok) return answer;
+  { edit }: WaypointChanges,
+): Promise<ChangeAnswer> {
+  const { lat, lon } = input;
+  const changed = changedFields<Partial<WaypointInput>>(opened, input);
+  for (const [member, value] of Object.entries(changed)) {
+    if (member === 'lon' && 'lat' in changed) continue;
+    const isPlace = member === 'lat' || member === 'lon';
+    const answer = await edit(opened.id, isPlace ? { lat, lon } : { [member]: value });
+    if (!answer.ok) return answer;
   }
-  return { ok: true as const, id };
+  return { ok: true, id: opened.id };
 }
 
 function MarkLine({

@@ -1,3 +1,4 @@
+import * as v from 'valibot';
 import { isValidPosition } from '../../instruments/position-fix/live-bearing.ts';
 import { positionOf } from '../../lib/geodesy.ts';
 import type { NotFound } from '../records/account-records.ts';
@@ -14,6 +15,8 @@ import {
 import type { HostPlatform } from '../storage/platform.ts';
 import { mintRowId } from '../storage/uuid.ts';
 import {
+  MARK_CONTENT,
+  type MarkContent,
   type NoteTooLong,
   normaliseNote,
   visibleWaypoints,
@@ -21,18 +24,11 @@ import {
 } from './waypoint-model.ts';
 import { waypointStore } from './waypoint-store.ts';
 
-export interface NewWaypoint {
-  name: string;
-  lat: number;
-  lon: number;
-  note?: string | null;
-}
+export type NewWaypoint = Pick<MarkContent, 'name' | 'lat' | 'lon'> & Partial<MarkContent>;
 
-type EmptyName = { kind: 'empty-name' };
-type BadPosition = { kind: 'bad-position' };
-type Content = Partial<Pick<WaypointRecord, 'name' | 'lat' | 'lon' | 'note'>>;
-
-type NewResult = ActionResult<WaypointRecord, EmptyName | BadPosition | NoteTooLong>;
+type Refusal = { kind: 'empty-name' } | { kind: 'bad-position' } | NoteTooLong;
+type NewResult = ActionResult<WaypointRecord, Refusal>;
+type EditResult = ActionResult<WaypointRecord, Refusal | NotFound>;
 
 export async function createLocalWaypoint(
   platform: HostPlatform,
@@ -60,51 +56,71 @@ export async function createLocalWaypoints(
 }
 
 function newWaypoint(fields: NewWaypoint, writer: Writer): NewResult {
-  const name = normaliseName(fields.name);
-  if (name === '') return refused({ kind: 'empty-name' });
-  const { lat, lon } = fields;
-  if (!isValidPosition(positionOf({ lat, lon }))) return refused({ kind: 'bad-position' });
-  const note = normaliseNote(fields.note);
-  if (!note.ok) return note;
+  const content = asKept(fields);
+  if (!content.ok) return content;
   const synced = newRecord(mintRowId(), writer);
-  return { ok: true, record: { ...synced, name, lat, lon, note: note.record } };
+  return { ok: true, record: { ...synced, ...v.parse(MARK_CONTENT, content.record) } };
 }
 
-export async function renameLocalWaypoint(
+/** Changes what is given, in one step. A position is one thing: half of another one would be nowhere. */
+export async function editLocalWaypoint(
   platform: HostPlatform,
   userId: string,
   id: string,
-  newName: string,
+  change: Partial<MarkContent>,
   now = Date.now(),
-): Promise<ActionResult<WaypointRecord, EmptyName | NotFound>> {
-  const name = normaliseName(newName);
-  if (name === '') return refused({ kind: 'empty-name' });
-  return change(platform, userId, id, { name }, now);
+): Promise<EditResult> {
+  const content = asKept(change);
+  if (!content.ok) return content;
+  const writer = await writerOf(platform, now);
+  return waypointStore(platform).edit<NotFound>(userId, id, (mark) =>
+    // A deleted mark is edited no more.
+    mark.deletedAt === null
+      ? { ok: true, record: revise(mark, writer, content.record) }
+      : refused({ kind: 'not-found' }),
+  );
 }
+
+/** The members that are given, in the form in which they are kept. */
+function asKept(given: Partial<MarkContent>): ActionResult<Partial<MarkContent>, Refusal> {
+  const { name, lat = Number.NaN, lon = Number.NaN, note } = given;
+  const keptName = name === undefined ? {} : { name: normaliseName(name) };
+  if (keptName.name === '') return refused({ kind: 'empty-name' });
+  const isPlaced = 'lat' in given || 'lon' in given;
+  if (isPlaced && !isValidPosition(positionOf({ lat, lon }))) {
+    return refused({ kind: 'bad-position' });
+  }
+  if (note === undefined) return { ok: true, record: { ...given, ...keptName } };
+  const keptNote = normaliseNote(note);
+  if (!keptNote.ok) return keptNote;
+  return { ok: true, record: { ...given, ...keptName, note: keptNote.record } };
+}
+
+export const renameLocalWaypoint = (
+  platform: HostPlatform,
+  userId: string,
+  id: string,
+  name: string,
+  now = Date.now(),
+): Promise<EditResult> => editLocalWaypoint(platform, userId, id, { name }, now);
 
 /** A blank note clears it. */
-export async function renoteLocalWaypoint(
+export const renoteLocalWaypoint = (
   platform: HostPlatform,
   userId: string,
   id: string,
-  newNote: string | null,
+  note: string | null,
   now = Date.now(),
-): Promise<ActionResult<WaypointRecord, NoteTooLong | NotFound>> {
-  const note = normaliseNote(newNote);
-  return note.ok ? change(platform, userId, id, { note: note.record }, now) : note;
-}
+): Promise<EditResult> => editLocalWaypoint(platform, userId, id, { note }, now);
 
-export async function moveLocalWaypoint(
+export const moveLocalWaypoint = (
   platform: HostPlatform,
   userId: string,
   id: string,
   lat: number,
   lon: number,
   now = Date.now(),
-): Promise<ActionResult<WaypointRecord, BadPosition | NotFound>> {
-  if (!isValidPosition(positionOf({ lat, lon }))) return refused({ kind: 'bad-position' });
-  return change(platform, userId, id, { lat, lon }, now);
-}
+): Promise<EditResult> => editLocalWaypoint(platform, userId, id, { lat, lon }, now);
 
 export const deleteLocalWaypoint = (
   platform: HostPlatform,
@@ -142,19 +158,3 @@ export const countUnsyncedWaypoints = async (
   platform: HostPlatform,
   userId: string,
 ): Promise<number> => (await waypointStore(platform).list(userId)).filter(isUnsynced).length;
-
-/** A deleted mark is edited no more. */
-async function change(
-  platform: HostPlatform,
-  userId: string,
-  id: string,
-  content: Content,
-  now: number,
-): Promise<ActionResult<WaypointRecord, NotFound>> {
-  const writer = await writerOf(platform, now);
-  return waypointStore(platform).edit<NotFound>(userId, id, (mark) =>
-    mark.deletedAt === null
-      ? { ok: true, record: revise(mark, writer, content) }
-      : refused({ kind: 'not-found' }),
-  );
-}

@@ -5,19 +5,16 @@ import type { ShownItems } from './shown-items.ts';
 import {
   createLocalWaypoint,
   deleteLocalWaypoints,
-  moveLocalWaypoint,
+  editLocalWaypoint,
   type NewWaypoint,
-  renameLocalWaypoint,
-  renoteLocalWaypoint,
 } from './waypoint-actions.ts';
-import type { WaypointRecord } from './waypoint-model.ts';
+import type { MarkContent, WaypointRecord } from './waypoint-model.ts';
 
 /** What can be done to marks. */
 export interface WaypointChanges {
   create(fields: NewWaypoint): Promise<ChangeAnswer>;
-  rename(id: string, name: string): Promise<ChangeAnswer>;
-  move(id: string, lat: number, lon: number): Promise<ChangeAnswer>;
-  renote(id: string, note: string | null): Promise<ChangeAnswer>;
+  /** A position is given whole. */
+  edit(id: string, change: Partial<MarkContent>): Promise<ChangeAnswer>;
   /** The names of the routes that lead over one of these marks. */
   routesWith(ids: readonly string[]): Promise<readonly string[]>;
   /** All at once, or none. Routes that lead over them go on without them. */
@@ -43,9 +40,7 @@ export const waypointChanges = (
     if (answer.ok) shown.show([answer.id], 'mark');
     return answer;
   },
-  rename: (id, name) => marks.change((user) => renameLocalWaypoint(host, user, id, name)),
-  move: (id, lat, lon) => marks.change((user) => moveLocalWaypoint(host, user, id, lat, lon)),
-  renote: (id, note) => marks.change((user) => renoteLocalWaypoint(host, user, id, note)),
+  edit: (id, change) => marks.change((user) => editLocalWaypoint(host, user, id, change)),
   async remove(ids) {
     const answer = await marks.change((user) => deleteLocalWaypoints(host, user, ids));
     if (!answer.ok) return answer;

@@ -4,7 +4,12 @@ import { type ActionResult, refused } from '../records/action-result.ts';
 import { SYNCED_MEMBERS } from '../records/synced-record.ts';
 import { WAYPOINT_COLUMNS } from './waypoint-columns.ts';
 
+/** Reads what a mark says, and nothing else. */
+export const MARK_CONTENT = record(WAYPOINT_COLUMNS);
 const WAYPOINT = record({ ...SYNCED_MEMBERS, ...WAYPOINT_COLUMNS });
+
+/** What a mark says. */
+export type MarkContent = Readonly<v.InferOutput<typeof MARK_CONTENT>>;
 
 /** A place that the user has marked. */
 export type WaypointRecord = Readonly<v.InferOutput<typeof WAYPOINT>>;

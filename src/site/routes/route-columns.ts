@@ -3,8 +3,8 @@ import * as v from 'valibot';
 export const ROUTE_MAX_MARKS = 100;
 
 /**
- * What a route says, alike on the device and in the account. A new column is a line here, and one in the
- * account's table (`services/backend/schema/`).
+ * What a route says, alike on the device and in the account. A new column is a line here, `addedLater(…)`,
+ * and one in the account's table (`services/backend/schema/`).
  */
 export const ROUTE_COLUMNS = {
   name: v.string(),

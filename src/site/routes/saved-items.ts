@@ -67,7 +67,7 @@ export class SavedItems {
     this.routeChanges = routeChanges(platform, this.routes, this.shown);
     this.selection = new MarkSelectionController({
       marks: this.marks,
-      moveMark: this.markChanges.move,
+      moveMark: (id, lat, lon) => this.markChanges.edit(id, { lat, lon }),
       dropMark: this.dropMark,
     });
     this.building = new RouteBuilding({

@@ -1,5 +1,7 @@
+import * as v from 'valibot';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { startTrial } from '../../../services/backend/trial.ts';
+import { addedLater, readerOf, record } from '../../lib/schema.ts';
 import { type NetClient, webNet } from '../device/net-client.ts';
 import {
   createLocalWaypoint,
@@ -9,9 +11,11 @@ import {
   renameLocalWaypoint,
   renoteLocalWaypoint,
 } from '../marks/waypoint-actions.ts';
+import { WAYPOINT_COLUMNS } from '../marks/waypoint-columns.ts';
 import { waypointStore } from '../marks/waypoint-store.ts';
 import { WaypointSyncEngine } from '../marks/waypoint-sync-engine.ts';
-import { isUnsynced } from '../records/synced-record.ts';
+import { accountRecords } from '../records/account-records.ts';
+import { isUnsynced, revise, SYNCED_MEMBERS } from '../records/synced-record.ts';
 import {
   appendMarkToRoute,
   createLocalRoute,
@@ -27,7 +31,11 @@ import type { HostPlatform } from '../storage/platform.ts';
 import { grantConsent, ROUTE_SLICE, WAYPOINT_SLICE, withdrawConsent } from './consent-records.ts';
 import { readRecordNews } from './record-news.ts';
 import type { SyncOutcome } from './record-sync.ts';
+import { rowsWith } from './row-forms.ts';
+import { readCursor } from './sync-cursor.ts';
+import { runExchange } from './sync-run.ts';
 import type { SyncSession } from './sync-session.ts';
+import type { SyncedKind } from './synced-kind.ts';
 import { trialDevice } from './trial-device.fixture.ts';
 
 /** More by hand: SYNC_TRIAL_ACTS=10000 SYNC_TRIAL_SEED=7 */
@@ -207,6 +215,59 @@ describe('marks', () => {
     const kept = await trial.sql('select name, colour from waypoint where colour is not null');
     await trial.sql('alter table waypoint drop column colour');
     expect(kept).toEqual([{ name: 'Kelp reef', colour: 'red' }]);
+  });
+
+  it('keep a column that is new to this release, and show no conflict over it', async () => {
+    const device = new Device(await signUp('mia'));
+    const { platform, session } = device;
+    const { userId } = session;
+    await grantConsent(WAYPOINT_SLICE, platform, session);
+    const made = await createLocalWaypoints(
+      platform,
+      userId,
+      ['Reef', 'Pier'].map((name) => ({ name, lat: 1, lon: 2 })),
+    );
+    const [reef = '', pier = ''] = made.map((each) => (each.ok ? each.record.id : ''));
+    await device.sync();
+    await trial.sql('alter table waypoint add column colour text');
+    await trial.sql(`update waypoint set colour = 'red' where user_id = '${userId}'`);
+    await renameLocalWaypoint(platform, userId, reef, 'Kelp reef');
+
+    const columns = { ...WAYPOINT_COLUMNS, colour: addedLater(v.string()) };
+    const mark = readerOf(record({ ...SYNCED_MEMBERS, ...columns }));
+    const kind: SyncedKind<NonNullable<ReturnType<typeof mark>>> = {
+      table: 'waypoint',
+      pushPath: 'rpc/push_waypoints_if_unchanged',
+      store: accountRecords('waypoint', mark),
+      ...rowsWith(columns),
+      isPushable: () => true,
+    };
+    // The trial's tables are read by the columns that they had at its start.
+    const rows = `select to_jsonb(w) as row from waypoint w where user_id = '${userId}'`;
+    platform.net = {
+      async request(request) {
+        const answer = await webNet.request(request);
+        const isReading = request.url.includes('/waypoint?');
+        return isReading
+          ? { ...answer, json: (await trial.sql(rows)).map((each) => each.row) }
+          : answer;
+      },
+    };
+    const { cursorKey } = WAYPOINT_SLICE;
+    const cursor = await readCursor(platform.kv, cursorKey, userId);
+    const run = () =>
+      runExchange(kind, platform, session, { cursor, cursorKey, acts: [] }, Date.now());
+    expect(await run()).toMatchObject({ ok: true, pushed: 1, conflicts: [] });
+    expect(await kind.store(platform).get(userId, reef)).toMatchObject({ colour: 'red' });
+
+    await kind.store(platform).edit(userId, pier, (kept) => ({
+      ok: true,
+      record: revise(kept, { now: 1, deviceId: 'd' }, { colour: null }),
+    }));
+    expect(await run()).toMatchObject({ ok: true, pushed: 1 });
+    const left = await trial.sql('select name, colour from waypoint where colour is not null');
+    await trial.sql('alter table waypoint drop column colour');
+    expect(left).toEqual([{ name: 'Kelp reef', colour: 'red' }]);
   });
 
   it('edited on two devices wait for the next edit, and then both versions stay', async () => {

@@ -147,9 +147,10 @@ export class RecordExchange<Kept extends SyncedRecord> {
     const ids = [...remotes.keys()];
     const answers = await this.#store.editMany<NotFound>(userId, ids, (kept) => {
       const { record: remote, row } = remotes.get(kept.id)!;
+      const whole = withLaterMembers(kept, remote);
       // The user may have edited it since this run began.
       const isOutdated = this.#isEmptied && isUnsynced(kept) && !this.#revs.has(kept.id);
-      const local = isOutdated ? forgetSync(kept) : kept;
+      const local = isOutdated ? forgetSync(whole) : whole;
       const held = this.#cursor.held.find(({ id }) => id === local.id);
       const resolution = resolveRemote(local, remote, {
         isSame: this.#kind.sameContent(local, remote),
@@ -286,6 +287,12 @@ export class RecordExchange<Kept extends SyncedRecord> {
     });
   }
 }
+
+/** An earlier release kept the record without the members that it didn't know: they are the account's. */
+const withLaterMembers = <Kept extends SyncedRecord>(kept: Kept, remote: Kept): Kept =>
+  Object.keys(remote).every((member) => Object.hasOwn(kept, member))
+    ? kept
+    : { ...remote, ...kept };
 
 /** A record that was edited while it was being sent stays pending. */
 const confirmPushedRev = <Kept extends SyncedRecord>(record: Kept, pushed: number): Kept =>
