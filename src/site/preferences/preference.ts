@@ -14,3 +14,7 @@ export interface Preference<Value> {
   /** Where earlier versions kept it: read while nothing is stored under the key. */
   readonly earlier?: { readonly key: string; readonly translate: (text: string) => string | null };
 }
+
+export interface AccountPreference<Value> extends Preference<Value> {
+  readonly owner: 'account';
+}

@@ -14,7 +14,7 @@ import { asLatLon } from '../daylight/sun-place.ts';
 import { CARD_ON_TOP, cardPlacementForm } from './card-placement.ts';
 import { COMPLEXITY_LEVELS } from './chart-detail.ts';
 import { EINK_MODES } from './eink-mode.ts';
-import type { Preference } from './preference.ts';
+import type { AccountPreference, Preference } from './preference.ts';
 import {
   choiceOf,
   flag,
@@ -143,6 +143,13 @@ export const PREFERENCES = {
   ownPosition: device('zavo.position.ownPosition', onOffOrUnset, null, POSITION),
 };
 
+type Table = typeof PREFERENCES;
+
+/** The names of those that follow the account. */
+export type AccountPreferenceName = {
+  [Name in keyof Table]: Table[Name] extends { owner: 'account' } ? Name : never;
+}[keyof Table];
+
 /** A preference that stays on this device. */
 function device<Value>(
   key: string,
@@ -153,17 +160,17 @@ function device<Value>(
   return { key, form, fallback, owner: 'device', event };
 }
 
-/** Follows the user's account to other devices once the user wants that. */
+/** Follows the user's account to other devices once the user wants that: its row is in `SettingsCatalogue`. */
 function account<Value>(
   key: string,
   form: TextForm<Value>,
   fallback: NoInfer<Value>,
   event: string,
-): Preference<Value> {
+): AccountPreference<Value> {
   return { key, form, fallback, owner: 'account', event };
 }
 
-function size(key: string): Preference<number> {
+function size(key: string): AccountPreference<number> {
   return account(key, numberWithin(clampSymbolScale), SYMBOL_SCALE_LIMITS.standard, SIZES);
 }
 

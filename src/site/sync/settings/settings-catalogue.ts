@@ -5,7 +5,7 @@ import {
   readPreference,
   writePreference,
 } from '../../preferences/preference-store.ts';
-import { PREFERENCES as P } from '../../preferences/table.ts';
+import { type AccountPreferenceName, PREFERENCES as P } from '../../preferences/table.ts';
 import type { SettingValue } from './setting-values.ts';
 
 export interface LocalChoice {
@@ -34,25 +34,30 @@ type Rules = Partial<Pick<SyncedSetting, 'isSafety' | 'scope' | 'groupedOnly'>>;
 const GROUPED: Rules = { groupedOnly: true };
 
 /** All that ever leaves the device, of what can be set. */
-export const SettingsCatalogue: readonly SyncedSetting[] = [
-  word('display.unitSystem', P.distanceUnits, { scope: 'account' }),
-  word('chart.theme', P.chartTheme),
-  word('chart.symbolFamily', P.symbolFamily),
-  word('chart.complexity', P.complexity),
-  toggle('safety.showDepthWash', P.safetyDepthWash, { scope: 'account', isSafety: true }),
-  size('chart.landLabelScale', P.landLabelScale),
-  size('chart.waterLabelScale', P.waterLabelScale),
-  size('chart.depthNumberScale', P.depthNumberScale),
-  size('chart.waypointScale', P.waypointScale),
-  size('chart.chartIconScale', P.chartIconScale),
-  word('chart.themeAutomation', P.themeAutomation, GROUPED),
-  toggle('chrome.showInstrumentPills', P.instrumentPills, GROUPED),
-  toggle('chrome.showPositionBar', P.positionBar, GROUPED),
-  toggle('chrome.showScaleBandChip', P.scaleBandChip, GROUPED),
-  toggle('chart.tidesEnabled', P.tideReadout, GROUPED),
-  toggle('chrome.showRangeRings', P.rangeRings, GROUPED),
-  toggle('chrome.showTrackTrail', P.trackTrail, GROUPED),
-];
+const ROWS: Record<AccountPreferenceName, SyncedSetting> = {
+  distanceUnits: word('display.unitSystem', P.distanceUnits, { scope: 'account' }),
+  chartTheme: word('chart.theme', P.chartTheme),
+  symbolFamily: word('chart.symbolFamily', P.symbolFamily),
+  complexity: word('chart.complexity', P.complexity),
+  safetyDepthWash: toggle('safety.showDepthWash', P.safetyDepthWash, {
+    scope: 'account',
+    isSafety: true,
+  }),
+  landLabelScale: size('chart.landLabelScale', P.landLabelScale),
+  waterLabelScale: size('chart.waterLabelScale', P.waterLabelScale),
+  depthNumberScale: size('chart.depthNumberScale', P.depthNumberScale),
+  waypointScale: size('chart.waypointScale', P.waypointScale),
+  chartIconScale: size('chart.chartIconScale', P.chartIconScale),
+  themeAutomation: word('chart.themeAutomation', P.themeAutomation, GROUPED),
+  instrumentPills: toggle('chrome.showInstrumentPills', P.instrumentPills, GROUPED),
+  positionBar: toggle('chrome.showPositionBar', P.positionBar, GROUPED),
+  scaleBandChip: toggle('chrome.showScaleBandChip', P.scaleBandChip, GROUPED),
+  tideReadout: toggle('chart.tidesEnabled', P.tideReadout, GROUPED),
+  rangeRings: toggle('chrome.showRangeRings', P.rangeRings, GROUPED),
+  trackTrail: toggle('chrome.showTrackTrail', P.trackTrail, GROUPED),
+};
+
+export const SettingsCatalogue: readonly SyncedSetting[] = Object.values(ROWS);
 
 export const findSyncedSetting = (key: string): SyncedSetting | null =>
   SettingsCatalogue.find((setting) => setting.key === key) ?? null;
