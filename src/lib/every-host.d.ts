@@ -3,6 +3,8 @@
 declare function setTimeout(run: () => void, ms?: number): ReturnType<typeof setTimeout>;
 declare function clearTimeout(timer: ReturnType<typeof setTimeout> | undefined): void;
 
+declare var performance: { now(): number };
+
 interface URL {
   readonly href: string;
   readonly hostname: string;

@@ -1,11 +1,17 @@
-/** A clock that goes on from where it is when the computer's own is set back. */
-export function forwardClock(read: () => number = Date.now): () => number {
-  let last = read();
+/** A clock that goes on when the computer's own is set back. `ticks` are never set at all. */
+export function forwardClock(
+  read: () => number = Date.now,
+  ticks = () => performance.now(),
+): () => number {
   let setBack = 0;
+  let last = { time: read(), ticks: ticks() };
   return () => {
-    const now = read() + setBack;
-    setBack += Math.max(0, last - now);
-    last = Math.max(last, now);
-    return last;
+    const [time, ticked] = [read() + setBack, ticks()];
+    const isSetBack = time < last.time;
+    // What has passed since is told by the ticks, which stand still while the computer sleeps.
+    const now = isSetBack ? last.time + ticked - last.ticks : time;
+    setBack += now - time;
+    last = { time: now, ticks: ticked };
+    return now;
   };
 }
