@@ -11,8 +11,10 @@ import type { Motion } from '../../../../services/instruments/tracks.ts';
 import type { AisEncounter } from '../../../../src/instruments/ais/encounter.ts';
 import { liveBearingAndRange } from '../../../../src/instruments/position-fix/live-bearing.ts';
 import { KNOTS_PER_MPS } from '../../../../src/lib/geodesy.ts';
+import type { AisLookout } from '../../../../src/site/ais/ais-lookout.ts';
+import type { AlarmTone } from '../../../../src/site/ais/alarms/alerts.ts';
+import type { BoatPosition } from '../../../../src/site/position/boat-position.ts';
 import { currentFix, measuringPoint } from '../../../../src/site/position/position-reading.ts';
-import type { Aboard } from './aboard.fixture.ts';
 import type { Line, Reports } from './lines.fixture.ts';
 import { goneOn, meet, STEP_SECONDS, type World } from './world.fixture.ts';
 
@@ -25,22 +27,39 @@ const SILENT_SOURCE_SECONDS = 7.5;
 const SAID_BESIDE_SECONDS = 3.5;
 /** Nobody waits longer for an instrument that works. */
 const NOTICED_SECONDS = 14;
+const LONGEST_WAIT_SECONDS = 30;
 /** Receivers are a few metres off, and so is this harbour's plane. */
 const PLACE_METRES = 8;
 
+const WIRED = new Set(['serial', 'can']);
+
 const degreesBetween = (one: number, other: number) => Math.abs(((one - other + 540) % 360) - 180);
+
+/** Where positions come from. */
+type Outlet = Pick<Line, 'receivers' | 'isPlugged'> & {
+  source: { kind: string };
+  hearsAis?: boolean;
+};
+
+/** What can be read aboard. */
+interface Readings {
+  position: Pick<BoatPosition, 'get'>;
+  /** The watch for collisions, where there is one. */
+  lookout?: Pick<AisLookout, 'get'>;
+  tone?(): AlarmTone | null;
+}
 
 /** Reads what the chart shows each second, and compares it with what is true. */
 export class Helmsman {
   readonly #world: World;
-  readonly #lines: readonly Line[];
+  readonly #outlets: readonly Outlet[];
   readonly #reports: Reports;
-  readonly #aboard: Aboard;
+  readonly #aboard: Readings;
   readonly #since = new Map<string, number>();
 
-  constructor(world: World, lines: readonly Line[], reports: Reports, aboard: Aboard) {
+  constructor(world: World, outlets: readonly Outlet[], reports: Reports, aboard: Readings) {
     this.#world = world;
-    this.#lines = lines;
+    this.#outlets = outlets;
     this.#reports = reports;
     this.#aboard = aboard;
   }
@@ -101,24 +120,25 @@ export class Helmsman {
 
   /** A receiver with a fix is never silenced by one without. */
   *#missing(second: number, fix: ReturnType<typeof currentFix>): Iterable<string> {
-    const able = this.#lines.filter(({ receivers, isPlugged }) =>
-      receivers.some(({ health }) =>
-        this.#isSo(second, (then) => isPlugged(then) && health(then) === 'fix'),
-      ),
-    );
+    const able = this.#outlets.flatMap(({ source, receivers, isPlugged }) => {
+      const isWired = WIRED.has(source.kind);
+      // What is gone from the network is asked for again less and less often.
+      const backSeconds = isWired ? 0 : LONGEST_WAIT_SECONDS;
+      if (!this.#isSo(second, backSeconds + NOTICED_SECONDS, isPlugged)) return [];
+      return receivers
+        .filter(({ health }) =>
+          this.#isSo(second, NOTICED_SECONDS, (then) => health(then) === 'fix'),
+        )
+        .map(({ tellsMotion }) => ({ isWired, tellsMotion }));
+    });
     if (this.#lasts('position', second, able.length > 0 && !fix) >= 3)
       yield 'no position, though a receiver has one';
     // What is plugged into the computer comes before what the network offers.
-    const wired = able.filter(({ source }) => source.kind !== 'tcp');
-    const tellsMotion = (wired.length > 0 ? wired : able).some(({ receivers, isPlugged }) =>
-      receivers.some(
-        ({ health, tellsMotion }) =>
-          tellsMotion && this.#isSo(second, (then) => isPlugged(then) && health(then) === 'fix'),
-      ),
-    );
+    const hasWired = able.some(({ isWired }) => isWired);
+    const tellsMotion = able.some((one) => one.tellsMotion && one.isWired === hasWired);
     if (this.#lasts('speed', second, tellsMotion && fix?.speedMps === null) >= 15)
       yield 'no speed, though a receiver tells it';
-    const { watch } = this.#aboard.lookout.get();
+    const watch = this.#aboard.lookout?.get().watch;
     const isWatching = !watch || watch.state === 'watching' || watch.state === 'aisSilent';
     if (
       this.#lasts('watch', second, tellsMotion && !isWatching && watch.state !== 'feedLost') >= 15
@@ -126,10 +146,10 @@ export class Helmsman {
       yield `no watch for collisions: ${watch?.state}`;
   }
 
-  /** Whether something has been true for long enough that everybody aboard should know. */
-  #isSo(second: number, test: (then: number) => boolean): boolean {
-    for (let ago = 0; ago <= NOTICED_SECONDS; ago += STEP_SECONDS)
-      if (second < ago || !test(second - ago)) return false;
+  /** Whether something has been true for so long. */
+  #isSo(second: number, forSeconds: number, test: (then: number) => boolean): boolean {
+    for (let ago = 0; ago <= forSeconds; ago += STEP_SECONDS)
+      if (!test(Math.max(0, second - ago))) return false;
     return true;
   }
 
@@ -140,9 +160,19 @@ export class Helmsman {
     return second - (this.#since.get(what) ?? second);
   }
 
+  /** When a vessel was last heard by every aerial, and nobody aboard had trouble with a plug. */
+  #lastHeard(second: number, mmsi: number): number | null {
+    const last = this.#reports.get(mmsi)!.findLast((at) => at < second - 2);
+    const ears = this.#outlets.filter(({ hearsAis }) => hearsAis);
+    const since = second - (last ?? 0) + NOTICED_SECONDS + LONGEST_WAIT_SECONDS;
+    const isHeard =
+      last !== undefined && ears.every(({ isPlugged }) => this.#isSo(second, since, isPlugged));
+    return isHeard && last > NOTICED_SECONDS && second - last < LONGEST_WAIT_SECONDS ? last : null;
+  }
+
   *#vessels(second: number): Iterable<string> {
     const { lookout, tone } = this.#aboard;
-    const { watch } = lookout.get();
+    const watch = lookout?.get().watch;
     if (!watch) return;
     // The boat's own fix may be some seconds old, and is carried on as the reports of others are.
     const owns = this.#lately(second, SILENT_SOURCE_SECONDS + SAID_BESIDE_SECONDS).map(
@@ -153,6 +183,9 @@ export class Helmsman {
     for (const { station, track } of this.#world.vessels) {
       const { encounter, target } =
         watch.rows.find((row) => row.target.mmsi === station.mmsi) ?? {};
+      const last = this.#lastHeard(second, station.mmsi);
+      if (last !== null && (target?.ageMs ?? Number.POSITIVE_INFINITY) / 1000 > second - last + 2)
+        yield `${station.name}: what she reported ${(second - last).toFixed(0)} s ago isn't shown`;
       if (!target || !encounter || encounter.motion === 'unknown') continue;
       if (target.staleness === 'stale') continue;
       const toldAt = second - target.ageMs / 1000;
@@ -170,7 +203,7 @@ export class Helmsman {
       isNear ||= truths.every((truth) => isWithin(truth, -1));
       mayBeNear ||= truths.some((truth) => isWithin(truth, 1));
     }
-    const told = tone();
+    const told = tone?.();
     if (
       this.#lasts('near', second, isNear && watch.state === 'watching') >= 2 &&
       told !== 'approach'

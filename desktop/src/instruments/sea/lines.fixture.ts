@@ -1,6 +1,10 @@
-import { classAPosition, classBPosition } from '../../../../services/instruments/ais-sentences.ts';
+import {
+  classAPosition,
+  classBPosition,
+  type Report,
+  type Station,
+} from '../../../../services/instruments/ais-sentences.ts';
 import { packetWords } from '../../../../services/instruments/bus-lines.ts';
-import type { Motion } from '../../../../services/instruments/tracks.ts';
 import { n2kMessage } from '../../../../src/instruments/n2k/n2k-message.fixture.ts';
 import type { ReadableSource } from '../feeds/feed-for.ts';
 import {
@@ -23,6 +27,7 @@ export interface Line {
   source: ReadableSource;
   receivers: readonly Receiver[];
   hearsAis: boolean;
+  hasTransponder: boolean;
   isPlugged(second: number): boolean;
   /** What comes over it in the step that begins now. */
   says(second: number, utc: Date): string;
@@ -42,6 +47,9 @@ export function fitOut(dice: Dice, world: World): { lines: Line[]; reports: Repo
     const hearsAis = index === aisAt || dice.hits(0.2);
     return lineOf(dice, index, hearsAis, world, reports);
   });
+  // The boat's own transponder says where she is also when its aerial hears nobody.
+  const deaf = lines.filter((line) => !line.hearsAis);
+  dice.pick(deaf.length > 0 ? deaf : lines).hasTransponder = dice.hits(0.7);
   return { lines, reports };
 }
 
@@ -57,8 +65,6 @@ function heardOf(dice: Dice, { vesselClass, track }: Vessel): number[] {
   }
   return heard;
 }
-
-type Speech = Pick<Line, 'says' | 'receivers'>;
 
 function lineOf(
   dice: Dice,
@@ -83,44 +89,55 @@ function lineOf(
     hearsAis
       ? world.vessels.filter(({ station }) => reports.get(station.mmsi)!.includes(second))
       : [];
-  const speech: Speech = {
+  return {
+    source,
     receivers,
+    hearsAis,
+    hasTransponder: false,
+    isPlugged: pluggedIn(dice),
     says(second, utc) {
       const own = world.own(second);
       const said = receivers.flatMap((receiver) => receiver.says(second, own, utc));
       const heard = reporting(second).flatMap(({ vesselClass, track, station }) => {
-        const motion = track(second);
-        if (isBus) return busReport(vesselClass, station.mmsi, motion, utc);
-        const report = { station, motion, second: utc.getUTCSeconds() };
+        const report = { station, motion: track(second), second: utc.getUTCSeconds() };
+        if (isBus) return busReport(vesselClass, report);
         return vesselClass === 'A' ? classAPosition(report) : classBPosition(report);
       });
-      const written = [...said, ...heard].map((line) => asWritten(source, line, utc));
-      return written.join('');
+      if (this.hasTransponder && second % 30 === 0) {
+        const report = { station: OWN_STATION, motion: own, second: utc.getUTCSeconds() };
+        heard.push(...(isBus ? busReport('B', report, true) : classBPosition(report, true)));
+      }
+      return [...said, ...heard].map((line) => asWritten(source, line, utc)).join('');
     },
   };
-  return { source, hearsAis, isPlugged: pluggedIn(dice), ...speech };
 }
 
+const OWN_STATION: Station = { mmsi: 338_123_456, name: 'OWN BOAT' };
+
 /** A plug is loose, or somebody trips over the cable. */
-function pluggedIn(dice: Dice): Line['isPlugged'] {
+export function pluggedIn(dice: Dice): Line['isPlugged'] {
   if (dice.hits(0.6)) return () => true;
   const from = dice.between(0, VOYAGE_SECONDS);
   const until = from + dice.between(1, 60);
   return (second) => second < from || second >= until;
 }
 
-function busReport(vesselClass: 'A' | 'B', userId: number, motion: Motion, utc: Date): string[] {
+function busReport(
+  vesselClass: 'A' | 'B',
+  { station, motion, second }: Report,
+  isOwn = false,
+): string[] {
   const told = {
-    userId,
+    userId: station.mmsi,
     ...placeOnBus(motion.at),
     ...wayOnBus(motion),
-    aisTransceiverInformation: 0,
+    aisTransceiverInformation: isOwn ? 2 : 0,
   };
   const message =
     vesselClass === 'A'
       ? n2kMessage(129038, { ...told, navStatus: 0 }, { source: 43, bytes: 28 })
       : n2kMessage(129039, told, { source: 43, bytes: 27 });
-  return packetWords(message, userId + utc.getUTCSeconds());
+  return packetWords(message, station.mmsi + second);
 }
 
 /** As the gateway, the interface or the receiver itself writes it. */

@@ -20,7 +20,7 @@ export interface Receiver {
 }
 
 /** With an aerial it may still lose its satellites or its power for a while. */
-function lifeOf(dice: Dice): Receiver['health'] {
+export function lifeOf(dice: Dice): Receiver['health'] {
   if (dice.hits(0.2)) return () => 'none';
   if (dice.hits(0.1)) return () => 'poor';
   const troubles = Array.from({ length: dice.whole(0, 2) }, () => {
@@ -33,7 +33,7 @@ function lifeOf(dice: Dice): Receiver['health'] {
 }
 
 /** Where it believes to be: a few metres off. */
-function seenBy(dice: Dice): (own: Motion) => Motion {
+export function seenBy(dice: Dice): (own: Motion) => Motion {
   const [towards, metres] = [dice.between(0, 360), dice.between(0, 4)];
   return (own) => ({ ...own, at: ahead(own.at, towards, metres) });
 }

@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { goAboard } from './aboard.fixture.ts';
 import { Helmsman, LIMITS } from './helmsman.fixture.ts';
 import { fitOut } from './lines.fixture.ts';
-import { Dice, makeWorld, STEP_SECONDS, VOYAGE_SECONDS } from './world.fixture.ts';
+import { openPageAboard, serverAboard } from './signalk.fixture.ts';
+import { Dice, makeWorld, STEP_SECONDS, VOYAGE_SECONDS, type World } from './world.fixture.ts';
 
 /**
  * A sea whose truth is known. Chance makes up a boat, a dozen vessels and the boat's instruments; each
@@ -25,37 +26,69 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** The first thing that was wrong, and when; null after a good voyage. */
-async function sail(seed: number): Promise<string | null> {
-  const dice = new Dice(seed);
-  const world = makeWorld(dice);
+interface Aboard {
+  helmsman: Helmsman;
+  /** Lets the instruments speak for one step; answers what they said. */
+  speak(second: number, utc: Date): string[];
+  leave(): void;
+}
+
+async function withInstruments(dice: Dice, world: World): Promise<Aboard> {
   const { lines, reports } = fitOut(dice, world);
   const aboard = await goAboard(lines);
   aboard.lookout.setTerms({ isLayerShown: true, ownMmsi: null, limits: LIMITS });
-  const helmsman = new Helmsman(world, lines, reports, aboard);
-  const story: string[] = [];
+  return { ...aboard, helmsman: new Helmsman(world, lines, reports, aboard) };
+}
+
+async function withServer(dice: Dice, world: World): Promise<Aboard> {
+  const server = serverAboard(dice, world);
+  const aboard = openPageAboard(server);
+  return { ...aboard, helmsman: new Helmsman(world, [server], new Map(), aboard) };
+}
+
+/** The computer's clock is set back, by the network or by somebody who is not sure of the time. */
+function clockOf(dice: Dice): (second: number) => void {
+  const times = dice.hits(0.3) ? dice.whole(1, 8) : 0;
+  const setBackBy = new Map(
+    Array.from({ length: times }, () => [dice.whole(0, VOYAGE_SECONDS), dice.whole(2, 60)]),
+  );
+  if (dice.hits(0.1)) setBackBy.set(dice.whole(0, VOYAGE_SECONDS), 3600);
+  return (second) => vi.setSystemTime(Date.now() - (setBackBy.get(second) ?? 0) * 1000);
+}
+
+/** The first thing that was wrong, and when; null after a good voyage. */
+async function sail(seed: number, goAboard: typeof withServer): Promise<string | null> {
+  const dice = new Dice(seed);
+  const world = makeWorld(dice);
+  const { helmsman, speak, leave } = await goAboard(dice, world);
+  const setClock = clockOf(dice);
+  const story: string[][] = [];
   try {
     for (let second = 0; second < VOYAGE_SECONDS; second += STEP_SECONDS) {
-      story.push(...aboard.speak(second, new Date(START + second * 1000)));
+      setClock(second);
+      story.push(speak(second, new Date(START + second * 1000)));
       vi.advanceTimersByTime(STEP_SECONDS * 1000);
       for (let turn = 0; turn < 8; turn += 1) await Promise.resolve();
       if (second % 1 !== 0 || second < FIRST_LOOK_SECONDS) continue;
       const [wrong] = helmsman.look(second + STEP_SECONDS);
       if (wrong) {
-        if (first === last) console.log(story.slice(-STORY_STEPS * lines.length).join('\n'));
+        if (first === last) console.log(story.slice(-STORY_STEPS).flat().join('\n'));
         return `seed ${seed}, second ${second}: ${wrong}`;
       }
     }
     return null;
   } finally {
-    aboard.leave();
+    leave();
   }
 }
 
-it('shows the helmsman what is true, or nothing', async () => {
+it.each([
+  ['the instruments that the application reads', withInstruments],
+  ['a Signal K server', withServer],
+])('shows the helmsman what is true, or nothing, with %s', async (_, goAboard) => {
   const wrong: string[] = [];
   for (let seed = first; seed <= last; seed += 1) {
-    const found = await sail(seed);
+    const found = await sail(seed, goAboard);
     if (found) wrong.push(found);
   }
   expect(wrong).toEqual([]);
