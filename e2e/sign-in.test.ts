@@ -105,8 +105,11 @@ it('creates an account, stays signed in, signs out, and resets a forgotten passw
   await heading('Your account');
   await page.getByRole('link', { name: 'signed in as Ann Cole' }).waitFor();
 
+  const lastView = 'zavo.chart.lastView';
+  await page.evaluate((key) => localStorage.setItem(key, 'c=42,-71&z=9'), lastView);
   await signOut();
   expect(await keptSession()).toEqual([]);
+  expect(await page.evaluate((key) => localStorage.getItem(key), lastView)).toBeNull();
 
   await signIn(email, 'foul winds 1');
   expect(await alert()).toBe('Invalid login credentials');

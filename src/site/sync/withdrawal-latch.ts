@@ -4,7 +4,9 @@ import type { KvStore } from '../storage/browser-database.ts';
 /** Which accounts have turned a sync off on this device, as long as the backend may still hold its copies. */
 
 const ownKey = (latchKey: string, userId: string): string => `${latchKey}.${userId}`;
-const grantKey = (latchKey: string, userId: string): string => `${latchKey}.last-on.${userId}`;
+/** Under it stands when a sync was last turned on, as far as this device knows. */
+export const grantKey = (latchKey: string, userId: string): string =>
+  `dudariva.last-on.${latchKey}.${userId}`;
 
 /** Earlier releases kept one account for each sync, under the plain key. */
 export async function isWithdrawing(

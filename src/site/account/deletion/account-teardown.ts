@@ -8,9 +8,11 @@ import { forgetKeptCount } from '../../records/kept-count.ts';
 import { announceRecordChange } from '../../records/record-changes.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
 import { dropReportsOf } from '../../support/use-report-outbox.ts';
+import { grantKey } from '../../sync/withdrawal-latch.ts';
 import { noteLeftPacks } from '../../tiles/packs/left-packs.ts';
 import { PackStore } from '../../tiles/packs/pack-store.ts';
 import { ACCOUNT_KV_KEYS, ACCOUNT_STORES } from '../account-stores.ts';
+import { CONSENT_DOMAINS } from './server-deletion.ts';
 import { endLeaving } from './unfinished-leavings.ts';
 
 export interface TeardownReport {
@@ -70,7 +72,8 @@ export async function clearRecords(
   // A full disk may refuse the note; the records are removed all the same.
   await noteLeftPacks(platform, packs).catch(() => undefined);
   await attempt('records', async () => {
-    const texts = [...ACCOUNT_KV_KEYS, ...openPassageTexts(userId)];
+    const grants = CONSENT_DOMAINS.map(({ slice }) => grantKey(slice.latchKey, userId));
+    const texts = [...ACCOUNT_KV_KEYS, ...openPassageTexts(userId), ...grants];
     await platform.records.clearAll(`${userId}:`, texts, (text) =>
       isOthersText(text, userId) ? text : null,
     );
