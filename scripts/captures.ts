@@ -26,8 +26,8 @@ const PUBLIC = join(PROJECT_ROOT, 'public-mirl');
 const SHOTS = join(PUBLIC, 'shots');
 /** The trail behind her grows by the minute; this much makes a picture of a boat under way. */
 const SAILED_MS = 30_000;
-const OFFICE = 'NOAA Office of Coast Survey';
-const LAND = 'Made with Natural Earth';
+/** To a CSS pixel of the screen. */
+const PIXELS = 2;
 
 const cells = (process.env.CHART_DATA ?? '')
   .split(',')
@@ -47,7 +47,7 @@ const isWanted = (id: string) => wanted.length === 0 || wanted.includes(id);
 const dataDir = join(PROJECT_ROOT, '.local', 'captures');
 const stack = await startStack({
   ...{ port: PORT, dataDir, chartsDir: join(PROJECT_ROOT, '.local') },
-  ...{ outDir: join(dataDir, 'site'), extraFeatureFiles: cells, log: () => {} },
+  ...{ outDir: join(dataDir, 'site'), extraFeatureFiles: cells, hasSample: false, log: () => {} },
 });
 const browser = await launchBrowser();
 try {
@@ -75,7 +75,7 @@ async function takeShot(view: CaptureView, storageState: Session): Promise<void>
   const instruments = new SignalKServer();
   const port = await instruments.listen(0);
   const context = await browser.newContext({
-    ...{ storageState, baseURL: stack.url, deviceScaleFactor: 2 },
+    ...{ storageState, baseURL: stack.url, deviceScaleFactor: PIXELS },
     viewport: { width: screen.width, height: screen.height - bar },
   });
   const feed = { kind: 'signalk', host: '127.0.0.1', port };
@@ -89,16 +89,9 @@ async function takeShot(view: CaptureView, storageState: Session): Promise<void>
     },
   });
   const stop = sail(instruments, boat);
-  // Nothing of the invented harbour is in the picture.
-  await context.route('**/v1/tiles/*/tiles.json', async (route) => {
-    const answer = await route.fetch();
-    const notice = (await answer.json()) as object;
-    const isCharts = route.request().url().includes('NOAA_ENC');
-    const attribution = isCharts ? OFFICE : LAND;
-    const isOwn = /sample/i.test(JSON.stringify(notice));
-    await route.fulfill({ response: answer, json: isOwn ? { ...notice, attribution } : notice });
-  });
   const page = await context.newPage();
+  const protocol = await context.newCDPSession(page);
+  await protocol.send('Emulation.setSafeAreaInsetsOverride', { insets: view.covered ?? {} });
   const [longitude, latitude] = view.center;
   await openChart(page, `?c=${latitude},${longitude}&z=${zoom}`);
   await chartIsDrawn(page);
@@ -112,10 +105,13 @@ async function takeShot(view: CaptureView, storageState: Session): Promise<void>
 
   const whole = bar > 0 ? await picture(windowAround(png, view), screen) : png;
   const { card } = view;
+  // Three times what the dialog shows of it, as on the finest displays.
+  const enlarged = Math.min(PIXELS, 1800 / screen.width);
   const files = {
     '': { width: card.width, height: card.height },
     '-1_5x': { width: card.width * 1.5, height: card.height * 1.5 },
-    '-lg': screen,
+    '-3x': { width: card.width * 3, height: card.height * 3 },
+    '-lg': { width: screen.width * enlarged, height: screen.height * enlarged },
   };
   for (const [kind, size] of Object.entries(files)) {
     writeFileSync(join(SHOTS, `dudariva-${id}-chart${kind}.webp`), await asWebp(whole, size));
@@ -179,7 +175,7 @@ async function picture(html: string, viewport: Size, type: 'png' | 'jpeg' = 'png
   const page = await browser.newPage({
     viewport,
     // A share card has its size to the pixel.
-    deviceScaleFactor: html.includes('data-card') ? 1 : 2,
+    deviceScaleFactor: html.includes('data-card') ? 1 : PIXELS,
   });
   await page.setContent(html);
   const image = await page.screenshot({ type, ...(type === 'jpeg' && { quality: 88 }) });

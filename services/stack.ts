@@ -22,6 +22,8 @@ export interface StackOptions {
   /** Puts the client into the folder above; builds it unless told otherwise. */
   provideClient?: (build: ClientBuild) => Promise<unknown>;
   extraFeatureFiles?: string[];
+  /** False leaves the invented harbour out of the charts. */
+  hasSample?: boolean;
   /** Origin of a site elsewhere that the services work for, in place of the one beside them. */
   siteAddress?: string;
   /** The name under which others reach the services. */
@@ -114,6 +116,7 @@ export async function startStack(options: StackOptions): Promise<Stack> {
       dataDir: options.chartsDir ?? dataDir,
       tileTokens,
       extraFeatureFiles: options.extraFeatureFiles ?? [],
+      hasSample: options.hasSample ?? true,
       log,
     });
     running.push(charts);

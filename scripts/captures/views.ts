@@ -8,6 +8,8 @@ export interface CaptureView {
   /** What the window's own bar takes of the screen; 0 where the client has all of it. */
   bar: number;
   title?: string;
+  /** What the device's frame covers of the screen: its camera, its round corners. */
+  covered?: { top: number; bottom: number };
   center: readonly [number, number];
   zoom: number;
   boat: { from: readonly [number, number]; courseTrue: number; knots: number };
@@ -17,17 +19,17 @@ export interface CaptureView {
 export const VIEWS: readonly CaptureView[] = [
   {
     ...{ id: 'iphone', screen: { width: 408, height: 888 }, card: { width: 102, height: 222 } },
-    ...{ bar: 0, center: [-80.67, 32.4], zoom: 13 },
-    boat: { from: [-80.6735, 32.3998], courseTrue: 14, knots: 6.2 },
+    ...{ bar: 0, center: [-80.675, 32.381], zoom: 13, covered: { top: 50, bottom: 22 } },
+    boat: { from: [-80.6765, 32.3775], courseTrue: 14, knots: 6.2 },
   },
   {
     ...{ id: 'android', screen: { width: 408, height: 888 }, card: { width: 102, height: 222 } },
-    ...{ bar: 0, center: [-76.462, 38.962], zoom: 13 },
-    boat: { from: [-76.46, 38.957], courseTrue: 335, knots: 5.4 },
+    ...{ bar: 0, center: [-76.438, 38.9], zoom: 13, covered: { top: 38, bottom: 12 } },
+    boat: { from: [-76.4275, 38.8935], courseTrue: 335, knots: 5.4 },
   },
   {
     ...{ id: 'ipad', screen: { width: 1160, height: 870 }, card: { width: 232, height: 174 } },
-    ...{ bar: 0, center: [-80.7, 32.33], zoom: 11.5 },
+    ...{ bar: 0, center: [-80.7, 32.342], zoom: 11.9 },
     boat: { from: [-80.6545, 32.335], courseTrue: 350, knots: 6.6 },
   },
   {

@@ -55,9 +55,9 @@ it('answers tiles to the holder of a token only', async () => {
   expect((await get(path, { authorization: `Bearer ${expired}` })).status).toBe(401);
   expect((await get(path, { authorization: 'Bearer a.b' })).status).toBe(401);
   expect((await get(path, { authorization: `Bearer ${elsewhere}` })).status).toBe(403);
-  expect((await get('/v1/tiles/UKHO_ENC/0/0/0.mvt')).status).toBe(403);
   // The trial's charts have no land of their own.
   expect((await get('/v1/tiles/ZAVO_LAND/tiles.json')).status).toBe(403);
+  expect((await get('/v1/tiles/ZAVO_LAND/0/0/0.mvt')).status).toBe(204);
   expect((await get('/v1/tiles/NOAA_ENC/2/4/0.mvt')).status).toBe(404);
 });
 

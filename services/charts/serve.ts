@@ -142,6 +142,11 @@ class ChartDesk {
 
   #notice([set = '']: string[], req: IncomingMessage, res: ServerResponse): void {
     if (!this.#admit(set, req, res)) return;
+    if (!this.contents.sets.includes(set)) {
+      // By this status the client knows that it has to do without.
+      refuse(res, 403, 'no_such_set', 'There is no such tile set.');
+      return;
+    }
     const notice = { ...this.contents.notice(set), build_tag: this.buildTags[set] };
     send(req, res, 'application/json', gzipSync(JSON.stringify(notice)));
   }
@@ -205,9 +210,6 @@ class ChartDesk {
     if (!grant) {
       res.setHeader('www-authenticate', 'Bearer');
       refuse(res, 401, 'invalid_token', 'A valid tile token is needed.');
-    } else if (!this.contents.sets.includes(set)) {
-      // By this status the client knows that it has to do without.
-      refuse(res, 403, 'no_such_set', 'There is no such tile set.');
     } else if (set === CHART_SET.id && grant.region !== set) {
       refuse(res, 403, 'wrong_region', 'The token is for another region.');
     } else {

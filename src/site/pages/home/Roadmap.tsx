@@ -154,7 +154,7 @@ function ChartPictureBand({ children }: { children: ReactNode }) {
       <img
         {...largest}
         srcSet={renditions.map(({ src, width }) => `${src} ${width}w`).join(', ')}
-        sizes="100vw"
+        sizes="(min-width: 48rem) 100vw, 36rem"
         alt={alt}
         loading="lazy"
         decoding="async"

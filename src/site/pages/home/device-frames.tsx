@@ -69,7 +69,7 @@ const EmptyBrowser = () => (
 export const ShotImage = ({ shot }: { shot: Screenshot }) => (
   <img
     src={shot.src}
-    srcSet={`${shot.src} 1x, ${shot.src15} 1.5x`}
+    srcSet={`${shot.src} 1x, ${shot.src15} 1.5x, ${shot.src3} 3x`}
     width={shot.width}
     height={shot.height}
     alt={shot.alt}

@@ -4,6 +4,7 @@ export interface Screenshot {
   src: string;
   /** The same for finer displays. */
   src15: string;
+  src3: string;
   /** Of the screen on a card, in CSS pixels. */
   width: number;
   height: number;
@@ -22,7 +23,8 @@ function shot(
 ): Screenshot {
   const file = (kind: string) => `/shots/dudariva-${id}-chart${kind}.webp`;
   const large = { src: file('-lg'), width: width * enlarged, height: height * enlarged };
-  return { id, src: file(''), src15: file('-1_5x'), width, height, alt, loading, large };
+  const sources = { src: file(''), src15: file('-1_5x'), src3: file('-3x') };
+  return { id, ...sources, width, height, alt, loading, large };
 }
 
 export const SCREENSHOTS: readonly Screenshot[] = [
@@ -32,7 +34,7 @@ export const SCREENSHOTS: readonly Screenshot[] = [
   ),
   shot(
     ...(['android', [102, 222], 4, 'eager'] as const),
-    'DUDAriva on an Android phone: an official NOAA chart of the Severn River’s mouth off Annapolis, Maryland, with lit beacons and soundings in metres. A boat makes 5.4 knots on a course of 335 degrees.',
+    'DUDAriva on an Android phone: an official NOAA chart of Chesapeake Bay off Thomas Point, Maryland, with the red and yellow sectors of its lighthouse and soundings in metres. A boat makes 5.4 knots on a course of 335 degrees.',
   ),
   shot(
     ...(['ipad', [232, 174], 5, 'eager'] as const),
