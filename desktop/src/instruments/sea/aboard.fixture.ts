@@ -54,11 +54,19 @@ class Plugs {
   }
 
   plug(is: (source: ReadableSource) => boolean): Wire {
-    const line = this.#lines.find(({ source }) => is(source));
-    if (!line?.isPlugged(this.#second)) throw Object.assign(new Error('gone'), { code: 'ENOENT' });
+    const line = this.#pluggedIn(is);
+    if (!line) throw Object.assign(new Error('gone'), { code: 'ENOENT' });
     const wire = new Wire();
     this.#open.set(line, wire);
     return wire;
+  }
+
+  isIn(is: (source: ReadableSource) => boolean): boolean {
+    return this.#pluggedIn(is) !== undefined;
+  }
+
+  #pluggedIn(is: (source: ReadableSource) => boolean): Line | undefined {
+    return this.#lines.find(({ source, isPlugged }) => is(source) && isPlugged(this.#second));
   }
 
   /** Lets everything be said that is said in one step; answers it, in a text for each line. */
@@ -108,15 +116,19 @@ export async function goAboard(lines: readonly Line[]) {
               (known) => known.kind === 'serial' && known.path === path,
             ) as unknown as Readable,
         });
-      case 'can':
+      case 'can': {
+        const isIt = (known: ReadableSource) =>
+          known.kind === 'can' && known.interface === source.interface;
         return new NmeaCanFeed(source, events, {
-          listInterfaces: async () => [{ name: source.interface, up: true }],
-          async startCapture(name) {
-            const wire = plugs.plug((known) => known.kind === 'can' && known.interface === name);
+          listInterfaces: async () =>
+            plugs.isIn(isIt) ? [{ name: source.interface, up: true }] : [],
+          async startCapture() {
+            const wire = plugs.plug(isIt);
             setTimeout(() => wire.emit('data', '#bound\n'));
             return wire as unknown as ChildProcess;
           },
         });
+      }
       default:
         throw new Error(`nothing aboard speaks ${source.kind}`);
     }
