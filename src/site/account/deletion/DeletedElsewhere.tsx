@@ -3,6 +3,7 @@ import { hostPlatform } from '../../storage/host-platform.ts';
 import { Button } from '../../ui/Button.tsx';
 import { Dialog } from '../../ui/Dialog.tsx';
 import { Notice } from '../../ui/Message.tsx';
+import styles from '../Account.module.css';
 import { DELETED_ELSEWHERE as WORDS } from '../account-words.ts';
 import { type LeftRecords, removeLeftRecords } from './left-records.ts';
 
@@ -34,8 +35,10 @@ export function DeletedElsewhere({ left, onClose }: { left: LeftRecords; onClose
       }
       onClose={onClose}
     >
-      <p>{WORDS.note(left.what)}</p>
-      <Notice>{said}</Notice>
+      <div className={styles.left}>
+        <p>{WORDS.note(left.what)}</p>
+        <Notice>{said}</Notice>
+      </div>
     </Dialog>
   );
 }

@@ -1,8 +1,10 @@
 import { useEffect, useState } from 'react';
+import { onRecordChange } from '../../records/record-changes.ts';
 import { hostPlatform } from '../../storage/host-platform.ts';
 import { Button } from '../../ui/Button.tsx';
 import { Alert } from '../../ui/Message.tsx';
 import { Question } from '../../ui/Question.tsx';
+import styles from '../Account.module.css';
 import { LEFT_RECORDS as WORDS } from '../account-words.ts';
 import { findLeftRecords, type LeftRecords, removeLeftRecords } from './left-records.ts';
 
@@ -10,7 +12,11 @@ import { findLeftRecords, type LeftRecords, removeLeftRecords } from './left-rec
 export function LeftRecordsNote() {
   const [left, setLeft] = useState<LeftRecords | null>(null);
   const [step, setStep] = useState<'told' | 'asked' | 'removing' | 'failed'>('told');
-  useEffect(() => void findLeftRecords(hostPlatform).then(setLeft, () => undefined), []);
+  useEffect(() => {
+    const look = () => void findLeftRecords(hostPlatform).then(setLeft, () => undefined);
+    look();
+    return onRecordChange(look);
+  }, []);
   if (!left) return null;
   if (step === 'failed') return <Alert>{WORDS.failed}</Alert>;
   if (step === 'asked') {
@@ -22,8 +28,7 @@ export function LeftRecordsNote() {
         onKeep={() => setStep('told')}
         onAct={async () => {
           setStep('removing');
-          if (await removeLeftRecords(hostPlatform, left)) setLeft(null);
-          else setStep('failed');
+          if (!(await removeLeftRecords(hostPlatform, left))) setStep('failed');
         }}
       >
         {WORDS.questionNote}
@@ -31,7 +36,7 @@ export function LeftRecordsNote() {
     );
   }
   return (
-    <aside>
+    <aside className={styles.left}>
       <p>{WORDS.note(left.what)}</p>
       <Button look="plain" disabled={step === 'removing'} onClick={() => setStep('asked')}>
         {WORDS.remove}
