@@ -63,9 +63,13 @@ describe('the session storage', () => {
     const disk = createIdbKeyValue(factory);
     const session = JSON.stringify({ refresh_token: 'r', expires_at: 9 });
     await createMirroredStorage(local, disk).setItem('dudariva.auth', session);
-    const failing = { change: async () => false, ...(letsGo ? {} : { remove: async () => {} }) };
-    await createMirroredStorage(local, { ...disk, ...failing }).removeItem('dudariva.auth');
-    expect(await createMirroredStorage(local, disk).getItem('dudariva.auth')).toBeNull();
+    const trouble = { ...disk, change: async () => false };
+    if (!letsGo) trouble.remove = async () => false;
+    const page = createMirroredStorage(local, trouble);
+    expect(await page.getItem('dudariva.auth')).toBe(session);
+    await page.removeItem('dudariva.auth');
+    Object.assign(trouble, disk);
+    expect(await page.getItem('dudariva.auth')).toBeNull();
     // The next start may be one that finds nothing but the copy.
     local.clear();
     expect(await createMirroredStorage(local, disk).getItem('dudariva.auth')).toBeNull();

@@ -42,10 +42,12 @@ export function createMirroredStorage(
   const looks = new Map<string, Promise<string | null>>();
   let edits = 0;
 
-  /** A full disk takes no new text, but lets go of an old one. */
+  /** A full disk takes no new text, but lets go of an old one. What fails is done with the next look. */
   const giveUpCopy = async (key: string, end: number) => {
-    const isKept = await mirror.change(key, (copy) => givenUp(Math.max(end, endOf(copy))));
-    if (!isKept) await mirror.remove(key);
+    const isDone =
+      (await mirror.change(key, (copy) => givenUp(Math.max(end, endOf(copy))))) ||
+      (await mirror.remove(key));
+    if (!isDone) looks.delete(key);
   };
 
   async function readCopy(key: string): Promise<string | null> {
@@ -95,7 +97,8 @@ export function createMirroredStorage(
       edits += 1;
       if (key !== AUTH_STORAGE_KEY) {
         texts.remove(key);
-        return mirror.remove(key);
+        await mirror.remove(key);
+        return;
       }
       const end = endOf(texts.read(key));
       texts.write(key, givenUp(end));

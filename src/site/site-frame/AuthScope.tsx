@@ -2,7 +2,6 @@ import { useEffect, useRef, useState } from 'react';
 import { Outlet } from 'react-router';
 import { LEFT_BEHIND } from '../account/account-words.ts';
 import type { LeftRecords } from '../account/deletion/left-records.ts';
-import { loadBackend } from '../auth/backend-access.ts';
 import { MirlAuthProvider, useMirlAuth } from '../auth/MirlAuthContext.tsx';
 import { readLastAccess } from '../auth/signed-in-identity.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
@@ -56,14 +55,12 @@ function Deleted() {
   const last = useRef(atStart);
   const [left, setLeft] = useState<LeftRecords | null>(null);
   useEffect(() => {
-    if (loading) return;
+    if (session) last.current = { userId: session.user.id, accessToken: session.access_token };
     const ended = last.current;
-    last.current = session && { userId: session.user.id, accessToken: session.access_token };
-    if (user || !ended) return;
-    Promise.all([import('../account/deletion/left-records.ts'), loadBackend()])
-      .then(([{ findDeletedElsewhere }, client]) =>
-        findDeletedElsewhere(hostPlatform, client, ended),
-      )
+    if (loading || user || !ended) return;
+    last.current = null;
+    import('../account/deletion/left-records.ts')
+      .then(({ findDeletedElsewhere }) => findDeletedElsewhere(hostPlatform, ended))
       .then(setLeft, () => undefined);
   }, [loading, user, session]);
   return left && <DeletedElsewhere left={left} onClose={() => setLeft(null)} />;

@@ -7,7 +7,8 @@ export type IdbKeyValue = {
   get(key: string, patienceMs?: number): Promise<string | null>;
   /** False when that was not kept. */
   set(key: string, value: string): Promise<boolean>;
-  remove(key: string): Promise<void>;
+  /** False when it may still be there. */
+  remove(key: string): Promise<boolean>;
   /**
    * Replaces a text by what `edit` makes of it, in one step that no other page can come between. False
    * when that was not kept.
@@ -70,7 +71,11 @@ export function createIdbKeyValue(
     get: (key, patienceMs) =>
       run(null, async (database) => textOrNull(await database.get(storeName, key)), patienceMs),
     set: (key, value) => change(key, () => value),
-    remove: (key) => run(undefined, (database) => database.delete(storeName, key)),
+    remove: (key) =>
+      run(false, async (database) => {
+        await database.delete(storeName, key);
+        return true;
+      }),
     change,
   };
 }

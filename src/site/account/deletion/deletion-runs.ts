@@ -105,7 +105,7 @@ export async function requestAccountDeletion(
 }
 
 /** Null when the sign-in service doesn't say. */
-export async function accountIsThere(
+async function accountIsThere(
   { auth }: Pick<BackendClient, 'auth'>,
   token: string,
 ): Promise<boolean | null> {

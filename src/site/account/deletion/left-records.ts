@@ -1,11 +1,10 @@
 import { counted } from '../../../lib/counted.ts';
 import { membersOf } from '../../../lib/unknown-values.ts';
 import type { LastAccess } from '../../auth/signed-in-identity.ts';
-import type { BackendClient } from '../../backend/backend-client.ts';
+import { BUILD_SETTINGS } from '../../build-settings.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
 import { joinLabels } from '../account-stores.ts';
 import { forgetAccountData } from './account-teardown.ts';
-import { accountIsThere } from './deletion-runs.ts';
 import { isLeaving } from './unfinished-leavings.ts';
 
 /** What this device still has of accounts whose sign-in has ended without a sign-out. */
@@ -55,12 +54,19 @@ export async function findLeftRecords(
  */
 export async function findDeletedElsewhere(
   platform: HostPlatform,
-  client: Pick<BackendClient, 'auth'> | null,
   { userId, accessToken }: LastAccess,
 ): Promise<LeftRecords | null> {
   const left = await findLeftRecords(platform, (owner) => owner === userId && !isLeaving(owner));
-  if (!left || !client) return null;
-  return (await accountIsThere(client, accessToken)) === false ? left : null;
+  if (!left) return null;
+  const { backendUrl, backendAnonKey } = BUILD_SETTINGS;
+  // The backend's client would end a sign-in that has begun meanwhile.
+  const { json } = await platform.net.request({
+    url: `${backendUrl.replace(/\/+$/, '')}/auth/v1/user`,
+    method: 'GET',
+    headers: { apikey: backendAnonKey, Authorization: `Bearer ${accessToken}` },
+  });
+  const { code, error_code: olderCode } = membersOf(json);
+  return code === 'user_not_found' || olderCode === 'user_not_found' ? left : null;
 }
 
 /** Answers whether all of it is gone. */
