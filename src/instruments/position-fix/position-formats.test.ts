@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { formatDegreesMinutes } from '../../lib/degrees.ts';
 import {
   formatBearingTrue,
   formatCoordinateField,
@@ -7,6 +8,7 @@ import {
   formatElapsedClock,
   formatFixAge,
   formatKnots,
+  formatLatitudeText,
   formatPositionText,
   formatRange,
   parseCoordinateField,
@@ -42,9 +44,31 @@ it.each([
   [formatPositionText(10, -20), '10.00000° N  20.00000° W'],
   [formatPositionText(-0.5, 0), '0.50000° S  0.00000° E'],
   [formatCoordinateField(-0.5), '-0.50000'],
-  [parseCoordinateField('  12.5 '), 12.5],
-  [parseCoordinateField(' '), null],
-  [parseCoordinateField('12.5 N'), null],
 ])('%s', (written, expected) => {
   expect(written).toBe(expected);
+});
+
+const [BUOY_LAT, BUOY_LON] = [42.345, -70.92166666666667];
+it.each([
+  ['  12.5 ', 'lat', 12.5],
+  ['-70,5', 'lon', -70.5],
+  ['70 55.3 W', 'lon', BUOY_LON],
+  ['w70°55′18″', 'lon', BUOY_LON],
+  ['−70° 55.3', 'lon', BUOY_LON],
+  [formatDegreesMinutes(BUOY_LAT, BUOY_LON), 'lat', BUOY_LAT],
+  [formatDegreesMinutes(BUOY_LAT, BUOY_LON), 'lon', BUOY_LON],
+  [formatPositionText(BUOY_LAT, BUOY_LON), 'lon', BUOY_LON],
+  [formatLatitudeText(-BUOY_LAT), 'lat', -BUOY_LAT],
+  [' ', 'lat', null],
+  ['70 55.3 W', 'lat', null],
+  ['42 N', 'lon', null],
+  ['-70 W', 'lon', null],
+  ['70 61 W', 'lon', null],
+  ['70.5.3 W', 'lon', null],
+  ['E 70 W', 'lon', null],
+  ['north', 'lat', null],
+] as const)('reads "%s" as a %s: %s', (text, field, degrees) => {
+  const read = parseCoordinateField(text, field);
+  if (degrees === null) expect(read).toBeNull();
+  else expect(read).toBeCloseTo(degrees, 5);
 });

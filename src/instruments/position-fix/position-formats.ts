@@ -71,9 +71,35 @@ export const formatPositionText = (latitude: number, longitude: number): string 
 /** A coordinate as an input field takes it. */
 export const formatCoordinateField = (degrees: number): string => degrees.toFixed(5);
 
-/** Null for a text that is no number. */
-export function parseCoordinateField(text: string): number | null {
-  const trimmed = text.trim();
-  const value = trimmed === '' ? Number.NaN : Number(trimmed);
-  return Number.isFinite(value) ? value : null;
+const HEMISPHERES = { lat: ['N', 'S'], lon: ['E', 'W'] } as const;
+/** Degrees, then perhaps minutes and seconds. */
+const ANGLE = /^(\d+(?:\.\d+)?)(?:[°\s]+(\d+(?:\.\d+)?))?(?:['′’\s]+(\d+(?:\.\d+)?))?[°'′’"″”\s]*$/;
+
+/**
+ * A number of degrees, or a coordinate as mariners write it and this application shows it: 70°55.3′ W.
+ * Of a whole position, the part that belongs to the field. Null for anything else.
+ */
+export function parseCoordinateField(text: string, field: 'lat' | 'lon'): number | null {
+  const written = text
+    .trim()
+    .toUpperCase()
+    .replace('−', '-')
+    .replace(/,(?=\d)/, '.');
+  if (written === '') return null;
+  const number = Number(written);
+  if (Number.isFinite(number)) return number;
+  const [positive, negative] = HEMISPHERES[field];
+  const both = /^([^NSEW]+[NS])[\s,]*([^NSEW]+[EW])$/.exec(written);
+  const part = both?.[field === 'lat' ? 1 : 2] ?? written;
+  const [, first, sign, angle = '', last] = /^([NSEW]?)\s*(-?)(.*?)([NSEW]?)$/.exec(part) ?? [];
+  const letter = `${first}${last}`;
+  if (letter && (sign || (letter !== positive && letter !== negative))) return null;
+  const degrees = degreesOf(angle);
+  return degrees !== null && (sign || letter === negative) ? -degrees : degrees;
+}
+
+function degreesOf(angle: string): number | null {
+  const [, degrees, minutes = '0', seconds = '0'] = ANGLE.exec(angle) ?? [];
+  if (degrees === undefined || Number(minutes) >= 60 || Number(seconds) >= 60) return null;
+  return Number(degrees) + Number(minutes) / 60 + Number(seconds) / 3600;
 }

@@ -64,7 +64,9 @@ export function WaypointForm({
     if (isSaving) return;
     // The fields show fewer decimals than the mark has; an untouched one keeps them all.
     const read = (name: 'lat' | 'lon') =>
-      initial && fields[name] === first[name] ? initial[name] : parseCoordinateField(fields[name]);
+      initial && fields[name] === first[name]
+        ? initial[name]
+        : parseCoordinateField(fields[name], name);
     const [lat, lon] = [read('lat'), read('lon')];
     if (lat === null || lon === null) return setError(WORDS.badPosition);
     setSaving(true);
@@ -81,10 +83,10 @@ export function WaypointForm({
       </Field>
       <div className={styles.coordinates}>
         <Field label={WORDS.latitude}>
-          {(id) => <TextInput id={id} inputMode="decimal" {...bind('lat')} />}
+          {(id) => <TextInput id={id} autoComplete="off" {...bind('lat')} />}
         </Field>
         <Field label={WORDS.longitude}>
-          {(id) => <TextInput id={id} inputMode="decimal" {...bind('lon')} />}
+          {(id) => <TextInput id={id} autoComplete="off" {...bind('lon')} />}
         </Field>
       </div>
       <Button look="outline" onClick={useCentre}>
