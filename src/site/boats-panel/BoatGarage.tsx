@@ -68,9 +68,6 @@ function Boats({
   const isOnAccount = status.kind === 'checking' || status.kind === 'current';
   return (
     <>
-      <p>{WORDS.standingNote}</p>
-      <GarageSyncLine status={status} onRetry={retry} onOpenSyncSettings={onOpenSyncSettings} />
-      <UnitSwitch unit={unit} onChoose={chooseUnit} />
       {garage.state === 'loading' && <div className={styles.waiting} aria-busy="true" />}
       {garage.state === 'failed' && <Alert>{WORDS.readFailed}</Alert>}
       {garage.state === 'ready' && (
@@ -89,6 +86,9 @@ function Boats({
           </Button>
         </>
       )}
+      <UnitSwitch unit={unit} onChoose={chooseUnit} />
+      <p>{WORDS.standingNote}</p>
+      <GarageSyncLine status={status} onRetry={retry} onOpenSyncSettings={onOpenSyncSettings} />
       <p className={styles.note}>{WORDS.syncNote}</p>
       {!isOnAccount && <p className={styles.note}>{WORDS.localStorageCaveat}</p>}
     </>

@@ -94,13 +94,9 @@ export function OpenRoute({
           {WORDS.total} <strong>{formatRange(lengthM, units)}</strong>
         </p>
       </div>
-      <p className={panels.note}>{WORDS.totalExplainer}</p>
       {missing > 0 && (
         <p>{plan.marks.length === 0 ? WORDS.noMarksHere : WORDS.marksNotHere(missing)}</p>
       )}
-      <p className={panels.note}>
-        {BUILDING_WORDS.prompt} {REORDER_WORDS.hint}
-      </p>
       {follower && <FollowSteps follower={follower} />}
       {plan.marks.length === 0 ? (
         <div className={styles.empty}>
@@ -139,6 +135,9 @@ export function OpenRoute({
           })}
         </ul>
       )}
+      <p className={panels.note}>
+        {BUILDING_WORDS.prompt} {REORDER_WORDS.hint}
+      </p>
       <Alert>{rejection && routeRejectionText(rejection)}</Alert>
       <div className={panels.actions}>
         <MarkPicker
@@ -162,7 +161,9 @@ export function OpenRoute({
         </Button>
       </div>
       {isFull && <p>{WORDS.full}</p>}
-      <p className={panels.note}>{ROUTE_CAVEAT}</p>
+      <p className={panels.note}>
+        {WORDS.totalExplainer} {ROUTE_CAVEAT}
+      </p>
       <FollowControls
         route={route}
         isFollowed={follower !== null}

@@ -31,11 +31,14 @@ export function WeatherPanel({
     );
   if (!hasPosition) return <WeatherNotice {...WEATHER_WORDS.noPosition} />;
   const { now, zone, warnings, conditions, forecast } = weather;
+  const isWarned = warnings.live.length > 0;
+  const warningsPart = <WarningsSection key="warnings" warnings={warnings} now={now} />;
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: there is nothing else to scroll from by keys
     <section aria-label={WEATHER_WORDS.title} tabIndex={0}>
-      <WarningsSection warnings={warnings} now={now} />
+      {isWarned && warningsPart}
       {hasConditions && <ConditionsSection conditions={conditions} />}
+      {!isWarned && warningsPart}
       <ForecastSection forecast={forecast} zone={zone} />
     </section>
   );

@@ -2,7 +2,7 @@ import { type ReactNode, useId } from 'react';
 import styles from './weather.module.css';
 import type { WeatherNoticeWords } from './weather-words.ts';
 
-/** One part of the panel, with what always has to be said of it. */
+/** One part of the panel, and below it what always has to be said of it. */
 export function WeatherSection({
   heading,
   note,
@@ -18,8 +18,8 @@ export function WeatherSection({
       <h3 id={id} className={styles.heading}>
         {heading}
       </h3>
-      <p className={styles.note}>{note}</p>
       {children}
+      <p className={styles.note}>{note}</p>
     </section>
   );
 }
