@@ -85,11 +85,12 @@ export function LogbookPanel() {
       />
     );
   } else if (passages.length === 0) {
+    const isFirst = phase === 'recording' || phase === 'paused';
     body = (
       <div className={styles.empty}>
         <SfIcon name="point.topleft.down.to.point.bottomright.curvepath" size={32} />
-        <h3>{WORDS.emptyTitle}</h3>
-        <p>{WORDS.emptyBody}</p>
+        <h3>{isFirst ? WORDS.firstTitle : WORDS.emptyTitle}</h3>
+        <p>{isFirst ? WORDS.firstBody : WORDS.emptyBody}</p>
       </div>
     );
   }

@@ -19,6 +19,8 @@ export const PASSAGE_LOG = {
   reviewNotice: 'REVIEW — NAME IT, NOTES',
   dismissNotice: 'Dismiss this notice',
   noFix: 'No fix arriving. Nothing is being recorded until one does.',
+  firstTitle: 'YOUR FIRST PASSAGE IS BEING RECORDED',
+  firstBody: "It's saved here when you stop — with its trackline.",
   emptyTitle: 'NO PASSAGES YET',
   emptyBody:
     "Press REC at the bottom of the chart to record a passage. It's saved here when you stop — with its trackline.",

@@ -7,6 +7,7 @@ import {
   formatRange,
   NO_VALUE,
 } from '../../instruments/position-fix/position-formats.ts';
+import { clockTime } from '../../lib/clock-time.ts';
 import { formatDegreesMinutes } from '../../lib/degrees.ts';
 import { ReadoutTile } from '../chart-frame/controls/ReadoutTile.tsx';
 import { liveStateLine, liveStateSentence } from '../position/words/stopped-bearing-words.ts';
@@ -156,9 +157,5 @@ function spokenCard(way: MobSolution, range: string, position: string | null): s
   return `${WORDS.title}. ${where} ${since} ${mark}`;
 }
 
-function timeOfDay(at: number): string {
-  const date = new Date(at);
-  return Number.isNaN(date.getTime())
-    ? NO_VALUE
-    : date.toLocaleTimeString(undefined, { hour: '2-digit', minute: '2-digit' });
-}
+const timeOfDay = (at: number): string =>
+  Number.isNaN(new Date(at).getTime()) ? NO_VALUE : clockTime(at);

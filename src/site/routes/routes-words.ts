@@ -1,4 +1,5 @@
 import { syncSentences } from '../marks/sync-words.ts';
+import { count } from './gpx/gpx-words.ts';
 
 export const ROUTE_SYNC_SENTENCES = syncSentences({
   saved: 'Routes you save here',
@@ -101,7 +102,8 @@ export const routeRejectionText = (kind: string): string =>
 export const GPX_FILE_WORDS = {
   reading: (name: string) => `Reading ${name}…`,
   notGpx: (name: string) => `${name} is not a GPX file. This reads GPX.`,
-  imported: (marks: number, routes: number) => `Imported ${marks} marks and ${routes} routes.`,
+  imported: (marks: number, routes: number) =>
+    `Imported ${count(marks, 'mark')} and ${count(routes, 'route')}.`,
   unreadable: 'VEVErer could not read that file.',
   unwritable: 'VEVErer could not write that file.',
   routeGone: REJECTIONS['not-found'] ?? '',

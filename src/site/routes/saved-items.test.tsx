@@ -471,7 +471,7 @@ describe('a GPX file', () => {
     expect(panels.openPanel.get()).toBe('routes');
     await seen(() => planned().length === 1);
     expect([items.gpx.get()[0], items.gpx.get().at(-1)]).toEqual([
-      'early.gpx: Imported 2 marks and 1 routes.',
+      'early.gpx: Imported 2 marks and 1 route.',
       'notes.txt is not a GPX file. This reads GPX.',
     ]);
   });
@@ -481,7 +481,7 @@ describe('a GPX file', () => {
     await letGo('notes.txt');
     expect(text()).toContain('notes.txt is not a GPX file. This reads GPX.');
     await letGo('Track.GPX');
-    await seen(() => text().includes('Imported 2 marks and 1 routes.'));
+    await seen(() => text().includes('Imported 2 marks and 1 route.'));
     expect(items.gpx.get()).toContain(IMPORTED_ROUTE_CAVEAT);
     expect(planned()[0]?.plan.marks.map(({ name }) => name)).toEqual(['M1', 'M2']);
 

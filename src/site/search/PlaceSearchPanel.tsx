@@ -24,7 +24,7 @@ export function PlaceSearchPanel({
   const { camera } = useChartScreen();
   const { center } = useChartPicture();
   const search = usePlaceSearch(transport);
-  const { state, last, listed, withheld, canSubmit } = search;
+  const { state, last, listed, withheld, repeated, canSubmit } = search;
   const [stepped, setStepped] = useState({ last, row: -1 });
   const active = stepped.last === last ? stepped.row : -1;
   const setActive = (row: number) => setStepped({ last, row });
@@ -67,7 +67,7 @@ export function PlaceSearchPanel({
     act();
   };
   const coverage = last?.answer.coverage;
-  const total = last?.answer.totalCount ?? 0;
+  const total = (last?.answer.totalCount ?? 0) - repeated;
   return (
     <div className={styles.search}>
       <form

@@ -48,6 +48,15 @@ describe('a name that is merely alike', () => {
   });
 });
 
+it('names an island once, though its land and its region are both charted', () => {
+  const region = found('Mill Island', { layer: 'LNDRGN' });
+  const land = found('Mill Island', { layer: 'LNDARE', bbox: [-76.1, 39.9, -75.9, 40.1] });
+  const elsewhere = found('Mill Island', { lon: -70, bbox: [-70, 40, -70, 40] });
+  const light = found('Mill Island', { kind: 'object' });
+  const { listed, repeated } = filterSearchResults('mill', [region, light, land, elsewhere]);
+  expect([listed, repeated]).toEqual([[land, light, elsewhere], 1]);
+});
+
 it('reads words without accents and marks', () => {
   expect(spelledOutWords(' A&B  Pt. Hbr ')).toEqual(['a', 'and', 'b', 'point', 'harbor']);
   expect(spelledOutWords('—')).toEqual([]);

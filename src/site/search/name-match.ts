@@ -11,20 +11,50 @@ const ABBREVIATIONS: Readonly<Record<string, string>> = {
 /** What the index calls merely alike must answer to the typed words as well. */
 const TRUSTED: readonly MatchKind[] = ['exact', 'prefix', 'all_words', 'substring'];
 
-/** The results that bear the name that was asked for, and how many of the others were held back. */
+/**
+ * The results that bear the name that was asked for, each place once, and how many others were held back
+ * or say the same again.
+ */
 export function filterSearchResults(
   asked: string,
   results: readonly SearchResult[],
-): { listed: SearchResult[]; withheld: number } {
+): { listed: SearchResult[]; withheld: number; repeated: number } {
   const typed = spelledOutWords(asked);
   const answers = ({ match, name, aliases }: SearchResult) => {
     if (TRUSTED.includes(match)) return true;
     const names = [name, ...aliases].flatMap(spelledOutWords);
     return typed.every((word) => names.some((known) => isMeant(word, known)));
   };
-  const listed = results.filter(answers);
-  return { listed, withheld: results.length - listed.length };
+  const answering = results.filter(answers);
+  const listed = onceEach(answering);
+  return {
+    listed,
+    withheld: results.length - answering.length,
+    repeated: answering.length - listed.length,
+  };
 }
+
+/** An island is charted as an area, and its name once more as a region: the wider of the two stands for both. */
+function onceEach(results: readonly SearchResult[]): SearchResult[] {
+  const places: SearchResult[] = [];
+  for (const result of results) {
+    const known = places.findIndex((place) => isSamePlace(place, result));
+    if (known < 0) places.push(result);
+    else if (widthOf(result) > widthOf(places[known]!)) places[known] = result;
+  }
+  return places;
+}
+
+const isSamePlace = (one: SearchResult, other: SearchResult): boolean =>
+  one.kind === 'place' &&
+  other.kind === 'place' &&
+  one.name === other.name &&
+  (isWithin(one, other) || isWithin(other, one));
+
+const isWithin = ({ lon, lat }: SearchResult, { bbox: [west, south, east, north] }: SearchResult) =>
+  lon >= west && lon <= east && lat >= south && lat <= north;
+
+const widthOf = ({ bbox: [west, , east] }: SearchResult): number => east - west;
 
 /** Without accents and marks, and with abbreviations written out. */
 export function spelledOutWords(text: string): string[] {

@@ -55,6 +55,7 @@ export function usePlaceSearch(transport: SearchTransport) {
     last,
     listed: judged?.listed ?? [],
     withheld: judged?.withheld ?? 0,
+    repeated: judged?.repeated ?? 0,
     /** The field no longer holds what the list answers. */
     isStale: last !== null && last.query !== asked,
   };

@@ -1,3 +1,4 @@
+import { clockTime } from '../../lib/clock-time.ts';
 import { METRES_PER_NM } from '../../lib/geodesy.ts';
 import { type DistanceUnits, FEET_PER_METRE, formatLength, isImperial } from '../../lib/units.ts';
 
@@ -15,11 +16,7 @@ export function formatTideHeight(heightMeters: number, unit: TideUnit): string {
 
 /** To the nearest minute, in the time zone that the device is set to. */
 export const formatTideTime = (instant: number): string =>
-  new Date(Math.round(instant / 60_000) * 60_000).toLocaleTimeString(undefined, {
-    hour: '2-digit',
-    minute: '2-digit',
-    hourCycle: 'h23',
-  });
+  clockTime(Math.round(instant / 60_000) * 60_000);
 
 /** The time, with its day where that isn't today. */
 export function formatTideMoment(instant: number, now: number): string {

@@ -1,7 +1,7 @@
 import { hazardEnd, hazardState, isShortFuse } from './hazard-state.ts';
 import type { AttributedText, NwsHazard } from './hazards.ts';
 import styles from './weather.module.css';
-import { clockTime } from './weather-times.ts';
+import { momentText } from './weather-times.ts';
 import { HAZARD_STATE_WORDS, WARNINGS_WORDS, WEATHER_WORDS } from './weather-words.ts';
 
 /** One warning as it was issued, and whether it holds. */
@@ -17,7 +17,7 @@ export function HazardCard({ hazard, now }: { hazard: NwsHazard; now: number }) 
         <span className={styles.state}>{word}</span>
       </header>
       <p className={styles.clock}>
-        {WARNINGS_WORDS.issued(sent === null ? null : clockTime(sent, now))} ·{' '}
+        {WARNINGS_WORDS.issued(sent === null ? null : momentText(sent, now))} ·{' '}
         {endWords(hazard, now)}
       </p>
       {note && <p>{note}</p>}
@@ -40,9 +40,9 @@ function endWords(hazard: NwsHazard, now: number): string {
   if (end === null) return WARNINGS_WORDS.noEnd;
   const isOfMessage = (code?.ends ?? ends) === null;
   if (expires !== null && (isOfMessage || (expires <= now && now < end))) {
-    return WARNINGS_WORDS.currentUntil(clockTime(expires, now));
+    return WARNINGS_WORDS.currentUntil(momentText(expires, now));
   }
-  return WARNINGS_WORDS.inForceUntil(clockTime(end, now));
+  return WARNINGS_WORDS.inForceUntil(momentText(end, now));
 }
 
 const AttributedQuote = ({ quote }: { quote: AttributedText }) => (

@@ -64,7 +64,7 @@ describe('warnings', () => {
     );
     const text = panel({ alerts: alerts([advice]) });
     expect(text).toContain('ISSUING OFFICE NOT GIVEN IN THIS MESSAGE');
-    expect(text).toContain('ISSUE TIME NOT GIVEN · MESSAGE CURRENT UNTIL 4:05 PM');
+    expect(text).toContain('ISSUE TIME NOT GIVEN · MESSAGE CURRENT UNTIL 16:05');
   });
 });
 

@@ -1,3 +1,5 @@
+import { clockTime } from '../../lib/clock-time.ts';
+
 /** Ages and times as the weather panel writes them. */
 
 const MINUTE_MS = 60_000;
@@ -31,11 +33,11 @@ export function observedLine(ageMs: number | null): string {
 export const issuedLine = (ageMs: number | null): string =>
   ageMs === null ? 'ISSUE TIME UNKNOWN' : `ISSUED ${ago(ageMs)}`;
 
-/** The hour, with its day when that isn't today's: "3:05 PM", "JAN 5 3:05 PM". */
-export function clockTime(time: number, now: number): string {
+/** The time, with its day when that isn't today: "15:05", "JAN 5 15:05". */
+export function momentText(time: number, now: number): string {
   const at = new Date(time);
-  const hour = at.toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' });
-  if (at.toDateString() === new Date(now).toDateString()) return hour.toUpperCase();
+  const clock = clockTime(time);
+  if (at.toDateString() === new Date(now).toDateString()) return clock;
   const day = at.toLocaleDateString(undefined, { month: 'short', day: 'numeric' });
-  return `${day} ${hour}`.toUpperCase();
+  return `${day.toUpperCase()} ${clock}`;
 }

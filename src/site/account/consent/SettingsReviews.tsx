@@ -159,6 +159,7 @@ const TIME = new Intl.DateTimeFormat(undefined, {
   day: 'numeric',
   hour: '2-digit',
   minute: '2-digit',
+  hourCycle: 'h23',
 });
 
 function settingValueText(value: SettingValue): string {

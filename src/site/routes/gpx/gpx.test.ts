@@ -215,7 +215,7 @@ it('doubles nothing when a file of its own is read again, also by way of a conve
 
   await deleteLocalWaypoint(platform, 'cat', reef);
   expect(await again()).toEqual([
-    'Imported 1 marks and 1 routes.',
+    'Imported 1 mark and 1 route.',
     '1 mark of this file was here already.',
   ]);
   expect(await listLocalWaypoints(platform, 'cat')).toHaveLength(2);
