@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import type { DistanceUnits } from '../../../lib/units.ts';
 import { Button } from '../../ui/Button.tsx';
 import type { AisLookout, AisSight } from '../ais-lookout.ts';
@@ -26,6 +27,7 @@ export function AisAlertList({
   watch,
   units,
   isShort = false,
+  children,
 }: {
   lookout: Pick<AisLookout, 'acknowledge' | 'acknowledgeAll' | 'silence'>;
   sight: AisSight;
@@ -33,6 +35,8 @@ export function AisAlertList({
   units: DistanceUnits;
   /** There is no room for every alert, nor for a button beside each. */
   isShort?: boolean;
+  /** What is scrolled together with the alerts, below them. */
+  children?: ReactNode;
 }) {
   const { alerts, silence } = sight.alerts;
   const calls = alerts.filter(({ kind }) => kind === 'distress');
@@ -72,6 +76,7 @@ export function AisAlertList({
         {list(calls)}
         {calls.length > 0 && <p>{AIS_NOTES.notAlerted}</p>}
         {list(isShort ? soundingFirst(others) : others)}
+        {children}
       </div>
       <div className={styles.actions}>
         {only && acknowledge(only)}

@@ -80,8 +80,20 @@ function WatchTab({
       {WORDS.handle} {isUncounted ? '—' : vessels}
     </button>
   );
-  const alertList = (isShort: boolean) => (
-    <AisAlertList lookout={lookout} sight={sight} watch={watch} units={units} isShort={isShort} />
+  const told = { lookout, sight, watch, units };
+  const state = <AisWatchState key="state" sight={sight} watch={watch} units={units} />;
+  const isWatching = watch.state === 'watching';
+  // What the watch can't do comes before what it sees.
+  const rest = (
+    <>
+      {!isWatching && state}
+      {watch.state !== 'layerHidden' && (
+        <AisTargetList rows={watch.rows} alerts={alerts} units={units} />
+      )}
+      {isWatching && state}
+      {hiddenOwnMmsi !== null && <p>{hiddenOwnLine(hiddenOwnMmsi, ownMmsi)}</p>}
+      <p className={styles.note}>{AIS_NOTES.standing}</p>
+    </>
   );
   const panel = (isWhole: boolean) => (
     <section
@@ -102,16 +114,15 @@ function WatchTab({
           <p className={styles.source}>{aisSourceLine(sight.sourceLabel)}</p>
         </header>
       )}
-      {isSoundingNow && alertList(!isWhole)}
-      {isWhole && (
+      {isSoundingNow && (
+        <AisAlertList {...told} isShort={!isWhole}>
+          {isWhole && rest}
+        </AisAlertList>
+      )}
+      {!isSoundingNow && isWhole && (
         <div className={styles.rest}>
-          {!isSoundingNow && alerts.length > 0 && alertList(false)}
-          <AisWatchState sight={sight} watch={watch} units={units} />
-          {hiddenOwnMmsi !== null && <p>{hiddenOwnLine(hiddenOwnMmsi, ownMmsi)}</p>}
-          {watch.state !== 'layerHidden' && (
-            <AisTargetList rows={watch.rows} alerts={alerts} units={units} />
-          )}
-          <p className={styles.note}>{AIS_NOTES.standing}</p>
+          {alerts.length > 0 && <AisAlertList {...told} />}
+          {rest}
         </div>
       )}
     </section>

@@ -14,7 +14,8 @@ import {
 } from '../../map/overlays/use-marks-on-map.ts';
 import { usePlaceInMap } from '../../map/overlays/use-place-in-map.ts';
 import { classes } from '../../ui/classes.ts';
-import { type AisSelection, useAis, useShownAis } from '../ais-context.tsx';
+import { type AisSelection, useAis, useAisSight, useShownAis } from '../ais-context.tsx';
+import type { AisSight } from '../ais-lookout.ts';
 import './ais-colours.css';
 import styles from './AisTargetsLayer.module.css';
 import { type AisMark, planAisMarks } from './ais-mark.ts';
@@ -33,7 +34,11 @@ function Marks({ map }: { map: RendererMap }) {
   const { look } = useDisplay();
   const { selection, select } = useAis();
   const { targets, aids } = useShownAis();
-  const marks = useMemo(() => planAisMarks(targets, aids), [targets, aids]);
+  const alarming = useAisSight(approaching, '');
+  const marks = useMemo(
+    () => planAisMarks(targets, aids, new Set(alarming.split(' ').map(Number))),
+    [targets, aids, alarming],
+  );
   const scene = useMemo(() => {
     const selected = new Set(marks.filter((mark) => mark.mmsi === selection[sortOf(mark)]));
     return { marks, selected, look };
@@ -79,6 +84,10 @@ function Marks({ map }: { map: RendererMap }) {
     </div>
   );
 }
+
+/** The vessels for which an alarm stands, in words that stay the same while they do. */
+const approaching = ({ alerts }: AisSight): string =>
+  alerts.alerts.flatMap((alert) => (alert.kind === 'approach' ? alert.mmsi : [])).join(' ');
 
 const sortOf = ({ look }: AisMark): keyof AisSelection => (look.kind === 'aid' ? 'aid' : 'vessel');
 

@@ -38,12 +38,10 @@ describe('marks', () => {
       staleness: 'current',
     };
     const vessels = [aisTarget({ mmsi: 3 }), calls, aisTarget({ mmsi: 2 })];
-    expect(planAisMarks(vessels, [aid]).map(({ mmsi }) => mmsi)).toEqual([
-      2,
-      3,
-      aid.mmsi,
-      calls.mmsi,
-    ]);
+    const order = (alarming: number[]) =>
+      planAisMarks(vessels, [aid], new Set(alarming)).map(({ mmsi }) => mmsi);
+    expect(order([])).toEqual([2, 3, aid.mmsi, calls.mmsi]);
+    expect(order([2])).toEqual([3, aid.mmsi, 2, calls.mmsi]);
   });
 });
 

@@ -33,6 +33,8 @@ export interface AisMark extends Position {
   /** The true direction of the bow; null for what never turns with the chart. */
   heading: number | null;
   label: string | null;
+  /** An alarm stands for it. */
+  isAlarming: boolean;
   /** What a screen reader says. */
   name: string;
 }
@@ -41,23 +43,31 @@ export const aisFormOf = (vesselClass: VesselClass): VesselForm =>
   vesselClass === 'A' ? 'ship' : 'craft';
 
 /**
- * The lowest first: aids lie over vessels, and beacons that call for help over everything. Otherwise
- * each keeps its place, whoever reported last.
+ * The lowest first: aids lie over vessels, then come those for which an alarm stands, and beacons that
+ * call for help lie over everything. Otherwise each keeps its place, whoever reported last.
  */
-export function planAisMarks(targets: readonly AisTarget[], aids: readonly AisAid[]): AisMark[] {
+export function planAisMarks(
+  targets: readonly AisTarget[],
+  aids: readonly AisAid[],
+  alarming: ReadonlySet<number> = new Set(),
+): AisMark[] {
   const byMmsi = (a: AisMark, b: AisMark) => a.mmsi - b.mmsi;
-  const vessels = targets.filter(isPlaced).map(vesselMark).sort(byMmsi);
+  const vessels = targets
+    .filter(isPlaced)
+    .map((target) => vesselMark(target, alarming.has(target.mmsi)))
+    .sort(byMmsi);
   const isCalling = ({ look }: AisMark) => look.kind === 'distress' && look.mode === 'active';
   return [
-    ...vessels.filter((mark) => !isCalling(mark)),
+    ...vessels.filter((mark) => !isCalling(mark) && !mark.isAlarming),
     ...aids.map(aidMark).sort(byMmsi),
+    ...vessels.filter((mark) => !isCalling(mark) && mark.isAlarming),
     ...vessels.filter(isCalling),
   ];
 }
 
-function vesselMark(target: PlacedTarget): AisMark {
+function vesselMark(target: PlacedTarget, isAlarming: boolean): AisMark {
   const { mmsi, latitude, longitude } = target;
-  const place = { id: `vessel${mmsi}`, mmsi, latitude, longitude };
+  const place = { id: `vessel${mmsi}`, mmsi, latitude, longitude, isAlarming };
   const words = { label: aisVesselLabel(target), name: aisVesselAccessibleName(target) };
   const stale = isStale(target);
   const distress = aisDistressOf(target);
@@ -92,6 +102,7 @@ const aidMark = (aid: AisAid): AisMark => ({
   },
   heading: null,
   label: atonTag(aid),
+  isAlarming: false,
   name: atonAccessibleName(aid),
 });
 

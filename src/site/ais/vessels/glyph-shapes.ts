@@ -49,6 +49,9 @@ export const DISTRESS_SHAPE = {
   cross: 'M4.84 4.84L16.16 16.16M16.16 4.84L4.84 16.16',
 } as const satisfies GlyphShape & { cross: string };
 
+/** Around a vessel for which an alarm stands: larger than any mark of the chart, to be found at a glance. */
+export const ALARM_RING = { size: 54, width: 4 } as const;
+
 export const BRACKETS = {
   size: 30,
   path: 'M1.5 8.5V1.5H8.5M21.5 1.5H28.5V8.5M28.5 21.5V28.5H21.5M8.5 28.5H1.5V21.5',

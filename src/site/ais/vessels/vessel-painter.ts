@@ -5,7 +5,7 @@ import { type LabelBox, readableLabels } from '../../map/overlays/readable-label
 import { emptyCanvas, type Sprite, Sprites } from '../../map/overlays/sprite-cache.ts';
 import type { MarkPainter } from '../../map/overlays/use-marks-on-map.ts';
 import type { AisMark } from './ais-mark.ts';
-import { ATON_SHAPE } from './glyph-shapes.ts';
+import { ALARM_RING, ATON_SHAPE } from './glyph-shapes.ts';
 import { LABEL_MARGIN_PX, VesselSprites } from './vessel-sprites.ts';
 
 export interface VesselScene {
@@ -17,7 +17,7 @@ export interface VesselScene {
 }
 
 /** From the reported position to the first letter. */
-const LABEL_AT_PX = { standard: 13, selected: 19 };
+const LABEL_AT_PX = { standard: 13, selected: 19, alarming: ALARM_RING.size / 2 + 2 };
 const AID_OUTLINE_PX = ATON_SHAPE.width + 8;
 /** A mark beyond the edge may still be seen in part. */
 const MARK_REACH_PX = 20;
@@ -62,21 +62,26 @@ export class VesselPainter implements MarkPainter<VesselScene> {
     const shown = marks.flatMap((mark, index): Shown[] => {
       const at = points[index];
       if (!at || !isInSight(view, at)) return [];
-      const away = selected.has(mark) ? LABEL_AT_PX.selected : LABEL_AT_PX.standard;
-      return [{ mark, at, label: labelBeside(at, away, looks.label(mark)) }];
+      const kind = mark.isAlarming ? 'alarming' : selected.has(mark) ? 'selected' : 'standard';
+      return [{ mark, at, label: labelBeside(at, LABEL_AT_PX[kind], looks.label(mark)) }];
     });
     if (isStill) {
       const named = shown.toSorted((a, b) => labelRank(a, selected) - labelRank(b, selected));
       this.#named = new Set(readableLabels(named).map(({ mark }) => mark.id));
     }
 
-    const names = shown.filter(({ mark }) => !selected.has(mark) && this.#named.has(mark.id));
+    const isAlwaysNamed = (mark: AisMark) => mark.isAlarming || selected.has(mark);
+    const names = shown.filter(({ mark }) => !isAlwaysNamed(mark) && this.#named.has(mark.id));
     const onNames = emptyCanvas(this.#names, view, names.length > 0);
     if (onNames) for (const { label } of names) drawLabel(onNames, label);
 
     const onMarks = emptyCanvas(this.#marks, view, shown.length > 0);
     if (!onMarks) return points;
-    for (const { mark, at } of shown) {
+    for (const { mark, at, label } of shown) {
+      if (mark.isAlarming) {
+        drawTurned(onMarks, looks.ring(), at, 0);
+        drawLabel(onMarks, label);
+      }
       const turn = mark.heading === null ? 0 : view.turn(mark, mark.heading);
       drawTurned(onMarks, looks.glyph(mark.look), at, turn);
     }
@@ -91,9 +96,9 @@ const isInSight = ({ width, height }: ScreenView, at: ScreenPoint): boolean =>
   at.x < width + MARK_REACH_PX &&
   at.y < height + MARK_REACH_PX;
 
-/** The chosen one and beacons first, then always in the same order. */
+/** The chosen one, alarms and beacons first, then always in the same order. */
 const labelRank = ({ mark }: Shown, selected: VesselScene['selected']): number =>
-  selected.has(mark) ? -2 : mark.look.kind === 'distress' ? -1 : mark.mmsi;
+  selected.has(mark) ? -3 : mark.isAlarming ? -2 : mark.look.kind === 'distress' ? -1 : mark.mmsi;
 
 function labelBeside(at: ScreenPoint, awayPx: number, sprite: Sprite | null): Shown['label'] {
   if (!sprite) return null;

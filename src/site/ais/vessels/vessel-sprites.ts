@@ -2,6 +2,7 @@ import type { AisCategory } from '../../../instruments/ais/vessel-category.ts';
 import type { Paint, Sprite, Sprites } from '../../map/overlays/sprite-cache.ts';
 import type { AisLook, AisMark } from './ais-mark.ts';
 import {
+  ALARM_RING,
   ATON_SHAPE,
   BRACKETS,
   DISTRESS_SHAPE,
@@ -9,9 +10,9 @@ import {
   VESSEL_SHAPES,
 } from './glyph-shapes.ts';
 
-const LABEL_PX = 11;
-/** The width of one letter in the widest monospaced font. */
-const LABEL_WIDTH_PX = 7;
+const LABEL_PX = { standard: 11, alarm: 15 };
+/** The width of one letter in the widest monospaced font, for each pixel of its height. */
+const LABEL_WIDTH = 0.64;
 /** Room for what is drawn around a shape. */
 const MARGIN_PX = 4;
 export const LABEL_MARGIN_PX = MARGIN_PX;
@@ -52,23 +53,40 @@ export class VesselSprites {
     );
   }
 
+  ring(): Sprite {
+    const { size, width } = ALARM_RING;
+    const [middle, radius] = [size / 2, (size - width) / 2 - 2];
+    const path = `M${middle - radius} ${middle}a${radius} ${radius} 0 1 0 ${2 * radius} 0a${radius} ${radius} 0 1 0 ${-2 * radius} 0Z`;
+    return this.#sprites.get(
+      'ring',
+      () => ({ width: size, height: size }),
+      (context) => {
+        stroke(context, path, this.#colour('--mirl-background'), width + 3);
+        stroke(context, path, this.#colour('--mirl-danger'), width);
+      },
+    );
+  }
+
   /** Null for a mark without a name. */
-  label({ label, look }: AisMark): Sprite | null {
+  label({ label, look, isAlarming }: AisMark): Sprite | null {
     if (label === null) return null;
     const text = look.kind === 'distress' ? label.toUpperCase() : label;
     const most = look.kind === 'aid' ? 22 : 18;
     const shown = text.length > most ? `${text.slice(0, most - 1)}…` : text;
-    const ink = look.stale ? '--mirl-muted' : '--mirl-foreground';
-    const font = this.#sprites.font(LABEL_PX);
+    const calm = look.stale ? '--mirl-muted' : '--mirl-foreground';
+    const ink = isAlarming ? '--mirl-danger' : calm;
+    const px = LABEL_PX[isAlarming ? 'alarm' : 'standard'];
+    const font = this.#sprites.font(px);
     const measure = () => ({
-      width: shown.length * LABEL_WIDTH_PX + 2 * MARGIN_PX,
-      height: LABEL_PX + 2 * MARGIN_PX,
+      width: shown.length * px * LABEL_WIDTH + 2 * MARGIN_PX,
+      height: px + 2 * MARGIN_PX,
     });
     return this.#sprites.get(`${ink} ${shown}`, measure, (context) => {
-      Object.assign(context, { font, textBaseline: 'middle', lineJoin: 'round', lineWidth: 3 });
+      Object.assign(context, { font, textBaseline: 'middle', lineJoin: 'round' });
+      context.lineWidth = isAlarming ? 5 : 3;
       context.strokeStyle = this.#colour('--mirl-background');
       context.fillStyle = this.#colour(ink);
-      const middle = LABEL_PX / 2 + MARGIN_PX;
+      const middle = px / 2 + MARGIN_PX;
       context.strokeText(shown, MARGIN_PX, middle);
       context.fillText(shown, MARGIN_PX, middle);
     });
