@@ -23,6 +23,7 @@ import { tellClientComplete } from '../tiles/tile-worker.ts';
 import { loadedQuietly, loadPartsAhead } from '../ui/loaded-later.tsx';
 import { useStoreValue } from '../ui/use-store-value.ts';
 import { LeftRail } from './LeftRail.tsx';
+import { LeaveQuestion } from './leaving/LeaveQuestion.tsx';
 import { MapLayers } from './MapLayers.tsx';
 import { Panels, type PanelsProps } from './Panels.tsx';
 import { PointMenu } from './PointMenu.tsx';
@@ -63,6 +64,7 @@ export const ChartFeatures = memo(function ChartFeatures(chart: PanelsProps) {
       {HAS_OVERNIGHT && <OvernightAgent />}
       {hasPanels && <Panels {...chart} />}
       <Dock />
+      <LeaveQuestion />
     </FeatureProviders>
   );
 });
@@ -82,7 +84,7 @@ function loadAllAhead(): () => void {
 function FeatureProviders({ children }: { children: ReactNode }) {
   const { userId, panels } = useChartScreen();
   const [items] = useState(() => new SavedItems({ userId, panels }));
-  const navigator = useNavigatorSource(items.places);
+  const navigator = useNavigatorSource(items.places, userId);
   return (
     <NavigatorProvider value={navigator}>
       <LogbookProvider>

@@ -60,6 +60,7 @@ import {
 } from '../own-ship/view-mode.ts';
 import { ChartFrame } from './ChartFrame.tsx';
 import { ChartStateProbe, PresenceSignal } from './ChartStateProbe.tsx';
+import { leaveChart } from './leaving/leave-chart.ts';
 import { useChartView } from './use-chart-view.ts';
 import { useSafetyWash, useSymbolScales, useUnderlays } from './use-drawing-choices.ts';
 
@@ -139,7 +140,7 @@ export function ChartSurface({
         setReportContext(context);
         panels.open('report');
       },
-      goToPage: onNavigate,
+      goToPage: (path) => leaveChart(() => onNavigate(path)),
       shareLink: (shared) => siteUrl(shareCenter(shared, { mark: true })),
     }),
     [userId, region, map, isIdle, camera, following, panels, onNavigate, shareCenter],

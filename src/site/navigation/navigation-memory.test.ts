@@ -23,6 +23,7 @@ function openPage(
   kept: unknown,
   page: PageLoad = { kept: null, isTaken: false },
   shown: MobMark | null = null,
+  { userId = 'me', now = NOW } = {},
 ) {
   const mob = createValueStore(shown);
   const { position, set } = trialPosition(fixedReading({ ...HERE, at: NOW }, { running: false }));
@@ -32,10 +33,13 @@ function openPage(
   const toggle = vi.fn(() => setState(getState() === 'off' ? 'pending' : 'off'));
   const follower = { getState, subscribe, toggle };
   const bridge = { keepNavigation: vi.fn(), resumeNavigation: vi.fn(async () => kept) };
-  const memory = new NavigationMemory({ bridge, navigator, position, follower, mob, page });
-  memory.start();
+  const memory = new NavigationMemory({
+    ...{ bridge, navigator, position, follower, mob, page, userId },
+    now: () => now,
+  });
+  const end = memory.start();
   const run = () => set(fixedReading({ ...HERE, at: NOW }));
-  return { navigator, places, follower, mob, bridge, memory, page, run };
+  return { navigator, places, follower, mob, bridge, memory, page, run, end };
 }
 
 let opened: ReturnType<typeof openPage>;
@@ -110,6 +114,26 @@ it('keeps what changes, and nothing comes back after an ordinary reload', async 
   expect(bridge.keepNavigation).toHaveBeenCalledTimes(1);
   navigator.goToMark(BUOY);
   expect(bridge.keepNavigation.mock.lastCall?.[0]).toMatchObject({ leg: { markId: 'buoy' } });
+});
+
+it('goes on when the user is back from another page within half an hour', async () => {
+  const backAfter = async (minutes: number, userId = 'me') => {
+    await open(null);
+    const { navigator, page, end } = opened;
+    navigator.goToPoint(HERE);
+    const leg = navigator.leg.get();
+    end();
+    // The chart's features end after it.
+    navigator.stop();
+    const now = NOW + minutes * 60_000;
+    const back = openPage(null, page, null, { userId, now });
+    await vi.waitFor(() => expect(back.memory.isSettled.get()).toBe(true));
+    return back.navigator.leg.get() === leg;
+  };
+  expect(await backAfter(29)).toBe(true);
+  expect(await backAfter(31)).toBe(false);
+  expect(await backAfter(-5)).toBe(false);
+  expect(await backAfter(1, 'somebody else')).toBe(false);
 });
 
 const POINT = legToPoint(HERE, { now: NOW, fix: HERE }, 'Anchorage')!;

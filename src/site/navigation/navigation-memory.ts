@@ -1,5 +1,6 @@
 import type { NavigationBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import type { MobMark } from '../../instruments/position-fix/live-bearing.ts';
+import { elapsedMs } from '../../lib/elapsed.ts';
 import { createValueStore, type ValueStore } from '../../lib/value-store.ts';
 import { formatMobMark, latestMark, parseMobMark } from '../man-overboard/mob-mark.ts';
 import type { BoatFollower } from '../own-ship/follow/boat-follower.ts';
@@ -16,21 +17,29 @@ export interface MemoryDeps {
   position: { get(): PositionReading; subscribe(listener: () => void): () => void };
   follower: Pick<BoatFollower, 'getState' | 'subscribe' | 'toggle'>;
   mob: ValueStore<MobMark | null>;
+  /** Whose chart it is. */
+  userId: string;
   page?: PageLoad;
+  now?(): number;
 }
 
 /** What was kept is asked for once in the life of a page, and taken by the first who wants it. */
 export interface PageLoad {
   kept: Promise<KeptNavigation | null> | null;
   isTaken: boolean;
+  /** The navigation that stood when the chart was left for another page. */
+  left?: { kept: KeptNavigation; userId: string; at: number } | null;
 }
 
 const THIS_PAGE: PageLoad = { kept: null, isTaken: false };
 
+/** As long as the application keeps it after a kill. */
+const BACK_WITHIN_MS = 30 * 60_000;
+
 /**
  * Goes on with the navigation after the application has reloaded a page that had failed, or was itself
- * cut short, and keeps it ready for the next time. On the web, and after any other reload, there is
- * nothing to go on with.
+ * cut short, and keeps it ready for the next time; likewise when the user is back from another page. On
+ * the web, and after any other reload, there is nothing to go on with.
  */
 export class NavigationMemory {
   /** What was kept is in force again, as far as it can be. */
@@ -39,6 +48,7 @@ export class NavigationMemory {
   #isAnswered = false;
   #wantsFollowing = false;
   #route: { legKey: string; routeId: string; legIndex: number } | null = null;
+  #kept: KeptNavigation | null = null;
   #keptText = '';
 
   constructor(deps: MemoryDeps) {
@@ -48,6 +58,7 @@ export class NavigationMemory {
   /** Keeps the navigation until the returned function is called. */
   start(): () => void {
     const { navigator, position, follower, mob, bridge, page = THIS_PAGE } = this.#deps;
+    const { userId, now = Date.now } = this.#deps;
     const { leg, places, route } = navigator;
     const stores = [leg, places.marks, places.routes, route.follower, position, follower, mob];
     const ends = stores.map((store) => store.subscribe(this.#update));
@@ -55,13 +66,18 @@ export class NavigationMemory {
     page.kept ??= askKept(bridge);
     void page.kept.then((kept) => {
       if (isOver) return;
+      const { left } = page;
       if (kept && !page.isTaken) this.#takeUp(kept);
+      else if (left?.userId === userId && elapsedMs(left.at, now()) < BACK_WITHIN_MS)
+        this.#takeUp(left.kept);
       page.isTaken = true;
+      page.left = null;
       this.#isAnswered = true;
       this.#update();
     });
     return () => {
       isOver = true;
+      if (this.#kept) page.left = { kept: this.#kept, userId, at: now() };
       for (const end of ends) end();
     };
   }
@@ -120,6 +136,7 @@ export class NavigationMemory {
       route && { routeId: route.routeId, legIndex: route.legIndex },
       mark && formatMobMark(mark),
     );
+    this.#kept = kept;
     const text = JSON.stringify(kept);
     if (!bridge || text === this.#keptText) return;
     this.#keptText = text;

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { readHostNavBridge, readNavigationBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { isPageHidden } from '../device/page-hidden.ts';
 import { MOB_MARK } from '../man-overboard/mob-mark.ts';
@@ -21,23 +21,24 @@ export const [NavigatorProvider, useNavigator] = neededContext<Navigator>(
 );
 
 /** Knows where the boat goes for as long as the chart screen is there, and tells those who share it. */
-export function useNavigatorSource(places: SavedPlaces): Navigator {
+export function useNavigatorSource(places: SavedPlaces, userId: string): Navigator {
   const position = useBoatPosition();
   const follower = useBoatFollower();
   const [navigator] = useState(() => new Navigator({ position, places, isHidden: isPageHidden }));
   useEffect(() => navigator.start(), [navigator]);
-  useEffect(() => {
+  // What is kept of a chart that is left is how it stood before its parts ended.
+  useLayoutEffect(() => {
     const bridge = readNavigationBridge();
     const host = readHostNavBridge();
     const mob = preferenceStore(MOB_MARK);
-    const memory = new NavigationMemory({ bridge, navigator, position, follower, mob });
+    const memory = new NavigationMemory({ bridge, navigator, position, follower, mob, userId });
     const { isSettled } = memory;
     const channel = host && new CourseChannel({ bridge: host, navigator, isSettled });
     const ends = [memory.start(), channel?.start()];
     return () => {
       for (const end of ends) end?.();
     };
-  }, [navigator, position, follower]);
+  }, [navigator, position, follower, userId]);
   return navigator;
 }
 

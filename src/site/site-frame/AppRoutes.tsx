@@ -1,5 +1,6 @@
 import type { ComponentType, ReactNode } from 'react';
 import { BrowserRouter, matchPath, Navigate, Route, Routes, useLocation } from 'react-router';
+import '../addresses/step-back.ts';
 import NotFoundPage from '../pages/NotFound.tsx';
 import { HasScreenContext } from '../ui/has-screen.ts';
 import { loadAhead, loadPartsAhead } from '../ui/loaded-later.tsx';

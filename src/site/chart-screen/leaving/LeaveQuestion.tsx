@@ -1,0 +1,49 @@
+import { useEffect, useEffectEvent, useLayoutEffect } from 'react';
+import { useLocation } from 'react-router';
+import { useAisSight } from '../../ais/ais-context.tsx';
+import { isSounding } from '../../ais/alarms/alerts.ts';
+import { useChartScreen } from '../../chart-frame/chart-screen.ts';
+import { useLogbook } from '../../logbook/logbook-context.tsx';
+import { useManOverboard } from '../../man-overboard/use-man-overboard.ts';
+import { useLeg } from '../../navigation/use-navigator.ts';
+import { Button } from '../../ui/Button.tsx';
+import { Dialog } from '../../ui/Dialog.tsx';
+import { useStoreValue } from '../../ui/use-store-value.ts';
+import { answerStep, holdChart, noteAddress, stepAsked } from './leave-chart.ts';
+import { lossesByLeaving, LEAVING_WORDS as WORDS } from './leaving-words.ts';
+
+/** Asks before the user leaves the chart while something stands that ends with it. */
+export function LeaveQuestion() {
+  const { goToPage } = useChartScreen();
+  const location = useLocation();
+  const losses = lossesByLeaving({
+    alarms: useAisSight(({ alerts }) => alerts.alerts.filter(isSounding).length, 0),
+    isOverboard: useManOverboard().mark !== null,
+    isNavigating: useLeg() !== null,
+    isRecording: useLogbook().phase === 'recording',
+  });
+  const holds = useEffectEvent(() => losses.length > 0);
+  useEffect(() => holdChart(() => holds(), goToPage), [goToPage]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the browser's address changes with the router's
+  useLayoutEffect(noteAddress, [location]);
+  const step = useStoreValue(stepAsked);
+  if (!step) return null;
+  return (
+    <Dialog
+      title={WORDS.title}
+      onClose={() => answerStep(false)}
+      actions={
+        <>
+          <Button onClick={() => answerStep(false)}>{WORDS.stay}</Button>
+          <Button look="outline" data-testid="chart.leave" onClick={() => answerStep(true)}>
+            {WORDS.leave}
+          </Button>
+        </>
+      }
+    >
+      {losses.map((loss) => (
+        <p key={loss}>{loss}</p>
+      ))}
+    </Dialog>
+  );
+}

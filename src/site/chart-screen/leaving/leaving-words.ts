@@ -1,0 +1,26 @@
+export const LEAVING_WORDS = {
+  title: 'Leave the chart?',
+  stay: 'STAY',
+  leave: 'LEAVE',
+} as const;
+
+/** What ends, or stands still, when the chart is left. */
+export interface Standing {
+  /** Alarms that nobody has answered. */
+  alarms: number;
+  isOverboard: boolean;
+  isNavigating: boolean;
+  isRecording: boolean;
+}
+
+/** What the user gives up by leaving now, the gravest first; nothing when the chart may go. */
+export function lossesByLeaving(standing: Standing): string[] {
+  const { alarms, isOverboard, isNavigating, isRecording } = standing;
+  const alarm = alarms === 1 ? 'An alarm is' : `${alarms} alarms are`;
+  return [
+    isOverboard && 'The way back to who fell overboard is on the chart only.',
+    alarms > 0 && `${alarm} unanswered. Away from the chart, nothing sounds.`,
+    isNavigating && 'Navigation stands still. It goes on if you are back within 30 minutes.',
+    isRecording && 'The passage that is being recorded gets a gap.',
+  ].filter((loss) => loss !== false);
+}

@@ -1,0 +1,71 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, it, vi } from 'vitest';
+import { answerStep, holdChart, leaveChart, noteAddress, stepAsked } from './leave-chart.ts';
+import { lossesByLeaving } from './leaving-words.ts';
+
+let release = () => {};
+afterEach(() => release());
+
+const CHART = '/app/chart?c=1,2';
+
+function openChart(holds: boolean) {
+  history.replaceState({ idx: 3 }, '', CHART);
+  noteAddress();
+  const left = vi.fn();
+  release = holdChart(
+    () => holds,
+    (path) => leaveChart(() => left(path)),
+  );
+  return left;
+}
+
+function press(address: string): boolean {
+  const link = document.createElement('a');
+  link.href = address;
+  document.body.append(link);
+  return link.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+}
+
+it('asks once before a link leads away from what stands, and not for the chart itself', () => {
+  const left = openChart(true);
+  expect([press(CHART), stepAsked.get()]).toEqual([true, null]);
+  expect(press('/account#garage')).toBe(false);
+  answerStep(false);
+  expect(left).not.toHaveBeenCalled();
+  press('/account#garage');
+  answerStep(true);
+  expect(left.mock.calls).toEqual([['/account#garage']]);
+});
+
+it('lets everybody go while nothing stands', () => {
+  const left = openChart(false);
+  leaveChart(left);
+  expect([left.mock.calls.length, press('/account')]).toEqual([1, true]);
+});
+
+it('puts the chart back when the browser steps away from it, and tells nobody until the answer', () => {
+  openChart(true);
+  const router = vi.fn();
+  addEventListener('popstate', router);
+  const back = vi.spyOn(history, 'back').mockReturnValue();
+  history.replaceState({ idx: 2 }, '', '/account');
+  dispatchEvent(new PopStateEvent('popstate', { state: { idx: 2 } }));
+  expect([location.pathname, history.state, router.mock.calls.length]).toEqual([
+    '/app/chart',
+    { idx: 3 },
+    0,
+  ]);
+  answerStep(true);
+  expect(back).toHaveBeenCalledOnce();
+  dispatchEvent(new PopStateEvent('popstate', { state: { idx: 2 } }));
+  expect(router).toHaveBeenCalledOnce();
+});
+
+it('names what is given up, the gravest first', () => {
+  const nothing = { alarms: 0, isOverboard: false, isNavigating: false, isRecording: false };
+  expect(lossesByLeaving(nothing)).toEqual([]);
+  const all = { alarms: 3, isOverboard: true, isNavigating: true, isRecording: true };
+  const losses = lossesByLeaving(all);
+  expect(losses).toHaveLength(4);
+  expect(losses[1]).toMatch(/^3 alarms are unanswered/);
+});
