@@ -51,6 +51,7 @@ export function NavigatePanel({
       className={`mirl-chrome-interactive ${styles.panel}`}
       aria-label={WORDS.panel(leg.name)}
       data-tight={isTight || undefined}
+      data-leads
       data-testid="chart.navigate"
       {...nightWatchAttribute('navigation')}
     >
@@ -85,6 +86,9 @@ export function NavigatePanel({
       )}
       <Figures {...shown} units={units} note={note} />
       <div className={styles.notes}>
+        <strong role="img" aria-label={WORDS.uncheckedName} className={styles.unchecked}>
+          {WORDS.unchecked}
+        </strong>
         {note && <p className={styles.note}>{note}</p>}
         {stopped && (
           <p className={styles.stopped}>
@@ -93,12 +97,9 @@ export function NavigatePanel({
           </p>
         )}
         {drift && <p>{DRIFT_WORDS[drift]}</p>}
-        <p>
-          <strong role="img" aria-label={WORDS.uncheckedName} className={styles.unchecked}>
-            {WORDS.unchecked}
-          </strong>{' '}
-          {WORDS.caveat}
-        </p>
+        {WORDS.caveats.map((sentence) => (
+          <p key={sentence}>{sentence}</p>
+        ))}
       </div>
       <StopNavigating leg={leg} isRoute={follower !== null} question={question} />
     </Card>

@@ -22,6 +22,7 @@ export function NavigateStrip({
       className={`mirl-chrome-interactive ${styles.strip}`}
       aria-label={WORDS.panel(leg.name)}
       data-degraded={!isLive || undefined}
+      data-leads
       data-testid="chart.navigateStrip"
       {...nightWatchAttribute('navigation')}
     >

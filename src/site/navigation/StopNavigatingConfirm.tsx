@@ -56,7 +56,7 @@ export function StopNavigating({
         onStop={() => navigator.stop()}
       />
     );
-  const { stopAction, panelAction } = STOP_WORDS[kind];
+  const { stripAction, panelAction } = STOP_WORDS[kind];
   return (
     <Button
       ref={asker}
@@ -66,7 +66,7 @@ export function StopNavigating({
       data-testid="chart.navigateStop"
       onClick={ask}
     >
-      {isShort ? stopAction : panelAction}
+      {isShort ? stripAction : panelAction}
     </Button>
   );
 }

@@ -16,11 +16,13 @@ export const NAVIGATE_WORDS = {
   crossTrack: 'XTE',
   unchecked: 'COURSE LINE NOT CHECKED',
   uncheckedName: `Course line not checked. DUDAriva has not looked at the water along the track, which may cross land or shoal water. ${UNCHECKED} The full wording is on this panel.`,
-  caveat: [
+  /** The full wording, sentence by sentence. */
+  caveats: [
     UNCHECKED,
-    'XTE is your distance from the line you set, which stays where it was dropped until you re-drop it. These are readouts, not a course to steer.',
+    'XTE is your distance from the line you set, which stays where it was dropped until you re-drop it.',
+    'These are readouts, not a course to steer.',
     `This is ${hostWords.aView}, not a plotter: nothing here runs in the background, sounds an alarm, or watches for you reaching the mark or leaving the line.`,
-  ].join(' '),
+  ],
   redrop: {
     action: 'RE-DROP',
     name: 'Re-drop the course line from here',
@@ -64,6 +66,8 @@ const STOP_NAVIGATING = {
   keepAction: 'KEEP GOING',
   stopAction: 'STOP',
   panelAction: 'STOP NAVIGATING',
+  /** Where there is one line, beside the recording's own STOP. */
+  stripAction: 'STOP NAV',
 };
 
 /** The question before navigation ends, wherever it is ended. */
@@ -84,6 +88,7 @@ export const STOP_WORDS: Readonly<
     keepAction: 'KEEP GOING',
     stopAction: 'END ROUTE',
     panelAction: 'END ROUTE',
+    stripAction: 'END ROUTE',
   },
 };
 
