@@ -20,6 +20,8 @@ export interface ChromeSlots extends MarginaliaInputs {
   banner?: ReactNode;
   scaleBar?: ReactNode;
   provenance?: ProvenanceReport;
+  /** The button that nothing ever lies over. */
+  mobButton?: ReactNode;
   controls?: ReactNode;
   degradations?: ReactNode;
   mobStanding?: boolean;
@@ -98,6 +100,11 @@ export function ChartChrome(slots: ChromeSlots) {
           <FramePlace name="rail" />
         </div>
       </ChromeLayer>
+      {slots.mobButton && (
+        <ChromeLayer layer="mob-button" anchor="bottom-trailing">
+          {slots.mobButton}
+        </ChromeLayer>
+      )}
       <ChromeLayer layer="control-column" anchor="bottom-trailing">
         <div ref={controlsRef} className="mirl-control-column">
           {slots.controls}
@@ -120,6 +127,9 @@ export function ChartChrome(slots: ChromeSlots) {
         </div>
       </ChromeLayer>
       {slots.children}
+      <ChromeLayer layer="question" anchor="center">
+        <div className="mirl-place" data-question-place />
+      </ChromeLayer>
     </div>
   );
 }

@@ -24,7 +24,9 @@ export type ChromeLayerName =
   | 'panel'
   | 'dock'
   | 'progress'
-  | 'mob';
+  | 'mob'
+  | 'question'
+  | 'mob-button';
 
 /** Covers the whole frame; only the controls in it take the pointer, and none in an inert one. */
 export function ChromeLayer({

@@ -67,9 +67,11 @@ function useGrantedSteps(steps: RailClaim): number {
   }, [id, written]);
   const granted = useSyncExternalStore(subscribe, () => {
     const index = [...claims.get().keys()].indexOf(id);
-    const { railBand, isRailMeasured } = chromeSpace.get();
+    const { railBand, alarmBand, isRailMeasured } = chromeSpace.get();
     if (index < 0 || !isRailMeasured) return steps.length;
-    return shareRail([...claims.get().values()], railBand)[index];
+    const all = [...claims.get().values()];
+    const isAlarming = all.some(([first]) => first?.rank === 'alarm');
+    return shareRail(all, isAlarming ? alarmBand : railBand)[index];
   });
   return Math.min(granted ?? 0, steps.length);
 }

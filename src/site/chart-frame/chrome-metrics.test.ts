@@ -45,10 +45,16 @@ describe('the rail', () => {
 it.each([
   ['two columns of five buttons fit exactly', { row: 252 }, false],
   ['a sixth button', { row: 304 }, true],
-  ['a question in the strip below', { row: 252, bottom: 300 }, true],
 ])('beside a panel of a small phone: %s', (_, changes, isCrowded) => {
-  const phone = { ...NOTHING_MEASURED, width: 360, height: 640, controls: 252, bottom: 116 };
+  const phone = { ...NOTHING_MEASURED, width: 360, height: 640, controls: 252, controlsFoot: 116 };
   expect(chromeMetrics({ ...phone, ...changes }, false).isCrowded).toBe(isCrowded);
+});
+
+it('leaves the controls where they are while an open panel squeezes the small print', () => {
+  const whole = { ...NOTHING_MEASURED, width: 667, footerWidth: 667, footer: 60 };
+  const settled = settleMeasures(NOTHING_MEASURED, whole);
+  const squeezed = settleMeasures(settled, { ...settled, footerWidth: 247, footer: 110 });
+  expect(chromeMetrics(squeezed, false)).toMatchObject({ footerHeight: 110, controlsFoot: 60 });
 });
 
 it('keeps its measures while a change is too small to be seen', () => {

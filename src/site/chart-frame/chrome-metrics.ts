@@ -11,10 +11,15 @@ export interface ChromeMeasures {
   top: number;
   bottom: number;
   footer: number;
+  /** Of the small print: less than the frame's beside an open panel. */
+  footerWidth: number;
+  /** On what the column of controls stands: the small print as high as it is without a panel. */
+  controlsFoot: number;
   railWidth: number;
   railHeight: number;
   /** Of the column of controls. */
   controls: number;
+  controlsWidth: number;
 }
 
 export interface ChromeMetrics {
@@ -28,8 +33,16 @@ export interface ChromeMetrics {
   topChromeHeight: number;
   bottomChromeHeight: number;
   footerHeight: number;
+  controlsFoot: number;
+  /**
+   * The width at the trailing edge that belongs to the controls, with the man-overboard button at their
+   * foot. Whatever is put over the chart ends before it: nothing ever lies over that button.
+   */
+  controlsWidth: number;
   /** The height left for the rail on the leading side. */
   railBand: number;
+  /** The same while an alarm stands in it: on an upright phone, the boat and what comes near stay free. */
+  alarmBand: number;
   /** Where that height begins, from the chart's upper edge. */
   railTop: number;
   isRailMeasured: boolean;
@@ -47,9 +60,12 @@ export const NOTHING_MEASURED: ChromeMeasures = {
   top: 0,
   bottom: 0,
   footer: 0,
+  footerWidth: 0,
+  controlsFoot: 0,
   railWidth: 0,
   railHeight: 0,
   controls: 0,
+  controlsWidth: 56,
 };
 
 const REGULAR_FROM_PX = 600;
@@ -74,19 +90,23 @@ export function chromeMetrics(measures: ChromeMeasures, mobStanding: boolean): C
   const isLow = isWide && height < LOW_UNDER_PX;
   const around = isLow ? row + EDGE_PX + footer : top + bottom;
   const whole = height - around - 2 * SPACING_PX;
-  // On an upright phone, the boat stays free between the rail and the way back to who fell over board.
-  const free = mobStanding && !isWide ? height / 2 - bottom - 4 * SPACING_PX : whole;
-  const railBand = Math.max(LEAST_RAIL_BAND_PX, free);
+  const belowBoat = isWide ? whole : height / 2 - bottom - 4 * SPACING_PX;
+  const alarmBand = Math.max(LEAST_RAIL_BAND_PX, belowBoat);
+  // The boat stands between the rail and the way back to who fell over board.
+  const railBand = mobStanding ? alarmBand : Math.max(LEAST_RAIL_BAND_PX, whole);
   return {
     width,
     height,
     regime,
     isLow,
-    isCrowded: EDGE_PX + row + measures.controls + SPACING_PX + bottom > height,
+    isCrowded: EDGE_PX + row + measures.controls + SPACING_PX + measures.controlsFoot > height,
     topChromeHeight: top,
     bottomChromeHeight: bottom,
     footerHeight: footer,
+    controlsFoot: measures.controlsFoot,
+    controlsWidth: measures.controlsWidth + EDGE_PX,
     railBand,
+    alarmBand,
     railTop: height - (isLow ? footer : bottom) - SPACING_PX - railBand,
     isRailMeasured: top > 0 && bottom > 0,
     railWidth: measures.railWidth,
@@ -98,7 +118,9 @@ export function chromeMetrics(measures: ChromeMeasures, mobStanding: boolean): C
 }
 
 /** The kept measures, unless the new ones differ by what can be seen. */
-export function settleMeasures(kept: ChromeMeasures, next: ChromeMeasures): ChromeMeasures {
+export function settleMeasures(kept: ChromeMeasures, taken: ChromeMeasures): ChromeMeasures {
+  const isWhole = taken.footerWidth >= taken.width - DEAD_BAND_PX;
+  const next = { ...taken, controlsFoot: isWhole ? taken.footer : kept.controlsFoot };
   const names = Object.keys(kept) as (keyof ChromeMeasures)[];
   return names.some((name) => Math.abs(kept[name] - next[name]) >= DEAD_BAND_PX) ? next : kept;
 }
@@ -106,10 +128,12 @@ export function settleMeasures(kept: ChromeMeasures, next: ChromeMeasures): Chro
 /** Heights for the style rules; one that isn't known yet stays unset, and their fall-back holds. */
 export function chromeCssVariables(metrics: ChromeMetrics): Record<string, string> {
   const { topChromeHeight: top, bottomChromeHeight: bottom, footerHeight: footer } = metrics;
+  const { controlsFoot: foot } = metrics;
   return {
     ...(top > 0 && { '--mirl-chrome-top-height': `${top}px` }),
     ...(bottom > 0 && { '--mirl-chrome-bottom-height': `${bottom}px` }),
     ...(footer > 0 && { '--mirl-chrome-footer-height': `${footer}px` }),
+    ...(foot > 0 && { '--mirl-chrome-controls-foot': `${foot}px` }),
     ...(metrics.isRailMeasured && { '--mirl-chrome-rail-band': `${metrics.railBand}px` }),
   };
 }

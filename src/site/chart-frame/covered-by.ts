@@ -2,17 +2,27 @@ import type { PanelInsets } from '../map/canvas/map-camera.ts';
 import type { ChromeMetrics } from './chrome-metrics.ts';
 import { chromeSpace } from './chrome-space.ts';
 
-/** How much of the chart an open panel on its trailing side covers. */
+/** What an open panel takes of the frame's width on each side, wherever it is on its way there. */
+export function takenByPanel(frame: Element | null): { left: number; right: number } {
+  const panel = frame?.querySelector<HTMLElement>('.mirl-chrome-panel[data-open="true"]');
+  if (!panel) return { left: 0, right: 0 };
+  const { offsetLeft: from, offsetWidth, offsetParent } = panel;
+  const after = (offsetParent?.clientWidth ?? 0) - from;
+  return from < after - offsetWidth
+    ? { left: from + offsetWidth, right: 0 }
+    : { left: 0, right: after };
+}
+
+/** How much of the chart is covered by an open panel; the menu is only glanced at. */
 export function coveredBy(surface: HTMLElement | null): PanelInsets | undefined {
-  const panel = surface?.querySelector(
-    '.mirl-chrome-panel[data-open="true"][data-side="trailing"]',
+  const panel = surface?.querySelector<HTMLElement>(
+    '.mirl-chrome-panel[data-open="true"]:not([data-side="leading"])',
   );
   if (!surface || !panel) return undefined;
-  const { top, right, bottom, width, height } = surface.getBoundingClientRect();
-  const panelPlace = panel.getBoundingClientRect();
-  if (panelPlace.top - top > height / 4) return { bottomInset: bottom - panelPlace.top };
-  const trailingInset = Math.min(width, Math.max(0, right - panelPlace.left));
-  return trailingInset > 0 ? { trailingInset } : undefined;
+  const { offsetTop: top } = panel;
+  if (top > surface.clientHeight / 4) return { bottomInset: surface.clientHeight - top };
+  const { left, right } = takenByPanel(surface);
+  return left > 0 ? { leadingInset: left } : { trailingInset: right };
 }
 
 /** Half of the boat's symbol, and the least height in which she is seen whole. */

@@ -18,9 +18,13 @@ export function useChromeMetrics(mobStanding: boolean) {
   const topRowRef = useSizeRef(({ height }) => take({ row: height }));
   const topClusterRef = useSizeRef(({ height }) => take({ top: height }));
   const bottomStripRef = useSizeRef(({ height }) => take({ bottom: height }));
-  const marginaliaRef = useSizeRef(({ height }) => take({ footer: height }));
+  const marginaliaRef = useSizeRef(({ width, height }) =>
+    take({ footer: height, footerWidth: width }),
+  );
   const railRef = useSizeRef(({ width, height }) => take({ railWidth: width, railHeight: height }));
-  const controlsRef = useSizeRef(({ height }) => take({ controls: height }));
+  const controlsRef = useSizeRef(({ width, height }) =>
+    take({ controls: height, controlsWidth: width }),
+  );
   const metrics = useMemo(() => chromeMetrics(measures, mobStanding), [measures, mobStanding]);
   const refs = { topRowRef, topClusterRef, bottomStripRef, marginaliaRef, railRef, controlsRef };
   return { metrics, containerRef, ...refs };

@@ -13,6 +13,7 @@ import { chromeSpace } from '../chart-frame/chrome-space.ts';
 import { DailyDisclaimerBanner } from '../chart-frame/DailyDisclaimerBanner.tsx';
 import { useWasOpened } from '../chart-frame/panels/use-open-panel.ts';
 import { useWasRecording } from '../logbook/use-was-recording.ts';
+import { MobButton } from '../man-overboard/MobButton.tsx';
 import { MobCardPlace } from '../man-overboard/MobCardPlace.tsx';
 import { MOB_MARK } from '../man-overboard/mob-mark.ts';
 import { ScaleRail } from '../measure/ScaleRail.tsx';
@@ -96,6 +97,7 @@ export function ChartFrame(props: ChartFrameProps) {
         whereAmI={showsPosition && <WhereAmICard />}
         degradations={<PositionNotices />}
         mobStanding={mobMark !== null}
+        mobButton={<MobButton />}
         controls={<ControlColumn />}
         scaleBar={showsScale && <ScaleRail map={map} />}
         onMetrics={chromeSpace.set}

@@ -11,7 +11,6 @@ import {
 } from '../chart-frame/controls/OrientationButton.tsx';
 import { useIsOpen } from '../chart-frame/panels/use-open-panel.ts';
 import type { NightWatchElement } from '../display/night-watch-visibility.ts';
-import { MobButton } from '../man-overboard/MobButton.tsx';
 import { MeasureButton } from '../measure/MeasureButton.tsx';
 import { describeLocateButton } from '../own-ship/follow/locate-button.ts';
 import { useBoatFollower, useFollowState } from '../own-ship/follow/use-follow-boat.ts';
@@ -166,7 +165,6 @@ export const ViewControls = () => (
 /** What is done with the chart, in reach of the thumb. */
 export const ControlColumn = () => (
   <>
-    <MobButton />
     {HAS_SEARCH && (
       <PanelButton
         panel="search"

@@ -46,7 +46,10 @@ export function PointMenu() {
       onGoTo: (latitude, longitude) => navigator.goToPoint({ latitude, longitude }),
       copy: GO_TO_POINT_COPY,
     },
-    measureReserve: () => ({ bottom: chromeSpace.get().bottomChromeHeight }),
+    measureReserve() {
+      const { bottomChromeHeight: bottom, controlsWidth: right } = chromeSpace.get();
+      return { bottom, right };
+    },
     extraItems: useMeasureMenu(),
   });
   useInspectGesture(map, menu.openAt);

@@ -35,6 +35,7 @@ export function MobButton() {
             className={styles.button}
             aria-pressed={isStanding}
             data-testid="chart.mob"
+            data-in-reach
             {...handlers}
             onKeyDown={keepToItself}
             // A press by keyboard or by a screen reader has no pointer that could be held.
@@ -47,7 +48,7 @@ export function MobButton() {
           </ChromeButton>
         )}
       </ChromeTooltip>
-      {isAsking && (
+      {isAsking && !isStanding && (
         <ConfirmMob
           onMark={() => {
             setAsking(false);

@@ -36,8 +36,9 @@ export function MobCardPlace() {
       return at ? { x: at.x - offsetLeft, y: at.y } : null;
     };
     const { topChromeHeight: top, bottomChromeHeight: bottom, railWidth, railHeight } = chrome;
+    const { controlsWidth: controls } = chrome;
     const railFoot = chrome.isLow ? chrome.footerHeight : bottom;
-    const around = { width, height, top, bottom, railWidth, railHeight, railFoot };
+    const around = { width, height, controls, top, bottom, railWidth, railHeight, railFoot };
     const shown = {
       boat: onGround(sample),
       pin: onGround(pin),

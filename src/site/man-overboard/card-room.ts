@@ -5,6 +5,8 @@ import { type Box, boxAround } from '../own-ship/follow/clear-of-card.ts';
 export interface Surroundings {
   width: number;
   height: number;
+  /** The width that the column of controls takes. */
+  controls: number;
   /** The heights that the controls above and below the card take. */
   top: number;
   bottom: number;
@@ -25,8 +27,6 @@ export interface CardRoom {
 
 const EDGE_PX = 12;
 const GAP_PX = 8;
-/** The column of buttons on the trailing side. */
-const CONTROLS_PX = 68;
 const WIDTH_PX = { least: 160, most: 432 };
 const STEP_PX = 16;
 
@@ -52,10 +52,10 @@ export function roomForCard(
   heightsAt: (width: number) => CardHeights,
   before: CardRoom | null,
 ): CardRoom | null {
-  const { width, height, top, bottom, railWidth, railHeight, railFoot } = around;
+  const { width, height, controls, top, bottom, railWidth, railHeight, railFoot } = around;
   const ground: Box = {
     left: EDGE_PX,
-    right: width - CONTROLS_PX,
+    right: width - controls,
     top: top + GAP_PX,
     bottom: height - bottom - GAP_PX,
   };
@@ -87,7 +87,7 @@ export function lastResort(
   const { left, top, width } = room ?? {
     left: EDGE_PX,
     top: around.top + GAP_PX,
-    width: Math.min(WIDTH_PX.most, around.width - CONTROLS_PX - EDGE_PX),
+    width: Math.min(WIDTH_PX.most, around.width - around.controls - EDGE_PX),
   };
   return { left, top, width, height: heightsAt(width).least };
 }

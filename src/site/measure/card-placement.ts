@@ -11,6 +11,8 @@ interface Size {
 export interface CardBounds {
   chart: Size;
   card: Size;
+  /** The width of the column of controls; the scale stands in it, too. */
+  controls: number;
   /** What stands above and below the chart, in pixels. */
   topReserve: number;
   bottomReserve: number;
@@ -20,8 +22,6 @@ export interface CardBounds {
 
 export const MARGIN_PX = 12;
 const HANDLE_RADIUS_PX = 22;
-/** The width that the scale takes at the trailing edge. */
-const SCALE_PX = 68;
 const DOCK_WITHIN_PX = 32;
 
 export function cardCornerAt({ at, x, y }: MeasureCardPlacement, room: CardBounds): ScreenPoint {
@@ -33,7 +33,7 @@ export function cardCornerAt({ at, x, y }: MeasureCardPlacement, room: CardBound
   const isInTheWay =
     room.leadingTop > top || top + card.height + HANDLE_RADIUS_PX > chart.height / 2;
   if (isInTheWay) return { x: MARGIN_PX, y: Math.round(room.leadingTop) };
-  const beforeScale = chart.width - SCALE_PX - card.width;
+  const beforeScale = chart.width - room.controls - card.width;
   const beside = Math.min((chart.width - card.width) / 2, Math.max(MARGIN_PX, beforeScale));
   return { x: Math.round(beside), y: top };
 }
@@ -69,9 +69,9 @@ export function railGroundFor(
 }
 
 export function keepInRoom({ x, y }: ScreenPoint, room: CardBounds): ScreenPoint {
-  const { chart, card, bottomReserve } = room;
+  const { chart, card, controls, bottomReserve } = room;
   return {
-    x: between(x, chart.width - card.width - MARGIN_PX),
+    x: between(x, chart.width - controls - card.width),
     y: between(y, chart.height - bottomReserve - card.height - MARGIN_PX),
   };
 }

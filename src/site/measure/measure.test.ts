@@ -150,6 +150,7 @@ describe('the card', () => {
   const room = {
     chart: { width: 1000, height: 600 },
     card: { width: 340, height: 200 },
+    controls: 68,
     topReserve: 100,
     bottomReserve: 80,
     leadingTop: 76,
@@ -168,6 +169,8 @@ describe('the card', () => {
     // Where a new measurement begins.
     expect(cardCornerAt(onTop, room)).toEqual({ x: 12, y: 76 });
     expect(keepInRoom({ x: -50, y: 900 }, room)).toEqual({ x: 12, y: 308 });
+    // Beside the controls, where the man-overboard button stands.
+    expect(keepInRoom({ x: 900, y: 200 }, room)).toEqual({ x: 592, y: 200 });
     const phone = { ...room, chart: { width: 390, height: 844 } };
     expect(heightAboveLine({ x: 12, y: 180 }, phone)).toBe(220);
     // Below the way back to who fell over board.

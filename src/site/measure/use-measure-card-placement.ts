@@ -43,6 +43,7 @@ export function useMeasureCardPlacement(map: RendererMap) {
     return {
       chart: { width: clientWidth, height: clientHeight },
       card: wholeSize(card.current),
+      controls: chrome.controlsWidth,
       topReserve: chrome.topChromeHeight,
       bottomReserve: chrome.bottomChromeHeight,
       // On a phone on its side, the position stands in the other half.

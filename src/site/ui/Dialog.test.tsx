@@ -24,3 +24,23 @@ it('is closed while it still stands in the page, which gives the focus back', as
   await act(async () => root.render(null));
   expect(standing).toEqual([true]);
 });
+
+it('leaves in reach what the page says must be, and nothing else, until it is answered', async () => {
+  document.body.innerHTML = `
+    <main><button data-in-reach></button></main>
+    <div><aside></aside><div data-question-place></div></div>
+    <nav></nav>`;
+  const root = createRoot(document.body.appendChild(document.createElement('div')));
+  const stilled = () => [...document.querySelectorAll<HTMLElement>('*')].filter((one) => one.inert);
+  await act(async () =>
+    root.render(
+      <Dialog title="Leave?" actions={null} onClose={() => {}}>
+        Something ends.
+      </Dialog>,
+    ),
+  );
+  expect(stilled().map(({ tagName }) => tagName)).toEqual(['ASIDE', 'NAV', 'DIV']);
+  expect(document.querySelector('[data-question-place]')?.textContent).toContain('Leave?');
+  await act(async () => root.render(null));
+  expect(stilled()).toEqual([]);
+});

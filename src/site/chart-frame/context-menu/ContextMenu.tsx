@@ -49,7 +49,11 @@ export function ContextMenu({
       {...api.menuProps}
       aria-label={label}
       className="mirl-menu"
-      style={{ left: at.x + moved.dx, top: at.y + moved.dy }}
+      style={{
+        left: at.x + moved.dx,
+        top: at.y + moved.dy,
+        maxWidth: `min(20rem, 100vw - 1rem - ${reserve.right ?? 0}px)`,
+      }}
     >
       {header && (
         <div role="presentation" className="mirl-menu-header">

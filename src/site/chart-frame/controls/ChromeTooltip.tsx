@@ -14,6 +14,7 @@ import {
   nightWatchAttribute,
 } from '../../display/night-watch-visibility.ts';
 import { usePointerCapabilities } from '../../ui/use-pointer-capabilities.ts';
+import { chromeSpace } from '../chrome-space.ts';
 import './chrome-controls.css';
 
 type Side = 'leading' | 'trailing';
@@ -35,14 +36,17 @@ export function ChromeTooltip({
   side,
   anchor,
   nightWatch,
-  isDone = false,
+  isDone,
   children,
 }: {
   description: string;
   side: Side;
   anchor: Anchor;
   nightWatch?: NightWatchElement;
-  /** What the tip advises has been done: it gives the chart free, though its control has the focus. */
+  /**
+   * What the tip advises has been done: it gives the chart free, though its control has the focus. Left
+   * out where a press does it.
+   */
   isDone?: boolean;
   /** Draws the control, which names the tip as its description. */
   children(tipId: string): ReactNode;
@@ -94,6 +98,7 @@ export function ChromeTooltip({
       onPointerLeave={() => setHovered(false)}
       // A control that has the focus already gets none by the next tap.
       onPointerDown={({ currentTarget }) => {
+        if (isDone === undefined) setHovered(false);
         if (currentTarget.contains(document.activeElement)) setFocus((kept) => kept ?? 'tap');
       }}
       onFocus={({ target }) => setFocus(target.matches(':focus-visible') ? 'keyboard' : 'tap')}
@@ -125,8 +130,10 @@ function tipPlace(host: Element, layer: Element, side: Side, anchor: Anchor) {
   const [at, frame] = [host.getBoundingClientRect(), layer.getBoundingClientRect()];
   const room = (side === 'leading' ? at.left - frame.left : frame.right - at.right) - 2 * GAP_PX;
   if (room < LEAST_WIDTH_PX) {
+    const { controlsWidth } = chromeSpace.get();
     return {
-      ...(side === 'leading' ? { left: GAP_PX } : { right: GAP_PX }),
+      maxWidth: `min(18rem, ${frame.width - controlsWidth - GAP_PX}px)`,
+      ...(side === 'leading' ? { left: GAP_PX } : { right: controlsWidth }),
       ...(anchor === 'top'
         ? { top: at.bottom - frame.top + GAP_PX }
         : { bottom: frame.bottom - at.top + GAP_PX }),

@@ -1,4 +1,6 @@
 import type { ScreenPoint } from '../../../lib/map/screen-view.ts';
+import { chromeSpace } from '../../chart-frame/chrome-space.ts';
+import { takenByPanel } from '../../chart-frame/covered-by.ts';
 
 interface Size {
   width: number;
@@ -102,23 +104,15 @@ function heightAround(y: number, height: number, insets: ChromeInsets): Span {
 const between = (least: number, value: number, most: number): number =>
   Math.max(least, Math.min(most, value));
 
-/** The buttons at the trailing edge. */
-const CONTROLS_PX = 68;
-
 export function measureChromeInsets(chrome: Element): ChromeInsets {
   const box = chrome.getBoundingClientRect();
   const boxOf = (part: string) => chrome.querySelector(part)?.getBoundingClientRect();
-  const panel = '.mirl-chrome-panel[data-open="true"]';
-  const over = (pixels: number | undefined) => Math.max(EDGE_PX, pixels ?? 0);
+  const panel = takenByPanel(chrome);
+  const over = (pixels: number) => Math.max(EDGE_PX, pixels);
   return {
     top: over((boxOf('.mirl-top-cluster')?.bottom ?? box.top) - box.top),
     bottom: over(box.bottom - (boxOf('.mirl-bottom-strip')?.top ?? box.bottom)),
-    left: over((boxOf(`${panel}[data-side="leading"]`)?.right ?? box.left) - box.left),
-    right:
-      EDGE_PX +
-      Math.max(
-        CONTROLS_PX,
-        box.right - (boxOf(`${panel}[data-side="trailing"]`)?.left ?? box.right),
-      ),
+    left: over(panel.left),
+    right: EDGE_PX + Math.max(chromeSpace.get().controlsWidth, panel.right),
   };
 }

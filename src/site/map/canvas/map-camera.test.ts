@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { fitPaddingForInsets } from './map-camera.ts';
+import { cameraOffsetForInsets, fitPaddingForInsets } from './map-camera.ts';
 
 it.each([
   { inset: undefined, width: 800, left: 64, right: 64 },
@@ -14,6 +14,11 @@ it.each([
     left,
     right,
   });
+});
+
+it('fits beside the panel of a phone, which comes from the other side', () => {
+  expect(fitPaddingForInsets({ leadingInset: 300 }, 390)).toMatchObject({ left: 325, right: 25 });
+  expect(cameraOffsetForInsets({ leadingInset: 300 })).toEqual([150, 0]);
 });
 
 it('fits above a panel that has made room', () => {

@@ -2,6 +2,7 @@ import type { LngLatBoundsLike, LngLatLike, PaddingOptions, Map as RendererMap }
 
 /** What lies over the map, in pixels. */
 export interface PanelInsets {
+  leadingInset?: number;
   trailingInset?: number;
   /** On a phone, of a panel that has made room for the chart. */
   bottomInset?: number;
@@ -31,7 +32,8 @@ export function mapCamera(map: RendererMap): MapCamera {
 }
 
 export function cameraOffsetForInsets(insets?: PanelInsets): [number, number] | null {
-  const [beside, below] = [usable(insets?.trailingInset), usable(insets?.bottomInset)];
+  const beside = usable(insets?.trailingInset) - usable(insets?.leadingInset);
+  const below = usable(insets?.bottomInset);
   return beside || below ? [0 - beside / 2, 0 - below / 2] : null;
 }
 
@@ -40,14 +42,14 @@ export function fitPaddingForInsets(
   width: number,
 ): PaddingOptions {
   const room = usable(width);
-  const covered = room
-    ? Math.min(usable(insets?.trailingInset), Math.max(0, room - LEAST_OPEN_PX))
-    : 0;
+  const [before, after] = [usable(insets?.leadingInset), usable(insets?.trailingInset)];
+  const covered = room ? Math.min(before + after, Math.max(0, room - LEAST_OPEN_PX)) : 0;
   const side = covered
     ? Math.min(MARGIN_PX, Math.max(0, Math.floor((room - covered - LEAST_OPEN_PX) / 2)))
     : MARGIN_PX;
   const bottom = MARGIN_PX + usable(insets?.bottomInset);
-  return { top: MARGIN_PX, bottom, left: side, right: side + covered };
+  const [left, right] = before > after ? [side + covered, side] : [side, side + covered];
+  return { top: MARGIN_PX, bottom, left, right };
 }
 
 const usable = (length: number | undefined): number =>

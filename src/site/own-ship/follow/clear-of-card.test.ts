@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { boxAround, wayOutFromUnder } from './clear-of-card.ts';
+import { boxAround, partInSight, wayOutFromUnder } from './clear-of-card.ts';
 
 const GROUND = { left: 0, right: 320, top: 110, bottom: 720 };
 const CARD = { left: 10, right: 320, top: 430, bottom: 720 };
@@ -18,4 +18,13 @@ it.each([
   { mark: 'under a card that takes everything', card: GROUND, at: { x: 160, y: 400 }, way: null },
 ])('leads a mark $mark to where it can be seen', ({ at, card = CARD, way }) => {
   expect(wayOutFromUnder(card, boxAround(at, MARK), GROUND)).toEqual(way);
+});
+
+it.each([
+  { mark: 'above the card', at: { x: 160, y: 380 }, part: null },
+  // 150 px below the boat, of which 110 can be seen.
+  { mark: 'under it', at: { x: 160, y: 430 }, part: 110 / 150 },
+  { mark: 'too far below', at: { x: 160, y: 721 }, part: null },
+])('brings a mark $mark nearer to a followed boat', ({ at, part }) => {
+  expect(partInSight(CARD, at, MARK, { x: 160, y: 280 })).toBe(part);
 });

@@ -42,3 +42,29 @@ export function wayOutFromUnder(card: Box, mark: Box, ground: Box): ScreenPoint 
   ];
   return ways.sort((a, b) => Math.hypot(a.x, a.y) - Math.hypot(b.x, b.y))[0] ?? null;
 }
+
+/**
+ * How much nearer to the boat a mark has to come on the screen to be clear of a card, where the boat stays
+ * in her place: the part of its distance that is left. Null where the card doesn't lie over it, or where
+ * there is no such part.
+ */
+export function partInSight(
+  card: Box,
+  mark: ScreenPoint,
+  size: MarkSize,
+  boat: ScreenPoint,
+): number | null {
+  const { left, right, top, bottom } = boxAround(mark, size);
+  if (right <= card.left || left >= card.right || bottom <= card.top || top >= card.bottom)
+    return null;
+  const parts = [
+    (card.top - size.below - boat.y) / (mark.y - boat.y),
+    (card.bottom + size.above - boat.y) / (mark.y - boat.y),
+    (card.left - size.aside - boat.x) / (mark.x - boat.x),
+    (card.right + size.aside - boat.x) / (mark.x - boat.x),
+  ].filter((part) => part >= LEAST_PART && part < 1);
+  return parts.length > 0 ? Math.max(...parts) : null;
+}
+
+/** With less, the chart around the boat could no longer be read. */
+const LEAST_PART = 0.25;
