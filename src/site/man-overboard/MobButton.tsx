@@ -15,10 +15,14 @@ const EDGE =
 
 /** Marks where somebody went over board: held for a second, or by keyboard after a question. */
 export function MobButton() {
-  const { mark, drop } = useManOverboard();
-  const isStanding = mark !== null;
-  const { progress, handlers } = useMobHold(drop, { disabled: isStanding });
+  const { mark: standing, drop } = useManOverboard();
+  const isStanding = standing !== null;
   const [isAsking, setAsking] = useState(false);
+  const mark = () => {
+    setAsking(false);
+    drop();
+  };
+  const { progress, handlers } = useMobHold(mark, { disabled: isStanding });
   return (
     <>
       <ChromeTooltip
@@ -48,15 +52,7 @@ export function MobButton() {
           </ChromeButton>
         )}
       </ChromeTooltip>
-      {isAsking && !isStanding && (
-        <ConfirmMob
-          onMark={() => {
-            setAsking(false);
-            drop();
-          }}
-          onCancel={() => setAsking(false)}
-        />
-      )}
+      {isAsking && <ConfirmMob onMark={mark} onCancel={() => setAsking(false)} />}
     </>
   );
 }
