@@ -1,5 +1,5 @@
+import { counted } from '../../lib/counted.ts';
 import { syncSentences } from '../marks/sync-words.ts';
-import { count } from './gpx/gpx-words.ts';
 
 export const ROUTE_SYNC_SENTENCES = syncSentences({
   saved: 'Routes you save here',
@@ -103,7 +103,7 @@ export const GPX_FILE_WORDS = {
   reading: (name: string) => `Reading ${name}…`,
   notGpx: (name: string) => `${name} is not a GPX file. This reads GPX.`,
   imported: (marks: number, routes: number) =>
-    `Imported ${count(marks, 'mark')} and ${count(routes, 'route')}.`,
+    `Imported ${counted(marks, 'mark')} and ${counted(routes, 'route')}.`,
   unreadable: 'VEVErer could not read that file.',
   unwritable: 'VEVErer could not write that file.',
   routeGone: REJECTIONS['not-found'] ?? '',
