@@ -109,8 +109,14 @@ it('takes an invitation from the skipper to the crew, whose yes comes back, and 
   await press(ben, 'Remove me and delete the records');
   await ben.getByText('Nobody is recording you as crew.').waitFor();
   await ben.goto('/account');
+  await ben.evaluate(() => {
+    const { user } = JSON.parse(localStorage.getItem('dudariva.auth')!);
+    const report = { client_report_id: 'r', subject: 'Buoy', message: 'Gone', user_id: user.id };
+    localStorage.setItem('dudariva.reports.v1', JSON.stringify([report]));
+  });
   await press(ben, 'Sign out');
   await ben.getByText('has not reached the servers yet, and is lost if you sign out now').waitFor();
+  await ben.getByText('lost if you sign out now: 1 report to ZAVO.').waitFor();
   await press(ben, 'Stay signed in');
   // Any page sends it, as soon as there is a line.
   const heard = ben.waitForResponse((answer) => answer.request().method() === 'PATCH');
