@@ -7,6 +7,7 @@ export interface WorldPalette {
   water: string;
   river: string;
   boundary: string;
+  /** The land of countries whose charts are here: as the charts themselves have it, or each would show its edge. */
   jurisdiction: string;
   inlandWater: string;
   /** The hatch over inland water that no chart covers. */
@@ -40,12 +41,12 @@ export const WORLD_PALETTES: Readonly<Record<ColourTableName, WorldPalette>> = {
     water: '#161D21',
     river: '#141B20',
     boundary: '#293135',
-    jurisdiction: '#867D64',
+    jurisdiction: '#4a4433',
     inlandWater: '#62717A',
     inlandHatch: '#2E383F',
-    stateLine: '#B5A987',
-    stateLabel: '#38342A',
-    stateHalo: '#867D64',
+    stateLine: '#7d745b',
+    stateLabel: '#9b9277',
+    stateHalo: '#4a4433',
     inlandShore: '#4D5B67',
     inlandLabel: '#212629',
     inlandHalo: '#62717A',
@@ -55,12 +56,12 @@ export const WORLD_PALETTES: Readonly<Record<ColourTableName, WorldPalette>> = {
     water: '#10161A',
     river: '#090D0F',
     boundary: '#131719',
-    jurisdiction: '#353128',
+    jurisdiction: '#2a2620',
     inlandWater: '#232A30',
     inlandHatch: '#5B7383',
     stateLine: '#484236',
     stateLabel: '#837963',
-    stateHalo: '#353128',
+    stateHalo: '#2a2620',
     inlandShore: '#1C2227',
     inlandLabel: '#617484',
     inlandHalo: '#232A30',

@@ -1,5 +1,7 @@
+import type { LayerSpecification } from '@maplibre/maplibre-gl-style-spec';
 import { expect, it } from 'vitest';
 import type { ColourTableName } from '../catalogue/colour-tables.ts';
+import { LAND_PALETTES } from './land-palettes.ts';
 import { draws, propertyOf } from './layers.fixture.ts';
 import {
   buildInlandWaterLayers,
@@ -21,6 +23,22 @@ it('takes the colours of the day for a table that it does not know', () => {
   expect(buildInlandWaterLayers({ palette })).toEqual(buildInlandWaterLayers());
   expect(buildLandLayers({ palette })).toEqual(buildLandLayers());
 });
+
+it.each(Object.keys(LAND_PALETTES) as ColourTableName[])(
+  'shows no edge of a chart on land: %s',
+  (palette) => {
+    const colourOf = (layers: LayerSpecification[], id: string) =>
+      String(
+        propertyOf(
+          layers.find((layer) => layer.id === id),
+          'fill-color',
+        ),
+      ).toLowerCase();
+    expect(colourOf(buildWorldBaseLayers({ palette }), 'zavobase-jurisdiction')).toBe(
+      colourOf(buildLandLayers({ palette }), 'zerevore-base'),
+    );
+  },
+);
 
 it('draws only roads and towns of the land above zoom 11', () => {
   const seen = land.filter(({ minzoom = 0 }) => minzoom <= 10).map(({ id }) => id);

@@ -168,7 +168,7 @@ function symbolLayout(
 
 /** From afar many stand close together. */
 const smallerFromAfar = (size: unknown) =>
-  typeof size === 'number' ? zoomRamp([10, size * 0.7], [12, size]) : size;
+  typeof size === 'number' ? zoomRamp([8, size * 0.35], [10, size * 0.7], [12, size]) : size;
 
 /** Dangers that show above the water come first, then covered ones, then those that come and go. */
 function dangerSortKey(): ExpressionSpecification {
