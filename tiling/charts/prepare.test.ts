@@ -49,7 +49,7 @@ function partsOf(features: ChartFeature[], name: string) {
 
 it.each([
   { what: 'shore', name: 'COALNE', shape: line([-71.5, 41.1], [-70.5, 41.1]) },
-  { what: 'restricted area', name: 'RESARE', shape: box(-71.5, 41.05, -70.5, 41.15) },
+  { what: 'dumping ground', name: 'DMPGRD', shape: box(-71.5, 41.05, -70.5, 41.15) },
 ])(
   'cuts the $what of a coast chart where a harbour chart begins, once that is drawn',
   ({ name, shape }) => {
@@ -61,6 +61,28 @@ it.each([
     ]);
   },
 );
+
+it('draws the limits of an area, but not the end of a chart that it goes beyond', () => {
+  const eastAndWest = (features: ChartFeature[]) =>
+    prepareCharts([...coverage, ...features])
+      .filter(({ class: name, zooms }) => name === 'RESARE' && (zooms?.to ?? 24) === 24)
+      .flatMap(({ geometry, properties }) => {
+        if (geometry.type === 'Polygon') return properties._limits_apart ? [] : ['as it is'];
+        const lines = geometry.type === 'MultiLineString' ? geometry.coordinates : [];
+        return lines.flatMap((each) =>
+          each.flatMap(([lon], i) => (i > 0 && lon === each[i - 1]![0] ? [String(lon)] : [])),
+        );
+      })
+      .sort();
+  expect(eastAndWest([charted(HARBOUR, 'RESARE', box(-71.1, 41.05, -71, 41.15))])).toEqual([
+    '-71.1',
+  ]);
+  // The coast chart gives way to the harbour chart in its middle.
+  const wide = charted(COAST, 'RESARE', box(-71.5, 41.05, -70.5, 41.15));
+  expect(eastAndWest([wide])).toEqual(['-70.5', '-71.5']);
+  const within = charted(HARBOUR, 'RESARE', box(-71.15, 41.05, -71.1, 41.15));
+  expect(eastAndWest([within])).toEqual(['as it is']);
+});
 
 it('marks the water that only a far coarser chart shows, at the zooms of harbour charts', () => {
   const charts = ['DEPARE', 'LNDARE'].map((name) =>

@@ -5,6 +5,7 @@ import { coverageOf } from './coverage.ts';
 import { markCovered } from './covered.ts';
 import { thinDangerDepths } from './danger-depths.ts';
 import { dredgeNotes } from './dredge-notes.ts';
+import { holdLimitsApart } from './limits.ts';
 import { nameOnce, placeNames } from './names.ts';
 import { overscaledWater } from './overscale.ts';
 import { noteWholeLights } from './sector-lights.ts';
@@ -17,7 +18,7 @@ export function prepareCharts(charts: readonly ChartFeature[]): ChartFeature[] {
   const named = thinDangerDepths(placeTopmarks(noteWholeLights(nameOnce(features))));
   const charted = closeScaleGaps(markCovered(named, coverage));
   return [
-    ...charted,
+    ...holdLimitsApart(charted, coverage),
     ...overscaledWater(charted),
     ...placeNames(charted),
     ...dredgeNotes(charted),

@@ -1,3 +1,6 @@
+import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
+import { GEOMETRY_FILTERS, LIMITS_FILTER } from '../language/geometry-filters.ts';
+
 /** Areas that cover the whole chart between them; drawn opaque. */
 export const BAND_FILL_CLASSES: ReadonlySet<string> = new Set([
   'LNDARE',
@@ -17,6 +20,27 @@ export const COARSE_CAPPED_AREA_CLASSES: ReadonlySet<string> = new Set([
   'RESARE',
   'CTNARE',
   'ADMARE',
+]);
+
+/** Areas that are known by their limits; tiles may hold those apart, as lines. */
+export const LIMITED_AREA_CLASSES: ReadonlySet<string> = new Set([
+  'RESARE',
+  'CTNARE',
+  'ACHARE',
+  'CBLARE',
+  'PIPARE',
+  'FAIRWY',
+  'PRCARE',
+  'PRDARE',
+  'MIPARE',
+  'TESARE',
+  'ADMARE',
+  'COSARE',
+  'CONZNE',
+  'EXEZNE',
+  'TSEZNE',
+  'DWRTPT',
+  'TWRTPT',
 ]);
 
 /** What guides a boat: buoys, beacons, lights and signals. */
@@ -42,3 +66,7 @@ export const AID_CLASSES: ReadonlySet<string> = new Set([
 
 /** Land and aids never give way: the finer cell draws the same ones in the same place. */
 export const DOMINANCE_EXEMPT_CLASSES: ReadonlySet<string> = new Set(['LNDARE', ...AID_CLASSES]);
+
+/** The features of a class whose edges a line layer draws. */
+export const edgeFilter = (objectClass: string): ExpressionSpecification =>
+  LIMITED_AREA_CLASSES.has(objectClass) ? LIMITS_FILTER : GEOMETRY_FILTERS.fill;

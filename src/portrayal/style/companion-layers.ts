@@ -10,6 +10,7 @@ import {
 import { featureNameExpression } from '../language/feature-name.ts';
 import { GEOMETRY_FILTERS } from '../language/geometry-filters.ts';
 import { zoomRamp } from '../language/zoom-ramp.ts';
+import { edgeFilter } from './class-sets.ts';
 import { areaCompanions, type Companion, GEOMETRY_COMPANIONS } from './companions.ts';
 
 export interface CompanionContext {
@@ -48,7 +49,8 @@ function companionLayer(companion: Companion, { objectClass, table, source }: Co
     type,
     source,
     'source-layer': objectClass,
-    filter: GEOMETRY_FILTERS[features],
+    filter:
+      type === 'line' && features === 'fill' ? edgeFilter(objectClass) : GEOMETRY_FILTERS[features],
     ...(layout && { layout: { ...layout } }),
     paint: Object.fromEntries(resolved),
     metadata: {

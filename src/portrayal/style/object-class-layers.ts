@@ -14,6 +14,7 @@ import { GEOMETRY_FILTERS } from '../language/geometry-filters.ts';
 import { zoomRamp } from '../language/zoom-ramp.ts';
 import { EXTINGUISHED_LIGHT_OPACITY, sectoredLightTest } from '../layers/light-symbols.ts';
 import { type ClassLayerOptions, type ClassLayerStyle, resolveLayerStyle } from './class-paint.ts';
+import { edgeFilter } from './class-sets.ts';
 import { symbolImageFor } from './class-symbols.ts';
 import { companionLayers } from './companion-layers.ts';
 import { allOf, andFilter } from './purpose-filters.ts';
@@ -133,7 +134,7 @@ function primaryLayer(
 
 function primaryFilter(objectClass: string, type: FeatureLayer['type']): LayerFilter {
   const strokesPolygons = type === 'line' && POLYGON_EDGE_LINE_CLASSES.has(objectClass);
-  const conditions = [GEOMETRY_FILTERS[strokesPolygons ? 'fill' : type]];
+  const conditions = [strokesPolygons ? edgeFilter(objectClass) : GEOMETRY_FILTERS[type]];
   if (SCAMIN_FILTERED_CLASSES.has(objectClass)) conditions.push(scaminFilter());
   if (objectClass === 'LIGHTS') conditions.push(['!', sectoredLightTest()]);
   return allOf(conditions);

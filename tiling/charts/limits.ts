@@ -1,0 +1,76 @@
+import type { Position } from 'geojson';
+import { LIMITED_AREA_CLASSES } from '../../src/portrayal/style/class-sets.ts';
+import { boxOf, overlap } from '../boxes.ts';
+import type { ChartFeature } from '../feature-files.ts';
+import type { Extent } from './coverage.ts';
+import { unnamed } from './covered.ts';
+
+/** In degrees, about a foot: charts that end at one line may give it a little differently. */
+const NEAR = 0.000003;
+
+/**
+ * An area that goes on beyond its chart has no limit where the chart ends. The limits that it does have
+ * are held apart from it, as lines.
+ */
+export function holdLimitsApart(
+  features: readonly ChartFeature[],
+  coverage: readonly Extent[],
+): ChartFeature[] {
+  return features.flatMap((feature) => {
+    const { class: name, geometry, properties } = feature;
+    const isArea = geometry.type === 'Polygon' || geometry.type === 'MultiPolygon';
+    if (!isArea || !LIMITED_AREA_CLASSES.has(name)) return [feature];
+    const box = boxOf(geometry.coordinates);
+    const ends = coverage.filter((chart) => overlap(chart.box, box)).flatMap(({ rings }) => rings);
+    const rings = geometry.type === 'Polygon' ? geometry.coordinates : geometry.coordinates.flat();
+    const limits = rings.map((ring) => limitsOf(ring, ends));
+    if (limits.every(({ isWhole }) => isWhole)) return [feature];
+    const coordinates = limits.flatMap(({ lines }) => lines);
+    const area = { ...feature, properties: { ...properties, _limits_apart: true } };
+    return coordinates.length > 0
+      ? [area, { ...unnamed(feature), geometry: { type: 'MultiLineString', coordinates } }]
+      : [area];
+  });
+}
+
+/** The stretches of a ring that don't run along the end of a chart. */
+function limitsOf(
+  ring: readonly Position[],
+  ends: readonly Position[][],
+): { lines: Position[][]; isWhole: boolean } {
+  const lines: Position[][] = [];
+  let line: Position[] = [];
+  let isWhole = true;
+  for (let i = 1; i < ring.length; i++) {
+    const [from, to] = [ring[i - 1]!, ring[i]!];
+    if (runsAlong(from, to, ends)) {
+      isWhole = false;
+      line = [];
+      continue;
+    }
+    if (line.length === 0) {
+      line.push(from);
+      lines.push(line);
+    }
+    line.push(to);
+  }
+  return { lines, isWhole };
+}
+
+function runsAlong(from: Position, to: Position, ends: readonly Position[][]): boolean {
+  const middle = [(from[0]! + to[0]!) / 2, (from[1]! + to[1]!) / 2];
+  return [middle, from, to].every((place) => ends.some((end) => liesOn(end, place)));
+}
+
+function liesOn(line: readonly Position[], [x = 0, y = 0]: Position): boolean {
+  for (let i = 1; i < line.length; i++) {
+    const [x1 = 0, y1 = 0] = line[i - 1]!;
+    const [x2 = 0, y2 = 0] = line[i]!;
+    if (x < Math.min(x1, x2) - NEAR || x > Math.max(x1, x2) + NEAR) continue;
+    if (y < Math.min(y1, y2) - NEAR || y > Math.max(y1, y2) + NEAR) continue;
+    const [east, north] = [x2 - x1, y2 - y1];
+    const off = Math.abs(east * (y - y1) - north * (x - x1));
+    if (off <= NEAR * Math.hypot(east, north)) return true;
+  }
+  return false;
+}
