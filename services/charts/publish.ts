@@ -108,6 +108,9 @@ async function countCells({ featureFiles }: ChartBuild) {
   return { bands, withoutOutline };
 }
 
+/** In tiles of the last far view of the world, of 1.4 degrees each. */
+const REACH = 3;
+
 /** Where a set has tiles; near views of the world, which has millions of them, only around the charts. */
 async function* placesOf({ archives }: ChartContents, set: string): AsyncGenerator<TilePlace> {
   yield* archives.get(set)!.places();
@@ -117,10 +120,10 @@ async function* placesOf({ archives }: ChartContents, set: string): AsyncGenerat
   for await (const [zoom, x, y] of archives.get(CHART_SET.id)!.places()) {
     if (zoom > z) break;
     if (zoom < z) continue;
-    for (const east of [-1, 0, 1]) {
-      for (const south of [-1, 0, 1]) {
+    for (let row = y - REACH; row <= y + REACH; row += 1) {
+      for (let east = -REACH; east <= REACH; east += 1) {
         const column = (x + east + 2 ** z) % 2 ** z;
-        around.set(column * 2 ** z + y + south, [z, column, y + south]);
+        around.set(row * 2 ** z + column, [z, column, row]);
       }
     }
   }
