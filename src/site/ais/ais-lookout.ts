@@ -106,14 +106,14 @@ export class AisLookout {
 
   #ownShip(now: number): AisOwnShip {
     const own = this.#deps.ownShip();
-    if (own.kind === 'current' && own.fixAt !== this.#known?.own.fixAt) {
+    let known = this.#known && now - this.#known.at <= SHORT_BREAK_MS ? this.#known : null;
+    if (own.kind === 'current' && own.fixAt !== known?.own.fixAt) {
       // It came since the last look, whatever has become of the device's clock.
       const ageMs = (this.#deps.now?.() ?? Date.now()) - own.fixAt;
-      this.#known = { own, at: now - Math.min(LOOK_EVERY_MS, Math.max(0, ageMs)) };
+      known = { own, at: now - Math.min(LOOK_EVERY_MS, Math.max(0, ageMs)) };
+      this.#known = known;
     }
-    const known = this.#known;
-    if (!known || (own.kind !== 'current' && now - known.at > SHORT_BREAK_MS)) return own;
-    return carriedOn(known.own, now - known.at);
+    return known ? carriedOn(known.own, now - known.at) : own;
   }
 
   #look(alerts = this.get().alerts): void {
