@@ -53,20 +53,14 @@ class Plugs {
     this.#lines = lines;
   }
 
-  plug(is: (source: ReadableSource) => boolean): Wire {
-    const line = this.#pluggedIn(is);
+  isIn = (known: ReadableSource): boolean => this.#plugged(known) !== undefined;
+
+  plug(known: ReadableSource): Wire {
+    const line = this.#plugged(known);
     if (!line) throw Object.assign(new Error('gone'), { code: 'ENOENT' });
     const wire = new Wire();
     this.#open.set(line, wire);
     return wire;
-  }
-
-  isIn(is: (source: ReadableSource) => boolean): boolean {
-    return this.#pluggedIn(is) !== undefined;
-  }
-
-  #pluggedIn(is: (source: ReadableSource) => boolean): Line | undefined {
-    return this.#lines.find(({ source, isPlugged }) => is(source) && isPlugged(this.#second));
   }
 
   /** Lets everything be said that is said in one step; answers it, in a text for each line. */
@@ -84,6 +78,12 @@ class Plugs {
     });
   }
 
+  #plugged(known: ReadableSource): Line | undefined {
+    return this.#lines.find(
+      ({ source, isPlugged }) => whereOf(source) === whereOf(known) && isPlugged(this.#second),
+    );
+  }
+
   #pull(line: Line, wire: Wire): void {
     this.#open.delete(line);
     wire.emit(line.source.kind === 'serial' ? 'end' : 'close', 7);
@@ -99,8 +99,8 @@ export async function goAboard(lines: readonly Line[]) {
   const feedFor: FeedMaker = (source, events) => {
     switch (source.kind) {
       case 'tcp': {
-        const connect = (_host: string, port: number) => {
-          const wire = plugs.plug((known) => known.kind === 'tcp' && known.port === port);
+        const connect = () => {
+          const wire = plugs.plug(source);
           queueMicrotask(() => wire.emit('connect'));
           return wire as unknown as Socket;
         };
@@ -111,24 +111,17 @@ export async function goAboard(lines: readonly Line[]) {
           platform: 'other',
           ports,
           listDevices: () => Promise.reject(new Error('nobody lists them')),
-          openPort: async (path) =>
-            plugs.plug(
-              (known) => known.kind === 'serial' && known.path === path,
-            ) as unknown as Readable,
+          openPort: async () => plugs.plug(source) as unknown as Readable,
         });
-      case 'can': {
-        const isIt = (known: ReadableSource) =>
-          known.kind === 'can' && known.interface === source.interface;
+      case 'can':
         return new NmeaCanFeed(source, events, {
-          listInterfaces: async () =>
-            plugs.isIn(isIt) ? [{ name: source.interface, up: true }] : [],
+          listInterfaces: async () => [{ name: source.interface, up: plugs.isIn(source) }],
           async startCapture() {
-            const wire = plugs.plug(isIt);
+            const wire = plugs.plug(source);
             setTimeout(() => wire.emit('data', '#bound\n'));
             return wire as unknown as ChildProcess;
           },
         });
-      }
       default:
         throw new Error(`nothing aboard speaks ${source.kind}`);
     }

@@ -28,6 +28,8 @@ const SAID_BESIDE_SECONDS = 3.5;
 /** Nobody waits longer for an instrument that works. */
 const NOTICED_SECONDS = 14;
 const LONGEST_WAIT_SECONDS = 30;
+/** While one receiver takes the place of another, there may be no position. */
+const GAP_SECONDS = 5;
 /** Receivers are a few metres off, and so is this harbour's plane. */
 const PLACE_METRES = 8;
 
@@ -131,7 +133,7 @@ export class Helmsman {
         )
         .map(({ tellsMotion }) => ({ isWired, tellsMotion }));
     });
-    if (this.#lasts('position', second, able.length > 0 && !fix) >= 3)
+    if (this.#lasts('position', second, able.length > 0 && !fix) >= GAP_SECONDS)
       yield 'no position, though a receiver has one';
     // What is plugged into the computer comes before what the network offers.
     const hasWired = able.some(({ isWired }) => isWired);

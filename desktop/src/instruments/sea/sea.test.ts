@@ -48,11 +48,10 @@ async function withServer(dice: Dice, world: World): Promise<Aboard> {
 
 /** The computer's clock is set back, by the network or by somebody who is not sure of the time. */
 function clockOf(dice: Dice): (second: number) => void {
-  const times = dice.hits(0.3) ? dice.whole(1, 8) : 0;
-  const setBackBy = new Map(
-    Array.from({ length: times }, () => [dice.whole(0, VOYAGE_SECONDS), dice.whole(2, 60)]),
-  );
-  if (dice.hits(0.1)) setBackBy.set(dice.whole(0, VOYAGE_SECONDS), 3600);
+  const setBackBy = new Map<number, number>();
+  let at = dice.hits(0.3) ? dice.whole(0, 120) : VOYAGE_SECONDS;
+  for (; at < VOYAGE_SECONDS; at += dice.whole(30, 120))
+    setBackBy.set(at, dice.pick([3600, dice.whole(2, 60), dice.whole(2, 60)]));
   return (second) => vi.setSystemTime(Date.now() - (setBackBy.get(second) ?? 0) * 1000);
 }
 
