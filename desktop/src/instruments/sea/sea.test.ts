@@ -12,7 +12,7 @@ import { Dice, makeWorld, STEP_SECONDS, VOYAGE_SECONDS, type World } from './wor
  *     SEEDS=1-2000 npx vitest run desktop/src/instruments/sea     sails two thousand of them
  *     SEEDS=38 npx vitest run desktop/src/instruments/sea         one, and tells what its instruments said
  */
-const [first = 0, last = first] = (process.env.SEEDS ?? '12-24').split('-').map(Number);
+const [first = 0, last = first] = (process.env.SEEDS ?? '1-24').split('-').map(Number);
 
 const START = Date.UTC(2027, 5, 1, 12);
 /** A boat gets under way, and a helmsman finds his glasses. */
