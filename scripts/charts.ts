@@ -24,6 +24,7 @@ try {
     hasSample: false,
     log: console.log,
   });
+  if (build.ownCells.length === 0) fail('None of their features names its cell in _cell_id.');
   const unnamed = unnamedOfficesOf(build.ownCells);
   if (unnamed.length > 0 && !values.office) {
     fail(`Whose charts are those of ${unnamed.join(', ')}? Say so: --office="Name of the office"`);
