@@ -2,6 +2,7 @@ import { RouteLink } from '../ui/RouteLink.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import { CardGrid, type PageCard } from './common/CardGrid.tsx';
 import { PageSection, SitePage } from './common/SitePage.tsx';
+import { PLACES } from './common/site-map.ts';
 import { breadcrumbsNode, webPageNode } from './common/structured-data.ts';
 import { type NextLink, NextLinksSection, SafetyNoticeSection } from './SafetySection.tsx';
 
@@ -49,7 +50,7 @@ const NEXT: readonly NextLink[] = [
   {
     to: '/mirl',
     label: 'DUDAriva',
-    blurb: 'Official charts on iPhone, iPad, in the browser and on the desktop.',
+    blurb: `Official charts ${PLACES}.`,
   },
   {
     to: '/developers',

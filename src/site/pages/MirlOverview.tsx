@@ -18,6 +18,7 @@ import { SurfaceNav } from './common/SurfaceNav.tsx';
 import {
   HAS_DESKTOP_APP,
   HAS_PHONE_APP,
+  PLACES,
   PLATFORMS,
   SURFACES,
   SURFACES_INTRO,
@@ -38,11 +39,6 @@ import { type NextLink, NextLinksSection, SafetyNoticeSection } from './SafetySe
 
 const PATH = '/mirl';
 const TITLE = `DUDAriva — official charts, offline, on ${listed([...PLATFORMS, 'the web'])}`;
-const PLACES = listed([
-  ...(HAS_PHONE_APP ? ['on iPhone and iPad'] : []),
-  'in the browser',
-  ...(HAS_DESKTOP_APP ? ['on the desktop'] : []),
-]);
 const DESCRIPTION = `A sailing app ${PLACES}, built on official hydrographic charts. Works offline, decodes what the chart means, states what it does not know, and syncs only what you switch on.`;
 const META = {
   path: PATH,
@@ -98,6 +94,13 @@ export const CHART_IN_WORDS: readonly StatementRow[] = [
   },
 ];
 
+const OTHER_VESSELS: PageCard = {
+  name: 'Other vessels, from your own AIS',
+  wide: true,
+  blurb:
+    'On the desktop client only: when the boat’s instruments carry AIS, the chart draws the vessels that the receiver hears, as they report themselves, and AIS aids as broadcasts, never as charted aids. A tab lists each vessel’s closest point of approach, the time to it, range and bearing, and sounds an alarm at limits that you set. ZAVO supplies and checks none of this. A vessel that doesn’t transmit, or wasn’t heard, isn’t shown. Nothing received is stored, synced or sent. It has not been tried with a real AIS receiver yet. It is situational awareness: not collision avoidance, not for primary navigation, not an ECDIS, not SOLAS-compliant. Keep a lookout. It isn’t on iPhone or iPad yet, and not on Android or in the browser.',
+};
+
 export const ON_THE_WATER: readonly PageCard[] = [
   {
     name: 'Passages',
@@ -119,12 +122,7 @@ export const ON_THE_WATER: readonly PageCard[] = [
     blurb:
       'Observations from the nearest buoys, each with its distance and its time, and the trend of the phone’s own barometer.',
   },
-  {
-    name: 'Other vessels, from your own AIS',
-    wide: true,
-    blurb:
-      'On the desktop client only: when the boat’s instruments carry AIS, the chart draws the vessels that the receiver hears, as they report themselves, and AIS aids as broadcasts, never as charted aids. A tab lists each vessel’s closest point of approach, the time to it, range and bearing, and sounds an alarm at limits that you set. ZAVO supplies and checks none of this. A vessel that doesn’t transmit, or wasn’t heard, isn’t shown. Nothing received is stored, synced or sent. It has not been tried with a real AIS receiver yet. It is situational awareness: not collision avoidance, not for primary navigation, not an ECDIS, not SOLAS-compliant. Keep a lookout. It isn’t on iPhone or iPad yet, and not on Android or in the browser.',
-  },
+  ...(HAS_DESKTOP_APP ? [OTHER_VESSELS] : []),
 ];
 
 export const WILL_NOT_TELL: readonly PageCard[] = [

@@ -5,7 +5,7 @@ import { CardGrid, type PageCard } from './common/CardGrid.tsx';
 import { contactSubject, mailLink } from './common/mail-links.ts';
 import { PageSection, SitePage } from './common/SitePage.tsx';
 import { StatementList } from './common/StatementList.tsx';
-import { SURFACES } from './common/site-map.ts';
+import { HAS_PHONE_APP, SURFACES } from './common/site-map.ts';
 import { breadcrumbsNode, webPageNode } from './common/structured-data.ts';
 import styles from './Press.module.css';
 import {
@@ -234,9 +234,10 @@ export default function PressPage() {
         </PageSection>
       </SitePage>
       <SafetyNoticeSection>
-        On iPhone and iPad, saying that you have understood this is a step of its own. It can’t be
-        skipped, and no chart can be reached before it. That is worth knowing when you describe how
-        the app treats the subject: the product holds to it, not only this site.
+        {HAS_PHONE_APP ? 'On iPhone and iPad, saying' : 'Saying'} that you have understood this is a
+        step of its own. It can’t be skipped, and no chart can be reached before it. That is worth
+        knowing when you describe how the app treats the subject: the product holds to it, not only
+        this site.
       </SafetyNoticeSection>
       <NextLinksSection heading="Where to next" links={NEXT} />
     </>

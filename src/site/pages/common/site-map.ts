@@ -57,6 +57,13 @@ export const PLATFORMS: readonly string[] = [
   ...(HAS_DESKTOP_APP ? ['desktop'] : []),
 ];
 
+/** The same within a sentence: "on iPhone and iPad, in the browser and on the desktop". */
+export const PLACES = listed([
+  ...(HAS_PHONE_APP ? ['on iPhone and iPad'] : []),
+  'in the browser',
+  ...(HAS_DESKTOP_APP ? ['on the desktop'] : []),
+]);
+
 /** What the cards of the surfaces are introduced with. */
 export const SURFACES_INTRO = [
   ...(HAS_PHONE_APP ? ['iPhone and iPad are one app, in one download.'] : []),

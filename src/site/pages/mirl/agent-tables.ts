@@ -185,8 +185,7 @@ export const NOT_AVAILABLE: readonly { status: string; subject: string; detail: 
   {
     status: 'NOT PUBLISHED',
     subject: 'Ratings, and the download link in structured data',
-    detail:
-      'The platform publishes no rating of anything, and the site’s structured data asserts none. The app’s own node carries its App Store address.',
+    detail: `The platform publishes no rating of anything, and the site’s structured data asserts none.${HAS_PHONE_APP ? ' The app’s own node carries its App Store address.' : ''}`,
   },
   {
     status: 'NO',
