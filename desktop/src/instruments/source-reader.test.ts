@@ -50,3 +50,11 @@ it('holds from the first fix that can’t be true until one is believed', () => 
   hear(GGA, rmc());
   expect(reader.state.holdingSince).toBeNull();
 });
+
+it('keeps the age of its fix when the clock is set back', () => {
+  hear(rmc());
+  now += 2000;
+  expect(reader.state.lastFix?.at).toBe(now - 2000);
+  now -= 60_000;
+  expect(reader.state.lastFix?.at).toBe(now - 2000);
+});

@@ -46,6 +46,7 @@ export class SourceReader {
   readonly #gate = new FixPlausibilityGate();
   readonly #quality = new FixQualityClassifier(NMEA_FIX_QUALITY_TUNING);
   readonly #fixes = new RateWindow();
+  #readAt: number;
   #lastFix: JudgedFix | null = null;
   #lastRefusal: SourceReaderState['lastRefusal'] = null;
   #holdingSince: number | null = null;
@@ -53,11 +54,13 @@ export class SourceReader {
   constructor(now: () => number = Date.now) {
     this.#now = now;
     this.#madeAt = now();
+    this.#readAt = this.#madeAt;
     this.#sentences = new NmeaFixAssembler({ now });
     this.#bus = createOwnShipReader({ now });
   }
 
   get state(): SourceReaderState {
+    this.#followClock();
     return {
       lastFix: this.#lastFix,
       lastRefusal: this.#lastRefusal,
@@ -68,12 +71,22 @@ export class SourceReader {
 
   /** Answers the kinds of data in the lines. */
   accept(lines: FeedLineBatch): InstrumentKind[] {
+    this.#followClock();
     const heard = new Set<InstrumentKind>();
     for (const line of lines) {
       for (const kind of kindsOfLine(line)) heard.add(kind);
       this.#take(isN2kLine(line) ? this.#bus.accept(line) : this.#sentences.accept(line));
     }
     return orderedKinds(heard);
+  }
+
+  /** When the clock is set back, the last fix keeps its age. */
+  #followClock(): void {
+    const now = this.#now();
+    const setBackMs = this.#readAt - now;
+    if (setBackMs > 0 && this.#lastFix)
+      this.#lastFix = { ...this.#lastFix, at: this.#lastFix.at - setBackMs };
+    this.#readAt = now;
   }
 
   /** The connection was lost: what was half heard belongs to no fix after it. */

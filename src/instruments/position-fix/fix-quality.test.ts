@@ -114,10 +114,10 @@ describe('silence', () => {
   it('is not hidden by a clock that is set back', () => {
     const classifier = new FixQualityClassifier(NMEA_FIX_QUALITY_TUNING);
     classifier.ingest(fix(5, { at: 3_600_000 }));
-    expect(classifier.isStale(3_599_000)).toBe(false);
-    expect(classifier.isStale(0)).toBe(true);
-    expect(classifier.isStale(3_600_000)).toBe(true);
-    classifier.ingest(fix(5, { at: 3_600_000 }));
-    expect(classifier.isStale(3_600_000)).toBe(false);
+    const ages = (...times: number[]) => times.map((at) => classifier.isStale(at * 1000));
+    expect(ages(3602, 0, SILENT_S - 3, SILENT_S - 2)).toEqual([false, false, false, true]);
+    expect(ages(0, 3600)).toEqual([true, true]);
+    classifier.ingest(fix(5, { at: 0 }));
+    expect(ages(0)).toEqual([false]);
   });
 });

@@ -47,8 +47,9 @@ export class FixQualityClassifier {
   #fixCount = 0;
   #firstAt = Number.POSITIVE_INFINITY;
   #latest: FixSample | null = null;
-  /** The longest silence seen since the latest fix: a clock that is set back makes that no younger. */
-  #silenceMs = 0;
+  /** How old the latest fix was at the last look: a clock that is set back makes it no younger. */
+  #ageMs = 0;
+  #lookedAt: number | null = null;
   #hiddenSinceFixMs = 0;
   #hiddenFrom: number | null = null;
 
@@ -76,7 +77,8 @@ export class FixQualityClassifier {
     if (metres === null && !cannotStateMetres(sample)) return;
     if (metres !== null) this.#bands.move(metres);
     this.#latest = sample;
-    this.#silenceMs = 0;
+    this.#ageMs = 0;
+    this.#lookedAt = null;
     this.#fixCount += 1;
     // A clock that was set back begins the stream anew.
     this.#firstAt = Math.min(this.#firstAt, sample.at);
@@ -107,9 +109,10 @@ export class FixQualityClassifier {
     const lastAt = this.#latest.at;
     if (lastAt - this.#firstAt < staleMinimumStreamMs) return false;
     const hiddenMs = this.tuning.discountHiddenTime ? this.#hiddenMs(now) : 0;
-    // A fix from far ahead was stamped before the clock was set back.
-    this.#silenceMs = Math.max(this.#silenceMs, Math.abs(now - lastAt) - hiddenMs);
-    return this.#silenceMs >= staleAfterMs;
+    const sinceLook = Math.max(0, now - (this.#lookedAt ?? now));
+    this.#ageMs = Math.max(this.#ageMs + sinceLook, now - lastAt);
+    this.#lookedAt = now;
+    return this.#ageMs - hiddenMs >= staleAfterMs;
   }
 
   /** How much of the time from the latest fix to now the page was hidden. */
