@@ -122,6 +122,31 @@ it('puts the next best source in the place of an unplugged one at once, and says
   expect(live.status).toMatchObject({ reason: 'positionLost', lost: { why: 'stopped' } });
 });
 
+it('leaves a source that says it has no fix before a page hears of that, but not its vessels', () => {
+  find(USB, TCP);
+  live.start();
+  open(USB, TCP);
+  hear(
+    3,
+    new Map<ReadableSource, readonly string[]>([
+      [USB, [...fix(), VESSEL]],
+      [TCP, fix()],
+    ]),
+  );
+  passedOn.length = 0;
+  const none = '$GPRMC,120000.00,V,,,,,,,010627,,,N';
+  hear(
+    2,
+    new Map<ReadableSource, readonly string[]>([
+      [USB, [none, VESSEL]],
+      [TCP, fix(5)],
+    ]),
+  );
+  expect(passedOn.flat().filter((line) => line === none)).toHaveLength(1);
+  expect(passedOn.flat().filter((line) => line === VESSEL)).toHaveLength(2);
+  expect(passedOn.flat()).toEqual(expect.arrayContaining(fix(5)));
+});
+
 it('says how far two sources disagree for as long as they do', () => {
   find(TCP, USB);
   live.start();

@@ -19,6 +19,7 @@ import {
   chooseAis,
   choosePosition,
   type Disagreement,
+  ineligibility,
   NO_CHOICE,
 } from './position-chooser.ts';
 import { sameSource } from './records/nmea-source.ts';
@@ -186,6 +187,10 @@ export class LiveSources {
     const heard = live.reader.accept(lines);
     const ais = live.ear.accept(lines);
     registry.heard(id, heard);
+    const gaveAis = id === (this.#ais ?? this.#memory.chosen);
+    // The page need not hear that one has just lost its fix when another takes its place.
+    const hasFailed = ineligibility(live.reader.state, this.#now()) !== null;
+    if (id === this.#memory.chosen && hasFailed) this.#choose();
     // Where few ships are, the next message may be minutes away: this one counts already.
     if (id !== this.#ais && ais.some(({ isOwn }) => !isOwn)) this.#chooseAis();
     const isAisFromHere = this.#ais === null || this.#ais === id;
@@ -194,7 +199,7 @@ export class LiveSources {
     else if (id === this.#memory.chosen) {
       const own = ais.filter(({ isOwn }) => isOwn);
       passed = [...lines.filter((line) => !isAisLine(line)), ...own.map(({ line }) => line)];
-    } else if (id === this.#ais) passed = ais.map(({ line }) => line);
+    } else if (id === this.#ais || gaveAis) passed = ais.map(({ line }) => line);
     if (passed.length > 0) output.onLines(passed);
   }
 
