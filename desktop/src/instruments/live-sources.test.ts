@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { classBPosition } from '../../../services/instruments/ais-sentences.ts';
 import { packetWords } from '../../../services/instruments/bus-lines.ts';
+import { moored } from '../../../services/instruments/tracks.ts';
 import type {
   FeedLineBatch,
   TaggedFeedStatus,
@@ -198,8 +200,15 @@ const ownReport = n2kMessage(
   { bytes: 28 },
 );
 
+/** Some pass on what they send. */
+const echo = [true, false].flatMap((isOwn) => {
+  const station = { mmsi: 338_123_456, name: '' };
+  return classBPosition({ station, motion: moored([0, 0])(0), second: 0 }, isOwn);
+});
+
 it.each([
   ['NMEA 0183', VESSEL.replace('VDM', 'VDO'), [VESSEL.replace('VDM', 'VDO')]],
+  ['NMEA 0183, as if it had heard itself,', echo[0]!, echo],
   ['NMEA 2000', messageLine(ownReport)!, framesOf(ownReport)],
 ])(
   'hears ships by the receiver on the network while the transponder on %s speaks of the boat alone',

@@ -192,12 +192,12 @@ export class LiveSources {
     const hasFailed = ineligibility(live.reader.state, this.#now()) !== null;
     if (id === this.#memory.chosen && hasFailed) this.#choose();
     // Where few ships are, the next message may be minutes away: this one counts already.
-    if (id !== this.#ais && ais.some(({ isOwn }) => !isOwn)) this.#chooseAis();
+    if (id !== this.#ais && ais.some(({ by }) => by === 'others')) this.#chooseAis();
     const isAisFromHere = this.#ais === null || this.#ais === id;
     let passed: FeedLineBatch = [];
     if (id === this.#memory.chosen && isAisFromHere) passed = lines;
     else if (id === this.#memory.chosen) {
-      const own = ais.filter(({ isOwn }) => isOwn);
+      const own = ais.filter(({ by }) => by === 'own');
       passed = [...lines.filter((line) => !isAisLine(line)), ...own.map(({ line }) => line)];
     } else if (id === this.#ais || gaveAis) passed = ais.map(({ line }) => line);
     if (passed.length > 0) output.onLines(passed);

@@ -12,9 +12,6 @@ export const kindsOfLine = (line: string): readonly InstrumentKind[] =>
 
 export const isAisLine = (line: string): boolean => kindsOfLine(line).includes('ais');
 
-/** A report of the boat's own transponder, which says nothing of what its aerial hears. */
-export const isOwnAisLine = (line: string): boolean => /^[$!]..VDO,/i.test(line);
-
 /**
  * All that a source has ever sent. One that tells of other vessels alone may be silent for long
  * without anything being wrong: there are none.
