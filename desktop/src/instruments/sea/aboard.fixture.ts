@@ -18,6 +18,8 @@ import { ownFixForAis } from '../../../../src/site/ais/own-fix.ts';
 import { BoatLocator } from '../../../../src/site/position/boat-locator.ts';
 import { DesktopFeedSource } from '../../../../src/site/position/sources/desktop-feed-source.ts';
 import { followedFeed } from '../../../../src/site/position/sources/followed-feed.ts';
+import { steadySource } from '../../../../src/site/position/sources/source-in-force.ts';
+import { networkFeedVoice } from '../../../../src/site/position/words/feed-voices.ts';
 import type { FeedMaker, ReadableSource } from '../feeds/feed-for.ts';
 import { NmeaCanFeed } from '../feeds/nmea-can.ts';
 import { NmeaFeed } from '../feeds/nmea-feed.ts';
@@ -72,7 +74,12 @@ class Plugs {
       const isIn = line.isPlugged(second);
       if (wire && !wire.destroyed) {
         if (!isIn) this.#pull(line, wire);
-        else if (said) wire.emit('data', said);
+        else if (said) {
+          // Bytes arrive as they like, not line by line.
+          const cut = Math.round(second * 7919) % said.length;
+          wire.emit('data', said.slice(0, cut));
+          wire.emit('data', said.slice(cut));
+        }
       }
       return `${second} s, ${whereOf(line.source)}${isIn ? `\n${said}` : ' (pulled)'}`;
     });
@@ -85,6 +92,7 @@ class Plugs {
   }
 
   #pull(line: Line, wire: Wire): void {
+    if (!line.saysFarewell) return;
     this.#open.delete(line);
     wire.emit(line.source.kind === 'serial' ? 'end' : 'close', 7);
   }
@@ -93,7 +101,7 @@ class Plugs {
 const NOBODY_LOOKS = () => Promise.reject(new Error('nobody looks on the network'));
 
 /** The application aboard: its core process with the chosen instruments, and the chart's page. */
-export async function goAboard(lines: readonly Line[]) {
+export async function goAboard(lines: readonly Line[], isPinned: boolean) {
   const plugs = new Plugs(lines);
   const ports = new PortsInUse(async (path) => path);
   const feedFor: FeedMaker = (source, events) => {
@@ -132,10 +140,15 @@ export async function goAboard(lines: readonly Line[]) {
       ? { id: `tcp:${source.host}:${source.port}`, label: 'Gateway', source }
       : [],
   );
-  const mode = { mode: 'automatic', picked: remembered.map(({ id }) => id), remembered };
+  const mode = {
+    mode: isPinned ? 'pinned' : 'automatic',
+    picked: remembered.map(({ id }) => id),
+    remembered,
+  };
+  const chosen = isPinned ? sources[0]! : null;
   const feeds = await InstrumentFeeds.restore({
     platform: 'linux',
-    sourceFile: new Kept(null),
+    sourceFile: new Kept(chosen && JSON.stringify(chosen)),
     modeFile: new Kept(JSON.stringify(mode)),
     feedFor,
     machine: {
@@ -189,7 +202,9 @@ export async function goAboard(lines: readonly Line[]) {
     },
   };
 
-  const inForce = followedFeed(bridge as never, { chosen: null, isAutomatic: true });
+  const followed = followedFeed(bridge as never, { chosen, isAutomatic: !isPinned });
+  // The choice would be read from the page's settings, of which there are none here.
+  const inForce = chosen ? steadySource(networkFeedVoice, chosen) : followed;
   const position = new BoatLocator({
     kind: 'instrument',
     source: new DesktopFeedSource({
@@ -201,7 +216,7 @@ export async function goAboard(lines: readonly Line[]) {
     tuning: NMEA_FIX_QUALITY_TUNING,
     tickMs: NMEA_TICK_MS,
     inForce,
-    follow: inForce.follow,
+    ...(!chosen && { follow: followed.follow }),
     launch: { kind: 'feed' },
   });
   let tone: AlarmTone | null = null;

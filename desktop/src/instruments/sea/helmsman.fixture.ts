@@ -180,6 +180,8 @@ export class Helmsman {
     const owns = this.#lately(second, SILENT_SOURCE_SECONDS + SAID_BESIDE_SECONDS).map(
       (own, index) => goneOn(own, index * STEP_SECONDS),
     );
+    for (const { target } of watch.rows)
+      if (!this.#reports.has(target.mmsi)) yield `nobody has the MMSI ${target.mmsi}`;
     let isNear = false;
     let mayBeNear = false;
     for (const { station, track } of this.#world.vessels) {

@@ -27,8 +27,11 @@ export interface Line {
   source: ReadableSource;
   receivers: readonly Receiver[];
   hearsAis: boolean;
-  hasTransponder: boolean;
+  /** The boat's own; "echo" passes on what it sends as if it had heard it, too. */
+  transponder: 'none' | 'own' | 'echo';
   isPlugged(second: number): boolean;
+  /** Whether the computer notices that it is pulled: a gateway that has lost power says no farewell. */
+  saysFarewell: boolean;
   /** What comes over it in the step that begins now. */
   says(second: number, utc: Date): string;
 }
@@ -36,8 +39,15 @@ export interface Line {
 /** The reports that other vessels have sent, by MMSI, and when. */
 export type Reports = ReadonlyMap<number, readonly number[]>;
 
+interface Outfit {
+  lines: Line[];
+  reports: Reports;
+  /** The user has chosen the one that is read. */
+  isPinned: boolean;
+}
+
 /** The boat's instruments, and the reports that reach her aerial. */
-export function fitOut(dice: Dice, world: World): { lines: Line[]; reports: Reports } {
+export function fitOut(dice: Dice, world: World): Outfit {
   const reports = new Map(
     world.vessels.map((vessel) => [vessel.station.mmsi, heardOf(dice, vessel)]),
   );
@@ -49,8 +59,10 @@ export function fitOut(dice: Dice, world: World): { lines: Line[]; reports: Repo
   });
   // The boat's own transponder says where she is also when its aerial hears nobody.
   const deaf = lines.filter((line) => !line.hearsAis);
-  dice.pick(deaf.length > 0 ? deaf : lines).hasTransponder = dice.hits(0.7);
-  return { lines, reports };
+  const bearer = dice.pick(deaf.length > 0 ? deaf : lines);
+  bearer.transponder = dice.pick(['none', 'own', 'own', 'echo']);
+  const isPinned = dice.hits(0.2);
+  return { lines: isPinned ? [dice.pick(lines)] : lines, reports, isPinned };
 }
 
 /** When reports of a vessel arrive: class B seldom sends, and in a busy port many are lost. */
@@ -93,8 +105,9 @@ function lineOf(
     source,
     receivers,
     hearsAis,
-    hasTransponder: false,
+    transponder: 'none',
     isPlugged: pluggedIn(dice),
+    saysFarewell: source.kind !== 'tcp' || dice.hits(0.5),
     says(second, utc) {
       const own = world.own(second);
       const said = receivers.flatMap((receiver) => receiver.says(second, own, utc));
@@ -103,16 +116,17 @@ function lineOf(
         if (isBus) return busReport(vesselClass, report);
         return vesselClass === 'A' ? classAPosition(report) : classBPosition(report);
       });
-      if (this.hasTransponder && second % 30 === 0) {
+      if (this.transponder !== 'none' && second % 30 === 0) {
         const report = { station: OWN_STATION, motion: own, second: utc.getUTCSeconds() };
-        heard.push(...(isBus ? busReport('B', report, true) : classBPosition(report, true)));
+        for (const isOwn of this.transponder === 'echo' ? [true, false] : [true])
+          heard.push(...(isBus ? busReport('B', report, isOwn) : classBPosition(report, isOwn)));
       }
       return [...said, ...heard].map((line) => asWritten(source, line, utc)).join('');
     },
   };
 }
 
-const OWN_STATION: Station = { mmsi: 338_123_456, name: 'OWN BOAT' };
+export const OWN_STATION: Station = { mmsi: 338_123_456, name: 'OWN BOAT' };
 
 /** A plug is loose, or somebody trips over the cable. */
 export function pluggedIn(dice: Dice): Line['isPlugged'] {

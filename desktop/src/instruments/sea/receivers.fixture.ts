@@ -62,6 +62,11 @@ const FORMS = {
     health === 'none'
       ? `${talker}GLL,${NOWHERE},${clock(utc)},V,N`
       : `${talker}GLL,${placeFields(seen)},${clock(utc)},A,A`,
+  GST: (talker, _seen, health, utc) => {
+    const metres = health === 'poor' ? '80.0' : '2.0';
+    const errors = health === 'none' ? ',,,,,,' : `9,${metres},${metres},0,${metres},${metres},5`;
+    return `${talker}GST,${clock(utc)},${errors}`;
+  },
   GSA: (talker, _seen, health) =>
     `${talker}GSA,A,${health === 'none' ? 1 : 3},04,05,,09,12,,,24,,,,,${health === 'fix' ? '2.5,0.9,2.1' : '99.9,25.0,99.9'}`,
 } satisfies Record<string, Form>;
@@ -74,6 +79,7 @@ const SETS: readonly (readonly Formatter[])[] = [
   ['RMC', 'GGA', 'VTG', 'GSA'],
   ['GGA', 'GLL', 'GSA', 'RMC', 'VTG'],
   ['GGA'],
+  ['GST', 'RMC', 'GGA'],
 ];
 
 interface SentenceReceiver extends Receiver {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { goAboard } from './aboard.fixture.ts';
 import { Helmsman, LIMITS } from './helmsman.fixture.ts';
-import { fitOut } from './lines.fixture.ts';
+import { fitOut, OWN_STATION } from './lines.fixture.ts';
 import { openPageAboard, serverAboard } from './signalk.fixture.ts';
 import { Dice, makeWorld, STEP_SECONDS, VOYAGE_SECONDS, type World } from './world.fixture.ts';
 
@@ -34,9 +34,9 @@ interface Aboard {
 }
 
 async function withInstruments(dice: Dice, world: World): Promise<Aboard> {
-  const { lines, reports } = fitOut(dice, world);
-  const aboard = await goAboard(lines);
-  aboard.lookout.setTerms({ isLayerShown: true, ownMmsi: null, limits: LIMITS });
+  const { lines, reports, isPinned } = fitOut(dice, world);
+  const aboard = await goAboard(lines, isPinned);
+  aboard.lookout.setTerms({ isLayerShown: true, ownMmsi: OWN_STATION.mmsi, limits: LIMITS });
   return { ...aboard, helmsman: new Helmsman(world, lines, reports, aboard) };
 }
 
