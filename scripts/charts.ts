@@ -29,8 +29,7 @@ try {
   if (unnamed.length > 0 && !values.office) {
     fail(`Whose charts are those of ${unnamed.join(', ')}? Say so: --office="Name of the office"`);
   }
-  console.log('Writing the files.');
-  await publishCharts(build, { folder: FOLDER, address, office: values.office });
+  await publishCharts(build, { folder: FOLDER, address, office: values.office, log: console.log });
   if (!address) {
     console.log('Without TILE_WORKER_BASE there is no dark map for the site’s pages.');
   }

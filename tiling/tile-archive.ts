@@ -21,8 +21,9 @@ export class TileArchive {
     return found ? new Uint8Array(found.data) : null;
   }
 
-  async isEmpty(): Promise<boolean> {
-    return (await this.#archive.getHeader()).numTileEntries === 0;
+  /** Of all tiles, equal ones counted each. */
+  async count(): Promise<number> {
+    return (await this.#archive.getHeader()).numAddressedTiles;
   }
 
   /** Where there are tiles, those of far views first. */

@@ -35,7 +35,7 @@ export class ChartContents {
     }
     const { featureFiles } = build;
     const drawings = new Drawings(join(build.folder, 'drawn'), { featureFiles });
-    const hasLand = !(await archives.get(LAND_SET.id)!.isEmpty());
+    const hasLand = (await archives.get(LAND_SET.id)!.count()) > 0;
     return new ChartContents(build, archives, hasLand, drawings);
   }
 

@@ -39,10 +39,7 @@ beforeAll(async () => {
   };
   const contents = await ChartContents.open(build);
   files = new Map();
-  for await (const [path, bytes] of servedFiles(contents, {
-    folder,
-    address: 'https://t.example',
-  })) {
+  for await (const [path, bytes] of servedFiles(contents, { address: 'https://t.example' })) {
     files.set(path, bytes);
     if (path.startsWith('v1/glyphs/')) break;
   }

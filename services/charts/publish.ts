@@ -22,6 +22,7 @@ export interface Publication {
   address: string;
   /** Who issued the charts, where the names of the cells don't tell. */
   office?: string | undefined;
+  log(line: string): void;
 }
 
 /**
@@ -34,6 +35,8 @@ export async function publishCharts(build: ChartBuild, publication: Publication)
   await rm(unfinished, { recursive: true, force: true });
   const contents = await ChartContents.open(build);
   try {
+    const tiles = await contents.archives.get(CHART_SET.id)!.count();
+    publication.log(`Writing ${tiles.toLocaleString('en-US')} tiles of the charts, and the rest.`);
     const files = new AlikeFiles(unfinished);
     for await (const [path, bytes] of servedFiles(contents, publication)) {
       await files.add(path, bytes);
@@ -54,7 +57,7 @@ export async function publishCharts(build: ChartBuild, publication: Publication)
 /** The letters come last: each takes a while to draw. */
 export async function* servedFiles(
   contents: ChartContents,
-  { address, office }: Publication,
+  { address, office }: Pick<Publication, 'address' | 'office'>,
 ): AsyncGenerator<ServedFile> {
   const noticeOf = (set: string) => ({
     ...contents.notice(set),
@@ -166,16 +169,15 @@ class AlikeFiles {
     this.#folders.add(dirname(path));
     const digest = createHash('sha256').update(bytes).digest('base64');
     const first = this.#first.get(digest);
-    // A file can have so many names only, and some disks know no second one.
-    if (
-      first &&
-      (await link(first, path).then(
-        () => true,
-        () => false,
-      ))
-    )
-      return;
+    if (first && (await hasTakenName(first, path))) return;
     await writeFile(path, bytes);
     this.#first.set(digest, path);
   }
 }
+
+/** False where a file can't have one more name, and on disks that know no second one. */
+const hasTakenName = (file: string, name: string): Promise<boolean> =>
+  link(file, name).then(
+    () => true,
+    () => false,
+  );
