@@ -30,7 +30,7 @@ afterAll(async () => {
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first();
 const part = (name: string) => page.getByTestId(`chart.${name}`);
 
-async function goTo(x: number, y: number): Promise<void> {
+async function chooseTarget(x: number, y: number): Promise<void> {
   const item = page.getByRole('menuitem', { name: /^Navigate to this point/ });
   await expect
     .poll(async () => {
@@ -39,6 +39,10 @@ async function goTo(x: number, y: number): Promise<void> {
     })
     .toBe(true);
   await item.click();
+}
+
+async function goTo(x: number, y: number): Promise<void> {
+  await chooseTarget(x, y);
   // The line leads to where the target stands.
   const end = () => part('courseLine').locator('path').last().getAttribute('d');
   await expect.poll(end).toMatch(new RegExp(`L${x}\\.0,${y}\\.0$`));
@@ -124,6 +128,22 @@ it('keeps the way back, the alarm and the way out in reach with all three at onc
   await button('STOP').click();
   await part('navigateStop').waitFor({ state: 'detached' });
   await part('mobBearing').click({ trial: true });
+});
+
+it('asks before the chart is left, and goes on with the way to a point when it is back', async () => {
+  await page.setViewportSize({ width: 1000, height: 700 });
+  await button('Clear the man-overboard mark').click();
+  await button('CLEAR MARK').click();
+  await chooseTarget(600, 300);
+  await part('menuButton').click();
+  await page.getByTestId('menu.crew').click();
+  await button('STAY').click();
+  await part('menuButton').click();
+  await page.getByTestId('menu.crew').click();
+  await part('leave').click();
+  await page.waitForURL('**/crew');
+  await page.goBack();
+  await part('navigateStop').waitFor();
 });
 
 const GPX = `<gpx version="1.1" creator="test" xmlns="http://www.topografix.com/GPX/1/1"><rte>

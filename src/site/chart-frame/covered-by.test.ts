@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { chromeMetrics, NOTHING_MEASURED } from './chrome-metrics.ts';
-import { coveredByCard, coveredByRail } from './covered-by.ts';
+import { coveredByAlarm, coveredByCard, coveredByRail } from './covered-by.ts';
 
 const PHONE = {
   ...NOTHING_MEASURED,
@@ -20,6 +20,13 @@ it.each([
 ])('of the room for a followed boat, $rail take $bottomInset px', ({ changes, bottomInset }) => {
   const insets = coveredByRail(chromeMetrics({ ...PHONE, ...changes }, false));
   expect(insets?.bottomInset).toBe(bottomInset);
+});
+
+it('has a followed boat stand in the middle of what an alarm leaves free', () => {
+  const covered = (changes: object) =>
+    coveredByAlarm(chromeMetrics({ ...PHONE, ...changes }, false));
+  expect(covered({ width: 1024, height: 768, railWidth: 364 })).toEqual({ leadingInset: 364 });
+  expect(covered({ railHeight: 310 })).toEqual({ bottomInset: 278 });
 });
 
 it.each([

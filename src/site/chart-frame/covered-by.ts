@@ -36,11 +36,16 @@ export function boatCoveredBy(surface: HTMLElement | null): PanelInsets | undefi
   const panel = coveredBy(surface);
   if (panel || !surface) return panel;
   const chrome = chromeSpace.get();
+  if (surface.querySelector('.mirl-rail-part[data-alarm]')) return coveredByAlarm(chrome);
   const dock = surface.querySelector('.mirl-dock')?.getBoundingClientRect();
   if (!dock) return coveredByRail(chrome);
   const { left, top } = surface.getBoundingClientRect();
   return coveredByCard(chrome, { left: dock.left - left, top: dock.top - top, width: dock.width });
 }
+
+/** What comes near may come from any side: she stands in the middle of what the alarm leaves free. */
+export const coveredByAlarm = (chrome: ChromeMetrics): PanelInsets | undefined =>
+  chrome.width >= 2 * chrome.railWidth ? { leadingInset: chrome.railWidth } : coveredByRail(chrome);
 
 export function coveredByRail(chrome: ChromeMetrics): PanelInsets | undefined {
   const { railTop, railBand, railWidth, railHeight } = chrome;
