@@ -15,8 +15,12 @@ const SHORT = PACK.slice(0, 40);
 const answer = (status: number, body: Uint8Array<ArrayBuffer> | null = null, from?: number) =>
   new Response(body, {
     status,
-    headers: from === undefined ? {} : { 'content-range': `bytes ${from}-99/100` },
+    headers:
+      from === undefined
+        ? { 'content-length': '100' }
+        : { 'content-range': `bytes ${from}-99/100` },
   });
+const loginPage = () => new Response('<!doctype html>', { headers: { 'content-length': '15' } });
 
 /** Runs one transfer over a part of so many bytes; tells how it ended and what is there. */
 async function transfer(
@@ -86,7 +90,7 @@ it.each<[string, number, (Response | Error)[], object]>([
     'is refused a second time for good',
     40,
     [answer(416), answer(416)],
-    refused('refused \\(416\\)', 0),
+    refused('refused \\(416\\)', 40),
   ],
   [
     'tells an address that has run out',
@@ -104,8 +108,15 @@ it.each<[string, number, (Response | Error)[], object]>([
   [
     'writes nothing that belongs elsewhere',
     ...([40, [answer(206, PACK, 30)]] as [number, Response[]]),
-    { ...refused(/resumed from 30 and the file has 40 bytes/, 40), part: 40 },
+    { ...interrupted('network', 40), part: 40 },
   ],
+  [
+    'takes the login page of a network for a broken line',
+    40,
+    [loginPage()],
+    { ...interrupted('network', 40), part: 40 },
+  ],
+  ['keeps nothing of such a page', 0, [loginPage()], { ...interrupted('network', 0), part: 0 }],
   [
     'keeps what came before the line went',
     0,

@@ -1,5 +1,5 @@
 import type { BridgeResult } from '../../../src/desktop-bridge/bridge-result.ts';
-import { contentRangeStart } from '../../../src/lib/content-range.ts';
+import { beginsAt } from '../../../src/lib/file-answer.ts';
 import type { DesktopFiles } from '../chart-store/files.ts';
 
 export const STALL_MS = 30_000;
@@ -103,11 +103,11 @@ class Transfer {
 
   /** The answer whose body goes on where the part ends. */
   async #request(): Promise<Response> {
-    let answer = await this.#ask();
-    if (answer.status === 416 && this.#bytes > 0) {
+    const kept = this.#bytes;
+    let answer = await this.#ask(kept);
+    if (answer.status === 416 && kept > 0) {
       await dropBody(answer);
-      await this.#restart();
-      answer = await this.#ask();
+      answer = await this.#ask(0);
     }
     const { status } = answer;
     const isBusy = status >= 500 || status === 408 || status === 429;
@@ -117,25 +117,19 @@ class Transfer {
       const message = `the download was refused (${status})`;
       throw await this.#endWith(answer, refused(message, this.#bytes));
     }
-    if (status === 206) {
-      const start = contentRangeStart(answer.headers.get('content-range'));
-      if (start === this.#bytes) return answer;
-      const from = start ?? 'an unreadable offset';
-      const message = `the server resumed from ${from} and the file has ${this.#bytes} bytes, so nothing was written`;
-      throw await this.#endWith(answer, refused(message, this.#bytes));
-    }
-    // The server sends the whole file.
-    if (this.#bytes > 0) await this.#restart();
+    const start = beginsAt(answer, { kept, total: this.#order.expectedBytes });
+    if (start === null) throw await this.#endWith(answer, this.#interrupted('network'));
+    if (start < kept) await this.#restart();
     return answer;
   }
 
-  #ask(): Promise<Response> {
+  #ask(from: number): Promise<Response> {
     const { url, fetch: request } = this.#order;
     return this.#soon(
       request(url, {
         signal: this.#requests.signal,
         cache: 'no-store',
-        headers: this.#bytes > 0 ? { Range: `bytes=${this.#bytes}-` } : {},
+        headers: from > 0 ? { Range: `bytes=${from}-` } : {},
       }),
     );
   }

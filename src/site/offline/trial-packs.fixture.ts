@@ -63,6 +63,8 @@ export interface Delivery {
   status?: number;
   ignoresRange?: boolean;
   spoils?: boolean;
+  /** The login page of a harbour's network. */
+  isPortal?: boolean;
   /** No answer at all. */
   isDown?: boolean;
   /** Called when so many bytes have been sent. */
@@ -105,8 +107,15 @@ export class TrialService {
     const delivery = this.deliveries.shift() ?? {};
     if (delivery.isDown) throw new TypeError('Failed to fetch');
     if (delivery.status) return new Response(null, { status: delivery.status });
+    if (delivery.isPortal) {
+      const page = '<!doctype html>Welcome to Marina WiFi';
+      return new Response(page, { headers: { 'content-length': String(page.length) } });
+    }
     const from = delivery.ignoresRange ? 0 : wanted;
-    const headers = { 'content-range': `bytes ${from}-/${this.content.length}` };
+    const headers = {
+      'content-length': String(this.content.length - from),
+      'content-range': `bytes ${from}-/${this.content.length}`,
+    };
     return new Response(this.#body(from, delivery, init?.signal), {
       status: from > 0 ? 206 : 200,
       headers,

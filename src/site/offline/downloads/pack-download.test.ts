@@ -75,16 +75,22 @@ describe.each([
     const paused = await download({ signal: pause.signal });
     expect(paused.pack).toMatchObject({ state: 'partial', writtenBytes: 50, failure: null });
 
-    const stops: Delivery[] = [{ isDown: true }, { status: 503 }, { status: 403 }, { cutAt: 70 }];
+    const stops: Delivery[] = [
+      { isDown: true },
+      { status: 503 },
+      { status: 403 },
+      { isPortal: true },
+      { cutAt: 70 },
+    ];
     service.deliveries.push(...stops);
-    for (const kept of [50, 50, 50, 70]) {
+    for (const kept of [50, 50, 50, 50, 70]) {
       const stopped = await download();
       expect(stopped.pack).toMatchObject({ state: 'partial', writtenBytes: kept });
       expect(stopped.pack.failure).toEqual({ kind: 'unreachable' });
     }
     const rest = await download();
     expect(rest.ok).toBe(true);
-    expect(service.asked).toEqual([0, 50, 50, 50, 50, 70]);
+    expect(service.asked).toEqual([0, 50, 50, 50, 50, 50, 70]);
     expect((await store.list('u')).length).toBe(1);
   });
 
@@ -173,6 +179,11 @@ describe('a download that brings nothing', () => {
     [
       'the network is gone by then',
       () => void service.deliveries.push({ isDown: true }),
+      { kind: 'unreachable' },
+    ],
+    [
+      'a login page answers in its place',
+      () => void service.deliveries.push({ isPortal: true }),
       { kind: 'unreachable' },
     ],
     [

@@ -152,6 +152,7 @@ class PackDownload {
     try {
       await transport.download(url, {
         resumeFrom,
+        total,
         signal,
         open: async (offset) => {
           writer = await BlockWriter.open(platform.files, path, { offset, blockBytes });

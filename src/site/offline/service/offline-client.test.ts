@@ -221,30 +221,39 @@ it('waits for a slow line as long as something comes', async () => {
     },
   });
   vi.stubGlobal('fetch', sending(drops));
-  const request = { resumeFrom: 0, open: async () => {}, sink: async () => {} };
+  const request = { resumeFrom: 0, total: 3, open: async () => {}, sink: async () => {} };
   const done = downloadWithStall('https://p', { ...request, onProgress: (at) => taken.push(at) });
   await vi.advanceTimersByTimeAsync(61_000);
   await done;
   expect(taken).toEqual([1, 2, 3]);
 });
 
-it('ends a download of which nothing more comes, and one whose place is not told', async () => {
+it('ends a download of which nothing more comes, and writes nothing that belongs elsewhere', async () => {
   const request = {
     resumeFrom: 5,
+    total: 9,
     open: vi.fn(async () => {}),
     sink: async () => {},
     onProgress: () => {},
   };
   vi.stubGlobal('fetch', sending(new ReadableStream()));
-  const failure = downloadWithStall('https://p', request).catch((error: unknown) => error);
+  const whole = { ...request, resumeFrom: 0 };
+  const failure = downloadWithStall('https://p', whole).catch((error: unknown) => error);
   await vi.advanceTimersByTimeAsync(30_000);
   expect(await failure).toMatchObject({
     name: 'AbortError',
     message: 'no data arrived for 30 seconds',
   });
   request.open.mockClear();
-  const headers = { 'content-range': 'bytes */200' };
-  vi.stubGlobal('fetch', async () => new Response('x', { status: 206, headers }));
-  await expect(downloadWithStall('https://p', request)).rejects.toThrow('refused rather than');
+  const answers: [number, Record<string, string>][] = [
+    [206, { 'content-range': 'bytes */9' }],
+    [206, { 'content-range': 'bytes 4-8/9' }],
+    [200, { 'content-length': '41' }],
+    [200, {}],
+  ];
+  for (const [status, headers] of answers) {
+    vi.stubGlobal('fetch', async () => new Response('x', { status, headers }));
+    await expect(downloadWithStall('https://p', request)).rejects.toThrow('in the place of');
+  }
   expect(request.open).not.toHaveBeenCalled();
 });

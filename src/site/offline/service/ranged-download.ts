@@ -1,10 +1,12 @@
-import { contentRangeStart } from '../../../lib/content-range.ts';
+import { beginsAt } from '../../../lib/file-answer.ts';
 import type { Bytes } from '../../storage/file-store.ts';
 import { HttpError } from './http-error.ts';
 
 export interface DownloadRequest {
   /** The first byte that is wanted; 0 for the whole file. */
   resumeFrom: number;
+  /** The size of the whole file. */
+  total: number;
   /** Ending it pauses the download. */
   signal?: AbortSignal;
   /** Called once before any data, with the place where the answer really begins. */
@@ -58,7 +60,7 @@ interface Watch {
 }
 
 async function fetchFromOffset(url: string, request: DownloadRequest, watch: Watch): Promise<void> {
-  const { resumeFrom, open, sink, onProgress } = request;
+  const { resumeFrom, total, open, sink, onProgress } = request;
   // The browser's own cache would keep a second copy of a pack.
   const answer = await fetch(url, {
     signal: watch.signal,
@@ -70,12 +72,10 @@ async function fetchFromOffset(url: string, request: DownloadRequest, watch: Wat
     return fetchFromOffset(url, { ...request, resumeFrom: 0 }, watch);
   }
   if (!answer.ok) throw new HttpError(`download failed (${answer.status})`, answer.status);
-  // With 200 the server sends the whole file, whatever was asked.
-  const start = answer.status === 206 ? contentRangeStart(answer.headers.get('content-range')) : 0;
+  const start = beginsAt(answer, { kept: resumeFrom, total });
   if (start === null) {
-    throw new Error(
-      '206 Partial Content without a readable Content-Range — the resume was refused rather than written at the wrong offset',
-    );
+    await answer.body?.cancel();
+    throw abortFailure('something else has answered in the place of the service');
   }
   await open(start);
   let bytes = start;

@@ -16,6 +16,7 @@ export class GuardedCache {
   readonly #caches: CacheStorage;
   /** When the first question was asked that nothing has come after. */
   #openSince: number | null = null;
+  #isSilent = false;
   readonly #held = new Map<string, Response>();
 
   constructor(caches: CacheStorage, name: string) {
@@ -30,13 +31,13 @@ export class GuardedCache {
 
   /** The network's answer; from a cache that was passed over its own, if that comes first after all. */
   async unlessFound(asking: Promise<Response>, ...urls: readonly string[]): Promise<Response> {
-    if (!this.#isSilent()) return asking;
+    if (!this.#isSilent) return asking;
     const late = this.#match(urls, LAST_PATIENCE_MS).then((found) => found ?? Promise.reject());
     return Promise.any([asking, late]).catch(() => asking);
   }
 
   async put(url: string, answer: Response): Promise<void> {
-    if (!this.#isSilent()) {
+    if (!this.#isSilent) {
       this.#held.delete(url);
       await (await this.#open()).put(url, answer);
     } else if (this.#held.size < MAX_HELD) this.#held.set(url, answer);
@@ -49,22 +50,24 @@ export class GuardedCache {
   ): Promise<T | undefined> {
     this.#openSince ??= performance.now();
     const left = this.#openSince + patienceMs - performance.now();
-    if (left <= 0) return undefined;
+    const passOver = () => {
+      this.#isSilent = true;
+      return undefined;
+    };
+    if (left <= 0) return passOver();
     const answering = this.#open()
       .then(question)
-      .finally(() => {
-        this.#openSince = null;
-      });
-    return withinMs(left, answering, () => undefined).catch(() => undefined);
+      .finally(() => this.#noteAnswer());
+    return withinMs(left, answering, passOver).catch(() => undefined);
   }
 
   /** Stores what is held. A cache that is still silent gives way once all that is needed is there. */
   async storeHeld(needed: readonly string[] = []): Promise<void> {
     if (this.#held.size === 0) return;
-    if (this.#isSilent()) {
+    if (this.#isSilent) {
       if (!needed.every((url) => this.#held.has(url))) return;
       await this.#caches.delete(this.name);
-      this.#openSince = null;
+      this.#noteAnswer();
     }
     const held = [...this.#held];
     this.#held.clear();
@@ -80,8 +83,9 @@ export class GuardedCache {
     return undefined;
   }
 
-  #isSilent(): boolean {
-    return this.#openSince !== null && performance.now() - this.#openSince >= PATIENCE_MS;
+  #noteAnswer(): void {
+    this.#openSince = null;
+    this.#isSilent = false;
   }
 
   #open(): Promise<Cache> {
