@@ -52,6 +52,13 @@ it('takes a region along that is picked on the chart, and draws it when the netw
   await row.getByRole('button', { name: 'Remove' }).click();
   await row.getByText('Removes 700 kB of offline charts from this device.').waitFor();
   await row.getByRole('button', { name: 'Keep' }).click();
+
+  // The login page of a harbour's network, which answers every address.
+  const body = '<!doctype html>Welcome to Marina WiFi';
+  await order(inject('chartsUrl'), 'fault', { path: `/v1/packs/${REGION}`, status: 200, body });
+  await row.getByRole('button', { name: 'Resume' }).click();
+  await row.getByText('The download did not finish.').waitFor();
+  expect(await keptBytes(page)).toBe(HALF);
   const asked = page.waitForRequest((request) => request.url().includes(`/v1/packs/${REGION}`));
   await row.getByRole('button', { name: 'Resume' }).click();
   expect((await asked).headers().range).toBe(`bytes=${HALF}-`);
@@ -60,6 +67,15 @@ it('takes a region along that is picked on the chart, and draws it when the netw
   await row.getByRole('button', { name: 'Remove' }).click();
   await page.keyboard.press('Escape');
   await row.getByText('On this device').waitFor();
+
+  await order(inject('chartsUrl'), 'pack', { region: REGION, build: 'anew' });
+  await page.reload();
+  await chartIsDrawn(page);
+  await page.getByTestId('chart.settingsButton').click();
+  await page.getByRole('button', { name: 'OFFLINE CHARTS' }).click();
+  await row.getByText('Newer charts have been published.').waitFor();
+  await row.getByRole('button', { name: 'Download newer charts' }).click();
+  await row.getByText("Downloaded and checked against ZAVO's published digest.").waitFor();
   await page.close();
   await context.setOffline(true);
   const later = await context.newPage();

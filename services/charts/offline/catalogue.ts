@@ -17,8 +17,8 @@ export class Catalogue {
     this.#tagOf = tagOf;
   }
 
-  buildIdOf({ source }: Bundle): string {
-    return `build-${this.#tagOf(source)}`;
+  buildIdOf({ id, source }: Bundle): string {
+    return `build-${this.#shelf.pack(id).delivery.build ?? this.#tagOf(source)}`;
   }
 
   list() {

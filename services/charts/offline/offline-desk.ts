@@ -51,8 +51,9 @@ export class OfflineDesk {
     'expire-addresses': () => {
       this.#addressesFrom = Date.now() / 1000;
     },
-    pack: async ({ region, bytes, spoiledByte, ignoresRange, holdsAt }) => {
+    pack: async ({ region, build, bytes, spoiledByte, ignoresRange, holdsAt }) => {
       const delivery: Delivery = { ignoresRange: ignoresRange === true };
+      if (build !== undefined) delivery.build = String(build);
       if (bytes !== undefined) delivery.bytes = countOf('bytes', bytes);
       if (spoiledByte !== undefined) delivery.spoiledByte = countOf('spoiledByte', spoiledByte);
       if (holdsAt !== undefined) delivery.holdsAt = countOf('holdsAt', holdsAt);

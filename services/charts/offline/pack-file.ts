@@ -9,6 +9,8 @@ import type { TileArchive } from '../../../tiling/tile-archive.ts';
 
 /** How a pack is sent; tests and the curious change it by an order. */
 export interface Delivery {
+  /** Published anew, as the build of this name. */
+  build?: string;
   /** Filled up with zeros to this size, which readers of archives pass over. */
   bytes?: number;
   /** A fault for tests: the byte at this place is sent wrong. */

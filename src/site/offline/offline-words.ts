@@ -55,6 +55,7 @@ export const OFFLINE_CHARTS = {
   awaitingRepublish:
     "Not ready for browsers yet — this region's current build was packaged before the browser format was carried. It becomes available on its next rebuild. Nothing for you to do.",
   downloadAction: 'Download',
+  updateAction: 'Download newer charts',
   resumeAction: 'Resume',
   retryAction: 'Try again',
   pauseAction: 'Pause',
@@ -66,6 +67,7 @@ export const OFFLINE_CHARTS = {
   pausedLabel: (soFar: number, total: number) =>
     `Paused — ${formatBytes(soFar)} of ${formatBytes(total)} is on this device. Downloading again picks up from here.`,
   readyLabel: 'On this device',
+  outdated: 'Newer charts have been published. These stay until the new ones are here.',
   verified: "Downloaded and checked against ZAVO's published digest.",
   removeConfirmTitle: (label: string) => `Remove ${label} from this device?`,
   removeConfirmBody: (size: number, isLastUsable: boolean, drawsOffline: boolean) => {

@@ -114,6 +114,7 @@ export const nightWith = (...jobs: OvernightPageJob[]): OvernightPageSnapshot =>
 export const device = (change: Partial<DeviceState> = {}): DeviceState => ({
   userId: 'u',
   packs: [],
+  packsBefore: new Set(),
   underWay: new Set<string>(),
   overnight: null,
   ...change,

@@ -14,8 +14,10 @@ const partial = packOf('ENC-bay', {
   state: 'partial',
   writtenBytes: 5e6,
   failure: { kind: 'unreachable' },
+  updatedAt: 1,
 });
 const refused = packOf('IENC-bay', { state: 'failed', failure: { kind: 'no-digest' } });
+const older = packOf('ENC-cape', { id: 'ENC-cape:b0', buildId: 'b0' });
 
 it.each<[string, string, Partial<DownloadState>, Partial<ChoiceStatus>]>([
   ['nothing is there', 'bay', {}, { kind: 'idle', failure: null, kept: null, action: 'download' }],
@@ -28,9 +30,28 @@ it.each<[string, string, Partial<DownloadState>, Partial<ChoiceStatus>]>([
     {
       kind: 'idle',
       action: 'resume',
-      failure: { kind: 'no-digest' },
-      kept: { packs: [partial], bytes: 5e6, reason: { kind: 'unreachable' } },
+      failure: { kind: 'unreachable' },
+      packs: [partial],
+      kept: 5e6,
     },
+  ],
+  [
+    'a later try failed for another reason',
+    'bay',
+    { packs: [partial, { ...refused, region: 'ENC-bay', updatedAt: 2 }] },
+    { kind: 'idle', action: 'resume', failure: { kind: 'no-digest' }, kept: 5e6 },
+  ],
+  [
+    'newer charts have been published',
+    'cape',
+    { packs: [older], packsBefore: new Set([older.id]) },
+    { kind: 'idle', action: 'update', isOutdated: true, packs: [older], kept: null },
+  ],
+  [
+    'a newer build came than the catalogue knew of',
+    'cape',
+    { packs: [older], packsBefore: new Set() },
+    { kind: 'ready' },
   ],
   [
     'nothing but a refusal came',

@@ -1,8 +1,8 @@
 import type { OvernightPageJob } from '../../../desktop-bridge/overnight-jobs.ts';
-import { isUsablePack, type PackFailure, type PackRecord } from '../../tiles/packs/pack-record.ts';
+import type { PackFailure, PackRecord } from '../../tiles/packs/pack-record.ts';
 import type { RegionProgress } from '../downloads/region-progress.ts';
 import type { OfflineChoice } from './choices.ts';
-import { activeJobOf, type DeviceState, isChoiceReady, regionStanding } from './readiness.ts';
+import { activeJobOf, type DeviceState, regionStanding } from './readiness.ts';
 
 /** What a choice's row says of it, and which control it offers. */
 export type ChoiceStatus =
@@ -14,11 +14,15 @@ export type ChoiceStatus =
   | { kind: 'queued' }
   | {
       kind: 'idle';
-      /** Why the last try brought nothing. */
+      /** Why the last try didn't bring all. */
       failure: PackFailure | null;
-      /** What is there of an unfinished download, and why that stopped. */
-      kept: { packs: readonly PackRecord[]; bytes: number; reason: PackFailure | null } | null;
-      action: 'download' | 'resume' | 'retry';
+      /** What lies on the device, and can be removed. */
+      packs: readonly PackRecord[];
+      /** Bytes that an unfinished download has left, with what is whole; null when none has. */
+      kept: number | null;
+      action: 'download' | 'resume' | 'retry' | 'update';
+      /** All of it can be drawn, but newer charts have been published. */
+      isOutdated: boolean;
     };
 
 export interface DownloadState extends DeviceState {
@@ -27,8 +31,11 @@ export interface DownloadState extends DeviceState {
 
 export function choiceStatus(choice: OfflineChoice, device: DownloadState): ChoiceStatus {
   const regions = choice.members.map(({ region }) => region);
-  if (isChoiceReady(choice, device)) {
-    return { kind: 'ready', packs: readyPacksOf(choice, device) };
+  const standings = choice.members.map((member) => regionStanding(member, device));
+  const ready = standings.flatMap((standing) => standing.ready ?? []);
+  const isWhole = ready.length === standings.length;
+  if (isWhole && (choice.pmtilesBytes === null || standings.every(({ isCurrent }) => isCurrent))) {
+    return { kind: 'ready', packs: ready };
   }
   if (choice.pmtilesBytes === null) return { kind: 'awaiting-republish' };
   const jobs = regions.flatMap((region) => activeJobOf(region, device) ?? []);
@@ -41,35 +48,26 @@ export function choiceStatus(choice: OfflineChoice, device: DownloadState): Choi
   }
   if (running.length > 0) return { kind: 'queued' };
 
-  const standings = regions.map((region) => regionStanding(region, device));
-  const partials = standings.flatMap(({ usable }) => (usable?.state === 'partial' ? usable : []));
-  const failed = standings.find(
-    ({ usable, failed }) => failed && usable?.state !== 'ready',
-  )?.failed;
-  const reason = partials.find(({ failure }) => failure)?.failure ?? null;
+  const partials = standings.flatMap(({ partial }) => partial ?? []);
+  const [latest] = standings
+    .flatMap(({ stopped }) => (stopped?.failure ? stopped : []))
+    .sort((one, other) => other.updatedAt - one.updatedAt);
+  const failure = latest?.failure ?? null;
   return {
     kind: 'idle',
-    failure: failed?.failure ?? null,
-    kept:
-      partials.length > 0
-        ? { packs: packsOf(choice, device), bytes: bytesSoFar(choice, device), reason }
-        : null,
-    action: partials.length > 0 ? 'resume' : failed ? 'retry' : 'download',
+    failure,
+    packs: [...ready, ...partials],
+    kept: partials.length > 0 ? bytesSoFar(choice, device) : null,
+    action: partials.length > 0 ? 'resume' : failure ? 'retry' : isWhole ? 'update' : 'download',
+    isOutdated: isWhole,
   };
 }
 
-/** What lies on the device of a choice, whole or in part. */
-const packsOf = ({ members }: OfflineChoice, device: DeviceState): PackRecord[] =>
-  members.flatMap(({ region }) => regionStanding(region, device).usable ?? []);
-
-export const readyPacksOf = (choice: OfflineChoice, device: DeviceState): PackRecord[] =>
-  packsOf(choice, device).filter(isUsablePack);
-
 function bytesSoFar({ members }: OfflineChoice, device: DownloadState): number {
-  return members.reduce((sum, { region }) => {
-    const progress = device.underWay.get(region);
-    const { usable } = regionStanding(region, device);
-    const present = usable?.state === 'ready' ? usable.expectedBytes : (usable?.writtenBytes ?? 0);
+  return members.reduce((sum, member) => {
+    const progress = device.underWay.get(member.region);
+    const { ready, isCurrent, partial } = regionStanding(member, device);
+    const present = (isCurrent ? ready?.expectedBytes : partial?.writtenBytes) ?? 0;
     // A download that goes on says so only when the service has answered.
     return sum + (progress && progress.total > 0 ? progress.bytes : present);
   }, 0);

@@ -81,6 +81,16 @@ it.each<[string, DeviceState, { isReady?: boolean; fetches?: number; isFree?: bo
     }),
     { isReady: true },
   ],
+  [
+    'a part has been built anew',
+    device({
+      packs: ['ENC-bay', 'IENC-bay', 'ZAVO_LAND-bay'].map((region) =>
+        packOf(region, { buildId: region === 'ENC-bay' ? 'b0' : 'b1' }),
+      ),
+      packsBefore: new Set(['ENC-bay:b1']),
+    }),
+    { fetches: 1, isFree: true },
+  ],
   ['a part is being downloaded', device({ underWay: new Set(['ENC-bay']) }), { fetches: 2 }],
   [
     'a part waits for the night',

@@ -3,33 +3,52 @@ import type {
   OvernightPageSnapshot,
 } from '../../../desktop-bridge/overnight-jobs.ts';
 import { isUsablePack, type PackRecord } from '../../tiles/packs/pack-record.ts';
+import type { CatalogueBundle } from '../service/catalogue-format.ts';
 import type { OfflineChoice } from './choices.ts';
 
 /** What is on the device, and what is on its way there. */
 export interface DeviceState {
   userId: string | null;
   packs: readonly PackRecord[];
+  /** Ids of those that were here when the catalogue was asked for: no later one is older than it. */
+  packsBefore: ReadonlySet<string>;
   /** Regions that this page is downloading, or has queued. */
   underWay: { has(region: string): boolean };
   /** Null outside the desktop application. */
   overnight: OvernightPageSnapshot | null;
 }
 
+/** What there is of one region. */
 export interface RegionStanding {
-  usable: PackRecord | null;
-  /** The record of a download that left nothing. */
-  failed: PackRecord | null;
+  /** The pack that the chart can draw. */
+  ready: PackRecord | null;
+  /** That pack is of the build that is published now. */
+  isCurrent: boolean;
+  /** What an unfinished download has left. */
+  partial: PackRecord | null;
+  /** How the last try ended that brought no whole pack. */
+  stopped: PackRecord | null;
 }
 
-const leftNothing = ({ state, writtenBytes }: PackRecord): boolean =>
-  state === 'failed' || (state === 'partial' && writtenBytes === 0);
-
-export function regionStanding(region: string, { packs }: DeviceState): RegionStanding {
-  const own = packs.filter((pack) => pack.region === region);
+export function regionStanding(
+  { region, buildId }: Pick<CatalogueBundle, 'region' | 'buildId'>,
+  { packs, packsBefore }: Pick<DeviceState, 'packs' | 'packsBefore'>,
+): RegionStanding {
+  const own = packs
+    .filter((pack) => pack.region === region)
+    .sort((one, other) => other.updatedAt - one.updatedAt);
+  const whole = own.filter(isUsablePack);
+  const ready = whole.find((pack) => pack.buildId === buildId) ?? whole[0] ?? null;
+  if (ready && (ready.buildId === buildId || !packsBefore.has(ready.id))) {
+    return { ready, isCurrent: true, partial: null, stopped: null };
+  }
+  const rest = own.filter((pack) => !isUsablePack(pack));
   return {
-    // An older build can be drawn while a newer one is on its way.
-    usable: own.find(isUsablePack) ?? own.find((pack) => !leftNothing(pack)) ?? null,
-    failed: own.find(leftNothing) ?? null,
+    ready,
+    isCurrent: false,
+    partial:
+      rest.find(({ state, writtenBytes }) => state === 'partial' && writtenBytes > 0) ?? null,
+    stopped: rest[0] ?? null,
   };
 }
 
@@ -42,11 +61,11 @@ export function activeJobOf(
   return job && job.phase !== 'verified' ? job : null;
 }
 
-export const isRegionReady = (region: string, device: DeviceState): boolean =>
-  regionStanding(region, device).usable?.state === 'ready';
+export const isRegionReady = (member: CatalogueBundle, device: DeviceState): boolean =>
+  regionStanding(member, device).isCurrent;
 
 export const isChoiceReady = ({ members }: OfflineChoice, device: DeviceState): boolean =>
-  members.every(({ region }) => isRegionReady(region, device));
+  members.every((member) => isRegionReady(member, device));
 
 const isUnderWay = (region: string, device: DeviceState): boolean =>
   device.underWay.has(region) || activeJobOf(region, device) !== null;
@@ -54,8 +73,8 @@ const isUnderWay = (region: string, device: DeviceState): boolean =>
 /** What a press on "Download" would fetch. */
 export const regionsToFetch = ({ members }: OfflineChoice, device: DeviceState): string[] =>
   members
-    .map(({ region }) => region)
-    .filter((region) => !isRegionReady(region, device) && !isUnderWay(region, device));
+    .filter((member) => !isRegionReady(member, device) && !isUnderWay(member.region, device))
+    .map(({ region }) => region);
 
 export const isDownloadable = (choice: OfflineChoice, device: DeviceState): boolean =>
   choice.pmtilesBytes !== null &&

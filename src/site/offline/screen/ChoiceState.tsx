@@ -65,9 +65,7 @@ export function ChoiceState(props: ChoiceStateProps) {
     case 'ready':
       return (
         <div className={styles.state}>
-          <p className={styles.ready}>
-            <strong>{WORDS.readyLabel}</strong> · {WORDS.verified}
-          </p>
+          <Aboard>{WORDS.verified}</Aboard>
           <Actions label={label} packs={status.packs} device={device}>
             {children}
           </Actions>
@@ -75,20 +73,21 @@ export function ChoiceState(props: ChoiceStateProps) {
       );
     default: {
       const isElsewhere = status.kind === 'downloading' && status.isElsewhere;
-      const kept = status.kind === 'idle' ? status.kept : null;
+      const idle = status.kind === 'idle' ? status : null;
       return (
         <div className={styles.state}>
+          {idle?.isOutdated && <Aboard>{WORDS.outdated}</Aboard>}
           <Progress status={status} total={choice.pmtilesBytes ?? 0} />
-          <Actions label={label} packs={kept?.packs ?? []} device={device}>
+          <Actions label={label} packs={idle?.packs ?? []} device={device}>
             {children}
-            {status.kind === 'idle' ? (
+            {idle ? (
               <Button
                 look="outline"
                 onClick={() => {
                   if (downloadChoices([choice], device, endpoints)) onStart();
                 }}
               >
-                {START_WORDS[status.action]}
+                {START_WORDS[idle.action]}
               </Button>
             ) : (
               !isElsewhere && (
@@ -116,7 +115,14 @@ const START_WORDS = {
   download: WORDS.downloadAction,
   resume: WORDS.resumeAction,
   retry: WORDS.retryAction,
+  update: WORDS.updateAction,
 } as const;
+
+const Aboard = ({ children }: { children: string }) => (
+  <p className={styles.ready}>
+    <strong>{WORDS.readyLabel}</strong> · {children}
+  </p>
+);
 
 function Progress({
   status,
@@ -138,12 +144,10 @@ function Progress({
     );
   }
   const { failure, kept } = status;
-  const reason = kept && failureSentence(kept.reason);
   return (
     <>
       {failure && <p className={styles.failure}>{failureSentence(failure)}</p>}
-      {reason && <p className={styles.failure}>{reason}</p>}
-      {kept && <p>{WORDS.pausedLabel(kept.bytes, total)}</p>}
+      {kept !== null && <p>{WORDS.pausedLabel(kept, total)}</p>}
     </>
   );
 }

@@ -50,8 +50,9 @@ export async function downloadOvernight(
 ): Promise<void> {
   const { userId } = device;
   if (userId === null) return;
-  for (const { region } of members) {
-    if (isRegionReady(region, device) || activeJobOf(region, device)) continue;
+  for (const member of members) {
+    const { region } = member;
+    if (isRegionReady(member, device) || activeJobOf(region, device)) continue;
     const over = inFlightCompletion(userId, region);
     pauseRegionDownload(userId, region);
     await over?.catch(() => undefined);

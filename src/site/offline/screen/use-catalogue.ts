@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react';
 import { onLineMaybeBack } from '../../device/line-back.ts';
+import { hostPlatform } from '../../storage/host-platform.ts';
+import { PackStore } from '../../tiles/packs/pack-store.ts';
 import type { OfflineEndpoints } from '../service/endpoints.ts';
 import { classifyOfflineFailure } from '../service/http-error.ts';
 import { type BudgetedCatalogue, listOfflineCatalogue } from '../service/offline-client.ts';
@@ -7,7 +9,8 @@ import { settleDownloads } from './settle-downloads.ts';
 
 export type CatalogueState =
   | { kind: 'loading' }
-  | { kind: 'ready'; catalogue: BudgetedCatalogue }
+  /** With the ids of the packs that were on the device before it was asked for. */
+  | { kind: 'ready'; catalogue: BudgetedCatalogue; packsBefore: ReadonlySet<string> }
   /** The service knows nothing of regions. */
   | { kind: 'endpointMissing' }
   | { kind: 'unreadable' };
@@ -25,10 +28,11 @@ export function useCatalogue(
     const load = async () => {
       try {
         await settleDownloads(userId);
+        const packs = await new PackStore(hostPlatform).list(userId).catch(() => []);
         const catalogue = await listOfflineCatalogue(endpoints);
         if (!isWanted) return;
         end();
-        setState({ kind: 'ready', catalogue });
+        setState({ kind: 'ready', catalogue, packsBefore: new Set(packs.map(({ id }) => id)) });
       } catch (failure) {
         const isMissing = classifyOfflineFailure(failure) === 'missing';
         if (isWanted) setState({ kind: isMissing ? 'endpointMissing' : 'unreadable' });

@@ -15,13 +15,16 @@ import { settleDownloads } from './settle-downloads.ts';
 const NONE: readonly PackRecord[] = [];
 
 /** What the user has on this device and what is on its way, as it changes. */
-export function useOfflineDevice(userId: string | null): DownloadState {
+export function useOfflineDevice(
+  userId: string | null,
+  packsBefore: ReadonlySet<string>,
+): DownloadState {
   const packs = useOwnPacks(userId);
   const underWay = useSyncExternalStore(subscribeRegionProgress, readRegionProgress);
   const overnight = useSyncExternalStore(subscribeOvernightSnapshot, currentOvernightSnapshot);
   return useMemo(
-    () => ({ userId, packs, underWay, overnight }),
-    [userId, packs, underWay, overnight],
+    () => ({ userId, packs, packsBefore, underWay, overnight }),
+    [userId, packs, packsBefore, underWay, overnight],
   );
 }
 

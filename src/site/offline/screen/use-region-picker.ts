@@ -46,6 +46,7 @@ export interface RegionPickerOptions {
 }
 
 const NOTHING: Selection = new Set();
+const NOTHING_LISTED = { catalogue: null, packsBefore: NOTHING };
 
 /** What is on offer and what of it is picked, in the list and on the chart. */
 export function useRegionPicker({
@@ -58,8 +59,8 @@ export function useRegionPicker({
   outlineFetcher,
 }: RegionPickerOptions) {
   const state = useCatalogue(userId, endpoints);
-  const device = useOfflineDevice(userId);
-  const catalogue = state.kind === 'ready' ? state.catalogue : null;
+  const { catalogue, packsBefore } = state.kind === 'ready' ? state : NOTHING_LISTED;
+  const device = useOfflineDevice(userId, packsBefore);
   const choices = useMemo(() => (catalogue ? buildOfflineChoices(catalogue) : []), [catalogue]);
   const groups = useMemo(() => groupChoices(choices), [choices]);
   const isOnMap = view === 'map';
