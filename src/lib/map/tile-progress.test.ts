@@ -47,7 +47,12 @@ it('reports a failed tile until it has come after all, or is out of view', () =>
   show({ 1: 'loaded', 2: 'loaded' });
   expect(phases().at(-1)).toBe('settled');
   fail('2');
+  show({ 1: 'loaded', 2: 'errored', 3: 'loaded' });
+  expect(phases().at(-1)).toBe('failed');
+  const gone = tile('chart', '2');
   show({ 1: 'loaded', 3: 'loaded' });
+  expect(phases().at(-1)).toBe('settled');
+  fire('error', { sourceId: 'chart', tile: gone });
   expect(phases().at(-1)).toBe('settled');
 });
 

@@ -30,7 +30,7 @@ export interface TileProgressState {
   /** When the set of tiles or the number of those in last changed. */
   changedAt: number;
   outstandingSince: number;
-  /** Tiles that failed since the set last changed. */
+  /** Tiles in view that failed, and have not come since. */
   failed: ReadonlySet<string>;
 }
 
@@ -124,10 +124,11 @@ export function trackTileProgress(
   const take = () => {
     if (stopped) return;
     const now = Date.now();
-    const sample = sampleTiles(map);
-    const isNewCover = sample !== null && sample.coverKey !== state.coverKey;
-    const failed = isNewCover ? new Set<string>() : stillFailed(map, state.failed);
-    state = nextTileProgress({ ...state, failed }, sample, now, { stallAfterMs, quietMs });
+    const failed = stillFailed(map, state.failed);
+    state = nextTileProgress({ ...state, failed }, sampleTiles(map), now, {
+      stallAfterMs,
+      quietMs,
+    });
     setTimers(now);
     report(now);
   };
@@ -172,12 +173,13 @@ export function trackTileProgress(
   };
 }
 
-/** A tile that failed and came later is no loss any more. */
+/** A tile that came later is no loss any more, and one that is out of view is none here. */
 function stillFailed(map: object, failed: ReadonlySet<string>): ReadonlySet<string> {
   if (failed.size === 0) return failed;
   const left = [...failed].filter((id) => {
     const cut = id.indexOf('/');
-    return tileStateOf(map, id.slice(0, cut), id.slice(cut + 1)) !== 'loaded';
+    const tile = tileStateOf(map, id.slice(0, cut), id.slice(cut + 1));
+    return tile !== 'loaded' && tile !== 'gone';
   });
   return left.length === failed.size ? failed : new Set(left);
 }
