@@ -82,6 +82,14 @@ export class Reconnects {
     if (this.#entries.get(scopeKey(scope))?.phase !== 'waiting') this.end(scope);
   }
 
+  /** The pack that was drawn for want of a network is gone, and the chart with it. */
+  losePack(scope: TileScope): void {
+    const entry = this.#entries.get(scopeKey(scope));
+    if (entry?.drew !== 'pack') return;
+    entry.drew = 'world';
+    this.#publish(entry);
+  }
+
   /** The chart is drawn, and the broker's first answer is still under way. */
   watch(scope: TileScope, minting: Promise<unknown>): void {
     const entry = this.#entries.get(scopeKey(scope));
@@ -201,9 +209,12 @@ export class Reconnects {
   #wake(leastMs: number): void {
     for (const entry of this.#entries.values()) {
       if (entry.phase !== 'waiting' || entry.probing) continue;
-      if (Date.now() - entry.lastAskAt < leastMs) continue;
+      const sinceMs = Date.now() - entry.lastAskAt;
+      if (sinceMs < leastMs && reconnectDelayMs(entry.attempt) <= leastMs) continue;
       entry.attempt = 0;
-      void this.#probe(entry);
+      this.#cancelProbe(entry);
+      if (sinceMs >= leastMs) void this.#probe(entry);
+      else entry.timer = setTimeout(() => this.#probe(entry), leastMs - Math.max(0, sinceMs));
     }
   }
 

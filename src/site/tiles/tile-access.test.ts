@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ChartSourceChoice } from './packs/chart-source.ts';
 import { packTileUrl } from './packs/pack-protocol.ts';
 import { newPackRecord } from './packs/pack-record.ts';
-import { isCutOff } from './reconnect-policy.ts';
+import { isCutOff, tileRecoveryPlan } from './reconnect-policy.ts';
 import { ChartAccess } from './tile-access.ts';
 import { TileAccessError } from './tile-access-error.ts';
 import type { TileScope } from './tile-scope.ts';
@@ -280,6 +280,12 @@ describe('a chart whose broker goes away', () => {
     goOnline();
     expect(await callsAfter(0)).toBe(6);
     expect(await callsAfter(2)).toBe(7);
+    // A sign that comes right after a try is not lost until the next one, half a minute later.
+    await callsAfter(5 + 15 + 30);
+    const calls = await callsAfter(1);
+    goOnline();
+    expect(await callsAfter(3.9)).toBe(calls);
+    expect(await callsAfter(0.1)).toBe(calls + 1);
   });
 
   it('asks at once when the account server has answered', async () => {
@@ -303,6 +309,20 @@ describe('a chart whose broker goes away', () => {
     const drawn = await after(0, access.provider(SCOPE).mint());
     expect(drawn).toEqual({ buildTag: '', buildTags, baseBundle });
     expect(state()).toEqual({ drew, phase: 'waiting' });
+  });
+
+  it('is cut off, and drawn anew once there is a network, when its last pack is gone', async () => {
+    const aboard: Aboard = { choice: pack('no-network') };
+    const { access, broker, state, changePacks } = setUp(aboard);
+    broker.failure = down();
+    await after(0, access.provider(SCOPE).mint());
+    aboard.choice = undefined;
+    changePacks();
+    await seconds(0);
+    expect(isCutOff(state())).toBe(true);
+    broker.failure = null;
+    await seconds(2);
+    expect(tileRecoveryPlan(state())).toBe('rebuild');
   });
 
   it('does not wait long for a dead line where its tiles are stored', async () => {

@@ -151,7 +151,9 @@ export class ChartAccess {
     const live = liveBuildTag ?? this.tokens.peek(scope)?.buildTag ?? null;
     const choice = await this.#around.chooseSource(scope, preferPack ? null : live, preferPack);
     const isLatest = this.#chosen.get(key) === chosen && chosen.run === run;
-    if (choice && isLatest) this.sources.write(scope, choice);
+    if (!choice || !isLatest) return;
+    this.sources.write(scope, choice);
+    if (choice.reason === 'no-pack') this.reconnects.losePack(scope);
   }
 
   async #mint(scope: TileScope, preferPack: boolean): Promise<TileAccess> {

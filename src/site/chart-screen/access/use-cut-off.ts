@@ -1,5 +1,5 @@
 import type { MapEventType, Map as RendererMap } from 'maplibre-gl';
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { tileOfEvent } from '../../../lib/map/renderer-questions.ts';
 import { isCutOff, type ReconnectState } from '../../tiles/reconnect-policy.ts';
 import { ServiceReach } from '../../tiles/service-reach.ts';
@@ -14,7 +14,9 @@ export function useCutOff(
   drawsPack: boolean,
 ): boolean {
   const [reach, setReach] = useState<ServiceReach | null>(null);
+  const hadPack = useRef(false);
   useEffect(() => {
+    if (drawsPack) hadPack.current = true;
     if (!map || drawsPack) return;
     const watched = new ServiceReach();
     const ask = () => void watched.ask();
@@ -24,6 +26,8 @@ export function useCutOff(
     map.on('error', noteError);
     window.addEventListener('offline', ask);
     window.addEventListener('online', ask);
+    // The network may have gone while nobody needed it.
+    if (hadPack.current) ask();
     setReach(watched);
     return () => {
       setReach(null);
