@@ -1,5 +1,8 @@
+import { mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
 import { expect, it } from 'vitest';
-import { findBrowser } from '../../../src/node/find-browser.ts';
+import { findBrowser, snapOf } from '../../../src/node/find-browser.ts';
 import { browserArguments } from './arguments.ts';
 import { displayProblem } from './display.ts';
 
@@ -43,6 +46,27 @@ it.each([
   },
 ])('finds a browser $what', ({ env, has, use }) => {
   expect(findBrowser(env, 'linux', (file) => (has as string[]).includes(file))).toBe(use);
+});
+
+it('takes a snap last, however it is started', () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'bin-'));
+  const program = (name: string, text: string) => {
+    writeFileSync(path.join(folder, name), text, { mode: 0o755 });
+    return path.join(folder, name);
+  };
+  try {
+    const starter = program('chromium-browser', '#!/bin/sh\nexec /snap/bin/chromium "$@"\n');
+    const link = path.join(folder, 'chromium');
+    symlinkSync(program('snap', 'the one that runs them'), link);
+    const chrome = program('google-chrome', '#!/bin/bash\nexec /opt/google/chrome/chrome "$@"\n');
+    const all = ['/snap/bin/chromium', starter, link, chrome];
+    expect(all.map(snapOf)).toEqual(['chromium', 'chromium', 'chromium', null]);
+    const found = (has: string[]) =>
+      findBrowser({ PATH: folder }, 'linux', (file) => has.includes(file));
+    expect([found(all), found(all.slice(0, -1))]).toEqual([chrome, link]);
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
 });
 
 it('says so when there is no browser, or when the setting names none', () => {

@@ -1,8 +1,9 @@
-import { accessSync, constants, mkdtempSync, rmSync } from 'node:fs';
+import { accessSync, constants, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { findBrowser } from '../../../src/node/find-browser.ts';
 import { Browser } from './browser.ts';
+import { snapFolderOf } from './data-place.ts';
 import { displayProblem } from './display.ts';
 import { PageServer } from './page-server.ts';
 
@@ -18,7 +19,9 @@ export async function startBrowserApart(
   const program = findBrowser();
   const server = new PageServer();
   server.serveBox = serveBox;
-  const dataFolder = mkdtempSync(path.join(writableFolder(), 'dudariva-box-'));
+  const folder = snapFolderOf(program) ?? writableFolder();
+  mkdirSync(folder, { recursive: true });
+  const dataFolder = mkdtempSync(path.join(folder, 'dudariva-box-'));
   const port = await server.open();
   const browser = new Browser();
   browser.prepare(program, {

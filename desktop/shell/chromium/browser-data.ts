@@ -2,13 +2,11 @@ import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'no
 import { hostname } from 'node:os';
 import path from 'node:path';
 import { isRecord, parseJson } from '../../../src/lib/unknown-values.ts';
+import { dataFolderIn } from './data-place.ts';
 
 // What the browser keeps between two launches, put in order before it starts.
 
 const ORPHAN_WAIT_MS = 3_000;
-
-/** The browser's folder in a profile folder. */
-export const dataFolderIn = (profile: string): string => path.join(profile, 'browser');
 
 /** Locked by the browser's storage process for as long as it runs. */
 export const storageLockIn = (profile: string): string =>

@@ -114,9 +114,9 @@ export class Browser extends Emitter<BrowserEvents> {
     const { promise: appeared, resolve, reject } = waiting<string>();
     appeared.catch(heardElsewhere);
     this.#expected.set(address, resolve);
-    const late = setTimeout(() => reject(new Error('the window did not open')), WINDOW_WAIT_MS);
+    const late = setTimeout(() => reject(new Error('The browser did not answer.')), WINDOW_WAIT_MS);
     const hearEnd = this.once('ended', () =>
-      reject(new Error('the browser ended before the window opened')),
+      reject(new Error('The browser ended before it was there.')),
     );
     try {
       const started = this.#process === null;
@@ -182,9 +182,7 @@ export class Browser extends Emitter<BrowserEvents> {
       started.once('exit', (code, signal) => {
         const wanted = !serves || this.#closing || code === 0;
         this.#over(started, wanted ? null : (signal ?? `code ${code}`));
-        reject(
-          new Error(`${this.#program} could not show a window. ${lastLine(complaints)}`.trim()),
-        );
+        reject(new Error(`${this.#program} could not start. ${lastLine(complaints)}`.trim()));
       });
     });
     failed.catch(heardElsewhere);

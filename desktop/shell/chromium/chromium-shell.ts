@@ -16,7 +16,8 @@ import type {
 import { NodeApplication } from './application.ts';
 import { BrowserAttendance } from './attendance.ts';
 import { Browser } from './browser.ts';
-import { dataFolderIn } from './browser-data.ts';
+import { endOrphan } from './browser-data.ts';
+import { dataFolderIn, settleDataFolder, snapFolderOf } from './data-place.ts';
 import { ChromiumDialogs, serveBox } from './dialogs.ts';
 import { displayProblem } from './display.ts';
 import { DocumentLanes, type LaneOwner } from './document-lanes.ts';
@@ -128,6 +129,7 @@ export class ChromiumShell implements Shell {
       browser: this.#browser,
       lanes: this.#lanes,
       hidden: this.#hidden,
+      tellBySystem: (text) => this.dialogs.tellBySystem(text),
       position: options.position,
       owner: (page) => this.channels.owner(page),
       chosen: (window, entry) => this.#perform(window, entry),
@@ -204,10 +206,12 @@ export class ChromiumShell implements Shell {
     const problem = this.#hidden ? null : displayProblem();
     if (problem !== null) throw new Error(problem);
     const program = findBrowser();
+    await endOrphan(this.#dataFolder());
+    const dataFolder = settleDataFolder(this.application.folder('profile'), snapFolderOf(program));
     const [pagePort, gatePort] = await Promise.all([this.#server.open(), this.#gate.open()]);
     this.power.start();
     this.#browser.prepare(program, {
-      dataFolder: this.#dataFolder(),
+      dataFolder,
       crashFolder: this.#crashFolder,
       pagePort,
       gatePort,

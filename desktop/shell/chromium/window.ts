@@ -16,6 +16,7 @@ const LOOK_AT_WINDOW_MS = 1_000;
 export interface WindowSurroundings extends PageSurroundings {
   browser: Browser;
   hidden: boolean;
+  tellBySystem(text: string): Promise<void>;
   chosen(window: ChromiumWindow, entry: MenuEntry): void;
   focused(window: ChromiumWindow): void;
 }
@@ -28,6 +29,9 @@ const ZOOM_KEYS: Partial<Record<MenuRole, [string, number]>> = {
   zoomOut: ['-', 189],
   resetZoom: ['0', 48],
 };
+
+const noBrowser = (why: string): string =>
+  `DUDAriva could not open its window. ${why} Start it again, or install another browser: Chrome, Edge or Chromium.`;
 
 let made = 0;
 
@@ -57,10 +61,12 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements PageHost {
     this.menuBar = options.menu ? this.#makeMenuBar() : null;
     this.#opened = this.#open();
     this.page = new ChromiumPage(this, this.#opened, around);
-    this.#opened.catch((error: Error) => {
+    this.#opened.catch(async (error: Error) => {
       if (this.#destroyed) return;
       console.error(`[window] "${options.title}" could not be opened: ${error.message}`);
       process.exitCode = 1;
+      // Without a browser nothing else can be seen.
+      if (!around.browser.running) await around.tellBySystem(noBrowser(error.message));
       this.closedByBrowser();
     });
   }

@@ -1,0 +1,61 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { dataFolderIn, settleDataFolder } from './data-place.ts';
+
+let home: string;
+let profile: string;
+let snap: string;
+beforeEach(() => {
+  home = mkdtempSync(path.join(tmpdir(), 'home-'));
+  profile = path.join(home, '.config', 'DUDAriva');
+  snap = path.join(home, 'snap', 'chromium', 'common');
+  mkdirSync(path.join(profile, 'browser'), { recursive: true });
+  writeFileSync(path.join(profile, 'browser', 'marks'), 'home');
+});
+afterEach(() => rmSync(home, { recursive: true }));
+
+const marks = (folder: string) => readFileSync(path.join(folder, 'marks'), 'utf8');
+
+it('takes the marks along to a snap, and back to the next browser', () => {
+  const away = settleDataFolder(profile, snap);
+  expect(path.dirname(away)).toBe(snap);
+  expect(marks(away)).toBe('home');
+  expect([dataFolderIn(profile), settleDataFolder(profile, snap)]).toEqual([away, away]);
+  const back = settleDataFolder(profile, null);
+  expect([back, marks(back), existsSync(away)]).toEqual([
+    path.join(profile, 'browser'),
+    'home',
+    false,
+  ]);
+});
+
+it('finishes a move that was cut short', () => {
+  const own = path.join(profile, 'browser');
+  const away = settleDataFolder(profile, snap);
+  // As it is between its steps, on the way back and on the way there.
+  renameSync(own, `${own}.link`);
+  expect(marks(settleDataFolder(profile, null))).toBe('home');
+  symlinkSync(away, `${own}.link`);
+  expect(marks(settleDataFolder(profile, null))).toBe('home');
+  symlinkSync(away, `${own}.link`);
+  renameSync(own, away);
+  expect(settleDataFolder(profile, snap)).toBe(away);
+  expect(marks(away)).toBe('home');
+});
+
+it('begins anew where the snap went with its data', () => {
+  rmSync(settleDataFolder(profile, snap), { recursive: true });
+  expect(settleDataFolder(profile, null)).toBe(path.join(profile, 'browser'));
+  expect(settleDataFolder(profile, snap)).toContain(snap);
+});
