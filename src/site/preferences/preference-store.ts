@@ -8,10 +8,18 @@ export function readPreference<Value>(preference: Preference<Value>): Value {
   return valueFrom(preference, storedText(preference));
 }
 
-export function writePreference<Value>(
+/** A choice of the user's, later than the one that it replaces, whatever the clock says. */
+export const writePreference = <Value>(
   preference: Preference<Value>,
   value: Value,
-  chosenAt = Date.now(),
+  now = Date.now(),
+): void => keepPreference(preference, value, Math.max(now, readChosenAt(preference) + 1));
+
+/** The same for a choice that was made elsewhere, and then. */
+export function keepPreference<Value>(
+  preference: Preference<Value>,
+  value: Value,
+  chosenAt: number,
 ): void {
   if (typeof window === 'undefined') return;
   const { key, form, event, owner } = preference;

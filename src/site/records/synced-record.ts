@@ -1,7 +1,8 @@
 import * as v from 'valibot';
-import { filledText, finite, orNull, readerOf, record } from '../../lib/schema.ts';
+import { eachOf, filledText, finite, orNull, readerOf, record } from '../../lib/schema.ts';
 import { readDeviceId } from '../storage/device-id.ts';
 import type { HostPlatform } from '../storage/platform.ts';
+import { Sha256 } from '../storage/sha256.ts';
 
 /** What every record that may follow its account carries beside what it is about. */
 export const SYNCED_MEMBERS = {
@@ -20,7 +21,11 @@ export const SYNCED_MEMBERS = {
   syncedRev: orNull(finite),
   /** The revision that its user wrote last: null for this one, 0 for none since the account had it. */
   editedRev: orNull(finite),
+  /** Digests of what it said before, by which an older copy is known when it comes back from elsewhere. */
+  past: v.pipe(eachOf(v.string()), v.readonly()),
 };
+
+const PAST_MAX = 20;
 
 const SYNCED = record(SYNCED_MEMBERS);
 
@@ -48,6 +53,7 @@ export const newRecord = (id: string, { now, deviceId }: Writer): SyncedRecord =
   deviceId,
   syncedRev: null,
   editedRev: null,
+  past: [],
 });
 
 export const revise = <Kept extends SyncedRecord>(
@@ -61,6 +67,7 @@ export const revise = <Kept extends SyncedRecord>(
   updatedAt: Math.max(now, record.updatedAt),
   deviceId,
   editedRev: null,
+  past: pastWith(record),
 });
 
 /** A change that follows from another one, and is no word of the user's about this record. */
@@ -92,3 +99,20 @@ export const editedRev = ({ rev, editedRev }: SyncedRecord): number => editedRev
 /** Whether its user has written it since the account had it: an untouched copy may wait to be sent, too. */
 export const isEdited = (record: SyncedRecord): boolean =>
   isUnsynced(record) && editedRev(record) > (record.syncedRev ?? 0);
+
+/** What a record has said until now, for the version that comes after it. */
+export const pastWith = <Kept extends SyncedRecord>(record: Kept): readonly string[] =>
+  [...record.past, digestOf(record)].slice(-PAST_MAX);
+
+/** Whether this device's record once said what the other one says. */
+export const isPast = (other: SyncedRecord, record: SyncedRecord): boolean =>
+  record.past.includes(digestOf(other));
+
+/** Of what the user has said of it; what was never said counts as cleared. */
+function digestOf(record: SyncedRecord): string {
+  const said = Object.entries(record)
+    .filter(([name, value]) => !(name in SYNCED_MEMBERS) && value !== null)
+    .sort(([one], [other]) => (one < other ? -1 : 1));
+  const text = new TextEncoder().encode(JSON.stringify(said));
+  return new Sha256().update(text).hex().slice(0, 16);
+}

@@ -112,6 +112,7 @@ describe('a consent', () => {
       deviceId: 'd',
       syncedRev: 3,
       editedRev: null,
+      past: [],
     };
     await waypointStore(device).put('ann', { ...mark, ...synced });
     await withdrawConsent(SLICE, device, session);

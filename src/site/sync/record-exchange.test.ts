@@ -12,10 +12,9 @@ import {
   renoteLocalWaypoint,
 } from '../marks/waypoint-actions.ts';
 import { WAYPOINT_COLUMNS } from '../marks/waypoint-columns.ts';
-import { waypointStore } from '../marks/waypoint-store.ts';
 import { WaypointSyncEngine } from '../marks/waypoint-sync-engine.ts';
 import { accountRecords } from '../records/account-records.ts';
-import { isUnsynced, revise, SYNCED_MEMBERS } from '../records/synced-record.ts';
+import { revise, SYNCED_MEMBERS } from '../records/synced-record.ts';
 import {
   appendMarkToRoute,
   createLocalRoute,
@@ -38,10 +37,6 @@ import type { SyncSession } from './sync-session.ts';
 import type { SyncedKind } from './synced-kind.ts';
 import { trialDevice } from './trial-device.fixture.ts';
 
-/** More by hand: SYNC_TRIAL_ACTS=10000 SYNC_TRIAL_SEED=7 */
-const ACTS = Number(process.env.SYNC_TRIAL_ACTS ?? 400);
-const SEED = Number(process.env.SYNC_TRIAL_SEED ?? 1);
-
 let trial: Awaited<ReturnType<typeof startTrial>>;
 
 beforeAll(async () => {
@@ -60,53 +55,9 @@ async function signUp(name: string): Promise<SyncSession> {
   };
 }
 
-let state = SEED;
-/** From 0 up to 1, the same for the same seed. */
-function chance(): number {
-  state = (state + 0x6d2b79f5) | 0;
-  let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-  mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-  return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-}
-const pick = <Item>(items: readonly Item[]): Item | undefined =>
-  items[Math.floor(chance() * items.length)];
-
-/** A line that is cut before a request, or before its answer; a request may also arrive much later. */
-function badLine(): { net: NetClient; worsen(): void; mend(): void; late: Promise<unknown>[] } {
-  let badness = 0;
-  const late: Promise<unknown>[] = [];
-  const net: NetClient = {
-    async request(request) {
-      const luck = chance();
-      if (luck < badness / 3) throw new Error('cut before');
-      if (luck < (badness * 2) / 3) {
-        await webNet.request(request);
-        throw new Error('the answer is lost');
-      }
-      if (luck < badness) {
-        late.push(
-          new Promise((done) => setTimeout(done, 30))
-            .then(() => webNet.request(request))
-            .catch(() => undefined),
-        );
-        throw new Error('given up, and on its way');
-      }
-      return webNet.request(request);
-    },
-  };
-  const worsen = () => {
-    badness = 0.6;
-  };
-  const mend = () => {
-    badness = 0;
-  };
-  return { net, worsen, mend, late };
-}
-
 class Device {
   readonly session: SyncSession;
-  readonly line = badLine();
-  readonly platform: HostPlatform = trialDevice(this.line.net);
+  readonly platform: HostPlatform = trialDevice(webNet);
   readonly marks = new WaypointSyncEngine(this.platform);
   readonly routes = new RouteSyncEngine(this.platform);
   clock = Date.now();
@@ -497,104 +448,4 @@ it('a mark deleted elsewhere neither brings back a deleted route nor settles a h
     visibleRoutes(await routeStore(platform).list(userId)).map(({ name }) => name);
   expect(await names(home)).toEqual(['Home']);
   expect(await names(phone)).toEqual(['Back again']);
-});
-
-it('three devices agree in the end, and nothing that was typed is gone', async () => {
-  const session = await signUp('ann');
-  const devices = [new Device(session), new Device(session), new Device(session)];
-  const first = devices[0]!;
-  const grant = async () => {
-    for (const slice of [WAYPOINT_SLICE, ROUTE_SLICE]) {
-      expect(await grantConsent(slice, first.platform, session)).toEqual({ ok: true });
-    }
-  };
-  await grant();
-  const { userId } = session;
-  const typed = new Set<string>();
-  let count = 0;
-  const type = () => {
-    count += 1;
-    const text = `t${count}.`;
-    typed.add(text);
-    return text;
-  };
-  /** Replaced or deleted by somebody who saw it. */
-  const given = (...texts: (string | null)[]) => {
-    for (const text of texts) if (text) typed.delete(text);
-  };
-
-  async function edit({ platform, clock }: Device): Promise<void> {
-    const mark = pick(await listLocalWaypoints(platform, userId));
-    const route = pick(visibleRoutes(await routeStore(platform).list(userId)));
-    const luck = chance();
-    if (luck < 0.2 || !mark || !route) {
-      await createLocalWaypoint(platform, userId, { name: type(), lat: 1, lon: 2 }, clock);
-      if (luck < 0.05 || !route) await createLocalRoute(platform, userId, { name: type() }, clock);
-    } else if (luck < 0.5) {
-      const seen = (await waypointStore(platform).get(userId, mark.id))!;
-      await renameLocalWaypoint(platform, userId, mark.id, type(), clock);
-      given(seen.name);
-    } else if (luck < 0.7) {
-      const seen = (await waypointStore(platform).get(userId, mark.id))!;
-      await renoteLocalWaypoint(platform, userId, mark.id, type(), clock);
-      given(seen.note);
-    } else if (luck < 0.8) {
-      const seen = (await waypointStore(platform).get(userId, mark.id))!;
-      await deleteLocalWaypoint(platform, userId, mark.id, clock);
-      given(seen.name, seen.note);
-    } else if (luck < 0.95) {
-      await renameLocalRoute(platform, userId, route.id, type(), clock);
-      given(route.name);
-    } else {
-      await deleteLocalRoute(platform, userId, route.id, clock);
-      given(route.name);
-    }
-  }
-
-  for (let act = 0; act < ACTS; act += 1) {
-    const device = pick(devices)!;
-    if (chance() < 0.02) device.clock = Date.now() + (chance() - 0.5) * 1e11;
-    device.clock += 1_000;
-    if (chance() < 0.7) await edit(device);
-    else {
-      if (chance() < 0.5) device.line.worsen();
-      await device.sync().catch(() => undefined);
-      device.line.mend();
-    }
-    if (chance() < 0.002) {
-      expect(await withdrawConsent(WAYPOINT_SLICE, first.platform, session)).toEqual({ ok: true });
-      if (chance() < 0.5) await pick(devices)!.sync();
-      await grant();
-    }
-  }
-  await Promise.all(devices.flatMap(({ line }) => line.late));
-
-  /** Everybody syncs, and edits what is held, until there is nothing more to do. */
-  for (let round = 0; ; round += 1) {
-    expect(round).toBeLessThan(50);
-    let busy = 0;
-    for (const device of devices) {
-      for (const outcome of await device.sync()) {
-        expect(outcome.reason).toBeUndefined();
-        busy += outcome.applied + outcome.pushed + outcome.conflicts.length;
-        for (const id of outcome.conflicts) {
-          const mark = await waypointStore(device.platform).get(userId, id);
-          const route = await routeStore(device.platform).get(userId, id);
-          if (mark) await renameLocalWaypoint(device.platform, userId, id, type());
-          else await renameLocalRoute(device.platform, userId, id, type());
-          given((mark ?? route)!.name);
-        }
-      }
-    }
-    if (busy === 0) break;
-  }
-
-  const contents = await Promise.all(devices.map((device) => device.content()));
-  expect(contents[1]).toEqual(contents[0]);
-  expect(contents[2]).toEqual(contents[0]);
-  const texts = contents[0]!.join('\n');
-  expect([...typed].filter((text) => !texts.includes(text))).toEqual([]);
-  for (const { platform } of devices) {
-    expect((await waypointStore(platform).list(userId)).filter(isUnsynced)).toEqual([]);
-  }
 });

@@ -158,6 +158,7 @@ export class RecordExchange<Kept extends SyncedRecord> {
           remote.deviceId === deviceId &&
           this.#cursor.sent[local.id]?.includes(remote.rev) === true,
         isHeld: held !== undefined,
+        wroteLast: local.deviceId === deviceId,
       });
       if (resolution.kind === 'take-remote') this.counts.applied += 1;
       if (resolution.kind === 'conflict' && held && editedRev(local) > held.rev)

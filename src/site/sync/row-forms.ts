@@ -53,7 +53,7 @@ export function rowsWith<Columns extends v.ObjectEntries>(columns: Columns) {
       const synced = readSynced(named);
       const content = readContent(named);
       if (!synced || !content) return null;
-      return { ...synced, syncedRev: synced.rev, editedRev: null, ...content };
+      return { ...synced, syncedRev: synced.rev, editedRev: null, past: [], ...content };
     },
     contentOf(kept: object): Readonly<Record<string, unknown>> {
       const values = membersOf(kept);

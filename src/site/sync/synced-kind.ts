@@ -1,5 +1,12 @@
 import type { AccountStore } from '../records/account-records.ts';
-import { forgetSync, isEdited, isUnsynced, type SyncedRecord } from '../records/synced-record.ts';
+import {
+  forgetSync,
+  isEdited,
+  isPast,
+  isUnsynced,
+  pastWith,
+  type SyncedRecord,
+} from '../records/synced-record.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 
 /** How one kind of the user's records travels to the account and back. */
@@ -33,7 +40,20 @@ export type RemoteResolution<Kept> = {
 export function resolveRemote<Kept extends SyncedRecord>(
   given: Kept,
   remote: Kept,
-  { isSame, isOurs, isHeld }: { isSame: boolean; isOurs: boolean; isHeld: boolean },
+  {
+    isSame,
+    isOurs,
+    isHeld,
+    wroteLast,
+  }: {
+    isSame: boolean;
+    /** This device has sent it. */
+    isOurs: boolean;
+    /** The two versions wait for the user. */
+    isHeld: boolean;
+    /** This device's version was written on it. */
+    wroteLast: boolean;
+  },
 ): RemoteResolution<Kept> {
   const isGone = given.deletedAt !== null;
   const isGoneThere = remote.deletedAt !== null;
@@ -46,24 +66,22 @@ export function resolveRemote<Kept extends SyncedRecord>(
   if (isAlike) {
     return { kind: 'keep-local', record: remote.rev >= local.rev ? inStep(local, remote) : local };
   }
-  if (!isUnsynced(local)) return { kind: 'take-remote', record: remote };
+  const ours = { kind: 'keep-local', record: basedOn(local, remote) } as const;
+  const conflict = { kind: 'conflict', record: local } as const;
+  const theirs = { kind: 'take-remote', record: { ...remote, past: pastWith(local) } } as const;
+  if (!isUnsynced(local)) return theirs;
   if (remote.rev <= (local.syncedRev ?? 0)) return { kind: 'keep-local', record: local };
   // What this device has sent itself, and never heard of again.
-  if (isOurs) return { kind: 'keep-local', record: basedOn(local, remote) };
+  if (isOurs) return ours;
+  const isForgotten = local.syncedRev === null;
+  // An older copy has reached the emptied account, or its deletion, which says nothing of this version.
+  if (isForgotten && isPast(remote, local)) return ours;
+  if (isGone) return theirs;
   // A version that waits for the user was in no other's hands.
-  const isTouched = isHeld || isEdited(local);
-  if (isGone) {
-    // An untouched copy that reached the emptied account before the deletion did.
-    const isOldCopy = isSame && remote.rev < local.rev;
-    return isOldCopy
-      ? { kind: 'keep-local', record: basedOn(local, remote) }
-      : { kind: 'take-remote', record: remote };
-  }
-  // Whoever deleted an older version than this one has never seen it.
-  const wasSeen = local.syncedRev !== null || (isGoneThere && (isSame || remote.rev > local.rev));
-  if (!isTouched && wasSeen) return { kind: 'take-remote', record: remote };
-  if (isGoneThere) return { kind: 'keep-local', record: basedOn(local, remote) };
-  return { kind: 'conflict', record: local };
+  if (isHeld || isEdited(local)) return isGoneThere ? ours : conflict;
+  // Whether theirs came from this version nobody can tell once the account was emptied: who wrote it asks.
+  const isNext = remote.rev > local.rev && !wroteLast;
+  return !isForgotten || isGoneThere || isNext ? theirs : conflict;
 }
 
 /** The local version as the next one after the account's. */

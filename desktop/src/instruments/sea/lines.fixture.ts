@@ -6,6 +6,7 @@ import {
 } from '../../../../services/instruments/ais-sentences.ts';
 import { packetWords } from '../../../../services/instruments/bus-lines.ts';
 import { n2kMessage } from '../../../../src/instruments/n2k/n2k-message.fixture.ts';
+import type { Dice } from '../../../../src/lib/dice.fixture.ts';
 import type { ReadableSource } from '../feeds/feed-for.ts';
 import {
   busReceiver,
@@ -14,13 +15,7 @@ import {
   sentenceReceivers,
   wayOnBus,
 } from './receivers.fixture.ts';
-import {
-  type Dice,
-  STEP_SECONDS,
-  type Vessel,
-  VOYAGE_SECONDS,
-  type World,
-} from './world.fixture.ts';
+import { STEP_SECONDS, type Vessel, VOYAGE_SECONDS, type World } from './world.fixture.ts';
 
 /** Something plugged into the computer, or into the boat's network. */
 export interface Line {

@@ -4,8 +4,9 @@ import { placeFields, sentence } from '../../../../services/instruments/sentence
 import { type Motion, MPS_PER_KNOT } from '../../../../services/instruments/tracks.ts';
 import { n2kMessage } from '../../../../src/instruments/n2k/n2k-message.fixture.ts';
 import { receiverOfTalker } from '../../../../src/instruments/nmea/talkers.ts';
+import type { Dice } from '../../../../src/lib/dice.fixture.ts';
 import { toRadians } from '../../../../src/lib/geodesy.ts';
-import { type Dice, STEP_SECONDS, VOYAGE_SECONDS } from './world.fixture.ts';
+import { STEP_SECONDS, VOYAGE_SECONDS } from './world.fixture.ts';
 
 /** "none": no aerial, or no satellites. "poor": satellites that say next to nothing. "mute": no power. */
 export type Health = 'fix' | 'poor' | 'none' | 'mute';

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { Dice } from '../../../../src/lib/dice.fixture.ts';
 import { goAboard } from './aboard.fixture.ts';
 import { Helmsman, LIMITS } from './helmsman.fixture.ts';
 import { fitOut, OWN_STATION } from './lines.fixture.ts';
 import { openPageAboard, serverAboard } from './signalk.fixture.ts';
-import { Dice, makeWorld, STEP_SECONDS, VOYAGE_SECONDS, type World } from './world.fixture.ts';
+import { makeWorld, STEP_SECONDS, VOYAGE_SECONDS, type World } from './world.fixture.ts';
 
 /**
  * A sea whose truth is known. Chance makes up a boat, a dozen vessels and the boat's instruments; each

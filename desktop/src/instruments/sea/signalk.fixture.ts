@@ -6,13 +6,14 @@ import {
 import { SignalKClient } from '../../../../src/instruments/signalk/client.ts';
 import { SIGNALK_PATHS } from '../../../../src/instruments/signalk/position-reader.ts';
 import type { SocketEvents } from '../../../../src/instruments/signalk/stream.ts';
+import type { Dice } from '../../../../src/lib/dice.fixture.ts';
 import { toRadians } from '../../../../src/lib/geodesy.ts';
 import { BoatLocator } from '../../../../src/site/position/boat-locator.ts';
 import { steadySource } from '../../../../src/site/position/sources/source-in-force.ts';
 import { signalKVoice } from '../../../../src/site/position/words/signalk-voice.ts';
 import { pluggedIn } from './lines.fixture.ts';
 import { lifeOf, placeOnBus, type Receiver, seenBy } from './receivers.fixture.ts';
-import { type Dice, STEP_SECONDS, type World } from './world.fixture.ts';
+import { STEP_SECONDS, type World } from './world.fixture.ts';
 
 /** A Signal K server aboard, with one to three receivers behind it. */
 export interface SignalKServer {

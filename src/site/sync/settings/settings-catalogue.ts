@@ -1,9 +1,9 @@
 import { clampSymbolScale } from '../../../portrayal/style/symbol-scale-limits.ts';
 import type { Preference } from '../../preferences/preference.ts';
 import {
+  keepPreference,
   readChosenAt,
   readPreference,
-  writePreference,
 } from '../../preferences/preference-store.ts';
 import { type AccountPreferenceName, PREFERENCES as P } from '../../preferences/table.ts';
 import type { SettingValue } from './setting-values.ts';
@@ -79,7 +79,7 @@ function setting<Value extends SettingValue>(
     applyInbound(value, chosenAt) {
       const accepted = accept(value);
       if (accepted === null) return undefined;
-      writePreference(preference, accepted, chosenAt);
+      keepPreference(preference, accepted, chosenAt);
       return readPreference(preference);
     },
   };

@@ -70,7 +70,7 @@ beforeEach(() => {
 describe('settings', () => {
   it('take the account’s on the first run, and the later choice from then on', async () => {
     const device = trialDevice(net);
-    writePreference(PREFERENCES.chartTheme, 'night');
+    writePreference(PREFERENCES.chartTheme, 'night', 400);
     setElsewhere('chart.theme', 'dusk', 1_000);
     setElsewhere('chart.complexity', 'medium', 1_000);
     setElsewhere('chart.symbolFamily', 'of tomorrow', 1_000);

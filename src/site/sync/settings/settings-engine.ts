@@ -112,15 +112,15 @@ export class SettingsSyncEngine {
     if (consent.isRefused) return { ...NOTHING_DONE, ok: false, reason: 'session-refused' };
     if (status === 'unreadable')
       return { ...NOTHING_DONE, ok: false, reason: 'consent-unreadable' };
+    const { userId } = session;
+    const facts = await this.#store.beginFor(userId, choiceTimes);
     if (status === 'off') return { ...NOTHING_DONE, reason: 'not-granted' };
     const answer = await this.#ask(session, 'GET', '?select=key,value,updated_at,device_id');
     if (!answer.ok || !Array.isArray(answer.json)) {
       return { ...NOTHING_DONE, ok: false, reason: `pull-failed-${answer.status}` };
     }
     const { settings, garage } = this.#read(answer.json);
-    const { userId } = session;
     const who = { now, deviceId: await readDeviceId(this.#platform.kv) };
-    const facts = await this.#store.readFacts(userId);
     const merge = await this.#merge(userId, settings, facts, who);
     // Boats that this release can't read stay as they are.
     const boats =
@@ -196,6 +196,7 @@ export class SettingsSyncEngine {
       remote,
       ...who,
       localChoices: choicesOf(travelling),
+      foundChoices: facts.foundChoices ?? {},
       pendingReviews: facts.reviews.filter(({ key }) => !changed.has(key)),
     });
     const apply = new Map(merge.apply);
@@ -290,6 +291,9 @@ export class SettingsSyncEngine {
     });
   }
 }
+
+const choiceTimes = () =>
+  Object.fromEntries(SettingsCatalogue.map(({ key, readLocal }) => [key, readLocal().chosenAt]));
 
 const ON_CONFLICT = '?on_conflict=user_id,key';
 

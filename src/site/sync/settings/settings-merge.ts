@@ -43,6 +43,7 @@ export function mergeSettings({
   localChoices,
   remote,
   pendingReviews,
+  foundChoices,
   deviceId,
 }: {
   ledger: Ledger;
@@ -50,6 +51,8 @@ export function mergeSettings({
   /** One for each key. */
   remote: readonly SettingRecord[];
   pendingReviews: readonly SettingReview[];
+  /** When each was chosen that the account has found here. */
+  foundChoices: Readonly<Record<string, number>>;
   deviceId: string;
 }): SettingsMerge {
   const next = new Map(ledger);
@@ -59,7 +62,12 @@ export function mergeSettings({
     const { id } = theirs;
     const choice = localChoices.get(id);
     if (!choice) continue;
-    const ours = ledger.get(id) ?? neverShared(id, choice, theirs, deviceId);
+    const ours = ledger.get(id) ?? {
+      id,
+      ...neverShared(choice, theirs, foundChoices[id]),
+      deviceId,
+      syncedAt: null,
+    };
     const localValue = ours.value;
     if (sameSettingValue(theirs.value, ours.value)) {
       const isNewest = theirs.updatedAt >= ours.updatedAt;
@@ -96,15 +104,10 @@ export function mergeSettings({
   };
 }
 
-/** What the user has on a new device gives way to the account's, but not to a default that nobody chose. */
-function neverShared(
-  id: string,
-  { value, chosenAt }: LocalChoice,
-  theirs: SettingRecord,
-  deviceId: string,
-): SettingRecord {
-  const updatedAt = theirs.updatedAt === 0 ? chosenAt : Number.NEGATIVE_INFINITY;
-  return { id, value, updatedAt, deviceId, syncedAt: null };
+/** What was chosen before this account came gives way to the account's, but not to a default that nobody chose. */
+function neverShared({ value, chosenAt }: LocalChoice, theirs: SettingRecord, foundAt = chosenAt) {
+  const counts = chosenAt !== foundAt || theirs.updatedAt === 0;
+  return { value, updatedAt: counts ? chosenAt : Number.NEGATIVE_INFINITY };
 }
 
 const isSameVersion = (theirs: SettingRecord, ours: SettingRecord): boolean =>

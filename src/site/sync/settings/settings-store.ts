@@ -1,5 +1,13 @@
 import * as v from 'valibot';
-import { eachOf, eachOfList, finite, orNull, readerOf, record } from '../../../lib/schema.ts';
+import {
+  eachOf,
+  eachOfList,
+  finite,
+  keyed,
+  orNull,
+  readerOf,
+  record,
+} from '../../../lib/schema.ts';
 import { KEPT_BOAT } from '../../boats/boat.ts';
 import { type AccountStore, accountRecords } from '../../records/account-records.ts';
 import { readDeviceId } from '../../storage/device-id.ts';
@@ -38,6 +46,11 @@ const FACTS = record({
   id: v.literal(FACTS_ID),
   /** Until then the account's values win; by kind of device, too. */
   seeded: v.pipe(eachOf(v.string()), v.readonly()),
+  /**
+   * When each setting had been chosen as this device first looked at the account's: that may have been
+   * somebody else's choice.
+   */
+  foundChoices: orNull(keyed(finite)),
   reviews: v.pipe(eachOf(REVIEW), v.readonly()),
   /** The account's versions of the boat in force whose safety figures differ: the user decides. */
   heldBoats: v.pipe(eachOf(KEPT_BOAT), v.readonly()),
@@ -64,6 +77,7 @@ export const needsPush = ({ updatedAt, syncedAt }: Pick<SettingRecord, 'updatedA
 const NO_FACTS: SettingsFacts = {
   id: FACTS_ID,
   seeded: [],
+  foundChoices: null,
   reviews: [],
   heldBoats: [],
   agreedBoats: null,
@@ -99,6 +113,14 @@ export class SettingsStore {
 
   async readFacts(userId: string): Promise<SettingsFacts> {
     return (await this.#facts.get(userId, FACTS_ID)) ?? NO_FACTS;
+  }
+
+  /** The same, with a note of what is there when that is first asked. */
+  async beginFor(userId: string, choices: () => Record<string, number>): Promise<SettingsFacts> {
+    const facts = await this.readFacts(userId);
+    if (facts.foundChoices) return facts;
+    await this.changeFacts(userId, { foundChoices: choices() });
+    return this.readFacts(userId);
   }
 
   async changeFacts(userId: string, change: Partial<SettingsFacts>): Promise<void> {
