@@ -9,7 +9,7 @@ export function forwardClock(
     const [time, ticked] = [read() + setBack, ticks()];
     const isSetBack = time < last.time;
     // What has passed since is told by the ticks, which stand still while the computer sleeps.
-    const now = isSetBack ? last.time + ticked - last.ticks : time;
+    const now = isSetBack ? last.time + Math.round(ticked - last.ticks) : time;
     setBack += now - time;
     last = { time: now, ticks: ticked };
     return now;

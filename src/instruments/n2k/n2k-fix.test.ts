@@ -168,7 +168,8 @@ describe('rapid positions', () => {
     hear([0, rapid()]);
     expect(hear([2000 - 3_600_000, rapid()])).toEqual({ kind: 'pending' });
     expect(hear([4000 - 3_600_000, rapid()])?.kind).toBe('fix');
-    expect(hear([4100 - 7_200_000, rapid()])?.kind).toBe('fix');
+    expect(hear([4100 - 7_200_000, rapid()])?.kind).toBe('pending');
+    expect(hear([5100 - 7_200_000, rapid()])?.kind).toBe('fix');
   });
 
   it('beside full ones make none', () => {

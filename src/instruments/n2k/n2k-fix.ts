@@ -1,4 +1,4 @@
-import { elapsedMs } from '../../lib/elapsed.ts';
+import { forwardClock } from '../../lib/forward-clock.ts';
 import type { Position } from '../../lib/geodesy.ts';
 import { accuracyFromGst } from '../nmea/nmea-fix.ts';
 import {
@@ -66,6 +66,8 @@ interface Options {
  */
 export class N2kFixAssembler {
   readonly #now: () => number;
+  /** What was said is aged by this, fixes are stamped with the other. */
+  readonly #clock: () => number;
   readonly #tuning: typeof N2K_FIX_TUNING;
 
   readonly #speaking: SpeakingReceiver<number>;
@@ -84,6 +86,7 @@ export class N2kFixAssembler {
 
   constructor({ now = Date.now, tuning = N2K_FIX_TUNING }: Options = {}) {
     this.#now = now;
+    this.#clock = forwardClock(now);
     this.#tuning = tuning;
     this.#speaking = new SpeakingReceiver(tuning.repinAfterMs);
   }
@@ -104,13 +107,13 @@ export class N2kFixAssembler {
 
   /** Whether the device in use has lost its fix, and another takes over soon. */
   get hasHeir(): boolean {
-    return this.#speaking.hasHeir(this.#now());
+    return this.#speaking.hasHeir(this.#clock());
   }
 
   accept(message: N2kMessage): CycleOutcome {
     const { pgn, source } = message;
     if (!isOwnShipPgn(pgn)) return PENDING;
-    const now = this.#now();
+    const now = this.#clock();
     const { pinned } = this;
     if (pgn === RAPID_POSITION && source === pinned && this.#hasFullOnes(now)) return PENDING;
     const gnss = pgn === GNSS_POSITION ? readGnss(message.data) : null;
@@ -163,7 +166,7 @@ export class N2kFixAssembler {
     withinMs = SAID_COUNTS_FOR_MS,
   ): Uint8Array | null {
     const heard = this.#heard.get(source)?.get(pgn);
-    return heard && elapsedMs(heard.at, now) <= withinMs ? heard.message.data : null;
+    return heard && now - heard.at <= withinMs ? heard.message.data : null;
   }
 
   /** What a source sent right before its first position counts for that. */
@@ -227,8 +230,6 @@ export class N2kFixAssembler {
   /** Whether the pinned source sends full positions, beside which its rapid ones make no fixes. */
   #hasFullOnes(now: number): boolean {
     if (this.#anchor !== '129029') return false;
-    // After the clock was set back, the wait begins anew.
-    this.#fullAt = Math.min(this.#fullAt, now);
     return now - this.#fullAt <= this.#tuning.repinAfterMs;
   }
 
@@ -237,7 +238,7 @@ export class N2kFixAssembler {
     this.#firstRapidAt = Math.min(this.#firstRapidAt, now);
     if (!this.#anchor && now - this.#firstRapidAt < rapidOnlyAfterMs) return false;
     this.#anchor = '129025';
-    return elapsedMs(this.#lastRapidFixAt, now) >= rapidMinIntervalMs;
+    return now - this.#lastRapidFixAt >= rapidMinIntervalMs;
   }
 
   #closeOnGnss(gnss: GnssReading, source: number, now: number): CycleOutcome {
@@ -287,15 +288,16 @@ export class N2kFixAssembler {
     motion: Motion | null,
     /** In metres, or what the source's own figures are worth. */
     accuracy: number | UnstatedQuality,
-    at: number,
+    now: number,
   ): CycleOutcome {
     const accuracyM = typeof accuracy === 'number' ? accuracy : null;
     const { degrees: courseDegreesTrue, notRead } = courseOf(motion);
     const speedMps = motion?.sogMps ?? null;
+    const at = this.#now();
     const sample: FixSample = { latitude, longitude, accuracyM, speedMps, courseDegreesTrue, at };
     if (typeof accuracy !== 'number') sample.unstated = accuracy;
     cycle.courseNotRead = notRead;
-    const lender = lenderOfMotion(sample, () => this.#others(at));
+    const lender = lenderOfMotion(sample, () => this.#others(now));
     if (lender) {
       sample.speedMps = lender.speedMps;
       sample.courseDegreesTrue = lender.courseDegreesTrue;

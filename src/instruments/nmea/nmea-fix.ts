@@ -1,4 +1,4 @@
-import { elapsedMs } from '../../lib/elapsed.ts';
+import { forwardClock } from '../../lib/forward-clock.ts';
 import { KNOTS_PER_MPS } from '../../lib/geodesy.ts';
 import { type CycleOutcome, type FixSample, PENDING } from '../position-fix/fix-sample.ts';
 import { ReceiverGrades } from '../position-fix/quality-scale.ts';
@@ -50,6 +50,8 @@ const MAX_RECEIVERS = 16;
  */
 export class NmeaFixAssembler {
   readonly #now: () => number;
+  /** What was said is aged by this, fixes are stamped with the other. */
+  readonly #clock: () => number;
   readonly #receivers = new Map<string, ReceiverWords>();
   readonly #grades = new ReceiverGrades<string>();
   readonly #speaking = new SpeakingReceiver<string>();
@@ -59,6 +61,7 @@ export class NmeaFixAssembler {
 
   constructor({ now = Date.now }: { now?: () => number } = {}) {
     this.#now = now;
+    this.#clock = forwardClock(now);
   }
 
   get lastCycle(): FixCycleRecord | null {
@@ -70,7 +73,7 @@ export class NmeaFixAssembler {
     // What a maker calls RMC in its own sentences, as in $PGRMC, is something else.
     if (!result.ok || result.sentence.talker.startsWith('P')) return PENDING;
     const { sentence } = result;
-    const now = this.#now();
+    const now = this.#clock();
     if (this.#isBare(sentence, now)) {
       this.#lastCycle = null;
       return { kind: 'noFix', said: 'bare' };
@@ -94,7 +97,7 @@ export class NmeaFixAssembler {
     if (formatter === 'RMC' || formatter === 'GGA') this.#bareSince = null;
     if (formatter !== 'GLL' && formatter !== 'GNS') return false;
     this.#bareSince ??= now;
-    return elapsedMs(this.#bareSince, now) >= RECEIVER_TUNING.givesWayAfterMs;
+    return now - this.#bareSince >= RECEIVER_TUNING.givesWayAfterMs;
   }
 
   /** Keeps a reading; true when it ends a fix of its receiver. */
@@ -167,7 +170,7 @@ export class NmeaFixAssembler {
     const accuracyM = accuracyFromGst(gst?.fields ?? null);
     // Also beside stated metres, so that the scale has followed every fix when they stop.
     const unstated = this.#grades.grade(id, gga && evidenceOf(gga), now);
-    const sample: FixSample = { ...place, accuracyM, speedMps, courseDegreesTrue, at: now };
+    const sample: FixSample = { ...place, accuracyM, speedMps, courseDegreesTrue, at: this.#now() };
     if (accuracyM === null) sample.unstated = unstated;
     return {
       outcome: { kind: 'fix', sample },

@@ -1,4 +1,3 @@
-import { elapsedMs } from '../../lib/elapsed.ts';
 import { haversineMetres, type Position } from '../../lib/geodesy.ts';
 import { NmeaQualityScale, statedSatellites } from '../position-fix/quality-scale.ts';
 import { saidLately } from '../position-fix/said-lately.ts';
@@ -61,7 +60,7 @@ export class ReceiverWords {
   /** While it sends RMC, its fixes end with that, and never with a GGA. */
   sendsRmc(now: number): boolean {
     const { latest } = this.#rmc;
-    return latest !== null && elapsedMs(latest.at, now) <= RECEIVER_TUNING.givesWayAfterMs;
+    return latest !== null && now - latest.at <= RECEIVER_TUNING.givesWayAfterMs;
   }
 
   sendsGga(now: number): boolean {
@@ -114,7 +113,7 @@ class FixWord<Reading> {
   #hasFixSinceRefusal = false;
 
   hasFix(now: number): boolean {
-    return elapsedMs(this.#fixedAt, now) < REFUSED_TWICE_MS;
+    return now - this.#fixedAt < REFUSED_TWICE_MS;
   }
 
   /** False for a word that is passed over, as one is that another sentence denies. */

@@ -26,7 +26,8 @@ const MAX_OTHERS = 16;
 
 /**
  * Which of the receivers on one connection speaks for the boat. They are not mixed: one goes on for as
- * long as it does well, and another takes its place when it has had as much to say for a while.
+ * long as it does well, and another takes its place when it has had as much to say for a while. Times are
+ * those of a clock that is never set back.
  */
 export class SpeakingReceiver<Id> {
   readonly #givesWayAfterMs: number;
@@ -53,7 +54,7 @@ export class SpeakingReceiver<Id> {
 
   /** Whether this one has lost its fix and another takes over soon, so that the loss needs no word. */
   hasHeir(now: number): boolean {
-    return !this.#hasPlace && Math.abs(now - this.#heirAt) <= this.#givesWayAfterMs;
+    return !this.#hasPlace && now - this.#heirAt <= this.#givesWayAfterMs;
   }
 
   /** Takes a receiver's word; true when it is the one that speaks. */
@@ -61,10 +62,7 @@ export class SpeakingReceiver<Id> {
     const rank = RANKS[word];
     const hasPlace = rank >= RANKS.position;
     if (id !== this.#id) {
-      // After the clock was set back, the wait begins anew.
-      const saidAt = Math.min(this.#saidAt[rank]!, now);
-      this.#saidAt[rank] = saidAt;
-      if (this.#id !== null && now - saidAt <= this.#givesWayAfterMs) {
+      if (this.#id !== null && now - this.#saidAt[rank]! <= this.#givesWayAfterMs) {
         this.#keepOther(id);
         if (hasPlace) this.#heirAt = now;
         return false;

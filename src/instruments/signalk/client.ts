@@ -98,7 +98,7 @@ export class SignalKClient implements PositionSource {
 
   async #connect(): Promise<void> {
     const attempt: Attempt = {
-      reader: new SignalKPositionReader(),
+      reader: new SignalKPositionReader(this.#now),
       socket: null,
       hasOpened: false,
       hasSeenFix: false,
@@ -174,7 +174,7 @@ export class SignalKClient implements PositionSource {
     }
     this.#counters.framesRead += 1;
     if (frame.kind === 'hello') this.#deps.onHello?.({ name: frame.name, version: frame.version });
-    for (const outcome of attempt.reader.accept(frame, now)) this.#onOutcome(attempt, outcome);
+    for (const outcome of attempt.reader.accept(frame)) this.#onOutcome(attempt, outcome);
   }
 
   #onOutcome(attempt: Attempt, outcome: CycleOutcome): void {

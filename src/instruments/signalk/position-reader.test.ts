@@ -10,7 +10,8 @@ type Said = Partial<Record<keyof typeof SIGNALK_PATHS, unknown>>;
 
 /** A reader to which sources speak at a second, each time with that second as the timestamp. */
 function server() {
-  const reader = new SignalKPositionReader();
+  let now = 0;
+  const reader = new SignalKPositionReader(() => now);
   const say = (
     second: number,
     said: Said,
@@ -25,7 +26,8 @@ function server() {
       value,
     }));
     const updates = [{ source, timestamp, values }];
-    return reader.accept({ kind: 'delta', context, updates }, second * 1000);
+    now = second * 1000;
+    return reader.accept({ kind: 'delta', context, updates });
   };
   return { reader, say };
 }
@@ -89,8 +91,14 @@ it('makes a fix of a position and what was said beside it up to 3 seconds before
   ]);
   const late = { courseDegreesTrue: null, unstated: { tier: 'degraded', basis: 'NO HDOP' } };
   expect(say(4.001, { position: HERE })).toMatchObject([{ sample: late }]);
+  // When the clock is set back, as much counts as before, and no more.
   say(5, { cog: 1 });
-  expect(say(-3600, { position: HERE })).toMatchObject([{ sample: late }]);
+  const course = expect.closeTo(57.296, 3);
+  expect(say(-3600, { position: HERE })).toMatchObject([{ sample: { courseDegreesTrue: course } }]);
+  expect(say(-3596, { position: HERE })).toMatchObject([{ sample: late }]);
+  say(60, { cog: 1 });
+  say(10, { hdop: 1 });
+  expect(say(61, { position: HERE })).toMatchObject([{ sample: late }]);
 });
 
 describe('speed and course', () => {
@@ -160,7 +168,7 @@ it('reads one vessel: its own, by the name that the server gave', () => {
   say(0, { position: HERE }, { context: 'vessels.self' });
   expect(say(1, { position: HERE }, { context })).toEqual([]);
   expect(reader.ignoredContexts).toBe(1);
-  reader.accept({ kind: 'hello', self: context, name: null, version: null }, 2000);
+  reader.accept({ kind: 'hello', self: context, name: null, version: null });
   expect(kinds(say(2, { position: HERE }, { context }))).toBe('fix');
 });
 

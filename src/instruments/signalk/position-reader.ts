@@ -1,3 +1,4 @@
+import { forwardClock } from '../../lib/forward-clock.ts';
 import { normalizeDegrees, type Position, toDegrees } from '../../lib/geodesy.ts';
 import { place, readerOf, record } from '../../lib/schema.ts';
 import { finiteOrNull } from '../../lib/unknown-values.ts';
@@ -32,6 +33,9 @@ type Companions = Map<string, { value: unknown; at: number; isFirst: boolean }>;
  * so a source counts from its second position on.
  */
 export class SignalKPositionReader {
+  readonly #now: () => number;
+  /** What was said is aged by this, fixes are stamped with the other. */
+  readonly #clock: () => number;
   readonly #grades = new ReceiverGrades<string>();
   #self: string | null = null;
   readonly #speaking = new SpeakingReceiver<string>();
@@ -39,6 +43,11 @@ export class SignalKPositionReader {
   #malformedPositions = 0;
   readonly #timestamps = new Map<string, string | null>();
   readonly #companions = new Map<string, Companions>();
+
+  constructor(now: () => number = Date.now) {
+    this.#now = now;
+    this.#clock = forwardClock(now);
+  }
 
   get self(): string | null {
     return this.#self;
@@ -61,7 +70,8 @@ export class SignalKPositionReader {
   }
 
   /** Reads a frame and answers one outcome for each position in it. */
-  accept(frame: SignalKFrame, now: number): CycleOutcome[] {
+  accept(frame: SignalKFrame): CycleOutcome[] {
+    const now = this.#clock();
     if (frame.kind === 'hello') this.#self = frame.self;
     if (frame.kind !== 'delta') return [];
     const { context, updates } = frame;
@@ -124,7 +134,7 @@ export class SignalKPositionReader {
       unstated: this.#grades.grade(source, evidence, now),
       speedMps,
       courseDegreesTrue,
-      at: now,
+      at: this.#now(),
     };
   }
 
