@@ -90,6 +90,7 @@ function WatchTab({
       {watch.state !== 'layerHidden' && (
         <AisTargetList rows={watch.rows} alerts={alerts} units={units} />
       )}
+      {!isSoundingNow && alerts.length > 0 && <AisAlertList {...told} />}
       {isWatching && state}
       {hiddenOwnMmsi !== null && <p>{hiddenOwnLine(hiddenOwnMmsi, ownMmsi)}</p>}
       <p className={styles.note}>{AIS_NOTES.standing}</p>
@@ -119,12 +120,7 @@ function WatchTab({
           {isWhole && rest}
         </AisAlertList>
       )}
-      {!isSoundingNow && isWhole && (
-        <div className={styles.rest}>
-          {alerts.length > 0 && <AisAlertList {...told} />}
-          {rest}
-        </div>
-      )}
+      {!isSoundingNow && isWhole && <div className={styles.rest}>{rest}</div>}
     </section>
   );
   return (

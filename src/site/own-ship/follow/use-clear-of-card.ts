@@ -19,7 +19,7 @@ const BOAT_PLACED_MS = 1500;
 /**
  * Moves the chart when a card opens over the mark that it tells of, or comes to lie there as the screen
  * is turned. While the chart goes with the boat, who keeps clear of the cards herself, it shows more of
- * the water around her instead: once, since the scale is the user's.
+ * the water around her instead: once, and until the card is gone, since the scale is the user's.
  */
 export function useClearOfCard(
   card: RefObject<HTMLElement | null>,
@@ -36,6 +36,8 @@ export function useClearOfCard(
     const surface = map.getContainer();
     let waiting: ReturnType<typeof setTimeout> | undefined;
     let hasLooked = false;
+    /** The user's scale, and the one that shows the mark. */
+    let zoomed: { from: number; to: number } | null = null;
     const cardOn = ({ left, top }: DOMRect): Box => {
       const box = element.getBoundingClientRect();
       return {
@@ -53,8 +55,13 @@ export function useClearOfCard(
       if (!at || !sample || !boat || follower.getState() !== 'following') return;
       const part = partInSight(cardOn(surface.getBoundingClientRect()), at, size, boat);
       if (part === null) return;
-      const around: [number, number] = [sample.longitude, sample.latitude];
-      map.easeTo({ zoom: map.getZoom() + Math.log2(part), around });
+      const from = map.getZoom();
+      zoomed = { from, to: from + Math.log2(part) };
+      zoomTo(zoomed.to);
+    };
+    const zoomTo = (zoom: number) => {
+      const { sample } = position.get();
+      if (sample) map.easeTo({ zoom, around: [sample.longitude, sample.latitude] });
     };
     const clear = () => {
       clearTimeout(waiting);
@@ -78,6 +85,8 @@ export function useClearOfCard(
     observer.observe(element);
     observer.observe(surface);
     return () => {
+      const isKept = zoomed && Math.abs(map.getZoom() - zoomed.to) < 0.01;
+      if (zoomed && isKept && follower.getState() === 'following') zoomTo(zoomed.from);
       clearTimeout(waiting);
       observer.disconnect();
     };
