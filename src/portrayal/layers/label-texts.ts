@@ -9,13 +9,23 @@ import {
   attributeText,
   attributeValue,
   firstListedMatchExpression,
+  listAttributeCondition,
   listMatchExpression,
 } from '../language/attributes.ts';
-import { caseExpression } from '../language/branches.ts';
+import { type Branch, caseExpression } from '../language/branches.ts';
 import { featureNameExpression } from '../language/feature-name.ts';
 import { textOf, textWhen, wholeFeet } from './text-pieces.ts';
 
 const NAME = textOf('OBJNAM');
+/** An aid of two colours says something else than one of the first colour alone. */
+const COLOUR_PAIRS = [
+  ['3,1', 'RW '],
+  ['3,1,3', 'RW '],
+  ['3,4,3', 'RG '],
+  ['4,3,4', 'GR '],
+  ['2,3,2', 'BR '],
+] as const;
+
 const HAS_NAME: ExpressionSpecification = ['!=', NAME, ''];
 
 /** The depth of a sounding; some cells have it under another name. */
@@ -70,7 +80,7 @@ const LONGEST_DESIGNATION = 4;
 
 /** What the tiles call an aid, else the number it wears, such as `R "12"`, else its name. */
 export function navAidLabelExpression(): ExpressionSpecification {
-  const colour = firstListedMatchExpression(
+  const firstColour = firstListedMatchExpression(
     'COLOUR',
     [
       ['3', 'R '],
@@ -78,6 +88,12 @@ export function navAidLabelExpression(): ExpressionSpecification {
       ['6', 'Y '],
     ],
     '',
+  );
+  const colour = caseExpression(
+    COLOUR_PAIRS.map(
+      ([codes, letters]): Branch => [listAttributeCondition('COLOUR', codes), letters],
+    ),
+    firstColour,
   );
   return [
     'case',

@@ -83,6 +83,8 @@ describe('texts', () => {
     { aid: { OBJNAM: 'Port Alder Channel Buoy 12', COLOUR: '["3"]' }, text: 'R "12"' },
     { aid: { OBJNAM: 'Entrance Lighted Buoy 14WR', COLOUR: 4 }, text: 'G "14WR"' },
     { aid: { OBJNAM: 'Alder Rock Bell', COLOUR: 3 }, text: 'R Alder Rock Bell' },
+    { aid: { OBJNAM: 'Sound Lighted Buoy P', COLOUR: '["3","1"]' }, text: 'RW "P"' },
+    { aid: { OBJNAM: 'Buoy SR', COLOUR: '["4","3","4"]' }, text: 'GR "SR"' },
     { aid: { OBJNAM: 'North Beacon', COLOUR: '["2","6","3"]' }, text: 'Y North Beacon' },
     { aid: { OBJNAM: '7', COLOUR: 2 }, text: '7' },
     { aid: { OBJNAM: 'Buoy 7', _navAidLabel: 'RW "SC"' }, text: 'RW "SC"' },
@@ -146,12 +148,22 @@ it.each(['DAY', 'DUSK', 'NIGHT'] as const)(
 );
 
 describe('place', () => {
-  it('keeps a light label clear of the sectors', () => {
+  it('keeps a light label clear of the sectors and of a reflector', () => {
     const places = (feature: Feature) =>
       JSON.stringify(propertyOf(labelOf('LIGHTS'), 'text-variable-anchor-offset', feature));
-    expect(places({})).toContain('["left",[2,0],"right",[-2,0],');
+    expect(places({})).toContain('["left",[2,0],"right",[-2.9,0],');
     expect(places({ SECTR1: 10, SECTR2: 90 })).toContain('["left",[3.6,0],');
     expect(places({ _sectorColours: 'WRG' })).toContain('["left",[3.6,0],');
+  });
+
+  it('finds a place for the name of an aid, but never beside the next one', () => {
+    const places = Object(labelOf('BCNLAT').layout)['text-variable-anchor-offset'] as unknown[];
+    const offsets = places.filter((place) => Array.isArray(place));
+    expect(offsets.length).toBeGreaterThan(1);
+    for (const [aside, down] of offsets) {
+      expect(down).toBe(1.5);
+      expect(Math.abs(aside)).toBeLessThan(1);
+    }
   });
 
   it.each([

@@ -422,9 +422,13 @@ function aidLabel(role: LabelColourRole): (context: LabelContext) => LabelStyle 
     font: SEMIBOLD,
     colours: roleColours(role, table),
     haloWidth: 1.5,
-    offset: [0, 1.5],
     minzoom: 10,
-    layout: { 'text-ignore-placement': false, 'symbol-sort-key': AID_LABEL_SORT_KEY },
+    layout: {
+      'text-variable-anchor-offset': BELOW_AID,
+      'text-justify': 'auto',
+      'text-ignore-placement': false,
+      'symbol-sort-key': AID_LABEL_SORT_KEY,
+    },
   });
 }
 
@@ -441,13 +445,19 @@ function structureName(
   });
 }
 
+/** Farther aside, a name could seem to be that of the next aid. */
+const BELOW_AID = ['top', [0, 1.5], 'top-left', [-0.8, 1.5], 'top-right', [0.8, 1.5]];
+
+/** Its sign stands to the left of an aid, in ems. */
+const REFLECTOR_WIDTH = 0.9;
+
 /** To the right of a light or else where there is room, so many ems away. */
 function besideLight(away: number): ExpressionSpecification {
   const aslant = away * 0.7;
   return [
     'literal',
     [
-      ...['left', [away, 0], 'right', [-away, 0]],
+      ...['left', [away, 0], 'right', [-away - REFLECTOR_WIDTH, 0]],
       ...['bottom-left', [aslant, -aslant], 'bottom-right', [-aslant, -aslant]],
       ...['top-right', [-aslant, aslant], 'top-left', [aslant, aslant]],
     ],

@@ -57,7 +57,8 @@ export function resolveLayerStyle(
   if (style.type === 'fill' && BAND_FILL_CLASSES.has(objectClass)) paint['fill-opacity'] = 1;
   const widths = style.type === 'line' && LINE_WIDTH_RAMPS[objectClass];
   if (widths) paint['line-width'] = zoomRamp([8, widths[0]], [14, widths[1]]);
-  const minzoom = scaminToZoom(entry.scamin);
+  // Quays and sea walls are a part of the coast, which would have gaps without them.
+  const minzoom = objectClass === 'SLCONS' ? undefined : scaminToZoom(entry.scamin);
   return { type: style.type, paint, ...(minzoom !== undefined && { minzoom }) };
 }
 

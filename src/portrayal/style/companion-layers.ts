@@ -37,20 +37,21 @@ export function companionLayers(context: CompanionContext): FeatureLayer[] {
 }
 
 function companionLayer(companion: Companion, { objectClass, table, source }: CompanionContext) {
-  const { suffix, type, features, role, paint, layout, lineStyle } = companion;
+  const { suffix, type, features, role, paint, layout, lineStyle, untilZoom } = companion;
   const resolved = Object.entries(paint).map(([property, value]) => [
     property,
     property.endsWith('-color') && typeof value === 'string'
       ? resolveColourToken(value, table)
       : value,
   ]);
+  const isEdge = type === 'line' && features === 'fill';
+  const drawn = isEdge ? edgeFilter(objectClass) : GEOMETRY_FILTERS[features];
   return featureLayer({
     id: `s52-${objectClass}-${suffix}`,
     type,
     source,
     'source-layer': objectClass,
-    filter:
-      type === 'line' && features === 'fill' ? edgeFilter(objectClass) : GEOMETRY_FILTERS[features],
+    filter: untilZoom === undefined ? drawn : ['all', drawn, ['<', ['zoom'], untilZoom]],
     ...(layout && { layout: { ...layout } }),
     paint: Object.fromEntries(resolved),
     metadata: {

@@ -1,8 +1,10 @@
 import type { ExpressionSpecification } from '@maplibre/maplibre-gl-style-spec';
 import type { ColourToken } from '../catalogue/colour-tables.ts';
 import { lineStylePaint } from '../catalogue/line-style-paint.ts';
+import { OBJECT_CLASSES } from '../catalogue/object-classes.ts';
 import type { FeatureLayer } from '../language/feature-layer.ts';
 import { zoomRamp } from '../language/zoom-ramp.ts';
+import { scaminToZoom } from './scamin.ts';
 
 /** A layer that a class draws beside its main one. */
 export interface Companion {
@@ -15,6 +17,8 @@ export interface Companion {
   paint: Readonly<Record<string, unknown>>;
   layout?: Readonly<Record<string, unknown>>;
   lineStyle?: string;
+  /** From this zoom on, something else shows the same. */
+  untilZoom?: number;
 }
 
 /** Land has its coastline; an outline would show where cells end. */
@@ -59,6 +63,8 @@ const AREA_BOUNDARY_STYLES: Readonly<Record<string, Companion>> = {
   }),
 };
 
+const CONTOURS_FROM = scaminToZoom(OBJECT_CLASSES.get('DEPCNT')?.scamin);
+
 /** The edges of a class whose main layer fills its areas. */
 export function areaCompanions(objectClass: string): Companion[] {
   const outline = edge('outline', 'outline', {
@@ -67,8 +73,10 @@ export function areaCompanions(objectClass: string): Companion[] {
     'line-opacity': 0.4,
   });
   const boundary = AREA_BOUNDARY_STYLES[objectClass];
+  // The ends of cells would show, too, so contours take over as soon as there are any.
+  const untilZoom = objectClass === 'DEPARE' ? CONTOURS_FROM : undefined;
   return [
-    ...(OUTLINED_FILL_CLASSES.has(objectClass) ? [outline] : []),
+    ...(OUTLINED_FILL_CLASSES.has(objectClass) ? [{ ...outline, untilZoom }] : []),
     ...(boundary ? [boundary] : []),
   ];
 }

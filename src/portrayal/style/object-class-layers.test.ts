@@ -48,6 +48,11 @@ describe('which layers draw a feature', () => {
     ['resare', {}, { geometry: 'Polygon' }, ['line']],
     ['CBLSUB', { SCAMIN: 22_000 }, { geometry: 'LineString', zoom: 10 }, []],
     ['CBLSUB', { SCAMIN: 22_000 }, { geometry: 'LineString', zoom: 11 }, ['line']],
+    ['SLCONS', { CATSLC: 10 }, { geometry: 'LineString', zoom: 9 }, ['line']],
+    ['DEPARE', {}, { geometry: 'Polygon', zoom: 10 }, ['fill', 'outline']],
+    ['DEPARE', {}, { geometry: 'Polygon', zoom: 11 }, ['fill']],
+    ['RESARE', { _limits_apart: true }, { geometry: 'Polygon' }, []],
+    ['RESARE', {}, { geometry: 'LineString' }, ['line']],
     ['NOSUCH', {}, {}, []],
   ] as const)('%s %j at %j', (objectClass, properties, sight, layers) => {
     expect(drawnBy(objectClass, properties, sight)).toEqual(layers);
