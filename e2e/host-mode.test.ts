@@ -172,6 +172,9 @@ describe.skipIf(why)(`Host Mode ${name}`, () => {
       );
     const recording = () => heard('zavo.hub.recording');
     await goTo('/account');
+    const leave = `document.querySelector('[data-testid="chart.leave"]')`;
+    await until(app, `${leave} !== null`);
+    await app.run(`${leave}.click()`);
     await expect.poll(recording).toMatchObject({ state: 'idle' });
     await goTo('/app/chart');
     await expect.poll(recording).toMatchObject({ state: 'recording' });
