@@ -50,6 +50,7 @@ export interface AisFeedDeps {
 }
 
 const LOAD_AGAIN_AFTER_MS = 5000;
+const MOST_UNREAD = 2000;
 /** A feed that is back by then was never gone: ships report every ten seconds at most. */
 const SHORT_BREAK_MS = 10_000;
 /** A transponder sends every three minutes at anchor. */
@@ -63,6 +64,8 @@ export class AisFeed {
   readonly #endings: (() => void)[] = [];
   #n2k: AisReader | null = null;
   #isLoadingN2k = false;
+  /** What has come since the reader is being fetched: the next report may be minutes away. */
+  #unread: string[] = [];
   #loadN2kFrom = Number.NEGATIVE_INFINITY;
   #isLayerShown = false;
   #status: unknown = null;
@@ -184,7 +187,11 @@ export class AisFeed {
   }
 
   #onLine(line: string): void {
-    if (isN2kLine(line) && !this.#n2k) return void this.#loadN2k();
+    if (isN2kLine(line) && !this.#n2k) {
+      void this.#loadN2k();
+      if (this.#isLoadingN2k && this.#unread.length < MOST_UNREAD) this.#unread.push(line);
+      return;
+    }
     const outcome = (isN2kLine(line) ? this.#n2k : this.#vdm)?.accept(line) ?? null;
     const report =
       outcome?.kind === 'report' ? outcome.report : outcome?.kind === 'noPosition' && outcome;
@@ -208,6 +215,8 @@ export class AisFeed {
       this.#loadN2kFrom = now() + LOAD_AGAIN_AFTER_MS;
     }
     this.#isLoadingN2k = false;
+    const unread = this.#unread.splice(0);
+    if (this.#n2k) for (const line of unread) this.#onLine(line);
   }
 }
 

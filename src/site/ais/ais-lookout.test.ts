@@ -6,6 +6,9 @@ import {
   motion,
   vdmSentences,
 } from '../../instruments/ais/ais-message.fixture.ts';
+import { createAisReader } from '../../instruments/feeds/n2k-readers.ts';
+import { messageLine } from '../../instruments/n2k/frame.ts';
+import { n2kMessage } from '../../instruments/n2k/n2k-message.fixture.ts';
 import { toHex } from '../../lib/hex.ts';
 import { AisLookout, type AisTerms } from './ais-lookout.ts';
 import type { AlarmTone } from './alarms/alerts.ts';
@@ -187,6 +190,15 @@ describe('the lookout', () => {
     expect(lookout.get().picture.targets).toMatchObject([{ mmsi: SHIP, name: 'HALYARD' }]);
     setTerms({ ownMmsi: SHIP });
     expect([seen(), lookout.get().picture.hiddenOwnMmsi]).toEqual([[], SHIP]);
+  });
+
+  it('misses no report that comes while the reader for NMEA 2000 is fetched', async () => {
+    const { say, loadN2k, seen } = harbour();
+    loadN2k.mockImplementation(async () => ({ createAisReader }) as never);
+    const place = { latitude: 0, longitude: 0.01 };
+    say(messageLine(n2kMessage(129039, { userId: SHIP, ...place }))!);
+    await second();
+    expect(seen()).toEqual([SHIP]);
   });
 
   it('tries again after five seconds when the reader for NMEA 2000 does not load', async () => {
