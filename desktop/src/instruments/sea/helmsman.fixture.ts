@@ -16,7 +16,7 @@ import type { AlarmTone } from '../../../../src/site/ais/alarms/alerts.ts';
 import type { BoatPosition } from '../../../../src/site/position/boat-position.ts';
 import { currentFix, measuringPoint } from '../../../../src/site/position/position-reading.ts';
 import type { Line, Reports } from './lines.fixture.ts';
-import { goneOn, meet, STEP_SECONDS, type World } from './world.fixture.ts';
+import { goneOn, isDark, meet, STEP_SECONDS, type World } from './world.fixture.ts';
 
 /** Within these, a vessel raises the alarm. */
 export const LIMITS = { cpaMetres: 926, tcpaSeconds: 600 };
@@ -164,12 +164,13 @@ export class Helmsman {
 
   /** When a vessel was last heard by every aerial, and nobody aboard had trouble with a plug. */
   #lastHeard(second: number, mmsi: number): number | null {
-    const last = this.#reports.get(mmsi)!.findLast((at) => at < second - 2);
+    const last = this.#reports.get(mmsi)!.findLast((at) => at < second - 2) ?? 0;
+    if (last < NOTICED_SECONDS || second - last > LONGEST_WAIT_SECONDS) return null;
     const ears = this.#outlets.filter(({ hearsAis }) => hearsAis);
-    const since = second - (last ?? 0) + NOTICED_SECONDS + LONGEST_WAIT_SECONDS;
-    const isHeard =
-      last !== undefined && ears.every(({ isPlugged }) => this.#isSo(second, since, isPlugged));
-    return isHeard && last > NOTICED_SECONDS && second - last < LONGEST_WAIT_SECONDS ? last : null;
+    const isHearing = (then: number) =>
+      !isDark(this.#world, then) && ears.every(({ isPlugged }) => isPlugged(then));
+    const since = second - last + NOTICED_SECONDS + LONGEST_WAIT_SECONDS;
+    return this.#isSo(second, since, isHearing) ? last : null;
   }
 
   *#vessels(second: number): Iterable<string> {

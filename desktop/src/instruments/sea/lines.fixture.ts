@@ -10,12 +10,13 @@ import type { Dice } from '../../../../src/lib/dice.fixture.ts';
 import type { ReadableSource } from '../feeds/feed-for.ts';
 import {
   busReceiver,
+  onBattery,
   placeOnBus,
   type Receiver,
   sentenceReceivers,
   wayOnBus,
 } from './receivers.fixture.ts';
-import { STEP_SECONDS, type Vessel, VOYAGE_SECONDS, type World } from './world.fixture.ts';
+import { isDark, STEP_SECONDS, type Vessel, VOYAGE_SECONDS, type World } from './world.fixture.ts';
 
 /** Something plugged into the computer, or into the boat's network. */
 export interface Line {
@@ -44,7 +45,10 @@ interface Outfit {
 /** The boat's instruments, and the reports that reach her aerial. */
 export function fitOut(dice: Dice, world: World): Outfit {
   const reports = new Map(
-    world.vessels.map((vessel) => [vessel.station.mmsi, heardOf(dice, vessel)]),
+    world.vessels.map((vessel) => [
+      vessel.station.mmsi,
+      heardOf(dice, vessel).filter((at) => !isDark(world, at)),
+    ]),
   );
   const count = dice.whole(1, 3);
   const aisAt = dice.whole(0, count - 1);
@@ -89,9 +93,10 @@ function lineOf(
   ]);
   const count = dice.whole(1, 3);
   const isBus = source.kind === 'can' || ('format' in source && source.format === 'ydraw');
-  const receivers = isBus
+  const made = isBus
     ? Array.from({ length: count }, (_, device) => busReceiver(dice, device + 3))
     : sentenceReceivers(dice, count);
+  const receivers = made.map((receiver) => onBattery(world, receiver));
   const reporting = (second: number) =>
     hearsAis
       ? world.vessels.filter(({ station }) => reports.get(station.mmsi)!.includes(second))

@@ -6,7 +6,7 @@ import { n2kMessage } from '../../../../src/instruments/n2k/n2k-message.fixture.
 import { receiverOfTalker } from '../../../../src/instruments/nmea/talkers.ts';
 import type { Dice } from '../../../../src/lib/dice.fixture.ts';
 import { toRadians } from '../../../../src/lib/geodesy.ts';
-import { STEP_SECONDS, VOYAGE_SECONDS } from './world.fixture.ts';
+import { isDark, STEP_SECONDS, VOYAGE_SECONDS, type World } from './world.fixture.ts';
 
 /** "none": no aerial, or no satellites. "poor": satellites that say next to nothing. "mute": no power. */
 export type Health = 'fix' | 'poor' | 'none' | 'mute';
@@ -32,6 +32,13 @@ export function lifeOf(dice: Dice): Receiver['health'] {
   return (second) =>
     troubles.find(({ from, until }) => from <= second && second < until)?.kind ?? 'fix';
 }
+
+/** The same receiver, as long as there is power. */
+export const onBattery = (world: World, receiver: Receiver): Receiver => ({
+  ...receiver,
+  health: (second) => (isDark(world, second) ? 'mute' : receiver.health(second)),
+  says: (second, own, utc) => (isDark(world, second) ? [] : receiver.says(second, own, utc)),
+});
 
 /** Where it believes to be: a few metres off. */
 export function seenBy(dice: Dice): (own: Motion) => Motion {

@@ -48,11 +48,14 @@ async function withServer(dice: Dice, world: World): Promise<Aboard> {
 }
 
 /** The computer's clock is set back, by the network or by somebody who is not sure of the time. */
-function clockOf(dice: Dice): (second: number) => void {
+function clockOf(dice: Dice, { blackout }: World): (second: number) => void {
   const setBackBy = new Map<number, number>();
   let at = dice.hits(0.3) ? dice.whole(0, 120) : VOYAGE_SECONDS;
   for (; at < VOYAGE_SECONDS; at += dice.whole(30, 120))
     setBackBy.set(at, dice.pick([3600, dice.whole(2, 60), dice.whole(2, 60)]));
+  // After a while without a word, the last one is that of this moment again.
+  const pause = dice.whole(5, 60);
+  if (blackout && dice.hits(0.5)) setBackBy.set(blackout.from + pause, pause);
   return (second) => vi.setSystemTime(Date.now() - (setBackBy.get(second) ?? 0) * 1000);
 }
 
@@ -61,7 +64,7 @@ async function sail(seed: number, goAboard: typeof withServer): Promise<string |
   const dice = new Dice(seed);
   const world = makeWorld(dice);
   const { helmsman, speak, leave } = await goAboard(dice, world);
-  const setClock = clockOf(dice);
+  const setClock = clockOf(dice, world);
   const story: string[][] = [];
   try {
     for (let second = 0; second < VOYAGE_SECONDS; second += STEP_SECONDS) {

@@ -12,7 +12,7 @@ import { BoatLocator } from '../../../../src/site/position/boat-locator.ts';
 import { steadySource } from '../../../../src/site/position/sources/source-in-force.ts';
 import { signalKVoice } from '../../../../src/site/position/words/signalk-voice.ts';
 import { pluggedIn } from './lines.fixture.ts';
-import { lifeOf, placeOnBus, type Receiver, seenBy } from './receivers.fixture.ts';
+import { lifeOf, onBattery, placeOnBus, type Receiver, seenBy } from './receivers.fixture.ts';
 import { STEP_SECONDS, type World } from './world.fixture.ts';
 
 /** A Signal K server aboard, with one to three receivers behind it. */
@@ -72,7 +72,7 @@ function receiverBehind(dice: Dice, index: number): Receiver {
 
 export function serverAboard(dice: Dice, world: World): SignalKServer {
   const receivers = Array.from({ length: dice.whole(1, 3) }, (_, index) =>
-    receiverBehind(dice, index),
+    onBattery(world, receiverBehind(dice, index)),
   );
   return {
     source: { kind: 'signalk' },

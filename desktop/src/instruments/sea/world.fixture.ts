@@ -15,7 +15,12 @@ export interface World {
   vessels: readonly Vessel[];
   /** Where the boat is going. */
   mark: Point;
+  /** When the batteries are empty, and nothing aboard says a word. */
+  blackout: { from: number; until: number } | null;
 }
+
+export const isDark = ({ blackout }: World, second: number): boolean =>
+  blackout !== null && blackout.from <= second && second < blackout.until;
 
 export interface Vessel {
   station: Station;
@@ -42,7 +47,9 @@ export function makeWorld(dice: Dice): World {
     return { station, vesselClass, track: dice.hits(0.3) ? atRest(dice) : coming(dice, own) };
   });
   const mark = ahead([0, 0], dice.between(0, 360), dice.between(500, 9000));
-  return { own, vessels, mark };
+  const from = dice.whole(30, VOYAGE_SECONDS - 60);
+  const blackout = dice.hits(0.3) ? { from, until: from + dice.whole(5, 90) } : null;
+  return { own, vessels, mark, blackout };
 }
 
 interface Order {
