@@ -65,7 +65,7 @@ export const NOTHING_MEASURED: ChromeMeasures = {
   railWidth: 0,
   railHeight: 0,
   controls: 0,
-  controlsWidth: 56,
+  controlsWidth: 0,
 };
 
 const REGULAR_FROM_PX = 600;

@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
 import { type LatLon, positionOf } from '../../../lib/geodesy.ts';
 import { type ScreenPoint, screenView } from '../../../lib/map/screen-view.ts';
 import { useChartScreen } from '../../chart-frame/chart-screen.ts';
+import { chromeSpace } from '../../chart-frame/chrome-space.ts';
 import { textScale } from '../../ui/text-scale.ts';
 import { type InspectCardPlacement, measureChromeInsets, placeInspectCard } from './card-place.ts';
 
@@ -63,11 +64,12 @@ export function useInspectCardPlacement(
 }
 
 const CARD_PX = 320;
-/** The frame's edges and the column of controls. */
-const BESIDE_CARD_PX = 92;
+/** The frame's edges. */
+const EDGES_PX = 24;
 
 function wantedWidth(chartWidth: number): number {
-  return Math.min(CARD_PX * textScale(), chartWidth - BESIDE_CARD_PX);
+  const { controlsWidth } = chromeSpace.get();
+  return Math.min(CARD_PX * textScale(), chartWidth - controlsWidth - EDGES_PX);
 }
 
 const isSame = (one: InspectCardPlacement | null, other: InspectCardPlacement): boolean =>
