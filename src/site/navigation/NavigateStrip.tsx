@@ -29,8 +29,10 @@ export function NavigateStrip({
       {!question.isAsking && (
         <p>
           <span className={styles.chipCell}>
-            {WORDS.bearing} <strong>{figures.bearing}</strong> {WORDS.distance}{' '}
-            <strong>{figures.distance}</strong>
+            {WORDS.bearing} <strong>{figures.bearing}</strong>
+          </span>{' '}
+          <span className={styles.chipCell}>
+            {WORDS.distance} <strong>{figures.distance}</strong>
           </span>
           {stopped ? (
             <span className={styles.unchecked}>{stopped}</span>

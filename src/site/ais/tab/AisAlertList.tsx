@@ -55,7 +55,7 @@ export function AisAlertList({
   const only = alerts.length === 1 ? alerts[0] : undefined;
   const list = (shown: readonly AisAlert[]) =>
     shown.length > 0 && (
-      <ul>
+      <ul className={styles.raised}>
         {shown.map((alert) => (
           <li key={alertKey(alert)} data-kind={alert.kind} data-sounding={isSounding(alert)}>
             <p>
