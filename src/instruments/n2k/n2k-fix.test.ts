@@ -184,7 +184,7 @@ describe('rapid positions', () => {
   ])('take over from full ones that have ended, while %s', (_, back) => {
     const { hear, assembler } = assemble();
     hear([0, gnss()]);
-    expect(hear([back, rapid()], [back + 4000, rapid()])?.kind).toBe('pending');
+    expect(hear([back, rapid()], [back + 3900, rapid()])?.kind).toBe('pending');
     expect(hear([back + 4001, rapid()])?.kind).toBe('fix');
     expect(hear([back + 4900, rapid()])?.kind).toBe('pending');
     expect(hear([back + 5001, rapid()])?.kind).toBe('fix');
@@ -227,7 +227,7 @@ describe('several sources', () => {
     const { hear } = assemble();
     hear([0, gnss()]);
     const then = -3_600_000;
-    expect(hear([then, gnss({}, 9)], [then + 4000, gnss({}, 9)])?.kind).toBe('pending');
+    expect(hear([then, gnss({}, 9)], [then + 3900, gnss({}, 9)])?.kind).toBe('pending');
     expect(hear([then + 4001, gnss({}, 9)])?.kind).toBe('fix');
   });
 

@@ -34,6 +34,10 @@ export function rmcRefusals({ valid, mode }: RmcReading): FixRefusal[] {
 /** Whether an RMC says that its position is not a fix. */
 export const isRefused = ({ valid, mode }: RmcReading): boolean => !valid || MODES.has(mode);
 
+/** Whether it says that there is no position at all, as that of a unit without an aerial does. */
+export const isVoid = (rmc: RmcReading): boolean =>
+  isRefused(rmc) && rmcRefusals(rmc).every(({ said }) => said === null);
+
 export function ggaRefusal({ quality }: GgaReading): FixRefusal | null {
   const said = QUALITIES.get(quality);
   return said === undefined ? null : { field: 'quality', stated: String(quality), said };

@@ -228,6 +228,22 @@ it('takes nothing from before a lost connection into a new fix', () => {
   expect(hear(reader, [gga()])).toEqual(['GGA']);
 });
 
+it.each(['GP', 'GN'])(
+  'takes no accuracy from a poor receiver beside a good one, as %s',
+  (talker) => {
+    const reader = assembler();
+    const place = '5400.003,N,01000.000,E';
+    const wide = '$GPGST,080000,90,,,,80.0,80.0,5.0';
+    const poor = [gga({ place, hdop: '25' }), wide, rmc({ place })];
+    const burst = [gga(), rmc(), ...poor.map((line) => line.replace('GP', talker))];
+    hear(reader, burst);
+    for (let second = 0; second < 4; second += 1) {
+      expect(hear(reader, burst)).toEqual(['.', 'RMC', '.', '.', '.']);
+      expect(reader.lastCycle?.accuracy).toBeNull();
+    }
+  },
+);
+
 it('makes the first fix after a pause of what is said now', () => {
   let now = NOW;
   const reader = new NmeaFixAssembler({ now: () => now });

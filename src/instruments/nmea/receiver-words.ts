@@ -2,7 +2,7 @@ import { haversineMetres, type Position } from '../../lib/geodesy.ts';
 import { NmeaQualityScale, statedSatellites } from '../position-fix/quality-scale.ts';
 import { saidLately } from '../position-fix/said-lately.ts';
 import { RECEIVER_TUNING } from '../position-fix/speaking-receiver.ts';
-import { ggaRefusal, isRefused, reportedRefusal, rmcRefusals } from './fix-refusals.ts';
+import { ggaRefusal, isRefused, isVoid } from './fix-refusals.ts';
 import type { GgaReading, GstReading, RmcReading, VtgReading } from './sentences.ts';
 
 /** So many fixes may rest on one GGA after the one that it came for. */
@@ -30,31 +30,36 @@ export class ReceiverWords {
   readonly #rmc = new FixWord<RmcReading>();
   readonly #gga = new FixWord<GgaReading>();
   #fixesSinceGga = 0;
+  /** The latest GGA was passed over for its poor satellites. */
+  #isPoorOnesTurn = false;
   #gst: FixSentences['gst'] = null;
   #vtg: FixSentences['vtg'] = null;
 
   /** False for one that is passed over. */
   hearRmc(heard: HeardReading<RmcReading>): boolean {
     const isFix = !isRefused(heard.fields) && !this.#isOfOtherDevice(heard);
-    return this.#rmc.hear(heard, isFix, isVoid(heard) && this.#gga.hasFix(heard.at));
+    return this.#rmc.hear(heard, isFix, isVoid(heard.fields) && this.#gga.hasFix(heard.at));
   }
 
   /** False for one that is passed over. */
   hearGga(heard: HeardReading<GgaReading>): boolean {
     const isKept = this.#gga.hear(heard, canBeShown(heard));
     if (isKept) this.#fixesSinceGga = 0;
+    // What is said of the accuracy around a poor fix is said of that.
+    this.#isPoorOnesTurn = !isKept && placeOf(heard.fields) !== null;
+    if (this.#isPoorOnesTurn) this.#gst = null;
     // A receiver with a fix has not sent an RMC without one: that was another device's.
-    if (this.#gga.hasFix(heard.at) && this.#rmc.latest && isVoid(this.#rmc.latest))
+    if (this.#gga.hasFix(heard.at) && this.#rmc.latest && isVoid(this.#rmc.latest.fields))
       this.#rmc.latest = null;
     return isKept;
   }
 
   hearGst(heard: HeardReading<GstReading>): void {
-    this.#gst = heard;
+    if (!this.#isPoorOnesTurn && !this.#isOfOtherDevice(heard)) this.#gst = heard;
   }
 
   hearVtg(heard: HeardReading<VtgReading>): void {
-    if (heard.fields.sogKnots !== null) this.#vtg = heard;
+    if (heard.fields.sogKnots !== null && !this.#isOfOtherDevice(heard)) this.#vtg = heard;
   }
 
   /** While it sends RMC, its fixes end with that, and never with a GGA. */
@@ -88,16 +93,19 @@ export class ReceiverWords {
     this.#gst = null;
   }
 
-  /** Whether an RMC lies where another device under this talker does, whose GGA tells of no fix. */
-  #isOfOtherDevice({ fields, at }: HeardReading<RmcReading>): boolean {
-    const [here, own, other] = [
-      fields,
-      saidLately(this.#gga.latest, at)?.fields,
-      saidLately(this.#gga.refused, at)?.fields,
-    ].map(placeOf);
-    if (!here || !own || !other) return false;
-    const metres = haversineMetres(here, own);
-    return metres > RECEIVER_TUNING.aboardWithinM && haversineMetres(here, other) < metres;
+  /** Whether a sentence is of another device, whose GGA tells of no fix: by its talker, or its place. */
+  #isOfOtherDevice(heard: HeardReading<object>): boolean {
+    const own = saidLately(this.#gga.latest, heard.at);
+    const other = saidLately(this.#gga.refused, heard.at);
+    if (!own || !other) return false;
+    if (own.talker !== other.talker) return heard.talker === other.talker;
+    const [here, ownPlace, otherPlace] = [heard, own, other].map(({ fields }) => placeOf(fields));
+    if (!here || !ownPlace || !otherPlace) return false;
+    const [metres, otherMetres] = [ownPlace, otherPlace].map((place) =>
+      haversineMetres(here, place),
+    );
+    const isApart = metres! > RECEIVER_TUNING.aboardWithinM || otherMetres === 0;
+    return isApart && otherMetres! < metres!;
   }
 }
 
@@ -128,10 +136,6 @@ class FixWord<Reading> {
   }
 }
 
-/** Says that there is no position at all, as a unit without an aerial does. */
-const isVoid = ({ fields }: HeardReading<RmcReading>): boolean =>
-  reportedRefusal(rmcRefusals(fields).map((refusal) => ({ refusal })))?.refusal.said === null;
-
 export const evidenceOf = ({ fields }: HeardReading<GgaReading>) =>
   statedSatellites(fields.hdop, fields.satellites);
 
@@ -141,7 +145,7 @@ export const canBeShown = (gga: HeardReading<GgaReading>): boolean =>
   new NmeaQualityScale().read(evidenceOf(gga)).tier !== 'unusable';
 
 export function placeOf(
-  fields: Pick<RmcReading, 'latitude' | 'longitude'> | undefined,
+  fields: Partial<Pick<RmcReading, 'latitude' | 'longitude'>> | undefined,
 ): Position | null {
   const { latitude = null, longitude = null } = fields ?? {};
   return latitude === null || longitude === null ? null : { latitude, longitude };
