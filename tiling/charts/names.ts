@@ -1,7 +1,12 @@
-import { PURPOSE_MINZOOM } from '../../src/portrayal/style/navigational-purposes.ts';
+import type { Position } from 'geojson';
+import {
+  PURPOSE_MINZOOM,
+  purposeMinZoom,
+} from '../../src/portrayal/style/navigational-purposes.ts';
 import { boxOf } from '../boxes.ts';
-import type { ChartFeature } from '../feature-files.ts';
+import { type ChartFeature, DEEPEST } from '../feature-files.ts';
 import { purposeOf } from '../purposes.ts';
+import { firstZoomInScale } from '../zoom-spans.ts';
 import { unnamed } from './covered.ts';
 import { groupNear } from './near-groups.ts';
 import { placeOfName } from './place-of-name.ts';
@@ -44,6 +49,43 @@ export function nameOnce(features: readonly ChartFeature[]): ChartFeature[] {
     return nameAt ? { ...feature, nameAt } : feature;
   });
 }
+
+/** Names of two charts that stand no farther apart are on one screen, in degrees. */
+const SEEN_TOGETHER = 0.15;
+
+/**
+ * A finer chart may name the part that it shows of an island or a bay: from there on, the coarser chart's
+ * own name would repeat it near by.
+ */
+export function nameOnceOfScales(features: readonly ChartFeature[]): ChartFeature[] {
+  const keyOf = (feature: ChartFeature) => {
+    const [kind, name] = [KINDS[feature.class], nameOf(feature)];
+    return kind && name && feature.nameAt ? `${kind} ${name}` : null;
+  };
+  const repeatedFrom = new Map<ChartFeature, number>();
+  for (const prints of groupNear(features, keyOf, PIECES_APART)) {
+    for (const print of prints) {
+      const zooms = prints.flatMap((finer) => {
+        const purpose = purposeOf(finer);
+        const isFiner = purpose !== null && purpose > (purposeOf(print) ?? '6');
+        if (!purpose || !isFiner || !standNear(print.nameAt!, finer.nameAt!)) return [];
+        return Math.max(purposeMinZoom(purpose), firstZoomInScale(finer));
+      });
+      if (zooms.length > 0) repeatedFrom.set(print, Math.min(...zooms));
+    }
+  }
+  return features.flatMap((feature) => {
+    const repeated = repeatedFrom.get(feature);
+    if (repeated === undefined) return [feature];
+    const { from, to } = feature.zooms ?? { from: 0, to: DEEPEST };
+    const named = { ...feature, zooms: { from, to: Math.min(to, repeated - 1) } };
+    const silent = { ...unnamed(feature), zooms: { from: Math.max(from, repeated), to } };
+    return [named, silent].filter(({ zooms }) => zooms.from <= zooms.to);
+  });
+}
+
+const standNear = ([lon = 0, lat = 0]: Position, [otherLon = 0, otherLat = 0]: Position): boolean =>
+  Math.hypot(lon - otherLon, lat - otherLat) < SEEN_TOGETHER;
 
 /** The names of all charts in one layer, each from the coarsest chart that prints it. */
 export function placeNames(features: readonly ChartFeature[]): ChartFeature[] {

@@ -192,6 +192,19 @@ it('names a neck once that is charted in pieces, and two creeks of one name twic
   ]);
 });
 
+it('leaves the name of an island to the finer chart that names a part of it near by', () => {
+  const island = (cell: string, west: number, east: number) =>
+    charted(cell, 'LNDARE', box(west, 41.05, east, 41.15), { OBJNAM: 'Great Island' });
+  const namedAt = (features: ChartFeature[]) =>
+    prepareCharts([...coverage, ...features])
+      .filter(({ class: name, nameAt }) => name === 'LNDARE' && nameAt)
+      .map(({ properties, zooms }) => `${properties._cell_id} ${zooms?.to ?? 24}`);
+  const part = island(HARBOUR, -71.05, -71);
+  expect(namedAt([island(COAST, -71.05, -70.85), part])).toEqual([`${COAST} 10`, `${HARBOUR} 24`]);
+  // The middle of a long one is far from the harbour.
+  expect(namedAt([island(COAST, -71.05, -70.2), part])).toEqual([`${COAST} 24`, `${HARBOUR} 24`]);
+});
+
 it.each([
   { carrier: 'BOYCAR', marks: { _topmark_in_symbol: true } },
   { carrier: 'BCNISD', marks: { _topmark_in_symbol: true, _topmark_on: 'rigid' } },

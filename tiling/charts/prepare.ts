@@ -6,7 +6,7 @@ import { markCovered } from './covered.ts';
 import { thinDangerDepths } from './danger-depths.ts';
 import { dredgeNotes } from './dredge-notes.ts';
 import { holdLimitsApart } from './limits.ts';
-import { nameOnce, placeNames } from './names.ts';
+import { nameOnce, nameOnceOfScales, placeNames } from './names.ts';
 import { overscaledWater } from './overscale.ts';
 import { noteWholeLights } from './sector-lights.ts';
 import { placeTopmarks } from './topmarks.ts';
@@ -18,7 +18,7 @@ export function prepareCharts(charts: readonly ChartFeature[]): ChartFeature[] {
   const named = thinDangerDepths(placeTopmarks(noteWholeLights(nameOnce(features))));
   const charted = closeScaleGaps(markCovered(named, coverage));
   return [
-    ...holdLimitsApart(charted, coverage),
+    ...holdLimitsApart(nameOnceOfScales(charted), coverage),
     ...overscaledWater(charted),
     ...placeNames(charted),
     ...dredgeNotes(charted),

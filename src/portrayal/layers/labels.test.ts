@@ -151,7 +151,7 @@ describe('place', () => {
   it('keeps a light label clear of the sectors and of a reflector', () => {
     const places = (feature: Feature) =>
       JSON.stringify(propertyOf(labelOf('LIGHTS'), 'text-variable-anchor-offset', feature));
-    expect(places({})).toContain('["left",[2,0],"right",[-2.9,0],');
+    expect(places({})).toContain('["left",[2,0],"right",[-2.7,0],');
     expect(places({ SECTR1: 10, SECTR2: 90 })).toContain('["left",[3.6,0],');
     expect(places({ _sectorColours: 'WRG' })).toContain('["left",[3.6,0],');
   });

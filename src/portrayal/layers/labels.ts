@@ -449,7 +449,7 @@ function structureName(
 const BELOW_AID = ['top', [0, 1.5], 'top-left', [-0.8, 1.5], 'top-right', [0.8, 1.5]];
 
 /** Its sign stands to the left of an aid, in ems. */
-const REFLECTOR_WIDTH = 0.9;
+const REFLECTOR_WIDTH = 0.7;
 
 /** To the right of a light or else where there is room, so many ems away. */
 function besideLight(away: number): ExpressionSpecification {
