@@ -23,9 +23,11 @@ it.each([
 });
 
 it('has a followed boat stand in the middle of what an alarm leaves free', () => {
-  const covered = (changes: object) =>
-    coveredByAlarm(chromeMetrics({ ...PHONE, ...changes }, false));
-  expect(covered({ width: 1024, height: 768, railWidth: 364 })).toEqual({ leadingInset: 364 });
+  const covered = (changes: object, cardLeft?: number) =>
+    coveredByAlarm(chromeMetrics({ ...PHONE, ...changes }, false), cardLeft);
+  const tablet = { width: 1024, height: 768, railWidth: 364 };
+  expect(covered(tablet, 376)).toEqual({ leadingInset: 364 });
+  expect(covered(tablet, 650)).toEqual({ leadingInset: 364, trailingInset: 374 });
   expect(covered({ railHeight: 310 })).toEqual({ bottomInset: 278 });
 });
 

@@ -36,16 +36,29 @@ export function boatCoveredBy(surface: HTMLElement | null): PanelInsets | undefi
   const panel = coveredBy(surface);
   if (panel || !surface) return panel;
   const chrome = chromeSpace.get();
-  if (surface.querySelector('.mirl-rail-part[data-alarm]')) return coveredByAlarm(chrome);
+  const { left, top } = surface.getBoundingClientRect();
+  if (surface.querySelector('.mirl-rail-part[data-alarm]')) {
+    const vessel = surface.querySelector('[data-layer="ais-card"] > *')?.getBoundingClientRect();
+    return coveredByAlarm(chrome, vessel ? vessel.left - left : chrome.width);
+  }
   const dock = surface.querySelector('.mirl-dock')?.getBoundingClientRect();
   if (!dock) return coveredByRail(chrome);
-  const { left, top } = surface.getBoundingClientRect();
   return coveredByCard(chrome, { left: dock.left - left, top: dock.top - top, width: dock.width });
 }
 
-/** What comes near may come from any side: she stands in the middle of what the alarm leaves free. */
-export const coveredByAlarm = (chrome: ChromeMetrics): PanelInsets | undefined =>
-  chrome.width >= 2 * chrome.railWidth ? { leadingInset: chrome.railWidth } : coveredByRail(chrome);
+/**
+ * What comes near may come from any side: she stands in the middle of what the alarm leaves free, and the
+ * card of a vessel that begins at `cardLeft`.
+ */
+export function coveredByAlarm(
+  chrome: ChromeMetrics,
+  cardLeft = chrome.width,
+): PanelInsets | undefined {
+  const { width, railWidth } = chrome;
+  if (width < 2 * railWidth) return coveredByRail(chrome);
+  const isBeside = cardLeft > railWidth + 2 * BOAT_PX.whole;
+  return { leadingInset: railWidth, ...(isBeside && { trailingInset: width - cardLeft }) };
+}
 
 export function coveredByRail(chrome: ChromeMetrics): PanelInsets | undefined {
   const { railTop, railBand, railWidth, railHeight } = chrome;
