@@ -72,7 +72,10 @@ describe('a source', () => {
 
 it('makes a fix of a position and what was said beside it up to 3 seconds before', () => {
   const { say } = server();
-  say(0, { position: HERE });
+  // What the server remembers of its last voyage.
+  say(0, { position: HERE, sog: 12, cog: 3, hdop: 25, satellites: 3, method: 'no GPS' });
+  const alone = { speedMps: null, courseDegreesTrue: null, unstated: { basis: 'NO HDOP' } };
+  expect(say(0.9, { position: HERE })).toMatchObject([{ sample: alone }]);
   say(1, { sog: -1, cog: -0.5, hdop: 1.2, satellites: 0 });
   const basis = 'HDOP 1.2 · 0 SV AS SENT · NOT USED';
   expect(say(4, { position: HERE })).toEqual([

@@ -25,12 +25,15 @@ const COMPANIONS: ReadonlySet<string> = new Set(
   Object.values(SIGNALK_PATHS).filter((path) => path !== SIGNALK_PATHS.position),
 );
 
-/** What a source said last, by its path; the first may be what the server remembers of long ago. */
-type Companions = Map<string, { value: unknown; at: number; isFirst: boolean }>;
+/** A server begins with the last word of every source on every path, however long ago that was. */
+const REMEMBERS_FOR_MS = 500;
+
+/** What a source said last, by its path. */
+type Companions = Map<string, { value: unknown; at: number; isRemembered: boolean }>;
 
 /**
- * Reads the boat's fixes from one connection to a server. A server begins with what it remembers,
- * so a source counts from its second position on.
+ * Reads the boat's fixes from one connection to a server. What that remembers is passed over, so a
+ * source counts from its second position on.
  */
 export class SignalKPositionReader {
   readonly #now: () => number;
@@ -38,6 +41,7 @@ export class SignalKPositionReader {
   readonly #clock: () => number;
   readonly #grades = new ReceiverGrades<string>();
   #self: string | null = null;
+  #beganAt: number | null = null;
   readonly #speaking = new SpeakingReceiver<string>();
   #ignoredContexts = 0;
   #malformedPositions = 0;
@@ -74,6 +78,7 @@ export class SignalKPositionReader {
     const now = this.#clock();
     if (frame.kind === 'hello') this.#self = frame.self;
     if (frame.kind !== 'delta') return [];
+    this.#beganAt ??= now;
     const { context, updates } = frame;
     if (context !== null && context !== 'vessels.self' && context !== this.#self) {
       this.#ignoredContexts += 1;
@@ -158,8 +163,7 @@ export class SignalKPositionReader {
     for (const [other, companions] of this.#companions) {
       const sendsPlaces = companions.has(SIGNALK_PATHS.position);
       const place = readSignalKPosition(this.#companion(other, SIGNALK_PATHS.position, now));
-      const isRemembered = companions.get(SIGNALK_PATHS.sog)?.isFirst ?? true;
-      const lends = sendsPlaces ? place && !this.#refusal(other, now) : !isRemembered;
+      const lends = !sendsPlaces || (place && !this.#refusal(other, now));
       if (other !== source && lends) yield { place, ...this.#motion(other, now) };
     }
   }
@@ -173,7 +177,8 @@ export class SignalKPositionReader {
 
   #keepCompanion(source: string, path: string, value: unknown, at: number): void {
     const companions: Companions = this.#companions.get(source) ?? new Map();
-    companions.set(path, { value, at, isFirst: !companions.has(path) });
+    const isEarly = at - (this.#beganAt ?? at) <= REMEMBERS_FOR_MS;
+    companions.set(path, { value, at, isRemembered: isEarly && !companions.has(path) });
     this.#keep(this.#companions, source, companions);
   }
 
@@ -183,7 +188,8 @@ export class SignalKPositionReader {
 
   /** What a source lately said on a path. */
   #companion(source: string, path: string, now: number): unknown {
-    return saidLately(this.#companions.get(source)?.get(path), now)?.value ?? null;
+    const said = saidLately(this.#companions.get(source)?.get(path), now);
+    return said && !said.isRemembered ? said.value : null;
   }
 }
 
