@@ -16,7 +16,7 @@ import type { AlarmTone } from '../../../../src/site/ais/alarms/alerts.ts';
 import type { BoatPosition } from '../../../../src/site/position/boat-position.ts';
 import { currentFix, measuringPoint } from '../../../../src/site/position/position-reading.ts';
 import type { Line, Reports } from './lines.fixture.ts';
-import { goneOn, isDark, meet, STEP_SECONDS, type World } from './world.fixture.ts';
+import { goneOn, meet, STEP_SECONDS, type World } from './world.fixture.ts';
 
 /** Within these, a vessel raises the alarm. */
 export const LIMITS = { cpaMetres: 926, tcpaSeconds: 600 };
@@ -124,12 +124,11 @@ export class Helmsman {
   *#missing(second: number, fix: ReturnType<typeof currentFix>): Iterable<string> {
     const able = this.#outlets.flatMap(({ source, receivers, isPlugged }) => {
       const isWired = WIRED.has(source.kind);
-      // What is gone from the network is asked for again less and less often.
-      const backSeconds = isWired ? 0 : LONGEST_WAIT_SECONDS;
-      if (!this.#isSo(second, backSeconds + NOTICED_SECONDS, isPlugged)) return [];
+      // What is silent on the network, or gone from it, is asked for again less and less often.
+      const seconds = NOTICED_SECONDS + (isWired ? 0 : LONGEST_WAIT_SECONDS);
       return receivers
         .filter(({ health }) =>
-          this.#isSo(second, NOTICED_SECONDS, (then) => health(then) === 'fix'),
+          this.#isSo(second, seconds, (then) => isPlugged(then) && health(then) === 'fix'),
         )
         .map(({ tellsMotion }) => ({ isWired, tellsMotion }));
     });
@@ -167,8 +166,12 @@ export class Helmsman {
     const last = this.#reports.get(mmsi)!.findLast((at) => at < second - 2) ?? 0;
     if (last < NOTICED_SECONDS || second - last > LONGEST_WAIT_SECONDS) return null;
     const ears = this.#outlets.filter(({ hearsAis }) => hearsAis);
+    // A line on the network that says nothing at all is closed for a while.
     const isHearing = (then: number) =>
-      !isDark(this.#world, then) && ears.every(({ isPlugged }) => isPlugged(then));
+      ears.every(
+        ({ isPlugged, receivers }) =>
+          isPlugged(then) && receivers.some(({ health }) => health(then) !== 'mute'),
+      );
     const since = second - last + NOTICED_SECONDS + LONGEST_WAIT_SECONDS;
     return this.#isSo(second, since, isHearing) ? last : null;
   }

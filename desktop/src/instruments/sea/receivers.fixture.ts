@@ -37,7 +37,10 @@ export function lifeOf(dice: Dice): Receiver['health'] {
 export const onBattery = (world: World, receiver: Receiver): Receiver => ({
   ...receiver,
   health: (second) => (isDark(world, second) ? 'mute' : receiver.health(second)),
-  says: (second, own, utc) => (isDark(world, second) ? [] : receiver.says(second, own, utc)),
+  says(second, own, utc) {
+    const said = receiver.says(second, own, utc);
+    return isDark(world, second) ? [] : said;
+  },
 });
 
 /** Where it believes to be: a few metres off. */

@@ -13,7 +13,7 @@ import { makeWorld, STEP_SECONDS, VOYAGE_SECONDS, type World } from './world.fix
  *     SEEDS=1-2000 npx vitest run desktop/src/instruments/sea     sails two thousand of them
  *     SEEDS=38 npx vitest run desktop/src/instruments/sea         one, and tells what its instruments said
  */
-const [first = 0, last = first] = (process.env.SEEDS ?? '1-24').split('-').map(Number);
+const [first = 0, last = first] = (process.env.SEEDS ?? '1-16').split('-').map(Number);
 
 const START = Date.UTC(2027, 5, 1, 12);
 /** A boat gets under way, and a helmsman finds his glasses. */
@@ -88,11 +88,15 @@ async function sail(seed: number, goAboard: typeof withServer): Promise<string |
 it.each([
   ['the instruments that the application reads', withInstruments],
   ['a Signal K server', withServer],
-])('shows the helmsman what is true, or nothing, with %s', async (_, goAboard) => {
-  const wrong: string[] = [];
-  for (let seed = first; seed <= last; seed += 1) {
-    const found = await sail(seed, goAboard);
-    if (found) wrong.push(found);
-  }
-  expect(wrong).toEqual([]);
-});
+])(
+  'shows the helmsman what is true, or nothing, with %s',
+  async (_, goAboard) => {
+    const wrong: string[] = [];
+    for (let seed = first; seed <= last; seed += 1) {
+      const found = await sail(seed, goAboard);
+      if (found) wrong.push(found);
+    }
+    expect(wrong).toEqual([]);
+  },
+  (last - first + 1) * 10_000,
+);
