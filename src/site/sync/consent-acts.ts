@@ -51,9 +51,15 @@ export function mayUploadUnder(
   );
 }
 
-/** When it was last turned on; 0 for never. */
-export const lastGrant = (acts: readonly ConsentAct[]): number =>
-  Math.max(0, ...acts.filter(({ granted }) => granted).map(({ occurredAt }) => occurredAt));
+const lastTime = (acts: readonly ConsentAct[], isGrant: boolean): number =>
+  Math.max(
+    0,
+    ...acts.flatMap(({ granted, occurredAt }) => (granted === isGrant ? occurredAt : [])),
+  );
+
+/** When it was last turned on, or off; 0 for never. */
+export const lastGrant = (acts: readonly ConsentAct[]): number => lastTime(acts, true);
+export const lastWithdrawal = (acts: readonly ConsentAct[]): number => lastTime(acts, false);
 
 /** The time of a new act: after every known one, however slow this device's clock is. */
 export const clampedOccurredAt = (now: number, acts: readonly ConsentAct[]): number =>

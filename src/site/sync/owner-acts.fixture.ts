@@ -50,13 +50,14 @@ const dropMark: Act = ({ platform, userId, now }, truth) => {
   return createLocalWaypoint(platform, userId, { name, lat: 1, lon: 2 }, now);
 };
 
-const editMark: Act = async ({ platform, userId, now }, truth, dice) => {
+const editMark: Act = async (device, truth, dice) => {
+  const { platform, userId, now } = device;
   const mark = some(dice, await listLocalWaypoints(platform, userId));
   if (!mark) return;
   const member = dice.pick(['name', 'note'] as const);
   const text = truth.text();
   truth.write([text], [mark[member]]);
-  truth.mean(member === 'name' ? mark.note : mark.name);
+  truth.mean(member === 'name' ? mark.note : mark.name, ...(await device.saidElsewhere(mark.id)));
   await editLocalWaypoint(platform, userId, mark.id, { [member]: text }, now);
 };
 
@@ -74,10 +75,12 @@ const drawRoute: Act = ({ platform, userId, now }, truth) => {
   return createLocalRoute(platform, userId, { name }, now);
 };
 
-const editRoute: Act = async ({ platform, userId, now }, truth, dice) => {
+const editRoute: Act = async (device, truth, dice) => {
+  const { platform, userId, now } = device;
   const route = some(dice, await listLocalRoutes(platform, userId));
   const mark = some(dice, await listLocalWaypoints(platform, userId));
   if (!route) return;
+  truth.mean(...(await device.saidElsewhere(route.id)));
   if (mark && dice.hits(0.5)) {
     truth.write([overText(mark.id)]);
     truth.mean(route.name);
@@ -114,6 +117,7 @@ const editBoat: Act = async ({ platform, userId, now }, truth, dice) => {
   if (!boat) return;
   const member = dice.pick([...BOAT_TEXTS, ...BOAT_LENGTHS]);
   const value = member === 'name' || member === 'type' ? truth.text() : truth.length();
+  truth.tell(`  ${member} of ${boat.id}`);
   truth.choose(String(value), String(boat[member]));
   const change: Partial<BoatParticulars> = { [member]: value };
   await updateLocalBoat(platform, userId, boat.id, change, now);
@@ -134,7 +138,7 @@ const useBoat: Act = async ({ platform, userId }, _truth, dice) => {
 const chooseSize: Act = async ({ now }, truth, dice) => {
   const name = dice.pick(Object.keys(SIZES) as (keyof typeof SIZES)[]);
   const before = readPreference(SIZES[name]);
-  const percent = dice.whole(50, 200);
+  const percent = truth.percent();
   truth.choose(sizeText(name, percent), sizeText(name, before));
   writePreference(SIZES[name], percent, now);
 };

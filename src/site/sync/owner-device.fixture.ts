@@ -1,4 +1,5 @@
 import type { Dice } from '../../lib/dice.fixture.ts';
+import { listOf, membersOf } from '../../lib/unknown-values.ts';
 import { forgetAccountData } from '../account/deletion/account-teardown.ts';
 import { deleteMyData } from '../account/deletion/deletion-runs.ts';
 import { BOAT_FIELDS } from '../boats/boat.ts';
@@ -23,6 +24,7 @@ import {
 } from './consent-records.ts';
 import type { Content } from './owner-truth.fixture.ts';
 import { SettingsSyncEngine } from './settings/settings-engine.ts';
+import { readCursor } from './sync-cursor.ts';
 import type { SyncSession } from './sync-session.ts';
 import { trialDevice } from './trial-device.fixture.ts';
 
@@ -149,6 +151,21 @@ export class OwnerDevice {
       boats: new Map(built.sort(byId)),
       settings: Object.entries(SIZES).map(([name, size]) => sizeText(name, readPreference(size))),
     };
+  }
+
+  /** Of a record that is held back: what the account's version says, which the next edit keeps beside it. */
+  async saidElsewhere(id: string): Promise<string[]> {
+    const { kv } = this.platform;
+    const said = [];
+    for (const { cursorKey } of [WAYPOINT_SLICE, ROUTE_SLICE]) {
+      const { held } = await readCursor(kv, cursorKey, this.userId);
+      const { name, note, waypoint_ids } = membersOf(held.find((each) => each.id === id)?.theirs);
+      said.push(
+        ...[name, note].flatMap(typedText),
+        ...listOf(waypoint_ids).map(String).map(overText),
+      );
+    }
+    return said;
   }
 
   async keptPassages(): Promise<string[]> {

@@ -18,6 +18,7 @@ export class OwnerTruth {
   readonly #launched = new Set<string>();
   readonly #scrapped = new Map<string, readonly string[]>();
   #count = 0;
+  #sizes = 0;
 
   tell(line: string): void {
     this.story.push(line);
@@ -33,6 +34,12 @@ export class OwnerTruth {
   length(): number {
     this.#count += 1;
     return 1 + this.#count / 10_000;
+  }
+
+  /** A size that nobody has chosen yet, while there is one; 100 is what every device begins with. */
+  percent(): number {
+    this.#sizes += 1;
+    return 50 + this.#sizes + (this.#sizes < 50 ? 0 : 1);
   }
 
   /** What a mark or a route says now, and what it said before. */

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { eachOf, finite, flag, keyed, orNull, record } from '../../lib/schema.ts';
 import { membersOf, parseJson } from '../../lib/unknown-values.ts';
 import type { KvStore } from '../storage/browser-database.ts';
-import { type ConsentAct, toIsoTimestamp } from './consent-acts.ts';
+import { type ConsentAct, lastWithdrawal, toIsoTimestamp } from './consent-acts.ts';
 
 /** The whole table is read again after so long. */
 const FULL_PULL_INTERVAL_MS = 24 * 3_600_000;
@@ -54,8 +54,7 @@ export function reviewCursor(
   acts: readonly ConsentAct[],
   now: number,
 ): boolean {
-  const withdrawals = acts.filter(({ granted }) => !granted).map(({ occurredAt }) => occurredAt);
-  const latest = Math.max(0, ...withdrawals);
+  const latest = lastWithdrawal(acts);
   const { lastFullPulledAt, lastWithdrawalSeenAt } = cursor;
   const wasEmptied = latest > lastWithdrawalSeenAt;
   const isDue =

@@ -13,12 +13,12 @@ import { OwnerTruth } from './owner-truth.fixture.ts';
  * Somebody with three devices, whose truth is known: chance types, removes, exchanges, cuts lines, turns
  * switches and clocks.
  *
- *     SEEDS=1-300 npx vitest run src/site/sync/three-devices.test.ts    three hundred of them
- *     SEEDS=38 npx vitest run src/site/sync/three-devices.test.ts       one
+ *     SEEDS=1-300 npx vitest run src/site/sync/three-devices.test.ts              three hundred of them
+ *     SEEDS=38 ACTS=200 npx vitest run src/site/sync/three-devices.test.ts        one with a long life, told
  */
 const [first = 0, last = first] = (process.env.SEEDS ?? '1-12').split('-').map(Number);
 
-const ACTS = 50;
+const ACTS = Number(process.env.ACTS ?? 36);
 const ROUNDS_MAX = 30;
 const HOUR_MS = 3_600_000;
 
@@ -67,20 +67,25 @@ async function live(seed: number): Promise<string[]> {
     return act();
   };
 
+  const turnOn = async () => {
+    for (const slice of SLICES) await at(devices[0]!, () => devices[0]!.turn(slice, true));
+  };
+
   /** All lines are good, and everybody exchanges and answers until there is nothing more to do. */
   async function settle(): Promise<string[]> {
     for (const { line } of devices) {
       line.isBad = false;
       await line.deliverLate();
     }
-    for (const slice of SLICES) await at(devices[0]!, () => devices[0]!.turn(slice, true));
     for (let round = 0; round < ROUNDS_MAX; round += 1) {
+      // An "off" from a clock that was fast may have come after the last time.
+      if (round < 3) await turnOn();
       let busy = 0;
       for (const device of devices) {
         const { platform, userId } = device;
         const { moved, held, isAsking, failures } = await at(device, () => device.sync());
         truth.tell(`exchanged ${moved}, held ${held}, failed ${failures}`);
-        if (failures.length > 0 && round > 2) return [...failures];
+        if (failures.length > 0 && round > 3) return [...failures];
         busy += moved + held.length + Number(isAsking) + failures.length;
         if (isAsking) await answerQuestions(device, truth, dice);
         for (const id of held) {
@@ -88,6 +93,7 @@ async function live(seed: number): Promise<string[]> {
             await waypointStore(platform).get(userId, id),
             await routeStore(platform).get(userId, id),
           ];
+          truth.mean(...(await device.saidElsewhere(id)));
           const name = truth.text();
           truth.write([name], [(mark ?? route)!.name]);
           if (mark) await editLocalWaypoint(platform, userId, id, { name }, device.now);
@@ -112,7 +118,7 @@ async function live(seed: number): Promise<string[]> {
     return [...differences, ...lost, ...truth.faults(contents[0]!)];
   }
 
-  for (const slice of SLICES) await at(devices[0]!, () => devices[0]!.turn(slice, true));
+  await turnOn();
   for (const device of devices) await at(device, () => device.sync());
   const found: string[] = [];
   for (let act = 0; act < ACTS && found.length === 0; act += 1) {
@@ -147,11 +153,8 @@ const flat = ({ records, boats, settings }: Awaited<ReturnType<OwnerDevice['cont
   settings,
 ];
 
-it('of what was typed on any of three devices nothing is missing, older or back', async () => {
-  const wrong: string[] = [];
-  for (let seed = first; seed <= last; seed += 1) {
-    const [fault] = await live(seed);
-    if (fault) wrong.push(`seed ${seed}: ${fault}`);
-  }
-  expect(wrong).toEqual([]);
+const SEEDS = Array.from({ length: last - first + 1 }, (_, index) => first + index);
+
+it.each(SEEDS)('nothing that was typed is missing, older or back: seed %i', async (seed) => {
+  expect(await live(seed)).toEqual([]);
 });

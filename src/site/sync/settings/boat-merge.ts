@@ -31,13 +31,21 @@ export function mergeBoat(
   ours: BoatRecord,
   theirs: BoatRecord,
   {
-    agreed,
+    agreed: base,
+    sent,
+    past,
+    wasEmptied,
     asked,
     isInForce,
     now,
   }: {
     /** As both last had her; figures that the user was asked about as they were here. */
     agreed: BoatRecord | undefined;
+    /** As this device has sent her last, should the answer have been lost. */
+    sent: BoatRecord | undefined;
+    /** Earlier versions that both had. An account that was emptied may be filled with one of them. */
+    past: readonly BoatRecord[];
+    wasEmptied: boolean;
     /** As the account had her when the user was asked. */
     asked: BoatRecord | undefined;
     isInForce: boolean;
@@ -45,19 +53,22 @@ export function mergeBoat(
   },
 ): BoatMerge {
   const isNewer = boatStampSeconds(ours) > boatStampSeconds(theirs);
-  // An account that was emptied may have been filled with an older version.
-  const base = agreed && boatStampSeconds(theirs) >= boatStampSeconds(agreed) ? agreed : null;
+  const isRefilled = wasEmptied || (base && boatStampSeconds(theirs) < boatStampSeconds(base));
+  const questions: readonly string[] = asked && base ? differingFigures(asked, base) : [];
   const isOurs = (field: keyof BoatParticulars): boolean => {
     if (isSame(field, ours, theirs)) return true;
     if (!base) return isNewer;
     if (isSame(field, theirs, base)) return true;
+    if (isRefilled && past.some((version) => isSame(field, theirs, version))) return true;
+    if (sent && !questions.includes(field) && isSame(field, theirs, sent)) return true;
     return !isSame(field, ours, base) && isNewer;
   };
-  const questions = asked && base ? differingFigures(asked, base) : [];
   // Typing one of the figures in question answers for all of them.
-  const isAnswered = isNewer && questions.some((figure) => base && !isSame(figure, ours, base));
+  const isAnswered =
+    isNewer &&
+    FIGURES.some((each) => questions.includes(each) && base && !isSame(each, ours, base));
   const fromHere = BOAT_FIELDS.filter((field) => {
-    if (isAnswered && questions.some((figure) => figure === field)) return true;
+    if (isAnswered && questions.includes(field)) return true;
     // The kind of boat decides what drives her.
     return isOurs(
       field === 'propulsion' && !isSame('vesselType', ours, theirs) ? 'vesselType' : field,

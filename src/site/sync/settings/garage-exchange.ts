@@ -8,6 +8,8 @@ import { deletedHere, planGarageCycle } from './garage-adopt.ts';
 import { type GarageContent, parseGarage } from './garage-wire.ts';
 import { type GarageLedger, needsPush, type SettingsFacts } from './settings-store.ts';
 
+const PAST_MAX = 100;
+
 export interface AccountGarage {
   garage: GarageContent;
   updatedAt: number;
@@ -17,7 +19,9 @@ export interface AccountGarage {
 }
 
 export interface BoatsExchange {
-  facts: Pick<SettingsFacts, 'heldBoats' | 'agreedBoats'> & { garage: GarageLedger };
+  facts: Pick<SettingsFacts, 'heldBoats' | 'agreedBoats' | 'pastBoats' | 'emptiedAt'> & {
+    garage: GarageLedger;
+  };
   /** The boats as the account and this device both have them once it has taken the garage. */
   agreedOnceSent: readonly BoatRecord[];
   /** What the account held until then. */
@@ -34,6 +38,8 @@ export async function exchangeBoats(
   /** Null when the account has none. */
   remote: AccountGarage | null,
   facts: SettingsFacts,
+  /** When the account was last emptied. */
+  emptiedAt: number,
   who: { now: number; deviceId: string },
 ): Promise<BoatsExchange> {
   const store = boatStore(platform);
@@ -42,14 +48,23 @@ export async function exchangeBoats(
   const theirs = byId(remote?.garage.boats ?? facts.heldBoats);
   const agreed = byId(facts.agreedBoats ?? boatsAgreedBefore(facts));
   const asked = byId(facts.heldBoats);
+  const past = pastVersions(facts.pastBoats, [...agreed.values()]);
+  const { garage } = facts;
+  const sent = byId((garage && needsPush(garage) && parseGarage(garage.value)?.boats) || []);
   const merges = new Map<string, BoatMerge>();
   let adopted = 0;
   await store.editMany<NotFound>(userId, [...theirs.keys()], (ours) => {
     const { id, deletedAt } = ours;
     if (deletedAt !== null) return { ok: true, record: ours };
-    const versions = { agreed: agreed.get(id), asked: asked.get(id) };
-    const isInForce = id === activeBoatId;
-    const merge = mergeBoat(ours, theirs.get(id)!, { ...versions, isInForce, now: who.now });
+    const merge = mergeBoat(ours, theirs.get(id)!, {
+      agreed: agreed.get(id),
+      sent: sent.get(id),
+      past: past.filter((boat) => boat.id === id),
+      wasEmptied: emptiedAt > facts.emptiedAt,
+      asked: asked.get(id),
+      isInForce: id === activeBoatId,
+      now: who.now,
+    });
     merges.set(id, merge);
     if (!sameBoatContent(merge.here, ours)) adopted += 1;
     return { ok: true, record: merge.here };
@@ -93,6 +108,8 @@ export async function exchangeBoats(
         ...live.flatMap(({ id }) => merges.get(id)?.agreed ?? agreed.get(id) ?? []),
         ...plan.adopt,
       ],
+      pastBoats: past,
+      emptiedAt,
       garage: plan.ledger,
     },
     agreedOnceSent: [...live.map((boat) => merges.get(boat.id)?.here ?? boat), ...plan.adopt],
@@ -102,6 +119,14 @@ export async function exchangeBoats(
     removed,
   };
 }
+
+/** The last ones, each once. */
+const pastVersions = (past: readonly BoatRecord[], agreed: readonly BoatRecord[]): BoatRecord[] => {
+  const isNew = (boat: BoatRecord) =>
+    !past.some((version) => version.id === boat.id && sameBoatContent(version, boat));
+  const versions = agreed.filter(isNew).map(({ wireRaw: _raw, ...boat }) => boat);
+  return [...past, ...versions].slice(-PAST_MAX);
+};
 
 const byId = (boats: readonly BoatRecord[]): ReadonlyMap<string, BoatRecord> =>
   new Map(boats.map((boat) => [boat.id, boat]));

@@ -3,6 +3,7 @@ import { readDeviceId } from '../../storage/device-id.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
 import {
   type ConsentAct,
+  lastWithdrawal,
   mayUploadUnder,
   parseServerTimestamp,
   toIsoTimestamp,
@@ -124,7 +125,9 @@ export class SettingsSyncEngine {
     const merge = await this.#merge(userId, settings, facts, who);
     // Boats that this release can't read stay as they are.
     const boats =
-      garage === undefined ? null : await exchangeBoats(this.#platform, userId, garage, facts, who);
+      garage === undefined
+        ? null
+        : await exchangeBoats(this.#platform, userId, garage, facts, lastWithdrawal(acts), who);
     await this.#store.changeFacts(userId, {
       seeded: [...new Set([...facts.seeded, ...this.#scopes()])],
       reviews: merge.reviews,

@@ -56,6 +56,10 @@ const FACTS = record({
   heldBoats: v.pipe(eachOf(KEPT_BOAT), v.readonly()),
   /** Each boat as the account and this device last both had her; null where an earlier release kept none. */
   agreedBoats: orNull(v.pipe(eachOfList(KEPT_BOAT), v.readonly())),
+  /** What they were before that. */
+  pastBoats: v.pipe(eachOf(KEPT_BOAT), v.readonly()),
+  /** The last "off" that this device knows of, which emptied the account. */
+  emptiedAt: v.fallback(finite, 0),
   garage: orNull(GARAGE),
 });
 
@@ -81,6 +85,8 @@ const NO_FACTS: SettingsFacts = {
   reviews: [],
   heldBoats: [],
   agreedBoats: null,
+  pastBoats: [],
+  emptiedAt: 0,
   garage: null,
 };
 
