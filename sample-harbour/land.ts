@@ -32,7 +32,8 @@ function followShores(atlas: Atlas): void {
     const finer = CELLS.filter(({ purpose }) => purpose > cell.purpose).map(extentOf);
     for (const { class: of, geometry } of atlas.files().get(cell.name) ?? []) {
       const isLand = of === 'LNDARE' && geometry.type === 'Polygon';
-      const isEdge = (of === 'COALNE' || of === 'SLCONS') && geometry.type === 'LineString';
+      // The soft band along the edge would cross itself around a breakwater.
+      const isEdge = of === 'COALNE' && geometry.type === 'LineString';
       if (!isLand && !isEdge) continue;
       const shown = finer.reduce<Shape | null>(
         (rest, chart) => rest && partGeometry(rest, chart).beyond,

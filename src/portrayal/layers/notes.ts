@@ -35,7 +35,7 @@ const besideBridge = (distances: readonly number[]) =>
     ...['bottom-left', [away, -away], 'bottom-right', [-away, -away]],
   ]);
 /** Farther off it would seem to belong to open water, or to the bridge of another channel. */
-const BESIDE_BRIDGE = besideBridge([0.6, 1.2, 2, 3, 4, 5]);
+const BESIDE_BRIDGE = besideBridge([0.6, 1.2, 2, 3, 4, 5, 6, 7]);
 const CLOSE_TO_BRIDGE = besideBridge([0.6, 1.2, 2]);
 
 const NOTE_MIN_ZOOM = 13;

@@ -5,7 +5,7 @@ import { type ClassStyle, OBJECT_CLASSES } from '../catalogue/object-classes.ts'
 import { depthAreaFill } from '../expressions/depth-area-fill.ts';
 import { vegetationPatternExpression } from '../expressions/vegetation-pattern.ts';
 import { zoomRamp } from '../language/zoom-ramp.ts';
-import { BAND_FILL_CLASSES } from './class-sets.ts';
+import { BAND_FILL_CLASSES, LIMITED_AREA_CLASSES } from './class-sets.ts';
 import { symbolImageFor } from './class-symbols.ts';
 import { scaminToZoom } from './scamin.ts';
 
@@ -79,6 +79,8 @@ export function resolveClassPaint(
     ]),
   );
   if (type !== 'fill') return resolved;
+  // Smooth edges overlap: where an area goes on in the next chart, a seam would show.
+  if (LIMITED_AREA_CLASSES.has(objectClass)) resolved['fill-antialias'] = false;
   if (objectClass === 'DEPARE') resolved['fill-color'] = depthAreaFill(table, safetyContour);
   if (objectClass === 'DRGARE') {
     resolved['fill-color'] = dredgedAreaFill(table, safetyContour);

@@ -32,6 +32,7 @@ export const LIMITED_AREA_CLASSES: ReadonlySet<string> = new Set([
   'FAIRWY',
   'PRCARE',
   'PRDARE',
+  'BUAARE',
   'MIPARE',
   'TESARE',
   'ADMARE',

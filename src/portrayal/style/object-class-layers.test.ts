@@ -102,6 +102,14 @@ describe('the colour of water', () => {
   });
 });
 
+it('shows no seam where a tinted area goes on in the next chart', () => {
+  for (const name of ['BUAARE', 'FAIRWY', 'ACHARE']) {
+    expect(buildObjectClassLayers(name, 'DAY')[0]?.paint).toMatchObject({
+      'fill-antialias': false,
+    });
+  }
+});
+
 it('draws cable and pipe areas with their own edges', () => {
   const cables = layerOf(buildObjectClassLayers('CBLARE', 'NIGHT'), 's52-CBLARE-boundary');
   expect(cables?.paint).toMatchObject({ 'line-pattern': 'LC:CBLARE51' });
