@@ -24,15 +24,14 @@ export class GuardedCache {
     this.name = name;
   }
 
-  /** The answer stored under the first of these addresses that has one. */
-  match(...urls: readonly string[]): Promise<Response | undefined> {
-    return this.#match(urls, PATIENCE_MS);
+  async match(url: string, patienceMs = PATIENCE_MS): Promise<Response | undefined> {
+    return this.#held.get(url)?.clone() ?? this.ask((cache) => cache.match(url), patienceMs);
   }
 
   /** The network's answer; from a cache that was passed over its own, if that comes first after all. */
-  async unlessFound(asking: Promise<Response>, ...urls: readonly string[]): Promise<Response> {
+  async unlessFound(asking: Promise<Response>, url: string): Promise<Response> {
     if (!this.#isSilent) return asking;
-    const late = this.#match(urls, LAST_PATIENCE_MS).then((found) => found ?? Promise.reject());
+    const late = this.match(url, LAST_PATIENCE_MS).then((found) => found ?? Promise.reject());
     return Promise.any([asking, late]).catch(() => asking);
   }
 
@@ -72,15 +71,6 @@ export class GuardedCache {
     const held = [...this.#held];
     this.#held.clear();
     for (const [url, answer] of held) await this.put(url, answer);
-  }
-
-  async #match(urls: readonly string[], patienceMs: number): Promise<Response | undefined> {
-    for (const url of urls) {
-      const held = this.#held.get(url);
-      const found = held?.clone() ?? (await this.ask((cache) => cache.match(url), patienceMs));
-      if (found) return found;
-    }
-    return undefined;
   }
 
   #noteAnswer(): void {

@@ -94,13 +94,15 @@ it('goes on with what it has while a service is down, or a login page stands bef
   expect(await get(LETTERS)).toBe('letters');
 });
 
-it('does not take the login page of a network for the chart', async () => {
+it('takes no login page of a network for one of the site', async () => {
   const network: Network = { [CHART]: release('1') };
   const { get } = await armedShell(network);
-  network[CHART] = new Response('Welcome to Marina WiFi');
-  expect(await get(CHART, 'page')).toContain('Welcome');
-  delete network[CHART];
-  expect(await get(CHART, 'offline')).toContain('mirl-1');
+  for (const address of [CHART, `${SITE}/account`]) {
+    network[address] = new Response('Welcome to Marina WiFi');
+    expect(await get(address, 'page')).toContain('Welcome');
+    delete network[address];
+    expect(await get(address, 'offline')).toContain('mirl-1');
+  }
 });
 
 it('starts the stored client when a new one came without its files', async () => {

@@ -13,9 +13,6 @@ const PATIENCE_MS = 5_000;
 /** The name of the entry script, by which the client's own document is recognised. */
 const CLIENT_DOCUMENT_MARK = 'index.mirl';
 
-/** Under this path every address leads to the client. */
-const CHART_PATHS = '/app/';
-
 interface Surroundings {
   caches: CacheStorage;
   fetch: typeof fetch;
@@ -76,7 +73,7 @@ export class OfflineShell {
       await this.#caches.open(SHELL_CACHE);
       if (!pageUrl || (await this.#cache.match(this.#documentKey))) return;
       const answer = await this.#fetch(pageUrl, { cache: 'reload' }).catch(() => null);
-      if (answer?.ok) await this.#storePage(pageUrl, answer);
+      if (answer?.ok) await this.#storePage(answer);
     } catch {
       // Without storage the client starts with a network only, as before.
     }
@@ -91,8 +88,8 @@ export class OfflineShell {
     const isFile = !isPage && url.startsWith(`${this.#origin}/`);
     if (isPage) this.#latestPage = pageId;
     else this.#used.add(url);
-    const keys = isPage ? [url, this.#documentKey] : [url];
-    const stored = await this.#cache.match(...keys);
+    const key = isPage ? this.#documentKey : url;
+    const stored = await this.#cache.match(key);
     // The stored file is right, since its name would change with it.
     if (stored && isFile) return stored;
     if (stored && isPage && [...this.#missing.values()].some((until) => until <= Date.now())) {
@@ -104,7 +101,7 @@ export class OfflineShell {
     const asking = isFile ? this.#askForFile(request) : this.#fetch(request);
     const answer = await (stored
       ? withinMs(PATIENCE_MS, asking, () => stored).catch(() => stored)
-      : this.#cache.unlessFound(asking, ...keys));
+      : this.#cache.unlessFound(asking, key));
     if (stored && isNoAnswer(answer, isPage)) return stored;
     if (answer !== stored && answer.ok) {
       // The page doesn't wait for it.
@@ -153,7 +150,7 @@ export class OfflineShell {
     stored: Response | undefined,
     pageId: string,
   ): Promise<void> {
-    if (mode === 'navigate') await this.#storePage(url, answer, pageId);
+    if (mode === 'navigate') await this.#storePage(answer, pageId);
     // Some hosts answer a file that is gone with the site's page.
     else if (!bringsWebPage(answer) && !(stored && (await isSame(stored, answer.clone())))) {
       await this.#cache.put(url, answer);
@@ -164,15 +161,13 @@ export class OfflineShell {
    * The client's document starts the client at any address. A new one waits until its page has
    * everything: on a weak link it may have come without its files, and the old client still works.
    */
-  async #storePage(url: string, answer: Response, pageId = ''): Promise<void> {
+  async #storePage(answer: Response, pageId = ''): Promise<void> {
     const { status, headers } = answer;
     const text = await answer.text();
+    // The login page of some network would greet the user on the open sea.
+    if (!text.includes(CLIENT_DOCUMENT_MARK)) return;
     // A new answer: a browser refuses a page whose stored answer came by a redirect.
     const page = new Response(text, { status, headers });
-    const isClient = text.includes(CLIENT_DOCUMENT_MARK);
-    // The login page of some network, which would greet the user on the open sea.
-    if (!isClient && new URL(url).pathname.startsWith(CHART_PATHS)) return;
-    if (!isClient) return this.#cache.put(url, page);
     const stored = await this.#cache.match(this.#documentKey);
     if (!stored) await this.#cache.put(this.#documentKey, page);
     else if ((await stored.text()) !== text) this.#arrival = { pageId, document: page };
