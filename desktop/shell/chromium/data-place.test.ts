@@ -1,7 +1,9 @@
+import { execFileSync } from 'node:child_process';
 import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -58,4 +60,20 @@ it('begins anew where the snap went with its data', () => {
   rmSync(settleDataFolder(profile, snap), { recursive: true });
   expect(settleDataFolder(profile, null)).toBe(path.join(profile, 'browser'));
   expect(settleDataFolder(profile, snap)).toContain(snap);
+});
+
+/** Another file system, so that data has to be copied. */
+const MEMORY = '/dev/shm';
+
+it.runIf(existsSync(MEMORY))('leaves no half copy where the whole has no room', () => {
+  // It can't be copied, as on a full disk.
+  execFileSync('mkfifo', [path.join(profile, 'browser', 'stuck')]);
+  const elsewhere = mkdtempSync(path.join(MEMORY, 'snap-'));
+  try {
+    expect(() => settleDataFolder(profile, elsewhere)).toThrow('Make room on the disk');
+    expect(readdirSync(elsewhere)).toEqual([]);
+    expect(marks(settleDataFolder(profile, null))).toBe('home');
+  } finally {
+    rmSync(elsewhere, { recursive: true });
+  }
 });

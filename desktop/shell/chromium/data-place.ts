@@ -84,7 +84,13 @@ function moveFolder(from: string, to: string): void {
     if (!(error instanceof Error && 'code' in error && error.code === 'EXDEV')) throw error;
     const part = `${to}.part`;
     rmSync(part, { recursive: true, force: true });
-    cpSync(from, part, { recursive: true, verbatimSymlinks: true, preserveTimestamps: true });
+    try {
+      cpSync(from, part, { recursive: true, verbatimSymlinks: true, preserveTimestamps: true });
+    } catch (failure) {
+      // Half a copy would keep a full disk full.
+      rmSync(part, { recursive: true, force: true });
+      throw failure;
+    }
     renameSync(part, to);
     const old = `${from}.old`;
     renameSync(from, old);
