@@ -95,6 +95,11 @@ it('draws devices, requests and the code, and sends each press', async () => {
     { kind: 'remove-device', deviceId: 'd1' },
     { kind: 'forget-network', id: 'n1' },
   ]);
+
+  const view = page.host.view as HostView;
+  const code = { ...view.connect.code!, qr: null, note: 'No phone can use it.' };
+  await page.show({ ...view, connect: { ...view.connect, code } });
+  expect(page.element('countdown').textContent).toBe('');
 });
 
 it('keeps the name that is being typed until the question is another', async () => {

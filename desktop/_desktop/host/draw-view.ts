@@ -103,7 +103,7 @@ function drawCode({ code }: HostView['connect'], press: Press): void {
   const shown = code?.qr ? code.url : '';
   if (area.dataset.shown !== shown) drawQr(area, code?.qr ?? null, 'Connect');
   area.dataset.shown = shown;
-  write('countdown', code ? `Code ends in ${clock(code.secondsLeft)}` : '');
+  write('countdown', code && !code.note ? `Code ends in ${clock(code.secondsLeft)}` : '');
   writeOrHide('code-note', code?.note ?? null);
   offer('show-qr', code?.note ? null : code?.show, () =>
     press({ kind: 'show-qr', show: code?.display === 'hidden' }),

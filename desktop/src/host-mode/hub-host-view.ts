@@ -2,6 +2,7 @@ import type { HostLook } from '../../../src/desktop-bridge/channel-values.ts';
 import { type HostState, isHostOn } from './host-state.ts';
 import {
   type AddressHint,
+  addressForCode,
   joinUrlFor,
   type QrDisplay,
   type QrMatrix,
@@ -203,7 +204,7 @@ function codeView(
 /** Where a phone may look first; the name finds the Host when this has changed. */
 function hintOf(state: HostState): AddressHint | null {
   if (state.phase !== 'serving') return null;
-  const address = state.addresses.find((one) => !one.includes(':'));
+  const address = addressForCode(state.addresses);
   return address === undefined ? null : { address, port: state.port };
 }
 

@@ -1,6 +1,12 @@
 import { expect, it } from 'vitest';
 import type { StopReason } from './host-state.ts';
-import { approvalRowWords, OPEN_WIFI_LINE, servePromptWords, stopWords } from './hub-words.ts';
+import {
+  approvalRowWords,
+  OPEN_WIFI_LINE,
+  servePromptWords,
+  stateWords,
+  stopWords,
+} from './hub-words.ts';
 import type { ServeRequest } from './networks/hub-networks.ts';
 import type { HostWordsKey } from './system/hub-platform.ts';
 
@@ -21,6 +27,13 @@ it.each<[HostWordsKey, StopReason, string, string, string]>([
     action,
     body: expect.stringContaining(body),
   });
+});
+
+it('sends phones to the code only where there is one', () => {
+  const words = (...addresses: string[]) =>
+    stateWords({ phase: 'serving', advertising: 'failed', addresses, port: 7347 }, 'linux')?.body;
+  expect(words('fd00::2', '192.168.1.5')).toContain('by scanning the QR code');
+  expect(words('fd00::2')).toContain('no phone can join here');
 });
 
 const wifi: ServeRequest = {

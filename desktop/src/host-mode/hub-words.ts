@@ -1,6 +1,7 @@
 import { LOCAL_NETWORK_PERMISSION_HOME } from '../../../src/instruments/feeds/network-permission.ts';
 import { HOST_UNNAMED_NETWORK_WORDS } from '../../../src/site/device/network-words.ts';
 import type { HostState, StopReason } from './host-state.ts';
+import { addressForCode } from './hub-connect.ts';
 import type { PickedGps } from './hub-fix.ts';
 import type { ApprovalRow } from './networks/hub-net-approval.ts';
 import type { ServeRequest } from './networks/hub-networks.ts';
@@ -191,9 +192,10 @@ function servingWords(
   }
   const title = 'SERVING — NOT FOUND BY NAME';
   if (advertising === 'failed') {
-    const body =
-      "The system's network discovery stopped. Phones can still connect by scanning the QR code.";
-    return { title, body };
+    const joining = addressForCode(addresses)
+      ? 'Phones can still connect by scanning the QR code.'
+      : 'Without it no phone can join here: this network has IPv6 addresses only.';
+    return { title, body: `The system's network discovery stopped. ${joining}` };
   }
   const home = LOCAL_NETWORK_PERMISSION_HOME[system];
   const body = `Local Network access is off for DUDAriva, so phones can't find the Host by name. They can still connect by scanning the QR code. To change it: ${home}, then turn Host Mode off and on.`;
