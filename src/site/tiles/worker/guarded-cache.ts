@@ -4,7 +4,7 @@ import { withinMs } from '../../../lib/within-ms.ts';
 const PATIENCE_MS = 2_000;
 /** How long it is waited for while the network has nothing either: the first look may wake a disk. */
 const LAST_PATIENCE_MS = 10_000;
-const MAX_HELD = 240;
+const MAX_HELD = 400;
 
 /**
  * One of the browser's caches, passed over while it is silent. Where a page was killed while the worker
