@@ -18,6 +18,9 @@ export class GuardedCache {
   #openSince: number | null = null;
   #isSilent = false;
   readonly #held = new Map<string, Response>();
+  /** Requests that have gone past the silent cache, and whether one of the last ones has failed. */
+  #underWay = 0;
+  #hasFailed = false;
 
   constructor(caches: CacheStorage, name: string) {
     this.#caches = caches;
@@ -31,6 +34,7 @@ export class GuardedCache {
   /** The network's answer; from a cache that was passed over its own, if that comes first after all. */
   async unlessFound(asking: Promise<Response>, url: string): Promise<Response> {
     if (!this.#isSilent) return asking;
+    this.#follow(asking);
     const late = this.match(url, LAST_PATIENCE_MS).then((found) => found ?? Promise.reject());
     return Promise.any([asking, late]).catch(() => asking);
   }
@@ -60,8 +64,13 @@ export class GuardedCache {
     return withinMs(left, answering, passOver).catch(() => undefined);
   }
 
-  /** Stores what is held. A cache that is still silent gives way once all that is needed is there. */
-  async storeHeld(needed: readonly string[] = []): Promise<void> {
+  /** The same as `storeHeld`, once everything has come that was asked for. */
+  async storeWhole(): Promise<void> {
+    if (this.#underWay === 0 && !this.#hasFailed) await this.storeHeld([]);
+  }
+
+  /** Stores what is held. A cache that is still silent gives way if all that is needed is there. */
+  async storeHeld(needed: readonly string[]): Promise<void> {
     if (this.#held.size === 0) return;
     if (this.#isSilent) {
       if (!needed.every((url) => this.#held.has(url))) return;
@@ -71,6 +80,19 @@ export class GuardedCache {
     const held = [...this.#held];
     this.#held.clear();
     for (const [url, answer] of held) await this.put(url, answer);
+  }
+
+  #follow(asking: Promise<unknown>): void {
+    if (this.#underWay === 0) this.#hasFailed = false;
+    this.#underWay += 1;
+    const end = (hasFailed: boolean) => {
+      this.#underWay -= 1;
+      this.#hasFailed ||= hasFailed;
+    };
+    asking.then(
+      () => end(false),
+      () => end(true),
+    );
   }
 
   #noteAnswer(): void {

@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { storedBuilds, TileCaches } from './tile-caches.ts';
 import { TrialCaches } from './trial-caches.fixture.ts';
 
@@ -36,25 +36,4 @@ it('finds the cache of a tile set again after a restart, unless there are two', 
   const tiles = new TileCaches(caches);
   expect((await tiles.open('ZAVO_LAND'))?.name).toBe('zavo-tiles-v2-ZAVO_LAND-b2');
   expect([await tiles.open('NOAA_ENC'), await tiles.open('ZAVO_BASE')]).toEqual([null, null]);
-});
-
-it('passes over a silent cache, and puts what the chart has drawn in its place', async () => {
-  vi.useFakeTimers();
-  const trial = new TrialCaches();
-  await trial.storage.open('zavo-tiles-v2-NOAA_ENC-a1');
-  trial.silence('zavo-tiles-v2-NOAA_ENC-a1');
-  const tiles = new TileCaches(trial.storage);
-  const cache = (await tiles.open('NOAA_ENC'))!;
-  const asking = Promise.all(['/1', '/2'].map((url) => cache.match(url)));
-  await vi.advanceTimersByTimeAsync(2_000);
-  expect(await asking).toEqual([undefined, undefined]);
-
-  // Nothing has come that could replace it.
-  await tiles.noteComplete();
-  expect(await cache.match('/1')).toBeUndefined();
-  await cache.put('/1', new Response('tile'));
-  await tiles.noteComplete();
-  const renewed = await trial.storage.open('zavo-tiles-v2-NOAA_ENC-a1');
-  expect(await (await renewed.match('/1'))?.text()).toBe('tile');
-  vi.useRealTimers();
 });

@@ -58,11 +58,6 @@ export class TileCaches {
     return this.#active.get(tileSet) ?? this.#findAgain(tileSet).catch(() => null);
   }
 
-  /** A page has drawn its chart. What it drew takes the place of caches that are still silent. */
-  async noteComplete(): Promise<void> {
-    await Promise.all([...this.#active.values()].map((cache) => cache.storeHeld()));
-  }
-
   /** A restarted worker goes on with the one cache that the last message left. */
   async #findAgain(tileSet: string): Promise<GuardedCache | null> {
     if (this.#armed !== null) return null;

@@ -63,7 +63,7 @@ worker.addEventListener('message', (event) => {
   } else if (data.type === 'arm-offline-shell') {
     event.waitUntil(shell.arm(event.source?.url));
   } else if (data.type === 'client-complete') {
-    event.waitUntil(Promise.all([shell.noteComplete(event.source?.id), tiles.noteComplete()]));
+    event.waitUntil(shell.noteComplete(event.source?.id));
   }
 });
 
@@ -99,7 +99,10 @@ async function serveTile(request: Request, tileSet: string): Promise<Response> {
   if (!answer.ok) return answer;
   const content = await contentOf(answer);
   if (readsAsTile(answer.status, content)) {
-    cache?.put(url, answer.clone()).catch(() => undefined);
+    cache
+      ?.put(url, answer.clone())
+      .then(() => cache.storeWhole())
+      .catch(() => undefined);
   } else if (content.length > 0) {
     // Answers as a browser does without a network.
     return Response.error();
