@@ -147,6 +147,14 @@ describe('the lookout', () => {
     expect(lookout.get().alerts.alerts).toEqual([]);
   });
 
+  it('is content with a position that comes only when the boat has moved', async () => {
+    const { say, own, state } = harbour();
+    say(...report(SHIP, 1));
+    own.ship = { ...own.ship, fixAt: Date.now() } as AisOwnShip;
+    await second(60);
+    expect(state()).toBe('watching');
+  });
+
   it('goes on with AIS while no instrument has a position, until AIS is gone as well', async () => {
     const { say, feed, choose, seen, state, lookout } = harbour({ ais: 'tcp:ais:10110' });
     await second();

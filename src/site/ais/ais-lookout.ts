@@ -104,13 +104,14 @@ export class AisLookout {
     this.#look(change(this.get().alerts));
   }
 
+  /** Where the boat is now, as far as her last fix tells: from a device at rest, that may be old. */
   #ownShip(now: number): AisOwnShip {
     const own = this.#deps.ownShip();
     let known = this.#known && now - this.#known.at <= SHORT_BREAK_MS ? this.#known : null;
     if (own.kind === 'current' && own.fixAt !== known?.own.fixAt) {
-      // It came since the last look, whatever has become of the device's clock.
-      const ageMs = (this.#deps.now?.() ?? Date.now()) - own.fixAt;
-      known = { own, at: now - Math.min(LOOK_EVERY_MS, Math.max(0, ageMs)) };
+      // The device's clock may have been set back since.
+      const ageMs = Math.max(0, (this.#deps.now?.() ?? Date.now()) - own.fixAt);
+      known = { own, at: now - ageMs };
       this.#known = known;
     }
     return known ? carriedOn(known.own, now - known.at) : own;
