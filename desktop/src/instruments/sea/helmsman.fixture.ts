@@ -27,12 +27,15 @@ const SILENT_SOURCE_SECONDS = 7.5;
 const SAID_BESIDE_SECONDS = 3.5;
 /** Nobody waits longer for an instrument that works. */
 const NOTICED_SECONDS = 14;
+/** After so long, nobody may believe to know where the boat is. */
+const LOST_SECONDS = 10;
 const LONGEST_WAIT_SECONDS = 30;
 /** While one receiver takes the place of another, there may be no position. */
 const GAP_SECONDS = 5;
 /** Receivers are a few metres off, and so is this harbour's plane. */
 const PLACE_METRES = 8;
 
+const NO_FIX: ReadonlySet<string> = new Set(['none', 'mute']);
 const WIRED = new Set(['serial', 'can']);
 
 const degreesBetween = (one: number, other: number) => Math.abs(((one - other + 540) % 360) - 180);
@@ -58,6 +61,7 @@ export class Helmsman {
   readonly #reports: Reports;
   readonly #aboard: Readings;
   readonly #since = new Map<string, number>();
+  #awakeSince = 0;
 
   constructor(world: World, outlets: readonly Outlet[], reports: Reports, aboard: Readings) {
     this.#world = world;
@@ -66,8 +70,16 @@ export class Helmsman {
     this.#aboard = aboard;
   }
 
+  /** The computer has slept until now. */
+  wake(second: number): void {
+    this.#awakeSince = second;
+    this.#since.clear();
+  }
+
   /** What is wrong now, in words; empty when everything is right. */
   look(second: number): string[] {
+    // The chart is drawn anew within a second or two.
+    if (second - this.#awakeSince < 2) return [];
     return [...this.#ownBoat(second), ...this.#vessels(second)];
   }
 
@@ -128,10 +140,20 @@ export class Helmsman {
       const seconds = NOTICED_SECONDS + (isWired ? 0 : LONGEST_WAIT_SECONDS);
       return receivers
         .filter(({ health }) =>
-          this.#isSo(second, seconds, (then) => isPlugged(then) && health(then) === 'fix'),
+          this.#isSo(
+            second,
+            seconds,
+            (then) => then >= this.#awakeSince && isPlugged(then) && health(then) === 'fix',
+          ),
         )
         .map(({ tellsMotion }) => ({ isWired, tellsMotion }));
     });
+    const isLost = this.#outlets.every(({ receivers, isPlugged }) =>
+      receivers.every(({ health }) =>
+        this.#isSo(second, LOST_SECONDS, (then) => !isPlugged(then) || NO_FIX.has(health(then))),
+      ),
+    );
+    if (isLost && fix) yield 'a position, though no receiver has one';
     if (this.#lasts('position', second, able.length > 0 && !fix) >= GAP_SECONDS)
       yield 'no position, though a receiver has one';
     // What is plugged into the computer comes before what the network offers.
@@ -168,6 +190,7 @@ export class Helmsman {
     const ears = this.#outlets.filter(({ hearsAis }) => hearsAis);
     // A line on the network that says nothing at all is closed for a while.
     const isHearing = (then: number) =>
+      then >= this.#awakeSince &&
       ears.every(
         ({ isPlugged, receivers }) =>
           isPlugged(then) && receivers.some(({ health }) => health(then) !== 'mute'),

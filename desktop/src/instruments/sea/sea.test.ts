@@ -65,9 +65,17 @@ async function sail(seed: number, goAboard: typeof withServer): Promise<string |
   const world = makeWorld(dice);
   const { helmsman, speak, leave } = await goAboard(dice, world);
   const setClock = clockOf(dice, world);
+  // Somebody closes the lid: nothing runs, and the world goes on.
+  const sleepsAt = dice.hits(0.2) ? dice.whole(30, VOYAGE_SECONDS) : null;
+  const sleepsFor = dice.whole(5, 100);
   const story: string[][] = [];
   try {
     for (let second = 0; second < VOYAGE_SECONDS; second += STEP_SECONDS) {
+      if (second === sleepsAt) {
+        second += sleepsFor;
+        vi.setSystemTime(Date.now() + sleepsFor * 1000);
+        helmsman.wake(second);
+      }
       setClock(second);
       story.push(speak(second, new Date(START + second * 1000)));
       vi.advanceTimersByTime(STEP_SECONDS * 1000);
