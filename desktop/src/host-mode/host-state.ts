@@ -66,3 +66,7 @@ export function describeCause(cause: unknown): string {
   const text = `${isNew ? `${code}: ` : ''}${said}`.replace(/\s+/g, ' ').trim();
   return text.length > LONGEST_CAUSE ? `${text.slice(0, LONGEST_CAUSE - 1)}…` : text;
 }
+
+/** The one of a computer's addresses that a code can name; undefined where it has IPv6 ones only. */
+export const addressForCode = (addresses: readonly string[]): string | undefined =>
+  addresses.find((address) => !address.includes(':'));

@@ -12,10 +12,6 @@ export interface AddressHint {
   port: number;
 }
 
-/** The one of a computer's addresses that a code can name; undefined where it has IPv6 ones only. */
-export const addressForCode = (addresses: readonly string[]): string | undefined =>
-  addresses.find((address) => !address.includes(':'));
-
 export const hintText = ({ address, port }: AddressHint): string =>
   address.includes(':') ? `[${address}]:${port}` : `${address}:${port}`;
 

@@ -1,8 +1,7 @@
 import type { HostLook } from '../../../src/desktop-bridge/channel-values.ts';
-import { type HostState, isHostOn } from './host-state.ts';
+import { addressForCode, type HostState, isHostOn } from './host-state.ts';
 import {
   type AddressHint,
-  addressForCode,
   joinUrlFor,
   type QrDisplay,
   type QrMatrix,

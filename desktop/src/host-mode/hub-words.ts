@@ -1,7 +1,6 @@
 import { LOCAL_NETWORK_PERMISSION_HOME } from '../../../src/instruments/feeds/network-permission.ts';
 import { HOST_UNNAMED_NETWORK_WORDS } from '../../../src/site/device/network-words.ts';
-import type { HostState, StopReason } from './host-state.ts';
-import { addressForCode } from './hub-connect.ts';
+import { addressForCode, type HostState, type StopReason } from './host-state.ts';
 import type { PickedGps } from './hub-fix.ts';
 import type { ApprovalRow } from './networks/hub-net-approval.ts';
 import type { ServeRequest } from './networks/hub-networks.ts';
