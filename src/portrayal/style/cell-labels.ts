@@ -67,6 +67,8 @@ const CELL_LABEL_LAND_MULTIPLIERS: Readonly<Record<string, number>> = {
 };
 const LAND_MULTIPLIER_FROM_ZOOM = 11;
 const MAX_OPACITY = 0.92;
+/** On shoal water, fainter letters can't be read in the sun. */
+const MIN_OPACITY = 0.65;
 
 /** The label layers of a class of large named areas, one or more for each purpose. */
 export function cellLabelLayers(
@@ -108,7 +110,8 @@ function opacityRamp(purpose: NavigationalPurpose, objectClass: string): Express
   const onLand = CELL_LABEL_LAND_MULTIPLIERS[objectClass] ?? 1;
   const stops = CELL_LABEL_OPACITY_RAMPS[purpose].map(([zoom, opacity]) => {
     const scaled = opacity * (zoom >= LAND_MULTIPLIER_FROM_ZOOM ? onLand : 1);
-    return [zoom, Math.round(Math.min(scaled, MAX_OPACITY) * 100) / 100] as const;
+    const shown = Math.min(Math.max(scaled, MIN_OPACITY), MAX_OPACITY);
+    return [zoom, Math.round(shown * 100) / 100] as const;
   });
   return zoomRamp(...stops);
 }

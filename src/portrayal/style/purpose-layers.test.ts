@@ -162,7 +162,7 @@ describe('cells of several scales at one place', () => {
     const fourth = cellLabelLayers(names, 'collapsed', 'LNDARE', 'DAY')[3];
     expect(fourth).toMatchObject({ id: 's52-LNDARE-label-cell4-notdom', minzoom: 9 });
     expect(fourth?.paint).toMatchObject({
-      'text-opacity': ['interpolate', ['linear'], ['zoom'], 9, 0.58, 11, 0.73, 16, 0.61],
+      'text-opacity': ['interpolate', ['linear'], ['zoom'], 9, 0.65, 11, 0.73, 16, 0.65],
     });
     for (const dim of ['DUSK', 'NIGHT'] as const) {
       const [layer] = cellLabelLayers(names, 'collapsed', 'LNDARE', dim);
