@@ -237,6 +237,11 @@ describe('marks', () => {
     expect((await other.sync())[0]).toMatchObject({ pushed: 0, conflicts: [id] });
     await renoteLocalWaypoint(other.platform, userId, id, 'Dries');
     expect((await other.sync())[0]).toMatchObject({ pushed: 2, conflicts: [] });
+    // This device fills the account anew with the version that the user has answered for.
+    await withdrawConsent(WAYPOINT_SLICE, one.platform, session);
+    await grantConsent(WAYPOINT_SLICE, one.platform, session);
+    await one.sync();
+    expect((await other.sync())[0]).toMatchObject({ conflicts: [] });
     await one.sync();
     const names = (await listLocalWaypoints(one.platform, userId)).map(({ name }) => name);
     expect(names.sort()).toEqual(['Kelp reef', 'Rocky reef']);

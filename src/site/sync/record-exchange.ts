@@ -2,7 +2,13 @@ import * as v from 'valibot';
 import { eachOfList, readerOf, record } from '../../lib/schema.ts';
 import { membersOf } from '../../lib/unknown-values.ts';
 import type { AccountStore, NotFound } from '../records/account-records.ts';
-import { editedRev, forgetSync, isUnsynced, type SyncedRecord } from '../records/synced-record.ts';
+import {
+  editedRev,
+  forgetSync,
+  isUnsynced,
+  pastWith,
+  type SyncedRecord,
+} from '../records/synced-record.ts';
 import { readDeviceId } from '../storage/device-id.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { Sha256 } from '../storage/sha256.ts';
@@ -191,10 +197,12 @@ export class RecordExchange<Kept extends SyncedRecord> {
       await this.#store.put(userId, { ...remote, id, deviceId, rev: 1, syncedRev: null });
     }
     const byId = new Map(theirs.map((remote) => [remote.id, remote]));
-    await this.#store.editMany<NotFound>(userId, [...byId.keys()], (local) => ({
-      ok: true,
-      record: basedOn(local, byId.get(local.id)!),
-    }));
+    await this.#store.editMany<NotFound>(userId, [...byId.keys()], (local) => {
+      const remote = byId.get(local.id)!;
+      // Should that version come again, from a device that has heard of nothing, it is answered for.
+      const past = pastWith({ ...remote, past: local.past });
+      return { ok: true, record: basedOn({ ...local, past }, remote) };
+    });
     for (const id of byId.keys()) this.#release(id);
   }
 
