@@ -76,11 +76,17 @@ it('takes a region along that is picked on the chart, and draws it when the netw
   await row.getByText('Newer charts have been published.').waitFor();
   await row.getByRole('button', { name: 'Download newer charts' }).click();
   await row.getByText("Downloaded and checked against ZAVO's published digest.").waitFor();
-  await page.close();
   await context.setOffline(true);
   const later = await context.newPage();
   await later.goto(`/app/chart${BAY}`);
   await chartIsDrawn(later);
+  await later.getByText('· OFFLINE').first().waitFor();
+
+  // The last region goes, by another tab: the chart is cut off, and says so.
+  await row.getByRole('button', { name: 'Remove' }).click();
+  await page.getByTestId('offline.removeConfirm').click();
+  await row.getByRole('button', { name: 'Download', exact: true }).waitFor();
+  await later.getByTestId('chart.cutOff').waitFor();
   await later.getByText('· OFFLINE').first().waitFor();
   await context.close();
 });
