@@ -77,6 +77,7 @@ export const adjust = <Kept extends SyncedRecord>(
   change: Partial<Omit<Kept, keyof SyncedRecord>>,
 ): Kept => ({
   ...revise(record, writer, change),
+  deviceId: record.deviceId,
   editedRev: isEdited(record) ? editedRev(record) : 0,
 });
 

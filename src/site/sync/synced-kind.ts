@@ -74,11 +74,13 @@ export function resolveRemote<Kept extends SyncedRecord>(
   // What this device has sent itself, and never heard of again.
   if (isOurs) return ours;
   const isForgotten = local.syncedRev === null;
-  // An older copy has reached the emptied account, or its deletion, which says nothing of this version.
-  if (isForgotten && isPast(remote, local)) return ours;
-  if (isGone) return theirs;
   // A version that waits for the user was in no other's hands.
-  if (isHeld || isEdited(local)) return isGoneThere ? ours : conflict;
+  const isTouched = isHeld || isEdited(local);
+  // An older copy has reached the emptied account; or its deletion, which who wrote this version outweighs.
+  const isOlder = isForgotten && isPast(remote, local);
+  if (isOlder && (!isGoneThere || isTouched || wroteLast)) return ours;
+  if (isGone) return theirs;
+  if (isTouched) return isGoneThere ? ours : conflict;
   // Whether theirs came from this version nobody can tell once the account was emptied: who wrote it asks.
   const isNext = remote.rev > local.rev && !wroteLast;
   return !isForgotten || isGoneThere || isNext ? theirs : conflict;
