@@ -10,3 +10,12 @@ it('goes on by what has passed when the clock is set back, and forward with the 
   );
   expect([clock(), clock(), clock(), clock()]).toEqual([1500, 2300, 2800, 92_100]);
 });
+
+it('tells a long silence from none, though the clock was set back by as much', () => {
+  const ticks = [0, 60_000];
+  const clock = forwardClock(
+    () => 1000,
+    () => ticks.shift()!,
+  );
+  expect(clock()).toBe(61_000);
+});

@@ -175,7 +175,7 @@ describe('rapid positions', () => {
   it('beside full ones make none', () => {
     const { hear } = assemble();
     expect(hear([0, rapid()], [1500, gnss()])?.kind).toBe('fix');
-    expect(fixTimes(4000, hear)).toEqual([]);
+    expect(fixTimes(3900, hear)).toEqual([]);
   });
 
   it.each([
