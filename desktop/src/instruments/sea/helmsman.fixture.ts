@@ -8,43 +8,23 @@ import {
   toY,
 } from '../../../../sample-harbour/frame.ts';
 import type { Motion } from '../../../../services/instruments/tracks.ts';
-import type { AisEncounter } from '../../../../src/instruments/ais/encounter.ts';
+import type { FixSample } from '../../../../src/instruments/position-fix/fix-sample.ts';
 import { liveBearingAndRange } from '../../../../src/instruments/position-fix/live-bearing.ts';
-import { KNOTS_PER_MPS } from '../../../../src/lib/geodesy.ts';
-import type { AisLookout } from '../../../../src/site/ais/ais-lookout.ts';
+import { KNOTS_PER_MPS, toDegrees } from '../../../../src/lib/geodesy.ts';
+import type { AisLookout, AisSight } from '../../../../src/site/ais/ais-lookout.ts';
 import type { AlarmTone } from '../../../../src/site/ais/alarms/alerts.ts';
+import type { AisRow, AisWatch } from '../../../../src/site/ais/alarms/watch.ts';
 import type { BoatPosition } from '../../../../src/site/position/boat-position.ts';
 import { currentFix, measuringPoint } from '../../../../src/site/position/position-reading.ts';
-import type { Line, Reports } from './lines.fixture.ts';
-import { goneOn, meet, STEP_SECONDS, type World } from './world.fixture.ts';
-
-/** Within these, a vessel raises the alarm. */
-export const LIMITS = { cpaMetres: 926, tcpaSeconds: 600 };
+import { Knowledge, type Outlet, stepsBefore } from './knowledge.fixture.ts';
+import type { Reports } from './lines.fixture.ts';
+import { fits, goneOn, isNear, meet, PLACE_METRES } from './meetings.fixture.ts';
+import { isBeacon, type Vessel, type World } from './world.fixture.ts';
 
 /** A source that has fallen silent may stand for so long, and is noticed within a second. */
 const SILENT_SOURCE_SECONDS = 7.5;
 /** What was said beside a position may be so much older. */
 const SAID_BESIDE_SECONDS = 3.5;
-/** Nobody waits longer for an instrument that works. */
-const NOTICED_SECONDS = 14;
-/** After so long, nobody may believe to know where the boat is. */
-const LOST_SECONDS = 10;
-const LONGEST_WAIT_SECONDS = 30;
-/** While one receiver takes the place of another, there may be no position. */
-const GAP_SECONDS = 5;
-/** Receivers are a few metres off, and so is this harbour's plane. */
-const PLACE_METRES = 8;
-
-const NO_FIX: ReadonlySet<string> = new Set(['none', 'mute']);
-const WIRED = new Set(['serial', 'can']);
-
-const degreesBetween = (one: number, other: number) => Math.abs(((one - other + 540) % 360) - 180);
-
-/** Where positions come from. */
-type Outlet = Pick<Line, 'receivers' | 'isPlugged'> & {
-  source: { kind: string };
-  hearsAis?: boolean;
-};
 
 /** What can be read aboard. */
 interface Readings {
@@ -54,232 +34,168 @@ interface Readings {
   tone?(): AlarmTone | null;
 }
 
-/** Reads what the chart shows each second, and compares it with what is true. */
+/** Reads what the chart shows each second, and says what of it is wrong. */
 export class Helmsman {
   readonly #world: World;
-  readonly #outlets: readonly Outlet[];
-  readonly #reports: Reports;
+  readonly #known: Knowledge;
   readonly #aboard: Readings;
+  /** Since when something has gone on, by what it is. */
   readonly #since = new Map<string, number>();
-  #awakeSince = 0;
+  #hasWatched = false;
 
   constructor(world: World, outlets: readonly Outlet[], reports: Reports, aboard: Readings) {
     this.#world = world;
-    this.#outlets = outlets;
-    this.#reports = reports;
+    this.#known = new Knowledge(outlets, reports);
     this.#aboard = aboard;
   }
 
   /** The computer has slept until now. */
   wake(second: number): void {
-    this.#awakeSince = second;
+    this.#known.awakeSince = second;
     this.#since.clear();
   }
 
-  /** What is wrong now, in words; empty when everything is right. */
-  look(second: number): string[] {
+  *look(second: number): Iterable<string> {
     // The chart is drawn anew within a second or two.
-    if (second - this.#awakeSince < 2) return [];
-    return [...this.#ownBoat(second), ...this.#vessels(second)];
-  }
-
-  /** How the boat has been moving lately: any of it may still be shown. */
-  #lately(second: number, forSeconds: number): Motion[] {
-    const moments: Motion[] = [];
-    for (let ago = 0; ago <= forSeconds; ago += STEP_SECONDS)
-      moments.push(this.#world.own(Math.max(0, second - ago)));
-    return moments;
-  }
-
-  #ownBoat(second: number): string[] {
-    const { position } = this.#aboard;
-    const reading = position.get();
+    if (second - this.#known.awakeSince < 2) return;
+    const reading = this.#aboard.position.get();
     const fix = currentFix(reading);
-    const wrong: string[] = [...this.#missing(second, fix)];
-    if (!fix) return wrong;
-    const at: Point = [toX(fix.longitude), toY(fix.latitude)];
-    const places = this.#lately(second, SILENT_SOURCE_SECONDS);
-    const off = Math.min(...places.map((own) => distance(own.at, at)));
-    if (off > PLACE_METRES) wrong.push(`place is ${off.toFixed(0)} m off`);
-
-    const ways = this.#lately(second, SILENT_SOURCE_SECONDS + SAID_BESIDE_SECONDS);
-    if (fix.speedMps !== null) {
-      const told = fix.speedMps * KNOTS_PER_MPS;
-      const error = Math.min(...ways.map(({ knots }) => Math.abs(knots - told)));
-      if (error > 0.6) wrong.push(`speed ${told.toFixed(1)} kn, true ${ways[0]!.knots.toFixed(1)}`);
-    }
-    if (fix.courseDegreesTrue !== null && ways.every(({ knots }) => knots > 1)) {
-      const told = fix.courseDegreesTrue;
-      const error = Math.min(...ways.map(({ courseTrue }) => degreesBetween(courseTrue, told)));
-      if (error > 3)
-        wrong.push(`course ${told.toFixed(0)}°, true ${ways[0]!.courseTrue.toFixed(0)}°`);
-    }
-
-    const { mark } = this.#world;
-    const target = { latitude: toLat(mark[1]), longitude: toLon(mark[0]) };
-    const { fix: from, ...standing } = measuringPoint(reading);
-    const way = liveBearingAndRange(target, from, Date.now(), standing);
-    if (way.distanceMeters !== null && way.bearingDegreesTrue !== null) {
-      const metres = way.distanceMeters;
-      const ranges = places.map((own) => Math.abs(distance(own.at, mark) - metres));
-      if (Math.min(...ranges) > PLACE_METRES + metres * 0.003)
-        wrong.push(`distance to the mark ${metres.toFixed(0)} m`);
-      const told = way.bearingDegreesTrue;
-      const turns = places.map((own) => degreesBetween(bearing(own.at, mark), told));
-      const fuzz = (Math.atan2(PLACE_METRES, metres) * 180) / Math.PI + 0.5;
-      if (Math.min(...turns) > fuzz) wrong.push(`bearing of the mark ${told.toFixed(0)}°`);
-    }
-    return wrong;
+    const sight = this.#aboard.lookout?.get() ?? null;
+    yield* this.#whetherItIsThere(second, fix, sight?.watch ?? null);
+    if (fix) yield* this.#whereTheBoatIs(second, fix);
+    yield* this.#whereTheMarkIs(second);
+    if (!sight?.watch) return;
+    yield* this.#whoIsThere(second, sight.watch);
+    yield* this.#whatIsAlarming(second, sight, sight.watch);
   }
 
-  /** A receiver with a fix is never silenced by one without. */
-  *#missing(second: number, fix: ReturnType<typeof currentFix>): Iterable<string> {
-    const able = this.#outlets.flatMap(({ source, receivers, isPlugged }) => {
-      const isWired = WIRED.has(source.kind);
-      // What is silent on the network, or gone from it, is asked for again less and less often.
-      const seconds = NOTICED_SECONDS + (isWired ? 0 : LONGEST_WAIT_SECONDS);
-      return receivers
-        .filter(({ health }) =>
-          this.#isSo(
-            second,
-            seconds,
-            (then) => then >= this.#awakeSince && isPlugged(then) && health(then) === 'fix',
-          ),
-        )
-        .map(({ tellsMotion }) => ({ isWired, tellsMotion }));
-    });
-    const isLost = this.#outlets.every(({ receivers, isPlugged }) =>
-      receivers.every(({ health }) =>
-        this.#isSo(second, LOST_SECONDS, (then) => !isPlugged(then) || NO_FIX.has(health(then))),
-      ),
-    );
-    if (isLost && fix) yield 'a position, though no receiver has one';
-    if (this.#lasts('position', second, able.length > 0 && !fix) >= GAP_SECONDS)
+  /** A receiver with a fix is never silenced by one without, and nobody believes one that has none. */
+  *#whetherItIsThere(
+    second: number,
+    fix: FixSample | null,
+    watch: AisWatch | null,
+  ): Iterable<string> {
+    const { hasFix, hasMotion } = this.#known.ofOwnBoat(second);
+    if (fix && this.#known.isLost(second)) yield 'a position, though no receiver has one';
+    if (this.#lasts(second, 'no position', hasFix && !fix) >= 5)
       yield 'no position, though a receiver has one';
-    // What is plugged into the computer comes before what the network offers.
-    const hasWired = able.some(({ isWired }) => isWired);
-    const tellsMotion = able.some((one) => one.tellsMotion && one.isWired === hasWired);
-    if (this.#lasts('speed', second, tellsMotion && fix?.speedMps === null) >= 15)
+    if (this.#lasts(second, 'no speed', hasMotion && fix?.speedMps === null) >= 15)
       yield 'no speed, though a receiver tells it';
-    const watch = this.#aboard.lookout?.get().watch;
-    const isWatching = !watch || watch.state === 'watching' || watch.state === 'aisSilent';
-    if (
-      this.#lasts('watch', second, tellsMotion && !isWatching && watch.state !== 'feedLost') >= 15
-    )
+    const isOwnFault = watch !== null && /^own/.test(watch.state);
+    if (this.#lasts(second, 'no watch', hasMotion && isOwnFault) >= 15)
       yield `no watch for collisions: ${watch?.state}`;
   }
 
-  /** Whether something has been true for so long. */
-  #isSo(second: number, forSeconds: number, test: (then: number) => boolean): boolean {
-    for (let ago = 0; ago <= forSeconds; ago += STEP_SECONDS)
-      if (!test(Math.max(0, second - ago))) return false;
-    return true;
+  *#whereTheBoatIs(second: number, fix: FixSample): Iterable<string> {
+    const at: Point = [toX(fix.longitude), toY(fix.latitude)];
+    const off = least(this.#lately(second), (own) => distance(own.at, at));
+    if (off > PLACE_METRES) yield `place is ${off.toFixed(0)} m off`;
+
+    const ways = this.#lately(second, SAID_BESIDE_SECONDS);
+    const [{ knots, courseTrue }] = ways as [Motion];
+    const toldKnots = fix.speedMps === null ? null : fix.speedMps * KNOTS_PER_MPS;
+    if (toldKnots !== null && least(ways, (own) => Math.abs(own.knots - toldKnots)) > 0.6)
+      yield `speed ${toldKnots.toFixed(1)} kn, true ${knots.toFixed(1)}`;
+    const toldCourse = ways.every((own) => own.knots > 1) ? fix.courseDegreesTrue : null;
+    if (toldCourse !== null && least(ways, (own) => turn(own.courseTrue, toldCourse)) > 3)
+      yield `course ${toldCourse.toFixed(0)}°, true ${courseTrue.toFixed(0)}°`;
+  }
+
+  *#whereTheMarkIs(second: number): Iterable<string> {
+    const { mark } = this.#world;
+    const target = { latitude: toLat(mark[1]), longitude: toLon(mark[0]) };
+    const { fix, ...standing } = measuringPoint(this.#aboard.position.get());
+    const way = liveBearingAndRange(target, fix, Date.now(), standing);
+    const { distanceMeters: metres, bearingDegreesTrue: degrees } = way;
+    if (metres === null || degrees === null) return;
+    const places = this.#lately(second);
+    if (
+      least(places, (own) => Math.abs(distance(own.at, mark) - metres)) >
+      PLACE_METRES + metres * 0.003
+    )
+      yield `distance to the mark ${metres.toFixed(0)} m`;
+    const doubt = toDegrees(Math.atan2(PLACE_METRES, metres)) + 0.5;
+    if (least(places, (own) => turn(bearing(own.at, mark), degrees)) > doubt)
+      yield `bearing of the mark ${degrees.toFixed(0)}°`;
+  }
+
+  *#whoIsThere(second: number, { rows }: AisWatch): Iterable<string> {
+    const stranger = rows.find(({ target }) => !this.#known.isVessel(target.mmsi));
+    if (stranger) yield `nobody has the MMSI ${stranger.target.mmsi}`;
+    for (const vessel of this.#world.vessels) {
+      const { name, mmsi } = vessel.station;
+      const row = rows.find(({ target }) => target.mmsi === mmsi);
+      const last = this.#known.lastReport(second, mmsi);
+      if (last !== null && !(row && row.target.ageMs / 1000 <= second - last + 2))
+        yield `${name}: what she reported ${(second - last).toFixed(0)} s ago isn't shown`;
+      if (!row || row.target.staleness === 'stale') continue;
+      const { encounter, target } = row;
+      if (!encounter || encounter.motion === 'unknown') continue;
+      const truths = this.#meetings(second, vessel, row);
+      if (!truths) yield `${name}: nothing was reported ${(target.ageMs / 1000).toFixed(0)} s ago`;
+      else if (!truths.some((truth) => fits(truth, encounter))) {
+        const { range, cpa, tcpa } = truths[0]!;
+        const { rangeMetres, cpaMetres, tcpaSeconds } = encounter;
+        yield `${name}: ${inWords(rangeMetres, cpaMetres, tcpaSeconds)}, true ${inWords(range, cpa, tcpa)}`;
+      }
+    }
+  }
+
+  *#whatIsAlarming(second: number, sight: AisSight, watch: AisWatch): Iterable<string> {
+    const { alerts } = sight.alerts;
+    const isWatching = watch.state === 'watching';
+    this.#hasWatched ||= isWatching;
+    const saysLost = alerts.some(({ kind }) => kind === 'watchLost');
+    const isUntold = this.#hasWatched && watch.lost !== null && !saysLost;
+    if (this.#lasts(second, 'untold', isUntold) >= 2)
+      yield `nobody watches (${watch.state}), and nobody is told`;
+    if (saysLost && isWatching) yield 'the watch is said to be lost, and goes on';
+
+    const near = this.#world.vessels.flatMap((vessel) => {
+      const row = watch.rows.find(({ target }) => target.mmsi === vessel.station.mmsi);
+      const isMeasured = row?.encounter && row.target.staleness === 'current';
+      return isMeasured && !isBeacon(vessel) ? [this.#meetings(second, vessel, row) ?? []] : [];
+    });
+    const mustSound = near.some((truths) => truths.every((truth) => isNear(truth, 'must')));
+    const maySound = near.some((truths) => truths.some((truth) => isNear(truth, 'may')));
+    const calls = watch.rows.some(({ distress }) => distress === 'active');
+    const tone = this.#aboard.tone?.();
+    if (calls !== (tone === 'distress')) yield `a beacon ${calls ? 'calls' : 'is silent'}: ${tone}`;
+    if (calls) return;
+    if (this.#lasts(second, 'near', mustSound && isWatching) >= 2 && tone !== 'approach')
+      yield `a vessel comes near, and the alarm says ${tone}`;
+    if (this.#lasts(second, 'clear', !maySound) >= 3 && tone === 'approach')
+      yield 'the alarm sounds, and no vessel comes near';
+  }
+
+  /** How the boat has been moving lately, the latest first: any of it may still be shown. */
+  #lately(second: number, longerBy = 0): Motion[] {
+    return stepsBefore(second, SILENT_SOURCE_SECONDS + longerBy).map(this.#world.own);
+  }
+
+  /** How the boat meets a vessel, by any of what is known of both; null when nothing was reported then. */
+  #meetings(second: number, vessel: Vessel, { target }: AisRow) {
+    const report = this.#known.reportOfAge(second, target.mmsi, target.ageMs / 1000);
+    if (report === undefined) return null;
+    const reported = vessel.track(report);
+    const isCarriedOn = reported.knots > 0.8 && !isBeacon(vessel);
+    const other = isCarriedOn ? goneOn(reported, second - report) : reported;
+    const times = stepsBefore(second, SILENT_SOURCE_SECONDS + SAID_BESIDE_SECONDS);
+    return times.map((then) => meet(goneOn(this.#world.own(then), second - then), other));
   }
 
   /** For how many seconds something has gone on. */
-  #lasts(what: string, second: number, isSo: boolean): number {
+  #lasts(second: number, what: string, isSo: boolean): number {
     if (!isSo) this.#since.delete(what);
     else if (!this.#since.has(what)) this.#since.set(what, second);
     return second - (this.#since.get(what) ?? second);
   }
-
-  /** When a vessel was last heard by every aerial, and nobody aboard had trouble with a plug. */
-  #lastHeard(second: number, mmsi: number): number | null {
-    const last = this.#reports.get(mmsi)!.findLast((at) => at < second - 2) ?? 0;
-    if (last < NOTICED_SECONDS || second - last > LONGEST_WAIT_SECONDS) return null;
-    const ears = this.#outlets.filter(({ hearsAis }) => hearsAis);
-    // A line on the network that says nothing at all is closed for a while.
-    const isHearing = (then: number) =>
-      then >= this.#awakeSince &&
-      ears.every(
-        ({ isPlugged, receivers }) =>
-          isPlugged(then) && receivers.some(({ health }) => health(then) !== 'mute'),
-      );
-    const since = second - last + NOTICED_SECONDS + LONGEST_WAIT_SECONDS;
-    return this.#isSo(second, since, isHearing) ? last : null;
-  }
-
-  *#vessels(second: number): Iterable<string> {
-    const { lookout, tone } = this.#aboard;
-    const watch = lookout?.get().watch;
-    if (!watch) return;
-    // The boat's own fix may be some seconds old, and is carried on as the reports of others are.
-    const owns = this.#lately(second, SILENT_SOURCE_SECONDS + SAID_BESIDE_SECONDS).map(
-      (own, index) => goneOn(own, index * STEP_SECONDS),
-    );
-    for (const { target } of watch.rows)
-      if (!this.#reports.has(target.mmsi)) yield `nobody has the MMSI ${target.mmsi}`;
-    let isNear = false;
-    let mayBeNear = false;
-    for (const { station, track } of this.#world.vessels) {
-      const { encounter, target } =
-        watch.rows.find((row) => row.target.mmsi === station.mmsi) ?? {};
-      const last = this.#lastHeard(second, station.mmsi);
-      if (last !== null && (target?.ageMs ?? Number.POSITIVE_INFINITY) / 1000 > second - last + 2)
-        yield `${station.name}: what she reported ${(second - last).toFixed(0)} s ago isn't shown`;
-      if (!target || !encounter || encounter.motion === 'unknown') continue;
-      if (target.staleness === 'stale') continue;
-      const toldAt = second - target.ageMs / 1000;
-      const report = this.#reports.get(station.mmsi)!.find((at) => Math.abs(at - toldAt) <= 1.5);
-      if (report === undefined) {
-        yield `${station.name}: nothing was reported ${(target.ageMs / 1000).toFixed(0)} s ago`;
-        continue;
-      }
-      const reported = track(report);
-      const other = reported.knots > 0.8 ? goneOn(reported, second - report) : reported;
-      const truths = owns.map((own) => meet(own, other));
-      const wrong = truths.every((truth) => !fits(truth, encounter)) && truths[0]!;
-      if (wrong)
-        yield `${station.name}: ${inWords(encounter.rangeMetres, encounter)}, true ${inWords(wrong.range, { cpaMetres: wrong.cpa, tcpaSeconds: wrong.tcpa })}`;
-      isNear ||= truths.every((truth) => isWithin(truth, -1));
-      mayBeNear ||= truths.some((truth) => isWithin(truth, 1));
-    }
-    const told = tone?.();
-    if (
-      this.#lasts('near', second, isNear && watch.state === 'watching') >= 2 &&
-      told !== 'approach'
-    )
-      yield `a vessel comes near, and the alarm says ${told}`;
-    if (this.#lasts('clear', second, !mayBeNear) >= 3 && told === 'approach')
-      yield 'the alarm sounds, and no vessel comes near';
-  }
 }
 
-type Meeting = ReturnType<typeof meet>;
+const least = <Item>(items: readonly Item[], measure: (item: Item) => number): number =>
+  Math.min(...items.map(measure));
 
-/** What the figures may be off by: places by metres, courses and speeds by their last digit. */
-function fuzzOf({ range, speed, tcpa }: Meeting) {
-  // The chart looks around once a second.
-  const place = 2 * PLACE_METRES + range * 0.003 + speed * 1.25;
-  const way = 0.1;
-  const cpa = place + way * Math.abs(tcpa);
-  return {
-    place,
-    cpa,
-    tcpa: 2 + (cpa + (way * range) / Math.max(speed, way)) / Math.max(speed, way),
-  };
-}
+const turn = (one: number, other: number): number => Math.abs(((one - other + 540) % 360) - 180);
 
-function fits(truth: Meeting, shown: Exclude<AisEncounter, { motion: 'unknown' }>): boolean {
-  const fuzz = fuzzOf(truth);
-  if (Math.abs(truth.range - shown.rangeMetres) > fuzz.place) return false;
-  if (shown.motion === 'steady') return truth.speed < 0.3;
-  if (Math.abs(truth.tcpa - shown.tcpaSeconds) > fuzz.tcpa) return false;
-  return shown.motion === 'opening' || Math.abs(truth.cpa - shown.cpaMetres) <= fuzz.cpa;
-}
-
-/** Whether a vessel is within the alarm's limits; with 1 she may be, with -1 she must be. */
-function isWithin(truth: Meeting, doubt: 1 | -1): boolean {
-  const { cpa, tcpa } = fuzzOf(truth);
-  return (
-    truth.tcpa > -tcpa * doubt &&
-    truth.tcpa < LIMITS.tcpaSeconds + tcpa * doubt &&
-    truth.cpa < LIMITS.cpaMetres + cpa * doubt
-  );
-}
-
-const inWords = (
-  range: number,
-  { cpaMetres, tcpaSeconds }: { cpaMetres: number; tcpaSeconds: number | null },
-): string =>
-  `${range.toFixed(0)} m off, CPA ${cpaMetres.toFixed(0)} m in ${tcpaSeconds?.toFixed(0) ?? '?'} s`;
+const inWords = (range: number, cpa: number, tcpa: number | null): string =>
+  `${range.toFixed(0)} m off, CPA ${cpa.toFixed(0)} m in ${tcpa?.toFixed(0) ?? '?'} s`;

@@ -16,7 +16,14 @@ import {
   sentenceReceivers,
   wayOnBus,
 } from './receivers.fixture.ts';
-import { isDark, STEP_SECONDS, type Vessel, VOYAGE_SECONDS, type World } from './world.fixture.ts';
+import {
+  isBeacon,
+  isDark,
+  STEP_SECONDS,
+  type Vessel,
+  VOYAGE_SECONDS,
+  type World,
+} from './world.fixture.ts';
 
 /** Something plugged into the computer, or into the boat's network. */
 export interface Line {
@@ -65,14 +72,16 @@ export function fitOut(dice: Dice, world: World): Outfit {
 }
 
 /** When reports of a vessel arrive: class B seldom sends, and in a busy port many are lost. */
-function heardOf(dice: Dice, { vesselClass, track }: Vessel): number[] {
+function heardOf(dice: Dice, vessel: Vessel): number[] {
+  const { vesselClass, track } = vessel;
   const lost = dice.hits(0.5) ? 0 : dice.between(0.1, 0.5);
   const heard: number[] = [];
   let at = Math.floor(dice.between(0, 10) / STEP_SECONDS) * STEP_SECONDS;
   while (at < VOYAGE_SECONDS) {
     if (!dice.hits(lost)) heard.push(at);
     const { knots } = track(at);
-    at += vesselClass === 'B' ? (knots > 2 ? 30 : 180) : knots < 3 ? 180 : knots < 14 ? 10 : 6;
+    if (isBeacon(vessel)) at += 60;
+    else at += vesselClass === 'B' ? (knots > 2 ? 30 : 180) : knots < 3 ? 180 : knots < 14 ? 10 : 6;
   }
   return heard;
 }
@@ -149,7 +158,7 @@ function busReport(
   };
   const message =
     vesselClass === 'A'
-      ? n2kMessage(129038, { ...told, navStatus: 0 }, { source: 43, bytes: 28 })
+      ? n2kMessage(129038, { ...told, navStatus: station.status ?? 0 }, { source: 43, bytes: 28 })
       : n2kMessage(129039, told, { source: 43, bytes: 27 });
   return packetWords(message, station.mmsi + second);
 }

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Dice } from '../../../../src/lib/dice.fixture.ts';
 import { goAboard } from './aboard.fixture.ts';
-import { Helmsman, LIMITS } from './helmsman.fixture.ts';
+import { Helmsman } from './helmsman.fixture.ts';
 import { fitOut, OWN_STATION } from './lines.fixture.ts';
+import { LIMITS } from './meetings.fixture.ts';
 import { openPageAboard, serverAboard } from './signalk.fixture.ts';
 import { makeWorld, STEP_SECONDS, VOYAGE_SECONDS, type World } from './world.fixture.ts';
 

@@ -1,4 +1,4 @@
-import { ahead, distance, type Point } from '../../../../sample-harbour/frame.ts';
+import { ahead, type Point } from '../../../../sample-harbour/frame.ts';
 import type { Station } from '../../../../services/instruments/ais-sentences.ts';
 import {
   type Motion,
@@ -33,6 +33,8 @@ export const VOYAGE_SECONDS = 240;
 export const STEP_SECONDS = 0.25;
 
 const VESSELS = 12;
+const DISTRESS = 14;
+export const isBeacon = ({ station }: Vessel): boolean => station.status === DISTRESS;
 const TURNS_DEGREES_PER_SECOND = 4;
 const GATHERS_KNOTS_PER_SECOND = 1;
 
@@ -46,6 +48,7 @@ export function makeWorld(dice: Dice): World {
     const vesselClass = dice.pick(['A', 'B'] as const);
     return { station, vesselClass, track: dice.hits(0.3) ? atRest(dice) : coming(dice, own) };
   });
+  if (dice.hits(0.15)) vessels.push(adrift(dice));
   const mark = ahead([0, 0], dice.between(0, 360), dice.between(500, 9000));
   const from = dice.whole(30, VOYAGE_SECONDS - 60);
   const blackout = dice.hits(0.3) ? { from, until: from + dice.whole(5, 90) } : null;
@@ -68,6 +71,13 @@ function ordersFrom(dice: Dice, from: number, speed: { least: number; most: numb
     });
   return orders;
 }
+
+/** Somebody who fell overboard, with a beacon that calls for help. */
+const adrift = (dice: Dice): Vessel => ({
+  station: { mmsi: 972_000_001, name: '', status: DISTRESS },
+  vesselClass: 'A',
+  track: through([dice.between(-2000, 2000), 900], 0, dice.between(0, 360), dice.between(0, 4)),
+});
 
 const atRest = (dice: Dice): Track =>
   moored(ahead([0, 0], dice.between(0, 360), dice.between(60, 4000)));
@@ -102,22 +112,3 @@ function steered(start: Point, orders: readonly Order[]): Track {
 }
 
 const within = (value: number, most: number): number => Math.max(-most, Math.min(most, value));
-
-/** How two vessels come and go, if both keep course and speed: on a plane, as one draws it on paper. */
-export function meet(own: Motion, other: Motion) {
-  const [x, y] = [other.at[0] - own.at[0], other.at[1] - own.at[1]];
-  const [ownWay, otherWay] = [own, other].map(({ courseTrue, knots }) =>
-    ahead([0, 0], courseTrue, knots * MPS_PER_KNOT),
-  );
-  const [u, v] = [otherWay![0] - ownWay![0], otherWay![1] - ownWay![1]];
-  const speed = Math.hypot(u, v);
-  const tcpa = speed > 0 ? -(x * u + y * v) / speed ** 2 : 0;
-  const cpa = distance([0, 0], [x + u * tcpa, y + v * tcpa]);
-  return { range: Math.hypot(x, y), cpa, tcpa, speed };
-}
-
-/** Where something is after a while, if it keeps course and speed. */
-export const goneOn = (motion: Motion, seconds: number): Motion => ({
-  ...motion,
-  at: ahead(motion.at, motion.courseTrue, motion.knots * MPS_PER_KNOT * seconds),
-});
