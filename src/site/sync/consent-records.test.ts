@@ -54,12 +54,16 @@ describe('a consent', () => {
     expect(await resumeWithdrawalFor(SLICE, device, session)).toBeNull();
   });
 
-  it('from a fast clock is ended, though nobody could read it', async () => {
-    await grantConsent(SLICE, device, session, Date.now() + 1e9);
-    failures.GET = [500];
-    expect(await withdrawConsent(SLICE, device, session)).toEqual({ ok: true });
-    expect([await status(), deletions]).toEqual(['off', 1]);
-  });
+  it.each(['this device', 'another device'])(
+    'from the fast clock of %s is ended, though nobody could read it',
+    async (whose) => {
+      const granting = whose === 'this device' ? device : trialDevice(net);
+      await grantConsent(SLICE, granting, session, Date.now() + 1e9);
+      failures.GET = [500];
+      expect(await withdrawConsent(SLICE, device, session)).toEqual({ ok: true });
+      expect([await status(), deletions]).toEqual(['off', 1]);
+    },
+  );
 
   it.each([
     { line: 'cut', GET: [0], POST: [0] },

@@ -149,7 +149,8 @@ export async function withdrawConsent(
   const consent = await readConsentFor(slice, platform, session, now);
   // What was turned on before this moment is ended, also where only the account has known of it.
   await begin();
-  return finishWithdrawal(slice, platform, session, now, consent);
+  const pressAgain = () => withdrawConsent(slice, platform, session, now);
+  return finishWithdrawal(slice, platform, session, now, consent, pressAgain);
 }
 
 /** Null when there is nothing to finish. */
@@ -161,7 +162,10 @@ export async function resumeWithdrawalFor(
 ): Promise<ConsentOutcome | null> {
   if (!(await isWithdrawing(platform.kv, slice.latchKey, session.userId))) return null;
   const consent = await readConsentFor(slice, platform, session, now);
-  return finishWithdrawal(slice, platform, session, now, consent);
+  return finishWithdrawal(slice, platform, session, now, consent, async () => {
+    await endWithdrawal(platform.kv, slice.latchKey, session.userId);
+    return { ok: true };
+  });
 }
 
 async function finishWithdrawal(
@@ -170,6 +174,8 @@ async function finishWithdrawal(
   session: SyncSession,
   now: number,
   consent: ConsentRead,
+  /** It was turned on again since, on another device: the copies may be wanted. */
+  whenOutranked: () => Promise<ConsentOutcome>,
 ): Promise<ConsentOutcome> {
   const { kv } = platform;
   const { latchKey } = slice;
@@ -185,11 +191,7 @@ async function finishWithdrawal(
   const known =
     consent.status === 'unreadable' ? await readConsentFor(slice, platform, session, now) : consent;
   if (known.status === 'unreadable') return UNREADABLE;
-  // Turned on again since, on another device: the copies are wanted.
-  if (isOutranked(known)) {
-    await endWithdrawal(kv, latchKey, userId);
-    return { ok: true };
-  }
+  if (isOutranked(known)) return whenOutranked();
   const purged = await ask(platform, {
     url: `${session.restUrl}${slice.table}?user_id=eq.${encodeURIComponent(userId)}`,
     method: 'DELETE',
