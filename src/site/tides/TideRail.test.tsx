@@ -2,6 +2,7 @@
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { useIsPressing } from '../chart-frame/pressing-matters.ts';
 import { TideRail } from './TideRail.tsx';
 
 vi.mock('../backend/backend.ts', () => ({
@@ -56,6 +57,23 @@ it('says in one sentence how the tide stands, and that the station is far', asyn
   await press();
   expect(page.textContent).toContain('FAR STATION — TIMING/HEIGHT WILL DIFFER HERE');
   expect(page.querySelector('[role=slider]')?.getAttribute('aria-valuemax')).toBe('144');
+});
+
+it('needs the room of what only offers itself while its panel is open', async () => {
+  const Offer = () => !useIsPressing() && <a href="/app">Open in app</a>;
+  const offer = () => page.querySelector('a');
+  await act(async () =>
+    root.render(
+      <>
+        <TideRail lat={42} lon={-71} unit="M" enabled />
+        <Offer />
+      </>,
+    ),
+  );
+  await press();
+  expect(offer()).toBeNull();
+  await press();
+  expect(offer()).not.toBeNull();
 });
 
 it('still knows the next tides after a night on the screen', async () => {

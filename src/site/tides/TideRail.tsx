@@ -1,5 +1,6 @@
 import { useId, useMemo, useState } from 'react';
 import { useReportActivity } from '../chart-frame/feature-reports.ts';
+import { usePressing } from '../chart-frame/pressing-matters.ts';
 import { RailPart } from '../chart-frame/RailPart.tsx';
 import type { RailClaim } from '../chart-frame/rail-room.ts';
 import { nightWatchAttribute } from '../display/night-watch-visibility.ts';
@@ -42,6 +43,7 @@ export function TideRail({
   const [isOpen, setOpen] = useState(false);
   const panelId = useId();
   useEscapeHandler(enabled && isOpen, () => setOpen(false));
+  usePressing(enabled && isOpen);
   if (!enabled) return null;
   return (
     <RailPart steps={isOpen ? OPEN : CHIP}>
