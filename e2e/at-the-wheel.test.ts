@@ -103,6 +103,17 @@ it('keeps the way back, the alarm and the way out in reach with all three at onc
   await expect
     .poll(async () => (await edgeOf(figure, 'left')) - (await edgeOf(part('mobCard'), 'right')))
     .toBeGreaterThanOrEqual(0);
+  // Between the boat and the controls the card may be this narrow.
+  const standsOut = await part('mobBearing').evaluate((tile) => {
+    const plate = tile.closest('section')?.parentElement;
+    if (!plate) return null;
+    const { width } = plate.style;
+    plate.style.width = '190px';
+    const px = tile.scrollWidth - tile.clientWidth;
+    plate.style.width = width;
+    return px;
+  });
+  expect(standsOut).toBe(0);
   // A vessel that is looked up shares the rail with the alarm.
   const vessel = page.locator('[data-mark][aria-label*="Wexcombe" i]').first();
   await vessel.press('Enter');
@@ -182,6 +193,8 @@ it('shows the way out of a followed route whole on an upright phone and in a low
   const topOf = (of: Locator) => of.evaluate((element) => element.getBoundingClientRect().top);
   const card = phone.getByTestId('chart.navigate');
   await expect.poll(async () => (await topOf(card)) - (await topOf(boat))).toBeGreaterThan(40);
+  const cutOff = () => card.evaluate((all) => all.scrollHeight - all.clientHeight);
+  expect(await cutOff()).toBe(0);
 
   // A mark that is dropped where its card comes to lie moves out from under it.
   await phone.getByTestId('chart.locate').click();
