@@ -18,6 +18,8 @@ export interface BoatMerge {
   there: BoatRecord;
   /** As both had her, should the account never get `there`. */
   agreed: BoatRecord;
+  /** Something of her is new on this device. */
+  isChanged: boolean;
   /** Figures of the boat in force differ: the user decides. */
   isAsking: boolean;
 }
@@ -41,7 +43,7 @@ export function mergeBoat(
   }: {
     /** As both last had her; figures that the user was asked about as they were here. */
     agreed: BoatRecord | undefined;
-    /** As this device has sent her last, should the answer have been lost. */
+    /** As this device had her when it last sent her, should the answer have been lost. */
     sent: BoatRecord | undefined;
     /** Earlier versions that both had. An account that was emptied may be filled with one of them. */
     past: readonly BoatRecord[];
@@ -60,7 +62,7 @@ export function mergeBoat(
     if (!base) return isNewer;
     if (isSame(field, theirs, base)) return true;
     if (isRefilled && past.some((version) => isSame(field, theirs, version))) return true;
-    if (sent && !questions.includes(field) && isSame(field, theirs, sent)) return true;
+    if (sent && isSame(field, theirs, sent)) return true;
     return !isSame(field, ours, base) && isNewer;
   };
   // Typing one of the figures in question answers for all of them.
@@ -78,10 +80,12 @@ export function mergeBoat(
   const there = { ...merged, updatedAt: stampOf(merged, ours, theirs, now) };
   const waiting = isInForce ? differingFigures(there, ours) : [];
   const here = { ...there, ...only(ours, waiting) };
+  const isChanged = !sameBoatContent(here, ours);
   return {
-    here: sameBoatContent(here, ours) && here.updatedAt === ours.updatedAt ? ours : here,
+    here: isChanged || here.updatedAt !== ours.updatedAt ? here : ours,
     there,
     agreed: { ...theirs, ...only(ours, waiting) },
+    isChanged,
     isAsking: waiting.length > 0,
   };
 }

@@ -1,10 +1,10 @@
 import { loadActiveBoatId } from '../../boats/active-boat.ts';
 import { type BoatRecord, sameBoatContent } from '../../boats/boat.ts';
 import { boatStore } from '../../boats/boat-store.ts';
-import type { NotFound } from '../../records/account-records.ts';
+import type { AccountStore, NotFound } from '../../records/account-records.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
 import { type BoatMerge, mergeBoat } from './boat-merge.ts';
-import { deletedHere, planGarageCycle } from './garage-adopt.ts';
+import { deletedHere, type GaragePlan, planGarageCycle } from './garage-adopt.ts';
 import { type GarageContent, parseGarage } from './garage-wire.ts';
 import { type GarageLedger, needsPush, type SettingsFacts } from './settings-store.ts';
 
@@ -19,11 +19,11 @@ export interface AccountGarage {
 }
 
 export interface BoatsExchange {
-  facts: Pick<SettingsFacts, 'heldBoats' | 'agreedBoats' | 'pastBoats' | 'emptiedAt'> & {
+  facts: Omit<SettingsFacts, 'id' | 'seeded' | 'foundChoices' | 'reviews' | 'garage'> & {
     garage: GarageLedger;
   };
-  /** The boats as the account and this device both have them once it has taken the garage. */
-  agreedOnceSent: readonly BoatRecord[];
+  /** What is true as soon as the account has taken the garage. */
+  onceSent: Pick<SettingsFacts, 'agreedBoats' | 'emptiedAt'>;
   /** What the account held until then. */
   seen: AccountGarage | null;
   adopted: number;
@@ -44,84 +44,95 @@ export async function exchangeBoats(
 ): Promise<BoatsExchange> {
   const store = boatStore(platform);
   const activeBoatId = await loadActiveBoatId(platform, userId);
+  const agreed = facts.agreedBoats ?? boatsAgreedBefore(facts);
+  const known = { ...facts, agreedBoats: agreed, pastBoats: withPast(facts.pastBoats, agreed) };
+  const merges = await mergeShared(store, userId, remote, known, {
+    activeBoatId,
+    wasEmptied: emptiedAt > facts.emptiedAt,
+    now: who.now,
+  });
+  const records = await store.list(userId);
+  const ledger = facts.garage;
+  const plan = planGarageCycle({ ledger, records, merges, activeBoatId, remote, ...who });
+  await storePlan(store, userId, records, plan);
+  const live = records.filter(({ deletedAt }) => deletedAt === null);
+  const merged = [...merges.values()];
+  const before = byId(agreed);
+  const here = [...live.map((boat) => merges.get(boat.id)?.here ?? boat), ...plan.adopt];
+  return {
+    facts: {
+      heldBoats: merged.flatMap(({ isAsking, there }) => (isAsking ? there : [])),
+      agreedBoats: [
+        ...live.flatMap(({ id }) => merges.get(id)?.agreed ?? before.get(id) ?? []),
+        ...plan.adopt,
+      ],
+      sentBoats: here,
+      pastBoats: known.pastBoats,
+      // Until something is there again, older versions may still come first.
+      emptiedAt: remote ? emptiedAt : facts.emptiedAt,
+      garage: plan.ledger,
+    },
+    onceSent: { agreedBoats: here, emptiedAt },
+    seen: remote,
+    isRemovedInForce: plan.isRemovedInForce,
+    adopted: merged.filter(({ isChanged }) => isChanged).length + plan.adopt.length,
+    removed: plan.remove.length,
+  };
+}
+
+/** Makes one of each boat that is here and on the account, in one step that no edit can come between. */
+async function mergeShared(
+  store: AccountStore<BoatRecord>,
+  userId: string,
+  remote: AccountGarage | null,
+  facts: SettingsFacts,
+  now: { activeBoatId: string | null; wasEmptied: boolean; now: number },
+): Promise<ReadonlyMap<string, BoatMerge>> {
   // What the user was asked about stands for an account that was emptied since.
   const theirs = byId(remote?.garage.boats ?? facts.heldBoats);
-  const agreed = byId(facts.agreedBoats ?? boatsAgreedBefore(facts));
+  const agreed = byId(facts.agreedBoats ?? []);
   const asked = byId(facts.heldBoats);
-  const past = pastVersions(facts.pastBoats, [...agreed.values()]);
-  const { garage } = facts;
-  const sent = byId((garage && needsPush(garage) && parseGarage(garage.value)?.boats) || []);
+  const sent = byId(facts.sentBoats);
   const merges = new Map<string, BoatMerge>();
-  let adopted = 0;
   await store.editMany<NotFound>(userId, [...theirs.keys()], (ours) => {
     const { id, deletedAt } = ours;
     if (deletedAt !== null) return { ok: true, record: ours };
     const merge = mergeBoat(ours, theirs.get(id)!, {
       agreed: agreed.get(id),
       sent: sent.get(id),
-      past: past.filter((boat) => boat.id === id),
-      wasEmptied: emptiedAt > facts.emptiedAt,
+      past: facts.pastBoats.filter((boat) => boat.id === id),
       asked: asked.get(id),
-      isInForce: id === activeBoatId,
-      now: who.now,
+      isInForce: id === now.activeBoatId,
+      ...now,
     });
     merges.set(id, merge);
-    if (!sameBoatContent(merge.here, ours)) adopted += 1;
     return { ok: true, record: merge.here };
   });
-  const records = await store.list(userId);
-  const plan = planGarageCycle({
-    ledger: facts.garage,
-    records,
-    merges,
-    activeBoatId,
-    remote,
-    ...who,
+  return merges;
+}
+
+/** A boat that was edited since she was read is left to the next run. */
+async function storePlan(
+  store: AccountStore<BoatRecord>,
+  userId: string,
+  records: readonly BoatRecord[],
+  { adopt, remove }: GaragePlan,
+): Promise<void> {
+  const known = byId(records);
+  const adopted = byId(adopt);
+  const deletions = new Map(remove.map((tombstone) => [tombstone.id, tombstone]));
+  const changed = [...adopt, ...remove].map(({ id }) => id).filter((id) => known.has(id));
+  await store.editMany<NotFound>(userId, changed, (boat) => {
+    if (boat.updatedAt !== known.get(boat.id)?.updatedAt) return { ok: true, record: boat };
+    const deletion = deletions.get(boat.id);
+    return { ok: true, record: deletion ? deletedHere(boat, deletion) : adopted.get(boat.id)! };
   });
-  const planned = new Map(records.map((boat) => [boat.id, boat.updatedAt]));
-  const change = async (
-    boats: readonly { id: string }[],
-    make: (boat: BoatRecord) => BoatRecord,
-  ) => {
-    const ids = boats.map(({ id }) => id).filter((id) => planned.has(id));
-    const answers = await store.editMany<NotFound>(userId, ids, (boat) => ({
-      ok: true,
-      // Edited since she was read: the next run weighs her again.
-      record: boat.updatedAt === planned.get(boat.id) ? make(boat) : boat,
-    }));
-    return answers.length;
-  };
-  const adopt = byId(plan.adopt);
-  await change(plan.adopt, ({ id }) => adopt.get(id)!);
-  await store.putMany(
-    userId,
-    plan.adopt.filter(({ id }) => !planned.has(id)),
-  );
-  const deletions = new Map(plan.remove.map((tombstone) => [tombstone.id, tombstone]));
-  const removed = await change(plan.remove, (boat) => deletedHere(boat, deletions.get(boat.id)!));
-  const live = records.filter(({ deletedAt }) => deletedAt === null);
-  const merged = [...merges.values()];
-  return {
-    facts: {
-      heldBoats: merged.flatMap(({ isAsking, there }) => (isAsking ? there : [])),
-      agreedBoats: [
-        ...live.flatMap(({ id }) => merges.get(id)?.agreed ?? agreed.get(id) ?? []),
-        ...plan.adopt,
-      ],
-      pastBoats: past,
-      emptiedAt,
-      garage: plan.ledger,
-    },
-    agreedOnceSent: [...live.map((boat) => merges.get(boat.id)?.here ?? boat), ...plan.adopt],
-    seen: remote,
-    isRemovedInForce: plan.isRemovedInForce,
-    adopted: adopted + plan.adopt.length,
-    removed,
-  };
+  const unknown = adopt.filter(({ id }) => !known.has(id));
+  await store.putMany(userId, unknown);
 }
 
 /** The last ones, each once. */
-const pastVersions = (past: readonly BoatRecord[], agreed: readonly BoatRecord[]): BoatRecord[] => {
+const withPast = (past: readonly BoatRecord[], agreed: readonly BoatRecord[]): BoatRecord[] => {
   const isNew = (boat: BoatRecord) =>
     !past.some((version) => version.id === boat.id && sameBoatContent(version, boat));
   const versions = agreed.filter(isNew).map(({ wireRaw: _raw, ...boat }) => boat);

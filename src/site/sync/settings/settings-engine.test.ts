@@ -286,6 +286,19 @@ describe('boats', () => {
     expect(await listLocalBoats(one, 'ann')).toMatchObject([typed]);
   });
 
+  it('in force are asked about again when sync was off before there was an answer', async () => {
+    const { one, other, id } = await fleet();
+    await setActiveBoat(other, 'ann', id);
+    await updateLocalBoat(one, 'ann', id, { draftMeters: 2.4 }, 2_000);
+    await sync(one, 2_100);
+    expect(await sync(other, 2_200)).toMatchObject({ isAskingForBoat: true });
+    await SETTINGS_SLICE.forgetCopies(other, 'ann');
+    expect(await sync(other, 2_300)).toMatchObject({ isAskingForBoat: true });
+    await setActiveBoat(other, 'ann', null);
+    await sync(other, 2_400);
+    expect(await listLocalBoats(other, 'ann')).toMatchObject([{ draftMeters: 2.4 }]);
+  });
+
   it('that were removed stay removed when the account has been emptied', async () => {
     const { one, id } = await fleet();
     rows.clear();

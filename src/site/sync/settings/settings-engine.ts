@@ -256,7 +256,7 @@ export class SettingsSyncEngine {
     if (reason !== null) return { ...outcome, ok: false, reason };
     await this.#store.changeFacts(userId, {
       garage: { ...garage, syncedAt: garage.updatedAt },
-      agreedBoats: boats?.agreedOnceSent ?? [],
+      ...boats?.onceSent,
     });
     return { ...outcome, pushed: outcome.pushed + 1 };
   }

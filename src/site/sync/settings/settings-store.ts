@@ -56,6 +56,8 @@ const FACTS = record({
   heldBoats: v.pipe(eachOf(KEPT_BOAT), v.readonly()),
   /** Each boat as the account and this device last both had her; null where an earlier release kept none. */
   agreedBoats: orNull(v.pipe(eachOfList(KEPT_BOAT), v.readonly())),
+  /** As this device had them when it last sent them, should the answer have been lost. */
+  sentBoats: v.pipe(eachOf(KEPT_BOAT), v.readonly()),
   /** What they were before that. */
   pastBoats: v.pipe(eachOf(KEPT_BOAT), v.readonly()),
   /** The last "off" that this device knows of, which emptied the account. */
@@ -85,6 +87,7 @@ const NO_FACTS: SettingsFacts = {
   reviews: [],
   heldBoats: [],
   agreedBoats: null,
+  sentBoats: [],
   pastBoats: [],
   emptiedAt: 0,
   garage: null,
