@@ -3,6 +3,7 @@ import { parseArgs } from 'node:util';
 import { ensureChartBuild } from '../services/charts/chart-build.ts';
 import { unnamedOfficesOf } from '../services/charts/producers.ts';
 import { publishCharts } from '../services/charts/publish.ts';
+import { counted } from '../src/lib/counted.ts';
 import { PROJECT_ROOT } from '../src/node/project-root.ts';
 import { fail } from './install.mjs';
 
@@ -33,7 +34,7 @@ try {
   if (!address) {
     console.log('Without TILE_WORKER_BASE there is no dark map for the site’s pages.');
   }
-  console.log(`${build.ownCells.length} cells are in ${FOLDER}`);
+  console.log(`Charts of ${counted(build.ownCells.length, 'cell')} are in ${FOLDER}`);
 } catch (error) {
   fail(error instanceof Error ? error.message : String(error));
 }
