@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import jsQR from 'jsqr';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { HostGpsRelay } from '../../../src/desktop-bridge/host-gps.ts';
 import { asHostAction } from './commands/host-action.ts';
 import { HostCourse } from './commands/hub-course.ts';
@@ -39,6 +39,7 @@ beforeEach(() => {
   runtime = start();
 });
 afterEach(async () => {
+  vi.restoreAllMocks();
   await runtime.close();
   rmSync(folder, { recursive: true, force: true });
 });
@@ -127,14 +128,13 @@ it('opens a code only while it is on, and ends all that hangs on that when it go
   await runtime.perform({ kind: 'turn-on' });
   expect(codeView()).toBe(null);
   await runtime.perform({ kind: 'open-connect' });
-  now += 600_000;
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 600_000);
   expect(runtime.view().connect).toMatchObject({ open: false, code: null });
 });
 
 it('draws a code that a camera reads, with the address at which phones look first', async () => {
   const identity = runtime.host.identity();
   const inputs: Omit<HostViewInputs, 'state'> = {
-    now,
     mechanism: MECHANISM,
     joinOrigin: 'https://site.test',
     identity,
@@ -148,7 +148,7 @@ it('draws a code that a camera reads, with the address at which phones look firs
     connected: new Set<string>(),
     picked: null,
     crewMaySave: true,
-    code: { code: 'K'.repeat(20), expiresAt: now + 1 },
+    code: { code: 'K'.repeat(20), secondsLeft: 1 },
     isQrRevealed: false,
     look: { theme: 'day', palette: 'standard' },
     formatDate: String,

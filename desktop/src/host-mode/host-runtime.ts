@@ -87,9 +87,8 @@ export class HostRuntime {
   view(): HostView {
     const { lifecycle, networks, pairing, recording, identity, connected, protection, hasUnsaved } =
       this.host;
-    const { now, mechanism, formatDate, joinOrigin } = this.#given;
+    const { mechanism, formatDate, joinOrigin } = this.#given;
     return hostView({
-      now: now(),
       mechanism,
       joinOrigin,
       formatDate,

@@ -69,12 +69,7 @@ export interface HostView {
       secondsLeft: number;
       show: string | null;
     } | null;
-    pending: readonly {
-      requestId: string;
-      deviceName: string;
-      digits: string;
-      secondsLeft: number;
-    }[];
+    pending: readonly PendingRequest[];
     devices: readonly {
       deviceId: string;
       name: string;
@@ -94,7 +89,6 @@ export interface HostView {
 export type Tone = 'quiet' | 'live' | 'caution' | 'alarm';
 
 export interface HostViewInputs {
-  now: number;
   mechanism: HostMechanism;
   joinOrigin: string;
   state: HostState;
@@ -116,10 +110,8 @@ export interface HostViewInputs {
 }
 
 export function hostView(inputs: HostViewInputs): HostView {
-  const { mechanism, state, now, picked, crewMaySave } = inputs;
+  const { mechanism, state, code, pending, picked, crewMaySave } = inputs;
   const { on, off, turnOn, turnOff } = CREW_SAVE_WORDS;
-  const secondsUntil = (ms: number) => Math.ceil((ms - now) / 1000);
-  const code = inputs.code && now < inputs.code.expiresAt ? inputs.code : null;
   return {
     ...noHost(mechanism),
     hostName: inputs.identity.name,
@@ -141,15 +133,8 @@ export function hostView(inputs: HostViewInputs): HostView {
     })),
     connect: {
       open: code !== null,
-      code: code && { ...codeView(inputs, code.code), secondsLeft: secondsUntil(code.expiresAt) },
-      pending: inputs.pending
-        .filter(({ expiresAt }) => expiresAt > now)
-        .map(({ requestId, deviceName, digits, expiresAt }) => ({
-          requestId,
-          deviceName,
-          digits,
-          secondsLeft: secondsUntil(expiresAt),
-        })),
+      code: code && { ...codeView(inputs, code.code), secondsLeft: code.secondsLeft },
+      pending,
       devices: inputs.devices.map(({ deviceId, name, role }) => {
         const connected = inputs.connected.has(deviceId);
         const other = connected ? 'can-pick' : null;

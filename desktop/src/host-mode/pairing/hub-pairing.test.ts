@@ -265,6 +265,23 @@ it('keeps a device that is used daily, and drops one unseen for 30 days', () => 
   expect(pairing.devices()).toHaveLength(1);
 });
 
+it('gives a code and a phone that asks their minutes, whatever becomes of the clock', () => {
+  const { pairing, ask, correctClock, pass } = trial();
+  const phone = testPhone();
+  pairing.openCode();
+  const asked = pairing.request({ ...ask(phone), clientCommit: phone.commitment }, 'a');
+  if (asked.ok) pairing.reveal(asked.value.requestId, { clientNonce: phone.clientNonce }, 'a');
+  const left = () => [pairing.code, ...pairing.pending()].map((open) => open?.secondsLeft);
+  for (const jump of [DAY_MS, -2 * DAY_MS]) {
+    correctClock(jump);
+    expect(left()).toEqual([600, 120]);
+  }
+  pass(120_000);
+  expect(left()).toEqual([480]);
+  pass(480_000);
+  expect(left()).toEqual([undefined]);
+});
+
 it('keeps the phones aboard when the clock jumps by a winter', () => {
   const { pairing, withCode, correctClock, pass } = trial();
   const { code } = pairing.openCode();

@@ -55,7 +55,7 @@ const readPairRequest = readerOf(
 /** By which a phone joins without the captain's press. */
 export interface OpenCode {
   code: string;
-  expiresAt: number;
+  secondsLeft: number;
 }
 
 export interface PairingDependencies {
@@ -95,7 +95,7 @@ export class HubPairing {
   readonly #requests: JoinRequests;
   readonly #devices: KnownDevices;
   readonly #listeners = new Set<() => void>();
-  #code: OpenCode | null = null;
+  #code: { code: string; endsAt: number } | null = null;
 
   constructor(given: PairingDependencies) {
     this.#given = given;
@@ -103,7 +103,7 @@ export class HubPairing {
     this.#uptime = given.uptime ?? (() => performance.now());
     this.#random = given.random ?? randomBytes;
     this.#challenges = new ProofChallenges(this.#random);
-    this.#requests = new JoinRequests(this.#now, this.#random);
+    this.#requests = new JoinRequests(this.#uptime, this.#random);
     this.#devices = new KnownDevices({
       owner: () => given.owner(),
       now: this.#now,
@@ -209,15 +209,16 @@ export class HubPairing {
   /** The code that was opened last, until it is closed or has run out. */
   get code(): OpenCode | null {
     this.#sweep();
-    return this.#code;
+    if (!this.#code) return null;
+    const { code, endsAt } = this.#code;
+    return { code, secondsLeft: Math.ceil((endsAt - this.#uptime()) / 1000) };
   }
 
-  openCode(): OpenCode {
+  openCode(): Pick<OpenCode, 'code'> {
     const code = crockfordFromRandomBytes(this.#random(PAIRING_CODE_LENGTH));
-    const opened = { code, expiresAt: this.#now() + PAIRING_CODE_LIFETIME_S * 1000 };
-    this.#code = opened;
+    this.#code = { code, endsAt: this.#uptime() + PAIRING_CODE_LIFETIME_S * 1000 };
     this.#changed();
-    return opened;
+    return { code };
   }
 
   closeCode(): void {
@@ -292,7 +293,7 @@ export class HubPairing {
   #sweep(): void {
     this.#requests.forgetOld();
     this.#devices.forgetUnseen();
-    if (this.#code && this.#code.expiresAt <= this.#now()) this.#code = null;
+    if (this.#code && this.#code.endsAt <= this.#uptime()) this.#code = null;
     this.#lock.forgetOld(this.#uptime());
   }
 
@@ -310,7 +311,7 @@ export class HubPairing {
     const open = this.#code;
     return (
       open !== null &&
-      this.#now() < open.expiresAt &&
+      this.#uptime() < open.endsAt &&
       isCrockford(code, PAIRING_CODE_LENGTH) &&
       timingSafeEqual(Buffer.from(code), Buffer.from(open.code))
     );

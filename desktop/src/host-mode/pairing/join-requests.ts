@@ -28,7 +28,7 @@ export interface Asking {
 export interface JoinRequest extends Asking {
   requestId: string;
   hubNonce: string;
-  expiresAt: number;
+  endsAt: number;
   digits: string | null;
   state: 'awaiting-reveal' | 'pending' | 'approved' | 'denied';
   approved: Admission | null;
@@ -38,17 +38,17 @@ export interface PendingRequest {
   requestId: string;
   deviceName: string;
   digits: string;
-  expiresAt: number;
+  secondsLeft: number;
 }
 
 /** Phones that ask to join, and wait for the captain to compare their digits. */
 export class JoinRequests {
-  readonly #now: () => number;
+  readonly #uptime: () => number;
   readonly #random: (count: number) => Uint8Array;
   readonly #requests = new Map<string, JoinRequest>();
 
-  constructor(now: () => number, random: (count: number) => Uint8Array) {
-    this.#now = now;
+  constructor(uptime: () => number, random: (count: number) => Uint8Array) {
+    this.#uptime = uptime;
     this.#random = random;
   }
 
@@ -62,7 +62,7 @@ export class JoinRequests {
     const full = [
       ...(own.length >= MAX_REQUESTS_OF_ADDRESS ? own.slice(0, 1) : []),
       ...(open.length >= MAX_REQUESTS_OF_SENDER ? open.slice(0, 1) : []),
-    ].map(({ expiresAt }) => expiresAt - this.#now());
+    ].map(({ endsAt }) => endsAt - this.#uptime());
     return full.length > 0 ? Math.max(...full) : null;
   }
 
@@ -72,7 +72,7 @@ export class JoinRequests {
       ...asking,
       requestId: b64url(this.#random(ID_BYTES)),
       hubNonce: b64url(this.#random(NONCE_BYTES)),
-      expiresAt: this.#now() + JOIN_REQUEST_LIFETIME_S * 1000,
+      endsAt: this.#uptime() + JOIN_REQUEST_LIFETIME_S * 1000,
       digits: null,
       state: 'awaiting-reveal',
       approved: null,
@@ -106,14 +106,18 @@ export class JoinRequests {
   pending(): PendingRequest[] {
     this.forgetOld();
     return [...this.#requests.values()].flatMap(
-      ({ state, digits, requestId, deviceName, expiresAt }) =>
-        state === 'pending' && digits ? [{ requestId, deviceName, digits, expiresAt }] : [],
+      ({ state, digits, requestId, deviceName, endsAt }) => {
+        const secondsLeft = Math.ceil((endsAt - this.#uptime()) / 1000);
+        return state === 'pending' && digits
+          ? [{ requestId, deviceName, digits, secondsLeft }]
+          : [];
+      },
     );
   }
 
   forgetOld(): void {
-    for (const { requestId, expiresAt, state } of this.#requests.values()) {
-      const leftS = (expiresAt - this.#now()) / 1000;
+    for (const { requestId, endsAt, state } of this.#requests.values()) {
+      const leftS = (endsAt - this.#uptime()) / 1000;
       const isLost =
         state === 'awaiting-reveal' && leftS <= JOIN_REQUEST_LIFETIME_S - REVEAL_WITHIN_S;
       if (leftS <= 0 || isLost) this.#requests.delete(requestId);
