@@ -125,7 +125,7 @@ export class Helmsman {
     for (const vessel of this.#world.vessels) {
       const { name, mmsi } = vessel.station;
       const row = rows.find(({ target }) => target.mmsi === mmsi);
-      const last = this.#known.lastReport(second, mmsi);
+      const last = this.#known.knownReport(second, mmsi);
       if (last !== null && !(row && row.target.ageMs / 1000 <= second - last + 2))
         yield `${name}: what she reported ${(second - last).toFixed(0)} s ago isn't shown`;
       if (!row || row.target.staleness === 'stale') continue;

@@ -57,10 +57,14 @@ export class Knowledge {
     return stepsBefore(second, LOST_SECONDS).every((then) => !knows(then));
   }
 
-  /** When a vessel last reported, if every aerial has heard it and no line had trouble since. */
-  lastReport(second: number, mmsi: number): number | null {
-    const last = this.#reports.get(mmsi)?.findLast((at) => at < second - 2) ?? 0;
-    if (last < NOTICED_SECONDS || second - last > LONGEST_WAIT_SECONDS) return null;
+  /**
+   * A report of a vessel that must be known by now: the last but one, as one may be lost while the
+   * aerials change over. Null when a line has had trouble since, or she may have been forgotten.
+   */
+  knownReport(second: number, mmsi: number): number | null {
+    const reports = this.#reports.get(mmsi)?.filter((at) => at < second - 2) ?? [];
+    const [last = 0, latest = 0] = reports.slice(-2);
+    if (last < NOTICED_SECONDS || second - latest > LONGEST_WAIT_SECONDS) return null;
     const ears = this.#outlets.filter(({ hearsAis }) => hearsAis);
     // A line on the network that says nothing at all is closed for a while.
     const hears: Test = (then) =>

@@ -43,36 +43,42 @@ export const onBattery = (world: World, receiver: Receiver): Receiver => ({
   },
 });
 
-/** Where it believes to be: a few metres off. */
-export function seenBy(dice: Dice): (own: Motion) => Motion {
+/** Where it is: a few metres off. Without a fix, some go on to name the last place that they knew. */
+export function seenBy(dice: Dice): (own: Motion, health: Health) => Motion | null {
   const [towards, metres] = [dice.between(0, 360), dice.between(0, 4)];
-  return (own) => ({ ...own, at: ahead(own.at, towards, metres) });
+  const remembers = dice.hits(0.4);
+  let last: Motion | null = null;
+  return (own, health) => {
+    if (health !== 'none') last = { ...own, at: ahead(own.at, towards, metres) };
+    return health !== 'none' || remembers ? last : null;
+  };
 }
 
 const clock = (utc: Date): string => `${utc.toISOString().slice(11, 22).replaceAll(':', '')}`;
 const date = (utc: Date): string => utc.toISOString().slice(2, 10).split('-').reverse().join('');
 
-type Form = (talker: string, seen: Motion, health: Health, utc: Date) => string;
-const NOWHERE = ',,,';
+type Form = (talker: string, seen: Motion | null, health: Health, utc: Date) => string;
+const placeOf = (seen: Motion | null): string => (seen ? placeFields(seen) : ',,,');
 
 /** What receivers send, in the ways that they fill it in with and without a fix. */
 const FORMS = {
-  RMC: (talker, seen, health, utc) =>
-    health === 'none'
-      ? `${talker}RMC,${clock(utc)},V,${NOWHERE},,,${date(utc)},,,N`
-      : `${talker}RMC,${clock(utc)},A,${placeFields(seen)},${seen.knots.toFixed(2)},${seen.courseTrue.toFixed(1)},${date(utc)},,,A`,
-  GGA: (talker, seen, health, utc) =>
-    health === 'none'
-      ? `${talker}GGA,${clock(utc)},${NOWHERE},0,00,99.99,,,,,,`
-      : `${talker}GGA,${clock(utc)},${placeFields(seen)},1,${health === 'poor' ? '04,25.0' : '10,0.9'},12.0,M,-33.0,M,,`,
-  VTG: (talker, seen, health) =>
-    health === 'none'
-      ? `${talker}VTG,,T,,M,,N,,K,N`
-      : `${talker}VTG,${seen.courseTrue.toFixed(1)},T,,M,${seen.knots.toFixed(2)},N,${(seen.knots * 1.852).toFixed(2)},K,A`,
+  RMC(talker, seen, health, utc) {
+    const head = `${talker}RMC,${clock(utc)}`;
+    if (!seen || health === 'none') return `${head},V,${placeOf(seen)},,,${date(utc)},,,N`;
+    const way = `${seen.knots.toFixed(2)},${seen.courseTrue.toFixed(1)}`;
+    return `${head},A,${placeOf(seen)},${way},${date(utc)},,,A`;
+  },
+  GGA(talker, seen, health, utc) {
+    const satellites = { fix: '1,10,0.9', poor: '1,04,25.0', none: '0,00,99.99', mute: '' }[health];
+    return `${talker}GGA,${clock(utc)},${placeOf(seen)},${satellites},12.0,M,-33.0,M,,`;
+  },
+  VTG(talker, seen, health) {
+    if (!seen || health === 'none') return `${talker}VTG,,T,,M,,N,,K,N`;
+    const { courseTrue, knots } = seen;
+    return `${talker}VTG,${courseTrue.toFixed(1)},T,,M,${knots.toFixed(2)},N,${(knots * 1.852).toFixed(2)},K,A`;
+  },
   GLL: (talker, seen, health, utc) =>
-    health === 'none'
-      ? `${talker}GLL,${NOWHERE},${clock(utc)},V,N`
-      : `${talker}GLL,${placeFields(seen)},${clock(utc)},A,A`,
+    `${talker}GLL,${placeOf(seen)},${clock(utc)},${health === 'none' ? 'V,N' : 'A,A'}`,
   GST: (talker, _seen, health, utc) => {
     const metres = health === 'poor' ? '80.0' : '2.0';
     const errors = health === 'none' ? ',,,,,,' : `9,${metres},${metres},0,${metres},${metres},5`;
@@ -127,7 +133,7 @@ function sentenceReceiver(dice: Dice, beside: readonly SentenceReceiver[]): Sent
       const late = rest.splice(0);
       if (state === 'mute') return [];
       if ((second + phase) % every !== 0) return late;
-      const sent = order.map((name) => sentence(FORMS[name](talker, see(own), state, utc)));
+      const sent = order.map((name) => sentence(FORMS[name](talker, see(own, state), state, utc)));
       rest = sent.slice(firstPart);
       return [...late, ...sent.slice(0, firstPart)];
     },
@@ -162,10 +168,10 @@ export function busReceiver(dice: Dice, source: number): Receiver {
       const state = health(second);
       if (state === 'mute') return [];
       const sid = Math.floor(second) % 250;
-      const seen = see(own);
+      const seen = see(own, state);
       const hasFix = state !== 'none';
-      const place = hasFix ? placeOnBus(seen.at) : {};
-      const way = hasFix ? wayOnBus(seen) : {};
+      const place = seen ? placeOnBus(seen.at) : {};
+      const way = seen && hasFix ? wayOnBus(seen) : {};
       const short = { source, bytes: 8 };
       const rapid = [frameWords(n2kMessage(129025, place, short))];
       if (tellsMotion) {

@@ -14,7 +14,7 @@ import { makeWorld, STEP_SECONDS, VOYAGE_SECONDS, type World } from './world.fix
  *     SEEDS=1-2000 npx vitest run desktop/src/instruments/sea     sails two thousand of them
  *     SEEDS=38 npx vitest run desktop/src/instruments/sea         one, and tells what its instruments said
  */
-const [first = 0, last = first] = (process.env.SEEDS ?? '1-16').split('-').map(Number);
+const [first = 0, last = first] = (process.env.SEEDS ?? '30-45').split('-').map(Number);
 
 const START = Date.UTC(2027, 5, 1, 12);
 /** A boat gets under way, and a helmsman finds his glasses. */

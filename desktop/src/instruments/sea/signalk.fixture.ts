@@ -60,7 +60,7 @@ function receiverBehind(dice: Dice, index: number): Receiver {
         return saysNothingWithoutFix
           ? []
           : [deltaOf({ position: null, method: 'no GPS' }, source, utc)];
-      const seen = see(own);
+      const seen = see(own, state) ?? own;
       const place = deltaOf(fixes(seen, state === 'poor'), source, utc);
       if (!tellsMotion) return [place];
       const said = { sog: seen.knots * MPS_PER_KNOT, cog: toRadians(seen.courseTrue) };
