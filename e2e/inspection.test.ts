@@ -14,7 +14,7 @@ beforeAll(async () => {
     hasTouch: true,
     baseURL: inject('siteUrl'),
   });
-  await prepareCharts(context);
+  await prepareCharts(context, { settings: { 'dudariva.openInApp.dismissed': '' } });
   page = await context.newPage();
   await signIn(page);
   await openChart(page, '?c=42.357,-71.03&z=13');
@@ -36,6 +36,8 @@ async function cardLeavesItsPlaceFree(): Promise<void> {
 }
 
 it('finds a marina by its name, and tells what is charted there', async () => {
+  const offer = page.getByTestId('chart.openInApp');
+  await offer.waitFor();
   await page.getByTestId('chart.searchButton').click();
   const field = page.getByRole('combobox', { name: 'FIND A PLACE' });
   await field.fill('saltbox marina');
@@ -49,8 +51,11 @@ it('finds a marina by its name, and tells what is charted there', async () => {
   await card().getByRole('heading', { name: 'CHARTED FACILITIES' }).waitFor();
   await card().getByText('Yacht harbour/marina').waitFor();
   await cardLeavesItsPlaceFree();
+  // On a phone the offer of the application would lie over the card's head.
+  expect(await offer.count()).toBe(0);
   await page.keyboard.press('Escape');
   await card().waitFor({ state: 'detached' });
+  await offer.waitFor();
 });
 
 it('is asked by the keyboard, for the middle of the chart', async () => {

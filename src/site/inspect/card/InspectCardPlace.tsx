@@ -6,6 +6,7 @@ import { useBoatInForce } from '../../boats/use-boat-in-force.ts';
 import { ChromeLayer } from '../../chart-frame/ChromeLayer.tsx';
 import { buildReportChartContext } from '../../chart-frame/chart-context.ts';
 import { useChartScreen } from '../../chart-frame/chart-screen.ts';
+import { usePressing } from '../../chart-frame/pressing-matters.ts';
 import { usePinnedElement } from '../../map/overlays/use-pinned-element.ts';
 import { toChartedFacility } from '../../marinas/charted-facility.ts';
 import { useMarinas } from '../../marinas/marinas-context.tsx';
@@ -59,6 +60,7 @@ function PlacedCard({ shown: { report, at } }: { shown: Inspected }) {
     [map, userId, region, report],
   );
   useEscapeHandler(true, close);
+  usePressing(true);
   // Those who came by the keyboard go on from here, and back to the chart.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another place is read out anew
   useEffect(() => {
