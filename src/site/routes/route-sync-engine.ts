@@ -1,3 +1,4 @@
+import { isSameData } from '../../lib/same-data.ts';
 import { waypointStore } from '../marks/waypoint-store.ts';
 import { forgetSync } from '../records/synced-record.ts';
 import type { HostPlatform } from '../storage/platform.ts';
@@ -88,11 +89,19 @@ export class RouteSyncEngine {
   }
 }
 
+const ROWS = rowsWith(ROUTE_COLUMNS);
+
 const ROUTES: SyncedKind<RouteRecord> = {
   table: 'route',
   pushPath: 'rpc/push_routes_if_unchanged',
   store: routeStore,
-  ...rowsWith(ROUTE_COLUMNS),
+  ...ROWS,
+  // Another device has taken marks out of it, most likely because they were deleted.
+  saysLess: (less, route) =>
+    isSameData(
+      less.waypointIds,
+      route.waypointIds.filter((id) => less.waypointIds.includes(id)),
+    ) && ROWS.sameContent({ ...less, waypointIds: route.waypointIds }, route),
   isPushable: (route) =>
     isPushableRecord(route) &&
     route.waypointIds.length <= ROUTE_MAX_MARKS &&

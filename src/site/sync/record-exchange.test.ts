@@ -454,3 +454,23 @@ it('a mark deleted elsewhere neither brings back a deleted route nor settles a h
   expect(await names(home)).toEqual(['Home']);
   expect(await names(phone)).toEqual(['Back again']);
 });
+
+it('a route stays removed though another device took a deleted mark out of it first', async () => {
+  const session = await signUp('ned');
+  const { userId } = session;
+  const [home, phone] = [new Device(session), new Device(session)];
+  for (const slice of [WAYPOINT_SLICE, ROUTE_SLICE])
+    await grantConsent(slice, home.platform, session);
+  const made = await createLocalWaypoint(home.platform, userId, { name: 'Reef', lat: 1, lon: 2 });
+  const reef = made.ok ? made.record.id : '';
+  const route = { name: 'Out', waypointIds: [reef] };
+  const drawn = await createLocalRoute(home.platform, userId, route);
+  await home.sync();
+  await phone.sync();
+  await deleteLocalRoute(home.platform, userId, drawn.ok ? drawn.record.id : '');
+  await deleteLocalWaypoint(phone.platform, userId, reef);
+  await pruneRoutesForDeletedMark(phone.platform, userId, reef);
+  for (const device of [phone, home, phone]) await device.sync();
+  expect(await home.content()).toEqual([]);
+  expect(await phone.content()).toEqual([]);
+});

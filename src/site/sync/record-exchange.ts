@@ -160,6 +160,7 @@ export class RecordExchange<Kept extends SyncedRecord> {
       const held = this.#cursor.held.find(({ id }) => id === local.id);
       const resolution = resolveRemote(local, remote, {
         isSame: this.#kind.sameContent(local, remote),
+        saysLess: this.#kind.saysLess?.(remote, local) ?? false,
         isOurs:
           remote.deviceId === deviceId &&
           this.#cursor.sent[local.id]?.includes(remote.rev) === true,

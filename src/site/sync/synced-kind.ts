@@ -22,6 +22,8 @@ export interface SyncedKind<Kept extends SyncedRecord> {
   contentOf(record: Kept): Readonly<Record<string, unknown>>;
   /** Apart from whether they are deleted. */
   sameContent(one: Kept, other: Kept): boolean;
+  /** Whether the first is the second with something taken out: no reason to keep what was deleted. */
+  saysLess?(less: Kept, record: Kept): boolean;
   /** Whether the table takes it: a record that it refuses would block all that are sent with it. */
   isPushable(record: Kept): boolean;
 }
@@ -42,11 +44,14 @@ export function resolveRemote<Kept extends SyncedRecord>(
   remote: Kept,
   {
     isSame,
+    saysLess,
     isOurs,
     isHeld,
     wroteLast,
   }: {
     isSame: boolean;
+    /** Theirs is this device's with something taken out. */
+    saysLess: boolean;
     /** This device has sent it. */
     isOurs: boolean;
     /** The two versions wait for the user. */
@@ -79,7 +84,7 @@ export function resolveRemote<Kept extends SyncedRecord>(
   // An older copy has reached the emptied account; or its deletion, which who wrote this version outweighs.
   const isOlder = isForgotten && isPast(remote, local);
   if (isOlder && (!isGoneThere || isTouched || wroteLast)) return ours;
-  if (isGone) return theirs;
+  if (isGone) return saysLess ? ours : theirs;
   if (isTouched) return isGoneThere ? ours : conflict;
   // Whether theirs came from this version nobody can tell once the account was emptied: who wrote it asks.
   const isNext = remote.rev > local.rev && !wroteLast;
