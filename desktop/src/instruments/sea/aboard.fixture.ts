@@ -237,6 +237,7 @@ export async function goAboard(lines: readonly Line[], isPinned: boolean) {
     position,
     lookout,
     tone: () => tone,
+    disagreement: () => feeds.status.disagree?.metres ?? null,
     speak: (second: number, utc: Date) => plugs.speak(second, utc),
     leave() {
       for (const end of ends) end();

@@ -32,6 +32,8 @@ interface Readings {
   /** The watch for collisions, where there is one. */
   lookout?: Pick<AisLookout, 'get'>;
   tone?(): AlarmTone | null;
+  /** By how many metres two instruments are said to disagree. */
+  disagreement?(): number | null;
 }
 
 /** Reads what the chart shows each second, and says what of it is wrong. */
@@ -81,6 +83,8 @@ export class Helmsman {
       yield 'no position, though a receiver has one';
     if (this.#lasts(second, 'no speed', hasMotion && fix?.speedMps === null) >= 15)
       yield 'no speed, though a receiver tells it';
+    const apart = this.#aboard.disagreement?.() ?? null;
+    if (apart !== null) yield `two receivers side by side disagree by ${apart} m`;
     const isOwnFault = watch !== null && /^own/.test(watch.state);
     if (this.#lasts(second, 'no watch', hasMotion && isOwnFault) >= 15)
       yield `no watch for collisions: ${watch?.state}`;
