@@ -191,6 +191,9 @@ it('starts again at once after it was killed, says so, and goes on with what its
   expect(log()).toMatch(
     new RegExp(`the previous session \\(pid ${killed.process.pid}, .*ended WITHOUT A QUIT`),
   );
+  // Nobody is asked about menus while he steers.
+  await expect.poll(() => again.output).toContain('[updater]');
+  expect(again.output).not.toContain('[launcher-prompt]');
 
   // The copy that was made before this start counts now, and comes back when a page misses its records.
   expect(await again.run('zuruDevivor.database.opened()')).toEqual({ status: 'ok', value: null });

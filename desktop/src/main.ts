@@ -370,7 +370,8 @@ async function showFirstWindow(
   if (!hasCome) parts.noteWithoutPage(firstWindow);
   void warnOfFullDisk(profile.folder, shell.dialogs, firstWindow);
   void purgePackCopies(session, profile.folder, packStores);
-  if (!isFirstRun) void launcherPrompt.offer();
+  // Whoever was under way a moment ago needs the chart, and no question about menus over it.
+  if (!isFirstRun && cutShort === null) void launcherPrompt.offer();
   void updater.start();
 }
 
