@@ -56,6 +56,13 @@ it('finds a marina by its name, and tells what is charted there', async () => {
   await page.keyboard.press('Escape');
   await card().waitFor({ state: 'detached' });
   await offer.waitFor();
+  // Nor does it look out from under the card of a mark that was just dropped.
+  await page.mouse.click(450, 400, { button: 'right' });
+  await page.getByRole('menuitem', { name: /^Drop a waypoint/ }).click();
+  const discard = page.getByRole('button', { name: /^Discard/ });
+  await discard.waitFor();
+  await expect.poll(() => offer.count()).toBe(0);
+  await discard.click();
 });
 
 it('is asked by the keyboard, for the middle of the chart', async () => {

@@ -5,6 +5,7 @@ import { ChromeLayer } from '../chart-frame/ChromeLayer.tsx';
 import { useChartScreen } from '../chart-frame/chart-screen.ts';
 import { AtFramePlace } from '../chart-frame/FramePlace.tsx';
 import { useWasOpened } from '../chart-frame/panels/use-open-panel.ts';
+import { usePressing } from '../chart-frame/pressing-matters.ts';
 import { onLineMaybeBack } from '../device/line-back.ts';
 import { InspectCardPlace } from '../inspect/card/InspectCardPlace.tsx';
 import { InspectionProvider } from '../inspect/inspection-context.tsx';
@@ -131,6 +132,7 @@ const DROPPED = { aside: 20, above: 20, below: 48 };
 function DropDock({ dropped }: { dropped: DroppedMark }) {
   const dock = useRef<HTMLDivElement>(null);
   useClearOfCard(dock, dropped.lat, dropped.lon, DROPPED);
+  usePressing(true);
   return (
     <div ref={dock} className="mirl-dock">
       <DropCardPlace dropped={dropped} />
