@@ -147,6 +147,7 @@ it.each([
   { apartM: 75, stated: [5, 5], speedMps: 15, ageMs: 5000, said: null },
   { apartM: 60, stated: [5, 5], speedMps: 10, ageMs: 5000, said: null },
   { apartM: 110, stated: [5, 5], speedMps: 10, ageMs: 5000, said: 110 },
+  { apartM: 60, stated: [null, null], ageMs: 5000, said: null },
 ])('two sources $apartM m apart disagree by $said', (row) => {
   const { apartM, stated, speedMps = null, ageMs = 0, said } = row;
   const [here = null, there = null] = stated;

@@ -162,9 +162,12 @@ function widestDisagreement(
   return widest;
 }
 
+/** Of a boat whose instruments don't tell her speed: 30 knots. */
+const MAY_GO_MPS = 15;
+
 /** How far the boat went between the two fixes: a source that has just stopped lies behind. */
 const madeGood = (here: JudgedFix, there: JudgedFix): number =>
-  ((here.speedMps ?? there.speedMps ?? 0) * Math.abs(here.at - there.at)) / 1000;
+  ((here.speedMps ?? there.speedMps ?? MAY_GO_MPS) * Math.abs(here.at - there.at)) / 1000;
 
 /** Receivers in quiet waters hear a vessel every few minutes only. */
 const AIS_FRESH_MS = 60_000;
