@@ -122,7 +122,7 @@ function sentenceReceiver(dice: Dice, beside: readonly SentenceReceiver[]): Sent
   const every = dice.pick([1, 1, 1, 0.5]);
   const phase = dice.whole(0, 3) * STEP_SECONDS;
   const firstPart = dice.hits(0.5) ? order.length : dice.whole(1, order.length);
-  let rest: string[] = [];
+  let rest: { since: number; sentences: string[] } = { since: 0, sentences: [] };
   return {
     talker,
     sends: order,
@@ -130,11 +130,11 @@ function sentenceReceiver(dice: Dice, beside: readonly SentenceReceiver[]): Sent
     tellsMotion: order.includes('RMC') || order.includes('VTG'),
     says(second, own, utc) {
       const state = health(second);
-      const late = rest.splice(0);
+      const late = second - rest.since <= STEP_SECONDS ? rest.sentences : [];
       if (state === 'mute') return [];
       if ((second + phase) % every !== 0) return late;
       const sent = order.map((name) => sentence(FORMS[name](talker, see(own, state), state, utc)));
-      rest = sent.slice(firstPart);
+      rest = { since: second, sentences: sent.slice(firstPart) };
       return [...late, ...sent.slice(0, firstPart)];
     },
   };

@@ -76,8 +76,7 @@ async function sail(seed: number, goAboard: typeof withServer): Promise<string |
         second += sleepsFor;
         vi.setSystemTime(Date.now() + sleepsFor * 1000);
         helmsman.wake(second);
-      }
-      setClock(second);
+      } else setClock(second);
       story.push(speak(second, new Date(START + second * 1000)));
       vi.advanceTimersByTime(STEP_SECONDS * 1000);
       for (let turn = 0; turn < 8; turn += 1) await Promise.resolve();
