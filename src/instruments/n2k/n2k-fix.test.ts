@@ -172,6 +172,13 @@ describe('rapid positions', () => {
     expect(hear([5100 - 7_200_000, rapid()])?.kind).toBe('fix');
   });
 
+  it('of a device that was off wait for its first full one, which may say that they are old', () => {
+    const { hear } = assemble();
+    hear([0, gnss()]);
+    expect(hear([60_000, rapid()])).toEqual({ kind: 'pending' });
+    expect(hear([60_900, rapid()], [61_000, gnss({ method: 0 })])).toEqual({ kind: 'noFix' });
+  });
+
   it('beside full ones make none', () => {
     const { hear } = assemble();
     expect(hear([0, rapid()], [1500, gnss()])?.kind).toBe('fix');

@@ -78,6 +78,8 @@ export class N2kFixAssembler {
   /** The PGN that closes the cycles of the pinned source, once that is settled. */
   #anchor: '129029' | '129025' | null = null;
   #fullAt = 0;
+  /** When the pinned source last said anything. */
+  #saidAt = 0;
   #firstRapidAt = Number.POSITIVE_INFINITY;
   #lastRapidFixAt = Number.NEGATIVE_INFINITY;
   readonly #motions = new CycleReadings<Motion>();
@@ -115,6 +117,7 @@ export class N2kFixAssembler {
     if (!isOwnShipPgn(pgn)) return PENDING;
     const now = this.#clock();
     const { pinned } = this;
+    if (source === pinned) this.#noticePause(now);
     if (pgn === RAPID_POSITION && source === pinned && this.#hasFullOnes(now)) return PENDING;
     const gnss = pgn === GNSS_POSITION ? readGnss(message.data) : null;
     const word = gnss ? this.#fullWord(gnss, source, now) : this.#rapidWord(message, now);
@@ -123,6 +126,12 @@ export class N2kFixAssembler {
     if (source === this.pinned) return this.#hear(message, gnss, now);
     this.#keep(message, now);
     return PENDING;
+  }
+
+  /** A device that was off may begin with the place where it was: its full positions tell of that. */
+  #noticePause(now: number): void {
+    if (now - this.#saidAt > this.#tuning.repinAfterMs) this.#startOver();
+    this.#saidAt = now;
   }
 
   /** The connection was lost: the next position pins its source anew. */
@@ -172,6 +181,7 @@ export class N2kFixAssembler {
   /** What a source sent right before its first position counts for that. */
   #beginWith(source: number, now: number): void {
     this.#startOver();
+    this.#saidAt = now;
     const motion = this.#lately(source, MOTION, now);
     const noise = this.#lately(source, NOISE, now);
     if (motion) this.#motions.add(readMotion(motion), now);
