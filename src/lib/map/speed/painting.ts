@@ -2,8 +2,8 @@ import { type TilePlace, tileName } from '../tile-place.ts';
 
 /**
  * How the renderer paints a frame, and what of that it can be spared. For each frame it goes through
- * all layers twice, cuts the view into tiles anew whenever the source changes, and paints what other
- * layers then cover.
+ * all layers, cuts the view into tiles anew whenever the source changes, and paints what other layers
+ * then cover.
  */
 
 /** What lies hidden under the charts of a source's tiles. */
@@ -50,9 +50,6 @@ interface PaintedStyle {
 
 /** One frame, with the tiles that its stencil is cut into. */
 interface Frame {
-  currentPass: string;
-  /** The layers below this one are painted twice: their opaque parts first, from the top down. */
-  opaquePassCutoff: number;
   currentStencilSource?: string;
   tileClippingMaskIDs: Readonly<Record<string, number>>;
   renderTileClippingMasks(layer: PaintedLayer, tiles?: readonly TileId[]): void;
@@ -94,13 +91,9 @@ export function sparePainting(
   };
   painter.maybeDrawDepth = (frame) => {
     maybeDrawDepth.call(painter, frame);
-    if (!isFrame(frame)) return;
-    // Bottom to top, without depths: each layer has its own, for which a software renderer compiles anew.
-    frame.opaquePassCutoff = 0;
-    shareClippingMasks(frame);
+    if (isFrame(frame)) shareClippingMasks(frame);
   };
   painter.renderLayer = (self, tiles, layer, coords, frame) => {
-    if (frame.currentPass === 'opaque' && frame.opaquePassCutoff === 0) return;
     const shown = coords?.filter(({ canonical }) => !plan?.isCovered(layer.id, canonical));
     renderLayer.call(painter, self, tiles, layer, shown, frame);
   };
@@ -163,7 +156,6 @@ function heldTiles(tiles: Tiles | undefined, keysOf: (tiles: Tiles) => string[])
 function shareClippingMasks(frame: Frame): void {
   const { renderTileClippingMasks } = frame;
   frame.renderTileClippingMasks = (layer, tiles) => {
-    if (frame.currentPass === 'opaque') return;
     const isCut = frame.currentStencilSource !== undefined && tiles && layer.isTileClipped();
     const masks = frame.tileClippingMaskIDs;
     const isSame = isCut && tiles.length === Object.keys(masks).length;

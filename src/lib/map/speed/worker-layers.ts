@@ -5,19 +5,15 @@ import {
   filterOf,
   type RendererLayer,
   setSharedFilter,
-  shareExpressions,
   withoutFilter,
 } from './shared-expressions.ts';
-import { spareLists } from './tile-lists.ts';
 import { type LaidOutContent, lightenTile } from './tile-parcels.ts';
-import { copyInRows, type Picture } from './tile-pictures.ts';
 
 /** The renderer's worker from within, as far as its layers and tiles go. */
 
 interface ReadLayer extends RendererLayer {
   id: string;
   _featureFilter: LayerFilter;
-  recalculate(parameters: { zoom: number }, images: unknown): void;
 }
 
 type LayerClass = new (spec: LayerSpecification, globalState: object | undefined) => ReadLayer;
@@ -37,12 +33,11 @@ interface TileContent {
 }
 
 interface WorkerTile extends LaidOutTile {
-  collisionBoxArray?: unknown;
   parse(
     content: TileContent,
     index: Pick<LayerIndex, 'familiesBySource'>,
     ...rest: unknown[]
-  ): Promise<LaidOutContent & { imageAtlas?: { image: Picture } }>;
+  ): Promise<LaidOutContent>;
 }
 
 interface WorkerSource {
@@ -113,19 +108,6 @@ function answersFirst(actor: Actor): void {
 /** The members of a filter beside the test itself, as one has them that lets everything through. */
 const EVERYTHING = { needGeometry: false, needCamera: false, getGlobalStateRefs: () => new Set() };
 
-/** The tiles of a view have one zoom, so a layer looks the same in each of them. */
-function recalculateOnce(layer: ReadLayer, globalState: () => object | undefined): void {
-  const recalculate = layer.recalculate.bind(layer);
-  let last: { zoom: number; images: unknown } | null = null;
-  layer.recalculate = (parameters, images) => {
-    const { zoom } = parameters;
-    const isSteady = Object.keys(globalState() ?? {}).length === 0;
-    if (isSteady && last?.zoom === zoom && last.images === images) return;
-    recalculate(parameters, images);
-    last = { zoom, images };
-  };
-}
-
 /** Takes the layers that draw objects of tiles out of an index, which keeps the others. */
 function splitIndex(index: LayerIndex, newIndex: () => LayerIndex): LateLayers<ReadLayer> {
   const replace = index.replace.bind(index);
@@ -147,15 +129,11 @@ function splitIndex(index: LayerIndex, newIndex: () => LayerIndex): LateLayers<R
     return Layer ? new Layer(withoutFilter(spec), state) : readFirst(withoutFilter(spec));
   };
   const blank = read({ id: '', type: 'line', source: '' })!;
-  shareExpressions(blank);
   const layers = new LateLayers<ReadLayer>({
     readLayers: (specs) => {
       const made = specs.flatMap((spec) => read(spec) ?? []);
       const filter = specs[0] && filterOf(specs[0]);
-      for (const layer of made) {
-        setSharedFilter(layer, filter);
-        recalculateOnce(layer, () => state);
-      }
+      for (const layer of made) setSharedFilter(layer, filter);
       return made;
     },
     readFilter: (filter) => {
@@ -195,11 +173,8 @@ function layOutLate(source: WorkerSource, layers: LateLayers<ReadLayer>): void {
           ([name, objects]) => [name, layers.familiesFor(tile, name, objects)] as const,
         );
         const familiesBySource = { [tile.source]: Object.fromEntries(families) };
-        const parsed = parse(read, { familiesBySource }, ...others);
-        spareLists(tile.collisionBoxArray);
-        return parsed.then((content) => {
+        return parse(read, { familiesBySource }, ...others).then((content) => {
           lightenTile(content);
-          if (content.imageAtlas) copyInRows(content.imageAtlas.image);
           return content;
         });
       };
