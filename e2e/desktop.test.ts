@@ -231,7 +231,9 @@ it('brings a page back that died, with what it was steering by, and stops when i
   await app.run('void (globalThis.old = true)');
   await app.killPage();
   const shows = (script: string) => expect.poll(() => app.run(script)).toBe(true);
-  await shows(`!globalThis.old && location.pathname.startsWith('/app')`);
+  // The browser begins with an empty document, and the chart may lead to the sign-in.
+  const isBack = `['/app/chart', '/signin'].includes(location.pathname)`;
+  await shows(`!globalThis.old && ${isBack}`);
   expect([await app.run(resumed), await app.run(resumed)]).toEqual([{ following: true }, null]);
   expect(log()).toMatch(
     /the chart's page is gone \(killed, exit code 9, on .*\) — reload 1 in 1 s/,
