@@ -1,8 +1,9 @@
 import type { Browser, Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, inject, it } from 'vitest';
 import { launchBrowser } from './support/browser.ts';
+import { openChartAtSea } from './support/chart-at-sea.ts';
 import { chartIsDrawn, openChart, prepareCharts } from './support/chart-screen.ts';
-import { PAGE_INSTRUMENT, playOn, wireInstruments } from './support/instruments-on-page.ts';
+import { playOn } from './support/instruments-on-page.ts';
 import { signIn } from './support/trial-page.ts';
 
 let browser: Browser;
@@ -11,16 +12,7 @@ let endTraffic = () => {};
 
 beforeAll(async () => {
   browser = await launchBrowser();
-  const context = await browser.newContext({
-    viewport: { width: 1000, height: 700 },
-    baseURL: inject('siteUrl'),
-  });
-  await wireInstruments(context);
-  await prepareCharts(context, { settings: PAGE_INSTRUMENT });
-  page = await context.newPage();
-  await signIn(page);
-  await openChart(page, '?c=42.3466,-70.9066&z=14');
-  await chartIsDrawn(page);
+  page = await openChartAtSea(browser, inject('siteUrl'));
 });
 afterAll(async () => {
   endTraffic();

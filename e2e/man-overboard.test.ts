@@ -1,9 +1,8 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, inject, it } from 'vitest';
 import { launchBrowser } from './support/browser.ts';
-import { chartIsDrawn, openChart, prepareCharts } from './support/chart-screen.ts';
-import { PAGE_INSTRUMENT, playOn, wireInstruments } from './support/instruments-on-page.ts';
-import { signIn } from './support/trial-page.ts';
+import { openChartAtSea } from './support/chart-at-sea.ts';
+import { playOn } from './support/instruments-on-page.ts';
 
 let browser: Browser;
 let page: Page;
@@ -11,16 +10,7 @@ let endTraffic = () => {};
 
 beforeAll(async () => {
   browser = await launchBrowser();
-  const context = await browser.newContext({
-    viewport: { width: 1000, height: 700 },
-    baseURL: inject('siteUrl'),
-  });
-  await wireInstruments(context);
-  await prepareCharts(context, { settings: PAGE_INSTRUMENT });
-  page = await context.newPage();
-  await signIn(page);
-  await openChart(page, '?c=42.3466,-70.9066&z=14');
-  await chartIsDrawn(page);
+  page = await openChartAtSea(browser, inject('siteUrl'));
   endTraffic = await playOn(page, 'traffic', 240);
 });
 afterAll(async () => {
