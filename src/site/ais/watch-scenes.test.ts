@@ -19,6 +19,7 @@ import { steadySource } from '../position/sources/source-in-force.ts';
 import { networkFeedVoice } from '../position/words/feed-voices.ts';
 import { AisLookout } from './ais-lookout.ts';
 import { alertText } from './ais-words.ts';
+import { isWatchNeeded } from './needed-watch.ts';
 import { ownFixForAis } from './own-fix.ts';
 
 /** What a skipper hears and reads while a boat's GPS and AIS talk over one line. */
@@ -138,6 +139,7 @@ function play({ own = moored([0, 0]), others = [], also = () => [], isMute = () 
       });
       return [heard.splice(0).join(', '), ...texts];
     },
+    isNeeded: () => isWatchNeeded(lookout.get(), ownFixForAis(position.get())),
     end() {
       end();
       position.stop();
@@ -350,6 +352,36 @@ it('shows offshore that nobody is heard, and sounds only when the own transponde
   expect(scene.lookout.get().watch?.problems).toEqual(['aisSilent']);
   await scene.pass(600);
   expect(scene.told()).toEqual(['silence, lost', 'Alarms stopped: no AIS heard.']);
+});
+
+it('is needed under way, and at anchor from the first alarm until the ferry is clear', async () => {
+  const sailing = play({
+    own: through([0, 0], 90, 0, 5),
+    also: (second) =>
+      second < 5 ? classAPosition({ station: FERRY, motion: moored([9000, 0])(0), second: 0 }) : [],
+  });
+  expect(sailing.isNeeded()).toBe(false);
+  for (const [seconds, state] of [
+    [5, 'watching'],
+    [600, 'aisSilent'],
+  ] as const) {
+    await sailing.pass(seconds);
+    expect([sailing.isNeeded(), sailing.lookout.get().watch?.state]).toEqual([true, state]);
+  }
+  const limits = { cpaMetres: 926, tcpaSeconds: 600 };
+  sailing.lookout.setTerms({ isLayerShown: false, ownMmsi: null, limits });
+  expect(sailing.isNeeded()).toBe(false);
+  sailing.end();
+
+  const anchored = play({
+    own: creeping(0, 0, 0.7),
+    others: [{ station: FERRY, track: ferry }],
+  });
+  await anchored.pass(20);
+  anchored.lookout.acknowledgeAll();
+  expect(anchored.isNeeded()).toBe(true);
+  await anchored.pass(220);
+  expect([anchored.isNeeded(), anchored.lookout.get().alerts.alerts.length]).toEqual([false, 1]);
 });
 
 it('leaves nothing behind, however often its line is pulled', async () => {

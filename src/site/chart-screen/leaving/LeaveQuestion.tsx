@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useLayoutEffect } from 'react';
 import { useLocation } from 'react-router';
 import { useAisSight } from '../../ais/ais-context.tsx';
 import { isSounding } from '../../ais/alarms/alerts.ts';
+import { useNeededWatch } from '../../ais/needed-watch.ts';
 import { useChartScreen } from '../../chart-frame/chart-screen.ts';
 import { useLogbook } from '../../logbook/logbook-context.tsx';
 import { useManOverboard } from '../../man-overboard/use-man-overboard.ts';
@@ -18,16 +19,17 @@ export function LeaveQuestion() {
   const location = useLocation();
   const losses = lossesByLeaving({
     alarms: useAisSight(({ alerts }) => alerts.alerts.filter(isSounding).length, 0),
+    isWatched: useNeededWatch(),
     isOverboard: useManOverboard().mark !== null,
     isNavigating: useLeg() !== null,
     isRecording: useLogbook().phase === 'recording',
   });
-  const holds = useEffectEvent(() => losses.length > 0);
-  useEffect(() => holdChart(() => holds(), goToPage), [goToPage]);
+  const lossesNow = useEffectEvent(() => losses);
+  useEffect(() => holdChart(() => lossesNow(), goToPage), [goToPage]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the browser's address changes with the router's
   useLayoutEffect(noteAddress, [location]);
-  const step = useStoreValue(stepAsked);
-  if (!step) return null;
+  const asked = useStoreValue(stepAsked);
+  if (!asked) return null;
   return (
     <Dialog
       title={WORDS.title}
@@ -41,7 +43,7 @@ export function LeaveQuestion() {
         </>
       }
     >
-      {losses.map((loss) => (
+      {asked.losses.map((loss) => (
         <p key={loss}>{loss}</p>
       ))}
     </Dialog>

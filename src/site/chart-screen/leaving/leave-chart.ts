@@ -4,30 +4,36 @@ import { holdSteps } from '../../addresses/step-back.ts';
 
 type Step = () => void;
 
-/** The step out of the chart that waits for an answer. */
-const waiting = createValueStore<Step | null>(null);
-let isHeld = () => false;
+/** The step out of the chart that waits for an answer, and what it ended when it was asked about. */
+const waiting = createValueStore<{ step: Step; losses: readonly string[] } | null>(null);
+const NOTHING = (): readonly string[] => [];
+let lossesNow = NOTHING;
 
 /** Every way from the chart to another page leads through here: it is asked first when it would end something. */
 export function leaveChart(step: Step): void {
-  if (isHeld()) waiting.set(step);
+  const losses = lossesNow();
+  if (losses.length > 0) waiting.set({ step, losses });
   else step();
 }
 
 export const stepAsked = { get: waiting.get, subscribe: waiting.subscribe };
 
 export function answerStep(leaves: boolean): void {
-  const step = waiting.get();
+  const asked = waiting.get();
   waiting.set(null);
-  if (leaves) step?.();
+  if (leaves) asked?.step();
 }
 
 /**
  * Holds the chart while something stands that ends with it, also against links and the browser's Back.
  * Closing the window and loading it anew aren't held: they may be the application's own.
  */
-export function holdChart(holds: () => boolean, goToPage: (path: string) => void): () => void {
-  isHeld = holds;
+export function holdChart(
+  losses: () => readonly string[],
+  goToPage: (path: string) => void,
+): () => void {
+  lossesNow = losses;
+  const holds = () => losses().length > 0;
   const onClick = (event: MouseEvent) => {
     const link = event.target instanceof Element && event.target.closest('a');
     if (!link || !isPlain(event, link) || !holds() || isChart(link)) return;
@@ -50,7 +56,7 @@ export function holdChart(holds: () => boolean, goToPage: (path: string) => void
   document.addEventListener('click', onClick, true);
   const letStep = holdSteps(onPop);
   return () => {
-    isHeld = () => false;
+    lossesNow = NOTHING;
     waiting.set(null);
     document.removeEventListener('click', onClick, true);
     letStep();

@@ -8,12 +8,12 @@ afterEach(() => release());
 
 const CHART = '/app/chart?c=1,2';
 
-function openChart(holds: boolean) {
+function openChart(losses: readonly string[]) {
   history.replaceState({ idx: 3 }, '', CHART);
   noteAddress();
   const left = vi.fn();
   release = holdChart(
-    () => holds,
+    () => losses,
     (path) => leaveChart(() => left(path)),
   );
   return left;
@@ -27,7 +27,7 @@ function press(address: string): boolean {
 }
 
 it('asks once before a link leads away from what stands, and not for the chart itself', () => {
-  const left = openChart(true);
+  const left = openChart(['Something ends.']);
   expect([press(CHART), stepAsked.get()]).toEqual([true, null]);
   expect(press('/account#garage')).toBe(false);
   answerStep(false);
@@ -38,13 +38,13 @@ it('asks once before a link leads away from what stands, and not for the chart i
 });
 
 it('lets everybody go while nothing stands', () => {
-  const left = openChart(false);
+  const left = openChart([]);
   leaveChart(left);
   expect([left.mock.calls.length, press('/account')]).toEqual([1, true]);
 });
 
 it('puts the chart back when the browser steps away from it, and tells nobody until the answer', () => {
-  openChart(true);
+  openChart(['Something ends.']);
   const router = vi.fn();
   addEventListener('popstate', router);
   const back = vi.spyOn(history, 'back').mockReturnValue();
@@ -61,11 +61,18 @@ it('puts the chart back when the browser steps away from it, and tells nobody un
   expect(router).toHaveBeenCalledOnce();
 });
 
-it('names what is given up, the gravest first', () => {
-  const nothing = { alarms: 0, isOverboard: false, isNavigating: false, isRecording: false };
+it('names what is given up, the gravest first, and alarms once', () => {
+  const nothing = {
+    alarms: 0,
+    isWatched: false,
+    isOverboard: false,
+    isNavigating: false,
+    isRecording: false,
+  };
   expect(lossesByLeaving(nothing)).toEqual([]);
-  const all = { alarms: 3, isOverboard: true, isNavigating: true, isRecording: true };
-  const losses = lossesByLeaving(all);
+  const all = { isWatched: true, isOverboard: true, isNavigating: true, isRecording: true };
+  const losses = lossesByLeaving({ ...all, alarms: 3 });
   expect(losses).toHaveLength(4);
   expect(losses[1]).toMatch(/^3 alarms are unanswered/);
+  expect(lossesByLeaving({ ...all, alarms: 0 })[1]).toMatch(/^Collision alarms are off/);
 });
