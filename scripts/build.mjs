@@ -1,7 +1,7 @@
 import { ensurePackages } from './install.mjs';
 import { loadSettings } from './settings.mjs';
 
-ensurePackages();
+await ensurePackages();
 loadSettings();
 const { register } = await import('tsx/esm/api');
 register();

@@ -2,7 +2,7 @@ import { ensurePackages, fail } from './install.mjs';
 import { loadSettings } from './settings.mjs';
 
 if (process.platform !== 'linux') fail('Packages are made for Linux only, and on Linux.');
-ensurePackages();
+await ensurePackages();
 loadSettings();
 const { register } = await import('tsx/esm/api');
 register();

@@ -1,6 +1,6 @@
 import { ensurePackages } from './install.mjs';
 
-ensurePackages();
+await ensurePackages();
 const { register } = await import('tsx/esm/api');
 register();
 await import('../services/start.ts');

@@ -6,7 +6,7 @@ import { ensurePackages, ROOT } from './install.mjs';
 
 const CORES_FOR_BOTH = 6;
 
-ensurePackages();
+await ensurePackages();
 const { register } = await import('tsx/esm/api');
 register();
 const { ensureBrowser } = await import('./ensure-browser.ts');

@@ -14,7 +14,7 @@ export async function passFor(
   { backendUrl, siteUrl, anonKey }: AccountService,
 ): Promise<string> {
   const verifier = randomBytes(32).toString('hex');
-  const chosen = await fetch(`${backendUrl}/auth/v1/callback`, {
+  const chosen = await reach(`${backendUrl}/auth/v1/callback`, {
     method: 'POST',
     redirect: 'manual',
     body: new URLSearchParams({
@@ -42,7 +42,7 @@ async function ask(
   url: string,
   { headers, body }: { headers: Record<string, string>; body: object },
 ): Promise<Readonly<Record<string, unknown>>> {
-  const answer = await fetch(url, {
+  const answer = await reach(url, {
     method: 'POST',
     headers: { 'content-type': 'application/json', ...headers },
     body: JSON.stringify(body),
@@ -52,4 +52,10 @@ async function ask(
     throw new Error(`The account service refuses the phone: ${JSON.stringify(said)}`);
   }
   return said;
+}
+
+async function reach(url: string, request: RequestInit): Promise<Response> {
+  return fetch(url, request).catch((cause) => {
+    throw new Error('The account service does not answer. `npm start` must run first.', { cause });
+  });
 }
