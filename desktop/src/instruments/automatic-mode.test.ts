@@ -183,6 +183,61 @@ it('goes on trying a gateway that the user picked, though a look finds it silent
   expect(made).toMatchObject([{ source, status: { kind: 'closed' } }]);
 });
 
+const lineOf = (host: string) => ({
+  host,
+  port: 10_110,
+  protocol: 'nmea0183' as const,
+  sample: RMC,
+});
+
+it('leaves out the instrument of another boat, after a look and a restart, too, until it is put back', async () => {
+  const id = 'udp:10.0.0.9:10110';
+  const mode = new Kept(null);
+  const machine = { probeUdp: async () => [lineOf('10.0.0.5'), lineOf('10.0.0.9')] };
+  const { feeds, made } = await launched(new Kept(null), mode, machine);
+  feeds.demand.hold('client');
+  await vi.advanceTimersByTimeAsync(3000);
+  await feeds.lookOnNetwork();
+  await feeds.pick({ id: 'udp:10.0.0.5:10110', picked: true });
+  await feeds.pick({ id, picked: true });
+  const known = (now = feeds) => now.inventory.sources.map((source) => source.id);
+  expect(known()).toContain(id);
+
+  await feeds.setMode({ mode: 'automatic', excluded: [id] });
+  await feeds.lookOnNetwork();
+  await feeds.setMode({ mode: 'off', excluded: [id] });
+  await feeds.setMode({ mode: 'automatic', excluded: [id] });
+  await vi.advanceTimersByTimeAsync(3000);
+  const restarted = await launched(new Kept(null), mode);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect([known(), known(restarted.feeds)]).toEqual([
+    ['udp:10.0.0.5:10110'],
+    ['udp:10.0.0.5:10110'],
+  ]);
+  expect(made.map(({ status }) => status.kind)).toEqual(['connecting', 'off']);
+
+  await feeds.setMode({ mode: 'automatic', excluded: [] });
+  feeds.lookAgain();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(made.at(-1)).toMatchObject({
+    source: { host: '10.0.0.9' },
+    status: { kind: 'connecting' },
+  });
+});
+
+it('leaves out a device that was pressed away while a look was listening to it', async () => {
+  let answer = (_: SerialProbeResult) => {};
+  const { feeds, made } = await launched(new Kept(null), new Kept(null), {
+    listSerial: async () => usb('ttyUSB0'),
+    probeSerial: () => new Promise((resolve) => (answer = resolve)),
+  });
+  await vi.advanceTimersByTimeAsync(3000);
+  await feeds.setMode({ mode: 'automatic', excluded: ['serial:/dev/ttyUSB0'] });
+  answer(gps);
+  await vi.advanceTimersByTimeAsync(0);
+  expect([feeds.inventory.sources, made]).toEqual([[], []]);
+});
+
 it('fails a look whose search fails', async () => {
   const { feeds } = await launched(new Kept(null), new Kept(null), {
     searchNetwork: () => Promise.reject(new Error('no sockets left')),

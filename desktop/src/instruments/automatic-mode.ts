@@ -51,7 +51,7 @@ export class AutomaticMode {
   constructor(around: AutomaticSurroundings, mode: () => StoredInstrumentMode, log: FeedLog) {
     this.#around = around;
     this.#mode = mode;
-    this.registry.remember(mode().remembered);
+    this.registry.remember(this.#kept(mode().remembered));
     this.#live = new LiveSources({
       registry: this.registry,
       feedFor: around.feedFor,
@@ -195,10 +195,17 @@ export class AutomaticMode {
 
   #take(pass: Parameters<InstrumentRegistry['apply']>[0]): void {
     const { picked, remembered } = this.#mode();
-    this.registry.apply({ ...pass, held: new Set([...pass.held, ...picked]) });
-    this.registry.remember(remembered);
+    const sources = this.#kept(pass.sources);
+    this.registry.apply({ ...pass, sources, held: new Set([...pass.held, ...picked]) });
+    this.registry.remember(this.#kept(remembered));
     this.#live.sync();
     this.#planSecondLooks();
+  }
+
+  /** Without what the user has left out, perhaps while a pass was under way. */
+  #kept<Source extends { id: string }>(sources: readonly Source[]): Source[] {
+    const { excluded } = this.#mode();
+    return sources.filter(({ id }) => !excluded.includes(id));
   }
 
   /** In the other modes, a look on the network leaves the ports alone. */
