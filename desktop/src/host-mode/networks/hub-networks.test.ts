@@ -193,6 +193,7 @@ it.each<[string, Partial<NetworkIdentity>, Partial<NetworkIdentity>, boolean]>([
   ['as it was', {}, {}, true],
   ['without its router at first', { router: '192.168.1.1' }, {}, true],
   ['under another name', {}, { ssid: 'Marina' }, false],
+  ['behind a router', {}, { router: '192.168.1.1', routerMac: '66:11:22:33:44:55' }, false],
   ['with another address', {}, { addresses: [{ address: '192.168.1.3', prefix: 24 }] }, false],
 ])(
   'keeps the approval of a network that breaks off for a moment and is back %s',

@@ -352,13 +352,16 @@ const keyOf = (addresses: readonly InterfaceAddress[]): string =>
 
 const isIpv4 = ({ address }: InterfaceAddress): boolean => !address.includes(':');
 
-/** Whether the interface is on another network now, as far as both looks can tell. */
+/**
+ * Whether the interface is on another network now, as far as both looks can tell. Where there was no
+ * router, one is a sign of another network: many give the same addresses.
+ */
 function hasMoved(before: NetworkIdentity, now: NetworkIdentity): boolean {
   const differs = (one: string | null, other: string | null) =>
     one !== null && other !== null && one !== other;
   return (
     subnetOf(before) !== subnetOf(now) ||
-    differs(before.router, now.router) ||
+    (now.router !== null && before.router !== now.router) ||
     keyOf(before.addresses.filter(isIpv4)) !== keyOf(now.addresses.filter(isIpv4)) ||
     differs(before.ssid, now.ssid) ||
     differs(before.routerMac, now.routerMac)
