@@ -5,6 +5,8 @@ import { join } from 'node:path';
 import jsQR from 'jsqr';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { HostGpsRelay } from '../../../src/desktop-bridge/host-gps.ts';
+import { Emitter } from '../../shell/events.ts';
+import type { PowerEvents } from '../../shell/shell.ts';
 import { asHostAction } from './commands/host-action.ts';
 import { HostCourse } from './commands/hub-course.ts';
 import { HostRecording } from './commands/hub-recording.ts';
@@ -31,11 +33,13 @@ let isDiskFull: boolean;
 let log: string[];
 let runtime: HostRuntime;
 let served: HostPositionFeed;
+let power: Emitter<PowerEvents>;
 beforeEach(() => {
   now = Date.now();
   done = [];
   log = [];
   isDiskFull = false;
+  power = new Emitter();
   runtime = start();
 });
 afterEach(async () => {
@@ -59,6 +63,12 @@ const start = (): HostRuntime =>
     joinOrigin: 'https://site.test',
     now: () => now,
     formatDate: () => '3 Mar',
+    power: Object.assign(power, {
+      keepAwake() {
+        done.push('awake');
+        return () => void done.push('may sleep');
+      },
+    }),
     holdFeed: () => void done.push('hold'),
     releaseFeed: () => void done.push('release'),
     setFixTap: (tap) => void done.push(tap ? 'tap' : 'no tap'),
@@ -124,12 +134,35 @@ it('opens a code only while it is on, and ends all that hangs on that when it go
   runtime.setLook({ theme: 'day', palette: 'rednight' });
   expect(codeView()).toMatchObject({ display: 'revealed' });
   await runtime.perform({ kind: 'turn-off' });
-  expect(done).toEqual(['hold', 'tap', 'no tap', 'release']);
+  expect(done).toEqual(['hold', 'tap', 'awake', 'no tap', 'release', 'may sleep']);
   await runtime.perform({ kind: 'turn-on' });
   expect(codeView()).toBe(null);
   await runtime.perform({ kind: 'open-connect' });
   vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 600_000);
   expect(runtime.view().connect).toMatchObject({ open: false, code: null });
+});
+
+it('has neither a code nor a phone that asks outlast a sleep, in which their time stood still', async () => {
+  await runtime.perform({ kind: 'turn-on' });
+  await runtime.perform({ kind: 'open-connect' });
+  const { pairing, identity } = runtime.host;
+  const { hubId, pin } = identity();
+  const ask = () => {
+    const phone = testPhone();
+    const proof = phone.proof(hubId, pin, pairing.challenge().challenge);
+    const said = { deviceName: 'Anna', pass: phone.pass(now), proof };
+    const asked = pairing.request({ ...said, clientCommit: phone.commitment }, 'a');
+    const requestId = asked.ok ? asked.value.requestId : '';
+    pairing.reveal(requestId, { clientNonce: phone.clientNonce }, 'a');
+    return requestId;
+  };
+  const [allowed, waiting] = [ask(), ask()];
+  await runtime.perform({ kind: 'allow-request', requestId: allowed });
+  expect(runtime.view().connect).toMatchObject({ open: true, pending: [{ requestId: waiting }] });
+  power.emit('resume', undefined);
+  expect(runtime.view().connect).toMatchObject({ open: false, code: null, pending: [] });
+  expect(pairing.poll(waiting)).toMatchObject({ fail: { error: 'request_expired' } });
+  expect(pairing.poll(allowed)).toMatchObject({ value: { state: 'approved' } });
 });
 
 it('draws a code that a camera reads, with the address at which phones look first', async () => {

@@ -1,6 +1,7 @@
 import type { HostLook } from '../../../src/desktop-bridge/channel-values.ts';
 import type { HostGpsRelay } from '../../../src/desktop-bridge/host-gps.ts';
 import { toDegrees } from '../../../src/lib/geodesy.ts';
+import type { Power } from '../../shell/shell.ts';
 import type { HostAction } from './commands/host-action.ts';
 import { type HostState, isHostOn } from './host-state.ts';
 import type { ComposedHost } from './hub-host.ts';
@@ -18,6 +19,7 @@ export interface HostRuntimeDependencies {
   joinOrigin: string;
   now(): number;
   formatDate(ms: number): string;
+  power: Pick<Power, 'on' | 'keepAwake'>;
   /** Keep the instruments running while phones are served. */
   holdFeed(): void;
   releaseFeed(): void;
@@ -36,6 +38,7 @@ export class HostRuntime {
   #isQrRevealed = false;
   #look: HostLook = UNKNOWN_LOOK;
   #holdsFeed = false;
+  #sleepAgain = () => {};
 
   constructor(given: HostRuntimeDependencies) {
     this.#given = given;
@@ -61,6 +64,11 @@ export class HostRuntime {
       this.#changed();
     });
     recording.onChange(() => this.#changed());
+    // The time that codes and requests are counted by stands still in a sleep.
+    given.power.on('resume', () => {
+      pairing.dropWaiting();
+      this.#closeCode();
+    });
   }
 
   setLook(look: HostLook): void {
@@ -201,18 +209,20 @@ export class HostRuntime {
     };
   }
 
-  /** Instruments are held for phones exactly while phones are served. */
+  /** The instruments run and the computer stays awake for phones exactly while phones are served. */
   #followState(state: HostState): void {
-    const { holdFeed, releaseFeed, setFixTap } = this.#given;
+    const { holdFeed, releaseFeed, setFixTap, power } = this.#given;
     const isOn = isHostOn(state);
     if (isOn === this.#holdsFeed) return;
     this.#holdsFeed = isOn;
     if (isOn) {
       holdFeed();
       setFixTap(this.#tap);
+      this.#sleepAgain = power.keepAwake('Phones read the boat from this computer');
     } else {
       setFixTap(null);
       releaseFeed();
+      this.#sleepAgain();
       this.#closeCode();
     }
   }

@@ -69,6 +69,7 @@ export function startHost(shell: Shell, { profile, settings, feeds }: HostSurrou
       mechanism,
       joinOrigin,
       now: Date.now,
+      power: shell.power,
       formatDate: (ms) =>
         new Date(ms).toLocaleDateString(undefined, { day: 'numeric', month: 'short' }),
       holdFeed: () => feeds.demand.hold('host'),

@@ -230,6 +230,12 @@ export class HubPairing {
     return this.#requests.pending();
   }
 
+  /** Has phones that still wait for the captain ask again. */
+  dropWaiting(): void {
+    this.#requests.dropWaiting();
+    this.#changed();
+  }
+
   approve(requestId: string): boolean {
     const request = this.#requests.live(requestId);
     if (request?.state !== 'pending' || !this.#devices.hasRoomFor(request.passJkt)) return false;

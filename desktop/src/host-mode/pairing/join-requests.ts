@@ -55,8 +55,7 @@ export class JoinRequests {
   /** How long somebody who has asked for all he may must wait; null when he may ask now. */
   waitMs({ address, sender }: Pick<Asking, 'address' | 'sender'>): number | null {
     const open = [...this.#requests.values()].filter(
-      (each) =>
-        each.sender === sender && (each.state === 'awaiting-reveal' || each.state === 'pending'),
+      (each) => each.sender === sender && isWaiting(each),
     );
     const own = open.filter((each) => each.address === address);
     const full = [
@@ -115,6 +114,10 @@ export class JoinRequests {
     );
   }
 
+  dropWaiting(): void {
+    for (const request of this.#requests.values()) if (isWaiting(request)) this.end(request);
+  }
+
   forgetOld(): void {
     for (const { requestId, endsAt, state } of this.#requests.values()) {
       const leftS = (endsAt - this.#uptime()) / 1000;
@@ -124,3 +127,6 @@ export class JoinRequests {
     }
   }
 }
+
+const isWaiting = ({ state }: JoinRequest): boolean =>
+  state === 'awaiting-reveal' || state === 'pending';
