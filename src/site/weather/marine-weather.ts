@@ -53,9 +53,7 @@ const WARNINGS_STALE_MS = 600_000;
 
 export function marineWeatherAt(fetched: FetchedWeather, clock: number): MarineWeather {
   const { zone, alerts, forecast, conditions } = fetched;
-  // A list that was looked through later than now shows how far the device's clock is behind.
-  const behind = alerts.data ? (alerts.data.updated ?? 0) - alerts.data.fetchedAt : 0;
-  const now = clock + Math.max(0, behind);
+  const now = clock + clockError(alerts.data);
   return {
     now,
     zone,
@@ -97,3 +95,16 @@ const conditionsAt = (
   stale: data !== null && observationStale(data, now),
   degraded: data !== null && observationDegraded(data),
 });
+
+/**
+ * How far the device's clock is off: it is behind when the list of warnings was looked through later than
+ * it came, and ahead when a message that still counted there had run out on the way.
+ */
+function clockError(data: FetchedWeather['alerts']['data']): number {
+  if (!data || data.updated === null) return 0;
+  const { updated, fetchedAt, hazards } = data;
+  const isAhead = hazards.some(
+    ({ expires }) => expires !== null && expires > updated && expires <= fetchedAt,
+  );
+  return isAhead ? updated - fetchedAt : Math.max(0, updated - fetchedAt);
+}

@@ -194,6 +194,25 @@ describe('a wrong clock of the device', () => {
     expect(weather.warnings.live).toHaveLength(1);
   });
 
+  it.each([-6, -1, 1, 6])(
+    'that is %s h ahead leaves a gale in force while it counts',
+    async (hours) => {
+      const serviceTime = () => Date.now() - hours * 60 * MINUTE_MS;
+      const sent = serviceTime() - 3 * 60 * MINUTE_MS;
+      const message = { ...gale, sent, onset: sent, ends: sent + 12 * 60 * MINUTE_MS };
+      const hazards = [
+        { ...message, expires: serviceTime() + 48 * MINUTE_MS },
+        // The service goes on listing what was replaced.
+        { ...message, id: '2', expires: serviceTime() - 60 * MINUTE_MS },
+      ];
+      nws.alerts.mockImplementation(async () => ({ hazards, updated: serviceTime() }));
+      await show();
+      expect(weather.warnings.live).toHaveLength(1);
+      await pass(50 * MINUTE_MS);
+      expect(weather.warnings.live).toHaveLength(0);
+    },
+  );
+
   it('that is set back does not make an old list new', async () => {
     await show();
     vi.setSystemTime(Date.now() - 60 * MINUTE_MS);
