@@ -1,6 +1,6 @@
 import { formatCourse, formatKnots } from '../../../instruments/position-fix/position-formats.ts';
 import { ReadoutTile } from '../../chart-frame/controls/ReadoutTile.tsx';
-import { usableFix } from '../position-reading.ts';
+import { currentFix } from '../position-reading.ts';
 import { usePositionReading } from '../use-boat-position.ts';
 import { marksUncertain } from '../words/position-words.ts';
 import { MOTION_WORDS as WORDS } from './readout-words.ts';
@@ -10,7 +10,7 @@ export function MotionReadout() {
   const reading = usePositionReading();
   const { state, quality, stale } = reading;
   if (state.kind !== 'fixed') return null;
-  const { speedMps = null, courseDegreesTrue = null } = usableFix(reading) ?? {};
+  const { speedMps = null, courseDegreesTrue = null } = currentFix(reading) ?? {};
   const degraded = stale || (quality !== null && marksUncertain(quality.tier));
   return (
     <>

@@ -12,7 +12,7 @@ import { usePreference } from '../../preferences/use-preference.ts';
 import { Button } from '../../ui/Button.tsx';
 import { SfIcon } from '../../ui/icons/SfIcon.tsx';
 import { useCopyNote } from '../../ui/use-copy-note.ts';
-import { usableFix } from '../position-reading.ts';
+import { currentFix, usableFix } from '../position-reading.ts';
 import {
   useBoatPosition,
   useOwnSwitch,
@@ -37,6 +37,7 @@ export function WhereAmIPanel() {
   const { state, quality, stale, voice } = reading;
   const isOn = ownSwitch === 'on';
   const fix = usableFix(reading);
+  const motion = currentFix(reading);
   const { speed, speedUnit, course, courseUnit } = MOTION_WORDS;
   return (
     <div className={styles.panel}>
@@ -62,9 +63,9 @@ export function WhereAmIPanel() {
       <Section title={WORDS.motionHeading}>
         <dl className={styles.motion}>
           <dt>{speed}</dt>
-          <dd>{fix ? `${formatKnots(fix.speedMps)} ${speedUnit}` : NO_VALUE}</dd>
+          <dd>{motion ? `${formatKnots(motion.speedMps)} ${speedUnit}` : NO_VALUE}</dd>
           <dt>{course}</dt>
-          <dd>{fix ? `${formatCourse(fix.courseDegreesTrue)} ${courseUnit}` : NO_VALUE}</dd>
+          <dd>{motion ? `${formatCourse(motion.courseDegreesTrue)} ${courseUnit}` : NO_VALUE}</dd>
         </dl>
         <p>{voicePanelText(voice, 'motionSource')}</p>
       </Section>
