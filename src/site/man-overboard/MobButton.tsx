@@ -1,12 +1,14 @@
 import { type KeyboardEvent, useState } from 'react';
 import { ChromeButton } from '../chart-frame/controls/ChromeButton.tsx';
 import { ChromeTooltip } from '../chart-frame/controls/ChromeTooltip.tsx';
+import { PREFERENCES } from '../preferences/table.ts';
+import { usePreference } from '../preferences/use-preference.ts';
 import { Button } from '../ui/Button.tsx';
 import { Dialog } from '../ui/Dialog.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { useMobHold } from '../ui/use-press-and-hold.ts';
 import styles from './MobButton.module.css';
-import { MOB_WORDS as WORDS } from './mob-words.ts';
+import { mobSummary, MOB_WORDS as WORDS } from './mob-words.ts';
 import { useManOverboard } from './use-man-overboard.ts';
 
 /** Along the edge of the button, clockwise from the top. */
@@ -18,9 +20,12 @@ export function MobButton() {
   const { mark: standing, drop } = useManOverboard();
   const isStanding = standing !== null;
   const [isAsking, setAsking] = useState(false);
+  const [units] = usePreference(PREFERENCES.distanceUnits);
+  const [made, setMade] = useState<ReturnType<typeof drop> | null>(null);
+  const isMade = made !== null && made.mark.droppedAt === standing?.droppedAt;
   const mark = () => {
     setAsking(false);
-    drop();
+    setMade(drop());
   };
   const { progress, handlers } = useMobHold(mark, { disabled: isStanding });
   return (
@@ -52,6 +57,10 @@ export function MobButton() {
           </ChromeButton>
         )}
       </ChromeTooltip>
+      {/* A region that came with the card would not be read. */}
+      <p className="mirl-hidden" role="status">
+        {isMade && mobSummary(made.mark, made.way, units)}
+      </p>
       {isAsking && <ConfirmMob onMark={mark} onCancel={() => setAsking(false)} />}
     </>
   );
@@ -60,6 +69,7 @@ export function MobButton() {
 function ConfirmMob({ onMark, onCancel }: { onMark(): void; onCancel(): void }) {
   return (
     <Dialog
+      isAlert
       title={WORDS.confirmName}
       onClose={onCancel}
       actions={

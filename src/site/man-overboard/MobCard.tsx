@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import type { MobMark, MobSolution } from '../../instruments/position-fix/live-bearing.ts';
 import {
   formatBearingTrue,
@@ -8,7 +8,6 @@ import {
   NO_VALUE,
 } from '../../instruments/position-fix/position-formats.ts';
 import { clockTime } from '../../lib/clock-time.ts';
-import { formatDegreesMinutes } from '../../lib/degrees.ts';
 import { ReadoutTile } from '../chart-frame/controls/ReadoutTile.tsx';
 import { liveStateLine, liveStateSentence } from '../position/words/stopped-bearing-words.ts';
 import { PREFERENCES } from '../preferences/table.ts';
@@ -18,7 +17,13 @@ import { Card } from '../ui/Card.tsx';
 import { SfIcon } from '../ui/icons/SfIcon.tsx';
 import { Question } from '../ui/Question.tsx';
 import styles from './MobCard.module.css';
-import { mobLimitNotes, MOB_WORDS as WORDS } from './mob-words.ts';
+import {
+  markPosition,
+  mobLimitLines,
+  mobLimitNotes,
+  mobSummary,
+  MOB_WORDS as WORDS,
+} from './mob-words.ts';
 import { useManOverboard, useWayBack } from './use-man-overboard.ts';
 
 /** While a person is over board: the way back, the time since, and what the mark is worth. */
@@ -33,14 +38,12 @@ function StandingCard({ mark, onClear }: { mark: MobMark; onClear(): void }) {
   const [isClearing, setClearing] = useState(false);
   const clearButton = useRef<HTMLButtonElement>(null);
   const stopped = liveStateLine(way.live);
-  const position =
-    mark.kind === 'positioned' ? formatDegreesMinutes(mark.latitude, mark.longitude) : null;
-  const range = formatRange(way.distanceMeters, units);
+  const position = markPosition(mark);
   return (
     <Card
       isRaised
       className={`mirl-chrome-interactive ${styles.card}`}
-      aria-label={spokenCard(way, range, position)}
+      aria-label={mobSummary(mark, way, units)}
       data-testid="chart.mobCard"
     >
       {isClearing ? (
@@ -66,13 +69,13 @@ function StandingCard({ mark, onClear }: { mark: MobMark; onClear(): void }) {
           </Button>
         </header>
       )}
-      <WayBack way={way} range={range} />
-      {stopped && (
-        <p className={styles.stopped} data-needed data-testid="chart.mobStopped">
-          <SfIcon name="exclamationmark.triangle.fill" size={16} />
-          {stopped}
-        </p>
-      )}
+      <WayBack way={way} range={formatRange(way.distanceMeters, units)} />
+      {stopped && <Warning testId="chart.mobStopped">{stopped}</Warning>}
+      {mobLimitLines(mark, units).map((line) => (
+        <Warning key={line} testId="chart.mobLimit">
+          {line}
+        </Warning>
+      ))}
       {isClearing && <p>{WORDS.clearNote}</p>}
       <Times mark={mark} seconds={way.elapsedSeconds} />
       {position && (
@@ -93,6 +96,15 @@ function StandingCard({ mark, onClear }: { mark: MobMark; onClear(): void }) {
         <p>{WORDS.caveat}</p>
       </div>
     </Card>
+  );
+}
+
+function Warning({ testId, children }: { testId: string; children: ReactNode }) {
+  return (
+    <p className={styles.warning} data-needed data-testid={testId}>
+      <SfIcon name="exclamationmark.triangle.fill" size={16} />
+      {children}
+    </p>
   );
 }
 
@@ -145,16 +157,6 @@ function Times({ mark, seconds }: { mark: MobMark; seconds: number }) {
       />
     </div>
   );
-}
-
-function spokenCard(way: MobSolution, range: string, position: string | null): string {
-  const where =
-    way.live.kind === 'live'
-      ? `Bearing ${formatBearingTrue(way.bearingDegreesTrue)}, range ${range}.`
-      : liveStateSentence(way.live);
-  const since = `${formatDurationWords(way.elapsedSeconds)} since the mark was dropped.`;
-  const mark = position ? `Mark position ${position}.` : `${WORDS.noPosition}.`;
-  return `${WORDS.title}. ${where} ${since} ${mark}`;
 }
 
 const timeOfDay = (at: number): string =>

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { MobMark } from '../../instruments/position-fix/live-bearing.ts';
 import { formatMobMark, moveMark, parseMobMark } from './mob-mark.ts';
-import { mobLimitNotes } from './mob-words.ts';
+import { mobLimitLines, mobLimitNotes } from './mob-words.ts';
 
 type Positioned = Extract<MobMark, { kind: 'positioned' }>;
 
@@ -44,20 +44,31 @@ it.each([
 });
 
 describe('what the mark is worth', () => {
+  const UNSTATED = 'How far out that position could be was not s';
   const notes = (changes: Partial<Positioned>) =>
     mobLimitNotes({ ...MARK, ...changes }, 'metric').map((note) => note.slice(0, 44));
-  it.each<[Partial<Positioned>, string[]]>([
-    [{ tier: 'ordinary' }, []],
-    [{ tier: 'ordinary', fixAt: MARK.droppedAt - 10_000 }, []],
+  it.each<[Partial<Positioned>, lines: string[], notes: string[]]>([
+    [{ tier: 'ordinary' }, [], []],
+    [{ tier: 'ordinary', fixAt: MARK.droppedAt - 10_000 }, [], []],
     [
       { tier: 'degraded', fixAt: MARK.droppedAt - 12_000 },
+      ['MARK FROM A FIX 12 S OLD', 'MARK ±13 M'],
       [
         'Taken from a fix 12 s old — the boat moved i',
         'That position was stated to ±13 m. The mark ',
       ],
     ],
-    [{ tier: 'ordinary', accuracyM: null }, ['How far out that position could be was not s']],
-  ])('%j', (changes, said) => expect(notes(changes)).toEqual(said));
+    [
+      { tier: 'unusable', accuracyM: 900 },
+      ['MARK ±900 M'],
+      ['That position was stated to ±900 m — wide en'],
+    ],
+    [{ tier: 'unusable', accuracyM: null }, ['MARK UNCERTAIN'], [UNSTATED]],
+    [{ tier: 'ordinary', accuracyM: null }, [], [UNSTATED]],
+  ])('%j', (changes, lines, said) => {
+    expect(mobLimitLines({ ...MARK, ...changes }, 'metric')).toEqual(lines);
+    expect(notes(changes)).toEqual(said);
+  });
 });
 
 it('moves with a clock that is set back, and the age of its fix stays', () => {

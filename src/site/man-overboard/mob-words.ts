@@ -1,10 +1,18 @@
 import {
   LIVE_FIX_TUNING,
   type MobMark,
+  type MobSolution,
   mobFixAgeMs,
 } from '../../instruments/position-fix/live-bearing.ts';
+import {
+  formatBearingTrue,
+  formatDurationWords,
+  formatRange,
+} from '../../instruments/position-fix/position-formats.ts';
+import { formatDegreesMinutes } from '../../lib/degrees.ts';
 import { type DistanceUnits, formatDistance } from '../../lib/units.ts';
 import { hostWords } from '../device/host-words.ts';
+import { liveStateSentence } from '../position/words/stopped-bearing-words.ts';
 import { PRESS_TIMINGS } from '../ui/pointer-tuning.ts';
 
 export const MOB_WORDS = {
@@ -40,16 +48,46 @@ export const MOB_WORDS = {
 
 type PositionedMark = Extract<MobMark, { kind: 'positioned' }>;
 
+/** The card in one go, for who hears it. */
+export function mobSummary(mark: MobMark, way: MobSolution, units: DistanceUnits): string {
+  const where =
+    way.live.kind === 'live'
+      ? `Bearing ${formatBearingTrue(way.bearingDegreesTrue)}, range ${formatRange(way.distanceMeters, units)}.`
+      : liveStateSentence(way.live);
+  const since = `${formatDurationWords(way.elapsedSeconds)} since the mark was dropped.`;
+  const position = markPosition(mark);
+  const place = position ? `Mark position ${position}.` : `${MOB_WORDS.noPosition}.`;
+  const limits = mobLimitLines(mark, units).map((line) => `${line}.`);
+  return [`${MOB_WORDS.title}.`, where, since, place, ...limits].join(' ');
+}
+
+export const markPosition = (mark: MobMark): string | null =>
+  mark.kind === 'positioned' ? formatDegreesMinutes(mark.latitude, mark.longitude) : null;
+
+/** Why the person may be elsewhere than the mark, short enough to show on every card. */
+export function mobLimitLines(mark: MobMark, units: DistanceUnits): string[] {
+  if (mark.kind === 'timed') return [];
+  const { tier, accuracyM } = mark;
+  const isCoarse = tier !== 'ordinary' && accuracyM !== null;
+  return [
+    isFromOldFix(mark) && `MARK FROM A FIX ${fixAgeSeconds(mark)} S OLD`,
+    isCoarse && `MARK ±${formatDistance(accuracyM, units).toUpperCase()}`,
+    tier === 'unusable' && accuracyM === null && 'MARK UNCERTAIN',
+  ].filter((line) => line !== false);
+}
+
+const isFromOldFix = (mark: PositionedMark) => mobFixAgeMs(mark) > LIVE_FIX_TUNING.staleFixMs;
+const fixAgeSeconds = (mark: PositionedMark) => Math.round(mobFixAgeMs(mark) / 1000);
+
 const UNSTATED =
   'How far out that position could be was not stated by whatever supplied it, so the mark has no circle and no figure. It is a point, and how close a point it is is unknown.';
 
 /** How far the mark can be trusted, as far as there is something to say. */
 export function mobLimitNotes(mark: PositionedMark, units: DistanceUnits): string[] {
-  const ageMs = mobFixAgeMs(mark);
   const accuracy = accuracyNote(mark, units);
   return [
-    ...(ageMs > LIVE_FIX_TUNING.staleFixMs
-      ? [`Taken from a fix ${Math.round(ageMs / 1000)} s old — the boat moved in between.`]
+    ...(isFromOldFix(mark)
+      ? [`Taken from a fix ${fixAgeSeconds(mark)} s old — the boat moved in between.`]
       : []),
     ...(accuracy ? [accuracy] : []),
   ];

@@ -76,6 +76,23 @@ it('marks the place after a second, and leads back to it across a reload', () =>
   );
 });
 
+it('says at once what was marked, and that the boat may have been elsewhere', () => {
+  const said = () => document.querySelector('[role="status"]')?.textContent;
+  expect(said()).toBe('');
+  pass(61_000);
+  press(1000);
+  const limits = () =>
+    [...document.querySelectorAll('[data-testid="chart.mobLimit"]')].map((it) => it.textContent);
+  expect(limits()).toEqual(['MARK FROM A FIX 62 S OLD']);
+  const first = said();
+  expect(first).toMatch(/^MAN OVERBOARD\. .* MARK FROM A FIX 62 S OLD\.$/);
+  pass(5000);
+  expect(said()).toBe(first);
+  click(/^CLEAR MARK$/);
+  act(() => [...document.querySelectorAll('button')].at(-1)?.click());
+  expect(said()).toBe('');
+});
+
 it('leads nowhere from where the boat no longer is', () => {
   press(1000);
   pass(16_000);
@@ -113,6 +130,8 @@ it('is a time alone without a position, and goes only after a question', () => {
 it('asks first when it is pressed by a key', () => {
   act(() => part('mob')?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 0 })));
   expect(part('mobCard')).toBeNull();
+  const question = document.querySelector('[role="alertdialog"]')?.getAttribute('aria-describedby');
+  expect(document.getElementById(question ?? '')?.textContent).toMatch(/^MARK MAN OVERBOARD AT/);
   click(/^MARK$/);
   expect(part('mobCard')).not.toBeNull();
 });

@@ -6,7 +6,7 @@ import {
   solveMob,
 } from '../../instruments/position-fix/live-bearing.ts';
 import { isPageHidden, onPageVisibilityChange } from '../device/page-hidden.ts';
-import { measuringPoint } from '../position/position-reading.ts';
+import { measuringPoint, type PositionReading } from '../position/position-reading.ts';
 import { useBoatPosition, usePositionReading } from '../position/use-boat-position.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { useNow } from '../ui/use-now.ts';
@@ -18,10 +18,17 @@ export function useManOverboard() {
   const drop = useCallback(() => {
     // The last known fix, however old: the mark itself says how old it was.
     const { sample, quality } = position.get();
-    setMark(buildMobMark(Date.now(), sample, quality?.tier ?? null));
+    const made = buildMobMark(Date.now(), sample, quality?.tier ?? null);
+    setMark(made);
+    return { mark: made, way: wayBack(made, position.get(), made.droppedAt) };
   }, [position, setMark]);
   const clear = useCallback(() => setMark(null), [setMark]);
   return { mark, drop, clear };
+}
+
+function wayBack(mark: MobMark, reading: PositionReading, now: number, hidden = false) {
+  const { fix, ...standing } = measuringPoint(reading);
+  return solveMob(mark, fix, now, { hidden, ...standing });
 }
 
 /** A correction of the clock smaller than this can't be told from its own ticking. */
@@ -29,7 +36,7 @@ const SET_BACK_MS = 1000;
 
 /** The way back to a mark, every second. */
 export function useWayBack(mark: MobMark): MobSolution {
-  const { fix, ...standing } = measuringPoint(usePositionReading());
+  const reading = usePositionReading();
   const now = useNow(1000);
   const hidden = usePageHidden();
   const [, setMark] = usePreference(MOB_MARK);
@@ -39,7 +46,7 @@ export function useWayBack(mark: MobMark): MobSolution {
     before.current = now;
     if (byMs < -SET_BACK_MS) setMark(moveMark(mark, byMs));
   }, [now, mark, setMark]);
-  return solveMob(mark, fix, now, { hidden, ...standing });
+  return wayBack(mark, reading, now, hidden);
 }
 
 export function usePageHidden(): boolean {

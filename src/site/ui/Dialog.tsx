@@ -11,11 +11,13 @@ export function Dialog({
   title,
   actions,
   onClose,
+  isAlert = false,
   children,
 }: {
   title: string;
   actions: ReactNode;
   onClose: () => void;
+  isAlert?: boolean;
   children: ReactNode;
 }) {
   const id = useId();
@@ -40,7 +42,9 @@ export function Dialog({
     <dialog
       ref={dialog}
       className={styles.dialog}
+      role={isAlert ? 'alertdialog' : undefined}
       aria-labelledby={id}
+      aria-describedby={`${id}text`}
       onCancel={(event) => {
         event.preventDefault();
         onClose();
@@ -49,7 +53,7 @@ export function Dialog({
       <h2 id={id} className={styles.title}>
         {title}
       </h2>
-      {children}
+      <div id={`${id}text`}>{children}</div>
       <div className={styles.actions}>{actions}</div>
     </dialog>
   );
