@@ -1,6 +1,7 @@
 import { memo, type ReactNode, useEffect, useRef, useState } from 'react';
 import { readOvernightBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { AisProvider, useAis } from '../ais/ais-context.tsx';
+import { pageFunctions } from '../auth/page-functions.ts';
 import { ChromeLayer } from '../chart-frame/ChromeLayer.tsx';
 import { useChartScreen } from '../chart-frame/chart-screen.ts';
 import { AtFramePlace } from '../chart-frame/FramePlace.tsx';
@@ -19,6 +20,7 @@ import { useClearOfCard } from '../own-ship/follow/use-clear-of-card.ts';
 import { DropCardPlace } from '../routes/DropCardPlace.tsx';
 import { SavedItems } from '../routes/saved-items.ts';
 import { SavedItemsProvider, useSavedItems } from '../routes/saved-items-context.tsx';
+import { useReportOutbox } from '../support/use-report-outbox.ts';
 import { startSettingsSyncTrigger } from '../sync/settings/settings-sync-trigger.ts';
 import { tellClientComplete } from '../tiles/tile-worker.ts';
 import { loadedQuietly, loadPartsAhead } from '../ui/loaded-later.tsx';
@@ -44,8 +46,9 @@ const HAS_OVERNIGHT = readOvernightBridge() !== null;
  * What the chart screen does beside showing the chart. None of it is needed for the first picture,
  * so all of it comes right after that, with one file.
  */
-export const ChartFeatures = memo(function ChartFeatures(chart: PanelsProps) {
-  const { isIdle, panels } = useChartScreen();
+export const ChartFeatures = memo(function ChartFeatures(chart: Omit<PanelsProps, 'outbox'>) {
+  const { isIdle, panels, userId } = useChartScreen();
+  const outbox = useReportOutbox(pageFunctions, userId);
   const hasPanels = useWasOpened(panels) || isIdle;
   useEffect(() => (isIdle ? loadAllAhead() : undefined), [isIdle]);
   useEffect(() => (isIdle ? startSettingsSyncTrigger({ atOnce: true }) : undefined), [isIdle]);
@@ -63,7 +66,7 @@ export const ChartFeatures = memo(function ChartFeatures(chart: PanelsProps) {
       </AtFramePlace>
       <Cards />
       {HAS_OVERNIGHT && <OvernightAgent />}
-      {hasPanels && <Panels {...chart} />}
+      {hasPanels && <Panels {...chart} outbox={outbox} />}
       <Dock />
       <LeaveQuestion />
     </FeatureProviders>

@@ -3,7 +3,6 @@ import type { ChartPanelId } from '../../desktop-bridge/chart-panels.ts';
 import { readHostModeBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { AisLegend } from '../ais/AisLegend.tsx';
 import { useAis, useAisPicture } from '../ais/ais-context.tsx';
-import { pageFunctions } from '../auth/page-functions.ts';
 import { boatDisplayName } from '../boats/boat.ts';
 import { useBoatInForce } from '../boats/use-boat-in-force.ts';
 import { BOAT_WORDS } from '../boats-panel/boat-words.ts';
@@ -30,7 +29,7 @@ import { useChartVisibility, useSavedItems } from '../routes/saved-items-context
 import { HAS_SEARCH } from '../search/has-search.ts';
 import { PLACE_SEARCH_WORDS } from '../search/search-words.ts';
 import { REPORT_COPY } from '../support/support-words.ts';
-import { useReportOutbox } from '../support/use-report-outbox.ts';
+import type { ReportOutbox } from '../support/use-report-outbox.ts';
 import { loadedLater } from '../ui/loaded-later.tsx';
 import { useStoreValue } from '../ui/use-store-value.ts';
 import { WEATHER_WORDS } from '../weather/weather-words.ts';
@@ -80,6 +79,7 @@ export interface PanelsProps {
   offered: OfferedGround;
   origin: ChartOrigin;
   reportContext: ChartContext | null;
+  outbox: ReportOutbox;
 }
 
 /** What fills a panel, or its foot. It stays once it was opened, so that it keeps what was typed and found. */
@@ -167,7 +167,7 @@ const PANELS: Record<ChartPanelId, ChartPanel> = {
   },
   report: {
     title: REPORT_COPY.title,
-    Body: ({ isOpen, chart }) => isOpen && <ReportBody context={chart.reportContext} />,
+    Body: ReportBody,
     entry: null,
   },
 };
@@ -204,16 +204,24 @@ function Panel({ id, chart }: { id: ChartPanelId; chart: PanelsProps }) {
   );
 }
 
-function ReportBody({ context }: { context: ChartContext | null }) {
-  const { panels, userId } = useChartScreen();
-  const outbox = useReportOutbox(pageFunctions, userId);
+/** What was typed stays until it is sent or cancelled, or the next report is about another place. */
+function ReportBody({ isOpen, chart }: { isOpen: boolean; chart: PanelsProps }) {
+  const { panels } = useChartScreen();
+  const [isTyped, setTyped] = useState(false);
+  if (!isOpen && !isTyped) return null;
+  const { reportContext: context, outbox } = chart;
   return (
     <ReportForm
+      key={JSON.stringify(context)}
       presetCategory={context ? 'chart_issue' : undefined}
       chartContext={context}
       outbox={outbox}
       signedIn
-      onClose={() => panels.closeThis('report')}
+      onTyped={setTyped}
+      onClose={() => {
+        setTyped(false);
+        panels.closeThis('report');
+      }}
     />
   );
 }

@@ -24,9 +24,13 @@ const access: FunctionAccess = {
   },
 };
 
+const ignore = () => {};
+
 function Page({ userId }: { userId: string }) {
   const outbox = useReportOutbox(access, userId);
-  return <ReportForm chartContext={null} outbox={outbox} signedIn onClose={() => {}} />;
+  return (
+    <ReportForm chartContext={null} outbox={outbox} signedIn onTyped={ignore} onClose={ignore} />
+  );
 }
 
 beforeEach(async () => {

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { ChartContext } from '../chart-frame/chart-context.ts';
 import { useHoldPanel } from '../chart-frame/panels/hold-panel.tsx';
 import { mintRowId } from '../storage/uuid.ts';
@@ -27,12 +27,15 @@ export function ReportForm({
   chartContext,
   outbox,
   signedIn,
+  onTyped,
   onClose,
 }: {
   presetCategory?: ReportCategory;
   chartContext: ChartContext | null;
   outbox: ReportOutbox;
   signedIn: boolean;
+  /** Tells whether there is something in it that waits to be sent. */
+  onTyped: (isTyped: boolean) => void;
   onClose: () => void;
 }) {
   const [category, setCategory] = useState<ReportCategory>(presetCategory ?? 'feedback');
@@ -45,7 +48,9 @@ export function ReportForm({
   const [id] = useState(() => mintRowId());
   const context = category === 'chart_issue' ? chartContext : null;
   const texts = { subject: subject.trim(), message: message.trim() };
-  useHoldPanel(!queued && (texts.subject !== '' || texts.message !== ''));
+  const isTyped = !queued && (texts.subject !== '' || texts.message !== '');
+  useHoldPanel(isTyped);
+  useEffect(() => onTyped(isTyped), [isTyped, onTyped]);
 
   function queue() {
     const report: SupportReport = {

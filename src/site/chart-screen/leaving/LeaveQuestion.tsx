@@ -4,6 +4,7 @@ import { useAisSight } from '../../ais/ais-context.tsx';
 import { isSounding } from '../../ais/alarms/alerts.ts';
 import { useNeededWatch } from '../../ais/needed-watch.ts';
 import { useChartScreen } from '../../chart-frame/chart-screen.ts';
+import { unsavedForms } from '../../chart-frame/panels/hold-panel.tsx';
 import { useLogbook } from '../../logbook/logbook-context.tsx';
 import { useManOverboard } from '../../man-overboard/use-man-overboard.ts';
 import { useLeg } from '../../navigation/use-navigator.ts';
@@ -17,17 +18,23 @@ import { lossesByLeaving, LEAVING_WORDS as WORDS } from './leaving-words.ts';
 export function LeaveQuestion() {
   const { goToPage } = useChartScreen();
   const location = useLocation();
+  const isOverboard = useManOverboard().mark !== null;
   const losses = lossesByLeaving({
     alarms: useAisSight(({ alerts }) => alerts.alerts.filter(isSounding).length, 0),
     isWatched: useNeededWatch(),
-    isOverboard: useManOverboard().mark !== null,
+    isOverboard,
     isNavigating: useLeg() !== null,
     isRecording: useLogbook().phase === 'recording',
+    isTyping: useStoreValue(unsavedForms) > 0,
   });
   const lossesNow = useEffectEvent(() => losses);
   useEffect(() => holdChart(() => lossesNow(), goToPage), [goToPage]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the browser's address changes with the router's
   useLayoutEffect(noteAddress, [location]);
+  // The way back to who has just fallen overboard would lie behind the question.
+  useEffect(() => {
+    if (isOverboard) answerStep(false);
+  }, [isOverboard]);
   const asked = useStoreValue(stepAsked);
   if (!asked) return null;
   return (

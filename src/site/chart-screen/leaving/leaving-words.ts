@@ -13,11 +13,12 @@ export interface Standing {
   isOverboard: boolean;
   isNavigating: boolean;
   isRecording: boolean;
+  isTyping: boolean;
 }
 
 /** What the user gives up by leaving now, the gravest first; nothing when the chart may go. */
 export function lossesByLeaving(standing: Standing): string[] {
-  const { alarms, isWatched, isOverboard, isNavigating, isRecording } = standing;
+  const { alarms, isWatched, isOverboard, isNavigating, isRecording, isTyping } = standing;
   const alarm = alarms === 1 ? 'An alarm is' : `${alarms} alarms are`;
   return [
     isOverboard && 'The way back to who fell overboard is on the chart only.',
@@ -25,5 +26,6 @@ export function lossesByLeaving(standing: Standing): string[] {
     alarms === 0 && isWatched && 'Collision alarms are off until you are back.',
     isNavigating && 'Navigation stands still. It goes on if you are back within 30 minutes.',
     isRecording && 'The passage that is being recorded gets a gap.',
+    isTyping && 'What you typed is not saved.',
   ].filter((loss) => loss !== false);
 }

@@ -68,11 +68,18 @@ it('names what is given up, the gravest first, and alarms once', () => {
     isOverboard: false,
     isNavigating: false,
     isRecording: false,
+    isTyping: false,
   };
   expect(lossesByLeaving(nothing)).toEqual([]);
-  const all = { isWatched: true, isOverboard: true, isNavigating: true, isRecording: true };
+  const all = {
+    isWatched: true,
+    isOverboard: true,
+    isNavigating: true,
+    isRecording: true,
+    isTyping: true,
+  };
   const losses = lossesByLeaving({ ...all, alarms: 3 });
-  expect(losses).toHaveLength(4);
+  expect(losses).toHaveLength(5);
   expect(losses[1]).toMatch(/^3 alarms are unanswered/);
   expect(lossesByLeaving({ ...all, alarms: 0 })[1]).toMatch(/^Collision alarms are off/);
 });
