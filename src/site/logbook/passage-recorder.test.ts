@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import type { OwnSwitch } from '../position/boat-position.ts';
 import { newPassage, pausePassage } from './passage-model.ts';
 import type { PassagePoint, PassageRecord } from './passage-record.ts';
 import { PassageRecorder } from './passage-recorder.ts';
@@ -7,7 +8,13 @@ import type { PassageBook, PassageBookListener } from './recording.ts';
 const OPEN = newPassage('a', 1_000_000);
 
 /** A recorder beside a book and a position that a test moves. */
-function around({ running = true } = {}) {
+function around({
+  running = true,
+  ownSwitch = null,
+}: {
+  running?: boolean;
+  ownSwitch?: OwnSwitch;
+} = {}) {
   const listeners = new Set<() => void>();
   const position = { sample: null as never, running };
   let listener!: PassageBookListener;
@@ -38,6 +45,7 @@ function around({ running = true } = {}) {
         listeners.add(each);
         return () => listeners.delete(each);
       },
+      ownSwitch,
       borrow,
     },
   });
@@ -80,19 +88,24 @@ it('hands over each fix once while it records, and none while it is paused', asy
 });
 
 it.each([
-  { told: 'on', running: true, switched: 0 },
-  { told: 'off', running: false, switched: 1 },
-])('leaves a position that was $told as it was', async ({ running, switched }) => {
-  const { recorder, borrow, giveBack } = around({ running });
+  { told: 'on', running: true, ownSwitch: 'on', switched: 0 },
+  { told: 'off', running: false, ownSwitch: 'off', switched: 1 },
+  { told: 'from instruments', running: true, ownSwitch: null, switched: 0 },
+  { told: 'off where instruments are looked for', running: true, ownSwitch: 'off', switched: 1 },
+] as const)('leaves a position that was $told as it was', async ({ switched, ...position }) => {
+  const { recorder, borrow, giveBack } = around(position);
   await recorder.start();
   expect([borrow, giveBack].map(({ mock }) => mock.calls.length)).toEqual([switched, 0]);
   await recorder.stop();
   expect(giveBack).toHaveBeenCalledTimes(switched);
 });
 
-it('starts the position when it goes on with a recording, not while another page does', () => {
+it.each([
+  ['a recording', OPEN],
+  ['a paused one', pausePassage(OPEN, 1)],
+])('starts the position when it takes up %s, not while another page does', (_, open) => {
   const { tell, takeUp, borrow, giveBack } = around({ running: false });
-  tell(OPEN);
+  tell(open);
   expect(borrow).not.toHaveBeenCalled();
   takeUp();
   expect(borrow).toHaveBeenCalledTimes(1);

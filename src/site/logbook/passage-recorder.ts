@@ -1,6 +1,7 @@
 import type { FixSample } from '../../instruments/position-fix/fix-sample.ts';
 import { KNOTS_PER_MPS } from '../../lib/geodesy.ts';
 import { createValueStore, type ValueStore } from '../../lib/value-store.ts';
+import type { BoatPosition } from '../position/boat-position.ts';
 import type { PositionReading } from '../position/position-reading.ts';
 import type { ReopenAnswer } from './passage-actions.ts';
 import { isPassagePaused } from './passage-model.ts';
@@ -24,10 +25,7 @@ export interface RecorderSurroundings {
   book: PassageBook;
   position: {
     get(): Pick<PositionReading, 'sample' | 'running'>;
-    subscribe(listener: () => void): () => void;
-    /** Starts the position whatever the user chose; answers the function that gives it back. */
-    borrow(): () => void;
-  };
+  } & Pick<BoatPosition, 'subscribe' | 'ownSwitch' | 'borrow'>;
   now(): number;
 }
 
@@ -114,12 +112,14 @@ export class PassageRecorder {
         notice: isClosed ? { kind: 'closed', gapMs, discarded } : { kind: 'resumed', gapMs },
       });
     }
-    if (this.state.get().phase === 'recording') this.#needPosition();
+    // Also while it is paused: it may go on any moment, and by another page.
+    if (this.state.get().open) this.#needPosition();
   }
 
   #needPosition(): void {
     const { position } = this.#around;
-    if (!position.get().running) this.#giveBack = position.borrow();
+    // Instruments count as running also where there are none.
+    if (!position.get().running || position.ownSwitch === 'off') this.#giveBack = position.borrow();
   }
 
   #record(): void {
