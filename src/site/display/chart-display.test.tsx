@@ -180,3 +180,25 @@ it('reminds of the navigation lights once an evening', () => {
   expect(banner()).toBeNull();
   expect(readPreference(PREFERENCES.navLightsLastSunset)).not.toBeNull();
 });
+
+it('shows the reminder that another tab has given, and gives none of its own', () => {
+  const notified = vi.fn();
+  vi.stubGlobal('Notification', Object.assign(notified, { permission: 'granted' }));
+  writePreference(PREFERENCES.navLights, true);
+  open('17:50');
+  const { key, form } = PREFERENCES.navLightsLastSunset;
+  localStorage.setItem(key, form.write(at('18:10')) ?? '');
+  act(() => void dispatchEvent(new StorageEvent('storage', { key })));
+  expect(banner()).toMatch(/^SUNSET/);
+  wait('19:00');
+  expect(banner()).not.toBeNull();
+  wait('19:12');
+  expect([banner(), notified.mock.calls.length]).toEqual([null, 0]);
+  vi.unstubAllGlobals();
+});
+
+it('reminds at once when the chart is opened after sunset', () => {
+  writePreference(PREFERENCES.navLights, true);
+  open('18:20');
+  expect(banner()).toMatch(/^SUNSET WAS/);
+});

@@ -49,14 +49,15 @@ export class NavLightsReminder {
 
   start(): () => void {
     const tick = () => this.#tick();
-    tick();
     const timer = setInterval(tick, TICK_MS);
     const stops = [
       onPageVisible(tick),
       subscribePreference(PREFERENCES.navLights, tick),
       subscribePreference(PREFERENCES.navLightsLead, tick),
+      subscribePreference(PREFERENCES.navLightsLastSunset, this.#show),
       () => clearInterval(timer),
     ];
+    tick();
     return () => {
       for (const stop of stops) stop();
     };
@@ -83,11 +84,19 @@ export class NavLightsReminder {
       return;
     }
     const { sunsetMs, late } = schedule;
-    // Kept first: a reload right after the reminder must not repeat it.
+    // Kept first: a reload right after the reminder must not repeat it. Every tab hears of it.
     writePreference(PREFERENCES.navLightsLastSunset, sunsetMs);
-    this.state.set({ schedule: this.#schedule(at), at, banner: { sunsetMs, late } });
     this.#deliver({ sunsetMs, late }, readPreference(PREFERENCES.navLightsLead));
   }
+
+  /** Shows what this tab or another one has just reminded of: the other one may be out of sight. */
+  readonly #show = (): void => {
+    const at = this.#now();
+    const sunsetMs = readPreference(PREFERENCES.navLightsLastSunset);
+    if (sunsetMs === null || at >= sunsetMs + LATE_WINDOW_MS) return;
+    const banner = { sunsetMs, late: at > sunsetMs };
+    this.state.set({ schedule: this.#schedule(at), at, banner });
+  };
 
   #schedule(nowMs: number): NavLightsSchedule {
     return scheduleNavLightsReminder({
