@@ -16,6 +16,7 @@ export interface N2kFixCycleRecord {
   motionSource?: number;
   courseNotRead: 'magnetic' | 'noReference' | null;
   accuracy: '129542' | null;
+  /** Null also for a device without a fix that sends nothing but empty rapid positions. */
   refusal: { method: number; said: NotMeasured | null } | null;
 }
 

@@ -219,6 +219,41 @@ describe('a message without a place', () => {
   });
 });
 
+describe('rapid positions that are all empty', () => {
+  const empty = n2kMessage(129025, {}, { source: 5 });
+  /** What comes of one every 100 ms, each change once. */
+  function hearEmpty(
+    { hear }: ReturnType<typeof assemble>,
+    [fromMs, toMs]: [number, number],
+    beside: (ms: number) => N2kMessage[] = () => [],
+  ) {
+    const told: [number, string][] = [];
+    for (let ms = fromMs; ms <= toMs; ms += 100) {
+      for (const message of [empty, ...beside(ms)]) {
+        const kind = hear([ms, message])!.kind;
+        if (kind !== 'pending' && kind !== told.at(-1)?.[1]) told.push([ms, kind]);
+      }
+    }
+    return told;
+  }
+
+  it('say after four seconds that there is no fix, until one comes', () => {
+    const trial = assemble();
+    expect(hearEmpty(trial, [0, 9000])).toEqual([[4000, 'noFix']]);
+    expect(trial.assembler.lastCycle).toMatchObject({ outcome: 'noFix', source: 5, refusal: null });
+    expect(trial.hear([9100, rapid()], [11_100, rapid()])?.kind).toBe('fix');
+    expect(hearEmpty(trial, [11_200, 16_000])).toEqual([[15_200, 'noFix']]);
+  });
+
+  it.each<[string, (ms: number) => N2kMessage[]]>([
+    ['the device’s own full ones', (ms) => (ms % 1000 === 0 ? [gnss()] : [])],
+    ['another device’s full ones', (ms) => (ms % 1000 === 0 ? [gnss({}, 9)] : [])],
+    ['another device’s rapid ones', () => [rapid(9)]],
+  ])('say nothing beside %s', (_, beside) => {
+    expect(hearEmpty(assemble(), [0, 9000], beside).map(([, kind]) => kind)).toEqual(['fix']);
+  });
+});
+
 describe('several sources', () => {
   it('are not mixed; another takes over when the one in use is silent', () => {
     const { hear, assembler } = assemble();

@@ -74,6 +74,8 @@ export class N2kFixAssembler {
   /** What each other source said last, by PGN. */
   readonly #heard = new Map<number, Map<number, { message: N2kMessage; at: number }>>();
   readonly #grades = new ReceiverGrades<number>();
+  /** Since when each source has sent rapid positions alone, all of them empty. */
+  readonly #emptySince = new Map<number, number>();
 
   /** The PGN that closes the cycles of the pinned source, once that is settled. */
   #anchor: '129029' | '129025' | null = null;
@@ -120,10 +122,13 @@ export class N2kFixAssembler {
     if (source === pinned) this.#noticePause(now);
     if (pgn === RAPID_POSITION && source === pinned && this.#hasFullOnes(now)) return PENDING;
     const gnss = pgn === GNSS_POSITION ? readGnss(message.data) : null;
-    const word = gnss ? this.#fullWord(gnss, source, now) : this.#rapidWord(message, now);
+    const isEmpty = this.#staysEmpty(message, now);
+    const said = gnss ? this.#fullWord(gnss, source, now) : this.#rapidWord(message, now);
+    const word = isEmpty ? 'noFix' : said;
     if (word && this.#speaking.hear(source, word, now) && source !== pinned)
       this.#beginWith(source, now);
-    if (source === this.pinned) return this.#hear(message, gnss, now);
+    if (source === this.pinned)
+      return isEmpty ? this.#closeEmpty(source) : this.#hear(message, gnss, now);
     this.#keep(message, now);
     return PENDING;
   }
@@ -139,6 +144,7 @@ export class N2kFixAssembler {
     this.#speaking.reset();
     this.#heard.clear();
     this.#grades.reset();
+    this.#emptySince.clear();
     this.#lastRapidFixAt = Number.NEGATIVE_INFINITY;
     this.#startOver();
   }
@@ -158,6 +164,18 @@ export class N2kFixAssembler {
     if (full && METHOD_REFUSALS.has(readGnss(full).method)) return 'noFix';
     const { tier } = this.#grades.grade(source, null, now);
     return tier === 'unusable' ? 'tooPoorToShow' : 'position';
+  }
+
+  /** A device sends a single empty position now and then; one that sends no others has no fix. */
+  #staysEmpty({ pgn, source, data }: N2kMessage, now: number): boolean {
+    if (pgn !== RAPID_POSITION && pgn !== GNSS_POSITION) return false;
+    if (pgn === GNSS_POSITION || readRapidPosition(data)) {
+      this.#emptySince.delete(source);
+      return false;
+    }
+    const since = this.#emptySince.get(source) ?? now;
+    this.#emptySince.set(source, since);
+    return now - since >= this.#tuning.repinAfterMs;
   }
 
   #keep(message: N2kMessage, at: number): void {
@@ -290,6 +308,11 @@ export class N2kFixAssembler {
     const cycle = newCycle(source);
     cycle.position = '129025';
     return this.#fix(cycle, position, motion, this.#grades.grade(source, null, now), now);
+  }
+
+  #closeEmpty(source: number): CycleOutcome {
+    this.#lastCycle = { ...newCycle(source), outcome: 'noFix' };
+    return { kind: 'noFix' };
   }
 
   #fix(

@@ -30,10 +30,13 @@ export function busUsingRows(
 }
 
 function noFixRows(record: N2kFixCycleRecord): UsingRow[] {
-  const { method = null, said = null } = record.refusal ?? {};
+  const { refusal } = record;
+  const said = refusal?.said ?? null;
   const words = upperFirst(said ? SAID_WORDS[said] : BUS_LOG_WORDS.noFix);
   const source = sentences(
-    `${words}: method ${method ?? '?'}, ${from(record, 129029)}`,
+    refusal
+      ? `${words}: method ${refusal.method}, ${from(record, 129029)}`
+      : `${words}: empty positions, ${from(record, 129025)}`,
     said && INSTRUMENTS.notAFixNotUsed,
   );
   const value = INSTRUMENTS.noPosition.toUpperCase();

@@ -134,6 +134,15 @@ it('tells which message of which device each figure came from', () => {
     value: 'NO POSITION',
     source: 'The receiver says it has no fix: method 0, from PGN 129029, address 3.',
   });
+
+  const empty = n2kMessage(129025, {}, { source: 4, bytes: 8 });
+  hear(empty);
+  now += 5000;
+  hear(empty);
+  expect(view().using[0]).toMatchObject({
+    value: 'NO POSITION',
+    source: 'The receiver says it has no fix: empty positions, from PGN 129025, address 4.',
+  });
 });
 
 it('warns of a second receiver, and logs what each message led to', () => {
