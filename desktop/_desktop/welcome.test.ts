@@ -103,7 +103,7 @@ it('lists what was found on the boat, to be picked where it needs that', async (
   button.click();
   expect(button.disabled).toBe(true);
   await vi.waitFor(() => expect(button.disabled).toBe(false));
-  expect(page.text('result')).toContain('could not be saved on this computer');
+  expect(page.text('result')).toContain('In use now, but not saved');
   expect(pick).toHaveBeenCalledWith({ id: source.id, picked: true });
   push(inventory([source.id]));
   expect(row()).toBe('Gateway at 10.0.0.2: position, AIS.');

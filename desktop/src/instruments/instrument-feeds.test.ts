@@ -64,22 +64,30 @@ it('changes to another source without a word of the earlier one’s end', async 
   expect(feeds.status).toEqual({ kind: 'off' });
 });
 
-it('refuses what it can’t read, and changes nothing that the disk doesn’t take', async () => {
+it('refuses what it can’t read, and reads what the disk doesn’t take until the next start', async () => {
   const source = new Kept(JSON.stringify(tcp));
-  const { feeds, log } = await launched(source, new Kept(null));
+  const mode = new Kept(null);
+  const { feeds, made, log } = await launched(source, mode);
+  feeds.demand.hold('client');
   expect(await feeds.setSource({ ...tcp, host: 'boat:10110' })).toEqual({
     status: 'error',
     code: 'hostLooksLikeUrl',
     message: 'source refused',
   });
-  source.isFull = true;
-  expect(await feeds.setSource(other)).toMatchObject({ status: 'error', code: 'notSaved' });
-  expect(feeds.source).toEqual(tcp);
-  expect(log.slice(1)).toEqual([
-    'source refused: hostLooksLikeUrl',
-    'the choice of instruments could not be saved',
-  ]);
-  source.isFull = false;
-  await Promise.all([feeds.setSource(tcp), feeds.setSource(other)]);
+  source.isFull = mode.isFull = true;
+  const notSaved = { status: 'error', code: 'notSaved' };
+  expect(await feeds.setSource(other)).toMatchObject(notSaved);
+  expect(made.map(({ status }) => status.kind)).toEqual(['off', 'connecting']);
+  expect(made[1]!.source).toEqual(other);
+  expect(await feeds.setMode({ mode: 'automatic', excluded: [] })).toMatchObject(notSaved);
+  expect([feeds.mode.mode, made[1]!.status.kind]).toEqual(['automatic', 'off']);
+  expect([JSON.parse(source.text!), JSON.parse(mode.text!).mode]).toEqual([tcp, 'pinned']);
+  expect(log).toContain('the choice of instruments could not be saved');
+
+  // There is room again: the next change is saved with all that wasn't.
+  source.isFull = mode.isFull = false;
+  await feeds.setMode({ mode: 'pinned', excluded: [] });
   expect([feeds.source, JSON.parse(source.text!)]).toEqual([other, other]);
+  await Promise.all([feeds.setSource(other), feeds.setSource(tcp)]);
+  expect([feeds.source, JSON.parse(source.text!)]).toEqual([tcp, tcp]);
 });

@@ -70,6 +70,8 @@ export class InstrumentFeeds {
   readonly #automatic: AutomaticMode;
   readonly #inventoryNews = new InventoryNews(() => this.news.emit('inventory', undefined));
   #choice: Choice;
+  /** What the next start finds: a full disk may have kept an earlier choice. */
+  #saved: Choice;
   #lastChange: Promise<unknown> = Promise.resolve();
 
   readonly news = new Emitter<FeedNews>();
@@ -98,6 +100,7 @@ export class InstrumentFeeds {
   private constructor(around: FeedSurroundings, choice: Choice) {
     this.#around = around;
     this.#choice = choice;
+    this.#saved = choice;
     this.#log = new FeedLog(around.log);
     const output = {
       onStatus: (status: TaggedFeedStatus) => this.news.emit('status', status),
@@ -218,8 +221,8 @@ export class InstrumentFeeds {
   }
 
   /**
-   * One change after the other, and each on the disk before it counts. Answers what `answer` makes of
-   * it, or that it could not be saved.
+   * One change after the other. Each counts at once, since the instrument before it may be dead. Answers
+   * what `answer` makes of it, or that it could not be saved.
    */
   #change<Answer>(
     next: (choice: Choice) => Choice,
@@ -229,23 +232,28 @@ export class InstrumentFeeds {
     const changed = this.#lastChange.then(async () => {
       const before = this.#choice;
       const choice = next(before);
+      this.#choice = choice;
+      if (said) this.#around.log(said);
+      await this.#follow(before);
       try {
-        // In this order a failure never leaves the pinned mode without its source.
-        if (choice.saved !== before.saved)
-          await this.#around.sourceFile.write(choice.saved && JSON.stringify(choice.saved));
-        if (choice.mode !== before.mode)
-          await this.#around.modeFile.write(JSON.stringify(choice.mode));
+        await this.#save(choice);
       } catch (failure) {
         this.#around.log('the choice of instruments could not be saved');
         return err('notSaved', failureMessage(failure));
       }
-      this.#choice = choice;
-      if (said) this.#around.log(said);
-      await this.#follow(before);
       return ok(answer(choice));
     });
     this.#lastChange = changed.catch(heardElsewhere);
     return changed;
+  }
+
+  /** In this order a failure never leaves the pinned mode without its source. */
+  async #save({ saved, mode }: Choice): Promise<void> {
+    const { sourceFile, modeFile } = this.#around;
+    if (saved !== this.#saved.saved) await sourceFile.write(saved && JSON.stringify(saved));
+    this.#saved = { ...this.#saved, saved };
+    if (mode !== this.#saved.mode) await modeFile.write(JSON.stringify(mode));
+    this.#saved = { saved, mode };
   }
 
   async #follow(before: Choice): Promise<void> {

@@ -20,8 +20,7 @@ const KIND_WORDS: Readonly<Record<InstrumentKind, string>> = {
 };
 
 /** When a choice about instruments doesn't reach the disk. */
-export const NOT_SAVED =
-  'That could not be saved on this computer, so nothing was changed. Its disk may be full, or closed to DUDAriva.';
+export const NOT_SAVED = 'In use now, but not saved: the next start uses the earlier one.';
 
 /** What is wrong with a source, by its reason or its state. */
 const FOUND_STATE: Readonly<Record<string, string>> = {

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { BridgeResult, NmeaBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import type {
   InstrumentMode,
@@ -131,18 +131,24 @@ function useInventory(bridge: NmeaBridge): NmeaInventory | null {
 type ModeChange = (known: InstrumentMode) => Promise<BridgeResult | undefined> | undefined;
 
 /**
- * Every change begins from the mode as the core process has it now: one that was built on an older or
- * an unread mode would forget what the user has left out.
+ * Every change begins from the mode as the core process has it once the change before is answered: one
+ * that was built on an older or an unread mode would forget what the user has left out.
  */
 function useModeChanges(bridge: NmeaBridge, onMode: (mode: InstrumentMode) => void) {
   const [problem, setProblem] = useState<string | null>(null);
-  const change = async (ask: ModeChange) => {
+  const lastChange = useRef<Promise<void>>(Promise.resolve());
+  const make = async (ask: ModeChange) => {
     const known = asInstrumentMode(await answerOf(bridge.mode?.()));
     const answer = known && (await Promise.resolve(ask(known)).catch(() => undefined));
-    const mode = answer?.status === 'ok' ? asInstrumentMode(answer.value) : null;
     const isNotSaved = answer?.status === 'error' && answer.code === 'notSaved';
+    const taken = answer?.status === 'ok' ? answer.value : null;
+    const mode = asInstrumentMode(isNotSaved ? await answerOf(bridge.mode?.()) : taken);
     if (mode) onMode(mode);
-    setProblem(mode ? null : isNotSaved ? NOT_SAVED : CHANGE_FAILED);
+    const failure = mode ? null : CHANGE_FAILED;
+    setProblem(isNotSaved ? NOT_SAVED : failure);
+  };
+  const change = (ask: ModeChange) => {
+    lastChange.current = lastChange.current.then(() => make(ask));
   };
   return { change, problem };
 }

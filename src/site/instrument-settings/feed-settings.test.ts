@@ -83,13 +83,6 @@ it('uses a source only once the core process has taken it', async () => {
     problem: 'Enter a port between 1 and 65535.',
     source: null,
   });
-  // A full disk is no fault of the address.
-  answer = () => refused('notSaved');
-  for (const act of [() => settings.apply(), () => settings.clear(), () => settings.pin(TCP)]) {
-    settings.choose('tcp');
-    await act();
-    expect(settings.get()).toMatchObject({ problem: NOT_SAVED, source: null });
-  }
   answer = ok;
   settings.edit({ port: '2000' });
   await settings.apply();
@@ -99,6 +92,25 @@ it('uses a source only once the core process has taken it', async () => {
   await settings.clear();
   expect(settings.get()).toMatchObject({ source: null, draft: { host: '', baud: 9600 } });
   expect(kept()).toEqual([null, false]);
+});
+
+it('shows what is read now, though a full disk didn’t take it', async () => {
+  const settings = await opened();
+  answer = (sent) => {
+    source = ok(sent);
+    return refused('notSaved');
+  };
+  settings.edit({ host: TCP.host, port: '10110', format: 'ydraw' });
+  for (const [act, read] of [
+    [() => settings.apply(), TCP],
+    [() => settings.clear(), null],
+    [() => settings.pin(TCP), TCP],
+  ] as const) {
+    settings.choose('tcp');
+    await act();
+    expect(settings.get()).toMatchObject({ problem: NOT_SAVED, source: read });
+    expect(kept()).toEqual([read, false]);
+  }
 });
 
 it('leaves automatic mode for a Signal K server, and is not in it after that is cleared', async () => {

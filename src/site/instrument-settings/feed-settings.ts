@@ -108,36 +108,32 @@ export class FeedSettings {
     const { kind, draft } = this.get();
     if (kind === 'automatic' || kind === 'signalk') return;
     this.#set({ problem: null });
-    const refusal = await this.#send(sourceOf(kind, draft));
-    if (refusal !== null) this.#set({ problem: refusalSentence(kind, refusal) });
-    else await answerOf(this.#bridge.start());
+    const problem = await this.#send(sourceOf(kind, draft));
+    if (problem !== null) this.#set({ problem: refusalSentence(kind, problem) });
+    if (isInUse(problem)) await answerOf(this.#bridge.start());
   }
 
   async clear(): Promise<void> {
     this.#set({ problem: null });
-    const refusal = await this.#send(null);
-    if (refusal !== null) {
-      this.#set({ problem: refusalSentence(this.get().kind, refusal) });
-      return;
-    }
+    const problem = await this.#send(null);
+    if (problem !== null) this.#set({ problem: refusalSentence(this.get().kind, problem) });
+    if (!isInUse(problem)) return;
     const { baud, preset } = this.get().draft;
     this.#set({ draft: { ...EMPTY_DRAFT, baud, preset } });
   }
 
-  /** The page reads a Signal K server by itself. Answers why it was refused, or null. */
+  /** The page reads a Signal K server by itself. Answers what went wrong, or null. */
   async saveSignalK(server: SignalKServer | null): Promise<string | null> {
-    const refusal = await this.#send(server && { kind: 'signalk', ...server });
-    return refusal === null ? null : addressRefusalSentence(refusal);
+    const problem = await this.#send(server && { kind: 'signalk', ...server });
+    return problem === null ? null : addressRefusalSentence(problem);
   }
 
   /** Reads only this one of the sources that were found. */
   async pin(source: NmeaSource): Promise<void> {
     this.#set({ problem: null });
-    const refusal = await this.#send(source);
-    if (refusal !== null) {
-      this.#set({ problem: refusalSentence(source.kind, refusal) });
-      return;
-    }
+    const problem = await this.#send(source);
+    if (problem !== null) this.#set({ problem: refusalSentence(source.kind, problem) });
+    if (!isInUse(problem)) return;
     this.#set({ kind: source.kind });
     await answerOf(this.#bridge.start());
   }
@@ -172,18 +168,20 @@ export class FeedSettings {
     if (known.mode === 'automatic') this.choose('automatic');
   }
 
-  /** Sets the source, or none. Answers the code of a refusal, or null. */
+  /** Sets the source, or none. Answers the code of what went wrong, or null. */
   async #send(source: SentSource | null): Promise<string | null> {
     const answer = await this.#ask(source).catch(() => null);
-    if (answer?.status !== 'ok') return answer?.code ?? '';
-    this.#use(asNmeaSource(answer.value));
+    const problem = answer?.status === 'ok' ? null : (answer?.code ?? '');
+    if (!isInUse(problem)) return problem;
+    const taken = answer?.status === 'ok' ? answer.value : await answerOf(this.#bridge.source?.());
+    this.#use(asNmeaSource(taken));
     // Whoever sets a source has made the choice himself: the core process has noted that too.
     if (source && offersAutomatic(this.#bridge)) {
       const { excluded = [], picked = [] } = this.get().mode ?? {};
       this.#set({ mode: { mode: 'pinned', excluded, picked } });
       writePreference(PREFERENCES.automaticFeed, false);
     }
-    return null;
+    return problem;
   }
 
   #ask(source: SentSource | null): Promise<BridgeResult> {
@@ -202,6 +200,9 @@ export class FeedSettings {
     this.#state.set({ ...this.#state.get(), ...change });
   }
 }
+
+/** What can't be saved is read all the same, until the application ends. */
+const isInUse = (problem: string | null): boolean => problem === null || problem === 'notSaved';
 
 function refusalSentence(kind: FeedKind, code: string): string {
   if (kind === 'serial') return deviceRefusalSentence(code);

@@ -101,6 +101,27 @@ it('sends nothing while the mode can’t be read, and says so', async () => {
   expect(text()).toContain('Nothing was changed; try again.');
 });
 
+it('makes one change after the other, and shows one that a full disk didn’t take', async () => {
+  const known = { status: 'ok' as const, value: { ...mode, mode: 'automatic' } };
+  const { section, setMode, onMode } = automatic(known);
+  const saved: (() => void)[] = [];
+  setMode.mockImplementation(async (change) => {
+    await new Promise<void>((resolve) => saved.push(resolve));
+    known.value = { ...mode, ...(change as object) };
+    return { status: 'error', code: 'notSaved', message: 'no space left on device' };
+  });
+  await show(section({ ...mode, mode: 'automatic' }));
+  await press("NOT THIS BOAT'S");
+  await press('STOP USING A FEED');
+  expect(setMode).toHaveBeenCalledTimes(1);
+  await act(async () => saved[0]!());
+  await act(async () => saved[1]!());
+  const both = { mode: 'off', excluded: ['can:can0', gps.id] };
+  expect(setMode).toHaveBeenLastCalledWith(both);
+  expect(onMode).toHaveBeenLastCalledWith({ ...both, picked: [] });
+  expect(text()).toContain('In use now, but not saved: the next start uses the earlier one.');
+});
+
 it('tells a look that failed from one that found nothing', async () => {
   await show(automatic(ok(mode)).section({ ...mode, mode: 'automatic' }));
   expect(text()).toContain('POSITION IN USE');
