@@ -32,7 +32,7 @@ interface SignalKServerFormProps {
   check?: typeof checkSignalKServer;
 }
 
-type Check = 'checking' | SignalKCheckResult | null;
+type Check = { verdict: 'checking' } | SignalKCheckResult | null;
 
 /** The address of a Signal K server, and whether it answers. */
 export function SignalKServerForm(props: SignalKServerFormProps) {
@@ -64,8 +64,11 @@ export function SignalKServerForm(props: SignalKServerFormProps) {
     const failure = await onSave(server);
     if (failure) return setProblem(failure);
     setTyped(textsOf(server));
-    setChecked('checking');
-    setChecked(await check(server, inDesktop));
+    const mine: Check = { verdict: 'checking' };
+    setChecked(mine);
+    const outcome = await check(server, inDesktop);
+    // The address may have been corrected meanwhile.
+    setChecked((latest) => (latest === mine ? outcome : latest));
   };
   const clear = async () => {
     begin();
@@ -74,7 +77,7 @@ export function SignalKServerForm(props: SignalKServerFormProps) {
     else setTyped(textsOf(null));
   };
 
-  const result = checked === 'checking' ? null : checked;
+  const result = checked?.verdict === 'checking' ? null : checked;
   return (
     <>
       <Field label={WORDS.hostLabel}>
@@ -127,7 +130,7 @@ const toneOf = (result: SignalKCheckResult | null): ViewTone =>
   !result ? 'quiet' : result.verdict === 'position' ? 'live' : 'alarm';
 
 function checkLine(checked: Check, saved: SignalKServer | null): string | null {
-  if (checked === 'checking') return WORDS.checking;
+  if (checked?.verdict === 'checking') return WORDS.checking;
   if (checked) return SIGNALK_CHECK_WORDS[checked.verdict];
   return saved ? null : WORDS.cleared;
 }

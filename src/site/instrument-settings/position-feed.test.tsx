@@ -6,6 +6,7 @@ import type { BridgeResult, NmeaBridge } from '../../desktop-bridge/desktop-brid
 import type { InstrumentMode } from '../../instruments/feeds/feed-records.ts';
 import { NMEA_SETTINGS } from '../../instruments/feeds/nmea-words.ts';
 import { AutomaticSourcesSection } from './AutomaticSourcesSection.tsx';
+import type { SignalKCheckResult } from './check-signalk-server.ts';
 import { NmeaSettingsPanel } from './NmeaSettingsPanel.tsx';
 import { SignalKServerForm } from './SignalKServerForm.tsx';
 import { useNetworkLook } from './use-network-look.ts';
@@ -169,10 +170,12 @@ it('keeps what the search has found while the settings are closed', async () => 
 
 it('tries a Signal K server once it is kept, and keeps none that can’t be reached', async () => {
   const onSave = vi.fn(async (): Promise<string | null> => null);
-  const check = vi.fn(async () => ({
-    verdict: 'position' as const,
-    server: { name: 'Boat', version: '2.0' },
-  }));
+  const check = vi.fn(
+    async (): Promise<SignalKCheckResult> => ({
+      verdict: 'position',
+      server: { name: 'Boat', version: '2.0' },
+    }),
+  );
   const form = { saved: null, onSave, check, takesEffect: '' };
   vi.stubGlobal('isSecureContext', true);
   await show(<SignalKServerForm {...form} inDesktop={false} localNetworkPermission />);
@@ -193,6 +196,14 @@ it('tries a Signal K server once it is kept, and keeps none that can’t be reac
     'boat.local',
     '3002',
   ]);
+  expect(text()).toContain('ANSWERED AS Boat 2.0');
+
+  // The address is corrected while the wrong one is still being tried.
+  let giveUp = (_: SignalKCheckResult) => {};
+  check.mockImplementationOnce(() => new Promise((resolve) => (giveUp = resolve)));
+  await press('USE THIS SERVER');
+  await press('USE THIS SERVER');
+  await act(async () => giveUp({ verdict: 'noAnswer', server: null }));
   expect(text()).toContain('ANSWERED AS Boat 2.0');
   vi.unstubAllGlobals();
 });
