@@ -35,7 +35,8 @@ const sizes = new WeakMap<object, MapSize & { drawn: string }>();
 /** How large a map is. To ask the page itself in each frame would have it laid out anew each time. */
 export function mapSize(map: Pick<ProjectingMap, 'getContainer' | 'getCanvas'>): MapSize {
   const canvas = map.getCanvas?.();
-  const drawn = `${canvas?.width} ${canvas?.height}`;
+  // A page that is made smaller has as many of these pixels as before, and is larger in its own.
+  const drawn = `${canvas?.width} ${canvas?.height} ${globalThis.devicePixelRatio}`;
   const known = sizes.get(map);
   if (canvas && known?.drawn === drawn) return known;
   const { clientWidth: width, clientHeight: height } = map.getContainer();

@@ -3,6 +3,7 @@ import type { Map as RendererMap } from 'maplibre-gl';
 import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { mapSize } from '../../../lib/map/screen-view.ts';
 import { MarkLayer, type MarkLayerProps } from './MarkLayer.tsx';
 import { keptMarks } from './mark-places.ts';
 import { PinPainter } from './pin-painter.ts';
@@ -159,4 +160,29 @@ it('takes a picture that was long in the making along with a chart that zooms, f
   expect(taken).toEqual(painter.draw(zoomed, pins, false)[0]);
   clock.mockReturnValue(2000);
   expect(painter.slide({ ...zoomed, getZoom: () => 6.1 } as RendererMap, pins)).toBeNull();
+});
+
+it('covers the whole chart also after the page has been made smaller', () => {
+  const layer = document.createElement('div');
+  const canvas = layer.appendChild(document.createElement('canvas'));
+  const painter = new PinPainter(layer);
+  // As many pixels of the screen as before, and more of the page.
+  const zoomed = (devicePixelRatio: number) => {
+    vi.stubGlobal('devicePixelRatio', devicePixelRatio);
+    const [clientWidth, clientHeight] = [1920 / devicePixelRatio, 1080 / devicePixelRatio];
+    return Object.assign(map, {
+      getCanvas: () => ({ width: 1920, height: 1080 }),
+      getContainer: () => ({ clientWidth, clientHeight }),
+    });
+  };
+  const pins = { marks: [REEF], selected: new Set<string>(), heldId: null, ordinals: null };
+  const widths = [1.5, 1].map((ratio) => {
+    painter.draw(zoomed(ratio), { ...pins, size: 1, look: {} }, true);
+    return [mapSize(map).width, canvas.style.width];
+  });
+  vi.unstubAllGlobals();
+  expect(widths).toEqual([
+    [1280, '1280px'],
+    [1920, '1920px'],
+  ]);
 });

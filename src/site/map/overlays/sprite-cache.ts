@@ -79,8 +79,8 @@ export function emptyCanvas(
   if (canvas.width !== wide || canvas.height !== high) {
     canvas.width = wide;
     canvas.height = high;
-    canvas.style.width = `${wide / scale}px`;
   }
+  canvas.style.width = `${wide / scale}px`;
   const context = isUsed ? canvas.getContext('2d') : null;
   context?.setTransform(scale, 0, 0, scale, 0, 0);
   context?.clearRect(0, 0, width, height);
