@@ -8,6 +8,7 @@ import {
   shown,
   startCanvas,
   userId,
+  VIEWPORT,
 } from './support/canvas-trial.ts';
 
 beforeAll(() => startCanvas(inject('siteUrl')));
@@ -53,12 +54,29 @@ it('tints what is too shallow for the boat, and takes nothing away for a change 
     userId,
     { palette: 'DAY' },
   ] as const);
-  await page.evaluate(() => Reflect.get(window, 'restore')());
+  // The next colours come before the first frame.
+  await page.evaluate(async (id) => {
+    const isBack = window.canvas.map!.once('webglcontextrestored');
+    Reflect.get(window, 'restore')();
+    await isBack;
+    window.canvas.draw(id, { palette: 'DUSK' });
+  }, userId);
   await page.waitForFunction(() => window.canvas.map?.isStyleLoaded());
   await settle();
   expect(await canvas.isVisible()).toBe(true);
   expect(await paint('zavo-background', 'background-color')).not.toBe(night);
   expect(await shown('s52-LIGHTS')).not.toEqual([]);
+
+  // On a display of twice the density, the page is as large as before.
+  const devtools = await page.context().newCDPSession(page);
+  const dense = { ...VIEWPORT, deviceScaleFactor: 2, mobile: false };
+  await devtools.send('Emulation.setDeviceMetricsOverride', dense);
+  // A display that is only played doesn't make the browser look at its media by itself.
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  const density = () =>
+    canvas.evaluate((drawn: HTMLCanvasElement) => drawn.width / drawn.clientWidth);
+  await expect.poll(density).toBe(2);
+  await devtools.detach();
 });
 
 it('has drawn all that there is to see when it stops drawing', async () => {

@@ -81,8 +81,12 @@ export function tileOfEvent(event: object): (TilePlace & { key: string }) | null
 export const tileOfFeature = (feature: object): TilePlace | null =>
   placeOf(member(feature, 'tile'));
 
-/** Between the loss of its drawing context and the return of it, a map has no style to ask or change. */
-export const hasStyle = (map: RendererMap): boolean => Boolean(map.style);
+/**
+ * From the loss of its drawing context until the first frame after the return of it, a map has no style to
+ * ask or change.
+ */
+export const hasStyle = (map: RendererMap): boolean =>
+  Boolean(map.style) && member(map.style, '_loaded') !== false;
 
 /** A run of letters of a font that could not be loaded; the renderer draws others in their place. */
 export interface GlyphRange {

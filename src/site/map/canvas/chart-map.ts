@@ -12,6 +12,7 @@ import { buildBootStyle } from '../../../portrayal/style/build-chart-style.ts';
 import { CHART_BANDS } from '../../../portrayal/style/chart-bands.ts';
 import type { LockedBounds } from '../../../portrayal/style/locked-bounds.ts';
 import { onPageVisible } from '../../device/page-hidden.ts';
+import { onPixelDensityChange } from '../../device/pixel-density.ts';
 import type { TileTokenProvider } from '../../tiles/mirl-tile-token.ts';
 import { RESOLVED_TILE_BASE_URL } from '../../tiles/tile-base-url.ts';
 import { LightOverlays } from '../overlays/light-overlays.ts';
@@ -165,6 +166,8 @@ export class ChartMap {
       installEasingGuard(map, () => this.#wanted.still),
       // A page that comes back into view may hold an old picture.
       onPageVisible(() => map.triggerRepaint()),
+      // The page may be as large as before, which is all that the map looks at.
+      onPixelDensityChange(() => map.resize().redraw()),
       guardTiles(map, provider, supply.access.buildTags),
       trackTileProgress(map, options.onTileProgress),
       whenMapReady(map, () => this.#begin()),
