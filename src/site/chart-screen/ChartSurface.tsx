@@ -123,7 +123,7 @@ export function ChartSurface({
   const follower = useFollowBoat({ position, following, surface, map, viewMode, isStill });
   useOrientationCamera(map, viewMode, useFollowState(follower) === 'following', isStill);
   useHorizonCamera(map, viewMode);
-  useTerrain(map, viewMode.is3d);
+  useTerrain(map, viewMode.is3d, canvas?.bootStep === 'layered');
   const observer = usePositionFact(position, ({ sample }) => (lamps ? sample : null));
   const [reportContext, setReportContext] = useState<ChartContext | null>(null);
   const { shareCenter } = urlBinding;

@@ -1,5 +1,6 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { useEffect, useMemo, useRef, useState } from 'react';
+import { hasStyle } from '../../lib/map/renderer-questions.ts';
 import { RELIEF_TILE_SET } from '../../portrayal/catalogue/tile-sets.ts';
 import {
   type ChartOrientation,
@@ -55,7 +56,7 @@ export function useViewModeState(position: BoatPosition): ViewMode {
 
 const TURN_MS = 400;
 const EINK_TURN_THRESHOLD = 10;
-const TERRAIN_EXAGGERATION = 2;
+const TERRAIN = { source: RELIEF_TILE_SET, exaggeration: 2 };
 
 /** Turns and tilts the map as the mode says, unless following the boat does it. */
 export function useOrientationCamera(
@@ -89,19 +90,33 @@ export function useHorizonCamera(map: RendererMap | null, { is3d, isHorizon }: V
       map.once('moveend', act);
       return () => void map.off('moveend', act);
     };
+    const letGo = () => {
+      map.setMinZoom(null);
+      map.setMaxZoom(null);
+    };
     if (isHorizon) {
-      zoomBefore.current ??= map.getZoom();
-      map.setMaxPitch(85);
-      const height = map.getContainer().clientHeight;
-      const zoom = horizonZoom(map.getCenter().lat, height, map.getVerticalFieldOfView());
-      map.easeTo({ zoom, pitch: 85, duration: duration(TURN_MS) });
-      return after(() => {
+      const wantedZoom = () => {
+        const height = map.getContainer().clientHeight;
+        return horizonZoom(map.getCenter().lat, height, map.getVerticalFieldOfView());
+      };
+      const hold = () => {
+        letGo();
+        const zoom = wantedZoom();
         map.setMinZoom(zoom);
         map.setMaxZoom(zoom);
-      });
+      };
+      zoomBefore.current ??= map.getZoom();
+      map.setMaxPitch(85);
+      map.easeTo({ zoom: wantedZoom(), pitch: 85, duration: duration(TURN_MS) });
+      const endWait = after(hold);
+      // A phone that is turned has another height.
+      map.on('resize', hold);
+      return () => {
+        endWait();
+        map.off('resize', hold);
+      };
     }
-    map.setMinZoom(null);
-    map.setMaxZoom(null);
+    letGo();
     const zoom = zoomBefore.current;
     if (zoom === null) return;
     zoomBefore.current = null;
@@ -110,11 +125,19 @@ export function useHorizonCamera(map: RendererMap | null, { is3d, isHorizon }: V
   }, [map, is3d, isHorizon, duration]);
 }
 
-/** Raises the land while the chart is tilted. */
-export function useTerrain(map: RendererMap | null, is3d: boolean): void {
+/** Raises the land while the chart is tilted; its heights come with the layers of the chart. */
+export function useTerrain(map: RendererMap | null, is3d: boolean, isLayered: boolean): void {
   useEffect(() => {
     if (!map) return;
-    const raised = is3d && map.getSource(RELIEF_TILE_SET);
-    map.setTerrain(raised ? { source: RELIEF_TILE_SET, exaggeration: TERRAIN_EXAGGERATION } : null);
-  }, [map, is3d]);
+    const raise = () => {
+      if (!hasStyle(map)) return;
+      const isRaised = is3d && isLayered && map.getSource(RELIEF_TILE_SET) !== undefined;
+      if (isRaised === (map.getTerrain() !== null)) return;
+      map.setTerrain(isRaised ? TERRAIN : null);
+    };
+    raise();
+    // A style that was lost comes back as it was then.
+    map.on('style.load', raise);
+    return () => void map.off('style.load', raise);
+  }, [map, is3d, isLayered]);
 }
