@@ -9,46 +9,62 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('gives a silent cache up once all tiles have come that the chart has asked for', async () => {
+/** A cache with a tile of last year's passage, silent from now on, and a chart that asks for others. */
+async function silenced() {
   const trial = new TrialCaches();
-  await trial.storage.open('tiles');
-  trial.silence('tiles');
+  await (await trial.storage.open('tiles')).put('https://t/passage', new Response('kept'));
+  const speak = trial.silence('tiles');
   const cache = new GuardedCache(trial.storage, 'tiles');
-  /** As the worker serves a tile. */
-  const serve = async (url: string, network: Promise<Response>) => {
+  /** As the worker serves a tile; a network that has none answers null. */
+  const serve = async (url: string, text: string | null) => {
     const stored = await cache.match(url);
+    void cache.outlast();
     if (stored) return stored.text();
-    const answer = await cache.unlessFound(network, url);
-    await cache.put(url, answer.clone());
-    await cache.storeWhole();
-    return answer.text();
-  };
-  const after = (ms: number, text: string | null) =>
-    new Promise<Response>((resolve, reject) =>
-      setTimeout(
-        () => (text === null ? reject(new Error('lost')) : resolve(new Response(text))),
-        ms,
-      ),
-    );
-  const stored = async () => {
-    const keys = (await trial.storage.open('tiles')).keys().then((all) => all.length);
-    return Promise.race([keys, after(1, 'silent').then((answer) => answer.text())]);
+    const asking = text === null ? Promise.reject(new Error('lost')) : new Response(text);
+    const answer = await cache.unlessFound(Promise.resolve(asking), url).catch(() => null);
+    if (answer) await cache.put(url, answer.clone());
+    return answer?.text() ?? null;
   };
   const during = async <T>(ms: number, work: Promise<T>) => {
     const [result] = await Promise.all([work, vi.advanceTimersByTimeAsync(ms)]);
     return result;
   };
+  const stored = async () => {
+    const keys = (await trial.storage.open('tiles')).keys();
+    const names = keys.then((all) => all.map(({ url }) => url.slice('https://t/'.length)).sort());
+    return during(1, Promise.race([names, new Promise((end) => setTimeout(end, 1, 'silent'))]));
+  };
+  return { trial, speak, serve, during, stored };
+}
 
-  const lost = expect(serve('https://t/1', after(4_000, null))).rejects.toThrow('lost');
-  expect(await during(3_000, serve('https://t/2', after(3_000, 'two')))).toBe('two');
-  await during(9_000, lost);
-  expect(await during(1, stored())).toBe('silent');
+it.each([3_000, 55_000])('keeps all tiles of a cache that is silent for %d ms', async (ms) => {
+  const { speak, serve, during, stored } = await silenced();
+  const view = ['one', null, 'three'].map((text, i) => serve(`https://t/${i + 1}`, text));
+  await vi.advanceTimersByTimeAsync(ms);
+  expect(await stored()).toBe('silent');
+  speak();
+  expect(await during(1, Promise.all(view))).toEqual(['one', null, 'three']);
+  expect(await stored()).toEqual(['1', '3', 'passage']);
+});
 
-  const rest = Promise.all([
-    serve('https://t/3', after(10, 'three')),
-    serve('https://t/4', after(500, 'four')),
-  ]);
-  expect(await during(500, rest)).toEqual(['three', 'four']);
-  expect(await during(1, stored())).toBe(3);
-  expect(await during(1, serve('https://t/2', after(1, 'anew')))).toBe('two');
+it('puts another in the place of a cache that answers nothing for a minute in which the computer was awake', async () => {
+  const { serve, during, stored } = await silenced();
+  await during(12_000, Promise.all([serve('https://t/1', 'one'), serve('https://t/2', null)]));
+  // The clock goes on while the computer sleeps, and no timer does.
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(1e9);
+  await vi.advanceTimersByTimeAsync(40_000);
+  expect(await stored()).toBe('silent');
+  clock.mockRestore();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(await stored()).toEqual(['1']);
+  expect(await during(1, serve('https://t/1', 'anew'))).toBe('one');
+});
+
+it('leaves a cache gone that was deleted while it was silent', async () => {
+  const { trial, speak, serve, during } = await silenced();
+  await during(3_000, serve('https://t/1', 'of the older build'));
+  await trial.storage.delete('tiles');
+  speak();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await trial.storage.keys()).toEqual([]);
 });

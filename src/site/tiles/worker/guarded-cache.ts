@@ -5,22 +5,26 @@ const PATIENCE_MS = 2_000;
 /** How long it is waited for while the network has nothing either: the first look may wake a disk. */
 const LAST_PATIENCE_MS = 10_000;
 const MAX_HELD = 400;
+/**
+ * A cache is given up after so many steps without an answer to one question. They are counted, since a
+ * computer that sleeps gives it no time to answer.
+ */
+const STEP_MS = 5_000;
+const STEPS_TO_GIVE_UP = 12;
 
 /**
- * One of the browser's caches, passed over while it is silent. Where a page was killed while the worker
- * wrote, Chromium may leave a cache that answers nothing until the browser's next start; to delete it
- * works. What the network brings meanwhile is held in memory, and can take its place.
+ * One of the browser's caches, passed over while it is silent: the disk may be slow. Where a page was
+ * killed while the worker wrote, Chromium may leave a cache that answers nothing until the browser's next
+ * start; to delete it works. What the network brings meanwhile is held in memory, and can take its place.
  */
 export class GuardedCache {
   readonly name: string;
   readonly #caches: CacheStorage;
-  /** When the first question was asked that nothing has come after. */
-  #openSince: number | null = null;
+  /** The first question that nothing has come after. */
+  #asked: { at: number; answering: Promise<unknown> } | null = null;
   #isSilent = false;
   readonly #held = new Map<string, Response>();
-  /** Requests that have gone past the silent cache, and whether one of the last ones has failed. */
-  #underWay = 0;
-  #hasFailed = false;
+  #outlasting: Promise<void> | null = null;
 
   constructor(caches: CacheStorage, name: string) {
     this.#caches = caches;
@@ -34,7 +38,6 @@ export class GuardedCache {
   /** The network's answer; from a cache that was passed over its own, if that comes first after all. */
   async unlessFound(asking: Promise<Response>, url: string): Promise<Response> {
     if (!this.#isSilent) return asking;
-    this.#follow(asking);
     const late = this.match(url, LAST_PATIENCE_MS).then((found) => found ?? Promise.reject());
     return Promise.any([asking, late]).catch(() => asking);
   }
@@ -51,22 +54,56 @@ export class GuardedCache {
     question: (cache: Cache) => Promise<T>,
     patienceMs = PATIENCE_MS,
   ): Promise<T | undefined> {
-    this.#openSince ??= performance.now();
-    const left = this.#openSince + patienceMs - performance.now();
+    const now = performance.now();
+    const left = (this.#asked?.at ?? now) + patienceMs - now;
     const passOver = () => {
-      this.#isSilent = true;
+      // Another question may have had its answer meanwhile.
+      this.#isSilent = this.#asked !== null;
       return undefined;
     };
     if (left <= 0) return passOver();
     const answering = this.#open()
       .then(question)
       .finally(() => this.#noteAnswer());
+    this.#asked ??= { at: now, answering };
     return withinMs(left, answering, passOver).catch(() => undefined);
   }
 
-  /** The same as `storeHeld`, once everything has come that was asked for. */
-  async storeWhole(): Promise<void> {
-    if (this.#underWay === 0 && !this.#hasFailed) await this.storeHeld([]);
+  /**
+   * Settles when the cache isn't silent any more: it has answered, or a new one has taken the place of one
+   * that is dead. What was held is in there by then.
+   */
+  outlast(): Promise<void> {
+    this.#outlasting ??= this.#outlast()
+      // A browser that refuses is asked again with the next tile.
+      .catch(() => undefined)
+      .finally(() => {
+        this.#outlasting = null;
+      });
+    return this.#outlasting;
+  }
+
+  async #outlast(): Promise<void> {
+    while (this.#isSilent) {
+      const isDead = !(await this.#answersAtLast());
+      // A page that draws a newer build has deleted it, and it must not come back.
+      if (!(await this.#caches.has(this.name))) this.#held.clear();
+      if (isDead) await this.#giveUp();
+      for (const [url, answer] of this.#held) {
+        await this.ask((cache) => cache.put(url, answer.clone()));
+        if (this.#isSilent) break;
+        this.#held.delete(url);
+      }
+    }
+  }
+
+  async #answersAtLast(): Promise<boolean> {
+    const asked = this.#asked;
+    for (let step = 0; asked && asked === this.#asked; step += 1) {
+      if (step === STEPS_TO_GIVE_UP) return false;
+      await withinMs<unknown>(STEP_MS, asked.answering, () => null).catch(() => null);
+    }
+    return true;
   }
 
   /** Stores what is held. A cache that is still silent gives way if all that is needed is there. */
@@ -74,29 +111,20 @@ export class GuardedCache {
     if (this.#held.size === 0) return;
     if (this.#isSilent) {
       if (!needed.every((url) => this.#held.has(url))) return;
-      await this.#caches.delete(this.name);
-      this.#noteAnswer();
+      await this.#giveUp();
     }
     const held = [...this.#held];
     this.#held.clear();
     for (const [url, answer] of held) await this.put(url, answer);
   }
 
-  #follow(asking: Promise<unknown>): void {
-    if (this.#underWay === 0) this.#hasFailed = false;
-    this.#underWay += 1;
-    const end = (hasFailed: boolean) => {
-      this.#underWay -= 1;
-      this.#hasFailed ||= hasFailed;
-    };
-    asking.then(
-      () => end(false),
-      () => end(true),
-    );
+  async #giveUp(): Promise<void> {
+    await this.#caches.delete(this.name);
+    this.#noteAnswer();
   }
 
   #noteAnswer(): void {
-    this.#openSince = null;
+    this.#asked = null;
     this.#isSilent = false;
   }
 

@@ -72,7 +72,7 @@ worker.addEventListener('fetch', (event) => {
   if (request.method !== 'GET') return;
   const tileSet = addresses.tileSetOf(request.url);
   if (tileSet !== null) {
-    event.respondWith(serveTile(request, tileSet));
+    event.respondWith(serveTile(event, tileSet));
   } else if (shell.mayServe && belongsToShell(request)) {
     event.respondWith(shell.serve(request, resultingClientId));
   }
@@ -85,11 +85,14 @@ function belongsToShell({ mode, url }: Request): boolean {
   return url.startsWith(`${origin}/`) && addresses.isClientFile(url);
 }
 
-async function serveTile(request: Request, tileSet: string): Promise<Response> {
+async function serveTile(event: PageRequest, tileSet: string): Promise<Response> {
+  const { request } = event;
   const cache = await tiles.open(tileSet);
   // The key has no headers, so that a new token finds the tiles of the old one.
   const { url } = request;
   const kept = await cache?.match(url);
+  // A browser ends an idle worker, and what it holds, after half a minute.
+  if (cache) event.waitUntil(cache.outlast());
   if (kept) {
     if (readsAsTile(kept.status, await contentOf(kept))) return kept;
     await cache?.ask((tiles) => tiles.delete(url));
@@ -99,10 +102,7 @@ async function serveTile(request: Request, tileSet: string): Promise<Response> {
   if (!answer.ok) return answer;
   const content = await contentOf(answer);
   if (readsAsTile(answer.status, content)) {
-    cache
-      ?.put(url, answer.clone())
-      .then(() => cache.storeWhole())
-      .catch(() => undefined);
+    cache?.put(url, answer.clone()).catch(() => undefined);
   } else if (content.length > 0) {
     // Answers as a browser does without a network.
     return Response.error();
