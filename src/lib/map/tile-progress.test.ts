@@ -8,11 +8,13 @@ beforeEach(() => {
 });
 
 function track() {
-  const renderer = fakeRenderer({ chart: {} });
+  const renderer = fakeRenderer({ chart: {}, relief: {} });
   const seen: TileProgress[] = [];
-  const stop = trackTileProgress(renderer.map, (progress) => seen.push(progress));
-  const show = (states: Record<string, string>) => {
-    renderer.show('chart', states);
+  const stop = trackTileProgress(renderer.map, (progress) => seen.push(progress), {
+    dispensable: ['relief'],
+  });
+  const show = (states: Record<string, string>, source = 'chart') => {
+    renderer.show(source, states);
     renderer.fire('data');
   };
   return { ...renderer, show, seen, stop, phases: () => seen.map(({ phase }) => phase) };
@@ -53,6 +55,14 @@ it('reports a failed tile until it has come after all, or is out of view', () =>
   show({ 1: 'loaded', 3: 'loaded' });
   expect(phases().at(-1)).toBe('settled');
   fire('error', { sourceId: 'chart', tile: gone });
+  expect(phases().at(-1)).toBe('settled');
+});
+
+it('takes a chart for whole though tiles that it can do without have failed', () => {
+  const { show, fire, tile, phases } = track();
+  show({ 1: 'loaded' });
+  show({ 7: 'errored' }, 'relief');
+  fire('error', { sourceId: 'relief', tile: tile('relief', '7') });
   expect(phases().at(-1)).toBe('settled');
 });
 

@@ -39,6 +39,8 @@ interface TileProgressSettings {
   quietMs: number;
   pollMs: number;
   emitEveryMs: number;
+  /** Sources without which the map is whole: their failures are none. */
+  dispensable: readonly string[];
 }
 
 const SETTINGS: TileProgressSettings = {
@@ -46,6 +48,7 @@ const SETTINGS: TileProgressSettings = {
   quietMs: 250,
   pollMs: 500,
   emitEveryMs: 250,
+  dispensable: [],
 };
 
 const SAMPLED_EVENTS = ['sourcedata', 'dataloading', 'data', 'moveend', 'idle'] as const;
@@ -113,7 +116,10 @@ export function trackTileProgress(
   emit: (progress: TileProgress) => void,
   settings: Partial<TileProgressSettings> = {},
 ): () => void {
-  const { stallAfterMs, quietMs, pollMs, emitEveryMs } = { ...SETTINGS, ...settings };
+  const { stallAfterMs, quietMs, pollMs, emitEveryMs, dispensable } = {
+    ...SETTINGS,
+    ...settings,
+  };
   let state = FIRST_TILE_PROGRESS;
   let emitted = state.progress;
   let emittedAt = Number.NEGATIVE_INFINITY;
@@ -156,8 +162,10 @@ export function trackTileProgress(
   };
   const noteFailure = (event: object) => {
     const tile = tileOfEvent(event);
-    const sourceId: unknown = Reflect.get(event, 'sourceId');
-    if (tile) state = { ...state, failed: new Set([...state.failed, `${sourceId}/${tile.key}`]) };
+    const sourceId = String(Reflect.get(event, 'sourceId'));
+    if (tile && !dispensable.includes(sourceId)) {
+      state = { ...state, failed: new Set([...state.failed, `${sourceId}/${tile.key}`]) };
+    }
     take();
   };
 

@@ -8,6 +8,7 @@ import { hasStyle } from '../../../lib/map/renderer-questions.ts';
 import { FillingPace } from '../../../lib/map/speed/filling-pace.ts';
 import { type TileProgress, trackTileProgress } from '../../../lib/map/tile-progress.ts';
 import { createValueStore, type ValueStore } from '../../../lib/value-store.ts';
+import { LAND_TILE_SET, RELIEF_TILE_SET } from '../../../portrayal/catalogue/tile-sets.ts';
 import { buildBootStyle } from '../../../portrayal/style/build-chart-style.ts';
 import { CHART_BANDS } from '../../../portrayal/style/chart-bands.ts';
 import type { LockedBounds } from '../../../portrayal/style/locked-bounds.ts';
@@ -169,7 +170,10 @@ export class ChartMap {
       // The page may be as large as before, which is all that the map looks at.
       onPixelDensityChange(() => map.resize().redraw()),
       guardTiles(map, provider, supply.access.buildTags),
-      trackTileProgress(map, options.onTileProgress),
+      // What lies under the chart doesn't come along with its packs.
+      trackTileProgress(map, options.onTileProgress, {
+        dispensable: [LAND_TILE_SET, RELIEF_TILE_SET],
+      }),
       whenMapReady(map, () => this.#begin()),
     ];
   }
