@@ -33,8 +33,10 @@ export async function keepReadyPack(
 ): Promise<void> {
   const store = new PackStore(platform);
   await store.put(userId, record);
+  await store.supersedeOthers(userId, record);
   await captureNotice(platform, record, await transport.notice(record.source).catch(() => null));
-  await store.dropOtherBuilds(userId, record.region, record.buildId);
+  // What can't be removed now goes when the application starts next.
+  await store.removeLeft().catch(() => undefined);
 }
 
 export function storageFailureOf(failure: unknown, otherwise = 'storage refused'): PackFailure {

@@ -68,6 +68,23 @@ describe.each([
     expect(await readStoredNotice(platform, 'u', 'NOAA_ENC')).toEqual({ attribution: 'me' });
   });
 
+  it('is the only one to draw once it is whole, though its page closes before the notice has come', async () => {
+    const { files, store, download } = deviceWith(openFiles());
+    await download();
+    service.buildId = 'b2';
+    service.content = somePack(120, 2);
+    vi.spyOn(service.transport, 'notice').mockReturnValue(new Promise(() => {}));
+    void download();
+    await vi.waitFor(async () => {
+      const packs = await store.list('u');
+      expect(packs.map(({ id, state }) => [id, state])).toEqual([['north:b2', 'ready']]);
+    });
+    // As the application does when it starts.
+    await store.removeLeft();
+    expect(await files.exists('packs/north/b1.pmtiles')).toBe(false);
+    expect(await files.exists('packs/north/b2.pmtiles')).toBe(true);
+  });
+
   it('goes on where it stopped, whatever stopped it', async () => {
     const { store, download } = deviceWith(openFiles());
     const pause = new AbortController();

@@ -76,6 +76,8 @@ async function openAll(
   const mounted = mountedPackReaders(region);
   const readers: PackReader[] = [];
   for (const pack of packs) {
+    // The latest build of a region that can be read; an older one may still be there.
+    if (readers.some((reader) => reader.region === pack.region)) continue;
     const open = mounted.find(
       (reader) => reader.pack.id === pack.id && reader.pack.updatedAt === pack.updatedAt,
     );
@@ -91,11 +93,13 @@ async function openAll(
 /** Notes in the record that the pack is gone, which makes the chart choose its source anew. */
 async function loseReader(
   { platform, userId }: ChartSourceRequest,
-  { region, source, pack }: PackReader,
+  reader: PackReader,
   failure: unknown,
 ): Promise<void> {
+  const { region, source, pack } = reader;
   console.warn(`[offline] the chart pack ${region} stopped answering mid-session`, failure);
-  unmountPackReader(source, region);
+  // A newer build may stand in its place by now.
+  if (mountedPackReaders(source).includes(reader)) unmountPackReader(source, region);
   const evicted = { kind: 'evicted', expected: pack.expectedBytes, found: null } as const;
   await new PackStore(platform)
     .change(userId, pack.id, (record) => markFailed(record, evicted, Date.now()))

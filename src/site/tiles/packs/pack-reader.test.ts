@@ -13,11 +13,10 @@ import { PackStore } from './pack-store.ts';
 
 beforeEach(clearPackReaders);
 
-/** A chart that is drawn from a whole pack with one tile, whose disk the test steers. */
-async function drawnPack() {
+async function packWith(tile: string) {
   const folder = mkdtempSync(join(tmpdir(), 'pack-'));
   const file = join(folder, 'a');
-  await writeArchive(file, [{ id: 0, run: 1, data: gzipSync('chart') }], {
+  await writeArchive(file, [{ id: 0, run: 1, data: gzipSync(tile) }], {
     minZoom: 0,
     maxZoom: 6,
     bounds: [-180, -85, 180, 85],
@@ -25,29 +24,41 @@ async function drawnPack() {
   });
   const bytes = new Uint8Array(readFileSync(file));
   rmSync(folder, { recursive: true });
+  return bytes;
+}
 
+/** A chart that is drawn from a whole pack with one tile, whose disk the test steers. */
+async function drawnPack() {
   const { disk, files } = memoryFiles();
-  const faults: Error[] = [];
+  const faults: (Error | Promise<Error>)[] = [];
   const readRange: typeof files.readRange = async (...range) => {
-    const fault = faults.shift();
+    const fault = await faults.shift();
     if (fault) throw fault;
     return files.readRange(...range);
   };
   const platform = trialPlatform({ ...files, readRange });
-  const build = { region: 'NOAA_ENC', buildId: 'b1', buildTag: 'a1', format: 'pmtiles' } as const;
-  const pack = newPackRecord({ ...build, expectedBytes: bytes.length, expectedSha256: null }, 0);
-  disk.set(pack.path, bytes);
   const store = new PackStore(platform);
-  await store.put('u', { ...pack, state: 'ready' });
+  await store.clearAccount('u');
   const scope = { userId: 'u', region: 'NOAA_ENC', liveBuildTag: null, preferPack: true };
-  await resolveChartSource({ platform, ...scope });
+  /** Has a build aboard, and the chart choose its source anew. */
+  const add = async (buildId: string, tile: string) => {
+    const bytes = await packWith(tile);
+    const build = { region: 'NOAA_ENC', buildId, buildTag: buildId, format: 'pmtiles' } as const;
+    const size = { expectedBytes: bytes.length, expectedSha256: null };
+    const pack = newPackRecord({ ...build, ...size }, Number(buildId.slice(1)));
+    disk.set(pack.path, bytes);
+    await store.put('u', { ...pack, state: 'ready' });
+    await resolveChartSource({ platform, ...scope });
+    return pack;
+  };
+  const { path } = await add('b1', 'chart');
   const tile = async () =>
     new TextDecoder().decode((await servePackTile('zavopack://NOAA_ENC/0/0/0.mvt')).data);
   const standing = async () => [
     (await store.list('u'))[0]?.state,
     mountedPackReaders('NOAA_ENC').length,
   ];
-  return { disk, path: pack.path, faults, tile, standing };
+  return { disk, path, faults, add, tile, standing };
 }
 
 it('keeps a pack whose file is whole, whatever a read of it meets', async () => {
@@ -70,4 +81,19 @@ it('gives up a pack whose file is gone or no longer whole', async () => {
     await expect(tile()).rejects.toThrow();
     await vi.waitFor(async () => expect(await standing()).toEqual(['failed', 0]));
   }
+});
+
+it('draws the newer of two builds, also when a late read tells that the older one is gone', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { disk, path, faults, add, tile, standing } = await drawnPack();
+  let fail = (_: Error) => {};
+  faults.push(new Promise((resolve) => (fail = resolve)));
+  const late = tile();
+  await vi.waitFor(() => expect(faults).toEqual([]));
+  await add('b2', 'newer chart');
+  disk.delete(path);
+  fail(new Error('input/output error'));
+  await expect(late).rejects.toThrow();
+  await vi.waitFor(async () => expect(await standing()).toEqual(['failed', 1]));
+  expect(await tile()).toBe('newer chart');
 });

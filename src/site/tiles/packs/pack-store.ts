@@ -100,10 +100,18 @@ export class PackStore {
     await files.remove(noticePath(pack.region, pack.buildId));
   }
 
-  async dropOtherBuilds(userId: string, region: string, keptBuildId: string): Promise<void> {
+  /**
+   * Leaves a region its one build. The records of all others go at once, so that nobody draws these; their
+   * files go with `removeLeft`, at the latest when the application starts next.
+   */
+  async supersedeOthers(userId: string, { region, buildId }: PackRecord): Promise<void> {
     for (const record of await this.list(userId)) {
-      if (record.region !== region || record.buildId === keptBuildId) continue;
-      await this.removeById(userId, record.id);
+      if (record.region !== region || record.buildId === buildId) continue;
+      await noteLeftPacks(this.#platform, [record]).then(
+        () => this.#records.remove(userId, record.id),
+        // A full device has no room for the note.
+        () => this.removeById(userId, record.id),
+      );
     }
   }
 
