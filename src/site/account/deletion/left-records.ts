@@ -5,7 +5,7 @@ import { BUILD_SETTINGS } from '../../build-settings.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
 import { joinLabels } from '../account-stores.ts';
 import { forgetAccountData } from './account-teardown.ts';
-import { isLeaving } from './unfinished-leavings.ts';
+import { isLeaving, noteLeaving } from './unfinished-leavings.ts';
 
 /** What this device still has of accounts whose sign-in has ended without a sign-out. */
 export interface LeftRecords {
@@ -69,11 +69,12 @@ export async function findDeletedElsewhere(
   return code === 'user_not_found' || olderCode === 'user_not_found' ? left : null;
 }
 
-/** Answers whether all of it is gone. */
+/** Answers whether all of it is gone. What isn't is removed by the pages that open later. */
 export async function removeLeftRecords(
   platform: HostPlatform,
   { userIds }: LeftRecords,
 ): Promise<boolean> {
+  for (const userId of userIds) noteLeaving(userId);
   const reports = await Promise.all(userIds.map((userId) => forgetAccountData(platform, userId)));
   return reports.every(({ ok }) => ok);
 }
