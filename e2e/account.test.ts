@@ -215,53 +215,86 @@ it('leaves nothing of a deleted account, here or there, though another tab was r
   );
 });
 
+/** A mark of hers, on this device alone. */
+const keepMark = (page: Page, userId: string) =>
+  page.evaluate(async (owner) => {
+    const opening = indexedDB.open('dudariva');
+    await new Promise((resolve) => {
+      opening.onsuccess = resolve;
+    });
+    const id = '00000000-0000-4000-8000-000000000001';
+    const times = { createdAt: 1, updatedAt: 1, deletedAt: null };
+    const place = { name: 'Home', lat: 42, lon: -71, note: null };
+    const record = { id, ...place, ...times, rev: 1, deviceId: 'd', syncedRev: null };
+    const writing = opening.result.transaction('waypoint', 'readwrite');
+    writing.objectStore('waypoint').put({ userId: owner, record }, `${owner}:${id}`);
+    await new Promise((resolve) => {
+      writing.oncomplete = resolve;
+    });
+    opening.result.close();
+  }, userId);
+
+/** Has the page look after its access, as when somebody comes back to it. */
+const comeBack = (page: Page) =>
+  page.evaluate(() => document.dispatchEvent(new Event('visibilitychange', { bubbles: true })));
+
 it('offers what it has of an account that was deleted elsewhere, and only to whoever was signed in', async () => {
   const own = await browser.newContext({ ...DESKTOP, baseURL: inject('siteUrl') });
+  await prepareCharts(own);
   const page = await own.newPage();
-  const userId = await signIn(page, 'Dee');
-  const keepMark = () =>
-    page.evaluate(async (owner) => {
-      const opening = indexedDB.open('dudariva');
-      await new Promise((resolve) => {
-        opening.onsuccess = resolve;
-      });
-      const id = '00000000-0000-4000-8000-000000000001';
-      const times = { createdAt: 1, updatedAt: 1, deletedAt: null };
-      const place = { name: 'Home', lat: 42, lon: -71, note: null };
-      const record = { id, ...place, ...times, rev: 1, deviceId: 'd', syncedRev: null };
-      const writing = opening.result.transaction('waypoint', 'readwrite');
-      writing.objectStore('waypoint').put({ userId: owner, record }, `${owner}:${id}`);
-      await new Promise((resolve) => {
-        writing.oncomplete = resolve;
-      });
-      opening.result.close();
-    }, userId);
-  const endSession = () =>
-    page.evaluate(() => {
-      const session = JSON.parse(localStorage.getItem('dudariva.auth')!);
-      localStorage.setItem('dudariva.auth', JSON.stringify({ ...session, expires_at: 1 }));
-      indexedDB.deleteDatabase('dudariva-auth');
-    });
-  await keepMark();
-  await sql('delete from auth.users where id = $1', userId);
-  await endSession();
-  await page.reload();
   const dialog = page.getByRole('dialog', { name: 'This account was deleted' });
+  const userId = await signIn(page, 'Dee');
+  await keepMark(page, userId);
+  await openChart(page);
+  // Her access is renewed for the last time, for little more than a minute.
+  const renewed = page.waitForResponse(/grant_type=refresh_token/);
+  await order(backend, 'token-life', { sessionSeconds: 70 });
+  await page.evaluate(() => {
+    const session = JSON.parse(localStorage.getItem('dudariva.auth')!);
+    const end = Math.floor(Date.now() / 1000) + 80;
+    localStorage.setItem('dudariva.auth', JSON.stringify({ ...session, expires_at: end }));
+  });
+  await comeBack(page);
+  await renewed;
+  await sql('delete from auth.users where id = $1', userId);
+  await order(backend, 'token-life', { sessionSeconds: 3600 });
   await dialog.getByText('still has its 1 waypoint').waitFor();
   const [file] = await Promise.all([
     page.waitForEvent('download'),
     dialog.getByRole('button', { name: 'Save to a file' }).click(),
   ]);
   expect(await readFile(await file.path(), 'utf8')).toContain('<name>Home</name>');
+  await page.clock.install({ time: Date.now() + 120_000 });
+  await comeBack(page);
+  await page.getByRole('heading', { name: 'Sign in' }).waitFor();
+  expect(await dialog.isVisible()).toBe(true);
 
   // Whoever comes later is told of it, and gets nothing.
   await page.reload();
   await page.getByText('still has 1 waypoint of an account').waitFor();
-  expect(await page.getByRole('dialog').count()).toBe(0);
+  expect(await dialog.count()).toBe(0);
   await page.getByRole('button', { name: 'Remove them' }).click();
   await page.getByRole('button', { name: 'Remove', exact: true }).click();
   await page.getByText('still has 1 waypoint').waitFor({ state: 'detached' });
-  expect(Object.values(await keptHere(page)).filter((text) => text.includes(userId))).toEqual([]);
+  expect(Object.keys(await keptHere(page)).filter((place) => place.includes(userId))).toEqual([]);
+  await own.close();
+});
+
+it('offers them also where the chart of the deleted account is loaded anew', async () => {
+  const own = await browser.newContext({ ...DESKTOP, baseURL: inject('siteUrl') });
+  const page = await own.newPage();
+  const userId = await signIn(page, 'Dot');
+  await keepMark(page, userId);
+  await sql('delete from auth.users where id = $1', userId);
+  await page.goto('/app/chart');
+  await page.getByRole('button', { name: 'I understand — continue' }).click();
+  const dialog = page.getByRole('dialog', { name: 'This account was deleted' });
+  await dialog.getByRole('button', { name: 'Remove them' }).click();
+  await page.getByRole('heading', { name: 'Sign in' }).waitFor();
+  await dialog.waitFor({ state: 'detached' });
+  await page.reload();
+  await page.getByRole('heading', { name: 'Sign in' }).waitFor();
+  expect(Object.keys(await keptHere(page)).filter((place) => place.includes(userId))).toEqual([]);
   await own.close();
 });
 

@@ -67,7 +67,7 @@ function moveSite(folder: string, from: number, to: number): void {
 /** Has a service fail on demand, or work again. */
 export async function order(
   service: string,
-  name: 'fault' | 'clear' | 'weather' | 'letter-pause' | 'pack' | 'sql',
+  name: 'fault' | 'clear' | 'weather' | 'letter-pause' | 'token-life' | 'pack' | 'sql',
   input: object = {},
 ): Promise<unknown> {
   const answer = await fetch(`${service}/__control/${name}`, {

@@ -120,6 +120,8 @@ export const DELETED_ELSEWHERE = {
   saved: 'The file is among your downloads.',
   failed: 'The file could not be written.',
   remove: LEFT_RECORDS.remove,
+  /** It may lie over the chart of a boat under way. */
+  close: 'Close',
   fileTitle: 'Waypoints and routes',
 } as const;
 

@@ -13,6 +13,9 @@ const NO_SUCH_ACCOUNT = '23503';
 /** The status of a request that got no answer. */
 const NO_ANSWER = 0;
 
+/** The account was deleted, as its acknowledgement has just shown. */
+export const ACCOUNT_GONE_EVENT = 'dudariva:account-gone';
+
 const WORDS = {
   notAvailable: 'Sign-in is not available on this deployment yet.',
   unreachable:
@@ -66,7 +69,10 @@ export async function recordAcknowledgement(
     .abortSignal(AbortSignal.timeout(ANSWER_WAIT_MS));
   if (status === NO_ANSWER) return WORDS.unreachable;
   // The row belongs to an account that the service doesn't have any more.
-  if (error?.code === NO_SUCH_ACCOUNT) return WORDS.gone;
+  if (error?.code === NO_SUCH_ACCOUNT) {
+    window.dispatchEvent(new Event(ACCOUNT_GONE_EVENT));
+    return WORDS.gone;
+  }
   if (error) return error.message || WORDS.failed;
   // The next start may be at sea, where only this copy opens the chart.
   writeLocalCopy(userId);

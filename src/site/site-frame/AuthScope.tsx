@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { Outlet } from 'react-router';
 import { LEFT_BEHIND } from '../account/account-words.ts';
 import type { LeftRecords } from '../account/deletion/left-records.ts';
+import { ACCOUNT_GONE_EVENT } from '../auth/acknowledgement.ts';
 import { MirlAuthProvider, useMirlAuth } from '../auth/MirlAuthContext.tsx';
 import { readLastAccess } from '../auth/signed-in-identity.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
@@ -48,20 +49,42 @@ function LeftBehind() {
   );
 }
 
-/** Looks, when a sign-in ends by itself, whether that is because its account was deleted elsewhere. */
+/** By then the backend's client has renewed the access, unless that was refused or there is no line. */
+const LAST_MINUTE_MS = 60_000;
+
+/** Looks whether the account was deleted elsewhere, while the last access to it can still tell. */
 function Deleted() {
   const { loading, user, session } = useMirlAuth();
   const [atStart] = useState(readLastAccess);
   const last = useRef(atStart);
   const [left, setLeft] = useState<LeftRecords | null>(null);
   useEffect(() => {
-    if (session) last.current = { userId: session.user.id, accessToken: session.access_token };
-    const ended = last.current;
-    if (loading || user || !ended) return;
+    const look = () => {
+      const access = last.current;
+      if (!access) return;
+      import('../account/deletion/left-records.ts')
+        .then(({ findDeletedElsewhere }) => findDeletedElsewhere(hostPlatform, access))
+        // Asked again when the sign-in has ended, nobody can tell any more: what was found stays.
+        .then((found) => found && setLeft(found))
+        .catch(() => undefined);
+    };
+    if (session) {
+      last.current = { userId: session.user.id, accessToken: session.access_token };
+      const endMs = (session.expires_at ?? 0) * 1000;
+      const timer = setTimeout(look, endMs - LAST_MINUTE_MS - Date.now());
+      window.addEventListener(ACCOUNT_GONE_EVENT, look);
+      return () => {
+        clearTimeout(timer);
+        window.removeEventListener(ACCOUNT_GONE_EVENT, look);
+      };
+    }
+    if (loading || user) return;
+    look();
     last.current = null;
-    import('../account/deletion/left-records.ts')
-      .then(({ findDeletedElsewhere }) => findDeletedElsewhere(hostPlatform, ended))
-      .then(setLeft, () => undefined);
   }, [loading, user, session]);
-  return left && <DeletedElsewhere left={left} onClose={() => setLeft(null)} />;
+  const isOthers = left !== null && user !== null && !left.userIds.includes(user.id);
+  useEffect(() => {
+    if (isOthers) setLeft(null);
+  }, [isOthers]);
+  return left && !isOthers && <DeletedElsewhere left={left} onClose={() => setLeft(null)} />;
 }

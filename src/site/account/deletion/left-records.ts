@@ -73,8 +73,11 @@ export async function findDeletedElsewhere(
 export async function removeLeftRecords(
   platform: HostPlatform,
   { userIds }: LeftRecords,
+  endSignIn?: () => Promise<void>,
 ): Promise<boolean> {
   for (const userId of userIds) noteLeaving(userId);
+  // Those pages would take the account for one that is back.
+  await endSignIn?.();
   const reports = await Promise.all(userIds.map((userId) => forgetAccountData(platform, userId)));
   return reports.every(({ ok }) => ok);
 }
