@@ -90,6 +90,17 @@ export class Reconnects {
     this.#publish(entry);
   }
 
+  /** There is a pack after all, for a chart that was made without one: it is made anew. */
+  findPack(scope: TileScope): void {
+    const entry = this.#entries.get(scopeKey(scope));
+    if (entry?.phase !== 'waiting') return;
+    if (entry.drew === 'stored') entry.drew = 'world';
+    if (entry.drew !== 'world' && entry.drew !== 'nothing') return;
+    entry.phase = 'back';
+    this.#cancelProbe(entry);
+    this.#publish(entry);
+  }
+
   /** The chart is drawn, and the broker's first answer is still under way. */
   watch(scope: TileScope, minting: Promise<unknown>): void {
     const entry = this.#entries.get(scopeKey(scope));

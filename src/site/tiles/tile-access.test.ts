@@ -41,7 +41,8 @@ interface Broker {
 }
 
 interface Aboard {
-  choice?: ChartSourceChoice;
+  /** Null while the packs can't be looked at. */
+  choice?: ChartSourceChoice | null;
   world?: typeof WORLD;
   stored?: typeof TAGS;
 }
@@ -62,7 +63,8 @@ function setUp(aboard: Aboard = {}) {
   const packWatchers: (() => void)[] = [];
   const access = new ChartAccess({
     mint,
-    chooseSource: async () => aboard.choice ?? { kind: 'network', reason: 'no-pack' },
+    chooseSource: async () =>
+      aboard.choice === undefined ? { kind: 'network', reason: 'no-pack' } : aboard.choice,
     openWorldBasemap: async () => aboard.world ?? null,
     readStoredBuilds: async () => aboard.stored ?? null,
     packTileUrl,
@@ -323,6 +325,24 @@ describe('a chart whose broker goes away', () => {
     broker.failure = null;
     await seconds(2);
     expect(tileRecoveryPlan(state())).toBe('rebuild');
+  });
+
+  it.each<{ without: Aboard; plan: string }>([
+    { without: {}, plan: 'retry-card' },
+    { without: { world: WORLD }, plan: 'rebuild' },
+    { without: { stored: TAGS }, plan: 'rebuild' },
+  ])('shows a pack that could not be looked at first: $plan', async ({ without, plan }) => {
+    const aboard: Aboard = { ...without, choice: null };
+    const { access, broker, state } = setUp(aboard);
+    broker.failure = down();
+    await after(0, access.provider(SCOPE).mint());
+    await seconds(20);
+    expect(tileRecoveryPlan(state())).toBe('none');
+    aboard.choice = pack('no-network');
+    await seconds(10);
+    expect(tileRecoveryPlan(state())).toBe(plan);
+    await after(0, access.provider(SCOPE).mint());
+    expect(state()).toEqual({ drew: 'pack', phase: 'waiting' });
   });
 
   it('does not wait long for a dead line where its tiles are stored', async () => {

@@ -57,6 +57,9 @@ export const OFFLINE_CHOSEN_BROKER_GRACE_MS = 3_000;
 /** A tile of the tile service, whatever its host; a group may stand between set and zoom. */
 const SIGNED_TILE = /\/v1\/tiles\/\w+(?:\/[a-z][a-z\d-]*)?\/\d+\/\d+\/\d+\.(?:mvt|png)(?:\?.*)?$/i;
 
+/** The wait between two looks at packs that can't be listed. */
+const LOOK_AGAIN_MS = 5_000;
+
 type Answer = { token: MintedTileToken } | { failure: unknown };
 
 /** All access of one page to charts: tokens, what is drawn, and the way back to the tile service. */
@@ -151,9 +154,22 @@ export class ChartAccess {
     const live = liveBuildTag ?? this.tokens.peek(scope)?.buildTag ?? null;
     const choice = await this.#around.chooseSource(scope, preferPack ? null : live, preferPack);
     const isLatest = this.#chosen.get(key) === chosen && chosen.run === run;
-    if (!choice || !isLatest) return;
+    if (!isLatest) return;
+    if (!choice) return this.#lookAgain(key);
     this.sources.write(scope, choice);
     if (choice.reason === 'no-pack') this.reconnects.losePack(scope);
+    else if (choice.kind === 'pack') this.reconnects.findPack(scope);
+  }
+
+  /** What can't be looked at now, on a slow or a full disk, may be there all the same. */
+  #lookAgain(key: string): void {
+    const chosen = this.#chosen.get(key);
+    const run = chosen?.run;
+    setTimeout(() => {
+      if (chosen && this.#chosen.get(key) === chosen && chosen.run === run) {
+        void this.#chooseAgain(key);
+      }
+    }, LOOK_AGAIN_MS);
   }
 
   async #mint(scope: TileScope, preferPack: boolean): Promise<TileAccess> {
@@ -192,6 +208,7 @@ export class ChartAccess {
     if (token) reconnects.heard(scope);
     if (choice) this.sources.write(scope, choice);
     this.#chosen.set(scopeKey(scope), { scope, preferPack, run: 0 });
+    if (!choice) this.#lookAgain(scopeKey(scope));
     this.baseBundles.write(scope, world);
     const baseBundle = world ? { baseBundle: { tiles: world.tiles } } : {};
     if (token) return { buildTag: token.buildTag, buildTags: token.buildTags, ...baseBundle };

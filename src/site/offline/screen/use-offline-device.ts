@@ -1,6 +1,5 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { hostPlatform } from '../../storage/host-platform.ts';
-import { subscribePacksChanged } from '../../tiles/packs/pack-changes.ts';
 import type { PackRecord } from '../../tiles/packs/pack-record.ts';
 import { PackStore } from '../../tiles/packs/pack-store.ts';
 import type { DownloadState } from '../choices/choice-status.ts';
@@ -28,35 +27,21 @@ export function useOfflineDevice(
   );
 }
 
-/** A list that can't be read leaves the last one. */
 function useOwnPacks(userId: string | null): readonly PackRecord[] {
   const [packs, setPacks] = useState(NONE);
   useEffect(() => {
     setPacks(NONE);
     if (userId === null) return;
-    const store = new PackStore(hostPlatform);
     const others = otherTabsDownloads({
       files: hostPlatform.files,
       userId,
       onOver: () => void settleDownloads(userId),
     });
-    let latest = 0;
-    const read = () => {
-      latest += 1;
-      const own = latest;
-      store.list(userId).then(
-        (list) => {
-          if (own !== latest) return;
-          setPacks(list);
-          others.look(list);
-        },
-        () => undefined,
-      );
-    };
-    read();
-    const end = subscribePacksChanged(read);
+    const end = new PackStore(hostPlatform).watch(userId, (list) => {
+      setPacks(list);
+      others.look(list);
+    });
     return () => {
-      latest = -1;
       end();
       others.end();
     };

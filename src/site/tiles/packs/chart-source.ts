@@ -50,10 +50,13 @@ export function decideChartSource(
     : { kind: 'network', reason: 'fresher-online', pack };
 }
 
-/** Decides what a tile set is drawn from, and mounts the packs when it is these. */
+/**
+ * Decides what a tile set is drawn from, and mounts the packs when it is these. Fails while the list of
+ * packs can't be read, and leaves what is mounted.
+ */
 export async function resolveChartSource(request: ChartSourceRequest): Promise<ChartSourceChoice> {
   const { platform, userId, region, liveBuildTag, preferPack } = request;
-  const packs = await new PackStore(platform).usableForSource(userId, region).catch(() => []);
+  const packs = await new PackStore(platform).usableForSource(userId, region);
   const choice = decideChartSource(packs, liveBuildTag, preferPack);
   const wanted = choice.kind === 'pack' ? choice.packs : [];
   const readers = await openAll(request, wanted);

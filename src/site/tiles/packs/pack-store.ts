@@ -31,6 +31,13 @@ export class PackStore {
     return this.#records.list(userId);
   }
 
+  /** Tells the account's packs now and after every change, as soon as they can be read. */
+  watch(userId: string, listener: (packs: readonly PackRecord[]) => void): () => void {
+    return this.#records.watch(userId, ({ state, records }) => {
+      if (state === 'read') listener(records);
+    });
+  }
+
   async listUsable(userId: string): Promise<PackRecord[]> {
     return (await this.list(userId)).filter(isUsablePack);
   }

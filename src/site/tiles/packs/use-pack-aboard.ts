@@ -1,18 +1,21 @@
 import { useEffect, useState } from 'react';
-import { subscribePacksChanged } from './pack-changes.ts';
 
 /** Whether this device has a pack to draw a tile set from; null until that is known. */
 export function usePackAboard(userId: string, source: string): boolean | null {
   const [isAboard, setAboard] = useState<boolean | null>(null);
   useEffect(() => {
     let isCurrent = true;
-    const look = () =>
-      hasPack(userId, source)
-        .catch(() => false)
-        .then((has) => isCurrent && setAboard(has));
+    let end = () => {};
     setAboard(null);
-    void look();
-    const end = subscribePacksChanged(() => void look());
+    loadStore().then(
+      ({ store, isUsablePack }) => {
+        if (!isCurrent) return;
+        end = store.watch(userId, (packs) =>
+          setAboard(packs.some((pack) => pack.source === source && isUsablePack(pack))),
+        );
+      },
+      (failure: unknown) => console.warn('[offline] could not look for chart packs', failure),
+    );
     return () => {
       isCurrent = false;
       end();
@@ -21,10 +24,11 @@ export function usePackAboard(userId: string, source: string): boolean | null {
   return isAboard;
 }
 
-async function hasPack(userId: string, source: string): Promise<boolean> {
-  const [{ PackStore }, { hostPlatform }] = await Promise.all([
+async function loadStore() {
+  const [{ PackStore }, { isUsablePack }, { hostPlatform }] = await Promise.all([
     import('./pack-store.ts'),
+    import('./pack-record.ts'),
     import('../../storage/host-platform.ts'),
   ]);
-  return (await new PackStore(hostPlatform).usableForSource(userId, source)).length > 0;
+  return { store: new PackStore(hostPlatform), isUsablePack };
 }
