@@ -14,6 +14,7 @@ import { EmbeddedBasemap } from './chart-store/embedded-basemap.ts';
 import { basemapHandlers, fileHandlers, keepPartsOf } from './chart-store/file-requests.ts';
 import { DesktopFiles } from './chart-store/files.ts';
 import { purgePackCopies } from './chart-store/pack-cache-purge.ts';
+import { awakeHandlers } from './chart-window/awake-for-watch.ts';
 import { createWindow, NO_FEEDS } from './chart-window/chart-window.ts';
 import { displayHandlers, logDisplays } from './chart-window/eink-displays.ts';
 import { FullScreens } from './chart-window/full-screen.ts';
@@ -274,6 +275,7 @@ async function buildParts(
     ...displayHandlers(displays),
     ...databaseHandlers(shell),
     ...navLightsHandlers(shell.notifications),
+    ...awakeHandlers(power),
     ...welcomeHandlers(application, () => launcherPrompt.offer()),
   });
   const policy = desktopCsp(hosts, { connect: [trialPackStore] });

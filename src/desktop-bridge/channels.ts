@@ -199,6 +199,11 @@ export const NAV_LIGHTS_CHANNELS = {
   notify: 'zavo:nav-lights:notify',
 } as const;
 
+export const AWAKE_CHANNELS = {
+  /** Somebody relies on the collision alarms: the computer stays awake for the next minutes. */
+  watch: 'zavo:awake:watch',
+} as const;
+
 export const FULL_SCREEN_CHANNELS = {
   state: 'zavo:full-screen:state',
   exit: 'zavo:full-screen:exit',
@@ -310,6 +315,7 @@ export const REQUESTS = {
   [HOST_CHART_CHANNELS.hosting]: request([], isBoolean),
 
   [NAV_LIGHTS_CHANNELS.notify]: request([value.asNavLightsNotice], value.isNavLightsOutcome),
+  [AWAKE_CHANNELS.watch]: request([], isNull),
   [FULL_SCREEN_CHANNELS.state]: request([], value.isFullScreenState),
   [FULL_SCREEN_CHANNELS.exit]: request([], value.isFullScreenState),
   [DISPLAY_CHANNELS.einkCandidates]: request([], isAnything),

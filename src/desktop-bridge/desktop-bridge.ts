@@ -4,6 +4,7 @@ import type { FullScreenView } from './channel-values.ts';
 import type {
   Ask,
   AUTH_CHANNELS,
+  AWAKE_CHANNELS,
   BASEMAP_CHANNELS,
   DATABASE_CHANNELS,
   DISPLAY_CHANNELS,
@@ -114,6 +115,7 @@ export type ChartWindowBridge = {
   basemap: BasemapBridge;
   nmea: FeedOperations;
   navLights: NavLightsBridge;
+  awake: Operations<typeof AWAKE_CHANNELS>;
   displays: Operations<typeof DISPLAY_CHANNELS>;
   database: DatabaseBridge;
   fullScreen: FullScreenBridge;
@@ -183,6 +185,7 @@ const NEEDED = {
   fullScreen: ['state', 'exit', 'reportNight', 'subscribe'],
   recovery: ['keepNavigation', 'resumeNavigation'],
   navLights: ['notify'],
+  awake: ['watch'],
   displays: ['einkCandidates'],
   windowShown: ['shown', 'subscribe'],
   hostNav: ['publish', 'onCommand', 'answer', 'resume'],
@@ -225,6 +228,7 @@ export const readDesktopBasemap = (scope?: object) => readMember('basemap', scop
 export const readFullScreenBridge = (scope?: object) => readMember('fullScreen', scope);
 export const readNavigationBridge = (scope?: object) => readMember('recovery', scope);
 export const readNavLightsBridge = (scope?: object) => readMember('navLights', scope);
+export const readAwakeBridge = (scope?: object) => readMember('awake', scope);
 export const readDatabaseBridge = (scope?: object) => readMember('database', scope);
 export const readDisplaysBridge = (scope?: object) => readMember('displays', scope);
 export const readWindowShownBridge = (scope?: object) => readMember('windowShown', scope);

@@ -5,6 +5,7 @@ import {
 } from '../../../src/desktop-bridge/channel-values.ts';
 import {
   AUTH_CHANNELS,
+  AWAKE_CHANNELS,
   BASEMAP_CHANNELS,
   CHART_LINK_CHANNEL,
   type CHART_PUSHES,
@@ -180,6 +181,7 @@ const zuruDevivor = {
   },
   database: operationsOf(DATABASE_CHANNELS),
   navLights: operationsOf(NAV_LIGHTS_CHANNELS),
+  awake: operationsOf(AWAKE_CHANNELS),
   displays: operationsOf(DISPLAY_CHANNELS),
   fullScreen: {
     ...operationsOf(FULL_SCREEN_CHANNELS),

@@ -1,3 +1,5 @@
+import { useEffect } from 'react';
+import { readAwakeBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { makesWay } from '../../instruments/ais/encounter.ts';
 import { useBoatPosition } from '../position/use-boat-position.ts';
 import { useAisSight } from './ais-context.tsx';
@@ -10,6 +12,19 @@ export function useNeededWatch(): boolean {
   const position = useBoatPosition();
   // Looked at every second, as the watch is.
   return useAisSight((sight) => isWatchNeeded(sight, ownFixForAis(position.get())), false);
+}
+
+const TELL_EVERY_MS = 60_000;
+
+/** The application keeps its computer awake for as long as it hears of this. */
+export function useAwakeForWatch(isNeeded: boolean): void {
+  useEffect(() => {
+    const bridge = isNeeded ? readAwakeBridge() : null;
+    if (!bridge) return;
+    void bridge.watch();
+    const timer = setInterval(() => void bridge.watch(), TELL_EVERY_MS);
+    return () => clearInterval(timer);
+  }, [isNeeded]);
 }
 
 /** Under way, or while a vessel comes near, whether or not that was acknowledged. */

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useLayoutEffect } from 'react';
 import { useLocation } from 'react-router';
 import { useAisSight } from '../../ais/ais-context.tsx';
 import { isSounding } from '../../ais/alarms/alerts.ts';
-import { useNeededWatch } from '../../ais/needed-watch.ts';
+import { useAwakeForWatch, useNeededWatch } from '../../ais/needed-watch.ts';
 import { useChartScreen } from '../../chart-frame/chart-screen.ts';
 import { unsavedForms } from '../../chart-frame/panels/hold-panel.tsx';
 import { useLogbook } from '../../logbook/logbook-context.tsx';
@@ -19,9 +19,11 @@ export function LeaveQuestion() {
   const { goToPage } = useChartScreen();
   const location = useLocation();
   const isOverboard = useManOverboard().mark !== null;
+  const isWatched = useNeededWatch();
+  useAwakeForWatch(isWatched);
   const losses = lossesByLeaving({
     alarms: useAisSight(({ alerts }) => alerts.alerts.filter(isSounding).length, 0),
-    isWatched: useNeededWatch(),
+    isWatched,
     isOverboard,
     isNavigating: useLeg() !== null,
     isRecording: useLogbook().phase === 'recording',
