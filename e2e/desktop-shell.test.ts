@@ -14,6 +14,7 @@ import { startDisplay } from './support/desktop.ts';
 
 const PAGE = `<!doctype html><title>Trial</title>
 <a id="away" href="https://example.org/away">away</a>
+<a id="mail" href="mailto:crew@example.org">write</a>
 <a id="new" target="_blank" href="https://example.org/new">new</a>`;
 
 const SIZE = { width: 800, height: 600, leastWidth: 300, leastHeight: 200 };
@@ -150,21 +151,26 @@ it('gives the bridge to no frame, no other window and no connection of the pageâ
 
 it('keeps the page where it is and reports where it wanted to go', async () => {
   const wanted: string[] = [];
+  const started: string[] = [];
   const ends = [
     window.page.on('navigation-wanted', (navigation) => {
       wanted.push(navigation.address);
       navigation.prevent();
     }),
     window.page.on('window-wanted', ({ address }) => wanted.push(address)),
+    window.page.on('navigation-starts', ({ address }) => started.push(address)),
   ];
   await window.page.run(`document.querySelector('#new').click()`);
   expect(await window.page.run(`window.open('https://example.org/open')`)).toBeNull();
   await window.page.run(`document.querySelector('#away').click()`);
   await expect.poll(() => wanted).toHaveLength(3);
   expect(wanted).toEqual(['new', 'open', 'away'].map((path) => `https://example.org/${path}`));
+  await window.page.run(`document.querySelector('#mail').click()`);
   for (const place of [`'about:blank'`, `URL.createObjectURL(new Blob(['x']))`])
     await window.page.run(`void (location.href = ${place})`);
   expect(await window.page.run('location.pathname')).toBe('/trial');
+  // Else all that serves the page would take leave of it.
+  expect([started, window.page.loading]).toEqual([[], false]);
   expect(shell.windows).toEqual([window]);
   for (const end of ends) end();
 });

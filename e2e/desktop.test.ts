@@ -45,16 +45,17 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
 });
 
-function start(siteFolder = inject('clientDir')): DesktopApp {
+function start(...words: string[]): DesktopApp {
   const app = new DesktopApp({
     profile,
+    arguments: words,
     env: {
       DISPLAY: screen.display,
       PATH: `${join(folder, 'bin')}:${process.env.PATH}`,
       ZAVO_OVERNIGHT_TEST_ORIGIN: inject('chartsUrl'),
     },
     surroundings: {
-      siteFolder,
+      siteFolder: inject('clientDir'),
       MIRL_SUPABASE_URL: inject('backendUrl'),
       TILE_WORKER_BASE: inject('chartsUrl'),
     },
@@ -304,6 +305,10 @@ it('signs in with a provider in the user’s browser, and leaves no copy of the 
   await expect
     .poll(() => app.run('document.body.innerText'))
     .toMatch(/Your account[\s\S]*Ida Sound/);
+  // Still the page that the sign-in began on.
+  start('dudariva://chart?c=42.3,-71&z=13');
+  await expect.poll(() => app.run('location.href')).toContain('42.3');
+  await app.run(`void (location.href = '/account')`);
 
   const copies = join(profile, 'browser', 'Database copies');
   mkdirSync(join(copies, 'good'), { recursive: true });

@@ -294,6 +294,9 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
     session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
       if (url.startsWith(`${PAGE_ORIGIN}${WINDOW_PATH}`)) return;
       const mainFrame = frameId === this.#target;
+      // All others are opened outside, and the page stays.
+      const stays = !isAppAddress(url) && withoutFragment(url) !== this.#ownLoad;
+      if (mainFrame && stays) return;
       const sameDocument = /sameDocument/i.test(navigationType);
       if (mainFrame && !sameDocument) this.#loading = true;
       this.emit('navigation-starts', { address: toCore(url), mainFrame, sameDocument });
