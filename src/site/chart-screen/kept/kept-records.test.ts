@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { startLocalPassage, stopLocalPassage } from '../../logbook/passage-actions.ts';
 import { createLocalWaypoint, deleteLocalWaypoint } from '../../marks/waypoint-actions.ts';
 import { waypointStore } from '../../marks/waypoint-store.ts';
 import { createLocalRoute } from '../../routes/route-actions.ts';
@@ -76,6 +77,36 @@ it('misses nothing that the user took away', async () => {
   expect(await open().check()).toBeNull();
   await waypointStore(platform).clearAccount('ann');
   await platform.records.clear('route');
+  expect(await open().check()).toBeNull();
+});
+
+it('says how many are missing of a database that was cut short, and counts anew', async () => {
+  await startLocalPassage(platform, 'ann', now);
+  await open().check();
+  // Too short to be kept.
+  await stopLocalPassage(platform, 'ann', now);
+  expect(await open().check()).toBeNull();
+  for (const { id } of (await waypointStore(platform).list('ann')).slice(1))
+    await platform.records.remove('waypoint', `ann:${id}`);
+  const loss = await open({ hasCopy: true }).check();
+  expect(loss && lossSentence(loss)).toContain('2 of 4 records are missing since JAN 2, 14:05.');
+  const again = open({ hasCopy: true });
+  expect(await again.check()).toEqual(loss);
+  again.dismiss();
+  expect(await open().check()).toBeNull();
+});
+
+it('misses none of a count from before all records were counted, and none of a copy', async () => {
+  const [key = '', text = ''] =
+    Object.entries(localStorage).find(([name]) => /kept/.test(name)) ?? [];
+  const [mark] = await waypointStore(platform).list('ann');
+  await platform.records.remove('waypoint', `ann:${mark!.id}`);
+  const loss = await open({ from: START }).check();
+  expect(loss?.kind).toBe('taken-back');
+  open().dismiss();
+  const { total, ...earlier } = JSON.parse(text);
+  expect(total).toBe(4);
+  localStorage.setItem(key, JSON.stringify(earlier));
   expect(await open().check()).toBeNull();
 });
 

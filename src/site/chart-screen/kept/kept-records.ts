@@ -4,6 +4,7 @@ import { finite, readerOf, record } from '../../../lib/schema.ts';
 import { parseJson } from '../../../lib/unknown-values.ts';
 import { boatStore } from '../../boats/boat-store.ts';
 import { passageStore } from '../../logbook/passage-store.ts';
+import type { PassageSummary } from '../../logbook/passage-summary.ts';
 import { waypointStore } from '../../marks/waypoint-store.ts';
 import { keptCountKey, lostRecordsKey } from '../../records/kept-count.ts';
 import { routeStore } from '../../routes/route-store.ts';
@@ -24,11 +25,16 @@ const KEPT = {
 };
 export type KeptCounts = v.InferOutput<typeof KEPT.counts>;
 
+/** How many records there were, deleted ones included; counts of earlier releases have none. */
+const total = v.fallback(v.nullable(finite), null);
+
 export const KEPT_NAMESPACES: readonly Namespace[] = ['waypoint', 'route', 'boat', 'passage'];
 
 const LOSS = v.union([
   /** The records are missing or can't be read; they were last seen at this time. */
   record({ kind: v.picklist(['gone', 'unreadable']), ...KEPT }),
+  /** So many of the records that there were at this time are missing. */
+  record({ kind: v.literal('fewer'), at: finite, missing: finite, total: finite }),
   /** A copy that was made then has taken their place. */
   record({ kind: v.literal('taken-back'), at: finite }),
 ]);
@@ -36,7 +42,7 @@ const LOSS = v.union([
 /** What has become of the records, until the user has read it. */
 export type RecordsLoss = v.InferOutput<typeof LOSS>;
 
-const readKept = readerOf(record(KEPT));
+const readKept = readerOf(record({ ...KEPT, total }));
 const readLoss = readerOf(LOSS);
 
 export interface KeptSurroundings {
@@ -61,12 +67,14 @@ export class KeptRecords {
   async check(): Promise<RecordsLoss | null> {
     const { bridge, now } = this.#around;
     const takenBack = await bridge?.takenBackFrom();
-    if (takenBack?.status === 'ok' && takenBack.value !== null)
-      this.#write('lost', { kind: 'taken-back', at: takenBack.value });
+    const copyAt = takenBack?.status === 'ok' ? takenBack.value : null;
+    if (copyAt !== null) this.#write('lost', { kind: 'taken-back', at: copyAt });
     const loss = await this.#findLoss();
     if (loss === 'unsure') return null;
     this.#isChecked = loss?.kind !== 'unreadable';
-    if (!loss) {
+    if (!loss || loss.kind === 'fewer') {
+      // What a copy lacks is told with its age.
+      if (loss && copyAt === null) this.#write('lost', loss);
       void bridge?.opened();
       await this.count();
       return readLoss(this.#read('lost'));
@@ -75,7 +83,7 @@ export class KeptRecords {
     if (answer?.status === 'ok' && answer.value) return null;
     this.#write('lost', loss);
     // A database that is new is counted anew.
-    if (loss.kind === 'gone') this.#write('kept', { at: now(), counts: NOTHING });
+    if (loss.kind === 'gone') this.#write('kept', { at: now(), counts: NOTHING, total: 0 });
     return loss;
   }
 
@@ -83,8 +91,8 @@ export class KeptRecords {
   async count(): Promise<void> {
     // Until then, the count of a day before tells whether something is missing.
     if (!this.#isChecked) return;
-    const { counts } = await this.#look();
-    this.#write('kept', { at: this.#around.now(), counts });
+    const { counts, total } = await this.#look();
+    this.#write('kept', { at: this.#around.now(), counts, total });
   }
 
   dismiss(): void {
@@ -96,13 +104,19 @@ export class KeptRecords {
     const hadAny = kept !== null && Object.values(kept.counts).some((count) => count > 0);
     try {
       if (this.#around.bridge) await this.#readThrough();
-      const { isEmpty } = await this.#look();
-      return hadAny && isEmpty ? { kind: 'gone', ...kept } : null;
+      const { isEmpty, total } = await this.#look();
+      if (!hadAny) return null;
+      const { at, counts } = kept;
+      if (isEmpty) return { kind: 'gone', at, counts };
+      const missing = (kept.total ?? 0) - total;
+      return missing > 0 ? { kind: 'fewer', at, missing, total: missing + total } : null;
     } catch (failure) {
       console.warn('[records] the database could not be read', failure);
       // The browser's word for damage; a full disk or another tab in the way have others.
       const isDamaged = failure instanceof DOMException && failure.name === 'UnknownError';
-      return hadAny && isDamaged ? { kind: 'unreadable', ...kept } : 'unsure';
+      return hadAny && isDamaged
+        ? { kind: 'unreadable', at: kept.at, counts: kept.counts }
+        : 'unsure';
     }
   }
 
@@ -111,7 +125,7 @@ export class KeptRecords {
     for (const namespace of IDB_NAMESPACES) await this.#around.platform.records.keys(namespace);
   }
 
-  async #look(): Promise<{ isEmpty: boolean; counts: KeptCounts }> {
+  async #look(): Promise<{ isEmpty: boolean; counts: KeptCounts; total: number }> {
     const { platform } = this.#around;
     const user = this.#userId;
     const marks = await waypointStore(platform).list(user);
@@ -127,6 +141,12 @@ export class KeptRecords {
         boats: boats.filter(isThere).length,
         passages: passages.filter(isThere).length,
       },
+      // A recording that ends too soon leaves nothing behind.
+      total:
+        marks.length +
+        routes.length +
+        boats.length +
+        passages.filter((each) => !isOpen(each)).length,
     };
   }
 
@@ -142,5 +162,8 @@ export class KeptRecords {
     this.#around.texts.write(this.#key(name), JSON.stringify(value));
   }
 }
+
+const isOpen = ({ endedAt, deletedAt }: PassageSummary): boolean =>
+  endedAt === null && deletedAt === null;
 
 const isThere = ({ deletedAt }: { deletedAt: number | null }): boolean => deletedAt === null;

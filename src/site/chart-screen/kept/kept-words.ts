@@ -28,6 +28,8 @@ export function lossSentence(loss: RecordsLoss): string {
       return `${ThisHost} found its records damaged and went back to a copy from ${when}. What you changed after that is missing.`;
     case 'gone':
       return `${ThisHost} has lost its records. Missing since ${when}: ${what(loss.counts)}. Files you exported can be imported again.`;
+    case 'fewer':
+      return `${loss.missing} of ${loss.total} records are missing since ${when}. Files you exported can be imported again.`;
     case 'unreadable':
       return `${ThisHost} can't read its records since ${when}: ${what(loss.counts)}. Close it and open it again; what you add until then may not be kept.`;
   }
