@@ -10,12 +10,14 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
+import type Os from 'node:os';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { dataFolderIn, settleDataFolder } from './data-place.ts';
 
 let home: string;
+vi.mock('node:os', async (load) => ({ ...(await load<typeof Os>()), homedir: () => home }));
 let profile: string;
 let snap: string;
 beforeEach(() => {
@@ -60,6 +62,22 @@ it('begins anew where the snap went with its data', () => {
   rmSync(settleDataFolder(profile, snap), { recursive: true });
   expect(settleDataFolder(profile, null)).toBe(path.join(profile, 'browser'));
   expect(settleDataFolder(profile, snap)).toContain(snap);
+});
+
+it.each(['absolute', 'relative'])('leaves a link of the user’s own to another disk: %s', (kind) => {
+  const own = path.join(profile, 'browser');
+  const disk = path.join(home, 'disk');
+  const place = path.join(disk, 'boat');
+  mkdirSync(disk);
+  renameSync(own, place);
+  symlinkSync(kind === 'absolute' ? place : path.relative(profile, place), own);
+  expect([settleDataFolder(profile, null), dataFolderIn(profile)]).toEqual([place, place]);
+  expect(marks(own)).toBe('home');
+  renameSync(disk, `${disk} that is off`);
+  expect(() => settleDataFolder(profile, null)).toThrow('Connect its disk');
+  renameSync(`${disk} that is off`, disk);
+  expect(marks(settleDataFolder(profile, snap))).toBe('home');
+  expect(existsSync(place)).toBe(false);
 });
 
 /** Another file system, so that data has to be copied. */

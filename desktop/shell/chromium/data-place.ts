@@ -21,10 +21,12 @@ const placeIn = (profile: string): string => path.join(profile, 'browser');
 export const dataFolderIn = (profile: string): string =>
   linkTarget(placeIn(profile)) ?? placeIn(profile);
 
+const snapFolders = (): string => path.join(homedir(), 'snap');
+
 /** The folder that a snap has for itself; null for any other browser. */
 export function snapFolderOf(program: string): string | null {
   const snap = snapOf(program);
-  return snap === null ? null : path.join(homedir(), 'snap', snap, 'common');
+  return snap === null ? null : path.join(snapFolders(), snap, 'common');
 }
 
 /**
@@ -38,6 +40,7 @@ export function settleDataFolder(profile: string, snapFolder: string | null): st
   const now = dataFolderIn(profile);
   if (snapFolder === null) {
     if (now === own) return own;
+    if (!now.startsWith(snapFolders() + path.sep)) return usersOwn(now);
     try {
       renameSync(own, link);
       if (existsSync(now)) moveFolder(now, own);
@@ -64,6 +67,17 @@ export function settleDataFolder(profile: string, snapFolder: string | null): st
     // Somewhere else it would begin without the user's marks.
     const sentence = `DUDAriva can't bring its data to ${away}, where ${path.basename(path.dirname(snapFolder))} may write it.`;
     throw new Error(`${sentence} Make room on the disk, then start it again.`, { cause: error });
+  }
+}
+
+/** Where the user has linked to, on another disk for example; that may be missing. */
+function usersOwn(folder: string): string {
+  try {
+    if (!existsSync(folder)) mkdirSync(folder);
+    return folder;
+  } catch (cause) {
+    const sentence = `DUDAriva's data is kept in ${folder}, and that can't be reached.`;
+    throw new Error(`${sentence} Connect its disk, then start DUDAriva again.`, { cause });
   }
 }
 
@@ -100,7 +114,7 @@ function moveFolder(from: string, to: string): void {
 
 function linkTarget(file: string): string | null {
   try {
-    return readlinkSync(file);
+    return path.resolve(path.dirname(file), readlinkSync(file));
   } catch {
     return null;
   }
