@@ -206,16 +206,28 @@ it('starts again at once after it was killed, says so, and goes on with what its
   await bereft.ended;
   const successor = () => / (\d+) \[window\] a copy of .* damaged database/.exec(log())?.[1];
   await expect.poll(successor).toBeDefined();
-  process.kill(Number(successor()), 'SIGKILL');
-  expect(await start().run(transact('readonly', `get('key')`))).toBe('yes');
+  // As the system does when it shuts down.
+  process.kill(Number(successor()), 'SIGTERM');
+  const last = start();
+  expect(await last.run(transact('readonly', `get('key')`))).toBe('yes');
+  // Nobody has ended the navigation all the while.
+  expect(await last.run('zuruDevivor.recovery.resumeNavigation()')).toEqual({ following: true });
 });
 
-it('says so when what shows its windows dies', async () => {
+it('says so when what shows its windows dies, or its screen', async () => {
   const app = start();
   await app.run('1');
   for (const pid of browsers()) process.kill(Number(pid), 'SIGKILL');
   expect(await app.ended).toEqual([1, null]);
   expect(app.output).toContain('has ended by itself (SIGKILL)');
+
+  const dark = start();
+  await dark.run('1');
+  // The screen's server removes it, too, but maybe after the browser has ended.
+  rmSync(`/tmp/.X11-unix/X${screen.display.slice(1)}`);
+  screen.end();
+  expect(await dark.ended).toEqual([1, null]);
+  screen = await startDisplay();
 });
 
 it('brings a page back that died, with what it was steering by, and stops when it dies too often', async () => {

@@ -208,9 +208,15 @@ async function buildParts(
   const signIn = new ProviderSignIn(shell);
   const lastNavigation = new LastNavigation(new StateFile(join(profile.folder, 'navigation.json')));
   const cutShort = selfCheck ? null : await lastNavigation.left();
+  let isShutDown = false;
+  for (const signal of ['SIGTERM', 'SIGHUP'] as const)
+    process.on(signal, () => {
+      isShutDown = true;
+    });
   application.whenQuitting(async () => {
-    // A browser that has ended by itself is no end that the user wanted.
-    if (!process.exitCode) await lastNavigation.end();
+    // Only an end that the user wanted ends it: no failure, no restart, and no system that shuts down.
+    const isWanted = !process.exitCode && !application.relaunches && !isShutDown;
+    if (isWanted) await lastNavigation.end();
   });
   const revivals = new ChartRevivals({
     application,

@@ -224,8 +224,10 @@ export class ChromiumShell implements Shell {
   #watchBrowser(): void {
     const browser = this.#browser;
     browser.on('ended', ({ failure }) => {
-      if (failure === null) return;
-      console.error(`[window] the browser that shows the windows has ended by itself (${failure})`);
+      // Without its screen it ends as if the user had closed its windows.
+      const why = failure ?? (this.#hidden ? null : displayProblem());
+      if (why === null) return;
+      console.error(`[window] the browser that shows the windows has ended by itself (${why})`);
       process.exitCode = 1;
     });
     browser.on('page-closed', ({ target }) => this.#windowOf(target)?.closedByBrowser());
