@@ -27,6 +27,8 @@ export interface SavedRecords<Kept> extends ReadRecords<Kept> {
   /** Null while nothing has been asked for. */
   syncActivity: RecordSyncState | null;
   heldConflictIds: readonly string[];
+  /** Those of the deleted ones that no edit on another device can bring back any more. */
+  goneIds: ReadonlySet<string>;
   /** Whether changes wait for the account at all: they don't while sync is off. */
   isShared: boolean;
   /** Changes that wait for the account, deletions among them. */
@@ -44,6 +46,7 @@ export interface SavedListDeps<Kept> {
 const NOTHING_READ = {
   records: [],
   deletedIds: new Set<string>(),
+  sentDeletedIds: new Set<string>(),
   wasRead: false,
   activity: null,
   unsent: 0,
@@ -58,7 +61,11 @@ export class SavedList<Kept extends SyncedRecord> implements ReadStore<SavedReco
   readonly #deps: SavedListDeps<Kept>;
   readonly #exchange: AccountExchange;
   readonly #told;
-  #read: ReadRecords<Kept> & { unsent: number; wasSent: boolean } = NOTHING_READ;
+  #read: ReadRecords<Kept> & {
+    sentDeletedIds: ReadonlySet<string>;
+    unsent: number;
+    wasSent: boolean;
+  } = NOTHING_READ;
   #deadline: ReturnType<typeof setTimeout> | undefined;
 
   constructor(deps: SavedListDeps<Kept>) {
@@ -115,9 +122,12 @@ export class SavedList<Kept extends SyncedRecord> implements ReadStore<SavedReco
     clearTimeout(this.#deadline);
     if (!list) return;
     const { state, records } = list;
+    const deleted = records.filter(({ deletedAt }) => deletedAt !== null);
+    const idsOf = (some: readonly Kept[]) => new Set(some.map(({ id }) => id));
     this.#read = {
       records: this.#deps.visible(records),
-      deletedIds: new Set(records.flatMap(({ id, deletedAt }) => (deletedAt === null ? [] : id))),
+      deletedIds: idsOf(deleted),
+      sentDeletedIds: idsOf(deleted.filter((each) => !isUnsynced(each))),
       wasRead: this.#read.wasRead || state === 'read',
       activity: ({ unread: 'loading', read: 'loaded', failed: 'failed' } as const)[state],
       unsent: records.filter(isUnsynced).length,
@@ -136,7 +146,7 @@ export class SavedList<Kept extends SyncedRecord> implements ReadStore<SavedReco
   readonly #tell = (): void => this.#told.set(this.#describe());
 
   #describe(): SavedRecords<Kept> {
-    const { unsent, wasSent, ...read } = this.#read;
+    const { unsent, wasSent, sentDeletedIds, ...read } = this.#read;
     const { state, conflicts, isAsked } = this.#exchange.get();
     const isShared = SHARED[state] ?? wasSent;
     return {
@@ -144,6 +154,7 @@ export class SavedList<Kept extends SyncedRecord> implements ReadStore<SavedReco
       syncState: state,
       syncActivity: isAsked ? state : null,
       heldConflictIds: conflicts,
+      goneIds: isShared ? sentDeletedIds : read.deletedIds,
       isShared,
       unsyncedCount: isShared ? unsent : 0,
     };

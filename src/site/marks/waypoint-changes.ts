@@ -45,7 +45,8 @@ export const waypointChanges = (
     const answer = await marks.change((user) => deleteLocalWaypoints(host, user, ids));
     if (!answer.ok) return answer;
     shown.forget(ids, 'mark');
-    await leaveRoutes(ids);
+    const { goneIds } = marks.get();
+    await leaveRoutes(ids.filter((id) => goneIds.has(id)));
     return answer;
   },
 });

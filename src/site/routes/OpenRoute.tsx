@@ -49,7 +49,7 @@ export function OpenRoute({
   onOpen(id: string): void;
   onShowOnChart(point: ChartPoint): void;
 }) {
-  const { route, plan, lengthM } = open;
+  const { route, entries, plan, lengthM } = open;
   const { id, name, waypointIds } = route;
   const { selectEntry, announce, setRejection } = building;
   const { selectedEntry, rejection } = useStoreValue(building);
@@ -84,7 +84,7 @@ export function OpenRoute({
   const shown = lift ? { ...plan, marks: [...applyLift(plan.marks, lift)] } : plan;
   const followed = useRouteFollower();
   const follower = followed?.routeId === id ? followed : null;
-  const missing = plan.unresolved.length;
+  const missing = entries.length - plan.marks.length;
   const isFull = waypointIds.length >= ROUTE_MAX_MARKS;
   return (
     <>

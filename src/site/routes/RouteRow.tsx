@@ -24,7 +24,7 @@ export interface RouteRowActions {
 }
 
 export const RouteRow = memo(function RouteRow({
-  planned: { route, lengthM },
+  planned: { route, entries, lengthM },
   isOpen,
   isShown,
   isHeld,
@@ -41,7 +41,7 @@ export const RouteRow = memo(function RouteRow({
   units: DistanceUnits;
   actions: RouteRowActions;
 }) {
-  const { id, name, waypointIds } = route;
+  const { id, name } = route;
   const [more, setMore] = useState<'menu' | 'rename' | 'remove' | null>(null);
   const moreButton = useRef<HTMLButtonElement>(null);
   const [error, setError] = useState<string | null>(null);
@@ -66,7 +66,7 @@ export const RouteRow = memo(function RouteRow({
       >
         <strong>{name}</strong>
         <span className={panels.figures}>
-          {WORDS.markCount(waypointIds.length, lengthM > 0 ? formatRange(lengthM, units) : null)}
+          {WORDS.markCount(entries.length, lengthM > 0 ? formatRange(lengthM, units) : null)}
         </span>
         {isHeld && <small>{WAYPOINT_PANEL.heldConflict}</small>}
         {matchedMark !== null && (

@@ -1,4 +1,6 @@
 import { listLocalWaypoints } from '../marks/waypoint-actions.ts';
+import { visibleWaypoints } from '../marks/waypoint-model.ts';
+import { waypointStore } from '../marks/waypoint-store.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import {
   EXPORT_PRIVACY,
@@ -12,7 +14,6 @@ import { parseGpx } from './gpx/parse.ts';
 import { commitImport, planImport, recogniseSaved } from './gpx/transfer.ts';
 import { GPX_MIME, gpxFilename, writeGpx } from './gpx/write.ts';
 import { listLocalRoutes } from './route-actions.ts';
-import { routeStore } from './route-store.ts';
 import { GPX_FILE_WORDS as WORDS } from './routes-words.ts';
 
 /** What came of a file, line by line, and what of it is on this device now. */
@@ -30,10 +31,7 @@ export async function importGpx(
 ): Promise<GpxImport> {
   const parsed = parseGpx(text);
   if (!parsed.ok) return { lines: [failureText(parsed.failure)], markIds: [], routeIds: [] };
-  const plan = recogniseSaved(planImport(parsed.reading), {
-    marks: await listLocalWaypoints(platform, userId),
-    routes: await listLocalRoutes(platform, userId),
-  });
+  const plan = recogniseSaved(planImport(parsed.reading), await listSaved(platform, userId));
   const outcome = await commitImport(platform, userId, plan);
   const { marksWritten, routesWritten, markIds, routeIds } = outcome;
   const { marks, routes, refusedMarks, refusedRoutes } = plan;
@@ -68,11 +66,10 @@ export async function exportGpx(
   | { ok: true; text: string; type: string; filename: string; notice: string }
   | { ok: false; failure: string }
 > {
-  const route = await routeStore(platform).get(userId, routeId);
-  if (!route || route.deletedAt !== null) return { ok: false, failure: WORDS.routeGone };
-  const marks = new Map(
-    (await listLocalWaypoints(platform, userId)).map((mark) => [mark.id, mark]),
-  );
+  const saved = await listSaved(platform, userId);
+  const route = saved.routes.find(({ id }) => id === routeId);
+  if (!route) return { ok: false, failure: WORDS.routeGone };
+  const marks = new Map(saved.marks.map((mark) => [mark.id, mark]));
   const points = route.waypointIds.flatMap((id) => marks.get(id) ?? []);
   const missing = route.waypointIds.length - points.length;
   if (missing > 0) return { ok: false, failure: WORDS.marksMissing(missing) };
@@ -83,5 +80,19 @@ export async function exportGpx(
     type: GPX_MIME,
     filename: gpxFilename(name),
     notice: EXPORT_PRIVACY,
+  };
+}
+
+/** As the user sees them: a mark that was just deleted may still stand in its routes. */
+async function listSaved(platform: HostPlatform, userId: string) {
+  const marks = await waypointStore(platform).list(userId);
+  const deleted = new Set(marks.flatMap(({ id, deletedAt }) => (deletedAt === null ? [] : id)));
+  const routes = await listLocalRoutes(platform, userId);
+  return {
+    marks: visibleWaypoints(marks),
+    routes: routes.map((route) => ({
+      ...route,
+      waypointIds: route.waypointIds.filter((id) => !deleted.has(id)),
+    })),
   };
 }

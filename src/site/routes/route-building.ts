@@ -1,3 +1,4 @@
+import { isSameData } from '../../lib/same-data.ts';
 import { createValueStore, type ReadStore } from '../../lib/value-store.ts';
 import { saidAnew } from '../ui/use-announcement.ts';
 import { decideAppendMark, planOrdinals } from './route-builder.ts';
@@ -59,6 +60,7 @@ export class RouteBuilding implements ReadStore<BuiltRoute> {
   readonly pressMark = (markId: string): void => {
     const { open, selectedEntry } = this.get();
     if (!open) return;
+    const { entries } = open;
     const { id, waypointIds } = open.route;
     const decision = decideAppendMark(markId, waypointIds, selectedEntry);
     const mark = this.#deps.marks.get().records.find((each) => each.id === markId);
@@ -66,8 +68,11 @@ export class RouteBuilding implements ReadStore<BuiltRoute> {
     if (decision.kind === 'ignored') this.announce(WORDS.full);
     else if (decision.kind === 'select') {
       this.selectEntry(decision.index);
-      this.announce(WORDS.selected(name, decision.index + 1, waypointIds.length));
-    } else void this.#append(id, { id: markId, name }, waypointIds.length + 1);
+      const upTo = waypointIds
+        .slice(0, decision.index + 1)
+        .filter((each) => entries.includes(each));
+      this.announce(WORDS.selected(name, upTo.length, entries.length));
+    } else void this.#append(id, { id: markId, name }, entries.length + 1);
   };
 
   async #append(routeId: string, mark: { id: string; name: string }, place: number): Promise<void> {
@@ -79,15 +84,17 @@ export class RouteBuilding implements ReadStore<BuiltRoute> {
   #tell(change: Partial<BuiltRoute>): void {
     const before = this.get();
     const open = this.#deps.planned.get().find(({ route }) => route.id === this.#openId) ?? null;
-    const entries = open?.route.waypointIds;
-    const isSame = entries === before.open?.route.waypointIds;
+    const entries = open?.entries;
+    const isSame = isSameData(entries, before.open?.entries);
     const next = { ...before, ...change, open };
     const { selectedEntry } = next;
     this.#built.set({
       ...next,
       ordinals: isSame ? before.ordinals : entries ? planOrdinals(entries) : null,
       selectedEntry:
-        selectedEntry !== null && selectedEntry < (entries?.length ?? 0) ? selectedEntry : null,
+        selectedEntry !== null && selectedEntry < (open?.route.waypointIds.length ?? 0)
+          ? selectedEntry
+          : null,
     });
   }
 }

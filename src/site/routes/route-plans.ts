@@ -7,18 +7,24 @@ import type { RouteRecord } from './route-model.ts';
 /** A route with what its marks make of it. */
 export interface ResolvedRoute {
   route: RouteRecord;
+  /** Its marks, apart from those just deleted here: the account may not know of that yet. */
+  entries: readonly string[];
   plan: RoutePlan;
   lengthM: number;
 }
 
 export function planRoutes(
   routes: readonly RouteRecord[],
-  marks: readonly WaypointRecord[],
+  {
+    records: marks,
+    deletedIds,
+  }: { records: readonly WaypointRecord[]; deletedIds: ReadonlySet<string> },
 ): ResolvedRoute[] {
   const lookup = markLookup(marks);
   return routes.map((route) => {
     const plan = planRoute(route, lookup);
-    return { route, plan, lengthM: routeLength(plan) };
+    const entries = route.waypointIds.filter((id) => !deletedIds.has(id));
+    return { route, entries, plan, lengthM: routeLength(plan) };
   });
 }
 

@@ -1,6 +1,6 @@
 import { isSameData } from '../../lib/same-data.ts';
 import { waypointStore } from '../marks/waypoint-store.ts';
-import { forgetSync } from '../records/synced-record.ts';
+import { forgetSync, isUnsynced } from '../records/synced-record.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import {
   ROUTE_SLICE,
@@ -64,9 +64,10 @@ export class RouteSyncEngine {
     };
   }
 
+  /** Until the account has taken a deletion, an edit on another device may bring the mark back. */
   async #deletedMarks({ userId }: SyncSession): Promise<string[]> {
     const marks = await waypointStore(this.#platform).list(userId);
-    return marks.flatMap(({ id, deletedAt }) => (deletedAt === null ? [] : id));
+    return marks.filter((mark) => mark.deletedAt !== null && !isUnsynced(mark)).map(({ id }) => id);
   }
 
   /** The marks have left the account: its routes would draw nothing on any device. */

@@ -3,7 +3,9 @@ import 'fake-indexeddb/auto';
 import { act } from 'react';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { catchDroppedFiles } from '../chart-frame/dropped-files.ts';
+import { waypointStore } from '../marks/waypoint-store.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
+import { waypointSync } from '../sync/record-syncs.ts';
 import { EXPORT_PRIVACY, IMPORTED_ROUTE_CAVEAT } from './gpx/gpx-words.ts';
 import { createLocalRoute, renameLocalRoute } from './route-actions.ts';
 import {
@@ -92,6 +94,33 @@ describe('the panel of routes', () => {
     await press('Remove from route: B');
     await seen(() => order()?.join() === 'A,?');
   });
+});
+
+it('keeps a deleted mark in the record of its route until the account has heard, and shows none of it', async () => {
+  const noLine = async () => ({ ok: false, reason: 'unreachable' }) as const;
+  vi.spyOn(waypointSync, 'session').mockImplementation(noLine);
+  const ids = await saveMarks('A', 'B', 'C');
+  const hear = () =>
+    waypointStore(hostPlatform).editMany('ann', ids, (mark) => ({
+      ok: true,
+      record: { ...mark, syncedRev: mark.rev },
+    }));
+  await hear();
+  await createLocalRoute(hostPlatform, 'ann', { name: 'Run', waypointIds: ids });
+  await show('routes');
+  await seen(() => planned().length === 1);
+  const { id } = planned()[0]!.route;
+  act(() => items.building.openRoute(id));
+  await act(() => items.markChanges.remove([ids[1]!]));
+  expect(text()).toContain('2 marks · ');
+  expect(text()).not.toContain('not on this device');
+  expect(items.building.get().ordinals?.get(ids[2]!)).toBe('2');
+  expect(planned()[0]?.route.waypointIds).toEqual(ids);
+  vi.spyOn(URL, 'createObjectURL').mockReturnValue('blob:route');
+  await act(() => items.gpx.save(id));
+  expect(items.gpx.get()).toEqual([EXPORT_PRIVACY]);
+  await act(hear);
+  await seen(() => planned()[0]?.route.waypointIds.length === 2);
 });
 
 it('draws a route while its panel or the boat needs it, also after a restart', async () => {

@@ -152,12 +152,12 @@ export class SavedItems {
 
   readonly #plan = (): void => {
     const [marks, routes] = [this.marks.get(), this.routes.get()];
-    const from = [marks.records, routes.records];
+    const from = [marks.records, marks.goneIds, routes.records];
     if (from.every((list, index) => list === this.#plannedOf[index])) return;
     this.#plannedOf = from;
-    this.#planned.set(planRoutes(routes.records, marks.records));
+    this.#planned.set(planRoutes(routes.records, marks));
     const gone = routes.records.flatMap(({ waypointIds }) =>
-      waypointIds.filter((id) => marks.deletedIds.has(id)),
+      waypointIds.filter((id) => marks.goneIds.has(id)),
     );
     if (gone.length === 0) return;
     // Shared routes are mended by their exchange: another device may have changed them as well.

@@ -8,6 +8,7 @@ import {
   createLocalWaypoints,
   deleteLocalWaypoint,
   listLocalWaypoints,
+  moveLocalWaypoint,
   renameLocalWaypoint,
   renoteLocalWaypoint,
 } from '../marks/waypoint-actions.ts';
@@ -424,6 +425,29 @@ it('a mark deleted on one device leaves the routes that another one knows only f
     expect(kept?.waypointIds).toEqual([pier, 'on-its-way', buoy]);
   }
   expect((await home.sync())[1]).toMatchObject({ applied: 0, pushed: 0, conflicts: [] });
+});
+
+it('a mark that was moved before another device deleted it stays in its route', async () => {
+  const session = await signUp('pia');
+  const { userId } = session;
+  const [home, phone] = [new Device(session), new Device(session)];
+  for (const slice of [WAYPOINT_SLICE, ROUTE_SLICE])
+    await grantConsent(slice, home.platform, session);
+  const made = await createLocalWaypoint(home.platform, userId, { name: 'Reef', lat: 1, lon: 2 });
+  const reef = made.ok ? made.record.id : '';
+  await createLocalRoute(home.platform, userId, { name: 'Out', waypointIds: [reef] });
+  await home.sync();
+  await phone.sync();
+  await moveLocalWaypoint(home.platform, userId, reef, 1.1, 2);
+  await home.sync();
+  await deleteLocalWaypoint(phone.platform, userId, reef);
+  // Routes may be exchanged before marks.
+  await phone.routes.sync(session, phone.clock);
+  for (const device of [phone, home, phone]) await device.sync();
+  for (const { platform } of [home, phone]) {
+    expect(await listLocalWaypoints(platform, userId)).toMatchObject([{ lat: 1.1 }]);
+    expect(await routeStore(platform).list(userId)).toMatchObject([{ waypointIds: [reef] }]);
+  }
 });
 
 it('a mark deleted elsewhere neither brings back a deleted route nor settles a held one', async () => {
