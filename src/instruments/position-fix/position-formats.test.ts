@@ -66,6 +66,10 @@ it.each([
   ['70 61 W', 'lon', null],
   ['70.5.3 W', 'lon', null],
   ['E 70 W', 'lon', null],
+  ['70º55.3′ W', 'lon', BUOY_LON],
+  // Pasted behind the figure that was there.
+  ['42.3570042°21.4′ N', 'lat', null],
+  ['42.35700 42°21.4′ N 71°01.8′ W', 'lat', null],
   ['north', 'lat', null],
 ] as const)('reads "%s" as a %s: %s', (text, field, degrees) => {
   const read = parseCoordinateField(text, field);

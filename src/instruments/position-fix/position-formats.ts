@@ -72,26 +72,36 @@ export const formatPositionText = (latitude: number, longitude: number): string 
 export const formatCoordinateField = (degrees: number): string => degrees.toFixed(5);
 
 const HEMISPHERES = { lat: ['N', 'S'], lon: ['E', 'W'] } as const;
-/** Degrees, then perhaps minutes and seconds. */
-const ANGLE = /^(\d+(?:\.\d+)?)(?:[°\s]+(\d+(?:\.\d+)?))?(?:['′’\s]+(\d+(?:\.\d+)?))?[°'′’"″”\s]*$/;
+const WHOLE_POSITION = /^([^NSEW]+[NS])[\s,]*([^NSEW]+[EW])$/i;
+/** Degrees, then perhaps minutes and seconds. Only the last of them has decimals. */
+const ANGLE =
+  /^(?!.*\..*[^\d.]\d)(\d+(?:\.\d+)?)(?:[°\s]+(\d+(?:\.\d+)?))?(?:['′’\s]+(\d+(?:\.\d+)?))?[°'′’"″”\s]*$/;
+
+/** What each of two fields takes of a whole position; null for anything else. */
+export function splitPosition(text: string): Record<'lat' | 'lon', string> | null {
+  const [, lat, lon] = WHOLE_POSITION.exec(text.trim()) ?? [];
+  if (lat === undefined || lon === undefined) return null;
+  const read = [parseCoordinateField(lat, 'lat'), parseCoordinateField(lon, 'lon')];
+  return read.includes(null) ? null : { lat, lon };
+}
 
 /**
  * A number of degrees, or a coordinate as mariners write it and this application shows it: 70°55.3′ W.
  * Of a whole position, the part that belongs to the field. Null for anything else.
  */
 export function parseCoordinateField(text: string, field: 'lat' | 'lon'): number | null {
-  const written = text
+  const written = (splitPosition(text)?.[field] ?? text)
     .trim()
     .toUpperCase()
     .replace('−', '-')
+    // Keyboards have signs that look like it.
+    .replace(/[º˚]/g, '°')
     .replace(/,(?=\d)/, '.');
   if (written === '') return null;
   const number = Number(written);
   if (Number.isFinite(number)) return number;
   const [positive, negative] = HEMISPHERES[field];
-  const both = /^([^NSEW]+[NS])[\s,]*([^NSEW]+[EW])$/.exec(written);
-  const part = both?.[field === 'lat' ? 1 : 2] ?? written;
-  const [, first, sign, angle = '', last] = /^([NSEW]?)\s*(-?)(.*?)([NSEW]?)$/.exec(part) ?? [];
+  const [, first, sign, angle = '', last] = /^([NSEW]?)\s*(-?)(.*?)([NSEW]?)$/.exec(written) ?? [];
   const letter = `${first}${last}`;
   if (letter && (sign || (letter !== positive && letter !== negative))) return null;
   const degrees = degreesOf(angle);

@@ -1,7 +1,8 @@
-import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { type ClipboardEvent, type FormEvent, useEffect, useRef, useState } from 'react';
 import {
   formatCoordinateField,
   parseCoordinateField,
+  splitPosition,
 } from '../../instruments/position-fix/position-formats.ts';
 import { isSameData } from '../../lib/same-data.ts';
 import type { ChartPoint } from '../chart-frame/chart-screen.ts';
@@ -55,6 +56,19 @@ export function WaypointForm({
       setFields({ ...fields, [name]: event.target.value }),
   });
 
+  /** A whole position fills both fields, wherever in one of them it is pasted. */
+  const bindPlace = (name: 'lat' | 'lon') => ({
+    value: fields[name],
+    onChange: ({ target: { value } }: { target: { value: string } }) =>
+      setFields({ ...fields, [name]: value, ...splitPosition(value) }),
+    onPaste(event: ClipboardEvent) {
+      const both = splitPosition(event.clipboardData.getData('text'));
+      if (!both) return;
+      event.preventDefault();
+      setFields({ ...fields, ...both });
+    },
+  });
+
   const useCentre = () => {
     setError(centre ? null : WORDS.noCentre);
     if (centre) setFields({ ...fields, ...coordinatesOf(centre) });
@@ -68,7 +82,8 @@ export function WaypointForm({
         ? initial[name]
         : parseCoordinateField(fields[name], name);
     const [lat, lon] = [read('lat'), read('lon')];
-    if (lat === null || lon === null) return setError(WORDS.badPosition);
+    if (lat === null) return setError(WORDS.unreadable.lat);
+    if (lon === null) return setError(WORDS.unreadable.lon);
     setSaving(true);
     const note = fields.note.trim() === '' ? null : fields.note;
     const answer = await onSubmit({ name: fields.name, lat, lon, note });
@@ -83,10 +98,10 @@ export function WaypointForm({
       </Field>
       <div className={styles.coordinates}>
         <Field label={WORDS.latitude}>
-          {(id) => <TextInput id={id} autoComplete="off" {...bind('lat')} />}
+          {(id) => <TextInput id={id} autoComplete="off" {...bindPlace('lat')} />}
         </Field>
         <Field label={WORDS.longitude}>
-          {(id) => <TextInput id={id} autoComplete="off" {...bind('lon')} />}
+          {(id) => <TextInput id={id} autoComplete="off" {...bindPlace('lon')} />}
         </Field>
       </div>
       <Button look="outline" onClick={useCentre}>

@@ -34,12 +34,26 @@ it('applies an edit step by step, and says at which it stopped', async () => {
   await type('Name', 'Sunken reef');
   await type('Latitude', 'north');
   await press('Save');
-  expect(text()).toContain('Latitude must be between -90 and 90');
+  expect(text()).toContain("That latitude can't be read.");
   expect(marks()[0]?.name).toBe('Reef');
   await type('Latitude', '91');
   await press('Save');
   await seen(() => marks()[0]?.name === 'Sunken reef');
+  expect(text()).toContain('Latitude must be between -90 and 90');
   expect([find('Latitude') !== undefined, marks()[0]?.lat]).toEqual([true, 0]);
+});
+
+it('takes a whole position into both fields, typed or pasted behind what is there', async () => {
+  const shown = () =>
+    ['Latitude', 'Longitude'].map((name) => (control(name) as HTMLInputElement).value);
+  await show('waypoints');
+  await press('Add waypoint');
+  await type('Longitude', '42°21.4′ N 71°01.8′ W');
+  expect(shown()).toEqual(['42°21.4′ N', '71°01.8′ W']);
+  const clipboardData = { getData: () => ' 41°07.5′ S, 1°30.0′ E\n' };
+  const paste = new Event('paste', { bubbles: true, cancelable: true });
+  await act(async () => control('Latitude').dispatchEvent(Object.assign(paste, { clipboardData })));
+  expect([paste.defaultPrevented, ...shown()]).toEqual([true, '41°07.5′ S', '1°30.0′ E']);
 });
 
 it('leaves a mark that gets another name where it is, to the last digit', async () => {

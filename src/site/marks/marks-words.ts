@@ -35,6 +35,10 @@ export const WAYPOINT_PANEL = {
   save: 'Save',
   cancel: 'Cancel',
   badPosition: 'Latitude must be between -90 and 90, and longitude between -180 and 180.',
+  unreadable: {
+    lat: "That latitude can't be read. Write it like 42°21.4′ N.",
+    lon: "That longitude can't be read. Write it like 71°01.8′ W.",
+  },
   noCentre: 'The chart has not reported a position yet.',
   unsynced: 'NOT YET UPLOADED',
   heldConflict: 'HELD — ALSO EDITED ELSEWHERE',
