@@ -22,7 +22,6 @@ import {
   createLocalRoute,
   deleteLocalRoute,
   listLocalRoutes,
-  pruneRoutesForDeletedMark,
   renameLocalRoute,
 } from '../routes/route-actions.ts';
 import { mintRowId } from '../storage/uuid.ts';
@@ -65,8 +64,8 @@ const removeMark: Act = async ({ platform, userId, now }, truth, dice) => {
   const mark = some(dice, await listLocalWaypoints(platform, userId));
   if (!mark) return;
   truth.remove([mark.name, mark.note, overText(mark.id)]);
+  // Its routes lose it once the account has its deletion.
   await deleteLocalWaypoint(platform, userId, mark.id, now);
-  await pruneRoutesForDeletedMark(platform, userId, mark.id, now);
 };
 
 const drawRoute: Act = ({ platform, userId, now }, truth) => {
