@@ -11,6 +11,13 @@ export interface AccountStanding {
   isAsked: boolean;
 }
 
+/** What is said of a sync that is on, apart from that. */
+const UNDER_CONSENT: Partial<Record<RecordSyncState, RecordSyncState>> = {
+  'waypoint-sync-off': 'on',
+  refused: 'on',
+  failed: 'on',
+};
+
 const NO_NEWS = { toTake: false, toSend: false };
 
 /** A router stays up while its line to the shore is gone: no event tells when that is back. */
@@ -70,6 +77,16 @@ export class AccountExchange implements ReadStore<AccountStanding> {
     const outcome = await attemptSync(this.#account, (state) => tell({ state }));
     if (outcome) tell({ conflicts: outcome.conflicts });
     this.#planNextTry();
+  };
+
+  /** For whoever is about to read how it stands: another device may have turned the sync on or off. */
+  readonly review = async (): Promise<void> => {
+    if (!this.#end || this.get().state === 'syncing') return;
+    const consent = await this.#account.consent().catch(() => null);
+    const status = consent?.withdrawalPending ? 'off' : consent?.status;
+    const { state } = this.get();
+    const isNew = status && status !== 'unreadable' && status !== (UNDER_CONSENT[state] ?? state);
+    await (isNew && state !== 'syncing' ? this.ask() : this.look());
   };
 
   /** Asks once there is something to take or to send: nobody is to see a check that finds nothing. */

@@ -76,6 +76,28 @@ it('asks the account at first, when the line comes or goes and after each edit, 
   end();
 });
 
+it.each(['on', 'off'] as const)(
+  'a sync that was "%s" is told as it is now once somebody looks',
+  async (before) => {
+    const { saved, run, consent, news, end } = listOf(sent(1), before);
+    news.mockResolvedValue({ toTake: false, toSend: false });
+    saved.share();
+    await vi.waitFor(() => expect(saved.get().syncState).toBe(before));
+    const told: string[] = [];
+    saved.subscribe(() => told.push(saved.get().syncState));
+    await saved.look();
+    consent.mockResolvedValueOnce({ status: 'unreadable', withdrawalPending: false });
+    await saved.look();
+    expect(told).toEqual([]);
+    const now = before === 'on' ? 'off' : 'on';
+    consent.mockResolvedValue({ status: now, withdrawalPending: false });
+    run.mockClear();
+    await saved.look();
+    expect([saved.get().syncState, run.mock.calls.length]).toEqual([now, now === 'on' ? 1 : 0]);
+    end();
+  },
+);
+
 it.each([
   { status: 'on', toTake: false, toSend: true, asks: true },
   { status: 'off', toTake: false, toSend: true, asks: false },

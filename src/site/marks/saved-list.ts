@@ -105,8 +105,8 @@ export class SavedList<Kept extends SyncedRecord> implements ReadStore<SavedReco
 
   readonly sync = (): Promise<void> => this.#exchange.ask();
 
-  /** Exchanges them if there is anything new on either side. */
-  readonly look = (): Promise<void> => this.#exchange.look();
+  /** Exchanges them if there is anything new on either side, or a switch was turned elsewhere. */
+  readonly look = (): Promise<void> => this.#exchange.review();
 
   /** Changes the user's records, and lets the account know afterwards. */
   async change(

@@ -134,8 +134,12 @@ export class SavedItems {
 
   /** Takes up what other devices have changed since. */
   look(): void {
-    void this.marks.look();
+    const { isShared } = this.marks.get();
     void this.routes.look();
+    void this.marks.look().then(() => {
+      // Routes travel only while marks do.
+      if (this.marks.get().isShared !== isShared) void this.routes.sync();
+    });
   }
 
   /** Saves the place under the name of its position, and opens the card for it. */
