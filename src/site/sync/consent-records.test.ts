@@ -85,6 +85,18 @@ describe('a consent', () => {
     },
   );
 
+  it('that a full disk can’t end is pressed twice, and then said to be on', async () => {
+    await grantConsent(SLICE, device, session, 1_000);
+    failures.POST = [500];
+    await withdrawConsent(SLICE, device, session, 1_000);
+    await grantConsent(SLICE, trialDevice(net), session, 2_000);
+    device.kv.set = () => Promise.reject(new Error('full'));
+    // Whoever asked without end would be stopped by the last of these.
+    failures.GET = [...new Array(6), ...new Array(100).fill(500)];
+    const outcome = await withdrawConsent(SLICE, device, session, 3_000);
+    expect([outcome, deletions]).toEqual([{ ok: false, reason: 'still-on' }, 0]);
+  });
+
   it('given anew isn’t taken back by the last withdrawal', async () => {
     await grantConsent(SLICE, device, session);
     failures.DELETE = [500];

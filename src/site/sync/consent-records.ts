@@ -80,7 +80,7 @@ export const SETTINGS_SLICE: ConsentSlice = {
 export type ConsentStatus = 'on' | 'pending' | 'off' | 'unreadable';
 
 /**
- * The reason is "consent-unreadable", or "consent-insert-" or "purge-failed-" with the status, which is 0
+ * The reason is "consent-unreadable", "still-on", or "consent-insert-" or "purge-failed-" with the status, which is 0
  * when no answer came.
  */
 export type ConsentOutcome = { ok: true } | { ok: false; reason: string };
@@ -143,13 +143,16 @@ export async function withdrawConsent(
   platform: HostPlatform,
   session: SyncSession,
   now = Date.now(),
+  isAgain = false,
 ): Promise<ConsentOutcome> {
   const begin = () => beginWithdrawal(platform.kv, slice.latchKey, session.userId, now);
   await begin();
   const consent = await readConsentFor(slice, platform, session, now);
   // What was turned on before this moment is ended, also where only the account has known of it.
   await begin();
-  const pressAgain = () => withdrawConsent(slice, platform, session, now);
+  // On a full disk no later time can be kept, and the sync stays on.
+  const pressAgain = async () =>
+    isAgain ? STILL_ON : withdrawConsent(slice, platform, session, now, true);
   return finishWithdrawal(slice, platform, session, now, consent, pressAgain);
 }
 
@@ -230,6 +233,7 @@ async function recordAct(
 }
 
 const UNREADABLE: ConsentOutcome = { ok: false, reason: 'consent-unreadable' };
+const STILL_ON: ConsentOutcome = { ok: false, reason: 'still-on' };
 const NO_ANSWER = { ok: false, status: 0, json: null };
 
 const ask = (
