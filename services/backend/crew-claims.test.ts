@@ -132,6 +132,17 @@ it('takes no more invitations than an account can need', async () => {
   expect((await flood.from('crew_invite').insert(rows)).error?.code).toBe('23514');
   expect((await flood.from('crew_invite').insert(rows.slice(1))).error).toBeNull();
   expect((await flood.from('crew_invite').insert(rows[0]!)).error?.code).toBe('23514');
+  // Nor the codes of rows that are left out.
+  const codes = async () =>
+    (await trial.sql('select count(*)::int from crew_code_taken'))[0]?.count;
+  const taken = await codes();
+  const known = rows.map((row) => ({
+    ...row,
+    id: rows[1]!.id,
+    token: row.token.replace('F', 'E'),
+  }));
+  const ignored = await flood.from('crew_invite').upsert(known, { ignoreDuplicates: true });
+  expect([ignored.error, await codes()]).toEqual([null, taken]);
   // Nor made and deleted in turn: the digests of their codes stay.
   await flood.from('crew_invite').delete().eq('kind', 'crew');
   expect(
