@@ -1,6 +1,16 @@
 import * as v from 'valibot';
 import { expect, it } from 'vitest';
-import { count, eachOf, filledText, finite, orNull, readerOf, record, textUpTo } from './schema.ts';
+import {
+  addedLater,
+  count,
+  eachOf,
+  filledText,
+  finite,
+  orNull,
+  readerOf,
+  record,
+  textUpTo,
+} from './schema.ts';
 
 const readBuoy = readerOf(
   record({
@@ -33,4 +43,14 @@ it('keeps what fits and leaves the rest', () => {
     depth: null,
     tops: [],
   });
+});
+
+it.each([
+  [{}, {}],
+  [{ top: null }, { top: null }],
+  [{ top: 'can' }, { top: 'can' }],
+  [{ top: 'light float' }, {}],
+])('reads %j, whatever a later release has put there', (given, read) => {
+  const readMark = readerOf(record({ top: addedLater(v.picklist(['can', 'cone'])) }));
+  expect(readMark(given)).toEqual(read);
 });

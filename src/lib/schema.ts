@@ -98,11 +98,11 @@ export const orNull = <Read extends Schema>(schema: Read) => {
 };
 
 /**
- * A member that earlier releases didn't know. Missing, it was never heard of, and says nothing of what others
- * have there; null is what somebody has cleared.
+ * A member that earlier releases didn't know. Missing, or a value that only later ones know, it says nothing
+ * of what others have there; null is what somebody has cleared.
  */
 /* @__NO_SIDE_EFFECTS__ */
-export const addedLater = <Read extends Schema>(schema: Read) => v.optional(v.nullable(schema));
+export const addedLater = <Read extends Schema>(schema: Read) => ifReadable(v.nullable(schema));
 
 /** The entries that can be read, from the first `most`; one bad entry doesn't cost the others. */
 /* @__NO_SIDE_EFFECTS__ */

@@ -17,8 +17,10 @@ import { WAYPOINT_PANEL as WORDS, waypointRejectionText } from './marks-words.ts
 import styles from './panels.module.css';
 import type { MarkContent, WaypointRecord } from './waypoint-model.ts';
 
-/** All that a mark says: a new column needs its field here. */
-export type WaypointInput = Required<MarkContent>;
+/** All that a mark says: a new column needs its field here, undefined while it was never filled in. */
+export type WaypointInput = {
+  readonly [Member in keyof Required<MarkContent>]: MarkContent[Member];
+};
 
 /** The form of a new mark, or of one that is edited. */
 export function WaypointForm({
