@@ -6,6 +6,7 @@ import {
   countUnsyncedWaypoints,
   createLocalWaypoint,
   deleteLocalWaypoint,
+  editLocalWaypoint,
   listLocalWaypoints,
   moveLocalWaypoint,
   renameLocalWaypoint,
@@ -39,6 +40,16 @@ it('keeps every edit in order, whatever the clock says', async () => {
   const moved = await moveLocalWaypoint(platform, 'ann', id, 90, -180, 7_000);
   expect(moved).toMatchObject({ record: { rev: 4, lat: 90, note: 'dries 2 m' } });
   expect(await renameLocalWaypoint(platform, 'ben', id, 'Mine')).toMatchObject({ ok: false });
+});
+
+it('calls an unnamed mark by the place where it is now, and leaves every other name', async () => {
+  const unnamed = await drop('42°00.0′ N 71°00.0′ W');
+  const move = (lat: number) => moveLocalWaypoint(platform, 'ann', unnamed.id, lat, -71.5);
+  expect(await move(-42.5)).toMatchObject({ record: { name: '42°30.0′ S 71°30.0′ W' } });
+  const named = { name: '42°00.0′ N 71°00.0′ W', lat: 43 };
+  const edited = await editLocalWaypoint(platform, 'ann', unnamed.id, { ...named, lon: -71 });
+  expect(edited).toMatchObject({ record: named });
+  expect(await move(44)).toMatchObject({ record: { name: named.name, lat: 44 } });
 });
 
 it('keeps deleted marks out of sight, until the account knows of them', async () => {

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { isValidPosition } from '../../instruments/position-fix/live-bearing.ts';
+import { formatDegreesMinutes } from '../../lib/degrees.ts';
 import { positionOf } from '../../lib/geodesy.ts';
 import type { NotFound } from '../records/account-records.ts';
 import { type ActionResult, refused } from '../records/action-result.ts';
@@ -76,9 +77,23 @@ export async function editLocalWaypoint(
   return waypointStore(platform).edit<NotFound>(userId, id, (mark) =>
     // A deleted mark is edited no more.
     mark.deletedAt === null
-      ? { ok: true, record: revise(mark, writer, content.record) }
+      ? {
+          ok: true,
+          record: revise(mark, writer, { ...movedName(mark, content.record), ...content.record }),
+        }
       : refused({ kind: 'not-found' }),
   );
+}
+
+/** A mark that nobody has named is called by its place, also by its next one. */
+function movedName(
+  { name, lat, lon }: WaypointRecord,
+  moved: Partial<MarkContent>,
+): Partial<MarkContent> {
+  if (moved.lat === undefined || moved.lon === undefined) return {};
+  return name === formatDegreesMinutes(lat, lon)
+    ? { name: formatDegreesMinutes(moved.lat, moved.lon) }
+    : {};
 }
 
 /** The members that are given, in the form in which they are kept. */
