@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import type { Browser, BrowserContext, Page } from 'playwright-core';
+import type { Browser, BrowserContext, Page, Route } from 'playwright-core';
 import { afterAll, beforeAll, expect, inject, it } from 'vitest';
 import { DESKTOP, launchBrowser } from './support/browser.ts';
 import { openChart, prepareCharts } from './support/chart-screen.ts';
@@ -295,6 +295,29 @@ it('offers them also where the chart of the deleted account is loaded anew', asy
   await page.reload();
   await page.getByRole('heading', { name: 'Sign in' }).waitFor();
   expect(Object.keys(await keptHere(page)).filter((place) => place.includes(userId))).toEqual([]);
+  await own.close();
+});
+
+it('keeps a sign-in that the account service cannot renew, and offers nobody its records', async () => {
+  const own = await browser.newContext({ ...DESKTOP, baseURL: inject('siteUrl') });
+  const page = await own.newPage();
+  for (const owner of [await signIn(page, 'Una'), BEN]) await keepMark(page, owner);
+  await page.evaluate(() => {
+    const session = JSON.parse(localStorage.getItem('dudariva.auth')!);
+    localStorage.setItem('dudariva.auth', JSON.stringify({ ...session, expires_at: 1 }));
+    indexedDB.deleteDatabase('dudariva-auth');
+  });
+  const renewal = /grant_type=refresh_token/;
+  const headers = { 'access-control-allow-origin': '*' };
+  const busy = { status: 429, headers, json: { code: 'over_request_rate_limit' } };
+  for (const refuse of [(route: Route) => route.abort(), (route: Route) => route.fulfill(busy)]) {
+    await page.route(renewal, refuse);
+    await page.goto('/signin');
+    await page.getByText('still has 1 waypoint of an account').waitFor();
+    await page.unroute(renewal);
+  }
+  await page.reload();
+  await page.getByRole('heading', { name: 'Your account', exact: true }).waitFor();
   await own.close();
 });
 

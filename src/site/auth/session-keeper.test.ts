@@ -15,9 +15,11 @@ function start(reach: SessionReach | Promise<SessionReach>) {
     log.push('sign-out');
     return { error: null };
   });
+  const initialize = vi.fn(async () => {});
   const keeper = new SessionKeeper({
     backend: async () => ({
       auth: {
+        initialize,
         onAuthStateChange: (listener: Listener) => {
           emit = listener;
           return { data: { subscription: { unsubscribe: () => log.push('unsubscribed') } } };
@@ -41,7 +43,14 @@ function start(reach: SessionReach | Promise<SessionReach>) {
     ],
   });
   const end = keeper.start();
-  return { keeper, log, signOut, end, emit: ((...event) => emit(...event)) as Listener };
+  return {
+    keeper,
+    log,
+    initialize,
+    signOut,
+    end,
+    emit: ((...event) => emit(...event)) as Listener,
+  };
 }
 
 const settled = () => vi.waitFor(() => Promise.resolve());
@@ -97,6 +106,23 @@ it('signs out without the server, and no late refresh undoes it', async () => {
   expect(keeper.state()).toEqual({ session: null, unreachableUser: null, loading: false });
   emit('SIGNED_IN', SESSION);
   expect(keeper.state().session).toBe(SESSION);
+});
+
+it('leaves whoever signs in next alone when the line answers at last', async () => {
+  const { keeper, log, initialize, signOut, emit } = start({ kind: 'unreachable', user: ANN });
+  let answer = () => {};
+  initialize.mockReturnValue(
+    new Promise<void>((resolve) => {
+      answer = resolve;
+    }),
+  );
+  await settled();
+  await keeper.signOut();
+  emit('SIGNED_IN', SESSION);
+  answer();
+  await settled();
+  expect(signOut).not.toHaveBeenCalled();
+  expect(log.filter((each) => each === 'forgotten')).toHaveLength(1);
 });
 
 it('does not wait for a server that has fallen silent', async () => {

@@ -19,7 +19,7 @@ export interface AccountTrace {
   forget(userId: string | null, signal: AbortSignal): unknown;
 }
 
-type SessionEvents = Pick<BackendClient['auth'], 'onAuthStateChange' | 'signOut'>;
+type SessionEvents = Pick<BackendClient['auth'], 'initialize' | 'onAuthStateChange' | 'signOut'>;
 
 interface Surroundings {
   backend(): Promise<{ auth: SessionEvents } | null>;
@@ -138,19 +138,22 @@ export class SessionKeeper {
 
   /** A server that is out of reach, or silent, cannot keep anybody signed in here. */
   async #signOutLocally(auth: SessionEvents | undefined, force: boolean): Promise<void> {
+    this.#signingOut = true;
     const signOut = async (): Promise<'done' | 'failed'> => {
+      // Its client first finishes what it has begun. On a dead line somebody else may be in by then.
+      await auth?.initialize().catch(() => null);
+      if (!this.#signingOut) return 'failed';
       const answer = await auth?.signOut({ scope: 'local' }).catch(() => null);
       return answer && !answer.error ? 'done' : 'failed';
     };
     if (!force && (await withinMs(SESSION_REFRESH_WAIT_MS, signOut(), () => 'failed')) === 'done') {
       return;
     }
-    this.#signingOut = true;
     await this.#around.forgetStoredSession();
     this.#set(SIGNED_OUT);
     this.#around.announce();
     void signOut().then((end) =>
-      end === 'failed' ? this.#around.forgetStoredSession() : undefined,
+      end === 'failed' && this.#signingOut ? this.#around.forgetStoredSession() : undefined,
     );
   }
 

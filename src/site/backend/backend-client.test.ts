@@ -7,7 +7,21 @@ const storage = createMirroredStorage(null, createIdbKeyValue(undefined));
 const keyOf = (claims: object) =>
   `h.${Buffer.from(JSON.stringify(claims)).toString('base64url')}.s`;
 
-afterEach(() => vi.restoreAllMocks());
+function storageWith(session: object) {
+  const kept = new Map([['dudariva.auth', JSON.stringify(session)]]);
+  const local = {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => void kept.set(key, value),
+    removeItem: (key: string) => void kept.delete(key),
+  };
+  return createMirroredStorage(local, createIdbKeyValue(undefined));
+}
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
 
 it('gives a build with both settings a client and one slash in every base', () => {
   const key = keyOf({ role: 'anon' });
@@ -57,7 +71,6 @@ it('takes the login page of a network for no answer', async () => {
   const { mirlClient } = configureBackend('https://b.example', keyOf({ role: 'anon' }), own);
   const { error, status } = await mirlClient!.from('profiles').upsert({ id: 'a' });
   expect([status, error?.message]).toEqual([0, expect.stringContaining('login page')]);
-  vi.unstubAllGlobals();
 });
 
 it('renews a session once, however fast the clock of the device is', async () => {
@@ -72,13 +85,7 @@ it('renews a session once, however fast the clock of the device is', async () =>
   const server = vi.fn(async () => Response.json(renewed));
   vi.stubGlobal('fetch', server);
   vi.useFakeTimers({ now: (serverNow + 2 * 3600) * 1000 });
-  const kept = new Map([['dudariva.auth', JSON.stringify(renewed)]]);
-  const local = {
-    getItem: (key: string) => kept.get(key) ?? null,
-    setItem: (key: string, value: string) => void kept.set(key, value),
-    removeItem: (key: string) => void kept.delete(key),
-  };
-  const own = createMirroredStorage(local, createIdbKeyValue(undefined));
+  const own = storageWith(renewed);
   const { mirlClient } = configureBackend('https://b.example', keyOf({ role: 'anon' }), own);
   const tokenAfter = async (minutes: number) => {
     await vi.advanceTimersByTimeAsync(minutes * 60_000);
@@ -89,6 +96,47 @@ it('renews a session once, however fast the clock of the device is', async () =>
   await tokenAfter(10);
   expect(server).toHaveBeenCalledTimes(2);
   await mirlClient?.auth.stopAutoRefresh();
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
+});
+
+it.each([
+  { answers: 'its limit for one line', status: 429, type: 'application/json', isKept: true },
+  { answers: "a harbour's login page", status: 403, type: 'text/html', isKept: true },
+  { answers: 'no', status: 400, type: 'application/json', isKept: false },
+])('ends a sign-in only when the service refuses it: $answers', async (given) => {
+  vi.useFakeTimers();
+  const headers = { 'content-type': given.type };
+  vi.stubGlobal('fetch', async () => new Response('{}', { status: given.status, headers }));
+  const session = { access_token: 'a', refresh_token: 'r', expires_at: 1, user: { id: 'a' } };
+  const own = storageWith(session);
+  const { mirlClient } = configureBackend('https://b.example', keyOf({ role: 'anon' }), own);
+  const asked = mirlClient!.auth.getSession();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect((await asked).data.session).toBeNull();
+  expect((await own.getItem('dudariva.auth')) !== null).toBe(given.isKept);
+  await mirlClient!.auth.stopAutoRefresh();
+});
+
+it('never signs somebody out by the late answer to an earlier sign-out', async () => {
+  vi.useFakeTimers();
+  const sessionOf = (id: string) => {
+    const end = Date.now() / 1000 + 3600;
+    return { access_token: id, refresh_token: id, expires_at: end, user: { id } };
+  };
+  let answer = (_: Response) => {};
+  vi.stubGlobal(
+    'fetch',
+    () =>
+      new Promise<Response>((resolve) => {
+        answer = resolve;
+      }),
+  );
+  const own = storageWith(sessionOf('ann'));
+  const { mirlClient } = configureBackend('https://b.example', keyOf({ role: 'anon' }), own);
+  const leaving = mirlClient!.auth.signOut({ scope: 'local' });
+  await vi.advanceTimersByTimeAsync(3_000);
+  await own.setItem('dudariva.auth', JSON.stringify(sessionOf('ben')));
+  answer(new Response(null, { status: 204 }));
+  expect((await leaving).error).not.toBeNull();
+  expect((await mirlClient!.auth.getSession()).data.session?.user.id).toBe('ben');
+  await mirlClient!.auth.stopAutoRefresh();
 });

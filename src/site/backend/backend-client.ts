@@ -1,6 +1,7 @@
 import { GoTrueClient } from '@supabase/auth-js';
 import { PostgrestClient } from '@supabase/postgrest-js';
 import { bringsWebPage } from '../../lib/web-page.ts';
+import { withinMs } from '../../lib/within-ms.ts';
 import { AUTH_STORAGE_KEY, type MirroredStorage } from './session-storage.ts';
 import { type StorageBucket, storageBucket } from './storage-bucket.ts';
 
@@ -81,12 +82,27 @@ export function createMirlClient(
   };
 }
 
+/** Less than a page waits for a sign-out; then it forgets the session by itself. */
+const LOGOUT_WAIT_MS = 2_500;
+
+/** The client takes it for a dead line, and goes on with the session that it has. */
+const noAnswer = () => new Response(null, { status: 503 });
+
 /**
  * A session says when it ends by the server's clock, and is held against the device's: one that is fast
  * would have it renewed all the time. Without that time its end is reckoned from now and its length.
  */
 const fetchByOwnClock: typeof fetch = async (address, request) => {
-  const answer = await fetch(address, request);
+  const url = String(address);
+  const asked = fetch(address, request);
+  // Answered late, the client would sign out whoever is here by then.
+  const answer = await (url.includes('/logout')
+    ? withinMs(LOGOUT_WAIT_MS, asked, noAnswer)
+    : asked);
+  const isRenewal = url.includes('grant_type=refresh_token');
+  // Nobody has judged the session: the service is too busy, or a network's login page stands before it.
+  if (isRenewal && (answer.status === 429 || (!answer.ok && bringsWebPage(answer))))
+    return noAnswer();
   const content: unknown = answer.ok
     ? await answer
         .clone()
