@@ -59,6 +59,7 @@ export const OFFLINE_CHARTS = {
   resumeAction: 'Resume',
   retryAction: 'Try again',
   pauseAction: 'Pause',
+  withdrawn: 'No longer offered for download. These charts stay until you remove them.',
   removeAction: 'Remove',
   removeConfirmAction: 'Remove',
   keepAction: 'Keep',

@@ -7,6 +7,7 @@ import { Button } from '../../ui/Button.tsx';
 import { Question } from '../../ui/Question.tsx';
 import { type ChoiceStatus, choiceStatus, type DownloadState } from '../choices/choice-status.ts';
 import type { OfflineChoice } from '../choices/choices.ts';
+import { bytesAboard } from '../choices/packs-apart.ts';
 import { failureSentence } from '../offline-sentences.ts';
 import { OFFLINE_CHARTS as WORDS } from '../offline-words.ts';
 import type { OfflineEndpoints } from '../service/endpoints.ts';
@@ -153,7 +154,7 @@ function Progress({
 }
 
 /** What can be done with a choice; removing what lies on the device is asked about first. */
-function Actions({
+export function Actions({
   label,
   packs,
   device,
@@ -162,7 +163,7 @@ function Actions({
   label: string;
   packs: readonly PackRecord[];
   device: DownloadState;
-  children: ReactNode;
+  children?: ReactNode;
 }) {
   const [asks, setAsks] = useState(false);
   const [isRemoving, setRemoving] = useState(false);
@@ -188,7 +189,7 @@ function Actions({
         asker={asker}
         actTestId="offline.removeConfirm"
       >
-        {WORDS.removeConfirmBody(bytesOf(packs), isLastUsable, drawsOffline)}
+        {WORDS.removeConfirmBody(bytesAboard(packs), isLastUsable, drawsOffline)}
       </Question>
     );
   }
@@ -203,9 +204,3 @@ function Actions({
     </div>
   );
 }
-
-const bytesOf = (packs: readonly PackRecord[]): number =>
-  packs.reduce(
-    (sum, pack) => sum + (isUsablePack(pack) ? pack.expectedBytes : pack.writtenBytes),
-    0,
-  );

@@ -121,6 +121,36 @@ it('lists the regions, and draws their outlines, once there is a connection', as
   await until(() => expect(drawings).toHaveLength(1));
 });
 
+it('lists what is on the device though nobody can be asked, and makes room on a full disk', async () => {
+  const store = new PackStore(hostPlatform);
+  for (const region of ['ENC-us-old-bay', 'ZAVO_LAND-us-old-bay', 'ENC']) {
+    await store.put('u', packOf(region));
+  }
+  await show({ endpoints: endpointsWith(() => new Response(null, { status: 500 })) });
+  await says('On this deviceOld Bay16 MBus-old-bayRemoveAll of ENC8 MBENCRemove');
+
+  const full = vi.spyOn(hostPlatform.records, 'get').mockRejectedValue(new Error('full'));
+  const remove = vi.spyOn(hostPlatform.files, 'remove').mockImplementation(async () => {
+    full.mockRestore();
+  });
+  const press = (button: string) =>
+    act(async () => document.querySelector<HTMLButtonElement>(button)!.click());
+  await press('[data-aboard="us-old-bay"] button');
+  await press('[data-testid="offline.removeConfirm"]');
+  await until(() => expect(text()).not.toContain('Old Bay'));
+  expect(remove.mock.calls[0]).toEqual(['packs/ENC-us-old-bay/b1.pmtiles']);
+  expect((await store.list('u')).map(({ region }) => region)).toEqual(['ENC']);
+  remove.mockRestore();
+});
+
+it('keeps a way to remove charts that are no longer offered', async () => {
+  await new PackStore(hostPlatform).put('u', packOf('ENC-us-old-bay'));
+  await new PackStore(hostPlatform).put('u', packOf('ENC-cape'));
+  await show();
+  await says('These charts stay until you remove them.Old Bay8 MB');
+  expect(document.querySelectorAll('[data-aboard]')).toHaveLength(1);
+});
+
 it('picks on the chart what can be downloaded, and forgets it in the list', async () => {
   await new PackStore(hostPlatform).put('u', packOf('ENC-cape'));
   await show({ view: 'map' });

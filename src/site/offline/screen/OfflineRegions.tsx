@@ -5,6 +5,7 @@ import { SegmentedField } from '../../ui/SegmentedField.tsx';
 import { Switch } from '../../ui/Switch.tsx';
 import { useListWindow } from '../../ui/use-list-window.ts';
 import type { ChoiceGroup, OfflineChoice } from '../choices/choices.ts';
+import { packsApart } from '../choices/packs-apart.ts';
 import { isDownloadable } from '../choices/readiness.ts';
 import { basketTotals, groupSelectionState, spansAreas } from '../choices/selection.ts';
 import { OFFLINE_CHARTS as WORDS } from '../offline-words.ts';
@@ -14,6 +15,7 @@ import { Basket } from './Basket.tsx';
 import { ChoiceRow } from './ChoiceRow.tsx';
 import { overnightBridge } from './choice-actions.ts';
 import styles from './offline-regions.module.css';
+import { PacksApart } from './PacksApart.tsx';
 import {
   type RegionPickerOptions,
   type RegionsView,
@@ -84,6 +86,7 @@ function Regions(props: RegionPickerOptions) {
   );
   const { producers, groups: areaGroups, ungrouped } = picker.groups;
   const hasAreas = areaGroups.length + ungrouped.length > 0;
+  const apart = packsApart(device.packs, choices);
   const isBusy = [...device.underWay.values()].some(({ isElsewhere }) => !isElsewhere);
   /** The application downloads by itself, and has said so. */
   const night = device.overnight && overnightBridge;
@@ -118,6 +121,9 @@ function Regions(props: RegionPickerOptions) {
       {state.kind === 'loading' && <Progress label={WORDS.title} />}
       {state.kind === 'unreadable' && <p role="alert">{WORDS.unreadable}</p>}
       {state.kind === 'endpointMissing' && <p role="alert">{WORDS.endpointMissing}</p>}
+      {state.kind !== 'loading' && apart.length > 0 && (
+        <PacksApart regions={apart} device={device} isListed={state.kind === 'ready'} />
+      )}
       {state.kind === 'ready' && choices.length === 0 && <p>{WORDS.noRegions}</p>}
       {state.kind === 'ready' && choices.length > 0 && (
         <>

@@ -60,7 +60,17 @@ export async function downloadOvernight(
   }
 }
 
-export async function removePacks(userId: string, packs: readonly PackRecord[]): Promise<void> {
-  const store = new PackStore(hostPlatform);
-  for (const { id } of packs) await store.removeById(userId, id);
+export async function removePacks(
+  userId: string,
+  packs: readonly PackRecord[],
+  platform = hostPlatform,
+): Promise<void> {
+  const store = new PackStore(platform);
+  for (const { id, path } of packs) {
+    await store.removeById(userId, id).catch(async () => {
+      // On a full disk no record can be read until a file has made room.
+      await platform.files.remove(path);
+      await store.removeById(userId, id);
+    });
+  }
 }

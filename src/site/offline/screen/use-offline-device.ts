@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { hostPlatform } from '../../storage/host-platform.ts';
+import { ownPacks } from '../../tiles/packs/own-packs.ts';
 import type { PackRecord } from '../../tiles/packs/pack-record.ts';
-import { PackStore } from '../../tiles/packs/pack-store.ts';
 import type { DownloadState } from '../choices/choice-status.ts';
 import { otherTabsDownloads } from '../downloads/other-tabs.ts';
 import { readRegionProgress, subscribeRegionProgress } from '../downloads/region-progress.ts';
@@ -37,10 +37,14 @@ function useOwnPacks(userId: string | null): readonly PackRecord[] {
       userId,
       onOver: () => void settleDownloads(userId),
     });
-    const end = new PackStore(hostPlatform).watch(userId, (list) => {
-      setPacks(list);
-      others.look(list);
-    });
+    const own = ownPacks(userId);
+    const look = () => {
+      const { records } = own.get() ?? { records: NONE };
+      setPacks(records);
+      others.look(records);
+    };
+    const end = own.subscribe(look);
+    look();
     return () => {
       end();
       others.end();

@@ -11,7 +11,7 @@ import {
   readPackRecord,
 } from './pack-record.ts';
 
-const packRecords = accountRecords(OFFLINE_PACK_NAMESPACE, readPackRecord);
+export const packRecords = accountRecords(OFFLINE_PACK_NAMESPACE, readPackRecord);
 
 /** The chart packs that each account has on this device: their records, and the files they name. */
 export class PackStore {
@@ -29,13 +29,6 @@ export class PackStore {
 
   list(userId: string): Promise<PackRecord[]> {
     return this.#records.list(userId);
-  }
-
-  /** Tells the account's packs now and after every change, as soon as they can be read. */
-  watch(userId: string, listener: (packs: readonly PackRecord[]) => void): () => void {
-    return this.#records.watch(userId, ({ state, records }) => {
-      if (state === 'read') listener(records);
-    });
   }
 
   async listUsable(userId: string): Promise<PackRecord[]> {

@@ -7,12 +7,17 @@ export function usePackAboard(userId: string, source: string): boolean | null {
     let isCurrent = true;
     let end = () => {};
     setAboard(null);
-    loadStore().then(
-      ({ store, isUsablePack }) => {
+    Promise.all([import('./own-packs.ts'), import('./pack-record.ts')]).then(
+      ([{ ownPacks }, { isUsablePack }]) => {
         if (!isCurrent) return;
-        end = store.watch(userId, (packs) =>
-          setAboard(packs.some((pack) => pack.source === source && isUsablePack(pack))),
-        );
+        const packs = ownPacks(userId);
+        const look = () => {
+          const { state, records } = packs.get() ?? { state: 'unread', records: [] };
+          if (state !== 'read') return;
+          setAboard(records.some((pack) => pack.source === source && isUsablePack(pack)));
+        };
+        end = packs.subscribe(look);
+        look();
       },
       (failure: unknown) => console.warn('[offline] could not look for chart packs', failure),
     );
@@ -22,13 +27,4 @@ export function usePackAboard(userId: string, source: string): boolean | null {
     };
   }, [userId, source]);
   return isAboard;
-}
-
-async function loadStore() {
-  const [{ PackStore }, { isUsablePack }, { hostPlatform }] = await Promise.all([
-    import('./pack-store.ts'),
-    import('./pack-record.ts'),
-    import('../../storage/host-platform.ts'),
-  ]);
-  return { store: new PackStore(hostPlatform), isUsablePack };
 }

@@ -1,0 +1,18 @@
+import { type LiveRecords, liveRecords } from '../../records/live-records.ts';
+import { hostPlatform } from '../../storage/host-platform.ts';
+import type { PackRecord } from './pack-record.ts';
+import { packRecords } from './pack-store.ts';
+
+let own: { userId: string; packs: LiveRecords<PackRecord> } | null = null;
+
+/**
+ * The packs of an account as one live list for all of the page. A full disk answers nothing until there is
+ * room; what was read before stays known, so that charts can be removed to make some.
+ */
+export function ownPacks(userId: string): LiveRecords<PackRecord> {
+  if (own?.userId !== userId) {
+    own = { userId, packs: liveRecords(packRecords(hostPlatform), userId) };
+    own.packs.want();
+  }
+  return own.packs;
+}
