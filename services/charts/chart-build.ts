@@ -4,6 +4,7 @@ import { mkdir, readdir, readFile, rm, stat, utimes, writeFile } from 'node:fs/p
 import { join } from 'node:path';
 import { writeSampleCharts } from '../../sample-harbour/index.ts';
 import { fingerprint, modulesBehind } from '../../site-build/build-inputs.ts';
+import { parseJson } from '../../src/lib/unknown-values.ts';
 import { readChartedFeatures } from './charted-features.ts';
 import { cutArchives } from './cutting/cut-archives.ts';
 
@@ -38,12 +39,13 @@ export async function ensureChartBuild(options: ChartBuildOptions): Promise<Char
   const folder = join(options.folder, tag);
   const finished = join(folder, FINISHED);
   const features = join(folder, 'features');
-  const known = await readFile(finished, 'utf8').catch(() => null);
-  if (known !== null) {
+  // A full disk or a power cut leaves it empty.
+  const known = parseJson(await readFile(finished, 'utf8').catch(() => ''));
+  if (Array.isArray(known)) {
     await utimes(folder, new Date(), new Date());
     const sample = hasSample ? (await readdir(features)).map((file) => join(features, file)) : [];
     const featureFiles = [...sample, ...extraFeatureFiles];
-    return { folder, tag, featureFiles, hasSample, ownCells: JSON.parse(known) };
+    return { folder, tag, featureFiles, hasSample, ownCells: known };
   }
   // Reports a wrong file before anything is drawn.
   const ownCells = await readCellNames(extraFeatureFiles);

@@ -44,8 +44,9 @@ export class ChartContents {
     await this.drawings.close();
   }
 
-  notice(set: string): TileNotice {
-    return noticeOf(set, this.build);
+  /** `office` issued the cells whose names don't tell. */
+  notice(set: string, office?: string): TileNotice {
+    return noticeOf(set, this.build, office);
   }
 
   /** Null where there is nothing. */

@@ -18,12 +18,19 @@ const SAMPLE: Readonly<Record<string, TileNotice>> = {
 };
 
 /** Charts that the user brought along are named beside the sample. */
-export function noticeOf(set: string, { hasSample, ownCells }: ChartBuild): TileNotice {
+export function noticeOf(
+  set: string,
+  { hasSample, ownCells }: ChartBuild,
+  office?: string,
+): TileNotice {
   if (set === WORLD_SET.id) return { attribution: 'Made with Natural Earth' };
   const sample = hasSample && SAMPLE[set];
   if (!sample) {
     const disclaimer = 'Situational awareness only. Not for navigation.';
-    return { attribution: officesOf(ownCells), ...(set === CHART_SET.id && { disclaimer }) };
+    return {
+      attribution: officesOf(ownCells, office),
+      ...(set === CHART_SET.id && { disclaimer }),
+    };
   }
   if (set !== CHART_SET.id || ownCells.length === 0) return sample;
   return {

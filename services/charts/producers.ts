@@ -10,9 +10,11 @@ const codeOf = (cell: string): string => cell.slice(0, 2);
 export const chartSourceOf = (cell: string): string =>
   PRODUCERS[codeOf(cell)]?.charts ?? codeOf(cell);
 
-/** Who issued the cells; of an office that isn't known here, the letters. */
-export const officesOf = (cells: readonly string[]): string =>
-  [...new Set(cells.map((cell) => PRODUCERS[codeOf(cell)]?.office ?? codeOf(cell)))].join(', ');
+/** Who issued the cells; of an office that isn't known here, the name that was given, or the letters. */
+export const officesOf = (cells: readonly string[], unnamed?: string): string => {
+  const officeOf = (code: string) => PRODUCERS[code]?.office ?? unnamed ?? code;
+  return [...new Set(cells.map((cell) => officeOf(codeOf(cell))))].join(', ');
+};
 
 /** The letters of offices that have no name here. */
 export const unnamedOfficesOf = (cells: readonly string[]): string[] =>

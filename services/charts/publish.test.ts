@@ -35,11 +35,12 @@ beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'published-'));
   const build = {
     ...(await cutSmallBuild(folder, CHARTED)),
-    ...{ hasSample: false, ownCells: ['US5SC21M'] },
+    ...{ hasSample: false, ownCells: ['US5SC21M', 'NO4D0712'] },
   };
   const contents = await ChartContents.open(build);
   files = new Map();
-  for await (const [path, bytes] of servedFiles(contents, { address: 'https://t.example' })) {
+  const publication = { address: 'https://t.example', office: 'Kartverket' };
+  for await (const [path, bytes] of servedFiles(contents, publication)) {
     files.set(path, bytes);
     if (path.startsWith('v1/glyphs/')) break;
   }
@@ -60,7 +61,7 @@ it('holds the named cells under the paths of the chart service, and nothing inve
   expect(layersAt('public/mirl-coverage', 8)).toEqual(['coverage_cells']);
   const read = (path: string) => JSON.parse(files.get(path) as string);
   expect(read('v1/tiles/NOAA_ENC/tiles.json')).toEqual({
-    attribution: 'NOAA Office of Coast Survey',
+    attribution: 'NOAA Office of Coast Survey, Kartverket',
     disclaimer: expect.stringContaining('Not for navigation'),
     build_tag: 'first',
   });

@@ -59,10 +59,7 @@ export async function* servedFiles(
   contents: ChartContents,
   { address, office }: Pick<Publication, 'address' | 'office'>,
 ): AsyncGenerator<ServedFile> {
-  const noticeOf = (set: string) => ({
-    ...contents.notice(set),
-    ...(office && set !== WORLD_SET.id && { attribution: office }),
-  });
+  const noticeOf = (set: string) => contents.notice(set, office);
   for (const set of contents.sets) {
     const about = { ...noticeOf(set), build_tag: contents.build.tag };
     yield [`v1/tiles/${set}/tiles.json`, JSON.stringify(about)];
