@@ -70,9 +70,12 @@ export function stackPlaces({ port, dataDir, hostName = 'localhost', siteAddress
     SITE_KIND: 'local',
     // Browsers refuse the update service, whose certificate they don't know: the site answers for it.
     UPDATE_FEED: siteOrigin,
-    // Stand-ins, so that the pages of all applications can be seen.
+    // Stand-ins, so that the pages of all applications and of the developer platform can be seen.
     SITE_DESKTOP_SYSTEMS: 'macos windows linux raspberry-pi',
     APP_STORE_URL: 'https://apps.apple.com/',
+    SITE_API_HOST: 'api.dudariva.example',
+    SITE_TILE_HOST: 'tiles.dudariva.example',
+    SITE_PLATFORM_HOST: 'platform.dudariva.example',
     SITE_BASEMAP_STYLE: `${chartsUrl}/v1/public/mirl-basemap/style.json`,
     SITE_HERO_VIEWS: SAMPLE_VIEWS,
   };

@@ -6,7 +6,7 @@ import {
   type Page,
 } from 'playwright-core';
 import { findBrowser } from '../../src/node/find-browser.ts';
-import { PRESENCE_ADDRESS } from '../../src/site/chart-screen/open-in-app/open-in-app-presence.ts';
+import { PRESENCE_ADDRESS } from '../../src/site/device/desktop-presence.ts';
 
 /** Playwright's own list gives way to this one, so what tests need of it stands here too. */
 const UNWANTED_FEATURES = [

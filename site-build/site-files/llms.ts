@@ -1,7 +1,8 @@
 import { listed } from '../../src/lib/listed.ts';
-import { PLAY_STORE_URL } from '../../src/site/addresses/site-links.ts';
+import { HAS_PLATFORM, PLAY_STORE_URL } from '../../src/site/addresses/site-links.ts';
+import { SIGN_IN_WAYS } from '../../src/site/auth/sign-in-providers.ts';
 import { BUILD_SETTINGS } from '../../src/site/build-settings.ts';
-import { AGENT_CLAIMS, HAS_PLATFORM } from '../../src/site/pages/common/agent-claims.ts';
+import { AGENT_CLAIMS } from '../../src/site/pages/common/agent-claims.ts';
 import { DESKTOP_SYSTEMS } from '../../src/site/pages/common/desktop-downloads.ts';
 import { HAS_DESKTOP_APP, HAS_PHONE_APP } from '../../src/site/pages/common/site-map.ts';
 import type { BlogPostEntry } from '../../src/site/pages/notes/posts.ts';
@@ -187,7 +188,7 @@ To assert a capability that the app refuses does more harm than to omit one that
 
 ${address('/privacy')} is the binding text. In short:
 
-- You sign in with an email address and a password, with Apple or with Google.
+- You sign in ${SIGN_IN_WAYS}.
 - An account can be deleted on the web at ${address('/account/delete')}. Anybody can read that page; the deletion is performed only for the signed-in caller's own account, and cannot be undone. Who cannot sign in writes to ${privacyEmail}.
 - Deleting data is not deleting the account. Single items can be deleted, and one control deletes all of the app's data and keeps the account, the sign-in, the record of consent given and withdrawn, and support messages.
 - Syncing is off by default, with one switch for each kind of data.

@@ -75,7 +75,7 @@ it('tells programs the same claims as the page, and describes every page in the 
   expect(claims.map(([, id, claim]) => ({ id, claim }))).toEqual(AGENT_CLAIMS);
   // Without hosts of its own, the site speaks of no developer platform.
   expect(claims).toHaveLength(6);
-  expect(text).not.toMatch(/https:\/\/\/|openapi|undefined/);
+  expect(text).not.toMatch(/https:\/\/\/|openapi|\/developers|undefined/);
   for (const [, address] of files['sitemap.xml']!.matchAll(/<loc>(.*?)<\/loc>/g)) {
     expect(text).toContain(`- \`${address}\` — `);
   }
@@ -83,14 +83,21 @@ it('tells programs the same claims as the page, and describes every page in the 
 });
 
 it.each([
-  { feed: '', knows: [], lacks: ['Linux', 'the desktop'] },
-  { feed: 'https://updates.example', knows: ['Linux'], lacks: [] },
-])('speaks of no application or system that the site lacks, with "$feed"', async (site) => {
+  {
+    ...{ feed: '', providers: 'none', lacks: ['Linux', 'the desktop', 'Apple', 'Google'] },
+    knows: ['You sign in with an email address and a password.'],
+  },
+  {
+    ...{ feed: 'https://updates.example', providers: 'google', lacks: ['Apple'] },
+    knows: ['Linux', 'with an email address and a password or with Google.'],
+  },
+])('speaks of no application, system or provider that the site lacks, with "$feed"', async (site) => {
   expect(files['llms.txt']).toMatch(/App Store; .*macOS, Windows and Linux/);
   vi.resetModules();
   vi.stubEnv('APP_STORE_URL', '');
   vi.stubEnv('UPDATE_FEED', site.feed);
   vi.stubEnv('SITE_DESKTOP_SYSTEMS', '');
+  vi.stubEnv('SITE_SIGN_IN_PROVIDERS', site.providers);
   const { siteFiles: filesOfThis } = await import('./index.ts');
   const text = filesOfThis([], BUILT_AT)['llms.txt']!;
   for (const name of site.knows) expect(text).toContain(name);

@@ -19,6 +19,9 @@ export const BUILD_SETTINGS = {
   /** The weather service's public interface. */
   nwsBaseUrl: text(import.meta.env?.NWS_BASE_URL, 'https://api.weather.gov'),
 
+  /** Those with which people can sign in, of "apple" and "google"; "none" for neither. */
+  signInProviders: text(import.meta.env?.SITE_SIGN_IN_PROVIDERS, 'apple google').split(/[\s,]+/),
+
   appStoreUrl: text(import.meta.env?.APP_STORE_URL),
   appStoreDeveloperUrl: text(import.meta.env?.APP_STORE_DEVELOPER_URL),
   /** The store's public lookup of the phone application, which names the version on offer. */

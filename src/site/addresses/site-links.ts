@@ -40,10 +40,18 @@ export const DESKTOP_DOWNLOAD_URLS = {
   linuxArm64: installer('raspberry-pi', '/desktop/latest/arm64.AppImage'),
 } as const;
 
-/** Pages of applications that this site doesn't have. */
+/** Whether this site has a developer platform to speak of. */
+export const HAS_PLATFORM = [
+  BUILD_SETTINGS.apiHost,
+  BUILD_SETTINGS.tileHost,
+  BUILD_SETTINGS.platformHost,
+].every((host) => host !== '');
+
+/** Pages of applications, and of a platform for more of them, that this site doesn't have. */
 export const ABSENT_APPLICATIONS: readonly string[] = [
   ...(APP_STORE_URL === '' ? ['/mirl/iphone', '/mirl/ipad'] : []),
   ...(Object.values(DESKTOP_DOWNLOAD_URLS).every((url) => url === '') ? ['/mirl/desktop'] : []),
+  ...(HAS_PLATFORM ? [] : ['/developers']),
 ];
 
 /** The absolute address of a path on the site. */

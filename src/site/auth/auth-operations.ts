@@ -3,8 +3,7 @@ import type { AuthBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { isFilledText, membersOf } from '../../lib/unknown-values.ts';
 import { withinMs } from '../../lib/within-ms.ts';
 import type { BackendClient } from '../backend/backend-client.ts';
-
-export type Provider = 'apple' | 'google';
+import type { Provider } from './sign-in-providers.ts';
 
 /** The sentence to show, or null when the step succeeded. A sign-in itself arrives as an auth event. */
 type Outcome = Promise<string | null>;

@@ -1,3 +1,4 @@
+import { HAS_PLATFORM } from '../addresses/site-links.ts';
 import { RouteLink } from '../ui/RouteLink.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import { CardGrid, type PageCard } from './common/CardGrid.tsx';
@@ -24,15 +25,20 @@ export const ABOUT_LAYERS: readonly PageCard[] = [
     blurb:
       'Every official cell, from the authority that issues charts for those waters, taken in continuously and traceable from the source archive to the tile on your screen. Never a mirror, a scrape, or a chart that we drew.',
   },
-  {
-    name: 'The API',
-    blurb:
-      'Nautical data as easy to use as a weather API: official charts as vector tiles and as features that can be asked about. Building on them no longer takes a cartographer on staff.',
-  },
+  ...(HAS_PLATFORM
+    ? [
+        {
+          name: 'The API',
+          blurb:
+            'Nautical data as easy to use as a weather API: official charts as vector tiles and as features that can be asked about. Building on them no longer takes a cartographer on staff.',
+        },
+      ]
+    : []),
   {
     name: 'The software',
-    blurb:
-      'Applications on that API rather than beside it, DUDAriva first. Building on our own platform is how we find its gaps before anybody else does.',
+    blurb: HAS_PLATFORM
+      ? 'Applications on that API rather than beside it, DUDAriva first. Building on our own platform is how we find its gaps before anybody else does.'
+      : 'Applications on that data, DUDAriva first.',
   },
 ];
 
@@ -83,7 +89,10 @@ export default function AboutPage() {
             We exist to close that gap, without changing anything that the offices published.
           </p>
         </PageSection>
-        <PageSection eyebrow="What we built" heading="Three layers, each one under the next">
+        <PageSection
+          eyebrow="What we built"
+          heading={`${HAS_PLATFORM ? 'Three' : 'Two'} layers, each one under the next`}
+        >
           <CardGrid cards={ABOUT_LAYERS} />
           <p>
             Coverage today is US waters, from NOAA. The system was laid out for many countries from

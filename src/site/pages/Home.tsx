@@ -1,3 +1,4 @@
+import { HAS_PLATFORM } from '../addresses/site-links.ts';
 import { RouteLink } from '../ui/RouteLink.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import { EarlyAccessSection } from './common/EarlyAccess.tsx';
@@ -43,24 +44,7 @@ export default function HomePage() {
       <HomeHero />
       <RoadmapSection />
       <HighlightsSection />
-      <PageBody>
-        <PageSection eyebrow="Underneath all of it" heading="The same platform, as an API">
-          <p>
-            The charts, the offline regions and the spatial queries that the app runs on are also an
-            API with a typed SDK, made for software and agents as much as for people. Access opens
-            in stages, not by a key that you issue yourself.{' '}
-            <RouteLink to="/developers">What the platform is</RouteLink>.
-          </p>
-        </PageSection>
-      </PageBody>
-      <EarlyAccessSection
-        eyebrow="Early access"
-        heading="Tell us what you want to build"
-        source="api-early-access"
-      >
-        Leave an address, and you hear when access opens for what you are building. If it is the app
-        that interests you, ask on its own pages: that is another list.
-      </EarlyAccessSection>
+      {HAS_PLATFORM && <PlatformSections />}
       <NextLinksSection links={NEXT} />
       <SafetyNoticeSection>
         Acknowledging that DUDAriva is not for primary navigation is a step of its own when you
@@ -70,3 +54,27 @@ export default function HomePage() {
     </>
   );
 }
+
+/** The developer platform, and where to ask for it. */
+const PlatformSections = () => (
+  <>
+    <PageBody>
+      <PageSection eyebrow="Underneath all of it" heading="The same platform, as an API">
+        <p>
+          The charts, the offline regions and the spatial queries that the app runs on are also an
+          API with a typed SDK, made for software and agents as much as for people. Access opens in
+          stages, not by a key that you issue yourself.{' '}
+          <RouteLink to="/developers">What the platform is</RouteLink>.
+        </p>
+      </PageSection>
+    </PageBody>
+    <EarlyAccessSection
+      eyebrow="Early access"
+      heading="Tell us what you want to build"
+      source="api-early-access"
+    >
+      Leave an address, and you hear when access opens for what you are building. If it is the app
+      that interests you, ask on its own pages: that is another list.
+    </EarlyAccessSection>
+  </>
+);

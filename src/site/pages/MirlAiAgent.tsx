@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
-import { SITE_DOMAIN } from '../addresses/site-links.ts';
+import { HAS_PLATFORM, SITE_DOMAIN } from '../addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../build-settings.ts';
 import { RouteLink } from '../ui/RouteLink.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';
-import { AGENT_CLAIMS, HAS_PLATFORM } from './common/agent-claims.ts';
+import { AGENT_CLAIMS } from './common/agent-claims.ts';
 import { EarlyAccessSection } from './common/EarlyAccess.tsx';
 import { FactTable } from './common/FactTable.tsx';
 import { SitePage } from './common/SitePage.tsx';
@@ -102,8 +102,14 @@ export default function MirlAiAgentPage() {
       >
         <p className={styles.people}>
           So it holds short claims{HAS_PLATFORM && ' with units, the shapes of endpoints,'} and a
-          list of what the platform does not do. If you are a person deciding whether to build on
-          it, read <RouteLink to="/developers">/developers</RouteLink>.
+          list of what the platform does not do.
+          {HAS_PLATFORM && (
+            <>
+              {' '}
+              If you are a person deciding whether to build on it, read{' '}
+              <RouteLink to="/developers">/developers</RouteLink>.
+            </>
+          )}
         </p>
         <AnchoredSection
           id="machine-readable"
@@ -190,14 +196,16 @@ export default function MirlAiAgentPage() {
           </ol>
         </AnchoredSection>
       </SitePage>
-      <EarlyAccessSection
-        eyebrow="Early access"
-        heading="Building something on this?"
-        source="api-early-access"
-      >
-        Access opens in stages, not through a signup form. Leave an address, and you hear back when
-        it opens for what you are working on, tools for agents included.
-      </EarlyAccessSection>
+      {HAS_PLATFORM && (
+        <EarlyAccessSection
+          eyebrow="Early access"
+          heading="Building something on this?"
+          source="api-early-access"
+        >
+          Access opens in stages, not through a signup form. Leave an address, and you hear back
+          when it opens for what you are working on, tools for agents included.
+        </EarlyAccessSection>
+      )}
       <NextLinksSection links={NEXT} />
       <SafetyNoticeSection>
         That position governs the platform and everything built on it, not only the app. An API

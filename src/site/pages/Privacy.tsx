@@ -1,3 +1,5 @@
+import { listed } from '../../lib/listed.ts';
+import { SIGN_IN_PROVIDERS, SIGN_IN_WAYS } from '../auth/sign-in-providers.ts';
 import { BUILD_SETTINGS } from '../build-settings.ts';
 import { RouteLink } from '../ui/RouteLink.tsx';
 import { usePageMeta } from '../ui/use-page-meta.ts';
@@ -21,6 +23,9 @@ const META = {
     breadcrumbsNode({ name: 'Privacy Policy', path: PATH }),
   ],
 };
+
+const PROVIDERS = listed(SIGN_IN_PROVIDERS.map(({ name }) => name));
+const NAME_GIVER = PROVIDERS ? 'the provider gives' : 'you give';
 
 /** What each switch uploads once it is on. */
 export const SYNC_DISCLOSURES = [
@@ -84,9 +89,8 @@ export default function PrivacyPage() {
       <PolicyBox heading="The short version">
         <ul>
           <li>
-            <strong>DUDAriva has an account.</strong> You sign in with an email address and a
-            password, with Apple or with Google. We store the email address, and the display name
-            that the provider gives us.
+            <strong>DUDAriva has an account.</strong> You sign in {SIGN_IN_WAYS}. We store the email
+            address, and the display name that {NAME_GIVER} us.
           </li>
           <li>
             <strong>Syncing is off until you turn it on, feature by feature.</strong> A new
@@ -153,10 +157,11 @@ export default function PrivacyPage() {
 
       <PolicySection n={3} title="Your account">
         <p>
-          You sign in with an email address and a password, with Sign in with Apple or with Google.
-          We store your email address, the display name that the provider supplies and, where it
-          supplies one, a link to your profile picture there. If you hide your email address with
-          Apple, we receive only the relay address.
+          You sign in {SIGN_IN_WAYS}. We store your email address, the display name that{' '}
+          {NAME_GIVER} us
+          {PROVIDERS && ' and, where it gives one, a link to your profile picture there'}.
+          {PROVIDERS.includes('Apple') &&
+            ' If you hide your email address with Apple, we receive only the relay address.'}
         </p>
         <p>
           We record when you accepted the terms and this policy, and when you acknowledged that
@@ -307,9 +312,11 @@ export default function PrivacyPage() {
             sign-in and file storage, and a content delivery network that serves chart data. They
             act on our instructions.
           </li>
-          <li>
-            <strong>Apple and Google</strong>, when you sign in with them.
-          </li>
+          {PROVIDERS && (
+            <li>
+              <strong>{PROVIDERS}</strong>, when you sign in there.
+            </li>
+          )}
           <li>
             <strong>The support workspace.</strong> Reports are copied into a private workspace of a
             team chat service: subject and message, your name and email address, the priority of §6

@@ -1,4 +1,4 @@
-import { CONTACT_EMAIL } from '../addresses/site-links.ts';
+import { CONTACT_EMAIL, HAS_PLATFORM } from '../addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../build-settings.ts';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import { CardGrid, type PageCard } from './common/CardGrid.tsx';
@@ -98,7 +98,7 @@ export default function TrustPage() {
       <SitePage
         eyebrow="Trust"
         title="What we are, and what we will not say"
-        lead="We are a small company that builds the data, the API and the software layer for the sea. A depth contour is the line between a safe passage and running aground."
+        lead={`We are a small company that builds the ${HAS_PLATFORM ? 'data, the API' : 'data'} and the software layer for the sea. A depth contour is the line between a safe passage and running aground.`}
       >
         <p className={styles.opening}>
           This page holds what most companies put into a footnote. The limits are the product: an

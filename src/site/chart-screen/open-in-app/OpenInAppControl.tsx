@@ -9,17 +9,16 @@ import {
   type DeviceTraits,
   readDeviceTraits,
 } from '../../device/device-kind.ts';
-import { NOTHING_OPENED_NOTE, openInAppRoute } from '../../device/open-in-app.ts';
+import { isAppOffered, NOTHING_OPENED_NOTE, openInAppRoute } from '../../device/open-in-app.ts';
 import { isPageHidden, onPageVisibilityChange } from '../../device/page-hidden.ts';
+import { DESKTOPS, useDesktopPresence } from '../../device/use-desktop-presence.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { usePreference } from '../../preferences/use-preference.ts';
 import { IconButton } from '../../ui/IconButton.tsx';
 import { Icon } from '../../ui/icons/Icon.tsx';
 import styles from './OpenInAppControl.module.css';
-import { type DesktopPresence, probeDesktopPresence } from './open-in-app-presence.ts';
 
 const HINT_DELAY_MS = 3_000;
-const DESKTOPS: readonly DeviceKind[] = ['mac', 'windows', 'linux'];
 
 const WORDS = {
   desktop: {
@@ -49,7 +48,7 @@ export function OpenInAppControl({
   const [redNight] = usePreference(PREFERENCES.redNight);
   const [einkMode] = usePreference(PREFERENCES.einkMode);
   const isPressing = useIsPressing();
-  const presence = usePresence(device);
+  const presence = useDesktopPresence(device);
   const { topChromeHeight } = useSyncExternalStore(chromeSpace.subscribe, chromeSpace.get);
   const { hint, startHint } = useHint();
   useEffect(() => {
@@ -60,7 +59,8 @@ export function OpenInAppControl({
   const link = appChartLink(search);
   const isUnwanted =
     isDismissed || redNight || urlForcesRedNight || isPressing || readDesktopBridge() !== null;
-  if (isUnwanted || link === null || openInAppRoute(device) === null) return null;
+  const isThere = isAppOffered(device) || presence !== null;
+  if (isUnwanted || link === null || openInAppRoute(device) === null || !isThere) return null;
   const words = DESKTOPS.includes(device) ? WORDS.desktop : WORDS.phone;
   return (
     <div
@@ -95,19 +95,6 @@ export function OpenInAppControl({
       )}
     </div>
   );
-}
-
-function usePresence(device: DeviceKind): DesktopPresence | null {
-  const [presence, setPresence] = useState<DesktopPresence | null>(null);
-  useEffect(() => {
-    if (!DESKTOPS.includes(device) || readDesktopBridge()) return;
-    let isWanted = true;
-    void probeDesktopPresence(fetch).then((answer) => isWanted && setPresence(answer));
-    return () => {
-      isWanted = false;
-    };
-  }, [device]);
-  return presence;
 }
 
 /** Shows a while after the link was followed, unless the application has come to the front. */

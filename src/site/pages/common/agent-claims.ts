@@ -1,12 +1,9 @@
 import { listed } from '../../../lib/listed.ts';
-import { SITE_DOMAIN } from '../../addresses/site-links.ts';
+import { HAS_PLATFORM, SITE_DOMAIN } from '../../addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../../build-settings.ts';
 import { DESKTOP_SYSTEMS } from './desktop-downloads.ts';
 
 const { apiHost, tileHost, platformHost, updateFeed } = BUILD_SETTINGS;
-
-/** Whether this site has a developer platform to speak of. */
-export const HAS_PLATFORM = apiHost !== '' && tileHost !== '' && platformHost !== '';
 
 const downloadHost = URL.canParse(updateFeed) ? new URL(updateFeed).host : null;
 

@@ -17,13 +17,16 @@ export interface DesktopDownload {
   note: string;
 }
 
+const { macArm64, macX64, windows, linux, linuxArm64 } = DESKTOP_DOWNLOAD_URLS;
+const HAS_ALL = Boolean((macArm64 || macX64) && windows && (linux || linuxArm64));
+
 export const DESKTOP_DOWNLOADS: readonly DesktopDownload[] = [
   {
     platform: 'mac',
     name: 'macOS',
     builds: [
-      { label: 'Apple silicon', href: DESKTOP_DOWNLOAD_URLS.macArm64 },
-      { label: 'Intel', href: DESKTOP_DOWNLOAD_URLS.macX64 },
+      { label: 'Apple silicon', href: macArm64 },
+      { label: 'Intel', href: macX64 },
     ],
     available: true,
     note: 'Signed and notarised. It updates itself.',
@@ -31,7 +34,7 @@ export const DESKTOP_DOWNLOADS: readonly DesktopDownload[] = [
   {
     platform: 'windows',
     name: 'Windows',
-    builds: [{ label: 'Windows 10 and 11, 64-bit', href: DESKTOP_DOWNLOAD_URLS.windows }],
+    builds: [{ label: 'Windows 10 and 11, 64-bit', href: windows }],
     available: true,
     note: 'Not code-signed yet, so Windows will warn you before it runs. It cannot update itself until it is signed.',
   },
@@ -39,11 +42,11 @@ export const DESKTOP_DOWNLOADS: readonly DesktopDownload[] = [
     platform: 'linux',
     name: 'Linux',
     builds: [
-      { label: 'Intel or AMD', href: DESKTOP_DOWNLOAD_URLS.linux },
-      { label: 'ARM (Raspberry Pi)', href: DESKTOP_DOWNLOAD_URLS.linuxArm64 },
+      { label: 'Intel or AMD', href: linux },
+      { label: 'ARM (Raspberry Pi)', href: linuxArm64 },
     ],
     available: true,
-    note: 'An AppImage, for machines with Chromium, Chrome or Edge: make it executable, then run it. It is signed, so a copy can check the next release before it installs it. A copy whose Help menu says "Updates unavailable" is older and never updates itself: replace it by hand once, and delete the old file. Linux is the least tested of the three.',
+    note: `An AppImage, for machines with Chromium, Chrome or Edge: make it executable, then run it. It is signed, so a copy can check the next release before it installs it. A copy whose Help menu says "Updates unavailable" is older and never updates itself: replace it by hand once, and delete the old file.${HAS_ALL ? ' Linux is the least tested of the three.' : ''}`,
   },
 ];
 

@@ -1,5 +1,5 @@
 import { listed } from '../../../lib/listed.ts';
-import { ABSENT_APPLICATIONS } from '../../addresses/site-links.ts';
+import { ABSENT_APPLICATIONS, HAS_PLATFORM } from '../../addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../../build-settings.ts';
 import { DESKTOP_SYSTEMS } from './desktop-downloads.ts';
 
@@ -82,6 +82,8 @@ export const SITE_NAV: readonly SiteLinkRow[] = [
   { to: '/developers', label: 'API' },
 ];
 
+const AI_AGENTS: SiteLinkRow = { to: '/mirl/ai-agent', label: 'AI agents' };
+
 export const FOOTER_GROUPS: readonly { title: string; links: readonly SiteLinkRow[] }[] = [
   {
     title: 'The charts',
@@ -95,15 +97,12 @@ export const FOOTER_GROUPS: readonly { title: string; links: readonly SiteLinkRo
     links: [
       { to: '/mirl', label: 'Overview' },
       ...SURFACES.map(({ path, name, short }) => ({ to: path, label: name, note: short })),
+      ...(HAS_PLATFORM ? [] : [AI_AGENTS]),
     ],
   },
-  {
-    title: 'API',
-    links: [
-      { to: '/developers', label: 'Developers' },
-      { to: '/mirl/ai-agent', label: 'AI agents' },
-    ],
-  },
+  ...(HAS_PLATFORM
+    ? [{ title: 'API', links: [{ to: '/developers', label: 'Developers' }, AI_AGENTS] }]
+    : []),
   {
     title: BUILD_SETTINGS.makerName,
     links: [

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
+import { HAS_PLATFORM } from '../../addresses/site-links.ts';
 import { PageBody, PageSection } from '../common/SitePage.tsx';
 import { HAS_PHONE_APP } from '../common/site-map.ts';
 import styles from './Roadmap.module.css';
@@ -39,12 +40,16 @@ export const ROADMAP_FIRST_STEP: Step & { asks: readonly Ask[] } = {
       to: '/navigational-charts',
       label: "What makes ZAVO's charts different",
     },
-    {
-      lead: 'Want charts like these in your own app? There is an API',
-      to: '/developers',
-      label: 'The ZAVO platform API for developers',
-      tail: '.',
-    },
+    ...(HAS_PLATFORM
+      ? [
+          {
+            lead: 'Want charts like these in your own app? There is an API',
+            to: '/developers',
+            label: 'The ZAVO platform API for developers',
+            tail: '.',
+          },
+        ]
+      : []),
   ],
 };
 

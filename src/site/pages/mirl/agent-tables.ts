@@ -1,7 +1,6 @@
 import { listed } from '../../../lib/listed.ts';
-import { SITE_DOMAIN } from '../../addresses/site-links.ts';
+import { HAS_PLATFORM, SITE_DOMAIN } from '../../addresses/site-links.ts';
 import { BUILD_SETTINGS } from '../../build-settings.ts';
-import { HAS_PLATFORM } from '../common/agent-claims.ts';
 import { DESKTOP_SYSTEMS } from '../common/desktop-downloads.ts';
 import { HAS_DESKTOP_APP, HAS_PHONE_APP } from '../common/site-map.ts';
 

@@ -3,7 +3,8 @@ import { Link, useNavigate } from 'react-router';
 import { type EmailLinkToken, LINK_EXPIRED } from '../../auth/auth-operations.ts';
 import { useMirlAuth } from '../../auth/MirlAuthContext.tsx';
 import { classifyDevice, readDeviceTraits } from '../../device/device-kind.ts';
-import { NOTHING_OPENED_NOTE, openInAppRoute } from '../../device/open-in-app.ts';
+import { isAppOffered, NOTHING_OPENED_NOTE, openInAppRoute } from '../../device/open-in-app.ts';
+import { useDesktopPresence } from '../../device/use-desktop-presence.ts';
 import { Button, buttonClass } from '../../ui/Button.tsx';
 import { Progress } from '../../ui/Progress.tsx';
 import { usePageMeta } from '../../ui/use-page-meta.ts';
@@ -26,10 +27,14 @@ export default function AppAuthReturn() {
   const { session, loading, configured } = useMirlAuth();
   const [params] = useState(() => parseAuthReturn(location.search));
   const [token, setToken] = useState(() => readEmailLinkToken(location.search));
-  const [opensApp] = useState(() => {
+  const [device] = useState(() => {
     const traits = readDeviceTraits();
-    return traits !== null && openInAppRoute(classifyDevice(traits)) !== null;
+    return traits ? classifyDevice(traits) : 'unknown';
   });
+  const isOffered = isAppOffered(device);
+  // A browser may ask its user before a page may look for other programs.
+  const presence = useDesktopPresence(isOffered ? 'unknown' : device);
+  const opensApp = openInAppRoute(device) !== null && (isOffered || presence !== null);
   const navigate = useNavigate();
 
   if (token && configured) {

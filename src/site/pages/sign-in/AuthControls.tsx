@@ -6,7 +6,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import type { Provider } from '../../auth/auth-operations.ts';
+import { type Provider, SIGN_IN_PROVIDERS } from '../../auth/sign-in-providers.ts';
 import { onPageVisibilityChange } from '../../device/page-hidden.ts';
 import { Button } from '../../ui/Button.tsx';
 import { Field, FieldButton, TextInput } from '../../ui/Field.tsx';
@@ -102,11 +102,9 @@ export const SubmitButton = ({ busy, children }: { busy: boolean; children: Reac
   </Button>
 );
 
-const PROVIDERS = [
-  { id: 'apple', name: 'Apple', Logo: AppleLogo },
-  { id: 'google', name: 'Google', Logo: GoogleLogo },
-] as const;
+const LOGOS = { apple: AppleLogo, google: GoogleLogo };
 
+/** Above the form for e-mail and password. */
 export function ProviderButtons({
   onSelect,
   busy,
@@ -118,21 +116,31 @@ export function ProviderButtons({
   verb: string;
   googleNote?: string;
 }) {
+  if (SIGN_IN_PROVIDERS.length === 0) return null;
+  const isGoogleThere = SIGN_IN_PROVIDERS.some(({ id }) => id === 'google');
   return (
-    <div className={styles.providers}>
-      {PROVIDERS.map(({ id, name, Logo }) => (
-        <Button key={id} look="outline" wide disabled={busy !== null} onClick={() => onSelect(id)}>
-          <Logo />
-          {busy === id ? 'Redirecting…' : `${verb} with ${name}`}
-        </Button>
-      ))}
-      {googleNote && <p className={styles.small}>{googleNote}</p>}
-    </div>
+    <>
+      <div className={styles.providers}>
+        {SIGN_IN_PROVIDERS.map(({ id, name }) => {
+          const Logo = LOGOS[id];
+          return (
+            <Button
+              key={id}
+              look="outline"
+              wide
+              disabled={busy !== null}
+              onClick={() => onSelect(id)}
+            >
+              <Logo />
+              {busy === id ? 'Redirecting…' : `${verb} with ${name}`}
+            </Button>
+          );
+        })}
+        {googleNote && isGoogleThere && <p className={styles.small}>{googleNote}</p>}
+      </div>
+      <div className={styles.or} aria-hidden="true">
+        or
+      </div>
+    </>
   );
 }
-
-export const OrDivider = () => (
-  <div className={styles.or} aria-hidden="true">
-    or
-  </div>
-);

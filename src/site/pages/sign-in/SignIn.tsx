@@ -11,7 +11,6 @@ import {
   AuthField,
   AuthNotice,
   EmailField,
-  OrDivider,
   ProviderButtons,
   SubmitButton,
 } from './AuthControls.tsx';
@@ -68,7 +67,6 @@ export default function SignIn({ note }: { note?: ReactNode }) {
       {configured ? (
         <>
           <ProviderButtons {...providers} />
-          <OrDivider />
           <form
             className={styles.form}
             onSubmit={(event) => {

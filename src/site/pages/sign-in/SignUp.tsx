@@ -11,7 +11,6 @@ import {
   AuthField,
   AuthNotice,
   EmailField,
-  OrDivider,
   ProviderButtons,
   SubmitButton,
 } from './AuthControls.tsx';
@@ -87,7 +86,6 @@ export default function SignUp() {
       {configured && !sent && (
         <>
           <ProviderButtons {...providers} />
-          <OrDivider />
           <form
             className={styles.form}
             onSubmit={async (event) => {

@@ -5,8 +5,8 @@ import {
   readReturnTo,
   rememberReturnTo,
 } from '../../addresses/return-to.ts';
-import type { Provider } from '../../auth/auth-operations.ts';
 import { useMirlAuth } from '../../auth/MirlAuthContext.tsx';
+import type { Provider } from '../../auth/sign-in-providers.ts';
 import { HOST_AUTH_FLAGS } from './auth-words.ts';
 
 /** What a form of the sign-in pages shows while it asks the backend, and after it was refused. */
@@ -25,7 +25,7 @@ export function useAttempt() {
   return { busy, error, setError, attempt };
 }
 
-/** Where the sign-in and sign-up pages lead, and their two buttons for Apple and Google. */
+/** Where the sign-in and sign-up pages lead, and their buttons for other accounts. */
 export function useSignInRoads(setError: (sentence: string | null) => void) {
   const { session, loading, signInWithProvider } = useMirlAuth();
   const returnPath = readReturnTo(useLocation().search);

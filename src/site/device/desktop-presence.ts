@@ -1,4 +1,4 @@
-import { isFilledText, membersOf } from '../../../lib/unknown-values.ts';
+import { isFilledText, membersOf } from '../../lib/unknown-values.ts';
 
 /** Where the desktop application says that it runs, for this machine only. */
 export const PRESENCE_ADDRESS = 'http://127.0.0.1:17843/presence';

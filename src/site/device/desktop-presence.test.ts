@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { probeDesktopPresence } from './open-in-app-presence.ts';
+import { probeDesktopPresence } from './desktop-presence.ts';
 
 const answering =
   (body: unknown, status = 200) =>
