@@ -91,7 +91,7 @@ it.each([
     ...{ feed: 'https://updates.example', providers: 'google', lacks: ['Apple'] },
     knows: ['Linux', 'with an email address and a password or with Google.'],
   },
-])('speaks of no application, system or provider that the site lacks, with "$feed"', async (site) => {
+])('speaks of nothing that the site lacks, with "$feed"', async (site) => {
   expect(files['llms.txt']).toMatch(/App Store; .*macOS, Windows and Linux/);
   vi.resetModules();
   vi.stubEnv('APP_STORE_URL', '');
