@@ -93,12 +93,33 @@ it('keeps the chart through a reload at sea, and says so', async () => {
   await page.reload();
   await chartIsDrawn(page);
 
+  const choose = async (entry: string) => {
+    await page.getByTestId('chart.menuButton').click();
+    await page.getByTestId(`menu.${entry}`).click();
+  };
+  const report = (part: string) => page.getByTestId(`report.${part}`);
+  await choose('report');
+  await report('message').fill('The buoy is gone.');
+  await choose('crew');
+  await page.getByText('What you typed is not saved.').waitFor();
+  await press('STAY');
+  await choose('report');
+  expect(await report('message').inputValue()).toBe('The buoy is gone.');
+  await report('subject').fill('Buoy');
+
   await context.setOffline(true);
+  await report('send').click();
+  await report('done').click();
   await page.getByTestId('chart.cutOff').waitFor();
   await page.reload();
   await chartIsDrawn(page);
   await page.getByText('HARBOR · Z 13.0 · OFFLINE').first().waitFor();
   await page.getByTestId('chart.cutOff').waitFor();
+
+  // What was written to the maker goes out by itself.
+  const sent = page.waitForResponse('**/functions/v1/submit-mirl-support');
+  await context.setOffline(false);
+  expect((await sent).ok()).toBe(true);
 
   // Back in a harbour, whose login page answers in place of every service.
   const login = {
@@ -106,7 +127,6 @@ it('keeps the chart through a reload at sea, and says so', async () => {
     body: '<!doctype html><title>Marina WiFi</title>',
   };
   await context.route('**/functions/v1/**', (route) => route.fulfill(login));
-  await context.setOffline(false);
   await page.reload();
   await chartIsDrawn(page);
   await page.getByTestId('chart.cutOff').waitFor();

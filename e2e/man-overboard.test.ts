@@ -79,7 +79,10 @@ const OPENED: Record<string, () => Promise<unknown>> = {
   'a panel': () => openPanel('waypoints'),
   'a tip': () => part('chart.locate').focus(),
   'the question before the recording ends': () => part('chart.recordStop').click(),
-  'the question before the chart is left': () => openPanel('crew'),
+  'the question before the chart is left': async () => {
+    await openPanel('crew');
+    await page.getByText(/^Collision alarms are off|unanswered/).waitFor();
+  },
   'its own question': () => part('chart.mob').press('Enter'),
 };
 
@@ -104,6 +107,8 @@ it('marks who falls overboard at once, in one place, whatever is open', async ()
         .poll(() => mob.getAttribute('aria-pressed'), { message: `held beside ${name}` })
         .toBe('true');
       await page.mouse.up();
+      // It would hide the way back.
+      await part('chart.leave').waitFor({ state: 'detached' });
       for (let layer = 0; layer < 3; layer += 1) await page.keyboard.press('Escape');
       await page.evaluate(forgetMark);
     }
