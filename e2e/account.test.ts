@@ -321,6 +321,31 @@ it('keeps a sign-in that the account service cannot renew, and offers nobody its
   await own.close();
 });
 
+it('says without a line what a sign-out loses, and removes it', async () => {
+  const own = await browser.newContext({ ...DESKTOP, baseURL: inject('siteUrl') });
+  const page = await own.newPage();
+  const userId = await signIn(page, 'Sal');
+  await keepMark(page, userId);
+  await page.evaluate((owner) => {
+    const outbox = [{ client_report_id: 'a', subject: 'a', message: 'b', user_id: owner }];
+    localStorage.setItem('dudariva.reports.v1', JSON.stringify(outbox));
+  }, userId);
+  const isFetched = (code: string) =>
+    page.evaluate(
+      (name) => performance.getEntriesByType('resource').some((each) => each.name.includes(name)),
+      code,
+    );
+  await expect.poll(() => isFetched('undelivered')).toBe(true);
+  await expect.poll(() => isFetched('account-teardown')).toBe(true);
+  await own.setOffline(true);
+  await page.getByRole('button', { name: 'Sign out' }).click();
+  await page.getByText('lost if you sign out now').waitFor();
+  await page.getByRole('button', { name: 'Sign out and remove local data' }).click();
+  await page.getByRole('heading', { name: 'Sign in' }).waitFor();
+  expect(Object.keys(await keptHere(page)).filter((place) => place.includes(userId))).toEqual([]);
+  await own.close();
+});
+
 it('turns a sync off that was pressed without a line, and says that none was turned on', async () => {
   const own = await browser.newContext({ ...DESKTOP, baseURL: inject('siteUrl') });
   const page = await own.newPage();

@@ -2,8 +2,13 @@ import { useEffect, useState } from 'react';
 import type { AccountUser } from '../auth/session-reach.ts';
 import { onLineMaybeBack } from '../device/line-back.ts';
 import { Button } from '../ui/Button.tsx';
+import { loadAhead } from '../ui/loaded-later.tsx';
 import { Question } from '../ui/Question.tsx';
 import { ACCOUNT_WORDS, ACCOUNT_DATA_WORDS as DATA } from './account-words.ts';
+
+const loadLosses = () => import('./undelivered.ts');
+// There is most to lose where there is no line.
+loadAhead(loadLosses);
 
 /** Says what goes with the sign-out before it does. */
 export function SignOut({
@@ -62,7 +67,7 @@ function useLosses(userId: string, isAsked: boolean): readonly string[] {
     if (!isAsked) return;
     let isGone = false;
     const look = async () => {
-      const { deliverAll, lostBySignOut } = await import('./undelivered.ts');
+      const { deliverAll, lostBySignOut } = await loadLosses();
       const say = async () => {
         const lost = await lostBySignOut(userId);
         if (!isGone) setLosses(lost);

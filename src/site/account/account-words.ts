@@ -65,6 +65,8 @@ export const ACCOUNT_DATA_WORDS = {
       ...(waypoints > 0 ? [counted(waypoints, 'waypoint')] : []),
       ...(routes > 0 ? [counted(routes, 'route')] : []),
     ])}.`,
+  signOutLosesBoats: (names: readonly string[]) =>
+    `Not on your account yet, and lost if you sign out now: the latest figures of ${joinLabels(names)}.`,
   signOutLosesReports: (count: number) =>
     `Not sent yet, and lost if you sign out now: ${counted(count, 'report')} to ZAVO.`,
   signOutLosesRecording:

@@ -14,6 +14,7 @@ import { forgetKeptCount } from '../records/kept-count.ts';
 import { durablePrefs } from '../storage/durable-prefs.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
 import { LEFT_PACKS_KEY } from '../tiles/packs/pack-changes.ts';
+import { loadAhead } from '../ui/loaded-later.tsx';
 import { deliverNow } from './keep-delivering.ts';
 
 /**
@@ -40,6 +41,7 @@ export const ACCOUNT_TRACES: readonly AccountTrace[] = [
 const END_WAIT_MS = 10_000;
 
 const loadTeardown = () => import('../account/deletion/account-teardown.ts');
+loadAhead(loadTeardown);
 
 async function forgetRecords(userId: string | null, signal: AbortSignal): Promise<void> {
   if (!userId) return;

@@ -103,9 +103,13 @@ export const only = <Field extends keyof BoatParticulars>(
 function stampOf(merged: BoatRecord, ours: BoatRecord, theirs: BoatRecord, now: number): number {
   const isNewer = boatStampSeconds(ours) > boatStampSeconds(theirs);
   const newest = isNewer ? ours : theirs;
-  if (BOAT_FIELDS.every((field) => isSame(field, merged, newest))) return newest.updatedAt;
+  if (isSentAlike(merged, newest)) return newest.updatedAt;
   return nextUpdatedAt(now, Math.max(ours.updatedAt, theirs.updatedAt));
 }
+
+/** Whether both travel with the same particulars. */
+export const isSentAlike = (one: BoatRecord, other: BoatRecord): boolean =>
+  BOAT_FIELDS.every((field) => isSame(field, one, other));
 
 const isSame = (field: keyof BoatParticulars, one: BoatRecord, other: BoatRecord): boolean =>
   asSent(one[field]) === asSent(other[field]);
