@@ -75,7 +75,7 @@ it.each<[string, string, Partial<DownloadState>, Partial<ChoiceStatus>]>([
     'all wait',
     'cape',
     { underWay: new Map([progress('ENC-cape', { queued: true })]) },
-    { kind: 'queued' },
+    { kind: 'queued', isCutOff: false },
   ],
   [
     'the night takes one part',

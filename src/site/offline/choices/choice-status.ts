@@ -11,7 +11,7 @@ export type ChoiceStatus =
   | { kind: 'ready'; packs: readonly PackRecord[] }
   /** This page has no say in a download of another tab. */
   | { kind: 'downloading'; soFar: number; isElsewhere: boolean }
-  | { kind: 'queued' }
+  | { kind: 'queued'; isCutOff: boolean }
   | {
       kind: 'idle';
       /** Why the last try didn't bring all. */
@@ -46,7 +46,9 @@ export function choiceStatus(choice: OfflineChoice, device: DownloadState): Choi
     const isElsewhere = running.every((each) => each.isElsewhere);
     return { kind: 'downloading', soFar: bytesSoFar(choice, device), isElsewhere };
   }
-  if (running.length > 0) return { kind: 'queued' };
+  if (running.length > 0) {
+    return { kind: 'queued', isCutOff: running.some(({ isCutOff }) => isCutOff) };
+  }
 
   const partials = standings.flatMap(({ partial }) => partial ?? []);
   const [latest] = standings

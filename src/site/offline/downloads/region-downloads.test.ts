@@ -19,6 +19,8 @@ interface Running {
   options: DownloadOptions;
   end(): void;
   fail(): void;
+  /** The connection drops. */
+  lose(): void;
 }
 
 const running = vi.hoisted(() => [] as Running[]);
@@ -30,7 +32,10 @@ vi.mock('./pack-download.ts', () => ({
   downloadPack: ({ region }: PackOrder, options: DownloadOptions) =>
     new Promise((resolve, reject) => {
       const end = () => resolve({ ok: true, pack: packOf(region) });
-      running.push({ region, options, end, fail: () => reject(new Error('no records')) });
+      const fail = () => reject(new Error('no records'));
+      const failure = { kind: 'unreachable' } as const;
+      const lose = () => resolve({ ok: false, pack: packOf(region, { state: 'failed', failure }) });
+      running.push({ region, options, end, fail, lose });
       options.signal?.addEventListener('abort', () => setTimeout(end));
     }),
 }));
@@ -71,6 +76,36 @@ it('runs the regions of one order one after another, whatever becomes of each', 
   running[2]!.end();
   await over;
   expect([running.map(({ region }) => region), shown()]).toEqual([['A', 'C', 'D'], []]);
+});
+
+it('waits for the line when that is lost, and loses no region of several', async () => {
+  const page = new EventTarget();
+  vi.stubGlobal('addEventListener', page.addEventListener.bind(page));
+  const over = queueRegionDownloads({ ...order, regions: ['A', 'B', 'C'] });
+  const lose = async (index: number) => {
+    await started(index + 1);
+    running[index]!.lose();
+    const region = running[index]!.region;
+    await vi.waitFor(() => expect(readRegionProgress().get(region)?.isCutOff).toBe(true));
+    expect(running).toHaveLength(index + 1);
+    page.dispatchEvent(new Event('online'));
+  };
+  await lose(0);
+  // One that is lost again doesn't keep the others waiting.
+  await lose(1);
+  for (const index of [2, 3, 4]) {
+    await started(index + 1);
+    running[index]!.end();
+  }
+  await over;
+  expect([running.map(({ region }) => region), shown()]).toEqual([['A', 'A', 'B', 'C', 'A'], []]);
+
+  const alone = queueRegionDownloads({ ...order, regions: ['D'] });
+  await started(6);
+  running[5]!.lose();
+  await alone;
+  expect(shown()).toEqual([]);
+  vi.unstubAllGlobals();
 });
 
 it('rests while the account is emptied: what waits leaves the queue, what runs is awaited', async () => {

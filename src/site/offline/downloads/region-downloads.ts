@@ -1,3 +1,4 @@
+import { lineMaybeBack } from '../../device/line-back.ts';
 import { workFor } from '../../records/account-work.ts';
 import { endablePlatform } from '../../records/endable-platform.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
@@ -101,23 +102,35 @@ class PacedProgress {
   }
 }
 
-/** Downloads regions one after another; those of another call run beside them. */
+/**
+ * Downloads regions one after another; those of another call run beside them. Where the line is lost, the
+ * others don't fail after it: all wait, and that region is tried again, at the next loss after the others.
+ */
 export async function queueRegionDownloads({
   regions,
   ...order
 }: Omit<RegionOrder, 'region'> & { regions: readonly string[] }): Promise<void> {
   const { userId } = order;
   const waiting = regions
-    .map((region) => ({ region, key: keyOf(userId, region) }))
+    .map((region) => ({ region, key: keyOf(userId, region), isRepeated: false }))
     .filter(({ key }) => !inFlight.has(key) && !queued.has(key));
   for (const { region, key } of waiting) {
     queued.add(key);
     publishProgress({ userId, region, bytes: 0, total: 0, queued: true });
   }
-  for (const { region, key } of waiting) {
+  const isAlone = waiting.length === 1;
+  for (let next = waiting.shift(); next; next = waiting.shift()) {
+    const { region, key, isRepeated } = next;
     if (!queued.delete(key)) continue;
     // How it ended is told by the pack's record.
-    await startRegionDownload({ ...order, region }).catch(() => undefined);
+    const result = await startRegionDownload({ ...order, region }).catch(() => null);
+    // Whoever wants one region sees that it has stopped, and can go on with it.
+    if (isAlone || result?.pack.failure?.kind !== 'unreachable') continue;
+    queued.add(key);
+    publishProgress({ userId, region, bytes: 0, total: 0, queued: true, isCutOff: true });
+    await lineMaybeBack();
+    if (isRepeated) waiting.push(next);
+    else waiting.unshift({ ...next, isRepeated: true });
   }
 }
 

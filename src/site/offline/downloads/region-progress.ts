@@ -10,6 +10,8 @@ export interface RegionProgress {
   total: number;
   /** Waits for its turn. */
   queued?: true;
+  /** That turn comes when there is a line again. */
+  isCutOff?: true;
   /** Another tab downloads it. */
   isElsewhere?: true;
 }

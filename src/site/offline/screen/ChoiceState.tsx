@@ -132,7 +132,10 @@ function Progress({
   status: Extract<ChoiceStatus, { kind: 'downloading' | 'queued' | 'idle' }>;
   total: number;
 }): ReactNode {
-  if (status.kind === 'queued') return <p role="status">{WORDS.picker.queuedLabel}</p>;
+  if (status.kind === 'queued') {
+    const { cutOffLabel, queuedLabel } = WORDS.picker;
+    return <p role="status">{status.isCutOff ? cutOffLabel : queuedLabel}</p>;
+  }
   if (status.kind === 'downloading') {
     return (
       <>
