@@ -18,6 +18,7 @@ const partial = packOf('ENC-bay', {
 });
 const refused = packOf('IENC-bay', { state: 'failed', failure: { kind: 'no-digest' } });
 const older = packOf('ENC-cape', { id: 'ENC-cape:b0', buildId: 'b0' });
+const olderPart = { ...older, state: 'partial', writtenBytes: 5e6 } as const;
 
 it.each<[string, string, Partial<DownloadState>, Partial<ChoiceStatus>]>([
   ['nothing is there', 'bay', {}, { kind: 'idle', failure: null, kept: null, action: 'download' }],
@@ -46,6 +47,12 @@ it.each<[string, string, Partial<DownloadState>, Partial<ChoiceStatus>]>([
     'cape',
     { packs: [older], packsBefore: new Set([older.id]) },
     { kind: 'idle', action: 'update', isOutdated: true, packs: [older], kept: null },
+  ],
+  [
+    'the download that stopped was of an older build',
+    'cape',
+    { packs: [olderPart], packsBefore: new Set([olderPart.id]) },
+    { kind: 'idle', action: 'download', packs: [olderPart], kept: null },
   ],
   [
     'a newer build came than the catalogue knew of',

@@ -58,7 +58,7 @@ export function choiceStatus(choice: OfflineChoice, device: DownloadState): Choi
   return {
     kind: 'idle',
     failure,
-    packs: [...ready, ...partials],
+    packs: [...ready, ...standings.flatMap(({ unfinished }) => unfinished)],
     kept: partials.length > 0 ? bytesSoFar(choice, device) : null,
     action: partials.length > 0 ? 'resume' : failure ? 'retry' : isWhole ? 'update' : 'download',
     isOutdated: isWhole,

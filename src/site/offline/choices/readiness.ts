@@ -24,8 +24,10 @@ export interface RegionStanding {
   ready: PackRecord | null;
   /** That pack is of the build that is published now. */
   isCurrent: boolean;
-  /** What an unfinished download has left. */
+  /** What an unfinished download has left that can be gone on with. */
   partial: PackRecord | null;
+  /** That, and what is left of older builds. */
+  unfinished: readonly PackRecord[];
   /** How the last try ended that brought no whole pack. */
   stopped: PackRecord | null;
 }
@@ -37,17 +39,21 @@ export function regionStanding(
   const own = packs
     .filter((pack) => pack.region === region)
     .sort((one, other) => other.updatedAt - one.updatedAt);
+  const isPublished = (pack: PackRecord) => pack.buildId === buildId || !packsBefore.has(pack.id);
   const whole = own.filter(isUsablePack);
   const ready = whole.find((pack) => pack.buildId === buildId) ?? whole[0] ?? null;
-  if (ready && (ready.buildId === buildId || !packsBefore.has(ready.id))) {
-    return { ready, isCurrent: true, partial: null, stopped: null };
+  if (ready && isPublished(ready)) {
+    return { ready, isCurrent: true, partial: null, unfinished: [], stopped: null };
   }
   const rest = own.filter((pack) => !isUsablePack(pack));
+  const unfinished = rest.filter(
+    ({ state, writtenBytes }) => state === 'partial' && writtenBytes > 0,
+  );
   return {
     ready,
     isCurrent: false,
-    partial:
-      rest.find(({ state, writtenBytes }) => state === 'partial' && writtenBytes > 0) ?? null,
+    partial: unfinished.find(isPublished) ?? null,
+    unfinished,
     stopped: rest[0] ?? null,
   };
 }

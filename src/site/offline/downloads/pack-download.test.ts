@@ -254,6 +254,18 @@ describe('a device that runs full', () => {
     expect(service.asked).toEqual([]);
   });
 
+  it('keeps no part of an older build, which nobody can go on with', async () => {
+    const { disk, files } = memoryFiles({ roomBytes: 130 });
+    const { download, store } = deviceWith(files);
+    service.deliveries.push({ cutAt: 60 });
+    await download();
+    service.buildId = 'b2';
+    service.content = somePack(120, 2);
+    expect((await download()).ok).toBe(true);
+    expect([...disk.keys()]).toEqual(['packs/north/b2.pmtiles', 'packs/north/b2.tiles.json']);
+    expect(await store.list('u')).toHaveLength(1);
+  });
+
   it('gives back no more than others need, and says how much room is missing', async () => {
     const { disk, files } = memoryFiles({ roomBytes: 70, marginBytes: 25 });
     const { download } = deviceWith(files);

@@ -116,10 +116,10 @@ class PackDownload {
     );
     const canResume = sharers.some((each) => each.path === path && isResumable(each, answer, kept));
     const resumeFrom = canResume ? kept : 0;
+    await this.#store.clearEarlierTries(userId, record);
     const refusal = await refuseForRoom(platform, expectedBytes, resumeFrom);
     if (refusal) return this.#failEarly(refusal);
 
-    await this.#forgetFailures(record);
     await this.#store.put(userId, record);
     this.#options.onStarted?.(record);
     const received = await this.#transfer(record, answer.signedUrl, resumeFrom);
@@ -128,15 +128,6 @@ class PackDownload {
     if (checked.state === 'ready') return this.#finish(checked);
     await files.remove(path).catch(() => undefined);
     return this.#settle(checked);
-  }
-
-  /** What earlier tries met says nothing of this one. */
-  async #forgetFailures({ id, region }: PackRecord): Promise<void> {
-    const { userId } = this.#order;
-    for (const earlier of await this.#store.list(userId)) {
-      const isOver = earlier.state === 'failed' && earlier.id !== id;
-      if (isOver && earlier.region === region) await this.#store.removeById(userId, earlier.id);
-    }
   }
 
   /** How many bytes there are when all have come, else how it ended. */

@@ -109,6 +109,7 @@ export async function answerGrant(lender: Lender, job: unknown): Promise<Overnig
   }
   const kept = await platform.files.partialSize(path);
   const resumeFrom = isResumable(known, answer, kept) ? kept : 0;
+  await store.clearEarlierTries(userId, record);
   const noRoom = await refuseForRoom(platform, bytes, resumeFrom);
   if (noRoom) return refused(failureSentence(noRoom) ?? '');
   await store.put(userId, markPartial(record, resumeFrom, null, now()));

@@ -115,6 +115,19 @@ export class PackStore {
     }
   }
 
+  /**
+   * Makes way for a download: what others met says nothing of it, and nobody can go on with a part of
+   * another build.
+   */
+  async clearEarlierTries(userId: string, { id, region }: PackRecord): Promise<void> {
+    for (const earlier of await this.list(userId)) {
+      const isOver = earlier.state === 'failed' || earlier.state === 'partial';
+      if (isOver && earlier.id !== id && earlier.region === region) {
+        await this.removeById(userId, earlier.id);
+      }
+    }
+  }
+
   async clearAccount(userId: string): Promise<void> {
     for (const { id } of await this.list(userId)) await this.removeById(userId, id);
   }
