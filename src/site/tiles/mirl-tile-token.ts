@@ -107,7 +107,9 @@ async function resolveSourceChoice(
       liveBuildTag,
       preferPack,
     });
-    setOtherTiles(region, choice.reason === 'chosen' ? null : liveTiles({ userId, region }));
+    // Whoever wants the charts of the device gets no others, but no hole where the disk has a fault.
+    const onlyUnreadable = choice.reason === 'chosen';
+    setOtherTiles(region, liveTiles({ userId, region }), { onlyUnreadable });
     return choice;
   } catch (failure) {
     console.warn('[offline] could not resolve a chart pack; using the network', failure);

@@ -62,6 +62,14 @@ it('takes the pack of a whole tile set at its word: where it has no tile, there 
   expect([await served('1/0/0'), await served('1/1/1')]).toEqual(['chart', '']);
 });
 
+it('asks elsewhere for a tile with a fault, also where missing ones are to stay missing', async () => {
+  mountPackReader(packOf('north', { '1/0/0': 'north', '1/0/1': 'broken' }));
+  const elsewhere = async () => new TextEncoder().encode('service').buffer;
+  setOtherTiles('NOAA_ENC', elsewhere, { onlyUnreadable: true });
+  expect([await served('1/0/0'), await served('1/0/1')]).toEqual(['north', 'service']);
+  await expect(served('1/1/1')).rejects.toThrow('no pack on this device holds NOAA_ENC 1/1/1');
+});
+
 it('goes round a pack that is lost, and reports it once for each mounting', async () => {
   const lost = vi.fn();
   const north = packOf('north', { '1/0/0': 'broken', '1/0/1': 'broken' });

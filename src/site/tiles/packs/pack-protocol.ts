@@ -37,14 +37,20 @@ export class UnreadableTileError extends Error {
   override name = 'UnreadableTileError';
 }
 
-/** Where the tiles come from that no mounted pack holds. */
+/** Where the tiles come from that no mounted pack can give. */
 export type OtherTiles = (place: TilePlace) => Promise<ArrayBuffer>;
+
+interface Elsewhere {
+  tiles: OtherTiles;
+  /** A tile that no pack holds is missing; only those are asked for that can't be read. */
+  onlyUnreadable: boolean;
+}
 
 const LIVE_TILE = /\/v1\/tiles\/(\w+)\/(\d+)\/(\d+)\/(\d+)\.mvt(?:\?.*)?$/;
 const PACK_TILE = /^zavopack:\/\/(\w+)\/(\d+)\/(\d+)\/(\d+)\.mvt$/;
 
 const mounted = new Map<string, readonly Mounted[]>();
-const others = new Map<string, OtherTiles>();
+const others = new Map<string, Elsewhere>();
 
 /** The address of the same tile in the packs of its set; null for any other address. */
 export function packTileUrl(url: string, source: string): string | null {
@@ -76,10 +82,12 @@ export function clearPackReaders(): void {
   others.clear();
 }
 
-/** With null there is no other place, and a tile that no pack holds is missing. */
-export function setOtherTiles(source: string, tiles: OtherTiles | null): void {
-  if (tiles) others.set(source, tiles);
-  else others.delete(source);
+export function setOtherTiles(
+  source: string,
+  tiles: OtherTiles,
+  { onlyUnreadable = false } = {},
+): void {
+  others.set(source, { tiles, onlyUnreadable });
 }
 
 export const mountedPackReaders = (source: string): PackReader[] =>
@@ -96,7 +104,7 @@ export async function servePackTile(url: string): Promise<TileData> {
   const [z, x, y] = place.map(Number) as [number, number, number];
   const packs = mounted.get(set) ?? [];
   const elsewhere = others.get(set);
-  if (packs.length === 0 && !elsewhere) {
+  if (packs.length === 0 && (!elsewhere || elsewhere.onlyUnreadable)) {
     throw new PackProtocolError(`no pack is mounted for ${set}`);
   }
   let lost: { failure: unknown } | null = null;
@@ -114,7 +122,9 @@ export async function servePackTile(url: string): Promise<TileData> {
       }
     }
   }
-  if (elsewhere) return { data: await elsewhere({ z, x, y }) };
+  if (elsewhere && (lost || !elsewhere.onlyUnreadable)) {
+    return { data: await elsewhere.tiles({ z, x, y }) };
+  }
   throw (
     lost?.failure ??
     new PackProtocolError(`no pack on this device holds ${set} ${tileName({ z, x, y })}`)
