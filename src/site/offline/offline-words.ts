@@ -48,10 +48,7 @@ export const OFFLINE_CHARTS = {
   noRegions: 'Your account does not cover any regions for offline download yet.',
   unreadable:
     'The offline service did not answer as expected, so we cannot list your regions. Nothing is wrong with your charts or your account.',
-  unconfigured:
-    'Offline downloads are not available from this site. Nothing is wrong with your account or your charts — this is a fault on our side.',
-  endpointMissing:
-    'Offline downloads are not available from this build — the service it asks is not there. This is a fault on our side and is already visible to us.',
+  unavailable: 'Offline downloads are not available from this site.',
   awaitingRepublish:
     "Not ready for browsers yet — this region's current build was packaged before the browser format was carried. It becomes available on its next rebuild. Nothing for you to do.",
   downloadAction: 'Download',

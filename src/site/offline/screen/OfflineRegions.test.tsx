@@ -86,7 +86,7 @@ it.each<[string, Partial<OfflineRegionsProps>, string]>([
   [
     'asks a service that knows no regions',
     { endpoints: endpointsWith(() => new Response(null, { status: 404 })) },
-    'the service it asks is not there',
+    'Offline downloads are not available from this site.',
   ],
   [
     'asks a service that fails',

@@ -39,7 +39,7 @@ export function OfflineRegions(props: OfflineRegionsProps) {
     return (
       <div className={styles.screen}>
         <h3>{WORDS.title}</h3>
-        <p>{WORDS.unconfigured}</p>
+        <p>{WORDS.unavailable}</p>
       </div>
     );
   }
@@ -120,7 +120,7 @@ function Regions(props: RegionPickerOptions) {
       )}
       {state.kind === 'loading' && <Progress label={WORDS.title} />}
       {state.kind === 'unreadable' && <p role="alert">{WORDS.unreadable}</p>}
-      {state.kind === 'endpointMissing' && <p role="alert">{WORDS.endpointMissing}</p>}
+      {state.kind === 'endpointMissing' && <p role="alert">{WORDS.unavailable}</p>}
       {state.kind !== 'loading' && apart.length > 0 && (
         <PacksApart regions={apart} device={device} isListed={state.kind === 'ready'} />
       )}
