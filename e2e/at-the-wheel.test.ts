@@ -55,6 +55,8 @@ it('keeps the way back, the alarm and the way out in reach with all three at onc
   await page.locator('[data-kind="approach"][data-sounding="true"]').first().waitFor();
   await part('mob').press('Enter');
   await button('MARK').click();
+  await part('mobCard').waitFor();
+  await page.evaluate(ageMark);
 
   for (const theme of ['day', 'night'] as const) {
     await dress(theme);
@@ -68,6 +70,7 @@ it('keeps the way back, the alarm and the way out in reach with all three at onc
       // Each is on the screen, whole, and nothing lies over it.
       for (const control of [
         part('mobBearing'),
+        part('mobLimit'),
         button(/^Acknowledge( all)?$/),
         button('Silence 5 min'),
         part('navigateStop'),
@@ -132,6 +135,16 @@ it('keeps the way back, the alarm and the way out in reach with all three at onc
   await part('navigateStop').waitFor({ state: 'detached' });
   await part('mobBearing').click({ trial: true });
 });
+
+/** As if the GPS had been silent for a minute when the mark was made. */
+function ageMark(): void {
+  const key = 'veverer.mob.mark';
+  for (const storage of [localStorage, sessionStorage]) {
+    const fields = storage.getItem(key)?.split(',');
+    if (fields) storage.setItem(key, fields.with(4, String(Number(fields[4]) - 60_000)).join());
+  }
+  dispatchEvent(new CustomEvent('veverer:mob-mark', { detail: { key } }));
+}
 
 it('asks before the chart is left, and goes on with the way to a point when it is back', async () => {
   await page.setViewportSize({ width: 1000, height: 700 });
