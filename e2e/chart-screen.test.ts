@@ -82,6 +82,16 @@ it('keeps its view in the address, and goes where a link leads', async () => {
     .waitFor();
 });
 
+/** The names of all that the page's worker has stored. */
+async function keptFiles(): Promise<string> {
+  const stores = await Promise.all((await caches.keys()).map((name) => caches.open(name)));
+  const requests = await Promise.all(stores.map((store) => store.keys()));
+  return requests
+    .flat()
+    .map(({ url }) => url)
+    .join();
+}
+
 it('keeps the chart through a reload at sea, and says so', async () => {
   await prepareCharts(context);
   await page.goto('/signin');
@@ -92,6 +102,8 @@ it('keeps the chart through a reload at sea, and says so', async () => {
   await page.waitForFunction(() => navigator.serviceWorker.controller);
   await page.reload();
   await chartIsDrawn(page);
+  for (const part of ['SavedItemsPanels', 'gpx-files'])
+    await expect.poll(() => page.evaluate(keptFiles)).toContain(part);
 
   const choose = async (entry: string) => {
     await page.getByTestId('chart.menuButton').click();
@@ -115,6 +127,12 @@ it('keeps the chart through a reload at sea, and says so', async () => {
   await chartIsDrawn(page);
   await page.getByText('HARBOR · Z 13.0 · OFFLINE').first().waitFor();
   await page.getByTestId('chart.cutOff').waitFor();
+  await page.evaluate(() => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(['<gpx><wpt lat="42" lon="-71"/></gpx>'], 'friend.gpx'));
+    window.dispatchEvent(new DragEvent('drop', { dataTransfer, cancelable: true }));
+  });
+  await page.getByText('Imported 1 mark').waitFor();
 
   // What was written to the maker goes out by itself.
   const sent = page.waitForResponse('**/functions/v1/submit-mirl-support');

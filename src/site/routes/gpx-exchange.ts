@@ -3,8 +3,13 @@ import { createValueStore, type ReadStore } from '../../lib/value-store.ts';
 import { decodeXml } from '../../lib/xml-text.ts';
 import { takeDroppedFiles } from '../chart-frame/dropped-files.ts';
 import type { HostPlatform } from '../storage/platform.ts';
+import { loadAhead } from '../ui/loaded-later.tsx';
 import type { GpxImport } from './gpx-files.ts';
 import { GPX_FILE_WORDS as WORDS } from './routes-words.ts';
+
+const loadFiles = () => import('./gpx-files.ts');
+// The first file may come at sea.
+loadAhead(loadFiles);
 
 const GPX_FILE_TYPES = '.gpx,application/gpx+xml,application/xml,text/xml';
 
@@ -24,7 +29,7 @@ interface GpxExchangeDeps {
 
 /**
  * Takes in GPX files, however they come, and writes them. Its value is what came of the last ones, line by
- * line. The code that reads them comes with the first file.
+ * line.
  */
 export class GpxExchange implements ReadStore<readonly string[]> {
   readonly #deps: GpxExchangeDeps;
@@ -73,7 +78,7 @@ export class GpxExchange implements ReadStore<readonly string[]> {
   readonly save = async (routeId: string): Promise<void> => {
     const say = (answer: string) => this.#set([{ name: '', answer: [answer] }]);
     try {
-      const { exportGpx } = await import('./gpx-files.ts');
+      const { exportGpx } = await loadFiles();
       const answer = await exportGpx(this.#deps.platform, this.#deps.userId, routeId);
       say(answer.ok ? answer.notice : answer.failure);
       if (answer.ok) download(answer);
@@ -96,7 +101,7 @@ export class GpxExchange implements ReadStore<readonly string[]> {
   async #import(read: () => Promise<string>): Promise<readonly string[]> {
     const { platform, userId, onImported } = this.#deps;
     try {
-      const { importGpx } = await import('./gpx-files.ts');
+      const { importGpx } = await loadFiles();
       const what = await importGpx(platform, userId, await read());
       onImported(what);
       return what.lines;
@@ -134,7 +139,7 @@ export async function saveAllAsGpx(
   userId: string,
   title: string,
 ): Promise<void> {
-  const { exportAllGpx } = await import('./gpx-files.ts');
+  const { exportAllGpx } = await loadFiles();
   download(await exportAllGpx(platform, userId, title));
 }
 

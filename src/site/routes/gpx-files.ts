@@ -1,6 +1,7 @@
 import { listLocalWaypoints } from '../marks/waypoint-actions.ts';
 import { visibleWaypoints } from '../marks/waypoint-model.ts';
 import { waypointStore } from '../marks/waypoint-store.ts';
+import { inTurn } from '../storage/in-turn.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import {
   EXPORT_PRIVACY,
@@ -31,8 +32,11 @@ export async function importGpx(
 ): Promise<GpxImport> {
   const parsed = parseGpx(text);
   if (!parsed.ok) return { lines: [failureText(parsed.failure)], markIds: [], routeIds: [] };
-  const plan = recogniseSaved(planImport(parsed.reading), await listSaved(platform, userId));
-  const outcome = await commitImport(platform, userId, plan);
+  // Files that come together may hold the same: each has to see what the last one has made.
+  const { plan, outcome } = await inTurn(`dudariva.gpx:${userId}`, async () => {
+    const plan = recogniseSaved(planImport(parsed.reading), await listSaved(platform, userId));
+    return { plan, outcome: await commitImport(platform, userId, plan) };
+  });
   const { marksWritten, routesWritten, markIds, routeIds } = outcome;
   const { marks, routes, refusedMarks, refusedRoutes } = plan;
   const isEmpty = [marks, routes, refusedMarks, refusedRoutes].every(({ length }) => length === 0);

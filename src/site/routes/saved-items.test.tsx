@@ -182,6 +182,13 @@ describe('a GPX file', () => {
     ]);
   });
 
+  it('makes nothing twice, though it comes three times at once', async () => {
+    await show('routes');
+    await letGo('one.gpx', 'two.gpx', 'three.gpx');
+    await seen(() => items.gpx.get().some((line) => line.startsWith('three.gpx: Imported')));
+    expect([marks().length, planned().length]).toEqual([2, 1]);
+  });
+
   it('becomes marks and a route when it is let go over the chart, and a file again', async () => {
     await show('routes');
     await letGo('notes.txt');
