@@ -146,6 +146,24 @@ it('ends one thing after the other on Escape', async () => {
   expect(onClose).toHaveBeenCalledOnce();
 });
 
+it('drops one mark for each time that it is armed, and is armed again when that fails', async () => {
+  await show('waypoints');
+  await press('Drop a mark');
+  const full = vi.spyOn(hostPlatform.records, 'putMany').mockRejectedValueOnce(new Error('full'));
+  const { selection } = items;
+  const armed: boolean[] = [];
+  for (const _ of ['full', 'free']) {
+    await act(async () => {
+      const dropping = selection.drop(41, -71);
+      armed.push(selection.get().dropArmed);
+      await dropping;
+      armed.push(selection.get().dropArmed);
+    });
+  }
+  expect(armed).toEqual([false, true, false, false]);
+  full.mockRestore();
+});
+
 it('hides a mark on the chart and keeps it in the list', async () => {
   await saveMarks('Reef', 'Buoy');
   await show('waypoints');

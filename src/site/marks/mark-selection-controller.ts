@@ -69,8 +69,10 @@ export class MarkSelectionController implements ReadStore<MarkPicks> {
   readonly cancelDrop = (): void => this.#tell({ dropArmed: false });
 
   readonly drop = async (lat: number, lon: number): Promise<ChangeAnswer> => {
+    // A second press may come before a slow disk has answered.
+    this.cancelDrop();
     const answer = await this.#deps.dropMark(lat, lon);
-    this.#tell(answer.ok ? { dropArmed: false } : errorOf(answer));
+    this.#tell({ ...(!answer.ok && { dropArmed: true }), ...errorOf(answer) });
     return answer;
   };
 
