@@ -75,7 +75,7 @@ const keptSession = async () => {
 
 it('creates an account, stays signed in, signs out, and resets a forgotten password', async () => {
   const email = 'ann.cole@example.com';
-  await page.goto('/signup');
+  await page.goto('/signup?returnTo=%2Faccount%3Ffrom%3Dfriend');
   await page.getByLabel('Name').fill('Ann Cole');
   await page.getByLabel('Email').fill(` ${email} `);
   await page.getByLabel('Password').fill('short');
@@ -92,8 +92,11 @@ it('creates an account, stays signed in, signs out, and resets a forgotten passw
   await order(inject('backendUrl'), 'letter-pause', { seconds: 0 });
   await press('Send the link again');
   await page.getByText(`We sent a new link to ${email}`).waitFor();
+  // A letter opens its link in a new tab, and leads to where she was going.
+  page = await context.newPage();
   await openLinkInMail(email);
   await heading('Your account');
+  expect(page.url()).toBe(`${site}/account?from=friend`);
   expect(await page.getByRole('definition').allInnerTexts()).toEqual(['Ann Cole', email, 'email']);
 
   // A new start of the browser, with what this one has kept.
@@ -162,6 +165,10 @@ it('lets a password be reset in another browser than the one that asked', async 
   await page.getByLabel('New password').fill('following seas 2');
   await press('Update password');
   await heading('Your account');
+  await page.goto(anywhere!);
+  await press('Use the link');
+  await page.getByRole('link', { name: 'Request a new one' }).click();
+  await heading('Reset your password');
 });
 
 it("changes nobody else's password by the link of a reset letter", async () => {
@@ -293,6 +300,12 @@ it('says what became of a link whose sign-in did not arrive', async () => {
   await page.getByText('Your address is confirmed. Sign in here, or go on').waitFor();
   await page.getByRole('link', { name: 'Sign in here' }).click();
   await heading('Sign in');
+  await signInWithApple('Sam Quay', 'sam@example.com');
+  await page.goto('/auth/callback?code=of-another-browser');
+  await page.getByText('Your address is confirmed').waitFor();
+  await page.getByText('Here, sam@example.com is signed in.').waitFor();
+  await page.getByRole('link', { name: 'Stay signed in' }).click();
+  await signOut();
 
   const keepVerifier = () =>
     page.evaluate(() => localStorage.setItem('dudariva.auth-code-verifier', '"kept"'));
@@ -300,6 +313,9 @@ it('says what became of a link whose sign-in did not arrive', async () => {
   await page.route(`${inject('backendUrl')}/**`, (route) => route.fulfill({ status: 503 }));
   await page.goto('/auth/callback?code=lost');
   await heading("That sign-in didn't complete");
+  await keepVerifier();
+  await page.goto('/reset-password?code=lost');
+  expect(await alert()).toMatch('Ask for a new link once there is a connection');
   await page.unrouteAll();
 
   await keepVerifier();

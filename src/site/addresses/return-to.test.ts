@@ -1,11 +1,13 @@
 // @vitest-environment happy-dom
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import {
   checkReturnPath,
+  keepReturnToForLetter,
   readRememberedReturnTo,
   readReturnTo,
   rememberReturnTo,
   signInPathWithReturn,
+  takeReturnToOfLetter,
   withReturnTo,
 } from './return-to.ts';
 
@@ -35,4 +37,17 @@ it('carries a path of this site to the sign-in pages and back', () => {
   expect(readRememberedReturnTo()).toBe(chart);
   rememberReturnTo('//evil.example');
   expect(readRememberedReturnTo()).toBeNull();
+});
+
+it('keeps the path for the letter of a sign-up: once, for a day, and for no other road in', () => {
+  vi.useFakeTimers();
+  keepReturnToForLetter('/app/chart');
+  expect([takeReturnToOfLetter(), takeReturnToOfLetter()]).toEqual(['/app/chart', null]);
+  keepReturnToForLetter('/app/chart');
+  vi.advanceTimersByTime(25 * 3_600_000);
+  expect(takeReturnToOfLetter()).toBeNull();
+  keepReturnToForLetter('/app/chart');
+  rememberReturnTo(null);
+  expect(takeReturnToOfLetter()).toBeNull();
+  vi.useRealTimers();
 });

@@ -4,7 +4,7 @@ import { useMirlAuth } from '../../auth/MirlAuthContext.tsx';
 import { hostPlatform } from '../../storage/host-platform.ts';
 import { Button } from '../../ui/Button.tsx';
 import { Dialog } from '../../ui/Dialog.tsx';
-import { Notice } from '../../ui/Message.tsx';
+import { Alert, Notice } from '../../ui/Message.tsx';
 import styles from '../Account.module.css';
 import { LEFT_RECORDS, DELETED_ELSEWHERE as WORDS } from '../account-words.ts';
 import { type LeftRecords, removeLeftRecords } from './left-records.ts';
@@ -30,6 +30,7 @@ export function DeletedElsewhere({ left, onClose }: { left: LeftRecords; onClose
     if (await removeLeftRecords(hostPlatform, left, user ? endSession : undefined)) onClose();
     else say(LEFT_RECORDS.failed);
   };
+  const Answer = said === WORDS.saved ? Notice : Alert;
   return (
     <Dialog
       key={page}
@@ -49,7 +50,7 @@ export function DeletedElsewhere({ left, onClose }: { left: LeftRecords; onClose
     >
       <div className={styles.left}>
         <p>{WORDS.note(left.what)}</p>
-        <Notice>{said}</Notice>
+        <Answer>{said}</Answer>
       </div>
     </Dialog>
   );

@@ -19,7 +19,7 @@ import {
   readEmailLinkToken,
   withoutEmailLinkToken,
 } from './app-return.ts';
-import { nameOfAccount, EMAIL_LINK_WORDS as WORDS } from './auth-words.ts';
+import { nameOfAccount, RESET_FAILURES, EMAIL_LINK_WORDS as WORDS } from './auth-words.ts';
 import { useAttempt } from './use-auth-page.ts';
 
 /** Where the links in e-mails lead that carry a one-time token. */
@@ -88,7 +88,7 @@ function EmailLinkQuestion({ token, onRedeemed }: { token: EmailLinkToken; onRed
     if (await attempt(() => signInWithLink(token))) onRedeemed();
   };
   if (busy) return <CheckingLink />;
-  if (error === LINK_EXPIRED) return <ExpiredLink />;
+  if (error === LINK_EXPIRED) return <ExpiredLink resets={token.type === 'recovery'} />;
   if (loading) return <AuthLayout title={WORDS.title}>{null}</AuthLayout>;
   if (!user) {
     return (
@@ -117,14 +117,22 @@ function EmailLinkQuestion({ token, onRedeemed }: { token: EmailLinkToken; onRed
   );
 }
 
-const ExpiredLink = () => (
+const ExpiredLink = ({ resets }: { resets: boolean }) => (
   <AuthLayout
     title="That link has expired"
-    subtitle="Confirmation links can only be used once."
+    subtitle={`${resets ? 'Reset' : 'Confirmation'} links can only be used once.`}
     footer={<Link to="/signin">Go to sign in</Link>}
   >
     <ReturnPageMeta />
-    <AuthAlert>If the link worked the first time, the account is ready — try signing in.</AuthAlert>
+    <AuthAlert>
+      {resets ? (
+        <>
+          {RESET_FAILURES.refused} <Link to="/forgot-password">Request a new one</Link>.
+        </>
+      ) : (
+        'If the link worked the first time, the account is ready — try signing in.'
+      )}
+    </AuthAlert>
   </AuthLayout>
 );
 

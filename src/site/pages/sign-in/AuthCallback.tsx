@@ -1,13 +1,23 @@
 import { useEffect, useState } from 'react';
 import { Link, Navigate, useNavigate } from 'react-router';
-import { readRememberedReturnTo, signInPathWithReturn } from '../../addresses/return-to.ts';
+import {
+  readRememberedReturnTo,
+  signInPathWithReturn,
+  takeReturnToOfLetter,
+} from '../../addresses/return-to.ts';
 import { OFFLINE } from '../../auth/auth-operations.ts';
 import { useMirlAuth } from '../../auth/MirlAuthContext.tsx';
+import { buttonClass } from '../../ui/Button.tsx';
 import { Progress } from '../../ui/Progress.tsx';
 import { usePageMeta } from '../../ui/use-page-meta.ts';
 import { AuthAlert } from './AuthControls.tsx';
 import { AuthLayout } from './AuthLayout.tsx';
-import { CONFIRMED_ELSEWHERE, PROVIDER_FAILURES } from './auth-words.ts';
+import {
+  CONFIRMED_ELSEWHERE,
+  EMAIL_LINK_WORDS,
+  nameOfAccount,
+  PROVIDER_FAILURES,
+} from './auth-words.ts';
 import { parseProviderError } from './provider-error.ts';
 import { useAddressCode } from './use-address-code.ts';
 
@@ -21,7 +31,7 @@ export default function AuthCallback() {
   const { session, loading, configured } = useMirlAuth();
   const navigate = useNavigate();
   const [failure] = useState(() => parseProviderError(location.href));
-  const [returnPath] = useState(readRememberedReturnTo);
+  const [returnPath] = useState(() => takeReturnToOfLetter() ?? readRememberedReturnTo());
   const signInPath = signInPathWithReturn(returnPath);
   const code = useAddressCode();
   const isLost = failure !== null || code === 'refused' || code === 'unanswered';
@@ -38,7 +48,9 @@ export default function AuthCallback() {
     return () => clearTimeout(timer);
   }, [waitMs, navigate, signInPath]);
 
-  if (!loading && session) return <Navigate to={returnPath ?? '/account'} replace />;
+  // Until its code has been checked, whoever is signed in here was so before.
+  if (!loading && session && code !== 'checking' && code !== 'foreign')
+    return <Navigate to={returnPath ?? '/account'} replace />;
 
   if (failure?.code === 'signup_disabled') {
     return (
@@ -54,6 +66,17 @@ export default function AuthCallback() {
           If you already have a DUDAriva account, it still works — try the provider you originally
           used, or sign in with your email and password.
         </p>
+      </AuthLayout>
+    );
+  }
+
+  if (code === 'foreign' && session) {
+    return (
+      <AuthLayout title={CONFIRMED_ELSEWHERE.title}>
+        <p>{CONFIRMED_ELSEWHERE.signedIn(nameOfAccount(session.user))}</p>
+        <Link to="/account" replace className={buttonClass('filled', true)}>
+          {EMAIL_LINK_WORDS.stay}
+        </Link>
       </AuthLayout>
     );
   }

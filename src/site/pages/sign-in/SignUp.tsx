@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Link, Navigate, useNavigate } from 'react-router';
-import { withReturnTo } from '../../addresses/return-to.ts';
+import { keepReturnToForLetter, withReturnTo } from '../../addresses/return-to.ts';
 import { useMirlAuth } from '../../auth/MirlAuthContext.tsx';
 import { RouteLink } from '../../ui/RouteLink.tsx';
 import { usePageMeta } from '../../ui/use-page-meta.ts';
@@ -92,6 +92,7 @@ export default function SignUp() {
               event.preventDefault();
               const problem = passwordProblem(password);
               if (problem) return setError(problem);
+              keepReturnToForLetter(returnPath);
               if (await attempt(() => signUpWithPassword(address, password, name.trim()))) {
                 setSent(true);
               }

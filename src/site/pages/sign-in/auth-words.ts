@@ -2,7 +2,6 @@ import {
   type DesktopPlatform,
   readDesktopPlatform,
 } from '../../../desktop-bridge/desktop-bridge.ts';
-import { OFFLINE } from '../../auth/auth-operations.ts';
 import type { AccountUser } from '../../auth/session-reach.ts';
 import { registryClient } from '../../device/host-words.ts';
 import type { ProviderError } from './provider-error.ts';
@@ -48,7 +47,9 @@ export const PROVIDER_FAILURES: Readonly<Record<ProviderError['code'], string>> 
 /** Why the link of a reset letter leads to no new password. */
 export const RESET_FAILURES: Readonly<Record<Exclude<AddressCode, 'checking' | 'none'>, string>> = {
   foreign: 'This reset link works only in the browser that asked for it.',
-  unanswered: `This reset link could not be checked. ${OFFLINE}`,
+  /** The backend's client gives up its half of the link with the first try. */
+  unanswered:
+    'Ask for a new link once there is a connection: this one could not be checked, and cannot be used again.',
   refused: 'This reset link is invalid or has expired.',
 };
 
@@ -57,6 +58,8 @@ export const CONFIRMED_ELSEWHERE = {
   before: 'Your address is confirmed. ',
   act: 'Sign in here',
   after: ', or go on where you signed up.',
+  signedIn: (account: string) =>
+    `Your address is confirmed: go on where you signed up. Here, ${account} is signed in.`,
 } as const;
 
 /** Asked before an e-mail's link is redeemed: it may come from anybody, for any account. */
