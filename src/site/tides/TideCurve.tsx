@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import { useEscapeHandler } from '../ui/escape-stack.tsx';
+import { useMediaQuery } from '../ui/use-media-query.ts';
 import { useScrubSlider } from '../ui/use-scrub-slider.ts';
 import styles from './TideCurve.module.css';
 import type { TideExtreme } from './tide-extremes.ts';
@@ -52,6 +53,7 @@ export function TideCurve({
   };
   const { index, clear, trackProps } = useScrubSlider({ count: points.length, describe });
   useEscapeHandler(index !== null, clear);
+  const canHover = !useMediaQuery('(hover: none)');
   if (!drawing) return null;
 
   const { plot, labels, places, path } = drawing;
@@ -94,7 +96,7 @@ export function TideCurve({
         )}
       </svg>
       <p className={styles.readout} data-hint={index === null || undefined}>
-        {index === null ? TIDE_WORDS.scrubHint : describe(index)}
+        {index === null ? (canHover ? TIDE_WORDS.scrubHint : TIDE_WORDS.tapHint) : describe(index)}
       </p>
     </figure>
   );

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import styles from './TidePanel.module.css';
-import { nextHighAndLow, type TideExtreme } from './tide-extremes.ts';
+import { nextHighAndLow, type TideExtreme, withoutRipples } from './tide-extremes.ts';
 import {
   formatStationDistance,
   formatTideHeight,
@@ -89,7 +89,7 @@ function Upcoming({
   after: number;
   unit: TideUnit;
 }) {
-  const next = nextHighAndLow(extremes, after);
+  const next = nextHighAndLow(withoutRipples(extremes), after);
   return (
     <div>
       <h3 className={styles.heading}>

@@ -59,6 +59,16 @@ it('says in one sentence how the tide stands, and that the station is far', asyn
   expect(page.querySelector('[role=slider]')?.getAttribute('aria-valuemax')).toBe('144');
 });
 
+it('calls no station the nearest while nobody can tell', async () => {
+  await show(43);
+  expect(chip().getAttribute('aria-label')).toContain('this is the nearest NOAA station there is');
+  vi.stubGlobal('fetch', async () => Promise.reject(new TypeError('offline')));
+  await show(43.1);
+  expect(chip().getAttribute('aria-label')).toMatch(
+    /Far station — 4\d\.\d NM from the middle of the chart\.$/,
+  );
+});
+
 it('needs the room of what only offers itself while its panel is open', async () => {
   const Offer = () => !useIsPressing() && <a href="/app">Open in app</a>;
   const offer = () => page.querySelector('a');

@@ -20,6 +20,8 @@ import { TIDE_SAMPLE_INTERVAL_MS, useTide } from './use-tide.ts';
 const HOUR_MS = 3_600_000;
 const BEFORE_MS = 6 * HOUR_MS;
 const AFTER_MS = 18 * HOUR_MS;
+/** Where the tide turns once a day, the next high or low water may be this far away. */
+const NEXT_MS = 30 * HOUR_MS;
 const CURVE_STEP_SECONDS = 600;
 
 const CHIP: RailClaim = [{ rank: 'reading', least: 44 }];
@@ -102,10 +104,14 @@ function PredictedTide({
     () => sampleTideCurve(basis, start, end, CURVE_STEP_SECONDS),
     [basis, start, end],
   );
-  const extremes = useMemo(() => tideExtremesBetween(basis, start, end), [basis, start, end]);
+  const upcoming = useMemo(
+    () => tideExtremesBetween(basis, start, start + BEFORE_MS + NEXT_MS),
+    [basis, start],
+  );
+  const extremes = useMemo(() => upcoming.filter(({ time }) => time <= end), [upcoming, end]);
   const isNarrow = useMediaQuery('(max-width: 30rem)');
   return (
-    <TidePanel reading={reading} upcoming={extremes} unit={unit}>
+    <TidePanel reading={reading} upcoming={upcoming} unit={unit}>
       {points.length > 1 ? (
         <TideCurve
           points={points}

@@ -82,6 +82,24 @@ export function applySubordinateOffsets(
     .filter(({ time }, index, all) => time !== all[index - 1]?.time);
 }
 
+const RIPPLE_MS = 2 * 3_600_000;
+const RIPPLE_METERS = 0.03;
+
+/** Without a high and a low water that are hardly apart: the tide only pauses there. */
+export function withoutRipples(extremes: readonly TideExtreme[]): TideExtreme[] {
+  const kept: TideExtreme[] = [];
+  for (const extreme of extremes) {
+    const last = kept.at(-1);
+    const isRipple =
+      last !== undefined &&
+      extreme.time - last.time < RIPPLE_MS &&
+      Math.abs(extreme.heightMeters - last.heightMeters) < RIPPLE_METERS;
+    if (isRipple) kept.pop();
+    else kept.push(extreme);
+  }
+  return kept;
+}
+
 export const nextExtreme = (
   instant: number,
   extremes: readonly TideExtreme[],

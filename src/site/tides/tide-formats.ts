@@ -18,13 +18,18 @@ export function formatTideHeight(heightMeters: number, unit: TideUnit): string {
 export const formatTideTime = (instant: number): string =>
   clockTime(Math.round(instant / 60_000) * 60_000);
 
-/** The time, with its day where that isn't today. */
+/** The time, with its day where that isn't today, and its zone where the clocks change in between. */
 export function formatTideMoment(instant: number, now: number): string {
   const day = new Date(Math.round(instant / 60_000) * 60_000);
-  const time = formatTideTime(instant);
-  return day.toDateString() === new Date(now).toDateString()
-    ? time
-    : `${day.toLocaleDateString(undefined, { weekday: 'short' })} ${time}`;
+  const today = new Date(now);
+  return [
+    day.toDateString() !== today.toDateString() &&
+      day.toLocaleDateString(undefined, { weekday: 'short' }),
+    formatTideTime(instant),
+    day.getTimezoneOffset() !== today.getTimezoneOffset() && timeZoneAt(instant),
+  ]
+    .filter(Boolean)
+    .join(' ');
 }
 
 /** The device's time zone at that moment: "EST", "GMT+1". */

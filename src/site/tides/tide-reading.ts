@@ -14,6 +14,8 @@ export interface TideReading {
   sample: TideSample | null;
   proximity: TideProximity | null;
   noDataReason: NoDataReason | null;
+  /** Nobody has told that this station is the nearest: it is one that the device knows. */
+  isKept?: boolean;
 }
 
 /** What the backend's answer says, before the tide is computed from it. */

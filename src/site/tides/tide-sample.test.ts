@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { TideExtreme } from './tide-extremes.ts';
+import { nextHighAndLow, type TideExtreme, withoutRipples } from './tide-extremes.ts';
 import {
   describeTideAt,
   sampleTide,
@@ -37,6 +37,18 @@ describe('the state of the tide', () => {
   ])('is $state $minutes minutes from high water at $rate m/h', ({ minutes, rate, ...said }) => {
     expect(describeTideAt(NOON + minutes * MINUTE_MS, 1, rate, [high])).toMatchObject(said);
   });
+});
+
+it('tells as the next high and low waters no pause of a tide that turns once a day', () => {
+  const turn = (kind: TideExtreme['kind'], hours: number, heightMeters: number) => ({
+    ...{ kind, heightMeters },
+    time: NOON + hours * HOUR_MS,
+  });
+  const [high, low] = [turn('high', 6, 0.59), turn('low', 15, -0.14)];
+  const ripple = [turn('high', -0.2, 0.31), turn('low', 0.4, 0.3)];
+  const all = [turn('low', -9, -0.1), ...ripple, high, low];
+  expect(nextHighAndLow(withoutRipples(all), NOON)).toEqual({ high, low });
+  expect(describeTideAt(NOON, 0.31, 0, all)).toMatchObject({ state: 'HIGH', nextExtreme: high });
 });
 
 describe('a station that follows another', () => {

@@ -6,6 +6,7 @@ import {
   nextExtreme,
   type SubordinateOffsets,
   type TideExtreme,
+  withoutRipples,
 } from './tide-extremes.ts';
 import { type HarmonicConstant, tideHeightAt, tideRateAt } from './tide-height.ts';
 
@@ -81,7 +82,7 @@ export function describeTideAt(
     rateMetersPerHour,
     state: isAtExtreme ? (nearest.kind === 'high' ? 'HIGH' : 'LOW') : MOVING_STATES[direction],
     direction,
-    nextExtreme: nextExtreme(time, extremes),
+    nextExtreme: nextExtreme(time, withoutRipples(extremes)),
   };
 }
 

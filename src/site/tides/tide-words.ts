@@ -1,6 +1,11 @@
 import type { NoDataReason } from './tide-basis.ts';
 import type { TideExtreme } from './tide-extremes.ts';
-import { formatTideHeight, formatTideMoment, type TideUnit } from './tide-formats.ts';
+import {
+  formatStationDistance,
+  formatTideHeight,
+  formatTideMoment,
+  type TideUnit,
+} from './tide-formats.ts';
 import type { TideProximity, TideReading } from './tide-reading.ts';
 import type { TideState } from './tide-sample.ts';
 
@@ -18,6 +23,8 @@ export const TIDE_WORDS = {
   noCurve: 'No curve for this window — the prediction here does not span it.',
   curveLabel: 'Predicted tide curve — hover or use arrow keys to read a time.',
   scrubHint: 'Hover the curve, or use the arrow keys, to read a time.',
+  /** Where nothing hovers. */
+  tapHint: 'Tap the curve to read a time.',
   noFurther: (kind: TideExtreme['kind']) =>
     `No further ${kind.toUpperCase()} in the prediction window.`,
   missing: (reason: NoDataReason) => `Missing: ${NO_DATA_WORDS[reason]}.`,
@@ -93,7 +100,7 @@ const PROXIMITY_WORDS = {
 
 /** The tide at a place in one sentence, for those who listen; a far station adds its own. */
 export function spokenTide(reading: TideReading, unit: TideUnit): string {
-  const { state, bundle, sample, proximity } = reading;
+  const { state, bundle, sample, proximity, isKept } = reading;
   if (!sample || !bundle) {
     return [TIDE_WORDS.panel, tideStatusLine(state, bundle?.station.name ?? null)]
       .filter(Boolean)
@@ -106,7 +113,12 @@ export function spokenTide(reading: TideReading, unit: TideUnit): string {
     nextExtreme &&
       `next ${nextExtreme.kind} water at ${formatTideMoment(nextExtreme.time, sample.time)}`,
   ].filter(Boolean);
-  return [`${parts.join(', ')}.`, proximityWords(proximity)?.spoken].filter(Boolean).join(' ');
+  const away = formatStationDistance(bundle.distM, unit === 'FT' ? 'imperial' : 'metric');
+  const caveat =
+    isKept && proximity === 'far' && away
+      ? `Far station — ${TIDE_WORDS.fromMiddle(away)}.`
+      : proximityWords(proximity)?.spoken;
+  return [`${parts.join(', ')}.`, caveat].filter(Boolean).join(' ');
 }
 
 export function curveLabel(extremes: readonly TideExtreme[], unit: TideUnit, now: number): string {

@@ -34,14 +34,19 @@ export function useTide(
       if (isGone) return;
       isAnswered = true;
       setStanding(
-        nearest.kind === 'unreachable' ? tideStanding('unreachable') : standingOf(nearest.bundle),
+        nearest.kind === 'unreachable'
+          ? tideStanding('unreachable')
+          : { ...standingOf(nearest.bundle), isKept: nearest.kind === 'kept' },
       );
       if (nearest.kind !== 'told') retry = setTimeout(ask, RETRY_MS);
     };
     // Until the answer comes, the tide is that of the nearest station known, if one is in range.
     const showKnown = () => {
       const known = stations.keptNear(place);
-      setStanding({ ...(known ? standingOf(known) : tideStanding('loading')), state: 'loading' });
+      setStanding({
+        ...(known ? standingOf(known) : tideStanding('loading')),
+        ...{ state: 'loading', isKept: true },
+      });
     };
     showKnown();
     void stations.recall().then(() => {

@@ -201,6 +201,14 @@ it('scrubs by keys from the middle, within the ends', () => {
   show(<Strip count={24} />);
   for (const key of ['ArrowRight', 'PageUp', 'End', 'ArrowUp', 'Home', 'Escape']) press(key);
   expect(calls).toEqual([12, 14, 23, 0, null]);
+  // A finger reads by a tap, and scrolls while it moves.
+  target().getBoundingClientRect = () => new DOMRect(100, 0, 230, 40);
+  const at = { clientX: 150, bubbles: true };
+  act(() => {
+    target().dispatchEvent(new PointerEvent('pointermove', { ...at, pointerType: 'touch' }));
+    target().dispatchEvent(new MouseEvent('click', at));
+  });
+  expect(calls.slice(5)).toEqual([5]);
 });
 
 it('moves nothing on electronic paper', () => {

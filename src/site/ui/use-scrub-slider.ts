@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type PointerEvent, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, type PointerEvent, useState } from 'react';
 
 const KEY_STEPS: Readonly<Record<string, 1 | -1>> = {
   ArrowRight: 1,
@@ -7,7 +7,7 @@ const KEY_STEPS: Readonly<Record<string, 1 | -1>> = {
   ArrowDown: -1,
 };
 
-/** Reads a strip of values, such as the hours of a curve, under the pointer or by keys. */
+/** Reads a strip of values, such as the hours of a curve, under the pointer, by a tap or by keys. */
 export function useScrubSlider({
   count,
   describe,
@@ -28,11 +28,14 @@ export function useScrubSlider({
   };
   const clear = () => scrubTo(null);
 
-  const onPointerMove = ({ pointerType, clientX, currentTarget }: PointerEvent<Element>) => {
+  const readPoint = ({ clientX, currentTarget }: MouseEvent<Element>) => {
     const { left, width } = currentTarget.getBoundingClientRect();
-    // A finger that touches the slider scrolls the page.
-    if (pointerType === 'touch' || count === 0 || width === 0) return;
+    if (count === 0 || width === 0) return;
     scrubTo(Math.round(((clientX - left) / width) * (count - 1)));
+  };
+  const onPointerMove = (event: PointerEvent<Element>) => {
+    // A finger that moves on the slider scrolls the page.
+    if (event.pointerType !== 'touch') readPoint(event);
   };
   const onKeyDown = (event: KeyboardEvent<Element>) => {
     if (event.key === 'Escape' && index !== null) {
@@ -57,6 +60,7 @@ export function useScrubSlider({
       'aria-valuenow': index ?? undefined,
       'aria-valuetext': index === null ? undefined : describe(index),
       onPointerMove,
+      onClick: readPoint,
       onPointerLeave: clear,
       onBlur: clear,
       onKeyDown,
