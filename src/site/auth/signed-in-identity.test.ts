@@ -33,6 +33,7 @@ describe('the signed-in identity', () => {
 it.each([
   ['Ann Bea Cole', null, 'AC'],
   ['Dan', null, 'DA'],
+  ['Ida 🇳🇴', null, 'I🇳🇴'],
   ['  ', '_x1@example.com', 'X'],
   [null, '@example.com', null],
   [null, null, null],

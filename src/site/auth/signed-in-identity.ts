@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { asRecord, isFilledText, membersOf, parseJson } from '../../lib/unknown-values.ts';
 import { AUTH_STORAGE_KEY } from '../backend/session-storage.ts';
 import { onPageVisibilityChange } from '../device/page-hidden.ts';
+import { signsOf } from '../records/name-rules.ts';
 import { pageLocalStorage, safeLocalTexts } from '../storage/local-storage.ts';
 
 /** Who is signed in on this device, as the stored session tells without asking anybody. */
@@ -47,9 +48,10 @@ export function initialsOf({
   name,
   email,
 }: Pick<SignedInIdentity, 'name' | 'email'>): string | null {
-  const words = (name ?? '').trim().split(/\s+/);
-  const [first = '', last = ''] = [words[0], words.length > 1 ? words.at(-1) : ''];
-  if (first) return (last ? first.charAt(0) + last.charAt(0) : first.slice(0, 2)).toUpperCase();
+  const words = (name ?? '').trim().split(/\s+/).map(signsOf);
+  const [first = [], last = []] = [words[0], words.length > 1 ? words.at(-1) : []];
+  const signs = last[0] ? [first[0], last[0]] : first.slice(0, 2);
+  if (signs.length > 0) return signs.join('').toUpperCase();
   return (
     email
       ?.split('@')[0]

@@ -13,4 +13,12 @@ export const UnitSwitch = ({
 }: {
   unit: GarageUnit;
   onChoose(unit: GarageUnit): void;
-}) => <SegmentedField label={WORDS.unitsLabel} options={UNITS} value={unit} onChange={onChoose} />;
+}) => (
+  <SegmentedField
+    label={WORDS.unitsLabel}
+    options={UNITS}
+    value={unit}
+    onChange={onChoose}
+    caption={WORDS.unitsOfChart}
+  />
+);

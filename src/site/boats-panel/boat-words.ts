@@ -46,6 +46,7 @@ export const BOAT_WORDS = {
   unitsLabel: 'Units',
   unitsMeters: 'Metres',
   unitsFeet: 'Feet',
+  unitsOfChart: "For boats only. The chart's own switch is in its settings, under units.",
   suffixMeters: 'm',
   suffixFeet: 'ft',
   notSet: 'Not set',

@@ -21,7 +21,8 @@ function cutToWholeSigns(name: string): string {
   return kept || [...name].slice(0, NAME_MAX).join('');
 }
 
-function signsOf(text: string): string[] {
+/** The characters that a reader counts, each whole. */
+export function signsOf(text: string): string[] {
   if (typeof Intl.Segmenter === 'function') {
     return Array.from(new Intl.Segmenter().segment(text), ({ segment }) => segment);
   }

@@ -15,6 +15,7 @@ import {
   type MaintenanceContent,
   type MaintenanceEntry,
   MOST_TAGS,
+  NOTES_MAX,
   OFFERED_TAGS,
   tagKey,
 } from './maintenance-entry.ts';
@@ -27,6 +28,13 @@ export function toggleTag(chosen: readonly string[], tag: string): string[] {
   if (others.length < chosen.length || chosen.length >= MOST_TAGS) return others;
   return [...chosen, tag.trim()];
 }
+
+/** With a tag that was typed and not added yet. */
+export const withTyped = (chosen: string[], typed: string): string[] =>
+  typed.trim() === '' || hasTag(chosen, typed) ? chosen : toggleTag(chosen, typed);
+
+const hasTag = (tags: readonly string[], wanted: string): boolean =>
+  tags.some((tag) => tagKey(tag) === tagKey(wanted));
 
 /** For a new entry, or for one whose boat is settled. */
 export function MaintenanceEntryForm({
@@ -46,6 +54,7 @@ export function MaintenanceEntryForm({
     notes: entry?.notes ?? '',
   }));
   const [content, setContent] = useState(first);
+  const [typedTag, setTypedTag] = useState('');
   const [boat, setBoat] = useState(boats[0] ?? null);
   const [problem, setProblem] = useState<string | null>(null);
   const [isSaving, setSaving] = useState(false);
@@ -57,11 +66,12 @@ export function MaintenanceEntryForm({
     event.preventDefault();
     if (isSaving) return;
     setSaving(true);
+    const written = { ...content, tags: withTyped(content.tags, typedTag) };
     const { boatId, boatName } = entry ?? { boatId: boat?.id ?? '', boatName: boat?.name ?? '' };
     const answer = await changeAnswer(() =>
       entry && !isGone
-        ? updateLocalEntry(hostPlatform, userId, entry.id, changedFields(first, content))
-        : createLocalEntry(hostPlatform, userId, { boatId, boatName, ...content }),
+        ? updateLocalEntry(hostPlatform, userId, entry.id, changedFields(first, written))
+        : createLocalEntry(hostPlatform, userId, { boatId, boatName, ...written }),
     );
     setSaving(false);
     if (answer.ok) return onDone();
@@ -97,6 +107,7 @@ export function MaintenanceEntryForm({
           <TextArea
             id={id}
             rows={3}
+            maxLength={NOTES_MAX}
             placeholder={WORDS.notesPlaceholder}
             value={content.notes}
             onChange={({ target }) => change({ notes: target.value })}
@@ -105,6 +116,8 @@ export function MaintenanceEntryForm({
       </Field>
       <TagChoice
         chosen={content.tags}
+        typed={typedTag}
+        onType={setTypedTag}
         onToggle={(tag) => change({ tags: toggleTag(content.tags, tag) })}
       />
       <SeverityChoice severity={content.severity} onChoose={(severity) => change({ severity })} />
@@ -123,25 +136,27 @@ export function MaintenanceEntryForm({
 
 function TagChoice({
   chosen,
+  typed,
+  onType,
   onToggle,
 }: {
   chosen: readonly string[];
+  typed: string;
+  onType(text: string): void;
   onToggle(tag: string): void;
 }) {
-  const [custom, setCustom] = useState('');
   const offered: readonly string[] = OFFERED_TAGS;
-  const isOffered = (tag: string) => offered.some((each) => tagKey(each) === tagKey(tag));
   const add = () => {
-    if (custom.trim() !== '') onToggle(custom);
-    setCustom('');
+    if (typed.trim() !== '') onToggle(typed);
+    onType('');
   };
   return (
     <fieldset className={styles.group}>
       <legend>{WORDS.tagsLabel}</legend>
       <p className={garage.note}>{WORDS.tagsHint}</p>
       <div className={styles.tags}>
-        {[...offered, ...chosen.filter((tag) => !isOffered(tag))].map((tag) => {
-          const isPressed = chosen.some((each) => tagKey(each) === tagKey(tag));
+        {[...offered, ...chosen.filter((tag) => !hasTag(offered, tag))].map((tag) => {
+          const isPressed = hasTag(chosen, tag);
           return (
             <button
               key={tag}
@@ -160,8 +175,8 @@ function TagChoice({
         <TextInput
           aria-label={WORDS.tagsCustomPlaceholder}
           placeholder={WORDS.tagsCustomPlaceholder}
-          value={custom}
-          onChange={({ target }) => setCustom(target.value)}
+          value={typed}
+          onChange={({ target }) => onType(target.value)}
           onKeyDown={(event) => {
             if (event.key !== 'Enter') return;
             event.preventDefault();

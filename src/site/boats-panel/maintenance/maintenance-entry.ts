@@ -20,7 +20,7 @@ export const OFFERED_TAGS = [
 
 export const MOST_TAGS = 6;
 const TAG_MAX = 28;
-const NOTES_MAX = 2000;
+export const NOTES_MAX = 2000;
 
 const text = v.fallback(v.string(), '');
 

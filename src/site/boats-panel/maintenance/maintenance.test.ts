@@ -1,7 +1,7 @@
 import 'fake-indexeddb/auto';
 import { expect, it } from 'vitest';
 import { webPlatform as platform } from '../../storage/platform.ts';
-import { toggleTag } from './MaintenanceEntryForm.tsx';
+import { toggleTag, withTyped } from './MaintenanceEntryForm.tsx';
 import {
   createLocalEntry,
   deleteLocalEntry,
@@ -75,4 +75,7 @@ it('takes a tag back by any way of writing it, and no seventh', () => {
   expect(toggleTag([], ' Prop ')).toEqual(['Prop']);
   const full = ['1', '2', '3', '4', '5', '6'];
   expect(toggleTag(full, '7')).toEqual(full);
+  // One that was typed and never added is saved, and never taken back by it.
+  expect(withTyped(['Engine'], ' Prop')).toEqual(['Engine', 'Prop']);
+  expect(withTyped(['Engine'], 'engine')).toEqual(['Engine']);
 });
