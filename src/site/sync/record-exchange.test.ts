@@ -159,14 +159,16 @@ describe('marks', () => {
     const reef = { name: 'Reef', lat: 1, lon: 2 };
     const made = await createLocalWaypoint(platform, session.userId, reef);
     await device.sync();
-    await trial.sql('alter table waypoint add column colour text');
-    await trial.sql(`update waypoint set colour = 'red' where user_id = '${session.userId}'`);
+    await trial.sql('alter table waypoint add column trial_colour text');
+    await trial.sql(`update waypoint set trial_colour = 'red' where user_id = '${session.userId}'`);
     const { id } = made.ok ? made.record : { id: '' };
     await renameLocalWaypoint(platform, session.userId, id, 'Kelp reef');
     expect((await device.sync())[0]).toMatchObject({ ok: true, pushed: 1 });
-    const kept = await trial.sql('select name, colour from waypoint where colour is not null');
-    await trial.sql('alter table waypoint drop column colour');
-    expect(kept).toEqual([{ name: 'Kelp reef', colour: 'red' }]);
+    const kept = await trial.sql(
+      'select name, trial_colour from waypoint where trial_colour is not null',
+    );
+    await trial.sql('alter table waypoint drop column trial_colour');
+    expect(kept).toEqual([{ name: 'Kelp reef', trial_colour: 'red' }]);
   });
 
   it('keep a column that is new to this release, and show no conflict over it', async () => {
@@ -181,11 +183,11 @@ describe('marks', () => {
     );
     const [reef = '', pier = ''] = made.map((each) => (each.ok ? each.record.id : ''));
     await device.sync();
-    await trial.sql('alter table waypoint add column colour text');
-    await trial.sql(`update waypoint set colour = 'red' where user_id = '${userId}'`);
+    await trial.sql('alter table waypoint add column trial_colour text');
+    await trial.sql(`update waypoint set trial_colour = 'red' where user_id = '${userId}'`);
     await renameLocalWaypoint(platform, userId, reef, 'Kelp reef');
 
-    const columns = { ...WAYPOINT_COLUMNS, colour: addedLater(v.string()) };
+    const columns = { ...WAYPOINT_COLUMNS, trialColour: addedLater(v.string()) };
     const mark = readerOf(record({ ...SYNCED_MEMBERS, ...columns }));
     const kind: SyncedKind<NonNullable<ReturnType<typeof mark>>> = {
       table: 'waypoint',
@@ -210,16 +212,18 @@ describe('marks', () => {
     const run = () =>
       runExchange(kind, platform, session, { cursor, cursorKey, acts: [] }, Date.now());
     expect(await run()).toMatchObject({ ok: true, pushed: 1, conflicts: [] });
-    expect(await kind.store(platform).get(userId, reef)).toMatchObject({ colour: 'red' });
+    expect(await kind.store(platform).get(userId, reef)).toMatchObject({ trialColour: 'red' });
 
     await kind.store(platform).edit(userId, pier, (kept) => ({
       ok: true,
-      record: revise(kept, { now: 1, deviceId: 'd' }, { colour: null }),
+      record: revise(kept, { now: 1, deviceId: 'd' }, { trialColour: null }),
     }));
     expect(await run()).toMatchObject({ ok: true, pushed: 1 });
-    const left = await trial.sql('select name, colour from waypoint where colour is not null');
-    await trial.sql('alter table waypoint drop column colour');
-    expect(left).toEqual([{ name: 'Kelp reef', colour: 'red' }]);
+    const left = await trial.sql(
+      'select name, trial_colour from waypoint where trial_colour is not null',
+    );
+    await trial.sql('alter table waypoint drop column trial_colour');
+    expect(left).toEqual([{ name: 'Kelp reef', trial_colour: 'red' }]);
   });
 
   it('edited on two devices wait for the next edit, and then both versions stay', async () => {
@@ -478,6 +482,43 @@ it('a mark deleted elsewhere neither brings back a deleted route nor settles a h
   expect(await names(home)).toEqual(['Home']);
   expect(await names(phone)).toEqual(['Back again']);
 });
+
+it.each(['', 'renamed since'])(
+  'a route and a mark stay removed though the answer to their maker was lost %s',
+  async (edited) => {
+    const session = await signUp(`oli-${edited.length}`);
+    const { userId } = session;
+    const [home, phone] = [new Device(session), new Device(session)];
+    for (const slice of [WAYPOINT_SLICE, ROUTE_SLICE])
+      await grantConsent(slice, home.platform, session);
+    const made = await createLocalWaypoint(home.platform, userId, { name: 'Reef', lat: 1, lon: 2 });
+    const drawn = await createLocalRoute(home.platform, userId, { name: 'Out' });
+    const [reef, out] = [made, drawn].map((each) => (each.ok ? each.record.id : ''));
+    await renameLocalWaypoint(home.platform, userId, reef!, 'Kelp reef');
+    home.platform.net = {
+      async request(request) {
+        const answer = await webNet.request(request);
+        if (request.url.includes('/rpc/push')) throw new Error('lost');
+        return answer;
+      },
+    };
+    await expect(home.marks.sync(session)).rejects.toThrow('lost');
+    await expect(home.routes.sync(session)).rejects.toThrow('lost');
+    home.platform.net = webNet;
+    await phone.sync();
+    await deleteLocalWaypoint(phone.platform, userId, reef!);
+    await deleteLocalRoute(phone.platform, userId, out!);
+    await phone.sync();
+    if (edited) {
+      await renameLocalWaypoint(home.platform, userId, reef!, 'Rocky reef');
+      await renameLocalRoute(home.platform, userId, out!, 'Out again');
+    }
+    for (const device of [home, phone]) {
+      await device.sync();
+      expect(await device.content()).toHaveLength(edited ? 2 : 0);
+    }
+  },
+);
 
 it('a route stays removed though another device took a deleted mark out of it first', async () => {
   const session = await signUp('ned');

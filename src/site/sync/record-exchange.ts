@@ -164,6 +164,7 @@ export class RecordExchange<Kept extends SyncedRecord> {
         isOurs:
           remote.deviceId === deviceId &&
           this.#cursor.sent[local.id]?.includes(remote.rev) === true,
+        sentRev: this.#cursor.sent[local.id]?.[0] ?? null,
         isHeld: held !== undefined,
         wroteLast: local.deviceId === deviceId,
       });

@@ -1,5 +1,6 @@
 import type { AccountStore } from '../records/account-records.ts';
 import {
+  editedRev,
   forgetSync,
   isEdited,
   isPast,
@@ -46,6 +47,7 @@ export function resolveRemote<Kept extends SyncedRecord>(
     isSame,
     saysLess,
     isOurs,
+    sentRev,
     isHeld,
     wroteLast,
   }: {
@@ -54,6 +56,8 @@ export function resolveRemote<Kept extends SyncedRecord>(
     saysLess: boolean;
     /** This device has sent it. */
     isOurs: boolean;
+    /** The first of this device's revisions that was sent and not answered. */
+    sentRev: number | null;
     /** The two versions wait for the user. */
     isHeld: boolean;
     /** This device's version was written on it. */
@@ -85,6 +89,9 @@ export function resolveRemote<Kept extends SyncedRecord>(
   const isOlder = isForgotten && isPast(remote, local);
   if (isOlder && (!isGoneThere || isTouched || wroteLast)) return ours;
   if (isGone) return saysLess ? ours : theirs;
+  // What was made here has arrived, if the account knows it: only an edit since outweighs its removal.
+  const isKnown = given.syncedRev === null && sentRev !== null && editedRev(local) <= sentRev;
+  if (isKnown && isGoneThere && !isHeld) return theirs;
   if (isTouched) return isGoneThere ? ours : conflict;
   // Whether theirs came from this version nobody can tell once the account was emptied: who wrote it asks.
   const isNext = remote.rev > local.rev && !wroteLast;
