@@ -21,12 +21,16 @@ it('names the boat whose figures the account has otherwise, as long as settings 
   const made = await createLocalBoat(hostPlatform, 'ben', { name: 'Tern', draftMeters: 2.9 });
   if (!made.ok) throw new Error('no boat');
   const versions = { updatedAt: 1, deviceId: 'd', syncedAt: 1 };
-  await new SettingsStore(hostPlatform).changeFacts('ben', {
+  const store = new SettingsStore(hostPlatform);
+  await store.changeFacts('ben', {
     // 2.9 m, as it travels.
     agreedBoats: [{ ...made.record, draftMeters: 2.900_001 }],
     garage: { value: '', ...versions },
   });
   expect(await lostBySignOut('ben')).toEqual([]);
+  await store.changeFacts('ben', { heldBoats: [made.record] });
+  expect(await lostBySignOut('ben')).toEqual([WORDS.signOutLosesBoats(['Tern'])]);
+  await store.changeFacts('ben', { heldBoats: [] });
   await updateLocalBoat(hostPlatform, 'ben', made.record.id, { draftMeters: 3.1 });
   expect(await lostBySignOut('ben')).toEqual([WORDS.signOutLosesBoats(['Tern'])]);
   await SETTINGS_SLICE.forgetCopies(hostPlatform, 'ben');

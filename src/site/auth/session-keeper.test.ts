@@ -127,13 +127,17 @@ it('leaves whoever signs in next alone when the line answers at last', async () 
 
 it('does not wait for a server that has fallen silent', async () => {
   vi.useFakeTimers();
-  const { keeper, log, signOut } = start({ kind: 'live', session: SESSION });
+  const { keeper, log, signOut, emit } = start({ kind: 'live', session: SESSION });
   signOut.mockReturnValue(new Promise(() => {}));
   await vi.advanceTimersByTimeAsync(0);
   const done = keeper.signOut();
-  await vi.advanceTimersByTimeAsync(3000);
+  await vi.advanceTimersByTimeAsync(1000);
+  // Back on the page, its client tells of the session that it still has.
+  emit('SIGNED_IN', SESSION);
+  await vi.advanceTimersByTimeAsync(2000);
   await done;
   vi.useRealTimers();
   expect(log.at(-1)).toBe('forgotten');
+  emit('TOKEN_REFRESHED', SESSION);
   expect(keeper.state().session).toBeNull();
 });

@@ -149,6 +149,8 @@ export class SessionKeeper {
     if (!force && (await withinMs(SESSION_REFRESH_WAIT_MS, signOut(), () => 'failed')) === 'done') {
       return;
     }
+    // Whoever looked at this page again meanwhile was told to be signed in.
+    this.#signingOut = true;
     await this.#around.forgetStoredSession();
     this.#set(SIGNED_OUT);
     this.#around.announce();
