@@ -332,7 +332,7 @@ async function buildParts(
   return {
     ...{ files, packStores, trialPackStore, instruments, host, revivals, updater, menu },
     ...{ loginItem, launchers, launcherPrompt, openChartWindow, cutShort },
-    noteWithoutPage(window: ShellWindow) {
+    noteWithoutPage(window: ShellWindow | null) {
       windowWithoutPage = window;
     },
   };
@@ -375,7 +375,10 @@ async function showFirstWindow(
   );
   // Without a page the rest goes on, the search for an update above all: that may mend it.
   const hasCome = await Promise.race([loading, sleep(LONGEST_LOAD_MS, false, { ref: false })]);
-  if (!hasCome) parts.noteWithoutPage(firstWindow);
+  if (!hasCome) {
+    parts.noteWithoutPage(firstWindow);
+    void loading.then((isThere) => isThere && parts.noteWithoutPage(null));
+  }
   void warnOfFullDisk(profile.folder, shell.dialogs, firstWindow);
   void purgePackCopies(session, profile.folder, packStores);
   // Whoever was under way a moment ago needs the chart, and no question about menus over it.
