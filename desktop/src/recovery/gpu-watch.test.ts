@@ -39,10 +39,9 @@ it.each([
 
 it('starts again with its switches alone', () => {
   const words = ['--user-data-dir=X', '/home/ann/trip.gpx', 'dudariva://chart'];
-  expect(relaunchOptions(false, words, '/a.AppImage')).toEqual({});
-  expect(relaunchOptions(true, words, undefined)).toEqual({ arguments: ['--user-data-dir=X'] });
-  expect(relaunchOptions(true, words, '/a.AppImage')).toEqual({
-    program: '/a.AppImage',
-    arguments: ['--user-data-dir=X'],
-  });
+  const switches = { arguments: ['--user-data-dir=X'] };
+  const program = '/a.AppImage';
+  expect(relaunchOptions(false, words, program)).toEqual(switches);
+  expect(relaunchOptions(true, words, undefined)).toEqual(switches);
+  expect(relaunchOptions(true, words, program)).toEqual({ ...switches, program });
 });

@@ -64,11 +64,11 @@ export function relaunchOptions(
   words: readonly string[],
   appImage: string | undefined,
 ): { program?: string; arguments?: readonly string[] } {
-  if (!packaged) return {};
   // The profile's folder may stand behind its switch, as a word of its own.
   const switches = words.filter(
     (word, at) => word.startsWith('--') || words[at - 1] === '--user-data-dir',
   );
   // The file itself: what it is mounted as goes away when this copy ends.
-  return { arguments: switches, ...(appImage?.startsWith('/') && { program: appImage }) };
+  const program = packaged && appImage?.startsWith('/') ? appImage : null;
+  return { arguments: switches, ...(program !== null && { program }) };
 }
