@@ -146,6 +146,20 @@ it('says that the page listens once it does, and no longer hears after the end',
   expect(heard).toEqual(['dudariva://chart?c=1,2']);
 });
 
+it('holds a file that is opened while the page shows no chart', () => {
+  const heard: string[] = [];
+  const open = (name: string) => core.push('zavo:file:opened', { name, text: '' });
+  const listen = () => chart.openedFiles.subscribe(({ name }) => heard.push(name));
+  const end = listen();
+  open('a.gpx');
+  end();
+  open('b.gpx');
+  open('c.gpx');
+  expect(heard).toEqual(['a.gpx']);
+  listen()();
+  expect(heard).toEqual(['a.gpx', 'b.gpx', 'c.gpx']);
+});
+
 it('tells changes of the window’s shown state once each', () => {
   const heard: boolean[] = [];
   chart.windowShown.subscribe((shown: boolean) => heard.push(shown));

@@ -38,6 +38,7 @@ import type { ChartWindowBridge, NmeaEvent } from '../../../src/desktop-bridge/d
 import { parseJson } from '../../../src/lib/unknown-values.ts';
 import { bridge } from '../../shell/bridge.ts';
 import { Emitter } from '../../shell/events.ts';
+import { ArrivalQueue } from '../arrivals/arrival-queue.ts';
 import { platformName } from '../channels/platform-name.ts';
 import { ask, hear, invoke, operationsOf, tell } from './bridge-invoke.ts';
 import { startHeartbeat } from './heartbeat.ts';
@@ -57,7 +58,6 @@ document.addEventListener('visibilitychange', reportVisibility);
 
 /** What the page may subscribe to. */
 const news = new Emitter<{
-  openedFile: PushValue<typeof OPEN_FILE_CHANNEL>;
   chartLink: string;
   panel: string;
   overnight: unknown;
@@ -71,6 +71,8 @@ const news = new Emitter<{
   hostAsks: boolean;
   hostGps: unknown;
 }>();
+/** The page may show something else than the chart when one comes. */
+const openedFiles = new ArrivalQueue<PushValue<typeof OPEN_FILE_CHANNEL>>();
 const windowShown = new WindowShown();
 
 const updateStrip = createUpdateStrip(document, {
@@ -79,7 +81,7 @@ const updateStrip = createUpdateStrip(document, {
 
 hear<keyof typeof CHART_PUSHES>({
   [UPDATE_CHANNELS.view]: (view) => whenThereIsABody(() => updateStrip.render(view)),
-  [OPEN_FILE_CHANNEL]: (file) => news.emit('openedFile', file),
+  [OPEN_FILE_CHANNEL]: (file) => openedFiles.offer(file),
   [CHART_LINK_CHANNEL]: (link) => news.emit('chartLink', link),
   [OPEN_PANEL_CHANNEL]: (panel) => news.emit('panel', panel),
   [VISIBILITY_CHANNELS.changed]: (state) => windowShown.take(state),
@@ -121,9 +123,9 @@ const zuruDevivor = {
   // The core process holds what arrives until a page says that it listens.
   openedFiles: {
     subscribe(handler) {
-      const end = news.on('openedFile', handler);
+      openedFiles.attach(handler);
       tell(READY_CHANNELS.openFile);
-      return end;
+      return () => openedFiles.detach();
     },
   },
   chartLinks: {
