@@ -56,6 +56,7 @@ export function navLightsHandlers(
   let held: { close(): void } | null = null;
   return {
     [NAV_LIGHTS_CHANNELS.notify]: async ({ window }, request) => {
+      readTimeZoneAnew();
       const decision = gate.decide(request, Date.now());
       if (decision.kind === 'refuse') return ok({ shown: false, reason: decision.reason });
       const { title, body } = decision;
@@ -69,6 +70,13 @@ export function navLightsHandlers(
       return ok({ shown: true });
     },
   };
+}
+
+/** Node goes by the system's time zone as it was at its start, until this setting of its own changes. */
+function readTimeZoneAnew(): void {
+  if (process.env.TZ !== undefined) return;
+  process.env.TZ = 'UTC';
+  delete process.env.TZ;
 }
 
 function bringUp(window: ShellWindow): void {
