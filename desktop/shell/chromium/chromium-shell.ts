@@ -23,6 +23,7 @@ import { displayProblem } from './display.ts';
 import { DocumentLanes, type LaneOwner } from './document-lanes.ts';
 import { ChromiumGraphics } from './graphics.ts';
 import { HiddenPage } from './hidden-page.ts';
+import { haveProfileAlone } from './instance-lock.ts';
 import { ChromiumNotifications } from './notifications.ts';
 import { toCore } from './origin.ts';
 import { PageServer } from './page-server.ts';
@@ -206,8 +207,11 @@ export class ChromiumShell implements Shell {
     const problem = this.#hidden ? null : displayProblem();
     if (problem !== null) throw new Error(problem);
     const program = findBrowser();
+    const profile = this.application.folder('profile');
+    if (!(await haveProfileAlone(profile).catch(() => false)))
+      console.error('[launch] going on beside a copy that may not have ended yet');
     await endOrphan(this.#dataFolder());
-    const dataFolder = settleDataFolder(this.application.folder('profile'), snapFolderOf(program));
+    const dataFolder = settleDataFolder(profile, snapFolderOf(program));
     const [pagePort, gatePort] = await Promise.all([this.#server.open(), this.#gate.open()]);
     this.power.start();
     this.#browser.prepare(program, {

@@ -4,7 +4,7 @@ import { chmodSync, chownSync, existsSync, mkdtempSync, readlinkSync, rmSync } f
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { InstanceLock, type Launch } from './instance-lock.ts';
+import { haveProfileAlone, InstanceLock, type Launch } from './instance-lock.ts';
 
 let profile: string;
 beforeEach(() => {
@@ -68,6 +68,24 @@ it('tells a copy that is stuck from one that runs, and hears when it wakes up or
   const next = await InstanceLock.take(profile, launch('a'), () => {});
   expect(next.kind).toBe('taken');
   release(next);
+});
+
+it('works in a profile only once the copy before it has ended', async () => {
+  const module = JSON.stringify(path.join(import.meta.dirname, 'instance-lock.ts'));
+  const before = spawn(
+    process.execPath,
+    [
+      ...['--import', 'tsx', '-e'],
+      `import(${module}).then(({ haveProfileAlone }) => haveProfileAlone(${JSON.stringify(profile)}))
+        .then((isAlone) => { console.log(isAlone); setInterval(() => {}, 1000); })`,
+    ],
+    { stdio: ['ignore', 'pipe', 'inherit'] },
+  );
+  expect(String(await once(before.stdout, 'data')).trim()).toBe('true');
+  expect(await haveProfileAlone(profile, 50)).toBe(false);
+  const next = haveProfileAlone(profile, 100_000);
+  before.kill();
+  expect(await next).toBe(true);
 });
 
 it.runIf(process.platform === 'linux')(

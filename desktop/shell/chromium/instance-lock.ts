@@ -28,6 +28,7 @@ const MAX_LAUNCH_BYTES = 1024 * 1024;
 /** How long a copy that hands something over may take. */
 const LAUNCH_WAIT_MS = 5_000;
 const LOCK_FILE = 'SingletonLock';
+const LONGEST_END_MS = 15_000;
 
 /** One copy for each profile folder: the one that answers the socket in it. */
 export class InstanceLock {
@@ -70,6 +71,32 @@ export class InstanceLock {
   release(): void {
     this.#server.close();
     rmSync(this.#marker, { force: true });
+  }
+}
+
+/**
+ * A copy that ends hears no launches any more, but still works in the profile: on the copy of the
+ * database, on an update. Waits for its end; false when that takes too long.
+ */
+export async function haveProfileAlone(
+  profile: string,
+  longestMs = LONGEST_END_MS,
+): Promise<boolean> {
+  const late = sleep(longestMs, 'late', { ref: false });
+  for (;;) {
+    const claim = await claimSocket(socketIn(profile, 'work.sock'));
+    if (claim.kind === 'alone') {
+      const { server } = claim;
+      server.on('connection', (peer) => peer.on('error', () => peer.destroy()).unref()).unref();
+      process.once('exit', () => server.close());
+      return true;
+    }
+    if (claim.kind === 'closed') return false;
+    const { peer } = claim;
+    const ended = new Promise((resolve) => peer.once('close', resolve).resume());
+    const outcome = await Promise.race([ended, late]);
+    peer.destroy();
+    if (outcome === 'late') return false;
   }
 }
 
