@@ -197,9 +197,9 @@ export class ChartAccess {
       throw failure;
     }
 
-    const choice = aboard
-      ? aboard.choice
-      : await this.#around.chooseSource(scope, token?.buildTag ?? null, preferPack);
+    const choice =
+      aboard?.choice ??
+      (await this.#around.chooseSource(scope, token?.buildTag ?? null, preferPack));
     const world = aboard ? aboard.world : token ? null : await this.#around.openWorldBasemap();
     if (generation !== tokens.generation) {
       this.#around.unmountPacks(scope.region);

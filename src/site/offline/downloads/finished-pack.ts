@@ -7,7 +7,7 @@ import {
   verifyPack,
 } from '../../tiles/packs/pack-record.ts';
 import { PackStore } from '../../tiles/packs/pack-store.ts';
-import { captureNotice } from '../../tiles/packs/stored-notice.ts';
+import { captureNotice, readStoredNotice } from '../../tiles/packs/stored-notice.ts';
 import type { OfflineTransport } from '../service/offline-transport.ts';
 
 /** Judges a pack by its file as it lies on the device. */
@@ -33,7 +33,10 @@ export async function keepReadyPack(
 ): Promise<void> {
   const store = new PackStore(platform);
   await store.put(userId, record);
-  await store.supersedeOthers(userId, record);
+  // The notice of an older build stands for the new one until that has come.
+  const notice = await readStoredNotice(platform, userId, record.source);
+  await captureNotice(platform, record, new TextEncoder().encode(JSON.stringify(notice)));
+  await store.dropOtherBuilds(userId, record.region, record.buildId);
   await captureNotice(platform, record, await transport.notice(record.source).catch(() => null));
   // What can't be removed now goes when the application starts next.
   await store.removeLeft().catch(() => undefined);

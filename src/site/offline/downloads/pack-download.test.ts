@@ -69,7 +69,7 @@ describe.each([
   });
 
   it('is the only one to draw once it is whole, though its page closes before the notice has come', async () => {
-    const { files, store, download } = deviceWith(openFiles());
+    const { platform, files, store, download } = deviceWith(openFiles());
     await download();
     service.buildId = 'b2';
     service.content = somePack(120, 2);
@@ -83,6 +83,7 @@ describe.each([
     await store.removeLeft();
     expect(await files.exists('packs/north/b1.pmtiles')).toBe(false);
     expect(await files.exists('packs/north/b2.pmtiles')).toBe(true);
+    expect(await readStoredNotice(platform, 'u', 'NOAA_ENC')).toEqual({ attribution: 'me' });
   });
 
   it('goes on where it stopped, whatever stopped it', async () => {

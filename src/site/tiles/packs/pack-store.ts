@@ -104,9 +104,9 @@ export class PackStore {
    * Leaves a region its one build. The records of all others go at once, so that nobody draws these; their
    * files go with `removeLeft`, at the latest when the application starts next.
    */
-  async supersedeOthers(userId: string, { region, buildId }: PackRecord): Promise<void> {
+  async dropOtherBuilds(userId: string, region: string, keptBuildId: string): Promise<void> {
     for (const record of await this.list(userId)) {
-      if (record.region !== region || record.buildId === buildId) continue;
+      if (record.region !== region || record.buildId === keptBuildId) continue;
       await noteLeftPacks(this.#platform, [record]).then(
         () => this.#records.remove(userId, record.id),
         // A full device has no room for the note.
