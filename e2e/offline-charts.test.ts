@@ -57,10 +57,10 @@ it('takes a region along that is picked on the chart, and draws it when the netw
   const body = '<!doctype html>Welcome to Marina WiFi';
   await order(inject('chartsUrl'), 'fault', { path: `/v1/packs/${REGION}`, status: 200, body });
   await row.getByRole('button', { name: 'Resume' }).click();
-  await row.getByText('The download did not finish.').waitFor();
+  await row.getByText('It goes on by itself once it can.').waitFor();
   expect(await keptBytes(page)).toBe(HALF);
   const asked = page.waitForRequest((request) => request.url().includes(`/v1/packs/${REGION}`));
-  await row.getByRole('button', { name: 'Resume' }).click();
+  await page.evaluate(() => window.dispatchEvent(new Event('online')));
   expect((await asked).headers().range).toBe(`bytes=${HALF}-`);
   await row.getByText('On this device').waitFor();
 

@@ -8,10 +8,12 @@ export const lineMaybeBack = (): Promise<void> =>
   new Promise((resolve) => {
     const end = () => {
       clearTimeout(timer);
+      endSight();
       globalThis.removeEventListener?.('online', end);
       resolve();
     };
     const timer = setTimeout(end, LOOK_MS);
+    const endSight = onPageVisible(end);
     globalThis.addEventListener?.('online', end);
   });
 

@@ -148,7 +148,8 @@ export const OFFLINE_CHARTS = {
     unsized: (names: readonly string[]) =>
       `${names.join(', ')}: not ready for browsers yet, so not counted and not downloaded.`,
     queuedLabel: 'Queued — downloads run one at a time.',
-    cutOffLabel: 'The connection dropped. The download goes on by itself once it is back.',
+    cutOffLabel:
+      'The download has stopped. Your connection dropped, or ours did. It goes on by itself once it can.',
     notOnChart:
       'No outline is published for this bundle, so it cannot be picked on the chart. Select it here instead.',
     wholeNotOnChart:

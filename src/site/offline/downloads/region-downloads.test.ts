@@ -78,7 +78,7 @@ it('runs the regions of one order one after another, whatever becomes of each', 
   expect([running.map(({ region }) => region), shown()]).toEqual([['A', 'C', 'D'], []]);
 });
 
-it('waits for the line when that is lost, and loses no region of several', async () => {
+it('waits for the line when that is lost, and loses no region', async () => {
   const page = new EventTarget();
   vi.stubGlobal('addEventListener', page.addEventListener.bind(page));
   const over = queueRegionDownloads({ ...order, regions: ['A', 'B', 'C'] });
@@ -99,12 +99,6 @@ it('waits for the line when that is lost, and loses no region of several', async
   }
   await over;
   expect([running.map(({ region }) => region), shown()]).toEqual([['A', 'A', 'B', 'C', 'A'], []]);
-
-  const alone = queueRegionDownloads({ ...order, regions: ['D'] });
-  await started(6);
-  running[5]!.lose();
-  await alone;
-  expect(shown()).toEqual([]);
   vi.unstubAllGlobals();
 });
 

@@ -103,8 +103,8 @@ class PacedProgress {
 }
 
 /**
- * Downloads regions one after another; those of another call run beside them. Where the line is lost, the
- * others don't fail after it: all wait, and that region is tried again, at the next loss after the others.
+ * Downloads regions one after another; those of another call run beside them. When the line is lost, all
+ * wait for it, and that region is tried again; after a second loss its turn comes after the others.
  */
 export async function queueRegionDownloads({
   regions,
@@ -118,14 +118,12 @@ export async function queueRegionDownloads({
     queued.add(key);
     publishProgress({ userId, region, bytes: 0, total: 0, queued: true });
   }
-  const isAlone = waiting.length === 1;
   for (let next = waiting.shift(); next; next = waiting.shift()) {
     const { region, key, isRepeated } = next;
     if (!queued.delete(key)) continue;
     // How it ended is told by the pack's record.
     const result = await startRegionDownload({ ...order, region }).catch(() => null);
-    // Whoever wants one region sees that it has stopped, and can go on with it.
-    if (isAlone || result?.pack.failure?.kind !== 'unreachable') continue;
+    if (result?.pack.failure?.kind !== 'unreachable') continue;
     queued.add(key);
     publishProgress({ userId, region, bytes: 0, total: 0, queued: true, isCutOff: true });
     await lineMaybeBack();
