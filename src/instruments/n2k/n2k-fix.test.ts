@@ -245,6 +245,13 @@ describe('rapid positions that are all empty', () => {
     expect(hearEmpty(trial, [11_200, 16_000])).toEqual([[15_200, 'noFix']]);
   });
 
+  it('say so no oftener than a fix would come', () => {
+    const { hear } = assemble();
+    const times: number[] = [];
+    for (let ms = 0; ms <= 6500; ms += 100) if (hear([ms, empty])?.kind === 'noFix') times.push(ms);
+    expect(times).toEqual([4000, 5000, 6000]);
+  });
+
   it.each<[string, (ms: number) => N2kMessage[]]>([
     ['the device’s own full ones', (ms) => (ms % 1000 === 0 ? [gnss()] : [])],
     ['another device’s full ones', (ms) => (ms % 1000 === 0 ? [gnss({}, 9)] : [])],

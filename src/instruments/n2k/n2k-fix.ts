@@ -83,7 +83,8 @@ export class N2kFixAssembler {
   /** When the pinned source last said anything. */
   #saidAt = 0;
   #firstRapidAt = Number.POSITIVE_INFINITY;
-  #lastRapidFixAt = Number.NEGATIVE_INFINITY;
+  /** When a rapid position last made a fix, or told that there is none. */
+  #lastRapidAt = Number.NEGATIVE_INFINITY;
   readonly #motions = new CycleReadings<Motion>();
   readonly #noises = new CycleReadings<Noise>();
   #lastCycle: N2kFixCycleRecord | null = null;
@@ -128,7 +129,7 @@ export class N2kFixAssembler {
     if (word && this.#speaking.hear(source, word, now) && source !== pinned)
       this.#beginWith(source, now);
     if (source === this.pinned)
-      return isEmpty ? this.#closeEmpty(source) : this.#hear(message, gnss, now);
+      return isEmpty ? this.#closeEmpty(source, now) : this.#hear(message, gnss, now);
     this.#keep(message, now);
     return PENDING;
   }
@@ -145,7 +146,7 @@ export class N2kFixAssembler {
     this.#heard.clear();
     this.#grades.reset();
     this.#emptySince.clear();
-    this.#lastRapidFixAt = Number.NEGATIVE_INFINITY;
+    this.#lastRapidAt = Number.NEGATIVE_INFINITY;
     this.#startOver();
   }
 
@@ -266,7 +267,7 @@ export class N2kFixAssembler {
     this.#firstRapidAt = Math.min(this.#firstRapidAt, now);
     if (!this.#anchor && now - this.#firstRapidAt < rapidOnlyAfterMs) return false;
     this.#anchor = '129025';
-    return now - this.#lastRapidFixAt >= rapidMinIntervalMs;
+    return now - this.#lastRapidAt >= rapidMinIntervalMs;
   }
 
   #closeOnGnss(gnss: GnssReading, source: number, now: number): CycleOutcome {
@@ -304,13 +305,15 @@ export class N2kFixAssembler {
     this.#clearReadings();
     const position = readRapidPosition(data);
     if (!position) return PENDING;
-    this.#lastRapidFixAt = now;
+    this.#lastRapidAt = now;
     const cycle = newCycle(source);
     cycle.position = '129025';
     return this.#fix(cycle, position, motion, this.#grades.grade(source, null, now), now);
   }
 
-  #closeEmpty(source: number): CycleOutcome {
+  #closeEmpty(source: number, now: number): CycleOutcome {
+    if (now - this.#lastRapidAt < this.#tuning.rapidMinIntervalMs) return PENDING;
+    this.#lastRapidAt = now;
     this.#lastCycle = { ...newCycle(source), outcome: 'noFix' };
     return { kind: 'noFix' };
   }
