@@ -58,6 +58,8 @@ it.each([
   [formatDegreesMinutes(BUOY_LAT, BUOY_LON), 'lat', BUOY_LAT],
   [formatDegreesMinutes(BUOY_LAT, BUOY_LON), 'lon', BUOY_LON],
   [formatPositionText(BUOY_LAT, BUOY_LON), 'lon', BUOY_LON],
+  ['42°20.7′ N / 70°55.3′ W', 'lat', BUOY_LAT],
+  ['42°20.7′ N; 70°55.3′ W', 'lon', BUOY_LON],
   [formatLatitudeText(-BUOY_LAT), 'lat', -BUOY_LAT],
   [' ', 'lat', null],
   ['70 55.3 W', 'lat', null],

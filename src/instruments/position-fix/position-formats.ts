@@ -72,7 +72,7 @@ export const formatPositionText = (latitude: number, longitude: number): string 
 export const formatCoordinateField = (degrees: number): string => degrees.toFixed(5);
 
 const HEMISPHERES = { lat: ['N', 'S'], lon: ['E', 'W'] } as const;
-const WHOLE_POSITION = /^([^NSEW]+[NS])[\s,]*([^NSEW]+[EW])$/i;
+const WHOLE_POSITION = /^([^NSEW]+[NS])[\s,;/]*([^NSEW]+[EW])$/i;
 /** Degrees, then perhaps minutes and seconds. Only the last of them has decimals. */
 const ANGLE =
   /^(?!.*\..*[^\d.]\d)(\d+(?:\.\d+)?)(?:[°\s]+(\d+(?:\.\d+)?))?(?:['′’\s]+(\d+(?:\.\d+)?))?[°'′’"″”\s]*$/;
