@@ -10,14 +10,12 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import type Os from 'node:os';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { dataFolderIn, settleDataFolder } from './data-place.ts';
 
 let home: string;
-vi.mock('node:os', async (load) => ({ ...(await load<typeof Os>()), homedir: () => home }));
 let profile: string;
 let snap: string;
 beforeEach(() => {
@@ -62,6 +60,15 @@ it('begins anew where the snap went with its data', () => {
   rmSync(settleDataFolder(profile, snap), { recursive: true });
   expect(settleDataFolder(profile, null)).toBe(path.join(profile, 'browser'));
   expect(settleDataFolder(profile, snap)).toContain(snap);
+});
+
+it('begins anew where the home was copied to another computer, under another name', () => {
+  settleDataFolder(profile, snap);
+  const before = home;
+  home = `${before}-copied`;
+  renameSync(before, home);
+  profile = path.join(home, '.config', 'DUDAriva');
+  expect(settleDataFolder(profile, null)).toBe(path.join(profile, 'browser'));
 });
 
 it.each(['absolute', 'relative'])('leaves a link of the user’s own to another disk: %s', (kind) => {

@@ -21,12 +21,13 @@ const placeIn = (profile: string): string => path.join(profile, 'browser');
 export const dataFolderIn = (profile: string): string =>
   linkTarget(placeIn(profile)) ?? placeIn(profile);
 
-const snapFolders = (): string => path.join(homedir(), 'snap');
+/** Where this application has brought it for a snap, perhaps in a home that had another name. */
+const IN_SNAP = /\/snap\/[^/]+\/common\/DUDAriva-[\da-f]{8}$/;
 
 /** The folder that a snap has for itself; null for any other browser. */
 export function snapFolderOf(program: string): string | null {
   const snap = snapOf(program);
-  return snap === null ? null : path.join(snapFolders(), snap, 'common');
+  return snap === null ? null : path.join(homedir(), 'snap', snap, 'common');
 }
 
 /**
@@ -40,7 +41,7 @@ export function settleDataFolder(profile: string, snapFolder: string | null): st
   const now = dataFolderIn(profile);
   if (snapFolder === null) {
     if (now === own) return own;
-    if (!now.startsWith(snapFolders() + path.sep)) return usersOwn(now);
+    if (!IN_SNAP.test(now)) return usersOwn(now);
     try {
       renameSync(own, link);
       if (existsSync(now)) moveFolder(now, own);
