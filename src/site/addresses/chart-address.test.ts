@@ -52,6 +52,14 @@ describe('the view in the chart address', () => {
     expect(chartQueryWithMark('?m=1', view, { mark: false })).toBe('?c=50,-1&z=5');
   });
 
+  it('tells a marked place to the metre, however far the chart is zoomed out', () => {
+    const boat = { lat: 42.3554321, lon: -71.0345678, zoom: 4 };
+    const marked = chartQueryWithMark('', boat, { mark: true });
+    expect(marked).toBe('?c=42.35543,-71.03457&z=4&m=1');
+    expect(appChartLink(marked)).toBe('dudariva://chart?c=42.35543,-71.03457&z=4&m=1');
+    expect(chartQueryWithMark('', boat, { mark: false })).toBe('?c=42.36,-71.03&z=4');
+  });
+
   it('takes the mark off and leaves other queries as they are', () => {
     expect(withoutMarkFlag('?c=1,2&z=3&m=1')).toBe('?c=1,2&z=3');
     expect(withoutMarkFlag('?m=1')).toBe('');

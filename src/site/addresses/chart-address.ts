@@ -1,6 +1,9 @@
 /** What the chart shows, as its page's address carries it: degrees and a map zoom level. */
 export type ChartView = { lat: number; lon: number; zoom: number };
 
+/** A mark is a place, to the metre, however far the chart is zoomed out. */
+const MARK_DECIMALS = 5;
+
 export const APP_LINK_SCHEME = 'dudariva';
 
 /** Keys that may carry a secret or somebody's position; a rewritten chart address never keeps them. */
@@ -49,8 +52,8 @@ export function parseChartView(query: string): ChartView | null {
   return lat === null || lon === null || zoom === null ? null : { lat, lon, zoom };
 }
 
-export function chartViewQuery(view: ChartView): string {
-  return `c=${centreText(view)}&z=${zoomText(view)}`;
+export function chartViewQuery(view: ChartView, leastDecimals = 0): string {
+  return `c=${centreText(view, leastDecimals)}&z=${zoomText(view)}`;
 }
 
 export function canonicalChartQuery(query: string): string | null {
@@ -64,12 +67,12 @@ export function readDroppedMark(query: string): ChartView | null {
 }
 
 /** The query with the view put in, less whatever is sensitive and any mark. */
-export function rewriteChartQuery(query: string, view: ChartView): string {
+export function rewriteChartQuery(query: string, view: ChartView, leastDecimals = 0): string {
   const kept = [...new URLSearchParams(query)].filter(([key]) => {
     const name = key.toLowerCase();
     return key !== 'c' && key !== 'z' && name !== 'm' && !SENSITIVE_QUERY_KEYS.has(name);
   });
-  return `?${queryText([...kept, ['c', centreText(view)], ['z', zoomText(view)]])}`;
+  return `?${queryText([...kept, ['c', centreText(view, leastDecimals)], ['z', zoomText(view)]])}`;
 }
 
 export function chartQueryWithMark(
@@ -77,7 +80,7 @@ export function chartQueryWithMark(
   view: ChartView,
   { mark }: { mark: boolean },
 ): string {
-  return rewriteChartQuery(query, view) + (mark ? '&m=1' : '');
+  return rewriteChartQuery(query, view, mark ? MARK_DECIMALS : 0) + (mark ? '&m=1' : '');
 }
 
 export function withoutMarkFlag(query: string): string {
@@ -89,8 +92,8 @@ export function withoutMarkFlag(query: string): string {
 
 /** What a link to the chart carries: the view, and its mark when it has one. */
 export function chartLinkQuery(query: string): string | null {
-  const view = canonicalChartQuery(query);
-  return view && view + (readDroppedMark(query) ? '&m=1' : '');
+  const mark = readDroppedMark(query);
+  return mark ? `${chartViewQuery(mark, MARK_DECIMALS)}&m=1` : canonicalChartQuery(query);
 }
 
 /** The link that opens the view in the installed application. */
@@ -125,8 +128,8 @@ export function centerDecimals(zoom: number): number {
 const zoomText = (view: ChartView): string => shortDecimal(view.zoom, 2);
 
 /** The decimals follow the zoom as it is written, so that a view read back is written the same. */
-function centreText(view: ChartView): string {
-  const decimals = centerDecimals(Number(zoomText(view)));
+function centreText(view: ChartView, leastDecimals: number): string {
+  const decimals = Math.max(leastDecimals, centerDecimals(Number(zoomText(view))));
   return `${shortDecimal(view.lat, decimals)},${shortDecimal(view.lon, decimals)}`;
 }
 
