@@ -40,6 +40,10 @@ export function normalizeDegrees(degrees: number): number {
 export const normalizeLongitude = (degrees: number): number =>
   normalizeDegrees(degrees + 180) - 180;
 
+/** The same meridian, past 180° where it is nearer to another one there. */
+export const longitudeNear = (degrees: number, other: number): number =>
+  degrees + 360 * Math.round((other - degrees) / 360);
+
 /** The haversine distance; a radius of its own serves figures that were made on another sphere. */
 export function haversineMetres(from: Position, to: Position, radiusM = EARTH_RADIUS_M): number {
   const halfLatitude = Math.sin(toRadians(to.latitude - from.latitude) / 2);
@@ -107,8 +111,7 @@ export function sampleGreatCircle(from: Position, to: Position, segments: number
 export function unwrapLongitudes<Point extends Position>(points: readonly Point[]): Point[] {
   let previous: number | null = null;
   return points.map((point) => {
-    let { longitude } = point;
-    if (previous !== null) longitude += 360 * Math.round((previous - longitude) / 360);
+    const longitude = longitudeNear(point.longitude, previous ?? point.longitude);
     previous = longitude;
     return { ...point, longitude };
   });

@@ -1,6 +1,7 @@
 import {
   destinationPoint,
   haversineMetres,
+  longitudeNear,
   type Position,
   toDegrees,
   toRadians,
@@ -79,7 +80,7 @@ export function screenView(map: ProjectingMap): ScreenView {
     return Number.isFinite(x + y) ? { x, y } : null;
   };
   /** The copy of the world that the map shows. */
-  const shift = ({ longitude }: Position): number => 360 * Math.round((middle - longitude) / 360);
+  const shift = ({ longitude }: Position): number => longitudeNear(longitude, middle) - longitude;
   const point = (position: Position): ScreenPoint | null => {
     const longitude = position.longitude + shift(position);
     const shown = { latitude: position.latitude, longitude };

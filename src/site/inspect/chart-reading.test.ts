@@ -29,7 +29,7 @@ function chart(layers: Record<string, ReturnType<typeof buoy>[]>, zoom = 12): Re
 }
 
 const read = (layers: Parameters<typeof chart>[0], zoom?: number) =>
-  readChart(chart(layers, zoom), 'NOAA_ENC', { x: 0, y: 0 });
+  readChart(chart(layers, zoom), 'NOAA_ENC', { x: 0, y: 0 })!;
 
 it('finds each thing once, however many tiles hold it', () => {
   const { features, isComplete, metresPerPixel } = read({
@@ -56,4 +56,19 @@ it('leaves out what finer charts have taken the place of', () => {
     BOYLAT: [buoy('a', -76, { _told_until: 24 }), buoy('b', -76, { _told_until: 11 })],
   };
   expect([10, 12].map((zoom) => read(lone, zoom).features.length)).toEqual([2, 1]);
+  // Far off on a tilted chart.
+  const far = { ...buoy('b', -76, { _told_until: 11 }), tile: { x: 0, y: 0, z: 10 } };
+  expect(read({ BOYLAT: [far] }, 12).features).toHaveLength(1);
+});
+
+it('finds no place in the sky, and places beyond the date line', () => {
+  const map = chart({});
+  const at = (changes: object) =>
+    readChart(Object.assign(map, changes), 'NOAA_ENC', { x: 0, y: 0 });
+  const [lng, lat] = [180.076, 39];
+  const beyond = { unproject: () => ({ lng, lat }), getCenter: () => ({ lng, lat }) };
+  expect(at(beyond)?.lon).toBeCloseTo(-179.924);
+  // From 40° to the north, a place at 39° lies astern.
+  const sky = { getPitch: () => 85, getCenter: () => ({ lng, lat: 40 }) };
+  expect(at(sky)).toBeNull();
 });

@@ -1,10 +1,12 @@
 import type { Position as Coordinates, Geometry } from 'geojson';
 import type { Map as RendererMap } from 'maplibre-gl';
 import { haversineMetres, type Position } from '../../lib/geodesy.ts';
+import { tileOfFeature } from '../../lib/map/renderer-questions.ts';
 import type { ScreenPoint } from '../../lib/map/screen-view.ts';
 import type { FeatureAttributes } from '../../portrayal/aids/feature-readers.ts';
 import { classOfLayer } from '../../portrayal/aids/inspected-layers.ts';
 import { hasGivenWay } from '../../portrayal/layers/giving-way.ts';
+import { placeUnder } from '../map/overlays/map-point.ts';
 import { boatTileSettled } from '../position/place/read-place.ts';
 import { groundShape } from './ground-shape.ts';
 import { type InspectFeature, lnamOf } from './inspect-feature.ts';
@@ -13,16 +15,19 @@ import type { ChartReading } from './inspect-report.ts';
 /** Charted things that no layer may draw and that still tell of a place. */
 const UNDRAWN_LAYERS = ['M_QUAL', 'M_NPUB', 'SBDARE', 'SOUNDG', 'DEPARE', 'DRGARE'];
 
-/** Reads what the renderer holds of a chart around a point of the screen. */
-export function readChart(map: RendererMap, region: string, at: ScreenPoint): ChartReading {
-  const here = placeAt(map, at);
-  const beside = placeAt(map, { x: at.x + 1, y: at.y });
+/** Reads what the renderer holds of a chart around a point of the screen; null for one that is no place. */
+export function readChart(map: RendererMap, region: string, at: ScreenPoint): ChartReading | null {
+  const here = placeUnder(map, at);
+  const beside = placeUnder(map, { x: at.x + 1, y: at.y });
+  if (!here || !beside) return null;
   const zoom = map.getZoom();
   const features = new Map<string, InspectFeature>();
   const layers = map.getSource(region) ? sourceLayersOf(map, region) : [];
   for (const sourceLayer of layers) {
-    for (const { properties, geometry, id } of map.querySourceFeatures(region, { sourceLayer })) {
-      if (hasGivenWay(properties, zoom)) continue;
+    for (const found of map.querySourceFeatures(region, { sourceLayer })) {
+      const { properties, geometry, id } = found;
+      // Far off on a tilted chart, tiles are of a lower zoom than the map.
+      if (hasGivenWay(properties, tileOfFeature(found)?.z ?? zoom)) continue;
       const feature = readFeature(sourceLayer, properties, geometry, here);
       const lnam = lnamOf(feature.attributes) ?? `${id} ${feature.at?.lat} ${feature.at?.lon}`;
       const key = `${feature.objectClass} ${lnam}`;
@@ -37,11 +42,6 @@ export function readChart(map: RendererMap, region: string, at: ScreenPoint): Ch
     features: [...features.values()],
     isComplete: boatTileSettled(map, region, here),
   };
-}
-
-function placeAt(map: RendererMap, { x, y }: ScreenPoint): Position {
-  const { lat: latitude, lng: longitude } = map.unproject([x, y]);
-  return { latitude, longitude };
 }
 
 function sourceLayersOf(map: RendererMap, region: string): Set<string> {

@@ -9,7 +9,7 @@ import { useInspectionState } from './inspection-context.tsx';
 export interface Inspection {
   /** As the chart's depths are written. */
   units: DistanceUnits;
-  /** Null while there is no chart to read. Points are those of the map. */
+  /** Null while there is no chart to read, and for what is no place. Points are those of the map. */
   decodeAt(at: ScreenPoint): InspectReport | null;
   /** Opens the card. */
   inspectAt(at: ScreenPoint): void;
@@ -22,8 +22,10 @@ export function useChartInspect(): Inspection {
   const { show } = useInspectionState();
   const units = canvas?.depthUnits === 'feet' ? 'imperial' : 'metric';
   return useMemo(() => {
-    const decodeAt = (at: ScreenPoint) =>
-      map && buildInspectReport(readChart(map, region, at), region);
+    const decodeAt = (at: ScreenPoint) => {
+      const reading = map && readChart(map, region, at);
+      return reading && buildInspectReport(reading, region);
+    };
     return {
       units,
       decodeAt,

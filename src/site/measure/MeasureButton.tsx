@@ -20,7 +20,8 @@ export function MeasureButton() {
     const length = handyLengthPx(width, height);
     if (length === null) return;
     const [x, y] = [width / 2, height / 2];
-    placeSpan(placeUnder(map, { x: x - length, y }), placeUnder(map, { x: x + length, y }));
+    const [from, to] = [x - length, x + length].map((end) => placeUnder(map, { x: end, y }));
+    if (from && to) placeSpan(from, to);
   };
   return (
     <ChromeTooltip

@@ -124,6 +124,7 @@ function useHandleKeys(map: RendererMap, layer: { current: HTMLElement | null })
     const at = arrow && point && screenView(map).point(point);
     if (!at) return;
     const step = event.shiftKey ? STEP_PX.far : STEP_PX.standard;
-    movePoint(index, placeUnder(map, { x: at.x + arrow.x * step, y: at.y + arrow.y * step }));
+    const to = placeUnder(map, { x: at.x + arrow.x * step, y: at.y + arrow.y * step });
+    if (to) movePoint(index, to);
   };
 }

@@ -103,10 +103,14 @@ const Figure = ({ label, text }: { label: string; text: string }) => (
 function SecondPoint({ map }: { map: RendererMap }) {
   const { state, finishAt } = useMeasure();
   if (state.kind !== 'placing') return null;
+  const placeInMiddle = () => {
+    const middle = placeUnder(map, middleOf(map));
+    if (middle) finishAt(middle);
+  };
   return (
     <>
       <p className={styles.prompt}>{WORDS.pickSecond}</p>
-      <Button onClick={() => finishAt(placeUnder(map, middleOf(map)))}>{WORDS.placeSecond}</Button>
+      <Button onClick={placeInMiddle}>{WORDS.placeSecond}</Button>
     </>
   );
 }
@@ -118,8 +122,9 @@ function Actions({ map }: { map: RendererMap }) {
     const length = handyLengthPx(clientWidth, clientHeight);
     if (length === null) return;
     const middle = middleOf(map);
-    const beside = { ...middle, x: middle.x + length };
-    addPoint(haversineMetres(placeUnder(map, middle), placeUnder(map, beside)));
+    const here = placeUnder(map, middle);
+    const beside = placeUnder(map, { ...middle, x: middle.x + length });
+    if (here && beside) addPoint(haversineMetres(here, beside));
   };
   return (
     <div className={styles.actions}>

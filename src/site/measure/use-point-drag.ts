@@ -26,16 +26,18 @@ export function usePointDrag({
 }) {
   const grabbed = useRef({ index: 0, dx: 0, dy: 0 });
   const [held, setHeld] = useState<Held | null>(null);
-  const heldAt = ({ x, y }: ScreenPoint): Held => {
+  /** In the sky, the point stays where it was last. */
+  const heldAt = ({ x, y }: ScreenPoint): Held | null => {
     const { index, dx, dy } = grabbed.current;
     const on = pointOnMap(map, { clientX: x, clientY: y });
-    return { index, at: placeUnder(map, { x: on.x + dx, y: on.y + dy }) };
+    const at = placeUnder(map, { x: on.x + dx, y: on.y + dy });
+    return at ? { index, at } : held;
   };
   const { dragging, handlers } = usePointerDrag({
     onMove: (_, point) => setHeld(heldAt(point)),
     onEnd(_, point) {
-      const { index, at } = heldAt(point);
-      onDrop(index, at);
+      const end = heldAt(point);
+      if (end) onDrop(end.index, end.at);
     },
   });
   /** Handles may lie over each other: the nearest point is meant, and among equals the handle's own. */

@@ -21,7 +21,8 @@ export function useSecondPoint(
       if (!isMapTapTarget(event.target)) return;
       // Without this the press would also open the card of what is charted there.
       event.stopPropagation();
-      onPoint(under(event));
+      const at = under(event);
+      if (at) onPoint(at);
     };
     chart.addEventListener('pointermove', follow);
     chart.addEventListener('pointerleave', leave);

@@ -1,9 +1,8 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { type KeyboardEvent, useEffect, useState } from 'react';
 import { formatPositionText } from '../../../instruments/position-fix/position-formats.ts';
-import type { Position } from '../../../lib/geodesy.ts';
+import { normalizeLongitude, type Position } from '../../../lib/geodesy.ts';
 import styles from './MarkLayer.module.css';
-import { placeUnder } from './map-point.ts';
 import { MARK_LAYER_WORDS as WORDS } from './mark-layer-words.ts';
 import { nudgedPlace } from './nudge.ts';
 import { usePinnedElement } from './use-pinned-element.ts';
@@ -19,8 +18,8 @@ export function Crosshair({
   onDrop(at: Position): void;
 }) {
   const [at, setAt] = useState(() => {
-    const { clientWidth, clientHeight } = map.getContainer();
-    return placeUnder(map, { x: clientWidth / 2, y: clientHeight / 2 });
+    const { lat, lng } = map.getCenter();
+    return { latitude: lat, longitude: normalizeLongitude(lng) };
   });
   const place = usePinnedElement<HTMLButtonElement>(map, at.latitude, at.longitude);
   useEffect(() => place.current?.focus({ preventScroll: true }), [place]);

@@ -22,7 +22,7 @@ import styles from './MarkLayer.module.css';
 import { placeUnder, pointOnMap } from './map-point.ts';
 import { MARK_LAYER_WORDS as WORDS } from './mark-layer-words.ts';
 import canvas from './marks-on-map.module.css';
-import { nudgedPlace, validPlace } from './nudge.ts';
+import { nudgedPlace } from './nudge.ts';
 import { type ChartMark, PinPainter, type PinScene } from './pin-painter.ts';
 import { markIdOf, nearestMark, useMarkPlaces, useMarksOnMap } from './use-marks-on-map.ts';
 import { usePlaceInMap } from './use-place-in-map.ts';
@@ -94,8 +94,8 @@ function Marks({
       onPick((event.detail > 0 && nearest(event)?.id) || own, event);
     } else if (onDrop) void drop(placeUnder(map, pointOnMap(map, event)));
   };
-  const drop = async (at: Position) => {
-    if (!onDrop || !validPlace(at)) return;
+  const drop = async (at: Position | null) => {
+    if (!onDrop || !at) return;
     const { ok } = await onDrop(at.latitude, at.longitude);
     if (ok) announce(WORDS.dropped(formatPositionText(at.latitude, at.longitude)));
   };
@@ -242,7 +242,7 @@ function useMarkMove({
       if (!grabbed.current) return;
       const { mark, dx, dy } = grabbed.current;
       const on = pointOnMap(map, { clientX: x, clientY: y });
-      const at = validPlace(placeUnder(map, { x: on.x + dx, y: on.y + dy }));
+      const at = placeUnder(map, { x: on.x + dx, y: on.y + dy });
       if (at) grabbed.current.held = hold(mark.id, at);
     },
     onEnd() {

@@ -1,5 +1,5 @@
 import type { Map as RendererMap } from 'maplibre-gl';
-import { hasStyle } from '../../../lib/map/renderer-questions.ts';
+import { hasStyle, tileOfFeature } from '../../../lib/map/renderer-questions.ts';
 import {
   LAMP_TICK_MS,
   rhythmColourExpression,
@@ -143,8 +143,11 @@ export class LightOverlays {
     if (!this.#map.getSource(this.#region)) return [];
     const zoom = this.#map.getZoom();
     const features = this.#map.querySourceFeatures(this.#region, { sourceLayer: 'LIGHTS' });
-    return features.flatMap(({ geometry, properties }) => {
-      if (geometry.type !== 'Point' || !isStillTold(properties, zoom)) return [];
+    return features.flatMap((light) => {
+      const { geometry, properties } = light;
+      // Far off on a tilted chart, tiles are of a lower zoom than the map.
+      const isTold = isStillTold(properties, tileOfFeature(light)?.z ?? zoom);
+      if (geometry.type !== 'Point' || !isTold) return [];
       const [longitude, latitude] = geometry.coordinates;
       if (longitude === undefined || latitude === undefined) return [];
       return [{ position: [longitude, latitude] as const, attributes: properties }];

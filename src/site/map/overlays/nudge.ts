@@ -16,8 +16,5 @@ export function nudgedPlace(
   const at = arrow && screenView(map).point(from);
   if (!arrow || !at) return null;
   const step = shiftKey ? STEP_PX.shift : STEP_PX.plain;
-  return validPlace(placeUnder(map, { x: at.x + arrow.x * step, y: at.y + arrow.y * step }));
+  return placeUnder(map, { x: at.x + arrow.x * step, y: at.y + arrow.y * step });
 }
-
-export const validPlace = (place: Position): Position | null =>
-  Math.abs(place.latitude) <= 90 && Math.abs(place.longitude) <= 180 ? place : null;

@@ -1,5 +1,6 @@
 import type { EaseToOptions } from 'maplibre-gl';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { normalizeLongitude } from '../../../lib/geodesy.ts';
 import { createValueStore } from '../../../lib/value-store.ts';
 import { fixedReading } from '../../position/position-reading.fixture.ts';
 import type { PositionReading } from '../../position/position-reading.ts';
@@ -157,18 +158,23 @@ describe('while following', () => {
     expect(follower.getState()).toBe(ends ? 'off' : 'following');
   });
 
-  it('ends when a zoom moves the boat away, not when it goes round her', () => {
-    const moveBoat = (pixels: number) => {
-      map.center = [map.center[0] - pixels / PX_PER_DEGREE, 0];
-      map.fire('move', BY_HAND);
-    };
-    for (const pixels of [0, 3]) moveBoat(pixels);
-    map.fire('moveend', BY_HAND);
-    moveBoat(3);
-    expect(following.get()).toBe(true);
-    moveBoat(2);
-    expect(following.get()).toBe(false);
-  });
+  it.each([0, -180])(
+    'at %d° ends when a zoom moves the boat away, not when it goes round her',
+    (longitude) => {
+      position.set(fixedReading({ longitude }));
+      if (map.isMoving()) map.land();
+      const moveBoat = (pixels: number) => {
+        map.center = [normalizeLongitude(map.center[0] - pixels / PX_PER_DEGREE), 0];
+        map.fire('move', BY_HAND);
+      };
+      for (const pixels of [0, 3]) moveBoat(pixels);
+      map.fire('moveend', BY_HAND);
+      moveBoat(3);
+      expect(following.get()).toBe(true);
+      moveBoat(2);
+      expect(following.get()).toBe(false);
+    },
+  );
 
   it('ends with the position, or by the button', () => {
     // The next press asks for it again.

@@ -1,5 +1,6 @@
 import type { EaseToOptions, FlyToOptions } from 'maplibre-gl';
 import type { FixSample } from '../../../instruments/position-fix/fix-sample.ts';
+import { longitudeNear, type Position } from '../../../lib/geodesy.ts';
 import type { ScreenPoint } from '../../../lib/map/screen-view.ts';
 import { membersOf } from '../../../lib/unknown-values.ts';
 import { createValueStore, type ValueStore } from '../../../lib/value-store.ts';
@@ -54,6 +55,12 @@ export interface FollowView {
 const LEAST_ZOOM = 12;
 const STEP_MS = 300;
 const USER_SHIFT_PX = 4;
+
+/** The boat may be across the date line from the middle of the chart. */
+const onChartSide = (map: Pick<FollowedMap, 'getCenter'>, boat: Position): Place => [
+  longitudeNear(boat.longitude, map.getCenter().lng),
+  boat.latitude,
+];
 
 /** Keeps the chart with the boat until the user moves it away. */
 export class BoatFollower {
@@ -179,7 +186,7 @@ export class BoatFollower {
     const middle = map.project([lng, lat]);
     const [right, down] = offset?.offset ?? [0, 0];
     const step = planFollowStep({
-      boat: map.project([longitude, latitude]),
+      boat: map.project(onChartSide(map, { longitude, latitude })),
       anchor: { x: middle.x + right, y: middle.y + down },
       zone: deadZoneFor({ width, height }, isStill),
       current: { bearing: map.getBearing(), pitch: map.getPitch() },
@@ -229,7 +236,7 @@ export class BoatFollower {
 
   #see(fix: FixSample | null) {
     if (!fix || !this.#map) return null;
-    const { x, y } = this.#map.project([fix.longitude, fix.latitude]);
+    const { x, y } = this.#map.project(onChartSide(this.#map, fix));
     this.#seen = Number.isFinite(x + y) ? { x, y } : null;
     return this.#seen;
   }

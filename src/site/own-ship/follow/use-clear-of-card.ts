@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from 'react';
-import { positionOf } from '../../../lib/geodesy.ts';
+import { longitudeNear, positionOf } from '../../../lib/geodesy.ts';
 import { screenView } from '../../../lib/map/screen-view.ts';
 import { useChartScreen } from '../../chart-frame/chart-screen.ts';
 import { chromeSpace } from '../../chart-frame/chrome-space.ts';
@@ -61,7 +61,10 @@ export function useClearOfCard(
     };
     const zoomTo = (zoom: number) => {
       const { sample } = position.get();
-      if (sample) map.easeTo({ zoom, around: [sample.longitude, sample.latitude] });
+      if (!sample) return;
+      // Across the date line she would be a world away.
+      const longitude = longitudeNear(sample.longitude, map.getCenter().lng);
+      map.easeTo({ zoom, around: [longitude, sample.latitude] });
     };
     const clear = () => {
       clearTimeout(waiting);
