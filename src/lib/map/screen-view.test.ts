@@ -65,4 +65,7 @@ it('tells where a course leads on a chart that is turned or tilted', () => {
   expect(turned.turn(at(0), 90)).toBe(0);
   // What leads away from the eye is shortened: a course to the north-east lies flatter.
   expect(screenView(tiltedMap(60)).turn(at(0), 45)).toBeCloseTo(63.4, 0);
+  // Twice as many metres lie along a pixel up the screen as across it.
+  const { metresPerPixel } = screenView(tiltedMap(60));
+  expect(metresPerPixel(at(0), 0)! / metresPerPixel(at(0))!).toBeCloseTo(2, 1);
 });

@@ -56,8 +56,11 @@ export interface ScreenView {
   line(positions: readonly Position[]): ScreenPoint[][];
   /** Where a true direction leads on the screen, in degrees from up. */
   turn(position: Position, degreesTrue: number): number;
-  /** How many metres a pixel is there; null when it can't be told. */
-  metresPerPixel(position: Position): number | null;
+  /**
+   * How many metres a pixel is there, along a true direction, or else along the less shortened of two. Null
+   * when it can't be told.
+   */
+  metresPerPixel(position: Position, degreesTrue?: number): number | null;
   /** From corner to corner; null when it can't be told. */
   diagonalM(): number | null;
 }
@@ -115,10 +118,12 @@ export function screenView(map: ProjectingMap): ScreenView {
       }
       return pieces.filter((piece) => piece.length > 1);
     },
-    metresPerPixel(position) {
+    metresPerPixel(position, degreesTrue) {
       const here = point(position);
       // A tilted map shortens what leads away from the eye, so the longer of two ways counts.
-      const lengths = [position.latitude >= 0 ? 180 : 0, 90].map((direction) => {
+      const directions =
+        degreesTrue === undefined ? [position.latitude >= 0 ? 180 : 0, 90] : [degreesTrue];
+      const lengths = directions.map((direction) => {
         const there = point(destinationPoint(position, direction, PROBE_M));
         return here && there ? Math.hypot(here.x - there.x, here.y - there.y) : 0;
       });

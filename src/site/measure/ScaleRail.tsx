@@ -23,7 +23,9 @@ export function ScaleRail({ map }: { map: RendererMap | null }) {
   const measure = useCallback(
     (chart: RendererMap) => {
       const { lat, lng } = chart.getCenter();
-      const metresPerPixel = screenView(chart).metresPerPixel({ latitude: lat, longitude: lng });
+      const middle = { latitude: lat, longitude: lng };
+      // Up the screen, as the bar stands: a tilted chart has more miles there than across.
+      const metresPerPixel = screenView(chart).metresPerPixel(middle, chart.getBearing());
       const next = chooseScaleLength(metresPerPixel, height);
       setChoice((shown) => (looksTheSame(shown, next) ? shown : next));
     },
