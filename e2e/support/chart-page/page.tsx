@@ -19,6 +19,7 @@ import { showOverlay } from '../../../src/site/map/overlays/map-overlays.ts';
 import * as access from '../../../src/site/tiles/mirl-tile-token.ts';
 import { RESOLVED_TILE_BASE_URL } from '../../../src/site/tiles/tile-base-url.ts';
 import { registerTileWorker } from '../../../src/site/tiles/tile-worker.ts';
+import { tokenColour } from '../../../src/site/ui/token-colour.ts';
 import '../../../src/site/ui/tokens.css';
 import '../../../src/site/ui/base.css';
 import { flatFill } from '../flat-fill.ts';
@@ -39,6 +40,7 @@ const trial = {
   internals: { ...questions, reaskVectorTile, putPartsInForce },
   showOverlay,
   globeOcclusionTest,
+  tokenColour,
   map: null as RendererMap | null,
   state: null as ChartCanvasState | null,
   steps: [] as string[],

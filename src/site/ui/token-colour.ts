@@ -10,6 +10,8 @@ export function tokenColour(
   const probe = document.createElement('i');
   Object.assign(probe.dataset, data);
   probe.style.color = `var(${token})`;
+  // A contrast theme of the system would answer its own colour for every token.
+  probe.style.setProperty('forced-color-adjust', 'none');
   place.append(probe);
   const { color } = getComputedStyle(probe);
   probe.remove();
