@@ -18,6 +18,16 @@ it('tints what is too shallow for the boat, and takes nothing away for a change 
   const depths = (await shown('zavo-safety-wash-DEPARE')).map(({ DRVAL1 }) => Number(DRVAL1 ?? -1));
   expect(depths.length).toBeGreaterThan(0);
   expect(Math.max(...depths)).toBeLessThan(3.2);
+  // Feet are named only once the depths are written in them.
+  const meanwhile = await page.evaluate(async () => {
+    const map = window.canvas.map!;
+    document.querySelector<HTMLElement>('[aria-label="Switch units to imperial"]')!.click();
+    await map.once('render');
+    const isWriting = window.canvas.internals.tileStatesInView(map).includes('reloading');
+    return { isWriting, units: window.canvas.state?.depthUnits };
+  });
+  expect(meanwhile).toEqual({ isWriting: true, units: 'meters' });
+  await expect.poll(() => page.evaluate(() => window.canvas.state?.depthUnits)).toBe('feet');
   const order = () => page.evaluate(() => window.canvas.map!.getLayersOrder().length);
   const layers = await order();
 
@@ -77,6 +87,17 @@ it('tints what is too shallow for the boat, and takes nothing away for a change 
     canvas.evaluate((drawn: HTMLCanvasElement) => drawn.width / drawn.clientWidth);
   await expect.poll(density).toBe(2);
   await devtools.detach();
+
+  // A contrast theme of the system has two colours for everything, and no say on the chart.
+  const names = () =>
+    page.evaluate(() =>
+      ['--mirl-background', '--mirl-foreground'].map((token) =>
+        window.canvas.tokenColour(token, document.body),
+      ),
+    );
+  const own = await names();
+  await page.emulateMedia({ forcedColors: 'active' });
+  expect(await names()).toEqual(own);
 });
 
 it('has drawn all that there is to see when it stops drawing', async () => {

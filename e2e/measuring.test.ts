@@ -118,4 +118,14 @@ it('shows a figure of the scale whole or not at all', async () => {
   await figure.waitFor({ state: 'hidden' });
   await card.evaluate((over) => over.remove());
   await figure.waitFor();
+
+  // Nor are depths left without their unit on the smallest phone.
+  const legend = page.getByTestId('chart.soundingsUnit');
+  for (const [width, text] of [
+    [320, 'M'],
+    [1000, 'SOUNDINGS M'],
+  ] as const) {
+    await page.setViewportSize({ width, height: 600 });
+    await expect.poll(() => legend.innerText()).toBe(text);
+  }
 });

@@ -30,14 +30,7 @@ export function ChartMarginalia(inputs: MarginaliaInputs) {
       <div className="mirl-marginalia-bar">
         <div className="mirl-marginalia-row">
           <div className="mirl-marginalia-scale">
-            {soundings && (
-              <Line
-                text={`SOUNDINGS ${soundings}`}
-                least={0.6}
-                className="mirl-soundings"
-                testId="chart.soundingsUnit"
-              />
-            )}
+            {soundings && <SoundingsLine unit={soundings} />}
             <Line text={scaleBand} least={0.6} testId="chart.scaleBandChip" />
           </div>
           <MarginaliaDisclaimer sentence={disclaimerSentence} />
@@ -53,6 +46,20 @@ export function ChartMarginalia(inputs: MarginaliaInputs) {
       </div>
       <WordmarkWatermark />
     </div>
+  );
+}
+
+/** Where there is no room for the line, the unit stays: it is what a depth is read by. */
+function SoundingsLine({ unit }: { unit: 'M' | 'FT' }) {
+  const { ref, style, overflowing } = useShrinkToFit<HTMLSpanElement>(0.6, [unit]);
+  return (
+    <p className="mirl-soundings" data-testid="chart.soundingsUnit">
+      {/* Unseen, it still takes its width, by which it is known when the line fits again. */}
+      <span ref={ref} style={style} data-unseen={overflowing}>
+        SOUNDINGS {unit}
+      </span>
+      {overflowing && unit}
+    </p>
   );
 }
 

@@ -151,7 +151,7 @@ export function ChartCanvas(props: ChartCanvasProps) {
   const zoom = state?.zoom ?? initialView?.zoom ?? DEFAULT_VIEW.zoom;
   const canvasState: ChartCanvasState = {
     bootStep: bootStep(access.kind === 'minted', state),
-    depthUnits: settings.depthUnits,
+    depthUnits: state?.depthUnits ?? settings.depthUnits,
     band: mode === 'chart' ? band : (bandsForZoom(zoom)[0] ?? band),
     zoom,
     mode,

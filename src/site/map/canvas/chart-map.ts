@@ -58,6 +58,8 @@ export interface ChartMapState extends SymbolState {
   /** The chart's layers are on it. */
   layered: boolean;
   zoom: number;
+  /** In which the depths on the screen are written, until those in the units asked for are drawn. */
+  depthUnits: ChartSettings['depthUnits'];
   /** The view has left the part that the chart is locked to. */
   movedOut: boolean;
   lockedBounds: LockedBounds | null;
@@ -79,6 +81,7 @@ export const DEFAULT_VIEW: MapView = { center: [-71.05, 42.36], zoom: 8 };
 const RESIDENT_ADD_DEADLINE_MS = 200;
 /** A slow network is no reason to leave the processor idle. */
 const GROUND_DEADLINE_MS = 1_500;
+const DEPTHS_DEADLINE_MS = 10_000;
 const BAND_EASE_MS = 500;
 
 /** One chart on the screen, from the creation of its map to the end of it. */
@@ -104,6 +107,7 @@ export class ChartMap {
   #lowestShown: ReturnType<typeof lowestShownLayers> = new Map();
   readonly #tracer: BandTracer | null;
   #isWarned = false;
+  #endDepthsWait = () => {};
 
   constructor(options: ChartMapOptions) {
     const { container, supply, provider, settings, view, hasControls } = options;
@@ -117,6 +121,7 @@ export class ChartMap {
       ready: false,
       layered: false,
       zoom,
+      depthUnits: settings.depthUnits,
       movedOut: false,
       lockedBounds: null,
       symbolFamily: settings.symbolFamily,
@@ -197,6 +202,7 @@ export class ChartMap {
     this.#overlays?.recolour(settings.colourTable);
     this.#lights?.apply(settings);
     if (settings.soundingsWithinM !== previous.soundingsWithinM) this.#limitSoundings();
+    if (settings.depthUnits !== previous.depthUnits) this.#followDepths();
     this.#symbols.apply(previous, settings);
   }
 
@@ -222,6 +228,7 @@ export class ChartMap {
     this.#repainted.stop();
     this.#pace.end();
     for (const stop of this.#stops) stop();
+    this.#endDepthsWait();
     this.map.remove();
   }
 
@@ -318,7 +325,7 @@ export class ChartMap {
       // Whatever was chosen meanwhile.
       this.#reconcile();
     };
-    this.#stops.push(whenTilesShown(map, this.#supply.region, finish));
+    this.#stops.push(whenTilesShown(map, this.#supply.region, finish, GROUND_DEADLINE_MS));
   }
 
   #reconcile(): void {
@@ -393,6 +400,16 @@ export class ChartMap {
     if (isOut !== movedOut) this.#set({ movedOut: isOut });
   }
 
+  /** Tiles take seconds to write their depths anew; until then, the old units hold. */
+  #followDepths(): void {
+    const { depthUnits } = this.#settings;
+    this.#endDepthsWait();
+    const follow = () => this.#set({ depthUnits });
+    const { region } = this.#supply;
+    if (!this.#layers) follow();
+    else this.#endDepthsWait = whenTilesShown(this.map, region, follow, DEPTHS_DEADLINE_MS);
+  }
+
   #limitSoundings(): void {
     if (!this.#layers || !hasStyle(this.map)) return;
     limitSoundings(this.map, this.#layers.ofClass('SOUNDG'), this.#settings.soundingsWithinM);
@@ -409,7 +426,12 @@ function whenIdle(act: () => void, deadlineMs: number): () => void {
 }
 
 /** Calls back once the charts in view are on the screen, or when that takes too long. */
-function whenTilesShown(map: RendererMap, region: string, act: () => void): () => void {
+function whenTilesShown(
+  map: RendererMap,
+  region: string,
+  act: () => void,
+  deadlineMs: number,
+): () => void {
   const look = () => {
     if (!map.isSourceLoaded(region) || !map.areTilesLoaded()) return;
     stop();
@@ -420,7 +442,7 @@ function whenTilesShown(map: RendererMap, region: string, act: () => void): () =
     stop();
     act();
   };
-  let timer = setTimeout(finish, GROUND_DEADLINE_MS);
+  let timer = setTimeout(finish, deadlineMs);
   const stop = () => {
     clearTimeout(timer);
     map.off('render', look);

@@ -7,8 +7,6 @@ import {
 } from '../../../../portrayal/catalogue/colour-tables.ts';
 import { chartDataCredits } from '../../../../portrayal/catalogue/tile-credits.ts';
 import type { ChartBand } from '../../../../portrayal/style/chart-bands.ts';
-import { writePreference } from '../../../preferences/preference-store.ts';
-import { PREFERENCES } from '../../../preferences/table.ts';
 import { CLIPBOARD_NOTES } from '../../../ui/clipboard-note.ts';
 import { useHasScreen } from '../../../ui/has-screen.ts';
 import { NavDisclaimerPill } from '../../../ui/NavDisclaimer.tsx';
@@ -39,7 +37,7 @@ interface CanvasControlsProps {
 export function CanvasControls(props: CanvasControlsProps) {
   const { map, region, state, colorTable, isLocked, underlays, onMode, onBand, onColorTable } =
     props;
-  const { mode, band, zoom, depthUnits } = state;
+  const { mode, band, zoom } = state;
   const pointer = usePointer(map, region);
   const popup = useChartPopup(map, region);
   const chooseBand = (chosen: ChartBand) => {
@@ -72,13 +70,7 @@ export function CanvasControls(props: CanvasControlsProps) {
       />
       <div className={styles.bottom}>
         {pointer.feature && <HoverReadout {...pointer.feature} />}
-        {map && (
-          <ScaleBar
-            map={map}
-            units={depthUnits === 'feet' ? 'imperial' : 'metric'}
-            onUnitsChange={(units) => writePreference(PREFERENCES.distanceUnits, units)}
-          />
-        )}
+        {map && <ScaleBar map={map} />}
         {pointer.at && <CursorReadout {...pointer.at} />}
         <CreditLine region={region} underlays={underlays} />
       </div>
