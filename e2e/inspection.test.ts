@@ -65,6 +65,39 @@ it('finds a marina by its name, and tells what is charted there', async () => {
   await discard.click();
 });
 
+it('keeps a mark in sight that is dropped beside an open panel, and takes that part for the chart', async () => {
+  const open = async (panel: string) => {
+    await page.getByTestId('chart.menuButton').click();
+    await page.getByTestId(`menu.${panel}`).click();
+  };
+  await open('routes');
+  const panel = page.locator('.mirl-chrome-panel[data-open="true"]');
+  const panelLeft = () => panel.evaluate((element: HTMLElement) => element.offsetLeft);
+  await page.mouse.click((await panelLeft()) - 60, 450, { button: 'right' });
+  await page.getByRole('menuitem', { name: /^Drop a waypoint/ }).click();
+  await page.getByRole('button', { name: /^Discard/ }).waitFor();
+  const dock = page.locator('.mirl-dock');
+  const isClear = async () => {
+    const [card, mark] = [
+      await dock.boundingBox(),
+      await page.locator('[data-mark]').boundingBox(),
+    ];
+    const x = mark!.x + mark!.width / 2;
+    const y = mark!.y + mark!.height / 2;
+    return x < (await panelLeft()) && (x < card!.x || y < card!.y || y > card!.y + card!.height);
+  };
+  await expect.poll(isClear).toBe(true);
+  await page.getByRole('button', { name: /^Discard/ }).click();
+
+  await open('waypoints');
+  await page.getByRole('button', { name: 'Add waypoint' }).click();
+  const longitude = Number(await page.getByLabel('Longitude').inputValue());
+  const [, middle] = /c=[\d.]+,(-[\d.]+)/.exec(page.url())!;
+  expect(longitude).toBeLessThan(Number(middle) - 0.01);
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await page.keyboard.press('Escape');
+});
+
 it('is asked by the keyboard, for the middle of the chart', async () => {
   await page.locator('.maplibregl-canvas').focus();
   await page.keyboard.press('Shift+F10');

@@ -16,6 +16,8 @@ export interface ChartPoint {
 export interface PickCamera {
   flyTo(point: ChartPoint, zoom: number): void;
   fitBounds(bounds: LngLatBoundsLike, maxZoom: number): void;
+  /** The middle of what an open panel leaves in sight; null until there is a chart. */
+  middle(): ChartPoint | null;
 }
 
 /** What every part of the chart screen may rely on. It doesn't change as the chart moves. */

@@ -4,7 +4,8 @@ import { createValueStore } from '../../lib/value-store.ts';
 import type { ChartPoint, PickCamera } from '../chart-frame/chart-screen.ts';
 import { coveredBy } from '../chart-frame/covered-by.ts';
 import type { CanvasView } from '../map/canvas/ChartCanvas.tsx';
-import type { MapCamera } from '../map/canvas/map-camera.ts';
+import { cameraOffsetForInsets, type MapCamera } from '../map/canvas/map-camera.ts';
+import { placeUnder } from '../map/overlays/map-point.ts';
 import type { ChartUrlBinding } from './address/use-chart-url-binding.ts';
 
 /** Where the chart looks, and the way to make it look elsewhere. */
@@ -37,8 +38,15 @@ export function useChartView(surface: RefObject<HTMLElement | null>, binding: Ch
         following.set(false);
         afterLayout(() => handle?.fitBounds(bounds, maxZoom, coveredBy(surface.current)));
       },
+      middle() {
+        if (!map) return null;
+        const { clientWidth, clientHeight } = map.getContainer();
+        const [right, down] = cameraOffsetForInsets(coveredBy(surface.current)) ?? [0, 0];
+        const at = placeUnder(map, { x: clientWidth / 2 + right, y: clientHeight / 2 + down });
+        return at && { lat: at.latitude, lon: at.longitude };
+      },
     }),
-    [handle, surface, following],
+    [map, handle, surface, following],
   );
   return {
     map,

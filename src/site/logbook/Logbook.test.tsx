@@ -39,7 +39,7 @@ function show(): void {
     userId: 'ann',
     isIdle: true,
     map: null,
-    camera: { flyTo: () => {}, fitBounds: () => {} },
+    camera: { flyTo: () => {}, fitBounds: () => {}, middle: () => null },
     panels: createOpenPanel('logbook'),
   };
   root.render(

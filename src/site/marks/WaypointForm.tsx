@@ -31,14 +31,15 @@ export function WaypointForm({
   onSubmit,
 }: {
   heading: string;
-  centre: ChartPoint | null;
+  /** Where a mark of the chart's middle would be now. */
+  centre(): ChartPoint | null;
   initial?: WaypointRecord | null;
   onCancel(): void;
   onSubmit(input: WaypointInput): Promise<ChangeAnswer>;
 }) {
   const [first] = useState(() => ({
     name: initial?.name ?? '',
-    ...coordinatesOf(initial ?? centre),
+    ...coordinatesOf(initial ?? centre()),
     note: initial?.note ?? '',
   }));
   const [fields, setFields] = useState(first);
@@ -72,8 +73,9 @@ export function WaypointForm({
   });
 
   const useCentre = () => {
-    setError(centre ? null : WORDS.noCentre);
-    if (centre) setFields({ ...fields, ...coordinatesOf(centre) });
+    const place = centre();
+    setError(place ? null : WORDS.noCentre);
+    if (place) setFields({ ...fields, ...coordinatesOf(place) });
   };
   const submit = async (event: FormEvent) => {
     event.preventDefault();

@@ -46,7 +46,7 @@ export interface WaypointRowProps {
   /** Set while the boat goes to this mark: what stopping would end. */
   stopKind: StopKind | null;
   /** Set while the row is edited: the mark as it was when that began. */
-  editing: { opened: WaypointRecord; centre: ChartPoint | null } | null;
+  editing: { opened: WaypointRecord; centre(): ChartPoint | null } | null;
   actions: RowActions;
 }
 

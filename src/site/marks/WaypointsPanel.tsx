@@ -41,7 +41,7 @@ export interface WaypointsPanelProps {
   marks: SavedList<WaypointRecord>;
   selection: MarkSelectionController;
   shown: ShownItems;
-  centre: ChartPoint | null;
+  centre(): ChartPoint | null;
   boat: BoatFix | null;
   /** Whether the position is switched on. */
   isLocating: boolean;

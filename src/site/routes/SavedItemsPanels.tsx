@@ -1,5 +1,5 @@
 import { useCallback, useMemo } from 'react';
-import { useChartPicture, useChartScreen } from '../chart-frame/chart-screen.ts';
+import { useChartScreen } from '../chart-frame/chart-screen.ts';
 import { useIsOpen } from '../chart-frame/panels/use-open-panel.ts';
 import type { WaypointsPanelProps } from '../marks/WaypointsPanel.tsx';
 import { WaypointWorkspace } from '../marks/WaypointWorkspace.tsx';
@@ -16,7 +16,6 @@ const CLOSE_UP_ZOOM = 14;
 /** What the panel of marks holds. */
 export function MarksPanel() {
   const { camera, panels } = useChartScreen();
-  const { center } = useChartPicture();
   const { marks, markChanges: changes, selection, shown } = useSavedItems();
   const isOnRoute = useRouteFollower() !== null;
   const navigator = useNavigator();
@@ -40,7 +39,7 @@ export function MarksPanel() {
       marks={marks}
       selection={selection}
       shown={shown}
-      centre={center}
+      centre={camera.middle}
       boat={lastKnownFix(reading)}
       isLocating={reading.running}
       steeredFor={markId === null ? null : { markId, stopKind: stopKindOf(leg, isOnRoute) }}

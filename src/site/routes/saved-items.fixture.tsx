@@ -2,11 +2,7 @@ import 'fake-indexeddb/auto';
 import { act, type ReactNode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, vi } from 'vitest';
-import {
-  ChartPictureProvider,
-  type ChartScreen,
-  ChartScreenProvider,
-} from '../chart-frame/chart-screen.ts';
+import { type ChartScreen, ChartScreenProvider } from '../chart-frame/chart-screen.ts';
 import { SidePanel } from '../chart-frame/panels/SidePanel.tsx';
 import { createOpenPanel, type OpenPanel } from '../chart-frame/panels/use-open-panel.ts';
 import { DisplayProvider } from '../display/display-context.ts';
@@ -70,8 +66,6 @@ export const marks = () => items.marks.get().records;
 export const planned = () => items.planned.get();
 export const open = () => items.building.get().open;
 
-const PICTURE = { canvas: null, center: { lat: 42, lon: -71 } };
-
 export async function show(panel: 'waypoints' | 'routes'): Promise<void> {
   const { position } = trialPosition(fixedReading({ at: Date.now() }));
   panels = createOpenPanel(panel);
@@ -82,26 +76,24 @@ export async function show(panel: 'waypoints' | 'routes'): Promise<void> {
     userId: 'ann',
     isIdle: true,
     map: { getContainer: () => document.body } as ChartScreen['map'],
-    camera: { flyTo: () => {}, fitBounds: () => {} },
+    camera: { flyTo: () => {}, fitBounds: () => {}, middle: () => ({ lat: 42, lon: -71 }) },
     panels,
   };
   act(() =>
     root.render(
       <ChartScreenProvider value={screen as ChartScreen}>
         <DisplayProvider value={{ look: 'day' } as unknown as ChartDisplay}>
-          <ChartPictureProvider value={PICTURE}>
-            <BoatPositionProvider value={position}>
-              <NavigatorProvider value={navigator}>
-                <SavedItemsProvider items={items}>
-                  <Panel>
-                    <SidePanel open title={panel} onRequestClose={onClose}>
-                      {panel === 'routes' ? <RoutesPanel /> : <MarksPanel />}
-                    </SidePanel>
-                  </Panel>
-                </SavedItemsProvider>
-              </NavigatorProvider>
-            </BoatPositionProvider>
-          </ChartPictureProvider>
+          <BoatPositionProvider value={position}>
+            <NavigatorProvider value={navigator}>
+              <SavedItemsProvider items={items}>
+                <Panel>
+                  <SidePanel open title={panel} onRequestClose={onClose}>
+                    {panel === 'routes' ? <RoutesPanel /> : <MarksPanel />}
+                  </SidePanel>
+                </Panel>
+              </SavedItemsProvider>
+            </NavigatorProvider>
+          </BoatPositionProvider>
         </DisplayProvider>
       </ChartScreenProvider>,
     ),

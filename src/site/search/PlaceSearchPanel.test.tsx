@@ -9,7 +9,7 @@ import { PlaceSearchPanel } from './PlaceSearchPanel.tsx';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
-const camera = { flyTo: vi.fn(), fitBounds: vi.fn() };
+const camera = { flyTo: vi.fn(), fitBounds: vi.fn(), middle: () => null };
 const picture = { canvas: null, center: { lat: 42, lon: -71 } };
 const screen = { camera } as unknown as Parameters<typeof ChartScreenProvider>[0]['value'];
 const place = (name: string, more: object = {}) => ({

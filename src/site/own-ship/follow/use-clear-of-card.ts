@@ -3,6 +3,7 @@ import { longitudeNear, positionOf } from '../../../lib/geodesy.ts';
 import { screenView } from '../../../lib/map/screen-view.ts';
 import { useChartScreen } from '../../chart-frame/chart-screen.ts';
 import { chromeSpace } from '../../chart-frame/chrome-space.ts';
+import { coveredBy } from '../../chart-frame/covered-by.ts';
 import { useBoatPosition } from '../../position/use-boat-position.ts';
 import {
   type Box,
@@ -76,11 +77,12 @@ export function useClearOfCard(
       if (!at) return;
       const place = surface.getBoundingClientRect();
       const { height, topChromeHeight, bottomChromeHeight, controlsWidth } = chromeSpace.get();
+      const panel = coveredBy(element.closest<HTMLElement>('.mirl-chrome'));
       const way = wayOutFromUnder(cardOn(place), boxAround(at, size), {
-        left: 0,
-        right: place.width - controlsWidth,
+        left: panel?.leadingInset ?? 0,
+        right: place.width - Math.max(controlsWidth, panel?.trailingInset ?? 0),
         top: topChromeHeight,
-        bottom: height - bottomChromeHeight,
+        bottom: height - Math.max(bottomChromeHeight, panel?.bottomInset ?? 0),
       });
       if (way) map.panBy([-way.x, -way.y]);
     };
