@@ -124,6 +124,19 @@ it('offers a new version, downloads it when asked, and is replaced by it at its 
     expect(readFileSync(entry, 'utf8')).toContain('DUDAriva-1.3.0.AppImage');
 });
 
+it('leaves what is navigated to the new version that it restarts into', async () => {
+  writeFileSync(running, release('1.2.3'));
+  chmodSync(running, 0o755);
+  const copy = start();
+  await expect.poll(() => copy.run(`${STRIP} !== null`)).toBe(true);
+  await copy.run('zuruDevivor.recovery.keepNavigation({ following: true })');
+  await copy.click(button('update'));
+  await expect.poll(() => copy.run(`${STRIP}.dataset.phase`)).toBe('ready');
+  await copy.click(button('restart'));
+  await copy.ended;
+  expect(readFileSync(join(profile, 'navigation.json'), 'utf8')).toContain('following');
+});
+
 /** Helpers of some desktops run what the file's sections cover, without the mark of such files. */
 function helpersCopyOf(program: string): string {
   const file = readFileSync(program);

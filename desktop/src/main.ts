@@ -215,7 +215,8 @@ async function buildParts(
     });
   application.whenQuitting(async () => {
     // Only an end that the user wanted ends it: no failure, no restart, and no system that shuts down.
-    const isWanted = !process.exitCode && !application.relaunches && !isShutDown;
+    const restarts = application.relaunches || updater.restarts;
+    const isWanted = !process.exitCode && !restarts && !isShutDown;
     if (isWanted) await lastNavigation.end();
   });
   const revivals = new ChartRevivals({

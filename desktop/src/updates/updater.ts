@@ -85,6 +85,11 @@ export class Updater {
     return this.#status;
   }
 
+  /** The user has ended the application to have it start again. */
+  get restarts(): boolean {
+    return this.#restarts;
+  }
+
   readonly handlers: Pick<PageHandlers, typeof UPDATE_CHANNELS.action> = {
     [UPDATE_CHANNELS.action]: (sender, id) => void this.#actions.emit('action', { sender, id }),
   };
