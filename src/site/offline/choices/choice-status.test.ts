@@ -18,11 +18,18 @@ const partial = packOf('ENC-bay', {
 });
 const refused = packOf('IENC-bay', { state: 'failed', failure: { kind: 'no-digest' } });
 const older = packOf('ENC-cape', { id: 'ENC-cape:b0', buildId: 'b0' });
+const spitPart = packOf('ENC-spit', { state: 'partial', writtenBytes: 5e6 });
 const olderPart = { ...older, state: 'partial', writtenBytes: 5e6 } as const;
 
 it.each<[string, string, Partial<DownloadState>, Partial<ChoiceStatus>]>([
   ['nothing is there', 'bay', {}, { kind: 'idle', failure: null, kept: null, action: 'download' }],
-  ['there is no browser format', 'spit', {}, { kind: 'awaiting-republish' }],
+  ['there is no browser format', 'spit', {}, { kind: 'awaiting-republish', packs: [] }],
+  [
+    'a part came while there was one',
+    'spit',
+    { packs: [spitPart] },
+    { kind: 'awaiting-republish', packs: [spitPart] },
+  ],
   ['an older build of that is there', 'spit', { packs: [packOf('ENC-spit')] }, { kind: 'ready' }],
   [
     'one part failed and another stopped',

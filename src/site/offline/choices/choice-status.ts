@@ -6,7 +6,7 @@ import { activeJobOf, type DeviceState, regionStanding } from './readiness.ts';
 
 /** What a choice's row says of it, and which control it offers. */
 export type ChoiceStatus =
-  | { kind: 'awaiting-republish' }
+  | { kind: 'awaiting-republish'; packs: readonly PackRecord[] }
   | { kind: 'overnight'; jobs: readonly OvernightPageJob[] }
   | { kind: 'ready'; packs: readonly PackRecord[] }
   /** This page has no say in a download of another tab. */
@@ -37,7 +37,8 @@ export function choiceStatus(choice: OfflineChoice, device: DownloadState): Choi
   if (isWhole && (choice.pmtilesBytes === null || standings.every(({ isCurrent }) => isCurrent))) {
     return { kind: 'ready', packs: ready };
   }
-  if (choice.pmtilesBytes === null) return { kind: 'awaiting-republish' };
+  const packs = [...ready, ...standings.flatMap(({ unfinished }) => unfinished)];
+  if (choice.pmtilesBytes === null) return { kind: 'awaiting-republish', packs };
   const jobs = regions.flatMap((region) => activeJobOf(region, device) ?? []);
   if (jobs.length > 0) return { kind: 'overnight', jobs };
 
@@ -58,7 +59,7 @@ export function choiceStatus(choice: OfflineChoice, device: DownloadState): Choi
   return {
     kind: 'idle',
     failure,
-    packs: [...ready, ...standings.flatMap(({ unfinished }) => unfinished)],
+    packs,
     kept: partials.length > 0 ? bytesSoFar(choice, device) : null,
     action: partials.length > 0 ? 'resume' : failure ? 'retry' : isWhole ? 'update' : 'download',
     isOutdated: isWhole,

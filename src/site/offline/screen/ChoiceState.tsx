@@ -42,7 +42,13 @@ export function ChoiceState(props: ChoiceStateProps) {
       return (
         <div className={styles.state}>
           <p className={styles.note}>{WORDS.awaitingRepublish}</p>
-          {others}
+          {status.packs.length === 0 ? (
+            others
+          ) : (
+            <Actions label={label} packs={status.packs} device={device}>
+              {children}
+            </Actions>
+          )}
         </div>
       );
     case 'overnight':
