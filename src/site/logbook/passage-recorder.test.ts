@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import type { QualityTier } from '../../instruments/position-fix/fix-sample.ts';
 import type { OwnSwitch } from '../position/boat-position.ts';
 import { newPassage, pausePassage } from './passage-model.ts';
 import type { PassagePoint, PassageRecord } from './passage-record.ts';
@@ -11,12 +12,14 @@ const OPEN = newPassage('a', 1_000_000);
 function around({
   running = true,
   ownSwitch = null,
+  tier = 'ordinary',
 }: {
   running?: boolean;
   ownSwitch?: OwnSwitch;
+  tier?: QualityTier;
 } = {}) {
   const listeners = new Set<() => void>();
-  const position = { sample: null as never, running };
+  const position = { sample: null as never, running, quality: { tier, accuracyM: 5 } };
   let listener!: PassageBookListener;
   const tell = (open: PassageRecord | null, failed = false) =>
     listener.hear({ open, failed, aheadMs: 0 });
@@ -45,6 +48,7 @@ function around({
         listeners.add(each);
         return () => listeners.delete(each);
       },
+      comesFrom: 'instrument',
       ownSwitch,
       borrow,
     },
@@ -98,6 +102,16 @@ it.each([
   expect([borrow, giveBack].map(({ mock }) => mock.calls.length)).toEqual([switched, 0]);
   await recorder.stop();
   expect(giveBack).toHaveBeenCalledTimes(switched);
+});
+
+it.each([
+  { from: 'the GPS', ownSwitch: null, points: 1 },
+  { from: 'the computer, while the GPS looks for its first fix', ownSwitch: 'on', points: 0 },
+] as const)('of fixes a mile wide, takes $points from $from', async ({ ownSwitch, points }) => {
+  const { recorder, fixAt, handed } = around({ ownSwitch, tier: 'unusable' });
+  await recorder.start();
+  fixAt(1);
+  expect(handed()).toHaveLength(points);
 });
 
 it.each([

@@ -24,8 +24,8 @@ export interface RecorderState extends PassageNews {
 export interface RecorderSurroundings {
   book: PassageBook;
   position: {
-    get(): Pick<PositionReading, 'sample' | 'running'>;
-  } & Pick<BoatPosition, 'subscribe' | 'ownSwitch' | 'borrow'>;
+    get(): Pick<PositionReading, 'sample' | 'quality' | 'running'>;
+  } & Pick<BoatPosition, 'subscribe' | 'comesFrom' | 'ownSwitch' | 'borrow'>;
   now(): number;
 }
 
@@ -124,8 +124,11 @@ export class PassageRecorder {
 
   #record(): void {
     const { book, position } = this.#around;
-    const { sample } = position.get();
+    const { sample, quality } = position.get();
     if (this.state.get().phase !== 'recording' || !sample) return;
+    // A computer that stands in for a GPS may know no more than the nearest town.
+    const isStandIn = position.comesFrom === 'instrument' && position.ownSwitch !== null;
+    if (isStandIn && quality?.tier === 'unusable') return;
     // After the clock was set back, a later fix has an earlier time.
     if (sample.at === this.#lastHandedAt) return;
     this.#lastHandedAt = sample.at;
