@@ -2,8 +2,10 @@ import { mkdtemp, rm, truncate, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { ensureChartBuild } from './chart-build.ts';
+
+vi.mock('./cutting/cut-archives.ts', () => ({ cutArchives: async () => {} }));
 
 let folder: string;
 beforeAll(async () => {
