@@ -113,6 +113,20 @@ it('rests while the account is emptied: what waits leaves the queue, what runs i
   expect(running).toHaveLength(1);
 });
 
+it('rests as well while it waits for the line, and fetches nothing for an account that has left', async () => {
+  const page = new EventTarget();
+  vi.stubGlobal('addEventListener', page.addEventListener.bind(page));
+  const over = queueRegionDownloads({ ...order, regions: ['A', 'B'] });
+  await started(1);
+  running[0]!.lose();
+  await vi.waitFor(() => expect(readRegionProgress().get('A')?.isCutOff).toBe(true));
+  await whileWorkRests('u', async () => expect(shown()).toEqual([]));
+  page.dispatchEvent(new Event('online'));
+  await over;
+  expect(running).toHaveLength(1);
+  vi.unstubAllGlobals();
+});
+
 it('has one download of a region, which others join', async () => {
   const first = startRegionDownload({ ...order, region: 'A' });
   expect(startRegionDownload({ ...order, region: 'A' })).toBe(first);

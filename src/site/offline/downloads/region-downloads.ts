@@ -118,6 +118,8 @@ export async function queueRegionDownloads({
     queued.add(key);
     publishProgress({ userId, region, bytes: 0, total: 0, queued: true });
   }
+  // Also while it waits for the line, when nothing runs.
+  const endWork = workFor(userId, { writer: 'download', rest: () => stopDownloads(userId) });
   for (let next = waiting.shift(); next; next = waiting.shift()) {
     const { region, key, isRepeated } = next;
     if (!queued.delete(key)) continue;
@@ -130,6 +132,7 @@ export async function queueRegionDownloads({
     if (isRepeated) waiting.push(next);
     else waiting.unshift({ ...next, isRepeated: true });
   }
+  endWork();
 }
 
 /** Drops a region that waits for its turn, or pauses its download. */
