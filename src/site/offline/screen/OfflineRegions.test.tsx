@@ -5,6 +5,8 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { hostPlatform } from '../../storage/host-platform.ts';
 import { PackStore } from '../../tiles/packs/pack-store.ts';
+import { queueRegionDownloads } from '../downloads/region-downloads.ts';
+import { readRegionProgress } from '../downloads/region-progress.ts';
 import type { OutlineDrawing } from '../outlines/outline-drawing.ts';
 import type { OfflineEndpoints } from '../service/endpoints.ts';
 import type { RegionOutline } from '../service/outline-format.ts';
@@ -141,6 +143,26 @@ it('lists what is on the device though nobody can be asked, and makes room on a 
   expect(remove.mock.calls[0]).toEqual(['packs/ENC-us-old-bay/b1.pmtiles']);
   expect((await store.list('u')).map(({ region }) => region)).toEqual(['ENC']);
   remove.mockRestore();
+});
+
+it('drops from the queue what is removed while the line is lost', async () => {
+  const store = new PackStore(hostPlatform);
+  await store.put('u', packOf('ENC-cape', { state: 'partial', writtenBytes: 5e6 }));
+  const ask = vi.fn(async () => Promise.reject(new TypeError('no line')));
+  const endpoints = { ...props.endpoints!, fetch: ask };
+  const order = { platform: hostPlatform, userId: 'u', format: 'pmtiles', endpoints } as const;
+  const over = queueRegionDownloads({ ...order, regions: ['ENC-cape'] });
+  await vi.waitFor(() => expect(readRegionProgress().get('ENC-cape')?.isCutOff).toBe(true));
+  await show({ endpoints });
+  await says('Cape5 MB');
+  const press = (button: string) =>
+    act(async () => document.querySelector<HTMLButtonElement>(button)!.click());
+  await press('[data-aboard="cape"] button');
+  await press('[data-testid="offline.removeConfirm"]');
+  await until(() => expect(text()).not.toContain('Cape'));
+  expect(readRegionProgress().size).toBe(0);
+  await act(async () => window.dispatchEvent(new Event('online')));
+  await over;
 });
 
 it('keeps a way to remove charts that are no longer offered', async () => {

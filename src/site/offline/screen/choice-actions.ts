@@ -66,7 +66,9 @@ export async function removePacks(
   platform = hostPlatform,
 ): Promise<void> {
   const store = new PackStore(platform);
-  for (const { id, path } of packs) {
+  for (const { id, path, region } of packs) {
+    // One that waits for the line would bring it back.
+    pauseRegionDownload(userId, region);
     await store.removeById(userId, id).catch(async () => {
       // On a full disk no record can be read until a file has made room.
       await platform.files.remove(path);
