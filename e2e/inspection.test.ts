@@ -94,6 +94,11 @@ it('keeps a mark in sight that is dropped beside an open panel, and takes that p
   const longitude = Number(await page.getByLabel('Longitude').inputValue());
   const [, middle] = /c=[\d.]+,(-[\d.]+)/.exec(page.url())!;
   expect(longitude).toBeLessThan(Number(middle) - 0.01);
+  // On a phone the panel leaves nothing in sight but the controls.
+  await page.setViewportSize({ width: 390, height: 700 });
+  await page.getByRole('button', { name: 'Use the chart centre' }).click();
+  expect(Number(await page.getByLabel('Longitude').inputValue())).toBeCloseTo(Number(middle), 3);
+  await page.setViewportSize({ width: 900, height: 700 });
   await page.getByRole('button', { name: 'Cancel' }).click();
   await page.keyboard.press('Escape');
 });

@@ -8,6 +8,9 @@ import { cameraOffsetForInsets, type MapCamera } from '../map/canvas/map-camera.
 import { placeUnder } from '../map/overlays/map-point.ts';
 import type { ChartUrlBinding } from './address/use-chart-url-binding.ts';
 
+/** How far from the chart's own middle that of the part in sight may be, as a part of the width. */
+const MOST_ASIDE = 0.375;
+
 /** Where the chart looks, and the way to make it look elsewhere. */
 export function useChartView(surface: RefObject<HTMLElement | null>, binding: ChartUrlBinding) {
   const [following] = useState(() => createValueStore(false));
@@ -41,7 +44,9 @@ export function useChartView(surface: RefObject<HTMLElement | null>, binding: Ch
       middle() {
         if (!map) return null;
         const { clientWidth, clientHeight } = map.getContainer();
-        const [right, down] = cameraOffsetForInsets(coveredBy(surface.current)) ?? [0, 0];
+        const [aside, down] = cameraOffsetForInsets(coveredBy(surface.current)) ?? [0, 0];
+        // What a panel leaves of a phone lies under the controls: there, the chart was placed before it.
+        const right = Math.abs(aside) > MOST_ASIDE * clientWidth ? 0 : aside;
         const at = placeUnder(map, { x: clientWidth / 2 + right, y: clientHeight / 2 + down });
         return at && { lat: at.latitude, lon: at.longitude };
       },
