@@ -61,7 +61,7 @@ export function regionStanding(
 /** The region's download by the desktop application itself, unless it is over. */
 export function activeJobOf(
   region: string,
-  { overnight, userId }: DeviceState,
+  { overnight, userId }: Pick<DeviceState, 'overnight' | 'userId'>,
 ): OvernightPageJob | null {
   const job = overnight?.jobs.find((each) => each.userId === userId && each.bundle === region);
   return job && job.phase !== 'verified' ? job : null;

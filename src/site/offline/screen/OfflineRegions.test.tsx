@@ -8,10 +8,17 @@ import { PackStore } from '../../tiles/packs/pack-store.ts';
 import { queueRegionDownloads } from '../downloads/region-downloads.ts';
 import { readRegionProgress } from '../downloads/region-progress.ts';
 import type { OutlineDrawing } from '../outlines/outline-drawing.ts';
+import { setOvernightSnapshot } from '../overnight/overnight-snapshots.ts';
 import type { OfflineEndpoints } from '../service/endpoints.ts';
 import type { RegionOutline } from '../service/outline-format.ts';
-import { packOf, SENT_CATALOGUE } from '../trial-choices.fixture.ts';
+import { jobOf, nightWith, packOf, SENT_CATALOGUE } from '../trial-choices.fixture.ts';
 import { OfflineRegions, type OfflineRegionsProps } from './OfflineRegions.tsx';
+
+const cancel = vi.hoisted(() => vi.fn(async () => ({ status: 'ok', value: null })));
+vi.mock('../../../desktop-bridge/desktop-bridge.ts', async (original) => ({
+  ...(await original<object>()),
+  readOvernightBridge: () => ({ cancel }),
+}));
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -145,7 +152,7 @@ it('lists what is on the device though nobody can be asked, and makes room on a 
   remove.mockRestore();
 });
 
-it('drops from the queue what is removed while the line is lost', async () => {
+it('takes what is removed without a line out of every queue that would bring it back', async () => {
   const store = new PackStore(hostPlatform);
   await store.put('u', packOf('ENC-cape', { state: 'partial', writtenBytes: 5e6 }));
   const ask = vi.fn(async () => Promise.reject(new TypeError('no line')));
@@ -153,6 +160,7 @@ it('drops from the queue what is removed while the line is lost', async () => {
   const order = { platform: hostPlatform, userId: 'u', format: 'pmtiles', endpoints } as const;
   const over = queueRegionDownloads({ ...order, regions: ['ENC-cape'] });
   await vi.waitFor(() => expect(readRegionProgress().get('ENC-cape')?.isCutOff).toBe(true));
+  setOvernightSnapshot(nightWith(jobOf('ENC-cape', 'waiting-network')));
   await show({ endpoints });
   await says('Cape5 MB');
   const press = (button: string) =>
@@ -161,6 +169,8 @@ it('drops from the queue what is removed while the line is lost', async () => {
   await press('[data-testid="offline.removeConfirm"]');
   await until(() => expect(text()).not.toContain('Cape'));
   expect(readRegionProgress().size).toBe(0);
+  expect(cancel).toHaveBeenCalledExactlyOnceWith('u::ENC-cape');
+  setOvernightSnapshot(null);
   await act(async () => window.dispatchEvent(new Event('online')));
   await over;
 });

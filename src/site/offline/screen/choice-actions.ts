@@ -17,7 +17,10 @@ import {
   pauseRegionDownload,
   queueRegionDownloads,
 } from '../downloads/region-downloads.ts';
-import { storeOvernightResult } from '../overnight/overnight-snapshots.ts';
+import {
+  currentOvernightSnapshot,
+  storeOvernightResult,
+} from '../overnight/overnight-snapshots.ts';
 import type { OfflineEndpoints } from '../service/endpoints.ts';
 
 /** Null outside the desktop application, and in one that doesn't download by itself. */
@@ -67,8 +70,10 @@ export async function removePacks(
 ): Promise<void> {
   const store = new PackStore(platform);
   for (const { id, path, region } of packs) {
-    // One that waits for the line would bring it back.
+    // A download that waits for the line, or for the night, would bring it back.
     pauseRegionDownload(userId, region);
+    const job = activeJobOf(region, { userId, overnight: currentOvernightSnapshot() });
+    if (job && overnightBridge) storeOvernightResult(await overnightBridge.cancel(job.id));
     await store.removeById(userId, id).catch(async () => {
       // On a full disk no record can be read until a file has made room.
       await platform.files.remove(path);
