@@ -2,9 +2,8 @@ import { useChartScreen } from '../chart-frame/chart-screen.ts';
 import { ChromeButton } from '../chart-frame/controls/ChromeButton.tsx';
 import { ChromeTooltip } from '../chart-frame/controls/ChromeTooltip.tsx';
 import { CHROME_CONTROL_NAMES } from '../chart-frame/controls/control-names.ts';
-import { placeUnder } from '../map/overlays/map-point.ts';
 import { useMeasure } from './measure-context.tsx';
-import { handyLengthPx } from './measurement.ts';
+import { spanAcross } from './span-across.ts';
 
 /** Lays a ruler across the middle of the chart, or takes it off. */
 export function MeasureButton() {
@@ -15,13 +14,8 @@ export function MeasureButton() {
   const { name, description } = isOn ? measureOn : map ? measure : measureNoChart;
   const press = () => {
     if (isOn) return clear();
-    if (!map) return;
-    const { clientWidth: width, clientHeight: height } = map.getContainer();
-    const length = handyLengthPx(width, height);
-    if (length === null) return;
-    const [x, y] = [width / 2, height / 2];
-    const [from, to] = [x - length, x + length].map((end) => placeUnder(map, { x: end, y }));
-    if (from && to) placeSpan(from, to);
+    const ends = map && spanAcross(map);
+    if (ends) placeSpan(...ends);
   };
   return (
     <ChromeTooltip

@@ -21,7 +21,8 @@ import {
   totalText,
   MEASURE_WORDS as WORDS,
 } from './measure-words.ts';
-import { canAddPoint, canRemovePoint, handyLengthPx, type MeasuredSpan } from './measurement.ts';
+import { canAddPoint, canRemovePoint, type MeasuredSpan } from './measurement.ts';
+import { spanAcross } from './span-across.ts';
 import { useMeasureCardPlacement } from './use-measure-card-placement.ts';
 
 /** The figures of the measurement, and what can be done with it. */
@@ -118,13 +119,8 @@ function SecondPoint({ map }: { map: RendererMap }) {
 function Actions({ map }: { map: RendererMap }) {
   const { state, addPoint, removePoint, clear } = useMeasure();
   const add = () => {
-    const { clientWidth, clientHeight } = map.getContainer();
-    const length = handyLengthPx(clientWidth, clientHeight);
-    if (length === null) return;
-    const middle = middleOf(map);
-    const here = placeUnder(map, middle);
-    const beside = placeUnder(map, { ...middle, x: middle.x + length });
-    if (here && beside) addPoint(haversineMetres(here, beside));
+    const ends = spanAcross(map);
+    if (ends) addPoint(haversineMetres(...ends) / 2);
   };
   return (
     <div className={styles.actions}>

@@ -24,6 +24,7 @@ import {
   startAt,
 } from './measurement.ts';
 import { chooseScaleLength, nmText } from './scale-choice.ts';
+import { spanAcross } from './span-across.ts';
 import { placeSpanLabels, spanLabelAnchor } from './span-labels.ts';
 
 const at = (latitude: number, longitude: number): Position => ({ latitude, longitude });
@@ -90,6 +91,18 @@ describe('a measurement', () => {
 it('starts across the middle of a chart that has room for it', () => {
   expect(handyLengthPx(1000, 600)).toBe(108);
   expect(handyLengthPx(1000, 60)).toBeNull();
+});
+
+it('starts on the globe, however small that is', () => {
+  const map = {
+    getContainer: () => ({ clientWidth: 1000, clientHeight: 600 }),
+    getCenter: () => ({ lng: 0, lat: 0 }),
+    getPitch: () => 0,
+    getVerticalFieldOfView: () => 36,
+    unproject: ([x]: [number, number]) => ({ lng: Math.abs(x - 500) < 60 ? x - 500 : NaN, lat: 0 }),
+    project: ([lng]: [number, number]) => ({ x: lng + 500, y: 300 }),
+  };
+  expect(spanAcross(map as never)).toEqual([at(0, -54), at(0, 54)]);
 });
 
 describe('the menu', () => {
