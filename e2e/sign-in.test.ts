@@ -248,9 +248,20 @@ it('signs in with a provider and returns to where the person was going', async (
   await page.goto('/signin?returnTo=%2Faccount%3Ffrom%3Dhere');
   await press('Continue with Google');
   await page.waitForURL((url) => url.searchParams.get('prompt') === 'select_account');
-  await page.getByLabel('Name').fill('Dan Reef');
-  await page.getByLabel('Email').fill('dan@example.com');
-  await press('Continue');
+  const answerGoogle = async () => {
+    await page.getByLabel('Name').fill('Dan Reef');
+    await page.getByLabel('Email').fill('dan@example.com');
+    await press('Continue');
+  };
+  await answerGoogle();
+  await heading('Your account');
+  expect(page.url()).toBe(`${site}/account?from=here`);
+
+  // Back, and through it once more: no letter was opened.
+  await page.goBack({ waitUntil: 'commit' });
+  await answerGoogle();
+  await heading('You are signed in');
+  await page.getByRole('link', { name: 'Stay signed in' }).click();
   await heading('Your account');
   expect(page.url()).toBe(`${site}/account?from=here`);
   await press('Sign out');
@@ -302,7 +313,7 @@ it('says what became of a link whose sign-in did not arrive', async () => {
   await heading('Sign in');
   await signInWithApple('Sam Quay', 'sam@example.com');
   await page.goto('/auth/callback?code=of-another-browser');
-  await page.getByText('Your address is confirmed').waitFor();
+  await page.getByText('its address is confirmed').waitFor();
   await page.getByText('Here, sam@example.com is signed in.').waitFor();
   await page.getByRole('link', { name: 'Stay signed in' }).click();
   await signOut();

@@ -72,9 +72,9 @@ export default function AuthCallback() {
 
   if (code === 'foreign' && session) {
     return (
-      <AuthLayout title={CONFIRMED_ELSEWHERE.title}>
+      <AuthLayout title={CONFIRMED_ELSEWHERE.signedInTitle}>
         <p>{CONFIRMED_ELSEWHERE.signedIn(nameOfAccount(session.user))}</p>
-        <Link to="/account" replace className={buttonClass('filled', true)}>
+        <Link to={returnPath ?? '/account'} replace className={buttonClass('filled', true)}>
           {EMAIL_LINK_WORDS.stay}
         </Link>
       </AuthLayout>

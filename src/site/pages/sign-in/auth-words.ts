@@ -58,8 +58,10 @@ export const CONFIRMED_ELSEWHERE = {
   before: 'Your address is confirmed. ',
   act: 'Sign in here',
   after: ', or go on where you signed up.',
+  /** Whoever comes from a provider a second time brings such a code, too. */
+  signedInTitle: 'You are signed in',
   signedIn: (account: string) =>
-    `Your address is confirmed: go on where you signed up. Here, ${account} is signed in.`,
+    `Here, ${account} is signed in. If a letter brought you here, its address is confirmed: go on where you signed up.`,
 } as const;
 
 /** Asked before an e-mail's link is redeemed: it may come from anybody, for any account. */
