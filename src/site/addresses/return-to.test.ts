@@ -5,9 +5,9 @@ import {
   keepReturnToForLetter,
   readRememberedReturnTo,
   readReturnTo,
+  readReturnToOfLetter,
   rememberReturnTo,
   signInPathWithReturn,
-  takeReturnToOfLetter,
   withReturnTo,
 } from './return-to.ts';
 
@@ -39,15 +39,14 @@ it('carries a path of this site to the sign-in pages and back', () => {
   expect(readRememberedReturnTo()).toBeNull();
 });
 
-it('keeps the path for the letter of a sign-up: once, for a day, and for no other road in', () => {
+it('keeps the path for the letter of a sign-up: for a day, and for no other road in', () => {
   vi.useFakeTimers();
   keepReturnToForLetter('/app/chart');
-  expect([takeReturnToOfLetter(), takeReturnToOfLetter()]).toEqual(['/app/chart', null]);
-  keepReturnToForLetter('/app/chart');
+  expect([readReturnToOfLetter(), readReturnToOfLetter()]).toEqual(['/app/chart', '/app/chart']);
   vi.advanceTimersByTime(25 * 3_600_000);
-  expect(takeReturnToOfLetter()).toBeNull();
+  expect(readReturnToOfLetter()).toBeNull();
   keepReturnToForLetter('/app/chart');
   rememberReturnTo(null);
-  expect(takeReturnToOfLetter()).toBeNull();
+  expect(readReturnToOfLetter()).toBeNull();
   vi.useRealTimers();
 });

@@ -50,11 +50,9 @@ export function keepReturnToForLetter(returnTo: string | null | undefined): void
   }
 }
 
-/** It counts once. */
-export function takeReturnToOfLetter(): string | null {
+export function readReturnToOfLetter(): string | null {
   try {
     const { path, keptAt } = membersOf(parseJson(localStorage.getItem(LETTER_KEY)));
-    localStorage.removeItem(LETTER_KEY);
     const isDue = Math.abs(Date.now() - Number(keptAt)) < LETTER_LIFE_MS;
     return isDue ? checkReturnPath(textOrNull(path)) : null;
   } catch {

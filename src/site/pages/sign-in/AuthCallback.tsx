@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react';
 import { Link, Navigate, useNavigate } from 'react-router';
 import {
+  keepReturnToForLetter,
   readRememberedReturnTo,
+  readReturnToOfLetter,
   signInPathWithReturn,
-  takeReturnToOfLetter,
 } from '../../addresses/return-to.ts';
 import { OFFLINE } from '../../auth/auth-operations.ts';
 import { useMirlAuth } from '../../auth/MirlAuthContext.tsx';
@@ -31,7 +32,9 @@ export default function AuthCallback() {
   const { session, loading, configured } = useMirlAuth();
   const navigate = useNavigate();
   const [failure] = useState(() => parseProviderError(location.href));
-  const [returnPath] = useState(() => takeReturnToOfLetter() ?? readRememberedReturnTo());
+  const [returnPath] = useState(() => readReturnToOfLetter() ?? readRememberedReturnTo());
+  // It counts once. The page may begin to be drawn more than once before it is there.
+  useEffect(() => keepReturnToForLetter(null), []);
   const signInPath = signInPathWithReturn(returnPath);
   const code = useAddressCode();
   const isLost = failure !== null || code === 'refused' || code === 'unanswered';
