@@ -173,3 +173,12 @@ it('tells of an inland bridge, and of no tide above the lock that it stands behi
   await card().getByText('Ashdown Bridge').waitFor();
   await card().getByText('A lock, gate or dam closes the water').waitFor();
 });
+
+it('has a middle also where a panel stands over the whole of a small globe', async () => {
+  await openChart(page, '?c=42.357,-71.03&z=0.3');
+  await chartIsDrawn(page);
+  await page.getByTestId('chart.menuButton').click();
+  await page.getByTestId('menu.waypoints').click();
+  await page.getByRole('button', { name: 'Add waypoint' }).click();
+  expect(Number(await page.getByLabel('Longitude').inputValue())).toBeCloseTo(-71.03, 1);
+});

@@ -44,10 +44,12 @@ export function useChartView(surface: RefObject<HTMLElement | null>, binding: Ch
       middle() {
         if (!map) return null;
         const { clientWidth, clientHeight } = map.getContainer();
-        const [aside, down] = cameraOffsetForInsets(coveredBy(surface.current)) ?? [0, 0];
-        // What a panel leaves of a phone lies under the controls: there, the chart was placed before it.
-        const right = Math.abs(aside) > MOST_ASIDE * clientWidth ? 0 : aside;
-        const at = placeUnder(map, { x: clientWidth / 2 + right, y: clientHeight / 2 + down });
+        const under = (right: number, down: number) =>
+          placeUnder(map, { x: clientWidth / 2 + right, y: clientHeight / 2 + down });
+        const [right, down] = cameraOffsetForInsets(coveredBy(surface.current)) ?? [0, 0];
+        // What a panel leaves of a phone lies under the controls, and beside a small globe is no place.
+        const isInSight = Math.abs(right) <= MOST_ASIDE * clientWidth;
+        const at = (isInSight && under(right, down)) || under(0, 0);
         return at && { lat: at.latitude, lon: at.longitude };
       },
     }),
