@@ -42,7 +42,13 @@ it('leads a new user from a link to the chart that it names', async () => {
   await context.unroute(profiles);
   await press('I understand — continue');
   await heading('Your boat');
-  await page.getByLabel('Draught (m)', { exact: true }).fill('1.8');
+  const draught = page.getByLabel('Draught (m)', { exact: true });
+  await draught.fill('5 1/2');
+  await press('Continue');
+  await page.getByText('This needs a number').waitFor();
+  expect(await draught.evaluate((field) => field === document.activeElement)).toBe(true);
+  await draught.fill("5'11");
+  await page.getByText('1.8 m = 5.9 ft').waitFor();
   await press('Continue');
   await heading('How much on screen?');
   await press('Continue');

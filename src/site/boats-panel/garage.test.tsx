@@ -168,6 +168,36 @@ it('keeps what was not typed, takes a decimal comma, and says what is missing', 
   await says('No boats on');
 });
 
+it('takes a length in the unit that was typed, and saves none that is half read', async () => {
+  await add({ name: 'Tern', draftMeters: 1.8, underKeelMarginMeters: 1 });
+  const drafts = async () =>
+    (await listLocalBoats(platform, 'ann')).map(({ draftMeters }) => draftMeters);
+  const leave = () =>
+    field('Draught (ft)').dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+  await show();
+  await press('Feet');
+  await press('Edit Tern');
+  await type('Draught (ft)', '1.7 me');
+  await says('5.9 ft draught');
+  expect(text()).not.toContain('needs a number');
+  leave();
+  await says('needs a number');
+  await press('Metres');
+  await vi.waitFor(() => expect(field('Draught (m)').value).toBe('1.7 me'));
+  await press('Feet');
+  await type('Draught (ft)', '5 1/2');
+  await vi.waitFor(() => expect(text()).not.toContain('needs a number'));
+  await press('Save');
+  await says('needs a number');
+  expect(await drafts()).toEqual([1.8]);
+  await type('Draught (ft)', '1.7 m');
+  leave();
+  await vi.waitFor(() => expect(field('Draught (ft)').value).toBe('5.6'));
+  await press('Save');
+  await says('IN FORCE NOW');
+  expect(await drafts()).toEqual([1.7]);
+});
+
 it.each<[GarageSyncStatus, string[], string[]]>([
   [{ kind: 'unavailable' }, ['cannot be checked', 'No boats on', 'They live in'], ['just now']],
   [{ kind: 'offline' }, ['no network connection', 'Try again'], ['Open settings sync']],

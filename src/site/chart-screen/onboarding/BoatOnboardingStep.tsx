@@ -1,7 +1,16 @@
 import { useId, useState } from 'react';
-import type { BoatPropulsion, BoatVesselType } from '../../boats/boat.ts';
+import {
+  AIR_DRAFT_RANGE_M,
+  type BoatPropulsion,
+  type BoatVesselType,
+  DRAFT_RANGE_M,
+  MARGIN_RANGE_M,
+  type MeasureRange,
+} from '../../boats/boat.ts';
 import { createLocalBoat, setActiveBoat } from '../../boats/boat-actions.ts';
-import { type GarageUnit, isNoMeasure } from '../../boats/boat-units.ts';
+import { GARAGE_UNITS, type GarageUnit } from '../../boats/boat-units.ts';
+import { formatBoatMeasure } from '../../boats-panel/boat-texts.ts';
+import { MeasureField } from '../../boats-panel/MeasureField.tsx';
 import { readPreference, writePreference } from '../../preferences/preference-store.ts';
 import { PREFERENCES } from '../../preferences/table.ts';
 import { hostPlatform } from '../../storage/host-platform.ts';
@@ -31,9 +40,9 @@ export function BoatOnboardingStep({ userId, onDone }: { userId: string; onDone(
   const [entry, setEntry] = useState<BoatEntry>({
     kind: 'sail',
     workboatPropulsion: 'sail',
-    draft: '',
-    margin: '',
-    airDraft: '',
+    draft: null,
+    margin: null,
+    airDraft: null,
     name: '',
   });
   const [busy, setBusy] = useState(false);
@@ -41,9 +50,7 @@ export function BoatOnboardingStep({ userId, onDone }: { userId: string; onDone(
   const change = (part: Partial<BoatEntry>) => setEntry((before) => ({ ...before, ...part }));
 
   const save = async () => {
-    const typed = [entry.draft, entry.margin, entry.kind === 'motor' ? '' : entry.airDraft];
-    if (typed.some(isNoMeasure)) return setError(WORDS.noMeasure);
-    const boat = newBoatFrom(entry, unit);
+    const boat = newBoatFrom(entry);
     if (!boat) return onDone();
     setBusy(true);
     setError(null);
@@ -60,18 +67,22 @@ export function BoatOnboardingStep({ userId, onDone }: { userId: string; onDone(
       setError(WORDS.failed);
     }
   };
-  const length = (label: string, hint: string, part: 'draft' | 'margin' | 'airDraft') => (
-    <Field label={`${label} (${unit === 'feet' ? 'ft' : 'm'})`} note={hint}>
-      {(id) => (
-        <TextInput
-          id={id}
-          inputMode="decimal"
-          autoComplete="off"
-          value={entry[part]}
-          onChange={({ target }) => change({ [part]: target.value })}
-        />
-      )}
-    </Field>
+  const length = (
+    part: 'draft' | 'margin' | 'airDraft',
+    label: string,
+    help: string,
+    range: MeasureRange,
+  ) => (
+    <MeasureField
+      label={label}
+      help={help}
+      unit={unit}
+      range={range}
+      metres={entry[part]}
+      onChange={(metres) => change({ [part]: metres })}
+    >
+      <p className="mirl-in-both-units">{inBothUnits(entry[part])}</p>
+    </MeasureField>
   );
   return (
     <GateDialog
@@ -112,9 +123,10 @@ export function BoatOnboardingStep({ userId, onDone }: { userId: string; onDone(
             onChange={(workboatPropulsion) => change({ workboatPropulsion })}
           />
         )}
-        {length(WORDS.draftLabel, WORDS.draftHint, 'draft')}
-        {length(WORDS.marginLabel, WORDS.marginHint, 'margin')}
-        {entry.kind !== 'motor' && length(WORDS.airDraftLabel, WORDS.airDraftHint, 'airDraft')}
+        {length('draft', WORDS.draftLabel, WORDS.draftHint, DRAFT_RANGE_M)}
+        {length('margin', WORDS.marginLabel, WORDS.marginHint, MARGIN_RANGE_M)}
+        {entry.kind !== 'motor' &&
+          length('airDraft', WORDS.airDraftLabel, WORDS.airDraftHint, AIR_DRAFT_RANGE_M)}
         <Field label={WORDS.nameLabel}>
           {(id) => (
             <TextInput
@@ -130,3 +142,7 @@ export function BoatOnboardingStep({ userId, onDone }: { userId: string; onDone(
     </GateDialog>
   );
 }
+
+/** Whoever thinks in the other unit sees what the figure says. */
+const inBothUnits = (metres: number | null): string =>
+  metres === null ? '' : GARAGE_UNITS.map((unit) => formatBoatMeasure(metres, unit)).join(' = ');

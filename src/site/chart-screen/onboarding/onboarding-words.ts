@@ -23,7 +23,6 @@ export const BOAT_STEP_COPY = {
     'Without a draught, no depth shading is drawn — there is no number to measure the soundings against. You can add her later from BOATS.',
   skipAction: 'Skip for now',
   continueAction: 'Continue',
-  noMeasure: 'Draught, margin and air draught need a number, such as 1.9.',
   failed: 'We could not save her just now. You can add her later from BOATS.',
 } as const;
 

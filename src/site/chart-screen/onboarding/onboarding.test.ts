@@ -23,28 +23,27 @@ describe('the first boat', () => {
   const typed: BoatEntry = {
     kind: 'sail',
     workboatPropulsion: 'power',
-    draft: '',
-    margin: '',
-    airDraft: '',
+    draft: null,
+    margin: null,
+    airDraft: null,
     name: '',
   };
 
   it.each([
-    [{ draft: '25' }, 'meters', 20],
-    [{ draft: '0.05' }, 'meters', 0.1],
-    [{ draft: '1,8' }, 'meters', 1.8],
-    [{ draft: '6.5' }, 'feet', 1.981],
-  ] as const)('of %o %s draws %s m', (entry, unit, metres) => {
-    expect(newBoatFrom({ ...typed, ...entry }, unit)?.draftMeters).toBeCloseTo(metres, 3);
+    [25, 20],
+    [0.05, 0.1],
+    [1.8, 1.8],
+  ])('of %s m draws %s m', (draft, metres) => {
+    expect(newBoatFrom({ ...typed, draft })?.draftMeters).toBe(metres);
   });
 
   it('is nobody until something was said of her', () => {
-    expect(newBoatFrom({ ...typed, name: '  ' }, 'meters')).toBeNull();
-    expect(newBoatFrom({ ...typed, name: 'Tern' }, 'meters')?.draftMeters).toBeNull();
+    expect(newBoatFrom({ ...typed, name: '  ' })).toBeNull();
+    expect(newBoatFrom({ ...typed, name: 'Tern' })?.draftMeters).toBeNull();
   });
 
   it('has no air draught as a motorboat, whatever was typed before', () => {
-    const boat = newBoatFrom({ ...typed, kind: 'motor', draft: '1', airDraft: '12' }, 'meters');
+    const boat = newBoatFrom({ ...typed, kind: 'motor', draft: 1, airDraft: 12 });
     expect(boat).toMatchObject({ airDraftMeters: null, propulsion: 'power', name: 'My boat' });
   });
 });
