@@ -112,6 +112,20 @@ it('is asked by the keyboard, for the middle of the chart', async () => {
   expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('CANVAS');
   await page.keyboard.press('Shift+F10');
   await menu().waitFor();
+  await page.keyboard.press('Tab');
+  await menu().waitFor({ state: 'detached' });
+  // Escape takes away what was opened last.
+  const settings = page.getByTestId('chart.settingsButton');
+  await settings.click();
+  await page.locator('.maplibregl-canvas').press('Shift+F10');
+  await menu().waitFor();
+  await page.keyboard.press('Escape');
+  await menu().waitFor({ state: 'detached' });
+  expect(await settings.getAttribute('aria-expanded')).toBe('true');
+  await page.keyboard.press('Escape');
+  await expect.poll(() => settings.getAttribute('aria-expanded')).toBe('false');
+  await page.locator('.maplibregl-canvas').press('Shift+F10');
+  await menu().waitFor();
   await page.keyboard.press('Enter');
   await card().waitFor();
   await cardLeavesItsPlaceFree();

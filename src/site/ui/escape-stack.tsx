@@ -32,6 +32,12 @@ export function useEscapeHandler(active: boolean, handler: () => void): void {
   }, [entry, active, scope]);
 }
 
+/** Has Escape while it is mounted, before all that was there already. */
+export function EscapeKey({ onPress }: { onPress(): void }) {
+  useEscapeHandler(true, onPress);
+  return null;
+}
+
 function enter(entry: Entry): () => void {
   entries.push(entry);
   // Before the focused control sees the key: the stack decides first.

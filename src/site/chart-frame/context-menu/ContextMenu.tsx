@@ -1,4 +1,5 @@
 import { type ReactNode, useId, useLayoutEffect, useState } from 'react';
+import { EscapeKey } from '../../ui/escape-stack.tsx';
 import './context-menu.css';
 import { type ContextMenuItem, type MenuReserve, menuCorrection } from './menu-highlight.ts';
 import type { ContextMenuApi } from './use-context-menu.ts';
@@ -55,6 +56,7 @@ export function ContextMenu({
         maxWidth: `min(20rem, 100vw - 1rem - ${reserve.right ?? 0}px)`,
       }}
     >
+      <EscapeKey onPress={api.leave} />
       {header && (
         <div role="presentation" className="mirl-menu-header">
           {header}

@@ -1,6 +1,5 @@
 import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react';
 import type { ScreenPoint } from '../../../lib/map/screen-view.ts';
-import { useEscapeHandler } from '../../ui/escape-stack.tsx';
 import { useChartScreen } from '../chart-screen.ts';
 import { activeOrFirstEnabled, type ContextMenuItem, nextEnabledIndex } from './menu-highlight.ts';
 
@@ -30,7 +29,6 @@ export function useContextMenu(items: readonly ContextMenuItem[]) {
     (at: ContextMenuState['at']) => setState({ open: true, at, activeIndex: -1 }),
     [],
   );
-  useEscapeHandler(state.open, leave);
   useEffect(() => {
     if (!state.open) return;
     const onPointerDown = ({ target }: PointerEvent) => {
@@ -61,6 +59,8 @@ export function useContextMenu(items: readonly ContextMenuItem[]) {
     ' ': () => choose(current),
   };
   const onKeyDown = (event: KeyboardEvent) => {
+    // The focus moves on first: it starts from what has it.
+    if (event.key === 'Tab') setTimeout(close);
     const act = keys[event.key];
     if (!act) return;
     event.preventDefault();
@@ -69,6 +69,7 @@ export function useContextMenu(items: readonly ContextMenuItem[]) {
   return {
     state,
     close,
+    leave,
     openAt,
     current,
     menuProps: { ref: menu, onKeyDown },

@@ -14,7 +14,7 @@ import { type LatLon, type Position, positionOf } from '../../../lib/geodesy.ts'
 import { screenView } from '../../../lib/map/screen-view.ts';
 import { classes } from '../../ui/classes.ts';
 import { cursorAttributes } from '../../ui/cursor-attributes.ts';
-import { useEscapeHandler } from '../../ui/escape-stack.tsx';
+import { EscapeKey } from '../../ui/escape-stack.tsx';
 import { useAnnouncement } from '../../ui/use-announcement.ts';
 import { usePointerDrag } from '../../ui/use-pointer-drag.ts';
 import { Crosshair } from './Crosshair.tsx';
@@ -149,12 +149,6 @@ function Marks({
       </p>
     </div>
   );
-}
-
-/** Mounted only during a move, so that Escape ends the move before anything else. */
-function EscapeKey({ onPress }: { onPress(): void }) {
-  useEscapeHandler(true, onPress);
-  return null;
 }
 
 /** What a finger, the keyboard and a screen reader find of a mark; its picture is on the canvas. */
