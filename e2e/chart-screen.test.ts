@@ -24,6 +24,13 @@ afterEach(() => context.close());
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 const heading = (name: string | RegExp) => page.getByRole('heading', { name }).waitFor();
 
+/** A question on the way to the chart, which a screen reader begins to read by itself. */
+async function question(name: string): Promise<void> {
+  await heading(name);
+  const focused = () => page.evaluate(() => document.activeElement?.textContent);
+  await expect.poll(focused).toContain(name);
+}
+
 async function signInAs(name: string): Promise<void> {
   await press('Continue with Apple');
   await page.getByLabel('Name').fill(name);
@@ -34,14 +41,19 @@ async function signInAs(name: string): Promise<void> {
 it('leads a new user from a link to the chart that it names', async () => {
   await page.goto(`/app/chart${HARBOUR}`);
   await signInAs('Newcomer');
-  await heading('Before you open the chart');
+  await question('Before you open the chart');
+  // On a phone on its side what a sign-out loses is longer than the window.
+  await page.setViewportSize({ width: 667, height: 375 });
+  await press('Not now — sign out');
+  await press('Stay signed in');
+  await page.setViewportSize(VIEWPORT);
   const profiles = '**/rest/v1/profiles*';
   await context.route(profiles, (route) => route.abort());
   await press('I understand — continue');
   await page.getByRole('alert').waitFor();
   await context.unroute(profiles);
   await press('I understand — continue');
-  await heading('Your boat');
+  await question('Your boat');
   const draught = page.getByLabel('Draught (m)', { exact: true });
   await draught.fill('5 1/2');
   await press('Continue');
@@ -50,9 +62,9 @@ it('leads a new user from a link to the chart that it names', async () => {
   await draught.fill("5'11");
   await page.getByText('1.8 m = 5.9 ft').waitFor();
   await press('Continue');
-  await heading('How much on screen?');
+  await question('How much on screen?');
   await press('Continue');
-  await heading('Keep your settings on every device');
+  await question('Keep your settings on every device');
   await press('Turn on settings sync');
   await chartIsDrawn(page);
   await page.getByText('HARBOR · Z 13.0').first().waitFor();

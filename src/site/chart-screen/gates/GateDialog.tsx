@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useId } from 'react';
+import { type ReactNode, useEffect, useId, useRef } from 'react';
 import { LogoMark } from '../../ui/BrandMarks.tsx';
 import styles from './GateDialog.module.css';
 
@@ -8,7 +8,6 @@ export function GateDialog({
   tag,
   eyebrow,
   error,
-  headingRef,
   footer,
   children,
 }: {
@@ -16,18 +15,20 @@ export function GateDialog({
   tag?: string;
   eyebrow?: string;
   error?: string | null;
-  headingRef?: Ref<HTMLHeadingElement>;
   footer: ReactNode;
   children: ReactNode;
 }) {
   const id = useId();
+  const heading = useRef<HTMLHeadingElement>(null);
+  // Whoever can't see hears that a question waits, and begins at its head.
+  useEffect(() => heading.current?.focus(), []);
   return (
     <div className={styles.window} role="dialog" aria-modal="true" aria-labelledby={id}>
       <div className={styles.scroll}>
         <div className={styles.content}>
           <LogoMark size={32} />
           {eyebrow && <p className={styles.eyebrow}>{eyebrow}</p>}
-          <h1 id={id} ref={headingRef} tabIndex={-1}>
+          <h1 id={id} ref={heading} tabIndex={-1}>
             {title}
             {tag && <span className={styles.tag}>{tag}</span>}
           </h1>

@@ -13,11 +13,6 @@ export function NavigationAcknowledgement({ children }: { children: ReactNode })
   const { answer, accept } = useAcknowledgement(user?.id ?? null, session !== null);
   const [recording, setRecording] = useState(false);
   const [error, setError] = useState<string | null>(null);
-  const heading = useRef<HTMLHeadingElement>(null);
-  const asks = answer === 'no' || answer === 'unknown';
-  useEffect(() => {
-    if (asks) heading.current?.focus();
-  }, [asks]);
   if (answer === 'yes') return children;
   if (answer === 'pending') return <LoadingScreen waitingOn={WAITS.acknowledgement} />;
 
@@ -33,7 +28,6 @@ export function NavigationAcknowledgement({ children }: { children: ReactNode })
   return (
     <GateDialog
       title={WORDS.title}
-      headingRef={heading}
       error={error}
       footer={
         <>
