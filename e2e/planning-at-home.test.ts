@@ -59,9 +59,17 @@ it('offers to delete marks wherever in a long list they are selected', async () 
   await page.mouse.click(x + width / 2, y + height / 2);
   const question = page.getByRole('group', { name: 'Delete 2 marks?' });
   await expect.poll(() => question.evaluate(isInSight)).toBe(true);
+  await page.setViewportSize({ width: 667, height: 375 });
   await question.getByRole('button', { name: 'Delete' }).click();
   await page.getByText(`${MARKS - 2} marks`, { exact: true }).waitFor();
   expect(await remove.count()).toBe(0);
+  // In a low window all of the panel is scrolled, in a high one what stands below its head.
+  await page.setViewportSize({ width: 390, height: 844 });
+  const list = page.locator('.mirl-chrome-panel[data-open="true"] > .mirl-panel-body');
+  await list.evaluate((element) => element.scrollTo(0, element.scrollHeight / 2));
+  const rowInSight = () =>
+    page.evaluate(() => document.elementFromPoint(100, 400)?.closest('li')?.textContent);
+  await expect.poll(rowInSight).toContain('Mark');
   await page.context().close();
 });
 

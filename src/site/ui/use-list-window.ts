@@ -20,10 +20,11 @@ export function useListWindow(
   useLayoutEffect(() => {
     if (!isLong || !list.current) return;
     const page = document.documentElement;
-    const container = scrollContainerOf(list.current) ?? page;
-    const scrolling = container === page ? window : container;
     const measure = () => {
-      if (!list.current || container.clientHeight === 0) return;
+      if (!list.current) return;
+      // A phone that is turned scrolls another part of the panel.
+      const container = scrollContainerOf(list.current) ?? page;
+      if (container.clientHeight === 0) return;
       const { rows, spacersPx } = drawn();
       const measured = rows > 0 ? (list.current.scrollHeight - spacersPx) / rows : 0;
       const seenFrom = container === page ? 0 : container.getBoundingClientRect().top;
@@ -38,12 +39,12 @@ export function useListWindow(
       });
     };
     measure();
-    scrolling.addEventListener('scroll', measure, { passive: true });
+    document.addEventListener('scroll', measure, { capture: true, passive: true });
     window.addEventListener('resize', measure);
     const observer = new ResizeObserver(measure);
-    observer.observe(container);
+    observer.observe(scrollContainerOf(list.current) ?? page);
     return () => {
-      scrolling.removeEventListener('scroll', measure);
+      document.removeEventListener('scroll', measure, { capture: true });
       window.removeEventListener('resize', measure);
       observer.disconnect();
     };
