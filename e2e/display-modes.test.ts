@@ -94,6 +94,26 @@ it('opens the chart in the colours it was left in, before the client runs', asyn
     (await page.getByTestId('menu.boats').getByText(view, { exact: true }).boundingBox())!.height;
   expect(await heightOf('BOATS')).toBeLessThan(await heightOf('HALCYON OF PORT WEXCOMBE'));
   await keepOnPage(page, 'zavo.chart.einkMode', 'off', 'zavo:eink-mode');
+  // With large letters a panel shows all of its width, and is scrolled in one piece.
+  const showsAll = async (panel: string) => {
+    const open = page.locator(`.mirl-chrome-panel[data-open="true"][aria-label="${panel}"]`);
+    await open.waitFor();
+    const letters = (size: string) =>
+      page.evaluate((size) => document.documentElement.style.setProperty('font-size', size), size);
+    await letters('24px');
+    const hiddenPx = () =>
+      open.evaluate((all) => [
+        all.scrollWidth - all.clientWidth,
+        ...[...all.children].map((part) => part.scrollHeight - part.clientHeight),
+      ]);
+    await expect.poll(async () => Math.max(...(await hiddenPx())), { message: panel }).toBe(0);
+    await letters('');
+  };
+  await showsAll('MENU');
+  await page.getByTestId('menu.report').click();
+  await showsAll('Send a report');
+  await page.getByTestId('chart.settingsButton').click();
+  await showsAll('SETTINGS');
   await page.goto('/account');
   await page.getByRole('heading', { name: 'Your account', exact: true }).waitFor();
   expect(await ground(page)).toBe('rgb(6, 7, 6)');
