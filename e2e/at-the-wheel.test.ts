@@ -187,7 +187,10 @@ it('shows the way out of a followed route whole on an upright phone and in a low
   const file = { name: 'home.gpx', mimeType: 'application/gpx+xml', buffer: Buffer.from(GPX) };
   await (await choosing).setFiles(file);
   await phone.getByRole('button', { name: /^Home/ }).click();
-  await phone.getByRole('button', { name: 'Activate Home' }).click();
+  // In reach without a swipe, though the route's marks stand above it.
+  const activate = phone.getByRole('button', { name: 'Activate Home' });
+  await expect.poll(() => activate.evaluate(isWhole)).toBe(true);
+  await activate.click();
   await phone.getByRole('button', { name: 'Close Routes' }).click();
   await phone.getByTestId('chart.navigate').waitFor();
   const isStopWhole = () => phone.getByTestId('chart.navigateStop').evaluate(isWhole);

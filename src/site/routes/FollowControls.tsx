@@ -44,23 +44,25 @@ export function FollowControls({
   const question = useStopConfirm(isFollowed ? id : null);
   const { asker, isAsking, ask } = question;
   return (
-    <div className={panels.section}>
+    <>
       {isAsking ? (
         <StopNavigatingConfirm kind="route" question={question} onStop={stop} />
       ) : (
-        <Button
-          ref={asker}
-          wide
-          aria-pressed={isFollowed}
-          aria-label={(isFollowed ? WORDS.stopLabel : WORDS.startLabel)(name)}
-          disabled={!canFollow}
-          onClick={() => (isFollowed ? ask() : start(id))}
-        >
-          <SfIcon name={isFollowed ? 'stop.circle' : 'play.fill'} size={16} />
-          {isFollowed ? WORDS.stop : WORDS.start}
-        </Button>
+        <div className={styles.follow}>
+          <Button
+            ref={asker}
+            wide
+            aria-pressed={isFollowed}
+            aria-label={(isFollowed ? WORDS.stopLabel : WORDS.startLabel)(name)}
+            disabled={!canFollow}
+            onClick={() => (isFollowed ? ask() : start(id))}
+          >
+            <SfIcon name={isFollowed ? 'stop.circle' : 'play.fill'} size={16} />
+            {isFollowed ? WORDS.stop : WORDS.start}
+          </Button>
+        </div>
       )}
       <p className={panels.note}>{WORDS.hint}</p>
-    </div>
+    </>
   );
 }
