@@ -8,16 +8,17 @@ beforeEach(() => {
 });
 
 function track() {
-  const renderer = fakeRenderer({ chart: {}, relief: {} });
+  const renderer = fakeRenderer({ chart: {}, world: {} });
+  const ground = { isCharted: true };
   const seen: TileProgress[] = [];
   const stop = trackTileProgress(renderer.map, (progress) => seen.push(progress), {
-    dispensable: ['relief'],
+    isDispensable: (source) => source === 'world' && ground.isCharted,
   });
   const show = (states: Record<string, string>, source = 'chart') => {
     renderer.show(source, states);
     renderer.fire('data');
   };
-  return { ...renderer, show, seen, stop, phases: () => seen.map(({ phase }) => phase) };
+  return { ...renderer, ground, show, seen, stop, phases: () => seen.map(({ phase }) => phase) };
 }
 
 it('says nothing of tiles that come at once, and counts those that take longer', () => {
@@ -58,12 +59,15 @@ it('reports a failed tile until it has come after all, or is out of view', () =>
   expect(phases().at(-1)).toBe('settled');
 });
 
-it('takes a chart for whole though tiles that it can do without have failed', () => {
-  const { show, fire, tile, phases } = track();
+it('takes a chart for whole without tiles that failed for as long as it can do without them', () => {
+  const { ground, show, fire, tile, phases } = track();
   show({ 1: 'loaded' });
-  show({ 7: 'errored' }, 'relief');
-  fire('error', { sourceId: 'relief', tile: tile('relief', '7') });
+  show({ 7: 'errored' }, 'world');
+  fire('error', { sourceId: 'world', tile: tile('world', '7') });
   expect(phases().at(-1)).toBe('settled');
+  ground.isCharted = false;
+  fire('data');
+  expect(phases().at(-1)).toBe('failed');
 });
 
 it('stops for good, and has nothing to say of a renderer that it does not know', () => {

@@ -30,7 +30,7 @@ export interface TileProgressState {
   /** When the set of tiles or the number of those in last changed. */
   changedAt: number;
   outstandingSince: number;
-  /** Tiles in view that failed, and have not come since. */
+  /** Tiles in view that failed, have not come since, and are missed. */
   failed: ReadonlySet<string>;
 }
 
@@ -39,8 +39,8 @@ interface TileProgressSettings {
   quietMs: number;
   pollMs: number;
   emitEveryMs: number;
-  /** Sources without which the map is whole: their failures are none. */
-  dispensable: readonly string[];
+  /** Whether the view is whole without the tiles of a source: their failures are none then. */
+  isDispensable(sourceId: string): boolean;
 }
 
 const SETTINGS: TileProgressSettings = {
@@ -48,7 +48,7 @@ const SETTINGS: TileProgressSettings = {
   quietMs: 250,
   pollMs: 500,
   emitEveryMs: 250,
-  dispensable: [],
+  isDispensable: () => false,
 };
 
 const SAMPLED_EVENTS = ['sourcedata', 'dataloading', 'data', 'moveend', 'idle'] as const;
@@ -116,11 +116,12 @@ export function trackTileProgress(
   emit: (progress: TileProgress) => void,
   settings: Partial<TileProgressSettings> = {},
 ): () => void {
-  const { stallAfterMs, quietMs, pollMs, emitEveryMs, dispensable } = {
+  const { stallAfterMs, quietMs, pollMs, emitEveryMs, isDispensable } = {
     ...SETTINGS,
     ...settings,
   };
   let state = FIRST_TILE_PROGRESS;
+  let allFailed = state.failed;
   let emitted = state.progress;
   let emittedAt = Number.NEGATIVE_INFINITY;
   let poll: ReturnType<typeof setInterval> | undefined;
@@ -130,7 +131,8 @@ export function trackTileProgress(
   const take = () => {
     if (stopped) return;
     const now = Date.now();
-    const failed = stillFailed(map, state.failed);
+    allFailed = stillFailed(map, allFailed);
+    const failed = new Set([...allFailed].filter((id) => !isDispensable(id.split('/', 1)[0]!)));
     state = nextTileProgress({ ...state, failed }, sampleTiles(map), now, {
       stallAfterMs,
       quietMs,
@@ -163,9 +165,7 @@ export function trackTileProgress(
   const noteFailure = (event: object) => {
     const tile = tileOfEvent(event);
     const sourceId = String(Reflect.get(event, 'sourceId'));
-    if (tile && !dispensable.includes(sourceId)) {
-      state = { ...state, failed: new Set([...state.failed, `${sourceId}/${tile.key}`]) };
-    }
+    if (tile) allFailed = new Set([...allFailed, `${sourceId}/${tile.key}`]);
     take();
   };
 

@@ -8,7 +8,11 @@ import { hasStyle } from '../../../lib/map/renderer-questions.ts';
 import { FillingPace } from '../../../lib/map/speed/filling-pace.ts';
 import { type TileProgress, trackTileProgress } from '../../../lib/map/tile-progress.ts';
 import { createValueStore, type ValueStore } from '../../../lib/value-store.ts';
-import { LAND_TILE_SET, RELIEF_TILE_SET } from '../../../portrayal/catalogue/tile-sets.ts';
+import {
+  BASE_TILE_SET,
+  LAND_TILE_SET,
+  RELIEF_TILE_SET,
+} from '../../../portrayal/catalogue/tile-sets.ts';
 import { buildBootStyle } from '../../../portrayal/style/build-chart-style.ts';
 import { CHART_BANDS } from '../../../portrayal/style/chart-bands.ts';
 import type { LockedBounds } from '../../../portrayal/style/locked-bounds.ts';
@@ -175,9 +179,12 @@ export class ChartMap {
       // The page may be as large as before, which is all that the map looks at.
       onPixelDensityChange(() => map.resize().redraw()),
       guardTiles(map, provider, supply.access.buildTags),
-      // What lies under the chart doesn't come along with its packs.
+      // What lies under the chart doesn't come along with its packs; the world is seen where it ends.
       trackTileProgress(map, options.onTileProgress, {
-        dispensable: [LAND_TILE_SET, RELIEF_TILE_SET],
+        isDispensable: (set) =>
+          set === LAND_TILE_SET ||
+          set === RELIEF_TILE_SET ||
+          (set === BASE_TILE_SET && this.#ground.isWhole),
       }),
       whenMapReady(map, () => this.#begin()),
     ];

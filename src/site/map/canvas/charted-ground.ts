@@ -32,6 +32,11 @@ export class ChartedGround {
       ?.findLast((purpose) => PURPOSE_MINZOOM[purpose] <= zoom);
   }
 
+  /** Whether charts cover all that has come, so that nothing below them is seen. */
+  get isWhole(): boolean {
+    return this.#hatched === '';
+  }
+
   stop(): void {
     cancelAnimationFrame(this.#frame);
     this.#map.off('sourcedata', this.#onSourceData);
