@@ -128,6 +128,23 @@ it('gives up the tiles of a set whose build has changed, and of no other', async
   await expect.poll(tileCaches).toEqual([before[1]]);
 });
 
+it('remembers of missing tiles only the near views of the world', async () => {
+  await openTrial();
+  await draw();
+  const ask = () =>
+    page.evaluate(() => {
+      const places = ['ZAVO_BASE/9/1/1', 'ZAVO_BASE/8/1/1', 'NOAA_ENC/9/1/1'];
+      const asked = places.map((place) => fetch(`${window.trial.tilesUrl}/${place}.mvt`));
+      return Promise.all(asked.map((answer) => answer.then(({ status }) => status).catch(() => 0)));
+    });
+  await breakTiles({ status: 404 });
+  expect(await ask()).toEqual([404, 404, 404]);
+  await order(stack.chartsUrl, 'clear');
+  await breakTiles({ cutAfterBytes: 0 });
+  expect(await ask()).toEqual([404, 0, 0]);
+  await order(stack.chartsUrl, 'clear');
+});
+
 it('knows which tiles the renderer could not load, and asks for them again', async () => {
   await openTrial();
   await page.evaluate(async () => {

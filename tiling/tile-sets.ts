@@ -55,4 +55,8 @@ export const WORLD_SET: TileSetPlan = {
   holds: (name) => WORLD_CLASSES.has(name),
 };
 
+/** These may be left out: clients draw them from the last far view. */
+export const isNearWorld = (set: string, zoom: number): boolean =>
+  set === WORLD_SET.id && zoom > WORLD_SET.archiveZoom;
+
 export const VECTOR_SETS: readonly TileSetPlan[] = [CHART_SET, LAND_SET, WORLD_SET];

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { TileArchive } from '../../tiling/tile-archive.ts';
-import { LAND_SET, VECTOR_SETS, WORLD_SET } from '../../tiling/tile-sets.ts';
+import { isNearWorld, LAND_SET, VECTOR_SETS, WORLD_SET } from '../../tiling/tile-sets.ts';
 import type { ChartBuild } from './chart-build.ts';
 import { archivePath } from './cutting/cut-archives.ts';
 import { Drawings } from './drawings.ts';
@@ -55,8 +55,7 @@ export class ChartContents {
       const isDrawn = z >= RELIEF_ZOOMS.from && z <= RELIEF_ZOOMS.to;
       return isDrawn ? this.drawings.get({ kind: 'relief', z, x, y }) : null;
     }
-    const isNearWorld = set === WORLD_SET.id && z > WORLD_SET.archiveZoom;
-    if (!isNearWorld) return (await this.archives.get(set)?.tile(z, x, y)) ?? null;
+    if (!isNearWorld(set, z)) return (await this.archives.get(set)?.tile(z, x, y)) ?? null;
     return z <= WORLD_SET.maxZoom ? this.drawings.get({ kind: 'world', z, x, y }) : null;
   }
 

@@ -95,6 +95,12 @@ it('draws relief, near views of the world, letters and an empty sprite on demand
   const world = await get(`/v1/tiles/ZAVO_BASE/11/${kansas.x}/${kansas.y}.mvt`);
   const layers = decodeTile(new Uint8Array(await world.arrayBuffer()), 11, kansas.x, kansas.y);
   expect(Object.keys(layers)).toContain('base_earth');
+  // In the open Atlantic: a near view that is missing is drawn from the last far one.
+  const sea = [8, 9, 11, 12].map((zoom) => {
+    const { z, x, y } = tileAt(-40, 30, zoom);
+    return get(`/v1/tiles/ZAVO_BASE/${z}/${x}/${y}.mvt`);
+  });
+  expect((await Promise.all(sea)).map(({ status }) => status)).toEqual([204, 404, 404, 404]);
 
   const letters = await get('/v1/glyphs/Open%20Sans%20Italic/0-255.pbf', {});
   expect((await letters.arrayBuffer()).byteLength).toBeGreaterThan(10_000);

@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { gunzipSync, gzipSync } from 'node:zlib';
-import { CHART_SET } from '../../tiling/tile-sets.ts';
+import { CHART_SET, isNearWorld } from '../../tiling/tile-sets.ts';
 import { Faults } from '../faults.ts';
 import { listen } from '../listen.ts';
 import type { RunningService, ServiceOptions } from '../service.ts';
@@ -162,7 +162,7 @@ class ChartDesk {
     // The client keeps tiles itself, by build.
     res.setHeader('cache-control', 'no-store');
     const tile = await this.contents.tile(set, z, x, y);
-    if (!tile) res.writeHead(204).end();
+    if (!tile) res.writeHead(isNearWorld(set, z) ? 404 : 204).end();
     else if (set !== RELIEF_SET) send(req, res, 'application/vnd.mapbox-vector-tile', tile);
     else res.setHeader('content-type', 'image/png').end(tile);
   }

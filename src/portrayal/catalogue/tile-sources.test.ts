@@ -22,7 +22,11 @@ describe('buildChartSources', () => {
     const sources = buildChartSources({ land: true, base: true, relief: true });
     expect(Object.keys(sources)).toEqual(['NOAA_ENC', 'ZAVO_LAND', 'ZAVO_BASE', 'ZAVO_RELIEF']);
     expect(validateStyleMin({ version: 8, sources, layers: [] })).toEqual([]);
-    expect(sources.ZAVO_BASE).toMatchObject({ maxzoom: 11, attribution: BASE_CREDIT });
+    expect(sources.ZAVO_BASE).toMatchObject({
+      maxzoom: 11,
+      sparse: true,
+      attribution: BASE_CREDIT,
+    });
     expect(sources.ZAVO_RELIEF).toMatchObject({
       type: 'raster-dem',
       tiles: [`${DEFAULT_TILE_BASE_URL}/v1/tiles/ZAVO_RELIEF/{z}/{x}/{y}.png`],

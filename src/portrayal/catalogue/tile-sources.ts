@@ -63,6 +63,8 @@ export function buildChartSources(options: ChartSourceOptions = {}): ChartSource
       tiles: tiles(BASE_TILE_SET, 'mvt'),
       minzoom: 0,
       maxzoom: 11,
+      // A near view that the service leaves out is drawn from a farther one.
+      sparse: true,
       attribution: BASE_CREDIT,
     };
   }

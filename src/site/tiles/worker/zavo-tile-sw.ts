@@ -85,6 +85,12 @@ function belongsToShell({ mode, url }: Request): boolean {
   return url.startsWith(`${origin}/`) && addresses.isClientFile(url);
 }
 
+/**
+ * Near views of the world, from zoom 9 on: the renderer draws one that is missing from a farther one, and
+ * has to hear of it without a network, too. Elsewhere a 404 is a service's fault, and must not last.
+ */
+const LEFT_OUT = /\/v1\/tiles\/ZAVO_BASE\/(?:9|1\d)\//;
+
 async function serveTile(event: PageRequest, tileSet: string): Promise<Response> {
   const { request } = event;
   const cache = await tiles.open(tileSet);
@@ -94,11 +100,14 @@ async function serveTile(event: PageRequest, tileSet: string): Promise<Response>
   // A browser ends an idle worker, and what it holds, after half a minute.
   if (cache) event.waitUntil(cache.outlast());
   if (kept) {
-    if (readsAsTile(kept.status, await contentOf(kept))) return kept;
+    if (kept.status === 404 || readsAsTile(kept.status, await contentOf(kept))) return kept;
     await cache?.ask((tiles) => tiles.delete(url));
   }
   const asking = patient.fetch(request);
   const answer = await (cache?.unlessFound(asking, url) ?? asking);
+  if (answer.status === 404 && LEFT_OUT.test(url)) {
+    cache?.put(url, answer.clone()).catch(() => undefined);
+  }
   if (!answer.ok) return answer;
   const content = await contentOf(answer);
   if (readsAsTile(answer.status, content)) {
