@@ -155,12 +155,14 @@ it('lists what is on the device though nobody can be asked, and makes room on a 
 it('takes what is removed without a line out of every queue that would bring it back', async () => {
   const store = new PackStore(hostPlatform);
   await store.put('u', packOf('ENC-cape', { state: 'partial', writtenBytes: 5e6 }));
+  const begun = packOf('ENC-cape', { id: 'ENC-cape:b2', buildId: 'b2', state: 'partial' });
+  await store.put('u', begun);
   const ask = vi.fn(async () => Promise.reject(new TypeError('no line')));
   const endpoints = { ...props.endpoints!, fetch: ask };
   const order = { platform: hostPlatform, userId: 'u', format: 'pmtiles', endpoints } as const;
   const over = queueRegionDownloads({ ...order, regions: ['ENC-cape'] });
   await vi.waitFor(() => expect(readRegionProgress().get('ENC-cape')?.isCutOff).toBe(true));
-  setOvernightSnapshot(nightWith(jobOf('ENC-cape', 'waiting-network')));
+  setOvernightSnapshot(nightWith(jobOf('ENC-cape', 'waiting-network', { buildId: 'b2' })));
   await show({ endpoints });
   await says('Cape5 MB');
   const press = (button: string) =>
@@ -173,6 +175,7 @@ it('takes what is removed without a line out of every queue that would bring it 
   setOvernightSnapshot(null);
   await act(async () => window.dispatchEvent(new Event('online')));
   await over;
+  expect((await store.list('u')).filter(({ state }) => state === 'partial')).toEqual([]);
 });
 
 it('keeps a way to remove charts that are no longer offered', async () => {

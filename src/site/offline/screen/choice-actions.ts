@@ -79,5 +79,7 @@ export async function removePacks(
       await platform.files.remove(path);
       await store.removeById(userId, id);
     });
+    // The record of its unfinished file tells of no bytes yet, and shows nowhere.
+    if (job?.buildId) await store.remove(userId, region, job.buildId);
   }
 }
