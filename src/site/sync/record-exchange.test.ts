@@ -95,6 +95,13 @@ const losesAnswers: NetClient = {
   },
 };
 
+const losesRequests: NetClient = {
+  request(request) {
+    if (request.url.includes('/rpc/push')) throw new Error('no line');
+    return webNet.request(request);
+  },
+};
+
 describe('marks', () => {
   it('go up in batches once they may, and come down page by page', async () => {
     const session = await signUp('ben');
@@ -523,28 +530,36 @@ it.each(['', 'renamed since'])(
   },
 );
 
-it('an edit whose answer was lost outlives a removal by who never saw it in an emptied account', async () => {
-  const session = await signUp('pam');
-  const { userId } = session;
-  const [home, phone] = [new Device(session), new Device(session)];
-  await grantConsent(WAYPOINT_SLICE, home.platform, session);
-  const made = await createLocalWaypoint(home.platform, userId, { name: 'Reef', lat: 1, lon: 2 });
-  const reef = made.ok ? made.record.id : '';
-  await home.sync();
-  await phone.sync();
-  await renameLocalWaypoint(home.platform, userId, reef, 'Kelp reef');
-  home.platform.net = losesAnswers;
-  await expect(home.marks.sync(session)).rejects.toThrow('lost');
-  home.platform.net = webNet;
-  await withdrawConsent(WAYPOINT_SLICE, phone.platform, session);
-  await grantConsent(WAYPOINT_SLICE, phone.platform, session);
-  await renameLocalWaypoint(phone.platform, userId, reef, 'Rock');
-  await phone.sync();
-  await deleteLocalWaypoint(phone.platform, userId, reef);
-  for (const device of [phone, home, phone]) await device.sync();
-  for (const device of [home, phone])
-    expect(await device.content()).toEqual([`${reef} | Kelp reef | `]);
-});
+it.each([false, true])(
+  'an edit whose answer was lost outlives a removal by who never saw it in an emptied account; sent once more in vain: %s',
+  async (isSentAgain) => {
+    const session = await signUp(`pam-${isSentAgain}`);
+    const { userId } = session;
+    const [home, phone] = [new Device(session), new Device(session)];
+    await grantConsent(WAYPOINT_SLICE, home.platform, session);
+    const made = await createLocalWaypoint(home.platform, userId, { name: 'Reef', lat: 1, lon: 2 });
+    const reef = made.ok ? made.record.id : '';
+    await home.sync();
+    await phone.sync();
+    await renameLocalWaypoint(home.platform, userId, reef, 'Kelp reef');
+    home.platform.net = losesAnswers;
+    await expect(home.marks.sync(session)).rejects.toThrow('lost');
+    home.platform.net = webNet;
+    await withdrawConsent(WAYPOINT_SLICE, phone.platform, session);
+    await grantConsent(WAYPOINT_SLICE, phone.platform, session);
+    if (isSentAgain) {
+      home.platform.net = losesRequests;
+      await expect(home.marks.sync(session)).rejects.toThrow('no line');
+      home.platform.net = webNet;
+    }
+    await renameLocalWaypoint(phone.platform, userId, reef, 'Rock');
+    await phone.sync();
+    await deleteLocalWaypoint(phone.platform, userId, reef);
+    for (const device of [phone, home, phone]) await device.sync();
+    for (const device of [home, phone])
+      expect(await device.content()).toEqual([`${reef} | Kelp reef | `]);
+  },
+);
 
 it('a route stays removed though another device took a deleted mark out of it first', async () => {
   const session = await signUp('ned');

@@ -164,8 +164,7 @@ export class RecordExchange<Kept extends SyncedRecord> {
         isOurs:
           remote.deviceId === deviceId &&
           this.#cursor.sent[local.id]?.includes(remote.rev) === true,
-        // The emptied account knows nothing of what was sent before.
-        sentRev: this.#isEmptied ? null : (this.#cursor.sent[local.id]?.[0] ?? null),
+        sentRev: this.#cursor.sent[local.id]?.[0] ?? null,
         isHeld: held !== undefined,
         wroteLast: local.deviceId === deviceId,
       });

@@ -89,8 +89,9 @@ export function resolveRemote<Kept extends SyncedRecord>(
   const isOlder = isForgotten && isPast(remote, local);
   if (isOlder && (!isGoneThere || isTouched || wroteLast)) return ours;
   if (isGone) return saysLess ? ours : theirs;
-  // What was made here has arrived, if the account knows it: only an edit since outweighs its removal.
-  const isKnown = given.syncedRev === null && sentRev !== null && editedRev(local) <= sentRev;
+  // What was made here has arrived, if the account says the same: only an edit since outweighs its removal.
+  const isSent = given.syncedRev === null && sentRev !== null && editedRev(local) <= sentRev;
+  const isKnown = isSent && (isSame || saysLess);
   if (isKnown && isGoneThere && !isHeld) return theirs;
   if (isTouched) return isGoneThere ? ours : conflict;
   // Whether theirs came from this version nobody can tell once the account was emptied: who wrote it asks.
