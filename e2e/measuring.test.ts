@@ -119,13 +119,17 @@ it('shows a figure of the scale whole or not at all', async () => {
   await card.evaluate((over) => over.remove());
   await figure.waitFor();
 
-  // Nor are depths left without their unit on the smallest phone.
+  // Nor are depths left without their unit on a small phone; the smallest one has both lines whole.
   const legend = page.getByTestId('chart.soundingsUnit');
+  const band = page.getByTestId('chart.scaleBandChip');
   for (const [width, text] of [
-    [320, 'M'],
+    [330, 'M'],
+    [320, 'SOUNDINGS M'],
     [1000, 'SOUNDINGS M'],
   ] as const) {
     await page.setViewportSize({ width, height: 600 });
     await expect.poll(() => legend.innerText()).toBe(text);
   }
+  await page.setViewportSize({ width: 320, height: 600 });
+  await expect.poll(() => band.evaluate((line) => line.scrollWidth - line.clientWidth)).toBe(0);
 });
