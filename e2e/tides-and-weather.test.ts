@@ -25,6 +25,12 @@ it('tells a boat in the harbour the tide, and the gale that the office warns of'
   await curve.focus();
   await page.keyboard.press('Home');
   expect(await curve.getAttribute('aria-valuetext')).toMatch(/^(\w+ )?\d\d:\d\d, -?\d\.\d\d m$/);
+  // On a phone with large letters it shows all of its width.
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.addStyleTag({ content: ':root { font-size: 24px }' });
+  const panel = page.getByRole('region', { name: 'Tide', exact: true });
+  await expect.poll(() => panel.evaluate((all) => all.scrollWidth - all.clientWidth)).toBe(0);
+  await page.addStyleTag({ content: ':root { font-size: 16px }' });
 
   const menu = page.getByTestId('chart.menuButton');
   await menu.click();
