@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { CONTACT_EMAIL } from '../addresses/site-links.ts';
+import { CONTACT_EMAIL, HAS_PLATFORM } from '../addresses/site-links.ts';
 import { usePageMeta } from '../ui/use-page-meta.ts';
 import { CardGrid, type PageCard } from './common/CardGrid.tsx';
 import { FactTable } from './common/FactTable.tsx';
@@ -157,7 +157,7 @@ export default function DataSourcesPage() {
           <p>
             The most important thing here is the line between the first register and the rest. The
             two come from different worlds and carry different authority. We keep them apart in the
-            database, in the API and on this page.
+            database, in what we serve and on this page.
           </p>
           <FactTable heads={['', 'Chart data', 'Contextual map data']} rows={DISTINCTION} />
           <p>
@@ -180,7 +180,7 @@ export default function DataSourcesPage() {
               <code>Chart data © NOAA Office of Coast Survey</code>
             </p>
             <p>
-              The API serves this line beside the tiles, and the chart reads it there. Typed into
+              Our service sends this line beside the tiles, and the chart reads it there. Typed into
               the app, it would go on showing after the data behind it had changed. Where there is
               no office to name, the app says so in words.
             </p>
@@ -332,13 +332,17 @@ const DISTINCTION: readonly (readonly ReactNode[])[] = [
       colour that is no charted blue, or the photograph of DUDAriva’s satellite view.
     </>,
   ],
-  [
-    'Returned by the API?',
-    'Yes, carrying the source cell it came from.',
-    <>
-      <strong>Never.</strong> Rendering only.
-    </>,
-  ],
+  ...(HAS_PLATFORM
+    ? [
+        [
+          'Returned by the API?',
+          'Yes, carrying the source cell it came from.',
+          <>
+            <strong>Never.</strong> Rendering only.
+          </>,
+        ],
+      ]
+    : []),
 ];
 
 const DatasetTable = ({ sources }: { sources: readonly DatasetEntry[] }) => (

@@ -34,7 +34,7 @@ export const PHILOSOPHY_RULES = [
   },
   {
     title: 'Say what it is certified for, at every stage',
-    says: 'Situational awareness today. Not an ECDIS, not SOLAS-compliant, not for primary navigation: on every surface, in the API’s answers, and before anybody sees a chart in the app.',
+    says: 'Situational awareness today. Not an ECDIS, not SOLAS-compliant, not for primary navigation: on every surface, in what our services answer, and before anybody sees a chart in the app.',
     why: 'The ambition, a certified foundation of navigation grade, is far off. It is fair to say where we are going, and not to let anybody think that we have arrived. Each certification is claimed on the day it is earned.',
   },
   {

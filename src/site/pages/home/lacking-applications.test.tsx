@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
+import { renderToStaticMarkup } from 'react-dom/server';
 import { MemoryRouter } from 'react-router';
 import { afterEach, expect, it, vi } from 'vitest';
 
@@ -35,4 +36,24 @@ it.each([
   expect(link?.getAttribute('href')).toBe(start);
   expect(page.querySelectorAll('[data-store-badge]')).toHaveLength(badges);
   await act(async () => root.unmount());
+});
+
+it('claims no API on a site without a developer platform', async () => {
+  const pages = await Promise.all([
+    import('../About.tsx'),
+    import('../DataSources.tsx'),
+    import('../Philosophy.tsx'),
+    import('../Trust.tsx'),
+  ]);
+  const { HasScreenContext } = await import('../../ui/has-screen.ts');
+  for (const { default: Page } of pages) {
+    const text = renderToStaticMarkup(
+      <MemoryRouter>
+        <HasScreenContext value={(to) => to !== '/developers'}>
+          <Page />
+        </HasScreenContext>
+      </MemoryRouter>,
+    );
+    expect(/.{0,40}\bAPI\b/.exec(text)).toBeNull();
+  }
 });
