@@ -1,7 +1,7 @@
 import { BUOY_BEACON_LAYER_IDS, classOfLayer } from '../aids/inspected-layers.ts';
 import { type FeatureLayer, featureLayer } from '../language/feature-layer.ts';
 
-/** Pixels that a symbol fills above, right of, below and left of its position, by zoom. */
+/** Pixels that a symbol of the standard size fills above, right of, below and left of its position, by zoom. */
 const ROOMS = {
   // With a topmark.
   beacon: { 10: [18, 6, 6, 6], 12: [25, 8, 7, 8], 14: [34, 10, 10, 10], 18: [56, 17, 15, 17] },
@@ -14,7 +14,7 @@ const FIRST_WORDS_FROM = 9;
  * Keeps words off buoys and beacons: each has an unseen symbol, placed before all words. The seen one
  * can't do it. Its picture has wide margins, where the mark's own words belong.
  */
-export function buildMarkRooms(sourceId: string): FeatureLayer[] {
+export function buildMarkRooms(sourceId: string, symbolScale: number): FeatureLayer[] {
   return BUOY_BEACON_LAYER_IDS.map(classOfLayer).map((objectClass) => {
     const rooms = Object.entries(ROOMS[objectClass.startsWith('BCN') ? 'beacon' : 'buoy']);
     return featureLayer({
@@ -31,7 +31,10 @@ export function buildMarkRooms(sourceId: string): FeatureLayer[] {
           'interpolate',
           ['linear'],
           ['zoom'],
-          ...rooms.flatMap(([zoom, room]) => [Number(zoom), ['literal', room]]),
+          ...rooms.flatMap(([zoom, room]) => [
+            Number(zoom),
+            ['literal', room.map((reach) => reach * symbolScale)],
+          ]),
         ],
       },
       paint: { 'icon-opacity': 0 },

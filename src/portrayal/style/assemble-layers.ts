@@ -27,6 +27,7 @@ import { stackLandAndWater } from './land-water-order.ts';
 import { orderLayersByType, raiseLayers } from './layer-order.ts';
 import { buildObjectClassLayers } from './object-class-layers.ts';
 import { chartFan, continuousFan, type PurposeFan } from './purpose-fans.ts';
+import { clampSymbolScale } from './symbol-scale-limits.ts';
 
 /** Classes that describe the chart itself get no layers. */
 const HIDDEN_META_CLASSES: ReadonlySet<string> = new Set([
@@ -102,6 +103,7 @@ function buildChartedLayers(
   options: Omit<ChartStyleOptions, 'land' | 'base' | 'relief'>,
 ): ChartedLayers {
   const { region = DEFAULT_REGION, depthUnits = 'meters', chartMode, safetyContour } = options;
+  const symbolScale = clampSymbolScale(options.symbolScales?.chartIcons) / 100;
   const fan =
     chartMode && isChartBand(chartMode.band)
       ? chartFan({ ...chartMode, bandFan: options.bandFan })
@@ -134,7 +136,7 @@ function buildChartedLayers(
     features: [...features.filter((layer) => !isMark(layer)), buildOverscaleLayer(region)],
     marksAndWords: [
       ...insertByLabelPriority(words, marks, MARK_PRIORITY),
-      ...buildMarkRooms(region).flatMap(fan.labelsOf),
+      ...buildMarkRooms(region, symbolScale).flatMap(fan.labelsOf),
     ],
   };
 }

@@ -116,16 +116,37 @@ describe('symbol scales', () => {
     expect(followed?.layout).toMatchObject({ 'text-size': 18 });
   });
 
-  it('moves buoy names under the soundings, never lights or names on land', () => {
+  it('moves notes on channels under the soundings, never names on land', () => {
     const scaled = applySymbolScales(layers, { landLabels: 150 });
     const ids = scaled.map(({ id }) => id);
     const soundings = ids.indexOf('s52-SOUNDG-label');
-    expect(ids.indexOf('s52-BOYLAT-label')).toBeLessThan(soundings);
-    expect(ids.indexOf('s52-LIGHTS-label')).toBeGreaterThan(soundings);
+    expect(ids.indexOf('zavo-dredge-note-label')).toBeLessThan(soundings);
+    expect(ids.indexOf('s52-LNDARE-label-cell5-notdom-major')).toBeGreaterThan(soundings);
     expect(ids.toSorted()).toEqual(layers.map(({ id }) => id).toSorted());
-    expect(layerById(scaled, 's52-BOYLAT-label').layout).toMatchObject({
+    expect(layerById(scaled, 'zavo-dredge-note-label').layout).toMatchObject({
       'text-allow-overlap': ['step', ['zoom'], false, 14, true],
     });
+  });
+
+  it.each([
+    's52-BOYLAT-label',
+    's52-LIGHTS-label',
+    's52-FOGSIG-label',
+    'zavo-bridge-note-label',
+    'zavo-bridge-note-label-afar',
+  ])('leaves %s as it is while others are enlarged, and before the pictures of marks', (id) => {
+    const scaled = applySymbolScales(layers, { landLabels: 110 });
+    expect(layerById(scaled, id)).toEqual(layerById(layers, id));
+    const ids = scaled.map((layer) => layer.id);
+    expect(ids.indexOf(id)).toBeGreaterThan(ids.indexOf('s52-BOYLAT-symbol'));
+  });
+
+  it('keeps as much room around a mark as its symbol needs', () => {
+    const style = buildChartStyle('DAY', { symbolScales: { chartIcons: 200 } });
+    const [standard, doubled] = [layers, style.layers].map(
+      (drawn) => propertyOf(layerById(drawn, 'zavo-room-BOYLAT'), 'icon-padding') as number[],
+    );
+    expect(doubled).toEqual(standard?.map((reach) => 2 * reach));
   });
 
   it('keeps the depths of dangers apart, however large they are', () => {

@@ -4,6 +4,7 @@ import type {
 } from '@maplibre/maplibre-gl-style-spec';
 import { BASE_TILE_SET, LAND_TILE_SET } from '../catalogue/tile-sets.ts';
 import { metadataOf } from '../language/feature-layer.ts';
+import { MARK_PRIORITY } from '../layers/label-priorities.ts';
 import type { SymbolScales } from './chart-style.ts';
 
 /** What the user sizes together. */
@@ -122,15 +123,22 @@ export function isSoundingsLabel(layer: LayerSpecification): boolean {
 
 /** The priority of lights, dangers and overhead clearances, which never give way. */
 export const TOP_LABEL_PRIORITY = 100;
+
+/** The words of lights, marks and bridges: under the soundings, the marks' own pictures would block them. */
+export function isPlacedBeforeMarks(layer: LayerSpecification): boolean {
+  const { objectClass, labelPriority = MARK_PRIORITY } = readLayerMetadata(layer);
+  return labelPriority < MARK_PRIORITY || objectClass === 'BRGNOTE';
+}
+
 /** Names that lie far from the soundings. */
 const ZOOM_SPLIT_EXEMPT_CLASSES = ['SEAARE', 'LNDARE', 'LNDRGN'];
 
 /** The label stays above the soundings when others move under them. */
 export function isZoomSplitExempt(layer: LayerSpecification, splitLights: boolean): boolean {
-  const { objectClass = '', source = '', labelPriority } = readLayerMetadata(layer);
+  const { objectClass = '', source = '' } = readLayerMetadata(layer);
   if (splitLights && objectClass === 'LIGHTS') return false;
   return (
-    labelPriority === TOP_LABEL_PRIORITY ||
+    isPlacedBeforeMarks(layer) ||
     BASEMAP_SOURCE_IDS.has(source) ||
     ZOOM_SPLIT_EXEMPT_CLASSES.includes(objectClass)
   );

@@ -7,6 +7,7 @@ import { scaledSoundingPadding, scaleSizeValue } from './scaled-sizes.ts';
 import {
   hasText,
   iconGroupOf,
+  isPlacedBeforeMarks,
   isSoundingsLabel,
   isZoomSplitExempt,
   labelGroupOf,
@@ -46,7 +47,7 @@ export function applySymbolScales(
     if (isMoved && layer.type === 'symbol') {
       moved.push(overlappingFrom(rule.harbourFrom, scaleSymbolLayer(layer, scales, false)));
     } else {
-      kept.push(scaleSymbolLayer(layer, scales, isAfter));
+      kept.push(scaleSymbolLayer(layer, scales, isAfter && !isPlacedBeforeMarks(layer)));
     }
   });
   return kept.toSpliced(kept.findIndex(isSoundingsLabel), 0, ...moved);
