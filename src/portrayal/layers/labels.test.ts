@@ -4,10 +4,12 @@ import { resolveColourToken } from '../catalogue/colours.ts';
 import { drawOrderClasses } from '../catalogue/draw-order.ts';
 import { evaluate } from '../language/evaluate.fixture.ts';
 import { relativeLuminance } from '../palette-light.ts';
+import { buildObjectClassLayers } from '../style/object-class-layers.ts';
 import { roleColours } from './label-colours.ts';
 import { labelBandPolicy, labelPriorityFor } from './label-priorities.ts';
 import { buildLabelLayer, LABEL_CLASSES } from './labels.ts';
 import { propertyOf } from './layers.fixture.ts';
+import { buildStructureRooms } from './mark-rooms.ts';
 import { seaAreaRankExpression } from './name-ranks.ts';
 import { buildBridgeNoteLayers, buildDredgeNoteLayers } from './notes.ts';
 
@@ -164,6 +166,20 @@ describe('place', () => {
       expect(down).toBe(1.5);
       expect(Math.abs(aside)).toBeLessThan(1);
     }
+  });
+
+  it.each(['LNDMRK', 'MORFAC', 'PILPNT'])('keeps a place for the name of a %s itself', (name) => {
+    const room = buildStructureRooms('charts').find((layer) => layer.id.endsWith(name));
+    const label = labelOf(name);
+    for (const zoom of [13, 16, 18]) {
+      const [above = 0] = propertyOf(room, 'icon-padding', {}, zoom) as number[];
+      const { 'text-radial-offset': away, 'text-padding': padding } = Object(label.layout);
+      const size = Number(propertyOf(label, 'text-size', {}, zoom));
+      expect(away * size - padding).toBeGreaterThanOrEqual(above);
+    }
+    const symbols = buildObjectClassLayers(name, 'DAY').filter(({ type }) => type === 'symbol');
+    expect(symbols.length).toBeGreaterThan(0);
+    for (const { layout } of symbols) expect(layout).toHaveProperty('icon-ignore-placement', true);
   });
 
   it.each([

@@ -152,6 +152,8 @@ export function labelStyleFor(
 
 /** The application puts a sign of 28 pixels over charted marinas; in ems. */
 const HARBOUR_SIGN_REACH = 1.8;
+/** Clear of a landmark, dolphin or post, also where either is drawn smaller or larger; in ems. */
+const STRUCTURE_REACH = 1.6;
 /** From afar lights stand too close together for all that there is to say of each. */
 const WHOLE_LIGHTS_FROM = 12;
 const AID_LABEL_SIZE = zoomRamp([10, 8], [14, 10], [18, 13]);
@@ -298,7 +300,7 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
     colours: roleColours('AIRPORT', table),
     haloWidth: 1.5,
     minzoom: 9,
-    layout: besideSymbol(1.2),
+    layout: besideSymbol(STRUCTURE_REACH),
   }),
   HRBFAC: ({ table }) => ({
     text: harbourFacilityLabelExpression(),
@@ -316,8 +318,8 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
     minzoom: 12,
     layout: besideSymbol(1),
   }),
-  PILPNT: structureName('STRUCTURE_LIGHT', { offset: [0, 1.2], minzoom: 13 }),
-  MORFAC: structureName('STRUCTURE_LIGHT', { offset: [0, 1.2], minzoom: 13 }),
+  PILPNT: structureName('STRUCTURE_LIGHT', { layout: besideSymbol(STRUCTURE_REACH), minzoom: 13 }),
+  MORFAC: structureName('STRUCTURE_LIGHT', { layout: besideSymbol(STRUCTURE_REACH), minzoom: 13 }),
   SLCONS: structureName('STRUCTURE', { offset: [0, 1], minzoom: 13 }),
   BUISGL: structureName('STRUCTURE_LIGHT', { offset: [0, 1.2], minzoom: 14 }),
 
@@ -434,7 +436,7 @@ function aidLabel(role: LabelColourRole): (context: LabelContext) => LabelStyle 
 
 function structureName(
   role: LabelColourRole,
-  place: Pick<LabelStyle, 'offset' | 'minzoom'>,
+  place: Pick<LabelStyle, 'offset' | 'layout' | 'minzoom'>,
 ): (context: LabelContext) => LabelStyle {
   return ({ table }) => ({
     text: featureNameExpression(),

@@ -1,12 +1,29 @@
 import { BUOY_BEACON_LAYER_IDS, classOfLayer } from '../aids/inspected-layers.ts';
 import { type FeatureLayer, featureLayer } from '../language/feature-layer.ts';
+import { GEOMETRY_FILTERS } from '../language/geometry-filters.ts';
 
-/** Pixels that a symbol of the standard size fills above, right of, below and left of its position, by zoom. */
-const ROOMS = {
+/** Pixels above, right of, below and left of a position, by zoom. */
+type Rooms = Readonly<Record<number, readonly [number, number, number, number]>>;
+
+/** What symbols of the standard size fill. */
+const BEACON: Rooms = {
   // With a topmark.
-  beacon: { 10: [18, 6, 6, 6], 12: [25, 8, 7, 8], 14: [34, 10, 10, 10], 18: [56, 17, 15, 17] },
-  buoy: { 10: [7, 7, 6, 7], 12: [10, 10, 7, 10], 14: [13, 13, 10, 13], 18: [21, 21, 15, 21] },
-} as const;
+  10: [18, 6, 6, 6],
+  12: [25, 8, 7, 8],
+  14: [34, 10, 10, 10],
+  18: [56, 17, 15, 17],
+};
+const BUOY: Rooms = {
+  10: [7, 7, 6, 7],
+  12: [10, 10, 7, 10],
+  14: [13, 13, 10, 13],
+  18: [21, 21, 15, 21],
+};
+const STRUCTURES: Readonly<Record<string, Rooms>> = {
+  LNDMRK: { 8: [2, 2, 2, 2], 12: [6, 6, 6, 6] },
+  MORFAC: { 8: [2, 3, 1, 3], 12: [5, 8, 4, 8] },
+  PILPNT: { 10: [1, 1, 1, 1], 14: [4, 4, 4, 4], 18: [6, 6, 6, 6] },
+};
 
 const FIRST_WORDS_FROM = 9;
 
@@ -14,31 +31,43 @@ const FIRST_WORDS_FROM = 9;
  * Keeps words off buoys and beacons: each has an unseen symbol, placed before all words. The seen one
  * can't do it. Its picture has wide margins, where the mark's own words belong.
  */
-export function buildMarkRooms(sourceId: string, symbolScale: number): FeatureLayer[] {
-  return BUOY_BEACON_LAYER_IDS.map(classOfLayer).map((objectClass) => {
-    const rooms = Object.entries(ROOMS[objectClass.startsWith('BCN') ? 'beacon' : 'buoy']);
-    return featureLayer({
-      id: `zavo-room-${objectClass}`,
-      type: 'symbol',
-      source: sourceId,
-      'source-layer': objectClass,
-      minzoom: FIRST_WORDS_FROM,
-      layout: {
-        'icon-image': 'BCNTOW01',
-        'icon-size': 0.01,
-        'icon-allow-overlap': true,
-        'icon-padding': [
-          'interpolate',
-          ['linear'],
-          ['zoom'],
-          ...rooms.flatMap(([zoom, room]) => [
-            Number(zoom),
-            ['literal', room.map((reach) => reach * symbolScale)],
-          ]),
-        ],
-      },
-      paint: { 'icon-opacity': 0 },
-      metadata: { 'zavo:role': 'room' },
-    });
+export const buildMarkRooms = (sourceId: string, symbolScale: number): FeatureLayer[] =>
+  BUOY_BEACON_LAYER_IDS.map(classOfLayer).map((objectClass) =>
+    roomLayer(objectClass, objectClass.startsWith('BCN') ? BEACON : BUOY, sourceId, symbolScale),
+  );
+
+/** The same for landmarks, dolphins and posts; these keep off soundings and names only. */
+export const buildStructureRooms = (sourceId: string): FeatureLayer[] =>
+  Object.entries(STRUCTURES).map(([objectClass, rooms]) => roomLayer(objectClass, rooms, sourceId));
+
+function roomLayer(
+  objectClass: string,
+  rooms: Rooms,
+  sourceId: string,
+  symbolScale = 1,
+): FeatureLayer {
+  return featureLayer({
+    id: `zavo-room-${objectClass}`,
+    type: 'symbol',
+    source: sourceId,
+    'source-layer': objectClass,
+    minzoom: FIRST_WORDS_FROM,
+    filter: GEOMETRY_FILTERS.symbol,
+    layout: {
+      'icon-image': 'BCNTOW01',
+      'icon-size': 0.01,
+      'icon-allow-overlap': true,
+      'icon-padding': [
+        'interpolate',
+        ['linear'],
+        ['zoom'],
+        ...Object.entries(rooms).flatMap(([zoom, room]) => [
+          Number(zoom),
+          ['literal', room.map((reach) => reach * symbolScale)],
+        ]),
+      ],
+    },
+    paint: { 'icon-opacity': 0 },
+    metadata: { 'zavo:role': 'room' },
   });
 }

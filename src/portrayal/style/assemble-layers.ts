@@ -13,7 +13,7 @@ import { GEOMETRY_FILTERS } from '../language/geometry-filters.ts';
 import { MARK_PRIORITY } from '../layers/label-priorities.ts';
 import { buildLabelLayer } from '../layers/labels.ts';
 import { buildLampLayers, buildSectorLightLayers } from '../layers/light-symbols.ts';
-import { buildMarkRooms } from '../layers/mark-rooms.ts';
+import { buildMarkRooms, buildStructureRooms } from '../layers/mark-rooms.ts';
 import { buildOverscaleLayer } from '../layers/overscale.ts';
 import {
   buildInlandWaterLayers,
@@ -124,6 +124,7 @@ function buildChartedLayers(
     ...symbols.filter(isPost),
     ...symbols.filter((layer) => !isPost(layer)),
     ...buildLampLayers(region, table),
+    ...buildStructureRooms(region).flatMap(fan.labelsOf),
   ];
   const words = assembleLabels(labels, fan, {
     table,

@@ -160,6 +160,8 @@ function symbolLayout(
       'symbol-sort-key': dangerSortKey(),
     }),
     ...(objectClass === 'PILPNT' && { 'icon-size': POST_ICON_SIZE }),
+    // Their names stand in the margins of their pictures; rooms keep other words off.
+    ...(/^(LNDMRK|PILPNT|MORFAC)$/.test(objectClass) && { 'icon-ignore-placement': true }),
     ...(objectClass === 'LIGHTS' && {
       'icon-ignore-placement': true,
       'icon-size': LIGHT_ICON_SIZE,

@@ -134,11 +134,16 @@ describe('symbol scales', () => {
     's52-FOGSIG-label',
     'zavo-bridge-note-label',
     'zavo-bridge-note-label-afar',
-  ])('leaves %s as it is while others are enlarged, and before the pictures of marks', (id) => {
+  ])('leaves %s as it is, and placed before the same things, while others are enlarged', (id) => {
     const scaled = applySymbolScales(layers, { landLabels: 110 });
     expect(layerById(scaled, id)).toEqual(layerById(layers, id));
-    const ids = scaled.map((layer) => layer.id);
-    expect(ids.indexOf(id)).toBeGreaterThan(ids.indexOf('s52-BOYLAT-symbol'));
+    const below = (list: typeof layers) =>
+      list.slice(
+        0,
+        list.findIndex((layer) => layer.id === id),
+      );
+    const idsBelow = (list: typeof layers) => below(list).map((layer) => layer.id);
+    expect(idsBelow(scaled).toSorted()).toEqual(idsBelow(layers).toSorted());
   });
 
   it('keeps as much room around a mark as its symbol needs', () => {
