@@ -27,7 +27,7 @@ export function markCovered(
   /** Coarse charts first. */
   coverage: readonly Coverage[],
 ): ChartFeature[] {
-  const holdersOf = findHolders(features);
+  const holdersOf = findHolders(features, coverage);
   return features.flatMap((feature) => {
     const purpose = purposeOf(feature);
     if (purpose === null || META_CLASS.test(feature.class)) return [feature];

@@ -1,4 +1,5 @@
 import type { Position } from 'geojson';
+import { haversineMetres } from '../../src/lib/geodesy.ts';
 import { AID_CLASSES } from '../../src/portrayal/style/class-sets.ts';
 import {
   type NavigationalPurpose,
@@ -7,6 +8,8 @@ import {
 } from '../../src/portrayal/style/navigational-purposes.ts';
 import type { ChartFeature } from '../feature-files.ts';
 import { purposeOf } from '../purposes.ts';
+import type { Coverage } from './coverage.ts';
+import { covers } from './part-geometry.ts';
 import { placeOf } from './topmarks.ts';
 
 /** They stand on aids and belong to them. */
@@ -26,8 +29,8 @@ interface Structure {
   name: string;
 }
 
-/** How far apart two charts may have the same thing, in degrees; farther when both give it one name. */
-const SAME_PLACE = 0.0005;
+/** How far apart two charts may have the same thing: farther, in degrees, when both give it one name. */
+const SAME_PLACE_M = 55;
 const SAME_NAME = 0.003;
 
 const PLACES_AROUND = [-1, 0, 1].flatMap((east) => [-1, 0, 1].map((north) => [east, north]));
@@ -41,6 +44,7 @@ export interface OtherHolders {
 
 export function findHolders(
   features: readonly ChartFeature[],
+  coverage: readonly Coverage[],
 ): (aid: ChartFeature) => OtherHolders {
   const structures = new Map<string, Structure>();
   for (const feature of features) {
@@ -52,25 +56,34 @@ export function findHolders(
     structures.set(placeOf(feature), { at, purpose, name: name || own });
   }
   const bySquare = new Map<string, Structure[]>();
-  const squareOf = ([lon = 0, lat = 0]: Position, side: number, name = '') =>
-    `${Math.floor(lon / side)} ${Math.floor(lat / side)} ${name}`;
+  const squareOf = ([lon = 0, lat = 0]: Position, name: string) =>
+    `${Math.floor(lon / SAME_NAME)} ${Math.floor(lat / SAME_NAME)} ${name}`;
   for (const structure of structures.values()) {
-    const { at, name } = structure;
-    const squares = [squareOf(at, SAME_PLACE), ...(name ? [squareOf(at, SAME_NAME, name)] : [])];
-    for (const square of squares) {
+    for (const name of new Set(['', structure.name])) {
+      const square = squareOf(structure.at, name);
       bySquare.set(square, [...(bySquare.get(square) ?? []), structure]);
     }
   }
-  const around = ([lon = 0, lat = 0]: Position, side: number, name?: string) =>
+  const around = ([lon = 0, lat = 0]: Position, name: string) =>
     PLACES_AROUND.flatMap(
       ([east = 0, north = 0]) =>
-        bySquare.get(squareOf([lon + east * side, lat + north * side], side, name)) ?? [],
+        bySquare.get(squareOf([lon + east * SAME_NAME, lat + north * SAME_NAME], name)) ?? [],
     );
+  const isSamePlace = (one: Structure, other: Structure) => {
+    const [coarser, finer] = one.purpose < other.purpose ? [one, other] : [other, one];
+    return (
+      haversineMetres(positionOf(one), positionOf(other)) <= SAME_PLACE_M &&
+      coverage.some((chart) => chart.purpose === finer.purpose && covers(chart, coarser.at))
+    );
+  };
   return (aid) => {
     const structure = structures.get(placeOf(aid));
     if (!structure) return { isOnCoarser: false, finer: null };
     const { at, name, purpose } = structure;
-    const same = [...around(at, SAME_PLACE), ...(name ? around(at, SAME_NAME, name) : [])];
+    const same = [
+      ...around(at, '').filter((other) => isSamePlace(structure, other)),
+      ...(name ? around(at, name) : []),
+    ];
     const purposes = same.map((other) => other.purpose).sort();
     return {
       isOnCoarser: purposes.some((other) => other < purpose),
@@ -78,3 +91,5 @@ export function findHolders(
     };
   };
 }
+
+const positionOf = ({ at: [longitude = 0, latitude = 0] }: Structure) => ({ latitude, longitude });

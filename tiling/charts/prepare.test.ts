@@ -136,6 +136,12 @@ it('lets an aid give way to a finer chart only where that one holds it, too', ()
     aid(COAST, 'BOYLAT', -71.14, { OBJNAM: 'Buoy 3' }),
     aid(COAST, 'TOPMAR', -71.14),
     aid(HARBOUR, 'BOYLAT', -71.142, { OBJNAM: 'Buoy 5' }),
+    // 75 m apart.
+    aid(COAST, 'BOYLAT', -71.18049, { OBJNAM: 'Buoy 7' }),
+    aid(HARBOUR, 'BOYLAT', -71.17959, { OBJNAM: 'Buoy 9' }),
+    // Beyond the edge of the harbour chart, which can't tell that it is gone.
+    aid(COAST, 'BOYLAT', -71.2002, { OBJNAM: 'Buoy 11' }),
+    aid(HARBOUR, 'BOYLAT', -71.1999, { OBJNAM: 'Buoy 13' }),
     aid(HARBOUR, 'BCNLAT', -71.16, { OBJNAM: 'Quay' }),
     aid(BERTHS, 'BCNLAT', -71.16, { OBJNAM: 'Quay' }),
   ])
@@ -153,6 +159,10 @@ it('lets an aid give way to a finer chart only where that one holds it, too', ()
     `${COAST} Buoy 3  24`,
     `${COAST} TOPMAR  `,
     `${HARBOUR} Buoy 5  24`,
+    `${COAST} Buoy 7  24`,
+    `${HARBOUR} Buoy 9  24`,
+    `${COAST} Buoy 11  24`,
+    `${HARBOUR} Buoy 13  24`,
     `${HARBOUR} Quay 6 11`,
     `${BERTHS} Quay  24`,
   ]);
