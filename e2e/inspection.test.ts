@@ -65,6 +65,20 @@ it('finds a marina by its name, and tells what is charted there', async () => {
   await discard.click();
 });
 
+it('names a marina beside its sign while the chart itself is too simple to', async () => {
+  const name = page.locator('.maplibregl-marker span', { hasText: 'Saltbox Marina' });
+  await name.waitFor({ state: 'hidden' });
+  const choose = async (detail: string) => {
+    await page.getByRole('button', { name: 'Settings', exact: true }).click();
+    await page.getByRole('radio', { name: detail, exact: true }).click();
+    await page.keyboard.press('Escape');
+  };
+  await choose('Simple');
+  await name.waitFor();
+  await choose('Medium');
+  await name.waitFor({ state: 'hidden' });
+});
+
 it('keeps a mark in sight that is dropped beside an open panel, and takes that part for the chart', async () => {
   const open = async (panel: string) => {
     await page.getByTestId('chart.menuButton').click();

@@ -17,8 +17,8 @@ import { useMarinas } from './marinas-context.tsx';
 /** From deck, names farther off would stand in each other's way. */
 const SEEN_FROM_DECK_M = 2_000;
 
-/** From this zoom on, the chart writes the names of harbour facilities itself, but for a view from deck. */
-const CHART_NAMES_FROM = 12;
+/** Where the chart writes the names of harbour facilities itself; not at every zoom, nor in every detail. */
+const CHARTED_NAMES = 's52-HRBFAC-label';
 
 /** The charted marinas, each to be pressed for what is charted there. */
 export function MarinaMarkersLayer({ onPress }: { onPress(at: ScreenPoint): void }) {
@@ -30,7 +30,7 @@ export function MarinaMarkersLayer({ onPress }: { onPress(at: ScreenPoint): void
     (chart: RendererMap) => {
       const view = screenView(chart);
       const { lat: latitude, lng: longitude } = chart.getCenter();
-      const isNamedByChart = !isHorizon && chart.getZoom() >= CHART_NAMES_FROM;
+      const isNamedByChart = chart.getLayer(CHARTED_NAMES)?.isHidden(chart.getZoom()) === false;
       const reach = isHorizon ? SEEN_FROM_DECK_M : Number.POSITIVE_INFINITY;
       for (const { id, lat, lon } of pois) {
         const place = positionOf({ lat, lon });
@@ -45,6 +45,15 @@ export function MarinaMarkersLayer({ onPress }: { onPress(at: ScreenPoint): void
     [pois, isHorizon, elements],
   );
   useMapMoves(map, hideUnseen);
+  useEffect(() => {
+    if (!map) return;
+    // Another detail may have taken the chart's own names away, or brought them back.
+    const look = () => hideUnseen(map);
+    map.on('idle', look);
+    return () => {
+      map.off('idle', look);
+    };
+  }, [map, hideUnseen]);
   useRoomForClearances(map, pois, elements);
   return (
     map &&
