@@ -138,6 +138,17 @@ it('writes the name of a town once, also where it shows larger than its tiles', 
   expect(names).toHaveLength(1);
 });
 
+it('writes what a landmark is, how high a cable hangs and how a fog signal sounds, beside marks too', async () => {
+  await open({ initialView: { center: [-71.066, 42.3665], zoom: 13 } });
+  const landmarks = (await shown('s52-LNDMRK-label')).map(({ OBJNAM }) => OBJNAM);
+  expect(landmarks).toContain('State House Dome');
+  const overhead = [...(await shown('s52-CBLOHD-label')), ...(await shown('s52-PIPOHD-label'))];
+  expect(new Set(overhead.map(({ VERCLR }) => VERCLR))).toEqual(new Set([21.3, 12.5, 7.6]));
+  await page.evaluate(() => window.canvas.map!.jumpTo({ center: [-70.9035, 42.364] }));
+  await settle();
+  expect(await shown('s52-FOGSIG-label')).toHaveLength(1);
+});
+
 it('says so while the browser gives it no graphics, and comes back to its place', async () => {
   await open({});
   const place = () => page.evaluate(() => window.canvas.map?.getCenter().toArray());

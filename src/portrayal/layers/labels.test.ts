@@ -168,9 +168,16 @@ describe('place', () => {
     }
   });
 
-  it.each(['LNDMRK', 'MORFAC', 'PILPNT'])('keeps a place for the name of a %s itself', (name) => {
-    const room = buildStructureRooms('charts').find((layer) => layer.id.endsWith(name));
-    const label = labelOf(name);
+  it.each([
+    { name: 'LNDMRK', symbolScale: 1 },
+    { name: 'LNDMRK', symbolScale: 2 },
+    { name: 'MORFAC', symbolScale: 2 },
+    { name: 'PILPNT', symbolScale: 0.5 },
+  ])('keeps a place for the name of a $name itself, $symbolScale times as large', (drawn) => {
+    const { name, symbolScale } = drawn;
+    const rooms = buildStructureRooms('charts', symbolScale);
+    const room = rooms.find((layer) => layer.id.endsWith(name));
+    const label = buildLabelLayer(name, 'DAY', 'charts', 'meters', { symbolScale })!;
     for (const zoom of [13, 16, 18]) {
       const [above = 0] = propertyOf(room, 'icon-padding', {}, zoom) as number[];
       const { 'text-radial-offset': away, 'text-padding': padding } = Object(label.layout);

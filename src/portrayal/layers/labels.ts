@@ -48,6 +48,8 @@ export interface LabelOptions {
   safetyContour?: number;
   twoShadeSoundings?: boolean;
   soundingFontWeight?: string;
+  /** How large symbols are drawn; 1 is the standard. */
+  symbolScale?: number;
 }
 
 /** The label layer of an object class, or null for a class without labels. */
@@ -152,7 +154,7 @@ export function labelStyleFor(
 
 /** The application puts a sign of 28 pixels over charted marinas; in ems. */
 const HARBOUR_SIGN_REACH = 1.8;
-/** Clear of a landmark, dolphin or post, also where either is drawn smaller or larger; in ems. */
+/** Clear of a landmark, dolphin or post of the standard size; in ems. */
 const STRUCTURE_REACH = 1.6;
 /** From afar lights stand too close together for all that there is to say of each. */
 const WHOLE_LIGHTS_FROM = 12;
@@ -281,9 +283,8 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
     font: SEMIBOLD,
     colours: roleColours('NAV_BLUE', table),
     haloWidth: 1.5,
-    offset: [2, 1.2],
     minzoom: 11,
-    layout: { 'text-anchor': 'left' },
+    layout: { 'text-variable-anchor-offset': BESIDE_FOG_SIGNAL, 'text-justify': 'auto' },
   }),
   BOYLAT: aidLabel('NAV_WHITE'),
   BCNLAT: aidLabel('NAV_WHITE'),
@@ -294,13 +295,13 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
   BOYSPP: aidLabel('NAV_YELLOW'),
   BCNSPP: aidLabel('NAV_YELLOW'),
 
-  LNDMRK: ({ table }) => ({
+  LNDMRK: (context) => ({
     text: landmarkLabelExpression(),
     size: 9,
-    colours: roleColours('AIRPORT', table),
+    colours: roleColours('AIRPORT', context.table),
     haloWidth: 1.5,
     minzoom: 9,
-    layout: besideSymbol(STRUCTURE_REACH),
+    layout: besideStructure(context),
   }),
   HRBFAC: ({ table }) => ({
     text: harbourFacilityLabelExpression(),
@@ -318,8 +319,8 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
     minzoom: 12,
     layout: besideSymbol(1),
   }),
-  PILPNT: structureName('STRUCTURE_LIGHT', { layout: besideSymbol(STRUCTURE_REACH), minzoom: 13 }),
-  MORFAC: structureName('STRUCTURE_LIGHT', { layout: besideSymbol(STRUCTURE_REACH), minzoom: 13 }),
+  PILPNT: postName,
+  MORFAC: postName,
   SLCONS: structureName('STRUCTURE', { offset: [0, 1], minzoom: 13 }),
   BUISGL: structureName('STRUCTURE_LIGHT', { offset: [0, 1.2], minzoom: 14 }),
 
@@ -447,8 +448,22 @@ function structureName(
   });
 }
 
+function postName(context: LabelContext): LabelStyle {
+  const place = { layout: besideStructure(context), minzoom: 13 };
+  return structureName('STRUCTURE_LIGHT', place)(context);
+}
+
+const besideStructure = ({ symbolScale = 1 }: LabelContext): LabelStyle['layout'] =>
+  besideSymbol(STRUCTURE_REACH * Math.max(1, symbolScale));
+
 /** Farther aside, a name could seem to be that of the next aid. */
 const BELOW_AID = ['top', [0, 1.5], 'top-left', [-0.8, 1.5], 'top-right', [0.8, 1.5]];
+
+/** Beside its own sign, or where the aid's other words leave room. */
+const BESIDE_FOG_SIGNAL = [
+  ...['right', [-3.3, 1.5], 'left', [2.5, 1.8], 'top', [0, 2.9]],
+  ...['left', [2, -1.8], 'right', [-2, -1.8], 'bottom', [0, -2.5]],
+];
 
 /** Its sign stands to the left of an aid, in ems. */
 const REFLECTOR_WIDTH = 0.7;
@@ -541,6 +556,9 @@ function overheadLabel({ table }: LabelContext): LabelStyle {
     minzoom: 11,
     layout: {
       ...ALONG_LINE,
+      // A tile's edge can leave too little of a cable for a place at the usual distance from it.
+      'symbol-placement': ['step', ['zoom'], 'line-center', 16, 'line'],
+      'text-padding': 1,
       'text-letter-spacing': 0.02,
       'symbol-sort-key': symbolSortKey(100, ['*', 5, clearance]),
     },

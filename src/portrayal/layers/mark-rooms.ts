@@ -37,14 +37,16 @@ export const buildMarkRooms = (sourceId: string, symbolScale: number): FeatureLa
   );
 
 /** The same for landmarks, dolphins and posts; these keep off soundings and names only. */
-export const buildStructureRooms = (sourceId: string): FeatureLayer[] =>
-  Object.entries(STRUCTURES).map(([objectClass, rooms]) => roomLayer(objectClass, rooms, sourceId));
+export const buildStructureRooms = (sourceId: string, symbolScale: number): FeatureLayer[] =>
+  Object.entries(STRUCTURES).map(([objectClass, rooms]) =>
+    roomLayer(objectClass, rooms, sourceId, symbolScale),
+  );
 
 function roomLayer(
   objectClass: string,
   rooms: Rooms,
   sourceId: string,
-  symbolScale = 1,
+  symbolScale: number,
 ): FeatureLayer {
   return featureLayer({
     id: `zavo-room-${objectClass}`,

@@ -111,7 +111,7 @@ function buildChartedLayers(
   const classes = drawOrderClasses().filter((name) => !HIDDEN_META_CLASSES.has(name));
   const labels = classes.flatMap((objectClass): ClassLabel[] => {
     const { twoShadeSoundings, soundingFontWeight } = options;
-    const look = { safetyContour, twoShadeSoundings, soundingFontWeight };
+    const look = { safetyContour, twoShadeSoundings, soundingFontWeight, symbolScale };
     const label = buildLabelLayer(objectClass, table, region, depthUnits, look);
     return label ? [{ objectClass, label }] : [];
   });
@@ -124,7 +124,7 @@ function buildChartedLayers(
     ...symbols.filter(isPost),
     ...symbols.filter((layer) => !isPost(layer)),
     ...buildLampLayers(region, table),
-    ...buildStructureRooms(region).flatMap(fan.labelsOf),
+    ...buildStructureRooms(region, symbolScale).flatMap(fan.labelsOf),
   ];
   const words = assembleLabels(labels, fan, {
     table,
@@ -136,8 +136,13 @@ function buildChartedLayers(
     sectors: buildSectorLightLayers(region, table),
     features: [...features.filter((layer) => !isMark(layer)), buildOverscaleLayer(region)],
     marksAndWords: [
-      ...insertByLabelPriority(words, marks, MARK_PRIORITY),
+      ...insertByLabelPriority(
+        words.filter((layer) => !isOverhead(layer)),
+        marks,
+        MARK_PRIORITY,
+      ),
       ...buildMarkRooms(region, symbolScale).flatMap(fan.labelsOf),
+      ...words.filter(isOverhead),
     ],
   };
 }
@@ -151,6 +156,10 @@ function isMark(layer: FeatureLayer): boolean {
 /** Posts of a harbour chart would hide the beacons of a coarser one. */
 const isPost = (layer: FeatureLayer): boolean =>
   /^(PILPNT|MORFAC)$/.test(objectClassOf(layer) ?? '');
+
+/** Of a cable or pipe, whose height is told along it and nowhere else: not even marks may take the place. */
+const isOverhead = (layer: FeatureLayer): boolean =>
+  /^(CBLOHD|cblohd|PIPOHD)$/.test(objectClassOf(layer) ?? '');
 
 /** The world, with the water of charted areas over its no-coverage hatch. */
 function worldLayers(table: ColourTableName, region: string): LayerSpecification[] {

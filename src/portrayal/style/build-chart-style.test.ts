@@ -125,6 +125,7 @@ describe('what lies over what', () => {
       ['s52-SOUNDG-label', 's52-LIGHTS-label'],
       // What lies higher is placed first.
       ['s52-LIGHTS-label', 'zavo-room-BOYLAT'],
+      ['zavo-room-BOYLAT', 's52-CBLOHD-label'],
     ] as const) {
       expect([lower, upper, isBelow(ids, lower, upper)]).toEqual([lower, upper, true]);
     }
