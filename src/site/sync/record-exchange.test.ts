@@ -499,7 +499,7 @@ it('a mark deleted elsewhere neither brings back a deleted route nor settles a h
   expect(await names(phone)).toEqual(['Back again']);
 });
 
-it.each(['', 'renamed since'])(
+it.each(['', 'renamed since', 'renamed by who removes them'])(
   'a route and a mark stay removed though the answer to their maker was lost %s',
   async (edited) => {
     const session = await signUp(`oli-${edited.length}`);
@@ -516,16 +516,21 @@ it.each(['', 'renamed since'])(
     await expect(home.routes.sync(session)).rejects.toThrow('lost');
     home.platform.net = webNet;
     await phone.sync();
+    if (edited === 'renamed by who removes them') {
+      await renameLocalWaypoint(phone.platform, userId, reef!, 'Rock');
+      await renameLocalRoute(phone.platform, userId, out!, 'Back');
+    }
     await deleteLocalWaypoint(phone.platform, userId, reef!);
     await deleteLocalRoute(phone.platform, userId, out!);
     await phone.sync();
-    if (edited) {
+    const isEdited = edited === 'renamed since';
+    if (isEdited) {
       await renameLocalWaypoint(home.platform, userId, reef!, 'Rocky reef');
       await renameLocalRoute(home.platform, userId, out!, 'Out again');
     }
     for (const device of [home, phone]) {
       await device.sync();
-      expect(await device.content()).toHaveLength(edited ? 2 : 0);
+      expect(await device.content()).toHaveLength(isEdited ? 2 : 0);
     }
   },
 );

@@ -161,6 +161,7 @@ export class RecordExchange<Kept extends SyncedRecord> {
       const resolution = resolveRemote(local, remote, {
         isSame: this.#kind.sameContent(local, remote),
         saysLess: this.#kind.saysLess?.(remote, local) ?? false,
+        isNew: local.createdAt > this.#cursor.lastWithdrawalSeenAt,
         isOurs:
           remote.deviceId === deviceId &&
           this.#cursor.sent[local.id]?.includes(remote.rev) === true,

@@ -46,6 +46,7 @@ export function resolveRemote<Kept extends SyncedRecord>(
   {
     isSame,
     saysLess,
+    isNew,
     isOurs,
     sentRev,
     isHeld,
@@ -54,6 +55,8 @@ export function resolveRemote<Kept extends SyncedRecord>(
     isSame: boolean;
     /** Theirs is this device's with something taken out. */
     saysLess: boolean;
+    /** It was made after the account was last emptied. */
+    isNew: boolean;
     /** This device has sent it. */
     isOurs: boolean;
     /** The first of this device's revisions that was sent and not answered. */
@@ -89,9 +92,10 @@ export function resolveRemote<Kept extends SyncedRecord>(
   const isOlder = isForgotten && isPast(remote, local);
   if (isOlder && (!isGoneThere || isTouched || wroteLast)) return ours;
   if (isGone) return saysLess ? ours : theirs;
-  // What was made here has arrived, if the account says the same: only an edit since outweighs its removal.
+  // What was made here has arrived, if the account knows it; in one that was emptied since, if that says the
+  // same. Then only a later edit outweighs its removal.
   const isSent = given.syncedRev === null && sentRev !== null && editedRev(local) <= sentRev;
-  const isKnown = isSent && (isSame || saysLess);
+  const isKnown = isSent && (isNew || isSame || saysLess);
   if (isKnown && isGoneThere && !isHeld) return theirs;
   if (isTouched) return isGoneThere ? ours : conflict;
   // Whether theirs came from this version nobody can tell once the account was emptied: who wrote it asks.
