@@ -5,6 +5,7 @@ import { drawOrderClasses } from '../catalogue/draw-order.ts';
 import { evaluate } from '../language/evaluate.fixture.ts';
 import { relativeLuminance } from '../palette-light.ts';
 import { buildObjectClassLayers } from '../style/object-class-layers.ts';
+import { scaleSymbolLayer } from '../style/symbol-scales.ts';
 import { roleColours } from './label-colours.ts';
 import { labelBandPolicy, labelPriorityFor } from './label-priorities.ts';
 import { buildLabelLayer, LABEL_CLASSES } from './labels.ts';
@@ -177,12 +178,15 @@ describe('place', () => {
     const { name, symbolScale } = drawn;
     const rooms = buildStructureRooms('charts', symbolScale);
     const room = rooms.find((layer) => layer.id.endsWith(name));
-    const label = buildLabelLayer(name, 'DAY', 'charts', 'meters', { symbolScale })!;
+    const built = buildLabelLayer(name, 'DAY', 'charts', 'meters', { symbolScale })!;
+    const label = scaleSymbolLayer(built, { chartIcons: 100 * symbolScale }, false);
     for (const zoom of [13, 16, 18]) {
       const [above = 0] = propertyOf(room, 'icon-padding', {}, zoom) as number[];
       const { 'text-radial-offset': away, 'text-padding': padding } = Object(label.layout);
       const size = Number(propertyOf(label, 'text-size', {}, zoom));
       expect(away * size - padding).toBeGreaterThanOrEqual(above);
+      // Farther off, it could seem to be that of the next one.
+      expect(away * size).toBeLessThan(15 * Math.max(1, symbolScale));
     }
     const symbols = buildObjectClassLayers(name, 'DAY').filter(({ type }) => type === 'symbol');
     expect(symbols.length).toBeGreaterThan(0);

@@ -301,7 +301,7 @@ const LABEL_STYLES: Readonly<Record<string, (context: LabelContext) => LabelStyl
     colours: roleColours('AIRPORT', context.table),
     haloWidth: 1.5,
     minzoom: 9,
-    layout: besideStructure(context),
+    layout: besideStructure(context.symbolScale),
   }),
   HRBFAC: ({ table }) => ({
     text: harbourFacilityLabelExpression(),
@@ -449,12 +449,14 @@ function structureName(
 }
 
 function postName(context: LabelContext): LabelStyle {
-  const place = { layout: besideStructure(context), minzoom: 13 };
+  // It is sized with its symbol, and its ems with it.
+  const place = { layout: besideStructure(1 / (context.symbolScale ?? 1)), minzoom: 13 };
   return structureName('STRUCTURE_LIGHT', place)(context);
 }
 
-const besideStructure = ({ symbolScale = 1 }: LabelContext): LabelStyle['layout'] =>
-  besideSymbol(STRUCTURE_REACH * Math.max(1, symbolScale));
+/** `scale`: how large the symbol is drawn for its name. */
+const besideStructure = (scale = 1): LabelStyle['layout'] =>
+  besideSymbol(STRUCTURE_REACH * Math.max(1, scale));
 
 /** Farther aside, a name could seem to be that of the next aid. */
 const BELOW_AID = ['top', [0, 1.5], 'top-left', [-0.8, 1.5], 'top-right', [0.8, 1.5]];
