@@ -69,8 +69,11 @@ export class Database {
     return this.#postgres.transaction(work);
   }
 
-  close(): Promise<void> {
-    return this.#postgres.close();
+  async close(): Promise<void> {
+    const { exitCode } = process;
+    await this.#postgres.close();
+    // The database's own process would end well here, and with it ours, whatever has failed.
+    process.exitCode = exitCode;
   }
 }
 
