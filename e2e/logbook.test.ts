@@ -1,11 +1,10 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type BrowserContext, chromium, type Page } from 'playwright-core';
+import type { BrowserContext, Page } from 'playwright-core';
 import { expect, inject, it } from 'vitest';
-import { findBrowser } from '../src/node/find-browser.ts';
 import { IDB_NAME } from '../src/site/storage/browser-database.ts';
-import { SWITCHES } from './support/browser.ts';
+import { launchLasting } from './support/browser.ts';
 import { openChart, prepareCharts } from './support/chart-screen.ts';
 import { signIn } from './support/trial-page.ts';
 
@@ -32,9 +31,7 @@ async function noteFixes(context: BrowserContext): Promise<number[]> {
 }
 
 async function openBrowser(profile: string): Promise<{ context: BrowserContext; page: Page }> {
-  const context = await chromium.launchPersistentContext(profile, {
-    executablePath: findBrowser(),
-    args: SWITCHES,
+  const context = await launchLasting(profile, {
     baseURL: inject('siteUrl'),
     viewport: { width: 800, height: 600 },
     geolocation: BERTH,

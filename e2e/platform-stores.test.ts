@@ -2,10 +2,9 @@ import { createHash } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { findBrowser } from '../src/node/find-browser.ts';
-import { launchBrowser, SWITCHES } from './support/browser.ts';
+import { launchBrowser, launchLasting } from './support/browser.ts';
 import { serveSourcePage } from './support/source-page.ts';
 
 /** What only a browser has: its database, its file system and its limits, under the client's own stores. */
@@ -197,8 +196,7 @@ describe("files in the browser's own file system", () => {
   it('give back the room that others need when the device runs full, and no more', async () => {
     // Files of a private window have no limit.
     const profile = mkdtempSync(join(tmpdir(), 'full-'));
-    const options = { executablePath: findBrowser(), args: SWITCHES };
-    const lasting = await chromium.launchPersistentContext(profile, options);
+    const lasting = await launchLasting(profile);
     try {
       page = await lasting.newPage();
       await openStores();

@@ -14,7 +14,6 @@ const newPage = async (options: BrowserContextOptions = {}): Promise<Page> => {
     ...{ ...DESKTOP, baseURL: inject('siteUrl') },
     ...options,
   });
-  context.setDefaultTimeout(60_000);
   return context.newPage();
 };
 

@@ -132,7 +132,8 @@ it('leaves what is navigated to the new version that it restarts into', async ()
   await copy.run('zuruDevivor.recovery.keepNavigation({ following: true })');
   await copy.click(button('update'));
   await expect.poll(() => copy.run(`${STRIP}.dataset.phase`)).toBe('ready');
-  await copy.click(button('restart'));
+  // The window may be gone before the whole press is told.
+  await copy.click(button('restart')).catch(() => undefined);
   await copy.ended;
   expect(readFileSync(join(profile, 'navigation.json'), 'utf8')).toContain('following');
 });

@@ -1,7 +1,9 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { ensurePackages, ROOT } from './install.mjs';
 
 const CORES_FOR_BOTH = 6;
@@ -29,7 +31,9 @@ function run(title, args, { live = false } = {}) {
     const output = [];
     child.stdout?.on('data', (bytes) => output.push(bytes));
     child.stderr?.on('data', (bytes) => output.push(bytes));
-    child.on('close', (code) => {
+    // What a test has left running keeps the pipes open: it must not hold up the end.
+    child.on('exit', async (code) => {
+      await Promise.race([once(child, 'close'), setTimeout(5000)]);
       console.log(`${code === 0 ? 'ok    ' : 'FAILED'} ${title}`);
       if (code !== 0 && !live) process.stdout.write(Buffer.concat(output));
       resolve(code === 0);

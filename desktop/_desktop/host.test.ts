@@ -31,6 +31,8 @@ async function open(changes: Partial<HostView>, hasBridge = true) {
   const host = { view: { ...first, ...changes } as unknown, pressed: [] as HostAction[] };
   let changed = () => {};
   vi.resetModules();
+  // On a slow machine the page of an earlier test would go on drawing here.
+  vi.stubGlobal('setInterval', () => 0);
   Object.assign(globalThis, {
     zavoHost: hasBridge && {
       view: async () => ({ status: 'ok', value: host.view }),

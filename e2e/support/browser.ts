@@ -1,5 +1,6 @@
 import {
   type Browser,
+  type BrowserContext,
   type BrowserContextOptions,
   chromium,
   type LaunchOptions,
@@ -49,8 +50,24 @@ export const SWITCHES = [
   ...DRAWING,
 ];
 
-export function launchBrowser(options: LaunchOptions = {}): Promise<Browser> {
-  return chromium.launch({ executablePath: findBrowser(), args: SWITCHES, ...options });
+/** A page that is drawn without a graphics card, beside much else, answers late. */
+const PATIENCE_MS = 90_000;
+
+const installed = () => ({ executablePath: findBrowser(), args: SWITCHES });
+
+export async function launchBrowser(options: LaunchOptions = {}): Promise<Browser> {
+  const browser = await chromium.launch({ ...installed(), ...options });
+  return browser.on('context', (context) => context.setDefaultTimeout(PATIENCE_MS));
+}
+
+/** A browser that keeps in its profile what its pages store. */
+export async function launchLasting(
+  profile: string,
+  options: BrowserContextOptions = {},
+): Promise<BrowserContext> {
+  const context = await chromium.launchPersistentContext(profile, { ...installed(), ...options });
+  context.setDefaultTimeout(PATIENCE_MS);
+  return context;
 }
 
 /** Lets Back show a page just as it was left, as browsers do outside of tests. */

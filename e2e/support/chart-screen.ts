@@ -10,9 +10,6 @@ export const SET_UP = {
   'zavo.chart.themeAutomation': 'off',
 };
 
-/** A chart that is drawn without a graphics card, beside much else, answers late. */
-const PATIENCE_MS = 90_000;
-
 interface ChartUser {
   settings?: Record<string, string>;
   /** Whether a test looks at what the chart paints. */
@@ -24,7 +21,6 @@ export async function prepareCharts(
   context: BrowserContext,
   { settings = {}, sees = false }: ChartUser = {},
 ): Promise<void> {
-  context.setDefaultTimeout(PATIENCE_MS);
   await context.addInitScript(
     (kept) => {
       for (const [key, text] of Object.entries(kept)) {

@@ -59,12 +59,15 @@ ends = ()
 for line in sys.stdin:
     if line == 'plug\\n':
         ends = pty.openpty()
+        os.set_blocking(ends[0], False)
         print(os.ttyname(ends[1]), flush=True)
     elif line == 'pull\\n':
         for end in ends: os.close(end)
         print('pulled', flush=True)
     else:
-        os.write(ends[0], line.encode())
+        # A slow machine may not have opened the port yet, and its buffer is full.
+        try: os.write(ends[0], line.encode())
+        except BlockingIOError: pass
 `;
 const adapter = spawn('python3', ['-c', ADAPTER], { stdio: ['pipe', 'pipe', 'inherit'] });
 const tellAdapter = async (word: string) => {

@@ -1,7 +1,7 @@
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
 import { fileURLToPath } from 'node:url';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { hasPseudoTerminals } from './feeds/pseudo-terminal.fixture.ts';
 
 const PROGRAM = fileURLToPath(new URL('ten-hours.fixture.ts', import.meta.url));
@@ -11,6 +11,7 @@ it.runIf(process.platform === 'linux' && hasPseudoTerminals)(
   async () => {
     const program = fork(PROGRAM, { execArgv: ['--expose-gc', '--import', 'tsx'] });
     const ended = once(program, 'exit').then(([code]) => [`ended early: ${code}`]);
+    onTestFinished(() => void program.kill());
     const [told] = await Promise.race([once(program, 'message'), ended]);
     expect(told).toMatchObject({ hours: expect.any(Number) });
     const { hours, before, after } = told;

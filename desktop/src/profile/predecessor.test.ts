@@ -86,8 +86,7 @@ it('counts a process that nobody has waited for as ended', async () => {
   const [child] = await new Promise<Buffer[]>((resolve) =>
     shell.stdout.once('data', (bytes) => resolve([bytes])),
   );
-  await new Promise((resolve) => setTimeout(resolve, 100));
-  expect(processTable.isAlive(Number(String(child)))).toBe(false);
+  await expect.poll(() => processTable.isAlive(Number(String(child)))).toBe(false);
   expect(processTable.isAlive(process.pid)).toBe(true);
   expect(processTable.parentOf(process.pid)).toBe(process.ppid);
   shell.kill();
