@@ -51,6 +51,13 @@ it('holds from the first fix that can’t be true until one is believed', () => 
   expect(reader.state.holdingSince).toBeNull();
 });
 
+it('holds nothing while one of two receivers on its line is believed', () => {
+  hear(GGA, rmc());
+  now += 400;
+  reader.accept([GGA, rmc({ minutes: '21.8000' })]);
+  expect(reader.state).toMatchObject({ holdingSince: null, lastFix: { latitude: 42.36 } });
+});
+
 it('keeps the age of its fix when the clock is set back', () => {
   hear(rmc());
   now += 2000;

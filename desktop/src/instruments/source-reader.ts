@@ -16,6 +16,7 @@ import type {
   QualityTier,
 } from '../../../src/instruments/position-fix/fix-sample.ts';
 import { RateWindow } from '../../../src/instruments/position-fix/rate-window.ts';
+import { elapsedMs } from '../../../src/lib/elapsed.ts';
 import { kindsOfLine } from './framing/line-kinds.ts';
 
 /** A fix that the chart would take, with the grade that the chart would give it. */
@@ -64,9 +65,14 @@ export class SourceReader {
     return {
       lastFix: this.#lastFix,
       lastRefusal: this.#lastRefusal,
-      holdingSince: this.#holdingSince,
+      holdingSince: this.#isBelieved ? null : this.#holdingSince,
       fixesPerSecond: this.#fixes.perSecond(this.#now(), this.#madeAt),
     };
+  }
+
+  get #isBelieved(): boolean {
+    const { heldAfterMs } = this.#gate.tuning;
+    return this.#lastFix !== null && elapsedMs(this.#lastFix.at, this.#now()) <= heldAfterMs;
   }
 
   /** Answers the kinds of data in the lines. */

@@ -26,6 +26,10 @@ const MESSAGE_TYPES: ReadonlyMap<number, { minBits: number; read: Reader }> = ne
 const TYPE_BITS = 6;
 const HEAD_BITS = 38;
 
+/** Who sends a message, whatever its type. */
+export const mmsiOf = (bits: BitReader): number | null =>
+  (bits.length >= HEAD_BITS && bits.unsigned(8, 30)) || null;
+
 export function decodeAisMessage(bits: BitReader): AisDecodeResult {
   const messageType = bits.length < TYPE_BITS ? null : bits.unsigned(0, TYPE_BITS);
   if (messageType === null || bits.length < HEAD_BITS) return malformed(messageType);

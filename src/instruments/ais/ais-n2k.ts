@@ -8,7 +8,8 @@ import type { AisPosition, AisReport, NoPosition, VesselClass } from './ais-repo
 
 export type N2kAisOutcome =
   | { kind: 'report'; report: AisReport }
-  | { kind: 'refused' | 'notVessel' | 'notAis' | 'ownShip' | 'malformed' }
+  | { kind: 'refused' | 'notVessel' | 'notAis' | 'malformed' }
+  | { kind: 'ownShip'; mmsi: number | null }
   | NoPosition;
 
 /** What a whole message says. */
@@ -47,8 +48,9 @@ function decoder<Fields extends Head>(
 ) {
   return (data: Uint8Array): N2kAisOutcome => {
     const transceiver = readNumber(data, fields.aisTransceiverInformation) ?? 0;
-    if (transceiver >= OWN_SHIP_FROM && transceiver <= OWN_SHIP_TO) return { kind: 'ownShip' };
     const mmsi = readNumber(data, fields.userId);
+    if (transceiver >= OWN_SHIP_FROM && transceiver <= OWN_SHIP_TO)
+      return { kind: 'ownShip', mmsi };
     if (mmsi === null) return { kind: 'malformed' };
     const report = read(data, fields, mmsi);
     return report.kind === 'noPosition' ? report : { kind: 'report', report };

@@ -1,9 +1,10 @@
 import { readSentence } from '../nmea/sentences.ts';
 import { readVdm, VdmAssembler } from './ais-armour.ts';
-import { type AisRefusal, decodeAisMessage } from './ais-messages.ts';
+import { type AisRefusal, decodeAisMessage, mmsiOf } from './ais-messages.ts';
 import type { AisReport } from './ais-report.ts';
 
-export type VdmOutcome = { kind: 'report'; report: AisReport } | { kind: 'ownShip' } | AisRefusal;
+export type VdmOutcome =
+  { kind: 'report'; report: AisReport } | { kind: 'ownShip'; mmsi: number | null } | AisRefusal;
 
 export interface VdmReader {
   /** Null while a line completes no message, as most lines of a feed don't. */
@@ -22,7 +23,7 @@ export function createVdmReader(options: { now?: () => number } = {}): VdmReader
       const message = part && parts.accept(part);
       if (message?.kind !== 'complete') return null;
       // What the boat's own transponder sends.
-      if (message.formatter === 'VDO') return { kind: 'ownShip' };
+      if (message.formatter === 'VDO') return { kind: 'ownShip', mmsi: mmsiOf(message.bits) };
       const decoded = decodeAisMessage(message.bits);
       return decoded.ok ? { kind: 'report', report: decoded.report } : decoded.reason;
     },

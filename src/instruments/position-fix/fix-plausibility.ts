@@ -13,6 +13,8 @@ export const FIX_PLAUSIBILITY_TUNING = {
   /** An accuracy up to this is sharp: that of a satellite fix. */
   gnssCeilingM: FIX_QUALITY_TUNING.degradedAboveM,
   maxHoldMs: 45_000,
+  /** Two receivers on one line may disagree: while fixes of one are believed, the boat isn't held. */
+  heldAfterMs: 1500,
   /** So many sharp fixes that agree with each other outweigh the last accepted one. */
   confirmingFixes: FIX_QUALITY_TUNING.staleMinimumFixes,
   /** How long the user is told of a position that was ignored or found again. */

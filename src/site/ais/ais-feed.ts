@@ -193,6 +193,8 @@ export class AisFeed {
       return;
     }
     const outcome = (isN2kLine(line) ? this.#n2k : this.#vdm)?.accept(line) ?? null;
+    if (outcome?.kind === 'ownShip' && outcome.mmsi !== null)
+      this.#store.noteTransponder(outcome.mmsi);
     const report =
       outcome?.kind === 'report' ? outcome.report : outcome?.kind === 'noPosition' && outcome;
     const speaker = report

@@ -180,6 +180,15 @@ describe('the lookout', () => {
     expect(lookout.get().watch?.distressWatch).toBe('watching');
   });
 
+  it('knows the boat by her own transponder, and warns of no collision with her', async () => {
+    const { say, seen, tones } = harbour();
+    await second();
+    const line = report(SHIP)[0]!;
+    say(line, asOwn(line), line);
+    await second();
+    expect([seen(), tones]).toEqual([[], [null]]);
+  });
+
   it('leaves out what the boat sends herself, and messages joined from two instruments', async () => {
     const { say, choose, seen, setTerms, lookout } = harbour({ ais: 'one' });
     await second();

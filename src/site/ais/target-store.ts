@@ -56,6 +56,8 @@ export class AisTargetStore {
   readonly #waiting = new Map<number, Particulars>();
   #counters: Readonly<typeof EMPTY_COUNTERS> = EMPTY_COUNTERS;
   #ownMmsi: number | null = null;
+  /** What the boat's own transponder gives as hers, where the user has given nothing. */
+  #transponderMmsi: number | null = null;
   #ownSeenAt: number | null = null;
   #distressOnly = false;
 
@@ -78,6 +80,7 @@ export class AisTargetStore {
       this.#count('ownHidden');
       return 'own';
     }
+    if (report.mmsi === this.#transponderMmsi) return 'own';
     if (report.kind === 'position') this.#acceptPosition(report);
     else if (report.kind === 'noPosition') this.#acceptCall(report);
     else if (report.kind === 'aton') this.#acceptAton(report);
@@ -111,6 +114,13 @@ export class AisTargetStore {
     if (own === null) return;
     const forgotten = [this.#targets, this.#waiting, this.#aids].map((kept) => kept.delete(own));
     if (forgotten.includes(true)) this.#ownSeenAt = this.#now();
+  }
+
+  /** Some transponders pass on what they send as if they had heard it, and a second receiver hears it. */
+  noteTransponder(mmsi: number): void {
+    if (mmsi === this.#transponderMmsi || isDistressMmsi(mmsi)) return;
+    this.#transponderMmsi = mmsi;
+    this.#targets.delete(mmsi);
   }
 
   /** The boat's own MMSI, if a report with it was left out lately. */

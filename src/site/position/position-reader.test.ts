@@ -112,7 +112,7 @@ describe('a position that can not be', () => {
     const inForce = createValueStore(steadySource(browserVoice).get());
     const reader = openReader(NMEA_FIX_QUALITY_TUNING, 1000, inForce);
     hear({ accuracyM: 40 });
-    vi.advanceTimersByTime(1000);
+    vi.advanceTimersByTime(2000);
     hear(FAR_AWAY);
     expect(reader.get().gate).toMatchObject({ kind: 'held' });
     inForce.set({ ...inForce.get(), id: 'tcp:plotter' });

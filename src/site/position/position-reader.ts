@@ -156,10 +156,9 @@ export class PositionReader {
   #gateNotice(): GateNotice | null {
     const now = this.#now();
     const { gate, hold, ending } = this.#currentJudgement();
-    if (hold) {
-      const since = gate.lastAccepted?.at ?? now;
-      return { kind: 'held', heldMs: Math.max(0, now - since), ignored: hold.ignored };
-    }
+    const last = gate.lastAccepted;
+    if (hold && !(last && elapsedMs(last.at, now) <= gate.tuning.heldAfterMs))
+      return { kind: 'held', heldMs: Math.max(0, now - (last?.at ?? now)), ignored: hold.ignored };
     // Nothing is found again while it is too uncertain to be shown.
     if (!ending || this.#classifier.quality()?.tier === 'unusable') return null;
     // After the clock was set back, the age of a notice can't be told.

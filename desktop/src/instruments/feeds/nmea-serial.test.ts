@@ -117,6 +117,19 @@ it('gives up a line that makes no sense, and not one that once did and is silent
   expect(feed.status).toMatchObject({ kind: 'closed', reason: 'noSentences' });
 });
 
+it('sets the speed anew when another program has changed it', async () => {
+  make(adapter.path);
+  feed.start();
+  await until(() => feed.status.kind === 'open');
+  ports[0]!.write(`${GLL}\r\n`);
+  await until(() => feed.counters.forwarded === 1);
+  ports[0]!.write('\x80\xf0~\x18'.repeat(8200));
+  await until(() => feed.status.kind === 'closed');
+  expect(feed.status).toEqual({ kind: 'closed', reason: 'noSentences', retryInMs: 1000 });
+  vi.advanceTimersByTime(1000);
+  await until(() => speeds.length === 4);
+});
+
 it('closes a port that opens too late, or after the feed was stopped', async () => {
   let opens: (port: PassThrough) => void = () => {};
   const openPort = () =>

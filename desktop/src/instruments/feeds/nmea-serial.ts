@@ -23,6 +23,8 @@ const NMEA_SERIAL_TUNING = {
   silenceTimeoutMs: 10_000,
   openTimeoutMs: 5000,
   unpluggedRescanMs: 2000,
+  /** More than any receiver says between two sentences: another program has changed the speed. */
+  maxUnreadChars: 32_768,
 };
 
 export interface NmeaSerialSurroundings extends LineSurroundings {
@@ -87,11 +89,16 @@ export class NmeaSerialFeed extends RetryingFeed {
     });
     port.on('end', () => this.#failWith(one, 'unplugged'));
     let hasArrived = false;
+    let unread = 0;
     port.on('data', (text) => {
       if (one.signal.aborted) return;
       hasArrived = true;
       const lines = this.#framer.push(String(text));
-      if (lines.length > 0) silence.cancel();
+      unread = lines.length > 0 ? 0 : unread + String(text).length;
+      if (unread > tuning.maxUnreadChars) this.#failWith(one, 'noSentences');
+      if (lines.length === 0) return;
+      silence.cancel();
+      this.forgetFailures();
       this.passOn(lines);
     });
     silence.set(tuning.silenceTimeoutMs, () => {

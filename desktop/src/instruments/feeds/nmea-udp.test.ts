@@ -65,6 +65,17 @@ it('takes each datagram as ended lines, and shares its port', async () => {
   expect(hub.counters(port)).toBeNull();
 });
 
+it('joins a sentence that a gateway has cut where its datagram was full', async () => {
+  make('127.0.0.1');
+  feed.start();
+  await until(() => feed.status.kind === 'open');
+  await send(GLL.slice(0, 24));
+  await until(() => hub.counters(port)?.accepted === 1);
+  await send(GLL.slice(24));
+  await until(() => heard.told.length === 3);
+  expect(heard.drained().slice(2)).toEqual([[GLL]]);
+});
+
 it.each<[string, string, FeedSilence]>([
   ['127.0.0.9', GLL, { kind: 'otherSender' }],
   ['127.0.0.1', 'noise', { kind: 'unreadable' }],

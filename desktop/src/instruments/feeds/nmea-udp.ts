@@ -91,9 +91,13 @@ export class NmeaUdpFeed extends RetryingFeed {
     });
   }
 
-  /** Many senders leave out the line end: the datagram's end is one. */
+  /**
+   * Many senders leave out the line end. Others cut the stream wherever a datagram is full: what was cut
+   * would pass for a whole sentence without a checksum, so only a new sentence or a checksum ends one.
+   */
   #ended(text: string): string {
-    const isWhole = this.#source.format === 'actisense-bst' || /[\r\n]$/.test(text);
-    return isWhole ? text : `${text}\r\n`;
+    const { format } = this.#source;
+    if (!format) return text.replace(/^(?=[$!])/, '\r\n').replace(/\*[\dA-F]{2}$/i, '$&\r\n');
+    return format === 'actisense-bst' || /[\r\n]$/.test(text) ? text : `${text}\r\n`;
   }
 }
