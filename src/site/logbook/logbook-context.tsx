@@ -49,7 +49,7 @@ export function LogbookProvider({ children }: { children: ReactNode }) {
   const { userId, isIdle, panels } = useChartScreen();
   const position = useBoatPosition();
   const recorder = useMemo(() => {
-    const book = passageBook(userId, passageTuningFor(position.tuning));
+    const book = passageBook(userId, () => passageTuningFor(position.tuning));
     return new PassageRecorder({ book, position, now: Date.now });
   }, [userId, position]);
   useEffect(() => recorder.open(), [recorder]);

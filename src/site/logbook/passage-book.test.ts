@@ -39,7 +39,7 @@ async function openPage({ diskIsFull = false } = {}) {
   const { passageBook } = await import('./passage-book.ts');
   const { passageStore } = await import('./passage-store.ts');
   const { webPlatform } = await import('../storage/platform.ts');
-  const book = passageBook('ann', PASSAGE_TUNING, webPlatform);
+  const book = passageBook('ann', () => PASSAGE_TUNING, webPlatform);
   const refusals: { mockRestore(): void }[] = [];
   /** It refuses reading, too: the browser can't open its database there. */
   function fillDisk() {

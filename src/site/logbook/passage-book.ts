@@ -27,7 +27,7 @@ interface SentNews extends Omit<PassageNews, 'open'> {
 /** One page writes for all pages of the account. What writes is loaded once it is needed. */
 export function passageBook(
   userId: string,
-  tuning: PassageTuning,
+  tuning: () => PassageTuning,
   platform: HostPlatform = hostPlatform,
 ): PassageBook {
   const page = mintRowId();
@@ -73,7 +73,16 @@ export function passageBook(
       async takeUp() {
         const { PassageWriter } = await import('./passage-writer.ts');
         const takenUp = listener.takeUp;
-        const taken = new PassageWriter({ platform, userId, tuning, clock, tell, takenUp });
+        const taken = new PassageWriter({
+          platform,
+          userId,
+          clock,
+          tell,
+          takenUp,
+          get tuning() {
+            return tuning();
+          },
+        });
         writer = taken;
         await taken.takeUp(seen);
         return async (request) => {

@@ -1,4 +1,10 @@
-import { haversineMetres, type Position, ROUNDED_EARTH_RADIUS_M } from '../../lib/geodesy.ts';
+import { FIX_PLAUSIBILITY_TUNING } from '../../instruments/position-fix/fix-plausibility.ts';
+import {
+  haversineMetres,
+  KNOTS_PER_MPS,
+  type Position,
+  ROUNDED_EARTH_RADIUS_M,
+} from '../../lib/geodesy.ts';
 import { cutText } from '../records/name-rules.ts';
 import type {
   PassageMetadata,
@@ -80,7 +86,10 @@ export function recordPassageFix(
   if (passage.endedAt !== null || isPassagePaused(passage) || pauses.some(isIn)) return passage;
   const last = points.at(-1);
   if (last ? point.at <= last.at : startedAt - point.at > tuning.liveGapMs) return passage;
-  const gap = unobservedGap(pauses, last?.at ?? startedAt, point.at, tuning);
+  const gap: PassagePause[] =
+    last && isLeap(last, point)
+      ? [{ start: last.at, end: point.at, kind: 'unobserved' }]
+      : unobservedGap(pauses, last?.at ?? startedAt, point.at, tuning);
   return { ...passage, points: grow(points, point), pauses: [...pauses, ...gap] };
 }
 
@@ -234,6 +243,14 @@ export function passageSegments({ points, pauses }: PassageRecord): PassagePoint
 
 export const passageMetresBetween = (from: Position, to: Position): number =>
   haversineMetres(from, to, ROUNDED_EARTH_RADIUS_M);
+
+/** No boat goes so fast: the receiver was misled, or has found its place again. */
+function isLeap(from: PassagePoint, to: PassagePoint): boolean {
+  const { jumpAboveKnots, jumpMinimumM } = FIX_PLAUSIBILITY_TUNING;
+  const metres = passageMetresBetween(from, to);
+  const seconds = (to.at - from.at) / 1000;
+  return metres >= jumpMinimumM && (metres / seconds) * KNOTS_PER_MPS > jumpAboveKnots;
+}
 
 /** Gaps are never counted as distance. */
 export function passageDistanceMetres(passage: PassageRecord): number {

@@ -27,11 +27,13 @@ interface Located {
 /** A source that is read, and its switch. */
 class SwitchedSource {
   readonly kind: PositionSourceDescriptor['kind'];
+  readonly tuning: PositionSourceDescriptor['tuning'];
   readonly reader: PositionReader;
   readonly power: PositionSwitch;
 
   constructor(source: PositionSourceDescriptor) {
     this.kind = source.kind;
+    this.tuning = source.tuning;
     this.reader = new PositionReader(source);
     this.power = new PositionSwitch(this.reader, source.launch);
   }
@@ -48,7 +50,6 @@ class SwitchedSource {
  */
 export class BoatLocator implements BoatPosition {
   readonly comesFrom: BoatPosition['comesFrom'];
-  readonly tuning: BoatPosition['tuning'];
   readonly inForce: ReadStore<SourceInForce>;
   readonly #source: PositionSourceDescriptor;
   readonly #main: SwitchedSource;
@@ -67,7 +68,6 @@ export class BoatLocator implements BoatPosition {
   constructor(source = readPositionSource()) {
     this.#source = source;
     this.comesFrom = source.kind;
-    this.tuning = source.tuning;
     this.#main = new SwitchedSource(source);
     this.#computer = source.standIn ? new SwitchedSource(source.standIn) : null;
     this.#located = this.#locate();
@@ -80,6 +80,10 @@ export class BoatLocator implements BoatPosition {
 
   get ownSwitch(): OwnSwitch {
     return this.#located.ownSwitch;
+  }
+
+  get tuning(): BoatPosition['tuning'] {
+    return (this.#phone ? this.#main : this.#speaker(this.#source.inForce.get())).tuning;
   }
 
   /** Reads the position until the returned function is called. */

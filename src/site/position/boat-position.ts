@@ -13,7 +13,8 @@ export interface BoatPosition {
   comesFrom: PositionSourceDescriptor['kind'];
   /** Which instrument gives it now, if one does. */
   inForce: SourceWatch;
-  tuning: FixQualityTuning;
+  /** That of the source which speaks now: the computer may be silent for longer than an instrument. */
+  readonly tuning: FixQualityTuning;
   /** Subscribers hear of its changes, too. */
   readonly ownSwitch: OwnSwitch;
   /** Starts the position; asks again if the user or the browser had refused. */

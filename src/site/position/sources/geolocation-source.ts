@@ -46,8 +46,9 @@ export class GeolocationSource implements PositionSource {
       const report = (state: PositionState) => {
         if (this.#listener === listener) listener(state);
       };
+      const timeOf = deviceTime();
       this.#watch = this.#geolocation.watchPosition(
-        (position) => report({ kind: 'fixed', sample: sampleFromGeolocation(position) }),
+        (position) => report({ kind: 'fixed', sample: sampleFromGeolocation(position, timeOf) }),
         ({ code }) => report({ kind: geolocationErrorKind(code) }),
         GEOLOCATION_WATCH_OPTIONS,
       );
@@ -61,14 +62,35 @@ export class GeolocationSource implements PositionSource {
   }
 }
 
-const sampleFromGeolocation = ({ coords, timestamp }: GeolocationPosition): FixSample => ({
+/** A fix may be so late. */
+const LATE_MS = 2000;
+
+/**
+ * Android tells the satellites' time of a fix, and the clock of a tablet that was long at sea is another.
+ * Two fixes that are off by the same are not late: the clocks differ.
+ */
+function deviceTime(): (timestamp: number) => number {
+  let before = Number.NaN;
+  return (timestamp) => {
+    const now = Date.now();
+    const off = now - timestamp;
+    const isClock = Math.abs(off) > LATE_MS && Math.abs(off - before) <= LATE_MS;
+    before = off;
+    return isClock ? now : timestamp;
+  };
+}
+
+const sampleFromGeolocation = (
+  { coords, timestamp }: GeolocationPosition,
+  timeOf: (timestamp: number) => number,
+): FixSample => ({
   latitude: coords.latitude,
   longitude: coords.longitude,
   accuracyM: coords.accuracy,
   speedMps: coords.speed ?? null,
   // A device at rest has a heading that is no number.
   courseDegreesTrue: finiteOrNull(coords.heading),
-  at: timestamp,
+  at: timeOf(timestamp),
 });
 
 /** The codes of the platform's own errors. */
