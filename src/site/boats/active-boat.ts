@@ -11,6 +11,10 @@ import { boatStore } from './boat-store.ts';
  */
 const ACTIVE_BOAT_KEY = 'dudariva.boat.active';
 
+/** What can't be read, on a full disk for one, is asked for again until it can. */
+const RETRY_MS = 10_000;
+
+/** Fails when the device can't say. */
 export async function loadActiveBoat(
   platform: HostPlatform,
   userId: string,
@@ -20,13 +24,12 @@ export async function loadActiveBoat(
   return boat?.deletedAt === null ? boat : null;
 }
 
-/** The id of the chosen boat; null also for a stored choice that can't be read. */
+/** The id of the chosen boat. Fails when the device can't say: nobody may take that for "none". */
 export async function loadActiveBoatId(
   platform: HostPlatform,
   userId: string,
 ): Promise<string | null> {
-  const text = await platform.kv.get(ACTIVE_BOAT_KEY).catch(() => null);
-  const pointer = membersOf(parseJson(text));
+  const pointer = membersOf(parseJson(await platform.kv.get(ACTIVE_BOAT_KEY)));
   return pointer.userId === userId && isFilledText(pointer.boatId) ? pointer.boatId : null;
 }
 
@@ -55,10 +58,17 @@ export function watchActiveBoat(
   tell: (boat: BoatRecord | null) => void,
 ): () => void {
   let newest = 0;
+  let wasRead = false;
+  let retrying: ReturnType<typeof setTimeout> | undefined;
   async function read(): Promise<void> {
     const asked = ++newest;
-    const boat = await loadActiveBoat(platform, userId).catch(() => null);
-    if (asked === newest) tell(boat);
+    clearTimeout(retrying);
+    const boat = await loadActiveBoat(platform, userId).catch(() => undefined);
+    if (asked !== newest) return;
+    if (boat === undefined) retrying = setTimeout(read, RETRY_MS);
+    // Once known, she stays in force until the device says something else.
+    if (boat !== undefined || !wasRead) tell(boat ?? null);
+    wasRead ||= boat !== undefined;
   }
   const endChanges = onRecordChange(({ namespace, userId: changedUser, ids }) => {
     const boats = namespace === 'boat' && changedUser === userId;
@@ -68,6 +78,7 @@ export function watchActiveBoat(
   void read();
   return () => {
     newest += 1;
+    clearTimeout(retrying);
     endChanges();
   };
 }

@@ -56,7 +56,8 @@ export async function deleteLocalBoat(
   now = Date.now(),
 ): Promise<ActionResult<BoatRecord, NotFound>> {
   const answer = await changeBoat(platform, userId, boatId, (boat) => deleteBoat(boat, now));
-  if (answer.ok && (await loadActiveBoatId(platform, userId)) === boatId) {
+  const activeId = await loadActiveBoatId(platform, userId).catch(() => null);
+  if (answer.ok && activeId === boatId) {
     await saveActiveBoatId(platform, userId, null);
   }
   return answer;

@@ -50,8 +50,11 @@ export function planGarageCycle({
   now: number;
   deviceId: string;
 }): GaragePlan {
-  const removed = records.flatMap(({ id, deletedAt }) =>
-    deletedAt === null ? [] : [{ id, deletedAt, wireDeletedAt: null }],
+  // By a slower clock she goes at the time of her last change, which may have more digits.
+  const removed = records.flatMap((boat) =>
+    boat.deletedAt === null
+      ? []
+      : [{ id: boat.id, deletedAt: boat.deletedAt, wireDeletedAt: boatStampSeconds(boat) }],
   );
   const local = {
     boats: records
