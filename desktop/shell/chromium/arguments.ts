@@ -33,6 +33,8 @@ export function browserArguments(setup: BrowserSetup): string[] {
     '--class=DUDAriva',
     // Without it the browser puts a warning about the rules above over the chart.
     '--test-type',
+    // Data that a newer browser has used, or a power cut has torn, is no news to put over the chart.
+    '--noerrdialogs',
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',

@@ -1,8 +1,15 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, expect, it } from 'vitest';
-import { settleSettings } from './browser-data.ts';
+import { endOrphan, settleSettings } from './browser-data.ts';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'browser-'));
 const file = path.join(folder, 'Default', 'Preferences');
@@ -20,4 +27,10 @@ it.each([
   writeFileSync(file, '{"own":1}');
   settleSettings(folder);
   expect(readFileSync(file, 'utf8')).toBe('{"own":1}');
+});
+
+it('takes away the lock that a power cut left, also under another name of the computer', async () => {
+  symlinkSync('another-4194305', path.join(folder, 'SingletonLock'));
+  await endOrphan(folder);
+  expect(readdirSync(folder)).not.toContain('SingletonLock');
 });

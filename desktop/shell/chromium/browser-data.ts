@@ -1,5 +1,4 @@
 import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
-import { hostname } from 'node:os';
 import path from 'node:path';
 import { isRecord, parseJson } from '../../../src/lib/unknown-values.ts';
 import { dataFolderIn } from './data-place.ts';
@@ -80,17 +79,21 @@ export async function endOrphan(dataFolder: string): Promise<void> {
   for (let pid = holderOf(dataFolder); pid !== null; pid = holderOf(dataFolder)) {
     if (Date.now() > until) {
       process.kill(pid, 'SIGKILL');
-      return;
+      break;
     }
     await new Promise((resolve) => setTimeout(resolve, 25));
   }
+  // A power cut leaves it. On a computer with another name since, new or a copy, the browser would ask
+  // about it in place of the chart.
+  rmSync(lockIn(dataFolder), { force: true });
 }
+
+const lockIn = (dataFolder: string): string => path.join(dataFolder, 'SingletonLock');
 
 function holderOf(dataFolder: string): number | null {
   try {
-    const [, host, pid] =
-      /^(.*)-(\d+)$/.exec(readlinkSync(path.join(dataFolder, 'SingletonLock'))) ?? [];
-    if (host !== hostname() || process.platform !== 'linux') return null;
+    const [pid] = /\d+$/.exec(readlinkSync(lockIn(dataFolder))) ?? [];
+    if (process.platform !== 'linux') return null;
     // The number may belong to another program by now.
     const command = readFileSync(`/proc/${pid}/cmdline`, 'utf8').split('\0');
     return command.includes(`--user-data-dir=${dataFolder}`) ? Number(pid) : null;

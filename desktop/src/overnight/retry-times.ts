@@ -22,15 +22,20 @@ export class RetryTimes {
   }
 
   isDue(id: string): boolean {
-    return (this.#entries.get(id)?.notBefore ?? 0) <= this.#now();
+    return this.#leftMs(this.#entries.get(id)?.notBefore ?? 0) === 0;
   }
 
   /** Null when nothing waits. */
   untilNextMs(): number | null {
-    const now = this.#now();
     const waits = [...this.#entries.values()]
-      .map(({ notBefore }) => notBefore - now)
+      .map(({ notBefore }) => this.#leftMs(notBefore))
       .filter((ms) => ms > 0);
     return waits.length > 0 ? Math.min(...waits) : null;
+  }
+
+  /** No wait is longer: the clock was set back. */
+  #leftMs(notBefore: number): number {
+    const ms = notBefore - this.#now();
+    return ms > LONGEST_MS ? 0 : Math.max(0, ms);
   }
 }

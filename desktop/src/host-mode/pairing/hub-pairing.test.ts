@@ -326,3 +326,19 @@ it.each([
   const body = { code, deviceName: 'Anna', pass: phone.pass(NOW), proof };
   expect(pairing.pairWithCode(body, 'phone').ok).toBe(true);
 });
+
+it('gives strangers too few numbers to find the digits that a phone shows', () => {
+  const { pairing, ask, pass } = trial();
+  const stranger = testPhone();
+  const given = () => {
+    let count = 0;
+    for (let i = 0; i < 600; i++) {
+      const body = { ...ask(stranger), clientCommit: stranger.commitment };
+      if (pairing.request(body, `10.0.0.${i % 100}`).ok) count += 1;
+    }
+    return count;
+  };
+  expect([given(), given()]).toEqual([256, 0]);
+  pass(120_000);
+  expect(given()).toBe(256);
+});

@@ -201,6 +201,13 @@ export class HubPairing {
   }
 
   remove(deviceId: string): boolean {
+    // Else the phone comes back by the code that it came by.
+    this.#code = null;
+    return this.leave(deviceId);
+  }
+
+  /** The device's own wish. */
+  leave(deviceId: string): boolean {
     return this.#devices.remove(deviceId);
   }
 

@@ -14,6 +14,11 @@ const MAX_REQUESTS = 64;
 const MAX_REQUESTS_OF_ADDRESS = 4;
 /** A device can have as many IPv6 addresses as it likes, so all of them together have a limit, too. */
 const MAX_REQUESTS_OF_SENDER = 16;
+/**
+ * The most in the time that a request lives. Whoever stands between a phone and this computer could ask
+ * until a number gives the digits that the phone shows: there are a million.
+ */
+const MOST_NUMBERS = 256;
 
 /** Who asks, as far as the phone tells. */
 export interface Asking {
@@ -46,6 +51,8 @@ export class JoinRequests {
   readonly #uptime: () => number;
   readonly #random: (count: number) => Uint8Array;
   readonly #requests = new Map<string, JoinRequest>();
+  /** When the last numbers were given. */
+  #givenAt: readonly number[] = [];
 
   constructor(uptime: () => number, random: (count: number) => Uint8Array) {
     this.#uptime = uptime;
@@ -54,6 +61,10 @@ export class JoinRequests {
 
   /** How long somebody who has asked for all he may must wait; null when he may ask now. */
   waitMs({ address, sender }: Pick<Asking, 'address' | 'sender'>): number | null {
+    const before = this.#uptime() - JOIN_REQUEST_LIFETIME_S * 1000;
+    this.#givenAt = this.#givenAt.filter((at) => at > before);
+    const [oldest = 0] = this.#givenAt;
+    if (this.#givenAt.length >= MOST_NUMBERS) return oldest - before;
     const open = [...this.#requests.values()].filter(
       (each) => each.sender === sender && isWaiting(each),
     );
@@ -77,6 +88,7 @@ export class JoinRequests {
       approved: null,
     };
     this.#requests.set(request.requestId, request);
+    this.#givenAt = [...this.#givenAt, this.#uptime()];
     return request;
   }
 

@@ -50,6 +50,9 @@ export class KnownDevices {
   restore(devices: readonly PairedDevice[]): void {
     this.#devices = new Map(devices.map((device) => [device.deviceId, device]));
     this.#toldSeen = new Map(devices.map(({ deviceId, lastSeenAt }) => [deviceId, lastSeenAt]));
+    const { now, uptime } = this.#given;
+    for (const { deviceId, lastSeenAt } of devices)
+      this.#heard.set(deviceId, uptime() - (now() - lastSeenAt));
     this.forgetUnseen();
   }
 

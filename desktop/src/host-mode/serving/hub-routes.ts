@@ -122,7 +122,7 @@ const JOINED_ROUTES: Record<Exclude<RouteName, OpenRoute>, Answer<JoinedExchange
     send(response, 200, { deviceId, role, name, gpsSource: feed.picked() === deviceId });
   },
   'DELETE /zavo/hub/v1/devices/self'({ response, served, caller }) {
-    served.pairing.remove(caller.deviceId);
+    served.pairing.leave(caller.deviceId);
     sendNothing(response);
   },
   'GET /zavo/hub/v1/devices': ({ response, served, connected }) =>
