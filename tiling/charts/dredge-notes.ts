@@ -1,4 +1,5 @@
 import type { Position } from 'geojson';
+import { parseCodeList } from '../../src/portrayal/aids/feature-readers.ts';
 import type { ChartFeature } from '../feature-files.ts';
 import { groupNear } from './near-groups.ts';
 import { middleOf } from './place-of-name.ts';
@@ -32,11 +33,16 @@ export function dredgeNotes(features: readonly ChartFeature[]): ChartFeature[] {
         name: names.size > 1 ? withoutLastWord(name) : name,
         depth_m: depthOf(shoalest),
         date: monthOf(shoalest.properties.SORDAT),
+        ...(strips.some(isUnmaintained) && { unmaintained: true }),
         rotate: courseOf(shoalest),
       },
     };
   });
 }
+
+/** By its QUASOU. */
+const isUnmaintained = ({ properties }: ChartFeature): boolean =>
+  parseCodeList(properties.QUASOU).includes(11);
 
 const depthOf = ({ properties }: ChartFeature): number => Number(properties.DRVAL1);
 

@@ -261,21 +261,28 @@ it('writes what fits under a bridge, the lowest first, with the power cable over
 });
 
 it('writes the least depth of a channel that is charted in strips and by two cells', () => {
-  const strip = (south: number, OBJNAM: string, DRVAL1: number, cell = HARBOUR) =>
+  const strip = (
+    south: number,
+    OBJNAM: string,
+    DRVAL1: number,
+    cell = HARBOUR,
+    QUASOU = '["10"]',
+  ) =>
     charted(cell, 'DRGARE', box(-71.15, south, -71.05, south + 0.001), {
       OBJNAM,
       DRVAL1,
+      QUASOU,
       SORDAT: '20220817',
     });
   const prepared = prepareCharts([
     strip(41.1, 'Cat Island Reach LOQ', 7.4),
     strip(41.101, 'Cat Island Reach ROQ', 6.9, NEXT_HARBOUR),
-    strip(41.15, 'Fishing Creek Channel', 2.5),
+    strip(41.15, 'Fishing Creek Channel', 2.5, HARBOUR, '["11"]'),
   ]);
   const notes = prepared.filter((feature) => feature.class === 'DRGNOTE');
   expect(notes.map(({ properties }) => properties)).toMatchObject([
     { name: 'Cat Island Reach', depth_m: 6.9, date: 'AUG 2022', rotate: 0 },
-    { name: 'Fishing Creek Channel', depth_m: 2.5 },
+    { name: 'Fishing Creek Channel', depth_m: 2.5, unmaintained: true },
   ]);
 });
 

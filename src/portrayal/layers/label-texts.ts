@@ -62,8 +62,15 @@ export function dangerDepthExpression(units: HeightUnits): ExpressionSpecificati
   );
 }
 
+/** A spark leaps from a power line to what comes nearer than the safe clearance. */
+export const OVERHEAD_CLEARANCE: ExpressionSpecification = [
+  'coalesce',
+  ['get', 'VERCSA'],
+  ['get', 'VERCLR'],
+];
+
 export function clearanceLabelExpression(): ExpressionSpecification {
-  return textWhen(['has', 'VERCLR'], ['get', 'VERCLR'], 'm');
+  return textWhen(['any', ['has', 'VERCSA'], ['has', 'VERCLR']], OVERHEAD_CLEARANCE, 'm');
 }
 
 export function variationLabelExpression(): ExpressionSpecification {

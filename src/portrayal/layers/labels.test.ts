@@ -53,6 +53,12 @@ describe('texts', () => {
     { objectClass: 'DEPCNT', feature: {}, metres: '', feet: '' },
     { objectClass: 'CBLOHD', feature: { VERCLR: 21.5 }, metres: '21.5m', feet: '21.5m' },
     {
+      objectClass: 'CBLOHD',
+      feature: { VERCLR: 12, VERCSA: 10.5 },
+      metres: '10.5m',
+      feet: '10.5m',
+    },
+    {
       objectClass: 'LIGHTS',
       feature: { LITCHR: 2, COLOUR: '["1"]', HEIGHT: 10 },
       metres: 'Fl W 10m',

@@ -27,6 +27,7 @@ import {
   harbourFacilityLabelExpression,
   landmarkLabelExpression,
   navAidLabelExpression,
+  OVERHEAD_CLEARANCE,
   SOUNDED_DEPTH,
   seabedLabelExpression,
   soundingLabelExpression,
@@ -546,7 +547,7 @@ function dangerLabel({ table, units }: LabelContext): LabelStyle {
 function overheadLabel({ table }: LabelContext): LabelStyle {
   const clearance: ExpressionSpecification = [
     'to-number',
-    ['coalesce', ['get', 'VERCLR'], 199],
+    ['coalesce', OVERHEAD_CLEARANCE, 199],
     199,
   ];
   return {

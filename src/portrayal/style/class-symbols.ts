@@ -4,7 +4,7 @@ import {
   LOOKUP_SYMBOL_CLASSES,
   lookupTableExpression,
 } from '../expressions/s52-aton-expressions.ts';
-import { attributeNumber, attributeText, listMatchExpression } from '../language/attributes.ts';
+import { attributeNumber, listMatchExpression } from '../language/attributes.ts';
 import { lightSymbolExpression } from '../layers/light-symbols.ts';
 
 type Image = string | ExpressionSpecification;
@@ -20,7 +20,7 @@ const SYMBOL_RULES: Readonly<Record<string, () => Image>> = {
   DAYMAR: daymarkImageExpression,
   WRECKS: () => [
     'case',
-    DANGEROUS_WRECK_OF_UNKNOWN_DEPTH,
+    DANGEROUS_WRECK_WITHOUT_NUMBER,
     'WRECKS05',
     byCode('WATLEV', { 1: 'WRECKS01', 2: 'WRECKS01' }, 'WRECKS04'),
   ],
@@ -55,12 +55,12 @@ const SYMBOL_RULES: Readonly<Record<string, () => Image>> = {
   ],
 };
 
-/** With a depth, the number beside the wreck says how dangerous it is. */
-const DANGEROUS_WRECK_OF_UNKNOWN_DEPTH: ExpressionSpecification = [
+/** Else the number beside the wreck says how dangerous it is; one that dries has none. */
+const DANGEROUS_WRECK_WITHOUT_NUMBER: ExpressionSpecification = [
   'all',
   ['==', attributeNumber('CATWRK', 0), 2],
-  ['==', attributeNumber('WATLEV', 0), 3],
-  ['==', attributeText('VALSOU'), ''],
+  ['match', attributeNumber('WATLEV', 0), [1, 2], false, true],
+  ['<=', attributeNumber('VALSOU', 0), 0],
 ];
 
 const DEFAULT_SYMBOLS: Readonly<Record<string, string>> = {

@@ -6,7 +6,7 @@ export type InspectKind = 'danger' | 'navaid' | 'bridge' | 'cable' | 'object' | 
 
 const DANGERS = ['WRECKS', 'OBSTRN', 'UWTROC'];
 /** Beside overhead cables, what an anchor would find on the seabed. */
-const CABLES = ['CBLOHD', 'CBLSUB', 'PIPSOL'];
+const CABLES = ['CBLOHD', 'PIPOHD', 'CBLSUB', 'PIPSOL'];
 /** Neither aids nor areas, and a keel or a mast meets them all the same. */
 const OBJECTS = [
   ...['PILPNT', 'PYLONS', 'FSHFAC', 'WATTUR', 'WEDKLP', 'CGUSTA', 'SISTAW', 'RETRFL', 'NEWOBJ'],

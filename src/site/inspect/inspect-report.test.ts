@@ -116,6 +116,7 @@ describe('bridges and cables', () => {
     expect(gap({ VERCLR: 12 }, 'CBLOHD')?.clearanceMetres).toBe(12);
     expect(gap({ VERCLR: 12, VERCSA: 10.5 }, 'CBLOHD')?.clearanceMetres).toBe(10.5);
     expect(gap({ CATCBL: 2 }, 'CBLSUB')).toBeUndefined();
+    expect(titles(point('PIPOHD', 5, { VERCLR: 7.6 }))).toEqual(['Overhead Pipeline']);
   });
 
   it('say when another span of the same bridge is lower, and each thing once', () => {
