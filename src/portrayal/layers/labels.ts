@@ -560,7 +560,9 @@ function overheadLabel({ table }: LabelContext): LabelStyle {
     layout: {
       ...ALONG_LINE,
       // A tile's edge can leave too little of a cable for a place at the usual distance from it.
-      'symbol-placement': ['step', ['zoom'], 'line-center', 16, 'line'],
+      // From 15 on, the middle of its part of a tile may be far beyond the edge of a phone.
+      'symbol-placement': ['step', ['zoom'], 'line-center', 15, 'line'],
+      'symbol-spacing': 150,
       'text-padding': 1,
       'text-letter-spacing': 0.02,
       'symbol-sort-key': symbolSortKey(100, ['*', 5, clearance]),

@@ -169,8 +169,8 @@ export class Reconnects {
   }
 
   async #probe(entry: Entry): Promise<void> {
-    if (entry.phase !== 'waiting' || entry.probing) return;
     this.#cancelProbe(entry);
+    if (entry.phase !== 'waiting' || entry.probing) return;
     entry.probing = true;
     entry.lastAskAt = Date.now();
     const answer = await this.#around.ask(entry.scope).then(

@@ -86,8 +86,11 @@ export class GuardedCache {
   async #outlast(): Promise<void> {
     while (this.#isSilent) {
       const isDead = !(await this.#answersAtLast());
+      const isThere = await this.#caches.has(this.name);
+      // Without a line nothing takes its place, and after the browser's next start it may answer again.
+      if (isDead && isThere && this.#held.size === 0) return;
       // A page that draws a newer build has deleted it, and it must not come back.
-      if (!(await this.#caches.has(this.name))) this.#held.clear();
+      if (!isThere) this.#held.clear();
       if (isDead) await this.#giveUp();
       for (const [url, answer] of this.#held) {
         await this.ask((cache) => cache.put(url, answer.clone()));
