@@ -116,6 +116,25 @@ it('marks who falls overboard at once, in one place, whatever is open', async ()
   }
 });
 
+it('keeps the mark when the button that clears it is tapped twice', async () => {
+  for (const [width, height] of [
+    [390, 844],
+    [1280, 800],
+  ] as const) {
+    await page.setViewportSize({ width, height });
+    if (!(await part('chart.mobCard').isVisible())) await part('chart.mob').click({ delay: 1200 });
+    const clear = button('Clear the man-overboard mark');
+    const box = (await clear.boundingBox())!;
+    for (const x of [8, box.width / 2, box.width - 8])
+      for (const y of [6, box.height / 2, box.height - 6]) {
+        await clear.dblclick({ position: { x, y } });
+        expect(await part('chart.mobCard').isVisible(), `${x}, ${y} of ${width}`).toBe(true);
+        await page.keyboard.press('Escape');
+        await clear.waitFor();
+      }
+  }
+});
+
 function forgetMark(): void {
   const key = 'veverer.mob.mark';
   for (const storage of [localStorage, sessionStorage]) storage.removeItem(key);

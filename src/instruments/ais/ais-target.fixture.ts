@@ -12,6 +12,7 @@ export const aisTarget = (changes: Partial<AisTarget> = {}): AisTarget => ({
   navigationalStatus: 0,
   name: 'Wexcombe Trader',
   callSign: null,
+  isAtRest: false,
   shipType: 70,
   ageMs: 0,
   staleness: 'current',

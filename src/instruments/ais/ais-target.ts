@@ -13,6 +13,8 @@ export interface AisTarget extends Omit<AisPosition, 'kind' | keyof Position>, H
   latitude: number | null;
   longitude: number | null;
   callSign: string | null;
+  /** She stays where she is, whatever speed and course she sends. */
+  isAtRest: boolean;
 }
 
 export type PlacedTarget = AisTarget & Position;

@@ -1,4 +1,10 @@
 import { type AlarmLimits, carriedOn } from '../../instruments/ais/encounter.ts';
+import {
+  AT_REST,
+  type RestingPlace,
+  restingPlace,
+  restsAt,
+} from '../../instruments/ais/resting-place.ts';
 import { forwardClock } from '../../lib/forward-clock.ts';
 import { createValueStore } from '../../lib/value-store.ts';
 import { type AisBridge, AisFeed, type AisFeedDeps, type AisPicture, NO_AIS } from './ais-feed.ts';
@@ -52,6 +58,7 @@ export class AisLookout {
   #timer: ReturnType<typeof setInterval> | undefined;
   /** The boat as she was last known, and when that fix came. */
   #known: { own: AisOwnShip & { kind: 'current' }; at: number } | null = null;
+  #rest: RestingPlace | null = null;
   #terms: AisTerms = {
     isLayerShown: false,
     ownMmsi: null,
@@ -114,7 +121,10 @@ export class AisLookout {
       known = { own, at: now - ageMs };
       this.#known = known;
     }
-    return known ? carriedOn(known.own, now - known.at) : own;
+    if (!known) return own;
+    this.#rest = restingPlace(this.#rest, known.own, now);
+    const rests = restsAt(this.#rest, known.own, now);
+    return rests ? { ...known.own, ...AT_REST } : carriedOn(known.own, now - known.at);
   }
 
   #look(alerts = this.get().alerts): void {

@@ -4,7 +4,7 @@ import type {
   AisStatic,
   NoPosition,
 } from '../../instruments/ais/ais-report.ts';
-import type { AisAid, AisTarget } from '../../instruments/ais/ais-target.ts';
+import { type AisAid, type AisTarget, isPlaced } from '../../instruments/ais/ais-target.ts';
 import { isDistressMmsi } from '../../instruments/ais/distress-beacon.ts';
 import {
   ATON_INTERVAL_MS,
@@ -12,6 +12,7 @@ import {
   nominalIntervalOf,
   stalenessOf,
 } from '../../instruments/ais/report-age.ts';
+import { type RestingPlace, restingPlace, restsAt } from '../../instruments/ais/resting-place.ts';
 
 const AIS_STORE_LIMITS = { maxTargets: 500, maxAtons: 200 } as const;
 /** Far more than ever call at once, and too few to crowd out the vessels. */
@@ -43,6 +44,7 @@ type KeptTarget = Omit<AisTarget, 'ageMs' | 'staleness'>;
 type StoredTarget = Stored<KeptTarget> & {
   isOnAlarm: boolean;
   isBeacon: boolean;
+  rest: RestingPlace | null;
 };
 type StoredAid = Stored<Omit<AisAid, 'ageMs' | 'staleness'>>;
 
@@ -139,25 +141,32 @@ export class AisTargetStore {
     for (const [mmsi, target] of this.#targets) target.isOnAlarm = onAlarm.has(mmsi);
   }
 
-  #acceptPosition({ kind: _, ...report }: { kind: string } & Omit<KeptTarget, 'callSign'>): void {
-    const { mmsi, vesselClass, sogKnots } = report;
+  #acceptPosition({
+    kind: _,
+    ...report
+  }: { kind: string } & Omit<KeptTarget, 'callSign' | 'isAtRest'>): void {
+    const { mmsi } = report;
     const isBeacon = isDistressMmsi(mmsi);
     const target = this.#targets.get(mmsi);
     const known: Particulars | undefined = target?.item ?? this.#waiting.get(mmsi);
     if (!target && !this.#makeRoom(isBeacon)) return;
     this.#count('positionReports');
     this.#waiting.delete(mmsi);
+    const now = this.#now();
+    const rest = isPlaced(report) ? restingPlace(target?.rest, report, now) : null;
     this.#targets.set(mmsi, {
       item: {
         ...report,
         name: report.name ?? known?.name ?? null,
         callSign: known?.callSign ?? null,
         shipType: report.shipType ?? known?.shipType ?? null,
+        isAtRest: rest !== null && restsAt(rest, report, now),
       },
-      reportedAt: this.#now(),
-      intervalMs: isBeacon ? BEACON_INTERVAL_MS : nominalIntervalOf(vesselClass, sogKnots),
+      reportedAt: now,
+      intervalMs: isBeacon ? BEACON_INTERVAL_MS : nominalIntervalOf(report),
       isOnAlarm: target?.isOnAlarm ?? false,
       isBeacon,
+      rest,
     });
   }
 

@@ -164,6 +164,51 @@ it.each([
   expect(scene.lookout.get().watch?.rows).toHaveLength(others.length);
 });
 
+/** In a breeze a boat at anchor swings from side to side, at a knot and a half. */
+const sheering =
+  (x: number, y: number): Track =>
+  (second) => {
+    const phase = second / 19 + x;
+    const speed = Math.cos(phase) * 0.8;
+    return {
+      at: [x + 15 * Math.sin(phase), y],
+      courseTrue: speed > 0 ? 90 : 270,
+      knots: Math.abs(speed) * 1.94,
+    };
+  };
+
+it('lets a crew sleep that lies at anchor in a breeze, until a ferry comes', async () => {
+  const others = neighbours(80, 0).map(({ station }, index) => ({
+    station,
+    track: sheering(80 * (1 + (index % 4)), 80 * Math.floor(index / 4)),
+  }));
+  const comes = through([60, 0], 2000, 0, 18);
+  const scene = play({
+    own: sheering(0, 0),
+    others: [...others, { station: FERRY, track: comes }],
+  });
+  await scene.pass(300);
+  scene.lookout.acknowledgeAll();
+  scene.told();
+  await scene.pass(900);
+  expect(scene.told()).toEqual(['silence']);
+  await scene.pass(600);
+  expect(scene.told()).toEqual(['silence, approach', 'HALYARD FERRY · CPA']);
+});
+
+it('says that a trawler on alarm has fallen silent, and not that she has passed', async () => {
+  const station = { mmsi: 244_000_111, name: 'TRAWLER', status: 7 };
+  const track = through([0, 60], 420, 90, 2.6);
+  const scene = play({
+    also: (second) =>
+      second <= 120 && second % 10 === 0
+        ? classAPosition({ station, motion: track(second), second: 0 })
+        : [],
+  });
+  await scene.pass(160);
+  expect(scene.told()[0]).toBe('approach, lost');
+});
+
 const alarmed = { others: [{ station: FERRY, track: ferry }, ...neighbours(80, 0.7)] };
 
 it('warns a boat at anchor of a ferry, and of nothing else', async () => {

@@ -4,12 +4,17 @@ import { METRES_PER_NM, type Position } from '../../lib/geodesy.ts';
 import type { ProjectingMap } from '../../lib/map/screen-view.ts';
 import { screenView } from '../../lib/map/screen-view.ts';
 import { fixedReading } from '../position/position-reading.fixture.ts';
-import type { PositionReading } from '../position/position-reading.ts';
+import { courseUpBearing, type PositionReading } from '../position/position-reading.ts';
 import { chooseRingStep, cogLineLengthM, cogLinePoints, thinTrail } from './own-ship-lines.ts';
 import { type OwnShipPicture, pictureOwnShip } from './own-ship-picture.ts';
 import { planCogLine, planOwnShipMarker, planRangeRings } from './own-ship-plan.ts';
 
 const KNOT = METRES_PER_NM / 3600;
+
+it('turns a course-up chart under way, and leaves it as it is at anchor', () => {
+  const turnsTo = (knots: number) => courseUpBearing(fixedReading({ speedMps: knots * KNOT }));
+  expect([5, 0.3].map(turnsTo)).toEqual([90, null]);
+});
 
 it.each<{
   name: string;

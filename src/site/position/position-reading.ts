@@ -1,6 +1,8 @@
+import { makesWay } from '../../instruments/ais/encounter.ts';
 import type { FixQuality } from '../../instruments/position-fix/fix-quality.ts';
 import type { FixSample } from '../../instruments/position-fix/fix-sample.ts';
 import type { PositionState } from '../../instruments/position-fix/position-state.ts';
+import { KNOTS_PER_MPS } from '../../lib/geodesy.ts';
 import type { GateNotice } from './words/disbelieved-fix-words.ts';
 import { showsPosition } from './words/position-words.ts';
 import type { SourceVoice } from './words/source-voice.ts';
@@ -42,9 +44,13 @@ export const measuringPoint = (reading: PositionReading) => ({
   current: currentFix(reading) !== null,
 });
 
-/** What a course-up chart turns to. A fix that is held back does not make the chart turn away. */
+/**
+ * What a course-up chart turns to. A fix that is held back does not make the chart turn away, nor does a
+ * boat at rest, whose course is that of the waves.
+ */
 export function courseUpBearing({ state, quality }: PositionReading): number | null {
   if (state.kind !== 'fixed' || !quality || !showsPosition(quality.tier)) return null;
-  const { courseDegreesTrue } = state.sample;
+  const { courseDegreesTrue, speedMps } = state.sample;
+  if (speedMps !== null && !makesWay({ sogKnots: speedMps * KNOTS_PER_MPS })) return null;
   return Number.isFinite(courseDegreesTrue) ? courseDegreesTrue : null;
 }

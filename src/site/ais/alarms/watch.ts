@@ -14,6 +14,7 @@ import {
   meetsAlarmLimits,
   solveEncounter,
 } from '../../../instruments/ais/encounter.ts';
+import { AT_REST } from '../../../instruments/ais/resting-place.ts';
 
 /** Where the boat is now. */
 export type AisOwnShip =
@@ -69,11 +70,12 @@ export function assessAisWatch(input: WatchInput): AisWatch {
   const rows = input.targets.flatMap((target): AisRow[] => {
     const distress = aisDistressOf(target)?.mode ?? null;
     if (!layerShown && !distress) return [];
-    const encounter =
-      own.kind === 'current' && isPlaced(target) ? solveEncounter(own, placeNow(target)) : null;
+    const seen = isPlaced(target) ? seenNow(target) : null;
+    const encounter = own.kind === 'current' && seen ? solveEncounter(own, seen) : null;
     const canAlarm = isArmed && !distress && target.staleness === 'current';
     // Moored side by side, two boats drift at each other all night.
-    const isOneMoving = makesWay(target) || (own.kind === 'current' && makesWay(own));
+    const isOneMoving =
+      (seen !== null && makesWay(seen)) || (own.kind === 'current' && makesWay(own));
     const meetsAlarm =
       canAlarm && isOneMoving && encounter !== null && meetsAlarmLimits(encounter, limits);
     return [{ target, encounter, meetsAlarm, distress }];
@@ -88,10 +90,10 @@ export function assessAisWatch(input: WatchInput): AisWatch {
 }
 
 /** A beacon drifts, and who has fallen silent may have turned: both stay where they were last heard. */
-const placeNow = (target: PlacedTarget): PlacedTarget =>
-  target.staleness === 'current' && !aisDistressOf(target)
-    ? carriedOn(target, target.ageMs)
-    : target;
+function seenNow(target: PlacedTarget): PlacedTarget {
+  if (target.staleness === 'stale' || aisDistressOf(target)) return target;
+  return target.isAtRest ? { ...target, ...AT_REST } : carriedOn(target, target.ageMs);
+}
 
 function watchProblems({ now, feedOpen, lastAisAt, own }: WatchInput): WatchProblem[] {
   const problems: WatchProblem[] = [];
