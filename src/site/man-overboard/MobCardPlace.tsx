@@ -84,7 +84,7 @@ function createCardMeasure() {
     plate.dataset.measured = '';
     const { top, height: whole } = plate.getBoundingClientRect();
     const needed = [...plate.querySelectorAll('[data-needed]')].at(-1);
-    const least = needed ? needed.getBoundingClientRect().bottom - top + EDGE_PX : whole;
+    const least = needed ? needed.getBoundingClientRect().bottom - top + edgeOf(plate) : whole;
     delete plate.dataset.measured;
     const measured = { least: Math.ceil(least), whole: Math.ceil(whole) };
     heights.set(width, measured);
@@ -99,8 +99,13 @@ function shownHeight(plate: HTMLElement): number {
     line.getBoundingClientRect(),
   );
   const ends = lines.filter((line) => line.left < right).map((line) => line.bottom - top);
-  return Math.ceil(Math.max(0, ...ends)) + EDGE_PX;
+  return Math.ceil(Math.max(0, ...ends) + edgeOf(plate));
 }
 
-/** The padding and the border below the last line. */
-const EDGE_PX = 14;
+/** The padding and the border below the last line, which grow with the letters. */
+function edgeOf(plate: HTMLElement): number {
+  const card = plate.firstElementChild;
+  if (!card) return 0;
+  const { paddingBottom, borderBottomWidth } = getComputedStyle(card);
+  return (Number.parseFloat(paddingBottom) || 0) + (Number.parseFloat(borderBottomWidth) || 0);
+}

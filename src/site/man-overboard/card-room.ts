@@ -89,7 +89,9 @@ export function lastResort(
     top: around.top + GAP_PX,
     width: Math.min(WIDTH_PX.most, around.width - around.controls - EDGE_PX),
   };
-  return { left, top, width, height: heightsAt(width).least };
+  const { least } = heightsAt(width);
+  // Its end would lie below the screen.
+  return { left, top: Math.max(0, Math.min(top, around.height - least)), width, height: least };
 }
 
 /** The free rectangles between the sides of what is taken, the largest first. */
