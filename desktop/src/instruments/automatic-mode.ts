@@ -101,9 +101,11 @@ export class AutomaticMode {
     this.#live.stop();
   }
 
-  /** The user has picked, let go of or excluded sources. */
+  /** The user has picked, let go of, excluded or put back sources. */
   followChoices(): void {
-    for (const id of this.#mode().excluded) this.registry.forget(id);
+    const { excluded, remembered } = this.#mode();
+    for (const id of excluded) this.registry.forget(id);
+    this.registry.remember(this.#kept(remembered));
     this.#live.sync();
     this.#planSecondLooks();
   }

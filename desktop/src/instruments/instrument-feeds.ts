@@ -234,14 +234,16 @@ export class InstrumentFeeds {
       const choice = next(before);
       this.#choice = choice;
       if (said) this.#around.log(said);
+      // Begun at once: a look that is given up may take seconds to end.
+      const saving = this.#save(choice).then(
+        () => null,
+        (failure: unknown) => {
+          this.#around.log('the choice of instruments could not be saved');
+          return err('notSaved', failureMessage(failure));
+        },
+      );
       await this.#follow(before);
-      try {
-        await this.#save(choice);
-      } catch (failure) {
-        this.#around.log('the choice of instruments could not be saved');
-        return err('notSaved', failureMessage(failure));
-      }
-      return ok(answer(choice));
+      return (await saving) ?? ok(answer(choice));
     });
     this.#lastChange = changed.catch(heardElsewhere);
     return changed;
