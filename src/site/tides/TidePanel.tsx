@@ -60,6 +60,7 @@ export function TidePanel({
       <footer className={styles.notes}>
         <p>{TIDE_WORDS.predictionNote}</p>
         <p>{TIDE_WORDS.datumNote}</p>
+        <p>{TIDE_WORDS.currentNote}</p>
         <p>{TIDE_WORDS.keelNote}</p>
         {bundle?.attribution && <p>{bundle.attribution}</p>}
       </footer>

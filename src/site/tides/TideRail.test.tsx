@@ -59,6 +59,14 @@ it('says in one sentence how the tide stands, and that the station is far', asyn
   expect(page.querySelector('[role=slider]')?.getAttribute('aria-valuemax')).toBe('144');
 });
 
+it('does not pass a tide that hardly rises for slack water', async () => {
+  answer = { ...STATION, harmonics: [{ ...STATION.harmonics[0], amplitude_m: 0.1 }] };
+  await show(44);
+  expect(chip().getAttribute('aria-label')).toContain('though a current may run');
+  await press();
+  expect(page.textContent).toContain('not of the current');
+});
+
 it('calls no station the nearest while nobody can tell', async () => {
   await show(43);
   expect(chip().getAttribute('aria-label')).toContain('this is the nearest NOAA station there is');

@@ -39,7 +39,7 @@ describe('the state of the tide', () => {
   });
 });
 
-it('tells as the next high and low waters no pause of a tide that turns once a day', () => {
+it('takes no pause of a tide that turns once a day for high or low water', () => {
   const turn = (kind: TideExtreme['kind'], hours: number, heightMeters: number) => ({
     ...{ kind, heightMeters },
     time: NOON + hours * HOUR_MS,
@@ -48,7 +48,7 @@ it('tells as the next high and low waters no pause of a tide that turns once a d
   const ripple = [turn('high', -0.2, 0.31), turn('low', 0.4, 0.3)];
   const all = [turn('low', -9, -0.1), ...ripple, high, low];
   expect(nextHighAndLow(withoutRipples(all), NOON)).toEqual({ high, low });
-  expect(describeTideAt(NOON, 0.31, 0, all)).toMatchObject({ state: 'HIGH', nextExtreme: high });
+  expect(describeTideAt(NOON, 0.31, 0, all)).toMatchObject({ state: 'SLACK', nextExtreme: high });
 });
 
 describe('a station that follows another', () => {

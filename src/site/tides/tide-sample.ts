@@ -73,7 +73,8 @@ export function describeTideAt(
   rateMetersPerHour: number,
   extremes: readonly TideExtreme[],
 ): TideSample {
-  const nearest = nearestExtreme(time, extremes);
+  const turns = withoutRipples(extremes);
+  const nearest = nearestExtreme(time, turns);
   const isAtExtreme = nearest !== null && Math.abs(nearest.time - time) <= AT_EXTREME_MS;
   const direction = directionOf(rateMetersPerHour);
   return {
@@ -82,7 +83,7 @@ export function describeTideAt(
     rateMetersPerHour,
     state: isAtExtreme ? (nearest.kind === 'high' ? 'HIGH' : 'LOW') : MOVING_STATES[direction],
     direction,
-    nextExtreme: nextExtreme(time, withoutRipples(extremes)),
+    nextExtreme: nextExtreme(time, turns),
   };
 }
 

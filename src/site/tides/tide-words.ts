@@ -17,6 +17,8 @@ export const TIDE_WORDS = {
   aboveDatum: 'above chart datum',
   predictionNote: 'NOAA PREDICTION — ASTRONOMICAL · EXCLUDES WEATHER, SURGE AND RIVER FLOW',
   datumNote: 'Heights are above chart datum (MLLW), at the station named — not at your position.',
+  currentNote:
+    'FLOOD, EBB and SLACK tell of the height, not of the current, which may turn hours later.',
   keelNote: 'VEVErer does not compute the depth under your keel.',
   curveEyebrow: 'PREDICTED HIGHS & LOWS · ASTRONOMICAL',
   nextExtremes: 'NEXT HIGHS & LOWS',
@@ -49,7 +51,7 @@ const NO_DATA_WORDS: Readonly<Record<NoDataReason, string>> = {
 export const TIDE_STATE_SENTENCES: Readonly<Record<TideState, string>> = {
   FLOOD: 'the water is rising',
   EBB: 'the water is falling',
-  SLACK: 'the water is barely moving',
+  SLACK: 'the water is barely moving up or down, though a current may run',
   HIGH: 'at or near high water',
   LOW: 'at or near low water',
 };

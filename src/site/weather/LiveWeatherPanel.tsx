@@ -1,7 +1,9 @@
+import { useCallback } from 'react';
 import { pageFunctions } from '../auth/page-functions.ts';
 import { createConditionsTransport } from '../backend/transports/conditions-transport.ts';
 import { BUILD_SETTINGS } from '../build-settings.ts';
 import { useReportActivity, useReportToMenu } from '../chart-frame/feature-reports.ts';
+import { lastKnownFix } from '../position/position-reading.ts';
 import { useBoatPosition, useOwnSwitch } from '../position/use-boat-position.ts';
 import { createNwsClient } from './nws-client.ts';
 import { useMarineWeather } from './use-marine-weather.ts';
@@ -20,6 +22,7 @@ export function LiveWeatherPanel({ isOpen }: { isOpen: boolean }) {
     nws: isOpen ? NWS : null,
     conditions: isOpen ? CONDITIONS : null,
     place,
+    lastFix: useCallback(() => lastKnownFix(position.get()), [position]),
   });
   const { warnings, forecast, conditions } = weather;
   useReportActivity('warnings', warnings.status);

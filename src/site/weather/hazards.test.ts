@@ -48,6 +48,14 @@ describe('a warning', () => {
         },
       },
     },
+    {
+      state: 'inForce',
+      change: {
+        parameters: {
+          VTEC: [vtec('EXP', 'SC.Y', OPEN, '251215T2100Z'), vtec('NEW', 'GL.W', BEGUN, TOMORROW)],
+        },
+      },
+    },
     { state: 'pending', change: { parameters: {}, onset: at(1) } },
     {
       state: 'inForce',

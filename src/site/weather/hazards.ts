@@ -78,7 +78,7 @@ export const isWithdrawing = ({ action }: VtecEntry): boolean =>
 
 /** A message that ends one event and begins another is about the one that stands. */
 const standingCode = (codes: readonly VtecEntry[]): VtecEntry | null =>
-  codes.find((code) => !isWithdrawing(code)) ?? codes[0] ?? null;
+  codes.find((code) => !isWithdrawing(code) && code.action !== 'EXP') ?? codes[0] ?? null;
 
 function timeOf(value: unknown): number | null {
   const time = Date.parse(textOrNull(value) ?? '');

@@ -4,6 +4,7 @@ import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ConditionsTransport } from '../backend/transports/conditions-transport.ts';
 import { fixedReading, trialPosition } from '../position/position-reading.fixture.ts';
+import { lastKnownFix } from '../position/position-reading.ts';
 import type { MarineWeather } from './marine-weather.ts';
 import { type NwsClient, NwsError } from './nws-client.ts';
 import { useMarineWeather } from './use-marine-weather.ts';
@@ -27,11 +28,14 @@ let weather: MarineWeather;
 let boat: ReturnType<typeof trialPosition>;
 let root: ReturnType<typeof createRoot>;
 
+const lastFix = () => lastKnownFix(boat.position.get());
+
 function Probe({ isOpen }: { isOpen: boolean }) {
   weather = useMarineWeather({
     nws: isOpen ? nws : null,
     conditions: isOpen ? conditions : null,
     place: useWeatherPlace(boat.position),
+    lastFix,
   });
   return null;
 }
@@ -93,6 +97,14 @@ it('looks for another zone only five miles on', async () => {
   expect(calls()).toEqual([2, 2, 2, 2]);
   await pass(10 * MINUTE_MS);
   expect(calls()).toEqual([2, 3, 3, 3]);
+});
+
+it('knows by the next round that she has crossed into another zone', async () => {
+  await show();
+  nws.zone.mockResolvedValue({ ...ZONE, id: 'ANZ931', name: 'Bar' });
+  await sailTo(42 + 4 * MILE);
+  await pass(10 * MINUTE_MS);
+  expect(weather.zone?.name).toBe('Bar');
 });
 
 it('tells nothing of the last zone under the name of the next one', async () => {

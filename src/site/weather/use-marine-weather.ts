@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import type { Position } from '../../lib/geodesy.ts';
+import { haversineMetres, type Position } from '../../lib/geodesy.ts';
 import type {
   ConditionsFailure,
   ConditionsTransport,
@@ -18,6 +18,8 @@ import { useRepeated } from './use-repeated.ts';
 
 const REFRESH_MS = 600_000;
 const TICK_MS = 15_000;
+/** Who only swings at anchor is still in the same zone. */
+const SAME_ZONE_METRES = 200;
 
 interface WeatherSources {
   /** Null while nobody looks: then nothing is asked. */
@@ -25,14 +27,17 @@ interface WeatherSources {
   conditions: ConditionsTransport | null;
   /** Where the boat is; the same object as long as the weather is the same. */
   place: Position | null;
+  /** Where she was last known to be: the next zone may begin long before the place is another one. */
+  lastFix(): Position | null;
 }
 
 const IDLE = { status: 'idle', failure: null, data: null } as const;
 const ASKED = { ...IDLE, status: 'loading' } as const;
 
 /** The weather of the water that the boat is in, fetched anew every ten minutes. */
-export function useMarineWeather({ nws, conditions, place }: WeatherSources): MarineWeather {
-  const bulletins = useBulletins(nws, place);
+export function useMarineWeather(sources: WeatherSources): MarineWeather {
+  const { conditions, place } = sources;
+  const bulletins = useBulletins(sources);
   const observed = useObservation(conditions, place);
   const tick = useNow(TICK_MS);
   return useMemo(
@@ -45,7 +50,7 @@ export function useMarineWeather({ nws, conditions, place }: WeatherSources): Ma
 type Bulletins = Omit<FetchedWeather, 'conditions'>;
 
 /** The warnings and the forecast of the boat's zone. */
-function useBulletins(nws: NwsClient | null, place: Position | null): Bulletins {
+function useBulletins({ nws, place, lastFix }: WeatherSources): Bulletins {
   const [bulletins, setBulletins] = useState<Bulletins>({
     zone: null,
     alerts: IDLE,
@@ -65,11 +70,12 @@ function useBulletins(nws: NwsClient | null, place: Position | null): Bulletins 
       };
 
       set(({ alerts, forecast }) => ({ alerts: loading(alerts), forecast: loading(forecast) }));
-      if (known.current?.place !== place) {
+      const here = lastFix() ?? place;
+      if (!known.current || haversineMetres(known.current.place, here) > SAME_ZONE_METRES) {
         try {
-          const zone = await nws.zone(place.latitude, place.longitude, signal);
+          const zone = await nws.zone(here.latitude, here.longitude, signal);
           if (!zone) return failAll('noZone');
-          known.current = { place, zone };
+          known.current = { place: here, zone };
         } catch (error) {
           return failAll(nwsFailureOf(error));
         }
@@ -91,7 +97,7 @@ function useBulletins(nws: NwsClient | null, place: Position | null): Bulletins 
       set(() => ({ forecast }));
       return cutOffBy(alerts.failure) ?? cutOffBy(forecast.failure);
     },
-    [nws, place],
+    [nws, place, lastFix],
   );
   useRepeated(nws && place && refresh, REFRESH_MS);
   useEffect(() => {
