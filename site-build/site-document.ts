@@ -27,10 +27,15 @@ export function needSettings(env: Record<string, string | undefined>): void {
   if (env.MIRL_SUPABASE_URL?.trim() && !env.MIRL_SUPABASE_ANON_KEY?.trim()) {
     missing.push(['MIRL_SUPABASE_ANON_KEY', 'the public key of the backend in MIRL_SUPABASE_URL']);
   }
-  if (missing.length === 0) return;
-  throw new Error(
-    missing.map(([name, what]) => `The setting ${name} is missing: ${what}.`).join('\n'),
-  );
+  const faults = missing.map(([name, what]) => `The setting ${name} is missing: ${what}.`);
+  for (const name of ['SITE_ORIGIN', 'SITE_PRODUCTION_ORIGIN']) {
+    const address = env[name]?.trim();
+    // In a folder of another site no page would find its files.
+    if (address && !/^https?:\/\/[^/?#]+\/*$/.test(address)) {
+      faults.push(`${name} must be "https://" and a host of the site's own, not ${address}`);
+    }
+  }
+  if (faults.length > 0) throw new Error(faults.join('\n'));
 }
 
 /** Fills the client's document with the settings of this build, and stamps the build. */
