@@ -88,6 +88,16 @@ it('connects whoever claims an invitation first, once, and spends nothing otherw
   expect(again.connection_id).not.toBe(data.id);
 });
 
+it('takes the request back with an invitation that the wrong person has opened', async () => {
+  const stranger = await trial.member('stranger@example.com');
+  const links = () => stranger.from('crew_connection').select('state, skipper_label');
+  const token = await invite('crew');
+  await claim(stranger, token);
+  await cancel(token);
+  await stranger.from('crew_connection').update({ state: 'accepted' }).eq('state', 'pending');
+  expect((await links()).data).toEqual([{ state: 'withdrawn', skipper_label: null }]);
+});
+
 it('names the crew to the skipper after the yes, and nobody after an end', async () => {
   const mate = await trial.member('mate@example.com');
   await trial.sql(

@@ -161,7 +161,7 @@ The structured data is split. The Organization and WebSite nodes stand in the sh
 
 **Charts** are official ENCs from NOAA. Each cell's source, edition and update are carried through, and its content is never altered.
 
-**Offline**, whole regions keep drawing with their full symbols and no signal. Two limits: the symbols are those with which the region was built, and alerts are degraded.
+**Offline**, whole regions keep drawing with their full symbols and no signal. Two limits: symbols and labels are stored only once the chart was opened online, and alerts are degraded.
 
 **Interrogable:** tap a feature, and it is explained in plain language.
 

@@ -32,9 +32,9 @@ const META = {
 
 const OFFLINE_LIMITS: readonly PageCard[] = [
   {
-    name: 'Change its symbols',
+    name: 'Bring its symbols',
     blurb:
-      'A downloaded chart draws with the symbol set that its bundle was built with. Choose the set before you download.',
+      'Symbols and labels aren’t in the download. Open the chart online once first, so that they are stored as well.',
   },
   {
     name: 'Alert you as fully',

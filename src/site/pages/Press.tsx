@@ -41,7 +41,7 @@ export const PRESS_FACTS = [
   {
     label: 'Where the charts come from',
     value:
-      'The government authority that issues charts for those waters: NOAA for US coastal waters and the Great Lakes, the US Army Corps of Engineers for the inland system. Never a vendor, never a mirror, never changed by us.',
+      'The government authority that issues charts for those waters: NOAA, for US coastal waters and the Great Lakes. Never a vendor, never a mirror, never changed by us.',
   },
   {
     label: 'Where it works',

@@ -179,9 +179,10 @@ export default function PrivacyPage() {
         </p>
         <CardGrid cards={SYNC_DISCLOSURES.map(({ name, sends }) => ({ name, blurb: sends }))} />
         <p>
-          Turning a switch off stops further uploads. It doesn’t erase what was sent: the controls
-          in §9 do that. Every synced record carries an identifier of the device that made it, so
-          that changes from several devices can be brought together.
+          Turning a switch off stops further uploads. In the browser and on the desktop it also
+          deletes what was sent from our servers; the controls in §9 delete the rest. Every synced
+          record carries an identifier of the device that made it, so that changes from several
+          devices can be brought together.
         </p>
       </PolicySection>
 
@@ -364,10 +365,11 @@ export default function PrivacyPage() {
       <PolicySection n={10} title="Retention">
         <p>
           We hold your account’s data while the account exists, and delete your sailing data with
-          it. An item that you delete is first marked as deleted, so that your other devices learn
-          of it, and is then removed. Operational logs may hold the areas for which charts were
-          requested. We keep them for a limited time, for security and reliability, and never use
-          them to profile anyone.
+          it. An item that you delete is marked as deleted, so that your other devices learn of it.
+          It is removed from our servers when you turn that kind of syncing off, or delete your data
+          or your account. Operational logs may hold the areas for which charts were requested. We
+          keep them for a limited time, for security and reliability, and never use them to profile
+          anyone.
         </p>
       </PolicySection>
 

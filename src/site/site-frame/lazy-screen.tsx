@@ -44,7 +44,10 @@ function MissingPage() {
   return (
     <div className={styles.failed} role="alert">
       <h1>This page could not be loaded</h1>
-      <p>It opens by itself once there is a connection.</p>
+      <p>
+        It opens by itself once there is a connection. If there is one, the site may have been
+        updated: reload the page.
+      </p>
       <Button onClick={() => location.reload()}>Reload page</Button>
     </div>
   );

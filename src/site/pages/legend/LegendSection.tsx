@@ -1,8 +1,13 @@
-import { lazy, Suspense } from 'react';
+import { type ComponentType, lazy, Suspense } from 'react';
+import { loadedLater } from '../../ui/loaded-later.tsx';
 import { RouteLink } from '../../ui/RouteLink.tsx';
 import { PageSection } from '../common/SitePage.tsx';
 
-const SymbolLegend = lazy(() => import('./SymbolLegend.tsx'));
+const loadLegend = () => import('./SymbolLegend.tsx');
+const MissingLegend = loadedLater(() => loadLegend().then((module) => module.default));
+const SymbolLegend = lazy<ComponentType>(() =>
+  loadLegend().catch(() => ({ default: MissingLegend })),
+);
 
 /** The page counts them before the legend has come. */
 export const SYMBOL_COUNT = 146;
