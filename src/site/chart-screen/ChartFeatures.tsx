@@ -78,7 +78,7 @@ function loadAllAhead(): () => void {
   const load = async () => {
     if (!(await loadPartsAhead())) return;
     end();
-    tellClientComplete();
+    void tellClientComplete();
   };
   const end = onLineMaybeBack(load);
   void load();

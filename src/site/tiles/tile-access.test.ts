@@ -169,6 +169,17 @@ describe('the tokens of a page', () => {
     expect(mint).toHaveBeenCalledTimes(3);
   });
 
+  it('are minted anew after the clock has been set back', async () => {
+    const { access, broker } = setUp();
+    broker.lifeSeconds = 300;
+    await after(0, access.tokens.get(SCOPE));
+    vi.setSystemTime(Date.now() - 3_600_000);
+    await seconds(301);
+    access.provider(SCOPE).noteRefusal();
+    await seconds(0);
+    expect(access.tokens.peek(SCOPE)?.token).toBe('t2');
+  });
+
   it('are minted anew when the tile service takes them for expired, but not without end', async () => {
     const { access, broker, mint, state } = setUp();
     const provider = access.provider(SCOPE);

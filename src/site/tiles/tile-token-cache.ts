@@ -81,7 +81,8 @@ export class TileTokenCache {
   refused(scope: TileScope): void {
     const entry = this.#entries.get(scopeKey(scope));
     const now = nowSeconds();
-    if (!entry || entry.endsAt <= now || now - entry.mintedAt < UNDISPUTED_S) return;
+    // A clock that has been set back since is no sign of a new token.
+    if (!entry || entry.endsAt <= now || Math.abs(now - entry.mintedAt) < UNDISPUTED_S) return;
     this.#clockIsSlow = true;
     entry.endsAt = now;
     void this.#refresh(entry);

@@ -1,5 +1,10 @@
 import { expect, it, vi } from 'vitest';
-import { armOfflineShell, postBuildTagsToWorker, registerTileWorker } from './tile-worker.ts';
+import {
+  armOfflineShell,
+  postBuildTagsToWorker,
+  registerTileWorker,
+  tellClientComplete,
+} from './tile-worker.ts';
 
 it('registers once, arms once, and tells of builds only when they change', async () => {
   const postMessage = vi.fn();
@@ -21,5 +26,15 @@ it('registers once, arms once, and tells of builds only when they change', async
       [{ type: 'set-build-tags', builds: { NOAA_ENC: 'a1', ZAVO_RELIEF: 'b2' } }],
     ]),
   );
+  // This page began before there was a worker, which hasn't seen its files.
+  const ask = vi.fn(async () => new Response());
+  vi.stubGlobal('fetch', ask);
+  vi.stubGlobal('location', { origin: 'https://site' });
+  const files = ['https://site/assets/a.js', 'https://tiles/v1/tiles/NOAA_ENC/1/0/0.mvt'];
+  vi.spyOn(performance, 'getEntriesByType').mockReturnValue(
+    files.map((name) => ({ name }) as PerformanceEntry),
+  );
+  await tellClientComplete();
+  expect(ask.mock.calls).toEqual([[files[0]]]);
   vi.unstubAllGlobals();
 });

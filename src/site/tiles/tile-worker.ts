@@ -6,6 +6,8 @@ import { storedBuilds } from './worker/tile-caches.ts';
 const SCRIPT = '/zavo-tile-sw.js';
 
 let registered = false;
+/** What the page got before there was a worker has gone past it. */
+let beganAlone = false;
 let shellArmed = false;
 let lastBuilds = '';
 
@@ -13,6 +15,7 @@ export function registerTileWorker(): void {
   const workers = serviceWorkers();
   if (registered || !workers) return;
   registered = true;
+  beganAlone = !workers.controller;
   workers.register(SCRIPT).catch((failure: unknown) => {
     console.warn('[zavo-tile-sw] registration failed', failure);
   });
@@ -26,7 +29,16 @@ export function armOfflineShell(): void {
 }
 
 /** The page has all its files, so that this client may be the one that starts without a network. */
-export const tellClientComplete = (): void => post({ type: 'client-complete' });
+export async function tellClientComplete(): Promise<void> {
+  if (beganAlone) await Promise.all(ownFiles().map((url) => fetch(url).catch(() => undefined)));
+  post({ type: 'client-complete' });
+}
+
+const ownFiles = (): string[] =>
+  performance
+    .getEntriesByType('resource')
+    .map(({ name }) => name)
+    .filter((url) => url.startsWith(`${location.origin}/assets/`));
 
 /** Tells which builds the chart draws; tiles of all others are deleted. */
 export function postBuildTagsToWorker(buildTags: BuildTags): void {

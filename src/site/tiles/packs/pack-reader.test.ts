@@ -6,12 +6,24 @@ import { gzipSync } from 'node:zlib';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { writeArchive } from '../../../../tiling/archive.ts';
 import { memoryFiles, trialPlatform } from '../../offline/trial-packs.fixture.ts';
+import { loadPartsAhead } from '../../ui/loaded-later.tsx';
 import { resolveChartSource } from './chart-source.ts';
 import { clearPackReaders, mountedPackReaders, servePackTile } from './pack-protocol.ts';
 import { newPackRecord } from './pack-record.ts';
 import { PackStore } from './pack-store.ts';
 
+const fetched = vi.hoisted(() => vi.fn());
+vi.mock('pmtiles', (original) => {
+  fetched();
+  return original();
+});
+
 beforeEach(clearPackReaders);
+
+it('has what reads packs before the first one is opened, which may be at sea', async () => {
+  await loadPartsAhead();
+  expect(fetched).toHaveBeenCalled();
+});
 
 async function packWith(tile: string) {
   const folder = mkdtempSync(join(tmpdir(), 'pack-'));

@@ -3,9 +3,14 @@ import { tileName } from '../../../lib/map/tile-place.ts';
 import type { FileStore } from '../../storage/file-store.ts';
 import { isNotFound } from '../../storage/file-store.ts';
 import type { HostPlatform } from '../../storage/platform.ts';
+import { loadAhead } from '../../ui/loaded-later.tsx';
 import { type PackReader, UnreadableTileError } from './pack-protocol.ts';
 import { checkPackOnDisk, type PackRecord } from './pack-record.ts';
 import { PackStore } from './pack-store.ts';
+
+const loadArchives = () => import('pmtiles');
+// The first pack may be opened at sea.
+loadAhead(loadArchives);
 
 export type PackOpenResult =
   | { kind: 'open'; reader: PackReader }
@@ -27,7 +32,7 @@ export async function openPackReader(
       await new PackStore(platform).put(userId, checked);
       return { kind: 'lost', pack: checked };
     }
-    const { PMTiles } = await import('pmtiles');
+    const { PMTiles } = await loadArchives();
     const openArchive = () => new PMTiles(new PackFileSource(files, pack.path));
     let archive = openArchive();
     const { minZoom, maxZoom } = await archive.getHeader();

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { storedBuilds, TileCaches } from './tile-caches.ts';
+import { GuardedCache } from './guarded-cache.ts';
+import { keepTile, storedBuilds, TileCaches } from './tile-caches.ts';
 import { TrialCaches } from './trial-caches.fixture.ts';
 
 async function storage(...tileSetsAndBuilds: string[]) {
@@ -36,4 +37,14 @@ it('finds the cache of a tile set again after a restart, unless there are two', 
   const tiles = new TileCaches(caches);
   expect((await tiles.open('ZAVO_LAND'))?.name).toBe('zavo-tiles-v2-ZAVO_LAND-b2');
   expect([await tiles.open('NOAA_ENC'), await tiles.open('ZAVO_BASE')]).toEqual([null, null]);
+});
+
+it('gives back the room of old tiles on a full device', async () => {
+  const { storage } = new TrialCaches();
+  const tiles = await storage.open('tiles');
+  const cache = new GuardedCache({ ...storage, open: async () => tiles }, 'tiles');
+  for (let x = 0; x < 12; x += 1) await keepTile(cache, `https://t/${x}`, new Response('tile'));
+  tiles.put = () => Promise.reject(new DOMException('full', 'QuotaExceededError'));
+  await keepTile(cache, 'https://t/12', new Response('tile'));
+  expect((await tiles.keys()).map(({ url }) => url)).toEqual(['https://t/10', 'https://t/11']);
 });

@@ -8,7 +8,7 @@ import { DEFAULT_TILE_BASE_URL } from '../../../portrayal/catalogue/tile-sets.ts
 import { BUILD_SETTINGS } from '../../build-settings.ts';
 import { OfflineShell } from './offline-shell.ts';
 import { PatientFetch } from './patient-fetch.ts';
-import { TileCaches } from './tile-caches.ts';
+import { keepTile, TileCaches } from './tile-caches.ts';
 import { readsAsTile } from './tile-content.ts';
 import { workerAddresses } from './worker-addresses.ts';
 
@@ -105,13 +105,13 @@ async function serveTile(event: PageRequest, tileSet: string): Promise<Response>
   }
   const asking = patient.fetch(request);
   const answer = await (cache?.unlessFound(asking, url) ?? asking);
-  if (answer.status === 404 && LEFT_OUT.test(url)) {
-    cache?.put(url, answer.clone()).catch(() => undefined);
+  if (cache && answer.status === 404 && LEFT_OUT.test(url)) {
+    void keepTile(cache, url, answer.clone());
   }
   if (!answer.ok) return answer;
   const content = await contentOf(answer);
   if (readsAsTile(answer.status, content)) {
-    cache?.put(url, answer.clone()).catch(() => undefined);
+    if (cache) void keepTile(cache, url, answer.clone());
   } else if (content.length > 0) {
     // Answers as a browser does without a network.
     return Response.error();
