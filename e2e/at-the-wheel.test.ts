@@ -237,6 +237,58 @@ it('shows the way out of a followed route whole on an upright phone and in a low
   await context.close();
 });
 
+it('comes back from an enlarged page by the chart, and takes no second tap for an answer', async () => {
+  const context = await browser.newContext({
+    viewport: { width: 390, height: 844 },
+    isMobile: true,
+    hasTouch: true,
+    baseURL: inject('siteUrl'),
+  });
+  await prepareCharts(context);
+  const phone = await context.newPage();
+  await signIn(phone);
+  await openChart(phone);
+  await chartIsDrawn(phone);
+  const glass = await context.newCDPSession(phone);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', apart?: number) =>
+    glass.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: apart
+        ? [-1, 1].map((side) => ({ x: 180 + side * apart, y: 420, id: side }))
+        : [],
+    });
+  const pinch = async (from: number, to: number) => {
+    await touch('touchStart', from);
+    for (let step = 1; step <= 10; step += 1)
+      await touch('touchMove', from + ((to - from) * step) / 10);
+    await touch('touchEnd');
+  };
+  const isEnlarged = () => phone.evaluate(() => visualViewport!.scale > 1);
+  await phone.getByTestId('chart.recordStart').tap();
+  await phone.getByTestId('chart.settingsButton').tap();
+  await phone.getByRole('heading', { name: 'Settings' }).tap();
+  await pinch(40, 80);
+  await expect.poll(isEnlarged).toBe(true);
+  await phone.keyboard.press('Escape');
+  await phone.getByRole('heading', { name: 'Settings' }).waitFor({ state: 'hidden' });
+  await pinch(80, 20);
+  await expect.poll(isEnlarged).toBe(false);
+
+  await phone.getByTestId('chart.menuButton').tap();
+  await phone.getByTestId('menu.crew').tap({ trial: true });
+  // However slow the machine is, the second tap comes at once.
+  await glass.send('Animation.enable');
+  await glass.send('Animation.setPlaybackRate', { playbackRate: 0 });
+  await phone.getByTestId('menu.crew').tap();
+  const leave = phone.getByTestId('chart.leave');
+  const { x, y } = (await leave.boundingBox())!;
+  await phone.touchscreen.tap(x + 20, y + 20);
+  await glass.send('Animation.setPlaybackRate', { playbackRate: 1 });
+  await leave.tap();
+  await phone.waitForURL('**/crew');
+  await context.close();
+});
+
 /** Whether every corner of an element can be seen and pressed. */
 function isWhole(element: Element): boolean {
   const { left, right, top, bottom } = element.getBoundingClientRect();

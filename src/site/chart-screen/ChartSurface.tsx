@@ -47,6 +47,7 @@ import {
   ChartScreenProvider,
 } from '../chart-frame/chart-screen.ts';
 import { haveTilesSettled, NO_TILES, starvedTiles } from '../chart-frame/chart-state.ts';
+import { EnlargedPage } from '../chart-frame/EnlargedPage.tsx';
 import { FramePlace } from '../chart-frame/FramePlace.tsx';
 import { useDesktopMenu } from '../chart-frame/panels/use-desktop-menu.ts';
 import { createOpenPanel } from '../chart-frame/panels/use-open-panel.ts';
@@ -194,6 +195,7 @@ export function ChartSurface({
             />
           </Suspense>
         )}
+        <EnlargedPage />
         <ChartPictureProvider value={picture}>
           <DisplayProvider value={display}>
             <ViewModeProvider value={viewMode}>
