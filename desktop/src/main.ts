@@ -202,7 +202,7 @@ async function buildParts(
   const overnight = selfCheck
     ? HARNESS_OVERNIGHT
     : await startOvernight(shell, { profile: profile.folder, files, packStores: hosts.r2Packs });
-  const instruments = instrumentsWindow(shell, feeds?.demand ?? null);
+  const instruments = instrumentsWindow(shell, feeds);
   const host = startHost(shell, { profile: profile.folder, settings, feeds });
   const chartUse = new ChartUse(() => instruments.current);
   const signIn = new ProviderSignIn(shell);

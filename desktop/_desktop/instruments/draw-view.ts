@@ -1,6 +1,7 @@
 import type { NmeaInventory } from '../../../src/instruments/feeds/feed-records.ts';
 import { foundSentence } from '../../../src/instruments/feeds/found-words.ts';
 import { INSTRUMENTS_N2K } from '../../../src/instruments/window/bus-words.ts';
+import { foundRole } from '../../../src/instruments/window/found-role.ts';
 import { INSTRUMENTS } from '../../../src/instruments/window/instruments-words.ts';
 import type {
   InstrumentsView,
@@ -68,17 +69,12 @@ export function drawFound(inventory: NmeaInventory | null): void {
   const sources = inventory?.sources ?? [];
   element('found-card').hidden = sources.length === 0;
   write('found-note', INSTRUMENTS.foundNote);
-  const { position, ais } = inventory?.chosen ?? {};
-  const roles = new Map([
-    [ais, INSTRUMENTS.foundAis],
-    [position, INSTRUMENTS.foundPosition],
-  ]);
   const row = () => made('li', '', made('span', ''), made('strong', ''));
   fill(element('found-rows'), sources, row, (child, source) => {
     const [sentence, role] = partsOf(child);
-    write(sentence!, foundSentence(source, { picked: inventory?.picked ?? [] }));
-    const held = roles.get(source.id) ?? '';
-    writeToned(role!, held, held ? 'live' : 'quiet');
+    write(sentence!, foundSentence(source, inventory!));
+    const { text, tone } = foundRole(source, inventory!, Date.now());
+    writeToned(role!, text, tone);
   });
 }
 

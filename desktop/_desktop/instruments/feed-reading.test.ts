@@ -115,3 +115,13 @@ it('reads a network by its source, whatever kind of lines arrives', async () => 
   reading.takeLines(['@21F802FF03#00']);
   expect(headline()).toBe('MESSAGES ARRIVING');
 });
+
+it('tells of found instruments only while it is they that are read', async () => {
+  await reading.readAll();
+  expect(reading.inventory).toBeNull();
+  answers.source = ok(null);
+  await reading.readSource();
+  expect(reading.inventory?.sources).toHaveLength(2);
+  reading.takeStatus({ kind: 'off' });
+  expect(reading.inventory).toBeNull();
+});

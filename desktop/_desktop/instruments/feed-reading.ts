@@ -57,6 +57,7 @@ export class FeedReading {
   #canInterface: ReportedInterface = 'unknown';
   #chartUse: ReportedUse = 'unknown';
   #inventory: NmeaInventory | null = null;
+  #isPinned = false;
 
   constructor(bridge: ZavoInstruments, now: () => number = Date.now) {
     this.#bridge = bridge;
@@ -69,8 +70,9 @@ export class FeedReading {
     return isBusSource(this.#source);
   }
 
+  /** Null while nothing is read, or only the feed that the user has chosen. */
   get inventory(): NmeaInventory | null {
-    return this.#inventory;
+    return this.#isPinned || this.#status?.kind === 'off' ? null : this.#inventory;
   }
 
   /** Null until the feed's state is known, or known to be out of reach. */
@@ -93,6 +95,7 @@ export class FeedReading {
       : describeInstruments({
           ...common,
           source: this.#source,
+          found: this.inventory,
           monitor: this.#sentences.snapshot(),
           countersAtStart: this.#nmea.atStart,
           countersWhenHeard: this.#nmea.whenHeard,
@@ -132,6 +135,7 @@ export class FeedReading {
     // What a lost source has sent stays in sight until there is another one.
     const lost = this.#status?.kind === 'off' ? null : this.#source;
     const source = pinned ?? found ?? lost;
+    this.#isPinned = pinned !== null;
     const before = this.#source;
     const isAnother = before !== null && (!source || feedName(source) !== feedName(before));
     if (isAnother) {

@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -85,6 +93,36 @@ it('has nothing to give back before a first good start, nor after it was told to
   await second.keep();
   await second.forget();
   expect(await second.takeBack()).toBe(false);
+  await start();
+  expect(read('1.ldb')).toBe('marks');
+});
+
+/** Stands for a file that there is no room to copy: a link that leads nowhere can't be copied either. */
+const refuseCopyOf = (file: string) => symlinkSync('nowhere', file);
+
+it('keeps the last whole copy when there was no room for a new one', async () => {
+  write('1.ldb', 'marks');
+  await (await start()).keep();
+  write('1.ldb', 'marks of today');
+  refuseCopyOf(inDatabase('2.ldb'));
+  const cramped = await start();
+  await cramped.keep();
+  expect(await cramped.takeBack()).toBe(true);
+  await start();
+  expect(read('1.ldb')).toBe('marks');
+});
+
+it('does not start again and again for a copy that finds no room, but puts it back once it does', async () => {
+  write('1.ldb', 'marks');
+  const first = await start();
+  await first.keep();
+  write('1.ldb', 'ruin');
+  expect(await first.takeBack()).toBe(true);
+  const obstacle = path.join(folder, 'Database copies', 'good', 'obstacle');
+  refuseCopyOf(obstacle);
+  const cramped = await start();
+  expect([cramped.takenBackFrom, await cramped.takeBack()]).toEqual([null, false]);
+  rmSync(obstacle);
   await start();
   expect(read('1.ldb')).toBe('marks');
 });

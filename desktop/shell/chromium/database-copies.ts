@@ -26,6 +26,8 @@ export class DatabaseCopies implements DatabaseCopy {
   readonly #live: string;
   readonly #folder: string;
   #takenBackFrom: number | null = null;
+  /** This start was to put a copy back. */
+  #isReturn = false;
   #isWhole = false;
   #work: Promise<unknown> = Promise.resolve();
 
@@ -40,16 +42,20 @@ export class DatabaseCopies implements DatabaseCopy {
 
   /** Before the browser starts. What fails here must keep nobody from the chart. */
   prepare(): Promise<void> {
-    return this.#inTurn('no copy of the database', async () => {
-      if (await exists(this.#at('wanted'))) await this.#putBack();
-      else this.#takenBackFrom = null;
-      await this.#copyNew();
+    void this.#inTurn('the copy of the database is not put back', async () => {
+      this.#takenBackFrom = null;
+      this.#isReturn = await exists(this.#at('wanted'));
+      if (this.#isReturn) await this.#putBack();
     });
+    return this.#inTurn('no copy of the database', () => this.#copyNew());
   }
 
   keep(): Promise<void> {
     this.#isWhole = true;
-    return this.#inTurn('the copy of the database is not kept', () => this.#keepNew());
+    return this.#inTurn('the copy of the database is not kept', async () => {
+      await rm(this.#at('wanted'), { force: true });
+      await this.#keepNew();
+    });
   }
 
   /** After the browser's end: what it has written since is worth keeping when nothing was wrong. */
@@ -64,8 +70,8 @@ export class DatabaseCopies implements DatabaseCopy {
 
   async takeBack(): Promise<boolean> {
     this.#isWhole = false;
-    // The copy itself may be what can't be opened.
-    if (this.#takenBackFrom !== null || !(await this.#goodCopy())) return false;
+    // The copy itself may be what can't be opened, or the disk has no room for it.
+    if (this.#isReturn || !(await this.#goodCopy())) return false;
     return writeFile(this.#at('wanted'), '').then(
       () => true,
       () => false,
@@ -95,7 +101,6 @@ export class DatabaseCopies implements DatabaseCopy {
 
   /** The damaged files make room only when the copy stands beside them. */
   async #putBack(): Promise<void> {
-    await rm(this.#at('wanted'));
     const good = await this.#goodCopy();
     if (!good) return;
     const { mtimeMs } = await stat(good);
@@ -105,6 +110,7 @@ export class DatabaseCopies implements DatabaseCopy {
     await rm(damaged, { recursive: true, force: true });
     if (await exists(this.#live)) await rename(this.#live, damaged);
     await rename(returned, this.#live);
+    await rm(this.#at('wanted'));
     await rm(damaged, { recursive: true, force: true });
     this.#takenBackFrom = mtimeMs;
     console.error(
@@ -112,8 +118,16 @@ export class DatabaseCopies implements DatabaseCopy {
     );
   }
 
+  /** Half a copy must not pass for a whole one, nor keep a full disk full. */
+  #copy(from: string, to: string): Promise<void> {
+    return this.#copyFiles(from, to).catch(async (failure: unknown) => {
+      await rm(to, { recursive: true, force: true });
+      throw failure;
+    });
+  }
+
   /** Most files never change once they are written: an earlier copy has them already. */
-  async #copy(from: string, to: string): Promise<void> {
+  async #copyFiles(from: string, to: string): Promise<void> {
     await mkdir(to, { recursive: true });
     for (const entry of await readdir(from, { withFileTypes: true, recursive: true })) {
       const source = path.join(entry.parentPath, entry.name);

@@ -14,7 +14,7 @@ import type { FeedLog } from './feed-log.ts';
 import type { FeedMaker } from './feeds/feed-for.ts';
 import { Alarm, systemTiming } from './feeds/timing.ts';
 import { InstrumentRegistry } from './instrument-registry.ts';
-import { LiveSources } from './live-sources.ts';
+import { type LiveOutput, LiveSources } from './live-sources.ts';
 import type { FeedOutput } from './pinned-feed.ts';
 import type { ChooserEvent } from './position-chooser.ts';
 import type { StoredInstrumentMode } from './records/instrument-mode.ts';
@@ -24,7 +24,7 @@ export interface AutomaticSurroundings {
   machine: Omit<DetectionDeps, 'excluded' | 'live'>;
   watchedKeys: readonly WatchedKey[];
   feedFor: FeedMaker;
-  output: FeedOutput;
+  output: FeedOutput & Pick<LiveOutput, 'onUnused'>;
   log(line: string): void;
 }
 
@@ -58,6 +58,7 @@ export class AutomaticMode {
       picked: () => mode().picked,
       output: {
         onLines: around.output.onLines,
+        onUnused: around.output.onUnused,
         onStatus: (status) => {
           around.output.onStatus(status);
           log.next('automatic', status);

@@ -50,6 +50,8 @@ export interface FeedSurroundings {
 export interface FeedNews {
   status: TaggedFeedStatus;
   lines: FeedLineBatch;
+  /** What instruments say that are not used, while none gives a position. */
+  unused: FeedLineBatch;
   /** The user has chosen what is read. */
   choice: undefined;
   /** What is known of the boat's instruments has changed. */
@@ -105,6 +107,7 @@ export class InstrumentFeeds {
     const output = {
       onStatus: (status: TaggedFeedStatus) => this.news.emit('status', status),
       onLines: (lines: FeedLineBatch) => this.news.emit('lines', lines),
+      onUnused: (lines: FeedLineBatch) => this.news.emit('unused', lines),
     };
     this.#pinned = new PinnedFeed(around.feedFor, output, this.#log);
     this.#automatic = new AutomaticMode({ ...around, output }, () => this.mode, this.#log);

@@ -30,6 +30,7 @@ const fix = (northM = 0) => [
 let feeds: TrialFeed[];
 let told: TaggedFeedStatus[];
 let passedOn: FeedLineBatch[];
+let unused: FeedLineBatch[];
 let registry: InstrumentRegistry;
 let live: LiveSources;
 
@@ -38,6 +39,7 @@ beforeEach(() => {
   feeds = [];
   told = [];
   passedOn = [];
+  unused = [];
   registry = new InstrumentRegistry();
   live = new LiveSources({
     registry,
@@ -49,6 +51,7 @@ beforeEach(() => {
     output: {
       onStatus: (status) => told.push(status),
       onLines: (lines) => passedOn.push(lines),
+      onUnused: (lines) => unused.push(lines),
       onChoice: () => {},
     },
   });
@@ -95,6 +98,19 @@ const feedOf = (source: ReadableSource) => feeds.findLast((feed) => feed.source 
 const open = (...sources: ReadableSource[]) => {
   for (const source of sources) feedOf(source).say({ kind: 'open', since: Date.now() });
 };
+
+it('lets be heard what instruments say while none gives a position', () => {
+  find(USB);
+  live.start();
+  open(USB);
+  const searching = ['$GPRMC,120000.00,V,,,,,,,010627,,,N'];
+  hear(1, new Map([[USB, searching]]));
+  expect([passedOn, unused]).toEqual([[], [searching]]);
+  hear(3, new Map([[USB, fix()]]));
+  const before = unused.length;
+  hear(1, new Map([[USB, fix()]]));
+  expect([passedOn.at(-1), unused.length]).toEqual([fix(), before]);
+});
 
 it('puts the next best source in the place of an unplugged one at once, and says so for 30 s', () => {
   find(TCP, USB);

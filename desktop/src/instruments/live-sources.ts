@@ -32,6 +32,8 @@ const LOOK_AGAIN_MS = 5000;
 export interface LiveOutput {
   onStatus(status: TaggedFeedStatus): void;
   onLines(lines: FeedLineBatch): void;
+  /** What is heard while no source gives a position. */
+  onUnused?(lines: FeedLineBatch): void;
   onChoice(event: ChooserEvent): void;
 }
 
@@ -201,6 +203,8 @@ export class LiveSources {
       passed = [...lines.filter((line) => !isAisLine(line)), ...own.map(({ line }) => line)];
     } else if (id === this.#ais || gaveAis) passed = ais.map(({ line }) => line);
     if (passed.length > 0) output.onLines(passed);
+    if (this.#memory.chosen === null)
+      output.onUnused?.(lines.filter((line) => !passed.includes(line)));
   }
 
   #takeStatus(id: string, status: NmeaFeedStatus): void {

@@ -256,6 +256,21 @@ describe('a download under way', () => {
     }
   });
 
+  it('neither waits nor forgets how far it is when the clock is set back by hours', async () => {
+    const { queue, page, sending, state } = await setUp();
+    page.answer = { kind: 'unreachable' };
+    await queue.setAppAttached(true);
+    await queue.enqueue(order('bay'));
+    const setBack = () => vi.setSystemTime(Date.now() - 7_200_000);
+    setBack();
+    page.answer = null;
+    await seconds(31);
+    await sending[0]?.send(40);
+    setBack();
+    await sending[0]?.send(10);
+    expect((state.saved as OvernightQueueFile).jobs[0]?.bytesOnDisk).toBe(50);
+  });
+
   it('survives the end of the application, save for what may be torn', async () => {
     const { queue, state, sending } = await downloading();
     queue.dispose();

@@ -3,6 +3,7 @@ import type {
   OvernightGrantAnswer,
 } from '../../../src/desktop-bridge/overnight-grants.ts';
 import { isWaiting, type NightWindow } from '../../../src/desktop-bridge/overnight-jobs.ts';
+import { elapsedMs } from '../../../src/lib/elapsed.ts';
 import { tellsFullDisk } from '../../../src/lib/tells-full-disk.ts';
 import { isRecord, listOf } from '../../../src/lib/unknown-values.ts';
 import type { DesktopFiles } from '../chart-store/files.ts';
@@ -278,7 +279,7 @@ export class OvernightQueue {
       this.#network = OFFLINE_READING;
       return;
     }
-    const isFresh = this.#network.online && now() - this.#costReadAt < COST_TTL_MS;
+    const isFresh = this.#network.online && elapsedMs(this.#costReadAt, now()) < COST_TTL_MS;
     if (isFresh && !forced) return;
     const cost = await network.cost().catch(() => OFFLINE_READING);
     this.#network = { ...cost, online: true };
@@ -419,11 +420,11 @@ export class OvernightQueue {
   #progress(id: string, bytesOnDisk: number): void {
     this.#apply(id, { type: 'progress', bytesOnDisk });
     const now = this.#deps.now();
-    if (now - this.#pushedAt >= PUSH_EVERY_MS) {
+    if (elapsedMs(this.#pushedAt, now) >= PUSH_EVERY_MS) {
       this.#pushedAt = now;
       this.#push();
     }
-    if (now - this.#savedAt >= SAVE_EVERY_MS) {
+    if (elapsedMs(this.#savedAt, now) >= SAVE_EVERY_MS) {
       this.#savedAt = now;
       void this.#save();
     }

@@ -98,6 +98,34 @@ describe('the banner of a feed from which nothing has come', () => {
   });
 });
 
+it.each([
+  ['noPositionFromSources', null],
+  ['positionLost', TCP],
+])(
+  'tells what a GPS without a fix says, which automatic mode doesn’t use (%s)',
+  (reason, source) => {
+    hear(10, '$GPRMC,120000.00,V,,,,,,,010627,,,N');
+    const seen = view({ source, status: { kind: 'closed', reason, retryInMs: 5000 } });
+    expect(seen.banner.headline).toBe('NO INSTRUMENT IS SENDING A POSITION');
+    expect(seen.banner.advice).toContain('a clear view of the sky');
+    expect(seen.usingNote).toContain('The receiver says it has no fix: RMC status V');
+    expect(seen.connection.map(({ text }) => text)).not.toContain('CLOSED');
+  },
+);
+
+it('names the one instrument that is plugged in and can’t be read, and what to do about it', () => {
+  const gps = { id: 'serial:a', label: 'GPS mouse', tier: 'wired', state: 'closed' } as const;
+  const source = { ...gps, reason: 'refusedByOs', carries: {}, devices: [], source: null };
+  const { banner } = view({
+    source: null,
+    status: { kind: 'closed', reason: 'noSourceFound', retryInMs: 5000 },
+    found: { sources: [source], chosen: { position: null, ais: null }, picked: [] },
+  });
+  expect(banner.headline).toBe('NO INSTRUMENT IS SENDING A POSITION');
+  expect(banner.body).toBe('GPS mouse: this computer refused access to it.');
+  expect(banner.advice).toContain('add your account to it');
+});
+
 it('says how much arrives, and that what stopped is history', () => {
   hear(5, GGA, RMC);
   expect(view()).toMatchObject({

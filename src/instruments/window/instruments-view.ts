@@ -3,9 +3,12 @@ import { feedName } from '../feeds/feed-name.ts';
 import {
   NMEA_TRANSPORT_COUNTER_KEYS,
   type NmeaFeedStatus,
+  type NmeaInventory,
   type NmeaSource,
   type NmeaTransportCounters,
+  POSITIONS_BARE,
 } from '../feeds/feed-records.ts';
+import { foundAdvice, foundSentence } from '../feeds/found-words.ts';
 import { feedReasonSentence } from '../feeds/nmea-words.ts';
 import { chartLine, type ReportedUse } from './chart-line.ts';
 import {
@@ -32,6 +35,8 @@ export interface InstrumentsViewInput {
   /** Null when it can't be read. */
   status: NmeaFeedStatus | null;
   source: NmeaSource | null;
+  /** What automatic mode has found. */
+  found?: NmeaInventory | null;
   /** What the feed's counters stood at when this window began to count. */
   countersAtStart: NmeaTransportCounters | null;
   /** The counters as they stood when a sentence was last heard. */
@@ -71,7 +76,7 @@ function bannerFor(input: InstrumentsViewInput): ViewBanner {
     return { headline, tone, body: sentences(...body), advice };
   };
   if (!status) return say(INSTRUMENTS.noBridgeHeadline, 'alarm', INSTRUMENTS.noBridgeBody);
-  if (!source) return withoutSource(status);
+  if (!source) return withoutSource(status, input.found);
   if (source.kind === 'signalk')
     return say(INSTRUMENTS.signalKHeadline, 'quiet', INSTRUMENTS.signalKBody);
   if (monitor.lastLineAt !== null && hasStopped(monitor.lastLineAt, now)) {
@@ -97,7 +102,9 @@ function bannerFor(input: InstrumentsViewInput): ViewBanner {
         status.attempt > 1 ? `Attempt ${attemptShown(status.attempt)}.` : null,
       );
     case 'closed':
-      return say(INSTRUMENTS.closedHeadline, 'alarm', closedSentence(status));
+      return isReadOn(input)
+        ? say(INSTRUMENTS.noPositionHeadline, 'alarm', feedReasonSentence(status.reason))
+        : say(INSTRUMENTS.closedHeadline, 'alarm', closedSentence(status));
     case 'open': {
       if (monitor.lastLineAt !== null)
         return say(
@@ -120,12 +127,25 @@ function bannerFor(input: InstrumentsViewInput): ViewBanner {
   }
 }
 
+const NO_POSITION: readonly string[] = ['noPositionFromSources', POSITIONS_BARE, 'positionLost'];
+
+/** Automatic mode, which uses no instrument just now, hears what they say all the same. */
+const isReadOn = ({ status, monitor: { lastLineAt }, now }: InstrumentsViewInput): boolean =>
+  status?.kind === 'closed' &&
+  NO_POSITION.includes(status.reason) &&
+  lastLineAt !== null &&
+  !hasStopped(lastLineAt, now);
+
 /** Automatic mode says why it has chosen none. */
-function withoutSource(status: NmeaFeedStatus): ViewBanner {
+function withoutSource(status: NmeaFeedStatus, found?: NmeaInventory | null): ViewBanner {
   const unset = { headline: INSTRUMENTS.noFeedHeadline, tone: 'quiet', advice: null } as const;
   if (status.kind !== 'closed') return { ...unset, body: INSTRUMENTS.noFeedBody };
-  const body = feedReasonSentence(status.reason);
-  const advice = feedAdvice(status, null);
+  // One that is plugged in and can't be read has been found all the same.
+  const unread =
+    status.reason === 'noSourceFound' &&
+    found?.sources.find(({ tier, state }) => tier === 'wired' && state !== 'identified');
+  const body = unread ? foundSentence(unread, found!) : feedReasonSentence(status.reason);
+  const advice = unread ? foundAdvice(unread) : feedAdvice(status, null);
   return advice
     ? { headline: INSTRUMENTS.noPositionHeadline, body, advice, tone: 'alarm' }
     : { ...unset, body };
@@ -192,7 +212,7 @@ function connectionLines(input: InstrumentsViewInput): ViewLine[] {
       text: source ? feedName(source) : INSTRUMENTS.noAddress,
       tone: source ? 'live' : 'quiet',
     },
-    connectionLine(status, now, STATUS_WORDS),
+    ...(isReadOn(input) ? [] : [connectionLine(status, now, STATUS_WORDS)]),
     lastHeardLine(INSTRUMENTS.lastSentenceLabel, monitor.lastLineAt, now),
     {
       label: INSTRUMENTS.otherLabel,

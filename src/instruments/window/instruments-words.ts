@@ -17,6 +17,7 @@ export const INSTRUMENTS = {
     'DUDAriva found these by itself and reads every one; the position comes from the one marked, and an instrument plugged into this computer always comes before one on the network. Settings › Position feed, in the chart, lets you choose one yourself.',
   foundPosition: 'POSITION IN USE',
   foundAis: 'AIS IN USE',
+  foundLastHeard: 'LAST HEARD',
   connectionHeading: 'CONNECTION',
   usingHeading: 'WHAT DUDARIVA IS USING',
   talkersHeading: 'TALKERS',

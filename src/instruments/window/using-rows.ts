@@ -25,11 +25,13 @@ export function usingRows(input: Input): { note: string; rows: UsingRow[] } {
   const nothing = (note: string) => ({ note, rows: [...unknownRows(), heading] });
   if (source?.kind === 'signalk') return nothing(INSTRUMENTS.signalKUsingNote);
   if (!cycle) return nothing(INSTRUMENTS.noCycleYet);
-  if (status?.kind !== 'open') return nothing(INSTRUMENTS.notConnectedNoFix);
   const age = duration(now - cycle.at);
-  if (hasStopped(cycle.at, now)) return nothing(`No fix for ${age}. Nothing here is current.`);
   const { record, sample } = cycle;
-  if (record.outcome === 'noFix' || !sample) return nothing(refusalNote(record, age));
+  const isPast = hasStopped(cycle.at, now);
+  // Also of an instrument that automatic mode doesn't use because of it.
+  if (!isPast && (record.outcome === 'noFix' || !sample)) return nothing(refusalNote(record, age));
+  if (status?.kind !== 'open') return nothing(INSTRUMENTS.notConnectedNoFix);
+  if (isPast || !sample) return nothing(`No fix for ${age}. Nothing here is current.`);
   return { note: `Latest fix ${age} ago.`, rows: [...fixRows(record, sample), heading] };
 }
 
