@@ -200,7 +200,7 @@ export const NAV_LIGHTS_CHANNELS = {
 } as const;
 
 export const AWAKE_CHANNELS = {
-  /** Somebody relies on the collision alarms: the computer stays awake for the next minutes. */
+  /** Somebody relies on the chart under way: the computer stays awake for the next minutes. */
   watch: 'zavo:awake:watch',
 } as const;
 

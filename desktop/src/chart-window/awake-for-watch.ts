@@ -12,7 +12,7 @@ export function awakeHandlers(power: Pick<Power, 'keepAwake'>): HandlersOf<typeo
   let end: NodeJS.Timeout | undefined;
   return {
     [AWAKE_CHANNELS.watch]: () => {
-      sleepAgain ??= power.keepAwake('The collision alarms are on');
+      sleepAgain ??= power.keepAwake('The boat is under way');
       clearTimeout(end);
       end = setTimeout(() => {
         sleepAgain?.();

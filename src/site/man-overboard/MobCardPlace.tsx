@@ -83,10 +83,14 @@ function createCardMeasure() {
     Object.assign(plate.style, { width: `${width}px`, height: 'auto' });
     plate.dataset.measured = '';
     const { top, height: whole } = plate.getBoundingClientRect();
-    const needed = [...plate.querySelectorAll('[data-needed]')].at(-1);
-    const least = needed ? needed.getBoundingClientRect().bottom - top + edgeOf(plate) : whole;
+    const downTo = (line: Element | null | undefined) =>
+      Math.ceil(line ? line.getBoundingClientRect().bottom - top + edgeOf(plate) : whole);
+    const measured = {
+      least: downTo([...plate.querySelectorAll('[data-needed]')].at(-1)),
+      facts: downTo(plate.querySelector(`.${styles.notes}`)?.previousElementSibling),
+      whole: Math.ceil(whole),
+    };
     delete plate.dataset.measured;
-    const measured = { least: Math.ceil(least), whole: Math.ceil(whole) };
     heights.set(width, measured);
     return measured;
   };

@@ -45,7 +45,7 @@ describe('the card for a person overboard', () => {
     const { left, top, width, height } = roomForCard(
       around,
       { boat, pin },
-      () => ({ least: 176, whole: 480 }),
+      () => ({ least: 176, facts: 260, whole: 480 }),
       null,
     )!;
     for (const { x, y } of [boat, pin])
@@ -60,7 +60,7 @@ describe('the card for a person overboard', () => {
       room = roomForCard(
         TABLET,
         { boat, pin: { x, y } },
-        () => ({ least: 176, whole: textHeight }),
+        () => ({ least: 176, facts: 200, whole: textHeight }),
         room,
       );
       return [room?.left, room?.top];
@@ -72,5 +72,13 @@ describe('the card for a person overboard', () => {
     expect(aside).not.toEqual(first);
     expect(placeWith(100, 600)).toEqual(aside);
     expect(placeWith(100, 600, 500)).toEqual(first);
+  });
+
+  it('makes way for a mark that drifts under it before it loses the times and the position', () => {
+    const heights = () => ({ least: 176, facts: 260, whole: 700 });
+    const placeWith = (x: number, before: CardRoom | null) =>
+      roomForCard(TABLET, { boat: { x: 590, y: 380 }, pin: { x, y: 400 } }, heights, before);
+    const first = placeWith(640, null);
+    expect(placeWith(660, first)?.height).toBeGreaterThanOrEqual(260);
   });
 });

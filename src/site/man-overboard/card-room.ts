@@ -34,6 +34,8 @@ const STEP_PX = 16;
 export interface CardHeights {
   /** With its head and the way back, which always show. */
   least: number;
+  /** With the times and the position, too, which a call for help needs. */
+  facts: number;
   whole: number;
 }
 
@@ -66,16 +68,18 @@ export function roomForCard(
     ...(boat ? [boxAround(boat, BOAT)] : []),
     ...(pin ? [boxAround(pin, PIN)] : []),
   ];
-  const isWhole = ({ width, height }: CardRoom) => height >= heightsAt(width).whole;
-  const isEnough = ({ width, height }: CardRoom) => height >= heightsAt(width).least;
   const kept = before && belowTop(before, ground, taken);
-  if (kept && isWhole(kept)) return kept;
   const rooms = freeRooms(ground, taken);
-  const whole = rooms.find(isWhole);
-  if (whole) return whole;
-  if (kept && isEnough(kept)) return kept;
+  const showing =
+    (part: keyof CardHeights) =>
+    ({ width, height }: CardRoom) =>
+      height >= heightsAt(width)[part];
+  for (const part of ['whole', 'facts', 'least'] as const) {
+    const room = [...(kept ? [kept] : []), ...rooms].find(showing(part));
+    if (room) return room;
+  }
   // Where there is no such room, the bearing matters more than what lies below it.
-  return rooms.find(isEnough) ?? freeRooms(ground, [rail]).find(isEnough) ?? null;
+  return freeRooms(ground, [rail]).find(showing('least')) ?? null;
 }
 
 /** Where nothing else is left, the card lies over notices and small print, and as a last resort over all. */

@@ -12,23 +12,23 @@ import { Button } from '../../ui/Button.tsx';
 import { Dialog } from '../../ui/Dialog.tsx';
 import { useStoreValue } from '../../ui/use-store-value.ts';
 import { answerStep, holdChart, noteAddress, stepAsked } from './leave-chart.ts';
-import { lossesByLeaving, LEAVING_WORDS as WORDS } from './leaving-words.ts';
+import { endsAsleep, lossesByLeaving, LEAVING_WORDS as WORDS } from './leaving-words.ts';
 
 /** Asks before the user leaves the chart while something stands that ends with it. */
 export function LeaveQuestion() {
   const { goToPage } = useChartScreen();
   const location = useLocation();
   const isOverboard = useManOverboard().mark !== null;
-  const isWatched = useNeededWatch();
-  useAwakeForWatch(isWatched);
-  const losses = lossesByLeaving({
+  const standing = {
     alarms: useAisSight(({ alerts }) => alerts.alerts.filter(isSounding).length, 0),
-    isWatched,
+    isWatched: useNeededWatch(),
     isOverboard,
     isNavigating: useLeg() !== null,
     isRecording: useLogbook().phase === 'recording',
     isTyping: useStoreValue(unsavedForms) > 0,
-  });
+  };
+  useAwakeForWatch(endsAsleep(standing));
+  const losses = lossesByLeaving(standing);
   const lossesNow = useEffectEvent(() => losses);
   useEffect(() => holdChart(() => lossesNow(), goToPage), [goToPage]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the browser's address changes with the router's

@@ -16,6 +16,10 @@ export interface Standing {
   isTyping: boolean;
 }
 
+/** Whether a computer that falls asleep would end some of it, too. */
+export const endsAsleep = ({ isWatched, isOverboard, isNavigating, isRecording }: Standing) =>
+  isWatched || isOverboard || isNavigating || isRecording;
+
 /** What the user gives up by leaving now, the gravest first; nothing when the chart may go. */
 export function lossesByLeaving(standing: Standing): string[] {
   const { alarms, isWatched, isOverboard, isNavigating, isRecording, isTyping } = standing;

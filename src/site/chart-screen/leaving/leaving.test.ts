@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from 'vitest';
 import { answerStep, holdChart, leaveChart, noteAddress, stepAsked } from './leave-chart.ts';
-import { lossesByLeaving } from './leaving-words.ts';
+import { endsAsleep, lossesByLeaving } from './leaving-words.ts';
 
 let release = () => {};
 afterEach(() => release());
@@ -61,15 +61,26 @@ it('puts the chart back when the browser steps away from it, and tells nobody un
   expect(router).toHaveBeenCalledOnce();
 });
 
+const nothing = {
+  alarms: 0,
+  isWatched: false,
+  isOverboard: false,
+  isNavigating: false,
+  isRecording: false,
+  isTyping: false,
+};
+
+it.each([
+  ['a watch for collisions', 'isWatched', true],
+  ['a person overboard', 'isOverboard', true],
+  ['the way to a mark', 'isNavigating', true],
+  ['a passage that is recorded', 'isRecording', true],
+  ['a form', 'isTyping', false],
+])('knows whether a sleeping computer would end %s', (_, part, isEnded) => {
+  expect(endsAsleep({ ...nothing, [part]: true })).toBe(isEnded);
+});
+
 it('names what is given up, the gravest first, and alarms once', () => {
-  const nothing = {
-    alarms: 0,
-    isWatched: false,
-    isOverboard: false,
-    isNavigating: false,
-    isRecording: false,
-    isTyping: false,
-  };
   expect(lossesByLeaving(nothing)).toEqual([]);
   const all = {
     isWatched: true,
