@@ -4,8 +4,9 @@ import type { HostGpsFix } from '../../desktop-bridge/host-gps.ts';
 import { NMEA_FIX_QUALITY_TUNING } from '../../instruments/nmea/nmea-tuning.ts';
 import type { FixSample } from '../../instruments/position-fix/fix-sample.ts';
 import type { PositionListener } from '../../instruments/position-fix/position-state.ts';
-import { SILENT_AFTER_MS } from '../../instruments/silent-after.ts';
+import { PHONE_SILENT_AFTER_MS } from '../../instruments/silent-after.ts';
 import { createValueStore } from '../../lib/value-store.ts';
+import { newPassage, passageTuningFor, recordPassageFix } from '../logbook/passage-model.ts';
 import { writePreference } from '../preferences/preference-store.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { BoatLocator } from './boat-locator.ts';
@@ -188,7 +189,9 @@ describe('the phone that the Host serves', () => {
     });
     // What can be switched is the computer's own.
     expect(locator.ownSwitch).toBe('off');
-    await pass(SILENT_AFTER_MS);
+    await pass(PHONE_SILENT_AFTER_MS - 2);
+    expect(locator.get().stale).toBe(false);
+    await pass(2);
     expect(locator.get().stale).toBe(true);
     expect(measuringPoint(locator.get())).toMatchObject({ fix: { at: START }, current: false });
     serve({ serving: true, fix: iphone });
@@ -198,6 +201,14 @@ describe('the phone that the Host serves', () => {
     });
     serve({ serving: true, fix: { ...android, latitude: 95 } });
     expect([latitude(), locator.get().sample?.latitude]).toEqual([null, 42.02]);
+  });
+
+  it('is recorded without gaps for as long as the Host waits for it', async () => {
+    boat = await aboard();
+    boat.serve({ serving: true, fix: android });
+    const point = { ...android, at: START + 15_000, sogKnots: null, cogDegreesTrue: null };
+    const tuning = passageTuningFor(boat.locator.tuning);
+    expect(recordPassageFix(newPassage('a', START), point, tuning).pauses).toEqual([]);
   });
 
   it('does not hide that the instruments have failed', async () => {

@@ -1,5 +1,6 @@
 import { readNmeaBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { SWITCH_TOLD_MS } from '../../instruments/feeds/feed-records.ts';
+import { FIX_QUALITY_TUNING } from '../../instruments/position-fix/fix-quality.ts';
 import { onceABurst } from '../../lib/once-a-burst.ts';
 import { createValueStore, type ReadStore } from '../../lib/value-store.ts';
 import { isPageHidden, onPageVisibilityChange } from '../device/page-hidden.ts';
@@ -83,7 +84,8 @@ export class BoatLocator implements BoatPosition {
   }
 
   get tuning(): BoatPosition['tuning'] {
-    return (this.#phone ? this.#main : this.#speaker(this.#source.inForce.get())).tuning;
+    // The Host waits for a phone longer than anybody does for an instrument.
+    return this.#phone ? FIX_QUALITY_TUNING : this.#speaker(this.#source.inForce.get()).tuning;
   }
 
   /** Reads the position until the returned function is called. */

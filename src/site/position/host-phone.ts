@@ -1,14 +1,14 @@
 import { readHostGpsBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { asHostGpsMessage, type HostGpsFix } from '../../desktop-bridge/host-gps.ts';
-import { NMEA_FIX_QUALITY_TUNING } from '../../instruments/nmea/nmea-tuning.ts';
 import type { FixSample } from '../../instruments/position-fix/fix-sample.ts';
+import { PHONE_SILENT_AFTER_MS } from '../../instruments/silent-after.ts';
 import type { PositionReading } from './position-reading.ts';
 import { hostPhoneVoice } from './words/host-phone-voice.ts';
 
 /** The position of the phone that the application serves to the boat's phones as the boat's own. */
 export interface ServedPhone {
   fix: HostGpsFix;
-  /** The phone has been silent for as long as an instrument may be. */
+  /** The Host no longer counts on the phone either. */
   stale: boolean;
 }
 
@@ -30,7 +30,7 @@ export function followHostPhone(
     if (!fix) return;
     // A page that has just been loaded hears of a fix that may be old already.
     const ageMs = Math.max(0, Date.now() - fix.at);
-    const leftMs = Math.max(0, NMEA_FIX_QUALITY_TUNING.staleAfterMs - ageMs);
+    const leftMs = Math.max(0, PHONE_SILENT_AFTER_MS - ageMs);
     silence = setTimeout(() => tell({ fix, stale: true }), leftMs);
   });
   return () => {

@@ -221,7 +221,8 @@ export function courseCommand(
     return Number.isInteger(value) ? { kind: 'jump', pointIndex: clamp(Number(value)) } : null;
   }
   const move = Number.isInteger(value) && value !== 0 ? Number(value) : 1;
-  return move === 1 || move === -1
+  // Ahead by the number of the point: an order that comes twice, or late, must not pass one by.
+  return move === -1
     ? { kind: 'step', delta: move }
     : { kind: 'jump', pointIndex: clamp(active.pointIndex + move) };
 }

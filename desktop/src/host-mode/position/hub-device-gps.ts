@@ -7,6 +7,7 @@ import type {
   FixSample,
   UnstatedQuality,
 } from '../../../../src/instruments/position-fix/fix-sample.ts';
+import { PHONE_SILENT_AFTER_MS } from '../../../../src/instruments/silent-after.ts';
 import { elapsedMs } from '../../../../src/lib/elapsed.ts';
 import { toDegrees } from '../../../../src/lib/geodesy.ts';
 import {
@@ -23,7 +24,6 @@ import { deviceGpsLabel } from '../hub-words.ts';
 import type { PhoneFix } from './gps-fix-body.ts';
 import type { HubFixTap } from './hub-fix-tap.ts';
 
-const HOST_QUIET_AFTER_S = 15;
 const GPS_FIXES_PER_S = 1;
 /** A phone's own clock wavers. */
 const MIN_FIX_GAP_MS = (1000 / GPS_FIXES_PER_S) * 0.8;
@@ -127,7 +127,7 @@ export class HostPositionFeed {
   constructor(
     instruments: HubFixTap,
     now: () => number = Date.now,
-    quietAfterMs: number = HOST_QUIET_AFTER_S * 1000,
+    quietAfterMs: number = PHONE_SILENT_AFTER_MS,
   ) {
     this.#instruments = instruments;
     this.#now = now;
