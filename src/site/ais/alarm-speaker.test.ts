@@ -54,6 +54,22 @@ it('beeps three times every two seconds for an approach, until it is to be silen
   expect(beeps).toHaveLength(15);
 });
 
+it('closes the output after the last beep, and opens another one for the next alarm', () => {
+  const { context } = output();
+  const close = vi.spyOn(context, 'close');
+  const open = vi.fn(() => context);
+  const speaker = createAlarmSpeaker(open);
+  speaker.play('distress');
+  speaker.play(null);
+  vi.advanceTimersByTime(1500);
+  expect(close).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1000);
+  expect(close).toHaveBeenCalledTimes(1);
+  speaker.play('lost');
+  vi.advanceTimersByTime(10_000);
+  expect([open.mock.calls.length, close.mock.calls.length]).toEqual([2, 1]);
+});
+
 it('tries again with the next beep when there is no sound to be had', () => {
   const failed = vi.spyOn(console, 'error').mockImplementation(() => {});
   const open = vi.fn(() => {

@@ -24,6 +24,8 @@ export interface AlarmSpeaker {
 const LEAD_S = 0.02;
 const RAMP_S = 0.005;
 const LOUDNESS = 0.25;
+/** By then the last beep is over. */
+const CLOSE_AFTER_MS = 2000;
 
 /** The alarms of the watch, made on the machine itself. */
 export function createAlarmSpeaker(
@@ -43,11 +45,19 @@ export function createAlarmSpeaker(
       reportFailure(cause);
     }
   };
+  const close = () => {
+    output?.close().catch(() => undefined);
+    output = null;
+  };
   const play = (tone: AlarmTone | null) => {
     if (tone === sounding) return;
     sounding = tone;
     clearInterval(repeat);
-    if (!tone) return;
+    if (!tone) {
+      // An open output plays silence, a hundred times a second.
+      repeat = setTimeout(close, CLOSE_AFTER_MS);
+      return;
+    }
     const pattern = ALARM_TONES[tone];
     sound(pattern);
     repeat = setInterval(() => sound(pattern), pattern.everyMs);
@@ -56,8 +66,7 @@ export function createAlarmSpeaker(
     play,
     dispose() {
       play(null);
-      output?.close().catch(() => undefined);
-      output = null;
+      close();
     },
   };
 }

@@ -20,3 +20,10 @@ it('takes the login page of a network for no answer, whatever was to be recorded
   vi.stubGlobal('fetch', async () => new Response(login, { status: 502 }));
   expect(await webNet.request(deletion)).toMatchObject({ status: 502, ok: false });
 });
+
+it('leaves no answer on the disk', async () => {
+  const request = vi.fn(async (..._: Parameters<typeof fetch>) => new Response('[]'));
+  vi.stubGlobal('fetch', request);
+  await webNet.request({ url: 'https://b.example/rest/v1/waypoint', method: 'GET' });
+  expect(request.mock.lastCall?.[1]).toMatchObject({ cache: 'no-store' });
+});

@@ -22,7 +22,8 @@ export type NetClient = { request(request: NetRequest): Promise<NetAnswer> };
 
 export const webNet: NetClient = {
   async request({ url, method, headers, body }) {
-    const answer = await fetchWhole(url, { method, headers, body });
+    // Else the browser writes every answer to the disk, and never reads it again.
+    const answer = await fetchWhole(url, { method, headers, body, cache: 'no-store' });
     const text = await answer.text();
     // Taken for the backend's word, it would say that a deletion or a consent was recorded.
     if (answer.ok && isWebPage(text)) throw new Error('A login page of this network answered.');

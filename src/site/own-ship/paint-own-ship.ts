@@ -7,10 +7,12 @@ export function paintOwnShip(
   trail: string,
 ): void {
   const mark = picture?.mark;
-  const set = (part: string, name: string, value: string) => {
-    const element = drawing.querySelector(`[data-part="${part}"]`);
+  // What is written anew is drawn anew, though it says the same.
+  const write = (element: Element | null, name: string, value: string) => {
     if (element?.getAttribute(name) !== value) element?.setAttribute(name, value);
   };
+  const set = (part: string, name: string, value: string) =>
+    write(drawing.querySelector(`[data-part="${part}"]`), name, value);
   set('trail', 'd', trail);
   set('rings', 'd', picture?.rings ?? '');
   set('cog-line', 'd', picture?.cogLine ?? '');
@@ -23,8 +25,8 @@ export function paintOwnShip(
   for (const [index, label] of drawing.querySelectorAll('text').entries()) {
     const { x, y, text } = picture?.ringLabels[index] ?? { x: 0, y: 0, text: '' };
     if (label.textContent !== text) label.textContent = text;
-    label.setAttribute('x', x.toFixed(1));
-    label.setAttribute('y', y.toFixed(1));
+    write(label, 'x', x.toFixed(1));
+    write(label, 'y', y.toFixed(1));
   }
   const step = picture?.ringStep;
   drawing.dataset.rings = step ? `${step.stepNm}×${step.count}` : 'none';

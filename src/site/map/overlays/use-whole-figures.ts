@@ -1,5 +1,6 @@
 import type { Map as RendererMap } from 'maplibre-gl';
 import { type RefObject, useEffect } from 'react';
+import { isPageHidden, onPageVisible } from '../../device/page-hidden.ts';
 
 /** Cards come, move and go without telling what lies under them. */
 const LOOK_EVERY_MS = 250;
@@ -28,17 +29,24 @@ export function useWholeFigures(map: RendererMap | null, around: RefObject<Eleme
     };
     let timer: ReturnType<typeof setTimeout>;
     const look = () => {
+      clearTimeout(timer);
+      if (isPageHidden()) return;
       const startedAt = performance.now();
       const marks = [...document.querySelectorAll('[data-above-figures]')].map((mark) =>
         mark.getBoundingClientRect(),
       );
       const figures = around.current?.querySelectorAll<HTMLElement | SVGElement>('span, text');
       for (const figure of figures ?? [])
-        figure.style.visibility = isCovered(figure, marks) ? 'hidden' : 'visible';
+        if (figure.textContent)
+          figure.style.visibility = isCovered(figure, marks) ? 'hidden' : 'visible';
       const took = performance.now() - startedAt;
       timer = setTimeout(look, Math.max(LOOK_EVERY_MS, REST * took));
     };
     timer = setTimeout(look, LOOK_EVERY_MS);
-    return () => clearTimeout(timer);
+    const endSight = onPageVisible(look);
+    return () => {
+      clearTimeout(timer);
+      endSight();
+    };
   }, [map, around]);
 }
