@@ -126,6 +126,29 @@ it('opens the chart in the colours it was left in, before the client runs', asyn
   await page.close();
 });
 
+it('shows the position and a warning whole on a small phone with large letters', async () => {
+  const context = await browser.newContext({
+    baseURL: inject('siteUrl'),
+    viewport: { width: 360, height: 640 },
+  });
+  await prepareCharts(context);
+  const page = await context.newPage();
+  await signIn(page);
+  await openChart(page);
+  await page.addStyleTag({ content: ':root { font-size: 20.8px }' });
+  const isWhole = (testId: string) =>
+    page.getByTestId(testId).evaluate((part) => {
+      const { left, right, top, bottom } = part.getBoundingClientRect();
+      return [left + 16, right - 16].every((x) =>
+        part.contains(document.elementFromPoint(x, (top + bottom) / 2)),
+      );
+    });
+  await expect.poll(() => isWhole('chart.whereAmI')).toBe(true);
+  await context.setOffline(true);
+  await expect.poll(() => isWhole('chart.cutOff')).toBe(true);
+  await context.close();
+});
+
 it('shows no white to a dark system', async () => {
   const page = await browser.newPage({ baseURL: inject('siteUrl'), colorScheme: 'dark' });
   await page.route('**/assets/index.mirl-*.js', () => {});

@@ -9,6 +9,7 @@ import { useRouteFollower } from '../navigation/use-navigator.ts';
 import type { ChangeAnswer } from '../records/change-answer.ts';
 import { Button } from '../ui/Button.tsx';
 import { Alert } from '../ui/Message.tsx';
+import { usePointerCapabilities } from '../ui/use-pointer-capabilities.ts';
 import { useStoreValue } from '../ui/use-store-value.ts';
 import { FollowControls, FollowSteps } from './FollowControls.tsx';
 import { applyLift, selectionAfterMove } from './leg-lift.ts';
@@ -81,6 +82,7 @@ export function OpenRoute({
     announce(WORDS.duplicated(variant));
   };
 
+  const { canHover: hasMouse } = usePointerCapabilities();
   const shown = lift ? { ...plan, marks: [...applyLift(plan.marks, lift)] } : plan;
   const followed = useRouteFollower();
   const follower = followed?.routeId === id ? followed : null;
@@ -102,7 +104,7 @@ export function OpenRoute({
         <div className={styles.empty}>
           <p className={panels.eyebrow}>{BUILDING_WORDS.eyebrow}</p>
           <strong>{BUILDING_WORDS.emptyTitle}</strong>
-          <p>{BUILDING_WORDS.emptyBody}</p>
+          <p>{BUILDING_WORDS.emptyBody(hasMouse)}</p>
         </div>
       ) : (
         <ul ref={list} className={panels.list}>

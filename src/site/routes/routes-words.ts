@@ -61,8 +61,10 @@ export const ROUTES_WORDS = {
 export const BUILDING_WORDS = {
   eyebrow: 'BUILDING ON THE CHART',
   emptyTitle: 'No marks yet',
-  emptyBody:
-    'Click a mark on the chart to make it the first. Right-click open water to drop a new mark there.',
+  emptyBody: (hasMouse: boolean) =>
+    hasMouse
+      ? 'Click a mark on the chart to make it the first. Right-click open water to drop a new mark there.'
+      : 'Tap a mark on the chart to make it the first. Press and hold open water to drop a new mark there.',
   prompt: 'Click a mark on the chart to add it. Click one already in the plan to select it.',
   appended: (name: string, count: number) => `${name} added as mark ${count}.`,
   selected: (name: string, place: number, count: number) =>

@@ -66,6 +66,19 @@ describe('the panel of routes', () => {
     await seen(() => open()?.route.name === 'Harbour run C');
   });
 
+  it('tells whoever has no mouse how a finger drops a mark', async () => {
+    const matchMedia = vi.spyOn(window, 'matchMedia');
+    matchMedia.mockImplementation(
+      () => Object.assign(new EventTarget(), { matches: false }) as never,
+    );
+    await createLocalRoute(hostPlatform, 'ann', { name: 'Run' });
+    await show('routes');
+    await seen(() => planned().length === 1);
+    act(() => items.building.openRoute(planned()[0]!.route.id));
+    expect(text()).toContain('Press and hold open water to drop a new mark there.');
+    matchMedia.mockRestore();
+  });
+
   it('keeps a name that came from elsewhere when the one in the form was left as it is', async () => {
     const made = await createLocalRoute(hostPlatform, 'ann', { name: 'Run' });
     await show('routes');

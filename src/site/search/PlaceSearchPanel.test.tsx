@@ -82,6 +82,8 @@ it('asks only for two letters and more, lists what was found, and moves the char
   await press('Enter');
   expect(camera.fitBounds).toHaveBeenCalledWith([-71.2, 41.9, -70.9, 42.1], 12);
   expect(panel.textContent).toContain('Nothing has been checked about this water');
+  // On a phone the panel makes room for the place, until something else is looked for.
+  expect(panel.querySelector('[data-yields=true]')).not.toBeNull();
   // Past the last row Return searches again.
   await press('ArrowDown');
   await press('Enter');
@@ -90,6 +92,7 @@ it('asks only for two letters and more, lists what was found, and moves the char
   await press('ArrowDown');
   await search('port');
   expect(questions[2]).toMatchObject({ q: 'port' });
+  expect(panel.querySelector('[data-yields=true]')).toBeNull();
 });
 
 it('shows no ranges from a place without charts', async () => {

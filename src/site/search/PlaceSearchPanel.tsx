@@ -7,6 +7,7 @@ import { useReportActivity } from '../chart-frame/feature-reports.ts';
 import { PREFERENCES } from '../preferences/table.ts';
 import { usePreference } from '../preferences/use-preference.ts';
 import { Button } from '../ui/Button.tsx';
+import { bringIntoSight } from '../ui/bring-into-sight.ts';
 import { SearchField } from '../ui/SearchField.tsx';
 import styles from './PlaceSearchPanel.module.css';
 import { isPoint, zoomOfResult } from './search-target.ts';
@@ -69,7 +70,7 @@ export function PlaceSearchPanel({
   const coverage = last?.answer.coverage;
   const total = (last?.answer.totalCount ?? 0) - repeated;
   return (
-    <div className={styles.search}>
+    <div className={styles.search} data-yields={chosen !== null}>
       <form
         className={styles.form}
         onSubmit={(event) => {
@@ -178,6 +179,10 @@ function ResultRow({
   useEffect(() => {
     if (isActive) row.current?.scrollIntoView({ block: 'nearest' });
   }, [isActive]);
+  useEffect(() => {
+    // The panel became lower.
+    if (isChosen && row.current) bringIntoSight(row.current);
+  }, [isChosen]);
   const { klass, distanceM, bearingDeg, rank, name } = result;
   const isRanged = hasRange && distanceM !== null;
   const about = [
