@@ -181,6 +181,26 @@ it('says how far two sources disagree for as long as they do', () => {
   expect(told.at(-1)).not.toHaveProperty('disagree');
 });
 
+it('leaves an instrument that jumps away, however fast it speaks', () => {
+  find(USB, AIS);
+  live.start();
+  open(USB, AIS);
+  const tell = (northM: number) => {
+    for (let fifth = 0; fifth < 15; fifth++) {
+      feedOf(USB).events.onLines(fix(northM));
+      if (fifth % 5 === 0) feedOf(AIS).events.onLines(fix());
+      vi.advanceTimersByTime(200);
+    }
+  };
+  tell(0);
+  expect(live.status).toMatchObject({ source: { id: 'serial:/dev/ttyUSB0' } });
+  tell(20_000);
+  expect(live.status).toMatchObject({
+    source: { id: 'serial:/dev/ttyUSB1' },
+    switched: { why: 'held' },
+  });
+});
+
 it('takes the other vessels from the receiver plugged in, until that is gone', () => {
   find(TCP, AIS);
   live.start();

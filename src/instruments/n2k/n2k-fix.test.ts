@@ -73,6 +73,12 @@ describe('a full position', () => {
     });
   });
 
+  it('knows speed and course also while those come less often', () => {
+    const { hear } = assemble();
+    const outcome = hear([0, motion()], [10, gnss()], [1010, gnss()], [2010, gnss()]);
+    expect(outcome).toEqual(fixWith({ speedMps: 3 }));
+  });
+
   const graded = { accuracyM: null, unstated: { tier: 'ordinary', basis: 'HDOP 0.9 · 8 SV' } };
 
   it.each([

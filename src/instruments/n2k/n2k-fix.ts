@@ -232,7 +232,8 @@ export class N2kFixAssembler {
   #startOver(): void {
     this.#anchor = null;
     this.#firstRapidAt = Number.POSITIVE_INFINITY;
-    this.#clearReadings();
+    this.#motions.clear();
+    this.#noises.clear();
   }
 
   /** Takes a message of the pinned source; `gnss` is what a full position says. */
@@ -275,7 +276,7 @@ export class N2kFixAssembler {
     const motion = this.#motions.ofMoment(sid, now) ?? this.#motions.latest(now);
     const noise =
       this.#noises.ofMoment(sid, now) ?? noiseOfAnyMoment(this.#noises.latest(now), sid);
-    this.#clearReadings();
+    this.#noises.clear();
 
     const evidence = evidenceOf(gnss);
     const cycle = newCycle(source);
@@ -302,7 +303,7 @@ export class N2kFixAssembler {
 
   #closeOnRapid({ data, source }: N2kMessage, now: number): CycleOutcome {
     const motion = this.#motions.latest(now);
-    this.#clearReadings();
+    this.#noises.clear();
     const position = readRapidPosition(data);
     if (!position) return PENDING;
     this.#lastRapidAt = now;
@@ -344,11 +345,6 @@ export class N2kFixAssembler {
     if (sample.courseDegreesTrue !== null) cycle.course = '129026';
     this.#lastCycle = cycle;
     return { kind: 'fix', sample };
-  }
-
-  #clearReadings(): void {
-    this.#motions.clear();
-    this.#noises.clear();
   }
 }
 

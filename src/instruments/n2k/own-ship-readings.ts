@@ -83,7 +83,7 @@ export function courseOf(motion: Motion | null): Course {
 /** More readings than arrive between two positions, even where positions are rare. */
 const MAX_READINGS = 64;
 
-/** The readings of one kind since the last cycle closed, the latest last. */
+/** The readings of one kind until they are cleared, the latest last. */
 export class CycleReadings<Reading extends { sid: number | null }> {
   readonly #readings: { reading: Reading; at: number }[] = [];
 

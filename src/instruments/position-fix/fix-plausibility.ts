@@ -17,6 +17,8 @@ export const FIX_PLAUSIBILITY_TUNING = {
   heldAfterMs: 1500,
   /** So many sharp fixes that agree with each other outweigh the last accepted one. */
   confirmingFixes: FIX_QUALITY_TUNING.staleMinimumFixes,
+  /** And no sooner than this: of a receiver that speaks often, the boat is held first. */
+  confirmingMs: 2500,
   /** How long the user is told of a position that was ignored or found again. */
   noticeMs: 30_000,
 };
@@ -123,8 +125,9 @@ export class FixPlausibilityGate {
       return false;
     }
     this.#chain = this.#isSharp(candidate) ? [...this.#agreeingWith(candidate), candidate] : [];
-    const { confirmingFixes, maxHoldMs } = this.tuning;
-    return this.#chain.length >= confirmingFixes || heldMs >= maxHoldMs;
+    const { confirmingFixes, confirmingMs, maxHoldMs } = this.tuning;
+    const isConfirmed = this.#chain.length >= confirmingFixes && heldMs >= confirmingMs;
+    return isConfirmed || heldMs >= maxHoldMs;
   }
 
   #agreeingWith(candidate: FixSample): FixSample[] {

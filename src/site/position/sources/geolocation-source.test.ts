@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import type { PositionState } from '../../../instruments/position-fix/position-state.ts';
 import { GeolocationSource } from './geolocation-source.ts';
 
@@ -15,6 +15,8 @@ function device() {
   };
   return { geolocation, watches };
 }
+
+afterEach(() => void vi.useRealTimers());
 
 it('passes on what the device says until it is stopped', () => {
   const { geolocation, watches } = device();
@@ -42,6 +44,22 @@ it('passes on what the device says until it is stopped', () => {
     sample: { latitude: 54, accuracyM: 12, speedMps: null, courseDegreesTrue: null, at: 5 },
   });
   expect(watches.size).toBe(0);
+});
+
+it.each([
+  { name: 'an old fix that is told twice', timestamps: [-600_000, -600_000], at: -600_000 },
+  { name: 'a clock that is ahead', timestamps: [-600_000, -599_000], at: 1000 },
+])('knows $name', ({ timestamps, at }) => {
+  vi.useFakeTimers({ now: 0 });
+  const { geolocation, watches } = device();
+  const states: PositionState[] = [];
+  new GeolocationSource({ secureContext: true, geolocation }).start((state) => states.push(state));
+  for (const timestamp of timestamps) {
+    const coords = { latitude: 54, longitude: 10, accuracy: 12 };
+    watches.get(1)?.found({ coords, timestamp } as GeolocationPosition);
+    vi.advanceTimersByTime(1000);
+  }
+  expect(states.at(-1)).toMatchObject({ sample: { at } });
 });
 
 it.each([

@@ -67,16 +67,17 @@ const LATE_MS = 2000;
 
 /**
  * Android tells the satellites' time of a fix, and the clock of a tablet that was long at sea is another.
- * Two fixes that are off by the same are not late: the clocks differ.
+ * Two fixes that are off by the same are not late: the clocks differ. A phone that wakes may tell one old
+ * fix twice, though.
  */
 function deviceTime(): (timestamp: number) => number {
-  let before = Number.NaN;
+  let before = { timestamp: Number.NaN, off: Number.NaN };
   return (timestamp) => {
     const now = Date.now();
     const off = now - timestamp;
-    const isClock = Math.abs(off) > LATE_MS && Math.abs(off - before) <= LATE_MS;
-    before = off;
-    return isClock ? now : timestamp;
+    const isSteady = timestamp !== before.timestamp && Math.abs(off - before.off) <= LATE_MS;
+    before = { timestamp, off };
+    return isSteady && Math.abs(off) > LATE_MS ? now : timestamp;
   };
 }
 
