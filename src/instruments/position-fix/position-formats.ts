@@ -73,13 +73,22 @@ export const formatCoordinateField = (degrees: number): string => degrees.toFixe
 
 const HEMISPHERES = { lat: ['N', 'S'], lon: ['E', 'W'] } as const;
 const WHOLE_POSITION = /^([^NSEW]+[NS])[\s,;/]*([^NSEW]+[EW])$/i;
+/** Other devices put the letters first, and maps have none: nobody sees from the text that it ends there. */
+const UNENDED_POSITIONS = [
+  /^([NS][^NSEW]+?)[\s,;/]*([EW][^NSEW]+)$/i,
+  /^\(?(-?\d+[.,]\d+)°?(?:\s*[,;/]\s*|\s+)(-?\d+[.,]\d+)°?\)?$/,
+];
 /** Degrees, then perhaps minutes and seconds. Only the last of them has decimals. */
 const ANGLE =
   /^(?!.*\..*[^\d.]\d)(\d+(?:\.\d+)?)(?:[°\s]+(\d+(?:\.\d+)?))?(?:['′’\s]+(\d+(?:\.\d+)?))?[°'′’"″”\s]*$/;
 
-/** What each of two fields takes of a whole position; null for anything else. */
-export function splitPosition(text: string): Record<'lat' | 'lon', string> | null {
-  const [, lat, lon] = WHOLE_POSITION.exec(text.trim()) ?? [];
+/** What each of two fields takes of a whole position; null for anything else, and for one that is still typed. */
+export function splitPosition(
+  text: string,
+  { isTyped = true } = {},
+): Record<'lat' | 'lon', string> | null {
+  const forms = [WHOLE_POSITION, ...(isTyped ? [] : UNENDED_POSITIONS)];
+  const [, lat, lon] = forms.map((form) => form.exec(text.trim())).find((found) => found) ?? [];
   if (lat === undefined || lon === undefined) return null;
   const read = [parseCoordinateField(lat, 'lat'), parseCoordinateField(lon, 'lon')];
   return read.includes(null) ? null : { lat, lon };

@@ -64,8 +64,10 @@ export function WaypointForm({
     value: fields[name],
     onChange: ({ target: { value } }: { target: { value: string } }) =>
       setFields({ ...fields, [name]: value, ...splitPosition(value) }),
+    // Some keyboards type what they paste.
+    onBlur: () => setFields({ ...fields, ...splitPosition(fields[name], { isTyped: false }) }),
     onPaste(event: ClipboardEvent) {
-      const both = splitPosition(event.clipboardData.getData('text'));
+      const both = splitPosition(event.clipboardData.getData('text'), { isTyped: false });
       if (!both) return;
       event.preventDefault();
       setFields({ ...fields, ...both });

@@ -50,10 +50,23 @@ it('takes a whole position into both fields, typed or pasted behind what is ther
   await press('Add waypoint');
   await type('Longitude', '42°21.4′ N 71°01.8′ W');
   expect(shown()).toEqual(['42°21.4′ N', '71°01.8′ W']);
-  const clipboardData = { getData: () => ' 41°07.5′ S, 1°30.0′ E\n' };
-  const paste = new Event('paste', { bubbles: true, cancelable: true });
-  await act(async () => control('Latitude').dispatchEvent(Object.assign(paste, { clipboardData })));
-  expect([paste.defaultPrevented, ...shown()]).toEqual([true, '41°07.5′ S', '1°30.0′ E']);
+  const paste = async (copied: string) => {
+    const event = new Event('paste', { bubbles: true, cancelable: true });
+    const clipboardData = { getData: () => copied };
+    await act(async () =>
+      control('Latitude').dispatchEvent(Object.assign(event, { clipboardData })),
+    );
+    return [event.defaultPrevented, ...shown()];
+  };
+  expect(await paste(' 41°07.5′ S, 1°30.0′ E\n')).toEqual([true, '41°07.5′ S', '1°30.0′ E']);
+  expect(await paste('41.375, -70.755')).toEqual([true, '41.375', '-70.755']);
+  expect(await paste("N 54° 19.3' E 010° 08.1'")).toEqual([true, "N 54° 19.3'", "E 010° 08.1'"]);
+  await type('Latitude', '-33.8568 151.2153');
+  expect(shown()).toEqual(['-33.8568 151.2153', "E 010° 08.1'"]);
+  await act(async () =>
+    control('Latitude').dispatchEvent(new Event('focusout', { bubbles: true })),
+  );
+  expect(shown()).toEqual(['-33.8568', '151.2153']);
 });
 
 it('leaves a mark that gets another name where it is, to the last digit', async () => {

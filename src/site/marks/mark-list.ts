@@ -8,8 +8,12 @@ export const searchQueryOf = (text: string): string | null => text.trim() || nul
 
 export function nameMatchesQuery(name: string, text: string): boolean {
   const query = searchQueryOf(text);
-  return query === null || name.toLocaleLowerCase().includes(query.toLocaleLowerCase());
+  return query === null || plain(name).includes(plain(query));
 }
+
+/** Not every keyboard has the accents of every coast, and files write them in two ways. */
+const plain = (text: string): string =>
+  text.normalize('NFD').replace(/\p{M}/gu, '').toLocaleLowerCase();
 
 export const filterByName = <Item extends { name: string }>(
   items: readonly Item[],

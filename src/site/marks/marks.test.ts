@@ -23,6 +23,16 @@ it.each<[WaypointOrder, string[]]>([
   expect(filterByName(marks, ' wP1 ').map(({ name }) => name)).toEqual(['wp10', 'Wp1']);
 });
 
+it('finds a name without its accents, however a file has written them', () => {
+  const names = ['Île d’Yeu', 'Île de Ré'.normalize('NFD'), 'Mile'];
+  const find = (text: string) =>
+    filterByName(
+      names.map((name) => mark(name)),
+      text,
+    ).length;
+  expect([find('ile d'), find('île')]).toEqual([2, 3]);
+});
+
 it.each([
   [null, true, 'waiting for the first fix'],
   [null, false, 'Turn position on from the position bar'],

@@ -1,4 +1,5 @@
-import { useRef, useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
+import { sortWaypoints } from '../marks/mark-list.ts';
 import type { WaypointRecord } from '../marks/waypoint-model.ts';
 import { Button } from '../ui/Button.tsx';
 import { Select } from '../ui/Field.tsx';
@@ -30,6 +31,7 @@ export function MarkPicker({
     if (id) onAdd(id);
   };
   const isShown = marks.some(({ id }) => id === shownId);
+  const byName = useMemo(() => sortWaypoints(marks, 'name', null), [marks]);
   return (
     <div className={styles.picker}>
       <Select
@@ -54,7 +56,7 @@ export function MarkPicker({
         }}
       >
         <option value="">{WORDS.addMark}</option>
-        {marks.map((mark) => (
+        {byName.map((mark) => (
           <option key={mark.id} value={mark.id}>
             {mark.name}
           </option>

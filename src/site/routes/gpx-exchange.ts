@@ -2,6 +2,8 @@ import { readOpenedFilesBridge } from '../../desktop-bridge/desktop-bridge.ts';
 import { createValueStore, type ReadStore } from '../../lib/value-store.ts';
 import { decodeXml } from '../../lib/xml-text.ts';
 import { takeDroppedFiles } from '../chart-frame/dropped-files.ts';
+import { waypointRejectionText } from '../marks/marks-words.ts';
+import { NOT_SAVED } from '../records/change-answer.ts';
 import type { HostPlatform } from '../storage/platform.ts';
 import { loadAhead } from '../ui/loaded-later.tsx';
 import type { GpxImport } from './gpx-files.ts';
@@ -100,13 +102,15 @@ export class GpxExchange implements ReadStore<readonly string[]> {
 
   async #import(read: () => Promise<string>): Promise<readonly string[]> {
     const { platform, userId, onImported } = this.#deps;
+    let text: string | null = null;
     try {
       const { importGpx } = await loadFiles();
-      const what = await importGpx(platform, userId, await read());
+      text = await read();
+      const what = await importGpx(platform, userId, text);
       onImported(what);
       return what.lines;
     } catch {
-      return [WORDS.unreadable];
+      return [text === null ? WORDS.unreadable : waypointRejectionText(NOT_SAVED)];
     }
   }
 

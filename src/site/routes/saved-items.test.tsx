@@ -51,6 +51,8 @@ describe('the panel of routes', () => {
       await seen(() => order()?.length === count + 1);
     }
     expect(text()).toContain('C added as mark 3.');
+    const offered = [...document.querySelectorAll('option')].map((option) => option.textContent);
+    expect(offered).toEqual(['Add mark', 'A', 'B', 'C']);
 
     const handle = control('Reorder A. Space to lift, arrow keys to move.');
     await key(handle, ' ');
@@ -200,6 +202,14 @@ describe('a GPX file', () => {
     await letGo('one.gpx', 'two.gpx', 'three.gpx');
     await seen(() => items.gpx.get().some((line) => line.startsWith('three.gpx: Imported')));
     expect([marks().length, planned().length]).toEqual([2, 1]);
+  });
+
+  it('says so when the device has no room for it', async () => {
+    await show('routes');
+    const full = vi.spyOn(hostPlatform.records, 'putMany').mockRejectedValue(new Error('full'));
+    await letGo('run.gpx');
+    await seen(() => text().includes('may be out of room'));
+    full.mockRestore();
   });
 
   it('becomes marks and a route when it is let go over the chart, and a file again', async () => {

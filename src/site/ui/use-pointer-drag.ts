@@ -20,6 +20,8 @@ export interface PointerDragOptions {
   onStart?(origin: ScreenPoint): void;
   onMove?(delta: DragDelta, point: ScreenPoint): void;
   onEnd?(delta: DragDelta, point: ScreenPoint): void;
+  /** The system has taken the pointer: nothing was put anywhere. */
+  onCancel?(): void;
   /** Let go before the press became a drag. */
   onTap?(point: ScreenPoint): void;
 }
@@ -84,7 +86,10 @@ export function usePointerDrag(options: PointerDragOptions) {
       if (isStarted) latest.current.onEnd?.(deltaTo(point), point);
       else latest.current.onTap?.(point);
     });
-    listen('pointercancel', () => stop.current());
+    listen('pointercancel', () => {
+      stop.current();
+      if (isStarted) latest.current.onCancel?.();
+    });
   };
 
   return { dragging: delta !== null, delta: delta ?? STILL, handlers: { onPointerDown } };

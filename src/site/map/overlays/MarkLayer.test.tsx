@@ -92,6 +92,32 @@ it('moves a mark by keys, and stores it only when it is put down', async () => {
   expect(onPick).toHaveBeenCalledOnce();
 });
 
+it('lets a finger take along a mark that was picked, and move the chart from any other', async () => {
+  const onChart = vi.fn();
+  map.getContainer().addEventListener('touchstart', onChart);
+  const swipe = async (end = 'pointerup') => {
+    const at = (clientX: number) => ({
+      bubbles: true,
+      pointerType: 'touch',
+      clientX,
+      clientY: 300,
+    });
+    await act(async () => void pin().dispatchEvent(new PointerEvent('pointerdown', at(600))));
+    await act(async () => void pin().dispatchEvent(new Event('touchstart', { bubbles: true })));
+    await act(async () => void window.dispatchEvent(new PointerEvent('pointermove', at(700))));
+    await act(async () => void window.dispatchEvent(new PointerEvent(end, at(700))));
+    return [onMove.mock.calls.length, onChart.mock.calls.length];
+  };
+  show({ onMove });
+  expect(await swipe()).toEqual([0, 1]);
+  show({ onMove, selectedIds: new Set(['reef']) });
+  const draw = vi.spyOn(PinPainter.prototype, 'draw');
+  // A call comes in, or the system takes the finger for its own.
+  expect(await swipe('pointercancel')).toEqual([0, 1]);
+  expect(draw.mock.lastCall?.[1].marks).toEqual([REEF]);
+  expect(await swipe()).toEqual([1, 1]);
+});
+
 it('leaves marks where they are when they can only be picked', async () => {
   show({ ordinals: new Map([['reef', '1·3']]) });
   await press('ArrowRight');

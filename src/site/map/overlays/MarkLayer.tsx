@@ -64,9 +64,10 @@ function Marks({
   const nearest = (event: { clientX: number; clientY: number }) =>
     nearestMark(marks, places, pointOnMap(map, event));
   const { announcement, announce } = useAnnouncement();
-  const { held, cancel, isDragging, grab, onKeyDown, wasDragged } = useMarkMove({
+  const { held, cancel, isDragging, grab, keepFromMap, onKeyDown, wasDragged } = useMarkMove({
     map,
     marks,
+    selectedIds,
     onMove,
     announce,
     nearest,
@@ -98,9 +99,6 @@ function Marks({
     if (!onDrop || !at) return;
     const { ok } = await onDrop(at.latitude, at.longitude);
     if (ok) announce(WORDS.dropped(formatPositionText(at.latitude, at.longitude)));
-  };
-  const keepFromMap = (event: { target: EventTarget; stopPropagation(): void }) => {
-    if (onMove && markIdOf(event) !== null) event.stopPropagation();
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: hears for the marks within
@@ -193,12 +191,14 @@ interface HeldMark {
 function useMarkMove({
   map,
   marks,
+  selectedIds,
   onMove,
   announce,
   nearest,
 }: {
   map: RendererMap;
   marks: readonly ChartMark[];
+  selectedIds: ReadonlySet<string>;
   onMove: MarkLayerProps['onMove'];
   announce(sentence: string): void;
   nearest(press: { clientX: number; clientY: number }): ChartMark | undefined;
@@ -242,15 +242,21 @@ function useMarkMove({
     onEnd() {
       if (grabbed.current?.held) void put(grabbed.current.mark, grabbed.current.held);
     },
+    onCancel: () => setHeld(null),
   });
   const grab = (event: PointerEvent) => {
     wasDragged.current = false;
+    if (!drag.dragging) grabbed.current = null;
     const mark = markIdOf(event) === null ? null : nearest(event);
     const at = mark && screenView(map).point(positionOf(mark));
-    if (!mark || !at) return;
+    // A finger that moves the chart begins on any mark, unseen: it takes along only one that was picked.
+    if (!mark || !at || (event.pointerType === 'touch' && !selectedIds.has(mark.id))) return;
     const press = pointOnMap(map, event);
     grabbed.current = { mark, dx: at.x - press.x, dy: at.y - press.y, held: null };
     drag.handlers.onPointerDown(event);
+  };
+  const keepFromMap = (event: { stopPropagation(): void }) => {
+    if (onMove && grabbed.current) event.stopPropagation();
   };
   const onKeyDown = (event: KeyboardEvent) => {
     const mark = marks.find(({ id }) => id === markIdOf(event));
@@ -271,6 +277,7 @@ function useMarkMove({
     cancel: moving && cancel,
     isDragging: drag.dragging,
     grab,
+    keepFromMap,
     onKeyDown,
     wasDragged: () => wasDragged.current,
   };

@@ -207,7 +207,8 @@ it('doubles nothing when a file of its own is read again, also by way of a conve
     /<name>(Quay|Reef)<.name>(?=\s*<.wpt)/g,
     '$&<cmt>$1</cmt><desc>$1</desc>',
   );
-  for (const file of [text, converted, text.replaceAll(/<desc>Reef<.desc>/g, '')])
+  const withoutNotes = text.replaceAll(/<desc>(Mind|Reef)[^<]*<.desc>/g, '');
+  for (const file of [text, converted, text.replaceAll(/<desc>Reef<.desc>/g, ''), withoutNotes])
     expect(await again(file)).toEqual([
       'Imported 0 marks and 0 routes.',
       '2 marks and 1 route of this file were here already.',

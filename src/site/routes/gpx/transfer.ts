@@ -138,7 +138,13 @@ export function recogniseSaved(
   plan: ImportPlan,
   saved: { marks: readonly WaypointRecord[]; routes: readonly RouteRecord[] },
 ): ImportPlan {
-  const ownMarks = new Map(saved.marks.map((mark) => [markKey(mark), mark.id]));
+  // A file without a note says nothing that the user's own mark doesn't.
+  const ownMarks = new Map(
+    [...saved.marks.map((mark) => ({ ...mark, note: null })), ...saved.marks].map((mark) => [
+      markKey(mark),
+      mark.id,
+    ]),
+  );
   const byId = new Map(saved.marks.map((mark) => [mark.id, mark]));
   const ownRoutes = new Map(
     saved.routes.flatMap(({ id, name, waypointIds }) => {
