@@ -175,6 +175,11 @@ describe('place', () => {
     }
   });
 
+  it('writes the clearance of a long cable more than once where a tile is wider than a phone', () => {
+    const placement = (zoom: number) => propertyOf(labelOf('CBLOHD'), 'symbol-placement', {}, zoom);
+    expect([14, 15].map(placement)).toEqual(['line-center', 'line']);
+  });
+
   it.each([
     { name: 'LNDMRK', symbolScale: 1 },
     { name: 'LNDMRK', symbolScale: 2 },

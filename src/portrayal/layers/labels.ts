@@ -466,6 +466,7 @@ const BELOW_AID = ['top', [0, 1.5], 'top-left', [-0.8, 1.5], 'top-right', [0.8, 
 const BESIDE_FOG_SIGNAL = [
   ...['right', [-3.3, 1.5], 'left', [2.5, 1.8], 'top', [0, 2.9]],
   ...['left', [2, -1.8], 'right', [-2, -1.8], 'bottom', [0, -2.5]],
+  ...['top', [0, 4.2]],
 ];
 
 /** Its sign stands to the left of an aid, in ems. */

@@ -25,6 +25,9 @@ const STRUCTURES: Readonly<Record<string, Rooms>> = {
   PILPNT: { 10: [1, 1, 1, 1], 14: [4, 4, 4, 4], 18: [6, 6, 6, 6] },
 };
 
+/** The middle alone: with more around each danger, many aids would lose their names. */
+const DANGER: Rooms = { 12: [2, 2, 2, 2], 14: [4, 4, 4, 4] };
+
 const FIRST_WORDS_FROM = 9;
 
 /**
@@ -41,6 +44,10 @@ export const buildStructureRooms = (sourceId: string, symbolScale: number): Feat
   Object.entries(STRUCTURES).map(([objectClass, rooms]) =>
     roomLayer(objectClass, rooms, sourceId, symbolScale),
   );
+
+/** The same for dangers; their own depths are placed before. */
+export const buildDangerRooms = (sourceId: string): FeatureLayer[] =>
+  ['UWTROC', 'OBSTRN', 'WRECKS'].map((name) => roomLayer(name, DANGER, sourceId, 1));
 
 function roomLayer(
   objectClass: string,

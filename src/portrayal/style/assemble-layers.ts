@@ -13,7 +13,7 @@ import { GEOMETRY_FILTERS } from '../language/geometry-filters.ts';
 import { MARK_PRIORITY } from '../layers/label-priorities.ts';
 import { buildLabelLayer } from '../layers/labels.ts';
 import { buildLampLayers, buildSectorLightLayers } from '../layers/light-symbols.ts';
-import { buildMarkRooms, buildStructureRooms } from '../layers/mark-rooms.ts';
+import { buildDangerRooms, buildMarkRooms, buildStructureRooms } from '../layers/mark-rooms.ts';
 import { buildOverscaleLayer } from '../layers/overscale.ts';
 import {
   buildInlandWaterLayers,
@@ -137,10 +137,12 @@ function buildChartedLayers(
     features: [...features.filter((layer) => !isMark(layer)), buildOverscaleLayer(region)],
     marksAndWords: [
       ...insertByLabelPriority(
-        words.filter((layer) => !isOverhead(layer)),
+        words.filter((layer) => !isOverhead(layer) && !isDangerDepth(layer)),
         marks,
         MARK_PRIORITY,
       ),
+      ...buildDangerRooms(region).flatMap(fan.labelsOf),
+      ...words.filter(isDangerDepth),
       ...buildMarkRooms(region, symbolScale).flatMap(fan.labelsOf),
       ...words.filter(isOverhead),
     ],
@@ -160,6 +162,9 @@ const isPost = (layer: FeatureLayer): boolean =>
 /** Of a cable or pipe, whose height is told along it and nowhere else: not even marks may take the place. */
 const isOverhead = (layer: FeatureLayer): boolean =>
   /^(CBLOHD|cblohd|PIPOHD)$/.test(objectClassOf(layer) ?? '');
+
+const isDangerDepth = (layer: FeatureLayer): boolean =>
+  /^(UWTROC|OBSTRN|WRECKS)$/.test(objectClassOf(layer) ?? '');
 
 /** The world, with the water of charted areas over its no-coverage hatch. */
 function worldLayers(table: ColourTableName, region: string): LayerSpecification[] {

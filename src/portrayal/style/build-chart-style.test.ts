@@ -124,7 +124,9 @@ describe('what lies over what', () => {
       ['s52-SEAARE-label-cell1-notdom', 's52-SOUNDG-label'],
       ['s52-SOUNDG-label', 's52-LIGHTS-label'],
       // What lies higher is placed first.
-      ['s52-LIGHTS-label', 'zavo-room-BOYLAT'],
+      ['s52-LIGHTS-label', 'zavo-room-OBSTRN'],
+      ['zavo-room-OBSTRN', 's52-WRECKS-label'],
+      ['s52-WRECKS-label', 'zavo-room-BOYLAT'],
       ['zavo-room-BOYLAT', 's52-CBLOHD-label'],
     ] as const) {
       expect([lower, upper, isBelow(ids, lower, upper)]).toEqual([lower, upper, true]);
