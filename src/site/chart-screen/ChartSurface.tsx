@@ -110,7 +110,7 @@ export function ChartSurface({
   const [hasMintFailed, setMintFailed] = useState(false);
   const recovery = useTileRecovery(access.reconnect, userId, region, view.map);
 
-  const isCutOff = useCutOff(recovery.state, view.map, access.drawsPack);
+  const isCutOff = useCutOff(recovery.state, view.map, access);
   const ownTiles = canvas?.tiles ?? NO_TILES;
   const tiles = useMemo(() => (isCutOff ? starvedTiles(ownTiles) : ownTiles), [isCutOff, ownTiles]);
   const hasSettled = useSyncExternalStore(tiles.subscribe, () => haveTilesSettled(tiles.get()));

@@ -356,6 +356,22 @@ describe('a chart whose broker goes away', () => {
     expect(state()).toEqual({ drew: 'pack', phase: 'waiting' });
   });
 
+  it('turns to older packs while it is open, and leaves them when the user says so', async () => {
+    const aboard: Aboard = { choice: { kind: 'network', reason: 'fresher-online', pack: PACK } };
+    const { access, broker, state } = setUp(aboard);
+    const provider = access.provider(SCOPE);
+    await after(0, provider.mint());
+    broker.failure = down();
+    aboard.choice = pack('no-network');
+    provider.noteCutOff();
+    await seconds(1);
+    expect(access.sources.read(SCOPE)?.kind).toBe('pack');
+    expect(tileRecoveryPlan(state())).toBe('none');
+    broker.failure = null;
+    await seconds(2);
+    expect(tileRecoveryPlan(state())).toBe('prompt');
+  });
+
   it('does not wait long for a dead line where its tiles are stored', async () => {
     const { access, broker, state } = setUp({ stored: TAGS });
     broker.afterMs = 20_000;

@@ -19,6 +19,8 @@ export interface TileTokenProvider {
   canSign(): boolean;
   /** The tile service has refused a request that this provider signed. */
   noteRefusal(): void;
+  /** The tile service is out of reach: the charts on the device take its place, if there are any. */
+  noteCutOff(): void;
   /** The builds that the tile service has now; null without a token. */
   currentBuildTags(): BuildTags | null;
 }
@@ -117,6 +119,7 @@ export class ChartAccess {
       },
       canSign: () => this.tokens.peek(scope) !== null,
       noteRefusal: () => this.tokens.refused(scope),
+      noteCutOff: () => void this.#turnToPacks(scope),
       currentBuildTags: () => {
         const tags = this.tokens.peek(scope)?.buildTags;
         if (!tags) return null;
@@ -159,6 +162,20 @@ export class ChartAccess {
     this.sources.write(scope, choice);
     if (choice.reason === 'no-pack') this.reconnects.losePack(scope);
     else if (choice.kind === 'pack') this.reconnects.findPack(scope);
+  }
+
+  /** From then on the chart is as one that was opened without a network. */
+  async #turnToPacks(scope: TileScope): Promise<void> {
+    const chosen = this.#chosen.get(scopeKey(scope));
+    if (!chosen || this.sources.read(scope)?.reason === 'no-network') return;
+    const choice = await this.#around.chooseSource(scope, null, chosen.preferPack);
+    if (choice?.kind !== 'pack' || this.#chosen.get(scopeKey(scope)) !== chosen) return;
+    chosen.run += 1;
+    // A token that still holds would say that the network is back.
+    this.tokens.drop(scope);
+    this.reconnects.end(scope);
+    this.sources.write(scope, choice);
+    this.reconnects.wait(scope, 'pack');
   }
 
   /** What can't be looked at now, on a slow or a full disk, may be there all the same. */

@@ -88,6 +88,12 @@ export class TileTokenCache {
     void this.#refresh(entry);
   }
 
+  /** The next one is asked for anew. */
+  drop(scope: TileScope): void {
+    clearTimeout(this.#entries.get(scopeKey(scope))?.timer);
+    this.#entries.delete(scopeKey(scope));
+  }
+
   clear(): void {
     this.#generation += 1;
     for (const { timer } of this.#entries.values()) clearTimeout(timer);

@@ -30,11 +30,13 @@ it('registers once, arms once, and tells of builds only when they change', async
   const ask = vi.fn(async () => new Response());
   vi.stubGlobal('fetch', ask);
   vi.stubGlobal('location', { origin: 'https://site' });
-  const files = ['https://site/assets/a.js', 'https://tiles/v1/tiles/NOAA_ENC/1/0/0.mvt'];
+  const own = ['https://site/assets/a.js', 'https://site/first-colours.js?v=2'];
   vi.spyOn(performance, 'getEntriesByType').mockReturnValue(
-    files.map((name) => ({ name }) as PerformanceEntry),
+    [...own, 'https://tiles/v1/tiles/NOAA_ENC/1/0/0.mvt'].map(
+      (name) => ({ name }) as PerformanceEntry,
+    ),
   );
   await tellClientComplete();
-  expect(ask.mock.calls).toEqual([[files[0]]]);
+  expect(ask.mock.calls).toEqual(own.map((url) => [url]));
   vi.unstubAllGlobals();
 });

@@ -38,7 +38,9 @@ const ownFiles = (): string[] =>
   performance
     .getEntriesByType('resource')
     .map(({ name }) => name)
-    .filter((url) => url.startsWith(`${location.origin}/assets/`));
+    .filter((url) =>
+      ['assets/', 'first-colours'].some((own) => url.startsWith(`${location.origin}/${own}`)),
+    );
 
 /** Tells which builds the chart draws; tiles of all others are deleted. */
 export function postBuildTagsToWorker(buildTags: BuildTags): void {

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { tileOfEvent } from '../../../lib/map/renderer-questions.ts';
 import { isCutOff, type ReconnectState } from '../../tiles/reconnect-policy.ts';
 import { ServiceReach } from '../../tiles/service-reach.ts';
+import type { TileTokenProvider } from '../../tiles/tile-access.ts';
 
 /**
  * Whether the chart gets no new tiles: it was opened out of reach of the tile service, its access has
@@ -11,7 +12,7 @@ import { ServiceReach } from '../../tiles/service-reach.ts';
 export function useCutOff(
   state: ReconnectState | null,
   map: RendererMap | null,
-  drawsPack: boolean,
+  { drawsPack, provider }: { drawsPack: boolean; provider: TileTokenProvider | null },
 ): boolean {
   const [reach, setReach] = useState<ServiceReach | null>(null);
   const hadPack = useRef(false);
@@ -21,7 +22,7 @@ export function useCutOff(
     const watched = new ServiceReach();
     const ask = () => void watched.ask();
     const noteError = (event: MapEventType['error']) => {
-      if (tileOfEvent(event) && Reflect.get(event.error, 'status') === undefined) ask();
+      if (tileOfEvent(event) && !Reflect.get(event.error, 'status')) ask();
     };
     map.on('error', noteError);
     window.addEventListener('offline', ask);
@@ -41,7 +42,11 @@ export function useCutOff(
     reach?.isCutOff.subscribe ?? subscribeToNothing,
     () => reach?.isCutOff.get() ?? false,
   );
-  return isCutOff(state) || isOutOfReach;
+  const isCut = isCutOff(state) || isOutOfReach;
+  useEffect(() => {
+    if (isCut) provider?.noteCutOff();
+  }, [isCut, provider]);
+  return isCut;
 }
 
 const subscribeToNothing = () => () => {};

@@ -14,7 +14,7 @@ export function useNewPacks(
 ): void {
   const known = useRef<readonly string[] | null>(null);
   useEffect(() => {
-    const packs = source?.kind === 'pack' ? source.packs.map(({ id }) => id) : null;
+    const packs = source && (source.kind === 'pack' ? source.packs.map(({ id }) => id) : []);
     const before = known.current;
     known.current = packs;
     // Beside the tile service, the newest build is on the chart already.

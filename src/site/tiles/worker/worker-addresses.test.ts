@@ -20,9 +20,8 @@ it('knows what a chart and the client need beside tiles', () => {
   expect(kept.map((path) => isChartResource(service + path))).toEqual([true, true, true]);
   expect(isChartResource(`${service}/elsewhere`)).toBe(false);
   const site = 'http://localhost:4180';
+  const own = ['/assets/a-1.js', '/fonts/a.woff2', '/first-colours.js?v=2'];
   expect(
-    ['/assets/a-1.js', '/fonts/a.woff2', '/assets/a.js?x', '/build.json'].map((path) =>
-      isClientFile(site + path),
-    ),
-  ).toEqual([true, true, false, false]);
+    [...own, '/assets/a.js?x', '/build.json'].filter((path) => isClientFile(site + path)),
+  ).toEqual(own);
 });

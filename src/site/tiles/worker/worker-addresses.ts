@@ -9,7 +9,8 @@ export interface WorkerAddresses {
 }
 
 const OUTSIDE_GLYPH_HOST = 'fonts.openmaptiles.org';
-const CLIENT_FILE = /\/(?:assets|fonts)\/[^?]+$/i;
+/** Without its first colours, a page that is opened by night is white until the chart is there. */
+const CLIENT_FILE = /\/(?:(?:assets|fonts)\/[^?]+|first-colours\.js\?v=\d+)$/i;
 
 /** The staging service counts too: it has the same host name behind "staging-". */
 export function workerAddresses(tileBaseUrl: string): WorkerAddresses {
