@@ -359,7 +359,13 @@ it('turns a sync off that was pressed without a line, and says that none was tur
   await page.getByText('It was not turned on').waitFor();
   await page.unroute(`${backend}/**`);
   await page.evaluate(() => dispatchEvent(new Event('online')));
+  // The account hears of it, and its answer is lost.
+  const decision = `${backend}/rest/v1/consent_event`;
+  await page.route(decision, (route) => route.fetch().then(() => route.abort()));
   await sync.click();
+  await page.getByRole('button', { name: 'Try again' }).first().waitFor();
+  await page.unroute(decision);
+  await page.evaluate(() => dispatchEvent(new Event('online')));
   await page.getByText('Waypoint sync is on.').waitFor();
   expect(await page.getByText('It was not turned on').count()).toBe(0);
 

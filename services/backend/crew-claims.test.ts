@@ -75,14 +75,12 @@ it('connects whoever claims an invitation first, once, and spends nothing otherw
   const outcomes = [await outcome(other, first), await outcome(other, spare)];
   expect(outcomes.sort()).toEqual(['already_used', 'invitation_created']);
 
-  // After an end the old invitation tells of it, and a new one makes a new link.
+  // After an end the old invitation names nobody any more, and a new one makes a new link.
   const spent = claims[0]?.outcome === 'invitation_created' ? first : spare;
   await crew.from('crew_connection').update({ state: 'declined' }).eq('id', data.id);
+  expect(await claim(crew, spent)).toMatchObject({ outcome: 'already_used', skipper_label: null });
   await cancel(spent);
-  expect(await claim(crew, spent)).toMatchObject({
-    outcome: 'already_connected',
-    connection_id: data.id,
-  });
+  expect(await outcome(crew, spent)).toBe('revoked');
   const again = await claim(crew, await invite('crew'));
   expect(again.outcome).toBe('invitation_created');
   expect(again.connection_id).not.toBe(data.id);

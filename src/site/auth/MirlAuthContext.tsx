@@ -37,12 +37,14 @@ const operations = createAuthOperations({
   keepsSession: authSessionStorage.keepsItems,
 });
 
-/** `traces` is what a sign-out takes off the device. */
+/** `traces` is what a sign-out takes off the device; `holds` puts off an end that comes from elsewhere. */
 export function MirlAuthProvider({
   traces,
+  holds,
   children,
 }: {
   traces: readonly AccountTrace[];
+  holds(userId: string, end: () => void): boolean;
   children: ReactNode;
 }) {
   const [keeper] = useState(
@@ -54,6 +56,7 @@ export function MirlAuthProvider({
         noteAuthEvent,
         announce: announceSessionChange,
         traces,
+        holds,
       }),
   );
   useEffect(() => keeper.start(), [keeper]);

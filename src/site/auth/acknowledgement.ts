@@ -84,6 +84,10 @@ export function forgetAcknowledgement(): Promise<void> {
   return durablePrefs.flush();
 }
 
+/** Whether the account is still at home on this device: a sign-out takes its acknowledgement along. */
+export const isStillHere = (userId: string): boolean =>
+  membersOf(parseJson(durablePrefs.read(LOCAL_KEY))).userId === userId;
+
 const writeLocalCopy = (userId: string) =>
   durablePrefs.write(LOCAL_KEY, JSON.stringify({ userId }));
 

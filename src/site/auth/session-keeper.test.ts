@@ -8,7 +8,10 @@ const SESSION = { access_token: 't', user: ANN } as unknown as Session;
 
 type Listener = (event: AuthChangeEvent, session: Session | null) => void;
 
-function start(reach: SessionReach | Promise<SessionReach>) {
+function start(
+  reach: SessionReach | Promise<SessionReach>,
+  holds = (_: string, _end: () => void) => false,
+) {
   const log: string[] = [];
   let emit: Listener = () => {};
   const signOut = vi.fn(async (): Promise<{ error: unknown }> => {
@@ -31,6 +34,7 @@ function start(reach: SessionReach | Promise<SessionReach>) {
     forgetStoredSession: async () => void log.push('forgotten'),
     noteAuthEvent: () => {},
     announce: () => {},
+    holds,
     traces: [
       {
         keptBy: 'page',
@@ -94,6 +98,19 @@ it('forgets what this page keeps when another one signs out', async () => {
   emit('SIGNED_OUT', null);
   await settled();
   expect(log).toEqual(['tokens ann']);
+});
+
+it('keeps the account of a chart under way when another device ends its sign-in', async () => {
+  const holds = vi.fn((_: string, _end: () => void) => false).mockReturnValueOnce(true);
+  const { keeper, log, emit } = start({ kind: 'live', session: SESSION }, holds);
+  await settled();
+  emit('SIGNED_OUT', null);
+  await settled();
+  expect(keeper.state()).toEqual({ session: null, unreachableUser: ANN, loading: false });
+  expect(log).toEqual([]);
+  // The chart is left.
+  holds.mock.calls[0]?.[1]();
+  expect(keeper.state().unreachableUser).toBeNull();
 });
 
 it('signs out without the server, and no late refresh undoes it', async () => {

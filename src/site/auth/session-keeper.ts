@@ -29,6 +29,8 @@ interface Surroundings {
   announce(): void;
   /** They go before the session, one after the other. */
   traces: readonly AccountTrace[];
+  /** Whether this page can't do without the account now, though another device ended its sign-in; `end` follows. */
+  holds(userId: string, end: () => void): boolean;
 }
 
 const SIGNED_OUT: AuthState = { session: null, unreachableUser: null, loading: false };
@@ -87,7 +89,7 @@ export class SessionKeeper {
     const client = await this.#around.backend().catch(() => undefined);
     if (client === null) return;
     const reach = await this.#around.readReach();
-    const userId = this.#userId() ?? (reach.kind === 'unreachable' ? reach.user.id : null);
+    const userId = this.#user()?.id ?? (reach.kind === 'unreachable' ? reach.user.id : null);
     await this.#forget(this.#around.traces, userId);
     await this.#signOutLocally(client?.auth, reach.kind === 'unreachable');
   };
@@ -101,9 +103,9 @@ export class SessionKeeper {
     await this.#signOutLocally(client?.auth, false);
   };
 
-  #userId(): string | null {
+  #user(): AccountUser | null {
     const { session, unreachableUser } = this.#state;
-    return (session?.user ?? unreachableUser)?.id ?? null;
+    return session?.user ?? unreachableUser;
   }
 
   async #forget(traces: readonly AccountTrace[], userId: string | null): Promise<void> {
@@ -121,15 +123,21 @@ export class SessionKeeper {
     this.#around.noteAuthEvent(event, session);
     // A refresh that was under way must not bring back a session that is being given up.
     if (this.#signingOut && event === 'TOKEN_REFRESHED') return;
+    const isOwnAct = this.#signingOut;
     if (event === 'SIGNED_OUT' || event === 'SIGNED_IN') this.#signingOut = false;
-    const signedOut = event === 'SIGNED_OUT';
+    const user = this.#user();
+    const hasEnded = event === 'SIGNED_OUT';
+    const end = () => this.#state.session || this.#follow(event, session, classified);
+    // A new password ends all other sign-ins, but no chart under way: its page goes on as without a line.
+    const isHeld = hasEnded && !isOwnAct && user !== null && this.#around.holds(user.id, end);
+    const signedOut = hasEnded && !isHeld;
     if (signedOut) {
       const ofPage = this.#around.traces.filter(({ keptBy }) => keptBy === 'page');
-      void this.#forget(ofPage, this.#userId());
+      void this.#forget(ofPage, user?.id ?? null);
     }
     this.#set({
       session,
-      unreachableUser: session || signedOut ? null : this.#state.unreachableUser,
+      unreachableUser: session || signedOut ? null : isHeld ? user : this.#state.unreachableUser,
       // "No session" at the start may only mean that the server is out of reach: wait to be sure.
       loading: this.#state.loading && !session && !signedOut && !classified,
     });

@@ -2,9 +2,10 @@ import { useEffect, useRef, useState } from 'react';
 import { Outlet } from 'react-router';
 import { LEFT_BEHIND } from '../account/account-words.ts';
 import type { LeftRecords } from '../account/deletion/left-records.ts';
-import { ACCOUNT_GONE_EVENT } from '../auth/acknowledgement.ts';
+import { ACCOUNT_GONE_EVENT, isStillHere } from '../auth/acknowledgement.ts';
 import { MirlAuthProvider, useMirlAuth } from '../auth/MirlAuthContext.tsx';
 import { readLastAccess } from '../auth/signed-in-identity.ts';
+import { putOff } from '../chart-screen/leaving/leave-chart.ts';
 import { hostPlatform } from '../storage/host-platform.ts';
 import { Button } from '../ui/Button.tsx';
 import { Dialog } from '../ui/Dialog.tsx';
@@ -16,10 +17,12 @@ const DeletedElsewhere = loadedQuietly(() =>
   import('../account/deletion/DeletedElsewhere.tsx').then((module) => module.DeletedElsewhere),
 );
 
+const holds = (userId: string, end: () => void): boolean => isStillHere(userId) && putOff(end);
+
 /** One sign-in state for every screen that needs one, also while going from screen to screen. */
 export default function AuthScope() {
   return (
-    <MirlAuthProvider traces={ACCOUNT_TRACES}>
+    <MirlAuthProvider traces={ACCOUNT_TRACES} holds={holds}>
       <Outlet />
       <LeftBehind />
       <Deleted />
@@ -78,9 +81,9 @@ function Deleted() {
         window.removeEventListener(ACCOUNT_GONE_EVENT, look);
       };
     }
-    if (loading || user) return;
+    if (loading) return;
     look();
-    last.current = null;
+    if (!user) last.current = null;
   }, [loading, user, session]);
   const isOthers = left !== null && user !== null && !left.userIds.includes(user.id);
   useEffect(() => {

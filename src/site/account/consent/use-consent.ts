@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { useMirlAuth } from '../../auth/MirlAuthContext.tsx';
 import { onLineMaybeBack } from '../../device/line-back.ts';
 import { hostPlatform } from '../../storage/host-platform.ts';
-import type { ConsentAct } from '../../sync/consent-acts.ts';
+import { type ConsentAct, lastGrant } from '../../sync/consent-acts.ts';
 import { type ConsentSlice, type ConsentStatus, grantConsent } from '../../sync/consent-records.ts';
 import { currentSyncSession, type SyncSession } from '../../sync/sync-session.ts';
 import { finishTurningOff, readOwnConsent, turnOff } from '../../sync/turn-off.ts';
@@ -27,8 +27,10 @@ const UNREADABLE: ConsentCardState = { kind: 'ready', status: 'unreadable', acts
 /** What the user has decided about one kind of sync, and the way to decide anew. */
 export function useConsent(slice: ConsentSlice, words: ConsentWords, onChanged: () => unknown) {
   const [state, setState] = useState<ConsentCardState>({ kind: 'loading' });
-  /** The last press has changed nothing, which is said until the next one. */
-  const [isNotOn, setNotOn] = useState(false);
+  /** When it was pressed on without an answer; said until the next press, or until the account knows of it. */
+  const [unanswered, setUnanswered] = useState<number | null>(null);
+  const isNotOn =
+    unanswered !== null && !(state.kind === 'ready' && lastGrant(state.acts) >= unanswered);
   const userId = useMirlAuth().user?.id;
 
   const act = useCallback(
@@ -62,11 +64,11 @@ export function useConsent(slice: ConsentSlice, words: ConsentWords, onChanged: 
 
   const grant = () => {
     setState({ kind: 'working', label: words.turnOn });
-    setNotOn(true);
+    setUnanswered(Date.now());
     return act(async (session) => {
       const { ok } = await grantConsent(slice, hostPlatform, session);
       if (!ok) return UNREADABLE;
-      setNotOn(false);
+      setUnanswered(null);
       await onChanged();
       return read(session);
     });
@@ -74,7 +76,7 @@ export function useConsent(slice: ConsentSlice, words: ConsentWords, onChanged: 
 
   const withdraw = async () => {
     setState({ kind: 'working', label: words.withdrawWorking });
-    setNotOn(false);
+    setUnanswered(null);
     // Without a line there may be no session to do it with: it is done as soon as there is one.
     if (userId) await beginWithdrawal(hostPlatform.kv, slice.latchKey, userId);
     return act(

@@ -16,6 +16,15 @@ export function leaveChart(step: Step): void {
   else step();
 }
 
+let afterwards: Step | null = null;
+
+/** Puts a step that takes the chart away off until it is left anyway; false when nothing stands there. */
+export function putOff(step: Step): boolean {
+  if (lossesNow().length === 0) return false;
+  afterwards = step;
+  return true;
+}
+
 export const stepAsked = { get: waiting.get, subscribe: waiting.subscribe };
 
 export function answerStep(leaves: boolean): void {
@@ -60,6 +69,12 @@ export function holdChart(
     waiting.set(null);
     document.removeEventListener('click', onClick, true);
     letStep();
+    queueMicrotask(() => {
+      // The chart may hold itself anew at once.
+      if (lossesNow !== NOTHING) return;
+      afterwards?.();
+      afterwards = null;
+    });
   };
 }
 

@@ -1,6 +1,13 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from 'vitest';
-import { answerStep, holdChart, leaveChart, noteAddress, stepAsked } from './leave-chart.ts';
+import {
+  answerStep,
+  holdChart,
+  leaveChart,
+  noteAddress,
+  putOff,
+  stepAsked,
+} from './leave-chart.ts';
 import { endsAsleep, lossesByLeaving } from './leaving-words.ts';
 
 let release = () => {};
@@ -35,6 +42,21 @@ it('asks once before a link leads away from what stands, and not for the chart i
   press('/account#garage');
   answerStep(true);
   expect(left.mock.calls).toEqual([['/account#garage']]);
+});
+
+it('puts off what would take the chart away until it is left', async () => {
+  const end = vi.fn();
+  openChart([]);
+  expect(putOff(end)).toBe(false);
+  openChart(['Something ends.']);
+  expect(putOff(end)).toBe(true);
+  release();
+  openChart(['Something ends.']);
+  await Promise.resolve();
+  expect(end).not.toHaveBeenCalled();
+  release();
+  await Promise.resolve();
+  expect(end).toHaveBeenCalledOnce();
 });
 
 it('lets everybody go while nothing stands', () => {
