@@ -7,17 +7,20 @@ import {
   HorizonButton,
   OrientationButton,
   orientationName,
+  useMapStance,
   View3dButton,
 } from '../chart-frame/controls/OrientationButton.tsx';
+import { isAstray, nextOrientation } from '../chart-frame/controls/orientation.ts';
 import { useIsOpen } from '../chart-frame/panels/use-open-panel.ts';
 import type { NightWatchElement } from '../display/night-watch-visibility.ts';
 import { MeasureButton } from '../measure/MeasureButton.tsx';
 import { describeLocateButton } from '../own-ship/follow/locate-button.ts';
 import { useBoatFollower, useFollowState } from '../own-ship/follow/use-follow-boat.ts';
-import { useViewMode } from '../own-ship/view-mode.ts';
+import { TURN_MS, useViewMode } from '../own-ship/view-mode.ts';
 import { useBoatPosition, usePositionFact } from '../position/use-boat-position.ts';
 import { HAS_SEARCH } from '../search/has-search.ts';
 import type { SfName } from '../ui/icons/SfIcon.tsx';
+import { useMotionDuration } from '../ui/use-reduced-motion.ts';
 import { ExitFullScreenButton } from './ExitFullScreenButton.tsx';
 
 /** A button that opens and closes its panel. */
@@ -101,30 +104,47 @@ function LocateButton() {
   );
 }
 
+/** Puts a chart back that was turned or tilted by hand, before it offers another way up. */
+function OrientationControl() {
+  const { map } = useChartScreen();
+  const { orientation, setOrientation, course, is3d } = useViewMode();
+  const stance = useMapStance(map);
+  const duration = useMotionDuration();
+  const isMoved = isAstray(orientation, is3d, stance);
+  const { name, description } = isMoved
+    ? CHROME_CONTROL_NAMES.orientationAstray
+    : orientationName(orientation, course);
+  const putBack = () =>
+    map?.easeTo({ bearing: 0, ...(!is3d && { pitch: 0 }), duration: duration(TURN_MS) });
+  return (
+    <ChromeTooltip
+      description={description}
+      side="trailing"
+      anchor="top"
+      nightWatch="orientationButton"
+    >
+      {(tipId) => (
+        <OrientationButton
+          label={name}
+          mode={orientation}
+          onClick={isMoved ? putBack : () => setOrientation(nextOrientation(orientation))}
+          courseDegreesTrue={course}
+          bearing={stance.bearing}
+          describedBy={tipId}
+        />
+      )}
+    </ChromeTooltip>
+  );
+}
+
 /** How the chart is turned and tilted. */
 export function TopControls() {
-  const { map } = useChartScreen();
-  const { orientation, setOrientation, course, is3d, set3d, isHorizon, setHorizon } = useViewMode();
+  const { is3d, set3d, isHorizon, setHorizon } = useViewMode();
   const names = CHROME_CONTROL_NAMES;
   return (
     <>
       <LocateButton />
-      <ChromeTooltip
-        description={orientationName(orientation, course).description}
-        side="trailing"
-        anchor="top"
-        nightWatch="orientationButton"
-      >
-        {(tipId) => (
-          <OrientationButton
-            mode={orientation}
-            onChange={setOrientation}
-            courseDegreesTrue={course}
-            map={map}
-            describedBy={tipId}
-          />
-        )}
-      </ChromeTooltip>
+      <OrientationControl />
       <ChromeTooltip
         description={names[is3d ? 'view3dOn' : 'view3dOff'].description}
         side="trailing"

@@ -54,7 +54,7 @@ export function useViewModeState(position: BoatPosition): ViewMode {
   );
 }
 
-const TURN_MS = 400;
+export const TURN_MS = 400;
 const EINK_TURN_THRESHOLD = 10;
 const TERRAIN = { source: RELIEF_TILE_SET, exaggeration: 2 };
 

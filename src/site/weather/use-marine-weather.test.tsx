@@ -107,6 +107,13 @@ it('knows by the next round that she has crossed into another zone', async () =>
   expect(weather.zone?.name).toBe('Bar');
 });
 
+it('asks by the next round for the station as it lies from where she is', async () => {
+  await show();
+  await sailTo(42 + 4 * MILE);
+  await pass(10 * MINUTE_MS);
+  expect(conditions.conditions.mock.lastCall?.[0]).toMatchObject({ lat: 42 + 4 * MILE });
+});
+
 it('tells nothing of the last zone under the name of the next one', async () => {
   await show();
   nws.zone.mockResolvedValue({ ...ZONE, id: 'ANZ931', name: 'Sound' });

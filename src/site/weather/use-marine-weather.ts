@@ -36,9 +36,8 @@ const ASKED = { ...IDLE, status: 'loading' } as const;
 
 /** The weather of the water that the boat is in, fetched anew every ten minutes. */
 export function useMarineWeather(sources: WeatherSources): MarineWeather {
-  const { conditions, place } = sources;
   const bulletins = useBulletins(sources);
-  const observed = useObservation(conditions, place);
+  const observed = useObservation(sources);
   const tick = useNow(TICK_MS);
   return useMemo(
     // What has just come is newer than the last tick.
@@ -111,16 +110,18 @@ function useBulletins({ nws, place, lastFix }: WeatherSources): Bulletins {
   return bulletins;
 }
 
-function useObservation(
-  transport: ConditionsTransport | null,
-  place: Position | null,
-): FetchedWeather['conditions'] {
+/** The nearest station's report, with its range and bearing from where she is by then. */
+function useObservation({
+  conditions: transport,
+  place,
+  lastFix,
+}: WeatherSources): FetchedWeather['conditions'] {
   const [observed, setObserved] = useState<FetchedWeather['conditions']>(IDLE);
   const refresh = useCallback(
     async (signal: AbortSignal) => {
       if (!transport || !place) return;
       setObserved(loading);
-      const { latitude: lat, longitude: lon } = place;
+      const { latitude: lat, longitude: lon } = lastFix() ?? place;
       const outcome = await transport
         .conditions({ lat, lon, signal })
         .catch(() => ({ kind: 'unavailable' as const, failure: 'network' as const }));
@@ -130,7 +131,7 @@ function useObservation(
       );
       return outcome.kind === 'observed' ? undefined : cutOffBy(outcome.failure);
     },
-    [transport, place],
+    [transport, place, lastFix],
   );
   useRepeated(transport && place && refresh, REFRESH_MS);
   useEffect(() => {

@@ -11,7 +11,7 @@ import {
   wheeledBearing,
   wholeDegrees,
 } from './heading-tape.ts';
-import { useMapBearing } from './OrientationButton.tsx';
+import { useMapStance } from './OrientationButton.tsx';
 
 /** Shows and turns the direction in which a tilted chart looks. */
 export function HeadingTape({ map }: { map: RendererMap | null }) {
@@ -19,7 +19,7 @@ export function HeadingTape({ map }: { map: RendererMap | null }) {
 }
 
 function Tape({ map }: { map: RendererMap }) {
-  const bearing = useMapBearing(map);
+  const { bearing } = useMapStance(map);
   const tape = useRef<HTMLDivElement>(null);
   const [drag, setDrag] = useState<{ pointerId: number; x: number; bearing: number } | null>(null);
 

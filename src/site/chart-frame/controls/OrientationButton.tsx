@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { SfIcon } from '../../ui/icons/SfIcon.tsx';
 import { ChromeButton } from './ChromeButton.tsx';
 import { CHROME_CONTROL_NAMES, type ControlName, NO_COURSE } from './control-names.ts';
-import { type ChartOrientation, nextOrientation, orientationStatus } from './orientation.ts';
+import { type ChartOrientation, orientationStatus } from './orientation.ts';
 
 /** What the orientation button is called now. */
 export function orientationName(mode: ChartOrientation, course: number | null): ControlName {
@@ -18,30 +18,31 @@ export function orientationName(mode: ChartOrientation, course: number | null): 
 
 /** Its needle points to north on the screen. */
 export function OrientationButton({
+  label,
   mode,
-  onChange,
+  onClick,
   courseDegreesTrue,
-  map,
+  bearing,
   describedBy,
 }: {
+  label: string;
   mode: ChartOrientation;
-  onChange(mode: ChartOrientation): void;
+  onClick(): void;
   courseDegreesTrue: number | null;
-  map: RendererMap | null;
+  bearing: number;
   describedBy?: string;
 }) {
-  const bearing = useMapBearing(map);
   const isAwaiting = orientationStatus(mode, courseDegreesTrue) === 'awaiting-course';
   const tag = isAwaiting ? 'NO COG' : mode === 'north-up' ? 'N' : 'COG';
   return (
     <ChromeButton
-      label={orientationName(mode, courseDegreesTrue).name}
+      label={label}
       describedBy={describedBy}
       className="mirl-tagged-button"
       data-testid="chart.orientation"
       data-orientation={mode}
       data-awaiting={isAwaiting || undefined}
-      onClick={() => onChange(nextOrientation(mode))}
+      onClick={onClick}
     >
       <span className="mirl-needle" style={{ rotate: `${-bearing}deg` }}>
         <SfIcon name="location.north.line" size={20} weight="medium" />
@@ -51,16 +52,23 @@ export function OrientationButton({
   );
 }
 
-export function useMapBearing(map: RendererMap | null): number {
-  const [bearing, setBearing] = useState(0);
+const NORTH_UP = { bearing: 0, pitch: 0 };
+
+/** How the map is turned and tilted. */
+export function useMapStance(map: RendererMap | null): typeof NORTH_UP {
+  const [stance, setStance] = useState(NORTH_UP);
   useEffect(() => {
-    if (!map) return setBearing(0);
-    const read = () => setBearing(map.getBearing());
+    if (!map) return setStance(NORTH_UP);
+    const read = () => setStance({ bearing: map.getBearing(), pitch: map.getPitch() });
     read();
     map.on('rotate', read);
-    return () => void map.off('rotate', read);
+    map.on('pitch', read);
+    return () => {
+      map.off('rotate', read);
+      map.off('pitch', read);
+    };
   }, [map]);
-  return bearing;
+  return stance;
 }
 
 interface ViewButtonProps {

@@ -78,6 +78,10 @@ export const CHROME_CONTROL_NAMES = {
     name: 'Chart orientation: north-up',
     description: 'North is up. Press for course-up.',
   },
+  orientationAstray: {
+    name: 'Chart orientation: turned or tilted',
+    description: 'You have turned or tilted the chart. Press for north-up.',
+  },
   orientationCogUp: {
     name: 'Chart orientation: course-up',
     description: 'The chart turns so your course over ground is up. Press for north-up.',

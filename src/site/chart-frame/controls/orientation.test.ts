@@ -1,5 +1,10 @@
 import { expect, it } from 'vitest';
-import { orientationCamera, orientationDiffers, orientationStatus } from './orientation.ts';
+import {
+  isAstray,
+  orientationCamera,
+  orientationDiffers,
+  orientationStatus,
+} from './orientation.ts';
 
 it.each([
   ['north-up', 123, false, false, { bearing: 0, pitch: 0 }],
@@ -22,4 +27,14 @@ it.each([
 it('waits for a course only when the chart is to follow one', () => {
   expect(orientationStatus('cog-up', null)).toBe('awaiting-course');
   expect(orientationStatus('north-up', null)).toBe('holding');
+});
+
+it.each([
+  ['north-up', false, { bearing: 359, pitch: 0 }, false],
+  ['north-up', false, { bearing: 24, pitch: 0 }, true],
+  ['north-up', false, { bearing: 0, pitch: 30 }, true],
+  ['north-up', true, { bearing: 0, pitch: 30 }, false],
+  ['cog-up', false, { bearing: 24, pitch: 0 }, false],
+] as const)('%s, 3D %s, at %o: astray %s', (mode, is3d, stance, expected) => {
+  expect(isAstray(mode, is3d, stance)).toBe(expected);
 });

@@ -48,3 +48,15 @@ export function orientationDiffers(
   const turn = normalizeBearing(target.bearing - current.bearing);
   return Math.min(turn, 360 - turn) >= threshold;
 }
+
+/** Whether the user has turned or tilted a chart that is to have north up. */
+export const isAstray = (
+  mode: ChartOrientation,
+  is3d: boolean,
+  { bearing, pitch }: { bearing: number; pitch: number },
+): boolean =>
+  mode === 'north-up' &&
+  orientationDiffers(
+    { bearing, pitch: is3d ? FLAT_PITCH : pitch },
+    { bearing: 0, pitch: FLAT_PITCH },
+  );
