@@ -112,17 +112,16 @@ it('keeps the last whole copy when there was no room for a new one', async () =>
   expect(read('1.ldb')).toBe('marks');
 });
 
-it('does not start again and again for a copy that finds no room, but puts it back once it does', async () => {
+it('puts the copy itself back where there is no room for another, and starts no more for it', async () => {
   write('1.ldb', 'marks');
   const first = await start();
   await first.keep();
   write('1.ldb', 'ruin');
   expect(await first.takeBack()).toBe(true);
-  const obstacle = path.join(folder, 'Database copies', 'good', 'obstacle');
-  refuseCopyOf(obstacle);
+  refuseCopyOf(path.join(folder, 'Database copies', 'good', 'obstacle'));
   const cramped = await start();
-  expect([cramped.takenBackFrom, await cramped.takeBack()]).toEqual([null, false]);
-  rmSync(obstacle);
+  expect([read('1.ldb'), await cramped.takeBack()]).toEqual(['marks', false]);
+  await cramped.keep();
   await start();
   expect(read('1.ldb')).toBe('marks');
 });

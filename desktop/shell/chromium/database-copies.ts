@@ -70,7 +70,7 @@ export class DatabaseCopies implements DatabaseCopy {
 
   async takeBack(): Promise<boolean> {
     this.#isWhole = false;
-    // The copy itself may be what can't be opened, or the disk has no room for it.
+    // The copy itself may be what can't be opened.
     if (this.#isReturn || !(await this.#goodCopy())) return false;
     return writeFile(this.#at('wanted'), '').then(
       () => true,
@@ -106,10 +106,11 @@ export class DatabaseCopies implements DatabaseCopy {
     const { mtimeMs } = await stat(good);
     const [returned, damaged] = [`${this.#live} copy`, `${this.#live} damaged`];
     await rm(returned, { recursive: true, force: true });
-    await this.#copy(good, returned);
+    // Where there is no room for another, the copy itself goes back.
+    const isCopied = await succeeds(this.#copy(good, returned));
     await rm(damaged, { recursive: true, force: true });
     if (await exists(this.#live)) await rename(this.#live, damaged);
-    await rename(returned, this.#live);
+    await rename(isCopied ? returned : good, this.#live);
     await rm(this.#at('wanted'));
     await rm(damaged, { recursive: true, force: true });
     this.#takenBackFrom = mtimeMs;

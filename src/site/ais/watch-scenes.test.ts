@@ -196,6 +196,26 @@ it('lets a crew sleep that lies at anchor in a breeze, until a ferry comes', asy
   expect(scene.told()).toEqual(['silence, approach', 'HALYARD FERRY · CPA']);
 });
 
+/** Lies still for five minutes, then drags her anchor to the south. */
+const dragging =
+  (y: number): Track =>
+  (second) => {
+    const isAdrift = second >= 300;
+    const gone = isAdrift ? (second - 300) * 0.77 : 0;
+    return { at: [0, y - gone], courseTrue: 180, knots: isAdrift ? 1.5 : 0 };
+  };
+
+it.each([
+  ['a neighbour', moored([0, 0]), dragging(70)],
+  ['the boat herself', dragging(0), moored([0, -70])],
+])('warns when %s drags her anchor, well before they touch', async (_, own, track) => {
+  const scene = play({ own, others: [{ station: { ...FERRY, status: 1 }, track }] });
+  await scene.pass(300);
+  expect(scene.told()).toEqual(['silence']);
+  await scene.pass(45);
+  expect(scene.told()).toEqual(['silence, approach', 'HALYARD FERRY · CPA']);
+});
+
 it('says that a trawler on alarm has fallen silent, and not that she has passed', async () => {
   const station = { mmsi: 244_000_111, name: 'TRAWLER', status: 7 };
   const track = through([0, 60], 420, 90, 2.6);

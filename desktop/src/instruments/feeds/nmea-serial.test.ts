@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readlinkSync } from 'node:fs';
 import { PassThrough } from 'node:stream';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { GatewayFormat } from '../../../../src/instruments/feeds/feed-records.ts';
 import { listening, PATIENCE_MS, until } from './feed-trial.fixture.ts';
 import { NmeaSerialFeed, type NmeaSerialSurroundings } from './nmea-serial.ts';
 import { PortsInUse } from './ports-in-use.ts';
@@ -20,9 +21,9 @@ let feed: NmeaSerialFeed;
 let ports: PassThrough[];
 let speeds: string[];
 
-function make(path: string, around: Partial<NmeaSerialSurroundings> = {}) {
+function make(path: string, around: Partial<NmeaSerialSurroundings> = {}, format?: GatewayFormat) {
   heard = listening();
-  feed = new NmeaSerialFeed({ kind: 'serial', path, baud: 4800 }, heard.events, {
+  feed = new NmeaSerialFeed({ kind: 'serial', path, baud: 4800, format }, heard.events, {
     platform: 'linux',
     listDevices: async () => [{ ...adapter, path }],
     run: async (_file, args) => {
@@ -128,6 +129,17 @@ it('sets the speed anew when another program has changed it', async () => {
   expect(feed.status).toEqual({ kind: 'closed', reason: 'noSentences', retryInMs: 1000 });
   vi.advanceTimersByTime(1000);
   await until(() => speeds.length === 4);
+});
+
+it('stays with a gateway that has nothing but its own state to tell', async () => {
+  make(adapter.path, {}, 'ikonvert');
+  feed.start();
+  await until(() => feed.status.kind === 'open');
+  ports[0]!.write('!PDGY,129025,2,3,255,62082.622,NnKaFgIauA0=\r\n');
+  const state = '$PDGY,000000,4,,0,1,0,0,0\r\n';
+  ports[0]!.write(state.repeat(1300));
+  await until(() => feed.counters.forwarded === 1 && ports[0]!.readableLength === 0);
+  expect(feed.status.kind).toBe('open');
 });
 
 it('closes a port that opens too late, or after the feed was stopped', async () => {

@@ -94,7 +94,9 @@ export class NmeaSerialFeed extends RetryingFeed {
       if (one.signal.aborted) return;
       hasArrived = true;
       const lines = this.#framer.push(String(text));
-      unread = lines.length > 0 ? 0 : unread + String(text).length;
+      // A gateway tells of itself while its bus is silent.
+      const isRead = lines.length > 0 || this.#source.format !== undefined;
+      unread = isRead ? 0 : unread + String(text).length;
       if (unread > tuning.maxUnreadChars) this.#failWith(one, 'noSentences');
       if (lines.length === 0) return;
       silence.cancel();
