@@ -195,7 +195,7 @@ export function ChartSurface({
             />
           </Suspense>
         )}
-        <EnlargedPage />
+        {!hasMintFailed && <EnlargedPage />}
         <ChartPictureProvider value={picture}>
           <DisplayProvider value={display}>
             <ViewModeProvider value={viewMode}>

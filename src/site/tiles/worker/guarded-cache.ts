@@ -5,6 +5,8 @@ const PATIENCE_MS = 2_000;
 /** How long it is waited for while the network has nothing either: the first look may wake a disk. */
 const LAST_PATIENCE_MS = 10_000;
 const MAX_HELD = 400;
+/** The part of the oldest answers that gives way at once on a full device. */
+const GIVING_WAY = 0.05;
 /**
  * A cache is given up after so many steps without an answer to one question. They are counted, since a
  * computer that sleeps gives it no time to answer.
@@ -25,6 +27,7 @@ export class GuardedCache {
   #isSilent = false;
   readonly #held = new Map<string, Response>();
   #outlasting: Promise<void> | null = null;
+  #isGivingRoom = false;
 
   constructor(caches: CacheStorage, name: string) {
     this.#caches = caches;
@@ -67,6 +70,25 @@ export class GuardedCache {
       .finally(() => this.#noteAnswer());
     this.#asked ??= { at: now, answering };
     return withinMs(left, answering, passOver).catch(() => undefined);
+  }
+
+  /**
+   * Deletes the oldest answers. To look through thousands takes seconds: it is done once for all that
+   * find no room, and the cache doesn't pass for silent meanwhile.
+   */
+  async giveRoom(): Promise<void> {
+    if (this.#isGivingRoom) return;
+    this.#isGivingRoom = true;
+    try {
+      const cache = await this.#open();
+      const keys = await cache.keys();
+      const oldest = keys.slice(0, Math.ceil(keys.length * GIVING_WAY));
+      await Promise.all(oldest.map((key) => cache.delete(key)));
+    } catch {
+      // The next one that finds no room tries again.
+    } finally {
+      this.#isGivingRoom = false;
+    }
   }
 
   /**

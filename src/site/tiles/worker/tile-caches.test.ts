@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { GuardedCache } from './guarded-cache.ts';
 import { keepTile, storedBuilds, TileCaches } from './tile-caches.ts';
 import { TrialCaches } from './trial-caches.fixture.ts';
@@ -39,12 +39,24 @@ it('finds the cache of a tile set again after a restart, unless there are two', 
   expect([await tiles.open('NOAA_ENC'), await tiles.open('ZAVO_BASE')]).toEqual([null, null]);
 });
 
-it('gives back the room of old tiles on a full device', async () => {
+it('gives back the room of old tiles on a full device, and has the others meanwhile', async () => {
+  vi.useFakeTimers();
   const { storage } = new TrialCaches();
   const tiles = await storage.open('tiles');
   const cache = new GuardedCache({ ...storage, open: async () => tiles }, 'tiles');
-  for (let x = 0; x < 12; x += 1) await keepTile(cache, `https://t/${x}`, new Response('tile'));
+  for (let x = 0; x < 40; x += 1) await keepTile(cache, `https://t/${x}`, new Response('tile'));
   tiles.put = () => Promise.reject(new DOMException('full', 'QuotaExceededError'));
-  await keepTile(cache, 'https://t/12', new Response('tile'));
-  expect((await tiles.keys()).map(({ url }) => url)).toEqual(['https://t/10', 'https://t/11']);
+  const all = await tiles.keys();
+  const look = vi.spyOn(tiles, 'keys').mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 5_000));
+    return all;
+  });
+  for (const x of [40, 41]) void keepTile(cache, `https://t/${x}`, new Response('tile'));
+  await vi.advanceTimersByTimeAsync(3_000);
+  expect(await cache.match('https://t/0')).toBeDefined();
+  await vi.advanceTimersByTimeAsync(3_000);
+  expect(look).toHaveBeenCalledOnce();
+  const kept = await Promise.all([0, 1, 2].map((x) => cache.match(`https://t/${x}`)));
+  expect(kept.map(Boolean)).toEqual([false, false, true]);
+  vi.useRealTimers();
 });

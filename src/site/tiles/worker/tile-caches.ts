@@ -18,16 +18,10 @@ export async function storedBuilds(caches: Pick<CacheStorage, 'keys'>): Promise<
   );
 }
 
-const GIVING_WAY = 10;
-
 /** Where a tile finds no room, old ones give way: the user's own records need some, too. */
 export async function keepTile(cache: GuardedCache, url: string, answer: Response): Promise<void> {
   const failure: unknown = await cache.put(url, answer).catch((reason: unknown) => reason);
-  if (!(failure instanceof Error) || failure.name !== 'QuotaExceededError') return;
-  await cache.ask(async (tiles) => {
-    const oldest = (await tiles.keys()).slice(0, GIVING_WAY);
-    await Promise.all(oldest.map((key) => tiles.delete(key)));
-  });
+  if (failure instanceof Error && failure.name === 'QuotaExceededError') await cache.giveRoom();
 }
 
 /** One cache of tiles for each tile set and build; what no page draws any more is deleted. */
