@@ -1,5 +1,4 @@
-import type { AisPosition } from './ais-report.ts';
-import { makesWay } from './encounter.ts';
+import type { VesselClass } from './ais-report.ts';
 
 /** How often transponders report, which tells when one has gone quiet. */
 const VESSELS = {
@@ -13,16 +12,8 @@ export const BEACON_INTERVAL_MS = 60_000;
 const STALE_AFTER_INTERVALS = 3;
 const DROP_AFTER_INTERVALS = 6;
 
-/** Under way by engine or sail, restricted, constrained, or fishing: a trawler, or a tug with her tow. */
-const UNDER_WAY_STATUSES: readonly (number | null)[] = [0, 3, 4, 7, 8];
-
-type Reporting = Pick<AisPosition, 'vesselClass' | 'sogKnots' | 'navigationalStatus'>;
-
-export function nominalIntervalOf(vessel: Reporting): number {
-  const { vesselClass, sogKnots, navigationalStatus } = vessel;
+export function nominalIntervalOf(vesselClass: VesselClass, sogKnots: number | null): number {
   const { underWayMs, restingMs, restingBelowKnots } = VESSELS[vesselClass];
-  // Only at anchor or moored do slow ships report less often.
-  if (makesWay(vessel) && UNDER_WAY_STATUSES.includes(navigationalStatus)) return underWayMs;
   return sogKnots === null || sogKnots < restingBelowKnots ? restingMs : underWayMs;
 }
 

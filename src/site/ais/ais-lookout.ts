@@ -1,10 +1,5 @@
 import { type AlarmLimits, carriedOn } from '../../instruments/ais/encounter.ts';
-import {
-  AT_REST,
-  type RestingPlace,
-  restingPlace,
-  restsAt,
-} from '../../instruments/ais/resting-place.ts';
+import { type RestingPlace, restingPlace, restsAt } from '../../instruments/ais/resting-place.ts';
 import { forwardClock } from '../../lib/forward-clock.ts';
 import { createValueStore } from '../../lib/value-store.ts';
 import { type AisBridge, AisFeed, type AisFeedDeps, type AisPicture, NO_AIS } from './ais-feed.ts';
@@ -123,8 +118,8 @@ export class AisLookout {
     }
     if (!known) return own;
     this.#rest = restingPlace(this.#rest, known.own, now);
-    const rests = restsAt(this.#rest, known.own, now);
-    return rests ? { ...known.own, ...AT_REST } : carriedOn(known.own, now - known.at);
+    const isAtRest = restsAt(this.#rest, known.own, now);
+    return isAtRest ? { ...known.own, isAtRest } : carriedOn(known.own, now - known.at);
   }
 
   #look(alerts = this.get().alerts): void {

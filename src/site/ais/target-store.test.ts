@@ -49,8 +49,7 @@ function storeAt(limits = { maxTargets: 3, maxAtons: 2 }) {
 describe('the store', () => {
   it.each([
     ['a ship under way', {}, 30_000, 60_000],
-    ['a ship at anchor', { sogKnots: 2.9, navigationalStatus: 1 }, 540_000, 1_080_000],
-    ['a trawler with her nets out', { sogKnots: 2.6, navigationalStatus: 7 }, 30_000, 60_000],
+    ['a ship at anchor', { sogKnots: 2.9 }, 540_000, 1_080_000],
     ['a yacht under way', { vesselClass: 'B', sogKnots: 2 }, 90_000, 180_000],
     ['a yacht of unknown speed', { vesselClass: 'B', sogKnots: null }, 540_000, 1_080_000],
   ] as const)('knows when %s has gone quiet', (_case, changes, staleMs, goneMs) => {

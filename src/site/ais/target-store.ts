@@ -145,7 +145,7 @@ export class AisTargetStore {
     kind: _,
     ...report
   }: { kind: string } & Omit<KeptTarget, 'callSign' | 'isAtRest'>): void {
-    const { mmsi } = report;
+    const { mmsi, vesselClass, sogKnots } = report;
     const isBeacon = isDistressMmsi(mmsi);
     const target = this.#targets.get(mmsi);
     const known: Particulars | undefined = target?.item ?? this.#waiting.get(mmsi);
@@ -163,7 +163,7 @@ export class AisTargetStore {
         isAtRest: rest !== null && restsAt(rest, report, now),
       },
       reportedAt: now,
-      intervalMs: isBeacon ? BEACON_INTERVAL_MS : nominalIntervalOf(report),
+      intervalMs: isBeacon ? BEACON_INTERVAL_MS : nominalIntervalOf(vesselClass, sogKnots),
       isOnAlarm: target?.isOnAlarm ?? false,
       isBeacon,
       rest,

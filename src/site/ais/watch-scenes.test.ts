@@ -220,12 +220,15 @@ it('says that a trawler on alarm has fallen silent, and not that she has passed'
   const station = { mmsi: 244_000_111, name: 'TRAWLER', status: 7 };
   const track = through([0, 60], 420, 90, 2.6);
   const scene = play({
+    others: [{ station: FERRY, track: moored([9000, 0]) }],
     also: (second) =>
       second <= 120 && second % 10 === 0
         ? classAPosition({ station, motion: track(second), second: 0 })
         : [],
   });
-  await scene.pass(160);
+  await scene.pass(650);
+  expect(scene.told()).toEqual(['approach', 'MMSI 244000111']);
+  await scene.pass(20);
   expect(scene.told()[0]).toBe('approach, lost');
 });
 

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { HostCourse } from '../../../desktop/src/host-mode/commands/hub-course.ts';
 import { createValueStore } from '../../lib/value-store.ts';
 import { fixedReading, trialPosition } from '../position/position-reading.fixture.ts';
 import { CourseChannel } from './course-channel.ts';
@@ -16,6 +17,7 @@ const ROUTE = { name: 'Round', points: POINTS };
 
 /** Stands in for the application's end of the channel. */
 let host: { said: unknown[]; order(command: object, id?: string): void };
+let now: number;
 let navigator: Navigator;
 let places: ReturnType<typeof trialPlaces>;
 let isSettled: ReturnType<typeof createValueStore<boolean>>;
@@ -35,7 +37,8 @@ beforeEach(async () => {
   host = { said, order: (command, id = 'c1') => listener({ id, command }) };
   const { position } = trialPosition(fixedReading({ latitude: 49, longitude: -1, at: NOW }));
   places = trialPlaces();
-  navigator = new Navigator({ position, places, isHidden: () => false, now: () => NOW });
+  now = NOW;
+  navigator = new Navigator({ position, places, isHidden: () => false, now: () => now });
   navigator.start();
   isSettled = createValueStore(false);
   new CourseChannel({ bridge, navigator, isSettled }).start();
@@ -85,6 +88,21 @@ it('leads along a route that a device has sent', () => {
   navigator.goToPoint({ latitude: 40, longitude: 0 });
   host.order({ kind: 'step', delta: 1 }, 'c10');
   expect(host.said.at(-1)).toBe('c10 false');
+});
+
+it('passes no point by when a phone presses twice before the chart has answered', () => {
+  host.order({ kind: 'follow', pushedId: 'r7', route: ROUTE, pointIndex: 0, reverse: false });
+  const course = new HostCourse();
+  course.publish(host.said[0]);
+  const orders: object[] = [];
+  course.attach(({ command }) => void orders.push(command));
+  for (const delta of [1, 1] as const) void course.command({ kind: 'step', delta });
+  course.attach(null);
+  for (const order of orders) {
+    now += 1000;
+    host.order(order);
+  }
+  expect([orders.length, navigator.leg.get()?.name]).toEqual([2, 'Buoy']);
 });
 
 it('tells of a route that the chart follows, and steps along it', () => {

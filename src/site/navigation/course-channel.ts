@@ -89,7 +89,11 @@ export class CourseChannel {
   #move(command: Extract<CourseCommand, { kind: 'step' | 'jump' }>): boolean {
     const { navigator } = this.#deps;
     const pushed = this.#pushed;
-    if (isPushedLeg(navigator.leg.get(), pushed)) {
+    const leg = navigator.leg.get();
+    const meant = command.kind === 'step' ? command.leg : undefined;
+    // An order that comes twice, or late, must not pass a point by.
+    if (meant !== undefined && meant !== leg?.startedAt) return true;
+    if (isPushedLeg(leg, pushed)) {
       const wanted = command.kind === 'step' ? pushed.index + command.delta : command.pointIndex;
       const index = Math.max(0, Math.min(wanted, pushed.route.points.length - 1));
       const isFromMark = index > 0 && !(command.kind === 'step' && command.delta === -1);

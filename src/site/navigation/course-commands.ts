@@ -24,7 +24,7 @@ const follow = v.pipe(
 const command = v.union([
   goTo,
   follow,
-  record({ kind: v.literal('step'), delta: v.picklist([1, -1]) }),
+  record({ kind: v.literal('step'), delta: v.picklist([1, -1]), leg: v.optional(finite) }),
   record({ kind: v.literal('jump'), pointIndex: count }),
   record({ kind: v.literal('stop') }),
 ]);

@@ -91,7 +91,7 @@ it('takes a pushed route, and turns each write into one wish to the chart', () =
   expect(command('activeRoute', { href, reverse: 'true' })).toBe(null);
   expect(command('destination', { position: { latitude: 91, longitude: 0 } })).toBe(null);
   course.publish(ROUTE);
-  expect(command('activeRoute/nextPoint', { value: 2.5 })).toEqual({ kind: 'jump', pointIndex: 1 });
+  expect(command('activeRoute/nextPoint', { value: 2.5 })).toEqual({ kind: 'step', delta: 1 });
   expect(command('activeRoute/nextPoint', { value: 7 })).toEqual({ kind: 'jump', pointIndex: 2 });
   expect(command('activeRoute/pointIndex', { value: -3 })).toEqual({ kind: 'jump', pointIndex: 0 });
 });

@@ -35,7 +35,8 @@ export type CourseCommand =
       pointIndex: number;
       reverse: boolean;
     }
-  | { kind: 'step'; delta: 1 | -1 }
+  /** `leg` is the start of the leg that it is meant for. */
+  | { kind: 'step'; delta: 1 | -1; leg?: number }
   | { kind: 'jump'; pointIndex: number };
 
 type Course = Exclude<PublishedCourse, { kind: 'none' }>;
@@ -156,7 +157,9 @@ export class HostCourse {
   }
 
   command(command: CourseCommand): Promise<CommandOutcome> {
-    const outcome = this.#commands.send(command, this.#isRestoring);
+    const leg = this.#course?.legStartedAt;
+    const order = command.kind === 'step' ? { ...command, leg } : command;
+    const outcome = this.#commands.send(order, this.#isRestoring);
     if (command.kind === 'stop') this.#pushed = null;
     return outcome;
   }
@@ -221,8 +224,7 @@ export function courseCommand(
     return Number.isInteger(value) ? { kind: 'jump', pointIndex: clamp(Number(value)) } : null;
   }
   const move = Number.isInteger(value) && value !== 0 ? Number(value) : 1;
-  // Ahead by the number of the point: an order that comes twice, or late, must not pass one by.
-  return move === -1
+  return move === 1 || move === -1
     ? { kind: 'step', delta: move }
     : { kind: 'jump', pointIndex: clamp(active.pointIndex + move) };
 }

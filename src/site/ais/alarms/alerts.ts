@@ -147,10 +147,18 @@ function broughtUp(
     const isAwaited = alert.frozen && now - watchingSince <= HEARD_AGAIN_WITHIN_MS;
     return isAwaited ? alert : { kind: 'contactLost', mmsi, raisedAt: now };
   }
-  const clearSince = row.meetsAlarm ? null : (alert.clearSince ?? now);
+  const isOnAlarm = row.meetsAlarm || (alert.clearSince === null && hasPassedUnheard(row));
+  const clearSince = isOnAlarm ? null : (alert.clearSince ?? now);
   const isOver = clearSince !== null && now - clearSince >= KEPT_AFTER_CLEARING_MS;
   return isOver ? null : { ...alert, clearSince, frozen: false };
 }
+
+/** She has come closest since her last report: that she goes away again is only reckoned. */
+const hasPassedUnheard = ({ encounter, target }: AisRow): boolean =>
+  encounter?.motion === 'opening' &&
+  -encounter.tcpaSeconds * 1000 < target.ageMs &&
+  makesWay(target) &&
+  !target.isAtRest;
 
 /** A beacon that has fallen silent is one more thing to take note of. */
 export const awaitsAnswer = (alert: AisAlert): boolean =>

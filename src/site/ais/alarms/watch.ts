@@ -19,7 +19,7 @@ import { AT_REST } from '../../../instruments/ais/resting-place.ts';
 /** Where the boat is now. */
 export type AisOwnShip =
   /** `fixAt` tells one fix from the next. */
-  ({ kind: 'current'; fixAt: number } & Moving) | { kind: 'stale' | 'lost' };
+  ({ kind: 'current'; fixAt: number; isAtRest?: boolean } & Moving) | { kind: 'stale' | 'lost' };
 
 /** One target as the watch sees it. */
 export interface AisRow {
@@ -73,11 +73,8 @@ export function assessAisWatch(input: WatchInput): AisWatch {
     const seen = isPlaced(target) ? seenNow(target) : null;
     const encounter = own.kind === 'current' && seen ? solveEncounter(own, seen) : null;
     const canAlarm = isArmed && !distress && target.staleness === 'current';
-    // Moored side by side, two boats drift at each other all night.
-    const isOneMoving =
-      (seen !== null && makesWay(seen)) || (own.kind === 'current' && makesWay(own));
     const meetsAlarm =
-      canAlarm && isOneMoving && encounter !== null && meetsAlarmLimits(encounter, limits);
+      canAlarm && own.kind === 'current' && seen !== null && comesNear(own, seen, limits);
     return [{ target, encounter, meetsAlarm, distress }];
   });
   return {
@@ -91,9 +88,22 @@ export function assessAisWatch(input: WatchInput): AisWatch {
 
 /** A beacon drifts, and who has fallen silent may have turned: both stay where they were last heard. */
 function seenNow(target: PlacedTarget): PlacedTarget {
-  if (target.staleness === 'stale' || aisDistressOf(target)) return target;
-  return target.isAtRest ? { ...target, ...AT_REST } : carriedOn(target, target.ageMs);
+  const stays = target.staleness === 'stale' || target.isAtRest || aisDistressOf(target);
+  return stays ? target : carriedOn(target, target.ageMs);
 }
+
+/** Moored side by side, two boats drift at each other all night, and at anchor they sheer. */
+function comesNear(own: Moving & Resting, target: Moving & Resting, limits: AlarmLimits): boolean {
+  const [us, her] = [atRest(own), atRest(target)];
+  return (makesWay(us) || makesWay(her)) && meetsAlarmLimits(solveEncounter(us, her), limits);
+}
+
+interface Resting {
+  isAtRest?: boolean;
+}
+
+const atRest = <Vessel extends Moving & Resting>(vessel: Vessel): Moving =>
+  vessel.isAtRest ? { ...vessel, ...AT_REST } : vessel;
 
 function watchProblems({ now, feedOpen, lastAisAt, own }: WatchInput): WatchProblem[] {
   const problems: WatchProblem[] = [];
