@@ -16,7 +16,10 @@ function device() {
   return { geolocation, watches };
 }
 
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 it('passes on what the device says until it is stopped', () => {
   const { geolocation, watches } = device();
@@ -44,6 +47,22 @@ it('passes on what the device says until it is stopped', () => {
     sample: { latitude: 54, accuracyM: 12, speedMps: null, courseDegreesTrue: null, at: 5 },
   });
   expect(watches.size).toBe(0);
+});
+
+it('begins anew once the user allows what was refused', async () => {
+  const permission = Object.assign(new EventTarget(), { state: 'denied' });
+  vi.stubGlobal('navigator', { permissions: { query: async () => permission } });
+  const { geolocation, watches } = device();
+  const states: PositionState[] = [];
+  new GeolocationSource({ secureContext: true, geolocation }).start((state) => states.push(state));
+  watches.get(1)?.failed({ code: 1 } as GeolocationPositionError);
+  await Promise.resolve();
+  for (const state of ['prompt', 'granted', 'granted']) {
+    permission.state = state;
+    permission.dispatchEvent(new Event('change'));
+  }
+  expect(states.map(({ kind }) => kind)).toEqual(['acquiring', 'denied', 'acquiring']);
+  expect([...watches.keys()]).toEqual([2]);
 });
 
 it.each([

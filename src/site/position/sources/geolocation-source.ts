@@ -49,7 +49,10 @@ export class GeolocationSource implements PositionSource {
       const timeOf = deviceTime();
       this.#watch = this.#geolocation.watchPosition(
         (position) => report({ kind: 'fixed', sample: sampleFromGeolocation(position, timeOf) }),
-        ({ code }) => report({ kind: geolocationErrorKind(code) }),
+        ({ code }) => {
+          report({ kind: geolocationErrorKind(code) });
+          if (code === 1) void this.#beginWhenAllowed();
+        },
         GEOLOCATION_WATCH_OPTIONS,
       );
     }
@@ -59,6 +62,17 @@ export class GeolocationSource implements PositionSource {
     if (this.#watch !== null) this.#geolocation?.clearWatch(this.#watch);
     this.#watch = null;
     this.#listener = null;
+  }
+
+  /** A watch that was refused hears nothing more, though the user allows it later. */
+  async #beginWhenAllowed(): Promise<void> {
+    const [watch, listener] = [this.#watch, this.#listener];
+    const permission = await globalThis.navigator?.permissions?.query({ name: 'geolocation' });
+    permission?.addEventListener('change', () => {
+      if (permission.state !== 'granted' || this.#watch !== watch || !listener) return;
+      this.stop();
+      this.start(listener);
+    });
   }
 }
 
